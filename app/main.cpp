@@ -1,0 +1,6 @@
+// The program's entry point.
+#include "app/subsystems.h"
+
+int main() {
+    RegisterSubsystems();
+}

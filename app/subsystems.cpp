@@ -1,0 +1,4 @@
+// The one list of what the program is made of.
+#include "app/subsystems.h"
+
+void RegisterSubsystems() {}

@@ -1,0 +1,70 @@
+// The clocks.
+#include "platform/clock.h"
+
+#include <chrono>
+#include <ctime>
+#include <optional>
+#include <thread>
+
+namespace {
+
+struct Reading {
+    i64 ticks, wall;  // milliseconds
+};
+
+std::optional<Reading> gStopped;
+Reading gAhead{};
+
+template <class Clock>
+i64 Milliseconds() {
+    return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now().time_since_epoch()).count();
+}
+
+i64 Ticks() {
+    return gStopped ? gStopped->ticks : Milliseconds<std::chrono::steady_clock>();
+}
+
+i64 Wall() {
+    return gStopped ? gStopped->wall : Milliseconds<std::chrono::system_clock>();
+}
+
+}  // namespace
+
+DWORD GetTickCount() {
+    return static_cast<DWORD>(Ticks() + gAhead.ticks);
+}
+
+u32 CurrentUnixTime() {
+    return static_cast<u32>((Wall() + gAhead.wall) / 1000);
+}
+
+i32 LocalZoneOffset() {
+    const std::time_t now = CurrentUnixTime();
+    std::tm local{};
+    localtime_r(&now, &local);
+    return static_cast<i32>(local.tm_gmtoff);
+}
+
+void Sleep(DWORD milliseconds) {
+    if (gStopped)
+        AdvanceClock(milliseconds);
+    else
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+}
+
+void StopClock() {
+    gStopped = Reading{Ticks(), Wall()};
+}
+
+bool IsClockStopped() {
+    return gStopped.has_value();
+}
+
+void AdvanceClock(DWORD milliseconds) {
+    gAhead.ticks += milliseconds;
+    gAhead.wall += milliseconds;
+}
+
+void SetUnixTime(u32 seconds) {
+    gAhead.wall = seconds * i64{1000} - Wall();
+}

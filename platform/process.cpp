@@ -1,0 +1,54 @@
+// Starting other programs.
+#include "platform/process.h"
+
+#include <QProcess>
+#include <optional>
+
+#include "platform/file.h"
+#include "platform/internal/convert.h"
+#include "platform/resource.h"
+
+namespace {
+
+std::optional<std::vector<std::vector<std::string>>> gRecorded;
+
+bool Start(const std::string& nativeProgram, const QStringList& arguments) {
+    if (!gRecorded)
+        return QProcess::startDetached(QString::fromStdString(nativeProgram), arguments,
+                                       QString::fromStdString(NativePath(".")));
+    std::vector<std::string>& line = gRecorded->emplace_back(1, FromUtf8(nativeProgram));
+    for (const QString& argument : arguments) line.push_back(platform::FromQt(argument));
+    return true;
+}
+
+std::string Locate(TextArg program) {
+    const bool isFile =
+        std::string_view(program.chars).find_first_of("/\\") != std::string_view::npos || FileExists(program);
+    return isFile ? NativePath(program) : ToUtf8(program.chars);
+}
+
+// The path is absolute, so it can never be taken for an option.
+bool Show(const std::string& nativeProgram, TextArg path) {
+    return GetFileInfo(path) && Start(nativeProgram, {QString::fromStdString(NativePath(path))});
+}
+
+}  // namespace
+
+bool StartProgram(TextArg program, const std::vector<std::string>& arguments) {
+    QStringList list;
+    for (const std::string& argument : arguments) list << platform::ToQt(argument);
+    return *program.chars && Start(Locate(program), list);
+}
+
+bool OpenDocument(TextArg path) {
+    return Show("xdg-open", path);
+}
+
+bool OpenTextFile(TextArg path, TextArg editor) {
+    return (*editor.chars && Show(Locate(editor), path)) || OpenDocument(path);
+}
+
+const std::vector<std::vector<std::string>>& RecordStartedPrograms() {
+    if (!gRecorded) gRecorded.emplace();
+    return *gRecorded;
+}

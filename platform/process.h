@@ -1,0 +1,20 @@
+// Starting other programs: always with an argument list, never through a shell.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/types.h"
+
+// `program` is a file, or a name without a slash that is looked for in the current folder and then along PATH.
+// It runs on by itself, in the current folder. False when it could not be started.
+bool StartProgram(TextArg program, const std::vector<std::string>& arguments = {});
+
+// Shows an existing file in the desktop's program for its kind.
+bool OpenDocument(TextArg path);
+
+// Shows a text file in `editor` when that can be started, else as OpenDocument does.
+bool OpenTextFile(TextArg path, TextArg editor = "");
+
+// For tests: from now on nothing is started; what would have been is listed instead, the program first.
+const std::vector<std::vector<std::string>>& RecordStartedPrograms();

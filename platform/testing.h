@@ -1,0 +1,24 @@
+// What tests need from inside the layer: a user's hands and eyes. The program never calls this.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/types.h"
+
+// These go through the toolkit and into the queue, as real input does. `keys` holds MK_SHIFT and MK_CONTROL.
+void InjectKey(UINT key, WPARAM keys = 0);  // down and up, to the window with the focus
+void InjectText(TextArg text);
+// `message` is one of the mouse messages; the point is in client coordinates. WM_MOUSEWHEEL turns by `wheel`.
+void InjectMouse(HWND window, UINT message, POINT point, WPARAM keys = 0, int wheel = 0);
+
+// The next file chooser answers with this path, without a window; an empty one cancels.
+void AnswerNextFileDialog(TextArg path);
+// The next pop-up menu answers with this command, without a window, when it has it enabled; else with none.
+void AnswerNextPopupMenu(int command);
+// The enabled commands of the pop-up menu that was shown last.
+std::vector<int> LastPopupMenuCommands();
+
+bool SaveWindowPicture(HWND window, TextArg pngPath);
+COLORREF ShownPixel(HWND window, int x, int y);  // client coordinates; children included
+bool IsTextCutOff(HWND control);

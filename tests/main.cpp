@@ -1,0 +1,62 @@
+// Runs each test in a process of its own, in a fresh data folder and without a screen: the program's state is global.
+#include <gtest/gtest.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <optional>
+
+#include "platform/process.h"
+#include "platform/window.h"
+#include "tests/support/folders.h"
+#include "tests/support/windows.h"
+
+namespace {
+
+bool PassesAlone(const testing::TestInfo& test) {
+    std::string program = BuildPath("ktz_tests");
+    std::string filter = std::string("--gtest_filter=") + test.test_suite_name() + "." + test.name();
+    char* arguments[] = {program.data(), filter.data(), nullptr};
+    pid_t child = 0;
+    int status = 1;
+    if (posix_spawn(&child, program.c_str(), nullptr, nullptr, arguments, environ) == 0) waitpid(child, &status, 0);
+    return status == 0;
+}
+
+class OneProcessPerTest : public testing::Environment {
+    void SetUp() override {
+        const testing::UnitTest& all = *testing::UnitTest::GetInstance();
+        if (all.test_to_run_count() > 1) std::exit(RunEachAlone(all));
+        folder_.emplace();
+        InitPlatform();
+        RecordStartedPrograms();
+        WatchForDialogs();
+    }
+
+    void TearDown() override { folder_.reset(); }
+
+    static int RunEachAlone(const testing::UnitTest& all) {
+        int failed = 0;
+        for (int s = 0; s < all.total_test_suite_count(); ++s)
+            for (int t = 0; t < all.GetTestSuite(s)->total_test_count(); ++t) {
+                const testing::TestInfo& test = *all.GetTestSuite(s)->GetTestInfo(t);
+                if (test.should_run() && !PassesAlone(test)) ++failed;
+            }
+        std::printf("%d passed, %d failed\n", all.test_to_run_count() - failed, failed);
+        return failed != 0;
+    }
+
+    std::optional<DataFolder> folder_;
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    setenv("QT_QPA_PLATFORM", "offscreen", 0);
+    setenv("TZ", "UTC", 1);
+    testing::InitGoogleTest(&argc, argv);
+    testing::AddGlobalTestEnvironment(new OneProcessPerTest);
+    return RUN_ALL_TESTS();
+}

@@ -1,0 +1,27 @@
+// The folders that tests and benchmarks work with.
+#include "tests/support/folders.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/file.h"
+#include "platform/resource.h"
+
+std::string SourcePath(const std::string& relative) {
+    return SOURCE_FOLDER "/" + relative;
+}
+
+std::string BuildPath(const std::string& relative) {
+    return BUILD_FOLDER "/" + relative;
+}
+
+DataFolder::DataFolder() : path_(std::filesystem::temp_directory_path() / "ktz-test-XXXXXX") {
+    if (!mkdtemp(path_.data())) std::abort();
+    std::filesystem::current_path(path_);
+    SetCurrentDirectory(FromUtf8(path_));
+}
+
+DataFolder::~DataFolder() {
+    std::error_code ignored;
+    std::filesystem::remove_all(path_, ignored);
+}
