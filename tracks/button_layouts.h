@@ -1,0 +1,35 @@
+// Which buttons the controls panel shows (the layout files *.tlb) and which of them are enabled.
+#pragma once
+
+#include <string>
+
+// File name of the logged-in user's layout; empty = none.
+inline std::string gCurrentLayoutFile;
+
+// The user may enter the history view.
+inline bool gReplayHistoryAllowed = false;
+
+// The panel shows the user's layout, not the replay layout.
+inline bool gTrackLayoutShown = false;
+
+// Entering the history view closed the track status window; leaving it opens that again.
+inline bool gHistoryViewToggledUnitList = false;
+
+// Reads gCurrentLayoutFile and places its buttons; without the file no button is shown.
+void LayoutTrackControlButtons();
+
+// Places the buttons of history.tlb, or all replay buttons when there is no such file.
+void ShowHistoryButtonLayout();
+
+void HideTrackControlButtons();
+
+// Enables the placed buttons for the selected track. Cheap: call it after anything that changes a track's state.
+void RefreshTrackControlButtons();
+void EnableTrackButtons(int track);
+void EnableHistoryButtons(int track);
+
+// Selects the radius circle at the marked point and enables the two buttons that act on it.
+void EnableNearPointButtons();
+
+// Leaves the history view: stops the replays, closes their windows and lists all live tracks again.
+void EndReplayMode();

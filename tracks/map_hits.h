@@ -1,0 +1,32 @@
+// What lies at the marked point of the map, and the menus and commands for it.
+#pragma once
+
+#include "platform/types.h"
+
+// The track for which the map menu was opened last; the menu's commands act on it.
+inline int gContextTrack = -1;
+
+// The position is drawn within 7 pixels of the marked point, in x and in y.
+bool IsAtMarkedPoint(int latitude, int longitude);
+
+enum class TrackFilter { Active, OnLine, ActiveGateway };
+
+// The lowest-numbered track whose newest fix lies at the marked point; -1 when there is none.
+int FindTrackAtMark(TrackFilter filter);
+
+// The menu of the track at the marked point, or "Nearest Track". True when a menu was shown.
+bool ShowMapContextMenu();
+
+// The menus for database queries and for a trailer; x and y are pixels of the map.
+void ShowTrackPopupMenu(HWND window, int x, int y);
+void ShowTrailerPopupMenu(HWND window, int x, int y);
+
+// Both return whether a track lies at the marked point.
+bool ShowTrackInfoDocument();
+bool RequestUpdateOfTrackAtMark();
+
+// Asks the database clients about the track at the marked point, or else about the place.
+void SendCrystalQueryAtMark();
+
+// Makes the open track windows show the track at the marked point.
+void SelectTrackAtMarkInPanels();

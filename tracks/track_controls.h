@@ -1,0 +1,24 @@
+// The row of command buttons under the map, and putting tracks on and off line.
+#pragma once
+
+#include "platform/types.h"
+
+inline HWND gTrackControlsWindow = nullptr;
+
+// Set once the operator has agreed to capture all vehicles; the question is not asked again.
+inline bool gCaptureAllConfirmed = false;
+
+// Puts a track on line in the way its kind needs; a history track starts its replay.
+void ActivateTrack(int track);
+void DeactivateTrack(int track);
+
+// The same for every listed track, without messages to the units.
+void ActivateListedTracks();
+void DeactivateListedTracks();
+
+// Connects a unit with a link of its own by its link letter. Tetra units are connected only on request.
+void ConnectUnit(int track, bool withTetra);
+
+// Enables the buttons of a track window for the track selected in `list` (item data = track). A null window does
+// nothing; with a null list only "back to follow" is updated.
+void EnableTrackActionButtons(HWND window, HWND list);

@@ -1,0 +1,14 @@
+// Opens the windows that work on tracks. A window that nobody has registered does not open.
+#pragma once
+
+#include "platform/types.h"
+
+// Brings up the control window that suits the way the track is fed.
+void OpenTrackControl(HWND owner, int track);
+
+// The list of last locations and the table of vehicles by area, in the form that the settings ask for.
+void OpenLocationsWindow();
+void OpenAreasWindow();
+
+// Brings the reports program to the front, or starts it.
+void OpenReportsProgram();

@@ -1,0 +1,20 @@
+// The window in which the operator writes a text for a unit.
+#pragma once
+
+#include <string>
+
+#include "platform/types.h"
+
+inline HWND gMessageOutWindow = nullptr;
+inline int gMessageOutTrack = -1;
+
+// The last distress text as it was typed; the window opens with it.
+inline std::string gLastEmergencyText;
+
+inline bool gShortLineOption = false;  // the units' displays have 22 characters a line instead of 39
+inline bool gOperatorMode = false;     // a distress text goes out as an ordinary long text
+
+// Opens the window for the track, unless it is open.
+void OpenMessageOutWindow(int track);
+
+void RegisterMessageOut();
