@@ -1,0 +1,14 @@
+// A vehicle's past as the gateway server has recorded it, and the history tracks that show it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Asks the server for the fixes of a span. They replace that span of "<name>.bin"; then ShowFetchedHistory runs.
+void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to);
+
+// With "<name>.bin": opens that file as a history track and centres the map on its first fix.
+// With a text that holds no '.': gives every live track its history ('F') entry.
+void ShowFetchedHistory(const std::string& fileName);
+
+// The dialog HISTORYCLIENTFOUND (parameter: the track) is registered by name. It ends with 0 for "replay".

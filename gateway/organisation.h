@@ -1,0 +1,76 @@
+// The organisation's tables, as its server files and notifications give them. All are emptied at log-out.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+struct NamedId {
+    std::string name;  // at most 19 characters
+    uint32_t id = 0;
+};
+
+struct Territory {
+    std::string name;
+    uint32_t id = 0;
+    std::vector<NamedId> subTerritories;  // a track's territoryId is the id of one of these
+};
+
+inline std::vector<Territory> gTerritories;  // "Territor"
+inline std::vector<NamedId> gTruckTypes;     // "Trucktyp"
+
+// The territory that holds the sub-territory with this id; null when there is none.
+const Territory* FindTerritoryOf(uint32_t subTerritoryId);
+
+struct TrailerRecord {
+    int32_t id = 0;
+    std::string name;  // at most 11 characters
+    int32_t latitude = 0;
+    int32_t longitude = 0;
+    bool hooked = false;
+    std::string place;  // at most 29 characters
+};
+
+inline std::vector<TrailerRecord> gTrailers;
+
+// Who may connect as a database client. Each text has at most 19 characters.
+struct ValidIpRecord {
+    std::string address;  // dotted; the last part, or all four, may be "*"
+    std::string login;
+    std::string password;
+};
+
+inline std::vector<ValidIpRecord> gValidIps;
+
+// The colours of the ten vehicle states, red in the low byte.
+inline std::array<uint32_t, 10> gStatusColours{};
+
+// The organisation's names of the temperature sensors ("temperature.text"), at most 29 characters each.
+inline std::array<std::string, 7> gTemperatureNames;
+
+// "eventManagement": which events are recorded, and which of those alert the operator. Bytes 0 and 1 hold a pair of
+// bits for each family of events; byte 2 + code holds the two flags below for the event codes 13, 21 and 23.
+inline std::array<uint8_t, 32> gEventManagement{};
+constexpr uint8_t kEventRecorded = 1;
+constexpr uint8_t kEventAlerts = 2;
+inline uint8_t& gEmergencyOptions = gEventManagement[2 + 21];
+
+// "tracks.info": the territories whose tracks this operator follows exclusively.
+struct ExclusiveTracks {
+    std::vector<std::string> territories;  // at most 50
+    bool locationOnlyOnDuty = false;
+};
+
+inline ExclusiveTracks gExclusiveTracks;
+
+// Each reads its file from the data folder; a missing file leaves the table empty.
+void ReadTerritories();
+void ReadTruckTypes();
+void ReadValidIps();
+void ReadStatusColours();
+void ReadTemperatureText();
+void ReadEventManagement();
+void ReadExclusiveTracks();
+
+void ClearOrganisationTables();

@@ -1,0 +1,127 @@
+// The table of commands that a unit answers, and the reports it sends by itself.
+#include "samples/standin/unit_answers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+namespace {
+
+constexpr size_t kBody = 10;  // behind the type and the nine bytes of the empty prefix
+
+std::string Message(uint8_t type, size_t length) {
+    std::string message(length, '\0');
+    message[0] = static_cast<char>(type);
+    return message;
+}
+
+template <typename T>
+void Put(std::string& message, size_t offset, T value) {
+    std::memcpy(&message[offset], &value, sizeof value);
+}
+
+// Bytes of the command that come back in the answer.
+struct Echo {
+    size_t from, to, count;
+};
+
+struct Constant {
+    size_t offset;
+    uint8_t value;
+};
+
+struct Row {
+    uint8_t type;
+    std::vector<size_t> lengths;
+    uint8_t answerType;
+    size_t answerLength;
+    std::vector<Echo> echoes = {};
+    std::vector<Constant> constants = {};
+};
+
+const Echo kNumber = {10, 10, 1};
+const std::vector<Echo> kNameAndTime = {{10, 11, 8}, {20, 20, 4}};
+const std::vector<Echo> kTimeAndFirstPoint = {{12, 10, 4}, {16, 14, 2}};
+
+const Row kRows[] = {
+    {100, {2}, 100, 10},                            // poll
+    {118, {20}, 119, 20, {{10, 10, 10}}},           // delete an entity
+    {126, {46}, 127, 24, kNameAndTime, {{10, 1}}},  // regions, by their kind
+    {139, {50}, 127, 24, kNameAndTime, {{10, 2}}},
+    {152, {36}, 127, 24, kNameAndTime, {{10, 3}}},
+    {223, {34}, 127, 24, kNameAndTime, {{10, 6}}},
+    {152, {20}, 127, 24, {{10, 11, 3}, {14, 20, 4}}, {{10, 8}}},
+    {157, {34}, 158, 24, kNameAndTime, {{10, 3}}},
+    {153, {122, 126}, 154, 16, kTimeAndFirstPoint},             // points of a polygon
+    {223, {122, 126}, 223, 18, kTimeAndFirstPoint, {{16, 1}}},  // points of a line
+    {130, {44}, 131, 12, {kNumber}},                            // list entries
+    {212, {44}, 212, 12, {kNumber}},
+    {132, {52}, 133, 12, {kNumber}},  // texts
+    {193, {134}, 194, 12, {kNumber}},
+    {134, {52}, 135, 12, {kNumber}},  // emergency text
+    {190, {12, 14, 16}, 190, 10},     // set the outputs
+};
+
+std::string AnswerByRow(const Row& row, std::string_view command) {
+    std::string answer = Message(row.answerType, row.answerLength);
+    for (const Echo& echo : row.echoes) answer.replace(echo.to, echo.count, command.substr(echo.from, echo.count));
+    for (const Constant& constant : row.constants) Put(answer, constant.offset, constant.value);
+    return answer;
+}
+
+// A text for the vehicle's terminal: the long form has a zero where the short one has its length.
+std::string AnswerRelayText(std::string_view command) {
+    if (command.size() < 14 || command[kBody] != 0) return Message(166, 10);
+    std::string answer = Message(166, 12);
+    answer[10] = command[11];
+    answer[11] = static_cast<char>(command[13] >> 1 & 1);
+    return answer;
+}
+
+}  // namespace
+
+UnitFix FixAtDegrees(uint32_t time, double latitude, double longitude, double speed, double heading) {
+    const auto units = [](double degrees) { return static_cast<int32_t>(std::lround(degrees * 360000)); };
+    return {time, units(latitude), units(longitude < 0 ? longitude + 360 : longitude),
+            static_cast<uint8_t>(std::clamp(speed, 0.0, 255.0)),
+            static_cast<uint8_t>(std::fmod(heading + 360, 360) / 2)};
+}
+
+std::string UnitAnswer(std::string_view command, const UnitState& unit) {
+    if (command.empty()) return {};
+    const uint8_t type = command[0];
+    const size_t length = command.size();
+    for (const Row& row : kRows)
+        for (size_t rowLength : row.lengths)
+            if (row.type == type && rowLength == length) return AnswerByRow(row, command);
+
+    if (type == 112 && length == kBody) return UnitPositionReport(unit.fix);
+    if (type == 132 && length > 20 && (length - 20) % 38 == 0)  // a text of several lines
+        return AnswerByRow({type, {}, 133, 12, {kNumber}}, command);
+    if (type == 166 && length > kBody) return AnswerRelayText(command);
+    if (type == 190 && length == kBody) return AnswerByRow({type, {}, 190, 12, {}, {{10, unit.outputs}}}, command);
+    return {};
+}
+
+std::string UnitPositionReport(const UnitFix& fix) {
+    std::string report = Message(110, 24);
+    Put(report, 10, fix.time);
+    Put(report, 14, fix.latitude);
+    Put(report, 18, fix.longitude);
+    Put(report, 22, fix.speed);
+    Put(report, 23, fix.heading);
+    return report;
+}
+
+std::string UnitEventReport(uint8_t eventClass, uint8_t code, std::string_view data, const UnitFix& fix) {
+    std::string report = Message(137, 50);
+    Put(report, 10, eventClass);
+    Put(report, 11, code);
+    data.copy(&report[12], 8);
+    Put(report, 22, fix.time);
+    Put(report, 26, fix.latitude);
+    Put(report, 30, fix.longitude);
+    Put(report, 42, fix.speed / 3.6);
+    return report;
+}
