@@ -1,6 +1,7 @@
 // What tests need from inside the layer: a user's hands and eyes. The program never calls this.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,9 @@ void InjectText(TextArg text);
 // `message` is one of the mouse messages; the point is in client coordinates. WM_MOUSEWHEEL turns by `wheel`.
 void InjectMouse(HWND window, UINT message, POINT point, WPARAM keys = 0, int wheel = 0);
 
+// Runs whenever a modal dialog or a message box has been shown, before its loop.
+void SetModalDialogHook(std::function<void(HWND dialog, const std::string& templateName)> hook);
+
 // The next file chooser answers with this path, without a window; an empty one cancels.
 void AnswerNextFileDialog(TextArg path);
 // The next pop-up menu answers with this command, without a window, when it has it enabled; else with none.
@@ -22,3 +26,4 @@ std::vector<int> LastPopupMenuCommands();
 bool SaveWindowPicture(HWND window, TextArg pngPath);
 COLORREF ShownPixel(HWND window, int x, int y);  // client coordinates; children included
 bool IsTextCutOff(HWND control);
+HWND DroppedList(HWND combo);  // the list box of a combo box
