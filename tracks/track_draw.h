@@ -1,0 +1,20 @@
+// Live tracks on the main and the reference map.
+#pragma once
+
+#include "platform/types.h"
+
+// The listed live tracks with their tails, trails, symbols, labels and heading arrows.
+void DrawTracksOnMap(HDC dc, const RECT& update);
+void DrawTracksOnReferenceMap(HDC dc, const RECT& update);
+
+// Marks what the track's symbol and label cover at pixel (x, y) of that map for repainting.
+void InvalidateTrackOnMap(int track, int x, int y);
+void InvalidateTrackOnReferenceMap(int track, int x, int y);
+
+// The event circles of the main map, while gRadiusCirclesShown is set.
+void DrawRadiusCircles(HDC dc);
+// One blink step of the circles' centres and of the tracks inside them.
+void BlinkRadiusEvents();
+
+// Brings the map to the live track nearest to the marked point; false when there is none.
+bool ShowNearestTrack();

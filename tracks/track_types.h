@@ -1,0 +1,280 @@
+// The two records that describe a track: what it is (TrackRecord) and what it is doing
+// (TrackActivity). Both live in memory only; PositionFix is also the record of the history files.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "platform/types.h"
+
+// Time in seconds since 1970 (UTC); position in 1/100 arc-second.
+struct PositionFix {
+    uint32_t time = 0;
+    int32_t latitude = 0;
+    int32_t longitude = 0;
+
+    // A receiver without a position reports 0/0; such records are never drawn or measured.
+    bool IsNull() const { return latitude == 0 && longitude == 0; }
+    bool operator==(const PositionFix&) const = default;
+};
+static_assert(sizeof(PositionFix) == 12);
+
+// TrackRecord::kind
+constexpr char kGatewayTrack = 'T';
+constexpr char kHistoryTrack = 'F';
+constexpr char kDataLinkTrack = 'D';
+constexpr char kGpsTrack = 'G';
+
+// TrackRecord::remoteLink
+constexpr uint8_t kRemoteDialUp = 1;
+constexpr uint8_t kRemoteIp = 2;
+
+constexpr size_t kMaxTrackName = 16;
+
+struct TrackRecord {
+    COLORREF color = 0x00FF00;
+    uint8_t symbol = 2;
+    std::string name;  // key of gTrackNameIndex: change it with RenameTrack only
+    char kind = 0;
+    char subKind = 0;         // unit model of a data-link track
+    uint32_t unitNumber = 0;  // for link type 'c' also the IPv4 address, host order
+    char linkType = 0;        // 'C', 'I', 'K', 'M', 'P', 'S', 'T', 'V', 'c', 'k', 'm'
+    std::string address;      // telephone number or dotted address
+    std::string unitText;     // identifier or telephone number of sub-kinds B, a, b, t, g
+    uint8_t remoteLink = 0;
+    uint32_t truckTypeId = 0;
+    uint32_t territoryId = 0;
+    uint8_t port = 0;  // serial port of a locally set-up track
+    std::string satelliteId;
+    std::array<uint32_t, 2> unitKey{};
+    int16_t dataKind = 0;
+    std::array<uint8_t, 2> oceanRegion{};
+    std::array<uint32_t, 2> odometer{};
+    std::string unitId;
+};
+
+constexpr double kNoTemperature = 999.0;
+
+struct TemperatureReading {
+    double value = kNoTemperature;  // degrees Celsius
+    uint8_t aux1 = 0;               // relative humidity, per cent
+    int8_t aux2 = 0;                // sensor channel
+};
+
+// A message that waits in a track's queue until the unit acknowledges it.
+struct UnitMessageNode {
+    std::vector<uint8_t> message;
+    std::vector<uint8_t> ackPattern;
+    bool sticky = false;
+    uint32_t lastSend = 0;  // tick count
+    int retriesLeft = 0;
+};
+
+// A region or shape that is being sent to a unit.
+struct EntityDownloadEntry {
+    std::string name;
+    uint32_t id = 0;
+    int32_t points = -1;
+};
+
+// TrackActivity::sourcePort, beside the serial ports 0 to 15
+constexpr int8_t kNoSource = -1;
+constexpr int8_t kGatewaySource = 100;  // also the source of a replay
+
+// TrackActivity::lineState; 0 (calling) and 2 (announced) lie between
+constexpr int8_t kOffLine = -1;
+constexpr int8_t kOnLine = '@';
+
+// TrackActivity::linkState
+constexpr uint8_t kLinkOnLine = 2;
+constexpr uint8_t kLinkLost = 3;
+constexpr uint8_t kLinkPoweredOff = 4;
+
+// TrackActivity::fixSource of a live track ...
+constexpr uint8_t kReceiverSilent = 0;
+constexpr uint8_t kReceiverNoFix = 1;
+constexpr uint8_t kReceiverTracking = 2;
+// ... and of a history track, where it chooses the span to replay
+constexpr uint8_t kSpanLastDay = 0;
+constexpr uint8_t kSpanWholeFile = 1;
+constexpr uint8_t kSpanBetweenTimes = 2;
+
+// TrackActivity::sensorDisplay; 0 and 1 show the first reading
+constexpr uint8_t kShowNoReadings = 99;
+constexpr uint8_t kShowAllReadings = 100;
+
+constexpr int kRecentFixCount = 50;
+constexpr int kTrailFixCount = 100;
+constexpr int kTemperatureSensors = 7;
+
+struct TrackActivity {
+    bool IsActive() const { return sourcePort >= 0; }
+    bool IsOnLine() const { return lineState == kOnLine; }
+    bool HasFix() const { return recentIndex >= 0; }
+    // Where the symbol stands; a null fix while the track has none.
+    PositionFix CurrentFix() const { return HasFix() ? recentFixes[recentIndex] : PositionFix{}; }
+
+    // Source and state
+    int8_t sourcePort = kNoSource;
+    int8_t lineState = 0;
+    uint8_t linkState = 0;
+    uint8_t gatewayFlags = 0;  // bit 0: in the latest set-up; bit 1: a set-up option
+    bool historyRecording = false;
+    bool addedFlag = false;
+    bool lineBlocked = false;
+    bool reporting = false;  // heard within the contact time-out
+    bool silent = false;     // the contact time-out has expired
+    bool newPosition = false;
+    uint32_t lastHeard = 0;
+    int pluginIndex = -1;
+    HWND window{};  // the track's open control, settings or emergency window
+
+    // Track list and map
+    bool listed = false;  // passes the list's filters, so it is drawn too
+    bool statusFilterMatch = false;
+    uint8_t pluginFilterMatch = 0;  // not 0: a plug-in hides the track
+    bool yellowMark = false;
+    char arrowLetter = 0;
+    uint8_t areasMark = 0;
+    uint32_t groupColor = 0;  // palette index
+    bool showTrail = false;
+    bool blinkDark = false;       // the next blink step draws the symbol black
+    int8_t locateOnNextFix = -1;  // not negative: bring the map to the next fix
+
+    // Fixes, oldest first; the indexes name the newest entry, -1 none
+    std::array<PositionFix, kRecentFixCount> recentFixes{};
+    std::array<PositionFix, kTrailFixCount> trailFixes{};
+    int recentIndex = -1;
+    int trailIndex = -1;
+    PositionFix regionCheckedFix;  // the position last checked against the alert regions
+    double speed = 0;              // km/h; for a history track the replay rate (see replay.h)
+    int16_t heading = -1;          // in steps of 2 degrees from north
+    uint8_t fixSource = 0;
+    int32_t rssi = 0;
+    int32_t altitude = 0;
+    double odometer = 0;  // metres, from the last input report
+
+    // History and replay: byte offsets into the history file, -1 none. A live track keeps the time
+    // of its last fix in historyCursor.
+    int32_t historyCursor = -1;
+    int32_t historyStart = -1;
+    int32_t historyEnd = -1;
+    std::string historyFileName;  // empty: named after the track
+    uint32_t fetchFrom = 0;       // times of a history fetched from the server
+    uint32_t fetchTo = 0;
+    uint32_t replayMethod = 0;
+    double replaySpeed = 0;          // km/h
+    double replayTotalDistance = 0;  // metres
+    double replayTravelled = 0;
+    int32_t historyMaxLat = 0;
+    int32_t historyMinLat = 0;
+    int32_t historyMaxLon = 0;
+    int32_t historyMinLon = 0;
+    std::string replayLabel;
+    std::array<int32_t, 2> measuredSpan{-1, -1};  // the span that replayTotalDistance belongs to
+    int32_t measuredCursor = -1;                  // the record that replayTravelled leads to
+
+    // Link to the unit
+    std::vector<UnitMessageNode> messageQueue;
+    std::array<uint32_t, 2> unitMask{};  // copy of unitKey, taken when the unit is bound
+    uint32_t eventTimeA = 0;             // when the pending history request was last sent; 0 none
+    uint32_t eventTimeB = 0;             // the start time that the request carries
+    uint32_t lastPollRequest = 0;
+    uint32_t resendTime = 0;
+    std::vector<uint8_t> resendMessage;  // empty: nothing to repeat
+    int resendsLeft = 0;
+    uint32_t ipPollTick = 0;
+    uint8_t ipLinkState = 0;
+    int unitSocket = -1;
+    uint32_t lastAddress = 0;  // IPv4, network order
+    bool longHello = false;
+    bool speedsInKmh = false;
+
+    // Messages and acknowledgements
+    bool textAckPending = false;
+    bool confirmTextDelivery = false;
+    int32_t pendingAck = -1;  // index into the database status list
+    uint8_t listEntryIndex = 0;
+    uint8_t driverMessageCount = 0;
+    bool eventListPending = false;
+    uint32_t eventListState = 0;  // events received in the running retrieval
+
+    // Events and alarms
+    int16_t lastEventCode = 0;
+    uint32_t lastEventTime = 0;
+    std::string lastEventRegion;
+    std::string entryRegionName;
+    uint32_t entryRegionTime = 0;
+    uint32_t inRegionSince = 0;  // 0: not in a region that watches standing vehicles
+    int32_t speedingSince = -1;
+    uint32_t stopStartTime = 0;
+    uint8_t alertWindowState = 255;  // 1 while an alert window of the track is open
+    bool eventWarningShown = false;
+    bool emergencyText = false;
+    uint16_t emergencyCount = 0;
+    bool regionLock = false;  // the unit holds the reserved region
+    bool engineLocked = false;
+    bool poweredOff = false;
+
+    // Inputs, outputs and sensors
+    uint32_t inputStates = 0;  // bit k: input k + 1; 24 bits
+    bool inputsKnown = false;
+    bool ignition = false;
+    uint32_t input5Since = 0;
+    uint8_t outputStatus = 0;  // bit 0: known; bits 1 to 7: outputs 1 to 7
+    uint8_t unitFamily = 0;    // bit 0: output 8; bit 1: supply; bits 3 to 7: model
+    uint16_t outputFormat = 0;
+    std::array<TemperatureReading, kTemperatureSensors> temperatures{};
+    std::array<std::string, kTemperatureSensors> sensorNames;
+    uint8_t sensorDisplay = 0;
+    int32_t coolingStatus = 0;
+    char coolingAlarmLetter = 0;  // 'H': temperature alarm
+    int32_t stateSince = 0;       // start of the cooling alarm or of the schedule state
+
+    // Regions and shapes on their way to the unit
+    uint8_t entityDownloadPending = 0;
+    uint8_t regionsSent = 0;
+    uint8_t regionsAcked = 0;
+    uint8_t shapesSent = 0;
+    uint8_t shapesAcked = 0;
+    uint16_t pointsTotal = 0;
+    uint16_t pointsAcked = 0;
+    uint8_t routePartsAcked = 0;
+    std::vector<EntityDownloadEntry> entityDownloadList;
+
+    // Driver and load
+    std::string driverName;
+    int32_t driverNumber = 0;
+    std::string driverNote;
+    std::string officeName;
+    std::string trailer1;
+    std::string trailer2;
+    int32_t listNumber = 0;  // assignment number
+    int16_t passengerCount = 0;
+    bool overCapacity = false;
+    int32_t openTasks = 0;
+    int32_t manualStatus = 0;
+
+    // Route and schedule
+    int32_t scheduleConfig = -1;  // -1: not monitored
+    int32_t routeActive = 0;
+    std::string routeName;
+    std::string lineName;  // the line column of the track list
+    std::string lateLineText;
+    std::string tripText;
+    bool lineAssigned = false;   // takes part in the line diagram
+    uint8_t routeDirection = 0;  // 1 forward, 2 return, 'd': see keptDirection
+    uint8_t keptDirection = 0;
+    bool routeNear = false;
+    uint8_t routeStage = 0;
+    uint8_t routeColourState = 0;
+    uint8_t offScheduleFlag = 0;  // 0 on time, 1 late, 2 early, 3 left the route
+    int32_t minutesOffSchedule = 0;
+    uint32_t routeLeaveTime = 0;
+    uint32_t routeStartTime = 0;
+    uint32_t routeDepartureTime = 0;
+    double routeProgress = 0;
+    int32_t stopIndex = -1;
+};
