@@ -1,0 +1,113 @@
+// Serial lines through the kernel's tty interface.
+#include "platform/serial.h"
+
+// The kernel's own termios takes any baud rate; it cannot be included together with <termios.h>.
+#include <asm/termbits.h>
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/file.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+#include <thread>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using std::chrono::milliseconds;
+
+constexpr int kWriteMillisecondsPerByte = 10;
+constexpr int kCloseDrainMilliseconds = 500;
+
+// A pseudo-terminal has no such lines and refuses, which does no harm.
+void SetModemLines(SerialHandle handle, bool raised) {
+    const int lines = TIOCM_DTR | TIOCM_RTS;
+    ioctl(handle, raised ? TIOCMBIS : TIOCMBIC, &lines);
+}
+
+bool IsBusy() {
+    return errno == EAGAIN || errno == EINTR;
+}
+
+bool HasUnsentBytes(SerialHandle handle) {
+    int count = 0;
+    return ioctl(handle, TIOCOUTQ, &count) == 0 && count > 0;
+}
+
+}  // namespace
+
+SerialHandle OpenSerialDevice(const std::string& path) {
+    const int handle = open(path.c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
+    if (handle < 0) return kNoSerialHandle;
+    // A /dev/ttyS without hardware opens, but fails its first ioctl.
+    termios2 state{};
+    if (ioctl(handle, TCGETS2, &state) != 0 || flock(handle, LOCK_EX | LOCK_NB) != 0) {
+        close(handle);
+        return kNoSerialHandle;
+    }
+    ioctl(handle, TIOCEXCL);
+    return handle;
+}
+
+bool ConfigureSerialDevice(SerialHandle handle, const SerialSettings& settings) {
+    termios2 state{};
+    if (ioctl(handle, TCGETS2, &state) != 0) return false;
+    state.c_iflag = settings.parity == Parity::None ? 0 : INPCK;
+    state.c_oflag = 0;
+    state.c_lflag = 0;
+    state.c_cflag = BOTHER | CLOCAL | CREAD | (settings.dataBits == 7 ? CS7 : CS8);
+    if (settings.parity != Parity::None) state.c_cflag |= PARENB;
+    if (settings.parity == Parity::Odd) state.c_cflag |= PARODD;
+    if (settings.hardwareFlow) state.c_cflag |= CRTSCTS;
+    state.c_ispeed = state.c_ospeed = settings.baudRate;
+    state.c_cc[VMIN] = 1;
+    state.c_cc[VTIME] = 0;
+    if (ioctl(handle, TCSETS2, &state) != 0) return false;
+    SetModemLines(handle, true);
+    return true;
+}
+
+void CloseSerialDevice(SerialHandle handle) {
+    // close() would wait half a minute for bytes that flow control holds back.
+    DrainSerialOutput(handle, kCloseDrainMilliseconds);
+    if (HasUnsentBytes(handle)) ioctl(handle, TCFLSH, TCOFLUSH);
+    SetModemLines(handle, false);
+    ioctl(handle, TIOCNXCL);
+    close(handle);
+}
+
+int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size) {
+    const ssize_t count = read(handle, buffer, size);
+    return count < 0 && IsBusy() ? 0 : int(count);
+}
+
+void WaitForSerialInput(SerialHandle handle, int timeout) {
+    pollfd watch{handle, POLLIN, 0};
+    // An unplugged device is "ready" for ever; its caller must not spin.
+    if (poll(&watch, 1, timeout) > 0 && (watch.revents & (POLLHUP | POLLERR | POLLNVAL)))
+        std::this_thread::sleep_for(milliseconds(timeout));
+}
+
+int WriteSerialDevice(SerialHandle handle, std::string_view bytes) {
+    const auto deadline = Clock::now() + milliseconds(kWriteMillisecondsPerByte * bytes.size());
+    size_t written = 0;
+    while (written < bytes.size()) {
+        const ssize_t count = write(handle, bytes.data() + written, bytes.size() - written);
+        if (count > 0) {
+            written += size_t(count);
+            continue;
+        }
+        if (count < 0 && !IsBusy()) return -1;
+        const auto left = duration_cast<milliseconds>(deadline - Clock::now()).count();
+        pollfd watch{handle, POLLOUT, 0};
+        if (left <= 0 || poll(&watch, 1, int(left)) == 0) break;
+    }
+    return int(written);
+}
+
+void DrainSerialOutput(SerialHandle handle, int timeout) {
+    const auto deadline = Clock::now() + milliseconds(timeout);
+    while (HasUnsentBytes(handle) && Clock::now() < deadline) std::this_thread::sleep_for(milliseconds(2));
+}

@@ -1,0 +1,35 @@
+// Serial lines as plain descriptors that never block on reading.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+using SerialHandle = int;
+constexpr SerialHandle kNoSerialHandle = -1;
+
+enum class Parity { None, Even, Odd };
+
+// One stop bit, raw bytes, no XON/XOFF.
+struct SerialSettings {
+    uint32_t baudRate = 9600;  // any rate, also those without a name in termios
+    int dataBits = 8;
+    Parity parity = Parity::None;
+    bool hardwareFlow = false;  // RTS and CTS
+};
+
+// Opens the device for this program alone; kNoSerialHandle when it is missing, taken, or has no hardware behind it.
+SerialHandle OpenSerialDevice(const std::string& path);
+// Applies the settings and raises DTR and RTS.
+bool ConfigureSerialDevice(SerialHandle handle, const SerialSettings& settings);
+// Lowers DTR and RTS and closes.
+void CloseSerialDevice(SerialHandle handle);
+
+// The count of bytes that were waiting, possibly 0; -1 on failure.
+int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size);
+// Returns as soon as a byte can be read, at the latest after that time.
+void WaitForSerialInput(SerialHandle handle, int milliseconds);
+// The count of bytes written, -1 on failure. A line without room is waited for 10 ms per byte at most.
+int WriteSerialDevice(SerialHandle handle, std::string_view bytes);
+// Returns when all that was written has left, at the latest after that time.
+void DrainSerialOutput(SerialHandle handle, int milliseconds);

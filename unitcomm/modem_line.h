@@ -1,0 +1,27 @@
+// Telephone and GSM modems: their start-up dialogues, dialling and hanging up.
+#pragma once
+
+#include <string>
+
+// The operator's own initialisation text for the modem on a port, kept in "modem<number>.ini".
+constexpr size_t kLongestModemInitText = 300;
+std::string LoadModemInitText(int port);
+bool SaveModemInitText(int port, const std::string& text);
+
+// Finds the rate at which the modem answers, halving from the configured one, and initialises it.
+void ModemInitialise(int port);
+void DisableModemAutoAnswer(int port);
+
+// Dials the track's telephone number on a free modem. The count of bytes written; -1 without a free modem or a
+// number that can be dialled.
+int DialTrack(int track);
+// The call carries the track's data from now on.
+void ReleaseModemLine(int port);
+// Ends the call on a line, if there is one, and frees the line. Nothing for a number that is no serial port.
+void ResetPortLink(int port);
+void HangUpModem(int port);
+// Hangs up the data calls that have been idle for too long.
+void HangUpModemIfIdle();
+
+// The start-up steps and the keep-alive of the modem devices.
+void RegisterModemDrivers();

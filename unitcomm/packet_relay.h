@@ -1,0 +1,10 @@
+// Texts for the terminal in a vehicle, queued as packet relay messages.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+// The short form up to 255 bytes, above that the long one. False, and nothing is queued, above 511 bytes.
+bool QueuePacketRelayText(int track, std::string_view text);
+// Always the long form.
+bool QueuePacketRelayMessage(int track, uint8_t subType, std::string_view text, bool flag);

@@ -1,0 +1,24 @@
+// Ties tracks to the ports of their links, and unties them.
+#pragma once
+
+// The port serves the track from now on, and the unit is polled; it is on line once it answers.
+void BindTrackToPort(int track, int port);
+// The same on the first port of that kind; nothing without one.
+void BindTrackToSmsModemPort(int track);
+void BindTrackToMpt1327Port(int track);
+void BindTrackToTetraPort(int track);
+void BindTrackToPacCommPort(int track);
+void BindTrackToKtzModemPort(int track);
+// Binds and polls every track of kind 'G', for the infra-red station.
+void BindGpsTracksToPort(int port);
+// Starts a track of kind 'G' on the port that its record names. False, and the operator is told, when no receiver
+// or unit is set up there.
+bool ConnectGpsTrack(int track);
+
+// The unit has been heard on this port: the track is on line, and the windows that show it learn so.
+void BringTrackOnLine(int port, int track);
+// Takes a unit off line: empties its queue, sends it the release command and frees its port.
+void ResetUnitPendingList(int track);
+
+// Set in the port set-up: the infra-red station fetches the history of every unit that says hello.
+inline bool gInfraRedAutoFetch = false;

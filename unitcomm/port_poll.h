@@ -1,0 +1,16 @@
+// The pass over the serial ports on every tick, and the table of what each kind of device needs.
+#pragma once
+
+// Either may be missing: nothing is done then.
+struct PortDriver {
+    void (*startUp)(int port) = nullptr;  // after the port was opened
+    void (*read)(int port) = nullptr;     // on every tick
+};
+// The row of a device code, to be filled by whoever speaks that protocol.
+PortDriver& PortDriverFor(int deviceCode);
+
+// Set while the unit device set-up dialog is open: queued messages wait.
+inline bool gUnitRetriesPaused = false;
+
+// Retries queued messages, runs the periodic unit checks, then reads every open port.
+void PollSerialPorts();

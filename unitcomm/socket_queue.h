@@ -1,0 +1,28 @@
+// Everything that leaves on a socket waits here until the socket takes it.
+#pragma once
+
+#include "platform/socket.h"
+
+constexpr SOCKET kAllSockets = -2;
+
+// Bytes sent on stream sockets.
+inline uint32_t gTcpBytesOut = 0;
+
+// These only queue; nothing happens for INVALID_SOCKET or without bytes.
+void QueueSocketData(SOCKET socket, std::string_view bytes);
+// A datagram that is waiting already is not queued again. Datagrams leave at some 500 bytes a second.
+void QueueSocketDatagram(SOCKET socket, SocketAddress destination, std::string_view bytes);
+void SendToGateway(std::string_view bytes);
+// For database clients: also written to "DbLog.txt" and the monitor window when those are on.
+void SendLoggedToSocket(SOCKET socket, std::string_view bytes);
+
+// Sends what the socket, or each of kAllSockets, takes now. A stream that turns out broken loses its data and is
+// handed to HandleGatewaySocketClosed, after the pass.
+void FlushSocketQueue(SOCKET socket);
+// Flushes until nothing of the socket is left or the time is up, holding up the program. Tells nobody of a break.
+void DrainSocketQueue(SOCKET socket, int milliseconds = 30000);
+
+bool HasQueuedSocketData(SOCKET socket);
+// All waiting bytes of a stream; the first datagram of a datagram socket.
+size_t GetSocketPendingBytes(SOCKET socket);
+void FreeSocketQueue(SOCKET socket);

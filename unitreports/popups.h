@@ -1,0 +1,18 @@
+// The two small windows through which a unit reaches the operator.
+#pragma once
+
+#include <string>
+
+#include "platform/types.h"
+
+inline HWND gUnitMessagePopup = nullptr;  // MESSAGEIN
+
+// Adds a row to the list of incoming messages, which opens when it is closed.
+void ShowUnitMessagePopup(int track, const std::string& text);
+
+// Opens EMERGENCYIN for the track, in place of the window that the track has open.
+void ShowAlertPopup(int track);
+
+// For any template with the track's name in item 150 and "Go To" in 1437; the parameter is the track.
+INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+INT_PTR UnitMessagePopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
