@@ -1,0 +1,68 @@
+// Times, dates, speeds and positions as the operator has chosen to see them, and as units and clients write them.
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <string>
+#include <string_view>
+
+// Seconds that history and replay add to every time shown, on top of gTimeZoneOffset.
+inline int32_t gSecondTimeOffset = 0;
+
+// A stored (universal) time as the operator's calendar and clock show it.
+std::tm ShownTime(uint32_t time);
+
+// "31/12/24", or "12/31/24" with gDateOrderAmerican.
+std::string FormatDate(uint32_t time);
+
+// "9:05:00 " or "9:05:00 am ", with the blank at the end. The suffix is ";GMT", and only where the zone offset is 0.
+std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix = false);
+
+std::string FormatTimeString(std::string_view digits);    // "093000" to "09:30:00", whatever the characters are
+std::string StripTimeColons(std::string_view time);       // and back
+std::string ReformatTimeDigits(std::string_view digits);  // "093000" to "09:30:00", read as three numbers
+std::string PackTimeDigits(std::string_view time);        // "9:30:00" to "093000"
+
+// A speed with its unit, or a star for one too high to be true.
+std::string FormatSpeedValue(double kilometresPerHour);
+
+// The same for the speed of a track, and for its speed in a replay; empty when there is no such track.
+std::string FormatSpeed(int track);
+std::string FormatSecondSpeed(int track);
+
+// The values of gCoordinateFormat.style.
+enum CoordinateStyle : uint8_t { kWholeSeconds, kDecimalSeconds, kDecimalMinutes, kDecimalDegrees, kGridMetres };
+
+// A position in the style and datum of gCoordinateFormat.
+std::string FormatCoordinates(int32_t lat, int32_t lon);
+
+// An angle that is not negative, without a hemisphere letter; empty for kGridMetres.
+std::string FormatAngle(int32_t angle, int style);
+
+// What the parsers return for a text they cannot read.
+inline constexpr int32_t kNoCoordinate = -1;
+
+// By the digits before the point: up to 3 degrees, 4 or 5 DDMM.mm, 6 or 7 DDMMSS.ss. South and west are a minus
+// sign for the first two, a closing letter for the third.
+int32_t ParseLatitudeText(std::string_view text);
+int32_t ParseLongitudeText(std::string_view text);
+int32_t ParseCoordinateWithHemisphere(std::string_view text);
+
+int32_t ParseNmeaCoordinate(std::string_view text);              // "3204.254,N"
+std::string FormatNmeaAngle(int32_t angle, bool isLongitude);    // "3204.254", "03446.500"
+std::string FormatNmeaPosition(int32_t lat, int32_t lon);        // "3204.254,N,03446.500,E"
+std::string FormatNmeaStatusPosition(int32_t lat, int32_t lon);  // the same after "A,"
+
+// Degrees x 10,000 + minutes x 100 + seconds: to the nearest second, or with hundredths.
+int32_t AngleUnitsToDmsInt(int32_t angle);
+int32_t DmsIntToAngleUnits(int32_t dms);
+double AngleUnitsToDms(int32_t angle);
+int32_t DmsToAngleUnits(double dms);
+
+// The same with a minus sign for south and west.
+double LatitudeToDms(int32_t lat);
+double LongitudeToDms(int32_t lon);
+int32_t DmsToLatitude(double dms);
+int32_t DmsToLongitude(double dms);
+
+uint8_t XorChecksum(std::string_view bytes);

@@ -1,0 +1,20 @@
+// The operator now working, and the station's own list of operators in the file "users".
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+inline constexpr int kAdministratorLevel = 3;
+
+// As typed at the last log-in, whether or not it was accepted.
+inline std::string gUserName;
+inline std::string gUserPassword;
+
+inline int32_t gUserLevel = 0;
+inline uint32_t gUserIsAdmin = 0;  // 1 for the first user of the file
+
+// Asks for a name and a password of the station's list. Without a list only the first account is accepted, and
+// starts one. Returns whether the operator is logged in.
+bool LogInStationUser();
+
+void RegisterUsers();

@@ -1,0 +1,77 @@
+// Asking the operator for a file. Every chooser gives an empty text or false when it is cancelled, and then changes
+// nothing.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/types.h"
+
+// The texts of the string table that say which files a chooser offers.
+enum FileFilter : int {
+    kObjectFiles = 163,
+    kPseudoRangeFiles = 164,
+    kAlertFiles = 165,
+    kEventFiles = 166,
+    kProgramFiles = 170,
+    kHistoryFiles = 213,
+    kDigitalMapFiles = 215,
+    kLegendFiles = 216,
+    kScannedMapFiles = 217,
+    kSoundFiles = 219,
+    kTrackListFiles = 1041,
+    kUnitApplicationFiles = 1054,
+    kShapeFiles = 1058,
+    kProjectionFiles = 1059,
+};
+
+// The full path chosen. `filter` is any text of the string table of the form "Name|*.ext|"; no folder means the current
+// one.
+std::string ChooseFileToOpen(HWND owner, int filter, const std::string& folder = {});
+std::string ChooseFileToSave(HWND owner, int filter, const std::string& proposal = {});
+
+// The name without folder and extension; the operator is warned when the file lies outside the current folder.
+std::string ChooseHistoryFile(HWND owner);
+
+// The path without its extension, which only a ".bmp" keeps.
+std::string ChooseDigitalMapFile(HWND owner, const std::string& folder);
+std::string ChooseScannedMapFile(HWND owner);
+
+// The bare name of a file in the current folder, else its path.
+std::string ChooseLegendFile(HWND owner);
+std::string ChooseSoundFile(HWND owner);
+
+// The file of the operator's map objects, and its name of at most 8 characters.
+inline constexpr char kUntitled[] = "Untitled";
+inline std::string gObjectFilePath = "client.idb";
+inline std::string gObjectFileName = "client";
+bool OpenObjectFile();
+bool SaveObjectFileAs();
+
+// Asks whether the changed objects of a kind ("idb", "sdb", "tdb") shall be saved, and for a file when they have none.
+// True: the caller saves them now.
+bool OfferSaveObjectDb(const std::string& kind);
+
+// The two files of the alert regions. gAlertTableIsStates: the table opened last is called "States".
+inline std::string gAlertTablePath = "alerts.adb";
+inline std::string gAlertCrdPath = "alerts.crd";
+inline bool gAlertTableIsStates = false;
+bool OpenAlertFile();
+bool ChooseAlertFileName();
+
+// The shapefile drawn on the map, its default projection, and the program that makes reports.
+void ChooseShapeFile();
+void ChooseProjectionFile();
+void ChooseImportFile();
+
+// Adds the lines of a list box to a file of the operator's choice and shows that in the editor.
+bool SaveEventListToFile(HWND list);
+
+// Writes how each listed gateway track is reached, and shows the file. False also when it cannot be written.
+bool ExportRemoteTracks();
+
+// Starts the operator's editor, with a file or without.
+void OpenInEditor(const std::string& path);
+void OpenHelpDocument();
+
+void RegisterFileChoosers();
