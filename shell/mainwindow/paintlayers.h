@@ -1,0 +1,47 @@
+// The layers of the main map from bottom to top. A subsystem fills its own; a layer that nobody fills stays empty.
+#pragma once
+
+#include <functional>
+
+#include "platform/types.h"
+
+enum class Layer {
+    // The base map, drawn off the screen and only when the view or the maps have changed.
+    RasterMaps,
+    Polygons,
+    Shapefile,
+    Streets,
+    Landmarks,
+    PolygonNames,
+
+    // Drawn at every repaint. PlaceTags, Shapes, Icons and StreetSigns are skipped while their menu option is off.
+    PlaceTags,
+    Shapes,
+    Icons,
+    TextLabels,
+    NamedPoints,
+    MapNotes,
+    Stops,
+    PluginDrawings,
+    AlertRegions,
+    StreetSigns,
+    EdgeZones,
+    MouseTool,
+    RadiusCircles,
+    PlannedRoute,
+    EditedRoute,
+    SelectedRoutes,
+    TrackHistory,
+    Tracks,
+    MarkCross,
+    Count
+};
+
+// The function draws with gMainView; update is the part of the view that needs it.
+void SetPaintLayer(Layer layer, std::function<void(HDC dc, const RECT& update)> draw);
+
+// Draws the landmarks that lie beside one vector map, right after its streets.
+void SetMapLandmarkPainter(std::function<void(const char* mapPath, HDC dc, const RECT& update)> draw);
+
+// The answer to WM_PAINT.
+void PaintMainWindow();

@@ -1,0 +1,23 @@
+// The options that menu items switch on and off, with what follows from them on the map and the tool bar.
+#pragma once
+
+#include "shell/mainwindow/commands.h"
+#include "shell/settings/options.h"
+
+// Flips an option and the check mark of its command. Returns whether it is on now.
+template <typename Option>
+bool ToggleOption(Option& option, int command) {
+    option = option == kOptionOn ? kOptionOff : kOptionOn;
+    CheckCommand(command, option == kOptionOn);
+    return option == kOptionOn;
+}
+
+void ToggleRasterLayer103();  // street signs
+void ToggleRasterLayer104();  // place tags
+void ToggleRasterDisplay();
+void ToggleTrackListWindow();  // the status strip
+
+// Makes the check marks of the menu and the pressed buttons of the tool bar show the options.
+void ShowOptionsInMenu();
+
+void RegisterToggles();

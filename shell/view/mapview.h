@@ -1,0 +1,45 @@
+// Moving the main map, the cross at the marked point, and the picture that keeps the base map.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/types.h"
+
+// Makes the position the middle of the map and repaints at once. A marked point that falls outside moves to the middle.
+void RecentreMap(int32_t lat, int32_t lon);
+void RecentreOnMarkedPoint();
+
+// Centres the reference map, when it is one that follows a track.
+void RecentreReferenceMap(int32_t lat, int32_t lon);
+
+// Marks the position; the map moves only when it lies outside. Returns whether it moved.
+bool ShowMapPoint(int32_t lat, int32_t lon);
+
+// Moves the cross and does what that means at the moment: see MarkStep.
+void SetMarkedPoint(int32_t lat, int32_t lon);
+
+// Only stores the marked point and its pixel.
+void SetMapCentre(int32_t lat, int32_t lon);
+void MarkViewCentre();
+
+void DrawMarkCross(HDC dc);
+void ShowMarkCross();
+void HideMarkCross();
+
+// The base map is kept in a picture of the view's size. BeginOffscreen gives a context that draws into it (null on
+// failure), EndOffscreen gives that back and copies a part to the target, as BlitOffscreen does (false when there is no
+// picture).
+HDC BeginOffscreen(HDC window);
+void EndOffscreen(HDC memory, HDC target, const RECT& part);
+bool BlitOffscreen(HDC target, const RECT& part);
+void FreeOffscreen();
+
+// The tool that zooms to a dragged rectangle.
+inline bool gZoomToolSticky = false;        // it stays after a zoom, and a click zooms in
+inline bool gZoomToolSelectsUnits = false;  // the units in the new view are selected for a message
+void BeginZoomTool();
+void SetZoomTool();
+void EndZoomTool();
+
+// Adds a leg to the window that measures a path, when it is open.
+void UpdatePathDistance(int32_t lat1, int32_t lon1, int32_t lat2, int32_t lon2);

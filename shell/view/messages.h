@@ -1,0 +1,27 @@
+// How the program tells the operator something: passing notes, message boxes, and the progress window.
+#pragma once
+
+#include <string>
+
+#include "platform/types.h"
+
+// A style for the functions below: a note at the top of the map that goes after five seconds. Any other is a message
+// box style.
+inline constexpr unsigned kTransientMessage = 0xFFFF;
+
+inline HWND gAlarmUserWindow{};  // that note, while it exists
+
+// Shows the text from the message loop, so the caller never waits. Does nothing while incoming messages are switched
+// off.
+void PostIncomingMessage(const std::string& text, unsigned style);
+
+// The same whatever the option says.
+void PostMainWindowText(const std::string& text, unsigned style);
+
+// The main window's side: its answers to kMsgIncomingText and kAlarmUserTimer.
+void ShowPostedText(unsigned style, LPARAM ticket);
+void CloseAlarmUserWindow();
+
+HWND OpenProgressDialog(HWND parent);
+void ShowProgressPercent(const std::string& text, int percent);  // an empty text keeps the last one
+void CloseProgressDialog();

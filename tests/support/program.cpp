@@ -1,0 +1,77 @@
+// The whole program inside a test.
+#include "tests/support/program.h"
+
+#include <chrono>
+#include <stdexcept>
+#include <thread>
+
+#include "app/subsystems.h"
+#include "platform/file.h"
+#include "platform/menu.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/startup/app.h"
+
+namespace {
+
+constexpr int kTickMilliseconds = 50;
+
+}  // namespace
+
+RunningProgram::RunningProgram(const ProgramOptions& options) {
+    if (options.hebrew) ReplaceFile("ktz.cfg", std::string_view("\0\0\1", 3));
+    StopClock();
+    RegisterSubsystems();
+    if (!StartApplication()) throw std::runtime_error("the program did not start");
+    running_ = true;
+    gTestMessageHandler = HandleMessage;
+
+    MoveWindow(gMainWindow, 0, 0, options.width, options.height);
+    SendMessage(gMainWindow, WM_EXITSIZEMOVE);
+    if (options.logInDialog) return;
+
+    for (MSG message; PeekMessage(&message, gMainWindow, WM_COMMAND, WM_COMMAND, PM_REMOVE);) {
+        if (message.wParam != kCmdConnect) DispatchMessage(&message);
+    }
+    PumpMessages();
+}
+
+RunningProgram::~RunningProgram() {
+    Stop();
+}
+
+void RunningProgram::Stop() {
+    if (!running_) return;
+    running_ = false;
+    if (gMainWindow) QuitApplication();
+    StopApplication();
+}
+
+void RunTicks(int count) {
+    RunFor(count * kTickMilliseconds, kTickMilliseconds);
+}
+
+bool TickUntil(const std::function<bool()>& condition) {
+    using namespace std::chrono_literals;
+    const auto end = std::chrono::steady_clock::now() + 20s;
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        RunTicks();
+        std::this_thread::sleep_for(1ms);
+    }
+    return true;
+}
+
+void GiveCommand(int command) {
+    PostCommand(command);
+    PumpMessages();
+}
+
+bool IsCommandEnabled(int command) {
+    return !(GetMenuState(GetMenu(gMainWindow), command) & MF_GRAYED);
+}
+
+bool IsCommandChecked(int command) {
+    const int state = GetMenuState(GetMenu(gMainWindow), command);
+    return state >= 0 && (state & MF_CHECKED);
+}
