@@ -1,0 +1,22 @@
+// The reference map: a small window that shows the surroundings of the main map, with the tracks and the main map's
+// frame.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/types.h"
+#include "shell/geo/projection.h"
+
+inline HWND gReferenceWindow{};  // null while it is closed
+inline MapView gReferenceView{};
+inline int gReferenceViewWidth = 0;
+inline int gReferenceViewHeight = 0;
+inline double gReferenceScale = 16000;     // metres across
+inline double gReferenceRatio = 2.0;       // its width as a multiple of the main map's; 0 or less: a fixed width
+inline uint8_t gReferenceViewChanged = 1;  // bit 0: the next paint draws the streets and collects their labels anew
+
+HWND CreateReferenceMapWindow(HWND owner);
+void ToggleReferenceMap();
+
+LRESULT ReferenceMapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+INT_PTR ReferenceMapSettingsDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
