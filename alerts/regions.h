@@ -4,8 +4,17 @@
 #include <cstdint>
 #include <string>
 
+struct PositionFix;
+
 // The display name of the first region that holds the point; empty when there is none. Selects nothing.
 std::string AlertRegionNameAt(int32_t latitude, int32_t longitude);
 
 // The name by which operators know the region with this code; the code itself when it has no other.
 std::string GetAlertDisplayName(const std::string& code);
+
+// Whether the first region that holds the point is marked as an IP region or a parking area.
+bool IsInParkingOrIpRegion(int32_t latitude, int32_t longitude);
+
+// Raises the entry and exit events of the track's way from `previous` (null for its first fix) to `fix`. It is called
+// for every live fix, also for one too near the last to move the symbol and so to become the track's current fix.
+void CheckTrackAgainstAlertRegions(int track, const PositionFix* previous, const PositionFix& fix);

@@ -12,6 +12,15 @@ inline int gSelectedListTrack = 0;       // ringed on the map: the last track ch
 inline int gWidestLabel = 0;             // pixels; only ever raised
 inline int gDrawnSymbolCount = 0;
 
+// A dark symbol gets a light outline, any other a dark one.
+constexpr bool IsDarkColour(COLORREF colour) {
+    return GetRValue(colour) + GetGValue(colour) + GetBValue(colour) < 128;
+}
+
+// The picture of kStopMarkSymbol.
+void LoadStopMark();
+void FreeStopMark();
+
 // Draws the symbol centred on (x, y) and the label, in the selected font, below it. A label that
 // names a gateway track brings that track's state colour, marks and label text. `track` is the
 // track being drawn, -1 for everything else.

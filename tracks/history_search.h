@@ -48,6 +48,15 @@ struct HistoryPath {
 };
 HistoryPath MeasureHistory(const HistoryFile& file, int32_t first, int32_t last);
 
+// The way to the record at `offset` from the position before it, which is sought back to `first`.
+struct HistoryLeg {
+    double metres = 0;
+    double speed = 0;  // km/h; 0 for a leg too short in time to tell
+};
+HistoryLeg FindLegTo(const HistoryFile& file, int32_t first, int32_t offset);
+
+double MetresBetween(const PositionFix& a, const PositionFix& b);
+
 // The label that "<name>.rpl" gives this time; empty when there is none.
 std::string FindReplayLabel(std::string_view trackName, uint32_t time);
 

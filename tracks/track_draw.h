@@ -11,6 +11,9 @@ void DrawTracksOnReferenceMap(HDC dc, const RECT& update);
 void InvalidateTrackOnMap(int track, int x, int y);
 void InvalidateTrackOnReferenceMap(int track, int x, int y);
 
+// The same for the two ends of its tail and trail, which are what a new fix changes.
+void InvalidateTrackTail(int track);
+
 // The event circles of the main map, while gRadiusCirclesShown is set.
 void DrawRadiusCircles(HDC dc);
 // One blink step of the circles' centres and of the tracks inside them.

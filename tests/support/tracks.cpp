@@ -1,0 +1,40 @@
+// Tracks for tests, without a gateway.
+#include "tests/support/tracks.h"
+
+#include "gateway/login_state.h"
+#include "platform/file.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "tracks/track_position.h"
+
+int AddActiveTrack(const std::string& name, char kind, int port) {
+    gGatewayTracksReady = gTruckTypesLoaded = true;
+    const int track = AddTrack(name, kind, port);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.listed = true;
+    activity.linkState = kLinkOnLine;
+    activity.lastHeard = CurrentUnixTime();
+    activity.sensorDisplay = kShowNoReadings;
+    return track;
+}
+
+PositionFix FixAtPixel(int x, int y, uint32_t time) {
+    const GeoPoint point = ScreenToGeo(gMainView, gViewWidth, gViewHeight, x, y);
+    return {time, point.lat, point.lon};
+}
+
+PositionFix MoveTrackTo(int track, int x, int y, uint32_t time) {
+    const PositionFix fix = FixAtPixel(x, y, time);
+    UpdateTrackPosition(track, fix.latitude, fix.longitude, time);
+    return fix;
+}
+
+void WriteHistory(const std::string& name, const std::vector<PositionFix>& fixes) {
+    ReplaceFile(name + ".bin", {reinterpret_cast<const char*>(fixes.data()), fixes.size() * sizeof(PositionFix)});
+}
+
+std::vector<PositionFix> ReadHistory(const std::string& name) {
+    File file(name + ".bin", FileMode::Read);
+    std::vector<PositionFix> fixes(file.Size() / sizeof(PositionFix));
+    file.Read(fixes.data(), fixes.size() * sizeof(PositionFix));
+    return fixes;
+}

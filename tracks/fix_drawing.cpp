@@ -1,0 +1,39 @@
+// The marks from which tails, trails and histories are drawn.
+#include "tracks/fix_drawing.h"
+
+#include <cmath>
+
+#include "mapengine/draw/primitives.h"
+#include "mapengine/referencemap.h"
+#include "shell/mainwindow/mainwindow.h"
+
+POINT MapPixel(const PositionFix& fix) {
+    return GeoToScreen(gMainView, gViewWidth, gViewHeight, fix.latitude, fix.longitude);
+}
+
+POINT ReferenceMapPixel(const PositionFix& fix) {
+    return GeoToScreen(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, fix.latitude, fix.longitude);
+}
+
+bool IsPointInMapView(POINT pixel) {
+    return IsNearRect(pixel, {0, 0, gViewWidth, gViewHeight}, 0);
+}
+
+void DrawFixDot(HDC dc, POINT at, int radius) {
+    Ellipse(dc, at.x - radius, at.y - radius, at.x + radius + 1, at.y + radius + 1);
+}
+
+void DrawFixArrow(HDC dc, POINT at, POINT from, POINT to) {
+    constexpr int kSize = 10;
+    DrawArrowHead(dc, at.x, at.y, std::atan2(double(to.y) - from.y, double(to.x) - from.x), kSize);
+}
+
+void DrawLeg(HDC dc, POINT from, POINT to) {
+    if (from == to || !ClipSegment(from.x, from.y, to.x, to.y, 0, 0, gViewWidth - 1, gViewHeight - 1)) return;
+    const POINT ends[] = {from, to};
+    Polyline(dc, ends, 2);
+}
+
+HFONT CreateTrackFont(int pixels, int weight) {
+    return CreateFont(-pixels, weight, gMapFontFace);
+}

@@ -1,0 +1,260 @@
+// Draws the live tracks, and works out which part of a map each of them covers.
+#include "tracks/track_draw.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <span>
+
+#include "gateway/login_state.h"
+#include "mapengine/referencemap.h"
+#include "mapobjects/track_symbols.h"
+#include "platform/draw.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/settings/options.h"
+#include "shell/ui/notes.h"
+#include "shell/view/mapview.h"
+#include "tracks/fix_drawing.h"
+#include "tracks/history_search.h"
+#include "tracks/radius_circles.h"
+#include "tracks/track_list.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+constexpr COLORREF kBlack = RGB(0, 0, 0), kGrey = RGB(128, 128, 128), kRed = RGB(255, 0, 0);
+constexpr int kLabelPixels = 12, kSmallLabelPixels = 7, kReferenceLabelPixels = 10;
+constexpr int kTailDotRadius = 2, kTrailDotRadius = 7;
+constexpr int kHeadingLength = 20;
+constexpr int kEventSymbol = 19;
+
+// A symbol further than this beyond the top or bottom edge shows nothing of itself or its label.
+constexpr int kSymbolReach = 200;
+// No pixel beyond this is handed to the drawing calls or computed with.
+constexpr int kFarPixels = 32760;
+
+RECT MainViewRect() {
+    return {0, 0, gViewWidth, gViewHeight};
+}
+
+HFONT CreateMainMapFont() {
+    return gSmallTrackSymbols ? CreateTrackFont(kSmallLabelPixels, FW_LIGHT) : CreateTrackFont(kLabelPixels);
+}
+
+bool IsLiveWithFix(int track) {
+    const TrackActivity& activity = gTrackActivity[track];
+    return gTracks[track].kind != kHistoryTrack && activity.IsActive() && activity.HasFix();
+}
+
+bool IsOnMainMap(int track) {
+    return IsLiveWithFix(track) && gTrackActivity[track].listed;
+}
+
+// Both end with the newest fix; empty when they are not shown.
+std::span<const PositionFix> Tail(const TrackActivity& activity) {
+    return std::span(activity.recentFixes).first(gTrackTailMode == kOptionOn ? activity.recentIndex + 1 : 0);
+}
+
+std::span<const PositionFix> Trail(const TrackActivity& activity) {
+    return std::span(activity.trailFixes).first(activity.showTrail ? activity.trailIndex + 1 : 0);
+}
+
+// The part of `bounds` that the track's symbol, heading arrow and label may cover. Measuring the label for every fix
+// would cost more than painting a little too much, so each letter counts as wide as it is high.
+RECT CoveredRect(int track, POINT at, const RECT& bounds) {
+    if (at.y < bounds.top - kSymbolReach || at.y > bounds.bottom + kSymbolReach || !IsNearRect(at, bounds, kFarPixels))
+        return {};
+    constexpr int kExtraLetters = 4;  // "-(R)" or "->B "
+    const TrackRecord& record = gTracks[track];
+    const size_t letters = record.kind == kHistoryTrack
+                               ? record.name.size() + gTrackActivity[track].replayLabel.size() + kExtraLetters
+                               : std::max(BuildTrackLabelText(track).size(), record.name.size() + kExtraLetters);
+    const SIZE symbol = GetTrackBitmapSize(record.symbol);
+    const int reach = std::max(symbol.cx, symbol.cy) / 2 + kHeadingLength;
+    const int halfWidth = std::max(reach, static_cast<int>(letters + 1) * kLabelPixels / 2);
+    RECT covered{at.x - halfWidth, at.y - reach, at.x + halfWidth, at.y + reach};
+    return IntersectRect(&covered, &covered, &bounds) ? covered : RECT{};
+}
+
+void InvalidateCovered(HWND window, const RECT& view, int track, POINT at) {
+    if (const RECT covered = CoveredRect(track, at, view); !IsRectEmpty(&covered))
+        InvalidateRect(window, &covered, false);
+}
+
+void InvalidateLeg(HWND window, const RECT& view, POINT a, POINT b) {
+    const auto x = [&](int value) { return std::clamp(value, -2 * kMarkReach, view.right + 2 * kMarkReach); };
+    const auto y = [&](int value) { return std::clamp(value, -2 * kMarkReach, view.bottom + 2 * kMarkReach); };
+    RECT box{x(std::min(a.x, b.x)), y(std::min(a.y, b.y)), x(std::max(a.x, b.x)), y(std::max(a.y, b.y))};
+    InflateRect(&box, kMarkReach, kMarkReach);
+    if (IntersectRect(&box, &box, &view)) InvalidateRect(window, &box, false);
+}
+
+void DrawTrackSymbol(HDC dc, int track, POINT at, const RECT& update) {
+    if (const RECT covered = CoveredRect(track, at, update); IsRectEmpty(&covered)) return;
+    const TrackRecord& record = gTracks[track];
+    DrawLabelledSymbol(dc, at.x, at.y, record.color, record.symbol, record.name, track);
+}
+
+// The pen and brush for the marks of one track.
+struct TrackColours {
+    TrackColours(HDC dc, COLORREF colour)
+        : pen(dc, CreatePen(PS_SOLID, 1, IsDarkColour(colour) ? kGrey : kBlack)), brush(dc, CreateSolidBrush(colour)) {}
+    ScopedObject pen, brush;
+};
+
+// Marks every fix but the newest.
+void DrawWay(HDC dc, std::span<const PositionFix> fixes, int dotRadius, const RECT& update) {
+    if (fixes.empty()) return;
+    POINT at = MapPixel(fixes.front());
+    for (const PositionFix& fix : fixes.subspan(1)) {
+        const POINT next = MapPixel(fix);
+        if (gTrackDisplayFlags & kJoinFixes) DrawLeg(dc, at, next);
+        if (IsNearRect(at, update, kMarkReach)) {
+            if (gTrackDisplayFlags & kShowDirection)
+                DrawFixArrow(dc, at, at, next);
+            else
+                DrawFixDot(dc, at, dotRadius);
+        }
+        at = next;
+    }
+}
+
+void DrawTailAndTrail(HDC dc, int track, const RECT& update) {
+    const auto tail = Tail(gTrackActivity[track]), trail = Trail(gTrackActivity[track]);
+    if (tail.size() < 2 && trail.size() < 2) return;
+    const TrackColours colours(dc, gTracks[track].color);
+    DrawWay(dc, tail, kTailDotRadius, update);
+    DrawWay(dc, trail, kTrailDotRadius, update);
+}
+
+void DrawHeading(HDC dc, int track, POINT at, const RECT& update) {
+    const int heading = gTrackActivity[track].heading;
+    if (heading < 0 || !(gTrackDisplayFlags & kShowDirection) || !IsNearRect(at, update, kHeadingLength + 2)) return;
+    DrawArrow(dc, at.x, at.y, (heading * 2 - 90) * std::numbers::pi / 180, kHeadingLength);
+}
+
+bool IsInRadiusCircle(const PositionFix& fix) {
+    return std::ranges::any_of(gRadiusCircles, [&](const RadiusCircle& circle) {
+        return GeoDistance(fix.latitude, fix.longitude, circle.latitude, circle.longitude) <= circle.radius;
+    });
+}
+
+POINT CentrePixel(const RadiusCircle& circle) {
+    return MapPixel({0, circle.latitude, circle.longitude});
+}
+
+}  // namespace
+
+void DrawTracksOnMap(HDC dc, const RECT& update) {
+    if (!gGatewayTracksReady || !gTruckTypesLoaded) return;
+    const ScopedDCState state(dc);
+    SetSmoothing(dc, true);
+    // All ways first, so that none crosses another track's label.
+    for (int track = 0; track < gTrackCount; ++track)
+        if (IsOnMainMap(track)) DrawTailAndTrail(dc, track, update);
+
+    const ScopedObject font(dc, CreateMainMapFont());
+    const ScopedObject headingPen(dc, CreatePen(PS_SOLID, 2, kBlack));
+    const auto draw = [&](int track) {
+        if (!IsOnMainMap(track)) return;
+        const POINT at = MapPixel(gTrackActivity[track].CurrentFix());
+        DrawTrackSymbol(dc, track, at, update);
+        DrawHeading(dc, track, at, update);
+    };
+    const int selected = SelectedTrack();
+    for (int track = 0; track < gTrackCount; ++track)
+        if (track != selected) draw(track);
+    if (IsTrack(selected)) draw(selected);
+}
+
+void DrawTracksOnReferenceMap(HDC dc, const RECT& update) {
+    const ScopedDCState state(dc);
+    SetSmoothing(dc, true);
+    const ScopedObject font(dc, CreateTrackFont(kReferenceLabelPixels));
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (!IsLiveWithFix(track)) continue;
+        if (const auto tail = Tail(gTrackActivity[track]); tail.size() > 1) {
+            const TrackColours colours(dc, gTracks[track].color);
+            for (const PositionFix& fix : tail.first(tail.size() - 1))
+                if (const POINT at = ReferenceMapPixel(fix); IsNearRect(at, update, kMarkReach)) DrawFixDot(dc, at);
+        }
+        DrawTrackSymbol(dc, track, ReferenceMapPixel(gTrackActivity[track].CurrentFix()), update);
+    }
+}
+
+void InvalidateTrackOnMap(int track, int x, int y) {
+    if (gHistoryMode && gTracks[track].kind != kHistoryTrack) return;
+    InvalidateCovered(gMainWindow, MainViewRect(), track, {x, y});
+}
+
+void InvalidateTrackOnReferenceMap(int track, int x, int y) {
+    InvalidateCovered(gReferenceWindow, {0, 0, gReferenceViewWidth, gReferenceViewHeight}, track, {x, y});
+}
+
+void InvalidateTrackTail(int track) {
+    if (gHistoryMode) return;
+    for (const auto way : {Tail(gTrackActivity[track]), Trail(gTrackActivity[track])}) {
+        if (way.size() < 2) continue;
+        for (const auto leg : {way.first(2), way.last(2)})
+            InvalidateLeg(gMainWindow, MainViewRect(), MapPixel(leg[0]), MapPixel(leg[1]));
+    }
+    if (const auto tail = Tail(gTrackActivity[track]); gReferenceWindow && tail.size() == kRecentFixCount) {
+        const POINT oldest = ReferenceMapPixel(tail.front());
+        InvalidateLeg(gReferenceWindow, {0, 0, gReferenceViewWidth, gReferenceViewHeight}, oldest, oldest);
+    }
+}
+
+void DrawRadiusCircles(HDC dc) {
+    const ScopedDCState state(dc);
+    SetSmoothing(dc, true);
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, kRed));
+    SelectObject(dc, GetStockObject(NULL_BRUSH));
+    for (const RadiusCircle& circle : gRadiusCircles) {
+        const POINT at = CentrePixel(circle);
+        const int radius = MetresToPixels(gMainView, gViewWidth, gViewHeight, TruncateInt(circle.radius));
+        if (!IsNearRect(at, {}, kFarPixels) || radius < 0 || radius > 2 * kFarPixels) continue;
+        Ellipse(dc, at.x - radius, at.y - radius, at.x + radius, at.y + radius);
+    }
+}
+
+void BlinkRadiusEvents() {
+    if (!gRadiusCirclesShown) return;
+    const HDC dc = GetDC(gMainWindow);
+    IntersectClipRect(dc, 0, 0, gViewWidth, gViewHeight);
+    {
+        const ScopedObject font(dc, CreateMainMapFont());
+        for (int track = 0; track < gTrackCount; ++track) {
+            TrackActivity& activity = gTrackActivity[track];
+            if (!IsLiveWithFix(track) || !IsInRadiusCircle(activity.CurrentFix())) continue;
+            const POINT at = MapPixel(activity.CurrentFix());
+            // The dark step goes without the label, which would bring the state colour back.
+            if (!activity.blinkDark)
+                DrawTrackSymbol(dc, track, at, MainViewRect());
+            else if (IsNearRect(at, MainViewRect(), kSymbolReach))
+                DrawLabelledSymbol(dc, at.x, at.y, kBlack, gTracks[track].symbol);
+            activity.blinkDark = !activity.blinkDark;
+        }
+        for (RadiusCircle& circle : gRadiusCircles) {
+            if (const POINT at = CentrePixel(circle); IsNearRect(at, MainViewRect(), kSymbolReach))
+                DrawLabelledSymbol(dc, at.x, at.y, circle.color, kEventSymbol, "EVENT");
+            circle.color = circle.color == kRed ? kBlack : kRed;
+        }
+    }
+    ReleaseDC(gMainWindow, dc);
+}
+
+bool ShowNearestTrack() {
+    const PositionFix mark{0, gMapCentreLat, gMapCentreLon};
+    int nearest = -1, shortest = INT32_MAX;
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (!IsLiveWithFix(track)) continue;
+        const int metres = TruncateInt(MetresBetween(mark, gTrackActivity[track].CurrentFix()));
+        if (metres >= shortest) continue;
+        nearest = track;
+        shortest = metres;
+    }
+    if (nearest < 0) return false;
+    const PositionFix fix = gTrackActivity[nearest].CurrentFix();
+    ShowMapPoint(fix.latitude, fix.longitude);
+    return true;
+}

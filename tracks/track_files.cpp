@@ -1,0 +1,121 @@
+// Records the fixes of live tracks in their history files and keeps those files in order.
+#include "tracks/track_files.h"
+
+#include <cstring>
+#include <unordered_map>
+
+#include "gateway/server_files.h"
+#include "mapengine/store/filesorter.h"
+#include "platform/file.h"
+#include "platform/window.h"
+#include "shell/files.h"
+#include "shell/ui/textutil.h"
+#include "shell/view/messages.h"
+#include "tracks/history_search.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+constexpr uint32_t kSpeedRecordSize = 20;
+
+// A file is closed after so many fixes, so that one removed or replaced from outside is noticed.
+constexpr int kFixesPerOpening = 100;
+
+struct OpenHistory {
+    File file;
+    int fixesWritten = 0;
+};
+
+// By lower-case file name: tracks whose names differ only in case share their file.
+std::unordered_map<std::string, OpenHistory> gOpenHistories;
+
+// Sockets, ports and maps must always find a descriptor. The tracks beyond this open their file for each fix.
+size_t MostOpenHistories() {
+    static const size_t most = MaxOpenFiles() / 4 * 3;
+    return most;
+}
+
+std::string RecordingFileName(int track) {
+    const std::string& chosen = gTrackActivity[track].historyFileName;
+    return chosen.empty() ? TrackFileName(gTracks[track].name, ".bin") : TrackFileName(chosen, "");
+}
+
+// A crash or a full disk may leave part of a record behind, which would shift every record after it.
+bool CutToWholeRecords(File& file, i64 recordSize) {
+    const i64 size = file.Size();
+    return size % recordSize == 0 || file.Truncate(size - size % recordSize);
+}
+
+bool WriteFix(File& file, const PositionFix& fix) {
+    if (file.Write(&fix, sizeof fix)) return true;
+    CutToWholeRecords(file, kFixSize);
+    return false;
+}
+
+int CompareFirstInt(const uint8_t* a, const uint8_t* b) {
+    int32_t x, y;
+    std::memcpy(&x, a, sizeof x);
+    std::memcpy(&y, b, sizeof y);
+    return (x > y) - (x < y);
+}
+
+void SortByTime(const std::string& fileName, uint32_t recordSize) {
+    if (File file(fileName, FileMode::Update); !file || !CutToWholeRecords(file, recordSize)) return;
+    SortFile(fileName, 0, recordSize, {}, CompareFirstInt,
+             [](const std::string& progress) { PostIncomingMessage(progress, kTransientMessage); });
+}
+
+}  // namespace
+
+std::string TrackFileName(std::string_view trackName, std::string_view extension) {
+    return PlainFileName(trackName) ? std::string(trackName).append(extension) : std::string();
+}
+
+bool HistoryFileExists(int track) {
+    return bool(HistoryFile(gTracks[track].name));
+}
+
+void AppendTrackHistoryFix(int track, const PositionFix& fix) {
+    if (!gTrackActivity[track].historyRecording) return;
+    const std::string name = RecordingFileName(track);
+    std::string key = ToLowerCase(name);
+    if (const auto open = gOpenHistories.find(key); open != gOpenHistories.end()) {
+        OpenHistory& history = open->second;
+        if (!WriteFix(history.file, fix) || ++history.fixesWritten == kFixesPerOpening) gOpenHistories.erase(open);
+        return;
+    }
+
+    if (name.empty() || IsFileBeingFetched(name)) return;
+    File file(name, FileMode::Append);
+    if (!file || !CutToWholeRecords(file, kFixSize) || !WriteFix(file, fix)) return;
+    if (gOpenHistories.size() < MostOpenHistories())
+        gOpenHistories.emplace(std::move(key), OpenHistory{std::move(file), 1});
+}
+
+void ReleaseHistoryFile(std::string_view fileName) {
+    gOpenHistories.erase(ToLowerCase(FileNamePart(fileName)));
+}
+
+void ReleaseHistoryFiles() {
+    gOpenHistories.clear();
+}
+
+void SortTrackHistory(const std::string& fileName) {
+    ReleaseHistoryFile(fileName);
+    SortByTime(fileName, kFixSize);
+}
+
+void CloseTrackHistory(int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    if (!activity.historyRecording) return;
+    activity.historyRecording = activity.IsActive() && gTracks[track].kind != kHistoryTrack;
+    SortTrackHistory(RecordingFileName(track));
+    SortByTime(TrackFileName(gTracks[track].name, ".spd"), kSpeedRecordSize);
+}
+
+bool FillListWithFiles(HWND control, UINT message, const std::string& pattern, bool stripExtension) {
+    const std::vector<std::string> names = FindFiles(pattern);
+    for (const std::string& name : names)
+        SendMessage(control, message, 0, stripExtension ? name.substr(0, name.find('.')) : name);
+    return !names.empty();
+}

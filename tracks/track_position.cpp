@@ -1,0 +1,141 @@
+// Applies a position to a track: history, recent fixes, speed, maps, windows and alert regions.
+#include "tracks/track_position.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "alerts/regions.h"
+#include "gateway/login_state.h"
+#include "mapengine/referencemap.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/users.h"
+#include "shell/settings/options.h"
+#include "shell/view/mapview.h"
+#include "tracks/fix_drawing.h"
+#include "tracks/history_search.h"
+#include "tracks/track_action.h"
+#include "tracks/track_controls.h"
+#include "tracks/track_draw.h"
+#include "tracks/track_files.h"
+#include "tracks/track_list.h"
+#include "tracks/track_status.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+constexpr int32_t kPoleLatitude = 90 * kUnitsPerDegree;
+constexpr int64_t kLatestRecordedAhead = 86400;  // seconds; a later date is a receiver's fault
+constexpr int kStandingPixels = 5;
+
+// The two lists of the activation window.
+constexpr int kActionFirstList = 178, kActionSecondList = 177;
+
+// When the array is full its oldest entry moves out.
+template <size_t Size>
+void AddNewest(std::array<PositionFix, Size>& fixes, int& newest, const PositionFix& fix) {
+    if (newest + 1 < int{Size})
+        ++newest;
+    else
+        std::shift_left(fixes.begin(), fixes.end(), 1);
+    fixes[newest] = fix;
+}
+
+bool MovesSymbol(const PositionFix& from, const PositionFix& to) {
+    const POINT a = MapPixel(from), b = MapPixel(to);
+    return std::abs(int64_t{a.x} - b.x) > kStandingPixels || std::abs(int64_t{a.y} - b.y) > kStandingPixels;
+}
+
+void StoreFix(TrackActivity& activity, const PositionFix& fix, std::optional<double> reportedSpeed) {
+    const PositionFix previous = activity.CurrentFix();
+    if (reportedSpeed || !activity.HasFix())
+        activity.speed = reportedSpeed.value_or(0);
+    else if (fix.time > previous.time)
+        activity.speed = MetresBetween(previous, fix) * 3.6 / (fix.time - previous.time);
+
+    if (activity.trailIndex < 0 || MetresBetween(activity.trailFixes[activity.trailIndex], fix) > gMinTrailSpacing)
+        AddNewest(activity.trailFixes, activity.trailIndex, fix);
+    AddNewest(activity.recentFixes, activity.recentIndex, fix);
+}
+
+// Some buttons of the activation window need a track that has a position.
+void EnableActionButtonsAfterFirstFix() {
+    if (!gTrackActionWindow) return;
+    HWND list = nullptr;
+    for (const int id : {kActionSecondList, kActionFirstList})
+        if (SendDlgItemMessage(gTrackActionWindow, id, LB_GETCURSEL) >= 0) list = GetDlgItem(gTrackActionWindow, id);
+    EnableTrackActionButtons(gTrackActionWindow, list);
+}
+
+void InvalidateTrack(int track) {
+    const TrackActivity& activity = gTrackActivity[track];
+    if (!activity.HasFix()) return;
+    const POINT pixel = MapPixel(activity.CurrentFix());
+    InvalidateTrackOnMap(track, pixel.x, pixel.y);
+    InvalidateTrackTail(track);
+    if (!gReferenceWindow) return;
+    const POINT reference = ReferenceMapPixel(activity.CurrentFix());
+    InvalidateTrackOnReferenceMap(track, reference.x, reference.y);
+}
+
+bool IsOnReferenceMap(const PositionFix& fix) {
+    return IsNearRect(ReferenceMapPixel(fix), {0, 0, gReferenceViewWidth, gReferenceViewHeight + 1}, 0);
+}
+
+// A map moves only at the moment the track leaves it, so an operator who has panned away is not pulled back.
+void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
+    if (gReferenceWindow && !IsOnReferenceMap(fix) && (!before || IsOnReferenceMap(*before)))
+        RecentreReferenceMap(fix.latitude, fix.longitude);
+    if (gReferenceWindow && gRefMapFollows) return;
+    if (IsPointInMapView(MapPixel(fix)) || (before && !IsPointInMapView(MapPixel(*before)))) return;
+    SetMapCentre(fix.latitude, fix.longitude);
+    RecentreMap(fix.latitude, fix.longitude);
+}
+
+void MoveSymbol(int track, const PositionFix& fix, std::optional<double> reportedSpeed) {
+    TrackActivity& activity = gTrackActivity[track];
+    const auto before = activity.HasFix() ? std::optional(activity.CurrentFix()) : std::nullopt;
+    InvalidateTrack(track);
+    StoreFix(activity, fix, reportedSpeed);
+    InvalidateTrack(track);
+    RefreshTrackInfoBox(track);
+    if (!before) EnableActionButtonsAfterFirstFix();
+    if (track == gFollowedTrack) Follow(before, fix);
+}
+
+// For these users the server watches the regions, unless the organisation relays the alerts through them.
+bool WatchesAlertRegions() {
+    return gOrgRelayMode || (gUserLevel != 999 && gUserLevel != 998);
+}
+
+}  // namespace
+
+void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t time, bool moveSymbol,
+                         std::optional<double> reportedSpeed) {
+    if (time < 0 || !IsTrack(track)) return;
+    const PositionFix fix{static_cast<uint32_t>(time), std::clamp(latitude, -kPoleLatitude, kPoleLatitude),
+                          std::clamp(longitude, 0, kFullTurn)};
+    RefreshTrackStatusWindow(track);
+    TrackActivity& activity = gTrackActivity[track];
+    const bool hadFix = activity.HasFix();
+    if (hadFix && activity.CurrentFix() == fix) return;
+
+    if (time < CurrentUnixTime() + kLatestRecordedAhead) AppendTrackHistoryFix(track, fix);
+    activity.historyCursor = time;
+    activity.fixSource = kReceiverTracking;
+    if (!moveSymbol) return RefreshSensorStatusPanel(track, fix, true, false);
+
+    const PositionFix lastChecked = std::exchange(activity.regionCheckedFix, fix);
+    const bool locate = std::exchange(activity.locateOnNextFix, -1) >= 0;
+    const bool moves = !hadFix || MovesSymbol(activity.CurrentFix(), fix);
+    if (moves) MoveSymbol(track, fix, reportedSpeed);
+    if (locate) {
+        SetMapCentre(fix.latitude, fix.longitude);
+        ShowMapPoint(fix.latitude, fix.longitude);
+    }
+    RefreshSensorStatusPanel(track, fix, moves, true);
+    // Also for a step too small to see: an alarm must not depend on the scale of the map.
+    if (WatchesAlertRegions()) CheckTrackAgainstAlertRegions(track, hadFix ? &lastChecked : nullptr, fix);
+}
