@@ -12,6 +12,9 @@ enum class TracksListedStep { GivePluginsParentWindow, Count };
 // At a log-out and when the link is lost, while every table still stands: changed work is written to its files.
 enum class SaveWorkStep { OrganisationCircles, CloseAlertRegions, ClientObjects, Shapes, TextLabels, Count };
 
+// After those, when the operator only saved on the server and works on.
+enum class ResumeWorkStep { OpenAlertRegions, Count };
+
 // The log-in is over. The tracks are discarded and the server's files deleted after these.
 enum class EndLoginStep {
     ResetPlugins,

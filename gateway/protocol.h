@@ -9,6 +9,8 @@
 #include <string>
 #include <string_view>
 
+#include "mapengine/bytewriter.h"
+
 constexpr uint16_t kDefaultGatewayPort = 18771;
 constexpr uint32_t kKeepAliveMs = 30000;  // each side sends a keep-alive when it has sent nothing for so long
 constexpr uint32_t kSilenceMs = 90000;    // and takes the link as closed when it has received nothing for so long
@@ -67,39 +69,14 @@ constexpr uint8_t kNoSuchFile = 4;
 constexpr uint8_t kSetupActive = 1;
 constexpr uint8_t kSetupOption = 2;
 
-// Builds a packet field by field: Packet(PacketType::Rename).Text(from, kNameField).Text(to, kNameField).Bytes().
-class Packet {
-public:
-    explicit Packet(PacketType type);
+// The whole packet: its type, its length when the type has one, and the body.
+std::string Packet(PacketType type, const ByteWriter& body = {});
 
-    Packet& U8(uint8_t value);
-    Packet& U32(uint32_t value);
-    Packet& Text(std::string_view text, size_t width);  // cut so that its terminator fits
-    Packet& Text(std::string_view text);                // whole, with its terminator
-    Packet& Data(std::string_view bytes);
+// A reader that stands behind the header of a whole packet.
+ByteReader PacketBody(std::string_view packet);
 
-    std::string Bytes() const;
-
-private:
-    std::string bytes_;
-    bool hasLength_;
-};
-
-// Reads the fields of a whole packet in order. Past the end numbers are 0 and texts empty.
-class PacketFields {
-public:
-    explicit PacketFields(std::string_view packet);
-
-    uint8_t U8();
-    uint32_t U32();
-    int32_t I32() { return static_cast<int32_t>(U32()); }
-    std::string Text(size_t width);  // at most width - 1 characters
-    std::string Text();              // up to and including the next NUL
-    std::string_view Data(size_t count = std::string_view::npos);
-
-private:
-    std::string_view rest_;
-};
+// The text of a field, cut to what the field could hold with a terminator.
+std::string ReadField(ByteReader& body, size_t width);
 
 PacketType TypeOfPacket(std::string_view packet);
 

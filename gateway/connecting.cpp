@@ -1,0 +1,141 @@
+// The way from a server's name to an accepted log-in, and going it again after the link was lost.
+#include <optional>
+#include <utility>
+
+#include "gateway/login_state.h"
+#include "gateway/session.h"
+#include "platform/clock.h"
+#include "platform/resource.h"
+#include "shell/settings/options.h"
+#include "shell/view/messages.h"
+#include "unitcomm/network_config.h"
+#include "unitcomm/socket_queue.h"
+
+namespace {
+
+constexpr DWORD kStageTimeoutMs = 10000;
+constexpr DWORD kRetryMs = 30000;
+
+struct Attempt {
+    enum Stage { FindingHost, Connecting, AwaitingAnswer };
+
+    GatewayIdentity identity;
+    LoginListener listener;
+    bool automatic = false;
+    std::shared_ptr<const HostLookup> host = LookUpHost(identity.host);
+    SOCKET socket = INVALID_SOCKET;  // until it is connected and becomes the link
+    Stage stage = FindingHost;
+    DWORD stageStart = GetTickCount();
+};
+
+std::optional<Attempt> gAttempt;
+GatewayIdentity gLastAccepted;
+std::optional<DWORD> gRetryWaitStart;  // set while the log-in is to come back by itself
+
+void Fail(LoginOutcome outcome, const std::string& text) {
+    const LoginListener listener = gAttempt->listener;
+    CancelLogin();
+    listener(outcome, text);
+}
+
+void FailUnreachable() {
+    Fail(LoginOutcome::Failed, Translate("The server cannot be reached. Check its address and port."));
+}
+
+void EnterStage(Attempt::Stage stage) {
+    gAttempt->stage = stage;
+    gAttempt->stageStart = GetTickCount();
+}
+
+SocketAddress ServerAddress() {
+    return {*gAttempt->host->address, gAttempt->identity.port ? gAttempt->identity.port : kDefaultGatewayPort};
+}
+
+void Connect() {
+    if (!gAttempt->host->address) return Fail(LoginOutcome::Failed, Translate("No server of this name was found."));
+    gAttempt->socket = OpenTcpSocket();
+    if (!StartConnect(gAttempt->socket, ServerAddress())) return FailUnreachable();
+    EnterStage(Attempt::Connecting);
+}
+
+void SendLogin() {
+    gNetworkConfig.gatewayAddress = ServerAddress();
+    SaveNetworkConfig();
+    const SOCKET socket = std::exchange(gAttempt->socket, INVALID_SOCKET);
+    OpenGatewayLink(socket);
+    const GatewayIdentity& identity = gAttempt->identity;
+    ByteWriter body;
+    body.Text(identity.organisation, kOrganisationField).Text(identity.user, kNameField);
+    SendPacket(Packet(PacketType::Login, body.Text(identity.password, kPasswordField)));
+    FlushSocketQueue(socket);
+    EnterStage(Attempt::AwaitingAnswer);
+}
+
+void AdvanceAttempt() {
+    if (gAttempt->stage == Attempt::FindingHost && gAttempt->host->done) Connect();
+    if (gAttempt && gAttempt->stage == Attempt::Connecting) {
+        const ConnectResult result = ConnectState(gAttempt->socket);
+        if (result == ConnectResult::Failed) return FailUnreachable();
+        if (result == ConnectResult::Connected) SendLogin();
+    }
+    if (gAttempt && GetTickCount() - gAttempt->stageStart >= kStageTimeoutMs)
+        Fail(LoginOutcome::Failed, Translate("The server does not answer."));
+}
+
+void Retry() {
+    gRetryWaitStart = GetTickCount();
+    PostIncomingMessage("Retrying login to the gateway...", kTransientMessage);
+    const auto listener = [](LoginOutcome outcome, const std::string& text) {
+        if (outcome != LoginOutcome::Refused) return;
+        gRetryWaitStart.reset();  // the same password would be refused for ever
+        PostIncomingMessage(text, kTransientMessage);
+    };
+    gAttempt = Attempt{gLastAccepted, listener, true};
+}
+
+}  // namespace
+
+void BeginLogin(const GatewayIdentity& identity, LoginListener listener) {
+    CancelLogin();
+    gAttempt = Attempt{identity, std::move(listener)};
+    AdvanceAttempt();
+}
+
+void CancelLogin() {
+    if (!gAttempt) return;
+    if (gAttempt->socket != INVALID_SOCKET) closesocket(gAttempt->socket);
+    gAttempt.reset();
+    CloseGatewayLink();
+}
+
+void HandleLoginAnswer(std::string_view packet) {
+    if (!gAttempt) return;
+    ByteReader body = PacketBody(packet);
+    const bool refused = body.U8() != 0;
+    const LoginAnswer answer{body.U32(), body.U8() != 0, body.U32()};
+    if (refused) {
+        constexpr size_t kLongestReason = 500;
+        const std::string reason = body.CString().substr(0, kLongestReason);
+        return Fail(LoginOutcome::Refused, reason.empty() ? "User name or Password not found!!!" : reason);
+    }
+    const Attempt attempt = *std::exchange(gAttempt, std::nullopt);
+    gLastAccepted = attempt.identity;
+    gRetryWaitStart.reset();
+    StartGatewayLogin(attempt.identity, answer, attempt.automatic);
+    attempt.listener(LoginOutcome::Accepted, "");
+}
+
+void HandleLinkLoss() {
+    PostIncomingMessage("Logged off Automatic by gateway", kTransientMessage);
+    if (gAttempt) {
+        Fail(LoginOutcome::Failed, Translate("The server has closed the connection."));
+    } else if (gGatewayLoggedIn && AbandonGatewayLogin()) {
+        gRetryWaitStart = GetTickCount();
+    }
+}
+
+void ConnectingTick() {
+    const bool retryDue = gRetryWaitStart && GetTickCount() - *gRetryWaitStart >= kRetryMs;
+    if (retryDue && !gAttempt && !gLoginDialog && gAutoReconnect == kOptionOn && gManualConnection != kOptionOn) Retry();
+    if (gAttempt) AdvanceAttempt();
+}

@@ -1,0 +1,36 @@
+// The table of the files that the server keeps: whose they are, who reads them, and which are fetched at log-in.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "gateway/server_files.h"
+
+struct FileSyncEntry {
+    std::string_view name;  // as the file is spelled in the data folder
+    uint8_t flags = 0;      // kOwnFile, or 0 for the organisation's
+    bool atLogin = false;
+    ServerFileReader reader = nullptr;
+};
+
+// In the order of fetching.
+std::span<const FileSyncEntry> ServerFileTable();
+// Null for a file without a row.
+const FileSyncEntry* FindServerFile(std::string_view name);
+void RunServerFileReader(const std::string& name);
+
+// Files that only make sense together, and are marked and sent as one.
+struct FileGroup {
+    std::string description;  // in the language of the interface
+    std::vector<std::string> names;
+};
+
+FileGroup GroupOfFile(const std::string& name);
+
+// The button layout of a user who has none of his own.
+std::string LayoutFileOfLevel();
+
+// Removes the local copies at the end of a log-in, except those that the server does not have yet.
+void DeleteServerFiles();

@@ -1,0 +1,143 @@
+// Keeps the list of changed files, and asks the operator what is to become of them.
+#include "gateway/files/unsent.h"
+
+#include <algorithm>
+
+#include "gateway/files/file_table.h"
+#include "gateway/files/transfers.h"
+#include "gateway/login_state.h"
+#include "gateway/protocol.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "shell/files.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/ui/textutil.h"
+#include "shell/view/messages.h"
+#include "unitcomm/network_config.h"
+
+namespace {
+
+using Names = std::vector<std::string>;
+
+constexpr char kListFile[] = "unsent.txt";
+
+struct UnsentList {
+    std::string owner;
+    Names names;
+};
+
+std::string gOwner;  // who logged in last
+Names gLeftOver;     // what the list held then
+
+bool Holds(const Names& names, const std::string& name) {
+    return std::ranges::any_of(names, [&](const std::string& other) { return EqualsNoCase(other, name); });
+}
+
+void Remove(Names& names, const Names& unwanted) {
+    std::erase_if(names, [&](const std::string& name) { return Holds(unwanted, name); });
+}
+
+UnsentList ReadList() {
+    Names lines = ReadTextLines(kListFile).value_or(Names{});
+    if (lines.empty()) return {gOwner.empty() ? gNetworkConfig.organisation + "," + gNetworkConfig.user : gOwner, {}};
+    UnsentList list{lines.front(), {}};
+    std::copy_if(lines.begin() + 1, lines.end(), std::back_inserter(list.names), IsExchangeableFile);
+    return list;
+}
+
+void WriteList(UnsentList list) {
+    if (list.names.empty()) {
+        DeleteFile(kListFile);
+        return;
+    }
+    list.names.insert(list.names.begin(), list.owner);
+    if (!WriteTextLines(kListFile, list.names))
+        PostIncomingMessage(Format(Translate("%s could not be written"), kListFile), kTransientMessage);
+}
+
+void RemoveUnsent(const Names& names) {
+    UnsentList list = ReadList();
+    Remove(list.names, names);
+    WriteList(list);
+}
+
+std::string OneToALine(const Names& names) {
+    std::string text = "\n";
+    for (const std::string& name : names) text += "\n" + name;
+    return text;
+}
+
+bool Ask(const std::string& question) {
+    return MessageBox(gMainWindow, question, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
+}  // namespace
+
+bool IsUnsent(const std::string& name) {
+    return Holds(ReadList().names, name);
+}
+
+void AddUnsent(const Names& names) {
+    UnsentList list = ReadList();
+    const size_t before = list.names.size();
+    for (const std::string& name : names)
+        if (!Holds(list.names, name) && IsExchangeableFile(name)) list.names.push_back(name);
+    if (list.names.size() > before) WriteList(list);
+}
+
+void ConfirmSent(const std::string& name) {
+    RemoveUnsent({name});
+}
+
+void MarkServerFileChanged(const std::string& name) {
+    const FileGroup group = GroupOfFile(ServerFileName(name));
+    AddUnsent(group.names);
+    for (const std::string& member : group.names) OutdateUpload(member);
+}
+
+void ClaimUnsentFiles(const std::string& organisation, const std::string& user) {
+    const UnsentList list = ReadList();
+    gOwner = organisation + "," + user;
+    gLeftOver = list.owner == gOwner ? list.names : Names{};
+    if (list.owner == gOwner) return;
+
+    Names putAside;
+    for (const std::string& name : list.names)
+        if (MoveFile(name, name + ".unsent")) putAside.push_back(name + ".unsent");
+    DeleteFile(kListFile);
+    if (putAside.empty()) return;
+    const std::string text = Format(Translate("Changes of %s never reached the server. They are kept in these files:"), list.owner);
+    PostMainWindowText(text + OneToALine(putAside), MB_ICONEXCLAMATION);
+}
+
+void OfferFilesLeftUnsent(bool ask) {
+    const Names names = gLeftOver;
+    if (names.empty()) return;
+    if (ask && !Ask(Translate("These files were changed here and have not reached the server. Send them now?") + OneToALine(names))) return;
+    for (const std::string& name : names) UploadChangedFile(name);
+}
+
+void SaveChangedFilesOnServer() {
+    Names names = ReadList().names;
+    std::erase_if(names, IsUploadQueued);
+    while (!names.empty() && gGatewayLoggedIn) {
+        const FileGroup group = GroupOfFile(names.front());
+        Names members;
+        for (const std::string& name : names)
+            if (GroupOfFile(name).description == group.description) members.push_back(name);
+        Remove(names, members);
+        if (Ask(Format(Translate("Save %s on the server?"), group.description)))
+            std::ranges::for_each(members, UploadChangedFile);
+        else
+            RemoveUnsent(members);
+    }
+}
+
+void ReportUnsentFiles() {
+    const Names names = ReadList().names;
+    if (names.empty()) return;
+    const std::string text = Translate("These files could not be stored on the server. They stay here until your next log-in:");
+    MessageBox(gMainWindow, text + OneToALine(names), Translate("Save on the server"), MB_ICONEXCLAMATION);
+}

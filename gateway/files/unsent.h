@@ -1,0 +1,20 @@
+// "unsent.txt": the files that were changed here and that the server has not confirmed yet. Its first line is
+// "organisation,user", then comes one name to a line. The file alone holds this knowledge, so it outlives a crash.
+#pragma once
+
+#include <string>
+#include <vector>
+
+bool IsUnsent(const std::string& name);
+void AddUnsent(const std::vector<std::string>& names);
+// The server has the file as it is here.
+void ConfirmSent(const std::string& name);
+
+// At log-in. Files that somebody else has left are put aside as "<name>.unsent", and the operator is told.
+void ClaimUnsentFiles(const std::string& organisation, const std::string& user);
+
+// Once the log-in's files are there: sends what an earlier log-in of this user has left, if need be after asking.
+void OfferFilesLeftUnsent(bool ask);
+
+// After a log-out: tells the operator what the server did not get.
+void ReportUnsentFiles();

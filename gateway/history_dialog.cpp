@@ -1,0 +1,133 @@
+// The dialog that chooses which part of a vehicle's past is replayed, and where it comes from.
+#include <algorithm>
+#include <ctime>
+#include <utility>
+
+#include "gateway/history.h"
+#include "gateway/login_state.h"
+#include "gateway/session.h"
+#include "platform/clock.h"
+#include "platform/controls.h"
+#include "platform/resource.h"
+#include "shell/geo/formats.h"
+#include "shell/settings/options.h"
+#include "tracks/history_search.h"
+#include "tracks/replay.h"
+#include "tracks/track_files.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+constexpr int kTrackName = 150;
+constexpr int kFrom = 376;
+constexpr int kUntil = 310;
+constexpr int kLocal = 506;
+constexpr int kServer = 507;
+constexpr int kProgress = 262;
+
+constexpr INT_PTR kReplay = 0;
+constexpr uint32_t kOfferedSeconds = 3600;
+
+void ShowTime(HWND dialog, int id, uint32_t time) {
+    const std::tm shown = ShownTime(time);
+    const SYSTEMTIME fields{WORD(shown.tm_year + 1900), WORD(shown.tm_mon + 1), WORD(shown.tm_wday), WORD(shown.tm_mday),
+                            WORD(shown.tm_hour), WORD(shown.tm_min), WORD(shown.tm_sec), 0};
+    SendDlgItemMessage(dialog, id, DTM_SETFORMAT, 0, gDateOrderAmerican ? "MM/dd/yyyy  HH:mm:ss" : "dd/MM/yyyy  HH:mm:ss");
+    SendDlgItemMessage(dialog, id, DTM_SETSYSTEMTIME, 0, &fields);
+}
+
+uint32_t ReadTime(HWND dialog, int id) {
+    SYSTEMTIME fields{};
+    SendDlgItemMessage(dialog, id, DTM_GETSYSTEMTIME, 0, &fields);
+    std::tm shown{};
+    shown.tm_year = fields.wYear - 1900;
+    shown.tm_mon = fields.wMonth - 1;
+    shown.tm_mday = fields.wDay;
+    shown.tm_hour = fields.wHour;
+    shown.tm_min = fields.wMinute;
+    shown.tm_sec = fields.wSecond;
+    return static_cast<uint32_t>(std::clamp<time_t>(timegm(&shown) - gTimeZoneOffset, 0, INT32_MAX));
+}
+
+std::pair<uint32_t, uint32_t> ReadSpan(HWND dialog) {
+    return std::minmax({ReadTime(dialog, kFrom), ReadTime(dialog, kUntil)});
+}
+
+void ShowBusy(HWND dialog, bool busy) {
+    for (int id : {kFrom, kUntil, kLocal, kServer, IDOK}) EnableDlgItem(dialog, id, !busy);
+    ShowDlgItem(dialog, kProgress, busy);
+    SetFocus(GetDlgItem(dialog, busy ? IDCANCEL : IDOK));
+}
+
+// Sets the history track to the first record of the span. False when the span holds none.
+bool PrepareReplay(const std::string& name, uint32_t from, uint32_t until) {
+    const std::string fileName = TrackFileName(name, ".bin");
+    SortTrackHistory(fileName);
+    const HistoryFile file(name);
+    int32_t first = from > 0 ? FindHistoryRecordByTime(file, from - 1) : 0;
+    if (file.Read(first).value_or(PositionFix{}).time < from) first += kFixSize;
+    if (const auto fix = file.Read(first); !fix || fix->time > until) return false;
+
+    const int track = AddTrack(name, kHistoryTrack, kGatewaySource);
+    if (track < 0) return false;
+    TrackActivity& activity = gTrackActivity[track];
+    activity.fetchFrom = from;
+    activity.fetchTo = until;
+    activity.fixSource = kSpanBetweenTimes;
+    activity.historyStart = activity.historyCursor = first;
+    activity.historyEnd = FindHistoryRecordByTime(file, until);
+    activity.measuredSpan = {-1, -1};
+    ShowFetchedHistory(fileName);
+    ShowReplayRecord(track);
+    return true;
+}
+
+void Replay(HWND dialog) {
+    const auto [from, until] = ReadSpan(dialog);
+    if (PrepareReplay(GetDlgItemText(dialog, kTrackName), from, until))
+        EndDialog(dialog, kReplay);
+    else
+        MessageBox(dialog, Translate("Nothing was recorded of this vehicle in that time."), GetWindowText(dialog), MB_ICONINFORMATION);
+}
+
+void Confirm(HWND dialog) {
+    const std::string name = GetDlgItemText(dialog, kTrackName);
+    if (IsDlgButtonChecked(dialog, kLocal) || TrackFileName(name, ".bin").empty()) return Replay(dialog);
+    const auto [from, until] = ReadSpan(dialog);
+    ShowBusy(dialog, true);
+    RequestTrackHistory(name, from, until);
+}
+
+void Fill(HWND dialog, int track) {
+    if (IsTrack(track)) SetDlgItemText(dialog, kTrackName, gTracks[track].name);
+    ShowTime(dialog, kFrom, CurrentUnixTime() - kOfferedSeconds);
+    ShowTime(dialog, kUntil, CurrentUnixTime());
+    CheckRadioButton(dialog, kLocal, kServer, gGatewayLoggedIn ? kServer : kLocal);
+    EnableDlgItem(dialog, kServer, gGatewayLoggedIn);
+    SetFocus(GetDlgItem(dialog, IDOK));
+}
+
+}  // namespace
+
+INT_PTR ReplayDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_INITDIALOG:
+            gHistoryDialog = dialog;
+            Fill(dialog, static_cast<int>(lParam));
+            return false;
+        case WM_COMMAND:
+            if (LOWORD(wParam) == IDOK && IsWindowEnabled(GetDlgItem(dialog, IDOK))) Confirm(dialog);
+            if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, IDCANCEL);
+            return true;
+        case kHistoryArrivedMessage:
+            if (IsWindowEnabled(GetDlgItem(dialog, IDOK))) return true;  // somebody else had asked
+            ShowBusy(dialog, false);
+            if (wParam) Replay(dialog);
+            return true;
+        case WM_DESTROY:
+            gHistoryDialog = nullptr;
+            ForgetHistoryRequest();
+            return false;
+        default: return false;
+    }
+}

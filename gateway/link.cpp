@@ -1,0 +1,148 @@
+// Reads the gateway socket, hands the packets to their handlers, and keeps the link alive.
+#include "gateway/link.h"
+
+#include <map>
+#include <utility>
+
+#include "gateway/files/transfers.h"
+#include "gateway/login_state.h"
+#include "gateway/packets.h"
+#include "gateway/session.h"
+#include "platform/clock.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "tracks/track_list.h"
+#include "unitcomm/socket_layer.h"
+#include "unitcomm/socket_queue.h"
+
+namespace {
+
+// Packets get so much time between two ticks. The rest of a flood waits in the socket, and the window stays alive.
+constexpr DWORD kReceiveMsPerTick = 30;
+
+struct Link {
+    PacketStream input{Sender::Server};
+    DWORD lastSent = GetTickCount();
+    DWORD lastReceived = GetTickCount();
+    DWORD receiveMs = 0;  // used since the last tick
+    bool closed = false;  // by the peer; acted on behind the packets that came before
+};
+
+std::map<PacketType, GatewayPacketHandler> gHandlers;
+Link gLink;
+bool gReceiving = false;  // a handler may open a dialog, whose loop runs the tick again
+
+// False when nothing more has come.
+bool ReadSocket() {
+    char buffer[1 << 16];
+    const int count = ReceiveFromSocket(gGatewaySocket, buffer, sizeof buffer);
+    if (count <= 0) {
+        if (count == 0 || LastSocketError() == SocketError::Broken) gLink.closed = true;
+        return false;
+    }
+    gTcpBytesIn += count;
+    gLink.lastReceived = GetTickCount();
+    gLink.input.Append({buffer, static_cast<size_t>(count)});
+    return true;
+}
+
+// Handles packets until none is left or the time is used up. False when the link has come to its end.
+bool HandlePackets() {
+    const DWORD start = GetTickCount() - gLink.receiveMs;
+    while (gGatewaySocket != INVALID_SOCKET && (gLink.receiveMs = GetTickCount() - start) < kReceiveMsPerTick) {
+        if (const std::optional<std::string> packet = gLink.input.Next()) {
+            const PacketType type = TypeOfPacket(*packet);
+            if (type == PacketType::Logout) return false;
+            const bool expected = gGatewayLoggedIn != (type == PacketType::LoginAnswer);
+            if (const GatewayPacketHandler handler = gHandlers[type]; handler && expected) handler(*packet);
+        } else if (gLink.input.IsBroken()) {
+            return false;
+        } else if (!ReadSocket()) {
+            return !gLink.closed && GetTickCount() - gLink.lastReceived < kSilenceMs;
+        }
+    }
+    return true;
+}
+
+// The rows show what changes with time alone, such as how long a vehicle has been silent.
+void RefreshTrackListThrottled() {
+    constexpr DWORD kRefreshMs = 5000;
+    static DWORD last = 0;
+    if (!gGatewayTracksReady || GetTickCount() - last < kRefreshMs) return;
+    last = GetTickCount();
+    InvalidateTrackList();
+}
+
+// Nothing that is broadcast to this port has a meaning here, but unread it would pile up.
+void DropBroadcasts() {
+    constexpr int kMostPerTick = 100;
+    char byte = 0;
+    for (int i = 0; i < kMostPerTick && gBroadcastSocket != INVALID_SOCKET; ++i)
+        if (ReceiveFromSocket(gBroadcastSocket, &byte, 1) < 0) return;
+}
+
+}  // namespace
+
+void SetGatewayPacketHandler(PacketType type, GatewayPacketHandler handler) {
+    gHandlers[type] = handler;
+}
+
+void OpenGatewayLink(SOCKET socket) {
+    gGatewaySocket = socket;
+    gLink = {};
+    WSAAsyncSelect(socket, gMainWindow, kMsgSocketEvent, FD_READ | FD_WRITE | FD_CLOSE);
+}
+
+void CloseGatewayLink() {
+    if (gGatewaySocket != INVALID_SOCKET) CloseSocketGracefully(gGatewaySocket);
+    gLink = {};
+}
+
+bool SendPacket(std::string_view packet) {
+    if (gGatewaySocket == INVALID_SOCKET) return false;
+    SendToGateway(packet);
+    gLink.lastSent = GetTickCount();
+    return true;
+}
+
+void ReceiveGatewayPackets() {
+    if (gReceiving || gGatewaySocket == INVALID_SOCKET) return;
+    gReceiving = true;
+    const bool open = HandlePackets();
+    gReceiving = false;
+    if (open) {
+        FlushSocketQueue(gGatewaySocket);  // the log-in's files are asked for one by one
+    } else {
+        FreeSocketQueue(gGatewaySocket);  // or closing would wait for a peer that is gone
+        CloseGatewayLink();
+        HandleLinkLoss();
+    }
+}
+
+void HandleGatewaySocketClosed(int socket) {
+    if (socket == gGatewaySocket) gLink.closed = true;
+}
+
+void HandleSocketNotification(int socket, int event) {
+    if (socket != gGatewaySocket) return;
+    if (event == FD_WRITE) return FlushSocketQueue(socket);
+    if (event == FD_CLOSE) HandleGatewaySocketClosed(socket);
+    ReceiveGatewayPackets();
+}
+
+void GatewayTick() {
+    gLink.receiveMs = 0;
+    ReceiveGatewayPackets();
+    if (GetTickCount() - gLink.lastSent >= kKeepAliveMs) SendPacket(Packet(PacketType::KeepAlive));
+    ConnectingTick();
+    if (std::exchange(gTrackListStale, false)) RefillTrackList();
+    RefreshTrackListThrottled();
+    DropBroadcasts();
+    // While a handler holds up the reading, nothing can be said to be overdue.
+    if (!gReceiving) {
+        FetchTick();
+        HistoryTick();
+    }
+    UploadTick();
+    FlushSocketQueue(kAllSockets);
+    LoginTick();  // last, for it may ask the operator
+}

@@ -1,0 +1,60 @@
+// The gateway's rows in the program's tables.
+#include "gateway/register.h"
+
+#include "gateway/files/transfers.h"
+#include "gateway/link.h"
+#include "gateway/login.h"
+#include "gateway/login_state.h"
+#include "gateway/organisation.h"
+#include "gateway/packets.h"
+#include "gateway/server_files.h"
+#include "gateway/services.h"
+#include "gateway/session.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/steps.h"
+#include "shell/ui/toolbar.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+void RequestCoolingStates() {
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& activity = gTrackActivity[track];
+        const bool inService = activity.linkState >= kLinkOnLine && activity.linkState <= kLinkPoweredOff;
+        if (gTracks[track].kind == kGatewayTrack && activity.IsActive() && inService)
+            SendGatewayCommand("Lupo,CoolStatusRequest," + gTracks[track].name);
+    }
+}
+
+void RequestServerMap() {
+    const GeoPoint southWest = ScreenToGeo(gMainView, gViewWidth, gViewHeight, 0, gViewHeight);
+    const GeoPoint northEast = ScreenToGeo(gMainView, gViewWidth, gViewHeight, gViewWidth, 0);
+    SendGatewayPacket31(southWest.lat, southWest.lon, northEast.lat, northEast.lon, TruncateInt(gMapScale));
+}
+
+}  // namespace
+
+void RegisterGateway() {
+    SetCommand(kCmdConnect, ShowLoginDialog);
+    SetCommand(kCmdDisconnect, LogoutFromGateway);
+    SetCommand(kCmdSaveOnServer, SaveWorkOnServer);
+    RegisterDialog("HISTORYCLIENTFOUND", ReplayDialogProc);
+    SetMessageHandler(kMsgSocketEvent, [](WPARAM socket, LPARAM event) {
+        HandleSocketNotification(static_cast<SOCKET>(socket), WSAGETSELECTEVENT(event));
+    });
+
+    SetStep(StartStep::ReadValidIps, ReadValidIps);
+    SetStep(TickStep::Gateway, GatewayTick);
+    SetStep(SettingsStep::RequestCoolingStates, RequestCoolingStates);
+    SetStep(SettingsStep::RequestTemperatureText, RequestTemperatureText);
+    SetStep(SettingsStep::RequestEventManagement, RequestEventManagement);
+    SetStep(ViewStep::RequestServerMap, RequestServerMap);
+    SetStep(QuitStep::LogOut, HandleGatewayLogout);
+
+    SetGatewayPacketHandler(PacketType::LoginAnswer, HandleLoginAnswer);
+    SetGatewayPacketHandler(PacketType::FileData, HandleFileBlock);
+    SetGatewayPacketHandler(PacketType::FileStored, HandleFileStored);
+    RegisterTrackSetupPackets();
+    RegisterTrafficPackets();
+}

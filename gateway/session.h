@@ -1,0 +1,86 @@
+// What the files of this folder ask of each other.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "gateway/protocol.h"
+#include "platform/dialog.h"
+#include "platform/socket.h"
+
+// link.cpp
+
+// Makes a connected socket the gateway link.
+void OpenGatewayLink(SOCKET socket);
+// Closes it; what was received and not yet handled is dropped.
+void CloseGatewayLink();
+// Queues a whole packet. False when the link is down.
+bool SendPacket(std::string_view packet);
+
+// connecting.cpp
+
+struct GatewayIdentity {
+    std::string host;
+    uint16_t port = 0;  // 0: the default
+    std::string organisation;
+    std::string user;
+    std::string password;
+};
+
+enum class LoginOutcome { Accepted, Refused, Failed };
+
+// Told how a log-in ended and, unless it was accepted, why. It may
+// run inside a packet handler, so it must not wait for the operator.
+using LoginListener = std::function<void(LoginOutcome outcome, const std::string& text)>;
+
+// Finds the server, connects and logs in, without holding up the program.
+void BeginLogin(const GatewayIdentity& identity, LoginListener listener);
+// Gives that up; the listener is not told.
+void CancelLogin();
+void HandleLoginAnswer(std::string_view packet);
+// The link has closed, for whatever reason but a log-out.
+void HandleLinkLoss();
+void ConnectingTick();
+
+// login.cpp
+
+struct LoginAnswer {
+    uint32_t level = 0;
+    bool administrator = false;
+    uint32_t switches = 0;
+};
+
+void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic);
+// Ends a log-in whose link is gone. False when the operator was logging out anyway.
+bool AbandonGatewayLogin();
+// The menu's "Save changes on the server".
+void SaveWorkOnServer();
+void LoginTick();
+
+// login_dialog.cpp
+
+inline HWND gLoginDialog = nullptr;
+void ShowLoginDialog();
+INT_PTR GatewayLoginDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+
+// track_setup.cpp, traffic.cpp
+
+// Has the track list refilled at the next tick, once for any number of changes.
+inline bool gTrackListStale = false;
+void RegisterTrackSetupPackets();
+void RegisterTrafficPackets();
+// Tells the server which tracks the operator has left active.
+void SendTrackSetup();
+
+// history.cpp, history_dialog.cpp
+
+inline HWND gHistoryDialog = nullptr;
+// Posted to it when the wait for a history is over; wParam: whether it came.
+constexpr UINT kHistoryArrivedMessage = WM_USER + 1;
+
+// Takes the block when it belongs to the history that was asked for.
+bool TakeHistoryBlock(const FileBlock& block);
+void ForgetHistoryRequest();
+void HistoryTick();
+INT_PTR ReplayDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

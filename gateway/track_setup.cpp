@@ -1,0 +1,182 @@
+// Builds the track tables from the server's set-up packets, and takes them down again.
+#include "gateway/track_setup.h"
+
+#include <map>
+
+#include "gateway/files/transfers.h"
+#include "gateway/login_state.h"
+#include "gateway/packets.h"
+#include "gateway/session.h"
+#include "integration/plugin_host.h"
+#include "platform/file.h"
+#include "shell/ui/textutil.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/view/messages.h"
+#include "tracks/button_layouts.h"
+#include "tracks/replay.h"
+#include "tracks/track_files.h"
+#include "tracks/track_link.h"
+#include "tracks/track_status.h"
+#include "tracks/track_tables.h"
+#include "unitcomm/port_table.h"
+
+namespace {
+
+constexpr uint8_t kAddedLater = 1;  // of gatewayFlags, beside kSetupOption
+
+// Whether the server last called a track active. Only a change of that acts, so that what the operator has activated
+// or deactivated stays so.
+std::map<int, bool> gAnnouncedActive;
+bool gProgressShown = false;
+
+void Activate(int track) {
+    ResetTrackActivity(track);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.sourcePort = kGatewaySource;
+    activity.lineState = kOnLine;
+    activity.historyRecording = true;
+    activity.sensorDisplay = kShowNoReadings;
+    activity.temperatures = {};
+}
+
+void Deactivate(int track) {
+    StopTrack(track);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.lineState = kOffLine;
+    activity.recentIndex = activity.trailIndex = -1;
+}
+
+void FollowActiveBit(int track, bool active) {
+    const auto [last, first] = gAnnouncedActive.try_emplace(track, active);
+    if (!first && last->second == active) return;
+    last->second = active;
+    if (active == gTrackActivity[track].IsActive()) return;
+    active ? Activate(track) : Deactivate(track);
+}
+
+int PluginOfTrack(std::string_view name) {
+    for (size_t i = 0; i < gPluginTable.size(); ++i)
+        if (!gPluginTable[i].prefix.empty() && StartsWithNoCase(name, gPluginTable[i].prefix)) return static_cast<int>(i);
+    return -1;
+}
+
+int CreateAnnouncedTrack(const std::string& name) {
+    const int track = CreateTrack(name, kGatewayTrack);
+    if (track < 0) return track;
+    TrackActivity& activity = gTrackActivity[track];
+    activity.lineState = kOffLine;
+    activity.listed = true;
+    activity.pluginIndex = PluginOfTrack(name);
+    activity.gatewayFlags = gGatewayTracksReady ? kAddedLater : 0;
+    return track;
+}
+
+int ReadTrack(ByteReader& body) {
+    return FindTrackByName(ReadField(body, kNameField), kGatewayTrack);
+}
+
+void HandleTrackInfo(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const int track = ReadTrack(body);
+    if (track < 0) return;
+    TrackRecord& record = gTracks[track];
+    record.linkType = static_cast<char>(body.U8());
+    record.unitId = ReadField(body, kUnitIdField);
+    record.unitNumber = body.U32();
+    record.address = ReadField(body, kUnitAddressField);
+}
+
+void HandleSetupComplete(std::string_view) {
+    gTrackListStale = true;
+    if (gGatewayTracksReady) return;
+    gGatewayTracksReady = true;
+    FetchLoginFiles();
+}
+
+void HandleTrackGroup(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const int track = ReadTrack(body);
+    if (track < 0) return;
+    gTracks[track].truckTypeId = body.U32();
+    gTracks[track].territoryId = body.U32();
+    gTrackListStale = true;
+}
+
+void HandleRename(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const int track = ReadTrack(body);
+    const std::string name = ReadField(body, kNameField);
+    if (track < 0 || name.empty() || FindTrackByName(name, kGatewayTrack) >= 0) return;
+    const std::string oldFile = TrackFileName(gTracks[track].name, ".bin");
+    const std::string newFile = TrackFileName(name, ".bin");
+    ReleaseHistoryFile(oldFile);
+    if (!oldFile.empty() && !newFile.empty() && !FileExists(newFile)) MoveFile(oldFile, newFile);
+    RenameTrack(track, name);
+    gTrackListStale = true;
+}
+
+}  // namespace
+
+void HandleTrackSetup(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const std::string name = ReadField(body, kNameField);
+    if (name.empty()) return;
+    int track = FindTrackByName(name, kGatewayTrack);
+    if (track < 0) track = CreateAnnouncedTrack(name);
+    if (track < 0) return;
+
+    TrackRecord& record = gTracks[track];
+    TrackActivity& activity = gTrackActivity[track];
+    record.color = body.U32();
+    record.symbol = body.U8();
+    record.truckTypeId = body.U32();
+    record.territoryId = body.U32();
+    activity.linkState = body.U8();
+    const uint8_t options = body.U8();
+    activity.gatewayFlags = (activity.gatewayFlags & ~kSetupOption) | (options & kSetupOption);
+    FollowActiveBit(track, options & kSetupActive);
+
+    if (gGatewayTracksReady) {
+        gTrackListStale = true;
+    } else if (!gAlarmUserWindow && !gProgressShown) {
+        gProgressShown = true;
+        PostIncomingMessage("Receiving Track Information...", kTransientMessage);
+    }
+}
+
+void SendTrackSetup() {
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackRecord& record = gTracks[track];
+        const TrackActivity& activity = gTrackActivity[track];
+        if (record.kind != kGatewayTrack) continue;
+        ByteWriter body;
+        body.Text(record.name, kNameField).U32(record.color).U8(record.symbol).U32(record.truckTypeId);
+        body.U32(record.territoryId).U8(activity.linkState);
+        body.U8((activity.gatewayFlags & kSetupOption) | (activity.IsActive() ? kSetupActive : 0));
+        SendPacket(Packet(PacketType::TrackSetup, body));
+    }
+}
+
+void DiscardGatewayTracks() {
+    if (gHistoryDialog) EndDialog(gHistoryDialog, IDCANCEL);
+    if (gHistoryMode) EndReplayMode();
+    CloseReplayWindows();
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind != kGatewayTrack && gTrackActivity[track].IsActive()) StopTrack(track);
+        if (gTrackActivity[track].window) DestroyWindow(gTrackActivity[track].window);
+    }
+    DestroyWindow(gSensorStatusPanel);
+    gStatusTrack = -1;
+    FreeAllPortLines();
+    DiscardAllTracks();
+    gAnnouncedActive.clear();
+    gProgressShown = false;
+}
+
+void RegisterTrackSetupPackets() {
+    SetGatewayPacketHandler(PacketType::TrackSetup, HandleTrackSetup);
+    SetGatewayPacketHandler(PacketType::TrackInfo, HandleTrackInfo);
+    SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
+    SetGatewayPacketHandler(PacketType::TrackGroup, HandleTrackGroup);
+    SetGatewayPacketHandler(PacketType::Rename, HandleRename);
+}

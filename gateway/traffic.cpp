@@ -1,0 +1,73 @@
+// What the vehicles report through the gateway: positions, messages of their units, and events.
+#include "gateway/packets.h"
+#include "gateway/session.h"
+#include "shell/scan.h"
+#include "shell/view/messages.h"
+#include "tracks/track_position.h"
+#include "tracks/track_tables.h"
+#include "unitcomm/dispatcher.h"
+#include "unitreports/positions.h"
+#include "unitreports/unit_event.h"
+
+namespace {
+
+constexpr int32_t kNoPosition = -1;
+
+// In an event record.
+constexpr uint8_t kRelayedEventType = 255;
+constexpr size_t kEventFault = 20;
+constexpr size_t kEventTime = 22;
+constexpr size_t kEventLatitude = 26;
+constexpr size_t kEventLongitude = 30;
+
+void HandlePosition(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const std::string name = ReadField(body, kNameField);
+    const int32_t latitude = body.I32();
+    const int32_t longitude = body.I32();
+    const uint32_t time = body.U32();
+    const uint8_t speed = body.U8();
+    const uint8_t heading = body.U8();
+    if (name.empty() || (latitude == kNoPosition && longitude == kNoPosition)) return;
+
+    int track = FindTrackByName(name, kGatewayTrack);
+    if (track < 0) {
+        track = AddTrack(name, kGatewayTrack, kGatewaySource);
+        gTrackListStale = true;
+    }
+    if (track >= 0 && gTrackActivity[track].IsActive()) ApplyUnitFix(track, time, latitude, longitude, speed, heading, kNoFixValue);
+}
+
+void HandleUnitMessage(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const std::string name = ReadField(body, kNameField);
+    const int track = FindTrackByName(name, kGatewayTrack);
+    if (track < 0)
+        PostIncomingMessage(Format("ZPU %s is found, but not set up", name), kTransientMessage);
+    else if (gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked && !body.AtEnd())
+        DispatchUnitMessage(kGatewaySource, AsText(body.Rest()), track);
+}
+
+void HandleUnitEvent(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const int track = FindTrackByName(ReadField(body, kNameField), kGatewayTrack);
+    if (track < 0 || !gTrackActivity[track].IsActive()) return;
+    std::string record(AsText(body.Bytes(kEventRecordSize)));
+    record[0] = static_cast<char>(kRelayedEventType);
+
+    // The event's handler moves a track only for reports that came in on a port.
+    const UnitMessageView event(record);
+    const int32_t time = event.i32(kEventTime);
+    const TrackActivity& activity = gTrackActivity[track];
+    const bool newer = !activity.HasFix() || static_cast<int32_t>(activity.CurrentFix().time) < time;
+    if (newer && event.u8(kEventFault) == 0) UpdateTrackPosition(track, event.i32(kEventLatitude), event.i32(kEventLongitude), time);
+    HandleUnitEventReport(-1, event, track);
+}
+
+}  // namespace
+
+void RegisterTrafficPackets() {
+    SetGatewayPacketHandler(PacketType::Position, HandlePosition);
+    SetGatewayPacketHandler(PacketType::UnitMessage, HandleUnitMessage);
+    SetGatewayPacketHandler(PacketType::UnitEvent, HandleUnitEvent);
+}

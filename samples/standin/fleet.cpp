@@ -1,0 +1,135 @@
+// One second in the life of each vehicle.
+#include "samples/standin/fleet.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint8_t kOnLine = 2;
+constexpr uint32_t kDrivingReportSeconds = 2;
+constexpr uint32_t kStandingReportSeconds = 10;
+constexpr uint32_t kReplySeconds = 6;
+constexpr double kSpeedingFrom = 70;  // km/h, in town
+constexpr double kHurriedPace = 1.5;
+
+// Events: a class and a code.
+constexpr uint8_t kSpeeding = 15, kEndOfSpeeding = 21;
+constexpr uint8_t kStillOrMoving = 16, kStillClass = 0, kMovingClass = 1;
+
+constexpr uint8_t kTextMessage = 132, kLongTextMessage = 193;
+constexpr const char* kReplies[] = {"OK", "On my way", "There in five minutes", "Will call you back"};
+
+std::vector<size_t> CrossingsOfArea(const RoadNet& roads, const std::vector<StandInArea>& areas, uint32_t subTerritory) {
+    const auto area = std::ranges::find(areas, subTerritory, &StandInArea::subTerritory);
+    std::vector<size_t> all, inside;
+    for (const GeoPoint& point : roads.Crossings()) {
+        if (area != areas.end()) {
+            const UnitFix centre = FixAtDegrees(0, area->latitude, area->longitude, 0, 0);
+            if (GeoDistance(centre.latitude, centre.longitude, point.lat, point.lon) <= area->radius) inside.push_back(all.size());
+        }
+        all.push_back(all.size());
+    }
+    return inside.size() < 2 ? all : inside;
+}
+
+std::string DriverText(std::string_view text, const UnitFix& fix) {
+    ByteWriter report;
+    report.U8(kTextMessage).Zeros(11).Text(text, 40).U32(fix.time).U32(fix.latitude).U32(fix.longitude);
+    return std::string(AsText(report.U32(0).F64(0).F64(fix.speed / 3.6).bytes));
+}
+
+void PlaceAt(UnitFix& fix, GeoPoint point) {
+    fix.latitude = point.lat;
+    fix.longitude = point.lon;
+}
+
+}  // namespace
+
+Fleet::Fleet(StandInServer& server, const Town& town, uint32_t start) : server_(server), roads_(town), now_(start) {
+    if (roads_.Crossings().empty()) return;
+    for (StandInTrack& track : server.Organisation().tracks) {
+        Vehicle vehicle{&track, CrossingsOfArea(roads_, server.Organisation().areas, track.subTerritory)};
+        vehicle.destination = vehicle.errands[Pick(vehicle.errands.size())];
+        vehicle.fix.time = start;
+        PlaceAt(vehicle.fix, roads_.Crossings()[vehicle.destination]);
+        server.MoveTrack(track, vehicle.fix);
+        vehicles_.push_back(vehicle);
+    }
+    server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
+        const uint8_t type = ByteReader(message).U8();
+        if (type == kTextMessage || type == kLongTextMessage)
+            std::ranges::find(vehicles_, &track, &Vehicle::track)->replyTime = now_ + kReplySeconds;
+    };
+}
+
+Fleet::~Fleet() {
+    server_.onUnitMessage = nullptr;
+}
+
+void Fleet::DriveUntil(uint32_t time) {
+    while (now_ < time) {
+        ++now_;
+        for (size_t i = 0; i < vehicles_.size(); ++i)
+            if (vehicles_[i].track->linkState == kOnLine) Step(vehicles_[i], i);
+    }
+}
+
+size_t Fleet::Pick(size_t count) {
+    return random_() % count;
+}
+
+void Fleet::Step(Vehicle& vehicle, size_t number) {
+    vehicle.fix.time = now_;
+    if (vehicle.way.empty() && now_ >= vehicle.haltEnd) SetOut(vehicle);
+    if (!vehicle.way.empty()) Drive(vehicle);
+
+    // The vehicles take turns, so that the map moves all the time.
+    const uint32_t interval = vehicle.way.empty() ? kStandingReportSeconds : kDrivingReportSeconds;
+    if ((now_ + number) % interval == 0 && vehicle.track->unit.fix.time != now_) server_.MoveTrack(*vehicle.track, vehicle.fix);
+    if (now_ == vehicle.replyTime)
+        server_.SendUnitMessage(*vehicle.track, DriverText(kReplies[Pick(std::size(kReplies))], vehicle.fix));
+}
+
+void Fleet::SetOut(Vehicle& vehicle) {
+    const size_t destination = vehicle.errands[Pick(vehicle.errands.size())];
+    vehicle.way = roads_.Way(vehicle.destination, destination);
+    if (vehicle.way.empty()) return;
+    vehicle.destination = destination;
+    vehicle.metresIntoLeg = 0;
+    vehicle.pace = Pick(10) == 0 ? kHurriedPace : 0.8 + Pick(25) / 100.0;
+    Report(vehicle, kMovingClass, kStillOrMoving);
+}
+
+void Fleet::Drive(Vehicle& vehicle) {
+    constexpr double kMostChange = 9;  // km/h in a second
+    const double limit = vehicle.way.front().speedLimit;
+    const double speed = std::clamp(limit * vehicle.pace, vehicle.fix.speed - kMostChange, vehicle.fix.speed + kMostChange);
+    vehicle.metresIntoLeg += speed / 3.6;
+    while (!vehicle.way.empty() && vehicle.metresIntoLeg >= vehicle.way.front().metres) {
+        vehicle.metresIntoLeg -= vehicle.way.front().metres;
+        vehicle.way.erase(vehicle.way.begin());
+    }
+
+    if (vehicle.way.empty()) {
+        PlaceAt(vehicle.fix, roads_.Crossings()[vehicle.destination]);
+        vehicle.fix.speed = 0;
+        vehicle.haltEnd = now_ + 15 + Pick(60);
+    } else {
+        const Leg& leg = vehicle.way.front();
+        const double part = vehicle.metresIntoLeg / leg.metres;
+        PlaceAt(vehicle.fix, {leg.from.lat + NearestInt((leg.to.lat - leg.from.lat) * part),
+                              WrapLongitude(leg.from.lon + NearestInt(LongitudeDifference(leg.from.lon, leg.to.lon) * part))});
+        vehicle.fix.speed = static_cast<uint8_t>(speed);
+        vehicle.fix.heading = static_cast<uint8_t>(BearingBetween(leg.from.lat, leg.from.lon, leg.to.lat, leg.to.lon) / 2);
+    }
+
+    const bool speeding = vehicle.pace == kHurriedPace && vehicle.fix.speed >= kSpeedingFrom;
+    if (speeding != vehicle.speeding) Report(vehicle, 0, speeding ? kSpeeding : kEndOfSpeeding);
+    vehicle.speeding = speeding;
+    if (vehicle.way.empty()) Report(vehicle, kStillClass, kStillOrMoving);
+}
+
+void Fleet::Report(Vehicle& vehicle, uint8_t eventClass, uint8_t code) {
+    if (vehicle.track->unit.fix.time != now_) server_.MoveTrack(*vehicle.track, vehicle.fix);
+    server_.SendEvent(*vehicle.track, UnitEventReport(eventClass, code, "", vehicle.fix));
+}
