@@ -1,4 +1,8 @@
 // The one list of what the program is made of.
 #include "app/subsystems.h"
 
-void RegisterSubsystems() {}
+#include "gateway/register.h"
+
+void RegisterSubsystems() {
+    RegisterGateway();
+}
