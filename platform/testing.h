@@ -18,6 +18,8 @@ void SetModalDialogHook(std::function<void(HWND dialog, const std::string& templ
 
 // The next file chooser answers with this path, without a window; an empty one cancels.
 void AnswerNextFileDialog(TextArg path);
+// The same for the colour dialog; CLR_INVALID cancels.
+void AnswerNextColorDialog(COLORREF color);
 // The next pop-up menu answers with this command, without a window, when it has it enabled; else with none.
 void AnswerNextPopupMenu(int command);
 // The enabled commands of the pop-up menu that was shown last.

@@ -1,0 +1,29 @@
+// The clipboard.
+#include "platform/clipboard.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+#include "platform/internal/convert.h"
+#include "platform/internal/surface.h"
+
+using namespace platform;
+
+bool SetClipboardBitmap(HBITMAP bitmap) {
+    const QImage image = ImageOf(bitmap);
+    if (!image.isNull()) QGuiApplication::clipboard()->setImage(image);
+    return !image.isNull();
+}
+
+bool SetClipboardText(std::string_view text) {
+    QGuiApplication::clipboard()->setText(ToQt(text));
+    return true;
+}
+
+HBITMAP GetClipboardBitmap() {
+    return BitmapFrom(QGuiApplication::clipboard()->image());
+}
+
+std::string GetClipboardText() {
+    return FromQt(QGuiApplication::clipboard()->text());
+}
