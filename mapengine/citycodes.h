@@ -21,7 +21,7 @@ struct CityCodeRecord {
     std::string name;
 };
 constexpr size_t kCityRecordSize = 56;
-std::vector<CityCodeRecord> ReadCityRecords(ByteSpan cityFile);
+std::vector<CityCodeRecord> ReadCityRecords(ByteSpan cityFile);  // without those of code 0
 
 // The first name of a code; empty for 0 and for a code that is not there.
 std::string FindCityName(ByteSpan cityFile, uint32_t code);

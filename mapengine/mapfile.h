@@ -5,18 +5,17 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "mapengine/addressrecord.h"
 #include "mapengine/bytereader.h"
 
 // The whole content of a file. Copies are cheap and keep it alive; a missing file is false and has no bytes.
 struct MapFile {
-    std::shared_ptr<const std::vector<uint8_t>> content;
+    std::shared_ptr<const std::string> content;
 
     explicit operator bool() const { return content != nullptr; }
     bool operator==(const MapFile&) const = default;  // the same reading of the same file
-    ByteSpan Bytes() const { return content ? ByteSpan(*content) : ByteSpan(); }
+    ByteSpan Bytes() const { return content ? AsBytes(*content) : ByteSpan(); }
 };
 
 // Looks at the file at every call, but reads it only when it is new or has changed.
@@ -46,6 +45,9 @@ MapBounds ReadMapBounds(ByteReader& reader);
 // The box of an index header (empty without one), widened by the box of the map's area layer. None when both are
 // missing.
 std::optional<MapBounds> WidenByAreaLayer(std::optional<MapBounds> box, const std::string& basePath);
+
+// The edges of a cell; none for numbers that name no place on earth.
+std::optional<MapBounds> BoundsOfCell(int latCell, int lonCell, int multiplier = 1);
 
 // An empty bitmap over the box; none when the box is wider than half the earth or has too many cells.
 std::optional<MapCellBitmap> MakeCellBitmap(const MapBounds& box);

@@ -16,7 +16,7 @@ void FreeRoadShields();
 SIZE RoadShieldSize(int kind);
 
 // Draws the shield around `centre` with the short form of the name in it.
-void DrawRoadShield(HDC dc, int kind, POINT centre, std::string_view name, COLORREF colour);
+void DrawRoadShield(HDC dc, int kind, POINT centre, std::string_view name);
 
 // The text of a shield: the number in the name, or three initials.
 std::string AbbreviateStreetName(std::string_view name);

@@ -18,7 +18,10 @@ std::optional<MapBounds> MapBoundsFromBnd(const std::string& basePath);
 
 MapFile OpenCityFile(const std::string& basePath);
 std::string LookupCityName(const std::string& basePath, uint32_t cityCode);
-// Empty for 0; three characters when the top byte is 0xFF; else at least five digits.
+
+// A postal code with this top byte holds three characters, the first in its lowest byte.
+constexpr uint32_t kPostalLetters = 0xFF000000;
+// Empty for 0; a number has at least five digits.
 std::string FormatPostalCode(uint32_t postalCode);
 
 // One chunk of ".streets": the polylines of one cell that share style, cities and postal codes.
@@ -43,8 +46,6 @@ public:
     size_t ChunkCount() const { return chunkCount_; }
     MapIndexRecord Record(size_t number) const;
 
-    // The number of the first chunk that is not of an earlier cell.
-    size_t FirstChunkOfCell(int latCell, int lonCell) const;
     // The chunk that holds an offset of ".streets"; the first when all begin behind it.
     std::optional<MapIndexRecord> FindIndexRecordForOffset(uint32_t offset) const;
     // Moves `number` past the next chunk whose cell meets the box and gives it. Start with 0.
@@ -70,6 +71,11 @@ struct HouseNumberBlock {
 
 constexpr size_t kMaxPartsInPolyline = 64;
 constexpr size_t kMaxSegmentsInPart = 32;
+
+// The first byte of a part. Its points follow, then its house numbers.
+constexpr uint8_t kPartCountMask = 0x1F;  // points less one
+constexpr uint8_t kPartShortForm = 0x20;  // steps of two i8 instead of two u16 from the corner of the cell
+constexpr uint8_t kPartHasNumbers[] = {0x40, 0x80};
 
 // A piece of a polyline, usually from one crossing to the next.
 struct StreetPart {

@@ -1,0 +1,29 @@
+// mapwriter: turns a town in text form into a map in a data folder of the program.
+#include <cstdio>
+#include <stdexcept>
+
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "samples/mapwriter/map_writer.h"
+#include "shell/files.h"
+
+int main(int argc, char** argv) {
+    const std::string version = argc == 4 ? argv[3] : "3";
+    if (argc < 3 || argc > 4 || (version != "2" && version != "3")) {
+        std::fputs(
+            "usage: mapwriter TOWN DATA-FOLDER [2|3]\n"
+            "Reads TOWN.streets and TOWN.areas, writes a map of version 3 or 2 and adds it to the map list.\n",
+            stderr);
+        return 2;
+    }
+    try {
+        const std::string source = FromUtf8(argv[1]), folder = FromUtf8(argv[2]);
+        const Town town = ReadTown(source);
+        if (!CreateDirectory(folder) || !SetCurrentDirectory(folder))
+            throw std::runtime_error("cannot enter " + folder);
+        InstallMap(town, FileNamePart(source), std::stoi(version));
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "mapwriter: %s\n", ToUtf8(error.what()).c_str());
+        return 1;
+    }
+}
