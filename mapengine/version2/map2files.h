@@ -37,8 +37,6 @@ public:
     size_t RecordCount() const { return recordCount_; }
     MapCell Record(size_t number) const;
 
-    // The number of the first record that is not of an earlier cell.
-    size_t FindCellRecord(int latCell, int lonCell) const;
     std::optional<MapCell> CellOfSegment(uint32_t offset) const;
     // Moves `number` past the next cell that meets the box and gives it. Start with 0.
     std::optional<MapCell> NextCell(size_t& number, const MapBounds& box) const;
