@@ -25,7 +25,7 @@ std::string ToolButtonHelp(int id);
 std::string TrackButtonHelp(int id);
 
 // A second note, which keeps its text out of sight until the clock removes it.
-void ShowTrackSpeedText(const std::string& text, HWND anchor);
+void ShowTrackSpeedText(const std::string& text);
 void DestroyTrackSpeedWindow();
 
 // The tool tip of the map: lines separated by "\n", shown below a point of the owner's client area.

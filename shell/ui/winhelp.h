@@ -65,8 +65,6 @@ void ShowOwnedWindowsAbove(HWND window);
 // Hides every child, or shows again those that were visible.
 void HideOrRestoreChildren(HWND parent, bool restore);
 
-bool RectsEqual(const RECT& a, const RECT& b);
-
 // Moves the mouse pointer within the window; a held key goes one pixel further with each repeat, until the reset.
 void MoveCursorByArrowKey(HWND window, int virtualKey);
 void ResetArrowStep();

@@ -1,0 +1,83 @@
+// Changing a line of a list box in place, and keeping the lists of a group in step.
+#include <vector>
+
+#include "platform/dialog.h"
+#include "shell/startup/app.h"
+#include "shell/ui/winhelp.h"
+
+namespace {
+
+constexpr int kChooseFromListText = 592;
+
+bool SelectsMany(HWND list) { return GetWindowLong(list, GWL_STYLE) & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
+
+// The other controls of the list's dialog group, also those that are hidden or disabled.
+std::vector<HWND> GroupSiblings(HWND list) {
+    const auto beginsGroup = [](HWND control) { return GetWindowLong(control, GWL_STYLE) & WS_GROUP; };
+    std::vector<HWND> siblings;
+    for (HWND control = list; !beginsGroup(control) && (control = GetWindow(control, GW_HWNDPREV));) siblings.push_back(control);
+    for (HWND control = list; (control = GetWindow(control, GW_HWNDNEXT)) && !beginsGroup(control);) siblings.push_back(control);
+    return siblings;
+}
+
+void ClearSelection(HWND list) {
+    if (SelectsMany(list)) SendMessage(list, LB_SETSEL, FALSE, -1);
+    else SendMessage(list, LB_SETCURSEL, -1);
+}
+
+}  // namespace
+
+int InvalidateListItem(HWND list, int index, bool erase) {
+    RECT line{};
+    if (SendMessage(list, LB_GETITEMRECT, index, &line) == LB_ERR) return LB_ERR;
+    InvalidateRect(list, &line, erase);
+    return 0;
+}
+
+void ReplaceListItemText(HWND list, int index, const std::string& text) {
+    if (index < 0 || index >= SendMessage(list, LB_GETCOUNT) || GetItemText(list, index) == text) return;
+    const LRESULT top = SendMessage(list, LB_GETTOPINDEX);
+    const LRESULT caret = SendMessage(list, LB_GETCARETINDEX);
+    const LRESULT data = SendMessage(list, LB_GETITEMDATA, index);
+    const bool many = SelectsMany(list);
+    const LRESULT selection = many ? SendMessage(list, LB_GETSEL, index) : SendMessage(list, LB_GETCURSEL);
+
+    SendMessage(list, LB_DELETESTRING, index);
+    SendMessage(list, LB_INSERTSTRING, index, text);
+    SendMessage(list, LB_SETITEMDATA, index, data);
+
+    if (many) {
+        SendMessage(list, LB_SETSEL, selection > 0, index);
+        SendMessage(list, LB_SETCARETINDEX, caret);
+    } else if (selection != LB_ERR) {
+        SendMessage(list, LB_SETCURSEL, selection);
+    }
+    SendMessage(list, LB_SETTOPINDEX, top);
+}
+
+void SyncGroupListSelection(HWND, HWND list) {
+    const bool many = SelectsMany(list);
+    std::vector<int> selected(many ? std::max<LRESULT>(SendMessage(list, LB_GETSELCOUNT), 0) : 0);
+    if (!selected.empty()) SendMessage(list, LB_GETSELITEMS, selected.size(), selected.data());
+
+    for (HWND other : GroupSiblings(list)) {
+        if (many) ClearSelection(other);
+        else SendMessage(other, LB_SETCURSEL, SendMessage(list, LB_GETCURSEL));
+        for (size_t first = 0, last = 0; first < selected.size(); first = ++last) {
+            while (last + 1 < selected.size() && selected[last + 1] == selected[last] + 1) ++last;
+            SendMessage(other, LB_SELITEMRANGE, TRUE, MAKELPARAM(selected[first], selected[last]));
+        }
+    }
+    SyncGroupListTop(list);
+}
+
+void ClearGroupListSelection(HWND, HWND list) {
+    for (HWND other : GroupSiblings(list)) ClearSelection(other);
+}
+
+void SyncGroupListTop(HWND list) {
+    const LRESULT top = SendMessage(list, LB_GETTOPINDEX);
+    for (HWND other : GroupSiblings(list)) SendMessage(other, LB_SETTOPINDEX, top);
+}
+
+void ShowListRequiredMessage(HWND owner) { MessageBox(owner, LoadResString(kChooseFromListText), ""); }

@@ -1,0 +1,65 @@
+// Windows that cover each other, and moving the pointer by keys.
+#include <algorithm>
+#include <vector>
+
+#include "shell/ui/winhelp.h"
+
+namespace {
+
+std::vector<HWND> gHiddenChildren;
+int gArrowStep = 1;
+
+std::vector<HWND> WindowsAbove(HWND window) {
+    std::vector<HWND> above;
+    while ((window = GetWindow(window, GW_HWNDPREV))) above.push_back(window);
+    return above;
+}
+
+std::vector<HWND> WindowsCovering(const RECT& rect, HWND window) {
+    std::vector<HWND> covering = WindowsAbove(window);
+    std::erase_if(covering, [&](HWND other) {
+        RECT place{};
+        return !IsWindowVisible(other) || !GetWindowRect(other, &place) || !IntersectRect(&place, &place, &rect);
+    });
+    return covering;
+}
+
+}  // namespace
+
+bool IsRectUncovered(const RECT& rect, HWND window) { return WindowsCovering(rect, window).empty(); }
+
+bool HideOwnedWindowsOver(const RECT& rect, HWND window) {
+    for (HWND other : WindowsCovering(rect, window))
+        if (GetWindow(other, GW_OWNER) == window) ShowWindow(other, SW_HIDE);
+    return IsRectUncovered(rect, window);
+}
+
+void ShowOwnedWindowsAbove(HWND window) {
+    for (HWND other : WindowsAbove(window))
+        if (GetWindow(other, GW_OWNER) == window) ShowWindow(other, SW_SHOW);
+}
+
+void HideOrRestoreChildren(HWND parent, bool restore) {
+    if (restore) {
+        for (HWND child : std::exchange(gHiddenChildren, {})) ShowWindow(child, SW_SHOW);
+        return;
+    }
+    for (HWND child : ChildWindows(parent))
+        if (ShowWindow(child, SW_HIDE)) gHiddenChildren.push_back(child);
+}
+
+void MoveCursorByArrowKey(HWND window, int virtualKey) {
+    const UINT key = virtualKey;
+    RECT client{};
+    POINT pointer{};
+    if (key < VK_LEFT || key > VK_DOWN || !GetClientRect(window, &client) || IsRectEmpty(&client)) return;
+    GetCursorPos(&pointer);
+    ScreenToClient(window, &pointer);
+    pointer.x = std::clamp(pointer.x + gArrowStep * ((key == VK_RIGHT) - (key == VK_LEFT)), client.left, client.right - 1);
+    pointer.y = std::clamp(pointer.y + gArrowStep * ((key == VK_DOWN) - (key == VK_UP)), client.top, client.bottom - 1);
+    ++gArrowStep;
+    ClientToScreen(window, &pointer);
+    SetCursorPos(pointer.x, pointer.y);
+}
+
+void ResetArrowStep() { gArrowStep = 1; }

@@ -1,0 +1,99 @@
+// Copying and printing a window as it is shown.
+#include "shell/view/capture.h"
+
+#include <algorithm>
+
+#include "platform/clipboard.h"
+#include "platform/dialog.h"
+#include "platform/draw.h"
+#include "platform/print.h"
+#include "platform/resource.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/view/mousetools.h"
+
+namespace {
+
+HBITMAP CaptureClientPart(HWND window, RECT part) {
+    RECT client{};
+    GetClientRect(window, &client);
+    if (!IntersectRect(&part, &part, &client)) return nullptr;
+    HDC source = GetDC(window), memory = CreateCompatibleDC(source);
+    HBITMAP picture = CreateCompatibleBitmap(source, RectWidth(part), RectHeight(part));
+    SelectObject(memory, picture);
+    BitBlt(memory, 0, 0, RectWidth(part), RectHeight(part), source, part.left, part.top, SRCCOPY);
+    DeleteDC(memory);
+    ReleaseDC(window, source);
+    return picture;
+}
+
+void CopyDraggedRegion(WPARAM shape, LPARAM result) {
+    if (shape != kShapeRectangle) return;
+    const auto& corners = *reinterpret_cast<const ToolCorners*>(result);
+    const POINT a = MapPixelOf(corners.from.lat, corners.from.lon), b = MapPixelOf(corners.to.lat, corners.to.lon);
+    const RECT part{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+    CopyMapToClipboard(&part);
+}
+
+bool PrintPicture(HDC printer, HBITMAP picture) {
+    if (StartDoc(printer, "KTZ-Map") <= 0) return false;
+    if (StartPage(printer) <= 0) {
+        AbortDoc(printer);
+        return false;
+    }
+    const SIZE size = GetBitmapSize(picture);
+    const RECT place = PlaceOnPage(size, {GetDeviceCaps(printer, HORZRES), GetDeviceCaps(printer, VERTRES)});
+    HDC memory = CreateCompatibleDC(nullptr);
+    SelectObject(memory, picture);
+    SetStretchBltMode(printer, HALFTONE);
+    StretchBlt(printer, place.left, place.top, RectWidth(place), RectHeight(place), memory, 0, 0, size.cx, size.cy, SRCCOPY);
+    DeleteDC(memory);
+    const bool paged = EndPage(printer) > 0;
+    return EndDoc(printer) > 0 && paged;
+}
+
+}  // namespace
+
+void BeginCopyRegion() {
+    if (IsMouseToolWaiting()) return;
+    BeginMouseTool(RectangleToolProc, gMainWindow, LoadCursor(IDC_CROSS));
+    SetCapture(gMainWindow);
+}
+
+void CopyMapToClipboard(const RECT* part) {
+    UpdateWindow(gMainWindow);
+    HBITMAP picture = part ? CaptureClientPart(gMainWindow, *part) : CaptureWindow(gMainWindow);
+    if (picture) SetClipboardBitmap(picture);
+    DeleteObject(picture);
+}
+
+RECT PlaceOnPage(SIZE picture, SIZE page) {
+    const double fitting = std::min(double(page.cx) / picture.cx, double(page.cy) / picture.cy);
+    const double factor = fitting >= 1 ? TruncateInt(fitting) : fitting;
+    const int width = NearestInt(picture.cx * factor), height = NearestInt(picture.cy * factor);
+    const int left = (page.cx - width) / 2, top = (page.cy - height) / 2;
+    return {left, top, left + width, top + height};
+}
+
+void PrintScreen() { PrintWindowImage(gMainWindow); }
+
+void PrintWindowImage(HWND window) {
+    UpdateWindow(window);
+    HBITMAP picture = CaptureWindow(window);
+    if (!picture) {
+        MessageBox(gMainWindow, "Not enough memory to print the screen.", "");
+        return;
+    }
+    if (HDC printer = PrintDlg(window)) {
+        if (!PrintPicture(printer, picture)) MessageBox(window, Translate("The page could not be printed."), "", MB_ICONERROR);
+        DeleteDC(printer);
+    }
+    DeleteObject(picture);
+}
+
+void RegisterCapture() {
+    SetCommand(kCmdPrint, PrintScreen);
+    SetCommand(kCmdCopyRegion, BeginCopyRegion);
+    SetCommand(kCmdCopyAll, [] { CopyMapToClipboard(nullptr); });
+    SetMessageHandler(kMsgToolResult, CopyDraggedRegion);
+}

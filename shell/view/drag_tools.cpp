@@ -1,0 +1,209 @@
+// The mouse tools that take one drag: measuring, zooming, line, rectangle, circle, and moving a picked thing.
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "integration/plugin_host.h"
+#include "mapobjects/location_text.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/ui/toolbar.h"
+#include "shell/view/mapview.h"
+#include "shell/view/messages.h"
+#include "shell/view/mousetools.h"
+#include "shell/view/tool_figure.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+constexpr int kLongDistanceText = 510, kRadiusText = 511, kShortDistanceText = 697;
+constexpr int kDeadZone = 5;  // pixels; a hand that only clicks moves less
+
+struct Drag {
+    POINT from{};
+    POINT to{};
+    bool moved = false;
+
+    ToolCorners Corners() const { return {MapPointAt(from), MapPointAt(to)}; }
+    int Length() const { return NearestInt(std::hypot(to.x - from.x, to.y - from.y)); }
+};
+
+struct DragTool {
+    ToolFigure (*figure)(const Drag&);
+    void (*onMove)(const Drag&);     // may be null
+    void (*onRelease)(const Drag&);  // may be null
+    int deadZone = kDeadZone;
+};
+
+const DragTool* gDragging;  // the tool whose press is under way
+Drag gDrag;
+
+const char* gDragCursor;
+void (*gDrop)(int32_t lat, int32_t lon);
+
+ToolFigure NoFigure(const Drag&) { return {}; }
+ToolFigure LineFigure(const Drag& drag) { return {{drag.from, drag.to}}; }
+ToolFigure CircleFigure(const Drag& drag) { return {{drag.from, drag.to}, drag.Length()}; }
+ToolFigure RectangleFigure(const Drag& drag) { return {{drag.from, {drag.to.x, drag.from.y}, drag.to, {drag.from.x, drag.to.y}, drag.from}}; }
+
+void StartDrag(const DragTool& tool, HWND window, POINT point) {
+    gDragging = &tool;
+    gDrag = {point, point};
+    SetCapture(window);
+}
+
+void StopDrag() {
+    ForgetDrag();
+    ShowToolFigure({});
+    ReleaseCapture();
+}
+
+void MoveDrag(const DragTool& tool, POINT point) {
+    const int reach = std::max(std::abs(point.x - gDrag.from.x), std::abs(point.y - gDrag.from.y));
+    if (point == gDrag.to || (!gDrag.moved && reach < tool.deadZone)) return;
+    gDrag.to = point;
+    gDrag.moved = true;
+    ShowToolFigure(tool.figure(gDrag));
+    if (tool.onMove) tool.onMove(gDrag);
+}
+
+LRESULT RunDragTool(const DragTool& tool, HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    const POINT point{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
+    if (gDragging != &tool) {
+        if (IsPress(message)) StartDrag(tool, window, point);
+    } else if (message == WM_PAINT) {
+        if (gDrag.moved) PaintToolFigure(HandleFrom<HDC>(wParam), tool.figure(gDrag));
+    } else if (message == WM_MOUSEMOVE) {
+        // Without a button the release went elsewhere, to a menu or a message box.
+        if (wParam & (MK_LBUTTON | MK_RBUTTON)) MoveDrag(tool, point);
+        else StopDrag();
+    } else if (IsRelease(message)) {
+        const Drag drag = gDrag;
+        StopDrag();
+        if (tool.onRelease) tool.onRelease(drag);
+    }
+    return 0;
+}
+
+double MetresOf(const ToolCorners& ends) { return GeoDistance(ends.from.lat, ends.from.lon, ends.to.lat, ends.to.lon); }
+
+void TellDistance(const Drag& drag) {
+    constexpr double kMilesPerMetre = 0.000625, kFeetPerMetre = 3.3;
+    const ToolCorners ends = drag.Corners();
+    const double metres = MetresOf(ends), miles = metres * kMilesPerMetre;
+    const std::string distance = miles < 0.1 ? Format(LoadResString(kShortDistanceText), int(metres * kFeetPerMetre), int(metres))
+                                             : Format(LoadResString(kLongDistanceText), miles, metres * 0.001);
+    const int bearing = BearingBetween(ends.from.lat, ends.from.lon, ends.to.lat, ends.to.lon);
+    PostMainWindowText(distance + Format("  bearing = %d\xB0", bearing), kTransientMessage);
+}
+
+void TellRadius(const Drag& drag) { PostIncomingMessage(Format(LoadResString(kRadiusText), MetresOf(drag.Corners())), kTransientMessage); }
+
+template <UINT Message, ToolShape Shape>
+void SendCorners(const Drag& drag) {
+    const ToolCorners corners = drag.Corners();
+    FinishTool(Message, Shape, drag.moved ? &corners : nullptr);
+}
+
+void SendCircle(const Drag& drag) {
+    const ToolCircle circle{MapPointAt(drag.from), PixelsToMetres(gMainView, gViewWidth, gViewHeight, drag.Length())};
+    FinishTool(kMsgToolResult, kShapeCircle, drag.moved ? &circle : nullptr);
+}
+
+void Zoom(const Drag& drag) {
+    const double width = std::abs(drag.to.x - drag.from.x), height = std::abs(drag.to.y - drag.from.y);
+    const bool framed = width >= 2 && height >= 2;
+    if (framed) {
+        const GeoPoint a = MapPointAt(drag.from), b = MapPointAt(drag.to);
+        SetMapCentre(std::midpoint(a.lat, b.lat), WrapLongitude(a.lon + LongitudeDifference(a.lon, b.lon) / 2));
+        ZoomMapTo(gMapScale * std::max(width / gViewWidth, height / gViewHeight));
+        UpdateLocationBox();
+    } else if (gZoomToolSticky) {
+        ZoomMapTo(gMapScale / gZoomFactor);
+    }
+    const bool selects = gZoomToolSelectsUnits && (framed || gZoomToolSticky);
+    if (selects || !gZoomToolSticky) EndZoomTool();
+    if (selects) SelectUnitsInRegion();
+}
+
+void ShowDragCursor(const Drag&) {
+    gMapCursor = LoadCursor(gDragCursor);
+    SetCursor(gMapCursor);
+}
+
+void Drop(const Drag& drag) {
+    EndMouseTool();
+    const GeoPoint place = MapPointAt(drag.to);
+    if (drag.moved) gDrop(place.lat, place.lon);
+}
+
+constexpr DragTool kMeasureTool{LineFigure, TellDistance, nullptr};
+constexpr DragTool kZoomTool{RectangleFigure, nullptr, Zoom, 0};
+constexpr DragTool kLineTool{LineFigure, nullptr, SendCorners<kMsgToolResult, kShapeLine>};
+constexpr DragTool kRectangleTool{RectangleFigure, nullptr, SendCorners<kMsgToolResult, kShapeRectangle>};
+constexpr DragTool kHistoryRectangleTool{RectangleFigure, nullptr, SendCorners<kMsgHistoryInRect, kShapeRectangle>};
+constexpr DragTool kCircleTool{CircleFigure, TellRadius, SendCircle};
+constexpr DragTool kMoveTool{NoFigure, ShowDragCursor, Drop, 0};
+
+LRESULT MoveToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (!IsDoubleClick(message)) RunDragTool(kMoveTool, window, message, wParam, lParam);
+    if (gMouseTool == MoveToolProc && (IsDoubleClick(message) || gDragging != &kMoveTool)) EndMouseTool();
+    return 0;
+}
+
+// Returns whether one of the pickers has taken the press for a tool of its own.
+bool OfferRightPress(int x, int y) {
+    const auto takes = [x, y](void (*pick)(int, int)) {
+        if (pick) pick(x, y);
+        return gMouseTool && gMouseTool != MeasureToolProc;
+    };
+    return (!gNearestTrackOption && takes(gPickIconForDrag)) || takes(gPickMapNote) || (gDragAlertRegion == kOptionOn && takes(gPickAlertCircleForDrag));
+}
+
+}  // namespace
+
+void ForgetDrag() { gDragging = nullptr; }
+
+LRESULT MeasureToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_RBUTTONDOWN && !gDragging) {
+        gDrag.from = {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
+        if (OfferRightPress(gDrag.from.x, gDrag.from.y)) return 0;
+    }
+    return RunDragTool(kMeasureTool, window, message, wParam, lParam);
+}
+
+LRESULT ZoomRectToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) { return RunDragTool(kZoomTool, window, message, wParam, lParam); }
+
+LRESULT LineToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) { return RunDragTool(kLineTool, window, message, wParam, lParam); }
+
+LRESULT RectangleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) { return RunDragTool(kRectangleTool, window, message, wParam, lParam); }
+
+LRESULT RectangleToolProcNc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) { return RunDragTool(kHistoryRectangleTool, window, message, wParam, lParam); }
+
+LRESULT CircleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) { return RunDragTool(kCircleTool, window, message, wParam, lParam); }
+
+void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon)) {
+    gDragCursor = cursor;
+    gDrop = drop;
+    gMouseTool = MoveToolProc;
+    StartDrag(kMoveTool, gMainWindow, gDrag.from);
+}
+
+void SelectUnitsInRegion() {
+    const PluginRecord* plugin = FindPlugin("MessagesDll");
+    if (!plugin || !plugin->deliverMessage) return;
+    constexpr int kMargin = 10;
+    const GeoPoint southWest = MapPointAt({-kMargin, gViewHeight + kMargin}), northEast = MapPointAt({gViewWidth + kMargin, -kMargin});
+    const auto eastOfEdge = [&](int32_t lon) { return WrapLongitude(int64_t{lon} - southWest.lon); };
+
+    int selected = 0;
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& unit = gTrackActivity[track];
+        if (gTracks[track].kind == kHistoryTrack || !unit.IsActive() || !unit.listed || !unit.HasFix()) continue;
+        const PositionFix fix = unit.CurrentFix();
+        if (fix.latitude < southWest.lat || fix.latitude > northEast.lat || eastOfEdge(fix.longitude) > eastOfEdge(northEast.lon)) continue;
+        plugin->deliverMessage(Format("SendMessage,%d:%s", ++selected, gTracks[track].name).c_str());
+    }
+}
