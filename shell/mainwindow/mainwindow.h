@@ -20,6 +20,14 @@ inline MapView gMainView{};
 inline int gViewWidth = 0;
 inline int gViewHeight = 0;
 
+// Between positions and the pixels of that map.
+inline POINT MapPixelOf(int32_t lat, int32_t lon) {
+    return GeoToScreen(gMainView, gViewWidth, gViewHeight, lat, lon);
+}
+inline GeoPoint MapPointAt(POINT pixel) {
+    return ScreenToGeo(gMainView, gViewWidth, gViewHeight, pixel.x, pixel.y);
+}
+
 // The marked point, on which the map commands act, and its pixel.
 inline constexpr int32_t kDefaultCentreLat = 14712998;
 inline constexpr int32_t kDefaultCentreLon = 102975172;
