@@ -1,4 +1,6 @@
 // Filters for edit fields, and the state of buttons.
+#include <utility>
+
 #include "platform/dialog.h"
 #include "platform/sound.h"
 #include "shell/ui/textutil.h"
@@ -15,7 +17,8 @@ void FilterField(HWND field, bool withPointAndSign) {
     std::string kept;
     for (size_t i = 0; i < text.size(); ++i) {
         const char c = text[i];
-        if ((c >= '0' && c <= '9') || (c == '.' && std::exchange(pointAllowed, false)) || ((c == '-' || c == '+') && std::exchange(signAllowed, false))) {
+        if ((c >= '0' && c <= '9') || (c == '.' && std::exchange(pointAllowed, false)) ||
+            ((c == '-' || c == '+') && std::exchange(signAllowed, false))) {
             kept += c;
         } else {
             start -= i < LOWORD(selection);
@@ -31,17 +34,23 @@ void FilterField(HWND field, bool withPointAndSign) {
 void SetPressedMark(HWND dialog, int id, bool pressed) {
     std::string text = GetDlgItemText(dialog, id);
     if (text.ends_with('*') == pressed) return;
-    if (pressed) text += '*';
-    else text.pop_back();
+    if (pressed)
+        text += '*';
+    else
+        text.pop_back();
     SetDlgItemText(dialog, id, text);
     RedrawDlgItem(dialog, id);
 }
 
 }  // namespace
 
-void FilterNumericField(HWND dialog, int id) { FilterField(GetDlgItem(dialog, id), true); }
+void FilterNumericField(HWND dialog, int id) {
+    FilterField(GetDlgItem(dialog, id), true);
+}
 
-void FilterIntegerField(HWND dialog, int id) { FilterField(GetDlgItem(dialog, id), false); }
+void FilterIntegerField(HWND dialog, int id) {
+    FilterField(GetDlgItem(dialog, id), false);
+}
 
 void UpperCaseComboEdit(HWND dialog, int id) {
     const std::string text = GetDlgItemText(dialog, id), upper = ToUpperCase(text);
@@ -61,9 +70,13 @@ int GetCheckedRadioId(HWND dialog, int firstId, int lastId) {
     return -1;
 }
 
-void MarkFieldModified(HWND dialog, int id) { SetPressedMark(dialog, id, true); }
+void MarkFieldModified(HWND dialog, int id) {
+    SetPressedMark(dialog, id, true);
+}
 
-void ClearFieldMark(HWND dialog, int id) { SetPressedMark(dialog, id, false); }
+void ClearFieldMark(HWND dialog, int id) {
+    SetPressedMark(dialog, id, false);
+}
 
 void RedrawDlgItem(HWND dialog, int id) {
     if (HWND control = GetDlgItem(dialog, id)) InvalidateRect(control, nullptr, true);

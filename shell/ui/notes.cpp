@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/draw.h"
 #include "platform/window.h"
@@ -19,7 +20,9 @@ constexpr SIZE kPadding{6, 3};
 HWND gMapTooltip;
 HWND gDiagramTooltip;
 
-UINT TextFormat(const std::string& text) { return DT_NOPREFIX | (HasHebrewLetter(text) ? DT_RIGHT | DT_RTLREADING : DT_LEFT); }
+UINT TextFormat(const std::string& text) {
+    return DT_NOPREFIX | (HasHebrewLetter(text) ? DT_RIGHT | DT_RTLREADING : DT_LEFT);
+}
 
 SIZE NoteSize(const std::string& text) {
     HDC dc = GetDC(nullptr);
@@ -62,7 +65,9 @@ HWND CreateNote(const char* className, WNDPROC procedure, DWORD style, HWND owne
     return CreateWindowEx(WS_EX_NOACTIVATE | floating, className, text, style, 0, 0, 1, 1, owner);
 }
 
-void DestroyNote(HWND& note) { DestroyWindow(std::exchange(note, nullptr)); }
+void DestroyNote(HWND& note) {
+    DestroyWindow(std::exchange(note, nullptr));
+}
 
 // Centred above the anchor and within the main window; below the anchor where there is no room above.
 POINT PostItPlace(SIZE size, HWND anchor) {
@@ -117,30 +122,53 @@ void ShowPostItMessage(const std::string& text, HWND anchor) {
     if (active) CreatePostItOver(text, anchor);
 }
 
-void DestroyPostIt() { DestroyNote(gPostItWindow); }
+void DestroyPostIt() {
+    DestroyNote(gPostItWindow);
+}
 
 void ShowTrackSpeedText(const std::string& text) {
     DestroyTrackSpeedWindow();
     gTrackSpeedWindow = CreateNote("TrackSpeedClass", NoteWndProc<kPostItColor>, WS_POPUP, gMainWindow, text);
 }
 
-void DestroyTrackSpeedWindow() { DestroyNote(gTrackSpeedWindow); }
+void DestroyTrackSpeedWindow() {
+    DestroyNote(gTrackSpeedWindow);
+}
 
-bool CreateRFTooltip(HWND owner) { return CreateTooltip(gMapTooltip, "RFTooltip", owner); }
-void ShowRFTooltip(POINT point, const std::string& text) { ShowTooltip(gMapTooltip, point, text, true); }
-void HideRFTooltip() { ShowWindow(gMapTooltip, SW_HIDE); }
-void DestroyRFTooltip() { DestroyNote(gMapTooltip); }
+bool CreateRFTooltip(HWND owner) {
+    return CreateTooltip(gMapTooltip, "RFTooltip", owner);
+}
+void ShowRFTooltip(POINT point, const std::string& text) {
+    ShowTooltip(gMapTooltip, point, text, true);
+}
+void HideRFTooltip() {
+    ShowWindow(gMapTooltip, SW_HIDE);
+}
+void DestroyRFTooltip() {
+    DestroyNote(gMapTooltip);
+}
 
-bool CreateDiagramTooltip(HWND owner) { return CreateTooltip(gDiagramTooltip, "DiagramTooltip", owner); }
-void ShowDiagramTooltip(POINT point, const std::string& text) { ShowTooltip(gDiagramTooltip, point, text, false); }
-void HideDiagramTooltip() { ShowWindow(gDiagramTooltip, SW_HIDE); }
-void DestroyDiagramTooltip() { DestroyNote(gDiagramTooltip); }
+bool CreateDiagramTooltip(HWND owner) {
+    return CreateTooltip(gDiagramTooltip, "DiagramTooltip", owner);
+}
+void ShowDiagramTooltip(POINT point, const std::string& text) {
+    ShowTooltip(gDiagramTooltip, point, text, false);
+}
+void HideDiagramTooltip() {
+    ShowWindow(gDiagramTooltip, SW_HIDE);
+}
+void DestroyDiagramTooltip() {
+    DestroyNote(gDiagramTooltip);
+}
 
-int RoundHalfUp(double x) { return TruncateInt(x - std::trunc(x) >= 0.499 ? x + 1 : x); }
+int RoundHalfUp(double x) {
+    return TruncateInt(x - std::trunc(x) >= 0.499 ? x + 1 : x);
+}
 
 void DrawArrow(HDC dc, int x, int y, double angle, int length) {
     const auto stroke = [dc](POINT from, double direction, int size) {
-        const POINT to{from.x + RoundHalfUp(std::cos(direction) * size), from.y + RoundHalfUp(std::sin(direction) * size)};
+        const POINT to{from.x + RoundHalfUp(std::cos(direction) * size),
+                       from.y + RoundHalfUp(std::sin(direction) * size)};
         MoveToEx(dc, from.x, from.y);
         LineTo(dc, to.x, to.y);
         return to;

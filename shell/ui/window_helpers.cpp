@@ -1,5 +1,6 @@
 // Windows that cover each other, and moving the pointer by keys.
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "shell/ui/winhelp.h"
@@ -26,7 +27,9 @@ std::vector<HWND> WindowsCovering(const RECT& rect, HWND window) {
 
 }  // namespace
 
-bool IsRectUncovered(const RECT& rect, HWND window) { return WindowsCovering(rect, window).empty(); }
+bool IsRectUncovered(const RECT& rect, HWND window) {
+    return WindowsCovering(rect, window).empty();
+}
 
 bool HideOwnedWindowsOver(const RECT& rect, HWND window) {
     for (HWND other : WindowsCovering(rect, window))
@@ -55,11 +58,14 @@ void MoveCursorByArrowKey(HWND window, int virtualKey) {
     if (key < VK_LEFT || key > VK_DOWN || !GetClientRect(window, &client) || IsRectEmpty(&client)) return;
     GetCursorPos(&pointer);
     ScreenToClient(window, &pointer);
-    pointer.x = std::clamp(pointer.x + gArrowStep * ((key == VK_RIGHT) - (key == VK_LEFT)), client.left, client.right - 1);
+    pointer.x =
+        std::clamp(pointer.x + gArrowStep * ((key == VK_RIGHT) - (key == VK_LEFT)), client.left, client.right - 1);
     pointer.y = std::clamp(pointer.y + gArrowStep * ((key == VK_DOWN) - (key == VK_UP)), client.top, client.bottom - 1);
     ++gArrowStep;
     ClientToScreen(window, &pointer);
     SetCursorPos(pointer.x, pointer.y);
 }
 
-void ResetArrowStep() { gArrowStep = 1; }
+void ResetArrowStep() {
+    gArrowStep = 1;
+}

@@ -2,6 +2,7 @@
 #include "shell/view/mousetools.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/draw.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -68,7 +69,9 @@ void FinishTool(UINT message, char shape, const void* data) {
     SendMessage(gToolResultWindow, message, data ? shape : 0, data);
 }
 
-bool IsMouseToolWaiting() { return gMapCursor && gMapCursor != LoadCursor(IDC_ARROW); }
+bool IsMouseToolWaiting() {
+    return gMapCursor && gMapCursor != LoadCursor(IDC_ARROW);
+}
 
 void BeginMouseTool(WNDPROC tool, HWND resultWindow, HCURSOR cursor) {
     DropWhatWasBegun();
@@ -85,7 +88,9 @@ void EndMouseTool() {
     if (GetCursor() == toolCursor) SetCursor(gMapCursor);
 }
 
-void SetToolResultWindow(HWND window) { gToolResultWindow = window; }
+void SetToolResultWindow(HWND window) {
+    gToolResultWindow = window;
+}
 
 void ClearToolResultWindow(HWND window) {
     if (gToolResultWindow == window) gToolResultWindow = nullptr;
