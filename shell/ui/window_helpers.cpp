@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/dialog.h"
 #include "shell/ui/winhelp.h"
 
 namespace {
@@ -25,6 +26,15 @@ std::vector<HWND> WindowsCovering(const RECT& rect, HWND window) {
     return covering;
 }
 
+RECT PlaceInParent(HWND control) {
+    RECT rect{};
+    POINT origin{};
+    GetWindowRect(control, &rect);
+    ClientToScreen(GetParent(control), &origin);
+    OffsetRect(&rect, -origin.x, -origin.y);
+    return rect;
+}
+
 }  // namespace
 
 bool IsRectUncovered(const RECT& rect, HWND window) {
@@ -40,6 +50,27 @@ bool HideOwnedWindowsOver(const RECT& rect, HWND window) {
 void ShowOwnedWindowsAbove(HWND window) {
     for (HWND other : WindowsAbove(window))
         if (GetWindow(other, GW_OWNER) == window) ShowWindow(other, SW_SHOW);
+}
+
+void KeepWidthAndLeastHeight(HWND dialog, MINMAXINFO& limits) {
+    constexpr int kLeastHeight = 100;
+    RECT rect{};
+    GetWindowRect(dialog, &rect);
+    limits.ptMinTrackSize = {RectWidth(rect), kLeastHeight};
+    limits.ptMaxTrackSize.x = RectWidth(rect);
+}
+
+void StretchListsDownToButton(HWND dialog, std::initializer_list<int> lists, int button) {
+    constexpr int kMargin = 8;
+    RECT client{};
+    GetClientRect(dialog, &client);
+    const RECT face = PlaceInParent(GetDlgItem(dialog, button));
+    const int buttonTop = client.bottom - kMargin - RectHeight(face);
+    MoveWindow(GetDlgItem(dialog, button), face.left, buttonTop, RectWidth(face), RectHeight(face));
+    for (const int id : lists) {
+        const RECT list = PlaceInParent(GetDlgItem(dialog, id));
+        MoveWindow(GetDlgItem(dialog, id), list.left, list.top, RectWidth(list), std::max(buttonTop - kMargin - list.top, 1));
+    }
 }
 
 void HideOrRestoreChildren(HWND parent, bool restore) {

@@ -1,6 +1,7 @@
 // Small helpers for window and dialog procedures: the subclass chain, lists, fields, buttons and bitmaps.
 #pragma once
 
+#include <initializer_list>
 #include <string>
 
 #include "platform/controls.h"
@@ -61,6 +62,11 @@ bool IsRectUncovered(const RECT& rect, HWND window);
 // Hides those of them that the window owns; false when others are in the way too. ShowOwnedWindowsAbove undoes it.
 bool HideOwnedWindowsOver(const RECT& rect, HWND window);
 void ShowOwnedWindowsAbove(HWND window);
+
+// For a list window that only grows downward: its answers to WM_GETMINMAXINFO and WM_SIZE. The button goes to the
+// bottom, and the lists reach down to it.
+void KeepWidthAndLeastHeight(HWND dialog, MINMAXINFO& limits);
+void StretchListsDownToButton(HWND dialog, std::initializer_list<int> lists, int button);
 
 // Hides every child, or shows again those that were visible.
 void HideOrRestoreChildren(HWND parent, bool restore);

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 #include "platform/types.h"
 
@@ -13,7 +12,6 @@ enum FileFilter : int {
     kPseudoRangeFiles = 164,
     kAlertFiles = 165,
     kEventFiles = 166,
-    kProgramFiles = 170,
     kHistoryFiles = 213,
     kDigitalMapFiles = 215,
     kLegendFiles = 216,
@@ -29,6 +27,8 @@ enum FileFilter : int {
 // one.
 std::string ChooseFileToOpen(HWND owner, int filter, const std::string& folder = {});
 std::string ChooseFileToSave(HWND owner, int filter, const std::string& proposal = {});
+
+void TellFileNotWritten(HWND owner, const std::string& path);
 
 // The name without folder and extension; the operator is warned when the file lies outside the current folder.
 std::string ChooseHistoryFile(HWND owner);
@@ -60,6 +60,7 @@ bool OpenAlertFile();
 bool ChooseAlertFileName();
 
 // The shapefile drawn on the map, its default projection, and the program that makes reports.
+inline std::string gShapefilePath;
 void ChooseShapeFile();
 void ChooseProjectionFile();
 void ChooseImportFile();
@@ -70,7 +71,7 @@ bool SaveEventListToFile(HWND list);
 // Writes how each listed gateway track is reached, and shows the file. False also when it cannot be written.
 bool ExportRemoteTracks();
 
-// Starts the operator's editor, with a file or without.
+// Start the operator's editor, with a file or without.
 void OpenInEditor(const std::string& path);
 void OpenHelpDocument();
 

@@ -1,0 +1,50 @@
+// The rows of the shell's tools in the tables of the main window.
+#include "shell/register_tools.h"
+
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/map_tips.h"
+#include "shell/mainwindow/nearest.h"
+#include "shell/mainwindow/paintlayers.h"
+#include "shell/mainwindow/steps.h"
+#include "shell/mainwindow/stop_info.h"
+#include "shell/mainwindow/users.h"
+#include "shell/settings/dialogs.h"
+#include "shell/ui/notes.h"
+#include "shell/ui/trailer_window.h"
+#include "shell/view/capture.h"
+#include "shell/view/filechoosers.h"
+#include "shell/view/mousetools.h"
+
+namespace {
+
+void DestroyNotes() {
+    DestroyPostIt();
+    DestroyTrackSpeedWindow();
+    DestroyRFTooltip();
+}
+
+void PaintMouseTool(HDC dc, const RECT&) {
+    if (gMouseTool) gMouseTool(gMainWindow, WM_PAINT, HandleNumber(dc), 0);
+}
+
+}  // namespace
+
+void RegisterShellTools() {
+    RegisterCapture();
+    RegisterFileChoosers();
+    RegisterOptionDialogs();
+    RegisterMapListDialogs();
+    RegisterUsers();
+    RegisterNearestUnits();
+    RegisterTrailerWindow();
+
+    SetPaintLayer(Layer::MouseTool, PaintMouseTool);
+    SetStep(StartStep::CreateTooltip, [] { CreateRFTooltip(gMainWindow); });
+    SetStep(SecondStep::CloseTrackSpeedWindow, DestroyTrackSpeedWindow);
+    SetStep(HoverStep::StreetName, [] { ShowStreetNameTip(gHoverPoint); });
+    SetStep(HoverStep::Track, [] { ShowTrackTip(gHoverPoint); });
+    SetStep(HoverStep::StopName, [] { ShowStopNameTip(gHoverPoint); });
+    SetStep(ClickStep::ShowStop, ShowStopInfo);
+    SetStep(MenuStep::ShowStop, ShowStopInfo);
+    SetStep(ShutdownStep::DestroyNotes, DestroyNotes);
+}
