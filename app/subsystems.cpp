@@ -2,7 +2,9 @@
 #include "app/subsystems.h"
 
 #include "gateway/register.h"
+#include "shell/register_tools.h"
 
 void RegisterSubsystems() {
+    RegisterShellTools();
     RegisterGateway();
 }

@@ -18,3 +18,6 @@ void SetLocationText(HWND control, int32_t latitude, int32_t longitude);
 
 // Makes the status line say where the marked point is.
 void UpdateLocationBox();
+
+// The name of the street or area at the point, with the house number when asked; empty when nothing is known.
+std::string StreetNameAtPoint(int32_t latitude, int32_t longitude, bool withNumber);
