@@ -9,6 +9,7 @@
 #include "shell/mainwindow/stop_info.h"
 #include "shell/mainwindow/users.h"
 #include "shell/settings/dialogs.h"
+#include "shell/settings/options.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/trailer_window.h"
 #include "shell/view/capture.h"
@@ -21,6 +22,16 @@ void DestroyNotes() {
     DestroyPostIt();
     DestroyTrackSpeedWindow();
     DestroyRFTooltip();
+}
+
+// The time that a vehicle has stood grows in its label without any report.
+void RepaintEveryMinute() {
+    constexpr uint8_t kStopTimeLabel = 0x10;
+    constexpr DWORD kMinute = 60'000;
+    static DWORD lastRepaint;
+    if (!(gTrackLabelItems[0] & kStopTimeLabel) || GetTickCount() - lastRepaint < kMinute) return;
+    lastRepaint = GetTickCount();
+    RedrawMap();
 }
 
 void PaintMouseTool(HDC dc, const RECT&) {
@@ -40,6 +51,7 @@ void RegisterShellTools() {
 
     SetPaintLayer(Layer::MouseTool, PaintMouseTool);
     SetStep(StartStep::CreateTooltip, [] { CreateRFTooltip(gMainWindow); });
+    SetStep(TickStep::RepaintEveryMinute, RepaintEveryMinute);
     SetStep(SecondStep::CloseTrackSpeedWindow, DestroyTrackSpeedWindow);
     SetStep(HoverStep::StreetName, [] { ShowStreetNameTip(gHoverPoint); });
     SetStep(HoverStep::Track, [] { ShowTrackTip(gHoverPoint); });

@@ -23,8 +23,8 @@ bool IsDrawnAt(const PositionFix& fix, POINT pixel) {
 std::string TrackTipText(const TrackActivity& unit) {
     std::string text = Format("%s %d", unit.lineName, unit.listNumber);
     if (unit.passengerCount > 0) text += Format(" - P(%d)", unit.passengerCount);
-    if (unit.minutesOffSchedule > 0) text += Format(" [%d]", unit.minutesOffSchedule);
-    if (!unit.tripText.empty()) text += '-' + unit.tripText;
+    if (unit.openTasks > 0) text += Format(" [%d]", unit.openTasks);
+    if (!unit.driverNote.empty()) text += '-' + unit.driverNote;
     return text;
 }
 
