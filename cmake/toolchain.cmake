@@ -8,6 +8,9 @@ set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
 # Records are filled with designated initialisers that leave the rest zero on purpose.
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers)
 
+# Qt wants position-independent code; one setting for all lets targets share a precompiled header.
+add_compile_options(-fPIC -fno-semantic-interposition)
+
 option(KTZ_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(KTZ_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)
