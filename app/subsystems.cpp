@@ -3,8 +3,10 @@
 
 #include "gateway/register.h"
 #include "shell/register_tools.h"
+#include "tracks/register.h"
 
 void RegisterSubsystems() {
     RegisterShellTools();
+    RegisterTracks();
     RegisterGateway();
 }

@@ -10,7 +10,7 @@
 // The open replay windows; each sets its handle when it is created and clears it when destroyed.
 inline HWND gTrackReplayDialog{};  // TRACKREPLAY
 inline HWND gMiniReplayWindow{};   // MINIREPLAY
-inline HWND gReplayWindow{};       // PLAYBACK, PLAYBACKHEB
+inline HWND gReplayWindow{};       // PLAYBACK
 inline HWND gReplayStatusPanel{};  // REPLAYSTATUS
 
 // The transport buttons have the same ids in every window that carries them.

@@ -1,4 +1,4 @@
-// Live tracks on the main and the reference map.
+// Tracks on the main and the reference map.
 #pragma once
 
 #include "platform/types.h"
@@ -6,6 +6,9 @@
 // The listed live tracks with their tails, trails, symbols, labels and heading arrows.
 void DrawTracksOnMap(HDC dc, const RECT& update);
 void DrawTracksOnReferenceMap(HDC dc, const RECT& update);
+
+// The span of every replayed track, with its symbol at the cursor.
+void DrawTrackHistory(HDC dc, const RECT& update);
 
 // Marks what the track's symbol and label cover at pixel (x, y) of that map for repainting.
 void InvalidateTrackOnMap(int track, int x, int y);

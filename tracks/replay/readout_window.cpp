@@ -1,0 +1,87 @@
+// PLAYBACK: the strip over the map that says when and where the replayed record is, and how far along the way.
+#include <algorithm>
+
+#include "mapobjects/location_text.h"
+#include "platform/controls.h"
+#include "platform/draw.h"
+#include "shell/geo/formats.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/ui/winhelp.h"
+#include "tracks/replay.h"
+#include "tracks/replay/windows.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+constexpr int kNameText = 150, kTimeText = 215, kAddressText = 220, kSpeedText = 1006, kTravelledText = 1008,
+              kTotalText = 1009, kDockButton = 1206, kCloseButton = 1950;
+
+HFONT gValueFont{};
+bool gDockedLow = false;
+
+// Along the top or the bottom edge of the map.
+void Dock(HWND dialog, bool low) {
+    gDockedLow = low;
+    RECT own, client;
+    GetWindowRect(dialog, &own);
+    GetClientRect(gMainWindow, &client);
+    POINT corner{0, low ? gViewHeight - RectHeight(own) : 0};
+    ClientToScreen(gMainWindow, &corner);
+    SetWindowPos(dialog, nullptr, corner.x, corner.y, std::min(RectWidth(own), RectWidth(client)), RectHeight(own),
+                 SWP_NOZORDER | SWP_NOACTIVATE);
+    SetDlgItemText(dialog, kDockButton, low ? "DockUpBmp" : "DockDownBmp");
+    RedrawDlgItem(dialog, kDockButton);
+}
+
+void Open(HWND dialog, int track) {
+    gReplayWindow = dialog;
+    gValueFont = CreateFont(-13, FW_BOLD);
+    for (const int id : {kNameText, kTimeText, kAddressText, kSpeedText, kTravelledText, kTotalText})
+        SendDlgItemMessage(dialog, id, WM_SETFONT, gValueFont, FALSE);
+    if (IsTrack(track)) SetDlgItemText(dialog, kNameText, gTracks[track].name);
+    Dock(dialog, false);
+}
+
+std::string SpeedText(const std::string& trackName, double speed) {
+    if (gDistanceUnit != 'K') return Format("%.0lf MPH", speed * 0.625);
+    return Format(static_cast<uint8_t>(trackName[0]) >= 0x80 ? "%.0lf \xF7\xEE''\xF9" : "%.0lf KM/H", speed);
+}
+
+std::string DistanceText(double metres) {
+    return gDistanceUnit == 'K' ? Format("%.2lf;KM", metres * 0.001) : Format("% .2lf;Mi.", metres * 0.000625);
+}
+
+}  // namespace
+
+void OpenReplayWindow(int track) {
+    if (!gReplayWindow) ShowWindow(CreateRegisteredDialog("PLAYBACK", gMainWindow, track), SW_SHOWNOACTIVATE);
+}
+
+void FillReplayWindow(int track, const PositionFix& fix) {
+    const TrackActivity& activity = gTrackActivity[track];
+    const HWND dialog = gReplayWindow;
+    SetDlgItemText(dialog, kNameText, gTracks[track].name);
+    SetDlgItemText(dialog, kTimeText, FormatDate(fix.time) + " " + FormatTimeOfDay(fix.time));
+    SetDlgItemText(dialog, kSpeedText, SpeedText(gTracks[track].name, activity.replaySpeed));
+    SetDlgItemText(dialog, kTravelledText, DistanceText(activity.replayTravelled));
+    SetDlgItemText(dialog, kTotalText, DistanceText(activity.replayTotalDistance));
+    SetDlgItemText(dialog, kAddressText, fix.IsNull() ? "" : DescribeLocationShort(fix.latitude, fix.longitude));
+}
+
+INT_PTR ReplayWindowDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_INITDIALOG: Open(dialog, lParam); return FALSE;
+        case WM_DRAWITEM: DrawShadedButton(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
+        case WM_COMMAND:
+            if (LOWORD(wParam) == kDockButton) Dock(dialog, !gDockedLow);
+            if (LOWORD(wParam) == kCloseButton || LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+            return TRUE;
+        case WM_DESTROY:
+            gReplayWindow = nullptr;
+            DeleteObject(gValueFont);
+            return TRUE;
+    }
+    return FALSE;
+}

@@ -1,0 +1,52 @@
+// What the files of the replay ask of each other.
+#pragma once
+
+#include <string>
+
+#include "platform/dialog.h"
+#include "shell/view/mousetools.h"
+#include "tracks/history_search.h"
+
+// A rate nearer to 0 than this steps on command only.
+constexpr double kLeastReplayRate = 0.001;
+
+// Whether this is an active history track.
+bool IsReplaying(int track);
+
+// For a span that has been resolved: how many records it has; and storing its length and extent.
+int ReplaySpanRecords(int track);
+void MeasureReplaySpan(int track, const HistoryFile& file);
+
+// Enables the transport buttons of a window by where the cursor stands in the span.
+void EnableTransportButtons(HWND window, int track);
+
+void LabelTransportButtons(HWND window);
+
+// Writes the record into the readout.
+void FillReplayWindow(int track, const PositionFix& fix);
+
+// Narrows the span to a rectangle that the operator has drawn and shows its first record.
+void LimitReplayToArea(HWND dialog, int track, const ToolCorners& corners);
+
+// The replay dialog and the status panel both begin with a combo box of history tracks, in table order.
+constexpr int kReplayTrackCombo = 150;
+int ChosenReplayTrack(HWND dialog);  // -1: none
+int FindReplayTrackRow(HWND dialog, int track);
+void InsertReplayTrack(HWND dialog, int track, const std::string& text);
+bool RemoveReplayTrack(HWND dialog, int track);  // false when it is not listed
+void EnableAllControls(HWND dialog, bool enable);
+
+// A new window takes the screen place of the last one of its kind, and its handle.
+void SucceedWindow(HWND& last, HWND window);
+
+// Ends a dialog procedure with this as the result of the message.
+INT_PTR Answer(HWND dialog, bool result);
+
+INT_PTR ReplayWindowDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+INT_PTR MiniReplayDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+INT_PTR TrackReplayDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+INT_PTR ReplayStatusDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+
+// Ends with kReplayStarted when the chosen method has set the replay running.
+constexpr INT_PTR kReplayStarted = 1;
+INT_PTR ReplaySpeedDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

@@ -1,0 +1,88 @@
+// DATETIMEPICKER4, and the captions that it reads and writes.
+#include "unitcommands/history_time.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/resource.h"
+#include "shell/geo/formats.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/ui/textutil.h"
+
+namespace {
+
+constexpr int kDatePicker = 1524, kTimePicker = 1525;
+
+struct TimeChoice {
+    int32_t time;
+    bool isStart;
+};
+
+int32_t StoredTime(std::tm shown) {
+    return std::clamp<int64_t>(timegm(&shown) - gTimeZoneOffset, 0, INT32_MAX);
+}
+
+void Open(HWND dialog, const TimeChoice& choice) {
+    SetWindowText(dialog,
+                  Translate(choice.isStart ? "Begin History Date & Time Picker" : "End History Date & Time Picker"));
+    SendDlgItemMessage(dialog, kDatePicker, DTM_SETFORMAT, 0, gDateOrderAmerican ? "MM/dd/yyyy" : "dd/MM/yyyy");
+    const std::tm shown = ShownTime(choice.time);
+    const SYSTEMTIME value{WORD(shown.tm_year + 1900), WORD(shown.tm_mon + 1), WORD(shown.tm_wday), WORD(shown.tm_mday),
+                           WORD(shown.tm_hour),        WORD(shown.tm_min),     WORD(shown.tm_sec),  0};
+    for (const int id : {kDatePicker, kTimePicker}) SendDlgItemMessage(dialog, id, DTM_SETSYSTEMTIME, 0, &value);
+}
+
+int32_t PickedTime(HWND dialog) {
+    SYSTEMTIME date{}, time{};
+    SendDlgItemMessage(dialog, kDatePicker, DTM_GETSYSTEMTIME, 0, &date);
+    SendDlgItemMessage(dialog, kTimePicker, DTM_GETSYSTEMTIME, 0, &time);
+    std::tm shown{};
+    shown.tm_year = date.wYear - 1900;
+    shown.tm_mon = date.wMonth - 1;
+    shown.tm_mday = date.wDay;
+    shown.tm_hour = time.wHour;
+    shown.tm_min = time.wMinute;
+    shown.tm_sec = time.wSecond;
+    return StoredTime(shown);
+}
+
+INT_PTR HistoryDateTimeDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(dialog, DWL_USER, lParam);
+        Open(dialog, *reinterpret_cast<const TimeChoice*>(lParam));
+        return TRUE;
+    }
+    if (message != WM_COMMAND || (LOWORD(wParam) != IDOK && LOWORD(wParam) != IDCANCEL)) return FALSE;
+    reinterpret_cast<TimeChoice*>(GetWindowLong(dialog, DWL_USER))->time = PickedTime(dialog);
+    EndDialog(dialog, LOWORD(wParam));
+    return TRUE;
+}
+
+}  // namespace
+
+std::string FormatHistoryTime(uint32_t time) {
+    return FormatDate(time) + " " + FormatTimeOfDay(time);
+}
+
+std::optional<int32_t> ParseHistoryTime(const std::string& caption) {
+    std::tm shown{};
+    std::string half;
+    if (Scan(caption, "%4d/%4d/%4d %4d:%4d:%4d %2s", shown.tm_mday, shown.tm_mon, shown.tm_year, shown.tm_hour,
+             shown.tm_min, shown.tm_sec, half) < 6)
+        return {};
+    if (gDateOrderAmerican) std::swap(shown.tm_mday, shown.tm_mon);
+    shown.tm_mon -= 1;
+    if (shown.tm_year < 70) shown.tm_year += 100;
+    if (gTimeDisplayFlags & kTwelveHourClock)
+        shown.tm_hour = shown.tm_hour % 12 + (StartsWithNoCase(half, "p") ? 12 : 0);
+    return StoredTime(shown);
+}
+
+void PickHistoryTime(HWND dialog, int button, bool isStart) {
+    TimeChoice choice{ParseHistoryTime(GetDlgItemText(dialog, button)).value_or(CurrentUnixTime()), isStart};
+    if (DialogBoxParam("DATETIMEPICKER4", dialog, HistoryDateTimeDialogProc, &choice) == IDOK)
+        SetDlgItemText(dialog, button, FormatHistoryTime(choice.time));
+}

@@ -1,0 +1,15 @@
+// The buttons whose caption is the start or end time of a history, and the picker that changes it.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "platform/types.h"
+
+// Between a stored time and its caption, in the operator's zone, date order and clock.
+std::string FormatHistoryTime(uint32_t time);
+std::optional<int32_t> ParseHistoryTime(const std::string& caption);
+
+// Lets the operator choose a new caption for the button.
+void PickHistoryTime(HWND dialog, int button, bool isStart);
