@@ -1,0 +1,210 @@
+// The server's files: what arrives, what is refused, and that no change of the operator's is lost.
+#include <gtest/gtest.h>
+
+#include "gateway/files/transfers.h"
+#include "gateway/login_state.h"
+#include "gateway/organisation.h"
+#include "gateway/server_files.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "tests/support/gateway.h"
+#include "tracks/button_layouts.h"
+#include "tracks/track_list.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+void Change(const std::string& name, const std::string& content) {
+    MarkServerFileChanged(name);
+    ReplaceFile(name, content);
+}
+
+void LoseLink(ProgramWithServer& program) {
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+}
+
+bool IsRequestFor(std::string_view packet, const std::string& name) {
+    return TypeOfPacket(packet) == PacketType::FileRequest && PacketBody(packet).CString() == name;
+}
+
+bool UploadsDone() {
+    return !AreUploadsWaiting();
+}
+
+TEST(ServerFiles, TheLoginBringsTheOrganisationsAndTheUsersOwn) {
+    ProgramWithServer program;
+    const std::string large(3 * kFileBlockSize, 'm');
+    ReplaceFile(program.ServerFile("MESSAGES"), large);
+    ReplaceFile(program.ServerFile("Validips"), "10.0.0.* all all\r\n");
+    ReplaceFile(program.ServerFile("Validips", "omer"), "10.1.1.1 omer word\r\n*.*.*.* guest guest\r\n");
+    ReplaceFile(program.ServerFile("OrganizationTlbs"), "dana,../../up\r\nomer,night\r\n");
+    ReplaceFile(program.ServerFile("night.tlb"), "layout");
+    ReplaceFile(program.ServerFile("eventManagement"), std::string(23, '\0') + "\3");
+    ReplaceFile(program.ServerFile("tracks.info"), AsText(ByteWriter().U32(1).Text("South", 1000).U8(1).bytes));
+    ReplaceFile("switches", "stale\r\n");
+
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_EQ(ReadWholeFile("messages"), large);
+    EXPECT_FALSE(FileExists("switches"));
+    ASSERT_EQ(gValidIps.size(), 2u);
+    EXPECT_EQ(gValidIps[0].password, "word");
+    EXPECT_EQ(gCurrentLayoutFile, "night.tlb");
+    EXPECT_TRUE(FileExists("night.tlb"));
+    EXPECT_EQ(gEmergencyOptions, kEventRecorded | kEventAlerts);
+    EXPECT_EQ(gExclusiveTracks.territories, Texts{"South"});
+    EXPECT_EQ(FindTerritoryOf(21)->name, "South");
+    EXPECT_EQ(ItemTexts(gTrackListWindow, kTruckTypeCombo), (Texts{" ALL", "Car", "Truck"}));
+
+    GiveCommand(kCmdDisconnect);
+    EXPECT_FALSE(FileExists("night.tlb") || FileExists("Validips"));
+    ASSERT_TRUE(program.LogIn("dana"));
+    ASSERT_EQ(gValidIps.size(), 1u);
+    EXPECT_EQ(gCurrentLayoutFile, "track.tlb");
+    EXPECT_TRUE(gExclusiveTracks.territories.empty());
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
+}
+
+TEST(ServerFiles, OnlyWholeFilesOfHarmlessNamesAreStored) {
+    LoggedInProgram program;
+    for (const char* name : {"plugin.so", "PLUGIN.DLL", "plugin.so.", "../outside", "Network.cfg", "unasked.txt"}) {
+        SCOPED_TRACE(name);
+        const bool asked = name[0] != 'N' && name[0] != 'u';
+        if (asked) RequestServerFile(name);
+        const auto before = ReadWholeFile(ServerFileName(name));
+        program.server.Broadcast(FileBlockPacket(name, 0, "evil", 0));
+        RunTicks(3);
+        EXPECT_EQ(ReadWholeFile(ServerFileName(name)), before);
+    }
+
+    const std::string content(2 * kFileBlockSize + 1, 'x');
+    const auto block = [&](size_t number) { return FileBlockPacket("messages", 0, content, number * kFileBlockSize); };
+    ReplaceFile("messages", "old");
+    for (const std::string& blocks : {block(0) + block(2), block(1) + block(2), block(0) + block(1) + block(1) + block(2),
+                                      FileBlockPacket("messages", kLastBlock, content, 0), block(0) + block(1)}) {
+        program.server.Broadcast(blocks);
+        RunTicks(3);
+        EXPECT_EQ(ReadWholeFile("messages"), "old");
+    }
+    program.server.Broadcast(block(2));
+    RunTicks(3);
+    EXPECT_EQ(ReadWholeFile("messages"), content);
+}
+
+TEST(ServerFiles, AFileThatNeverComesLeavesTheLocalCopyAndHoldsNothingUp) {
+    ProgramWithServer program;
+    ReplaceFile("Trucktyp", "7,Local\r\n");
+    program.server.intercept = [](std::string_view packet) { return IsRequestFor(packet, "Trucktyp"); };
+    program.BeginLogIn();
+    ASSERT_TRUE(TickUntil([] { return IsFileBeingFetched("C:\\data\\TRUCKTYP"); }));
+    RunFor(32000, 500);
+    ASSERT_TRUE(IsLoginComplete());
+    program.server.Broadcast(FileBlockPacket("Trucktyp", 0, "8,Late\r\n", 0));
+    RunTicks(3);
+    ASSERT_EQ(gTruckTypes.size(), 1u);
+    EXPECT_EQ(gTruckTypes[0].name, "Local");
+}
+
+TEST(ServerFiles, TheLogoutSendsWhatTheOperatorAgreesTo) {
+    ProgramWithServer program;
+    ReplaceFile(program.ServerFile("client.ttx"), "of the organisation");
+    ASSERT_TRUE(program.LogIn());
+    const std::string large(300000, 'm');
+    Change("messages", large);
+    Change("switches", "Door open\r\n");
+    Change("client.tdb", "labels");
+    DeleteFile("client.ttx");
+    for (int answer : {IDYES, IDNO, IDYES}) AnswerNextMessageBox(answer);
+    GiveCommand(kCmdDisconnect);
+
+    EXPECT_EQ(MessageBoxTexts(), (Texts{"Save the message list on the server?", "Save the input texts on the server?",
+                                        "Save the text labels on the server?"}));
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("messages")), large);
+    EXPECT_FALSE(FileExists(program.ServerFile("switches")));
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("client.tdb", "dana")), "labels");
+    EXPECT_FALSE(FileExists("unsent.txt") || FileExists("messages") || FileExists("switches"));
+
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_FALSE(FileExists("client.ttx")) << "what was deleted does not come back";
+}
+
+TEST(ServerFiles, AFileThatTheServerDoesNotConfirmStays) {
+    enum Trouble { Refused, Unanswered, LinkLost };
+    ProgramWithServer program;
+    for (const Trouble trouble : {Refused, Unanswered, LinkLost}) {
+        SCOPED_TRACE(trouble);
+        DeleteFile("unsent.txt");
+        ASSERT_TRUE(program.LogIn());
+        program.server.intercept = [&](std::string_view packet) {
+            if (TypeOfPacket(packet) != PacketType::FileData) return false;
+            if (trouble == Unanswered) AdvanceClock(61000);
+            if (trouble == LinkLost) program.server.Broadcast(Packet(PacketType::Logout));
+            if (trouble == Refused)
+                program.server.Broadcast(Packet(PacketType::FileStored, ByteWriter().U8(0).U8(1).Text("messages", kFileNameField)));
+            return true;
+        };
+        Change("messages", "mine");
+        GiveCommand(kCmdDisconnect);
+        EXPECT_TRUE(MessageBoxTexts().back().ends_with("until your next log-in:\n\nmessages"));
+        EXPECT_EQ(ReadWholeFile("messages"), "mine");
+        EXPECT_EQ(ReadWholeFile("unsent.txt"), "Acme,dana\r\nmessages\r\n");
+        RunFor(40000, 1000);
+        EXPECT_FALSE(gGatewayLoggedIn);
+    }
+}
+
+TEST(ServerFiles, ChangesOutliveALostLinkAndAreSentWhenItIsBack) {
+    LoggedInProgram program;
+    Change("switches", "Door open\r\nDoor shut\r\n");
+    gZoomFactor = 3.5;
+    gSettingsChanged = 1;
+    LoseLink(program);
+    gZoomFactor = 2;
+
+    ASSERT_TRUE(TickUntil([] { return IsLoginComplete() && !FileExists("unsent.txt"); }));
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
+    EXPECT_EQ(gZoomFactor, 3.5);
+    EXPECT_EQ(gSwitchTexts[1].text, "Door shut");
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("switches")), "Door open\r\nDoor shut\r\n");
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("settings", "dana")), ReadWholeFile("settings"));
+}
+
+TEST(ServerFiles, AChangeDuringItsUploadIsStillUnsent) {
+    LoggedInProgram program;
+    Change("messages", "first");
+    program.server.intercept = [](std::string_view packet) {
+        if (TypeOfPacket(packet) == PacketType::FileData) Change("messages", "second");
+        return false;
+    };
+    SaveChangedFilesOnServer();
+    ASSERT_TRUE(TickUntil(UploadsDone));
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("messages")), "first");
+    LoseLink(program);
+    EXPECT_EQ(ReadWholeFile("messages"), "second");
+}
+
+TEST(ServerFiles, WhatACrashLeftIsOfferedToItsOwnerAndPutAsideForOthers) {
+    ProgramWithServer program;
+    ReplaceFile(program.ServerFile("messages"), "of the server");
+    ReplaceFile("messages", "left");
+    ReplaceFile("unsent.txt", "Acme,dana\r\nmessages\r\n../outside\r\n");
+
+    AnswerNextMessageBox(IDNO);
+    ASSERT_TRUE(program.LogIn("dana"));
+    ASSERT_EQ(MessageBoxTexts().size(), 1u);
+    EXPECT_TRUE(MessageBoxTexts()[0].ends_with("Send them now?\n\nmessages"));
+    EXPECT_EQ(ReadWholeFile("messages"), "left");
+    LoseLink(program);
+
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_TRUE(MessageBoxTexts().back().ends_with("\nmessages.unsent"));
+    EXPECT_EQ(ReadWholeFile("messages.unsent"), "left");
+    EXPECT_EQ(ReadWholeFile("messages"), "of the server");
+    EXPECT_FALSE(FileExists("unsent.txt"));
+}
+
+}  // namespace

@@ -1,0 +1,77 @@
+// The sample organisation and its vehicles.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "gateway/organisation.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "samples/standin/fleet.h"
+#include "tests/support/folders.h"
+#include "tests/support/gateway.h"
+#include "tracks/track_list.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+StandInOrganisation SampleOrganisation() {
+    std::string error;
+    const auto organisation = LoadOrganisation(SourcePath("samples/organisation"), error);
+    EXPECT_EQ(error, "");
+    return organisation.value();
+}
+
+// Whether a car at this place and heading is on the block, going a way that is allowed there.
+bool DrivesOn(const TownBlock& block, const UnitFix& fix) {
+    if (block.roadClass == RoadClass::Path || block.roadClass == RoadClass::Railway) return false;
+    for (size_t i = 1; i < block.points.size(); ++i) {
+        const GeoPoint a = block.points[i - 1], b = block.points[i];
+        if (fix.latitude < std::min(a.lat, b.lat) || fix.latitude > std::max(a.lat, b.lat)) continue;
+        const double detour = GeoDistance(a.lat, a.lon, fix.latitude, fix.longitude) +
+                              GeoDistance(fix.latitude, fix.longitude, b.lat, b.lon) - GeoDistance(a.lat, a.lon, b.lat, b.lon);
+        const bool forward = std::abs(std::remainder(BearingBetween(a.lat, a.lon, b.lat, b.lon) - fix.heading * 2, 360)) < 90;
+        if (detour < 1 && block.oneWay != (forward ? -1 : 1)) return true;
+    }
+    return false;
+}
+
+TEST(SampleOrganisation, ItsVehiclesKeepToTheStreetsAndStopNowAndThen) {
+    StandInServer server(SampleOrganisation());
+    const Town town = SampleTown();
+    Fleet fleet(server, town, 1000);
+    fleet.DriveUntil(1600);
+    int halts = 0;
+    for (const StandInTrack& track : server.Organisation().tracks) {
+        EXPECT_EQ(track.history.size() > 100, track.linkState == kLinkOnLine) << track.name;
+        for (const UnitFix& fix : track.history) {
+            halts += fix.speed == 0 && fix.time > 1010;
+            if (fix.speed == 0) continue;
+            ASSERT_TRUE(std::ranges::any_of(town.blocks, [&](const TownBlock& block) { return DrivesOn(block, fix); }))
+                << track.name << " at " << fix.time;
+        }
+    }
+    EXPECT_GT(halts, 20);
+}
+
+TEST(SampleOrganisation, ItsLoginAsksNothingAndListsEveryVehicleInATerritory) {
+    StandInOrganisation organisation = SampleOrganisation();
+    organisation.users = SmallOrganisation().users;
+    ProgramWithServer program(organisation);
+    const std::string files = SourcePath("samples/organisation/files/");
+    DeleteFile(program.ServerFile("settings"));
+    for (const std::string& name : FindFiles(files + "*")) CopyFile(files + name, program.ServerFile(name));
+    Fleet fleet(program.server, SampleTown(), CurrentUnixTime() - 60);
+    ASSERT_TRUE(program.LogIn());
+    fleet.DriveUntil(CurrentUnixTime());
+    RunTicks(3);
+
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{});
+    EXPECT_EQ(ListedTracks().size(), organisation.tracks.size());
+    for (int track : ListedTracks()) {
+        EXPECT_TRUE(gTrackActivity[track].HasFix() && FindTerritoryOf(gTracks[track].territoryId)) << gTracks[track].name;
+        EXPECT_EQ(std::ranges::count(gTruckTypes, gTracks[track].truckTypeId, &NamedId::id), 1) << gTracks[track].name;
+    }
+}
+
+}  // namespace
