@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "bench/figure.h"
-#include "gateway/link.h"
 #include "platform/clock.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -33,7 +32,8 @@ StandInOrganisation LargeOrganisation() {
 void LogIn(ProgramWithServer& program, benchmark::State& state) {
     ResumeClock();
     program.BeginLogIn();
-    if (!RunUntil([] { return IsLoginComplete() && ListedTracks().size() == kTracks; })) state.SkipWithError("no log-in");
+    if (!RunUntil([] { return IsLoginComplete() && ListedTracks().size() == kTracks; }))
+        state.SkipWithError("no log-in");
     PumpMessages();
 }
 
@@ -68,7 +68,8 @@ void GatewayPositions(benchmark::State& state) {
     const Stopwatch watch;
     sinceTick = {};
     for (auto _ : state)
-        RunUntil([&] { return uint32_t(gTrackActivity[lastTrack].historyCursor) == tracks.back().unit.fix.time; }, 60000);
+        RunUntil([&] { return uint32_t(gTrackActivity[lastTrack].historyCursor) == tracks.back().unit.fix.time; },
+                 60000);
     AtLeast("Gateway positions applied", kRounds * kTracks / watch.Seconds(), 10000, "per s");
     AtMost("Longest time between two ticks meanwhile", longestGap, 100, "ms");
     SetStep(TickStep::CheckLineDepartures, [] {});

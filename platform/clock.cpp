@@ -56,6 +56,13 @@ void StopClock() {
     gStopped = Reading{Ticks(), Wall()};
 }
 
+void ResumeClock() {
+    const Reading stopped{Ticks(), Wall()};
+    gStopped.reset();
+    gAhead.ticks += stopped.ticks - Ticks();
+    gAhead.wall += stopped.wall - Wall();
+}
+
 bool IsClockStopped() {
     return gStopped.has_value();
 }

@@ -10,6 +10,7 @@ void Sleep(DWORD milliseconds);  // moves a stopped clock on instead of waiting
 
 // For tests. A stopped clock moves only by AdvanceClock and Sleep.
 void StopClock();
+void ResumeClock();
 bool IsClockStopped();
 void AdvanceClock(DWORD milliseconds);
 void SetUnixTime(u32 seconds);
