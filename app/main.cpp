@@ -1,6 +1,13 @@
-// The program's entry point.
+// The program's entry point. The folder it is started in is its data folder.
 #include "app/subsystems.h"
+#include "platform/window.h"
+#include "shell/startup/app.h"
 
 int main() {
+    InitPlatform();
     RegisterSubsystems();
+    if (!StartApplication()) return 0;
+    const int exitCode = RunMessageLoop();
+    StopApplication();
+    return exitCode;
 }

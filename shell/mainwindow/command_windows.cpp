@@ -22,7 +22,6 @@ struct CommandWindow {
 };
 
 constexpr CommandWindow kWindows[] = {
-    {kCmdSelectRaster, "SELECTRASTER", Modal},
     {kCmdPathDistance, "PATHDISTANCE", Modeless},
     {kCmdNewTag, "NEWTAG", Modal},
 

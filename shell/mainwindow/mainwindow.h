@@ -41,9 +41,11 @@ inline POINT gHoverPoint{};             // the pixel of the map on which the poi
 inline constexpr uint8_t kBaseMapChanged = 1;  // bit of gMapRedrawFlags: the next paint draws the streets anew
 inline uint8_t gMapRedrawFlags = kBaseMapChanged;
 
+inline constexpr COLORREF kMapBackground = RGB(0xD5, 0xD1, 0xC5);
 inline std::string gMapFontFace = "Arial";
 
 // The bands along the map's edges in which a click pans.
+inline constexpr int kEdgeBand = 15, kEdgeCorner = 100;  // their depth, and the length of their corner pieces
 enum EdgeZone { kNoEdge, kNorth, kSouth, kEast, kWest, kNorthEast, kNorthWest, kSouthEast, kSouthWest };
 inline std::array<HCURSOR, 9> gEdgePanCursors{};  // by EdgeZone; the arrow for kNoEdge
 EdgeZone EdgeZoneAt(int x, int y);
@@ -71,6 +73,8 @@ inline constexpr int kAlarmUserTimer = -2;
 inline constexpr int kSecondTimer = -3;
 void SetTrackTimerHandler(std::function<void(int track)> handler);
 
+// Makes the window, hidden, with its maps, panels and timers.
+bool CreateMainWindow();
 LRESULT MapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
 // Asks for a repaint of what lies over the streets, or of the streets too.

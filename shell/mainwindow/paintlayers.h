@@ -9,8 +9,9 @@ enum class Layer {
     // The base map, drawn off the screen and only when the view or the maps have changed.
     RasterMaps,
     Polygons,
-    Shapefile,
+    ShapefileAreas,
     Streets,
+    ShapefileLines,
     Landmarks,
     PolygonNames,
 
@@ -39,6 +40,8 @@ enum class Layer {
 
 // The function draws with gMainView; update is the part of the view that needs it.
 void SetPaintLayer(Layer layer, std::function<void(HDC dc, const RECT& update)> draw);
+
+bool HasPaintLayer(Layer layer);
 
 // Draws the landmarks that lie beside one vector map, right after its streets.
 void SetMapLandmarkPainter(std::function<void(const char* mapPath, HDC dc, const RECT& update)> draw);

@@ -31,7 +31,6 @@ enum class LoadStep {
 
 // The main window stands with its menu and tool bar. The message loop runs next.
 enum class StartStep {
-    CreatePanels,  // before the view gets its size; the rest runs once the window is shown
     ShowAlertRegions,
     ShowTextLabels,
     ShowShapeNames,
@@ -100,7 +99,7 @@ enum class TooltipStep { PluginContext, Count };
 enum class HoverStep { StreetName, Track, StopName, Count };
 
 // The operator leaves; the main window still exists.
-enum class QuitStep { LogOut, TellDbClients, DisconnectCompanionDb, CloseObjectTables, Count };
+enum class QuitStep { LogOut, DisconnectCompanionDb, CloseObjectTables, Count };
 
 // The main window is gone.
 enum class ShutdownStep {

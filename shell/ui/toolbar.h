@@ -6,14 +6,17 @@
 
 #include "platform/types.h"
 
+inline constexpr double kMetresPerScaleMile = 1600;
 inline constexpr double kDefaultMapScale = 4827.0;
 inline double gMapScale = kDefaultMapScale;  // the width of the main map in metres
 
 // A child of the main window. It arranges its own controls for whatever width it is given.
 inline HWND gToolBarWindow{};
+void CreateToolBar();
 
 enum ToolButton : int {
     kToolZoomIn = 105,
+    kToolMeasure = 158,
     kToolZoomOut = 110,
     kToolZoomArea = 160,
     kToolZoomToSigns = 364,

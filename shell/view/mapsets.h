@@ -51,5 +51,8 @@ bool RasterMapVisible(const RasterMapEntry& map, const MapBounds& view);
 // Draws the streets of the visible maps on the main view. Returns 2 when the operator broke it off, else 0.
 int DrawVectorMaps(HDC dc, const RECT& update, bool withNames);
 
+// Keeps further drawing off the raster maps that the main view shows.
+void ExcludeRasterMaps(HDC dc);
+
 // False for a path on a drive that does not answer; such a drive is left alone for two seconds.
 bool IsDriveReady(const std::string& path);

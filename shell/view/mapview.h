@@ -7,10 +7,14 @@
 
 // Makes the position the middle of the map and repaints at once. A marked point that falls outside moves to the middle.
 void RecentreMap(int32_t lat, int32_t lon);
+void RecentreMapOnPixel(POINT pixel);
 void RecentreOnMarkedPoint();
 
 // Centres the reference map, when it is one that follows a track.
 void RecentreReferenceMap(int32_t lat, int32_t lon);
+
+// Has the main map and the reference map drawn anew.
+void RedrawBothMaps();
 
 // Marks the position; the map moves only when it lies outside. Returns whether it moved.
 bool ShowMapPoint(int32_t lat, int32_t lon);
@@ -40,6 +44,7 @@ inline bool gZoomToolSelectsUnits = false;  // the units in the new view are sel
 void BeginZoomTool();
 void SetZoomTool();
 void EndZoomTool();
+void NoticeZoomToolReplaced();  // frees its button and menu item when another tool has taken its place
 
 // Adds a leg to the window that measures a path, when it is open.
 void UpdatePathDistance(int32_t lat1, int32_t lon1, int32_t lat2, int32_t lon2);

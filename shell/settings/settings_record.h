@@ -1,0 +1,12 @@
+// The bytes of the file "settings". Every copy of the program that shares a server relies on their layout.
+#pragma once
+
+#include <cstddef>
+#include <string>
+
+inline constexpr size_t kSettingsRecordSize = 1057;
+
+std::string PackSettings();
+
+// Copies the fields into the options, each by its rule. A short record reads as zeros behind its end.
+void UnpackSettings(std::string record);

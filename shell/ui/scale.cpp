@@ -1,0 +1,194 @@
+// The map scale: the list of widths, the bar that can be dragged, the readout, and what depends on the scale.
+#include "shell/ui/scale.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "mapengine/referencemap.h"
+#include "platform/dialog.h"
+#include "platform/draw.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/steps.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/ui/textutil.h"
+#include "shell/ui/toolbar.h"
+#include "shell/ui/winhelp.h"
+#include "shell/view/mapview.h"
+
+namespace {
+
+constexpr int kFirstScaleText = 977, kLastScaleText = 985;  // from the widest to the narrowest
+constexpr int kKilometreText = 953;
+constexpr int kShortestBar = 10;
+constexpr double kStreetNamesOfferedUpTo = 16894.5, kSitesOfferedUpTo = 241350;
+
+struct Unit {
+    int wordText;
+    int labelText;
+    double metres;
+    const char* format;
+};
+
+constexpr Unit kUnits[] = {
+    {951, 954, kMetresPerScaleMile, "%.2lf"},
+    {kKilometreText, 956, 1000, "%.2lf"},
+    {952, 955, 1, "%.0lf"},
+};
+constexpr Unit kUnknownUnit{0, 957, 1, "%.0lf"};
+
+const Unit& UnitOf(const std::string& distance) {
+    std::string word;
+    Scan(distance, "%*s %s", word);
+    for (const Unit& unit : kUnits) {
+        if (StartsWithNoCase(word, LoadResString(unit.wordText))) return unit;
+    }
+    return kUnknownUnit;
+}
+
+struct BarText {
+    int pixels = 1;
+    std::string distance;
+};
+
+BarText ReadBar(HWND bar) {
+    BarText text;
+    Scan(GetWindowText(bar), "%d, %[^\n]", text.pixels, text.distance);
+    return text;
+}
+
+int WidthOf(HWND bar) {
+    RECT rect{};
+    GetWindowRect(bar, &rect);
+    return RectWidth(rect);
+}
+
+void ShowScale(HWND toolBar, const BarText& bar, double scale) {
+    const Unit& unit = UnitOf(bar.distance);
+    SetDlgItemText(toolBar, kScaleBar, Format("%d, %s", bar.pixels, bar.distance));
+    RedrawDlgItem(toolBar, kScaleBar);
+    SetDlgItemText(toolBar, kUnitAcross, LoadResString(unit.labelText));
+    SetDlgItemText(toolBar, kWidthAcross, Format(unit.format, scale / unit.metres));
+}
+
+// Shows the bar with this text, and returns the map width that follows from it.
+double ApplyScaleBarText(const BarText& text) {
+    const int lastPixel = WidthOf(GetDlgItem(gToolBarWindow, kScaleBar)) - 1;
+    const double scale = ParseScaleText(text.distance) * lastPixel / text.pixels;
+    ShowScale(gToolBarWindow, text, scale);
+    return scale;
+}
+
+void RescaleReferenceMap() {
+    if (!gReferenceWindow || gRefMapFollows) return;
+    if (gReferenceRatio > 0) gReferenceScale = gReferenceRatio * gMapScale;
+    SetViewScale(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, gReferenceScale, gMapCentreLat,
+                 gMapCentreLon);
+    gReferenceViewChanged |= kBaseMapChanged;
+    InvalidateRect(gReferenceWindow, nullptr, false);
+}
+
+}  // namespace
+
+double ParseScaleText(const std::string& text) {
+    const Unit& unit = UnitOf(text);
+    int numerator = 0, denominator = 1;
+    Scan(text, "%d/%d", numerator, denominator);
+    return &unit == &kUnknownUnit || denominator == 0 ? 1000 : unit.metres * numerator / denominator;
+}
+
+void FillScaleList() {
+    const HWND list = GetDlgItem(gToolBarWindow, kScaleList);
+    SendMessage(list, CB_RESETCONTENT);
+    for (int id = kFirstScaleText; id <= kLastScaleText; ++id) {
+        std::string text = LoadResString(id);
+        const size_t miles = text.find("Mi");
+        if (gDistanceUnit == 'K' && miles != std::string::npos) {
+            text = text.substr(0, miles) + LoadResString(kKilometreText);
+        }
+        SendMessage(list, CB_SETITEMDATA, SendMessage(list, CB_ADDSTRING, 0, text), TruncateInt(ParseScaleText(text)));
+    }
+}
+
+double UpdateScaleReadout(double scale, HWND toolBar) {
+    const HWND list = GetDlgItem(toolBar, kScaleList);
+    const int last = static_cast<int>(SendMessage(list, CB_GETCOUNT)) - 1;
+    if (last < 0) return scale;
+    const auto metresOf = [&](int entry) { return static_cast<double>(SendMessage(list, CB_GETITEMDATA, entry)); };
+    const int barWidth = WidthOf(GetDlgItem(toolBar, kScaleBar)) + 1;
+
+    // At its widest, the widest entry is one pixel long.
+    scale = std::clamp(std::isnan(scale) ? gMapScale : scale, metresOf(last), barWidth * metresOf(0));
+    int entry = 0;
+    while (entry < last && metresOf(entry) > scale) ++entry;
+    SendMessage(list, CB_SETCURSEL, entry);
+    ShowScale(toolBar, {std::max(TruncateInt(metresOf(entry) / scale * barWidth), 1), GetItemText(list, entry)}, scale);
+    return scale;
+}
+
+void SetMapScale(double scale) {
+    gMapScale = scale;
+    SetViewScale(gMainView, gViewWidth, gViewHeight, scale, gMapCentreLat, gMapCentreLon);
+    SetMapCentre(gMapCentreLat, gMapCentreLon);
+    RedrawBaseMap();
+    RescaleReferenceMap();
+
+    EnableToolButton(kToolStreetNames, scale <= kStreetNamesOfferedUpTo);
+    EnableCommand(kCmdStreetNames, scale <= kStreetNamesOfferedUpTo);
+    EnableCommand(kCmdSites, scale <= kSitesOfferedUpTo);
+    RunStep(ViewStep::EnableTrackActionButtons);
+}
+
+void ZoomMapTo(double scale) {
+    SetMapScale(UpdateScaleReadout(scale, gToolBarWindow));
+}
+
+void ApplyChosenScale() {
+    const HWND list = GetDlgItem(gToolBarWindow, kScaleList);
+    const std::string distance = GetItemText(list, static_cast<int>(SendMessage(list, CB_GETCURSEL)));
+    if (distance.empty()) return;
+    SetMapScale(ApplyScaleBarText({WidthOf(GetDlgItem(gToolBarWindow, kScaleBar)) - 1, distance}));
+}
+
+LRESULT ScaleBarProc(HWND bar, UINT message, WPARAM wParam, LPARAM lParam) {
+    const bool dragging = GetCapture() == bar;
+    if (message == WM_SETCURSOR) {
+        SetCursor(LoadCursor(IDC_SIZEWE));
+        return TRUE;
+    }
+    if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK) {
+        SetCapture(bar);
+    } else if (!dragging || (message != WM_MOUSEMOVE && message != WM_LBUTTONUP)) {
+        return CallSavedWindowProc(bar, ScaleBarProc, message, wParam, lParam);
+    }
+
+    const int pixels = std::max(std::min(GET_X_LPARAM(lParam), WidthOf(bar) - 1), kShortestBar);
+    const double scale = ApplyScaleBarText({pixels, ReadBar(bar).distance});
+    if (message == WM_LBUTTONUP) {
+        ReleaseCapture();
+        SetMapScale(scale);
+    }
+    return 0;
+}
+
+void DrawScaleBar(const DRAWITEMSTRUCT& item) {
+    constexpr COLORREF kPaper = RGB(255, 255, 200), kInk = RGB(0, 0, 0);
+    constexpr int kThickness = 4, kTextTop = 6;
+    const auto [left, top, right, bottom] = item.rcItem;
+    const BarText text = ReadBar(item.hwndItem);
+    const int end = std::min(left + text.pixels, right);
+
+    const ScopedDCState state(item.hDC);
+    FillSolidRect(item.hDC, item.rcItem, kPaper);
+    FillSolidRect(item.hDC, {left, top, end, top + kThickness}, kInk);
+    for (int x : {left, end - 2}) FillSolidRect(item.hDC, {x, top, x + 2, top + kTextTop + 1}, kInk);
+
+    const ScopedObject font(item.hDC, CreateFont(-11));
+    const int width = GetTextExtent(item.hDC, text.distance).cx;
+    SetBkMode(item.hDC, TRANSPARENT);
+    SetTextColor(item.hDC, kInk);
+    TextOut(item.hDC, left + 1, top + kTextTop, "0");
+    TextOut(item.hDC, std::min(std::max(end - width / 2, left + 10), right - width), top + kTextTop, text.distance);
+}

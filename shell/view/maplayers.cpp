@@ -1,0 +1,161 @@
+// The layers that the main window draws itself: the maps of the two lists, the edge zones and the cross.
+#include "mapengine/draw/polygonlayer.h"
+#include "mapengine/draw/rastermap.h"
+#include "mapengine/draw/shapefile.h"
+#include "mapengine/version2/map2draw.h"
+#include "mapengine/version3/street3draw.h"
+#include "platform/draw.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/paintlayers.h"
+#include "shell/register.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/ui/toolbar.h"
+#include "shell/view/filechoosers.h"
+#include "shell/view/mapsets.h"
+#include "shell/view/mapview.h"
+
+namespace {
+
+constexpr int kBrokenOff = 2;  // by Esc; Space ends only the map being drawn
+
+// Up to these map widths streets are bands with casings.
+constexpr double kWideStreetsScale = 1600, kWideStreetsScaleHebrew = 100000;
+
+constexpr COLORREF kEdgeZoneColour = RGB(147, 184, 245), kEdgeArrowColour = RGB(37, 99, 235);
+
+std::function<void(const char*, HDC, const RECT&)> mapLandmarkPainter;
+
+// Stops when `draw` answers that the operator broke it off.
+int ForVisibleMaps(const std::function<int(const MapListEntry&)>& draw) {
+    const MapBounds view = MainViewBox();
+    for (const MapListEntry& map : gVectorMapList) {
+        if (VectorMapVisible(map, gMapScale, view) && draw(map) == kBrokenOff) return kBrokenOff;
+    }
+    return 0;
+}
+
+void DrawRasterMaps(HDC dc, const RECT& update) {
+    const MapBounds view = MainViewBox();
+    for (const RasterMapEntry& map : gRasterMapList) {
+        if (!map.shown || !RasterMapVisible(map, view)) continue;
+        if (DrawRasterMap(map.path, gMainView, gViewWidth, gViewHeight, dc, update) == kBrokenOff) return;
+    }
+}
+
+void DrawAreas(HDC dc, const RECT& update, int what) {
+    ForVisibleMaps([&](const MapListEntry& map) {
+        return DrawPolygonLayers(map.path, dc, nullptr, gMainView, gViewWidth, gViewHeight, update, map.legend, what);
+    });
+}
+
+void DrawShapefile(HDC dc, const RECT& update, bool areas) {
+    if (gShapefilePath.empty()) return;
+    OpenShapefileWithProjection(gShapefilePath, dc, gMainView, gViewWidth, gViewHeight, update, areas);
+}
+
+void DrawAreaNames(HDC dc, const RECT& update) {
+    const ScopedObject font(dc, CreateFont(-12, FW_BOLD, gMapFontFace));
+    SetBkMode(dc, TRANSPARENT);
+    SetTextColor(dc, RGB(51, 65, 85));
+    SetTextHalo(dc, RGB(255, 255, 255));
+    DrawAreas(dc, update, kDrawAreaNames);
+}
+
+int DrawStreetsOf(const MapListEntry& map, StreetDrawing drawing) {
+    if (!map.version3) return DrawMapLayers(map.path, map.legend, drawing);
+    drawing.wide = gMapScale <= (gHebrew ? kWideStreetsScaleHebrew : kWideStreetsScale);
+    if (!drawing.wide) {
+        drawing.labelLevel = 0;
+        return DrawVectorStreets(map.path, map.legend, drawing, kBothPasses);
+    }
+    const int result = DrawVectorStreets(map.path, map.legend, drawing, kCasingPass);
+    return result != 0 ? result : DrawVectorStreets(map.path, map.legend, drawing, kCentrePass);
+}
+
+void DrawStreets(HDC dc, const RECT& update) {
+    ClearMapNames(gMainWindow);
+    ClearStreetLabels(gMainWindow);
+    if (DrawVectorMaps(dc, update, gStreetNamesOn == kOptionOn && gMapScale <= gStreetNameMaxScale) != 0) return;
+    DrawMapNames(gMainWindow, dc, true);
+    DrawStreetLabels(gMainWindow, dc, true);
+}
+
+// A small arrow in the middle of each band says what a click there does.
+void DrawEdgeArrows(HDC dc) {
+    const int w = gViewWidth, h = gViewHeight, in = kEdgeBand / 2;
+    const POINT arrows[] = {{w / 2 - 6, in + 3}, {w / 2, in - 3},         {w / 2 + 6, in + 3}, {w / 2 - 6, h - in - 4},
+                            {w / 2, h - in + 2}, {w / 2 + 6, h - in - 4}, {in + 3, h / 2 - 6}, {in - 3, h / 2},
+                            {in + 3, h / 2 + 6}, {w - in - 4, h / 2 - 6}, {w - in + 2, h / 2}, {w - in - 4, h / 2 + 6}};
+    constexpr DWORD kCounts[] = {3, 3, 3, 3};
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, kEdgeArrowColour));
+    SetROP2(dc, R2_COPYPEN);
+    SetSmoothing(dc, true);
+    PolyPolyline(dc, arrows, kCounts, std::size(kCounts));
+}
+
+// Every second pixel of the zones turns blue; the map shows through the others.
+void DrawEdgeZones(HDC dc, const RECT& update) {
+    const int w = gViewWidth, h = gViewHeight, band = kEdgeBand, in = kEdgeCorner - 1, out = kEdgeCorner + 1;
+    const RECT inside{band, band, w - band, h - band};
+    if (RECT both{}; IntersectRect(&both, &update, &inside) && both == update) return;
+
+    const RECT zones[] = {
+        {0, 0, in, band},        {0, 0, band, in},        {w - in, 0, w, band},        {w - band, 0, w, in},
+        {0, h - band, in, h},    {0, h - in, band, h},    {w - in, h - band, w, h},    {w - band, h - in, w, h},
+        {out, 0, w - out, band}, {0, out, band, h - out}, {out, h - band, w - out, h}, {w - band, out, w, h - out}};
+    static const HBRUSH shading = CreatePatternBrush(LoadBitmap("Shading"));
+    SelectObject(dc, shading);
+    SelectObject(dc, GetStockObject(NULL_PEN));
+    SetTextColor(dc, kEdgeZoneColour);
+    for (const bool clearing : {true, false}) {
+        SetROP2(dc, clearing ? R2_MASKPEN : R2_MERGEPEN);
+        SetBkColor(dc, clearing ? RGB(255, 255, 255) : RGB(0, 0, 0));
+        for (const RECT& zone : zones) Rectangle(dc, zone.left, zone.top, zone.right + 1, zone.bottom + 1);
+    }
+    DrawEdgeArrows(dc);
+}
+
+}  // namespace
+
+void SetMapLandmarkPainter(std::function<void(const char* mapPath, HDC dc, const RECT& update)> draw) {
+    mapLandmarkPainter = std::move(draw);
+}
+
+int DrawVectorMaps(HDC dc, const RECT& update, bool withNames) {
+    const StreetDrawing drawing{.dc = dc,
+                                .window = gMainWindow,
+                                .view = gMainView,
+                                .width = gViewWidth,
+                                .height = gViewHeight,
+                                .update = update,
+                                .labelLevel = withNames,
+                                .names = true};
+    return ForVisibleMaps([&](const MapListEntry& map) {
+        const int result = DrawStreetsOf(map, drawing);
+        if (mapLandmarkPainter) mapLandmarkPainter(map.path.c_str(), dc, update);
+        return result;
+    });
+}
+
+void ExcludeRasterMaps(HDC dc) {
+    const MapBounds view = MainViewBox();
+    for (const RasterMapEntry& map : gRasterMapList) {
+        if (!map.shown || !RasterMapVisible(map, view)) continue;
+        const POINT from = GeoToScreen(gMainView, gViewWidth, gViewHeight, map.box.north, map.box.west);
+        const POINT to = GeoToScreen(gMainView, gViewWidth, gViewHeight, map.box.south, map.box.east);
+        ExcludeClipRect(dc, std::max(from.x, 0), std::max(from.y, 0), std::min(to.x, gViewWidth),
+                        std::min(to.y, gViewHeight));
+    }
+}
+
+void RegisterBaseMapLayers() {
+    SetPaintLayer(Layer::RasterMaps, DrawRasterMaps);
+    SetPaintLayer(Layer::Polygons, [](HDC dc, const RECT& update) { DrawAreas(dc, update, kDrawAreas); });
+    SetPaintLayer(Layer::ShapefileAreas, [](HDC dc, const RECT& update) { DrawShapefile(dc, update, true); });
+    SetPaintLayer(Layer::Streets, DrawStreets);
+    SetPaintLayer(Layer::ShapefileLines, [](HDC dc, const RECT& update) { DrawShapefile(dc, update, false); });
+    SetPaintLayer(Layer::PolygonNames, DrawAreaNames);
+    SetPaintLayer(Layer::EdgeZones, DrawEdgeZones);
+    SetPaintLayer(Layer::MarkCross, [](HDC dc, const RECT&) { DrawMarkCross(dc); });
+}

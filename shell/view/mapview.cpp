@@ -1,0 +1,247 @@
+// Moving the main map, the cross at the marked point, the kept base map, and the commands that zoom and pan.
+#include "shell/view/mapview.h"
+
+#include "mapengine/referencemap.h"
+#include "mapobjects/location_text.h"
+#include "platform/draw.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/steps.h"
+#include "shell/register.h"
+#include "shell/settings/options.h"
+#include "shell/ui/toolbar.h"
+#include "shell/view/mousetools.h"
+
+namespace {
+
+constexpr int kCrossArm = 5;
+
+bool crossHidden = false;
+bool zoomToolInUse = false;
+HBITMAP baseMap{};
+
+// The bottom edge counts as inside.
+bool IsInView(POINT point) {
+    return point.x >= 0 && point.x < gViewWidth && point.y >= 0 && point.y <= gViewHeight;
+}
+
+POINT MarkPixel() {
+    return {gMarkedPointX, gMarkedPointY};
+}
+
+void InvalidateCross() {
+    if (!IsInView(MarkPixel())) return;
+    RECT cross{gMarkedPointX, gMarkedPointY, gMarkedPointX + 1, gMarkedPointY + 1};
+    InflateRect(&cross, kCrossArm + 2, kCrossArm + 2);
+    InvalidateRect(gMainWindow, &cross, false);
+}
+
+GeoPoint PlaceOfPixel(POINT pixel) {
+    return ScreenToGeo(gMainView, gViewWidth, gViewHeight, pixel.x, pixel.y);
+}
+
+GeoPoint ViewCentre() {
+    return PlaceOfPixel({gViewWidth / 2, gViewHeight / 2});
+}
+
+void CentreReferenceView(int32_t lat, int32_t lon) {
+    if (!gReferenceWindow) return;
+    SetViewScaleMetres(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, lat, lon);
+    gReferenceViewChanged |= kBaseMapChanged;
+    InvalidateRect(gReferenceWindow, nullptr, false);
+}
+
+void StartZoomTool(const char* cursor) {
+    BeginMouseTool(ZoomRectToolProc, nullptr, LoadCursor(cursor));
+    zoomToolInUse = true;
+}
+
+void ForgetZoomTool() {
+    zoomToolInUse = gZoomToolSticky = gZoomToolSelectsUnits = false;
+    PressToolButton(kToolZoomArea, false);
+    EnableToolButton(kToolZoomArea, true);
+    EnableCommand(kCmdZoomToRectangle, true);
+}
+
+void StartStickyZoomTool() {
+    StartZoomTool("ZoomInnCursor");
+    gZoomToolSticky = true;
+    PressToolButton(kToolZoomArea, true);
+}
+
+void ToggleStickyZoomTool() {
+    if (gZoomToolSticky) {
+        EndZoomTool();
+    } else if (!IsMouseToolWaiting()) {
+        StartStickyZoomTool();
+    }
+}
+
+void ZoomByButton(int command) {
+    RunCommand(command);
+    if (gZoomToolSticky) EndZoomTool();
+}
+
+}  // namespace
+
+void SetMapCentre(int32_t lat, int32_t lon) {
+    const POINT pixel = GeoToScreen(gMainView, gViewWidth, gViewHeight, lat, lon);
+    gMapCentreLat = lat;
+    gMapCentreLon = lon;
+    gMarkedPointX = pixel.x;
+    gMarkedPointY = pixel.y;
+}
+
+void RecentreMap(int32_t lat, int32_t lon) {
+    SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, lat, lon);
+    SetMapCentre(gMapCentreLat, gMapCentreLon);
+    if (!IsInView(MarkPixel())) {
+        const GeoPoint centre = ViewCentre();
+        SetMapCentre(centre.lat, centre.lon);
+    }
+    RedrawBaseMap();
+    UpdateLocationBox();
+    if (!gRefMapFollows) CentreReferenceView(lat, lon);
+    RunStep(ViewStep::EnableTrackActionButtons);
+    UpdateWindow(gMainWindow);
+}
+
+void RecentreMapOnPixel(POINT pixel) {
+    const GeoPoint place = PlaceOfPixel(pixel);
+    RecentreMap(place.lat, place.lon);
+}
+
+void RecentreOnMarkedPoint() {
+    RecentreMap(gMapCentreLat, gMapCentreLon);
+}
+
+void RecentreReferenceMap(int32_t lat, int32_t lon) {
+    if (gRefMapFollows) CentreReferenceView(lat, lon);
+}
+
+void RedrawBothMaps() {
+    RedrawBaseMap();
+    gReferenceViewChanged |= kBaseMapChanged;
+    InvalidateRect(gReferenceWindow, nullptr, false);
+}
+
+bool ShowMapPoint(int32_t lat, int32_t lon) {
+    if (IsInView(GeoToScreen(gMainView, gViewWidth, gViewHeight, lat, lon))) {
+        SetMarkedPoint(lat, lon);
+        return false;
+    }
+    SetMapCentre(lat, lon);
+    RecentreMap(lat, lon);
+    return true;
+}
+
+void SetMarkedPoint(int32_t lat, int32_t lon) {
+    InvalidateCross();
+    SetMapCentre(lat, lon);
+    ShowMarkCross();
+    RunSteps(MarkStep::ClosePointInfo, MarkStep::SelectTrack);
+    UpdateLocationBox();
+    RunSteps(MarkStep::EnableNearPointButtons, MarkStep::EditRoute);
+}
+
+void MarkViewCentre() {
+    const GeoPoint centre = ViewCentre();
+    SetMarkedPoint(centre.lat, centre.lon);
+}
+
+void DrawMarkCross(HDC dc) {
+    if (crossHidden || !IsInView(MarkPixel())) return;
+    const int x = gMarkedPointX, y = gMarkedPointY, arm = kCrossArm;
+    const POINT ends[] = {{x - arm, y - arm}, {x + arm, y + arm}, {x - arm, y + arm}, {x + arm, y - arm}};
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, RGB(255, 0, 0)));
+    const bool smooth = SetSmoothing(dc, true);
+    Polyline(dc, ends, 2);
+    Polyline(dc, ends + 2, 2);
+    SetSmoothing(dc, smooth);
+}
+
+void ShowMarkCross() {
+    crossHidden = false;
+    InvalidateCross();
+}
+
+void HideMarkCross() {
+    crossHidden = true;
+    InvalidateCross();
+    UpdateWindow(gMainWindow);
+}
+
+HDC BeginOffscreen(HDC window) {
+    if (GetBitmapSize(baseMap) != SIZE{gViewWidth, gViewHeight}) {
+        FreeOffscreen();
+        baseMap = CreateCompatibleBitmap(window, gViewWidth, gViewHeight);
+    }
+    if (!baseMap) return nullptr;
+    const HDC memory = CreateCompatibleDC(window);
+    SelectObject(memory, baseMap);
+    return memory;
+}
+
+void EndOffscreen(HDC memory, HDC target, const RECT& part) {
+    DeleteDC(memory);
+    BlitOffscreen(target, part);
+}
+
+bool BlitOffscreen(HDC target, const RECT& part) {
+    if (GetBitmapSize(baseMap) != SIZE{gViewWidth, gViewHeight}) return false;
+    const HDC memory = CreateCompatibleDC(target);
+    SelectObject(memory, baseMap);
+    BitBlt(target, part.left, part.top, RectWidth(part), RectHeight(part), memory, part.left, part.top, SRCCOPY);
+    DeleteDC(memory);
+    return true;
+}
+
+void FreeOffscreen() {
+    DeleteObject(baseMap);
+    baseMap = nullptr;
+}
+
+void BeginZoomTool() {
+    if (IsMouseToolWaiting()) return;
+    StartZoomTool("ZoomInCursor");
+    EnableToolButton(kToolZoomArea, false);
+    EnableCommand(kCmdZoomToRectangle, false);
+}
+
+void SetZoomTool() {
+    gMouseTool = ZoomRectToolProc;
+}
+
+void EndZoomTool() {
+    EndMouseTool();
+    ForgetZoomTool();
+}
+
+void NoticeZoomToolReplaced() {
+    if (zoomToolInUse && gMouseTool != ZoomRectToolProc) ForgetZoomTool();
+}
+
+void RegisterViewCommands() {
+    SetCommand(kCmdZoomIn, [] { ZoomMapTo(gMapScale / gZoomFactor); });
+    SetCommand(kCmdZoomOut, [] { ZoomMapTo(gMapScale * gZoomFactor); });
+    SetCommand(kCmdAutoZoom, [] {
+        ZoomMapTo(gAutoZoomScale);
+        UpdateLocationBox();
+    });
+    SetCommand(kCmdZoomToRectangle, BeginZoomTool);
+    SetCommand(kCmdSelectUnitsByArea, [] {
+        StartStickyZoomTool();
+        gZoomToolSelectsUnits = true;
+    });
+    SetCommand(kCmdCentreMap, RecentreOnMarkedPoint);
+    SetCommand(kCmdCentreOnMark, RecentreOnMarkedPoint);
+    SetCommand(kCmdPanNorth, [] { RecentreMapOnPixel({gViewWidth / 2, 0}); });
+    SetCommand(kCmdPanSouth, [] { RecentreMapOnPixel({gViewWidth / 2, gViewHeight}); });
+    SetCommand(kCmdPanEast, [] { RecentreMapOnPixel({gViewWidth, gViewHeight / 2}); });
+    SetCommand(kCmdPanWest, [] { RecentreMapOnPixel({0, gViewHeight / 2}); });
+    SetCommand(kCmdEditSelected, [] { RunSteps<EditStep>(); });
+
+    SetToolButton(kToolZoomIn, [] { ZoomByButton(kCmdZoomIn); });
+    SetToolButton(kToolZoomOut, [] { ZoomByButton(kCmdZoomOut); });
+    SetToolButton(kToolZoomArea, ToggleStickyZoomTool);
+}

@@ -1,0 +1,145 @@
+// The passing note at the top of the map, posted message boxes, the notice that stays, and the progress window.
+#include "shell/view/messages.h"
+
+#include <deque>
+#include <map>
+
+#include "platform/dialog.h"
+#include "platform/draw.h"
+#include "platform/sound.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/startup/about.h"
+#include "shell/startup/app.h"
+
+namespace {
+
+constexpr int kNoteText = 262, kNoticeText = 221, kProgressText = 294, kProgressPercent = 408;
+constexpr UINT kNoteMilliseconds = 5000;
+
+// A posted message carries only the ticket of its text, so one that is never delivered loses no memory.
+std::map<LPARAM, std::string> postedTexts;
+LPARAM nextTicket = 1;
+
+HWND progressWindow{};
+
+// Fits the note to its text and puts it into the top right corner of the map, clear of the edge zones.
+void PlaceNote(HWND note, const std::string& text) {
+    constexpr int kMargin = kEdgeBand + 8, kPaddingX = 12, kPaddingY = 7, kSlack = 6;
+    RECT size{0, 0, std::max(gViewWidth - 2 * (kMargin + kPaddingX) - kSlack, 200), 0};
+    const HDC dc = GetDC(nullptr);
+    DrawText(dc, text, -1, &size, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX);
+    ReleaseDC(nullptr, dc);
+
+    const int width = size.right + kSlack + 2 * kPaddingX, height = size.bottom + 2 * kPaddingY;
+    POINT corner{gViewWidth - kMargin - width, kMargin};
+    ClientToScreen(gMainWindow, &corner);
+    MoveWindow(GetDlgItem(note, kNoteText), kPaddingX, kPaddingY, size.right + kSlack, size.bottom + 2);
+    SetWindowPos(note, HWND_TOPMOST, corner.x, corner.y, width, height, SWP_NOACTIVATE);
+}
+
+INT_PTR AlarmUserDialogProc(HWND dialog, UINT message, WPARAM, LPARAM) {
+    constexpr COLORREF kText = RGB(255, 255, 255), kBackground = RGB(51, 65, 85);
+    switch (message) {
+        case WM_INITDIALOG:
+            SetControlColors(dialog, kText, kBackground);
+            SetControlColors(GetDlgItem(dialog, kNoteText), kText, kBackground);
+            return FALSE;
+        case WM_LBUTTONDOWN: ShowWindow(dialog, SW_HIDE); return TRUE;
+        case WM_KEYDOWN:
+        case WM_KEYUP:
+        case WM_CHAR: MessageBeep(); return TRUE;
+        case WM_DESTROY: gAlarmUserWindow = nullptr; return FALSE;
+    }
+    return FALSE;
+}
+
+void ShowNote(const std::string& text) {
+    if (!gAlarmUserWindow) gAlarmUserWindow = CreateDialogParam("ALARMUSER", gMainWindow, AlarmUserDialogProc);
+    if (GetDlgItemText(gAlarmUserWindow, kNoteText) != text) {
+        SetDlgItemText(gAlarmUserWindow, kNoteText, text);
+        PlaceNote(gAlarmUserWindow, text);
+        ShowWindow(gAlarmUserWindow, SW_SHOWNOACTIVATE);
+    }
+    SetTimer(gMainWindow, kAlarmUserTimer, kNoteMilliseconds);
+}
+
+// Messages go on while a box is open; the boxes that they bring wait their turn instead of piling up.
+void ShowBoxInTurn(std::string text, unsigned style) {
+    static std::deque<std::pair<std::string, unsigned>> boxes;
+    boxes.emplace_back(std::move(text), style);
+    if (boxes.size() > 1) return;
+    for (; !boxes.empty(); boxes.pop_front()) {
+        if (gMainWindow) MessageBox(gMainWindow, boxes.front().first, "", boxes.front().second);
+    }
+}
+
+INT_PTR KtzMessageBoxDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) return SetDlgItemText(dialog, kNoticeText, reinterpret_cast<const char*>(lParam));
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) return DestroyWindow(dialog);
+    return FALSE;
+}
+
+INT_PTR ProgressDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_INITDIALOG:
+            SetControlColors(GetDlgItem(dialog, kProgressPercent), RGB(255, 0, 0), CLR_DEFAULT);
+            return TRUE;
+        case WM_DRAWITEM: DrawVersionText(*reinterpret_cast<DRAWITEMSTRUCT*>(lParam)); return TRUE;
+        case WM_COMMAND:
+            if (LOWORD(wParam) != IDCANCEL) return FALSE;
+            PostMessage(GetParent(dialog), kMsgExitRequest);
+            CloseProgressDialog();
+            return TRUE;
+        case WM_DESTROY: progressWindow = nullptr; return FALSE;
+    }
+    return FALSE;
+}
+
+}  // namespace
+
+void PostIncomingMessage(const std::string& text, unsigned style) {
+    if (gShowIncomingMessages == kOptionOn) PostMainWindowText(text, style);
+}
+
+void PostMainWindowText(const std::string& text, unsigned style) {
+    if (gMainWindow && PostMessage(gMainWindow, kMsgIncomingText, style, nextTicket)) postedTexts[nextTicket++] = text;
+}
+
+void ShowPostedText(unsigned style, LPARAM ticket) {
+    auto posted = postedTexts.extract(ticket);
+    if (!posted) return;
+    if (style == kTransientMessage) {
+        ShowNote(posted.mapped());
+    } else {
+        ShowBoxInTurn(std::move(posted.mapped()), style);
+    }
+}
+
+void CloseAlarmUserWindow() {
+    KillTimer(gMainWindow, kAlarmUserTimer);
+    DestroyWindow(gAlarmUserWindow);
+}
+
+void OpenKtzMessageBox(const std::string& text) {
+    CreateDialogParam("KTZMESSAGEBOX", gMainWindow, KtzMessageBoxDialogProc, text);
+}
+
+HWND OpenProgressDialog(HWND parent) {
+    CloseProgressDialog();
+    if (gSoundOn) sndPlaySound("startup.wav", SND_ASYNC | SND_NODEFAULT);
+    progressWindow = CreateDialogParam("PROGRESS", parent, ProgressDialogProc);
+    return progressWindow;
+}
+
+void ShowProgressPercent(const std::string& text, int percent) {
+    if (!progressWindow) return;
+    if (!text.empty()) SetDlgItemText(progressWindow, kProgressText, text);
+    SetDlgItemText(progressWindow, kProgressPercent, Format("%d %%", percent));
+    UpdateWindow(progressWindow);
+}
+
+void CloseProgressDialog() {
+    DestroyWindow(progressWindow);
+}
