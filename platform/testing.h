@@ -13,6 +13,9 @@ void InjectText(TextArg text);
 // `message` is one of the mouse messages; the point is in client coordinates. WM_MOUSEWHEEL turns by `wheel`.
 void InjectMouse(HWND window, UINT message, POINT point, WPARAM keys = 0, int wheel = 0);
 
+// Adds the resources of a script to those of the program; returns its faults.
+std::vector<std::string> AddResourceScript(const std::string& source);
+
 // Runs whenever a modal dialog or a message box has been shown, before its loop.
 void SetModalDialogHook(std::function<void(HWND dialog, const std::string& templateName)> hook);
 

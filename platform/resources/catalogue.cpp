@@ -1,0 +1,144 @@
+// The embedded files, the string table and the Hebrew catalogue.
+#include <algorithm>
+#include <cctype>
+#include <sstream>
+#include <unordered_map>
+
+#include "platform/internal/embedded.h"
+#include "platform/resource.h"
+#include "platform/resources/script.h"
+#include "platform/testing.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr char kRightToLeftMark = '\xFE';
+
+bool gHebrewInterface = false;
+
+bool IsHebrewLetter(u8 byte) {
+    return byte >= 0xE0 && byte <= 0xFA;
+}
+
+// Texts are laid out from the left unless they begin with the mark. Only bare Hebrew words read the same either way.
+std::string Marked(const std::string& hebrew) {
+    const bool isBare = std::ranges::all_of(hebrew, [](u8 byte) { return IsHebrewLetter(byte) || byte == ' '; });
+    if (isBare || std::ranges::none_of(hebrew, IsHebrewLetter)) return hebrew;
+    return kRightToLeftMark + hebrew +
+           (std::ispunct(static_cast<u8>(hebrew.back())) ? std::string(1, kRightToLeftMark) : "");
+}
+
+std::string Unescaped(std::string text) {
+    for (const auto& [escape, character] : {std::pair{"\\n", "\n"}, {"\\r", "\r"}})
+        for (size_t at; (at = text.find(escape)) != text.npos;) text.replace(at, 2, character);
+    return text;
+}
+
+const std::unordered_map<std::string, std::string>& Catalogue() {
+    static const auto catalogue = [] {
+        std::unordered_map<std::string, std::string> hebrewOf;
+        std::istringstream lines(FromUtf8(ResourceFile("hebrew.txt")));
+        for (std::string line; std::getline(lines, line);)
+            if (const size_t tab = line.find('\t'); tab != line.npos)
+                hebrewOf.emplace(Unescaped(line.substr(0, tab)), Marked(Unescaped(line.substr(tab + 1))));
+        return hebrewOf;
+    }();
+    return catalogue;
+}
+
+// Without the mark of the access key, and without the name of the accelerator.
+std::string KeyOf(std::string english) {
+    english.resize(std::min(english.find('\t'), english.size()));
+    for (size_t at = 0; (at = english.find('&', at)) != english.npos; ++at)
+        if (english[at + 1] != ' ') english.erase(at, 1);
+    return english;
+}
+
+void CheckHebrew(const std::string& where, const std::string& english, std::vector<std::string>& problems) {
+    const std::string key = KeyOf(english);
+    const bool hasWord =
+        std::ranges::adjacent_find(key, [](u8 a, u8 b) { return std::isalpha(a) && std::isalpha(b); }) != key.end();
+    if (hasWord && !Catalogue().contains(key)) problems.push_back(where + ": no Hebrew for \"" + ToUtf8(key) + "\"");
+}
+
+void CheckHebrew(const std::string& where, const std::vector<MenuEntry>& entries, std::vector<std::string>& problems) {
+    for (const MenuEntry& entry : entries) {
+        CheckHebrew(where, entry.text, problems);
+        CheckHebrew(where, entry.entries, problems);
+    }
+}
+
+}  // namespace
+
+ResourceSet& platform::Resources() {
+    static ResourceSet& set = *[] {
+        auto* read = new ResourceSet;  // texts are still asked for while the program ends
+        for (const EmbeddedFile* file = kEmbeddedFiles; file->name; ++file)
+            if (std::string_view(file->name).ends_with(".rc")) ReadScript(file->name, {file->begin, file->end}, *read);
+        return read;
+    }();
+    return set;
+}
+
+void SetHebrewInterface(bool hebrew) {
+    gHebrewInterface = hebrew;
+}
+
+bool IsHebrewInterface() {
+    return gHebrewInterface;
+}
+
+std::string LoadString(UINT id) {
+    const auto found = Resources().strings.find(id);
+    return found == Resources().strings.end() ? ""
+           : found->second.verbatim           ? found->second.text
+                                              : Translate(found->second.text);
+}
+
+std::string Translate(TextArg text) {
+    const std::string english = text.chars;
+    if (!gHebrewInterface) return english;
+    const auto found = Catalogue().find(KeyOf(english));
+    return found == Catalogue().end() ? english
+                                      : found->second + english.substr(std::min(english.find('\t'), english.size()));
+}
+
+std::string_view ResourceFile(TextArg name) {
+    for (const EmbeddedFile* file = kEmbeddedFiles; file->name; ++file)
+        if (strcasecmp(file->name, name.chars) == 0) return {file->begin, file->end};
+    return {};
+}
+
+bool HasPicture(TextArg name) {
+    const std::string path = std::string("pictures/") + name.chars;
+    return !ResourceFile(path + ".svg").empty() || !ResourceFile(path + ".png").empty();
+}
+
+std::vector<std::string> DialogTemplateNames() {
+    std::vector<std::string> names;
+    for (const auto& [name, form] : Resources().dialogs)
+        if (!name.ends_with("_HE")) names.push_back(name);
+    return names;
+}
+
+std::vector<std::string> ResourceProblems() {
+    const ResourceSet& set = Resources();
+    std::vector<std::string> problems = set.problems;
+    for (const auto& [name, form] : set.dialogs) {
+        if (name.ends_with("_HE") || set.dialogs.contains(name + "_HE")) continue;
+        CheckHebrew(name, form.caption, problems);
+        for (const ControlTemplate& control : form.controls)
+            if (control.ShowsText()) CheckHebrew(name, control.text, problems);
+    }
+    for (const auto& [name, entries] : set.menus) CheckHebrew(name, entries, problems);
+    for (const auto& [id, entry] : set.strings)
+        if (!entry.verbatim) CheckHebrew("text " + std::to_string(id), entry.text, problems);
+    return problems;
+}
+
+std::vector<std::string> AddResourceScript(const std::string& source) {
+    Resources().problems.clear();
+    ReadScript("script", source, Resources());
+    return Resources().problems;
+}

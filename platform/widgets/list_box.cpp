@@ -1,0 +1,295 @@
+// The messages of a list box: its items, its selection, the mouse and the keys.
+#include "platform/widgets/list_box.h"
+
+#include <strings.h>
+
+#include <optional>
+
+#include "platform/testing.h"
+#include "platform/widgets/widgets.h"
+#include "platform/windowing/dialog.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr int kRowsPerNotch = 3;
+
+bool HasStrings(const Window& window) {
+    return !window.Has(LBS_OWNERDRAWFIXED) || window.Has(LBS_HASSTRINGS);
+}
+
+const char* TextOf(LPARAM lParam) {
+    return TextArg(reinterpret_cast<const char*>(lParam)).chars;
+}
+
+void Redraw(Window& window) {
+    InvalidateRect(window.handle, nullptr, false);
+}
+
+int Insert(Window& window, int index, LPARAM lParam) {
+    ListBox& list = window.State<ListBox>();
+    if (index == -1) index = list.Count();
+    if (index < 0 || index > list.Count()) return LB_ERR;
+    list.items.insert(list.items.begin() + index, HasStrings(window) ? ListItem{TextOf(lParam)} : ListItem{"", lParam});
+    if (list.current >= index) list.caret = ++list.current;
+    Redraw(window);
+    return index;
+}
+
+int SortedPlace(Window& window, LPARAM lParam) {
+    const std::vector<ListItem>& items = window.State<ListBox>().items;
+    if (!window.Has(LBS_SORT) || !HasStrings(window)) return -1;
+    const auto place = std::ranges::partition_point(
+        items, [&](const ListItem& item) { return strcasecmp(item.text.c_str(), TextOf(lParam)) <= 0; });
+    return static_cast<int>(place - items.begin());
+}
+
+int Delete(Window& window, int index) {
+    ListBox& list = window.State<ListBox>();
+    if (!list.Holds(index)) return LB_ERR;
+    list.items.erase(list.items.begin() + index);
+    list.current = list.current == index ? -1 : list.current - (list.current > index);
+    list.caret = std::max(std::min(list.caret - (list.caret > index), list.Count() - 1), 0);
+    Redraw(window);
+    return list.Count();
+}
+
+// Searches from behind `after` round to it.
+int FindItem(Window& window, int after, LPARAM wanted, bool exact) {
+    const ListBox& list = window.State<ListBox>();
+    if (!list.Holds(after)) after = -1;
+    const size_t length = HasStrings(window) ? std::strlen(TextOf(wanted)) + exact : 0;
+    for (int step = 1; step <= list.Count(); ++step) {
+        const int index = (after + step) % list.Count();
+        const ListItem& item = list.items[index];
+        if (HasStrings(window) ? strncasecmp(item.text.c_str(), TextOf(wanted), length) == 0 : item.data == wanted)
+            return index;
+    }
+    return LB_ERR;
+}
+
+int SelectOne(Window& window, int index) {
+    ListBox& list = window.State<ListBox>();
+    if (AllowsSeveral(window) || (!list.Holds(index) && index != -1)) return LB_ERR;
+    list.current = index;
+    if (index >= 0) ScrollIntoView(window, list.caret = index);
+    Redraw(window);
+    return index;
+}
+
+int SelectRange(Window& window, int from, int to, bool selected) {
+    ListBox& list = window.State<ListBox>();
+    if (!AllowsSeveral(window)) return LB_ERR;
+    for (int index = std::max(std::min(from, to), 0); index <= std::max(from, to) && index < list.Count(); ++index)
+        list.items[index].selected = selected;
+    Redraw(window);
+    return 0;
+}
+
+int CopySelection(Window& window, int room, int* indexes) {
+    if (!AllowsSeveral(window)) return LB_ERR;
+    int count = 0;
+    for (int index = 0; index < window.State<ListBox>().Count() && count < room; ++index) {
+        if (!IsSelected(window, index)) continue;
+        if (indexes) indexes[count] = index;
+        ++count;
+    }
+    return count;
+}
+
+void Notify(Window& window, int code) {
+    if (window.Has(LBS_NOTIFY) || code == LBN_SETFOCUS || code == LBN_KILLFOCUS) NotifyParent(window, code);
+}
+
+// Scrolling by the user goes through the list's procedure, where a swapped one sees it.
+void ReportScroll(Window& window, int before) {
+    if (const int top = window.State<ListBox>().top; top != before)
+        SendMessage(window.handle, WM_VSCROLL, SB_THUMBPOSITION, top);
+}
+
+void SelectAsUser(Window& window, int index, WPARAM keys, bool toggles) {
+    ListBox& list = window.State<ListBox>();
+    if (list.items.empty() || window.Has(LBS_NOSEL)) return;
+    const int top = list.top;
+    list.caret = index = std::clamp(index, 0, list.Count() - 1);
+    if (!(keys & MK_SHIFT)) list.anchor = index;
+    if (!AllowsSeveral(window)) {
+        list.current = index;
+    } else if (window.Has(LBS_EXTENDEDSEL) && !(keys & MK_CONTROL)) {
+        SelectRange(window, 0, list.Count(), false);
+        SelectRange(window, list.anchor, index, true);
+    } else if (toggles) {
+        list.items[index].selected ^= true;
+    }
+    ScrollIntoView(window, index);
+    Redraw(window);
+    ReportScroll(window, top);
+}
+
+std::optional<int> TargetOfKey(Window& window, WPARAM key) {
+    const ListBox& list = window.State<ListBox>();
+    const int page = RowsPerPage(window), from = AllowsSeveral(window) ? list.caret : list.current;
+    const int sideways = (window.Has(LBS_MULTICOLUMN) ? page : 1) * (window.RunsFromRight() ? -1 : 1);
+    switch (key) {
+        case VK_UP: return from - 1;
+        case VK_DOWN: return from + 1;
+        case VK_LEFT: return from - sideways;
+        case VK_RIGHT: return from + sideways;
+        case VK_PRIOR: return from - page;
+        case VK_NEXT: return from + page;
+        case VK_HOME: return 0;
+        case VK_END: return list.Count() - 1;
+        case VK_SPACE: return list.caret;
+    }
+    return std::nullopt;
+}
+
+void Scroll(Window& window, int how, int position) {
+    const int top = window.State<ListBox>().top, page = RowsPerPage(window);
+    const int targets[] = {top - 1, top + 1, top - page, top + page, position, position, 0, INT32_MAX};
+    if (how <= SB_BOTTOM) ScrollTo(window, targets[how]);
+}
+
+void TurnWheel(Window& window, int turn) {
+    ListBox& list = window.State<ListBox>();
+    list.wheelRest += turn * (window.Has(LBS_MULTICOLUMN) ? RowsPerPage(window) : kRowsPerNotch);
+    const int top = list.top;
+    ScrollTo(window, top - list.wheelRest / WHEEL_DELTA);
+    list.wheelRest %= WHEEL_DELTA;
+    ReportScroll(window, top);
+}
+
+LRESULT UserMessage(Window& window, UINT message, WPARAM wParam, LPARAM lParam) {
+    ListBox& list = window.State<ListBox>();
+    const int pointed = ItemAt(window, {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
+    switch (message) {
+        case WM_LBUTTONDOWN:
+            SetFocus(window.handle);
+            if (!list.Holds(pointed) || window.Has(LBS_NOSEL)) return 0;
+            SetCapture(window.handle);
+            SelectAsUser(window, pointed, wParam, true);
+            return 0;
+        case WM_MOUSEMOVE:
+            if (GetCapture() == window.handle && pointed != list.caret && !window.Has(LBS_MULTIPLESEL))
+                SelectAsUser(window, pointed, wParam | MK_SHIFT, false);
+            return 0;
+        case WM_LBUTTONUP:
+            if (GetCapture() != window.handle) return 0;
+            ReleaseCapture();
+            Notify(window, LBN_SELCHANGE);
+            return 0;
+        case WM_LBUTTONDBLCLK:
+            if (list.Holds(pointed)) Notify(window, LBN_DBLCLK);
+            return 0;
+        case WM_MOUSEWHEEL: TurnWheel(window, GET_WHEEL_DELTA_WPARAM(wParam)); return 0;
+        case WM_VSCROLL: Scroll(window, LOWORD(wParam), lParam ? static_cast<int>(lParam) : HIWORD(wParam)); return 0;
+        case WM_KEYDOWN:
+        case WM_CHAR: {
+            const char typed[] = {static_cast<char>(wParam), 0};
+            const int found = message == WM_CHAR && wParam > ' ' && HasStrings(window)
+                                  ? FindItem(window, list.caret, MessageArg(typed).value, false)
+                                  : LB_ERR;
+            const std::optional<int> target = message == WM_KEYDOWN ? TargetOfKey(window, wParam)
+                                              : found >= 0          ? std::optional(found)
+                                                                    : std::nullopt;
+            if (!target || list.items.empty()) return 0;
+            SelectAsUser(window, *target, message == WM_KEYDOWN ? HeldKeys() : 0, wParam == VK_SPACE);
+            Notify(window, LBN_SELCHANGE);
+            return 0;
+        }
+        case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
+        case WM_SETFOCUS: Notify(window, LBN_SETFOCUS); break;
+        case WM_KILLFOCUS: Notify(window, LBN_KILLFOCUS); break;
+    }
+    return DefPaintedProc(window.handle, message, wParam, lParam);
+}
+
+void Measure(Window& window) {
+    ListBox& list = window.State<ListBox>();
+    if (!window.Has(LBS_OWNERDRAWFIXED)) return;
+    MEASUREITEMSTRUCT size{ODT_LISTBOX, window.id, list.columnWidth, list.itemHeight};
+    SendMessage(window.parent, WM_MEASUREITEM, window.id, &size);
+    list.columnWidth = std::max(size.itemWidth, 1);
+    list.itemHeight = std::max(size.itemHeight, 1);
+}
+
+}  // namespace
+
+LRESULT platform::ListBoxProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
+    const WindowRef held = Find(handle);
+    Window& window = *held;
+    ListBox& list = window.State<ListBox>();
+    const int index = static_cast<int>(wParam), number = static_cast<int>(lParam);
+    const auto change = [&](int& field, int value) {
+        field = value;
+        Redraw(window);
+        return 0;
+    };
+    switch (message) {
+        case WM_CREATE: Measure(window); return 0;
+        case WM_PAINT: PaintList(window); return 0;
+
+        case LB_ADDSTRING: return Insert(window, SortedPlace(window, lParam), lParam);
+        case LB_INSERTSTRING: return Insert(window, index, lParam);
+        case LB_DELETESTRING: return Delete(window, index);
+        case LB_RESETCONTENT:
+            list.items.clear();
+            list.caret = list.anchor = list.top = 0;
+            return change(list.current, -1);
+        case LB_GETCOUNT: return list.Count();
+        case LB_GETITEMDATA: return list.Holds(index) ? list.items[index].data : LB_ERR;
+        case LB_SETITEMDATA:
+            if (!list.Holds(index)) return LB_ERR;
+            list.items[index].data = lParam;
+            return 0;
+        case LB_FINDSTRING: return FindItem(window, index, lParam, false);
+        case LB_FINDSTRINGEXACT: return FindItem(window, index, lParam, true);
+
+        case LB_SELECTSTRING: {
+            const int found = FindItem(window, index, lParam, false);
+            return found < 0 ? LB_ERR : SelectOne(window, found);
+        }
+        case LB_SETCURSEL: return SelectOne(window, index);
+        case LB_GETCURSEL: return AllowsSeveral(window) && list.Count() ? list.caret : list.current;
+        case LB_SETSEL:
+            return number == -1 ? SelectRange(window, 0, list.Count(), wParam)
+                                : SelectRange(window, number, number, wParam);
+        case LB_SELITEMRANGE: return SelectRange(window, LOWORD(lParam), HIWORD(lParam), wParam);
+        case LB_GETSEL: return list.Holds(index) ? IsSelected(window, index) : LB_ERR;
+        case LB_GETSELCOUNT: return CopySelection(window, INT32_MAX, nullptr);
+        case LB_GETSELITEMS: return CopySelection(window, index, reinterpret_cast<int*>(lParam));
+        case LB_GETCARETINDEX: return list.caret;
+        case LB_SETCARETINDEX: return list.Holds(index) ? change(list.caret, index) : LB_ERR;
+
+        case LB_GETTOPINDEX: return list.top;
+        case LB_SETTOPINDEX: ScrollTo(window, index); return list.Holds(index) ? 0 : LB_ERR;
+        case LB_GETITEMHEIGHT: return list.itemHeight;
+        case LB_SETITEMHEIGHT: return change(list.itemHeight, std::max(number, 1));
+        case LB_SETCOLUMNWIDTH: return change(list.columnWidth, std::max(index, 1));
+        case LB_SETHORIZONTALEXTENT: return change(list.extent, index);
+        case LB_SETTABSTOPS:
+            list.tabStops.resize(index);
+            std::transform(reinterpret_cast<const int*>(lParam), reinterpret_cast<const int*>(lParam) + index,
+                           list.tabStops.begin(), PixelsAcross);
+            return InvalidateRect(handle, nullptr, false);
+        case LB_GETITEMRECT:
+            if (!list.Holds(index)) return LB_ERR;
+            *reinterpret_cast<RECT*>(lParam) = FromQt(ItemRect(window, index));
+            return 0;
+        case LB_ITEMFROMPOINT: {
+            const QPoint point(GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
+            const int pointed = ItemAt(window, point);
+            return MAKELPARAM(std::min(std::max(pointed, 0), list.Count() - 1),
+                              !list.Holds(pointed) || !window.ClientArea().contains(point));
+        }
+    }
+    return UserMessage(window, message, wParam, lParam);
+}
+
+std::string GetItemText(HWND control, int index) {
+    const WindowRef window = Find(GetClassName(control) == "COMBOBOX" ? DroppedList(control) : control);
+    if (!window || window->kind.name != "LISTBOX") return "";
+    const ListBox& list = window->State<ListBox>();
+    return list.Holds(index) ? list.items[index].text : "";
+}

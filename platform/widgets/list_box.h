@@ -1,0 +1,43 @@
+// The state of a list box, shared by its two files and the combo box.
+#pragma once
+
+#include <QScrollBar>
+
+#include "platform/windowing/core.h"
+
+namespace platform {
+
+struct ListItem {
+    std::string text;
+    LPARAM data = 0;
+    bool selected = false;  // in a list that allows several
+};
+
+struct ListBox {
+    std::vector<ListItem> items;
+    int current = -1;  // the selection of a list that allows one
+    int caret = 0, anchor = 0, top = 0;
+    int itemHeight = 18, columnWidth = 120, extent = 0, wheelRest = 0;
+    std::vector<int> tabStops;  // pixels
+    QPointer<QScrollBar> rowBar, sideBar;
+    HWND combo = nullptr;  // when it is the list of a combo box
+
+    int Count() const { return static_cast<int>(items.size()); }
+    bool Holds(int index) const { return index >= 0 && index < Count(); }
+};
+
+inline bool AllowsSeveral(const Window& list) {
+    return list.style & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL);
+}
+
+// list_view.cpp
+bool IsSelected(Window& list, int index);
+int RowsPerPage(Window& list);
+QRect ItemRect(Window& list, int index);
+int ItemAt(Window& list, QPoint point);  // may lie beyond the items
+void ScrollTo(Window& list, int top);
+void ScrollIntoView(Window& list, int index);
+void UpdateBars(Window& list);
+void PaintList(Window& list);
+
+}  // namespace platform

@@ -1,0 +1,137 @@
+// The look of the interface.
+#include "platform/widgets/look.h"
+
+#include <QApplication>
+
+#include "platform/draw.h"
+#include "platform/widgets/widgets.h"
+
+namespace platform {
+namespace {
+
+// %1 face, %2 field, %3 line, %4 text, %5 greyed text, %6 accent, %7 its tint, %8 width of a scroll bar
+constexpr const char* kStyleSheet = R"(
+    QLineEdit[bordered="true"], QPlainTextEdit[bordered="true"] { border: 1px solid %3; border-radius: 4px; }
+    QLineEdit[bordered="true"] { padding: 0 2px; }
+    QLineEdit[bordered="true"]:focus, QPlainTextEdit[bordered="true"]:focus { border-color: %6; }
+    QScrollBar { background: %1; width: %8px; height: %8px; }
+    QScrollBar:vertical { height: -1; }
+    QScrollBar:horizontal { width: -1; }
+    QScrollBar::handle { background: %3; border-radius: 4px; margin: 2px; }
+    QScrollBar::handle:vertical { min-height: 24px; }
+    QScrollBar::handle:horizontal { min-width: 24px; }
+    QScrollBar::handle:hover { background: %5; }
+    QScrollBar::add-line, QScrollBar::sub-line { width: 0; height: 0; }
+    QScrollBar::add-page, QScrollBar::sub-page { background: none; }
+    QMenuBar { background: %1; border-bottom: 1px solid %3; }
+    QMenuBar::item { padding: 5px 10px; }
+    QMenuBar::item:selected { background: %7; }
+    QProgressBar { background: %2; border: 1px solid %3; border-radius: 4px; }
+    QProgressBar::chunk { background: %6; border-radius: 3px; }
+    QToolTip { background: %4; color: %2; border: none; padding: 4px; }
+)";
+
+QString Shown(std::string_view text) {
+    return ToQt(text).remove('\r');
+}
+
+int Direction(std::string_view text) {
+    return text.starts_with('\xFE') ? Qt::TextForceRightToLeft : Qt::TextForceLeftToRight;
+}
+
+}  // namespace
+
+void ApplyLook() {
+    QApplication::setStyle("Fusion");
+    QApplication::setFont(FontOf(nullptr));
+    QPalette palette(kFace, kFace);
+    palette.setColor(QPalette::Base, kField);
+    palette.setColor(QPalette::Highlight, kAccent);
+    palette.setColor(QPalette::HighlightedText, kField);
+    palette.setColor(QPalette::Disabled, QPalette::Base, kFace);
+    for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) {
+        palette.setColor(role, kText);
+        palette.setColor(QPalette::Disabled, role, kGreyText);
+    }
+    QApplication::setPalette(palette);
+    qApp->setStyleSheet(QString(kStyleSheet)
+                            .arg(kFace.name(), kField.name(), kLine.name(), kText.name(), kGreyText.name(),
+                                 kAccent.name(), kAccentTint.name(), QString::number(kScrollBarWidth)));
+}
+
+void DrawLabel(QPainter& painter, const Window& window, const QRect& rect, std::string_view text, int flags) {
+    if (!(flags & Qt::AlignHCenter)) {
+        const bool atRight = bool(flags & Qt::AlignRight) != window.RunsFromRight();
+        flags = (flags & ~Qt::AlignHorizontal_Mask) | Qt::AlignAbsolute | (atRight ? Qt::AlignRight : Qt::AlignLeft);
+    }
+    painter.drawText(rect, flags | Direction(text), Shown(text));
+}
+
+QSize TextSize(const QFont& font, std::string_view text, int width, int flags) {
+    return QFontMetrics(font).boundingRect(0, 0, width, INT16_MAX, flags, Shown(text)).size();
+}
+
+void DrawRounded(QPainter& painter, const QRect& rect, QColor fill, QColor line, double radius) {
+    painter.save();
+    painter.setPen(line);
+    painter.setBrush(fill);
+    painter.drawRoundedRect(QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    painter.restore();
+}
+
+QColor TextColorOf(const Window& window) {
+    return window.Has(WS_DISABLED) ? kGreyText : window.textColor.isValid() ? window.textColor : kText;
+}
+
+QRect Mirrored(const Window& window, const QRect& rect) {
+    return window.RunsFromRight()
+               ? QRect(QPoint(window.client.width() - rect.x() - rect.width(), rect.y()), rect.size())
+               : rect;
+}
+
+ControlPainter::ControlPainter(Window& window) : ControlPainter(window, BackgroundOf(window)) {}
+
+// A device context of the program may be open on the same picture, and an image takes only one painter.
+ControlPainter::ControlPainter(Window& window, QColor background)
+    : area(TakeInvalid(window)),
+      surface_(window.surface),
+      view_(const_cast<uchar*>(surface_->image.constBits()), surface_->image.width(), surface_->image.height(),
+            surface_->image.format()) {
+    begin(&view_);
+    setClipRegion(area);
+    fillRect(window.ClientArea(), background);
+    setRenderHint(Antialiasing);
+    setFont(FontOf(window.font));
+    setPen(TextColorOf(window));
+}
+
+ControlPainter::~ControlPainter() {
+    end();
+    surface_->changed(area.boundingRect());
+}
+
+void AskOwnerToDraw(Window& window, HWND receiver, DRAWITEMSTRUCT item, const QRegion& area) {
+    item.itemAction = ODA_DRAWENTIRE;
+    if (window.Has(WS_DISABLED)) item.itemState |= ODS_DISABLED;
+    item.hDC = OpenDc(window.surface, area & ToQt(item.rcItem));
+    if (window.font) SelectObject(item.hDC, window.font);
+    SendMessage(receiver, WM_DRAWITEM, item.CtlID, &item);
+    CloseDc(item.hDC);
+}
+
+}  // namespace platform
+
+void SetControlColors(HWND handle, COLORREF text, COLORREF background) {
+    using namespace platform;
+    const WindowRef window = Find(handle);
+    if (!window) return;
+    window->textColor = text == CLR_DEFAULT ? QColor() : ToQtColor(text);
+    window->backColor = background == CLR_DEFAULT ? QColor() : ToQtColor(background);
+    if (window->kind.name == "EDIT") ColorEdit(*window);
+    InvalidateRect(handle, nullptr, true);
+}
+
+void SetControlTip(HWND handle, TextArg text) {
+    if (const platform::WindowRef window = platform::Find(handle))
+        window->clientWidget->setToolTip(platform::ToQt(text.chars));
+}

@@ -1,0 +1,67 @@
+// The toolkit's file choosers.
+#include <QFileDialog>
+#include <deque>
+
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "platform/internal/toolkit.h"
+#include "platform/testing.h"
+#include "platform/windowing/core.h"
+
+using namespace platform;
+
+namespace {
+
+std::deque<std::string> gAnswers;
+
+// "Sound Files (*.wav)|*.wav|" becomes "Sound Files (*.wav *.WAV)".
+QStringList NameFilters(const std::string& filter) {
+    const QStringList fields = ToQt(filter).split('|');
+    QStringList filters;
+    for (qsizetype i = 0; i + 1 < fields.size(); i += 2) {
+        const QString patterns = QString(fields[i + 1]).replace(';', ' ').replace("*.*", "*");
+        filters << fields[i].section('(', 0, 0).trimmed() + " (" + patterns.toLower() + ' ' + patterns.toUpper() + ')';
+    }
+    return filters;
+}
+
+std::optional<std::string> Choose(const OPENFILENAME& request, QFileDialog::AcceptMode accept,
+                                  QFileDialog::FileMode mode) {
+    if (!gAnswers.empty()) {
+        const std::string answer = gAnswers.front();
+        gAnswers.pop_front();
+        return answer.empty() ? std::nullopt : std::optional(GetFullPathName(answer));
+    }
+    const WindowRef owner = RootOf(request.owner);
+    QFileDialog chooser(owner ? owner->widget.data() : nullptr, ToQt(request.title),
+                        QString::fromStdString(NativePath(request.initialFolder)));
+    chooser.setAcceptMode(accept);
+    chooser.setFileMode(mode);
+    chooser.setOption(QFileDialog::DontConfirmOverwrite, !(request.flags & OFN_OVERWRITEPROMPT));
+    chooser.setDefaultSuffix(ToQt(request.defaultExtension));
+    if (!request.filter.empty()) chooser.setNameFilters(NameFilters(request.filter));
+    chooser.selectFile(ToQt(request.file).replace('\\', '/'));
+    const ForeignLoop loop;
+    if (!chooser.exec() || chooser.selectedFiles().empty()) return std::nullopt;
+    return FromQt(chooser.selectedFiles().front());
+}
+
+}  // namespace
+
+std::optional<std::string> GetOpenFileName(const OPENFILENAME& request) {
+    return Choose(request, QFileDialog::AcceptOpen,
+                  request.flags & OFN_FILEMUSTEXIST ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
+}
+
+std::optional<std::string> GetSaveFileName(const OPENFILENAME& request) {
+    return Choose(request, QFileDialog::AcceptSave, QFileDialog::AnyFile);
+}
+
+std::optional<std::string> GetFolderName(HWND owner, TextArg title, TextArg initialFolder) {
+    return Choose({.owner = owner, .title = title.chars, .initialFolder = initialFolder.chars}, QFileDialog::AcceptOpen,
+                  QFileDialog::Directory);
+}
+
+void AnswerNextFileDialog(TextArg path) {
+    gAnswers.emplace_back(path.chars);
+}

@@ -1,0 +1,122 @@
+// The active window, the keyboard focus and the mouse capture. They are ours; the toolkit is only told.
+#include <QApplication>
+#include <utility>
+
+#include "platform/dialog.h"
+#include "platform/windowing/core.h"
+
+using namespace platform;
+
+namespace {
+
+HWND gActive = nullptr, gFocus = nullptr, gCapture = nullptr;
+
+bool IsWithin(HWND window, const Window& family) {
+    return window == family.handle || IsChild(family.handle, window);
+}
+
+bool CanActivate(HWND handle) {
+    const WindowRef window = Find(handle);
+    return window && !window->dying && window->Has(WS_VISIBLE) && !window->Has(WS_DISABLED) &&
+           !(window->exStyle & WS_EX_NOACTIVATE);
+}
+
+void MoveFocus(HWND handle) {
+    if (handle == gFocus) return;
+    const HWND before = std::exchange(gFocus, handle);
+    SendMessage(before, WM_KILLFOCUS, handle);
+    const WindowRef window = Find(handle);
+    if (!window || gFocus != handle) return;
+    RootOf(handle)->lastFocus = handle;
+    window->clientWidget->setFocus();
+    SendMessage(handle, WM_SETFOCUS, before);
+}
+
+HWND NextToActivate(const Window& leaving) {
+    if (CanActivate(leaving.owner)) return leaving.owner;
+    for (const HWND other : TopLevelWindows())
+        if (other != leaving.handle && CanActivate(other)) return other;
+    return nullptr;
+}
+
+}  // namespace
+
+void platform::Activate(HWND handle, bool tellToolkit) {
+    if (handle == gActive || !CanActivate(handle)) return;
+    const WindowRef window = Find(handle);
+    const HWND before = std::exchange(gActive, handle);
+    RaiseInOrder(*window);
+    if (tellToolkit) {
+        window->widget->raise();
+        window->widget->activateWindow();
+    }
+    SendMessage(before, WM_ACTIVATE, WA_INACTIVE, handle);
+    SendMessage(handle, WM_ACTIVATE, WA_ACTIVE, before);
+    if (gActive == handle && !IsWithin(gFocus, *window))
+        MoveFocus(IsWindowVisible(window->lastFocus) ? window->lastFocus : handle);
+}
+
+void platform::GiveUpFocus(const Window& window) {
+    if (IsWithin(gCapture, window)) gCapture = nullptr;
+    if (gActive == window.handle) {
+        // The user may be in another program, which must not lose the keyboard to us.
+        Activate(NextToActivate(window), QApplication::activeWindow() != nullptr);
+        if (gActive == window.handle) gActive = nullptr;
+    }
+    if (IsWithin(gFocus, window))
+        MoveFocus(window.dying && window.parent && Find(window.parent)->dying ? gActive : window.parent);
+}
+
+HWND SetFocus(HWND window) {
+    const HWND before = gFocus;
+    const WindowRef root = RootOf(window);
+    if (window && (!root || !IsWindowEnabled(window))) return nullptr;
+    if (root) {
+        // A window that is not shown yet gets the focus there when it is.
+        root->lastFocus = window;
+        Activate(root->handle, true);
+        if (gActive != root->handle) return before;
+        if (gFocus != before && IsChild(window, gFocus)) return before;  // it has passed the focus on
+    }
+    MoveFocus(window);
+    return before;
+}
+
+HWND GetFocus() {
+    return gFocus;
+}
+
+HWND SetActiveWindow(HWND window) {
+    const HWND before = gActive;
+    if (const WindowRef root = RootOf(window)) Activate(root->handle, true);
+    return before;
+}
+
+HWND GetActiveWindow() {
+    return gActive;
+}
+
+bool SetForegroundWindow(HWND window) {
+    const WindowRef root = RootOf(window);
+    if (!root) return false;
+    Activate(root->handle, false);
+    root->widget->raise();
+    root->widget->activateWindow();
+    return true;
+}
+
+void FlashWindow(HWND window) {
+    if (const WindowRef root = RootOf(window)) QApplication::alert(root->widget);
+}
+
+HWND SetCapture(HWND window) {
+    return std::exchange(gCapture, IsWindow(window) ? window : nullptr);
+}
+
+HWND GetCapture() {
+    return gCapture;
+}
+
+void ReleaseCapture() {
+    gCapture = nullptr;
+}

@@ -1,0 +1,252 @@
+// Takes keys and the mouse from the toolkit and turns them into messages.
+#include <QApplication>
+#include <QScrollBar>
+#include <bitset>
+
+#include "platform/windowing/core.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr UINT kHoverDelay = 400;
+constexpr UINT kOtherKey = 0xE5;
+
+constexpr std::pair<int, UINT> kKeys[] = {
+    {Qt::Key_Backspace, VK_BACK},  {Qt::Key_Tab, VK_TAB},       {Qt::Key_Backtab, VK_TAB},
+    {Qt::Key_Return, VK_RETURN},   {Qt::Key_Enter, VK_RETURN},  {Qt::Key_Shift, VK_SHIFT},
+    {Qt::Key_Control, VK_CONTROL}, {Qt::Key_Alt, VK_MENU},      {Qt::Key_Escape, VK_ESCAPE},
+    {Qt::Key_Space, VK_SPACE},     {Qt::Key_PageUp, VK_PRIOR},  {Qt::Key_PageDown, VK_NEXT},
+    {Qt::Key_End, VK_END},         {Qt::Key_Home, VK_HOME},     {Qt::Key_Left, VK_LEFT},
+    {Qt::Key_Up, VK_UP},           {Qt::Key_Right, VK_RIGHT},   {Qt::Key_Down, VK_DOWN},
+    {Qt::Key_Insert, VK_INSERT},   {Qt::Key_Delete, VK_DELETE}, {Qt::Key_Plus, VK_ADD},
+    {Qt::Key_Minus, VK_SUBTRACT}};
+
+std::bitset<256> gDown;
+QPoint gPointer;
+
+bool IsLetterOrDigit(int key) {
+    return (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z');
+}
+
+UINT VirtualKey(int key) {
+    if (IsLetterOrDigit(key)) return key;
+    if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return VK_F1 + key - Qt::Key_F1;
+    const auto found = std::ranges::find(kKeys, key, &std::pair<int, UINT>::first);
+    return found == std::end(kKeys) ? kOtherKey : found->second;
+}
+
+int ToolkitKey(UINT key) {
+    if (IsLetterOrDigit(static_cast<int>(key))) return static_cast<int>(key);
+    if (key >= VK_F1 && key <= VK_F12) return static_cast<int>(Qt::Key_F1 + key - VK_F1);
+    const auto found = std::ranges::find(kKeys, key, &std::pair<int, UINT>::second);
+    return found == std::end(kKeys) ? Qt::Key_unknown : found->first;
+}
+
+u32 KeyBits(Qt::KeyboardModifiers modifiers, Qt::MouseButtons buttons = {}) {
+    return (modifiers & Qt::ShiftModifier ? MK_SHIFT : 0) | (modifiers & Qt::ControlModifier ? MK_CONTROL : 0) |
+           (buttons & Qt::LeftButton ? MK_LBUTTON : 0) | (buttons & Qt::RightButton ? MK_RBUTTON : 0) |
+           (buttons & Qt::MiddleButton ? MK_MBUTTON : 0);
+}
+
+bool TakesInput(HWND handle) {
+    const WindowRef window = Find(handle);
+    return window && !window->Has(WS_DISABLED) && (!window->parent || TakesInput(window->parent));
+}
+
+bool IsKeyMessage(UINT message) {
+    return message >= WM_KEYFIRST && message <= WM_KEYLAST;
+}
+
+bool IsButtonDown(UINT message) {
+    return message >= WM_LBUTTONDOWN && message <= WM_MBUTTONDBLCLK && (message - WM_LBUTTONDOWN) % 3 != 1;
+}
+
+bool IsDoubleClick(UINT message) {
+    return IsButtonDown(message) && (message - WM_LBUTTONDOWN) % 3 == 2;
+}
+
+void QueueKey(const QKeyEvent& event) {
+    const std::string text = FromQt(event.text());
+    const bool typed = text.size() == 1 && (text != "?" || event.text() == "?") && text != "\x7F";
+    const bool withAlt = event.modifiers() & Qt::AltModifier;
+    const UINT message = (withAlt ? WM_SYSKEYDOWN : WM_KEYDOWN) + (event.type() == QEvent::KeyRelease);
+    QueueInput(nullptr, message, VirtualKey(event.key()),
+               kFromUser | KeyBits(event.modifiers()) << 8 | (typed ? u8(text[0]) : 0), gPointer);
+}
+
+void QueueMouse(HWND window, const QSinglePointEvent& event) {
+    const u32 keys = KeyBits(event.modifiers(), event.buttons());
+    UINT message = event.button() == Qt::LeftButton    ? WM_LBUTTONDOWN
+                   : event.button() == Qt::RightButton ? WM_RBUTTONDOWN
+                                                       : WM_MBUTTONDOWN;
+    int turn = 0;
+    switch (event.type()) {
+        case QEvent::MouseButtonRelease: message += 1; break;
+        case QEvent::MouseButtonDblClick: message += 2; break;
+        case QEvent::MouseMove: message = WM_MOUSEMOVE; break;
+        case QEvent::Wheel:
+            message = WM_MOUSEWHEEL;
+            turn = static_cast<const QWheelEvent&>(event).angleDelta().y();
+            break;
+        default: break;
+    }
+    // Through our own idea of the window's place, so that client coordinates are right while a move is under way.
+    const WindowRef target = Find(window);
+    gPointer = ClientOrigin(*target) + target->clientWidget->mapFromGlobal(event.globalPosition().toPoint());
+    if (message != WM_MOUSEWHEEL || turn != 0)
+        QueueInput(window, message, MAKEWPARAM(keys, turn), kFromUser | keys << 8, gPointer);
+}
+
+// A click on a window that waits for a modal dialog brings that dialog up.
+void ShowWhatBlocks(HWND window) {
+    const HWND root = RootOf(window)->handle;
+    if (IsWindowEnabled(root)) return;
+    for (const HWND other : TopLevelWindows())
+        if (GetWindow(other, GW_OWNER) == root && IsWindowVisible(other)) Find(other)->widget->raise();
+}
+
+// Returns whether the event is used up.
+bool FilterInput(HWND window, QObject* receiver, QEvent* event) {
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    const bool isBar = qobject_cast<QMenuBar*>(receiver) || qobject_cast<QScrollBar*>(receiver);
+    if (isKey) {
+        if (qobject_cast<QMenuBar*>(receiver)) return false;
+        QueueKey(*static_cast<QKeyEvent*>(event));
+        return true;
+    }
+    if (!TakesInput(window)) {
+        if (event->type() == QEvent::MouseButtonPress) ShowWhatBlocks(window);
+        return true;
+    }
+    if (isBar) return false;
+    QueueMouse(window, *static_cast<QSinglePointEvent*>(event));
+    // The toolkit's own controls see the mouse at once; their procedures hear of it afterwards.
+    return Find(window)->IsPainted() || GetCapture();
+}
+
+class InputFilter : public QObject {
+    using QObject::QObject;
+
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        const HWND window = IsForwarding() ? nullptr : WindowOfWidget(receiver);
+        if (!window) return false;
+        const bool isFrame = static_cast<QWidget*>(receiver)->isWindow();
+        switch (event->type()) {
+            case QEvent::KeyPress:
+            case QEvent::KeyRelease:
+            case QEvent::MouseButtonPress:
+            case QEvent::MouseButtonRelease:
+            case QEvent::MouseButtonDblClick:
+            case QEvent::MouseMove:
+            case QEvent::Wheel: return FilterInput(window, receiver, event);
+            case QEvent::InputMethod:
+                for (const u8 character : FromQt(static_cast<QInputMethodEvent*>(event)->commitString()))
+                    QueueInput(nullptr, WM_CHAR, character, kFromUser, gPointer);
+                return true;
+            case QEvent::Leave:
+                if (receiver == Find(window)->clientWidget) QueueInput(window, WM_MOUSELEAVE, 0, 0, gPointer);
+                return false;
+            case QEvent::Close:
+                event->ignore();
+                if (IsWindowEnabled(window)) QueueInput(window, WM_SYSCOMMAND, SC_CLOSE, 0, gPointer);
+                return true;
+            case QEvent::Move:
+            case QEvent::Resize:
+                if (isFrame) QueueInput(window, kToolkitMoved, 0, 0, gPointer);
+                return false;
+            case QEvent::WindowActivate:
+                // Without a screen every window that is shown is reported as activated.
+                if (isFrame && QGuiApplication::platformName() != "offscreen")
+                    QueueInput(window, kToolkitActivated, 0, 0, gPointer);
+                return false;
+            case QEvent::WindowDeactivate:
+                if (isFrame && GetCapture() && QGuiApplication::platformName() != "offscreen")
+                    QueueInput(GetCapture(), WM_CANCELMODE, 0, 0, gPointer);
+                return false;
+            default: return false;
+        }
+    }
+};
+
+void NoteKeys(const MSG& message) {
+    const u32 keys = message.input >> 8;
+    if (!IsKeyMessage(message.message)) {
+        gDown[VK_LBUTTON] = keys & MK_LBUTTON;
+        gDown[VK_RBUTTON] = keys & MK_RBUTTON;
+    } else if (message.message != WM_CHAR) {
+        gDown[message.wParam] = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
+    }
+    gDown[VK_SHIFT] = keys & MK_SHIFT;
+    gDown[VK_CONTROL] = keys & MK_CONTROL;
+    gDown[VK_MENU] = message.message == WM_SYSKEYDOWN;
+}
+
+}  // namespace
+
+void platform::WatchInput() {
+    qApp->installEventFilter(new InputFilter(qApp));
+}
+
+void platform::SettleInput(MSG& message, bool taken) {
+    if (!(message.input & kFromUser)) {
+        if (taken && message.message == WM_MOUSELEAVE) CancelLater(message.hwnd, WM_MOUSEHOVER);
+        return;
+    }
+    if (taken) NoteKeys(message);
+    if (IsKeyMessage(message.message))
+        message.hwnd = GetFocus() ? GetFocus() : GetActiveWindow();
+    else if (GetCapture())
+        message.hwnd = GetCapture();
+
+    const WindowRef window = TakesInput(message.hwnd) ? Find(message.hwnd) : nullptr;
+    if (!window) message.hwnd = nullptr;
+    if (!window || IsKeyMessage(message.message)) return;
+    POINT point = message.pt;
+    if (message.message != WM_MOUSEWHEEL) ScreenToClient(message.hwnd, &point);
+    message.lParam = MAKELPARAM(point.x, point.y);
+    if (IsDoubleClick(message.message) && !(window->kind.style & CS_DBLCLKS)) message.message -= 2;
+}
+
+void platform::BeforeMouseMessage(const MSG& message) {
+    PointAt(message.hwnd);
+    if (message.message == WM_MOUSEMOVE) SendLater(message.hwnd, WM_MOUSEHOVER, kHoverDelay);
+    if (GetCapture()) return;
+    SendMessage(message.hwnd, WM_SETCURSOR, message.hwnd, MAKELPARAM(1, message.message));
+    if (!IsButtonDown(message.message)) return;
+    for (WindowRef window = Find(message.hwnd); window && window->parent; window = Find(window->parent)) {
+        POINT point = message.pt;
+        ScreenToClient(window->parent, &point);
+        SendMessage(window->parent, WM_PARENTNOTIFY, message.message, MAKELPARAM(point.x, point.y));
+    }
+    if (const WindowRef root = RootOf(message.hwnd)) Activate(root->handle, true);
+}
+
+std::unique_ptr<QKeyEvent> platform::MakeKeyEvent(QEvent::Type type, UINT key, WPARAM keys, const QString& text) {
+    const Qt::KeyboardModifiers modifiers = (keys & MK_SHIFT ? Qt::ShiftModifier : Qt::NoModifier) |
+                                            (keys & MK_CONTROL ? Qt::ControlModifier : Qt::NoModifier);
+    return std::make_unique<QKeyEvent>(type, ToolkitKey(key), modifiers, text);
+}
+
+WPARAM platform::HeldKeys() {
+    return (gDown[VK_SHIFT] ? MK_SHIFT : 0) | (gDown[VK_CONTROL] ? MK_CONTROL : 0);
+}
+
+int GetKeyState(UINT key) {
+    return key < gDown.size() && gDown[key] ? INT16_MIN : 0;
+}
+
+bool GetCursorPos(POINT* point) {
+    const QPoint pointer = QGuiApplication::platformName() == "offscreen" ? gPointer : QCursor::pos();
+    *point = {pointer.x(), pointer.y()};
+    return true;
+}
+
+bool SetCursorPos(int x, int y) {
+    gPointer = {x, y};
+    if (QGuiApplication::platformName() != "offscreen")
+        QCursor::setPos(gPointer);
+    else if (const HWND window = WindowFromPoint({x, y}))
+        QueueInput(window, WM_MOUSEMOVE, 0, kFromUser, gPointer);
+    return true;
+}

@@ -1,0 +1,269 @@
+// Where windows are, how they are stacked, and whether they are shown and enabled.
+#include <QApplication>
+#include <QScreen>
+#include <utility>
+
+#include "platform/widgets/widgets.h"
+#include "platform/windowing/core.h"
+
+using namespace platform;
+
+namespace {
+
+constexpr UINT kResizeEndDelay = 200;
+
+// Without a screen the toolkit makes up a tiny one; tests deserve a dispatcher's.
+QRect Screen(bool withoutPanels) {
+    if (QGuiApplication::platformName() == "offscreen") return {0, 0, 1920, 1080};
+    return withoutPanels ? QGuiApplication::primaryScreen()->availableGeometry()
+                         : QGuiApplication::primaryScreen()->geometry();
+}
+
+void LimitSize(Window& window) {
+    if (!window.IsTopLevel()) return;
+    MINMAXINFO limits{{0, 0}, {QWIDGETSIZE_MAX, QWIDGETSIZE_MAX}};
+    if (!window.Has(WS_THICKFRAME)) return window.widget->setFixedSize(window.place.size());
+    SendMessage(window.handle, WM_GETMINMAXINFO, 0, &limits);
+    window.widget->setMinimumSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y);
+    window.widget->setMaximumSize(limits.ptMaxTrackSize.x, limits.ptMaxTrackSize.y);
+    window.place.setSize(
+        window.place.size().expandedTo(window.widget->minimumSize()).boundedTo(window.widget->maximumSize()));
+}
+
+void Announce(Window& window, QRect before) {
+    LayOutClient(window);
+    if (window.place.topLeft() != before.topLeft())
+        SendMessage(window.handle, WM_MOVE, 0, MAKELPARAM(window.place.x(), window.place.y()));
+}
+
+void Place(Window& window, QRect place) {
+    if (window.kind.name == "COMBOBOX") place.setHeight(TakeComboHeight(window, place.height()));
+    if (place == window.place) return;
+    const QRect before = std::exchange(window.place, place);
+    LimitSize(window);
+    window.widget->setGeometry(window.place);
+    Announce(window, before);
+}
+
+void Restack(Window& window, HWND after) {
+    if (after == HWND_TOPMOST || after == HWND_NOTOPMOST) {
+        const DWORD before = std::exchange(
+            window.exStyle, (window.exStyle & ~WS_EX_TOPMOST) | (after == HWND_TOPMOST ? WS_EX_TOPMOST : 0));
+        if (before != window.exStyle && window.IsTopLevel()) {
+            window.widget->setWindowFlags(FlagsOf(window));
+            window.widget->setGeometry(window.place);
+            window.widget->setVisible(window.Has(WS_VISIBLE));
+        }
+    }
+    std::vector<HWND>& siblings = SiblingsOf(window);
+    if (after == window.handle) return;
+    if (after == HWND_BOTTOM || std::ranges::count(siblings, after)) {
+        std::erase(siblings, window.handle);
+        siblings.insert(after == HWND_BOTTOM ? siblings.end() : std::ranges::find(siblings, after) + 1, window.handle);
+        if (after == HWND_BOTTOM) window.widget->lower();
+        return;
+    }
+    RaiseInOrder(window);
+    window.widget->raise();
+}
+
+void SetShown(Window& window, bool shown, bool activates) {
+    if (shown == window.Has(WS_VISIBLE)) return;
+    SendMessage(window.handle, WM_SHOWWINDOW, shown);
+    if (!IsWindow(window.handle)) return;
+    window.style = shown ? window.style | WS_VISIBLE : window.style & ~WS_VISIBLE;
+    if (shown) {
+        LimitSize(window);
+        RaiseInOrder(window);
+        window.widget->setAttribute(Qt::WA_ShowWithoutActivating, !activates);
+        SchedulePaint(window);
+        for (const HWND child : ChildWindows(window.handle)) SchedulePaint(*Find(child));
+    }
+    window.widget->setVisible(shown);
+    if (!shown) GiveUpFocus(window);
+}
+
+HWND DeepestAt(const std::vector<HWND>& windows, POINT point) {
+    for (const HWND window : windows) {
+        RECT rect;
+        if (!IsWindowVisible(window) || !GetWindowRect(window, &rect) || !PtInRect(&rect, point) ||
+            IsGroupBox(*Find(window)))
+            continue;
+        const HWND child = DeepestAt(Find(window)->children, point);
+        return child ? child : window;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+void platform::LayOutClient(Window& window) {
+    QRect client(QPoint(), window.place.size());
+    if (window.widget != window.clientWidget) {
+        if (window.style & (WS_BORDER | WS_DLGFRAME) && !window.Has(WS_CAPTION)) client.adjust(1, 1, -1, -1);
+        if (window.menuBar) window.menuBar->setGeometry(client.x(), client.y(), client.width(), kMenuBarHeight);
+        client = client.marginsRemoved(window.bars + QMargins(0, window.menuBar ? kMenuBarHeight : 0, 0, 0));
+        client.setSize(client.size().expandedTo({0, 0}));
+        window.clientWidget->setGeometry(client);
+    }
+    const QRect before = std::exchange(window.client, client);
+    if (client.size() == before.size() && window.created) return;
+    ResizeSurface(window);
+    if (window.created)
+        SendMessage(window.handle, WM_SIZE, IsZoomed(window.handle) ? SIZE_MAXIMIZED : SIZE_RESTORED,
+                    MAKELPARAM(client.width(), client.height()));
+}
+
+void platform::AdoptToolkitPlace(Window& window) {
+    const QRect before = std::exchange(window.place, window.widget->geometry());
+    if (before.size() != window.place.size()) SendLater(window.handle, WM_EXITSIZEMOVE, kResizeEndDelay);
+    Announce(window, before);
+}
+
+QPoint platform::ClientOrigin(const Window& window) {
+    const WindowRef parent = Find(window.parent);
+    return window.place.topLeft() + window.client.topLeft() + (parent ? ClientOrigin(*parent) : QPoint());
+}
+
+// The order of children is that of the Tab key, and stays. A window takes the windows that it owns up with it.
+void platform::RaiseInOrder(const Window& window) {
+    if (!window.IsTopLevel()) return;
+    const auto isRaised = [&](HWND other) {
+        while (other && other != window.handle) other = GetWindow(other, GW_OWNER);
+        return other != nullptr;
+    };
+    const auto isTopmost = [](HWND other) { return GetWindowLong(other, GWL_EXSTYLE) & WS_EX_TOPMOST; };
+    std::vector<HWND> order = TopLevelWindows();
+    std::ranges::stable_partition(order, isRaised);
+    std::ranges::stable_partition(order, isTopmost);
+    SiblingsOf(window) = order;
+}
+
+bool ShowWindow(HWND handle, int command) {
+    const WindowRef window = Find(handle);
+    if (!window) return false;
+    const bool wasShown = window->Has(WS_VISIBLE);
+    const bool minimizes = command == SW_MINIMIZE || command == SW_SHOWMINIMIZED;
+    const bool activates = window->IsTopLevel() && command != SW_HIDE && command != SW_SHOWNA &&
+                           command != SW_SHOWNOACTIVATE && !minimizes;
+    if (window->IsTopLevel()) {
+        const Qt::WindowStates state = window->widget->windowState();
+        if (minimizes) window->widget->setWindowState(state | Qt::WindowMinimized);
+        if (command == SW_RESTORE || command == SW_SHOWNORMAL)
+            window->widget->setWindowState(state & ~(IsIconic(handle) ? Qt::WindowMinimized : Qt::WindowMaximized));
+        if (command == SW_MAXIMIZE && QGuiApplication::platformName() != "offscreen")
+            window->widget->setWindowState(Qt::WindowMaximized);
+    }
+    SetShown(*window, command != SW_HIDE, activates);
+    if (activates) Activate(handle, true);
+    return wasShown;
+}
+
+bool IsWindowVisible(HWND handle) {
+    const WindowRef window = Find(handle);
+    return window && window->Has(WS_VISIBLE) && (!window->parent || IsWindowVisible(window->parent));
+}
+
+bool IsIconic(HWND handle) {
+    const WindowRef window = Find(handle);
+    return window && window->widget->isMinimized();
+}
+
+bool IsZoomed(HWND handle) {
+    const WindowRef window = Find(handle);
+    return window && window->widget->isMaximized();
+}
+
+bool EnableWindow(HWND handle, bool enable) {
+    const WindowRef window = Find(handle);
+    if (!window) return false;
+    const bool wasDisabled = window->Has(WS_DISABLED);
+    if (wasDisabled != enable) return wasDisabled;
+    window->style ^= WS_DISABLED;
+    if (!window->IsPainted()) window->widget->setEnabled(enable);
+    if (!enable) SendMessage(handle, WM_CANCELMODE);
+    if (!enable && !window->IsTopLevel()) GiveUpFocus(*window);
+    SendMessage(handle, WM_ENABLE, enable);
+    return wasDisabled;
+}
+
+bool IsWindowEnabled(HWND handle) {
+    const WindowRef window = Find(handle);
+    return window && !window->Has(WS_DISABLED);
+}
+
+bool SetWindowPos(HWND handle, HWND insertAfter, int x, int y, int width, int height, UINT flags) {
+    const WindowRef window = Find(handle);
+    if (!window) return false;
+    if (!(flags & SWP_NOZORDER)) Restack(*window, insertAfter);
+    Place(*window, {flags & SWP_NOMOVE ? window->place.topLeft() : QPoint(x, y),
+                    flags & SWP_NOSIZE ? window->place.size() : QSize(std::max(width, 0), std::max(height, 0))});
+    if (flags & SWP_HIDEWINDOW) ShowWindow(handle, SW_HIDE);
+    if (flags & SWP_SHOWWINDOW) ShowWindow(handle, flags & SWP_NOACTIVATE ? SW_SHOWNA : SW_SHOW);
+    return true;
+}
+
+bool MoveWindow(HWND window, int x, int y, int width, int height, bool) {
+    return SetWindowPos(window, nullptr, x, y, width, height, SWP_NOZORDER);
+}
+
+bool BringWindowToTop(HWND window) {
+    return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+}
+
+bool GetWindowRect(HWND handle, RECT* rect) {
+    const WindowRef window = Find(handle);
+    *rect = window ? FromQt(QRect(ClientOrigin(*window) - window->client.topLeft(), window->place.size())) : RECT{};
+    return window != nullptr;
+}
+
+bool GetClientRect(HWND handle, RECT* rect) {
+    const WindowRef window = Find(handle);
+    *rect = window ? FromQt(window->ClientArea()) : RECT{};
+    return window != nullptr;
+}
+
+bool ClientToScreen(HWND handle, POINT* point) {
+    const WindowRef window = Find(handle);
+    const QPoint origin = window ? ClientOrigin(*window) : QPoint();
+    *point = {point->x + origin.x(), point->y + origin.y()};
+    return window != nullptr;
+}
+
+bool ScreenToClient(HWND window, POINT* point) {
+    POINT origin{};
+    const bool exists = ClientToScreen(window, &origin);
+    *point = {point->x - origin.x, point->y - origin.y};
+    return exists;
+}
+
+HWND WindowFromPoint(POINT screenPoint) {
+    return DeepestAt(TopLevelWindows(), screenPoint);
+}
+
+int GetSystemMetrics(int index) {
+    switch (index) {
+        case SM_CXSCREEN: return Screen(false).width();
+        case SM_CYSCREEN: return Screen(false).height();
+        case SM_CXVSCROLL:
+        case SM_CYHSCROLL: return kScrollBarWidth;
+        case SM_CYMENU: return kMenuBarHeight;
+        case SM_MOUSEPRESENT: return 1;
+    }
+    return 0;
+}
+
+RECT GetWorkArea() {
+    return FromQt(Screen(true));
+}
+
+RECT platform::WorkAreaAround(QPoint point) {
+    const QScreen* screen = QGuiApplication::screenAt(point);
+    return screen && screen != QGuiApplication::primaryScreen() ? FromQt(screen->availableGeometry()) : GetWorkArea();
+}
+
+bool IsRectOnAnyScreen(const RECT& rect) {
+    return Screen(false).intersects(ToQt(rect)) ||
+           std::ranges::any_of(QGuiApplication::screens(),
+                               [&](QScreen* screen) { return screen->geometry().intersects(ToQt(rect)); });
+}
