@@ -83,13 +83,6 @@ int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size) {
     return count < 0 && IsBusy() ? 0 : int(count);
 }
 
-void WaitForSerialInput(SerialHandle handle, int timeout) {
-    pollfd watch{handle, POLLIN, 0};
-    // An unplugged device is "ready" for ever; its caller must not spin.
-    if (poll(&watch, 1, timeout) > 0 && (watch.revents & (POLLHUP | POLLERR | POLLNVAL)))
-        std::this_thread::sleep_for(milliseconds(timeout));
-}
-
 int WriteSerialDevice(SerialHandle handle, std::string_view bytes) {
     const auto deadline = Clock::now() + milliseconds(kWriteMillisecondsPerByte * bytes.size());
     size_t written = 0;

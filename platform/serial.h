@@ -27,8 +27,6 @@ void CloseSerialDevice(SerialHandle handle);
 
 // The count of bytes that were waiting, possibly 0; -1 on failure.
 int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size);
-// Returns as soon as a byte can be read, at the latest after that time.
-void WaitForSerialInput(SerialHandle handle, int milliseconds);
 // The count of bytes written, -1 on failure. A line without room is waited for 10 ms per byte at most.
 int WriteSerialDevice(SerialHandle handle, std::string_view bytes);
 // Returns when all that was written has left, at the latest after that time.

@@ -55,6 +55,11 @@ struct TrackRecord {
     std::string unitId;
 };
 
+// A unit with a link of its own that speaks the binary unit messages.
+inline bool IsLinkedUnit(const TrackRecord& record) {
+    return record.kind == kDataLinkTrack && record.subKind == 's';
+}
+
 constexpr double kNoTemperature = 999.0;
 
 struct TemperatureReading {
@@ -188,7 +193,11 @@ struct TrackActivity {
     uint32_t ipPollTick = 0;
     uint8_t ipLinkState = 0;
     int unitSocket = -1;
-    uint32_t lastAddress = 0;  // IPv4, network order
+    uint32_t lastAddress = 0;         // IPv4, host order
+    std::string unitTextRest;         // of a text unit: the start of a message whose end has not come yet
+    uint32_t unitDayStart = 0;        // its fixes count seconds from here; 0 until it has told its date
+    uint32_t unitEarliestSecond = 0;  // a fix before this second of the day belongs to the next day
+    uint32_t unitDateAskedAt = 0;
     bool longHello = false;
     bool speedsInKmh = false;
 

@@ -20,8 +20,12 @@ void ReleaseModemLine(int port);
 // Ends the call on a line, if there is one, and frees the line. Nothing for a number that is no serial port.
 void ResetPortLink(int port);
 void HangUpModem(int port);
-// Hangs up the data calls that have been idle for too long.
+// Hangs up the data calls that have been idle for ten seconds and as many more as the setting says.
+inline uint32_t gModemIdleSetting = 0;
 void HangUpModemIfIdle();
 
-// The start-up steps and the keep-alive of the modem devices.
+// Writes the keep-alive bytes on a call that wants them, at most every two seconds over all ports.
+void KeepModemCallAlive(int port);
+
+// The start-up dialogues of the modems.
 void RegisterModemDrivers();

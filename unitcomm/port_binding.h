@@ -1,9 +1,11 @@
 // Ties tracks to the ports of their links, and unties them.
 #pragma once
 
-// The port serves the track from now on, and the unit is polled; it is on line once it answers.
+// The port serves the track from now on: it is active, and its fixes are recorded.
+void ServeTrackOnPort(int track, int port);
+// The same, and the unit is polled; it is on line once it answers.
 void BindTrackToPort(int track, int port);
-// The same on the first port of that kind; nothing without one.
+// That on the first port of that kind; nothing without one.
 void BindTrackToSmsModemPort(int track);
 void BindTrackToMpt1327Port(int track);
 void BindTrackToTetraPort(int track);
@@ -17,6 +19,8 @@ bool ConnectGpsTrack(int track);
 
 // The unit has been heard on this port: the track is on line, and the windows that show it learn so.
 void BringTrackOnLine(int port, int track);
+// The first track that the port serves, or -1.
+int FindTrackServedByPort(int port);
 // Takes a unit off line: empties its queue, sends it the release command and frees its port.
 void ResetUnitPendingList(int track);
 

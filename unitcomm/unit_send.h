@@ -10,8 +10,14 @@ void SendUnitMessage(int port, int track, UnitMessageView message);
 // How a kind of device carries a message. Without one nothing is sent.
 using UnitCarrier = void (*)(int port, int track, UnitMessageView message);
 void SetUnitCarrier(int deviceCode, UnitCarrier carrier);
+// Those of the framed lines and of the radios that take hexadecimal text.
+void RegisterUnitCarriers();
 
 // Asks a unit to say hello, in the form that its link needs.
 void SendUnitPollCommand(int port, int track);
+// Asks for the positions that the unit has stored since that time, and notes the request as pending.
+void SendHistoryRequest(int track, uint32_t since);
+
 // Writes the short status call of an MPT1327 radio; nothing for a unit number above 9999.
-void SendMptStatus(int port, int track, int status);
+enum class MptStatus { Poll = 1, HelloAnswer = 2 };
+void SendMptStatus(int port, int track, MptStatus status);

@@ -1,0 +1,13 @@
+// The readers that turn the bytes of a port into unit messages: frames, and the text lines of two kinds of radio.
+#pragma once
+
+#include <string_view>
+
+// Fills the rows of the unit line, the radio modems and the infra-red station in the table of port drivers.
+void RegisterLineReaders();
+
+// Decodes one byte of a modem call that carries frames.
+void FeedUnitFrameByte(int port, char byte);
+
+// The unit with this telephone number, be it written in the local or the international form; -1 when there is none.
+int FindTrackBySmsSender(std::string_view number);

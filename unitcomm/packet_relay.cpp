@@ -1,0 +1,33 @@
+// The two forms of the packet relay message.
+#include "unitcomm/packet_relay.h"
+
+#include "mapengine/bytewriter.h"
+#include "unitcomm/unit_queue.h"
+
+namespace {
+
+constexpr uint8_t kPacketRelay = 166;
+constexpr size_t kLongestShortText = 255;
+constexpr int kLengthBits = 9;
+
+}  // namespace
+
+// The head, u8 length, the text.
+bool QueuePacketRelayText(int track, std::string_view text) {
+    if (text.size() > kLongestShortText) return QueuePacketRelayMessage(track, 0, text, false);
+    ByteWriter message{BlankUnitMessage(kPacketRelay)};
+    message.U8(text.size()).Bytes(text);
+    QueueUnitMessage(message.bytes, AckPattern(kPacketRelay), track);
+    return true;
+}
+
+// The head, a zero, u8 sub-type, u16 length with the flag above it, the text.
+bool QueuePacketRelayMessage(int track, uint8_t subType, std::string_view text, bool flag) {
+    if (text.size() >> kLengthBits != 0) return false;
+    ByteWriter message{BlankUnitMessage(kPacketRelay)};
+    message.U8(0).U8(subType).U16(text.size() | size_t(flag) << kLengthBits).Bytes(text);
+    ByteWriter pattern{AckPattern(kPacketRelay)};
+    pattern.U8(subType).U8(flag);
+    QueueUnitMessage(message.bytes, pattern.bytes, track);
+    return true;
+}

@@ -1,0 +1,39 @@
+// The pass over the serial ports.
+#include "unitcomm/port_poll.h"
+
+#include "unitcomm/modem_line.h"
+#include "unitcomm/port_io.h"
+#include "unitcomm/port_table.h"
+#include "unitcomm/unit_checks.h"
+#include "unitcomm/unit_queue.h"
+
+namespace {
+
+std::array<PortDriver, 256> gPortDrivers;
+bool gPassRunning = false;
+
+void PollPort(int port) {
+    if (const auto read = PortDriverFor(PortDeviceCode(port)).read)
+        read(port);
+    else
+        PendingPortBytes(port) = {};  // nobody understands them, but the monitor shows them
+    KeepModemCallAlive(port);
+}
+
+}  // namespace
+
+PortDriver& PortDriverFor(int deviceCode) {
+    return gPortDrivers[uint8_t(deviceCode)];
+}
+
+void PollSerialPorts() {
+    // A handler that shows a modal window runs the tick again.
+    if (gPassRunning) return;
+    gPassRunning = true;
+    if (!gUnitRetriesPaused) RetryQueuedUnitMessages();
+    HangUpModemIfIdle();
+    RunPeriodicUnitChecks();
+    for (int port = 0; port < kPortCount; ++port)
+        if (gPortLines[port].handle != kNoSerialHandle) PollPort(port);
+    gPassRunning = false;
+}
