@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 struct PositionFix;
@@ -14,6 +15,9 @@ std::string GetAlertDisplayName(const std::string& code);
 
 // Whether the first region that holds the point is marked as an IP region or a parking area.
 bool IsInParkingOrIpRegion(int32_t latitude, int32_t longitude);
+
+// Whether the first region that holds the point reports vehicles that stay in it; nothing outside every region.
+std::optional<bool> IsRegionAtWatchedForStays(int32_t latitude, int32_t longitude);
 
 // Raises the entry and exit events of the track's way from `previous` (null for its first fix) to `fix`. It is called
 // for every live fix, also for one too near the last to move the symbol and so to become the track's current fix.

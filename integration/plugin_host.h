@@ -35,6 +35,9 @@ Function* PluginExport(const PluginRecord& plugin, const char* name) {
     return reinterpret_cast<Function*>(GetProcAddress(plugin.module, name));
 }
 
+// Offers a unit's message to each plug-in's DeliverCmdFromZPU in turn; true when one has taken it.
+bool OfferUnitMessageToPlugins(int track, std::string_view message);
+
 // Hands the text to every plug-in that takes messages.
 void SendToPlugins(const std::string& text);
 

@@ -9,4 +9,20 @@ inline HWND gSelfTrackWindow = nullptr;    // SELFTRACK
 // Tells those of the two that are open that the link or the receiver of a track changed; -1 for the set of tracks.
 void NotifyTrackActionWindow(int track);
 
+// The buttons that both windows have, or one of them.
+enum TrackActionButton : int {
+    kActionReplay = 138,
+    kActionStart = 171,
+    kActionStop = 173,
+    kActionFollow = 179,
+    kActionStatus = 181,
+    kActionControl = 182,
+    kActionBackToFollowed = 183,
+    kActionNote = 374,
+    kActionMessage = 1007,
+    kActionGoTo = 1437,
+};
+// Does what the button stands for; nothing for another id, or without a track.
+void RunTrackAction(HWND window, int button, int track);
+
 void RegisterTrackActionWindows();

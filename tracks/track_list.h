@@ -21,6 +21,7 @@ inline int gStatusFilter = 0;     // chosen entry of the status combo
 inline int gTerritoryFilter = 0;  // chosen ids; 0 = all
 inline int gSubTerritoryFilter = 0;
 inline int gTruckTypeFilter = 0;
+inline bool gListBlinkPhase = false;  // flips every 350 ms
 inline bool gTrackInfoBoxShown = false;
 inline bool gTrackListStretched = false;
 inline bool gTrackListScrollBarHidden = false;

@@ -58,7 +58,7 @@ int IdentifyTrack(int port, UnitMessageView message) {
         PostIncomingMessage(Format("ZPU %s is found, but not set up", unitId), kTransientMessage);
         return -1;
     }
-    // A unit that was released acknowledges that; it must not come back on line by it.
+    // A late acknowledgement does not bring a released unit back on line.
     if (message.type() == kSettingsAck && gTrackActivity[track].lineState == kOffLine) return -1;
 
     ServeTrackOnPort(track, port);

@@ -83,8 +83,6 @@ UnitMessageRow gRows[] = {
     {164, Is(10), "Air Time Usage Ack settings"},
     {164, Is(24), "Read Air Time Usage Msg"},
     {165, Is(10), "Sound Ack"},
-    {166, Is(10), "Packet Relay Ack"},
-    {166, Is(12), "Packet Relay Ack"},
     {166, kAny, "Packet Relay Ack"},
     {169, Is(16), "Stop List Ack"},
     {169, Is(42), "Stop Event Msg"},

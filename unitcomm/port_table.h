@@ -22,7 +22,6 @@ enum DeviceCode : uint8_t {
     kDevicePacComm = 6,
     kDeviceMobitex = 11,
     kDeviceModemNoFlow = 12,
-    kDeviceVantrel = 17,
     kDeviceMagellan = 18,
     kDeviceArnav = 19,
     kDeviceTsip = 20,

@@ -60,7 +60,7 @@ void SendUnitMessage(int port, int track, UnitMessageView message) {
     if (message.empty() || !IsTrack(track)) return;
     const TrackActivity& activity = gTrackActivity[track];
     if (gTracks[track].kind == kGatewayTrack && activity.linkState >= kLinkOnLine) {
-        SendGatewayBlock34(track, message.data(), int(message.size()));
+        SendGatewayBlock34(track, message);
     } else if (port >= kPortCount) {
         (activity.ipLinkState == 0 ? SendUnitFrameOverIp : SendRleUnitFrameOverIp)(track, message);
     } else if (const UnitCarrier carrier = gCarriers[PortDeviceCode(port)]) {

@@ -7,6 +7,10 @@
 
 inline HWND gUnitMessagePopup = nullptr;  // MESSAGEIN
 
+// While an alarm waits to be looked at, the program beeps.
+inline bool gAlarmPending = false;
+void BeepWhileAlarmPending();
+
 // Adds a row to the list of incoming messages, which opens when it is closed.
 void ShowUnitMessagePopup(int track, const std::string& text);
 

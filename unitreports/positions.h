@@ -12,6 +12,20 @@ constexpr uint32_t kNoFixValue = 0xFFFFFFFF;
 void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
                   uint32_t value);
 
+// Notes that the unit was heard with a fix of that time; false when the track has that fix already.
+bool NoteFixHeard(int track, uint32_t time);
+
+// What the messages with one fix share in bytes 10 to 31, with the position brought into range.
+struct SingleFix {
+    uint32_t time;
+    int32_t latitude;
+    int32_t longitude;
+    uint8_t speedKmh;
+    uint8_t heading;
+    uint32_t value;
+};
+SingleFix ReadSingleFix(const UnitMessageView& message);
+
 // Type 110: any number of 14-byte fixes; and the single fix of 26, 28 or 32 bytes.
 void HandleLivePositionBlock(int port, const UnitMessageView& message, int track);
 void HandleOffSchedulePosition(int port, const UnitMessageView& message, int track);

@@ -1,0 +1,220 @@
+// SELFTRACK starts and stops the own vehicle, EDITSELF gives it a name and a symbol, DIRECTGPSPORT a port.
+#include "tracks/self_track.h"
+
+#include <algorithm>
+
+#include "mapengine/draw/symbollibrary.h"
+#include "mapobjects/track_symbols.h"
+#include "platform/dialog.h"
+#include "platform/resource.h"
+#include "shell/files.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/startup/app.h"
+#include "shell/ui/textutil.h"
+#include "shell/ui/winhelp.h"
+#include "tracks/track_action.h"
+#include "tracks/track_files.h"
+#include "tracks/track_link.h"
+#include "tracks/track_list.h"
+#include "tracks/track_messages.h"
+#include "tracks/track_status.h"
+#include "tracks/track_tables.h"
+#include "unitcomm/port_table.h"
+#include "unitcomm/unit_send.h"
+
+namespace {
+
+constexpr int kTextBadName = 637, kTextNoGpsPort = 639, kTextFirstReceiverState = 805, kTextOwnVehicle = 877;
+
+// DIRECTGPSPORT
+
+constexpr int kPortList = 155;
+
+std::vector<int> GpsPorts() {
+    std::vector<int> ports;
+    for (int port = 0; port < kPortCount; ++port)
+        if (IsGpsDevice(PortDeviceCode(port))) ports.push_back(port);
+    return ports;
+}
+
+INT_PTR DirectGpsPortDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    const HWND list = GetDlgItem(dialog, kPortList);
+    if (message == WM_INITDIALOG) {
+        for (const int port : GpsPorts()) {
+            const LRESULT row = SendMessage(list, LB_ADDSTRING, 0, Format("Com%d-%s", port + 1, PortDeviceName(port)));
+            SendMessage(list, LB_SETITEMDATA, row, port);
+            if (row == 0 || port == lParam) SendMessage(list, LB_SETCURSEL, row);
+        }
+        return TRUE;
+    }
+    if (message != WM_COMMAND) return FALSE;
+    if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, -1);
+    if (LOWORD(wParam) == IDOK || wParam == MAKEWPARAM(kPortList, LBN_DBLCLK))
+        EndDialog(dialog, SendMessage(list, LB_GETITEMDATA, SendMessage(list, LB_GETCURSEL)));
+    return TRUE;
+}
+
+// The track
+
+bool IsRunning() { return IsTrack(gSelfTrack) && gTrackActivity[gSelfTrack].IsActive(); }
+
+void SetPort(TrackRecord& record, int port) {
+    record.port = uint8_t(port);
+    record.subKind = PortDeviceCode(port) == kDeviceUnitLine ? 's' : 0;
+}
+
+// Makes the track at its first use, and sees to it that it has a port.
+bool PrepareSelfTrack(HWND owner) {
+    if (IsTrack(gSelfTrack) && IsGpsDevice(PortDeviceCode(gTracks[gSelfTrack].port))) return true;
+    const int port = ChooseGpsPort(owner, -1);
+    if (port < 0) return false;
+    if (!IsTrack(gSelfTrack)) gSelfTrack = AddTrack(LoadResString(kTextOwnVehicle), kGpsTrack, -1);
+    if (!IsTrack(gSelfTrack)) return false;
+    SetPort(gTracks[gSelfTrack], port);
+    NotifyTrackActionWindow(gSelfTrack);
+    return true;
+}
+
+// EDITSELF
+
+constexpr int kSymbolList = 140, kSymbolButton = 148, kNameCombo = 150, kPortButton = 306, kColourList = 308;
+constexpr int kSymbolRowHeight = 20, kSymbolColumnWidth = 30, kColourColumnWidth = 17;
+
+TrackRecord gEdited;
+
+void FillEditor(HWND dialog) {
+    gEdited = gTracks[gSelfTrack];
+    FillListWithFiles(GetDlgItem(dialog, kNameCombo), CB_ADDSTRING, "*.bin", true);
+    SendDlgItemMessage(dialog, kNameCombo, CB_LIMITTEXT, kMaxTrackName);
+    SetDlgItemText(dialog, kNameCombo, gEdited.name);
+
+    SendDlgItemMessage(dialog, kSymbolList, LB_SETITEMHEIGHT, 0, kSymbolRowHeight);
+    SendDlgItemMessage(dialog, kSymbolList, LB_SETCOLUMNWIDTH, kSymbolColumnWidth);
+    for (size_t rank = 0; rank < gSymbolBitmaps.size(); ++rank) {
+        const auto symbol = std::ranges::find(gSymbolCodeMap, rank) - gSymbolCodeMap.begin();
+        if (symbol > UINT8_MAX) continue;
+        const LRESULT row = SendDlgItemMessage(dialog, kSymbolList, LB_ADDSTRING, 0, std::to_string(symbol));
+        if (symbol == gEdited.symbol) SendDlgItemMessage(dialog, kSymbolList, LB_SETCURSEL, row);
+    }
+    SetDlgItemInt(dialog, kSymbolButton, gEdited.symbol);
+
+    SendDlgItemMessage(dialog, kColourList, LB_SETITEMHEIGHT, 0, kSymbolRowHeight);
+    SendDlgItemMessage(dialog, kColourList, LB_SETCOLUMNWIDTH, kColourColumnWidth);
+    for (size_t row = 0; row < gCustomColours.size(); ++row)
+        SendDlgItemMessage(dialog, kColourList, LB_ADDSTRING, 0, std::to_string(row));
+}
+
+void TakeChoice(HWND dialog, int list) {
+    const int row = int(SendDlgItemMessage(dialog, list, LB_GETCURSEL));
+    if (row < 0) return;
+    if (list == kColourList)
+        gEdited.color = gCustomColours[row];
+    else
+        Scan(GetItemText(GetDlgItem(dialog, list), row), "%d", gEdited.symbol);
+    SetDlgItemInt(dialog, kSymbolButton, gEdited.symbol);
+    RedrawDlgItem(dialog, kSymbolButton);
+    RedrawDlgItem(dialog, kSymbolList);
+}
+
+// The name is that of the history file, which two vehicles cannot share.
+bool IsFreeName(const std::string& name) {
+    for (int track = 0; track < gTrackCount; ++track)
+        if (track != gSelfTrack && gTracks[track].kind != kHistoryTrack && EqualsNoCase(gTracks[track].name, name))
+            return false;
+    return PlainFileName(name);
+}
+
+bool StoreEdited(HWND dialog) {
+    if (!IsTrack(gSelfTrack)) return true;
+    const std::string name = Trimmed(GetDlgItemText(dialog, kNameCombo)).substr(0, kMaxTrackName);
+    if (!IsFreeName(name)) {
+        MessageBox(dialog, LoadResString(kTextBadName), "", MB_ICONWARNING);
+        return false;
+    }
+    const bool movesPort = IsRunning() && gEdited.port != gTracks[gSelfTrack].port;
+    if (movesPort) RunTrackAction(dialog, kActionStop, gSelfTrack);
+    RenameTrack(gSelfTrack, name);
+    gTracks[gSelfTrack].symbol = gEdited.symbol;
+    gTracks[gSelfTrack].color = gEdited.color;
+    SetPort(gTracks[gSelfTrack], gEdited.port);
+    if (movesPort)
+        RunTrackAction(dialog, kActionStart, gSelfTrack);
+    else if (IsRunning() && IsWiredUnitDevice(PortDeviceCode(gEdited.port)))
+        SendUnitPollCommand(gEdited.port, gSelfTrack);
+    RefillTrackList();
+    NotifyTrackActionWindow(gSelfTrack);
+    RedrawMap();
+    return true;
+}
+
+void DrawChoice(const DRAWITEMSTRUCT& item) {
+    if (item.CtlID == kSymbolButton) DrawOwnerListBackground(item, gEdited.color);
+    if (item.CtlID == kSymbolList) DrawOwnerListItem(item, gEdited.color);
+    if (item.CtlID == kColourList && item.itemID >= 0) DrawColourSwatchItem(item, gCustomColours[item.itemID]);
+}
+
+INT_PTR EditSelfDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) FillEditor(dialog);
+    if (message == WM_DRAWITEM) DrawChoice(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+    if (message != WM_COMMAND) return message == WM_INITDIALOG || message == WM_DRAWITEM;
+    const int id = LOWORD(wParam);
+    if ((id == kSymbolList || id == kColourList) && HIWORD(wParam) == LBN_SELCHANGE) TakeChoice(dialog, id);
+    if (id == kPortButton)
+        if (const int port = ChooseGpsPort(dialog, gEdited.port); port >= 0) SetPort(gEdited, port);
+    if (id == IDCANCEL || (id == IDOK && StoreEdited(dialog))) EndDialog(dialog, id);
+    return TRUE;
+}
+
+// SELFTRACK
+
+constexpr int kDetailsButton = 123, kGoToButton = 208, kStateField = 221, kSourceField = 139;
+constexpr int kRefreshTimer = 1, kRefreshMilliseconds = 500;
+
+void ShowState(HWND dialog) {
+    const bool running = IsRunning();
+    const uint8_t state = running ? gTrackActivity[gSelfTrack].fixSource : kReceiverSilent;
+    SetDlgItemText(dialog, kStateField, LoadResString(kTextFirstReceiverState + state));
+    SetDlgItemText(dialog, kSourceField, IsTrack(gSelfTrack) ? DescribeTrackSource(gTracks[gSelfTrack]) : "");
+    SetDlgItemText(dialog, kActionStart, Translate(running ? "Stop" : "Start"));
+    for (const int id : {kActionFollow, kActionStatus, kActionControl, kActionNote}) EnableDlgItem(dialog, id, running);
+    EnableDlgItem(dialog, kGoToButton, running && gTrackActivity[gSelfTrack].HasFix());
+}
+
+void OnCommand(HWND dialog, int id) {
+    if (id == IDCANCEL) {
+        DestroyWindow(dialog);
+    } else if (id == kDetailsButton) {
+        if (PrepareSelfTrack(dialog)) DialogBoxParam("EDITSELF", dialog, EditSelfDialogProc);
+    } else if (id != kActionStart) {
+        RunTrackAction(dialog, id == kGoToButton ? kActionGoTo : id, gSelfTrack);
+    } else if (IsRunning()) {
+        RunTrackAction(dialog, kActionStop, gSelfTrack);
+    } else if (PrepareSelfTrack(dialog)) {
+        RunTrackAction(dialog, kActionStart, gSelfTrack);
+        SendMessage(gSensorStatusPanel, kShowTrackMessage, gSelfTrack);
+    }
+}
+
+}  // namespace
+
+INT_PTR SelfTrackDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    switch (message) {
+        case WM_INITDIALOG:
+            gSelfTrackWindow = dialog;
+            SetTimer(dialog, kRefreshTimer, kRefreshMilliseconds);  // a fix changes the state without a notice
+            [[fallthrough]];
+        case WM_TIMER:
+        case kTrackChangedMessage: ShowState(dialog); return TRUE;
+        case WM_COMMAND: OnCommand(dialog, LOWORD(wParam)); return TRUE;
+        case WM_DESTROY: gSelfTrackWindow = nullptr; return FALSE;
+        default: return FALSE;
+    }
+}
+
+int ChooseGpsPort(HWND owner, int currentPort) {
+    const std::vector<int> ports = GpsPorts();
+    if (ports.size() > 1) return int(DialogBoxParam("DIRECTGPSPORT", owner, DirectGpsPortDialogProc, currentPort));
+    if (ports.empty()) MessageBox(owner, LoadResString(kTextNoGpsPort), "", MB_ICONINFORMATION);
+    return ports.empty() ? -1 : ports.front();
+}

@@ -1,0 +1,30 @@
+// Where the unit links hang in the program.
+#include "unitcomm/register.h"
+
+#include "platform/dialog.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/steps.h"
+#include "unitcomm/line_readers.h"
+#include "unitcomm/modem_line.h"
+#include "unitcomm/port_io.h"
+#include "unitcomm/port_poll.h"
+#include "unitcomm/port_table.h"
+#include "unitcomm/port_windows.h"
+#include "unitcomm/socket_layer.h"
+#include "unitcomm/unit_send.h"
+
+void RegisterUnitComm() {
+    SetStep(LoadStep::PortLines, LoadPortSetup);
+    SetStep(StartStep::LoadNetwork, LoadWinsock);
+    SetStep(StartStep::OpenSerialPorts, OpenAllPorts);
+    SetStep(TickStep::PollSerialPorts, PollSerialPorts);
+    SetStep(ShutdownStep::CloseSerialPorts, CloseAllPorts);
+    SetStep(ShutdownStep::CloseNetwork, CloseNetwork);
+    SetMessageHandler(kMsgDisableAutoAnswer, [](WPARAM port, LPARAM) { DisableModemAutoAnswer(int(port)); });
+
+    RegisterLineReaders();
+    RegisterModemDrivers();
+    RegisterUnitCarriers();
+    RegisterPortSetupDialogs();
+    RegisterDialog("INMARSAT", InMarSatDialogProc);
+}

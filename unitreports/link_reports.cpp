@@ -1,0 +1,151 @@
+// A unit says hello, or acknowledges a text.
+#include "unitreports/link_reports.h"
+
+#include "gateway/services.h"
+#include "integration/db_reports.h"
+#include "integration/plugin_host.h"
+#include "platform/dialog.h"
+#include "shell/geo/formats.h"
+#include "shell/mainwindow/steps.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/view/messages.h"
+#include "tracks/button_layouts.h"
+#include "tracks/track_action.h"
+#include "tracks/track_list.h"
+#include "tracks/track_log.h"
+#include "tracks/track_messages.h"
+#include "tracks/track_status.h"
+#include "tracks/track_tables.h"
+#include "unitcomm/dispatcher.h"
+#include "unitcomm/modem_line.h"
+#include "unitcomm/port_binding.h"
+#include "unitcomm/port_table.h"
+#include "unitcomm/unit_queue.h"
+#include "unitcomm/unit_send.h"
+#include "unitcommands/message_out.h"
+#include "unitreports/popups.h"
+#include "unitreports/positions.h"
+
+namespace {
+
+constexpr uint8_t kCaptureCommand = 103;
+constexpr uint8_t kHelloAnswer = 108;
+constexpr uint8_t kPositionRequest = 112;
+constexpr uint32_t kSinceLastFetch = 0xFFFFFFFF;
+constexpr int kTextWrongUnit = 1028;
+
+constexpr size_t kAckLength = 12;
+constexpr size_t kAckNumber = 10;
+constexpr size_t kAckFlags = 11;
+constexpr uint8_t kMoreOfListFollows = 1;
+constexpr uint8_t kAcknowledgedNumberKind = 49;
+
+void EndFramedCall(int port) {
+    if (IsSerialPort(port) && gPortLines[port].subCode == kCallFramed) ResetPortLink(port);
+}
+
+// Another unit than the expected one is on the line.
+void TurnAwayUnit(int port, int track, const std::string& name) {
+    if (track == gSelfTrack) return RefillTrackList();
+    PostIncomingMessage(Format(LoadResString(kTextWrongUnit), name, GetUnitCommandPrefix(track)), kTransientMessage);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.sourcePort = kNoSource;
+    activity.lineState = kOffLine;
+    activity.recentIndex = activity.trailIndex = -1;
+    if (IsSerialPort(port)) gPortLines[port].boundTrack = FindTrackServedByPort(port);
+    RefillTrackList();
+    RefreshTrackControlButtons();
+    NotifyTrackActionWindow(track);
+    EndFramedCall(port);
+}
+
+void LogHello(int track) {
+    const std::tm now = ShownTime(CurrentUnixTime());
+    AppendLogLine(TrackLogWindow(track), Format("\r\n%s ==> Hello Cmd %s %02d:%02d:%02d\r\n", gTracks[track].name,
+                                                FormatDate(CurrentUnixTime()), now.tm_hour, now.tm_min, now.tm_sec));
+}
+
+// The queued pattern has no prefix, whatever the unit sends there.
+void DequeueAcknowledgedText(const UnitMessageView& message, int track) {
+    UnitMessage pattern = AckPattern(message.type(), kAckLength);
+    PutBytes(pattern, kAckNumber, message.bytes(kAckNumber));
+    DequeueAckedUnitMessage(pattern, track);
+}
+
+// False when the messages plug-in is there but takes no messages.
+bool TellMessagesPlugin(int track, int number) {
+    const PluginRecord* plugin = FindPlugin("MessagesDll");
+    if (!plugin) return true;
+    if (!plugin->deliverMessage) return false;
+    const std::string name = gTracks[track].name;
+    plugin->deliverMessage(Format("%s,%d, Ack message received", name, number).c_str());
+    SendGatewayTextMessage(name, kAcknowledgedNumberKind, std::to_string(number));
+    return IsTrack(track);
+}
+
+}  // namespace
+
+void HandleHelloReport(int port, const UnitMessageView& message, int track) {
+    gTrackActivity[track].longHello = message.size() > kUnitMessageHead;
+    DequeueAckedUnitMessage(message.bytes(0, kUnitMessageHead), track);
+    UnitMessage answer = BlankUnitMessage(kHelloAnswer);
+    PutBytes(answer, 1, message.bytes(1));
+    SendUnitMessage(port, track, answer);
+
+    const std::string name = message.text(1, kUnitMessageHead - 1);
+    if (name != GetUnitCommandPrefix(track)) return TurnAwayUnit(port, track, name);
+
+    BringTrackOnLine(port, track);
+    gHistoryFetchHeld = false;
+    SendUnitMessage(port, track, BlankUnitMessage(kPositionRequest));
+    if (gCaptureAllVehicles) SendUnitMessage(port, track, BlankUnitMessage(kCaptureCommand));
+
+    const int device = PortDeviceCode(port);
+    if (IsModemDevice(device) || device == kDeviceUnitLine) {
+        ShowTrackStatusPanel(track);
+        LogHello(track);
+        SendUnitMessage(port, track, answer);
+    }
+    if (device == kDeviceMptKenwood) SendMptStatus(port, track, MptStatus::HelloAnswer);
+    if (device == kDeviceInfraRed && gInfraRedAutoFetch) SendHistoryRequest(track, kSinceLastFetch);
+    ReportVehicleChangeToDb(track);
+}
+
+void HandleAckMessageReport(int, const UnitMessageView& message, int track) {
+    DequeueAcknowledgedText(message, track);
+    if (!(message.u8(kAckFlags) & kMoreOfListFollows)) {
+        if (!TellMessagesPlugin(track, message.u8(kAckNumber))) return;
+        SendMessage(gMessageOutWindow, kUnitAcknowledgedMessage, track);
+    }
+    TrackActivity& activity = gTrackActivity[track];
+    activity.textAckPending = false;
+    if (activity.confirmTextDelivery)
+        PostIncomingMessage("The message was received successfully !!!", kTransientMessage);
+    activity.confirmTextDelivery = false;
+    if (activity.pendingAck >= 0) ReportKStatus0ToDb(track);
+}
+
+void HandleEmergencyAckReport(int, const UnitMessageView& message, int track) {
+    gTrackActivity[track].textAckPending = false;
+    PostIncomingMessage("The Emergency was received successfully !!!", kTransientMessage);
+    DequeueAcknowledgedText(message, track);
+    SendMessage(gMessageOutWindow, kUnitAcknowledgedMessage, track);
+    TellMessagesPlugin(track, message.u8(kAckNumber));
+}
+
+void RegisterLinkReports() {
+    SetUnitMessageHandler(100, 10, HandleHelloReport);
+    SetUnitMessageHandler(110, 24, HandleLivePositionBlock);
+    SetUnitMessageHandler(110, 26, HandleOffSchedulePosition);
+    SetUnitMessageHandler(133, 12, HandleAckMessageReport);
+    SetUnitMessageHandler(135, 12, HandleEmergencyAckReport);
+    SetUnitMessageHandler(194, 12, HandleAckMessageReport);
+    SetUnitMessageHandler(231, 33, HandleLoadedPositionBlock);
+    RegisterUnitReplies();
+
+    RegisterDialog("EMERGENCYIN", AlertPopupProc);
+    RegisterDialog("MESSAGEIN", UnitMessagePopupProc);
+    SetStep(TickStep::AlarmBeep, BeepWhileAlarmPending);
+}

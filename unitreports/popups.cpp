@@ -1,0 +1,104 @@
+// The list of incoming messages, and the alarm of one vehicle.
+#include "unitreports/popups.h"
+
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/sound.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/settings/options.h"
+#include "shell/view/mapview.h"
+#include "tracks/track_tables.h"
+#include "tracks/unit_requests.h"
+
+namespace {
+
+constexpr int kMessageList = 221;
+constexpr int kTrackNameField = 150;
+constexpr int kHeadline = 151;
+constexpr int kGoToButton = 1437;
+
+constexpr COLORREF kAlarmRed = RGB(0xDC, 0x26, 0x26);
+constexpr uint8_t kAlertOpen = 1;
+constexpr uint8_t kAlertClosed = 255;
+constexpr uint32_t kBeepMilliseconds = 1000;
+
+bool HasFix(int track) { return IsTrack(track) && gTrackActivity[track].HasFix(); }
+
+void ShowSenderOfSelectedMessage(HWND dialog) {
+    const LRESULT row = SendDlgItemMessage(dialog, kMessageList, LB_GETCURSEL);
+    const int track = row < 0 ? -1 : int(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
+    if (!HasFix(track)) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    gTrackActivity[track].locateOnNextFix = 1;
+    ShowMapPoint(fix.latitude, fix.longitude);
+    RequestUnitPosition(track);
+}
+
+void OpenAlert(HWND dialog, int track) {
+    SetWindowLong(dialog, DWL_USER, track);
+    if (!IsTrack(track)) return;
+    gTrackActivity[track].window = dialog;
+    gTrackActivity[track].alertWindowState = kAlertOpen;
+    gAlarmPending = true;
+    for (const int id : {kHeadline, kTrackNameField})
+        SetControlColors(GetDlgItem(dialog, id), RGB(255, 255, 255), kAlarmRed);
+    SetDlgItemText(dialog, kTrackNameField, gTracks[track].name);
+    RedrawMap();
+}
+
+void GoToAlert(int track) {
+    gAlarmPending = false;
+    if (!HasFix(track)) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    SetMapCentre(fix.latitude, fix.longitude);
+    RecentreMap(fix.latitude, fix.longitude);
+}
+
+void CloseAlert(HWND dialog, int track) {
+    gAlarmPending = false;
+    if (gSoundOn) sndPlaySound(nullptr, 0);
+    if (!IsTrack(track)) return;
+    gTrackActivity[track].alertWindowState = kAlertClosed;
+    if (gTrackActivity[track].window == dialog) gTrackActivity[track].window = nullptr;
+    RedrawMap();
+}
+
+}  // namespace
+
+void BeepWhileAlarmPending() {
+    static uint32_t lastBeep = 0;
+    if (!gAlarmPending || !gSoundOn || GetTickCount() - lastBeep < kBeepMilliseconds) return;
+    lastBeep = GetTickCount();
+    MessageBeep();
+}
+
+void ShowUnitMessagePopup(int track, const std::string& text) {
+    if (!gUnitMessagePopup) CreateDialogParam("MESSAGEIN", gMainWindow, UnitMessagePopupProc);
+    const LRESULT row = SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_ADDSTRING, 0, text);
+    SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETITEMDATA, row, track);
+    SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETCURSEL, row);
+}
+
+void ShowAlertPopup(int track) {
+    DestroyWindow(gTrackActivity[track].window);
+    // An owned window is hidden with its minimised owner.
+    const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
+    CreateDialogParam("EMERGENCYIN", onItsOwn ? nullptr : gMainWindow, AlertPopupProc, track);
+}
+
+INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    const int track = int(GetWindowLong(dialog, DWL_USER));
+    if (message == WM_INITDIALOG) OpenAlert(dialog, int(lParam));
+    if (message == WM_COMMAND && LOWORD(wParam) == kGoToButton) GoToAlert(track);
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+    if (message == WM_DESTROY) CloseAlert(dialog, track);
+    return message == WM_INITDIALOG || message == WM_COMMAND;
+}
+
+INT_PTR UnitMessagePopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG) gUnitMessagePopup = dialog;
+    if (message == WM_COMMAND && wParam == MAKEWPARAM(kMessageList, LBN_DBLCLK)) ShowSenderOfSelectedMessage(dialog);
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+    if (message == WM_DESTROY) gUnitMessagePopup = nullptr;
+    return message == WM_INITDIALOG || message == WM_COMMAND;
+}

@@ -1,0 +1,163 @@
+// Live positions, and the loaded position block with its further bodies.
+#include "unitreports/positions.h"
+
+#include "alerts/regions.h"
+#include "integration/db_reports.h"
+#include "platform/clock.h"
+#include "shell/geo/projection.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/nearest.h"
+#include "shell/settings/options.h"
+#include "tracks/track_list.h"
+#include "tracks/track_log.h"
+#include "tracks/track_position.h"
+#include "tracks/track_tables.h"
+#include "unitcomm/dispatcher.h"
+#include "unitcomm/unit_queue.h"
+#include "unitreports/position_bodies.h"
+
+namespace {
+
+constexpr int32_t kPoleLatitude = 90 * kUnitsPerDegree;
+constexpr size_t kLiveFixSize = 14;
+
+struct PositionSubtype {
+    uint8_t key;
+    size_t length;  // of the whole message; 0 for any
+    PositionSubtypeHandler handler;
+};
+
+PositionSubtype gPositionSubtypes[] = {
+    {0, 36, nullptr},
+    {1, 0, nullptr},
+    {2, 0, nullptr},
+    {4, 38, LogUnitSignalPosition},
+    {3, 36, HandleScheduleAdherencePosition},
+};
+
+// Whatever form the position has, it answers the position request that may be queued.
+void DequeuePositionRequest(int track) {
+    static const UnitMessage kPattern = AckPattern('n', 32);
+    DequeueAckedUnitMessage(kPattern, track);
+}
+
+bool IsWithinContactTime(int64_t ageSeconds) { return ageSeconds <= gNoContactMinutes * 60; }
+
+void ChangeLinkState(TrackActivity& activity, uint8_t from, uint8_t to) {
+    if (activity.linkState != from) return;
+    activity.linkState = to;
+    InvalidateTrackList();
+}
+
+// The list of the nearest units changes when one of those within its reach moves.
+void RefreshNearestUnitsFor(const TrackActivity& activity) {
+    if (!gNearestWindow || !activity.HasFix()) return;
+    const PositionFix fix = activity.CurrentFix();
+    const double metres = GeoDistance(gMapCentreLat, gMapCentreLon, fix.latitude, fix.longitude);
+    if (metres / (gDistanceUnit == 'K' ? 1000 : 1600) <= gNearestLimit) RefreshNearestUnits();
+}
+
+void NoteStayInRegion(TrackActivity& activity, const SingleFix& fix) {
+    const std::optional<bool> watched = IsRegionAtWatchedForStays(fix.latitude, fix.longitude);
+    if (!watched)
+        activity.inRegionSince = 0;
+    else if (*watched && activity.inRegionSince == 0)
+        activity.inRegionSince = CurrentUnixTime();
+}
+
+}  // namespace
+
+SingleFix ReadSingleFix(const UnitMessageView& message) {
+    return {.time = message.u32(10),
+            .latitude = std::clamp(message.i32(18), -kPoleLatitude, kPoleLatitude),
+            .longitude = std::clamp(message.i32(22), 0, kFullTurn),
+            .speedKmh = message.u8(26),
+            .heading = message.size() > 27 ? message.u8(27) : kUnknownHeading,
+            .value = uint32_t(std::max(message.i32(28), 0))};
+}
+
+bool NoteFixHeard(int track, uint32_t time) {
+    TrackActivity& activity = gTrackActivity[track];
+    const bool isNew = !activity.HasFix() || activity.CurrentFix().time != time;
+    activity.reporting = isNew;
+    if (!isNew) return false;
+    if (activity.silent) InvalidateTrackList();
+    activity.silent = false;
+    activity.lastHeard = CurrentUnixTime();
+    return true;
+}
+
+void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
+                  uint32_t value) {
+    if (!IsTrack(track) || !gTrackActivity[track].IsOnLine() || time > INT32_MAX) return;
+    if (time == 0) return SendTrackNakToDbClients(track);
+    latitude = std::clamp(latitude, -kPoleLatitude, kPoleLatitude);
+    longitude = std::clamp(longitude, 0, kFullTurn);
+
+    TrackActivity& activity = gTrackActivity[track];
+    // The last known position, which the gateway sends at the log-in, must not revive a lost unit.
+    if (NoteFixHeard(track, time) && IsWithinContactTime(int64_t(CurrentUnixTime()) - time))
+        ChangeLinkState(activity, kLinkLost, kLinkOnLine);
+    activity.heading = heading == kUnknownHeading ? -1 : heading;
+    activity.speed = speedKmh;
+    gHistoryFetchHeld = false;
+
+    RefreshNearestUnitsFor(activity);
+    UpdateTrackPosition(track, latitude, longitude, int32_t(time));
+    if (IsTrack(track)) ReportTrackPositionToDb(track, latitude, longitude, time, speedKmh, heading, value);
+}
+
+// A fix is: u32 time, i32 latitude, i32 longitude, u8 speed, u8 heading.
+void HandleLivePositionBlock(int, const UnitMessageView& message, int track) {
+    DequeuePositionRequest(track);
+    if (message.size() < kUnitMessageHead + kLiveFixSize) return ApplyUnitFix(track, 0, 0, 0, 0, 0, 0);
+    for (size_t at = kUnitMessageHead; at + kLiveFixSize <= message.size(); at += kLiveFixSize)
+        ApplyUnitFix(track, message.u32(at), message.i32(at + 4), message.i32(at + 8), message.u8(at + 12),
+                     message.u8(at + 13), kNoFixValue);
+}
+
+void HandleOffSchedulePosition(int, const UnitMessageView& message, int track) {
+    DequeuePositionRequest(track);
+    const SingleFix fix = ReadSingleFix(message);
+    ApplyUnitFix(track, fix.time, fix.latitude, fix.longitude, fix.speedKmh, fix.heading, fix.value);
+}
+
+void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
+    constexpr size_t kAge = 14, kSubtypeKey = 32;
+    TrackActivity& activity = gTrackActivity[track];
+    if (message.size() <= kSubtypeKey || !activity.IsOnLine()) return;
+    DequeuePositionRequest(track);
+    const SingleFix fix = ReadSingleFix(message);
+    if (fix.time > INT32_MAX) return;
+    if (fix.time == 0) {
+        activity.reporting = false;
+        AppendLogLine(TrackLogWindow(track), ":No position");
+        return SendTrackNakToDbClients(track);
+    }
+
+    if (IsWithinContactTime(message.i32(kAge)))
+        ChangeLinkState(activity, kLinkLost, kLinkOnLine);
+    else
+        ChangeLinkState(activity, kLinkOnLine, kLinkLost);
+    const bool newer = !activity.HasFix() || fix.time > activity.CurrentFix().time;
+    const bool isNew = NoteFixHeard(track, fix.time);
+    AppendLogLine(TrackLogWindow(track), isNew ? ":->New Loaded position" : ":->Old Loaded position");
+    activity.speed = fix.speedKmh;
+    activity.heading = fix.heading == kUnknownHeading ? -1 : fix.heading;
+    if (gWatchStillInRegion) NoteStayInRegion(activity, fix);
+    ReportTrackPositionToDb(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh, fix.heading, fix.value);
+
+    const auto subtype = std::ranges::find_if(gPositionSubtypes, [&](const PositionSubtype& row) {
+        return row.key == message.u8(kSubtypeKey) && (row.length == 0 || row.length == message.size());
+    });
+    if (subtype == std::end(gPositionSubtypes) || !IsTrack(track)) return;
+    if (subtype->handler) subtype->handler(track, message);
+    if (!IsTrack(track)) return;
+    RefreshNearestUnitsFor(gTrackActivity[track]);
+    UpdateTrackPosition(track, fix.latitude, fix.longitude, int32_t(fix.time), newer);
+}
+
+void SetPositionSubtypeHandler(uint8_t key, PositionSubtypeHandler handler) {
+    for (PositionSubtype& row : gPositionSubtypes)
+        if (row.key == key) row.handler = handler;
+}
