@@ -5,10 +5,16 @@
 #include "shell/register.h"
 #include "shell/register_tools.h"
 #include "tracks/register.h"
+#include "tracks/track_action.h"
+#include "unitcomm/register.h"
+#include "unitreports/link_reports.h"
 
 void RegisterSubsystems() {
     RegisterShell();
     RegisterShellTools();
     RegisterTracks();
+    RegisterTrackActionWindows();
+    RegisterUnitComm();
+    RegisterLinkReports();
     RegisterGateway();
 }
