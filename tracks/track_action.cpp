@@ -7,6 +7,7 @@
 #include "gateway/history.h"
 #include "mapobjects/track_symbols.h"
 #include "platform/dialog.h"
+#include "platform/draw.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/scan.h"
@@ -43,11 +44,13 @@ std::vector<int> gRowTracks;  // rising
 std::array<std::string, kColumns.size()> RowTexts(int track) {
     const TrackRecord& record = gTracks[track];
     const TrackActivity& activity = gTrackActivity[track];
-    return {!activity.IsActive() ? "-1" : activity.IsOnLine() ? "1" : "0",
-            track == gFollowedTrack ? "*" : " ",
-            Format("%d,%d,%d,%d", record.symbol, GetRValue(record.color), GetGValue(record.color), GetBValue(record.color)),
-            record.name + (track == gSelfTrack ? LoadResString(kTextOwnVehicleSuffix) : ""),
-            DescribeTrackSource(record)};
+    return {
+        !activity.IsActive()  ? "-1"
+        : activity.IsOnLine() ? "1"
+                              : "0",
+        track == gFollowedTrack ? "*" : " ",
+        Format("%d,%d,%d,%d", record.symbol, GetRValue(record.color), GetGValue(record.color), GetBValue(record.color)),
+        record.name + (track == gSelfTrack ? LoadResString(kTextOwnVehicleSuffix) : ""), DescribeTrackSource(record)};
 }
 
 int RowOf(int track) {
@@ -104,7 +107,9 @@ void Refresh(HWND dialog, int track) {
 // A lamp: green on line, amber while the unit is being called, hollow when the track is idle.
 void DrawState(const DRAWITEMSTRUCT& item, const std::string& state) {
     constexpr int kRadius = 5;
-    const COLORREF colour = state == "1" ? RGB(0x16, 0xA3, 0x4A) : state == "0" ? RGB(0xD9, 0x77, 0x06) : RGB(255, 255, 255);
+    const COLORREF colour = state == "1"   ? RGB(0x16, 0xA3, 0x4A)
+                            : state == "0" ? RGB(0xD9, 0x77, 0x06)
+                                           : RGB(255, 255, 255);
     const ScopedObject brush(CreateSolidBrush(colour));
     const ScopedObject pen(CreatePen(PS_SOLID, 1, RGB(0x9C, 0xA3, 0xAF)));
     const ScopedSelect withBrush(item.hDC, brush), withPen(item.hDC, pen);
