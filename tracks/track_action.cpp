@@ -110,9 +110,8 @@ void DrawState(const DRAWITEMSTRUCT& item, const std::string& state) {
     const COLORREF colour = state == "1"   ? RGB(0x16, 0xA3, 0x4A)
                             : state == "0" ? RGB(0xD9, 0x77, 0x06)
                                            : RGB(255, 255, 255);
-    const ScopedObject brush(CreateSolidBrush(colour));
-    const ScopedObject pen(CreatePen(PS_SOLID, 1, RGB(0x9C, 0xA3, 0xAF)));
-    const ScopedSelect withBrush(item.hDC, brush), withPen(item.hDC, pen);
+    const ScopedObject brush(item.hDC, CreateSolidBrush(colour));
+    const ScopedObject pen(item.hDC, CreatePen(PS_SOLID, 1, RGB(0x9C, 0xA3, 0xAF)));
     const int x = (item.rcItem.left + item.rcItem.right) / 2, y = (item.rcItem.top + item.rcItem.bottom) / 2;
     SetSmoothing(item.hDC, true);
     Ellipse(item.hDC, x - kRadius, y - kRadius, x + kRadius + 1, y + kRadius + 1);
