@@ -7,5 +7,5 @@ void RegisterShell() {
     RegisterViewDialogs();
     RegisterRasterDialog();
     RegisterBaseMapLayers();
-    RegisterTrackMenuCommands();
+    RegisterUnitActions();
 }

@@ -9,4 +9,4 @@ void RegisterViewCommands();
 void RegisterViewDialogs();
 void RegisterRasterDialog();
 void RegisterBaseMapLayers();
-void RegisterTrackMenuCommands();
+void RegisterUnitActions();

@@ -150,7 +150,7 @@ void CreatePanels() {
                                  gViewHeight, gViewWidth, kStatusLineHeight, gMainWindow);
     CreateToolBar();
     SetMapScale(gMapScale);
-    CreateTrackPanels();
+    RunStep(StartStep::CreatePanels);
     LayoutMapPanels();
 }
 

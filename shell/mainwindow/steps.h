@@ -31,6 +31,7 @@ enum class LoadStep {
 
 // The main window stands with its menu and tool bar. The message loop runs next.
 enum class StartStep {
+    CreatePanels,  // before the view gets its size; the rest runs once the window is shown
     ShowAlertRegions,
     ShowTextLabels,
     ShowShapeNames,

@@ -70,7 +70,7 @@ bool StartApplication() {
     ShowWindow(gMainWindow, SW_SHOW);
     UpdateLocationBox();
     accelerators = LoadAccelerators("MapAcc");
-    RunSteps<StartStep>();
+    RunSteps(StartStep::ShowAlertRegions, StartStep::CreateTooltip);
     UpdateWindow(gMainWindow);
     gSettingsChanged = 0;
 

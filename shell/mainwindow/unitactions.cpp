@@ -1,0 +1,73 @@
+// The few things that the main window itself does with units.
+#include "platform/dialog.h"
+#include "platform/process.h"
+#include "shell/files.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/register.h"
+#include "shell/scan.h"
+#include "shell/startup/app.h"
+#include "tracks/map_hits.h"
+#include "tracks/track_files.h"
+#include "tracks/track_link.h"
+#include "tracks/track_tables.h"
+#include "tracks/unit_requests.h"
+
+namespace {
+
+constexpr uint8_t kPositionRequest = 112;
+
+void WriteTrackList() {
+    constexpr char kFile[] = "track.lst";
+    std::vector<std::string> lines = {std::string(45, '*') + "Track.lst" + std::string(41, '*'), "", "",
+                                      "Name;-->> ID;-IP(MAN); (Shape)", ""};
+    for (const TrackRecord& track : gTracks) {
+        if (track.kind != kDataLinkTrack || track.subKind != 's') continue;
+        lines.push_back(Format("%s;-->> %s;-%s; (%d)", track.name, track.unitId, track.address, track.symbol));
+    }
+    if (WriteTextLines(kFile, lines)) OpenTextFile(kFile, gEditorPath);
+}
+
+void PollPickedTrack() {
+    if (IsTrack(gContextTrack)) SendToUnit(gContextTrack, BlankUnitMessage(kPositionRequest));
+}
+
+void ShutDownPickedTrack() {
+    const int track = gContextTrack;
+    if (!IsTrack(track)) return;
+    const int answer =
+        MessageBox(gMainWindow, "Shut down this unit???", "Confirmation!!!!", MB_YESNO | MB_ICONQUESTION);
+    if (answer != IDYES || !IsTrack(track)) return;
+    ReleaseTrackLink(track);
+    CloseTrackHistory(track);
+    RedrawMap();
+}
+
+// A text for the unit's display: three lines of 38 bytes from byte 11, then how long it shows and how it beeps.
+UnitMessage CardDisplayMessage(const std::string& card) {
+    constexpr uint8_t kDisplayText = 193;
+    UnitMessage message = BlankUnitMessage(kDisplayText, 134);
+    message[10] = NextUnitMessageNumber();
+    PutBytes(message, 11, Format("Card: %s ", card).substr(0, 37));
+    message[125] = 20;
+    PutField<std::array<uint16_t, 4>>(message, 126, {4000, 50, 1000, 50});
+    return message;
+}
+
+void ShowUnitNotice(WPARAM wParam, LPARAM lParam) {
+    const int track = LOWORD(wParam);
+    if (!IsTrack(track) || lParam == 0) return;
+    std::string what, card;
+    Scan(reinterpret_cast<const char*>(lParam), "%79[^,],%*[^,],%79[^,]", what, card);
+    MessageBox(gMainWindow, Format("%s for: %s from ID: %s", what, card, gTracks[track].name), "notify");
+    if (IsTrack(track)) SendToUnit(track, CardDisplayMessage(card));
+}
+
+}  // namespace
+
+void RegisterUnitActions() {
+    SetCommand(kCmdWriteTrackList, WriteTrackList);
+    SetCommand(kCmdPickedTrackPoll, PollPickedTrack);
+    SetCommand(kCmdPickedTrackShutDown, ShutDownPickedTrack);
+    SetMessageHandler(kMsgUnitNotice, ShowUnitNotice);
+}
