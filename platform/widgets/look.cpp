@@ -43,7 +43,10 @@ int Direction(std::string_view text) {
 
 void ApplyLook() {
     QApplication::setStyle("Fusion");
-    QApplication::setFont(FontOf(nullptr));
+    QFont font("Liberation Sans");
+    font.setPixelSize(13);
+    font.setStyleStrategy(QFont::NoSubpixelAntialias);
+    QApplication::setFont(font);
     QPalette palette(kFace, kFace);
     palette.setColor(QPalette::Base, kField);
     palette.setColor(QPalette::Highlight, kAccent);

@@ -1,0 +1,228 @@
+// The standard controls in a dialog, worked with the mouse and the keys.
+#include <gtest/gtest.h>
+
+#include "platform/menu.h"
+#include "platform/resource.h"
+#include "tests/support/control_gallery.h"
+#include "tests/support/windows.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+int Count(int id, int code) {
+    return static_cast<int>(std::ranges::count(gGalleryCommands, std::pair(id, code)));
+}
+
+int FocusedId() {
+    return GetDlgCtrlID(GetClassName(GetParent(GetFocus())) == "COMBOBOX" ? GetParent(GetFocus()) : GetFocus());
+}
+
+TEST(Controls, TabVisitsTheControlsInOrderAndEnterAndEscPressTheirButtons) {
+    const HWND dialog = OpenGallery();
+    EnableDlgItem(dialog, kNumber, false);
+    ShowDlgItem(dialog, kColours, false);
+    std::vector<int> order;
+    for (int step = 0; step < 13; ++step, PressKey(VK_TAB)) order.push_back(FocusedId());
+    EXPECT_EQ(order, (std::vector<int>{kName, kNotes, kCheck, kSlow, kList, kChoice, kStreet, kSlider, kTabs, kDate,
+                                       IDOK, IDCANCEL, kName}));
+
+    PressKey(VK_RETURN);  // in the field that wants it
+    EXPECT_EQ(GetDlgItemText(dialog, kNotes), "\r\n");
+    PressKey(VK_TAB, MK_SHIFT);
+    PressKey(VK_RETURN);
+    PressKey(VK_ESCAPE);
+    EXPECT_EQ(Count(IDOK, BN_CLICKED), 1);
+    EXPECT_EQ(Count(IDCANCEL, BN_CLICKED), 1);
+}
+
+TEST(Controls, EditFieldsLimitTypingButNotTheProgram) {
+    const HWND dialog = OpenGallery();
+    SendDlgItemMessage(dialog, kName, EM_LIMITTEXT, 5);
+    TypeInto(dialog, kName, "a\xE0\xE1 Z-too long");
+    EXPECT_EQ(GetDlgItemText(dialog, kName), "a\xE0\xE1 Z");
+    EXPECT_EQ(Count(kName, EN_CHANGE), 5);
+    SetDlgItemText(dialog, kName, "longer than five");
+    EXPECT_EQ(GetDlgItemText(dialog, kName), "longer than five");
+    EXPECT_EQ(Count(kName, EN_CHANGE), 6);
+
+    TypeInto(dialog, kNumber, "1x2");
+    EXPECT_EQ(GetDlgItemInt(dialog, kNumber), 12);
+}
+
+TEST(Controls, LineEndsCountAsTwoCharacters) {
+    const HWND notes = GetDlgItem(OpenGallery(), kNotes);
+    SetWindowText(notes, "one\r\ntwo\r\nthree");
+    EXPECT_EQ(SendMessage(notes, WM_GETTEXTLENGTH), 15);
+    EXPECT_EQ(SendMessage(notes, EM_LINEINDEX, 2), 10);
+    EXPECT_EQ(SendMessage(notes, EM_LINEFROMCHAR, 9), 1);
+    SendMessage(notes, EM_SETSEL, 5, 10);
+    EXPECT_EQ(SendMessage(notes, EM_GETSEL), MAKELPARAM(5, 10));
+    SendMessage(notes, EM_REPLACESEL, false, "2\r\n");
+    EXPECT_EQ(GetWindowText(notes), "one\r\n2\r\nthree");
+}
+
+TEST(Controls, CheckBoxesAndRadioButtons) {
+    const HWND dialog = OpenGallery();
+    EXPECT_EQ(GetDlgItemText(dialog, kCheck), "Say \"when\"");
+    ClickItem(dialog, kCheck);
+    EXPECT_TRUE(IsDlgButtonChecked(dialog, kCheck));
+    PressKey(VK_SPACE);
+    EXPECT_FALSE(IsDlgButtonChecked(dialog, kCheck));
+    Drag(GetDlgItem(dialog, kCheck), {5, 5}, {5, 90});  // let go outside
+    EXPECT_EQ(Count(kCheck, BN_CLICKED), 2);
+
+    ClickItem(dialog, kFast);
+    EXPECT_FALSE(IsDlgButtonChecked(dialog, kSlow));
+    PressKey(VK_DOWN);
+    EXPECT_TRUE(IsDlgButtonChecked(dialog, kSlow));
+    EXPECT_FALSE(IsDlgButtonChecked(dialog, kFast));
+}
+
+TEST(Controls, ListsSortSearchAndTellOnlyOfTheUsersSelections) {
+    const HWND dialog = OpenGallery(), list = GetDlgItem(dialog, kList);
+    EXPECT_EQ(ItemTexts(dialog, kList), (Texts{"Apple\t12", "date\t1", "fig\t7", "pear\t3"}));
+    EXPECT_EQ(SendMessage(list, LB_FINDSTRING, 2, "APP"), 0);
+    EXPECT_EQ(SendMessage(list, LB_FINDSTRINGEXACT, -1, "fig"), LB_ERR);
+    SendMessage(list, LB_SETSEL, true, 3);
+    EXPECT_EQ(Count(kList, LBN_SELCHANGE), 0);
+
+    ChooseRow(dialog, kList, 1);
+    PressKey(VK_DOWN, MK_SHIFT);
+    int rows[4] = {};
+    EXPECT_EQ(SendMessage(list, LB_GETSELITEMS, 4, rows), 2);
+    EXPECT_EQ(rows[0] * 10 + rows[1], 12);
+    EXPECT_EQ(Count(kList, LBN_SELCHANGE), 2);
+    DoubleClickRow(dialog, kList, 0);
+    EXPECT_EQ(Count(kList, LBN_DBLCLK), 1);
+}
+
+TEST(Controls, OwnerDrawnListIsDrawnByItsDialogAndScrolls) {
+    const HWND dialog = OpenGallery(), list = GetDlgItem(dialog, kColours);
+    EXPECT_EQ(ShownPixel(list, 5, 25), RGB(20, 160, 235));
+    InjectMouse(list, WM_MOUSEWHEEL, {5, 5}, 0, -WHEEL_DELTA);
+    PumpMessages();
+    EXPECT_EQ(ShownPixel(list, 5, 25), RGB(80, 160, 175));
+    ChooseRow(dialog, kColours, 50);
+    EXPECT_EQ(ShownPixel(list, 5, 5), RGB(255, 0, 0));
+    SendMessage(list, LB_DELETESTRING, 0);
+    EXPECT_EQ(SendMessage(list, LB_GETCURSEL), 49);
+}
+
+TEST(Controls, ComboBoxesCanBeFilledWhileTheyAreOpen) {
+    const HWND dialog = OpenGallery(), street = GetDlgItem(dialog, kStreet);
+    ChooseRow(dialog, kChoice, 2);
+    EXPECT_EQ(GetDlgItemText(dialog, kChoice), "fig");
+    PressKey(VK_F4);
+    PressKey(VK_DOWN);
+    PressKey(VK_ESCAPE);  // closes the list, not the dialog
+    EXPECT_EQ(GetDlgItemText(dialog, kChoice), "fig");
+    EXPECT_EQ(Count(kChoice, CBN_SELCHANGE), 1);
+    EXPECT_EQ(Count(IDCANCEL, BN_CLICKED), 0);
+
+    SetWindowText(street, "quiet");
+    TypeInto(dialog, kStreet, "ki");
+    EXPECT_EQ(Count(kStreet, CBN_EDITCHANGE), 2);
+    SendMessage(street, CB_SHOWDROPDOWN, true);
+    SendMessage(street, CB_INSERTSTRING, 0, "kiwi");
+    EXPECT_TRUE(SendMessage(street, CB_GETDROPPEDSTATE));
+    PressKey(VK_DOWN);
+    PressKey(VK_RETURN);
+    EXPECT_EQ(GetWindowText(street), "kiwi");
+    EXPECT_EQ(Count(kStreet, CBN_CLOSEUP), 1);
+}
+
+TEST(Controls, SliderTabsAndDateFollowTheKeys) {
+    const HWND dialog = OpenGallery();
+    SYSTEMTIME date{2024, 2, 0, 28};
+    SendDlgItemMessage(dialog, kDate, DTM_SETSYSTEMTIME, 0, &date);
+    for (const auto& [id, key] : {std::pair{kSlider, VK_END}, {kTabs, VK_RIGHT}, {kDate, VK_UP}}) {
+        SetFocus(GetDlgItem(dialog, id));
+        PressKey(key);
+    }
+    EXPECT_EQ(SendDlgItemMessage(dialog, kSlider, TBM_GETPOS), 100);
+    EXPECT_EQ(SendDlgItemMessage(dialog, kTabs, TCM_GETCURSEL), 1);
+    SendDlgItemMessage(dialog, kDate, DTM_GETSYSTEMTIME, 0, &date);
+    EXPECT_EQ(date.wDay, 29);
+}
+
+TEST(Controls, ASwappedProcedureSeesMessagesBeforeTheControl) {
+    static WNDPROC base;
+    const HWND dialog = OpenGallery();
+    base = SetWindowProc(GetDlgItem(dialog, kName), [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        return message == WM_CHAR && wParam == 'x' ? 0 : CallWindowProc(base, window, message, wParam, lParam);
+    });
+    TypeInto(dialog, kName, "taxi");
+    EXPECT_EQ(GetDlgItemText(dialog, kName), "tai");
+}
+
+TEST(Controls, AnAcceleratorTakesItsKeyFromTheField) {
+    const HWND dialog = OpenGallery();
+    gTestMessageHandler = [dialog, keys = LoadAccelerators("GalleryKeys")](MSG& message) {
+        if (!TranslateAccelerator(dialog, keys, &message)) IsDialogMessage(dialog, &message);
+    };
+    PressKey('G', MK_CONTROL);
+    PressKey('G');
+    EXPECT_EQ(Count(kGalleryAccelerator, 1), 1);
+    EXPECT_EQ(GetDlgItemText(dialog, kName), "g");
+}
+
+TEST(Controls, HebrewMirrorsTheDialog) {
+    const auto gaps = [](HWND dialog) {
+        RECT whole, button;
+        GetWindowRect(dialog, &whole);
+        GetWindowRect(GetDlgItem(dialog, IDCANCEL), &button);
+        return std::pair(button.left - whole.left, whole.right - button.right);
+    };
+    const HWND english = OpenGallery();
+    SetHebrewInterface(true);
+    const HWND hebrew = OpenGallery();
+    EXPECT_EQ(gaps(hebrew).first, gaps(english).second);
+    EXPECT_EQ(ToUtf8(GetDlgItemText(hebrew, IDCANCEL)), "\u05D1\u05D9\u05D8\u05D5\u05DC");
+    Screenshot(english, "gallery-en");
+    Screenshot(hebrew, "gallery-he");
+}
+
+TEST(Controls, AModalDialogBlocksItsOwnerButNotItsTimers) {
+    const HWND owner = OpenGallery();
+    static int ticks = 0;
+    static WNDPROC base = SetWindowProc(owner, [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        if (message == WM_TIMER && ++ticks == 3) PostMessage(FindDialog("GALLERY"), WM_CLOSE);
+        return CallWindowProc(base, window, message, wParam, lParam);
+    });
+    WhenDialogOpens("GALLERY", [&](HWND) {
+        Click(GetDlgItem(owner, kCheck), {5, 5});
+        SetTimer(owner, 0, 10);
+    });
+    EXPECT_EQ(DialogBoxParam("GALLERY", owner, GalleryProc), 77);
+    EXPECT_FALSE(IsDlgButtonChecked(owner, kCheck));
+    EXPECT_TRUE(IsWindowEnabled(owner));
+    EXPECT_EQ(GetFocus(), GetDlgItem(owner, kName));
+}
+
+TEST(Controls, AQuestionCannotBeEscaped) {
+    WhenDialogOpens("MessageBox", [](HWND box) {
+        Screenshot(box, "message-box");
+        EXPECT_FALSE(IsTextCutOff(GetDlgItem(box, kMessageBoxText)));
+        PressKey(VK_ESCAPE);
+        PressKey(VK_RETURN);
+    });
+    EXPECT_EQ(MessageBox(nullptr, "Send the changed files?\r\nThey are kept until then.", "Log-out",
+                         MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION),
+              IDNO);
+}
+
+TEST(Controls, WhatIsMissingFailsQuietly) {
+    const HWND dialog = OpenGallery();
+    EXPECT_EQ(DialogBoxParam("NOSUCH", dialog, GalleryProc), -1);
+    EXPECT_EQ(CreateRegisteredDialog("GALLERY", dialog), nullptr);
+    EXPECT_EQ(GetDlgItemText(dialog, 9999), "");
+    EXPECT_FALSE(SetDlgItemText(dialog, 9999, "x"));
+    EXPECT_EQ(SendDlgItemMessage(dialog, kList, LB_GETITEMDATA, 4), LB_ERR);
+    EXPECT_EQ(LoadString(65000), "");
+    EXPECT_EQ(LoadCursor("NoSuchPicture"), nullptr);
+    EXPECT_EQ(LoadMenu("NoSuchMenu"), nullptr);
+    EXPECT_EQ(AddResourceScript("BAD DIALOGEX 0, 0, 9\nBEGIN\n LTEXT \"a\", NO_SUCH, 1, 1, 1, 1\n").size(), 3u);
+}
+
+}  // namespace

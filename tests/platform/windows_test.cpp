@@ -1,0 +1,162 @@
+// Windows, the order of messages, timers, painting and menus.
+#include "tests/support/windows.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/draw.h"
+#include "platform/menu.h"
+
+namespace {
+
+std::function<void(HWND, UINT, WPARAM, LPARAM)> gOnMessage;
+
+LRESULT PlainProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (gOnMessage) gOnMessage(window, message, wParam, lParam);
+    return DefWindowProc(window, message, wParam, lParam);
+}
+
+HWND OpenWindow(DWORD style = WS_OVERLAPPEDWINDOW, HWND parent = nullptr) {
+    const WNDCLASS kind{.style = CS_DBLCLKS,
+                        .lpfnWndProc = PlainProc,
+                        .hbrBackground = CreateSolidBrush(RGB(10, 200, 30)),
+                        .lpszClassName = "Plain"};
+    RegisterClass(&kind);
+    const HWND window = CreateWindow("Plain", "", style | WS_VISIBLE, 40, 50, 300, 200, parent);
+    PumpMessages();
+    return window;
+}
+
+std::vector<UINT>& Record(std::vector<UINT> wanted) {
+    static std::vector<UINT> seen;
+    gOnMessage = [wanted](HWND, UINT message, WPARAM, LPARAM) {
+        if (std::ranges::count(wanted, message)) seen.push_back(message);
+    };
+    return seen;
+}
+
+TEST(Windows, PostedMessagesComeBeforeInputBeforePaintBeforeOneTimer) {
+    const HWND window = OpenWindow();
+    const auto& seen = Record({WM_USER, WM_KEYDOWN, WM_PAINT, WM_TIMER});
+    StopClock();
+    SetTimer(window, -3, 50);
+    AdvanceClock(500);
+    InvalidateRect(window, nullptr, true);
+    InjectKey('A');
+    PostMessage(window, WM_USER);
+    PumpMessages();
+    EXPECT_EQ(seen, (std::vector{WM_USER, WM_KEYDOWN, WM_PAINT, WM_TIMER}));
+}
+
+TEST(Windows, TimersKeepTheirBeatAndGoOnWhileAWindowKeepsRepainting) {
+    const HWND window = OpenWindow();
+    std::vector<int> ids;
+    gOnMessage = [&](HWND, UINT message, WPARAM wParam, LPARAM) {
+        if (message == WM_TIMER) ids.push_back(static_cast<int>(wParam));
+    };
+    StopClock();
+    SetTimer(window, 0, 100);
+    SetTimer(window, -1, 250);
+    RunFor(330, 30);
+    KillTimer(window, 0);
+    RunFor(200, 30);
+    EXPECT_EQ(ids, (std::vector{0, 0, -1, 0, -1}));
+
+    gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) {
+        if (message == WM_ERASEBKGND) InvalidateRect(window, nullptr, true);
+        if (message == WM_TIMER) ids.clear();
+    };
+    InvalidateRect(window, nullptr, true);
+    AdvanceClock(250);
+    EXPECT_TRUE(RunUntil([&] { return ids.empty(); }));
+}
+
+TEST(Windows, AKeyCanBeTakenOutOfTheQueueInTheMiddleOfADrawing) {
+    const HWND window = OpenWindow();
+    MSG key{};
+    gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) {
+        if (message != WM_PAINT) return;
+        PostMessage(window, WM_USER);
+        InjectKey(VK_ESCAPE);
+        PeekMessage(&key, nullptr, WM_KEYFIRST, WM_KEYLAST, PM_REMOVE);
+    };
+    InvalidateRect(window, nullptr, false);
+    PumpMessages();
+    EXPECT_EQ(key.wParam, VK_ESCAPE);
+}
+
+TEST(Windows, AWindowMayDestroyItselfAndItsHandleIsThenHarmless) {
+    const HWND window = OpenWindow(), child = OpenWindow(WS_CHILD, window), owned = OpenWindow(WS_POPUP, window);
+    std::vector<HWND> destroyed;
+    gOnMessage = [&](HWND receiver, UINT message, WPARAM, LPARAM) {
+        if (message == WM_LBUTTONDOWN || message == WM_DESTROY) DestroyWindow(window);
+        if (message == WM_DESTROY) destroyed.push_back(receiver);
+    };
+    SetTimer(child, 1, 10);
+    Click(child, {3, 3});
+    EXPECT_EQ(destroyed, (std::vector{owned, window, child}));
+
+    RECT rect;
+    EXPECT_FALSE(PostMessage(child, WM_USER) || SetTimer(child, 1, 10) || GetClientRect(child, &rect) || GetDC(child) ||
+                 SetFocus(child) || ShowWindow(child, SW_SHOW) || InvalidateRect(child, nullptr, true));
+    EXPECT_EQ(GetFocus(), nullptr);
+    EXPECT_LE(reinterpret_cast<std::uintptr_t>(child), UINT32_MAX);
+}
+
+TEST(Windows, ARubberBandFollowsACapturedMouseAndLeavesNoTrace) {
+    const HWND window = OpenWindow();
+    POINT corner{};
+    const auto flip = [&] {
+        const HDC dc = GetDC(window);
+        SetROP2(dc, R2_NOT);
+        const POINT band[] = {{50, 50}, {corner.x, 50}, corner, {50, corner.y}, {50, 50}};
+        Polyline(dc, band, 5);
+        ReleaseDC(window, dc);
+    };
+    gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM lParam) {
+        if (message == WM_LBUTTONDOWN) SetCapture(window);
+        if (GetCapture() != window || message < WM_MOUSEMOVE || message > WM_LBUTTONUP) return;
+        if (message != WM_LBUTTONDOWN) flip();
+        corner = {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
+        if (message != WM_LBUTTONUP) flip();
+    };
+    InjectMouse(window, WM_LBUTTONDOWN, {50, 50});
+    InjectMouse(window, WM_MOUSEMOVE, {-20, 120});
+    PumpMessages();
+    EXPECT_EQ(corner, (POINT{-20, 120}));
+    EXPECT_EQ(ShownPixel(window, 20, 120), RGB(245, 55, 225));
+    InjectMouse(window, WM_LBUTTONUP, {-20, 120});
+    PumpMessages();
+    EXPECT_EQ(ShownPixel(window, 20, 120), RGB(10, 200, 30));
+}
+
+TEST(Windows, OwnedAndTopmostWindowsStayAboveAndAPassiveOneLeavesTheFocus) {
+    const HWND main = OpenWindow(), owned = OpenWindow(WS_POPUP, main), other = OpenWindow();
+    const HWND alarm =
+        CreateWindowEx(WS_EX_TOPMOST | WS_EX_NOACTIVATE, "Plain", "", WS_POPUP | WS_VISIBLE, 0, 0, 9, 9, nullptr);
+    EXPECT_EQ(GetFocus(), other);
+    Click(main, {1, 1});
+    EXPECT_EQ(TopLevelWindows(), (std::vector{alarm, owned, main, other}));
+    EXPECT_EQ(GetActiveWindow(), main);
+}
+
+TEST(Windows, MenusFindCommandsInSubMenusAndTakeRoomFromTheClientArea) {
+    const HWND window = OpenWindow();
+    const HMENU bar = CreatePopupMenu(), view = CreatePopupMenu();
+    AppendMenu(bar, MF_POPUP, view, "View");
+    AppendMenu(view, MF_STRING, 7, "Seven");
+    AppendMenu(view, MF_GRAYED, 9, "Nine");
+    SetMenu(window, bar);
+    InsertMenu(bar, 9, MF_BYCOMMAND, 8, "Eight");
+    EXPECT_EQ(GetMenuItemID(view, 1), 8);
+    EXPECT_EQ(CheckMenuItem(bar, 8, MF_CHECKED), 0);
+    EXPECT_EQ(GetMenuState(bar, 8), static_cast<int>(MF_CHECKED));
+    EXPECT_EQ(EnableMenuItem(bar, 10, MF_GRAYED), -1);
+    AnswerNextPopupMenu(9);
+    EXPECT_EQ(TrackPopupMenu(view, TPM_RETURNCMD, 0, 0, window), 0);
+
+    RECT client;
+    GetClientRect(window, &client);
+    EXPECT_EQ(client.bottom, 200 - GetSystemMetrics(SM_CYMENU));
+}
+
+}  // namespace

@@ -1,0 +1,99 @@
+// Opens every template in both languages and looks at it as a careful user would.
+#include <gtest/gtest.h>
+
+#include <set>
+#include <sstream>
+
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "tests/support/folders.h"
+#include "tests/support/windows.h"
+
+namespace {
+
+struct Ids {
+    std::set<int> all, mayOverlap;
+};
+
+std::string Upper(std::string text) {
+    for (char& letter : text) letter = static_cast<char>(std::toupper(letter));
+    return text;
+}
+
+std::map<std::string, Ids> ExpectedIds() {
+    std::map<std::string, Ids> ids;
+    std::istringstream lines(ReadWholeFile(SourcePath("tests/resources/control_ids.txt")).value());
+    for (std::string line, name; std::getline(lines, line);) {
+        std::istringstream words(line);
+        if (!(words >> name) || name == "#") continue;
+        for (std::string word; words >> word;) {
+            ids[Upper(name)].all.insert(std::stoi(word));
+            if (word.ends_with('*')) ids[Upper(name)].mayOverlap.insert(std::stoi(word));
+        }
+    }
+    return ids;
+}
+
+RECT RectOf(HWND window) {
+    RECT rect;
+    GetWindowRect(window, &rect);
+    return rect;
+}
+
+bool Contains(const RECT& outer, const RECT& inner) {
+    RECT both;
+    return !UnionRect(&both, &outer, &inner) || both == outer;
+}
+
+bool IsFrameAround(HWND control, HWND other) {
+    return GetClassName(control) == "BUTTON" && (GetWindowLong(control, GWL_STYLE) & BS_TYPEMASK) == BS_GROUPBOX &&
+           Contains(RectOf(control), RectOf(other));
+}
+
+std::string Describe(HWND control) {
+    return std::to_string(GetDlgCtrlID(control)) + " \"" + ToUtf8(GetWindowText(control)) + "\"";
+}
+
+void Inspect(HWND dialog, const Ids& ids) {
+    for (const int id : ids.all)
+        EXPECT_TRUE(GetDlgItem(dialog, id) || (id == 0xFFFF && GetDlgItem(dialog, -1))) << "no control " << id;
+    std::vector<HWND> shown;
+    for (const HWND control : ChildWindows(dialog)) {
+        if (GetParent(control) != dialog) continue;
+        EXPECT_FALSE(IsTextCutOff(control)) << Describe(control) << " is cut off";
+        if (!IsWindowVisible(control) || ids.mayOverlap.contains(GetDlgCtrlID(control))) continue;
+        const RECT rect = RectOf(control);
+        EXPECT_TRUE(Contains(RectOf(dialog), rect)) << Describe(control) << " lies outside";
+        for (const HWND other : shown) {
+            RECT common, otherRect = RectOf(other);
+            EXPECT_TRUE(!IntersectRect(&common, &rect, &otherRect) || IsFrameAround(control, other) ||
+                        IsFrameAround(other, control))
+                << Describe(control) << " overlaps " << Describe(other);
+        }
+        shown.push_back(control);
+    }
+}
+
+TEST(Templates, ScriptsAreSoundAndHaveTheirHebrew) {
+    for (const std::string& problem : ResourceProblems()) ADD_FAILURE() << problem;
+}
+
+TEST(Templates, HaveTheirControlsWithoutOverlapsOrCutTexts) {
+    auto ids = ExpectedIds();
+    const HWND parent = CreateWindow("STATIC", "", WS_POPUP | WS_VISIBLE, 0, 0, 1900, 1000, nullptr);
+    for (const bool hebrew : {false, true}) {
+        SetHebrewInterface(hebrew);
+        for (const std::string& name : DialogTemplateNames()) {
+            const std::string label = name + (hebrew ? "-he" : "-en");
+            SCOPED_TRACE(label);
+            const HWND dialog = CreateDialogParam(name, parent, nullptr);
+            ASSERT_TRUE(dialog);
+            ShowWindow(dialog, SW_SHOW);
+            Inspect(dialog, ids[Upper(name)]);
+            Screenshot(dialog, "template-" + label);
+            DestroyWindow(dialog);
+        }
+    }
+}
+
+}  // namespace
