@@ -24,7 +24,7 @@ inline std::string_view AsText(ByteSpan bytes) {
 inline std::string_view TextAt(ByteSpan bytes, size_t offset, size_t limit = SIZE_MAX) {
     if (offset >= bytes.size()) return {};
     const std::string_view text = AsText(bytes).substr(offset, limit);
-    return text.substr(0, text.find('\0'));
+    return {text.begin(), std::ranges::find(text, '\0')};
 }
 
 // Does not own the bytes: they must outlive the reader.
