@@ -19,7 +19,7 @@ constexpr uint8_t kPositionRequest = 112;
 
 void WriteTrackList() {
     constexpr char kFile[] = "track.lst";
-    std::vector<std::string> lines = {std::string(45, '*') + "Track.lst" + std::string(41, '*'), "", "",
+    std::vector<std::string> lines = {std::string(45, '*').append("Track.lst").append(41, '*'), "", "",
                                       "Name;-->> ID;-IP(MAN); (Shape)", ""};
     for (const TrackRecord& track : gTracks) {
         if (track.kind != kDataLinkTrack || track.subKind != 's') continue;
