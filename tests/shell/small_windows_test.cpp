@@ -1,0 +1,243 @@
+// The window helpers, the notes, and the windows for the nearest units, stops and trailers.
+#include <gtest/gtest.h>
+
+#include "gateway/login_state.h"
+#include "gateway/organisation.h"
+#include "platform/sound.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/map_tips.h"
+#include "shell/mainwindow/nearest.h"
+#include "shell/mainwindow/stop_info.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/ui/notes.h"
+#include "shell/ui/toolbar.h"
+#include "shell/ui/trailer_window.h"
+#include "shell/ui/winhelp.h"
+#include "tests/support/program.h"
+#include "tests/support/tracks.h"
+#include "tracks/track_position.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+HWND EmptyWindow() {
+    const WNDCLASS plain{.lpfnWndProc = DefWindowProc, .lpszClassName = "Plain"};
+    RegisterClass(&plain);
+    return CreateWindow("Plain", "", WS_POPUP | WS_VISIBLE, 0, 0, 400, 300, nullptr);
+}
+
+RECT PlaceOf(HWND window) {
+    RECT rect{};
+    GetWindowRect(window, &rect);
+    return rect;
+}
+
+template <int Digit>
+LRESULT AddsDigit(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    const LRESULT below = CallSavedWindowProc(window, AddsDigit<Digit>, message, wParam, lParam);
+    return message == WM_USER ? below * 10 + Digit : below;
+}
+
+TEST(WindowHelpers, SubclassesRunNewestFirstAndLeaveInAnyOrder) {
+    const HWND window = EmptyWindow();
+    for (WNDPROC procedure : {AddsDigit<1>, AddsDigit<2>, AddsDigit<1>, AddsDigit<3>}) SubclassWindow(window, procedure);
+    EXPECT_EQ(SendMessage(window, WM_USER), 123);
+    RemoveSubclass(window, AddsDigit<2>);
+    EXPECT_EQ(SendMessage(window, WM_USER), 13);
+    RemoveSubclass(window, AddsDigit<3>);
+    EXPECT_EQ(SendMessage(window, WM_USER), 1);
+    RemoveSubclass(window, AddsDigit<1>);
+    EXPECT_EQ(GetWindowProc(window), DefWindowProc);
+}
+
+TEST(WindowHelpers, FiltersKeepTheCaretBehindTheSameCharacter) {
+    const HWND window = EmptyWindow(), field = CreateWindow("EDIT", "1a2", WS_CHILD, 0, 0, 90, 20, window, 7);
+    SendMessage(field, EM_SETSEL, 2, 2);
+    FilterIntegerField(window, 7);
+    EXPECT_EQ(GetWindowText(field), "12");
+    EXPECT_EQ(SendMessage(field, EM_GETSEL), MAKELPARAM(1, 1));
+    EXPECT_EQ(GetSoundLog().beeps, 1);
+    SetWindowText(field, "-1.5.3+");
+    FilterNumericField(window, 7);
+    EXPECT_EQ(GetWindowText(field), "-1.53");
+}
+
+TEST(WindowHelpers, ListsOfAGroupMoveTogetherAndARowChangesInPlace) {
+    const HWND window = EmptyWindow();
+    std::vector<HWND> lists;
+    for (const DWORD group : {WS_GROUP, 0u, 0u, WS_GROUP}) {
+        const int place = static_cast<int>(lists.size());
+        lists.push_back(CreateWindow("LISTBOX", "", WS_CHILD | WS_VISIBLE | LBS_EXTENDEDSEL | group, place * 100, 0, 100, 100, window, 10 + place));
+        for (int row = 0; row < 40; ++row) SendMessage(lists.back(), LB_ADDSTRING, 0, Format("%d", row));
+    }
+    for (int row : {11, 12, 20}) SendMessage(lists[1], LB_SETSEL, TRUE, row);
+    SendMessage(lists[0], LB_SETSEL, TRUE, 3);
+    SendMessage(lists[1], LB_SETITEMDATA, 12, 99);
+    SendMessage(lists[1], LB_SETTOPINDEX, 10);
+    ReplaceListItemText(lists[1], 12, "changed");
+    EXPECT_EQ(GetItemText(lists[1], 12), "changed");
+    EXPECT_EQ(SendMessage(lists[1], LB_GETITEMDATA, 12), 99);
+
+    SyncGroupListSelection(window, lists[1]);
+    std::string state;
+    for (HWND list : lists) state += Format("%d from %d; ", SendMessage(list, LB_GETSELCOUNT), SendMessage(list, LB_GETTOPINDEX));
+    EXPECT_EQ(state, "3 from 10; 3 from 10; 3 from 10; 0 from 0; ");
+}
+
+TEST(Notes, ArrowsRoundTheirOwnWay) {
+    EXPECT_EQ(Format("%d %d %d", RoundHalfUp(2.5), RoundHalfUp(2.498), RoundHalfUp(-2.7)), "3 2 -2");
+}
+
+class SmallWindows : public testing::TestWithParam<bool> {
+protected:
+    void Picture(HWND window, const std::string& name) {
+        PumpMessages();
+        Screenshot(window, name + (gHebrew ? "-he" : "-en"));
+    }
+
+    RunningProgram program{{.hebrew = GetParam()}};
+};
+INSTANTIATE_TEST_SUITE_P(InBothLanguages, SmallWindows, testing::Bool());
+
+TEST_P(SmallWindows, AMarkedButtonLooksPressed) {
+    const HWND button = GetDlgItem(gToolBarWindow, kToolZoomIn);
+    const COLORREF resting = ShownPixel(button, 4, 8);
+    MarkFieldModified(gToolBarWindow, kToolZoomIn);
+    MarkFieldModified(gToolBarWindow, kToolZoomIn);
+    Picture(gMainWindow, "buttons");
+    EXPECT_NE(ShownPixel(button, 4, 8), resting);
+    ClearFieldMark(gToolBarWindow, kToolZoomIn);
+    PumpMessages();
+    EXPECT_EQ(ShownPixel(button, 4, 8), resting);
+}
+
+TEST_P(SmallWindows, NotesStayInsideTheMainWindow) {
+    SetActiveWindow(gMainWindow);
+    const HWND button = GetDlgItem(gToolBarWindow, kToolZoomIn);
+    ShowControlHelp(button);
+    const HWND note = gPostItWindow;
+    Picture(note, "postit");
+    EXPECT_EQ(GetWindowText(note), LoadResString(958));
+    EXPECT_LT(PlaceOf(note).bottom, PlaceOf(button).top);
+    EXPECT_EQ(GetActiveWindow(), gMainWindow);
+    ShowControlHelp(button);
+    EXPECT_EQ(gPostItWindow, note);
+
+    SetCursorPos(PlaceOf(gMainWindow).right - 2, 300);
+    ShowPostItMessage("A long text at the very edge", gMainWindow);
+    EXPECT_FALSE(IsWindow(note));
+    EXPECT_EQ(PlaceOf(gPostItWindow).right, PlaceOf(gMainWindow).right);
+
+    ShowRFTooltip({5000, 5000}, "ab\nlonger");
+    const HWND tooltip = WindowFromPoint({PlaceOf(gMainWindow).right - 3, PlaceOf(gMainWindow).bottom - 3});
+    EXPECT_EQ(GetClassName(tooltip), "RFTooltip");
+    Picture(tooltip, "tooltip");
+
+    DestroyPostIt();
+    SetActiveWindow(EmptyWindow());
+    ShowPostItMessage("Not now", gMainWindow);
+    EXPECT_FALSE(gPostItWindow);
+}
+
+void MoveNorthOfMark(int track, double metres) {
+    UpdateTrackPosition(track, gMapCentreLat + NearestInt(metres / 6'400'000 / kRadiansPerUnit), gMapCentreLon, CurrentUnixTime(), true, 0);
+}
+
+TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
+    gDistanceUnit = 'K';
+    WhenDialogOpens("FINDNEAREST", [this](HWND dialog) {
+        ClickItem(dialog, 1600);
+        TypeInto(dialog, 1057, "5");
+        ClickItem(dialog, 1143);
+        TypeInto(dialog, 1103, "3");
+        Picture(dialog, "FINDNEAREST");
+        ClickItem(dialog, IDOK);
+    });
+    GiveCommand(kCmdNearestSetup);
+    EXPECT_TRUE(IsCommandChecked(kCmdNearestSetup));
+    MoveNorthOfMark(AddActiveTrack("Far"), 5100);
+    AddActiveTrack("Silent");
+    GiveCommand(kCmdNearestUnits);
+    EXPECT_FALSE(gNearestWindow);
+    EXPECT_EQ(MessageBoxTexts().size(), 1u);
+
+    for (const int metres : {4000, 1000, 3000, 2000}) MoveNorthOfMark(AddActiveTrack(Format("Car%d", metres / 1000)), metres);
+    GiveCommand(kCmdNearestUnits);
+    EXPECT_EQ(ItemTexts(gNearestWindow, 155), (Texts{"Car1\t1.00", "Car2\t2.00", "Car3\t3.00"}));
+    ChooseRow(gNearestWindow, 155, 0);
+    const int far = FindTrackByName("Far", kGatewayTrack);
+    RunTicks(40);
+    MoveNorthOfMark(far, 500);
+    RefreshNearestUnits();
+    Picture(gNearestWindow, "NEAREST");
+    EXPECT_EQ(ItemTexts(gNearestWindow, 155), (Texts{"Far\t0.50", "Car1\t1.00", "Car2\t2.00"}));
+    EXPECT_EQ(SendDlgItemMessage(gNearestWindow, 155, LB_GETCURSEL), 1);
+
+    DoubleClickRow(gNearestWindow, 155, 0);
+    EXPECT_EQ(gMapCentreLat, gTrackActivity[far].CurrentFix().latitude);
+    ClickItem(gNearestWindow, IDCANCEL);
+    EXPECT_FALSE(gNearestWindow);
+}
+
+TEST_P(SmallWindows, AStopListsItsLinesWithTheSoonestArrival) {
+    std::map<std::string, int> minutes{{"018-10-1", 12}, {"018-11-1", 4}, {"018-20-1", -1}, {"025-10-1", 9999}, {"031-10-8", 1}};
+    std::string shownRoute;
+    gBusLineSource = BusLineSource{
+        [](POINT) { return BusStop{"Central Station", 4021, {"018-10-1", "018-11-1", "", "018-20-1", "025-10-1", "031-10-8"}}; },
+        [&](const std::string& code, int, int32_t) { return minutes.contains(code) ? std::optional(minutes[code]) : std::nullopt; },
+        [](const std::string& code) { return code.substr(1, 4); },
+        [&](const std::string& file) { shownRoute = file; }};
+    Click(gMainWindow, {300, 300});
+    EXPECT_EQ(ItemTexts(gStopInfoWindow, 155), (Texts{"Central Station - 4021", "18-1 (4)", "18-2", "25-1"}));
+    minutes["025-10-1"] = 0;
+    RefreshStopInfoLines();
+    Picture(gStopInfoWindow, "STOPINFO");
+    EXPECT_EQ(ItemTexts(gStopInfoWindow, 155).back(), "25-1 (0)");
+    DoubleClickRow(gStopInfoWindow, 155, 3);
+    EXPECT_EQ(shownRoute, "025-10-1.rte");
+
+    const int bus = AddActiveTrack("Bus");
+    MoveTrackTo(bus, 400, 200, 1000);
+    gTrackActivity[bus].lineName = "18";
+    gTrackActivity[bus].passengerCount = 31;
+    ShowTrackTip({408, 200});
+    EXPECT_FALSE(gPostItWindow);
+    ShowTrackTip({407, 193});
+    EXPECT_EQ(GetWindowText(gPostItWindow), "18 0 - P(31)");
+    gBusLineSource.reset();
+}
+
+TEST_P(SmallWindows, TrailersAreSortedByStateAndShownOnTheMap) {
+    const int truck = AddActiveTrack("Truck1");
+    const PositionFix truckFix = MoveTrackTo(truck, 100, 100, 1000);
+    gTrackActivity[truck].trailer2 = "T-200";
+    gTrailers = {{1, "T-100", 14'000'000, 102'000'000, false, ""}, {2, "T-200", 0, 0, true, ""}, {3, "T-300", 0, 0, true, ""}};
+    gGatewayLoggedIn = true;
+    SendMessage(gToolBarWindow, WM_COMMAND, kToolTrailers);
+    gGatewayLoggedIn = false;
+    EXPECT_EQ(ItemTexts(gTrailerInfoWindow, 2205), (Texts{"T-200", "T-300"}));
+
+    DoubleClickRow(gTrailerInfoWindow, 2205, 0);
+    DoubleClickRow(gTrailerInfoWindow, 2205, 1);
+    EXPECT_EQ(gMapCentreLat, truckFix.latitude);
+    DoubleClickRow(gTrailerInfoWindow, 2204, 0);
+    EXPECT_EQ(gMapCentreLat, 14'000'000);
+
+    const int listHeight = RectHeight(PlaceOf(GetDlgItem(gTrailerInfoWindow, 2204)));
+    const RECT place = PlaceOf(gTrailerInfoWindow);
+    MoveWindow(gTrailerInfoWindow, 20, 30, RectWidth(place), RectHeight(place) - 100);
+    Picture(gTrailerInfoWindow, "TRAILERINFO");
+    EXPECT_NEAR(RectHeight(PlaceOf(GetDlgItem(gTrailerInfoWindow, 2204))), listHeight - 100, 2);
+
+    gTrailers.clear();
+    InvalidateRect(GetDlgItem(gTrailerInfoWindow, 2205), nullptr, true);
+    DoubleClickRow(gTrailerInfoWindow, 2205, 1);
+    ClickItem(gTrailerInfoWindow, IDCANCEL);
+    EXPECT_EQ(gTrailerInfoRect.top, 30);
+}
+
+}  // namespace
