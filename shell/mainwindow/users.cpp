@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "platform/file.h"
+#include "platform/menu.h"
 #include "platform/resource.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -39,9 +40,11 @@ void BecomeUser(const std::vector<UserRecord>& users, size_t index) {
     gUserIsAdmin = index == 0;
 }
 
-void ApplyRights(int commandInSettingsMenu) {
-    EnableSubMenuOf(kCmdTrackSetup, gUserIsAdmin);
-    EnableSubMenuOf(commandInSettingsMenu, gUserIsAdmin);
+// The menus for tracking and for settings are the administrator's.
+void ApplyRights() {
+    constexpr int kTrackingMenu = 3, kSettingsMenu = 6;
+    for (const int position : {kTrackingMenu, kSettingsMenu})
+        EnableMenuItem(GetMenu(gMainWindow), position, MF_BYPOSITION | (gUserIsAdmin ? MF_ENABLED : MF_GRAYED));
     LayoutTrackControlButtons();
 }
 
@@ -85,7 +88,7 @@ bool ChangeUser(HWND dialog) {
     if (!TakeCredentials(dialog)) return false;
     const auto users = ReadUsers();
     if (users && !Authenticate(dialog, *users)) return false;
-    if (users) ApplyRights(kCmdButtonLayouts);
+    if (users) ApplyRights();
     return true;
 }
 
@@ -161,7 +164,7 @@ void OnUsersCommand(HWND dialog, int id, int notification) {
         case kSwitchButton:
             if (const int index = IndexOfTypedName(dialog); index >= 0) {
                 BecomeUser(gUsers, index);
-                ApplyRights(kCmdVectorMaps);
+                ApplyRights();
             }
             EndDialog(dialog, id);
             break;

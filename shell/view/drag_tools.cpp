@@ -9,6 +9,7 @@
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
+#include "shell/ui/textutil.h"
 #include "shell/ui/toolbar.h"
 #include "shell/view/mapview.h"
 #include "shell/view/messages.h"
@@ -192,8 +193,8 @@ void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon)) {
 }
 
 void SelectUnitsInRegion() {
-    const PluginRecord* plugin = FindPlugin("MessagesDll");
-    if (!plugin || !plugin->deliverMessage) return;
+    const auto plugin = std::ranges::find_if(gPluginTable, [](const PluginRecord& p) { return p.deliverMessage && EqualsNoCase(p.name, "MessagesDll"); });
+    if (plugin == gPluginTable.end()) return;
     constexpr int kMargin = 10;
     const GeoPoint southWest = MapPointAt({-kMargin, gViewHeight + kMargin}), northEast = MapPointAt({gViewWidth + kMargin, -kMargin});
     const auto eastOfEdge = [&](int32_t lon) { return WrapLongitude(int64_t{lon} - southWest.lon); };

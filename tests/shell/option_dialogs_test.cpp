@@ -79,6 +79,7 @@ TEST_P(OptionDialogs, TimeAndCoordinateFormatsApplyAtOnce) {
     gCoordinateFormat.datum = 5;
     Use(kCmdCoordinateFormat, "LATLONFORMAT", [](HWND dialog) {
         EXPECT_TRUE(IsDlgButtonChecked(dialog, 300));
+        EXPECT_EQ(ItemTexts(dialog, 375).size(), 39u);
         ClickItem(dialog, 297);
     });
     EXPECT_EQ(FormatCoordinates(360'000, 720'000), "1.00000\xB0N 2.00000\xB0" "E");

@@ -120,6 +120,7 @@ TEST_P(SmallWindows, NotesStayInsideTheMainWindow) {
     const HWND button = GetDlgItem(gToolBarWindow, kToolZoomIn);
     ShowControlHelp(button);
     const HWND note = gPostItWindow;
+    ASSERT_TRUE(note);
     Picture(note, "postit");
     EXPECT_EQ(GetWindowText(note), LoadResString(958));
     EXPECT_LT(PlaceOf(note).bottom, PlaceOf(button).top);
@@ -135,7 +136,8 @@ TEST_P(SmallWindows, NotesStayInsideTheMainWindow) {
     ShowRFTooltip({5000, 5000}, "ab\nlonger");
     const HWND tooltip = WindowFromPoint({PlaceOf(gMainWindow).right - 3, PlaceOf(gMainWindow).bottom - 3});
     EXPECT_EQ(GetClassName(tooltip), "RFTooltip");
-    Picture(tooltip, "tooltip");
+    Picture(gMainWindow, "tooltip");
+    EXPECT_EQ(ShownPixel(tooltip, 2, 2), RGB(255, 255, 205));
 
     DestroyPostIt();
     SetActiveWindow(EmptyWindow());
