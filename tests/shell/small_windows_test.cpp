@@ -44,7 +44,8 @@ LRESULT AddsDigit(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
 
 TEST(WindowHelpers, SubclassesRunNewestFirstAndLeaveInAnyOrder) {
     const HWND window = EmptyWindow();
-    for (WNDPROC procedure : {AddsDigit<1>, AddsDigit<2>, AddsDigit<1>, AddsDigit<3>}) SubclassWindow(window, procedure);
+    for (WNDPROC procedure : {AddsDigit<1>, AddsDigit<2>, AddsDigit<1>, AddsDigit<3>})
+        SubclassWindow(window, procedure);
     EXPECT_EQ(SendMessage(window, WM_USER), 123);
     RemoveSubclass(window, AddsDigit<2>);
     EXPECT_EQ(SendMessage(window, WM_USER), 13);
@@ -71,7 +72,8 @@ TEST(WindowHelpers, ListsOfAGroupMoveTogetherAndARowChangesInPlace) {
     std::vector<HWND> lists;
     for (const DWORD group : {WS_GROUP, 0u, 0u, WS_GROUP}) {
         const int place = static_cast<int>(lists.size());
-        lists.push_back(CreateWindow("LISTBOX", "", WS_CHILD | WS_VISIBLE | LBS_EXTENDEDSEL | group, place * 100, 0, 100, 100, window, 10 + place));
+        lists.push_back(CreateWindow("LISTBOX", "", WS_CHILD | WS_VISIBLE | LBS_EXTENDEDSEL | group, place * 100, 0,
+                                     100, 100, window, 10 + place));
         for (int row = 0; row < 40; ++row) SendMessage(lists.back(), LB_ADDSTRING, 0, Format("%d", row));
     }
     for (int row : {11, 12, 20}) SendMessage(lists[1], LB_SETSEL, TRUE, row);
@@ -84,7 +86,8 @@ TEST(WindowHelpers, ListsOfAGroupMoveTogetherAndARowChangesInPlace) {
 
     SyncGroupListSelection(window, lists[1]);
     std::string state;
-    for (HWND list : lists) state += Format("%d from %d; ", SendMessage(list, LB_GETSELCOUNT), SendMessage(list, LB_GETTOPINDEX));
+    for (HWND list : lists)
+        state += Format("%d from %d; ", SendMessage(list, LB_GETSELCOUNT), SendMessage(list, LB_GETTOPINDEX));
     EXPECT_EQ(state, "3 from 10; 3 from 10; 3 from 10; 0 from 0; ");
 }
 
@@ -133,10 +136,11 @@ TEST_P(SmallWindows, NotesStayInsideTheMainWindow) {
     EXPECT_FALSE(IsWindow(note));
     EXPECT_EQ(PlaceOf(gPostItWindow).right, PlaceOf(gMainWindow).right);
 
+    PumpMessages();
     ShowRFTooltip({5000, 5000}, "ab\nlonger");
     const HWND tooltip = WindowFromPoint({PlaceOf(gMainWindow).right - 3, PlaceOf(gMainWindow).bottom - 3});
     EXPECT_EQ(GetClassName(tooltip), "RFTooltip");
-    Picture(gMainWindow, "tooltip");
+    Picture(tooltip, "tooltip");
     EXPECT_EQ(ShownPixel(tooltip, 2, 2), RGB(255, 255, 205));
 
     DestroyPostIt();
@@ -146,7 +150,8 @@ TEST_P(SmallWindows, NotesStayInsideTheMainWindow) {
 }
 
 void MoveNorthOfMark(int track, double metres) {
-    UpdateTrackPosition(track, gMapCentreLat + NearestInt(metres / 6'400'000 / kRadiansPerUnit), gMapCentreLon, CurrentUnixTime(), true, 0);
+    UpdateTrackPosition(track, gMapCentreLat + NearestInt(metres / 6'400'000 / kRadiansPerUnit), gMapCentreLon,
+                        CurrentUnixTime(), true, 0);
 }
 
 TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
@@ -167,7 +172,8 @@ TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
     EXPECT_FALSE(gNearestWindow);
     EXPECT_EQ(MessageBoxTexts().size(), 1u);
 
-    for (const int metres : {4000, 1000, 3000, 2000}) MoveNorthOfMark(AddActiveTrack(Format("Car%d", metres / 1000)), metres);
+    for (const int metres : {4000, 1000, 3000, 2000})
+        MoveNorthOfMark(AddActiveTrack(Format("Car%d", metres / 1000)), metres);
     GiveCommand(kCmdNearestUnits);
     EXPECT_EQ(ItemTexts(gNearestWindow, 155), (Texts{"Car1\t1.00", "Car2\t2.00", "Car3\t3.00"}));
     ChooseRow(gNearestWindow, 155, 0);
@@ -186,13 +192,17 @@ TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
 }
 
 TEST_P(SmallWindows, AStopListsItsLinesWithTheSoonestArrival) {
-    std::map<std::string, int> minutes{{"018-10-1", 12}, {"018-11-1", 4}, {"018-20-1", -1}, {"025-10-1", 9999}, {"031-10-8", 1}};
+    std::map<std::string, int> minutes{
+        {"018-10-1", 12}, {"018-11-1", 4}, {"018-20-1", -1}, {"025-10-1", 9999}, {"031-10-8", 1}};
     std::string shownRoute;
     gBusLineSource = BusLineSource{
-        [](POINT) { return BusStop{"Central Station", 4021, {"018-10-1", "018-11-1", "", "018-20-1", "025-10-1", "031-10-8"}}; },
-        [&](const std::string& code, int, int32_t) { return minutes.contains(code) ? std::optional(minutes[code]) : std::nullopt; },
-        [](const std::string& code) { return code.substr(1, 4); },
-        [&](const std::string& file) { shownRoute = file; }};
+        [](POINT) {
+            return BusStop{"Central Station", 4021, {"018-10-1", "018-11-1", "", "018-20-1", "025-10-1", "031-10-8"}};
+        },
+        [&](const std::string& code, int, int32_t) {
+            return minutes.contains(code) ? std::optional(minutes[code]) : std::nullopt;
+        },
+        [](const std::string& code) { return code.substr(1, 4); }, [&](const std::string& file) { shownRoute = file; }};
     Click(gMainWindow, {300, 300});
     EXPECT_EQ(ItemTexts(gStopInfoWindow, 155), (Texts{"Central Station - 4021", "18-1 (4)", "18-2", "25-1"}));
     minutes["025-10-1"] = 0;
@@ -217,7 +227,8 @@ TEST_P(SmallWindows, TrailersAreSortedByStateAndShownOnTheMap) {
     const int truck = AddActiveTrack("Truck1");
     const PositionFix truckFix = MoveTrackTo(truck, 100, 100, 1000);
     gTrackActivity[truck].trailer2 = "T-200";
-    gTrailers = {{1, "T-100", 14'000'000, 102'000'000, false, ""}, {2, "T-200", 0, 0, true, ""}, {3, "T-300", 0, 0, true, ""}};
+    gTrailers = {
+        {1, "T-100", 14'000'000, 102'000'000, false, ""}, {2, "T-200", 0, 0, true, ""}, {3, "T-300", 0, 0, true, ""}};
     gGatewayLoggedIn = true;
     SendMessage(gToolBarWindow, WM_COMMAND, kToolTrailers);
     gGatewayLoggedIn = false;
