@@ -5,6 +5,9 @@
 #include <optional>
 #include <string>
 
+// The region that a unit is given to lock its vehicle in place.
+inline constexpr char kLockRegionName[] = "Njpi328";
+
 struct PositionFix;
 
 // The display name of the first region that holds the point; empty when there is none. Selects nothing.

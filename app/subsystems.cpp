@@ -8,6 +8,7 @@
 #include "tracks/track_action.h"
 #include "unitcomm/register.h"
 #include "unitreports/link_reports.h"
+#include "tracks/register_panels.h"
 
 void RegisterSubsystems() {
     RegisterShell();
@@ -16,5 +17,6 @@ void RegisterSubsystems() {
     RegisterTrackActionWindows();
     RegisterUnitComm();
     RegisterLinkReports();
+    RegisterTrackPanels();
     RegisterGateway();
 }

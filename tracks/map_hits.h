@@ -9,20 +9,22 @@ inline int gContextTrack = -1;
 // The position is drawn within 7 pixels of the marked point, in x and in y.
 bool IsAtMarkedPoint(int latitude, int longitude);
 
-enum class TrackFilter { Active, OnLine, ActiveGateway };
+enum class TrackFilter { OnLine, ActiveGateway };
 
 // The lowest-numbered track whose newest fix lies at the marked point; -1 when there is none.
 int FindTrackAtMark(TrackFilter filter);
+
+// Makes the track's newest fix the marked point and the middle of the map; nothing for a track without one.
+void CentreMapOnTrack(int track);
 
 // The menu of the track at the marked point, or "Nearest Track". True when a menu was shown.
 bool ShowMapContextMenu();
 
 // The menus for database queries and for a trailer; x and y are pixels of the map.
-void ShowTrackPopupMenu(HWND window, int x, int y);
-void ShowTrailerPopupMenu(HWND window, int x, int y);
+void ShowTrackPopupMenu(int x, int y);
+void ShowTrailerPopupMenu(int x, int y);
 
-// Both return whether a track lies at the marked point.
-bool ShowTrackInfoDocument();
+// Asks the gateway where the track at the marked point is now. False when there is none.
 bool RequestUpdateOfTrackAtMark();
 
 // Asks the database clients about the track at the marked point, or else about the place.
@@ -30,3 +32,5 @@ void SendCrystalQueryAtMark();
 
 // Makes the open track windows show the track at the marked point.
 void SelectTrackAtMarkInPanels();
+
+void RegisterMapHits();

@@ -7,3 +7,6 @@ void CreateTrackPanels();
 // Opens or closes the track status window by gStatusPanelMode, places everything for the main window's present size,
 // and sets gViewWidth, gViewHeight and the map's scale for the room that is left.
 void LayoutMapPanels();
+
+// The operator has dragged the edge of the track list. The width is kept within limits and saved with the settings.
+void SetTrackListWidth(int width);

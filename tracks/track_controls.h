@@ -12,7 +12,10 @@ inline bool gCaptureAllConfirmed = false;
 void ActivateTrack(int track);
 void DeactivateTrack(int track);
 
-// The same for every listed track, without messages to the units.
+// Asks the operator where a history track's fixes are to come from, and shows the first of them.
+void StartReplay(int track);
+
+// Puts every listed track on line, without a message to its unit, or takes it off.
 void ActivateListedTracks();
 void DeactivateListedTracks();
 

@@ -16,11 +16,14 @@ constexpr int kStatusCombo = 1705;
 // The entry of the status combo that stands for the history view.
 constexpr int kHistoryStatusEntry = 6;
 
+// The values of gTrackListSortKey.
+enum TrackSortKey { kSortByName = 1, kSortByDriver, kSortByLine };
+
 inline HWND gTrackListWindow = nullptr;
-inline int gStatusFilter = 0;     // chosen entry of the status combo
-inline int gTerritoryFilter = 0;  // chosen ids; 0 = all
-inline int gSubTerritoryFilter = 0;
-inline int gTruckTypeFilter = 0;
+inline int gStatusFilter = 0;          // chosen entry of the status combo
+inline uint32_t gTerritoryFilter = 0;  // chosen ids; 0 = all
+inline uint32_t gSubTerritoryFilter = 0;
+inline uint32_t gTruckTypeFilter = 0;
 inline bool gListBlinkPhase = false;  // flips every 350 ms
 inline bool gTrackInfoBoxShown = false;
 inline bool gTrackListStretched = false;
@@ -29,7 +32,7 @@ inline bool gTrackListScrollBarHidden = false;
 // The track of the selected row; -1 when there is none.
 int SelectedTrack();
 
-// Selects the track's row and scrolls it into view, without the effects of a click. False when it is not listed.
+// Selects the track's row and scrolls it into view, without asking the unit anything. False when it is not listed.
 bool SelectTrackInList(int track);
 
 // The tracks of all rows, from the top.

@@ -5,13 +5,19 @@
 
 struct PositionFix;
 
-inline HWND gTrackStatusWindow = nullptr;  // the strip: TRACKSTATUS or TRACKHEBSTATUS
+inline HWND gTrackStatusWindow = nullptr;  // the strip: TRACKSTATUS
 inline int gStatusTrack = -1;              // the track it shows
 inline int gStatusTempChoice = 0;
 
 // To be called after a track's fix, speed, event, inputs or temperatures changed: when the strip shows that track it
 // refreshes itself, later and once for many calls.
 void RefreshTrackStatusWindow(int track);
+
+// Makes the strip show this track, when it is open.
+void ShowTrackInStatusWindow(int track);
+
+// Opens or closes the strip as gStatusPanelMode says; it stays closed in the history view.
+void OpenOrCloseTrackStatusWindow();
 
 inline HWND gSensorStatusPanel = nullptr;  // the panel: SENSORSTATUS
 

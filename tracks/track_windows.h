@@ -9,6 +9,11 @@ void OpenTrackControl(HWND owner, int track);
 // The list of last locations and the table of vehicles by area, in the form that the settings ask for.
 void OpenLocationsWindow();
 void OpenAreasWindow();
+bool HasLocationsWindow();
+bool HasAreasWindow();
+
+// The open one among the windows that show a unit's settings; null when there is none.
+HWND FindUnitConfigWindow();
 
 // Brings the reports program to the front, or starts it.
 void OpenReportsProgram();

@@ -6,6 +6,11 @@
 
 #include "unitcomm/unit_message.h"
 
+// Commands that consist of their type alone.
+constexpr uint8_t kAskConfiguration = 101;
+constexpr uint8_t kAskGpsHealth = 102;
+constexpr uint8_t kAskPosition = 112;
+
 // The number by which a unit acknowledges a text; shared by all commands.
 inline uint8_t gUnitMessageNumber = 0;
 
@@ -21,6 +26,9 @@ void RequestUnitPosition(int track);
 
 // The same for every listed unit that can answer and was not asked in the last half minute.
 void RequestListedPositions();
+
+// Has the database clients report the unit, which only they can reach, every half minute.
+void AskClientsForPositions(int track);
 
 // Asks for the state of the unit's inputs, until it answers.
 void RequestUnitInputs(int track);

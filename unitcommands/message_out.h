@@ -16,5 +16,3 @@ inline bool gOperatorMode = false;     // a distress text goes out as an ordinar
 
 // Opens the window for the track, unless it is open.
 void OpenMessageOutWindow(int track);
-
-void RegisterMessageOut();

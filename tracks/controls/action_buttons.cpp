@@ -1,0 +1,124 @@
+// Which buttons of a window with a list of tracks can be used for the selected one.
+#include <algorithm>
+#include <vector>
+
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/ui/winhelp.h"
+#include "tracks/track_controls.h"
+#include "tracks/track_files.h"
+#include "tracks/track_tables.h"
+#include "unitcomm/port_table.h"
+
+namespace {
+
+enum Button {
+    kReplay = 138,
+    kActivate = 171,
+    kDeactivate = 173,
+    kFollow = 179,
+    kLocate = 180,
+    kStatus = 181,
+    kSettings = 182,
+    kBackToFollowed = 183,
+    kNotes = 374,
+    kMessages = 1007,
+    kQuery = 1067,
+    kRadioText = 1076,
+};
+constexpr Button kTrackButtons[] = {kReplay,   kActivate, kDeactivate, kFollow, kLocate,   kStatus,
+                                    kSettings, kNotes,    kMessages,   kQuery,  kRadioText};
+constexpr int kRadioDevice = 5;
+constexpr int kReceiversWithSettings[] = {15, kDeviceTsip, kDeviceRockwell, 28, kDeviceUnitLine, kDeviceInfraRed};
+
+bool IsOneOf(char letter, std::string_view letters) {
+    return letters.find(letter) != std::string_view::npos;
+}
+
+bool FollowedTrackIsOutOfView() {
+    if (!IsTrack(gFollowedTrack)) return false;
+    const TrackActivity& activity = gTrackActivity[gFollowedTrack];
+    if (!activity.IsActive() || !activity.HasFix()) return false;
+    const PositionFix fix = activity.CurrentFix();
+    const POINT at = GeoToScreen(gMainView, gViewWidth, gViewHeight, fix.latitude, fix.longitude);
+    return at.x < 0 || at.x >= gViewWidth || at.y < 0 || at.y > gViewHeight;
+}
+
+bool HasFreePort(int device) {
+    for (int port = 0; port < kPortCount; ++port) {
+        if (PortDeviceCode(port) == device && gPortLines[port].lineState == kPortFree) return true;
+    }
+    return false;
+}
+
+bool HasPortForLink(char link) {
+    switch (link) {
+        case 'C': return FindPacCommPort(true) >= 0;
+        case 'I': return FindKtzModemPort() >= 0;
+        case 'P': return FindModemPort() >= 0;
+        case 'S': return FindSmsModemPort() >= 0;
+        case 'k': return FindMpt1327Port(true) >= 0;
+        case 'm': return FindMap27Port() >= 0;
+    }
+    return true;
+}
+
+bool IsReachedOverIp(const TrackRecord& record) {
+    return record.kind == kDataLinkTrack && IsOneOf(record.subKind, "BPSgm") && record.remoteLink == kRemoteIp;
+}
+
+bool CanActivate(int track) {
+    const TrackRecord& record = gTracks[track];
+    if (record.kind == kHistoryTrack) return HistoryFileExists(track);
+    if (record.kind != kDataLinkTrack || IsReachedOverIp(record)) return true;
+    if (record.subKind == 'C') return HasPortForLink('C');
+    if (record.subKind == 'p') return HasFreePort(kDeviceVantrel);
+    if (IsOneOf(record.subKind, "Rr")) return HasFreePort(kRadioDevice);
+    if (IsOneOf(record.subKind, "Vs")) return HasPortForLink(record.linkType);
+    return IsOneOf(record.subKind, "NTaBPSgm") && FindModemPort() >= 0;
+}
+
+bool UsableWhileInactive(int track, Button button) {
+    if (button == kActivate || button == kFollow) return CanActivate(track);
+    if (button == kReplay) return gTracks[track].kind != kHistoryTrack && CanActivate(track);
+    return button == kQuery && IsReachedOverIp(gTracks[track]);
+}
+
+bool UsableWhileActive(int track, Button button) {
+    const TrackRecord& record = gTracks[track];
+    const TrackActivity& activity = gTrackActivity[track];
+    const bool dataLink = record.kind == kDataLinkTrack;
+    const char model = dataLink && activity.IsOnLine() ? record.subKind : '\0';
+    const int device = record.kind == kGpsTrack ? PortDeviceCode(activity.sourcePort) : +kDeviceNeverSet;
+    const bool takesCommands = record.kind == kGatewayTrack || model == 's' || IsWiredUnitDevice(device);
+    const bool remoteReceiver = model == 'g' && record.remoteLink == kRemoteIp;
+    switch (button) {
+        case kActivate: return false;
+        case kLocate: return activity.HasFix();
+        case kReplay: return activity.HasFix() && record.kind != kHistoryTrack;
+        case kStatus: return !dataLink || !IsOneOf(record.subKind, "Rmr");
+        case kMessages: return takesCommands || model == 'B';
+        case kQuery: return takesCommands || remoteReceiver;
+        case kRadioText: return model == 's' && record.linkType == 'k';
+        case kSettings:
+            return record.kind == kHistoryTrack || takesCommands || remoteReceiver || IsOneOf(model, "PpRrmNOCSxMLV") ||
+                   std::ranges::count(kReceiversWithSettings, device) > 0;
+        default: return true;
+    }
+}
+
+}  // namespace
+
+void EnableTrackActionButtons(HWND window, HWND list) {
+    if (!window) return;
+    EnableDlgItem(window, kBackToFollowed, FollowedTrackIsOutOfView());
+    if (!list) return;
+    const int row = SendMessage(list, LB_GETCURSEL);
+    if (row < 0) return ShowListRequiredMessage(window);
+
+    const int track = SendMessage(list, LB_GETITEMDATA, row);
+    const bool setUp = IsTrack(track) && gTracks[track].kind != 0 && !gTracks[track].name.empty();
+    const auto usable = setUp && gTrackActivity[track].IsActive() ? UsableWhileActive : UsableWhileInactive;
+    for (const Button button : kTrackButtons) EnableDlgItem(window, button, setUp && usable(track, button));
+}

@@ -1,0 +1,183 @@
+// Puts tracks on line and takes them off, each in the way of its kind and its link.
+#include "gateway/login_state.h"
+#include "gateway/services.h"
+#include "integration/db_reports.h"
+#include "platform/dialog.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "tracks/button_layouts.h"
+#include "tracks/replay.h"
+#include "tracks/track_controls.h"
+#include "tracks/track_link.h"
+#include "tracks/track_list.h"
+#include "tracks/track_tables.h"
+#include "tracks/unit_requests.h"
+#include "unitcomm/modem_line.h"
+#include "unitcomm/port_binding.h"
+#include "unitcomm/port_table.h"
+
+namespace {
+
+constexpr uint8_t kActivateUnit = 108;
+constexpr size_t kActivateUnitLength = 28;
+constexpr int8_t kAnnounced = 2;  // line state of a unit that a database client is to reach
+
+void ForgetFixes(TrackActivity& activity) {
+    activity.recentIndex = activity.trailIndex = -1;
+}
+
+void OfferToCaptureAll(int track) {
+    if (gCaptureAllVehicles && !gCaptureAllConfirmed) RegisteredDialogBox("CAPTUREALLWINDOW", gMainWindow, track);
+}
+
+void TellUnitItsName(int track) {
+    const std::string& route = gTrackActivity[track].routeName;
+    UnitMessage message = BlankUnitMessage(kActivateUnit, kActivateUnitLength);
+    PutBytes(message, kUnitMessageHead, gTracks[track].name + (route.empty() ? "" : "-" + route));
+    SendToUnit(track, message);
+}
+
+void ServeByGateway(TrackActivity& activity) {
+    activity.sourcePort = kGatewaySource;
+    activity.lineState = kOnLine;
+}
+
+void ConnectDataLink(int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    switch (gTracks[track].subKind) {
+        case 'b':
+            activity.sourcePort = FindSmsModemPort();
+            if (activity.IsActive()) activity.lineState = kOnLine;
+            break;
+        case 'g': DialTrack(track); break;
+        case 's': ConnectUnit(track, true); break;
+        case 't':
+            activity.sourcePort = kGatewaySource;
+            activity.lineState = kAnnounced;
+            AskClientsForPositions(track);
+            break;
+    }
+}
+
+// Every live track has a history track of the same name, which waits off line.
+void AddHistoryCompanion(int track) {
+    const TrackRecord live = gTracks[track];
+    const int history = AddTrack(live.name, kHistoryTrack, kGatewaySource);
+    if (history < 0) return;
+    TrackRecord& record = gTracks[history];
+    record.color = live.color;
+    record.symbol = live.symbol;
+    record.territoryId = live.territoryId;
+    record.truckTypeId = live.truckTypeId;
+    gTrackActivity[history].sourcePort = kNoSource;
+    gTrackActivity[history].lineState = kOffLine;
+    ForgetFixes(gTrackActivity[history]);
+}
+
+void StartLiveTrack(int track) {
+    gTrackActivity[track].ipPollTick = 0;
+    gTrackActivity[track].messageQueue.clear();
+    ForgetFixes(gTrackActivity[track]);
+    TellUnitItsName(track);
+    OfferToCaptureAll(track);
+    if (!IsTrack(track)) return;
+
+    TrackActivity& activity = gTrackActivity[track];
+    activity.eventTimeA = activity.eventTimeB = 0;
+    activity.historyRecording = true;
+    if (gTracks[track].kind == kGatewayTrack && !activity.lineBlocked) ServeByGateway(activity);
+    if (gTracks[track].kind == kDataLinkTrack) ConnectDataLink(track);
+    if (gTracks[track].kind == kGpsTrack) ConnectGpsTrack(track);
+    AddHistoryCompanion(track);
+}
+
+void StopReplay(int track) {
+    KillTimer(gMainWindow, track);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.recentIndex = -1;
+    activity.lineState = kOffLine;
+    activity.historyMaxLat = activity.historyMinLat = activity.historyMaxLon = activity.historyMinLon = -1;
+    activity.historyCursor = activity.historyStart = activity.historyEnd = -1;
+    activity.fixSource = kSpanLastDay;
+    DestroyWindow(gReplayWindow);
+}
+
+void StopLiveTrack(int track) {
+    if (gTracks[track].kind == kGatewayTrack) gTrackActivity[track].lineState = kOffLine;
+    StopTrack(track);
+}
+
+}  // namespace
+
+void ConnectUnit(int track, bool withTetra) {
+    switch (gTracks[track].linkType) {
+        case 'C': BindTrackToPacCommPort(track); break;
+        case 'I': BindTrackToKtzModemPort(track); break;
+        case 'P': DialTrack(track); break;
+        case 'S': BindTrackToSmsModemPort(track); break;
+        case 'V': SendZpuCdpdPoll(track); break;
+        case 'c': SendZpuIpPoll(track); break;
+        case 'k': BindTrackToMpt1327Port(track); break;
+        case 'm':
+            if (const int port = FindMap27Port(); port >= 0) BindTrackToPort(track, port);
+            break;
+        case 'T':
+            if (withTetra) BindTrackToTetraPort(track);
+            break;
+    }
+}
+
+void StartReplay(int track) {
+    if (RegisteredDialogBox("HISTORYCLIENTFOUND", gMainWindow, track) != 0 || !IsTrack(track)) return;
+    KillTimer(gMainWindow, track);
+    TrackActivity& activity = gTrackActivity[track];
+    ServeByGateway(activity);
+    activity.speed = 1;
+    activity.recentIndex = 0;
+    activity.replayMethod = 0;
+    gFollowedTrack = track;
+    RefreshTrackControlButtons();
+    ShowReplayRecord(track);
+    InvalidateTrackList();
+    RedrawMap();
+}
+
+void ActivateTrack(int track) {
+    if (!gGatewayTracksReady) return;
+    gTrackSetupChanged = true;
+    if (gTracks[track].kind == kHistoryTrack) return StartReplay(track);
+    StartLiveTrack(track);
+    RefillTrackList();
+}
+
+void DeactivateTrack(int track) {
+    gTrackSetupChanged = true;
+    if (gTracks[track].kind == kGatewayTrack) ForgetFixes(gTrackActivity[track]);
+    gTracks[track].kind == kHistoryTrack ? StopReplay(track) : StopLiveTrack(track);
+    RefillTrackList();
+}
+
+void ActivateListedTracks() {
+    if (!gGatewayTracksReady) return;
+    OfferToCaptureAll(0);
+    for (const int track : ListedTracks()) {
+        const TrackRecord& record = gTracks[track];
+        TrackActivity& activity = gTrackActivity[track];
+        activity.ipPollTick = 0;
+        if (activity.IsOnLine() || record.kind == kHistoryTrack) continue;
+        activity.eventTimeA = activity.eventTimeB = 0;
+        activity.historyRecording = true;
+        if (record.kind == kGatewayTrack) ServeByGateway(activity);
+        if (record.kind == kDataLinkTrack && record.subKind == 'g') DialTrack(track);
+        if (record.kind == kDataLinkTrack && record.subKind == 's') ConnectUnit(track, false);
+    }
+    RefillTrackList();
+}
+
+void DeactivateListedTracks() {
+    for (const int track : ListedTracks()) {
+        if (gTrackActivity[track].lineState != kOffLine && gTracks[track].kind != kHistoryTrack) StopLiveTrack(track);
+    }
+    RefillTrackList();
+}

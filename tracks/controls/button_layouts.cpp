@@ -1,0 +1,171 @@
+// Reads the layout files, puts their buttons in a row, and enables them for the selected track.
+//
+// A layout file begins with one 16-bit slot for each row of its table. A slot holds the row of the button that stands
+// at that place; any other value is empty.
+#include "tracks/button_layouts.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+#include "mapengine/bytereader.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "shell/files.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/users.h"
+#include "tracks/controls/command_table.h"
+#include "tracks/radius_circles.h"
+#include "tracks/track_commands.h"
+#include "tracks/track_controls.h"
+#include "tracks/track_list.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+using Layout = std::vector<CommandButton>;
+
+constexpr int kFirstButtonLeft = 4;
+constexpr int kButtonGap = 2;
+constexpr int kSpaceWidth = 8;
+constexpr int kDropDownHeight = 240;
+constexpr int kCirclePickPixels = 10;
+constexpr uint8_t kOutput1On = 2;
+
+Layout gTrackLayout;
+Layout gHistoryLayout;
+
+std::optional<Layout> ReadLayout(const std::string& file, std::span<const CommandButton> table) {
+    const std::optional<std::string> bytes = PlainFileName(file) ? ReadWholeFile(file) : std::nullopt;
+    if (!bytes) return std::nullopt;
+    Layout layout;
+    ByteReader slots(*bytes);
+    for (size_t slot = 0; slot < table.size(); ++slot) {
+        const size_t row = slots.U16();
+        if (slots.Ok() && row < table.size()) layout.push_back(table[row]);
+    }
+    return layout;
+}
+
+void PlaceButtons(const Layout& layout) {
+    HideTrackControlButtons();
+    RECT panel{};
+    GetClientRect(gTrackControlsWindow, &panel);
+    int left = kFirstButtonLeft;
+    for (const CommandButton& button : layout) {
+        if (button.id == kSpaceButton) {
+            left += kSpaceWidth;
+            continue;
+        }
+        const HWND control = GetDlgItem(gTrackControlsWindow, button.id);
+        RECT size{};
+        GetWindowRect(control, &size);
+        MoveWindow(control, left, (panel.bottom - RectHeight(size)) / 2, RectWidth(size),
+                   button.id == kSatelliteCombo ? kDropDownHeight : RectHeight(size));
+        ShowWindow(control, SW_SHOWNA);
+        left += RectWidth(size) + kButtonGap;
+    }
+}
+
+void EnableButton(int id, bool enable) {
+    EnableDlgItem(gTrackControlsWindow, id, enable && IsTrackCommandAvailable(id));
+}
+
+template <class Rule>
+void EnableButtons(const Layout& layout, Rule enabled) {
+    for (const CommandButton& button : layout) EnableButton(button.id, enabled(button.caption));
+}
+
+bool IsOneOf(std::string_view caption, std::initializer_list<std::string_view> captions) {
+    return std::ranges::find(captions, caption) != captions.end();
+}
+
+bool WorksWithoutTrack(std::string_view caption) {
+    return IsOneOf(caption, {"Last Locations", "Locations In Areas", "Immobilizer Status", "Engine Lock",
+                             "Fixed Messages", "KTZ Reports...", "Route Status", "Route Operation",
+                             "Alert Group Display", "Find Track Name/Driver", "Route Management", "Task Management",
+                             "Tesdor", "Engine Config DB", "Config ZPU Dll", "Event Management"});
+}
+
+void EnableButtonsWithoutSelection() {
+    if (!gTrackLayoutShown) return EnableButtons(gHistoryLayout, [](auto caption) { return caption == "End Replay"; });
+    EnableButtons(gTrackLayout, [](auto caption) {
+        return WorksWithoutTrack(caption) ||
+               IsOneOf(caption, {"ActivatAll", "DeactivatAll", "Start Event", "Alerts Management"});
+    });
+}
+
+void ShowOutputLamp(bool on) {
+    const std::string picture = on ? "OUTPUTONBMP" : "OUTPUTOFFBMP";
+    if (GetDlgItemText(gTrackControlsWindow, kOutputButton) != picture)
+        SetDlgItemText(gTrackControlsWindow, kOutputButton, picture);
+}
+
+}  // namespace
+
+void HideTrackControlButtons() {
+    for (const CommandButton& button : TrackCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
+    for (const CommandButton& button : ReplayCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
+}
+
+void LayoutTrackControlButtons() {
+    gTrackLayout = ReadLayout(gCurrentLayoutFile, TrackCommandTable).value_or(Layout{});
+    gReplayHistoryAllowed = std::ranges::count(gTrackLayout, kReplayHistoryButton, &CommandButton::id) > 0 ||
+                            gUserLevel == kAdministratorLevel || gUserLevel == 998 || gUserLevel == 999;
+    if (gHistoryMode) return ShowHistoryButtonLayout();
+    gTrackLayoutShown = true;
+    PlaceButtons(gTrackLayout);
+    EnableButtonsWithoutSelection();
+    RefreshTrackControlButtons();
+}
+
+void ShowHistoryButtonLayout() {
+    gHistoryLayout = ReadLayout("history.tlb", ReplayCommandTable)
+                         .value_or(Layout(ReplayCommandTable.begin(), ReplayCommandTable.end()));
+    gTrackLayoutShown = false;
+    PlaceButtons(gHistoryLayout);
+    EnableButtonsWithoutSelection();
+}
+
+void RefreshTrackControlButtons() {
+    const int track = SelectedTrack();
+    if (track < 0) return EnableButtonsWithoutSelection();
+    gTracks[track].kind == kHistoryTrack ? EnableHistoryButtons(track) : EnableTrackButtons(track);
+}
+
+void EnableTrackButtons(int track) {
+    if (!IsTrack(track) || !gTrackLayoutShown) return;
+    const TrackActivity& activity = gTrackActivity[track];
+    const bool reachable = activity.linkState >= kLinkOnLine && activity.linkState <= kLinkPoweredOff;
+    if (activity.pluginIndex >= 0) {
+        if (!reachable) return;
+        return EnableButtons(gTrackLayout, [](auto caption) {
+            return IsOneOf(caption, {"Live Query", "Status", "Alarm List", "Config"});
+        });
+    }
+
+    ShowOutputLamp(activity.outputStatus & kOutput1On);
+    const bool active = activity.IsOnLine() && !activity.lineBlocked;
+    EnableButtons(gTrackLayout, [&](auto caption) {
+        if (WorksWithoutTrack(caption)) return true;
+        if (!active) return IsOneOf(caption, {"Activate", "ActivatAll"});
+        if (IsOneOf(caption, {"Close Event", "Send Alert"})) return reachable && gSelectedRadiusCircle >= 0;
+        return reachable || IsOneOf(caption, {"Deactivate", "DeactivatAll"});
+    });
+}
+
+void EnableHistoryButtons(int track) {
+    if (!IsTrack(track) || gTrackLayoutShown) return;
+    const bool replaying = gTrackActivity[track].IsOnLine();
+    EnableButtons(gHistoryLayout,
+                  [&](auto caption) { return caption == "End Replay" || (caption == "Activate") != replaying; });
+}
+
+void EnableNearPointButtons() {
+    if (!gTrackLayoutShown || gRadiusCircles.empty()) return;
+    const int tolerance = PixelsToMetres(gMainView, gViewWidth, gViewHeight, kCirclePickPixels);
+    gSelectedRadiusCircle = FindRadiusCircle(gMapCentreLat, gMapCentreLon, tolerance);
+    const int track = SelectedTrack();
+    EnableButton(kCloseEventButton, gSelectedRadiusCircle >= 0);
+    EnableButton(kSendAlertButton, gSelectedRadiusCircle >= 0 && track >= 0 && gTrackActivity[track].IsOnLine());
+}

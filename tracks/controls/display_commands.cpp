@@ -1,0 +1,127 @@
+// The buttons that change what the map shows, put tracks on and off line, and steer a replay.
+#include "mapobjects/location_text.h"
+#include "mapobjects/track_symbols.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/ui/toolbar.h"
+#include "shell/view/mapview.h"
+#include "shell/view/mousetools.h"
+#include "tracks/button_layouts.h"
+#include "tracks/controls/controls_panel.h"
+#include "tracks/history_export.h"
+#include "tracks/radius_circles.h"
+#include "tracks/replay.h"
+#include "tracks/track_commands.h"
+#include "tracks/track_controls.h"
+#include "tracks/track_list.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+using enum TrackCommand::Needs;
+
+// The map is made this much wider than the diagonal of a replayed route.
+constexpr double kRouteViewFactor = 1.55;
+
+void GoTo(int track) {
+    if (!gTrackActivity[track].HasFix()) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    ShowMapPoint(fix.latitude, fix.longitude);
+}
+
+void Follow(int track) {
+    gFollowedTrack = track;
+    GoTo(track);
+}
+
+void UseSmallSymbols(bool small) {
+    gSmallTrackSymbols = small;
+    RedrawMap();
+}
+
+void ToggleTrail(int track) {
+    gTrackActivity[track].showTrail = !gTrackActivity[track].showTrail;
+    RedrawMap();
+}
+
+void HideAllTrails(int) {
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind != kHistoryTrack && gTrackActivity[track].IsActive())
+            gTrackActivity[track].showTrail = false;
+    }
+    RedrawMap();
+}
+
+void CloseEvent(int) {
+    RemoveRadiusCircle(gSelectedRadiusCircle);
+    RefreshTrackControlButtons();
+}
+
+void ReplayHistory(int track) {
+    if (gHistoryMode) return StartReplay(track);
+    const std::string name = gTracks[track].name;
+    ChooseStatusFilter(kHistoryStatusEntry);
+    if (SelectTrackInList(FindTrackByName(name, kHistoryTrack))) RunTrackCommand(kActivateButton);
+}
+
+void ShowWholeRoute(int track) {
+    const TrackActivity& box = gTrackActivity[track];
+    // The corners are -1 or 0 until a span has been measured.
+    if (box.historyMaxLon <= 0 || box.historyMinLon <= 0) return;
+    const double diagonal = GeoDistance(box.historyMaxLat, box.historyMinLon, box.historyMinLat, box.historyMaxLon);
+    const int32_t latitude = (box.historyMaxLat + box.historyMinLat) / 2;
+    const int32_t longitude = (box.historyMaxLon + box.historyMinLon) / 2;
+    SetMapCentre(latitude, longitude);
+    ZoomMapTo(diagonal * kRouteViewFactor);
+    UpdateLocationBox();
+    RecentreMap(latitude, longitude);
+}
+
+void LimitReplayToArea(int) {
+    BeginMouseTool(RectangleToolProcNc, gMainWindow, LoadCursor(IDC_CROSS));
+}
+
+void JumpToNearest(int track) {
+    JumpToNearestHistoryPoint(track);
+    SetupTrackPlayback(gTrackReplayDialog, track);
+}
+
+void RegisterMenuCommand(int id, int command) {
+    RegisterTrackCommand(
+        {id, Nothing, [command](int) { PostCommand(command); }, [command] { return HasCommand(command); }});
+}
+
+}  // namespace
+
+void RegisterDisplayCommands() {
+    const TrackCommand commands[] = {
+        {kActivateButton, Track, ActivateTrack},
+        {kDeactivateButton, Track, DeactivateTrack},
+        {1063, Nothing, [](int) { ActivateListedTracks(); }},
+        {1064, Nothing, [](int) { DeactivateListedTracks(); }},
+
+        {kGoToButton, Track, GoTo},
+        {kFollowButton, Track, Follow},
+        {1110, Nothing, [](int) { UseSmallSymbols(true); }},
+        {1111, Nothing, [](int) { UseSmallSymbols(false); }},
+        {1133, Track, ToggleTrail},
+        {1134, Nothing, HideAllTrails},
+        {kCloseEventButton, Nothing, CloseEvent},
+
+        {kReplayHistoryButton, Track, ReplayHistory},
+        {kEndReplayButton, Nothing, [](int) { EndReplayMode(); }},
+        {1071, Track, LimitReplayToArea},
+        {1113, Track, FindHistoryPointNear},
+        {1115, Track, ShowWholeRoute},
+        {1259, Track, JumpToNearest},
+        {1260, Track, [](int track) { ExportHistoryText(gMainWindow, track); }},
+    };
+    for (const TrackCommand& command : commands) RegisterTrackCommand(command);
+
+    for (const int id : {kRewindButton, kReverseButton, kStopButton, kPlayButton, kForwardButton, kFastForwardButton}) {
+        RegisterTrackCommand({id, Track, [id](int track) { RunReplayCommand(track, id); }});
+    }
+    RegisterMenuCommand(393, kCmdHideAlertRegions);
+    RegisterMenuCommand(1143, kCmdFindTrackOrDriver);
+    RegisterMenuCommand(2265, kCmdRenameTrack);
+}

@@ -1,0 +1,261 @@
+// The buttons that send something to the selected track's unit, or ask the gateway about it.
+#include "alerts/regions.h"
+#include "gateway/login_state.h"
+#include "gateway/services.h"
+#include "integration/db_reports.h"
+#include "integration/plugin_host.h"
+#include "shell/files.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/ui/textutil.h"
+#include "tracks/controls/controls_panel.h"
+#include "tracks/radius_circles.h"
+#include "tracks/track_commands.h"
+#include "tracks/track_controls.h"
+#include "tracks/track_tables.h"
+#include "tracks/track_windows.h"
+#include "tracks/unit_requests.h"
+#include "unitcomm/dispatcher.h"
+#include "unitcomm/ip_units.h"
+#include "unitcomm/packet_relay.h"
+#include "unitcomm/port_table.h"
+#include "unitcomm/unit_queue.h"
+#include "unitcomm/unit_send.h"
+#include "unitcommands/text_messages.h"
+
+namespace {
+
+using enum TrackCommand::Needs;
+
+enum UnitCommandType : uint8_t {
+    kCapture = 103,
+    kAskMovementControl = 116,
+    kDeleteRegion = 118,
+    kRegionDeleted = 119,
+    kDefineRegion = 126,
+    kRegionDefined = 127,
+    kBroadcastText = 148,
+    kDemoPosition = 155,
+    kAskAirTime = 164,
+    kPlaySound = 165,
+    kOutputs = 190,
+    kAskDriverControl = 197,
+    kAskMileage = 226,
+    kEngine = 234,
+};
+
+// Commands whose body is all zeros. A request is of use only when the window that shows the answer exists.
+struct PlainCommand {
+    int id;
+    uint8_t type;
+    size_t length;
+    const char* answerWindow = nullptr;
+};
+constexpr PlainCommand kPlainCommands[] = {
+    {407, 169, 14},                         // remove the stop list
+    {1104, kOutputs, 10, "SWITCHES"},       // states of the outputs
+    {1108, 205, 10},                        // suspend
+    {1119, 232, 10, "TEMPCONFIG"},          // temperature settings
+    {1120, 233, 12},                        // stored temperatures
+    {1130, 236, 10, "TEMPHUMICONFIG"},      // temperature and humidity settings
+    {1132, 237, 10},                        // micro burst
+    {1154, 191, 10, "INPUTSETTINGS"},       // input settings
+    {1395, kAskGpsHealth, 10, "GPSHELTH"},  // satellites and signal
+};
+
+std::function<bool()> WindowExists(const char* name) {
+    return [name] { return !name || IsDialogRegistered(name); };
+}
+
+std::string TypedText() {
+    return GetDlgItemText(gTrackControlsWindow, kMessageField);
+}
+
+void SendDemoPosition(int track) {
+    if (PollUnitByRadioAddress(track)) return;
+    UnitMessage message = BlankUnitMessage(kDemoPosition, 18);
+    PutField<int32_t>(message, 10, gMapCentreLat);
+    PutField<int32_t>(message, 14, gMapCentreLon);
+    SendToUnit(track, message);
+    SendGatewayPacket19(track);
+}
+
+void SendSound(int track) {
+    const auto lines = ReadTextLines("sound.ini");
+    int16_t words[4];
+    int bytes[2];
+    if (!lines || lines->empty()) return;
+    if (Scan(lines->front(), "%hd,%hd,%hd,%hd,%d,%d", words[0], words[1], words[2], words[3], bytes[0], bytes[1]) < 6)
+        return;
+    UnitMessage message = BlankUnitMessage(kPlaySound, 20);
+    message[10] = bytes[0];
+    message[11] = bytes[1];
+    for (int i = 0; i < 4; ++i) PutField<int16_t>(message, 12 + 2 * i, words[i]);
+    SendToUnit(track, message);
+}
+
+void AskConfiguration(int track) {
+    DestroyWindow(FindUnitConfigWindow());
+    if (!ShowPluginControlsOf(track)) SendToUnit(track, BlankUnitMessage(kAskConfiguration));
+}
+
+void LiveQuery(int track) {
+    constexpr int kReportPositionStatus = 3;
+    const TrackRecord& record = gTracks[track];
+    const char model = record.kind == kDataLinkTrack ? record.subKind : 0;
+    const int port = gTrackActivity[track].sourcePort;
+    if (record.kind == kGatewayTrack) {
+        if (!QueryThroughPlugin(track)) SendGatewayPacket19(track);
+    } else if (model == 'g') {
+        SendTextToUnitIp(track, 0, ">QLN<");
+    } else if (model == 't') {
+        AskClientsForPositions(track);
+    } else if (PortDeviceCode(port) == kDeviceMptKenwood) {
+        SendMptStatus(port, track, kReportPositionStatus);
+    } else if (model != 'b') {
+        RequestUnitPosition(track);
+    }
+}
+
+void BroadcastText(int track) {
+    constexpr size_t kLength = 32;
+    if (TypedText().empty()) return;
+    UnitMessage message = BlankUnitMessage(kBroadcastText, kLength);
+    PutBytes(message, kUnitMessageHead, ConvertToDisplayOrder(TypedText()).substr(0, kLength - kUnitMessageHead - 1));
+    SendToUnit(track, message);
+}
+
+void SendShortMessage(int track) {
+    const std::string text = TypedText();
+    if (text.empty()) return;
+    QueueTextMessage(track, BuildOneLineMessage(text));
+    SendBaseMessageToDb(track, text);
+}
+
+void SendToApplication(int track) {
+    if (!TypedText().empty()) {
+        QueuePacketRelayText(track, TypedText());
+    } else if (!FindDialog("APP")) {
+        CreateRegisteredDialog("APP", gMainWindow, track);
+    }
+}
+
+// A circle that the unit watches by itself.
+UnitMessage CircleRegion(std::string_view name, uint8_t kind, uint32_t time, int32_t latitude, int32_t longitude,
+                         uint32_t metres) {
+    constexpr uint8_t kEveryDay = 0x7F;
+    UnitMessage message = BlankUnitMessage(kDefineRegion, 46);
+    PutBytes(message, 10, name);
+    message[19] = kind;
+    PutField<uint32_t>(message, 20, time);
+    PutField<int32_t>(message, 24, latitude);
+    PutField<int32_t>(message, 28, longitude);
+    PutField<uint32_t>(message, 32, metres);
+    message[39] = kEveryDay;
+    return message;
+}
+
+UnitMessage AboutLockRegion(uint8_t type, size_t length) {
+    UnitMessage message = BlankUnitMessage(type, length);
+    message[10] = 1;
+    PutBytes(message, 11, kLockRegionName);
+    return message;
+}
+
+void SendEventCircle(int track) {
+    if (gSelectedRadiusCircle < 0 || gSelectedRadiusCircle >= std::ssize(gRadiusCircles)) return;
+    const RadiusCircle& circle = gRadiusCircles[gSelectedRadiusCircle];
+    SendToUnit(track, CircleRegion("event", '+', CurrentUnixTime(), circle.latitude, circle.longitude, 150));
+}
+
+void LockCar(int track) {
+    if (!gTrackActivity[track].HasFix()) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    const uint32_t now = CurrentUnixTime();
+    UnitMessage answer = AboutLockRegion(kRegionDefined, 24);
+    PutField<uint32_t>(answer, 20, now);
+    QueueUnitMessage(CircleRegion(kLockRegionName, 96, now, fix.latitude, fix.longitude, 200), answer, track);
+    if (!FindDialog("LOCKLIST")) CreateRegisteredDialog("LOCKLIST", gMainWindow);
+}
+
+void UnlockCar(int track) {
+    QueueUnitMessage(AboutLockRegion(kDeleteRegion, 20), AboutLockRegion(kRegionDeleted, 20), track);
+}
+
+void AskEngineSettings(int track) {
+    SendToUnit(track, BlankUnitMessage(kEngine, 12));
+    gEngineConfigAwaited = true;
+}
+
+void AskEngineReadings(int track) {
+    UnitMessage message = BlankUnitMessage(kEngine, 12);
+    message[10] = 1;
+    SendToUnit(track, message);
+}
+
+void AskMileage(int track) {
+    if (gUnitMileageOption) return SendToUnit(track, BlankUnitMessage(kAskMileage, 12));
+    RequestUnitInputs(track);
+    CreateRegisteredDialog("GETMILAGE", gMainWindow, track);
+}
+
+void AskAirTime(int track) {
+    SendToUnit(track, BlankUnitMessage(kAskAirTime));
+    RegisteredDialogBox("AIRTIMEUSAGEREAD", gMainWindow, track);
+}
+
+void AskMovementControl(int track) {
+    SendToUnit(track, BlankUnitMessage(kAskMovementControl));
+    SendToUnit(track, BlankUnitMessage(kAskDriverControl));
+    CreateRegisteredDialog("DRIVERCONTROL", gMainWindow, track);
+}
+
+// Until a unit has told its outputs, it can only be asked for them.
+void SwitchOutput1(int track) {
+    const TrackActivity& activity = gTrackActivity[track];
+    if (activity.outputFormat > 2) return;
+    UnitMessage message = BlankUnitMessage(kOutputs, kUnitMessageHead + 2 * activity.outputFormat);
+    PutField<uint8_t>(message, 10, !(activity.outputStatus & 2));
+    SendToUnit(track, message);
+}
+
+void EndRoute(int track) {
+    if (gTruckTypesLoaded) QueuePacketRelayText(track, "TriggerEndOfRoute");
+}
+
+}  // namespace
+
+void RegisterUnitCommands() {
+    for (const PlainCommand& plain : kPlainCommands) {
+        RegisterTrackCommand({plain.id, Track,
+                              [&plain](int track) { SendToUnit(track, BlankUnitMessage(plain.type, plain.length)); },
+                              WindowExists(plain.answerWindow)});
+    }
+    const TrackCommand commands[] = {
+        {174, Track, SendDemoPosition},
+        {392, Track, [](int track) { QueuePacketRelayText(track, "OPRIND,Logout"); }},
+        {409, Track, [](int track) { SendGatewayCommand("Client,UpdateDriverList," + gTracks[track].name); }},
+        {422, Track, SendSound},
+        {447, Track, AskConfiguration, [] { return IsDialogRegistered("ZPUCONFIG") || !gPluginTable.empty(); }},
+        {1024, Track, EndRoute},
+        {kLiveQueryButton, Track, LiveQuery},
+        {1068, Track, BroadcastText},
+        {kSendAlertButton, Track, SendEventCircle},
+        {1109, Track, [](int track) { SendUnitPollCommand(kGatewaySource, track); }},
+        {kBroadcastPositionButton, Nothing, [](int) { RequestListedPositions(); }},
+        {1122, Track, AskEngineSettings},
+        {1123, Track, AskEngineReadings},
+        {1137, Track, LockCar},
+        {1139, Track, UnlockCar},
+        {1156, Track, RequestUnitInputs},
+        {1157, Track, AskMileage, WindowExists("GETMILAGE")},
+        {1160, Track, [](int track) { QueueUnitMessage(BlankUnitMessage(kCapture), AckPattern(kCapture), track); }},
+        {1162, Track, AskAirTime, WindowExists("AIRTIMEUSAGEREAD")},
+        {kOutputButton, Track, SwitchOutput1},
+        {1390, Track, SendShortMessage},
+        {1392, Track, AskMovementControl, WindowExists("DRIVERCONTROL")},
+        {2258, Track, SendToApplication},
+    };
+    for (const TrackCommand& command : commands) RegisterTrackCommand(command);
+}

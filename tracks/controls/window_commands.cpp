@@ -1,0 +1,132 @@
+// The buttons that open a window. Windows are opened by the names of their templates, so a button comes alive when the
+// window's folder registers that name.
+#include "gateway/login_state.h"
+#include "mapobjects/location_text.h"
+#include "shell/geo/formats.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/startup/app.h"
+#include "tracks/controls/controls_panel.h"
+#include "tracks/track_commands.h"
+#include "tracks/track_controls.h"
+#include "tracks/track_status.h"
+#include "tracks/track_tables.h"
+#include "tracks/track_windows.h"
+#include "tracks/unit_requests.h"
+#include "unitcommands/message_out.h"
+
+namespace {
+
+using enum TrackCommand::Needs;
+
+enum Opening {
+    Modal,
+    Modeless,
+    Single,    // an open one comes to the front
+    Reopened,  // an open one is closed first
+};
+
+// A window that needs a track gets its number as the parameter.
+struct WindowCommand {
+    int id;
+    TrackCommand::Needs needs;
+    const char* name;
+    Opening opening;
+};
+constexpr WindowCommand kWindowCommands[] = {
+    {184, Nothing, "BROADCASTMESSAGE", Modal},  {1065, Nothing, "FINDCLOSEST", Modeless},
+    {1070, Track, "NEWMISSION", Modeless},      {1072, Track, "REPLAYMODE", Modal},
+    {1105, Track, "REPORTHISTORY", Modeless},   {1118, Nothing, "ALERTGROUPDISPLAY", Modeless},
+    {1124, Nothing, "ROUTESTATUS", Modeless},   {1125, Nothing, "ROUTEOPERATION", Modeless},
+    {1127, Track, "CONFIGTRANSIT", Modeless},   {1129, Track, "COMDATA", Reopened},
+    {1131, Track, "COMWIFICONFIG", Modeless},   {1142, Nothing, "FIXEDMESSAGES", Modal},
+    {1145, Nothing, "IMMOBILIZER", Modeless},   {1153, Track, "EVENTLIST", Single},
+    {1159, Track, "CDPDSETTINGS", Modeless},    {1161, Nothing, "ALERTSMANAGEMENT", Modeless},
+    {1391, Track, "POSITIONHISTORY", Modeless}, {1396, Track, "REGIONMENAGEMENT", Modeless},
+    {1406, Track, "VOICECALLING", Modeless},    {2264, Nothing, "APP", Single},
+};
+
+HWND Open(const char* name, Opening opening, LPARAM parameter = 0) {
+    if (opening == Modal) {
+        RegisteredDialogBox(name, gMainWindow, parameter);
+        return nullptr;
+    }
+    if (opening == Reopened) DestroyWindow(FindDialog(name));
+    HWND window = opening == Single ? FindDialog(name) : nullptr;
+    if (!window) window = CreateRegisteredDialog(name, gMainWindow, parameter);
+    ShowWindow(window, SW_RESTORE);
+    return window;
+}
+
+const char* EventWindowName() {
+    return gHebrew ? "EVENTMANAGEMENTUSERHEB" : "EVENTMANAGEMENTUSER";
+}
+
+void OpenEventWindow(int) {
+    if (gGatewayTracksReady) Open(EventWindowName(), Single);
+}
+
+const char* MessageListName() {
+    return gOrgMessagingMode ? "EDITWMBMESSAGELIST" : "EDITMESSAGELIST";
+}
+
+// The lock list, with the selected track filled in unless that is locked already.
+void OpenLockList(int track) {
+    constexpr int kCaption = 1274, kNameField = 319, kTimeField = 215, kPlaceField = 220;
+    const HWND window = Open("LOCKLIST", Single);
+    SetWindowText(window, LoadResString(kCaption));
+    if (track < 0 || gTrackActivity[track].regionLock) return;
+    const uint32_t now = CurrentUnixTime();
+    const std::tm time = ShownTime(now);
+    SetDlgItemText(window, kNameField, gTracks[track].name);
+    SetDlgItemText(window, kTimeField,
+                   Format("%s  %02d:%02d:%02d", FormatDate(now), time.tm_hour, time.tm_min, time.tm_sec));
+    if (!gTrackActivity[track].HasFix()) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    SetDlgItemText(window, kPlaceField, DescribeLocation(fix.latitude, fix.longitude));
+}
+
+const char* EngineWindowName() {
+    return gEngineReleaseMode ? "ENGINERELEASE" : "ENGINELOCK";
+}
+
+void OpenEngineWindow(int track) {
+    if (FindDialog("ENGINERELEASE") || FindDialog("ENGINELOCK") || (gEngineReleaseMode && track < 0)) return;
+    Open(EngineWindowName(), Modeless, gEngineReleaseMode ? track : 0);
+}
+
+void SendToAllApplications(int) {
+    const std::string text = GetDlgItemText(gTrackControlsWindow, kMessageField);
+    RegisteredDialogBox("BROADCASTAPP", gMainWindow, text);
+    Open("APP", Single);
+}
+
+void ShowStatus(int track) {
+    if (!ShowPluginStatusOf(track)) ShowTrackStatusPanel(track);
+}
+
+}  // namespace
+
+void RegisterWindowCommands() {
+    for (const WindowCommand& window : kWindowCommands) {
+        RegisterTrackCommand(
+            {window.id, window.needs,
+             [&window](int track) { Open(window.name, window.opening, window.needs == Track ? track : 0); },
+             [&window] { return IsDialogRegistered(window.name); }});
+    }
+    const TrackCommand commands[] = {
+        {kStatusButton, Track, ShowStatus},
+        {405, Nothing, OpenEventWindow, [] { return IsDialogRegistered(EventWindowName()); }},
+        {1016, Track, [](int) { Open(MessageListName(), Modeless, 1); },
+         [] { return IsDialogRegistered(MessageListName()); }},
+        {1116, Nothing, [](int) { OpenLocationsWindow(); }, HasLocationsWindow},
+        {1117, Nothing, [](int) { OpenAreasWindow(); }, HasAreasWindow},
+        {1121, Nothing, [](int) { OpenReportsProgram(); }},
+        {1140, Nothing, OpenLockList, [] { return IsDialogRegistered("LOCKLIST"); }},
+        {1141, Nothing, OpenEngineWindow, [] { return IsDialogRegistered(EngineWindowName()); }},
+        {1399, Track, OpenMessageOutWindow},
+        {1405, Track, [](int track) { OpenTrackControl(gTrackControlsWindow, track); }},
+        {2259, Nothing, SendToAllApplications, [] { return IsDialogRegistered("BROADCASTAPP"); }},
+    };
+    for (const TrackCommand& command : commands) RegisterTrackCommand(command);
+}

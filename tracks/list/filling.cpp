@@ -1,0 +1,215 @@
+// Which tracks the list shows: the four filters, the history view, and the filling of the rows.
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "gateway/history.h"
+#include "gateway/login_state.h"
+#include "gateway/organisation.h"
+#include "platform/resource.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/toggles.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/ui/combo_items.h"
+#include "shell/ui/textutil.h"
+#include "tracks/button_layouts.h"
+#include "tracks/list/list_panel.h"
+#include "tracks/replay.h"
+#include "tracks/track_link.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+template <class Named>
+const Named* FindById(const std::vector<Named>& entries, uint32_t id) {
+    const auto found = std::ranges::find(entries, id, &Named::id);
+    return found == entries.end() ? nullptr : &*found;
+}
+
+// Offers "all" and the entries. A choice that is no longer among them becomes "all".
+template <class Named>
+void FillFilterCombo(int id, const std::vector<Named>& entries, uint32_t& choice) {
+    const HWND combo = TrackListItem(id);
+    SendMessage(combo, CB_RESETCONTENT);
+    AddComboItem(combo, Translate(" ALL"), 0);
+    for (const Named& entry : entries) AddComboItem(combo, entry.name, entry.id);
+    if (!FindById(entries, choice)) choice = 0;
+    SelectComboItem(combo, choice);
+}
+
+void FillSubTerritoryCombo() {
+    const Territory* territory = FindById(gTerritories, gTerritoryFilter);
+    FillFilterCombo(kSubTerritoryCombo, territory ? territory->subTerritories : std::vector<NamedId>{},
+                    gSubTerritoryFilter);
+}
+
+bool BelongsToView(const TrackRecord& record, const TrackActivity& activity) {
+    if (gHistoryMode) return record.kind == kHistoryTrack;
+    return record.kind == kGatewayTrack || (record.kind != kHistoryTrack && activity.IsActive());
+}
+
+bool PassesGroupFilters(const TrackRecord& record, const Territory* territory) {
+    if (gTruckTypeFilter != 0 && record.truckTypeId != gTruckTypeFilter) return false;
+    if (gSubTerritoryFilter != 0) return record.territoryId == gSubTerritoryFilter;
+    return !territory || FindById(territory->subTerritories, record.territoryId);
+}
+
+// Sets the marks of every track and returns the listed ones in table order.
+std::vector<int> MarkListedTracks() {
+    const Territory* territory = FindById(gTerritories, gTerritoryFilter);
+    const int linkState = kStatusEntries[gStatusFilter].linkState;
+    std::vector<int> listed;
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackRecord& record = gTracks[track];
+        TrackActivity& activity = gTrackActivity[track];
+        activity.statusFilterMatch =
+            !activity.pluginFilterMatch && BelongsToView(record, activity) && PassesGroupFilters(record, territory);
+        activity.listed = activity.statusFilterMatch && (linkState == kAnyLinkState || activity.linkState == linkState);
+        if (!activity.listed) continue;
+        if (record.kind == kHistoryTrack) activity.historyRecording = false;
+        listed.push_back(track);
+    }
+    return listed;
+}
+
+std::vector<int> RowTracks(HWND list) {
+    std::vector<int> tracks;
+    for (int row = 0, rows = SendMessage(list, LB_GETCOUNT); row < rows; ++row) {
+        if (const int track = SendMessage(list, LB_GETITEMDATA, row); IsTrack(track)) tracks.push_back(track);
+    }
+    return tracks;
+}
+
+// The selection goes by name, so that it survives a new table and passes from a vehicle to its history and back.
+void ReplaceRows(HWND list, const std::vector<int>& tracks) {
+    const std::string selected = GetItemText(list, SendMessage(list, LB_GETCURSEL));
+    const int topRow = SendMessage(list, LB_GETTOPINDEX);
+    SendMessage(list, WM_SETREDRAW, FALSE);
+    SendMessage(list, LB_RESETCONTENT);
+    for (const int track : tracks) {
+        SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_INSERTSTRING, -1, gTracks[track].name), track);
+    }
+    if (!selected.empty()) SendMessage(list, LB_SETCURSEL, SendMessage(list, LB_FINDSTRINGEXACT, -1, selected));
+    SendMessage(list, LB_SETTOPINDEX, topRow < std::ssize(tracks) ? topRow : 0);
+    SendMessage(list, WM_SETREDRAW, TRUE);
+    InvalidateRect(list, nullptr, true);
+}
+
+void EnterHistoryView() {
+    if (gStatusPanelMode != 0) {
+        ToggleTrackListWindow();
+        gHistoryViewToggledUnitList = true;
+    }
+    gHistoryMode = true;
+    ShowFetchedHistory("");
+    ShowHistoryButtonLayout();
+}
+
+void LeaveHistoryView() {
+    gHistoryMode = false;
+    LayoutTrackControlButtons();
+    CloseReplayWindows();
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind == kHistoryTrack && gTrackActivity[track].IsOnLine()) StopTrack(track);
+    }
+    if (std::exchange(gHistoryViewToggledUnitList, false)) ToggleTrackListWindow();
+}
+
+}  // namespace
+
+void RefillTrackList() {
+    if (!gTruckTypesLoaded) return;
+    // A fetched history and a new log-in change the view without asking the status combo.
+    if (gHistoryMode != (gStatusFilter == kHistoryStatusEntry)) gStatusFilter = gHistoryMode ? kHistoryStatusEntry : 0;
+
+    std::vector<int> tracks = MarkListedTracks();
+    if (gTrackListSortKey == kSortByName) SortRecords(tracks, CompareTracksByName);
+    if (gTrackListSortKey == kSortByDriver) SortRecords(tracks, CompareTracksByDriver);
+    if (gTrackListSortKey == kSortByLine) SortRecords(tracks, CompareTracksByLine);
+    SetTrackListRowHeight();
+    ReplaceRows(TrackListItem(kTrackListBox), tracks);
+    FillStatusFilterCombo();
+    if (gTrackInfoBoxShown) FillTrackInfoBox(SelectedTrack());
+    RefreshTrackControlButtons();
+    RedrawMap();
+}
+
+void FillStatusFilterCombo() {
+    std::array<int, 256> byLinkState{};
+    int all = 0;
+    for (const TrackActivity& activity : gTrackActivity) {
+        byLinkState[activity.linkState] += activity.statusFilterMatch;
+        all += activity.statusFilterMatch;
+    }
+
+    const HWND combo = TrackListItem(kStatusCombo);
+    for (int index = 0; index < std::ssize(kStatusEntries); ++index) {
+        const StatusEntry& entry = kStatusEntries[index];
+        const int count = entry.linkState == kAnyLinkState ? all : byLinkState[entry.linkState];
+        const std::string name = LoadResString(entry.text);
+        const std::string text = gTruckTypesLoaded ? Format("%s - %d", name, count) : name;
+        if (text == GetItemText(combo, index)) continue;
+        SendMessage(combo, CB_DELETESTRING, index);
+        AddComboItem(combo, text, index, index);
+    }
+    SendMessage(combo, CB_SETCURSEL, gStatusFilter);
+}
+
+void FillTrackListFilters() {
+    FillFilterCombo(kTerritoryCombo, gTerritories, gTerritoryFilter);
+    FillSubTerritoryCombo();
+    FillFilterCombo(kTruckTypeCombo, gTruckTypes, gTruckTypeFilter);
+}
+
+void ChooseStatusFilter(int entry) {
+    if (gHistoryMode) LeaveHistoryView();
+    if (entry == kHistoryStatusEntry) EnterHistoryView();
+    gStatusFilter = entry;
+    SendMessage(TrackListItem(kStatusCombo), CB_SETCURSEL, entry);
+    RefillTrackList();
+}
+
+void EndReplayMode() {
+    ChooseStatusFilter(0);
+}
+
+void OnFilterChosen(int combo) {
+    const LPARAM choice = SelectedComboNumber(TrackListItem(combo));
+    if (choice < 0) return;
+    if (combo == kStatusCombo) {
+        const bool refused = choice == kHistoryStatusEntry && !(gReplayHistoryAllowed && gTruckTypesLoaded);
+        return refused ? FillStatusFilterCombo() : ChooseStatusFilter(choice);
+    }
+    if (combo == kTruckTypeCombo) gTruckTypeFilter = choice;
+    if (combo == kSubTerritoryCombo) gSubTerritoryFilter = choice;
+    if (combo == kTerritoryCombo) {
+        if (std::exchange(gTerritoryFilter, choice) != choice) gSubTerritoryFilter = 0;
+        FillSubTerritoryCombo();
+    }
+    RefillTrackList();
+}
+
+std::vector<int> ListedTracks() {
+    return RowTracks(TrackListItem(kTrackListBox));
+}
+
+bool SelectTrackInList(int track) {
+    const HWND list = TrackListItem(kTrackListBox);
+    for (int row = 0, rows = SendMessage(list, LB_GETCOUNT); row < rows; ++row) {
+        if (SendMessage(list, LB_GETITEMDATA, row) != track) continue;
+        SendMessage(list, LB_SETCURSEL, row);
+        if (gTrackInfoBoxShown) FillTrackInfoBox(track);
+        RefreshTrackControlButtons();
+        return true;
+    }
+    return false;
+}
+
+void SortListBox(HWND list) {
+    std::vector<int> tracks = RowTracks(list);
+    if (gAreaListSortMode == 1) SortRecords(tracks, CompareTracksByName);
+    if (gAreaListSortMode == 2) SortRecords(tracks, CompareTracksByStatusColor);
+    ReplaceRows(list, tracks);
+}

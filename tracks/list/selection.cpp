@@ -1,0 +1,106 @@
+// What a click and a double click on a row of the track list set in motion.
+#include <algorithm>
+
+#include "gateway/organisation.h"
+#include "gateway/services.h"
+#include "integration/plugin_host.h"
+#include "mapobjects/track_symbols.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "tracks/button_layouts.h"
+#include "tracks/list/list_panel.h"
+#include "tracks/map_hits.h"
+#include "tracks/replay.h"
+#include "tracks/track_controls.h"
+#include "tracks/track_status.h"
+#include "tracks/track_tables.h"
+#include "tracks/track_windows.h"
+#include "tracks/unit_requests.h"
+
+namespace {
+
+// The Hebrew names of the truck types that carry refrigeration: cold store, cold room, refrigerator, cold rooms.
+constexpr std::string_view kRefrigeratedTypes[] = {"\xE1\xE9\xFA \xF7\xE9\xF8\xE5\xF8",
+                                                   "\xE7\xE3\xF8 \xF7\xE9\xF8\xE5\xF8", "\xEE\xF7\xF8\xF8",
+                                                   "\xE7\xE3\xF8\xE9 \xF7\xE9\xF8\xE5\xF8"};
+constexpr char kCoolingWindow[] = "REFHEBAREA";
+constexpr int kDirectionsTrackName = 1411;
+constexpr int kReplayTrackName = 150;
+
+const NamedId* TruckTypeOf(int track) {
+    const auto found = std::ranges::find(gTruckTypes, gTracks[track].truckTypeId, &NamedId::id);
+    return found == gTruckTypes.end() ? nullptr : &*found;
+}
+
+bool IsRefrigerated(int track) {
+    const NamedId* type = TruckTypeOf(track);
+    return type && std::ranges::count(kRefrigeratedTypes, type->name) > 0;
+}
+
+void AskGatewayAbout(int track, const char* request) {
+    SendGatewayCommand(Format("Lupo,%s,%s", request, gTracks[track].name));
+}
+
+void TellPlugins(int track) {
+    const std::string name = gTracks[track].name;
+    const PluginRecord* dashboard = gDashboardShown ? FindPlugin("Dashboard") : nullptr;
+    if (dashboard && dashboard->showControls) dashboard->showControls(name.c_str());
+    if (!gTrackActivity[track].HasFix()) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    SendToPlugins(Format("TrackLastLocation,%s,%ld,%ld", name, fix.latitude, fix.longitude));
+}
+
+void ShowCoolingOf(int track) {
+    if (TruckTypeOf(track)) DestroyWindow(FindDialog(kCoolingWindow));
+    if (!IsRefrigerated(track)) return;
+    AskGatewayAbout(track, "CoolSensorsRequest");
+    AskGatewayAbout(track, "SensorNamesRequest");
+    CreateRegisteredDialog(kCoolingWindow, gMainWindow, track);
+    AskGatewayAbout(track, "HumiSensorsRequest");
+    RequestUnitPosition(track);
+}
+
+// The open windows about one unit turn to the selected one.
+void ShowLiveTrackInOpenWindows(int track) {
+    if (DestroyWindow(FindDialog("COMDATA"))) CreateRegisteredDialog("COMDATA", gMainWindow, track);
+    if (FindUnitConfigWindow()) SendToUnit(track, BlankUnitMessage(kAskConfiguration));
+    if (FindDialog("GPSHELTH")) SendToUnit(track, BlankUnitMessage(kAskGpsHealth));
+    ShowTrackInStatusWindow(track);
+    if (gTrackStatusWindow && !gTrackActivity[track].inputsKnown) RequestUnitInputs(track);
+    if (gSensorStatusPanel || gReplayStatusPanel) ShowTrackStatusPanel(track);
+}
+
+}  // namespace
+
+void OnTrackSelected(int track) {
+    TellPlugins(track);
+    SetDlgItemText(FindDialog("ROUTEPLANNINGDISPLAY"), kDirectionsTrackName, gTracks[track].name);
+    ShowCoolingOf(track);
+    if (gTrackInfoBoxShown) FillTrackInfoBox(track);
+
+    if (gTrackActivity[track].IsOnLine() && gTracks[track].kind == kHistoryTrack) {
+        ShowReplayRecord(track);
+        SetDlgItemText(gReplayWindow, kReplayTrackName, gTracks[track].name);
+    } else if (gTrackActivity[track].IsOnLine()) {
+        ShowLiveTrackInOpenWindows(track);
+    }
+    RefreshTrackControlButtons();
+}
+
+void OnTrackDoubleClicked(int track) {
+    gSelectedListTrack = track;
+    RedrawMap();
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.lineState < kOnLine && !activity.lineBlocked) {
+        // The unit of a gateway track can be told of its activation only once the gateway serves it.
+        if (gTracks[track].kind == kGatewayTrack) activity.sourcePort = kGatewaySource;
+        if (gTracks[track].kind != kHistoryTrack && activity.recentIndex > 0) CentreMapOnTrack(track);
+        ActivateTrack(track);
+        return;
+    }
+    if (IsRefrigerated(track)) {
+        if (!FindDialog(kCoolingWindow)) CreateRegisteredDialog(kCoolingWindow, gMainWindow, track);
+        AskGatewayAbout(track, "SensorNamesRequest");
+    }
+    CentreMapOnTrack(track);
+}

@@ -1,0 +1,197 @@
+// Finds the track at the marked point, and offers the menus and commands for it.
+#include "tracks/map_hits.h"
+
+#include <cstdlib>
+
+#include "gateway/login_state.h"
+#include "gateway/services.h"
+#include "integration/db_reports.h"
+#include "integration/plugin_host.h"
+#include "mapobjects/object_document.h"
+#include "platform/dialog.h"
+#include "platform/menu.h"
+#include "platform/resource.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/steps.h"
+#include "shell/mainwindow/users.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/view/mapview.h"
+#include "tracks/controls/controls_panel.h"
+#include "tracks/track_status.h"
+#include "tracks/track_tables.h"
+#include "tracks/track_windows.h"
+#include "unitcomm/port_table.h"
+#include "unitcommands/message_out.h"
+
+namespace {
+
+constexpr int kHitPixels = 7;
+
+// The texts of the string table.
+enum MenuText {
+    kNearestText = 1125,
+    kControlText = 1126,
+    kAutoZoomText = 1128,
+    kInfoFileText = 1131,
+    kStatusText = 1132,
+    kMessagesText = 1133,
+    kMoveTrailerText = 1300,
+    kPluginMessageText = 1397,
+    kGroupMessageText = 1398,
+    kByVehicleText = 1417,
+    kByBlockText = 1418,
+    kByRouteText = 1419,
+    kPlannerText = 1421,
+};
+
+bool IsHit(int track, TrackFilter filter) {
+    const TrackActivity& activity = gTrackActivity[track];
+    if (!activity.IsActive() || !activity.HasFix() || !activity.listed) return false;
+    if (filter == TrackFilter::OnLine && !activity.IsOnLine()) return false;
+    if (filter == TrackFilter::ActiveGateway && gTracks[track].kind != kGatewayTrack) return false;
+    return IsAtMarkedPoint(activity.CurrentFix().latitude, activity.CurrentFix().longitude);
+}
+
+void AddItem(HMENU menu, int command, const std::string& text) {
+    if (GetMenuItemCount(menu) > 0) AppendMenu(menu, MF_SEPARATOR);
+    AppendMenu(menu, HasCommand(command) ? MF_ENABLED : MF_GRAYED, command, text);
+}
+
+void AddItem(HMENU menu, int command, MenuText text) {
+    AddItem(menu, command, LoadResString(text));
+}
+
+void AddGatewayTrackItems(HMENU menu) {
+    AddItem(menu, kCmdPickedTrackStatus, kStatusText);
+    if (gOrgMessagingMode) AddItem(menu, kCmdPickedTrackPluginMessage, kPluginMessageText);
+    if (!gOrgMessagingMode) AddItem(menu, kCmdPickedTrackMessage, kMessagesText);
+    AddItem(menu, kCmdSelectUnitsByArea, kGroupMessageText);
+    if (gOrgMessagingMode) {
+        const HMENU planner = CreatePopupMenu();
+        AddItem(planner, kCmdPlannerByVehicle, kByVehicleText);
+        AddItem(planner, kCmdPlannerByBlock, kByBlockText);
+        AddItem(planner, kCmdPlannerByRoute, kByRouteText);
+        AppendMenu(menu, MF_SEPARATOR);
+        AppendMenu(menu, MF_POPUP, planner, LoadResString(kPlannerText));
+    }
+    AddItem(menu, kCmdAutoZoom, kAutoZoomText);
+    AddItem(menu, kCmdPickedTrackInfoFile, kInfoFileText);
+}
+
+void AddLocalTrackItems(HMENU menu, const TrackRecord& record) {
+    if (record.kind == kGpsTrack && PortDeviceCode(record.port) != kDeviceUnitLine) return;
+    AddItem(menu, kCmdPickedTrackStatus, kStatusText);
+    if (record.kind == kHistoryTrack || gUserIsAdmin) AddItem(menu, kCmdPickedTrackControl, kControlText);
+    if (record.kind != kHistoryTrack) AddItem(menu, kCmdPickedTrackMessage, kMessagesText);
+    AddItem(menu, kCmdAutoZoom, kAutoZoomText);
+    if (gNearestTrackOption) AddItem(menu, kCmdNearestUnits, kNearestText);
+    AddItem(menu, kCmdPickedTrackInfoFile, kInfoFileText);
+}
+
+// Shows the menu at a pixel of the map, unless it is empty, and destroys it.
+bool ShowMenu(HMENU menu, POINT at) {
+    const bool filled = GetMenuItemCount(menu) > 0;
+    ClientToScreen(gMainWindow, &at);
+    if (filled) TrackPopupMenu(menu, TPM_RIGHTBUTTON, at.x, at.y, gMainWindow);
+    DestroyMenu(menu);
+    return filled;
+}
+
+void MessageThroughPlugin(int track) {
+    const PluginRecord* plugin = FindPlugin("MessagesDll");
+    if (plugin && plugin->deliverMessage) plugin->deliverMessage(("SendMessage,1:" + gTracks[track].name).c_str());
+}
+
+void SetContextCommand(int command, void (*run)(int track)) {
+    SetCommand(command, [run] {
+        if (IsTrack(gContextTrack)) run(gContextTrack);
+    });
+}
+
+}  // namespace
+
+bool IsAtMarkedPoint(int latitude, int longitude) {
+    const POINT at = GeoToScreen(gMainView, gViewWidth, gViewHeight, latitude, longitude);
+    return std::abs(int64_t{at.x} - gMarkedPointX) <= kHitPixels &&
+           std::abs(int64_t{at.y} - gMarkedPointY) <= kHitPixels;
+}
+
+int FindTrackAtMark(TrackFilter filter) {
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (IsHit(track, filter)) return track;
+    }
+    return -1;
+}
+
+void CentreMapOnTrack(int track) {
+    if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    SetMapCentre(fix.latitude, fix.longitude);
+    RecentreMap(fix.latitude, fix.longitude);
+}
+
+bool ShowMapContextMenu() {
+    const HMENU menu = CreatePopupMenu();
+    if (const int track = FindTrackAtMark(TrackFilter::OnLine); track >= 0) {
+        gContextTrack = track;
+        gTracks[track].kind == kGatewayTrack ? AddGatewayTrackItems(menu) : AddLocalTrackItems(menu, gTracks[track]);
+    } else if (gNearestTrackOption) {
+        AddItem(menu, kCmdNearestUnits, kNearestText);
+    }
+    return ShowMenu(menu, {gMarkedPointX, gMarkedPointY});
+}
+
+void ShowTrackPopupMenu(int x, int y) {
+    const HMENU menu = CreatePopupMenu();
+    AddItem(menu, kCmdUpdateQuery, Translate("Update"));
+    AddItem(menu, kCmdNewQuery, Translate("Crystal Query"));
+    AddItem(menu, kCmdClearQuery, Translate("Clear Query"));
+    if (gNearestTrackOption) AddItem(menu, kCmdNearestUnits, kNearestText);
+    ShowMenu(menu, {x, y});
+}
+
+void ShowTrailerPopupMenu(int x, int y) {
+    const HMENU menu = CreatePopupMenu();
+    AddItem(menu, kCmdMoveTrailer, kMoveTrailerText);
+    ShowMenu(menu, {x, y});
+}
+
+bool RequestUpdateOfTrackAtMark() {
+    const int track = FindTrackAtMark(TrackFilter::ActiveGateway);
+    if (track < 0) return false;
+    gTrackActivity[track].locateOnNextFix = 1;
+    SendGatewayPacket19(track);
+    return true;
+}
+
+void SendCrystalQueryAtMark() {
+    const int track = FindTrackAtMark(TrackFilter::OnLine);
+    if (track >= 0) return ReportCrystalTextToDb(track, gMapCentreLat, gMapCentreLon);
+    ReportCrystalPlaceToDb(gMapCentreLat, gMapCentreLon);
+}
+
+void SelectTrackAtMarkInPanels() {
+    const int track = FindTrackAtMark(TrackFilter::OnLine);
+    if (track < 0) return;
+    if (gSensorStatusPanel) ShowTrackStatusPanel(track);
+    ShowTrackInStatusWindow(track);
+}
+
+void RegisterMapHits() {
+    SetStep(ClickStep::SelectTrack, SelectTrackAtMarkInPanels);
+    SetStep(DoubleClickStep::RequestTrackUpdate, RequestUpdateOfTrackAtMark);
+    SetStep(MenuStep::MapMenu, ShowMapContextMenu);
+
+    SetCommand(kCmdUpdateQuery, SendCrystalQueryAtMark);
+    SetContextCommand(kCmdPickedTrackInfoFile, [](int track) { OpenObjectDocument(gTracks[track].name); });
+    SetContextCommand(kCmdPickedTrackStatus, ShowTrackStatusPanel);
+    SetContextCommand(kCmdPickedTrackControl, [](int track) { OpenTrackControl(gMainWindow, track); });
+    SetContextCommand(kCmdPickedTrackMessage, OpenMessageOutWindow);
+    SetContextCommand(kCmdPickedTrackPluginMessage, MessageThroughPlugin);
+    SetContextCommand(kCmdPlannerByVehicle, [](int track) { StartPlanner("vehicle", gTracks[track].name); });
+    SetContextCommand(kCmdPlannerByBlock,
+                      [](int track) { StartPlanner("block", std::to_string(gTrackActivity[track].listNumber)); });
+    SetContextCommand(kCmdPlannerByRoute, [](int track) { StartPlanner("route", gTrackActivity[track].routeName); });
+}

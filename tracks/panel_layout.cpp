@@ -1,0 +1,66 @@
+// The status line runs along the bottom of the main window. Above it the track list stands at the right; at its left
+// lie, from the bottom up, the tool bar, the controls panel, the track status window and the map.
+#include "tracks/panel_layout.h"
+
+#include <algorithm>
+
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/settings/options.h"
+#include "shell/ui/toolbar.h"
+#include "tracks/button_layouts.h"
+#include "tracks/controls/controls_panel.h"
+#include "tracks/list/list_panel.h"
+#include "tracks/track_controls.h"
+#include "tracks/track_status.h"
+
+namespace {
+
+constexpr int kUsualListWidth = 210;
+constexpr int kNarrowestList = 120;
+constexpr int kWidestList = kUsualListWidth + 250;
+
+int TrackListWidth() {
+    return IsRectEmpty(&gSavedTrackListRect) ? kUsualListWidth
+                                             : std::clamp(RectWidth(gSavedTrackListRect), kNarrowestList, kWidestList);
+}
+
+// Puts the panel on the bottom of the room, which shrinks by the panel's height.
+void DockAtBottom(HWND panel, RECT& room) {
+    RECT place{};
+    if (!GetWindowRect(panel, &place)) return;
+    room.bottom -= RectHeight(place);
+    MoveWindow(panel, room.left, room.bottom, RectWidth(room), RectHeight(place));
+}
+
+}  // namespace
+
+void CreateTrackPanels() {
+    CreateDialogParam("TRACKCLIENTMANAGER", gMainWindow, TrackClientManagerDialogProc);
+    CreateDialogParam("TRACKCONTROLS", gMainWindow, TrackControlsDialogProc);
+    LayoutTrackControlButtons();
+}
+
+void LayoutMapPanels() {
+    RECT room{};
+    if (!GetClientRect(gMainWindow, &room)) return;
+    OpenOrCloseTrackStatusWindow();
+
+    room.bottom -= kStatusLineHeight;
+    MoveWindow(gStatusLine, 0, room.bottom, room.right, kStatusLineHeight);
+    room.right -= TrackListWidth();
+    MoveWindow(gTrackListWindow, room.right, 0, TrackListWidth(), room.bottom);
+    for (const HWND panel : {gToolBarWindow, gTrackControlsWindow, gTrackStatusWindow}) DockAtBottom(panel, room);
+
+    gViewWidth = std::max(room.right, 1);
+    gViewHeight = std::max(room.bottom, 1);
+    ZoomMapTo(gMapScale);
+}
+
+void SetTrackListWidth(int width) {
+    width = std::clamp(width, kNarrowestList, kWidestList);
+    if (width == TrackListWidth()) return;
+    GetWindowRect(gTrackListWindow, &gSavedTrackListRect);
+    gSavedTrackListRect.left = gSavedTrackListRect.right - width;
+    gSettingsChanged = 1;
+    LayoutMapPanels();
+}

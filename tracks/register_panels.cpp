@@ -1,0 +1,55 @@
+// Fills the rows that the track panels own in the main window's tables.
+#include "tracks/register_panels.h"
+
+#include "gateway/login_state.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/steps.h"
+#include "shell/ui/toolbar.h"
+#include "tracks/button_layouts.h"
+#include "tracks/controls/controls_panel.h"
+#include "tracks/map_hits.h"
+#include "tracks/track_action.h"
+#include "tracks/track_controls.h"
+#include "tracks/track_list.h"
+#include "tracks/track_status.h"
+#include "tracks/track_tables.h"
+#include "tracks/track_windows.h"
+
+namespace {
+
+void SetToolButtonForLoggedIn(int button, void (*run)()) {
+    SetToolButton(button, [run] {
+        if (gGatewayLoggedIn) run();
+    });
+}
+
+void TogglePinFollow() {
+    static bool pinned = false;
+    pinned = !pinned;
+    PressToolButton(kToolPinFollow, pinned);
+    CentreMapOnTrack(gFollowedTrack);
+}
+
+}  // namespace
+
+void RegisterTrackPanels() {
+    RegisterDisplayCommands();
+    RegisterUnitCommands();
+    RegisterWindowCommands();
+    RegisterPluginCommands();
+    RegisterMapHits();
+
+    SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
+    SetStep(ViewStep::EnableTrackActionButtons, [] { EnableTrackActionButtons(gTrackActionWindow, nullptr); });
+
+    SetCommandBlock(kCmdTrackStatusBlock, ShowTrackStatusPanel);
+    SetCommandBlock(kCmdTrackControlBlock, [](int track) { OpenTrackControl(gTrackControlsWindow, track); });
+
+    SetToolButtonForLoggedIn(kToolTrackInfo, ToggleTrackInfoBox);
+    SetToolButtonForLoggedIn(kToolReports, OpenReportsProgram);
+    SetToolButton(kToolPinFollow, TogglePinFollow);
+    SetToolButton(kToolListScrollBar, ToggleTrackListScrollBar);
+    SetToolButton(kToolStretchList, ToggleTrackListStretch);
+    if (HasLocationsWindow()) SetToolButtonForLoggedIn(kToolLocations, OpenLocationsWindow);
+    if (HasAreasWindow()) SetToolButton(kToolAreas, OpenAreasWindow);
+}

@@ -1,0 +1,234 @@
+// The status panel of one live track: its newest fix, its temperatures and the log of its traffic.
+#include <functional>
+
+#include "mapobjects/location_text.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/resource.h"
+#include "shell/geo/formats.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/users.h"
+#include "shell/scan.h"
+#include "shell/ui/combo_items.h"
+#include "tracks/replay.h"
+#include "tracks/status/readings.h"
+#include "tracks/track_link.h"
+#include "tracks/track_messages.h"
+#include "tracks/track_position.h"
+#include "tracks/track_status.h"
+#include "tracks/track_windows.h"
+
+namespace {
+
+enum Control {
+    kTrackCombo = 150,
+    kControlsButton = 182,
+    kLogFrame = 199,
+    kCoordinatesText = 216,
+    kTimeText = 218,
+    kPlaceText = 220,
+    kLog = 221,
+    kSpeedText = 1006,
+    kTemperatureCaption = 1276,
+    kExclusiveBox = 1343,
+    kFirstReadingLabel = 1412,
+};
+constexpr int kReadingFields[kTemperatureSensors] = {1272, 1908, 1270, 1909, 1271, 1910, 1273};
+
+// In dialog units: where the log's frame begins without and with the temperatures above it.
+constexpr int kLogTop = 86;
+constexpr int kLogTopBelowTemperatures = 116;
+
+bool MayOpenControls() {
+    return gUserIsAdmin || gUserLevel == 999;
+}
+
+bool IsOneOf(char letter, std::string_view letters) {
+    return letters.find(letter) != std::string_view::npos;
+}
+
+std::string NameAndSource(int track) {
+    return gTracks[track].name + "/" + DescribeTrackSource(gTracks[track]);
+}
+
+void FillTrackCombo(HWND window, const std::function<bool(const TrackRecord&, const TrackActivity&)>& wanted,
+                    bool withSource) {
+    const HWND combo = GetDlgItem(window, kTrackCombo);
+    SendMessage(combo, CB_RESETCONTENT);
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (!gTrackActivity[track].IsActive() || !wanted(gTracks[track], gTrackActivity[track])) continue;
+        AddComboItem(combo, withSource ? NameAndSource(track) : gTracks[track].name, track);
+    }
+}
+
+void EnableControls(HWND panel, bool enable) {
+    for (HWND control = GetWindow(panel, GW_CHILD); control; control = GetWindow(control, GW_HWNDNEXT)) {
+        const int id = GetDlgCtrlID(control);
+        EnableWindow(control, id == IDCANCEL || (enable && (id != kControlsButton || MayOpenControls())));
+    }
+}
+
+void ArrangeLog(HWND panel) {
+    RECT client{}, margins{7, gTempSensorCount != 0 ? kLogTopBelowTemperatures : kLogTop, 4, 11};
+    GetClientRect(panel, &client);
+    MapDialogRect(panel, &margins);
+    RECT box{margins.left, margins.top, client.right - margins.left, client.bottom - margins.left};
+    MoveWindow(GetDlgItem(panel, kLogFrame), box.left, box.top, RectWidth(box), RectHeight(box));
+    box = {box.left + margins.right, box.top + margins.bottom, box.right - margins.right, box.bottom - margins.right};
+    MoveWindow(GetDlgItem(panel, kLog), box.left, box.top, RectWidth(box), RectHeight(box));
+}
+
+const char* TemperatureCaption(int display) {
+    switch (display) {
+        case 0: return "Temperature: PT1000";
+        case 1: return "Temperature: MicroLog";
+        case kShowAllReadings: return "Temperature: Multi";
+    }
+    return "Temperature:";
+}
+
+void ShowTemperatures(HWND panel, const TrackActivity& activity) {
+    const int display = activity.sensorDisplay;
+    const int shown = gTempSensorCount == 0 ? 0 : display == kShowAllReadings ? kTemperatureSensors : 1;
+    ShowDlgItem(panel, kTemperatureCaption, shown > 0);
+    SetDlgItemText(panel, kTemperatureCaption, Translate(TemperatureCaption(display)));
+    for (int sensor = 0; sensor < kTemperatureSensors; ++sensor) {
+        const TemperatureReading& reading = activity.temperatures[sensor];
+        const bool present = activity.HasFix() && reading.value != kNoTemperature && display != kShowNoReadings;
+        const char* absent = activity.HasFix() && display == kShowNoReadings ? "OFF" : "";
+        SetDlgItemText(panel, kReadingFields[sensor], present ? Format("%.2lf%s", reading.value, kCelsius) : absent);
+        SetDlgItemText(panel, kFirstReadingLabel + sensor,
+                       Format("%d:", present && display > 1 ? reading.aux2 : sensor + 1));
+        ShowDlgItem(panel, kReadingFields[sensor], sensor < shown);
+        ShowDlgItem(panel, kFirstReadingLabel + sensor, sensor < shown);
+    }
+}
+
+void ShowFix(HWND panel, int track, const PositionFix& fix, bool withPlaceAndSpeed) {
+    SetDlgItemText(panel, kTimeText, FormatDate(fix.time) + " " + FormatTimeOfDay(fix.time));
+    SetDlgItemText(panel, kCoordinatesText, FormatCoordinates(fix.latitude, fix.longitude));
+    if (!withPlaceAndSpeed) return;
+    if (gLocationTextEnabled) SetLocationText(GetDlgItem(panel, kPlaceText), fix.latitude, fix.longitude);
+    SetDlgItemText(panel, kSpeedText, FormatSpeed(track));
+}
+
+void ShowTrack(HWND panel, int track) {
+    if (!IsTrack(track)) return;
+    const TrackRecord& record = gTracks[track];
+    if (record.kind == kHistoryTrack) {
+        ShowTrackStatusPanel(track);
+    } else if (record.kind == kDataLinkTrack && !IsOneOf(record.subKind, "CBONSxLVsgab")) {
+        DestroyWindow(panel);
+    } else if (SelectComboItem(GetDlgItem(panel, kTrackCombo), track)) {
+        FillSensorStatusPanel(panel, track);
+    }
+}
+
+// The combo is in the order of the track numbers.
+void AddTrackItem(HWND combo, int track) {
+    if (!IsTrack(track) || FindComboItem(combo, track) >= 0) return;
+    const int selected = SelectedComboNumber(combo);
+    int index = SendMessage(combo, CB_GETCOUNT);
+    while (index > 0 && SendMessage(combo, CB_GETITEMDATA, index - 1) > track) --index;
+    AddComboItem(combo, NameAndSource(track), track, index);
+    SelectComboItem(combo, selected);
+    EnableWindow(combo, true);
+}
+
+void RemoveTrackItem(HWND panel, int track) {
+    const HWND combo = GetDlgItem(panel, kTrackCombo);
+    const int selected = SelectedComboNumber(combo);
+    const int index = FindComboItem(combo, track);
+    if (index < 0) return;
+    SendMessage(combo, CB_DELETESTRING, index);
+    if (SelectComboItem(combo, selected)) return;
+    SendMessage(combo, CB_SETCURSEL, -1);
+    EnableControls(panel, false);
+    EnableWindow(combo, SendMessage(combo, CB_GETCOUNT) > 0);
+}
+
+void Initialise(HWND panel) {
+    gSensorStatusPanel = panel;
+    ShowDlgItem(panel, kControlsButton, MayOpenControls());
+    CheckDlgButton(panel, kExclusiveBox, true);
+    ShowTemperatures(panel, TrackActivity{});
+    ArrangeLog(panel);
+}
+
+void OnCommand(HWND panel, int id, int code) {
+    if (id == IDOK || id == IDCANCEL) DestroyWindow(panel);
+    if (id == kTrackCombo && code == CBN_SELCHANGE) ShowTrack(panel, SensorStatusTrack());
+    if (id == kControlsButton) OpenTrackControl(panel, SensorStatusTrack());
+}
+
+INT_PTR SensorStatusDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_INITDIALOG: Initialise(panel); return TRUE;
+        case kShowTrackMessage: ShowTrack(panel, wParam); return TRUE;
+        case kTrackStartedMessage: AddTrackItem(GetDlgItem(panel, kTrackCombo), wParam); return TRUE;
+        case kTrackStoppedMessage: RemoveTrackItem(panel, wParam); return TRUE;
+        case WM_COMMAND: OnCommand(panel, LOWORD(wParam), HIWORD(wParam)); return TRUE;
+        case WM_SIZE: ArrangeLog(panel); return TRUE;
+        case WM_GETMINMAXINFO: {
+            RECT least{0, 0, 300, kLogTopBelowTemperatures + 50};
+            MapDialogRect(panel, &least);
+            reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {least.right, least.bottom};
+            return TRUE;
+        }
+        case WM_DESTROY: gSensorStatusPanel = nullptr; return FALSE;
+    }
+    return FALSE;
+}
+
+void ShowInReplayStatus(int track) {
+    DestroyWindow(gSensorStatusPanel);
+    if (!gReplayStatusPanel) CreateRegisteredDialog("REPLAYSTATUS", gMainWindow);
+    FillTrackCombo(
+        gReplayStatusPanel,
+        [](auto& record, auto& activity) { return record.kind == kHistoryTrack && activity.IsOnLine(); }, true);
+    SendMessage(gReplayStatusPanel, kShowTrackMessage, track);
+}
+
+}  // namespace
+
+void ShowTrackStatusPanel(int track) {
+    if (!IsTrack(track)) return;
+    const char kind = gTracks[track].kind;
+    const char model = kind == kDataLinkTrack ? gTracks[track].subKind : '\0';
+    if (kind == kHistoryTrack) return ShowInReplayStatus(track);
+    if (!IsOneOf(kind, "DEGT") || IsOneOf(model, "MPTp")) return;
+
+    DestroyWindow(gReplayStatusPanel);
+    if (!gSensorStatusPanel) CreateDialogParam("SENSORSTATUS", gMainWindow, SensorStatusDialogProc);
+    const bool onlyDataLinks = kind == kDataLinkTrack && model != 'b';
+    const auto wanted = [&](const TrackRecord& record, const TrackActivity& activity) {
+        return onlyDataLinks ? record.kind == kDataLinkTrack && activity.IsOnLine() : record.kind != kHistoryTrack;
+    };
+    const int shownBefore = SensorStatusTrack();
+    FillTrackCombo(gSensorStatusPanel, wanted, model == 'b');
+    SelectComboItem(GetDlgItem(gSensorStatusPanel, kTrackCombo), shownBefore);
+    SendMessage(gSensorStatusPanel, kShowTrackMessage, track);
+}
+
+void FillSensorStatusPanel(HWND panel, int track) {
+    if (!IsTrack(track)) return;
+    const TrackActivity& activity = gTrackActivity[track];
+    EnableControls(panel, true);
+    for (const int id : {kTimeText, kCoordinatesText, kPlaceText, kSpeedText}) SetDlgItemText(panel, id, "");
+    if (activity.HasFix()) ShowFix(panel, track, activity.CurrentFix(), true);
+    ShowTemperatures(panel, activity);
+    ArrangeLog(panel);
+}
+
+void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlaceAndSpeed, bool withTemperatures) {
+    if (!gSensorStatusPanel || track != SensorStatusTrack()) return;
+    ShowFix(gSensorStatusPanel, track, fix, withPlaceAndSpeed);
+    if (!withTemperatures) return;
+    ShowTemperatures(gSensorStatusPanel, gTrackActivity[track]);
+    ArrangeLog(gSensorStatusPanel);
+}
+
+int SensorStatusTrack() {
+    const int track = SelectedComboNumber(GetDlgItem(gSensorStatusPanel, kTrackCombo));
+    return IsTrack(track) ? track : -1;
+}

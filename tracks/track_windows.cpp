@@ -1,0 +1,101 @@
+// Chooses and opens the windows that work on tracks.
+#include "tracks/track_windows.h"
+
+#include "gateway/login_state.h"
+#include "integration/db_reports.h"
+#include "integration/db_server.h"
+#include "platform/dialog.h"
+#include "platform/process.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/view/filechoosers.h"
+#include "tracks/replay.h"
+#include "tracks/track_messages.h"
+#include "tracks/track_tables.h"
+#include "tracks/unit_requests.h"
+#include "unitcomm/network_config.h"
+#include "unitcomm/port_table.h"
+
+namespace {
+
+const char* LocationsWindowName() {
+    switch (gTempSensorCount) {
+        case 2: return gOrvelLogin ? "LOCATIONSINFOORVEL" : "LOCATIONSINFO2";
+        case 4: return "LOCATIONSINFO4";
+        case 7: return "LOCATIONSINFO7";
+    }
+    return gHebrew ? "LOCATIONS" : "LOCATIONSENG";
+}
+
+// The areas window has eight columns for each step of its size.
+int AreasWindowSize() {
+    return gAreaCount == 0 ? 1 : gAreaCount;
+}
+
+std::string AreasWindowName() {
+    return Format("AREAS%d", 8 * AreasWindowSize());
+}
+
+void ShowInReplayDialog(int track) {
+    if (!gTrackReplayDialog) CreateRegisteredDialog("TRACKREPLAY", gMainWindow);
+    BringWindowToTop(gTrackReplayDialog);
+    SendMessage(gTrackReplayDialog, kShowTrackMessage, track);
+}
+
+}  // namespace
+
+void OpenTrackControl(HWND owner, int track) {
+    if (!IsTrack(track) || BringWindowToTop(gTrackActivity[track].window)) return;
+    const char kind = gTracks[track].kind;
+    const char model = kind == kDataLinkTrack ? gTracks[track].subKind : '\0';
+    const int device = kind == kGpsTrack ? PortDeviceCode(gTracks[track].port) : +kDeviceNeverSet;
+    if (kind == kHistoryTrack) {
+        ShowInReplayDialog(track);
+    } else if (model == 'g') {
+        RegisteredDialogBox("CDPDCTL", owner, track);
+    } else if (device == kDeviceTsip || device == kDeviceRockwell) {
+        RegisteredDialogBox("GPSCTL", gMainWindow, track);
+    } else if (kind == kGatewayTrack || model == 's' || model == 'V' || IsWiredUnitDevice(device)) {
+        CreateRegisteredDialog("ZPUCTL", gMainWindow, track);
+    }
+}
+
+HWND FindUnitConfigWindow() {
+    for (const char* name : {"ZPUCONFIG", "TEMPCONFIG", "TEMPHUMICONFIG", "Q57CONFIG", "ZPUVREMCONFIG"}) {
+        if (const HWND window = FindDialog(name)) return window;
+    }
+    return nullptr;
+}
+
+bool HasLocationsWindow() {
+    return IsDialogRegistered(LocationsWindowName());
+}
+
+void OpenLocationsWindow() {
+    if (FindDialog(LocationsWindowName())) return;
+    if (CreateRegisteredDialog(LocationsWindowName(), gMainWindow)) RequestListedPositions();
+}
+
+bool HasAreasWindow() {
+    return IsDialogRegistered(AreasWindowName());
+}
+
+void OpenAreasWindow() {
+    if (FindDialog(AreasWindowName())) return;
+    if (CreateRegisteredDialog(AreasWindowName(), gMainWindow, AreasWindowSize())) RequestListedPositions();
+}
+
+void OpenReportsProgram() {
+    if (AnyDbClientLoggedIn()) {
+        SetWindowPos(gMainWindow, HWND_BOTTOM, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+        ShowWindow(gMainWindow, SW_MINIMIZE);
+        BroadcastDbMessage("$Active-Window,\r\n");
+        return;
+    }
+    const std::string& program = gNetworkConfig.importPath;
+    if (program.empty()) ChooseImportFile();
+    if (!program.empty() && StartProgram(program, {std::to_string(gDbListenPort)}))
+        ShowWindow(gMainWindow, SW_MINIMIZE);
+}

@@ -1,0 +1,56 @@
+// The small requests to units that several windows send.
+#include "tracks/unit_requests.h"
+
+#include "integration/db_reports.h"
+#include "platform/clock.h"
+#include "shell/scan.h"
+#include "tracks/track_list.h"
+#include "tracks/track_tables.h"
+#include "unitcomm/port_io.h"
+#include "unitcomm/port_table.h"
+#include "unitcomm/unit_queue.h"
+#include "unitcomm/unit_send.h"
+
+namespace {
+
+constexpr uint8_t kPositionReport = 110;
+constexpr uint8_t kInputs = 199;
+constexpr uint32_t kSecondsBetweenPolls = 30;
+
+}  // namespace
+
+void SendToUnit(int track, UnitMessageView message) {
+    SendUnitMessage(gTrackActivity[track].sourcePort, track, message);
+}
+
+void RequestUnitPosition(int track) {
+    SendToUnit(track, BlankUnitMessage(kAskPosition));
+}
+
+void RequestListedPositions() {
+    const uint32_t now = CurrentUnixTime();
+    for (const int track : ListedTracks()) {
+        TrackActivity& activity = gTrackActivity[track];
+        if (gTracks[track].kind == kHistoryTrack || !activity.IsOnLine() || !activity.listed) continue;
+        if (activity.linkState < kLinkOnLine || now - activity.lastPollRequest < kSecondsBetweenPolls) continue;
+        activity.lastPollRequest = now;
+        QueueUnitMessage(BlankUnitMessage(kAskPosition), AckPattern(kPositionReport, 32), track);
+    }
+}
+
+void AskClientsForPositions(int track) {
+    BroadcastDbMessage(Format("$Remote-Set,%s,30\r\n", gTracks[track].unitText));
+}
+
+void RequestUnitInputs(int track) {
+    QueueUnitMessage(BlankUnitMessage(kInputs), AckPattern(kInputs, 42), track);
+}
+
+bool PollUnitByRadioAddress(int track) {
+    const int port = gTrackActivity[track].sourcePort;
+    if (PortDeviceCode(port) != kDeviceMpt220) return false;
+    std::string call = Format("%cA%s%c", '\x02', gTracks[track].address, '\x03');
+    call.resize(7);
+    WritePortString(port, call);
+    return true;
+}
