@@ -19,5 +19,5 @@ void SendUnitPollCommand(int port, int track);
 void SendHistoryRequest(int track, uint32_t since);
 
 // Writes the short status call of an MPT1327 radio; nothing for a unit number above 9999.
-enum class MptStatus { Poll = 1, HelloAnswer = 2 };
+enum class MptStatus { Poll = 1, HelloAnswer = 2, AskPosition = 3 };
 void SendMptStatus(int port, int track, MptStatus status);

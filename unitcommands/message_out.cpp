@@ -15,6 +15,7 @@
 #include "shell/startup/app.h"
 #include "shell/ui/textutil.h"
 #include "shell/view/messages.h"
+#include "tracks/track_messages.h"
 #include "tracks/track_tables.h"
 #include "tracks/unit_requests.h"
 #include "unitcomm/port_table.h"
@@ -28,6 +29,8 @@ enum Control { kTextBox = 221, kSendButton = 265, kGroupButton = 403, kDistressB
 constexpr int kNoMessageText = 1037;
 constexpr size_t kShortLineLength = 22;
 constexpr char kRadioGroupAddress[] = "7000";
+constexpr char kTextPicker[] = "BROADCASTLONGMESSAGE";
+constexpr char kEmergencyPicker[] = "BROADCASTEMERGENCY";
 
 HFONT gTextFont = nullptr;
 TrackRecord gAddressee;
@@ -102,10 +105,10 @@ void SendToGroup(int track) {
     if (PortDeviceCode(gTrackActivity[track].sourcePort) == kDeviceMptKenwood) {
         SendToRadioGroup(track);
     } else if (!IsDlgButtonChecked(gMessageOutWindow, kDistressBox)) {
-        PickUnits("BROADCASTLONGMESSAGE", gMessageOutWindow,
+        PickUnits(kTextPicker, gMessageOutWindow,
                   [&](int unit) { QueueTextMessage(unit, BuildLongTextMessage(lines)); });
     } else if (const std::optional<UnitMessage> message = TypedEmergencyMessage()) {
-        PickUnits("BROADCASTEMERGENCY", gMessageOutWindow, [&](int unit) { SendToUnit(unit, Numbered(*message)); });
+        PickUnits(kEmergencyPicker, gMessageOutWindow, [&](int unit) { SendToUnit(unit, Numbered(*message)); });
     }
 }
 
@@ -151,6 +154,9 @@ INT_PTR MessageOutDialogProc(HWND window, UINT message, WPARAM wParam, LPARAM lP
     switch (message) {
         case WM_INITDIALOG: Initialise(window, lParam); return TRUE;
         case WM_COMMAND: OnCommand(window, LOWORD(wParam)); return TRUE;
+        case kUnitAcknowledgedMessage:
+            for (const char* picker : {kTextPicker, kEmergencyPicker}) SendMessage(FindDialog(picker), message, wParam);
+            return TRUE;
         case WM_DESTROY:
             DeleteObject(gTextFont);
             gMessageOutWindow = nullptr;

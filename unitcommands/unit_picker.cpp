@@ -4,6 +4,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/view/messages.h"
+#include "tracks/track_messages.h"
 #include "tracks/track_tables.h"
 
 namespace {

@@ -7,12 +7,9 @@
 
 constexpr int kUnitPickerList = 155;
 
-// Sent to an open picker when a unit has acknowledged; wParam is its track.
-constexpr UINT kUnitAcknowledgedMessage = WM_USER + 126;
-
 // A gateway track that is served, on line, in touch with the gateway and within the track list's group filters.
 bool IsActiveUnit(int track);
 
 // Runs the modal picker of this template. Each press of OK calls `send` for every chosen unit. A unit that
-// acknowledges loses its selection, and the picker closes with the last one.
+// acknowledges (kUnitAcknowledgedMessage) loses its selection, and the picker closes with the last one.
 void PickUnits(const char* templateName, HWND owner, std::function<void(int track)> send);

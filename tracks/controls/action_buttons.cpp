@@ -30,6 +30,7 @@ enum Button {
 constexpr Button kTrackButtons[] = {kReplay,   kActivate, kDeactivate, kFollow, kLocate,   kStatus,
                                     kSettings, kNotes,    kMessages,   kQuery,  kRadioText};
 constexpr int kRadioDevice = 5;
+constexpr int kDeviceVantrel = 17;
 constexpr int kReceiversWithSettings[] = {15, kDeviceTsip, kDeviceRockwell, 28, kDeviceUnitLine, kDeviceInfraRed};
 
 bool IsOneOf(char letter, std::string_view letters) {

@@ -101,7 +101,6 @@ void AskConfiguration(int track) {
 }
 
 void LiveQuery(int track) {
-    constexpr int kReportPositionStatus = 3;
     const TrackRecord& record = gTracks[track];
     const char model = record.kind == kDataLinkTrack ? record.subKind : 0;
     const int port = gTrackActivity[track].sourcePort;
@@ -112,7 +111,7 @@ void LiveQuery(int track) {
     } else if (model == 't') {
         AskClientsForPositions(track);
     } else if (PortDeviceCode(port) == kDeviceMptKenwood) {
-        SendMptStatus(port, track, kReportPositionStatus);
+        SendMptStatus(port, track, MptStatus::AskPosition);
     } else if (model != 'b') {
         RequestUnitPosition(track);
     }
