@@ -2,6 +2,8 @@
 #include "tracks/register_panels.h"
 
 #include "gateway/login_state.h"
+#include "gateway/login_steps.h"
+#include "platform/window.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/steps.h"
 #include "shell/ui/toolbar.h"
@@ -23,6 +25,12 @@ void SetToolButtonForLoggedIn(int button, void (*run)()) {
     });
 }
 
+void ClearTrackPanels() {
+    if (gHistoryMode) EndReplayMode();
+    DestroyWindow(gSensorStatusPanel);
+    ClearTrackStatusWindow();
+}
+
 void TogglePinFollow() {
     static bool pinned = false;
     pinned = !pinned;
@@ -39,6 +47,7 @@ void RegisterTrackPanels() {
     RegisterPluginCommands();
     RegisterMapHits();
 
+    SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
     SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
     SetStep(ViewStep::EnableTrackActionButtons, [] { EnableTrackActionButtons(gTrackActionWindow, nullptr); });
 

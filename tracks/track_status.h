@@ -16,6 +16,9 @@ void RefreshTrackStatusWindow(int track);
 // Makes the strip show this track, when it is open.
 void ShowTrackInStatusWindow(int track);
 
+// Makes it show nothing, for the track numbers are about to lose their meaning.
+void ClearTrackStatusWindow();
+
 // Opens or closes the strip as gStatusPanelMode says; it stays closed in the history view.
 void OpenOrCloseTrackStatusWindow();
 

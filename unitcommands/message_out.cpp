@@ -43,10 +43,13 @@ std::string TypedText() {
     return GetDlgItemText(gMessageOutWindow, kTextBox);
 }
 
+void Tell(const std::string& text) {
+    MessageBox(gMessageOutWindow, text, GetWindowText(gMessageOutWindow), MB_ICONEXCLAMATION);
+}
+
 bool HasText() {
-    if (!TypedText().empty()) return true;
-    MessageBox(gMessageOutWindow, LoadResString(kNoMessageText), GetWindowText(gMessageOutWindow), MB_ICONEXCLAMATION);
-    return false;
+    if (TypedText().empty()) Tell(LoadResString(kNoMessageText));
+    return !TypedText().empty();
 }
 
 std::optional<UnitMessage> TypedEmergencyMessage() {
@@ -138,11 +141,16 @@ void Initialise(HWND window, int track) {
     SetDlgItemText(window, kTextBox, gLastEmergencyText);
 }
 
+// The window outlives a lost gateway link, after which the vehicle has another number or none.
+bool FindAddressee() {
+    gMessageOutTrack = FindTrackByName(gAddressee.name, gAddressee.kind);
+    if (gMessageOutTrack < 0) Tell(Translate("This vehicle cannot be reached at present."));
+    return gMessageOutTrack >= 0;
+}
+
 void OnCommand(HWND window, int id) {
-    // A log-out or a new set-up may have given the number to another vehicle while the operator was writing.
-    if (id == kSendButton || id == kGroupButton) gMessageOutTrack = FindTrackByName(gAddressee.name, gAddressee.kind);
-    if (id == kSendButton && gMessageOutTrack >= 0) Send(gMessageOutTrack);
-    if (id == kGroupButton && gMessageOutTrack >= 0) SendToGroup(gMessageOutTrack);
+    if (id == kSendButton && FindAddressee()) Send(gMessageOutTrack);
+    if (id == kGroupButton && FindAddressee()) SendToGroup(gMessageOutTrack);
     if (id == IDCANCEL) DestroyWindow(window);
     if (id == kEraseButton) {
         SetDlgItemText(window, kTextBox, "");

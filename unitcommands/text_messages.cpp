@@ -107,5 +107,5 @@ void QueueTextMessage(int track, const UnitMessage& message, bool confirm) {
     UnitMessage answer = AckPattern(numbered[0] + 1, 12);
     answer[kNumberOffset] = numbered[kNumberOffset];
     QueueUnitMessage(numbered, answer, track);
-    if (confirm) gTrackActivity[track].textAckPending = true;
+    if (confirm) gTrackActivity[track].textAckPending = gTrackActivity[track].confirmTextDelivery = true;
 }

@@ -199,6 +199,13 @@ void OpenOrCloseTrackStatusWindow() {
     }
 }
 
+void ClearTrackStatusWindow() {
+    gStatusTrack = -1;
+    for (const int id : {kTrackCombo, kTemperatureCombo, kInputCombo}) SendMessage(Item(id), CB_RESETCONTENT);
+    for (const int id : {kTimeField, kEventTimeField, kAreaField, kPlaceField, kSpeedField, kEventField})
+        SetWindowText(Item(id), "");
+}
+
 void ShowTrackInStatusWindow(int track) {
     if (!gTrackStatusWindow || !IsTrack(track) || !CanBeShown(track)) return;
     gStatusTrack = track;
