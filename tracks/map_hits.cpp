@@ -19,6 +19,7 @@
 #include "shell/startup/app.h"
 #include "shell/view/mapview.h"
 #include "tracks/controls/controls_panel.h"
+#include "tracks/track_list.h"
 #include "tracks/track_status.h"
 #include "tracks/track_tables.h"
 #include "tracks/track_windows.h"
@@ -97,6 +98,16 @@ bool ShowMenu(HMENU menu, POINT at) {
     if (filled) TrackPopupMenu(menu, TPM_RIGHTBUTTON, at.x, at.y, gMainWindow);
     DestroyMenu(menu);
     return filled;
+}
+
+// Of several tracks at one place none is chosen.
+void SelectLoneTrackAtMark() {
+    const int first = FindTrackAtMark(TrackFilter::OnLine);
+    if (first < 0 || first == SelectedTrack()) return;
+    for (int track = first + 1; track < gTrackCount; ++track) {
+        if (IsHit(track, TrackFilter::OnLine)) return;
+    }
+    SelectTrackInList(first);
 }
 
 void MessageThroughPlugin(int track) {
@@ -180,6 +191,7 @@ void SelectTrackAtMarkInPanels() {
 }
 
 void RegisterMapHits() {
+    SetStep(MarkStep::SelectTrack, SelectLoneTrackAtMark);
     SetStep(ClickStep::SelectTrack, SelectTrackAtMarkInPanels);
     SetStep(DoubleClickStep::RequestTrackUpdate, RequestUpdateOfTrackAtMark);
     SetStep(MenuStep::MapMenu, ShowMapContextMenu);

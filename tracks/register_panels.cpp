@@ -10,7 +10,9 @@
 #include "tracks/button_layouts.h"
 #include "tracks/controls/controls_panel.h"
 #include "tracks/map_hits.h"
+#include "tracks/panel_layout.h"
 #include "tracks/track_action.h"
+#include "tracks/track_commands.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_list.h"
 #include "tracks/track_status.h"
@@ -18,6 +20,9 @@
 #include "tracks/track_windows.h"
 
 namespace {
+
+// The buttons that accelerators press: the main window's command has the button's id.
+constexpr int kAcceleratedButtons[] = {171, 173, 174, 179, 181, 447, 1067, 1392, 1395, 1396, 1399, 1437};
 
 void SetToolButtonForLoggedIn(int button, void (*run)()) {
     SetToolButton(button, [run] {
@@ -47,10 +52,13 @@ void RegisterTrackPanels() {
     RegisterPluginCommands();
     RegisterMapHits();
 
+    SetStep(StartStep::CreatePanels, CreateTrackPanels);
     SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
     SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
     SetStep(ViewStep::EnableTrackActionButtons, [] { EnableTrackActionButtons(gTrackActionWindow, nullptr); });
 
+    for (const int id : kAcceleratedButtons) SetCommand(id, [id] { RunTrackCommand(id); });
+    SetCommandBlock(kCmdGoToTrackBlock, CentreMapOnTrack);
     SetCommandBlock(kCmdTrackStatusBlock, ShowTrackStatusPanel);
     SetCommandBlock(kCmdTrackControlBlock, [](int track) { OpenTrackControl(gTrackControlsWindow, track); });
 

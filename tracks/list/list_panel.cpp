@@ -150,4 +150,5 @@ void ToggleTrackListScrollBar() {
     PressToolButton(kToolListScrollBar, gTrackListScrollBarHidden);
     const HWND list = TrackListItem(kTrackListBox);
     SetWindowLong(list, GWL_STYLE, GetWindowLong(list, GWL_STYLE) ^ WS_VSCROLL);
+    InvalidateTrackList();
 }
