@@ -15,6 +15,13 @@ inline double gReferenceScale = 16000;     // metres across
 inline double gReferenceRatio = 2.0;       // its width as a multiple of the main map's; 0 or less: a fixed width
 inline uint8_t gReferenceViewChanged = 1;  // bit 0: the next paint draws the streets and collects their labels anew
 
+// The values of gRefMapKind.
+constexpr uint8_t kScannedReferenceMap = 1, kVectorReferenceMap = 2, kReferenceMapAsMain = 3;
+
+// Shows gReferenceScale around the position, or the same view drawn anew. Nothing while it is closed.
+void SetReferenceView(int32_t lat, int32_t lon);
+void RedrawReferenceMap();
+
 HWND CreateReferenceMapWindow(HWND owner);
 void ToggleReferenceMap();
 

@@ -1,0 +1,222 @@
+// The areas of a map. A box is four i32: north, south, east, west.
+//
+//   ".bnd"  the layer's box; for each block its box and its u32 offset in ".ply"; a last such record marks the end
+//   ".ply"  for each area its box, u32 offset and u16 count of its points, u32 offset of its name, u8 type, u8 subtype
+//   ".pnm"  the points (i32 latitude, i32 longitude) and the names
+#include "mapengine/draw/polygonlayer.h"
+
+#include <set>
+
+#include "mapengine/draw/polygondraw.h"
+#include "mapengine/draw/polygongeometry.h"
+#include "mapengine/draw/primitives.h"
+#include "mapengine/legend.h"
+#include "mapengine/streetgeometry.h"
+
+namespace {
+
+constexpr size_t kBlockRecordSize = 20;
+constexpr size_t kPointSize = 8;
+constexpr size_t kLabelLength = 49, kListedNameLength = 199;
+constexpr int kSmallestArea = 4;  // pixels
+constexpr int kLabelMargin = 10;
+
+struct AreaRecord {
+    uint32_t offset = 0;
+    MapBounds box;
+    uint32_t pointsOffset = 0;
+    uint16_t pointCount = 0;
+    uint32_t nameOffset = 0;
+    uint8_t type = 0;
+    uint8_t subtype = 0;
+};
+
+class LayerFiles {
+public:
+    explicit LayerFiles(const std::string& basePath) : index_(OpenMapFile(basePath + ".bnd")) {
+        if (!index_) return;
+        records_ = OpenMapFile(basePath + ".ply");
+        data_ = OpenMapFile(basePath + ".pnm");
+    }
+
+    std::optional<AreaRecord> Record(uint64_t offset) const {
+        ByteReader reader(records_.Bytes(), offset);
+        const AreaRecord record{uint32_t(offset), ReadMapBounds(reader), reader.U32(), reader.U16(), reader.U32(), u8(reader.U8() & 7), reader.U8()};
+        return data_ && reader.Ok() ? std::optional(record) : std::nullopt;
+    }
+
+    std::vector<GeoPoint> Points(const AreaRecord& record) const {
+        ByteReader reader(data_.Bytes(), record.pointsOffset);
+        if (reader.Remaining() < record.pointCount * kPointSize) return {};
+        std::vector<GeoPoint> points(record.pointCount);
+        for (GeoPoint& point : points) point = {reader.I32(), reader.I32()};
+        return points;
+    }
+
+    std::string Name(const AreaRecord& record, size_t limit) const {
+        return std::string(record.nameOffset != 0 ? TextAt(data_.Bytes(), record.nameOffset, limit) : "");
+    }
+
+    AreaPolygon Describe(const AreaRecord& record) const {
+        return {record.box, record.offset / kPolygonRecordSize, record.pointCount, record.type, record.subtype, Name(record, kLabelLength)};
+    }
+
+    // Visits the records whose boxes meet this one until `visit` returns true. False when the layer has nothing there.
+    bool Walk(const MapBounds& box, const std::function<bool(const AreaRecord&)>& visit) const {
+        ByteReader index(index_.Bytes());
+        const MapBounds layerBox = ReadMapBounds(index);
+        if (!index.Ok() || !records_ || !data_ || !Meets(layerBox, box)) return false;
+        uint64_t walked = 0;  // no record twice, whatever the offsets say
+        while (index.Remaining() >= 2 * kBlockRecordSize) {
+            const MapBounds blockBox = ReadMapBounds(index);
+            const uint64_t start = index.U32(), end = ByteReader(index).Skip(kBlockRecordSize - 4).U32();
+            if (start < walked || !Meets(blockBox, box)) continue;
+            for (uint64_t offset = start; offset + kPolygonRecordSize <= end; offset += kPolygonRecordSize) {
+                const std::optional<AreaRecord> record = Record(offset);
+                if (!record) break;
+                walked = offset + kPolygonRecordSize;
+                if (Meets(record->box, box) && visit(*record)) return true;
+            }
+        }
+        return true;
+    }
+
+private:
+    // The files' boxes never wrap; the one asked for may.
+    static bool Meets(const MapBounds& item, const MapBounds& box) {
+        if (item.north < box.south || item.south > box.north) return false;
+        const bool tooFarWest = item.east < box.west, tooFarEast = item.west > box.east;
+        return box.west <= box.east ? !tooFarWest && !tooFarEast : !(tooFarWest && tooFarEast);
+    }
+
+    MapFile index_, records_, data_;
+};
+
+// The box of an area that lies across longitude 0 spans nearly the whole earth; this gives its true edges.
+MapBounds TrueBox(MapBounds box, std::span<const GeoPoint> points) {
+    if (int64_t{box.east} - box.west <= kHalfTurn) return box;
+    box.east = 0;
+    box.west = kFullTurn - 1;
+    for (const GeoPoint point : points) {
+        if (point.lon <= kHalfTurn) box.east = std::max(box.east, point.lon);
+        if (point.lon > kHalfTurn) box.west = std::min(box.west, point.lon);
+    }
+    return box;
+}
+
+void FillArea(HDC dc, std::span<const POINT> pixels, const AreaRecord& record, const Legend& legend) {
+    const ScopedDCState state(dc);
+    SetSmoothing(dc, true);
+    if (!legend.Exists()) {
+        const AreaTools tools = FixedAreaTools(record.type, record.subtype);
+        SelectObject(dc, tools.pen);
+        SelectObject(dc, tools.brush);
+        return DrawPixelPolygon(dc, pixels);
+    }
+    const StreetStyleRecord style = legend.Style(StyleIndex(record.type, record.subtype));
+    const bool outlined = style.widthCode != 0;
+    const ScopedObject brush(dc, style.hollow ? GetStockObject(NULL_BRUSH) : CreateSolidBrush(style.lineColour));
+    const ScopedObject pen(dc, CreatePen(style.hollow && !outlined ? PS_NULL : PS_SOLID, style.widthCode,
+                                         outlined ? style.centreColour : style.lineColour));
+    DrawPixelPolygon(dc, pixels);
+}
+
+// The middle of the widest row that the window shows of the area.
+std::optional<POINT> PlaceOfLabel(std::span<const POINT> pixels, int width, int height) {
+    const auto [highest, lowest] = std::ranges::minmax(pixels, {}, &POINT::y);
+    int top = std::max(highest.y, 0), bottom = std::min(lowest.y, height);
+    if (top < kLabelMargin && bottom > 2 * kLabelMargin) top = kLabelMargin;
+    if (bottom > height - kLabelMargin && top < height - 2 * kLabelMargin) bottom = height - kLabelMargin;
+    POINT place{};
+    int widest = 0;
+    for (int y = top; y < bottom; ++y) {
+        const RowSpan span = WidestSpanAtRow(pixels, y, width);
+        if (span.width <= widest) continue;
+        widest = span.width;
+        place = {span.middle, y};
+    }
+    return widest > 0 && PointInPixelPolygon(place.x, place.y, pixels) ? std::optional(place) : std::nullopt;
+}
+
+void DrawPolygonLabel(HDC dc, POINT place, const std::string& name) {
+    const ScopedDCState state(dc);
+    const SIZE size = GetTextExtent(dc, name);
+    SetBkMode(dc, TRANSPARENT);
+    SetTextHalo(dc, RGB(255, 255, 255));
+    TextOut(dc, place.x - size.cx / 2, place.y - size.cy / 2, name);
+}
+
+Legend LegendAt(const std::string& path) {
+    return path.empty() ? Legend(MapFile()) : Legend(path);
+}
+
+}  // namespace
+
+int DrawPolygonLayers(const std::string& basePath, HDC dc, HDC second, const MapView& view, int width, int height,
+                      const RECT& update, const std::string& legendPath, int flags) {
+    const LayerFiles layer(basePath);
+    const Legend legend = LegendAt(legendPath);
+    if (legend.Exists() && !legend.Valid()) return 0;
+    const MapBounds shown = BoxOfPixels(view, width, height, update);
+    const int metresPerPixel = PixelsToMetres(view, width, height, 1);
+    std::vector<HDC> targets{dc};
+    if (second && second != dc) targets.push_back(second);
+
+    std::set<std::string> drawnNames;
+    int stop = 0;
+    layer.Walk(shown, [&](const AreaRecord& record) {
+        if ((stop = CheckMapAbort()) != 0) return true;
+        const bool tiny = double(record.box.north) - record.box.south < kSmallestArea * view.latUnitsPerPixel &&
+                          double(record.box.east) - record.box.west < kSmallestArea * view.lonUnitsPerPixel;
+        if (tiny || !legend.Style(StyleIndex(record.type, record.subtype)).VisibleAt(metresPerPixel)) return false;
+        const std::vector<GeoPoint> points = layer.Points(record);
+        const std::vector<POINT> pixels = ProjectPolygon(view, width, height, points);
+        if (pixels.size() < 3 || !BoxesOverlap(TrueBox(record.box, points), shown)) return false;
+
+        const std::string name = flags & kDrawAreaNames ? layer.Name(record, kLabelLength) : "";
+        const auto place = !name.empty() && drawnNames.insert(name).second ? PlaceOfLabel(pixels, width, height) : std::nullopt;
+        for (const HDC target : targets) {
+            if (flags & kDrawAreas) FillArea(target, pixels, record, legend);
+            if (place) DrawPolygonLabel(target, *place, name);
+        }
+        return false;
+    });
+    return stop;
+}
+
+std::optional<AreaPolygon> FindAreaPolygonAtPoint(const std::string& basePath, int32_t lat, int32_t lon, const std::string& legendPath) {
+    const LayerFiles layer(basePath);
+    const Legend legend = LegendAt(legendPath);
+    std::optional<AreaPolygon> found;
+    layer.Walk({lat, lat, lon, lon}, [&](const AreaRecord& record) {
+        if (legend.Style(StyleIndex(record.type, record.subtype)).findable && PointInPolygon(lat, lon, layer.Points(record)))
+            found = layer.Describe(record);
+        return false;
+    });
+    return found;
+}
+
+std::optional<AreaPolygon> ReadPolygonRecord(const std::string& basePath, uint32_t offset) {
+    const LayerFiles layer(basePath);
+    const std::optional<AreaRecord> record = layer.Record(offset);
+    return record ? std::optional(layer.Describe(*record)) : std::nullopt;
+}
+
+std::vector<GeoPoint> ReadPolygonPoints(const std::string& basePath, uint32_t recordNumber) {
+    const LayerFiles layer(basePath);
+    const std::optional<AreaRecord> record = layer.Record(uint64_t{recordNumber} * kPolygonRecordSize);
+    return record ? layer.Points(*record) : std::vector<GeoPoint>();
+}
+
+int ForEachPolygonNameInBox(const std::string& basePath, int32_t minLat, int32_t west, int32_t maxLat, int32_t east,
+                            const std::function<bool(uint32_t offset, const std::string& name)>& visit) {
+    const LayerFiles layer(basePath);
+    std::optional<uint32_t> lastName;
+    bool stopped = false;
+    const bool walked = layer.Walk({maxLat, minLat, east, west}, [&](const AreaRecord& record) {
+        if (lastName == record.nameOffset) return false;
+        lastName = record.nameOffset;
+        return stopped = visit(record.offset, layer.Name(record, kListedNameLength));
+    });
+    return stopped ? -1 : walked;
+}

@@ -1,0 +1,171 @@
+// The window of the reference map. Its streets are kept in a picture, since every moving track repaints a bit of it.
+#include "mapengine/referencemap.h"
+
+#include "mapengine/draw/polygonlayer.h"
+#include "mapengine/draw/rastermap.h"
+#include "mapengine/streetgeometry.h"
+#include "mapengine/version2/map2draw.h"
+#include "mapengine/version3/street3draw.h"
+#include "platform/draw.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/ui/toolbar.h"
+#include "shell/view/mapsets.h"
+#include "shell/view/mapview.h"
+#include "tracks/track_draw.h"
+
+namespace {
+
+constexpr char kReferenceMapClass[] = "ReferenceMapClass";
+constexpr int kCaptionText = 1399;
+constexpr int kCornerGap = 15;
+constexpr double kWidestWithAreas = 241350;  // metres
+
+HBITMAP gBasePicture{};
+
+void DrawVectorLayers(HDC dc, const RECT& all) {
+    const int width = all.right, height = all.bottom;
+    const MapBounds box = BoxOfPixels(gReferenceView, width, height, all);
+    if (gSitesOn == kOptionOn && gReferenceScale <= kWidestWithAreas) {
+        for (const MapListEntry& map : gVectorMapList) {
+            if (!BoxIntersectsView(map.box, box)) continue;
+            DrawPolygonLayers(map.path, dc, nullptr, gReferenceView, width, height, all, map.legend, kDrawAreas | kDrawAreaNames);
+        }
+    }
+
+    ClearMapNames(gReferenceWindow);
+    ClearStreetLabels(gReferenceWindow);
+    const bool names = gStreetNamesOn == kOptionOn && gReferenceScale <= gStreetNameMaxScale;
+    const double listScale = gDistanceUnit == 'K' ? gReferenceScale * 1.6 : gReferenceScale;  // here the list counts in that unit
+    for (const MapListEntry& map : gVectorMapList) {
+        if (!VectorMapVisible(map, listScale, box)) continue;
+        const int labelLevel = names && (!map.version3 || HasWideStreets(gReferenceScale));
+        const StreetDrawing drawing{dc, gReferenceWindow, gReferenceView, width, height, all, labelLevel, true};
+        if (map.version3) {
+            DrawVectorStreets(map.path, map.legend, drawing, kBothPasses);
+        } else {
+            DrawMapLayers(map.path, map.legend, drawing);
+        }
+    }
+    DrawMapNames(gReferenceWindow, dc, true);
+    DrawStreetLabels(gReferenceWindow, dc, true);
+}
+
+void DrawBasePicture(const RECT& all) {
+    DeleteObject(gBasePicture);
+    const HDC dc = CreateCompatibleDC(nullptr);
+    gBasePicture = CreateCompatibleBitmap(dc, all.right, all.bottom);
+    SelectObject(dc, gBasePicture);
+    FillSolidRect(dc, all, kMapBackground);
+    if (gRefMapKind == kScannedReferenceMap || (gRefMapKind == kReferenceMapAsMain && gRasterLayerOn == kOptionOn)) {
+        for (const RasterMapEntry& map : gRasterMapList) DrawRasterMap(map.path, gReferenceView, all.right, all.bottom, dc, all);
+    } else {
+        DrawVectorLayers(dc, all);
+    }
+    DeleteDC(dc);
+}
+
+void DrawMainMapFrame(HDC dc) {
+    const auto pixelOf = [](int x, int y) {
+        const GeoPoint corner = ScreenToGeo(gMainView, gViewWidth, gViewHeight, x, y);
+        return GeoToScreen(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, corner.lat, corner.lon);
+    };
+    const POINT from = pixelOf(0, 0), to = pixelOf(gViewWidth, gViewHeight);
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, RGB(255, 0, 0)));
+    const ScopedSelect brush(dc, GetStockObject(HOLLOW_BRUSH));
+    Rectangle(dc, from.x, from.y, to.x, to.y);
+}
+
+void Paint(HWND window) {
+    if (gReferenceViewChanged) InvalidateRect(window, nullptr, false);  // no part of the old picture may stay
+    PAINTSTRUCT paint;
+    const HDC dc = BeginPaint(window, &paint);
+    const RECT all{0, 0, gReferenceViewWidth, gReferenceViewHeight};
+    if (!IsRectEmpty(&all)) {
+        if (gReferenceViewChanged) DrawBasePicture(all);
+        gReferenceViewChanged = 0;
+        DrawBitmap(dc, 0, 0, gBasePicture);
+        DrawTracksOnReferenceMap(dc, paint.rcPaint);
+        DrawMainMapFrame(dc);
+    }
+    EndPaint(window, &paint);
+}
+
+void Resize(HWND window) {
+    RECT client{};
+    GetClientRect(window, &client);
+    if (IsRectEmpty(&client)) return;
+    gReferenceViewWidth = client.right;
+    gReferenceViewHeight = client.bottom;
+    if (gReferenceRatio > 0) gReferenceScale = gMapScale * gReferenceRatio;
+    const GeoPoint centre = ScreenToGeo(gMainView, gViewWidth, gViewHeight, gViewWidth / 2, gViewHeight / 2);
+    SetReferenceView(centre.lat, centre.lon);
+}
+
+void SetOpen(HWND window) {
+    gReferenceWindow = window;
+    PressToolButton(kToolReferenceMap, window != nullptr);
+    CheckCommand(kCmdReferenceMap, window != nullptr);
+}
+
+}  // namespace
+
+void SetReferenceView(int32_t lat, int32_t lon) {
+    if (!gReferenceWindow || gReferenceViewWidth <= 0 || gReferenceViewHeight <= 0) return;
+    SetViewScale(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, gReferenceScale, lat, lon);
+    RedrawReferenceMap();
+}
+
+void RedrawReferenceMap() {
+    gReferenceViewChanged = 1;
+    if (gReferenceWindow) InvalidateRect(gReferenceWindow, nullptr, false);
+}
+
+HWND CreateReferenceMapWindow(HWND owner) {
+    const WNDCLASS windowClass{.lpfnWndProc = ReferenceMapWndProc, .hCursor = LoadCursor(IDC_ARROW), .lpszClassName = kReferenceMapClass};
+    RegisterClass(&windowClass);
+    RECT place = gRefMapRect;
+    if (IsRectEmpty(&place) || !IsRectOnAnyScreen(place)) {
+        POINT corner{2 * gViewWidth / 3 - kCornerGap, 2 * gViewHeight / 3 - kCornerGap};
+        ClientToScreen(owner, &corner);
+        place = {corner.x, corner.y, corner.x + gViewWidth / 3, corner.y + gViewHeight / 3};
+    }
+    const HWND window = CreateWindow(kReferenceMapClass, LoadResString(kCaptionText),
+                                     WS_VISIBLE | WS_CLIPSIBLINGS | WS_CAPTION | WS_SYSMENU | WS_THICKFRAME, place.left,
+                                     place.top, RectWidth(place), RectHeight(place), owner);
+    Resize(window);
+    return window;
+}
+
+void ToggleReferenceMap() {
+    if (gReferenceWindow) {
+        DestroyWindow(gReferenceWindow);
+    } else {
+        CreateReferenceMapWindow(gMainWindow);
+    }
+}
+
+LRESULT ReferenceMapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_CREATE: SetOpen(window); return 0;
+        case WM_SIZE: Resize(window); return 0;
+        case WM_PAINT: Paint(window); return 0;
+        case WM_LBUTTONDOWN: {
+            const GeoPoint point = ScreenToGeo(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
+            gMapCentreLat = point.lat;
+            gMapCentreLon = point.lon;
+            RecentreMap(point.lat, point.lon);
+            return 0;
+        }
+        case WM_DESTROY:
+            GetWindowRect(window, &gRefMapRect);
+            DeleteObject(gBasePicture);
+            ClearMapNames(window);
+            ClearStreetLabels(window);
+            SetOpen(nullptr);
+            return 0;
+        default: return DefWindowProc(window, message, wParam, lParam);
+    }
+}
