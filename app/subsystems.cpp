@@ -2,17 +2,19 @@
 #include "app/subsystems.h"
 
 #include "gateway/register.h"
+#include "mapengine/register.h"
 #include "shell/register.h"
 #include "shell/register_tools.h"
 #include "tracks/register.h"
+#include "tracks/register_panels.h"
 #include "tracks/track_action.h"
 #include "unitcomm/register.h"
 #include "unitreports/link_reports.h"
-#include "tracks/register_panels.h"
 
 void RegisterSubsystems() {
     RegisterShell();
     RegisterShellTools();
+    RegisterMapEngine();
     RegisterTracks();
     RegisterTrackActionWindows();
     RegisterUnitComm();

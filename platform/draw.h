@@ -338,7 +338,7 @@ bool BitBlt(HDC dc, int x, int y, int width, int height, HDC source, int sourceX
 bool StretchBlt(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
                 int sourceHeight, DWORD operation);
 
-// Text, in code page 1255 and logical order
+// Text, in code page 1255 and logical order. It runs from the right when it begins with the mark 0xFE.
 
 enum : UINT {
     TA_LEFT = 0,

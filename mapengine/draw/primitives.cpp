@@ -26,14 +26,10 @@ struct FixedAreaStyle {
 };
 
 FixedAreaStyle gFixedStyles[] = {
-    {3, {10}, RGB(0, 255, 0), RGB(0, 102, 0)},
-    {3, {23, 28, 81, 83, 85}, RGB(0, 51, 0), RGB(0, 153, 0)},
-    {3, {31, 33}, RGB(255, 0, 0), RGB(128, 0, 0)},
-    {3, {36, 37}, RGB(0, 0, 0), RGB(85, 85, 85)},
-    {3, {60, 63}, RGB(128, 128, 0), RGB(255, 255, 200)},
-    {3, {61}, RGB(255, 0, 0), RGB(255, 200, 255)},
-    {3, {62}, RGB(153, 28, 128), RGB(255, 28, 128)},
-    {6, {}, RGB(0, 0, 255), RGB(153, 153, 255)},
+    {3, {10}, RGB(0, 255, 0), RGB(0, 102, 0)},           {3, {23, 28, 81, 83, 85}, RGB(0, 51, 0), RGB(0, 153, 0)},
+    {3, {31, 33}, RGB(255, 0, 0), RGB(128, 0, 0)},       {3, {36, 37}, RGB(0, 0, 0), RGB(85, 85, 85)},
+    {3, {60, 63}, RGB(128, 128, 0), RGB(255, 255, 200)}, {3, {61}, RGB(255, 0, 0), RGB(255, 200, 255)},
+    {3, {62}, RGB(153, 28, 128), RGB(255, 28, 128)},     {6, {}, RGB(0, 0, 255), RGB(153, 153, 255)},
     {-1, {}, RGB(102, 51, 0), RGB(204, 153, 51)},
 };
 
@@ -53,7 +49,8 @@ HFONT LabelFontAt(int escapement) {
 }
 
 // None when the line of the text never enters the window.
-std::optional<POINT> StartOfText(HDC dc, std::string_view text, double x, double y, double angle, int lowestY, bool centred) {
+std::optional<POINT> StartOfText(HDC dc, std::string_view text, double x, double y, double angle, int lowestY,
+                                 bool centred) {
     const SIZE size = GetTextExtent(dc, text);
     const double cos = std::cos(angle), sin = std::sin(angle);
     x -= std::trunc((size.cx * cos + 1) / 2);
@@ -97,9 +94,12 @@ void DeleteMapPens() {
 }
 
 AreaTools FixedAreaTools(int type, int subtype) {
-    return std::ranges::find_if(gFixedStyles, [&](const FixedAreaStyle& style) {
-        return (style.type < 0 || style.type == type) && (style.subtypes.empty() || std::ranges::count(style.subtypes, subtype));
-    })->tools;
+    return std::ranges::find_if(gFixedStyles,
+                                [&](const FixedAreaStyle& style) {
+                                    return (style.type < 0 || style.type == type) &&
+                                           (style.subtypes.empty() || std::ranges::count(style.subtypes, subtype));
+                                })
+        ->tools;
 }
 
 void SetMapYieldHook(int (*hook)()) {
@@ -115,7 +115,8 @@ HFONT CreateLabelFont() {
 }
 
 void DrawRotatedText(HDC dc, std::string_view text, int x, int y, double angle, int lowestY, bool centred) {
-    const int escapement = (TruncateInt(angle * kEscapementPerRadian) % kFullEscapement + kFullEscapement) % kFullEscapement;
+    const int escapement =
+        (TruncateInt(angle * kEscapementPerRadian) % kFullEscapement + kFullEscapement) % kFullEscapement;
     const ScopedObject font(dc, LabelFontAt(escapement));
     const auto start = lowestY >= kTextAtPoint ? POINT{x, y} : StartOfText(dc, text, x, y, angle, lowestY, centred);
     if (start) TextOut(dc, start->x, start->y, text);
@@ -157,7 +158,7 @@ void DrawBitmapSymbol(const DRAWITEMSTRUCT& item, std::string_view picture) {
     RECT face = item.rcItem;
     const ScopedDCState state(dc);
     IntersectClipRect(dc, face.left, face.top, face.right, face.bottom);
-    FillSolidRect(dc, face, GetSysColor(COLOR_BTNFACE));
+    FillSolidRect(dc, face, GetSysColor(COLOR_WINDOW));
 
     const HBITMAP bitmap = LoadBitmap(picture);
     const SIZE size = GetBitmapSize(bitmap);

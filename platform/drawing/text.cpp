@@ -12,6 +12,7 @@ constexpr int kTurnedZoom = 2;
 constexpr i64 kLargestKeptText = 200'000;  // pixels
 constexpr int kTabColumns = 8;
 constexpr char kEllipsis = '\x85';
+constexpr char kRightToLeftMark = '\xFE';  // a text that begins with it runs from the right
 
 // The value between four pixels; x and y have 16 bits of fraction and lie inside.
 unsigned Sample(const Coverage& coverage, int x, int y) {
@@ -196,7 +197,9 @@ bool ExtTextOut(HDC handle, int x, int y, UINT options, const RECT* rect, std::s
         clipped.emplace(handle);
         IntersectClipRect(handle, rect->left, rect->top, rect->right, rect->bottom);
     }
-    DrawLine(*dc, dc->ToPixel(x, y), text, dc->textAlign | (options & ETO_RTLREADING ? UINT{TA_RTLREADING} : 0));
+    DrawLine(
+        *dc, dc->ToPixel(x, y), text,
+        dc->textAlign | ((options & ETO_RTLREADING) || text.starts_with(kRightToLeftMark) ? UINT{TA_RTLREADING} : 0));
     return true;
 }
 
@@ -215,8 +218,8 @@ int DrawText(HDC handle, std::string_view text, int length, RECT* rect, UINT for
 
     const ScopedDCState state(handle);
     if (!(format & DT_NOCLIP)) IntersectClipRect(handle, rect->left, rect->top, rect->right, rect->bottom);
-    const UINT align =
-        (dc->textAlign & (TA_VISUALORDER | TA_RTLREADING)) | (format & DT_RTLREADING ? UINT{TA_RTLREADING} : 0);
+    const UINT align = (dc->textAlign & (TA_VISUALORDER | TA_RTLREADING)) |
+                       ((format & DT_RTLREADING) || text.starts_with(kRightToLeftMark) ? UINT{TA_RTLREADING} : 0);
     const int spareHeight = RectHeight(*rect) - height;
     int y = rect->top + (format & DT_VCENTER ? spareHeight / 2 : format & DT_BOTTOM ? spareHeight : 0);
     for (const Line& line : lines) {

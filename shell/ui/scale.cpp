@@ -82,12 +82,10 @@ double ApplyScaleBarText(const BarText& text) {
 }
 
 void RescaleReferenceMap() {
+    InvalidateRect(gReferenceWindow, nullptr, false);  // the frame of the main map changes in any case
     if (!gReferenceWindow || gRefMapFollows) return;
     if (gReferenceRatio > 0) gReferenceScale = gReferenceRatio * gMapScale;
-    SetViewScale(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, gReferenceScale, gMapCentreLat,
-                 gMapCentreLon);
-    gReferenceViewChanged |= kBaseMapChanged;
-    InvalidateRect(gReferenceWindow, nullptr, false);
+    SetReferenceView(gMapCentreLat, gMapCentreLon);
 }
 
 }  // namespace

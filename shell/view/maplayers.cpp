@@ -64,7 +64,7 @@ void DrawAreaNames(HDC dc, const RECT& update) {
 
 int DrawStreetsOf(const MapListEntry& map, StreetDrawing drawing) {
     if (!map.version3) return DrawMapLayers(map.path, map.legend, drawing);
-    drawing.wide = gMapScale <= (gHebrew ? kWideStreetsScaleHebrew : kWideStreetsScale);
+    drawing.wide = HasWideStreets(gMapScale);
     if (!drawing.wide) {
         drawing.labelLevel = 0;
         return DrawVectorStreets(map.path, map.legend, drawing, kBothPasses);
@@ -117,6 +117,10 @@ void DrawEdgeZones(HDC dc, const RECT& update) {
 }
 
 }  // namespace
+
+bool HasWideStreets(double scale) {
+    return scale <= (gHebrew ? kWideStreetsScaleHebrew : kWideStreetsScale);
+}
 
 void SetMapLandmarkPainter(std::function<void(const char* mapPath, HDC dc, const RECT& update)> draw) {
     mapLandmarkPainter = std::move(draw);

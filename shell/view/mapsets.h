@@ -48,6 +48,9 @@ bool VectorMapVisible(const MapListEntry& map, double scale, const MapBounds& vi
 // Whether a map is meant for the main map's width and meets the box, shown or not.
 bool RasterMapVisible(const RasterMapEntry& map, const MapBounds& view);
 
+// Whether version-3 streets are bands with casings and names on a map of this width.
+bool HasWideStreets(double scale);
+
 // Draws the streets of the visible maps on the main view. Returns 2 when the operator broke it off, else 0.
 int DrawVectorMaps(HDC dc, const RECT& update, bool withNames);
 

@@ -47,8 +47,7 @@ GeoPoint ViewCentre() {
 void CentreReferenceView(int32_t lat, int32_t lon) {
     if (!gReferenceWindow) return;
     SetViewScaleMetres(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, lat, lon);
-    gReferenceViewChanged |= kBaseMapChanged;
-    InvalidateRect(gReferenceWindow, nullptr, false);
+    RedrawReferenceMap();
 }
 
 void StartZoomTool(const char* cursor) {
@@ -102,6 +101,7 @@ void RecentreMap(int32_t lat, int32_t lon) {
     RedrawBaseMap();
     UpdateLocationBox();
     if (!gRefMapFollows) CentreReferenceView(lat, lon);
+    InvalidateRect(gReferenceWindow, nullptr, false);  // the frame of the main map moves in any case
     RunStep(ViewStep::EnableTrackActionButtons);
     UpdateWindow(gMainWindow);
 }
@@ -121,8 +121,7 @@ void RecentreReferenceMap(int32_t lat, int32_t lon) {
 
 void RedrawBothMaps() {
     RedrawBaseMap();
-    gReferenceViewChanged |= kBaseMapChanged;
-    InvalidateRect(gReferenceWindow, nullptr, false);
+    RedrawReferenceMap();
 }
 
 bool ShowMapPoint(int32_t lat, int32_t lon) {
@@ -171,8 +170,12 @@ void HideMarkCross() {
     UpdateWindow(gMainWindow);
 }
 
+bool HasOffscreen() {
+    return GetBitmapSize(baseMap) == SIZE{gViewWidth, gViewHeight};
+}
+
 HDC BeginOffscreen(HDC window) {
-    if (GetBitmapSize(baseMap) != SIZE{gViewWidth, gViewHeight}) {
+    if (!HasOffscreen()) {
         FreeOffscreen();
         baseMap = CreateCompatibleBitmap(window, gViewWidth, gViewHeight);
     }
@@ -188,7 +191,7 @@ void EndOffscreen(HDC memory, HDC target, const RECT& part) {
 }
 
 bool BlitOffscreen(HDC target, const RECT& part) {
-    if (GetBitmapSize(baseMap) != SIZE{gViewWidth, gViewHeight}) return false;
+    if (!HasOffscreen()) return false;
     const HDC memory = CreateCompatibleDC(target);
     SelectObject(memory, baseMap);
     BitBlt(target, part.left, part.top, RectWidth(part), RectHeight(part), memory, part.left, part.top, SRCCOPY);

@@ -36,6 +36,7 @@ void HideMarkCross();
 HDC BeginOffscreen(HDC window);
 void EndOffscreen(HDC memory, HDC target, const RECT& part);
 bool BlitOffscreen(HDC target, const RECT& part);
+bool HasOffscreen();
 void FreeOffscreen();
 
 // The tool that zooms to a dragged rectangle.
