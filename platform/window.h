@@ -171,6 +171,7 @@ constexpr const char *IDC_ARROW = "#arrow", *IDC_WAIT = "#wait", *IDC_CROSS = "#
 // One of the names above or of a picture. Cursors and icons are loaded once and never destroyed. Null when missing.
 HCURSOR LoadCursor(TextArg name);
 HICON LoadIcon(TextArg name);
+HICON LoadIconFile(TextArg path);
 // Holds until the mouse moves and WM_SETCURSOR reaches DefWindowProc, which sets the cursor of the class.
 HCURSOR SetCursor(HCURSOR cursor);
 HCURSOR GetCursor();

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "platform/file.h"
 #include "platform/internal/handle_table.h"
 #include "platform/resource.h"
 #include "platform/windowing/core.h"
@@ -61,6 +62,11 @@ HCURSOR LoadCursor(TextArg name) {
 
 HICON LoadIcon(TextArg name) {
     const QImage picture = LoadPicture(name);
+    return picture.isNull() ? nullptr : gIcons.Add(std::make_shared<QIcon>(QPixmap::fromImage(picture)));
+}
+
+HICON LoadIconFile(TextArg path) {
+    const QImage picture(QString::fromStdString(NativePath(path)));
     return picture.isNull() ? nullptr : gIcons.Add(std::make_shared<QIcon>(QPixmap::fromImage(picture)));
 }
 

@@ -155,7 +155,9 @@ void CreatePanels() {
 }
 
 HICON ProgramIcon() {
-    return LoadIcon("VQXMapIco");
+    const size_t dot = gLogoName.find('.');
+    const HICON logo = dot == std::string::npos ? nullptr : LoadIconFile(gLogoName.substr(0, dot) + ".ico");
+    return logo ? logo : LoadIcon("VQXMapIco");
 }
 
 }  // namespace

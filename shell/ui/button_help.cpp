@@ -3,8 +3,10 @@
 #include <utility>
 
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "shell/startup/app.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/textutil.h"
 
 namespace {
 
@@ -19,6 +21,40 @@ constexpr ButtonHelp kToolBarHelp[] = {
     {290, 973},  {291, 974},   {162, 975},   {176, 976},   {159, 986},  {177, 1261}, {1121, 1191}, {1116, 1169},
     {405, 1298}, {1117, 1170}, {1715, 1302}, {1143, 1303}, {409, 1309}, {412, 1317}, {410, 1316},  {411, 1315},
     {413, 1318}, {414, 1320},  {415, 1321},  {416, 1323},  {418, 1324}, {417, 1325}, {419, 1326},
+};
+
+// For the buttons whose text above is Hebrew in both languages, and for those that have none.
+constexpr std::pair<int, const char*> kToolButtonNames[] = {
+    {105, "Zoom in"},
+    {110, "Zoom out"},
+    {160, "Zoom to an area"},
+    {364, "Zoom to the signs"},
+    {161, "Centre on the mark"},
+    {287, "Keep the followed vehicle in the middle"},
+    {158, "Measure a distance..."},
+    {159, "Choose a scale"},
+    {109, "Drag to change the scale"},
+    {163, "Street names"},
+    {164, "Street signs"},
+    {165, "City names"},
+    {286, "Overlay layer"},
+    {176, "Raster map"},
+    {162, "Reference map"},
+    {166, "Add a street sign"},
+    {167, "Delete street signs"},
+    {288, "Add a symbol"},
+    {289, "Delete a symbol"},
+    {295, "Add a shape"},
+    {296, "Delete a shape"},
+    {290, "Add a text label"},
+    {291, "Delete a text label"},
+    {1143, "Find a vehicle or driver"},
+    {1116, "Last locations"},
+    {1117, "Vehicles by area"},
+    {1715, "Trailers"},
+    {1121, "Report program"},
+    {180, "Vehicle list without its filters"},
+    {178, "Scroll bar of the vehicle list"},
 };
 
 constexpr ButtonHelp kTrackControlsHelp[] = {
@@ -49,17 +85,22 @@ std::string HelpText(std::span<const ButtonHelp> table, int button) {
     return "";
 }
 
-void ShowHelp(std::span<const ButtonHelp> table, HWND control) {
+void ShowHelp(std::string (*helpOf)(int id), HWND control) {
     static HWND explained;
     if (std::exchange(explained, control) == control && gPostItWindow) return;
-    const std::string text = HelpText(table, GetDlgCtrlID(control));
+    const std::string text = helpOf(GetDlgCtrlID(control));
     if (!text.empty()) ShowPostItMessage(text, control);
 }
 
 }  // namespace
 
 std::string ToolButtonHelp(int id) {
-    return HelpText(kToolBarHelp, id);
+    const std::string text = HelpText(kToolBarHelp, id);
+    if (text.empty() || (!gHebrew && HasHebrewLetter(text))) {
+        for (const auto& [button, name] : kToolButtonNames)
+            if (button == id) return Translate(name);
+    }
+    return text;
 }
 
 std::string TrackButtonHelp(int id) {
@@ -67,9 +108,9 @@ std::string TrackButtonHelp(int id) {
 }
 
 void ShowControlHelp(HWND control) {
-    ShowHelp(kToolBarHelp, control);
+    ShowHelp(ToolButtonHelp, control);
 }
 
 void ShowControlHelp2(HWND control) {
-    ShowHelp(kTrackControlsHelp, control);
+    ShowHelp(TrackButtonHelp, control);
 }

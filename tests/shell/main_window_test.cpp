@@ -1,0 +1,178 @@
+// Starting and leaving the program, its menu, its timers and its messages to the operator.
+#include <gtest/gtest.h>
+
+#include "platform/file.h"
+#include "platform/menu.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/steps.h"
+#include "shell/mainwindow/users.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/view/messages.h"
+#include "tests/support/program.h"
+#include "unitcomm/unit_queue.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr int kNoteText = 262;
+
+void ExpectOnlyOwnedCommandsAlive(HMENU menu) {
+    for (int i = 0; i < GetMenuItemCount(menu); ++i) {
+        const int command = GetMenuItemID(menu, i);
+        if (command < 0) ExpectOnlyOwnedCommandsAlive(GetSubMenu(menu, i));
+        const bool alive = command > 0 && !(GetMenuState(menu, i, MF_BYPOSITION) & MF_GRAYED);
+        EXPECT_TRUE(!alive || HasCommand(command)) << command;
+    }
+}
+
+TEST(StartupFiles, AreCutToTheirTablesAndMayBeMissing) {
+    LoadStartupConfig();
+    EXPECT_EQ(gSwitchTexts[47].text, "Input24 Off");
+    EXPECT_EQ(gHebrew + gClientMode, 0);
+
+    std::string manyLines;
+    for (int i = 0; i < 60; ++i) manyLines += std::string(200, 'x') + "\r\n";
+    ReplaceFile("switches", "$Door open\r\n\r\nSiren\n");
+    ReplaceFile("switches1000", manyLines);
+    ReplaceFile("cellcom.sms", manyLines);
+    ReplaceFile("useredit", manyLines);
+    ReplaceFile("ktz.cfg", "\1\1");
+    ReplaceFile("ktzClient.cfg", "\7");
+    ReplaceFile("clientlogo.ini", "acme.bmp\r\nmore");
+    LoadStartupConfig();
+
+    EXPECT_EQ(gSwitchTexts[0].text, "Door open");
+    EXPECT_TRUE(gSwitchTexts[0].flagged);
+    EXPECT_EQ(gSwitchTexts[2].text, "Siren");
+    EXPECT_EQ(gSwitchTexts[3].text, "");
+    EXPECT_EQ(gSwitchTexts1000[15].text.size(), 79u);
+    EXPECT_EQ(gSmsLines[9].size(), 29u);
+    EXPECT_EQ(gEditorPath.size(), 100u);
+    EXPECT_EQ(gHebrew, 0);
+    EXPECT_EQ(gClientMode, 1);
+    EXPECT_EQ(gLogoName, "acme.bmp");
+}
+
+TEST(MainMenu, OffersNothingThatHasNoOwner) {
+    RunningProgram program;
+    EnableCommand(kCmdSendRoutes, true);
+    ExpectOnlyOwnedCommandsAlive(GetMenu(gMainWindow));
+    EXPECT_TRUE(IsCommandEnabled(kCmdPathDistance));
+    EXPECT_FALSE(IsCommandEnabled(kCmdDisconnect));
+}
+
+TEST(MainMenu, TogglesFlipTheOptionAndTheCheckMark) {
+    RunningProgram program;
+    gHidePopups = 1;  // as an older file may hold
+    GiveCommand(kCmdHidePopups);
+    EXPECT_EQ(gHidePopups, kOptionOn);
+    EXPECT_TRUE(IsCommandChecked(kCmdHidePopups));
+    EXPECT_EQ(gSettingsChanged, 1);
+
+    GiveCommand(kCmdTwoSensors);
+    GiveCommand(kCmdFourSensors);
+    EXPECT_EQ(gTempSensorCount, 4);
+    EXPECT_FALSE(IsCommandChecked(kCmdTwoSensors));
+    GiveCommand(kCmdFourSensors);
+    EXPECT_EQ(gTempSensorCount, 0);
+    EXPECT_FALSE(IsCommandChecked(kCmdFourSensors));
+}
+
+TEST(MainMenu, ARecordingStartsEmptyAndSurvivesItsEnd) {
+    RunningProgram program;
+    ReplaceFile("day.sam", "old");
+    AnswerNextFileDialog(GetFullPathName("day.sam"));
+    GiveCommand(kCmdLogQueuedMessages);
+    EXPECT_FALSE(FileExists("day.sam"));
+
+    ReplaceFile(gMessageLogFile, "new");
+    GiveCommand(kCmdLogQueuedMessages);
+    EXPECT_EQ(ReadWholeFile("day.sam"), "new");
+
+    AnswerNextFileDialog("");
+    GiveCommand(kCmdLogQueuedMessages);
+    EXPECT_FALSE(IsCommandChecked(kCmdLogQueuedMessages));
+}
+
+TEST(MainWindow, AsksOnlySupervisorsBeforeClosing) {
+    RunningProgram program;
+    gUserLevel = 998;
+    AnswerNextMessageBox(IDNO);
+    GiveCommand(kCmdExit);
+    ASSERT_TRUE(gMainWindow);
+
+    gUserLevel = 1;
+    PostMessage(gMainWindow, WM_CLOSE);
+    EXPECT_EQ(RunMessageLoop(), 0);
+    EXPECT_FALSE(gMainWindow);
+    EXPECT_EQ(MessageBoxTexts().size(), 1u);
+    PostIncomingMessage("to nobody", MB_OK);
+}
+
+TEST(MainWindow, TicksInTheDataFolderAndKeepsLateSocketEvents) {
+    RunningProgram program;
+    CreateDirectory("elsewhere");
+    SetCurrentDirectory("elsewhere");
+    Texts happened;
+    SetStep(TickStep::CheckLineDepartures, [&] { happened.push_back("tick in " + GetCurrentDirectory()); });
+    SetMessageHandler(kMsgSocketEvent, [&](WPARAM socket, LPARAM) { happened.push_back(std::to_string(socket)); });
+
+    SendMessage(gMainWindow, kMsgSocketEvent, 1);
+    AdvanceClock(500);
+    SendMessage(gMainWindow, kMsgSocketEvent, 2);
+    EXPECT_EQ(happened, Texts{"1"});
+    PumpMessages();
+    EXPECT_EQ(happened, (Texts{"1", "2", "tick in " + gStartFolder}));
+    EXPECT_EQ(GetCurrentDirectory(), gStartFolder + "/elsewhere");
+}
+
+TEST(MainWindow, EscapeAndSpaceBreakADrawingOff) {
+    RunningProgram program;
+    for (const auto& [key, answer] : {std::pair<UINT, int>{VK_ESCAPE, 2}, {VK_SPACE, 1}, {'A', 0}}) {
+        PostMessage(gMainWindow, WM_KEYDOWN, key);
+        EXPECT_EQ(PollAbortKey(), answer);
+        EXPECT_EQ(PollAbortKey(), 0);
+    }
+}
+
+TEST(IncomingMessages, TheNoteShowsTheNewestTextForFiveSeconds) {
+    RunningProgram program;
+    PostIncomingMessage("First", kTransientMessage);
+    RunFor(3000);
+    const HWND note = gAlarmUserWindow;
+    Click(note, {3, 3});
+    EXPECT_FALSE(IsWindowVisible(note));
+
+    PostIncomingMessage("A second text, which is a good deal longer", kTransientMessage);
+    PumpMessages();
+    RunFor(4900);
+    ASSERT_EQ(gAlarmUserWindow, note);
+    EXPECT_TRUE(IsWindowVisible(note));
+    EXPECT_NE(GetActiveWindow(), note);
+    EXPECT_EQ(GetDlgItemText(note, kNoteText), "A second text, which is a good deal longer");
+    EXPECT_FALSE(IsTextCutOff(GetDlgItem(note, kNoteText)));
+    RunFor(200);
+    EXPECT_FALSE(gAlarmUserWindow);
+}
+
+TEST(IncomingMessages, BoxesComeInTurnAndOnlyWhenWanted) {
+    RunningProgram program;
+    WhenDialogOpens("MessageBox", [](HWND box) {
+        PumpMessages();
+        EXPECT_EQ(MessageBoxTexts(), Texts{});
+        ClickItem(box, IDOK);
+    });
+    for (const char* text : {"one", "two", "three"}) PostIncomingMessage(text, MB_ICONSTOP);
+    PumpMessages();
+
+    GiveCommand(kCmdIncomingMessages);
+    PostIncomingMessage("unwanted", MB_OK);
+    PostMainWindowText("always", MB_OK);
+    PumpMessages();
+    EXPECT_EQ(MessageBoxTexts(), (Texts{"two", "three", "always"}));
+}
+
+}  // namespace

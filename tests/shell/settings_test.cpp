@@ -1,0 +1,130 @@
+// The files "settings" and "alerts.stp".
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+#include <random>
+
+#include "mapengine/bytewriter.h"
+#include "mapengine/referencemap.h"
+#include "platform/file.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/settings/options.h"
+#include "shell/settings/settings_record.h"
+#include "shell/ui/toolbar.h"
+#include "shell/view/messages.h"
+#include "tests/support/program.h"
+
+namespace {
+
+template <class T>
+void Put(std::string& record, size_t offset, T value) {
+    std::memcpy(&record[offset], &value, sizeof value);
+}
+
+TEST(SettingsRecord, EveryStoredByteComesBackAndTheGapsAreZero) {
+    RunningProgram program;
+    std::string record(kSettingsRecordSize, 0);
+    for (size_t i = 0; i < record.size(); ++i) record[i] = static_cast<char>(1 + i % 100);
+    for (int rect : {63, 567, 583, 599, 615, 631, 653, 753, 854, 870, 886}) Put(record, rect, RECT{1, 2, rect, 400});
+    for (int name = 0; name < 10; ++name) record[115 + name * 20 + 19] = record[325 + name * 20 + 19] = 0;
+    record[669 + 83] = record[1023 + 29] = 0;
+    record[550] = '\xFF';
+    record[553] = '\xFF';
+    UnpackSettings(record);
+
+    for (auto [offset, width] : {std::pair{101, 2}, {558, 7}, {775, 4}, {826, 8}})
+        record.replace(offset, width, width, 0);
+    record[553] = 1;
+    Put(record, 2, kDefaultCentreLat);
+    Put(record, 6, kDefaultCentreLon);
+    Put(record, 10, kDefaultMapScale);
+    Put(record, 36, LocalZoneOffset());
+    EXPECT_EQ(PackSettings(), record);
+    EXPECT_EQ(gRefMapRect.right, 63);
+    EXPECT_EQ(gTrackLabelItems[4], 1);
+}
+
+TEST(Settings, SavedAndLoadedGiveTheSameProgram) {
+    RunningProgram program;
+    WhenDialogOpens("SCALEFORMAT", [](HWND dialog) {
+        ClickItem(dialog, 1171);
+        ClickItem(dialog, IDOK);
+    });
+    for (int command : {kCmdDistanceUnit, kCmdSound, kCmdSevenSensors, kCmdStatusPanel}) GiveCommand(command);
+    const int viewHeight = gViewHeight;
+    ASSERT_TRUE(SaveSettings());
+    const std::string saved = PackSettings();
+
+    for (int command : {kCmdSound, kCmdTwoSensors, kCmdStatusPanel}) GiveCommand(command);
+    gDistanceUnit = 'M';
+    FillScaleList();
+    LoadSettings();
+    EXPECT_EQ(PackSettings(), saved);
+    EXPECT_EQ(gViewHeight, viewHeight);
+    EXPECT_FALSE(IsCommandChecked(kCmdSound));
+    EXPECT_TRUE(IsCommandChecked(kCmdSevenSensors));
+    EXPECT_FALSE(IsCommandChecked(kCmdTwoSensors));
+    EXPECT_EQ(ItemTexts(gToolBarWindow, 159)[7], "1/4 Kilometer");
+}
+
+TEST(Settings, ADamagedFileLeavesAWorkingProgram) {
+    RunningProgram program({.hebrew = true});
+    std::string record(60, 0);
+    Put(record, 26, NAN * 1.0);
+    ReplaceFile("settings", record);
+    LoadSettings();
+    EXPECT_EQ(gZoomFactor, 2.0);
+    EXPECT_EQ(gStreetNameMaxScale, 16894.5);
+    EXPECT_EQ(gDistanceUnit, 'K');
+    EXPECT_EQ(gNoContactMinutes, 900);
+    EXPECT_EQ(gReferenceScale, 16000);
+
+    std::mt19937 random(1);
+    for (int round = 0; round < 10; ++round) {
+        record.resize(kSettingsRecordSize + round);
+        for (char& byte : record) byte = static_cast<char>(random());
+        ReplaceFile("settings", record);
+        ReplaceFile("alerts.stp", record);
+        LoadAlertSetup();
+        LoadSettings();
+        for (int command : {kCmdZoomIn, kCmdZoomOut, kCmdPanNorth}) GiveCommand(command);
+        EXPECT_TRUE(std::isfinite(gMapScale) && gMapScale >= 30) << gMapScale;
+    }
+}
+
+TEST(Settings, AMissingFileAndAFailedSaveAreTold) {
+    RunningProgram program;
+    gZoomFactor = 3;
+    LoadSettings();
+    PumpMessages();
+    EXPECT_EQ(gZoomFactor, 2.0);
+    EXPECT_NE(GetDlgItemText(gAlarmUserWindow, 262).find("no settings file"), std::string::npos);
+
+    gShowIncomingMessages = kOptionOff;
+    CreateDirectory("settings");
+    EXPECT_FALSE(SaveSettings());
+    PumpMessages();
+    EXPECT_NE(GetDlgItemText(gAlarmUserWindow, 262).find("could not be saved"), std::string::npos);
+}
+
+TEST(Settings, TheStartViewComesBack) {
+    RunningProgram program;
+    ByteWriter view;
+    view.U32(11'545'500).U32(12'520'000).F64(8000);
+    ReplaceFile("alerts.stp", AsText(view.bytes));
+    EXPECT_TRUE(LoadAlertSetup());
+    EXPECT_EQ(gMapScale, 8000);
+    EXPECT_NEAR(gMarkedPointX, gViewWidth / 2, 1);
+    DeleteFile("alerts.stp");
+    EXPECT_TRUE(SaveAlertSetup());
+    EXPECT_EQ(ReadWholeFile("alerts.stp"), AsText(view.bytes));
+
+    ReplaceFile("alerts.stp", AsText(view.bytes).substr(0, 12));
+    EXPECT_FALSE(LoadAlertSetup());
+    EXPECT_EQ(gMapCentreLat, kDefaultCentreLat);
+    EXPECT_EQ(gMapScale, kDefaultMapScale);
+}
+
+}  // namespace
