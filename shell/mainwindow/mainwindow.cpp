@@ -4,7 +4,6 @@
 #include <map>
 #include <utility>
 
-#include "gateway/login_state.h"
 #include "integration/db_reports.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -28,6 +27,7 @@ namespace {
 constexpr UINT kTickMilliseconds = 50;
 constexpr DWORD kSocketEventWindow = 100;  // milliseconds after a tick in which socket events are handled at once
 constexpr POINT kSmallestWindow{720, 480};
+constexpr int kTitleBarRoom = 32;  // the frame lies outside the window's rectangle
 constexpr int kSupervisorLevel = 998, kServerLevel = 999;
 
 enum Text {
@@ -100,7 +100,7 @@ void OnTimer(int id) {
 void LayOutIfResized() {
     RECT client{};
     GetClientRect(gMainWindow, &client);
-    if (IsRectEmpty(&laidOutFor) || IsRectEmpty(&client) || client == laidOutFor) return;
+    if (IsIconic(gMainWindow) || IsRectEmpty(&laidOutFor) || IsRectEmpty(&client) || client == laidOutFor) return;
     laidOutFor = client;
     LayoutMapPanels();
 }
@@ -170,8 +170,9 @@ bool CreateMainWindow() {
                                .lpszClassName = kMainWindowClass};
     if (!RegisterClass(&windowClass)) return false;
 
-    const RECT area = GetWorkArea();
-    constexpr DWORD kStyle = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_CLIPCHILDREN;
+    RECT area = GetWorkArea();
+    area.top += kTitleBarRoom;
+    constexpr DWORD kStyle = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN;
     gMainWindow = CreateWindow(kMainWindowClass, gWindowTitleBase, kStyle, area.left, area.top, RectWidth(area),
                                RectHeight(area), nullptr);
     if (!gMainWindow) return false;
@@ -194,10 +195,7 @@ LRESULT MapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_TIMER: OnTimer(static_cast<int>(wParam)); return 0;
         case WM_PAINT: PaintMainWindow(); return 0;
         case WM_COMMAND: RunCommand(LOWORD(wParam)); return 0;
-        case WM_SIZE:
-            if (wParam != SIZE_MINIMIZED && gGatewayTracksReady) LayOutIfResized();
-            return 0;
-        case WM_EXITSIZEMOVE: LayOutIfResized(); return 0;
+        case WM_SIZE: LayOutIfResized(); return 0;
         case WM_GETMINMAXINFO: reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = kSmallestWindow; return 0;
         case WM_QUERYENDSESSION: return 0;
         case WM_CLOSE: PostMessage(window, kMsgExitRequest); return 0;

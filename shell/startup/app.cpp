@@ -67,7 +67,7 @@ bool StartApplication() {
     if (!CreateMainWindow()) return false;
     GreyCommandsUntilLogin();
     GreyOwnerlessCommands();
-    ShowWindow(gMainWindow, SW_SHOW);
+    ShowWindow(gMainWindow, SW_SHOWMAXIMIZED);
     UpdateLocationBox();
     accelerators = LoadAccelerators("MapAcc");
     RunSteps(StartStep::ShowAlertRegions, StartStep::CreateTooltip);

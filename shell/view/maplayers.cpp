@@ -22,7 +22,7 @@ constexpr int kBrokenOff = 2;  // by Esc; Space ends only the map being drawn
 // Up to these map widths streets are bands with casings.
 constexpr double kWideStreetsScale = 1600, kWideStreetsScaleHebrew = 100000;
 
-constexpr COLORREF kEdgeZoneColour = RGB(147, 184, 245), kEdgeArrowColour = RGB(37, 99, 235);
+constexpr COLORREF kEdgeZoneColour = RGB(200, 220, 252), kEdgeArrowColour = RGB(37, 99, 235);
 
 std::function<void(const char*, HDC, const RECT&)> mapLandmarkPainter;
 

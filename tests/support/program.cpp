@@ -27,7 +27,6 @@ RunningProgram::RunningProgram(const ProgramOptions& options) {
     gTestMessageHandler = HandleMessage;
 
     MoveWindow(gMainWindow, 0, 0, options.width, options.height);
-    SendMessage(gMainWindow, WM_EXITSIZEMOVE);
     if (options.logInDialog) return;
 
     for (MSG message; PeekMessage(&message, gMainWindow, WM_COMMAND, WM_COMMAND, PM_REMOVE);) {
