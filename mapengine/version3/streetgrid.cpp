@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int kSquaresAcross = 64;  // a square is about 290 m high
+constexpr size_t kMaxReadings = 4;
 
 template <typename Visit>
 void ForEachSquare(const MapBounds& cell, const MapBounds& box, Visit visit) {
@@ -38,8 +39,12 @@ StreetGrid& StreetGrid::Of(const std::string& basePath, const MapIndex& index, c
 }
 
 StreetGrid::StreetGrid(const MapIndex& index, const MapFile& streets) : index_(index), streets_(streets) {
-    for (size_t number = 0; number < index.ChunkCount(); ++number) {
+    // Chunks of a damaged index can overlap: the file is not read over and over for them.
+    const size_t size = streets.Bytes().size();
+    size_t bytes = 0;
+    for (size_t number = 0; number < index.ChunkCount() && bytes <= kMaxReadings * size; ++number) {
         const MapIndexRecord chunk = index.Record(number);
+        bytes += std::max<size_t>(std::min<size_t>(chunk.end, size), chunk.offset) - chunk.offset;
         if (const std::optional<MapBounds> bounds = BoundsOfCell(chunk.latCell, chunk.lonCell)) {
             Cell& cell = cells_[{chunk.latCell, chunk.lonCell}];
             cell.bounds = *bounds;

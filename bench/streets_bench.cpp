@@ -1,0 +1,155 @@
+// Drawing and searching a town of 11,000 blocks: the street list that KTZ_BENCH_TOWN names (its path without
+// ".streets"), else a real town beside the source tree, else a generated grid.
+#include <QImage>
+#include <QPainter>
+#include <cstdlib>
+#include <random>
+
+#include "bench/figure.h"
+#include "mapengine/streetgeometry.h"
+#include "mapengine/version3/lookup3.h"
+#include "mapengine/version3/reverse3.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "samples/mapwriter/map_style.h"
+#include "samples/mapwriter/map_writer.h"
+#include "tests/support/folders.h"
+#include "tests/support/map_canvas.h"
+
+namespace {
+
+constexpr int kWidth = 1280;
+constexpr int kHeight = 900;
+
+Town GridTown() {
+    constexpr int kStreets = 75;
+    const auto crossing = [](int row, int column) { return GeoPoint{14'110'000 + row * 260 + column * 9, 102'010'000 + column * 470 - row * 11}; };
+    Town town;
+    for (bool avenue : {false, true}) {
+        for (int street = 0; street < kStreets; ++street) {
+            for (uint32_t at = 0; at + 1 < kStreets; ++at) {
+                town.blocks.push_back({.roadClass = RoadClass(street % 4 == 0 ? 2 + street % 3 : 5),
+                                       .name = "Number " + std::to_string(street) + (avenue ? " Ave" : " St"),
+                                       .houses = {{{100 * at + 1, 100 * at + 39}, {100 * at + 2, 100 * at + 40}}},
+                                       .cities = {"Town " + std::to_string(at / 20), ""},
+                                       .points = {avenue ? crossing(at, street) : crossing(street, at),
+                                                  avenue ? crossing(at + 1, street) : crossing(street, at + 1)}});
+            }
+        }
+    }
+    return town;
+}
+
+// Installed with a legend that shows every street and its name at every scale.
+struct BigTown {
+    BigTown() {
+        const char* named = std::getenv("KTZ_BENCH_TOWN");
+        const std::string source = named ? named : SourcePath("../shared/maps/baltimore");
+        town = FileExists(source + ".streets") ? ReadTown(source) : GridTown();
+        path = InstallMap(town, "big");
+        LegendEntries legend = StandardLegend();
+        for (auto& [index, entry] : legend) entry.style.visibility = kAlwaysVisible;
+        WriteLegend(kInstalledLegend, legend);
+        box = *MapBoundsFromBnd(path);
+        Sleep(50);  // files that have just been written are read again at every use
+    }
+
+    GeoPoint Centre() const { return {(box.north + box.south) / 2, (box.east + box.west) / 2}; }
+
+    // The width of the view around the centre that shows so many blocks.
+    double MetresFor(size_t blocks) const {
+        for (double metres = 500;; metres += 100) {
+            MapView view;
+            SetViewScale(view, kWidth, kHeight, metres, Centre().lat, Centre().lon);
+            const MapBounds shown = BoxOfPixels(view, kWidth, kHeight, {0, 0, kWidth, kHeight});
+            const auto inside = [&](const TownBlock& block) { return shown.Contains(block.points[0].lat, block.points[0].lon); };
+            if (size_t(std::ranges::count_if(town.blocks, inside)) >= std::min(blocks, town.blocks.size())) return metres;
+        }
+    }
+
+    Town town;
+    std::string path;
+    MapBounds box;
+};
+
+struct ToolkitLine {
+    QPolygon points;
+    StreetStyleRecord style;
+};
+
+std::vector<ToolkitLine> LinesInView(const BigTown& map, const MapCanvas& canvas) {
+    std::vector<ToolkitLine> lines;
+    const MapBounds view = BoxOfPixels(canvas.drawing.view, kWidth, kHeight, canvas.drawing.update);
+    EnumerateMapStreets(map.path, kInstalledLegend, view, 0, [&](auto, auto&, const StreetPart& part, const StreetStyleRecord& style) {
+        lines.push_back({{}, style});
+        for (GeoPoint point : part.Points()) lines.back().points << QPoint(canvas.PixelOf(point).x, canvas.PixelOf(point).y);
+        return false;
+    });
+    return lines;
+}
+
+void DrawWithToolkit(QImage& image, const std::vector<ToolkitLine>& lines) {
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (bool casing : {true, false}) {
+        for (const auto& [points, style] : lines) {
+            const bool railway = style.streetClass == kRailwayClass;
+            if (railway && !casing) continue;
+            const int width = railway ? 1 : style.widthCode == 0 ? (casing ? 12 : 10) : (casing ? 14 : 8);
+            const QPen pen(QColor(casing ? style.lineColour : style.centreColour), width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
+            if (painter.pen() != pen) painter.setPen(pen);
+            painter.drawPolyline(points);
+        }
+    }
+}
+
+void DrawStreets(benchmark::State& state, const std::string& what, size_t blocks) {
+    const BigTown map;
+    MapCanvas canvas(kWidth, kHeight, map.Centre(), map.MetresFor(blocks));
+    const std::vector<ToolkitLine> lines = LinesInView(map, canvas);
+    QImage image(kWidth, kHeight, QImage::Format_RGB32);
+    double ours = 1e9, toolkit = 1e9;
+    for (auto _ : state) {
+        const Stopwatch first;
+        canvas.Draw(map.path, kInstalledLegend);
+        ours = std::min(ours, first.Milliseconds());
+        const Stopwatch second;
+        DrawWithToolkit(image, lines);
+        toolkit = std::min(toolkit, second.Milliseconds());
+    }
+    AtMost("Streets with names, " + what, ours, 1.5 * toolkit, "ms");
+}
+BENCHMARK_CAPTURE(DrawStreets, town, "whole town (mark: 1.5 times QPainter)", SIZE_MAX)->Iterations(5);
+BENCHMARK_CAPTURE(DrawStreets, district, "2,500 blocks (mark: 1.5 times QPainter)", 2500)->Iterations(10);
+
+void AddressAtPoint(benchmark::State& state) {
+    const BigTown map;
+    std::mt19937 random(1);
+    std::vector<double> times;
+    for (auto _ : state) {
+        const GeoPoint near = map.town.blocks[random() % map.town.blocks.size()].points[0];
+        const int32_t lat = near.lat + random() % 200 - 100, lon = near.lon + random() % 200 - 100;
+        const Stopwatch watch;
+        const bool found = FindAddressAtPoint(map.path, lat, lon, 60, kInstalledLegend, false).has_value();
+        times.push_back(watch.Microseconds());
+        if (!found) return state.SkipWithError("no street near a street");
+    }
+    std::ranges::sort(times);
+    AtMost("Address at a point, median", times[times.size() / 2], 50, "us");
+}
+BENCHMARK(AddressAtPoint)->Iterations(20'000);
+
+void StreetList(benchmark::State& state) {
+    const BigTown map;
+    const Stopwatch watch;
+    for (auto _ : state) {
+        const uint32_t city[] = {1};
+        OpenStreetNames(map.path, "");
+        while (const auto name = NextStreetNameContaining("")) StreetInCities(map.path, *name, city, 0);
+    }
+    AtMost("Street list of the whole town, sorted into one city and the rest", watch.Milliseconds(), 100, "ms");
+}
+BENCHMARK(StreetList)->Iterations(1);
+
+}  // namespace
