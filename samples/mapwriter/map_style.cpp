@@ -24,13 +24,13 @@ struct RoadLook {
 
 // From the bottom to the top.
 constexpr RoadLook kRoads[] = {
-    {RoadClass::Path, "Path", 0xC4B8A0, 0xF4EFE2, 0, 3, kPathClass},
-    {RoadClass::Service, "Service road", 0xC6C8CC, 0xFFFFFF, 0, 3, kPathClass},
-    {RoadClass::Residential, "Street", 0xABAFB6, 0xFFFFFF, 0, 12, kPathClass},
-    {RoadClass::Railway, "Railway", 0x80858E, 0xFFFFFF, 0, 40, kRailwayClass},
-    {RoadClass::Tertiary, "Local road", 0xC9BE96, 0xFFFDEB, 1, 24, 5},
-    {RoadClass::Secondary, "Secondary road", 0xE3C565, 0xFFF3B8, 2, 60, 3},
-    {RoadClass::Primary, "Main road", 0xE9AC5C, 0xFFDFA6, 3, 300, 2},
+    {RoadClass::Path, "Path", 0xB9AD93, 0xF4EFE2, 0, 3, kPathClass},
+    {RoadClass::Service, "Service road", 0xBAB6AB, 0xFFFFFF, 0, 3, kPathClass},
+    {RoadClass::Residential, "Street", 0x9F9B90, 0xFFFFFF, 0, 12, kPathClass},
+    {RoadClass::Railway, "Railway", 0x909096, 0xFFFFFF, 0, 40, kRailwayClass},
+    {RoadClass::Tertiary, "Local road", 0xB5AD90, 0xFFFEF2, 1, 15, 5},
+    {RoadClass::Secondary, "Secondary road", 0xD6B75C, 0xFFF3B8, 2, 30, 3},
+    {RoadClass::Primary, "Main road", 0xDE9F52, 0xFFDFA6, 3, 150, 2},
     {RoadClass::Motorway, "Motorway", 0xDC8660, 0xF9BE98, 3, kAlways, 1},
 };
 
@@ -40,11 +40,11 @@ struct AreaLook {
 };
 
 // In the order of AreaKind.
-constexpr AreaLook kAreas[] = {{"Residential area", 0xEFECE6},
-                               {"Industrial area", 0xE8E3EA},
-                               {"Forest", 0xC8DFBC},
-                               {"Park", 0xD5EBC5},
-                               {"Water", 0xB2D6EA}};
+constexpr AreaLook kAreas[] = {{"Residential area", 0xE6E3DA},
+                               {"Industrial area", 0xDDD8DC},
+                               {"Forest", 0xB9D0A9},
+                               {"Park", 0xC8DFB4},
+                               {"Water", 0xA9CBE0}};
 constexpr int kAreaType = 3;
 constexpr int kFirstAreaSubtype = 100;
 
