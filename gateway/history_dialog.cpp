@@ -1,6 +1,5 @@
 // The dialog that chooses which part of a vehicle's past is replayed, and where it comes from.
 #include <algorithm>
-#include <ctime>
 #include <utility>
 
 #include "gateway/history.h"
@@ -9,12 +8,12 @@
 #include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/resource.h"
-#include "shell/geo/formats.h"
 #include "shell/settings/options.h"
 #include "tracks/history_search.h"
 #include "tracks/replay.h"
 #include "tracks/track_files.h"
 #include "tracks/track_tables.h"
+#include "unitcommands/history_time.h"
 
 namespace {
 
@@ -29,28 +28,13 @@ constexpr INT_PTR kReplay = 0;
 constexpr uint32_t kOfferedSeconds = 3600;
 
 void ShowTime(HWND dialog, int id, uint32_t time) {
-    const std::tm shown = ShownTime(time);
-    const SYSTEMTIME fields{WORD(shown.tm_year + 1900), WORD(shown.tm_mon + 1), WORD(shown.tm_wday), WORD(shown.tm_mday),
-                            WORD(shown.tm_hour), WORD(shown.tm_min), WORD(shown.tm_sec), 0};
-    SendDlgItemMessage(dialog, id, DTM_SETFORMAT, 0, gDateOrderAmerican ? "MM/dd/yyyy  HH:mm:ss" : "dd/MM/yyyy  HH:mm:ss");
-    SendDlgItemMessage(dialog, id, DTM_SETSYSTEMTIME, 0, &fields);
-}
-
-uint32_t ReadTime(HWND dialog, int id) {
-    SYSTEMTIME fields{};
-    SendDlgItemMessage(dialog, id, DTM_GETSYSTEMTIME, 0, &fields);
-    std::tm shown{};
-    shown.tm_year = fields.wYear - 1900;
-    shown.tm_mon = fields.wMonth - 1;
-    shown.tm_mday = fields.wDay;
-    shown.tm_hour = fields.wHour;
-    shown.tm_min = fields.wMinute;
-    shown.tm_sec = fields.wSecond;
-    return static_cast<uint32_t>(std::clamp<time_t>(timegm(&shown) - gTimeZoneOffset, 0, INT32_MAX));
+    SendDlgItemMessage(dialog, id, DTM_SETFORMAT, 0,
+                       gDateOrderAmerican ? "MM/dd/yyyy  HH:mm:ss" : "dd/MM/yyyy  HH:mm:ss");
+    SetPickerTime(dialog, id, time);
 }
 
 std::pair<uint32_t, uint32_t> ReadSpan(HWND dialog) {
-    return std::minmax({ReadTime(dialog, kFrom), ReadTime(dialog, kUntil)});
+    return std::minmax({PickedTime(dialog, kFrom, kFrom), PickedTime(dialog, kUntil, kUntil)});
 }
 
 void ShowBusy(HWND dialog, bool busy) {
@@ -87,7 +71,8 @@ void Replay(HWND dialog) {
     if (PrepareReplay(GetDlgItemText(dialog, kTrackName), from, until))
         EndDialog(dialog, kReplay);
     else
-        MessageBox(dialog, Translate("Nothing was recorded of this vehicle in that time."), GetWindowText(dialog), MB_ICONINFORMATION);
+        MessageBox(dialog, Translate("Nothing was recorded of this vehicle in that time."), GetWindowText(dialog),
+                   MB_ICONINFORMATION);
 }
 
 void Confirm(HWND dialog) {

@@ -2,6 +2,7 @@
 #include "mapobjects/track_symbols.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "alerts/regions.h"
 #include "gateway/login_state.h"
@@ -11,6 +12,7 @@
 #include "platform/window.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
+#include "tracks/fix_drawing.h"
 #include "tracks/track_tables.h"
 
 namespace {
@@ -130,7 +132,7 @@ void DrawLabelledSymbol(HDC dc, int x, int y, COLORREF colour, int symbol, const
     const SymbolBitmapPair& pair = symbol == kStopMarkSymbol ? gStopMarkSymbol : LibrarySymbol(symbol);
     if (!pair.image) return;
     const int named = label.empty() ? -1 : FindTrackByName(label, kGatewayTrack);
-    const int labelTop = DrawSymbol(dc, pair, x, y, named >= 0 ? StateColour(gTrackActivity[named], colour) : colour);
+    int labelTop = DrawSymbol(dc, pair, x, y, named >= 0 ? StateColour(gTrackActivity[named], colour) : colour);
     if (label.empty()) return;
 
     if (named >= 0) {
@@ -142,6 +144,9 @@ void DrawLabelledSymbol(HDC dc, int x, int y, COLORREF colour, int symbol, const
     }
 
     const bool isTrack = IsTrack(track);
+    // The label makes way for a heading arrow that points down.
+    if (const auto angle = isTrack ? HeadingAngle(gTrackActivity[track]) : std::nullopt)
+        labelTop = std::max(labelTop, y + static_cast<int>(std::sin(*angle) * kHeadingLength) + 3);
     const COLORREF face = isTrack ? kPaleYellow : kWhite;
     if (const char letter = isTrack ? gTrackActivity[track].arrowLetter : 0) {
         const int width = DrawLabel(dc, x, labelTop, Format("%s->%c ", label, letter), face, false);

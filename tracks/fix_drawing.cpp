@@ -2,13 +2,15 @@
 #include "tracks/fix_drawing.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "mapengine/draw/primitives.h"
 #include "mapengine/referencemap.h"
 #include "shell/mainwindow/mainwindow.h"
+#include "shell/settings/options.h"
 
 POINT MapPixel(const PositionFix& fix) {
-    return GeoToScreen(gMainView, gViewWidth, gViewHeight, fix.latitude, fix.longitude);
+    return MapPixelOf(fix.latitude, fix.longitude);
 }
 
 POINT ReferenceMapPixel(const PositionFix& fix) {
@@ -17,6 +19,11 @@ POINT ReferenceMapPixel(const PositionFix& fix) {
 
 bool IsPointInMapView(POINT pixel) {
     return IsNearRect(pixel, {0, 0, gViewWidth, gViewHeight}, 0);
+}
+
+std::optional<double> HeadingAngle(const TrackActivity& activity) {
+    if (activity.heading < 0 || !(gTrackDisplayFlags & kShowDirection)) return {};
+    return (activity.heading * 2 - 90) * std::numbers::pi / 180;
 }
 
 void DrawFixDot(HDC dc, POINT at, int radius) {

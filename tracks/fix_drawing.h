@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "platform/types.h"
 #include "tracks/track_types.h"
@@ -22,6 +23,10 @@ constexpr bool IsNearRect(POINT pixel, RECT rect, int margin) {
     InflateRect(&rect, margin, margin);
     return PtInRect(&rect, pixel);
 }
+
+// The arrow from the middle of a live track's symbol: radians clockwise from east, nothing when none is shown.
+constexpr int kHeadingLength = 20;
+std::optional<double> HeadingAngle(const TrackActivity& activity);
 
 // All three draw with the current pen and brush.
 void DrawFixDot(HDC dc, POINT at, int radius = 2);

@@ -2,8 +2,6 @@
 #include "tracks/track_draw.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 #include <span>
 
 #include "gateway/login_state.h"
@@ -25,7 +23,6 @@ namespace {
 constexpr COLORREF kBlack = RGB(0, 0, 0), kGrey = RGB(128, 128, 128), kRed = RGB(255, 0, 0);
 constexpr int kLabelPixels = 12, kSmallLabelPixels = 7, kReferenceLabelPixels = 10;
 constexpr int kTailDotRadius = 2, kTrailDotRadius = 7;
-constexpr int kHeadingLength = 20;
 constexpr int kEventSymbol = 19;
 
 // A symbol further than this beyond the top or bottom edge shows nothing of itself or its label.
@@ -72,7 +69,7 @@ RECT CoveredRect(int track, POINT at, const RECT& bounds) {
     const SIZE symbol = GetTrackBitmapSize(record.symbol);
     const int reach = std::max(symbol.cx, symbol.cy) / 2 + kHeadingLength;
     const int halfWidth = std::max(reach, static_cast<int>(letters + 1) * kLabelPixels / 2);
-    RECT covered{at.x - halfWidth, at.y - reach, at.x + halfWidth, at.y + reach};
+    RECT covered{at.x - halfWidth, at.y - reach, at.x + halfWidth, at.y + reach + 2 * kLabelPixels};
     return IntersectRect(&covered, &covered, &bounds) ? covered : RECT{};
 }
 
@@ -128,9 +125,8 @@ void DrawTailAndTrail(HDC dc, int track, const RECT& update) {
 }
 
 void DrawHeading(HDC dc, int track, POINT at, const RECT& update) {
-    const int heading = gTrackActivity[track].heading;
-    if (heading < 0 || !(gTrackDisplayFlags & kShowDirection) || !IsNearRect(at, update, kHeadingLength + 2)) return;
-    DrawArrow(dc, at.x, at.y, (heading * 2 - 90) * std::numbers::pi / 180, kHeadingLength);
+    const auto angle = HeadingAngle(gTrackActivity[track]);
+    if (angle && IsNearRect(at, update, kHeadingLength + 2)) DrawArrow(dc, at.x, at.y, *angle, kHeadingLength);
 }
 
 bool IsInRadiusCircle(const PositionFix& fix) {

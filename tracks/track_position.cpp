@@ -90,8 +90,7 @@ void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
         RecentreReferenceMap(fix.latitude, fix.longitude);
     if (gReferenceWindow && gRefMapFollows) return;
     if (IsPointInMapView(MapPixel(fix)) || (before && !IsPointInMapView(MapPixel(*before)))) return;
-    SetMapCentre(fix.latitude, fix.longitude);
-    RecentreMap(fix.latitude, fix.longitude);
+    ShowMapPoint(fix.latitude, fix.longitude);
 }
 
 void MoveSymbol(int track, const PositionFix& fix, std::optional<double> reportedSpeed) {
@@ -131,10 +130,7 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
     const bool locate = std::exchange(activity.locateOnNextFix, -1) >= 0;
     const bool moves = !hadFix || MovesSymbol(activity.CurrentFix(), fix);
     if (moves) MoveSymbol(track, fix, reportedSpeed);
-    if (locate) {
-        SetMapCentre(fix.latitude, fix.longitude);
-        ShowMapPoint(fix.latitude, fix.longitude);
-    }
+    if (locate) ShowMapPoint(fix.latitude, fix.longitude);
     RefreshSensorStatusPanel(track, fix, moves, true);
     // Also for a step too small to see: an alarm must not depend on the scale of the map.
     if (WatchesAlertRegions()) CheckTrackAgainstAlertRegions(track, hadFix ? &lastChecked : nullptr, fix);

@@ -29,24 +29,7 @@ void Open(HWND dialog, const TimeChoice& choice) {
     SetWindowText(dialog,
                   Translate(choice.isStart ? "Begin History Date & Time Picker" : "End History Date & Time Picker"));
     SendDlgItemMessage(dialog, kDatePicker, DTM_SETFORMAT, 0, gDateOrderAmerican ? "MM/dd/yyyy" : "dd/MM/yyyy");
-    const std::tm shown = ShownTime(choice.time);
-    const SYSTEMTIME value{WORD(shown.tm_year + 1900), WORD(shown.tm_mon + 1), WORD(shown.tm_wday), WORD(shown.tm_mday),
-                           WORD(shown.tm_hour),        WORD(shown.tm_min),     WORD(shown.tm_sec),  0};
-    for (const int id : {kDatePicker, kTimePicker}) SendDlgItemMessage(dialog, id, DTM_SETSYSTEMTIME, 0, &value);
-}
-
-int32_t PickedTime(HWND dialog) {
-    SYSTEMTIME date{}, time{};
-    SendDlgItemMessage(dialog, kDatePicker, DTM_GETSYSTEMTIME, 0, &date);
-    SendDlgItemMessage(dialog, kTimePicker, DTM_GETSYSTEMTIME, 0, &time);
-    std::tm shown{};
-    shown.tm_year = date.wYear - 1900;
-    shown.tm_mon = date.wMonth - 1;
-    shown.tm_mday = date.wDay;
-    shown.tm_hour = time.wHour;
-    shown.tm_min = time.wMinute;
-    shown.tm_sec = time.wSecond;
-    return StoredTime(shown);
+    for (const int id : {kDatePicker, kTimePicker}) SetPickerTime(dialog, id, choice.time);
 }
 
 INT_PTR HistoryDateTimeDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -56,7 +39,7 @@ INT_PTR HistoryDateTimeDialogProc(HWND dialog, UINT message, WPARAM wParam, LPAR
         return TRUE;
     }
     if (message != WM_COMMAND || (LOWORD(wParam) != IDOK && LOWORD(wParam) != IDCANCEL)) return FALSE;
-    reinterpret_cast<TimeChoice*>(GetWindowLong(dialog, DWL_USER))->time = PickedTime(dialog);
+    reinterpret_cast<TimeChoice*>(GetWindowLong(dialog, DWL_USER))->time = PickedTime(dialog, kDatePicker, kTimePicker);
     EndDialog(dialog, LOWORD(wParam));
     return TRUE;
 }
@@ -78,6 +61,27 @@ std::optional<int32_t> ParseHistoryTime(const std::string& caption) {
     if (shown.tm_year < 70) shown.tm_year += 100;
     if (gTimeDisplayFlags & kTwelveHourClock)
         shown.tm_hour = shown.tm_hour % 12 + (StartsWithNoCase(half, "p") ? 12 : 0);
+    return StoredTime(shown);
+}
+
+void SetPickerTime(HWND dialog, int id, uint32_t time) {
+    const std::tm shown = ShownTime(time);
+    const SYSTEMTIME value{WORD(shown.tm_year + 1900), WORD(shown.tm_mon + 1), WORD(shown.tm_wday), WORD(shown.tm_mday),
+                           WORD(shown.tm_hour),        WORD(shown.tm_min),     WORD(shown.tm_sec),  0};
+    SendDlgItemMessage(dialog, id, DTM_SETSYSTEMTIME, 0, &value);
+}
+
+int32_t PickedTime(HWND dialog, int dateId, int timeId) {
+    SYSTEMTIME date{}, time{};
+    SendDlgItemMessage(dialog, dateId, DTM_GETSYSTEMTIME, 0, &date);
+    SendDlgItemMessage(dialog, timeId, DTM_GETSYSTEMTIME, 0, &time);
+    std::tm shown{};
+    shown.tm_year = date.wYear - 1900;
+    shown.tm_mon = date.wMonth - 1;
+    shown.tm_mday = date.wDay;
+    shown.tm_hour = time.wHour;
+    shown.tm_min = time.wMinute;
+    shown.tm_sec = time.wSecond;
     return StoredTime(shown);
 }
 

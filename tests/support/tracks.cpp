@@ -1,9 +1,13 @@
 // Tracks for tests, without a gateway.
 #include "tests/support/tracks.h"
 
+#include <algorithm>
+
 #include "gateway/login_state.h"
+#include "platform/draw.h"
 #include "platform/file.h"
 #include "shell/mainwindow/mainwindow.h"
+#include "tests/support/windows.h"
 #include "tracks/track_position.h"
 
 int AddActiveTrack(const std::string& name, char kind, int port) {
@@ -37,4 +41,23 @@ std::vector<PositionFix> ReadHistory(const std::string& name) {
     std::vector<PositionFix> fixes(file.Size() / sizeof(PositionFix));
     file.Read(fixes.data(), fixes.size() * sizeof(PositionFix));
     return fixes;
+}
+
+static std::vector<COLORREF> PixelsIn(const RECT& rect) {
+    PumpMessages();
+    const HDC dc = GetDC(gMainWindow);
+    std::vector<COLORREF> pixels;
+    for (int y = rect.top; y < rect.bottom; ++y)
+        for (int x = rect.left; x < rect.right; ++x) pixels.push_back(GetPixel(dc, x, y));
+    ReleaseDC(gMainWindow, dc);
+    return pixels;
+}
+
+std::vector<COLORREF> MapPixels() {
+    return PixelsIn({0, 0, gViewWidth, gViewHeight});
+}
+
+bool IsShownNear(COLORREF colour, POINT pixel, int distance) {
+    const RECT near{pixel.x - distance, pixel.y - distance, pixel.x + distance + 1, pixel.y + distance + 1};
+    return std::ranges::count(PixelsIn(near), colour) > 0;
 }

@@ -17,3 +17,7 @@ PositionFix MoveTrackTo(int track, int x, int y, uint32_t time);
 // "<name>.bin"
 void WriteHistory(const std::string& name, const std::vector<PositionFix>& fixes);
 std::vector<PositionFix> ReadHistory(const std::string& name);
+
+// What the main map shows once the waiting messages have been handled: all of it, and whether a colour is near a pixel.
+std::vector<COLORREF> MapPixels();
+bool IsShownNear(COLORREF colour, POINT pixel, int distance = 8);

@@ -36,7 +36,7 @@ INT_PTR MiniReplayDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPara
     switch (message) {
         case WM_INITDIALOG:
             gMiniReplayWindow = dialog;
-            LabelTransportButtons(dialog);
+            PrepareTransportButtons(dialog);
             return TRUE;
         case kShowTrackMessage:
             if (IsTrack(wParam)) ShowTrack(dialog, wParam, HandleFrom<HWND>(lParam));

@@ -63,7 +63,7 @@ void AddTrackRow(HWND dialog, int track) {
 
 void Open(HWND dialog) {
     SucceedWindow(gTrackReplayDialog, dialog);
-    LabelTransportButtons(dialog);
+    PrepareTransportButtons(dialog);
     for (int track = 0; track < gTrackCount; ++track)
         if (IsReplaying(track)) AddTrackRow(dialog, track);
     for (const int id : {kStartTime, kEndTime}) SetDlgItemText(dialog, id, "01/01/70 00:00:00");
@@ -188,11 +188,20 @@ void Closed(HWND dialog) {
 
 }  // namespace
 
-void LabelTransportButtons(HWND window) {
+void PrepareTransportButtons(HWND window) {
     const std::pair<int, const char*> tips[] = {{kRewindButton, "Rewind"},   {kReverseButton, "Reverse"},
                                                 {kStopButton, "Stop"},       {kPlayButton, "Play"},
                                                 {kForwardButton, "Forward"}, {kFastForwardButton, "Fast Forward"}};
-    for (const auto& [button, tip] : tips) SetControlTip(GetDlgItem(window, button), Translate(tip));
+    std::vector<POINT> places;
+    for (const auto& [button, tip] : tips) {
+        SetControlTip(GetDlgItem(window, button), Translate(tip));
+        ClientToScreen(GetDlgItem(window, button), &places.emplace_back());
+        ScreenToClient(window, &places.back());
+    }
+    std::ranges::sort(places, {}, &POINT::x);
+    for (size_t i = 0; i < places.size(); ++i)
+        SetWindowPos(GetDlgItem(window, tips[i].first), nullptr, places[i].x, places[i].y, 0, 0,
+                     SWP_NOSIZE | SWP_NOZORDER);
 }
 
 void ShowHistoryDistance(HWND dialog, int track) {

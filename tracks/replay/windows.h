@@ -20,7 +20,8 @@ void MeasureReplaySpan(int track, const HistoryFile& file);
 // Enables the transport buttons of a window by where the cursor stands in the span.
 void EnableTransportButtons(HWND window, int track);
 
-void LabelTransportButtons(HWND window);
+// Gives them their tips and their order from left to right, which is that of their arrows in Hebrew too.
+void PrepareTransportButtons(HWND window);
 
 // Writes the record into the readout.
 void FillReplayWindow(int track, const PositionFix& fix);

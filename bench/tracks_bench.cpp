@@ -1,0 +1,91 @@
+// A large fleet on the map, and a very long history.
+#include <random>
+
+#include "bench/figure.h"
+#include "samples/mapwriter/map_writer.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/settings/options.h"
+#include "tests/support/program.h"
+#include "tests/support/tracks.h"
+#include "tracks/fix_drawing.h"
+#include "tracks/history_search.h"
+#include "tracks/replay.h"
+
+namespace {
+
+constexpr int kFleet = 10'000, kLongHistory = 1'000'000;
+constexpr uint32_t kStart = 1'600'000'000;
+
+// Every vehicle is in sight and every fix moves its symbol. The map is painted after each round of the fleet.
+void FleetPositions(benchmark::State& state) {
+    InstallSampleTown();
+    RunningProgram program;
+    std::mt19937 random(1);
+    std::vector<POINT> places;
+    for (int i = 0; i < kFleet; ++i) {
+        AddActiveTrack("Van" + std::to_string(i));
+        places.push_back({int(random() % gViewWidth), int(random() % gViewHeight)});
+    }
+    int round = 0;
+    double painting = 0;
+    const auto moveAll = [&] {
+        ++round;
+        for (int track = 0; track < kFleet; ++track)
+            MoveTrackTo(track, places[track].x + round % 2 * 10, places[track].y, kStart + round);
+        const Stopwatch paint;
+        PumpMessages();
+        painting = paint.Milliseconds();
+    };
+    moveAll();  // creates the files
+    const Stopwatch watch;
+    for (auto _ : state) moveAll();
+    AtLeast("Fixes applied, recorded and shown, 10,000 tracks", state.iterations() * kFleet / watch.Seconds(), 100'000,
+            "/s");
+    AtMost("Map painted with 10,000 tracks in sight", painting, 100, "ms");
+    AtMost("Memory with 10,000 tracks", ResidentMegabytes(), 150, "MB");
+}
+BENCHMARK(FleetPositions)->Iterations(110);
+
+// Years of driving a grid of streets that fills the view.
+int AddLongHistory() {
+    constexpr int kBlock = 40, kStep = 8;
+    std::mt19937 random(1);
+    std::vector<PositionFix> fixes;
+    POINT at{10 * kBlock, 10 * kBlock}, heading{};
+    const auto noise = [&] { return int(random() % 3) - 1; };
+    for (uint32_t i = 0; i < kLongHistory; ++i) {
+        if (i % (kBlock / kStep) == 0) do {
+                const int way = random() % 2 ? 1 : -1;
+                heading = random() % 2 ? POINT{way, 0} : POINT{0, way};
+            } while (!IsPointInMapView({at.x + kBlock * heading.x, at.y + kBlock * heading.y}));
+        at = {at.x + kStep * heading.x, at.y + kStep * heading.y};
+        fixes.push_back(FixAtPixel(at.x + noise(), at.y + noise(), kStart + 30 * i));
+    }
+    WriteHistory("Van", fixes);
+    return AddActiveTrack("Van", kHistoryTrack);
+}
+
+void LongHistory(benchmark::State& state) {
+    RunningProgram program;
+    const int track = AddLongHistory();
+    gTrackActivity[track].fixSource = kSpanWholeFile;
+    gTrackActivity[track].historyCursor = kLongHistory / 2 * kFixSize;
+    ShowReplayRecord(track);
+    PumpMessages();
+
+    uint32_t time = kStart;
+    const Stopwatch search;
+    for (auto _ : state) benchmark::DoNotOptimize(FindHistoryOffsetByTime("Van", time += 29'989));
+    AtMost("History of 1 million fixes searched by time", search.Milliseconds() / state.iterations(), 1, "ms");
+
+    for (const auto& [flags, form] : {std::pair{0, "dots"}, {kShowDirection | kJoinFixes, "joined arrows"}}) {
+        gReplayDisplayFlags = flags;
+        RedrawMap();
+        const Stopwatch paint;
+        PumpMessages();
+        AtMost(std::string("History of 1 million fixes drawn as ") + form, paint.Milliseconds(), 200, "ms");
+    }
+}
+BENCHMARK(LongHistory)->Iterations(1000);
+
+}  // namespace

@@ -1,0 +1,185 @@
+// Live tracks in the running program: moving, following, drawing, labels and the traffic log.
+#include <gtest/gtest.h>
+
+#include "gateway/login_state.h"
+#include "gateway/organisation.h"
+#include "mapobjects/track_symbols.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "shell/view/mapview.h"
+#include "tests/support/program.h"
+#include "tests/support/tracks.h"
+#include "tracks/fix_drawing.h"
+#include "tracks/history_search.h"
+#include "tracks/radius_circles.h"
+#include "tracks/track_log.h"
+#include "tracks/track_position.h"
+#include "tracks/track_status.h"
+
+namespace {
+
+constexpr COLORREF kOrange = RGB(255, 128, 0), kLabelYellow = RGB(255, 255, 100), kRed = RGB(255, 0, 0);
+
+class LiveTrack : public testing::Test {
+protected:
+    LiveTrack() { gTracks[van].color = kOrange; }
+
+    RunningProgram program;
+    const int van = AddActiveTrack("Van");
+};
+
+}  // namespace
+
+TEST_F(LiveTrack, KeepsItsLastFixesATrailAndItsSpeed) {
+    const TrackActivity& activity = gTrackActivity[van];
+    const double step = MetresBetween(FixAtPixel(10, 50, 0), FixAtPixel(20, 50, 0));
+    gMinTrailSpacing = 1.5 * step;
+    for (int i = 1; i <= 51; ++i) MoveTrackTo(van, 10 * i, 50, 10 * i);
+    EXPECT_EQ(activity.recentIndex, 49);
+    EXPECT_EQ(activity.recentFixes[0].time, 20u);
+    EXPECT_EQ(activity.trailIndex, 25);
+    EXPECT_NEAR(activity.speed, step * 3.6 / 10, 0.2);
+
+    const double speed = activity.speed;
+    const PositionFix sameTime = MoveTrackTo(van, 600, 50, 510), tooNear = MoveTrackTo(van, 603, 50, 520);
+    EXPECT_EQ(activity.speed, speed);
+    EXPECT_EQ(activity.CurrentFix(), sameTime);
+    EXPECT_EQ(activity.regionCheckedFix, tooNear);
+    EXPECT_EQ(ReadHistory("Van").back(), tooNear);
+}
+
+TEST_F(LiveTrack, TheMapFollowsOnlyAtTheMomentItLeaves) {
+    gFollowedTrack = van;
+    MoveTrackTo(van, 100, 100, 1);
+    const PositionFix outside = MoveTrackTo(van, -100, 100, 2);
+    EXPECT_NEAR(MapPixel(outside).x, gViewWidth / 2, 1);
+
+    const PositionFix elsewhere = FixAtPixel(3000, 100, 0);
+    RecentreMap(elsewhere.latitude, elsewhere.longitude);
+    const PositionFix unseen = MoveTrackTo(van, -3000, 100, 3);
+    EXPECT_FALSE(IsPointInMapView(MapPixel(unseen)));
+
+    // A request to locate it is answered also while it is parked.
+    gTrackActivity[van].locateOnNextFix = 1;
+    UpdateTrackPosition(van, unseen.latitude, unseen.longitude, 4);
+    EXPECT_TRUE(IsPointInMapView(MapPixel(unseen)));
+    EXPECT_EQ(gMapCentreLon, unseen.longitude);
+}
+
+TEST_F(LiveTrack, RepaintsLeaveWhatAFullPaintWouldShow) {
+    gTrackTailMode = kOptionOn;
+    gTrackDisplayFlags = kShowDirection | kJoinFixes;
+    gTrackLabelItems[0] = 0x09;
+    gTrackActivity[van].driverName = "WWWWWWWWWWWWWWWWWWWW";
+    gTrackActivity[van].heading = 90;
+    for (int i = 0; i < 60; ++i) {
+        MoveTrackTo(van, 100 + i % 6 * 130, 100 + i * 7, 10 * i * i);
+        PumpMessages();
+    }
+    const std::vector<COLORREF> pieceByPiece = MapPixels();
+    EXPECT_TRUE(IsShownNear(kLabelYellow, MapPixel(gTrackActivity[van].CurrentFix()), 30));
+    RedrawMap();
+    EXPECT_TRUE(pieceByPiece == MapPixels());
+}
+
+TEST_F(LiveTrack, IsDrawnOnlyWhileListedAndInItsStateColour) {
+    const POINT at{200, 200};
+    MoveTrackTo(van, at.x, at.y, 1);
+    EXPECT_TRUE(IsShownNear(kOrange, at));
+
+    const auto shows = [&](COLORREF colour) {
+        RedrawMap();
+        return IsShownNear(colour, at, 5);
+    };
+    TrackActivity& activity = gTrackActivity[van];
+    gGatewayLoggedIn = true;
+    activity.routeActive = 1, activity.routeNear = true, activity.offScheduleFlag = 2;
+    EXPECT_TRUE(shows(RGB(0, 0, 255)));
+    gLineDiagramOption = true;
+    for (int code = 1; code <= 10; ++code) gStatusColours[code - 1] = RGB(200, code, 0);
+    EXPECT_TRUE(shows(RGB(200, 6, 0)));
+    activity.manualStatus = 9;
+    EXPECT_TRUE(shows(RGB(200, 9, 0)));
+    gGatewayLoggedIn = false;
+
+    activity.listed = false;
+    EXPECT_FALSE(shows(kOrange));
+}
+
+TEST_F(LiveTrack, BlinksInsideAnEventCircle) {
+    const PositionFix fix = MoveTrackTo(van, 200, 200, 1), centre = FixAtPixel(300, 200, 0);
+    AddRadiusCircle({0, 0, kRed, 100});  // far off, and no reason to leave out the next
+    AddRadiusCircle({centre.latitude, centre.longitude, kRed, MetresBetween(fix, centre)});
+    gRadiusCirclesShown = true;
+    RedrawMap();
+    EXPECT_TRUE(IsShownNear(kRed, {400, 200}, 3));
+    RunTicks();
+    const bool lit = IsShownNear(kOrange, {200, 200});
+    RunTicks();
+    EXPECT_NE(IsShownNear(kOrange, {200, 200}), lit);
+}
+
+TEST_F(LiveTrack, NearestTrackMarksTheNearestLiveOne) {
+    MoveTrackTo(AddActiveTrack("Far"), 20, 20, 1);
+    const PositionFix near = MoveTrackTo(van, gViewWidth / 2 + 80, gViewHeight / 2, 1);
+    GiveCommand(kCmdNearestTrack);
+    EXPECT_EQ(gMapCentreLon, near.longitude);
+}
+
+TEST_F(LiveTrack, LogKeepsItsLastLinesAndTheReadersPlace) {
+    constexpr int kPause = 1342, kExclusive = 1343;
+    const int other = AddActiveTrack("Other");
+    EXPECT_EQ(TrackLogWindow(van), nullptr);
+    ShowTrackStatusPanel(van);
+    const HWND log = TrackLogWindow(van);
+    ASSERT_NE(log, nullptr);
+    const auto topText = [&] {
+        const int top = SendMessage(log, EM_GETFIRSTVISIBLELINE);
+        return GetWindowText(log).substr(SendMessage(log, EM_LINEINDEX, top), 4);
+    };
+
+    for (int line = 1000; line < 1600; ++line) AppendLogLine(log, std::to_string(line) + "\r\n");
+    AppendLogLine(log, "\b and more");
+    EXPECT_TRUE(GetWindowText(log).starts_with("1101"));
+    EXPECT_TRUE(GetWindowText(log).ends_with("1599 and more"));
+    EXPECT_GT(topText(), "1570");
+
+    SendMessage(log, EM_LINESCROLL, 0, -200);
+    const std::string reading = topText();
+    for (int line = 0; line < 5; ++line) AppendLogLine(log, "\r\nnew");
+    EXPECT_EQ(topText(), reading);
+
+    CheckDlgButton(gSensorStatusPanel, kPause, true);
+    AppendLogLine(log, "\r\nunseen");
+    EXPECT_TRUE(GetWindowText(log).ends_with("new"));
+    CheckDlgButton(gSensorStatusPanel, kExclusive, false);
+    EXPECT_EQ(TrackLogWindow(other), log);
+    CheckDlgButton(gSensorStatusPanel, kExclusive, true);
+    EXPECT_EQ(TrackLogWindow(other), nullptr);
+}
+
+TEST(TrackLabel, HoldsTheValuesThatAreTicked) {
+    const int track = AddActiveTrack("Truck7");
+    TrackActivity& activity = gTrackActivity[track];
+    activity.speed = 52.4, activity.driverName = "Dana", activity.driverNumber = 7, activity.trailer2 = "T2";
+    activity.officeName = "North", activity.passengerCount = 3, activity.openTasks = 2;
+    activity.temperatures[1].value = -18.5;
+    activity.inputsKnown = true, activity.unitFamily = 17, activity.inputStates = 1 << 16;
+    gDistanceUnit = 'K';
+    ReadSwitchTexts();
+    const std::pair<std::array<uint8_t, 9>, const char*> cases[] = {
+        {{}, "Truck7"},
+        {{0x08}, "Truck7: , 52 KM/H"},
+        {{0x03, 0, 0, 0, 1}, "Truck7: , Dana, 7-(T2)"},
+        {{0, 0x03}, "Truck7: , , -18.5\xB0"},
+        {{0, 0x80, 0, 0x80}, "Truck7: , Input1 Off, Input17 On"},
+        {{0, 0, 0, 0, 0, 1, 0, 1}, "North - Truck7 [2]"},
+        {{0, 0, 0, 0, 0, 1, 1}, "Truck7 - P(3)"},
+    };
+    for (const auto& [items, text] : cases) {
+        gTrackLabelItems = items;
+        EXPECT_EQ(BuildTrackLabelText(track), text);
+    }
+}
