@@ -8,7 +8,7 @@
 constexpr int kStopMarkSymbol = -100;
 
 inline bool gSmallTrackSymbols = false;  // every symbol is drawn small, and track labels thin
-inline int gSelectedListTrack = 0;       // ringed on the map: the last track chosen in the list
+inline int gSelectedListTrack = -1;      // ringed on the map: the last track chosen in the list
 inline int gWidestLabel = 0;             // pixels; only ever raised
 inline int gDrawnSymbolCount = 0;
 

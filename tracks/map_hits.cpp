@@ -81,10 +81,12 @@ void AddGatewayTrackItems(HMENU menu) {
     AddItem(menu, kCmdPickedTrackInfoFile, kInfoFileText);
 }
 
-void AddLocalTrackItems(HMENU menu, const TrackRecord& record) {
+void AddLocalTrackItems(HMENU menu, int track) {
+    const TrackRecord& record = gTracks[track];
     if (record.kind == kGpsTrack && PortDeviceCode(record.port) != kDeviceUnitLine) return;
     AddItem(menu, kCmdPickedTrackStatus, kStatusText);
     if (record.kind == kHistoryTrack || gUserIsAdmin) AddItem(menu, kCmdPickedTrackControl, kControlText);
+    if (!HasTrackControl(track)) EnableMenuItem(menu, kCmdPickedTrackControl, MF_GRAYED);
     if (record.kind != kHistoryTrack) AddItem(menu, kCmdPickedTrackMessage, kMessagesText);
     AddItem(menu, kCmdAutoZoom, kAutoZoomText);
     if (gNearestTrackOption) AddItem(menu, kCmdNearestUnits, kNearestText);
@@ -147,7 +149,7 @@ bool ShowMapContextMenu() {
     const HMENU menu = CreatePopupMenu();
     if (const int track = FindTrackAtMark(TrackFilter::OnLine); track >= 0) {
         gContextTrack = track;
-        gTracks[track].kind == kGatewayTrack ? AddGatewayTrackItems(menu) : AddLocalTrackItems(menu, gTracks[track]);
+        gTracks[track].kind == kGatewayTrack ? AddGatewayTrackItems(menu) : AddLocalTrackItems(menu, track);
     } else if (gNearestTrackOption) {
         AddItem(menu, kCmdNearestUnits, kNearestText);
     }

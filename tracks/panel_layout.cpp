@@ -53,7 +53,8 @@ void LayoutMapPanels() {
 
     gViewWidth = std::max(room.right, 1);
     gViewHeight = std::max(room.bottom, 1);
-    ZoomMapTo(gMapScale);
+    UpdateScaleReadout(gMapScale, gToolBarWindow);
+    SetMapScale(gMapScale);
 }
 
 void SetTrackListWidth(int width) {

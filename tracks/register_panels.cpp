@@ -3,6 +3,7 @@
 
 #include "gateway/login_state.h"
 #include "gateway/login_steps.h"
+#include "mapobjects/track_symbols.h"
 #include "platform/window.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/steps.h"
@@ -34,6 +35,7 @@ void ClearTrackPanels() {
     if (gHistoryMode) EndReplayMode();
     DestroyWindow(gSensorStatusPanel);
     ClearTrackStatusWindow();
+    gSelectedListTrack = gContextTrack = -1;
 }
 
 void TogglePinFollow() {

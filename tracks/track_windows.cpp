@@ -38,27 +38,38 @@ std::string AreasWindowName() {
     return Format("AREAS%d", 8 * AreasWindowSize());
 }
 
-void ShowInReplayDialog(int track) {
-    if (!gTrackReplayDialog) CreateRegisteredDialog("TRACKREPLAY", gMainWindow);
-    BringWindowToTop(gTrackReplayDialog);
-    SendMessage(gTrackReplayDialog, kShowTrackMessage, track);
+struct ControlWindow {
+    const char* name;
+    bool modal = false;
+};
+
+ControlWindow ControlWindowOf(int track) {
+    const char kind = gTracks[track].kind;
+    const char model = kind == kDataLinkTrack ? gTracks[track].subKind : '\0';
+    const int device = kind == kGpsTrack ? PortDeviceCode(gTracks[track].port) : +kDeviceNeverSet;
+    if (kind == kHistoryTrack) return {"TRACKREPLAY"};
+    if (model == 'g') return {"CDPDCTL", true};
+    if (device == kDeviceTsip || device == kDeviceRockwell) return {"GPSCTL", true};
+    if (kind == kGatewayTrack || model == 's' || model == 'V' || IsWiredUnitDevice(device)) return {"ZPUCTL"};
+    return {""};
 }
 
 }  // namespace
 
+bool HasTrackControl(int track) {
+    return IsDialogRegistered(ControlWindowOf(track).name);
+}
+
 void OpenTrackControl(HWND owner, int track) {
     if (!IsTrack(track) || BringWindowToTop(gTrackActivity[track].window)) return;
-    const char kind = gTracks[track].kind;
-    const char model = kind == kDataLinkTrack ? gTracks[track].subKind : '\0';
-    const int device = kind == kGpsTrack ? PortDeviceCode(gTracks[track].port) : +kDeviceNeverSet;
-    if (kind == kHistoryTrack) {
-        ShowInReplayDialog(track);
-    } else if (model == 'g') {
-        RegisteredDialogBox("CDPDCTL", owner, track);
-    } else if (device == kDeviceTsip || device == kDeviceRockwell) {
-        RegisteredDialogBox("GPSCTL", gMainWindow, track);
-    } else if (kind == kGatewayTrack || model == 's' || model == 'V' || IsWiredUnitDevice(device)) {
-        CreateRegisteredDialog("ZPUCTL", gMainWindow, track);
+    const auto [name, modal] = ControlWindowOf(track);
+    if (gTracks[track].kind == kHistoryTrack) {
+        if (!BringWindowToTop(gTrackReplayDialog)) CreateRegisteredDialog(name, gMainWindow);
+        SendMessage(gTrackReplayDialog, kShowTrackMessage, track);
+    } else if (modal) {
+        RegisteredDialogBox(name, owner, track);
+    } else {
+        CreateRegisteredDialog(name, gMainWindow, track);
     }
 }
 

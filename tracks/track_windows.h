@@ -5,6 +5,7 @@
 
 // Brings up the control window that suits the way the track is fed.
 void OpenTrackControl(HWND owner, int track);
+bool HasTrackControl(int track);
 
 // The list of last locations and the table of vehicles by area, in the form that the settings ask for.
 void OpenLocationsWindow();

@@ -1,11 +1,14 @@
 // The controls panel: its layouts, which buttons are alive, and what they do, down to a whole day with one vehicle.
 #include <gtest/gtest.h>
 
+#include "gateway/login_state.h"
+#include "integration/plugin_host.h"
 #include "mapengine/bytewriter.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
+#include "shell/view/messages.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/button_layouts.h"
@@ -188,6 +191,25 @@ TEST(TrackControls, AllUnitsArePolledAtMostTwiceAMinute) {
     }
 }
 
+TEST(TrackControls, APluginButtonCallsThePluginOfItsName) {
+    LoggedInProgram program;
+    static std::vector<std::string> calls;
+    const auto record = [](const char* text) { calls.push_back(text); };
+    for (const char* name : {"TOW", "PsngrCnt", "Tolmek"})
+        gPluginTable.push_back({.name = name, .deliverMessage = record, .showControls = record});
+    TrackActivity& car = gTrackActivity[Live("Car2")];
+    std::tie(car.driverNumber, car.driverName, car.routeName, car.lineAssigned) = std::tuple(7, "Noa", "18-A", true);
+
+    RunTrackCommand(420);  // needs a track
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
+    EXPECT_TRUE(calls.size() == 3 && calls[0].starts_with("TrackLastLocation,Car1,"));
+    calls.clear();
+    // Tow; one that is not loaded; one that does not say that it has controls; the passenger count.
+    for (const int id : {420, 416, 424, 1027}) RunTrackCommand(id);
+    EXPECT_EQ(calls, (std::vector<std::string>{"Car1", "", "LogInLineActive,Car2,7,18-A,Noa"}));
+    EXPECT_TRUE(IsTrackCommandAvailable(420) && !IsTrackCommandAvailable(416));
+}
+
 TEST(TrackControls, CloseEventRemovesOnlyTheCircleAtTheMark) {
     LoggedInProgram program;
     UseLayout({30});
@@ -205,6 +227,7 @@ TEST(TrackControls, AVehicleIsListedFollowedRecordedAndReplayed) {
     InstallSampleTown();
     LoggedInProgram program;
     const int car = Live("Car1");
+    gStateColouringOff = true;
     GiveCommand(kCmdStatusPanel);
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     Press(kFollowButton);
@@ -263,6 +286,7 @@ TEST(TrackControls, AVehicleIsListedFollowedRecordedAndReplayed) {
 TEST(TrackControls, AListOfTracksEnablesItsButtonsWithoutComplainingOfPorts) {
     LoggedInProgram program;
     GiveCommand(kCmdTrackAction);
+    CloseAlarmUserWindow();
     const HWND window = FindDialog("TRACKACTION"), list = GetDlgItem(gTrackListWindow, kTrackListBox);
     const int car = Live("Car1");
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
@@ -277,7 +301,7 @@ TEST(TrackControls, AListOfTracksEnablesItsButtonsWithoutComplainingOfPorts) {
     gPortSetup[3].deviceCode = kDeviceMpt220;
     EXPECT_TRUE(canActivate());
     PumpMessages();
-    EXPECT_FALSE(FindDialog("ALARMUSER"));
+    EXPECT_FALSE(gAlarmUserWindow);
 }
 
 }  // namespace

@@ -129,6 +129,7 @@ TEST(TrackOnMap, ItsMenuActsOnItAndADoubleClickAsksWhereItIs) {
         RightClick(gMainWindow, {202, 198});
     };
     choose(kCmdPickedTrackStatus);
+    EXPECT_EQ(SelectedTrack(), car);
     EXPECT_EQ(SensorStatusTrack(), car);
     choose(kCmdPickedTrackMessage);
     EXPECT_EQ(gMessageOutTrack, car);

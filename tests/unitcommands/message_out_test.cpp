@@ -71,7 +71,7 @@ TEST_F(MessageOut, AShortTextReachesTheUnitAndIsAcknowledged) {
               (Texts{"Go to gate 4", "", "\xE2\xE1\xE0"}));
     EXPECT_EQ(gUnitMessageNumber, 1);
     EXPECT_TRUE(gTrackActivity[gMessageOutTrack].messageQueue.empty());
-    EXPECT_TRUE(gAlarmUserWindow || MessageBoxTexts().size() == 2) << "the operator is told";
+    EXPECT_EQ(GetWindowText(ChildWindows(gAlarmUserWindow).at(0)), "The message was received successfully !!!");
 }
 
 TEST_F(MessageOut, AFourthLineMakesALongText) {

@@ -117,6 +117,7 @@ void DrawRow(const DRAWITEMSTRUCT& item, int track) {
     const StateColour state = RowColour(track);
     const ScopedObject font(dc, CreateFont(gTrackListLargeRows ? -16 : -13, FW_BOLD));
     RECT room = TextRoom(item);
+    room.top += 2;  // in the middle of the frame
     DrawLamp(dc, room, state, selected);
     for (const std::string& column : TrackRowColumns(track)) {
         if (IsRectEmpty(&room)) break;

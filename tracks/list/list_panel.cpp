@@ -2,9 +2,8 @@
 #include "tracks/list/list_panel.h"
 
 #include "gateway/login_state.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "platform/resource.h"
 #include "shell/settings/options.h"
-#include "shell/ui/combo_items.h"
 #include "shell/ui/toolbar.h"
 #include "tracks/map_hits.h"
 #include "tracks/panel_layout.h"
@@ -54,6 +53,9 @@ void ArrangeControls() {
 void Initialise(HWND panel) {
     gTrackListWindow = panel;
     SendDlgItemMessage(panel, kTrackInfoBox, LB_SETITEMHEIGHT, 0, kInfoLineHeight);
+    SetControlTip(TrackListItem(kTerritoryCombo), Translate("Territory"));
+    SetControlTip(TrackListItem(kSubTerritoryCombo), Translate("Sub-territory"));
+    SetControlTip(TrackListItem(kTruckTypeCombo), Translate("Vehicle type"));
     SetTrackListRowHeight();
     FillTrackListFilters();
     FillStatusFilterCombo();

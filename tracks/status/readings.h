@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
+#include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "tracks/track_tables.h"
 
@@ -22,4 +24,9 @@ inline double ShownSpeed(int track) {
 inline const char* SpeedUnit(int track) {
     if (gDistanceUnit != 'K') return "MPH";
     return static_cast<uint8_t>(gTracks[track].name[0]) >= 0x80 ? kHebrewKmh : "KM/H";
+}
+
+inline std::string SpeedText(int track) {
+    if (gTrackActivity[track].speed > kHighestCredibleKmh) return Format("*(%s)", SpeedUnit(track));
+    return Format("%.0lf %s", ShownSpeed(track), SpeedUnit(track));
 }

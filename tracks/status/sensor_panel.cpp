@@ -35,7 +35,9 @@ enum Control {
 };
 constexpr int kReadingFields[kTemperatureSensors] = {1272, 1908, 1270, 1909, 1271, 1910, 1273};
 
-// In dialog units: where the log's frame begins without and with the temperatures above it.
+constexpr int kTemplateWidth = 348;  // dialog units
+
+// In dialog units too: where the log's frame begins without and with the temperatures above it.
 constexpr int kLogTop = 86;
 constexpr int kLogTopBelowTemperatures = 116;
 
@@ -63,8 +65,7 @@ void FillTrackCombo(HWND window, const std::function<bool(const TrackRecord&, co
 
 void EnableControls(HWND panel, bool enable) {
     for (HWND control = GetWindow(panel, GW_CHILD); control; control = GetWindow(control, GW_HWNDNEXT)) {
-        const int id = GetDlgCtrlID(control);
-        EnableWindow(control, id == IDCANCEL || (enable && (id != kControlsButton || MayOpenControls())));
+        EnableWindow(control, enable || GetDlgCtrlID(control) == IDCANCEL);
     }
 }
 
@@ -109,7 +110,7 @@ void ShowFix(HWND panel, int track, const PositionFix& fix, bool withPlaceAndSpe
     SetDlgItemText(panel, kCoordinatesText, FormatCoordinates(fix.latitude, fix.longitude));
     if (!withPlaceAndSpeed) return;
     if (gLocationTextEnabled) SetLocationText(GetDlgItem(panel, kPlaceText), fix.latitude, fix.longitude);
-    SetDlgItemText(panel, kSpeedText, FormatSpeed(track));
+    SetDlgItemText(panel, kSpeedText, SpeedText(track));
 }
 
 void ShowTrack(HWND panel, int track) {
@@ -170,7 +171,7 @@ INT_PTR SensorStatusDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM l
         case WM_COMMAND: OnCommand(panel, LOWORD(wParam), HIWORD(wParam)); return TRUE;
         case WM_SIZE: ArrangeLog(panel); return TRUE;
         case WM_GETMINMAXINFO: {
-            RECT least{0, 0, 300, kLogTopBelowTemperatures + 50};
+            RECT least{0, 0, kTemplateWidth, kLogTopBelowTemperatures + 50};
             MapDialogRect(panel, &least);
             reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {least.right, least.bottom};
             return TRUE;
@@ -214,6 +215,7 @@ void FillSensorStatusPanel(HWND panel, int track) {
     if (!IsTrack(track)) return;
     const TrackActivity& activity = gTrackActivity[track];
     EnableControls(panel, true);
+    EnableDlgItem(panel, kControlsButton, MayOpenControls() && HasTrackControl(track));
     for (const int id : {kTimeText, kCoordinatesText, kPlaceText, kSpeedText}) SetDlgItemText(panel, id, "");
     if (activity.HasFix()) ShowFix(panel, track, activity.CurrentFix(), true);
     ShowTemperatures(panel, activity);

@@ -69,11 +69,6 @@ void FillTrackCombo() {
     SelectComboItem(Item(kTrackCombo), gStatusTrack);
 }
 
-std::string SpeedText(int track) {
-    if (gTrackActivity[track].speed > kHighestCredibleKmh) return Format("*(%s)", SpeedUnit(track));
-    return Format("%.0lf %s", ShownSpeed(track), SpeedUnit(track));
-}
-
 std::string LastEventText(const TrackActivity& activity) {
     const auto row = std::ranges::find(kEventTexts, activity.lastEventCode, &EventText::code);
     return row == std::end(kEventTexts) ? "" : Format(row->format, activity.lastEventRegion);
