@@ -28,7 +28,7 @@ constexpr RoadLook kRoads[] = {
     {RoadClass::Service, "Service road", 0xBAB6AB, 0xFFFFFF, 0, 3, kPathClass},
     {RoadClass::Residential, "Street", 0x9F9B90, 0xFFFFFF, 0, 12, kPathClass},
     {RoadClass::Railway, "Railway", 0x909096, 0xFFFFFF, 0, 40, kRailwayClass},
-    {RoadClass::Tertiary, "Local road", 0xB5AD90, 0xFFFEF2, 1, 15, 5},
+    {RoadClass::Tertiary, "Local road", 0xB5AD90, 0xFFFEF2, 1, 18, 5},
     {RoadClass::Secondary, "Secondary road", 0xD6B75C, 0xFFF3B8, 2, 30, 3},
     {RoadClass::Primary, "Main road", 0xDE9F52, 0xFFDFA6, 3, 150, 2},
     {RoadClass::Motorway, "Motorway", 0xDC8660, 0xF9BE98, 3, kAlways, 1},

@@ -13,7 +13,9 @@
 #include "platform/file.h"
 #include "samples/mapwriter/map_style.h"
 #include "samples/mapwriter/map_writer.h"
+#include "shell/mainwindow/mainwindow.h"
 #include "tests/support/map_canvas.h"
+#include "tests/support/program.h"
 
 namespace {
 
@@ -21,7 +23,8 @@ constexpr COLORREF kWhite = RGB(255, 255, 255), kCasing = RGB(200, 0, 0), kCentr
 constexpr GeoPoint kMiddle{30'000, 60'000};  // on a cell border
 
 GeoPoint At(int metresEast, int metresNorth) {
-    return {kMiddle.lat + NearestInt(metresNorth * kUnitsPerMetre), kMiddle.lon + NearestInt(metresEast * kUnitsPerMetre)};
+    return {kMiddle.lat + NearestInt(metresNorth * kUnitsPerMetre),
+            kMiddle.lon + NearestInt(metresEast * kUnitsPerMetre)};
 }
 
 std::string InstallStreets(std::vector<TownBlock> blocks, int version, StreetStyleRecord style) {
@@ -49,7 +52,8 @@ int Ink(const MapCanvas& canvas) {
 TEST(StreetDrawing, BandsJoinAtCrossingsAndLinesAreThin) {
     for (int version : {2, 3}) {
         SCOPED_TRACE(version);
-        const std::string map = InstallStreets({{.points = {At(-90, 0), At(90, 0)}}, {.points = {At(30, -40), At(30, 40)}}}, version, {.widthCode = 3});
+        const std::string map = InstallStreets(
+            {{.points = {At(-90, 0), At(90, 0)}}, {.points = {At(30, -40), At(30, 40)}}}, version, {.widthCode = 3});
         MapCanvas canvas(200, 100, kMiddle, 200);
         canvas.Draw(map, kInstalledLegend);
         const COLORREF band = version == 2 ? kWhite : kCentre;
@@ -60,7 +64,8 @@ TEST(StreetDrawing, BandsJoinAtCrossingsAndLinesAreThin) {
 
         canvas.drawing.wide = false;
         canvas.Draw(map, kInstalledLegend);
-        for (int down : {0, 1, 2}) EXPECT_EQ(canvas.ColourAt(At(-50, 0), down), (std::array{kCentre, kCasing, kWhite}[down]));
+        for (int down : {0, 1, 2})
+            EXPECT_EQ(canvas.ColourAt(At(-50, 0), down), (std::array{kCentre, kCasing, kWhite}[down]));
     }
 }
 
@@ -99,7 +104,8 @@ TEST(StreetDrawing, RailwayTicksKeepTheirSpacingOverJoints) {
 
 TEST(StreetLabels, WhichNamesBecomeShields) {
     LoadRoadShields();
-    const std::pair<const char*, bool> cases[] = {{"I 95", true}, {"5th ave", false}, {"Belt Pkwy", true}, {"Main St", false}, {"\xEB 4", false}, {"A 1, B 2", false}};
+    const std::pair<const char*, bool> cases[] = {{"I 95", true},     {"5th ave", false}, {"Belt Pkwy", true},
+                                                  {"Main St", false}, {"\xEB 4", false},  {"A 1, B 2", false}};
     for (const auto& [name, shield] : cases) EXPECT_EQ(IsRouteShield(name, 1, MapVersion::Three), shield) << name;
     for (int streetClass : {0, 6, 7}) EXPECT_FALSE(IsRouteShield("I 95", streetClass, MapVersion::Three));
 }
@@ -109,7 +115,8 @@ TEST(StreetLabels, WhoGivesWay) {
     const std::vector<StreetLabelEntry>& entries = gStreetLabelCache.at(0).entries;
     const auto offer = [&](uint32_t name, uint8_t streetClass, int x, int halfLength = 5) {
         labels.AddStreetLabel({name, streetClass, kStreetPlain, 0, {x - halfLength, 50}, {x + halfLength, 50}});
-        return std::ranges::any_of(entries, [&](const StreetLabelEntry& entry) { return entry.nameOffset == name && entry.Middle().x == x; });
+        return std::ranges::any_of(
+            entries, [&](const StreetLabelEntry& entry) { return entry.nameOffset == name && entry.Middle().x == x; });
     };
     EXPECT_FALSE(offer(10, 1, 9));
     EXPECT_TRUE(offer(10, 1, 20));
@@ -133,7 +140,8 @@ TEST(StreetDrawing, WithoutNamesOnlyShieldsAreCollectedAndTheHookBreaksOff) {
         EXPECT_EQ(canvas.Draw(map, kInstalledLegend), 0);
         std::vector<std::string_view> names;
         const StreetLabelNode& node = gStreetLabelCache.at(0);
-        for (const StreetLabelEntry& entry : node.entries) names.push_back(StreetNameAt(node.names.Bytes(), entry.nameOffset));
+        for (const StreetLabelEntry& entry : node.entries)
+            names.push_back(StreetNameAt(node.names.Bytes(), entry.nameOffset));
         EXPECT_EQ(names, (std::vector<std::string_view>{"I 61", "Route 24", "US 9"}));
 
         SetMapYieldHook([] { return 2; });
@@ -141,11 +149,24 @@ TEST(StreetDrawing, WithoutNamesOnlyShieldsAreCollectedAndTheHookBreaksOff) {
     }
 }
 
+TEST(StreetDrawing, TheProgramStartsOnTheSampleTown) {
+    InstallSampleTown();
+    RunningProgram program({.hebrew = true});
+    RunTicks();
+    Screenshot(gMainWindow, "sample_town");
+    ASSERT_EQ(gStreetLabelCache.size(), 1u);
+    EXPECT_GT(gStreetLabelCache[0].entries.size(), 15u);
+}
+
 namespace {
 
 const Town kTownToDamage{
     {{.roadClass = RoadClass::Railway, .points = {At(-90, 30), At(-10, 35)}},
-     {.name = "Ash St", .oneWay = 1, .houses = {{{1, 9}, {2, 10}}}, .cities = {"Ash", "Elm"}, .points = {At(-90, 0), At(-70, 5), At(90, 0)}},
+     {.name = "Ash St",
+      .oneWay = 1,
+      .houses = {{{1, 9}, {2, 10}}},
+      .cities = {"Ash", "Elm"},
+      .points = {At(-90, 0), At(-70, 5), At(90, 0)}},
      {.roadClass = RoadClass::Primary, .name = "Elm St", .route = "US 1", .points = {At(90, 0), At(80, -40)}}},
     {{AreaKind::Park, "Green", {At(-50, -20), At(50, -20), At(0, 20)}}}};
 
@@ -171,7 +192,8 @@ void UseInEveryWay(MapCanvas& canvas, const std::string& map, int version) {
     EnumerateMapSegments(map, kInstalledLegend, around, goOn);
     CloseMergedNameList();
     OpenMergedNameList({map}, "", "");
-    while (const auto street = NextMergedName()) LocateAddressV2(4, *street), LocateIntersectionV2(*street, *street), FindStreetCities(*street);
+    while (const auto street = NextMergedName())
+        LocateAddressV2(4, *street), LocateIntersectionV2(*street, *street), FindStreetCities(*street);
 }
 
 // Every file is cut at every length, and every byte of it is changed in three ways.
@@ -197,8 +219,12 @@ void DamageEveryFile(int version) {
 
 }  // namespace
 
-TEST(DamagedMaps, Version2NeitherCrashesNorHangs) { DamageEveryFile(2); }
-TEST(DamagedMaps, Version3NeitherCrashesNorHangs) { DamageEveryFile(3); }
+TEST(DamagedMaps, Version2NeitherCrashesNorHangs) {
+    DamageEveryFile(2);
+}
+TEST(DamagedMaps, Version3NeitherCrashesNorHangs) {
+    DamageEveryFile(3);
+}
 
 TEST(DamagedMaps, TheRestIsStillDrawn) {
     // The damage hits the first street of the files, west of the cell border, or the last, east of it.
@@ -207,8 +233,10 @@ TEST(DamagedMaps, TheRestIsStillDrawn) {
         const char* file;
         size_t at;  // the byte to spoil, or with `cut` how many to take off the end
         bool cut;
-    } cases[] = {{3, ".index", 33, false}, {3, ".index", 39, false}, {3, ".streets", 8, false}, {3, ".streets", 1, true}, {3, ".index", 1, true},
-                 {2, ".idx", 37, false}, {2, ".cst", 13, false}, {2, ".ccr", 1, true}, {2, ".cst", 1, true}, {2, ".idx", 8, true}};
+    } cases[] = {{3, ".index", 33, false}, {3, ".index", 39, false}, {3, ".streets", 8, false},
+                 {3, ".streets", 1, true}, {3, ".index", 1, true},   {2, ".idx", 37, false},
+                 {2, ".cst", 13, false},   {2, ".ccr", 1, true},     {2, ".cst", 1, true},
+                 {2, ".idx", 8, true}};
     for (const auto& [version, file, at, cut] : cases) {
         const std::string map = InstallStreets({{.points = {At(-90, 0), At(90, 0)}}}, version, {});
         std::string content = ReadWholeFile(map + file).value();
