@@ -40,9 +40,9 @@ constexpr DWORD kUploadWaitMs = 60000;
 
 // By their bit in the log-in answer.
 bool* const kSwitches[] = {
-    &gOrgRelayMode,       &gOrgMessagingMode,     &gOrgColumnLayout,  nullptr,
-    &gAfcMode,            &gLineDiagramOption,    &gWideRouteTolerance, &gUseEndOfRouteHandler,
-    &gUnitScheduleMode,   &gNoLineScheduleRequests, &gStateColouringOff, &gHideAreaInLocation,
+    &gOrgRelayMode,     &gOrgMessagingMode,       &gOrgColumnLayout,    nullptr,
+    &gAfcMode,          &gLineDiagramOption,      &gWideRouteTolerance, &gUseEndOfRouteHandler,
+    &gUnitScheduleMode, &gNoLineScheduleRequests, &gStateColouringOff,  &gHideAreaInLocation,
 };
 
 using View = std::tuple<int32_t, int32_t, double>;
@@ -68,7 +68,8 @@ void SetSwitches(uint32_t bits) {
 }
 
 void ShowLoginInMenu() {
-    for (int command : {kCmdValidIps, kCmdDisconnect, kCmdGatewayTalk, kCmdChangePassword, kCmdAccounts, kCmdOrganisationAlerts})
+    for (int command :
+         {kCmdValidIps, kCmdDisconnect, kCmdGatewayTalk, kCmdChangePassword, kCmdAccounts, kCmdOrganisationAlerts})
         EnableCommand(command, gGatewayLoggedIn);
     for (int command : {kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack, kCmdSaveOrganisationCircles,
                         kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes, kCmdAnnounceAlertRegions})
@@ -104,6 +105,11 @@ void SaveWork() {
     RunSteps<SaveWorkStep>();
 }
 
+void SaveWorkBeforeEnd() {
+    if (gHistoryMode) EndReplayMode();  // which gives back the options that the history view had put aside
+    SaveWork();
+}
+
 void WaitForUploads() {
     ShowWaitCursor();
     const bool wasDisabled = EnableWindow(gMainWindow, false);
@@ -137,7 +143,8 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     ClaimUnsentFiles(identity.organisation, identity.user);
     ReadStatusColours();
 
-    SetWindowText(gMainWindow, Format("%s%s %s, %s", gWindowTitleBase, kCaptionMark, identity.organisation, identity.user));
+    SetWindowText(gMainWindow,
+                  Format("%s%s %s, %s", gWindowTitleBase, kCaptionMark, identity.organisation, identity.user));
     ShowLoginInMenu();
     gCurrentLayoutFile = LayoutFileOfLevel();
     LayoutTrackControlButtons();
@@ -167,7 +174,7 @@ void SaveWorkOnServer() {
 void LogoutFromGateway() {
     if (!gGatewayLoggedIn || gLoggingOut) return;
     gLoggingOut = true;
-    SaveWork();
+    SaveWorkBeforeEnd();
     SaveChangedFilesOnServer();
     if (gTrackSetupChanged) SendTrackSetup();
     WaitForUploads();
@@ -185,7 +192,7 @@ void HandleGatewayLogout() {
 }
 
 bool AbandonGatewayLogin() {
-    if (!gLoggingOut) SaveWork();
+    if (!gLoggingOut) SaveWorkBeforeEnd();
     EndGatewayLogin();
     return !gLoggingOut;
 }

@@ -6,8 +6,8 @@
 namespace {
 
 constexpr uint8_t kOnLine = 2;
-constexpr uint32_t kDrivingReportSeconds = 2;
-constexpr uint32_t kStandingReportSeconds = 10;
+constexpr uint32_t kLiveReportSeconds = 2;  // while it drives and somebody watches
+constexpr uint32_t kReportSeconds = 10;
 constexpr uint32_t kReplySeconds = 6;
 constexpr double kSpeedingFrom = 70;  // km/h, in town
 constexpr double kHurriedPace = 1.5;
@@ -19,13 +19,15 @@ constexpr uint8_t kStillOrMoving = 16, kStillClass = 0, kMovingClass = 1;
 constexpr uint8_t kTextMessage = 132, kLongTextMessage = 193;
 constexpr const char* kReplies[] = {"OK", "On my way", "There in five minutes", "Will call you back"};
 
-std::vector<size_t> CrossingsOfArea(const RoadNet& roads, const std::vector<StandInArea>& areas, uint32_t subTerritory) {
+std::vector<size_t> CrossingsOfArea(const RoadNet& roads, const std::vector<StandInArea>& areas,
+                                    uint32_t subTerritory) {
     const auto area = std::ranges::find(areas, subTerritory, &StandInArea::subTerritory);
     std::vector<size_t> all, inside;
     for (const GeoPoint& point : roads.Crossings()) {
         if (area != areas.end()) {
             const UnitFix centre = FixAtDegrees(0, area->latitude, area->longitude, 0, 0);
-            if (GeoDistance(centre.latitude, centre.longitude, point.lat, point.lon) <= area->radius) inside.push_back(all.size());
+            if (GeoDistance(centre.latitude, centre.longitude, point.lat, point.lon) <= area->radius)
+                inside.push_back(all.size());
         }
         all.push_back(all.size());
     }
@@ -84,8 +86,9 @@ void Fleet::Step(Vehicle& vehicle, size_t number) {
     if (!vehicle.way.empty()) Drive(vehicle);
 
     // The vehicles take turns, so that the map moves all the time.
-    const uint32_t interval = vehicle.way.empty() ? kStandingReportSeconds : kDrivingReportSeconds;
-    if ((now_ + number) % interval == 0 && vehicle.track->unit.fix.time != now_) server_.MoveTrack(*vehicle.track, vehicle.fix);
+    const uint32_t interval = vehicle.way.empty() || server_.ClientCount() == 0 ? kReportSeconds : kLiveReportSeconds;
+    if ((now_ + number) % interval == 0 && vehicle.track->unit.fix.time != now_)
+        server_.MoveTrack(*vehicle.track, vehicle.fix);
     if (now_ == vehicle.replyTime)
         server_.SendUnitMessage(*vehicle.track, DriverText(kReplies[Pick(std::size(kReplies))], vehicle.fix));
 }
@@ -103,7 +106,8 @@ void Fleet::SetOut(Vehicle& vehicle) {
 void Fleet::Drive(Vehicle& vehicle) {
     constexpr double kMostChange = 9;  // km/h in a second
     const double limit = vehicle.way.front().speedLimit;
-    const double speed = std::clamp(limit * vehicle.pace, vehicle.fix.speed - kMostChange, vehicle.fix.speed + kMostChange);
+    const double speed =
+        std::clamp(limit * vehicle.pace, vehicle.fix.speed - kMostChange, vehicle.fix.speed + kMostChange);
     vehicle.metresIntoLeg += speed / 3.6;
     while (!vehicle.way.empty() && vehicle.metresIntoLeg >= vehicle.way.front().metres) {
         vehicle.metresIntoLeg -= vehicle.way.front().metres;
@@ -117,10 +121,12 @@ void Fleet::Drive(Vehicle& vehicle) {
     } else {
         const Leg& leg = vehicle.way.front();
         const double part = vehicle.metresIntoLeg / leg.metres;
-        PlaceAt(vehicle.fix, {leg.from.lat + NearestInt((leg.to.lat - leg.from.lat) * part),
-                              WrapLongitude(leg.from.lon + NearestInt(LongitudeDifference(leg.from.lon, leg.to.lon) * part))});
+        PlaceAt(vehicle.fix,
+                {leg.from.lat + NearestInt((leg.to.lat - leg.from.lat) * part),
+                 WrapLongitude(leg.from.lon + NearestInt(LongitudeDifference(leg.from.lon, leg.to.lon) * part))});
         vehicle.fix.speed = static_cast<uint8_t>(speed);
-        vehicle.fix.heading = static_cast<uint8_t>(BearingBetween(leg.from.lat, leg.from.lon, leg.to.lat, leg.to.lon) / 2);
+        vehicle.fix.heading =
+            static_cast<uint8_t>(BearingBetween(leg.from.lat, leg.from.lon, leg.to.lat, leg.to.lon) / 2);
     }
 
     const bool speeding = vehicle.pace == kHurriedPace && vehicle.fix.speed >= kSpeedingFrom;

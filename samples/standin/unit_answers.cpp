@@ -79,6 +79,16 @@ std::string AnswerRelayText(std::string_view command) {
     return answer;
 }
 
+// No input is on.
+std::string InputStatusReport(const UnitFix& fix) {
+    std::string report = Message(199, 42);
+    Put(report, 14, fix.time);
+    Put(report, 18, fix.latitude);
+    Put(report, 22, fix.longitude);
+    Put(report, 34, fix.speed / 3.6);
+    return report;
+}
+
 }  // namespace
 
 UnitFix FixAtDegrees(uint32_t time, double latitude, double longitude, double speed, double heading) {
@@ -97,6 +107,7 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
             if (row.type == type && rowLength == length) return AnswerByRow(row, command);
 
     if (type == 112 && length == kBody) return UnitPositionReport(unit.fix);
+    if (type == 199 && length == kBody) return InputStatusReport(unit.fix);
     if (type == 132 && length > 20 && (length - 20) % 38 == 0)  // a text of several lines
         return AnswerByRow({type, {}, 133, 12, {kNumber}}, command);
     if (type == 166 && length > kBody) return AnswerRelayText(command);

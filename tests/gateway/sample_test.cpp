@@ -29,8 +29,10 @@ bool DrivesOn(const TownBlock& block, const UnitFix& fix) {
         const GeoPoint a = block.points[i - 1], b = block.points[i];
         if (fix.latitude < std::min(a.lat, b.lat) || fix.latitude > std::max(a.lat, b.lat)) continue;
         const double detour = GeoDistance(a.lat, a.lon, fix.latitude, fix.longitude) +
-                              GeoDistance(fix.latitude, fix.longitude, b.lat, b.lon) - GeoDistance(a.lat, a.lon, b.lat, b.lon);
-        const bool forward = std::abs(std::remainder(BearingBetween(a.lat, a.lon, b.lat, b.lon) - fix.heading * 2, 360)) < 90;
+                              GeoDistance(fix.latitude, fix.longitude, b.lat, b.lon) -
+                              GeoDistance(a.lat, a.lon, b.lat, b.lon);
+        const bool forward =
+            std::abs(std::remainder(BearingBetween(a.lat, a.lon, b.lat, b.lon) - fix.heading * 2, 360)) < 90;
         if (detour < 1 && block.oneWay != (forward ? -1 : 1)) return true;
     }
     return false;
@@ -40,7 +42,7 @@ TEST(SampleOrganisation, ItsVehiclesKeepToTheStreetsAndStopNowAndThen) {
     StandInServer server(SampleOrganisation());
     const Town town = SampleTown();
     Fleet fleet(server, town, 1000);
-    fleet.DriveUntil(1600);
+    fleet.DriveUntil(2500);
     int halts = 0;
     for (const StandInTrack& track : server.Organisation().tracks) {
         EXPECT_EQ(track.history.size() > 100, track.linkState == kLinkOnLine) << track.name;
@@ -69,7 +71,8 @@ TEST(SampleOrganisation, ItsLoginAsksNothingAndListsEveryVehicleInATerritory) {
     EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{});
     EXPECT_EQ(ListedTracks().size(), organisation.tracks.size());
     for (int track : ListedTracks()) {
-        EXPECT_TRUE(gTrackActivity[track].HasFix() && FindTerritoryOf(gTracks[track].territoryId)) << gTracks[track].name;
+        EXPECT_TRUE(gTrackActivity[track].HasFix() && FindTerritoryOf(gTracks[track].territoryId))
+            << gTracks[track].name;
         EXPECT_EQ(std::ranges::count(gTruckTypes, gTracks[track].truckTypeId, &NamedId::id), 1) << gTracks[track].name;
     }
 }
