@@ -11,6 +11,7 @@
 #include "platform/clock.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "tracks/track_list.h"
+#include "unitcomm/ip_units.h"
 #include "unitcomm/socket_layer.h"
 #include "unitcomm/socket_queue.h"
 
@@ -136,6 +137,7 @@ void GatewayTick() {
     ConnectingTick();
     if (std::exchange(gTrackListStale, false)) RefillTrackList();
     RefreshTrackListThrottled();
+    PollIpTextUnits();
     DropBroadcasts();
     // While a handler holds up the reading, nothing can be said to be overdue.
     if (!gReceiving) {

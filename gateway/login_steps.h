@@ -22,6 +22,7 @@ enum class EndLoginStep {
     CloseAlertWindows,  // whatever holds a track number
     CloseUnitWindows,
     ClearTrackPanels,
+    DetachUnitPopups,
     FreeAlertNames,
     FreeOverlays,
     CloseClientObjects,

@@ -134,3 +134,12 @@ void ReceiveUnitIpData(int track) {
     else if (datagram.find(">ALERT") != datagram.npos)
         RaiseAlarm(track);
 }
+
+void PollIpTextUnits() {
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackRecord& record = gTracks[track];
+        if (record.kind == kDataLinkTrack && record.subKind == 'g' && record.remoteLink == kRemoteIp &&
+            gTrackActivity[track].lineState != kOffLine)
+            ReceiveUnitIpData(track);
+    }
+}

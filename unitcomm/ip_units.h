@@ -14,3 +14,5 @@ void SendRleUnitFrameOverIp(int track, UnitMessageView message);
 void SendTextToUnitIp(int track, uint16_t port, std::string_view text);
 // Reads one datagram from the track's own socket and acts on the ">...<" messages in it.
 void ReceiveUnitIpData(int track);
+// The same for every text unit on IP that is not off line.
+void PollIpTextUnits();

@@ -1,6 +1,7 @@
 // A unit says hello, or acknowledges a text.
 #include "unitreports/link_reports.h"
 
+#include "gateway/login_steps.h"
 #include "gateway/services.h"
 #include "integration/db_reports.h"
 #include "integration/plugin_host.h"
@@ -147,5 +148,6 @@ void RegisterLinkReports() {
 
     RegisterDialog("EMERGENCYIN", AlertPopupProc);
     RegisterDialog("MESSAGEIN", UnitMessagePopupProc);
+    SetStep(EndLoginStep::DetachUnitPopups, DetachUnitMessagePopup);
     SetStep(TickStep::AlarmBeep, BeepWhileAlarmPending);
 }

@@ -46,6 +46,12 @@ void OpenAlert(HWND dialog, int track) {
     RedrawMap();
 }
 
+// An alarm outlasts a lost log-in, after which its number may be another vehicle's.
+int AlertTrack(HWND dialog) {
+    const int track = int(GetWindowLong(dialog, DWL_USER));
+    return IsTrack(track) && gTracks[track].name == GetDlgItemText(dialog, kTrackNameField) ? track : -1;
+}
+
 void GoToAlert(int track) {
     gAlarmPending = false;
     if (!HasFix(track)) return;
@@ -79,6 +85,11 @@ void ShowUnitMessagePopup(int track, const std::string& text) {
     SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETCURSEL, row);
 }
 
+void DetachUnitMessagePopup() {
+    for (LRESULT row = SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_GETCOUNT); row-- > 0;)
+        SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETITEMDATA, row, -1);
+}
+
 void ShowAlertPopup(int track) {
     DestroyWindow(gTrackActivity[track].window);
     // An owned window is hidden with its minimised owner.
@@ -87,7 +98,7 @@ void ShowAlertPopup(int track) {
 }
 
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    const int track = int(GetWindowLong(dialog, DWL_USER));
+    const int track = message == WM_COMMAND || message == WM_DESTROY ? AlertTrack(dialog) : -1;
     if (message == WM_INITDIALOG) OpenAlert(dialog, int(lParam));
     if (message == WM_COMMAND && LOWORD(wParam) == kGoToButton) GoToAlert(track);
     if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);

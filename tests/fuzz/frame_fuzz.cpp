@@ -1,0 +1,84 @@
+// Feeds bytes to the whole program through its serial ports: readers, dispatcher and every report handler.
+#include "tests/fuzz/frame_fuzz.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "platform/process.h"
+#include "tests/support/folders.h"
+#include "tests/support/program.h"
+#include "tests/support/tracks.h"
+#include "tests/support/unit.h"
+#include "unitcomm/dispatcher.h"
+#include "unitcomm/port_binding.h"
+#include "unitcomm/port_poll.h"
+
+namespace {
+
+constexpr size_t kLongestInput = 3000;  // a pseudo-terminal holds little more
+constexpr uint8_t kProbeType = 147;     // a type that the program only logs
+constexpr int kInputsPerTick = 50;
+
+bool gProbeHeard = false;
+
+struct Platform {
+    Platform() {
+        setenv("QT_QPA_PLATFORM", "offscreen", 0);
+        InitPlatform();
+        RecordStartedPrograms();
+        WatchForDialogs();
+    }
+};
+
+struct Target {
+    Target() {
+        AddActiveTrack("Wired", kGpsTrack, kFuzzedUnitLine);
+        for (const char link : {'I', 'C', 'k'}) {
+            TrackRecord& record = gTracks[AddActiveTrack({'U', link}, kDataLinkTrack, -1)];
+            record.subKind = 's';
+            record.linkType = link;
+            record.unitNumber = 12;
+            record.address = "12";
+        }
+        SetUnitMessageHandler(kProbeType, kUnitMessageHead, [](int, const UnitMessageView&, int) { gProbeHeard = true; });
+    }
+
+    void Feed(int port, std::string_view bytes) {
+        ServeTrackOnPort(0, port == kFuzzedInfraRed ? port : kFuzzedUnitLine);
+        devices[port].SendRaw(bytes);
+        PollSerialPorts();
+        if (++inputs % kInputsPerTick == 0) RunTicks();
+        for (SerialDevice& device : devices) device.ReadRaw();
+    }
+
+    DataFolder folder;
+    Platform platform;
+    SerialDevice devices[kFuzzedPortCount] = {{kFuzzedUnitLine, kDeviceUnitLine},
+                                              {kFuzzedInfraRed, kDeviceInfraRed},
+                                              {kFuzzedRadioModem, kDeviceKtzModem},
+                                              {kFuzzedPacComm, kDevicePacComm},
+                                              {kFuzzedMpt1327, kDeviceMptKenwood}};
+    RunningProgram program;
+    int inputs = 0;
+};
+
+std::string Probe(int port) {
+    const std::string digits = "93000000000000000000";
+    if (port == kFuzzedPacComm) return "\r" + digits + "\r";
+    if (port == kFuzzedMpt1327) return "\002B0012" + digits + "\003";
+    return EncodeUnitFrame(BlankUnitMessage(kProbeType), UnitMessage(port == kFuzzedRadioModem ? 2 : 0));
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    static Target target;
+    const UnitMessageView input(data, size);
+    const int port = input.u8(0) % kFuzzedPortCount;
+    target.Feed(port, input.bytes(1, kLongestInput));
+    gProbeHeard = false;
+    target.Feed(port, Probe(port));
+    if (gProbeHeard) return 0;
+    std::fprintf(stderr, "The good frame after the input was not understood on port %d.\n", port);
+    std::abort();
+}

@@ -1,0 +1,174 @@
+// Units behind radios and modems.
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "platform/file.h"
+#include "shell/settings/options.h"
+#include "tests/support/program.h"
+#include "tests/support/tracks.h"
+#include "tests/support/unit.h"
+#include "unitcomm/line_readers.h"
+#include "unitcomm/modem_line.h"
+#include "unitcomm/port_binding.h"
+#include "unitcomm/port_io.h"
+#include "unitcomm/unit_send.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+const std::string kStx = "\x02", kEtx = "\x03";
+
+int AddUnit(const std::string& name, char link, const std::string& address = "") {
+    const int track = AddTrack(name, kDataLinkTrack, -1);
+    gTracks[track].subKind = 's';
+    gTracks[track].linkType = link;
+    gTracks[track].address = address;
+    return track;
+}
+
+void Hear(SerialDevice& device, const std::string& bytes) {
+    device.SendRaw(bytes);
+    RunTicks();
+}
+
+TEST(Radios, RadioModemFramesCarryTheStation) {
+    SerialDevice radio(2, kDeviceKtzModem);
+    RunningProgram program;
+    gOwnRadioId = 0x1234;
+    const int track = AddUnit("Van", 'I');
+    for (const char* frame : {"FF 35 12 65 00 FE", "FF 34 12 FE", "FF 00 FE"}) Hear(radio, HexBytes(frame));
+    EXPECT_FALSE(gTrackActivity[track].IsActive());
+    Hear(radio, HexBytes("FF 34 12 65 00 FE"));
+    EXPECT_EQ(gTrackActivity[track].sourcePort, 2);
+
+    // A pending message is repeated every two seconds on this link, a history request every five.
+    TrackActivity& activity = gTrackActivity[track];
+    activity.resendMessage = {'A'};
+    activity.resendsLeft = 2;
+    activity.eventTimeA = activity.resendTime = CurrentUnixTime();
+    radio.ReadRaw();
+    RunFor(6500);
+    const std::string head = "FF 0F 00 00 00 34 12 ";
+    EXPECT_EQ(radio.ReadRaw(), HexBytes(head + "41 FE " + head + "41 FE " + head + "78 FC 0D 00 FE"));
+}
+
+TEST(Radios, PacCommSpeaksHexadecimalLines) {
+    SerialDevice radio(0, kDevicePacComm);
+    RunningProgram program;
+    EXPECT_EQ(radio.ReadRaw(), kEtx + "restart\r");
+    const int track = AddUnit("Van", 'C');
+    BindTrackToPacCommPort(track);
+    EXPECT_EQ(radio.ReadRaw(), "64000000000000000000\r");
+    Hear(radio, "cmd:\r\n640000zz000000000000\r" + std::string(2000, 'g') + "\r");
+    EXPECT_FALSE(gTrackActivity[track].IsOnLine());
+    Hear(radio, "64000000000000000000\r\n");
+    EXPECT_EQ(radio.ReadRaw(), "6c000000000000000000\r70000000000000000000\r");
+
+    BindTrackToMpt1327Port(track);
+    EXPECT_EQ(TakeNote(), "No KWM port available...");
+}
+
+TEST(Radios, Mpt1327PacksPositionsIntoSixBitCharacters) {
+    SerialDevice radio(0, kDeviceMpt220);
+    RunningProgram program;
+    const int track = AddUnit("Van", 'k', "7");
+    gTracks[track].unitNumber = 12;
+    BindTrackToMpt1327Port(track);
+    EXPECT_EQ(radio.ReadRaw(), kStx + "#" + kEtx + kStx + "C001201" + kEtx);
+
+    // 0x01000041, 0x00000100 and 0x00100000, six bits at a time from the lowest.
+    const std::string packed = "\"\"!!\"!1!!!!!!!\"!";
+    Hear(radio, kStx + "B00126e" + packed.substr(1) + kEtx);
+    EXPECT_FALSE(gTrackActivity[track].HasFix());
+    Hear(radio, "noise" + kStx + "lost" + kStx + "B00126e" + packed + "ignored" + kEtx);
+    EXPECT_EQ(gTrackActivity[track].CurrentFix(), (PositionFix{0x01000041, 0x100, 0x100000}));
+
+    Hear(radio, kStx + "C001207" + kEtx);
+    EXPECT_EQ(TakeNote(), "The new settings have been successfully loaded into the ZPU!!");
+    Hear(radio, kStx + "B009986" + packed + kEtx);
+    EXPECT_EQ(TakeNote(), "Emergency from ID number:  99!!");
+
+    SendUnitMessage(0, track, "\x01\xAB"s);
+    SendUnitMessage(0, track, std::string(12, '\x11'));
+    gTracks[track].address = "none";
+    gTracks[track].unitNumber = 10000;
+    SendUnitMessage(0, track, "x"s);
+    SendUnitPollCommand(0, track);
+    EXPECT_EQ(radio.ReadRaw(), kStx + "B000701ab" + kEtx + kStx + "T0007" + std::string(24, '1') + kEtx);
+}
+
+TEST(Radios, TheInfraRedStationFetchesHistoriesByItself) {
+    StandInUnit unit(0, kDeviceInfraRed);
+    RunningProgram program;
+    gInfraRedAutoFetch = true;
+    StartOwnVehicle(unit);
+    EXPECT_EQ(unit.commands.back(), HexBytes("78 0 0 0 0 0 0 0 0 0 FF FF FF FF"));
+}
+
+TEST(Modems, SendersAreMatchedInEitherFormOfTheirNumber) {
+    RunningProgram program;
+    AddUnit("Empty", 'S');
+    const int van = AddUnit("Van", 'S', "+972521234567"), bus = AddUnit("Bus", 'S', "054-7654321");
+    const std::pair<const char*, int> cases[] = {{"0521234567", van}, {"972521234567", van}, {"44521234567", -1},
+                                                 {"+972547654321", bus}, {"567", -1}, {"", -1}};
+    for (const auto& [number, track] : cases) EXPECT_EQ(FindTrackBySmsSender(number), track) << number;
+}
+
+TEST(Modems, AreLeftAtTheRateAtWhichTheyAnswer) {
+    SerialDevice modem(0, kDeviceModem);
+    LoadPortSetup();
+    SaveModemInitText(0, "ATM0");
+    OpenSerialPort(0);  // no driver is registered yet
+    std::string heard;
+    std::jthread answers([&](std::stop_token stop) {
+        for (std::string line; !stop.stop_requested() && heard.empty(); Sleep(1)) {
+            line += modem.ReadRaw();
+            if (line.ends_with("ATM0\r")) heard = line;
+            if (!line.ends_with("X4\r")) continue;
+            if (modem.BaudRate() == 19200) modem.SendRaw("\r\r\nO\r\nOK\r\n");
+            line.clear();
+        }
+    });
+    ModemInitialise(0);
+    answers = {};
+    EXPECT_EQ(modem.BaudRate(), 19200u);
+    EXPECT_EQ(heard, "ATM0\r");
+}
+
+TEST(Modems, DialOnlyNumbersAndHangUpIdleCalls) {
+    SerialDevice first(0, kDeviceModem), callOnly(1, kDeviceModemCallOnly), last(2, kDeviceModemNoFlow);
+    RunningProgram program;
+    EXPECT_EQ(callOnly.BaudRate(), 38400u);
+    EXPECT_TRUE(callOnly.ReadRaw().ends_with("X4\rATS0=0\r"));
+    const int track = AddUnit("Van", 'P');
+    gTracks[track].unitText = "03;H\rATZ";
+    EXPECT_EQ(DialTrack(track), -1);
+    gTracks[track].unitText = "9,03-5551234";
+    DialTrack(track);
+    EXPECT_EQ(callOnly.ReadRaw(), "ATDT9,03-5551234\r");
+    EXPECT_EQ(FindModemPort(), 2);
+
+    gModemIdleSetting = 56;
+    gPortLines[1].dataCall = true;
+    Hear(callOnly, "data");
+    RunFor(65000, 1000);
+    EXPECT_EQ(callOnly.ReadRaw(), "");
+    RunFor(5000, 1000);
+    EXPECT_EQ(callOnly.ReadRaw(), "\rATH\r");
+
+    ReleaseModemLine(1);
+    ResetPortLink(1);
+    EXPECT_EQ(callOnly.ReadRaw(), "+++ATH\r");
+    EXPECT_EQ(FindModemPort(), 1);
+}
+
+TEST(Modems, AGsmModemGetsTheOperatorsCommandsOneByOne) {
+    SerialDevice modem(0, kDeviceSmsOem);
+    SaveModemInitText(0, "at+cpin=1234; at+csca=5");
+    RunningProgram program;
+    EXPECT_EQ(modem.ReadRaw(), "at+cpin=1234\rat+csca=5\rat+cnmi=1,1,0,0,0\rat+cmgf=0\r");
+}
+
+}  // namespace
