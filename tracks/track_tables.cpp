@@ -180,4 +180,5 @@ void DiscardAllTracks() {
     gTrackActivity.clear();
     gTrackNameIndex.clear();
     gSelfTrack = gFollowedTrack = -1;
+    NotifyTrackActionWindow(-1);
 }

@@ -41,7 +41,9 @@ UnitMessage SingleFixMessage(uint8_t type, size_t length, const UnitFix& fix) {
 
 struct UnitLine : testing::Test {
     TrackActivity& Activity() { return gTrackActivity[track]; }
-    bool IsAt(const UnitFix& fix) { return Activity().CurrentFix() == PositionFix{fix.time, fix.latitude, fix.longitude}; }
+    bool IsAt(const UnitFix& fix) {
+        return Activity().CurrentFix() == PositionFix{fix.time, fix.latitude, fix.longitude};
+    }
     void Deliver(UnitMessageView message) {
         unit.Send(message);
         unit.Run(50);
@@ -86,16 +88,16 @@ TEST_F(UnitLine, SaysHelloMovesAndGetsATextUntilItAcknowledges) {
     ClickItem(gMessageOutWindow, 265);
     for (int sends = 1; sends <= 3; ++sends) {
         unit.Run(50);
-        EXPECT_EQ(unit.Count(132), sends);
+        EXPECT_EQ(unit.Count(193), sends);
         unit.Run(4950);
-        EXPECT_EQ(unit.Count(132), sends);
+        EXPECT_EQ(unit.Count(193), sends);
     }
     EXPECT_NE(unit.commands.back().find("Come home"), std::string::npos);
     unit.silent = false;
     unit.Run();
     EXPECT_EQ(TakeNote(), "The message was received successfully !!!");
     unit.Run(15000);
-    EXPECT_EQ(unit.Count(132), 4);
+    EXPECT_EQ(unit.Count(193), 4);
 }
 
 TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
@@ -176,7 +178,10 @@ TEST_F(UnitLine, LoadedBlocksCarryScheduleSignalAndAge) {
     schedule[32] = 3;
     const struct {
         int seconds, minutes, flag, age, link;
-    } cases[] = {{89, 1, 0, 901, kLinkLost}, {270, 5, 1, 900, kLinkOnLine}, {-269, -4, 0, 0, kLinkOnLine}, {-270, -5, 2, 0, kLinkOnLine}};
+    } cases[] = {{89, 1, 0, 901, kLinkLost},
+                 {270, 5, 1, 900, kLinkOnLine},
+                 {-269, -4, 0, 0, kLinkOnLine},
+                 {-270, -5, 2, 0, kLinkOnLine}};
     for (const auto& row : cases) {
         PutField<int16_t>(schedule, 34, row.seconds);
         PutField<int32_t>(schedule, 14, row.age);
@@ -213,10 +218,10 @@ TEST_F(UnitLine, ASilentUnitIsLostUntilAFreshFixComes) {
 TEST_F(UnitLine, TypeAndLengthChooseTheLogWord) {
     gEngineConfigAwaited = true;
     const std::tuple<uint8_t, size_t, const char*> cases[] = {
-        {101, 10, "(101)Own vehicle "},       {149, 124, " Event list"},          {149, 125, " New Event list"},
-        {149, 491, " Ex Event list"},         {110, 13, " Bad position"},         {110, 18, " Q57 Live Position Block"},
-        {234, 40, " New Engine Config Msg"},  {234, 40, " Engine Readings Msg"},  {235, 11, " Engine Readings Msg"},
-        {231, 1, "(231)Own vehicle "},        {186, 10, " Ack Cycle GPS"},
+        {101, 10, "(101)Own vehicle "},      {149, 124, " Event list"},         {149, 125, " New Event list"},
+        {149, 491, " Ex Event list"},        {110, 13, " Bad position"},        {110, 18, " Q57 Live Position Block"},
+        {234, 40, " New Engine Config Msg"}, {234, 40, " Engine Readings Msg"}, {235, 11, " Engine Readings Msg"},
+        {231, 1, "(231)Own vehicle "},       {186, 10, " Ack Cycle GPS"},
     };
     for (const auto& [type, length, ending] : cases) {
         Deliver(Bytes(type, length));
