@@ -1,4 +1,5 @@
 // Which text of the string table explains which button.
+#include <algorithm>
 #include <span>
 #include <utility>
 
@@ -23,8 +24,8 @@ constexpr ButtonHelp kToolBarHelp[] = {
     {413, 1318}, {414, 1320},  {415, 1321},  {416, 1323},  {418, 1324}, {417, 1325}, {419, 1326},
 };
 
-// For the buttons whose text above is Hebrew in both languages, and for those that have none.
-constexpr std::pair<int, const char*> kToolButtonNames[] = {
+// For the buttons whose text is Hebrew in both languages, and for those that have none.
+constexpr std::pair<int, const char*> kButtonNames[] = {
     {105, "Zoom in"},
     {110, "Zoom out"},
     {160, "Zoom to an area"},
@@ -55,6 +56,7 @@ constexpr std::pair<int, const char*> kToolButtonNames[] = {
     {1121, "Report program"},
     {180, "Vehicle list without its filters"},
     {178, "Scroll bar of the vehicle list"},
+{179, "Follow"}, {111, "History"}, {405, "Manage alert regions"},
 };
 
 constexpr ButtonHelp kTrackControlsHelp[] = {
@@ -80,9 +82,13 @@ constexpr ButtonHelp kTrackControlsHelp[] = {
 };
 
 std::string HelpText(std::span<const ButtonHelp> table, int button) {
-    for (const ButtonHelp& row : table)
-        if (row.button == button) return LoadResString(row.text);
-    return "";
+    const auto row = std::ranges::find(table, button, &ButtonHelp::button);
+    const std::string text = row == table.end() ? "" : LoadResString(row->text);
+    if (text.empty() || (!gHebrew && HasHebrewLetter(text))) {
+        for (const auto& [id, name] : kButtonNames)
+            if (id == button) return Translate(name);
+    }
+    return text;
 }
 
 void ShowHelp(std::string (*helpOf)(int id), HWND control) {
@@ -95,12 +101,7 @@ void ShowHelp(std::string (*helpOf)(int id), HWND control) {
 }  // namespace
 
 std::string ToolButtonHelp(int id) {
-    const std::string text = HelpText(kToolBarHelp, id);
-    if (text.empty() || (!gHebrew && HasHebrewLetter(text))) {
-        for (const auto& [button, name] : kToolButtonNames)
-            if (button == id) return Translate(name);
-    }
-    return text;
+    return HelpText(kToolBarHelp, id);
 }
 
 std::string TrackButtonHelp(int id) {

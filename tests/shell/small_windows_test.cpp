@@ -1,6 +1,9 @@
 // The window helpers, the notes, and the windows for the nearest units, stops and trailers.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <map>
+
 #include "gateway/login_state.h"
 #include "gateway/organisation.h"
 #include "platform/sound.h"
@@ -125,7 +128,7 @@ TEST_P(SmallWindows, NotesStayInsideTheMainWindow) {
     const HWND note = gPostItWindow;
     ASSERT_TRUE(note);
     Picture(note, "postit");
-    EXPECT_EQ(GetWindowText(note), LoadResString(958));
+    EXPECT_EQ(GetWindowText(note), gHebrew ? LoadResString(958) : "Zoom in");
     EXPECT_LT(PlaceOf(note).bottom, PlaceOf(button).top);
     EXPECT_EQ(GetActiveWindow(), gMainWindow);
     ShowControlHelp(button);
@@ -138,8 +141,12 @@ TEST_P(SmallWindows, NotesStayInsideTheMainWindow) {
 
     PumpMessages();
     ShowRFTooltip({5000, 5000}, "ab\nlonger");
-    const HWND tooltip = WindowFromPoint({PlaceOf(gMainWindow).right - 3, PlaceOf(gMainWindow).bottom - 3});
-    EXPECT_EQ(GetClassName(tooltip), "RFTooltip");
+    const std::vector<HWND> children = ChildWindows(gMainWindow);
+    const auto found = std::ranges::find(children, "RFTooltip", GetClassName);
+    ASSERT_NE(found, children.end());
+    const HWND tooltip = *found;
+    EXPECT_EQ(PlaceOf(tooltip).right, PlaceOf(gMainWindow).right);
+    EXPECT_EQ(PlaceOf(tooltip).bottom, PlaceOf(gMainWindow).bottom);
     Picture(tooltip, "tooltip");
     EXPECT_EQ(ShownPixel(tooltip, 2, 2), RGB(255, 255, 205));
 
