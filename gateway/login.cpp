@@ -74,6 +74,7 @@ void ShowLoginInMenu() {
     for (int command : {kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack, kCmdSaveOrganisationCircles,
                         kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes, kCmdAnnounceAlertRegions})
         EnableCommand(command, gUserIsAdmin);
+    EnableCommand(kCmdConnect, !gGatewayLoggedIn);
     EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
     EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
     CheckCommand(kCmdOrganisationAlerts, false);

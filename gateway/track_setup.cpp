@@ -9,16 +9,17 @@
 #include "gateway/session.h"
 #include "integration/plugin_host.h"
 #include "platform/file.h"
+#include "shell/mainwindow/nearest.h"
 #include "shell/ui/textutil.h"
-#include "shell/mainwindow/mainwindow.h"
 #include "shell/view/messages.h"
-#include "tracks/button_layouts.h"
 #include "tracks/replay.h"
+#include "tracks/track_action.h"
 #include "tracks/track_files.h"
 #include "tracks/track_link.h"
-#include "tracks/track_status.h"
 #include "tracks/track_tables.h"
 #include "unitcomm/port_table.h"
+#include "unitcommands/message_out.h"
+#include "unitreports/popups.h"
 
 namespace {
 
@@ -56,7 +57,8 @@ void FollowActiveBit(int track, bool active) {
 
 int PluginOfTrack(std::string_view name) {
     for (size_t i = 0; i < gPluginTable.size(); ++i)
-        if (!gPluginTable[i].prefix.empty() && StartsWithNoCase(name, gPluginTable[i].prefix)) return static_cast<int>(i);
+        if (!gPluginTable[i].prefix.empty() && StartsWithNoCase(name, gPluginTable[i].prefix))
+            return static_cast<int>(i);
     return -1;
 }
 
@@ -159,14 +161,13 @@ void SendTrackSetup() {
 
 void DiscardGatewayTracks() {
     if (gHistoryDialog) EndDialog(gHistoryDialog, IDCANCEL);
-    if (gHistoryMode) EndReplayMode();
     CloseReplayWindows();
+    DetachPopupsFromTracks();
     for (int track = 0; track < gTrackCount; ++track) {
         if (gTracks[track].kind != kGatewayTrack && gTrackActivity[track].IsActive()) StopTrack(track);
         if (gTrackActivity[track].window) DestroyWindow(gTrackActivity[track].window);
     }
-    DestroyWindow(gSensorStatusPanel);
-    gStatusTrack = -1;
+    for (HWND window : {gMessageOutWindow, gTrackActionWindow, gSelfTrackWindow, gNearestWindow}) DestroyWindow(window);
     FreeAllPortLines();
     DiscardAllTracks();
     gAnnouncedActive.clear();

@@ -1,6 +1,8 @@
 // The list of incoming messages, and the alarm of one vehicle.
 #include "unitreports/popups.h"
 
+#include <utility>
+
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/sound.h"
@@ -22,7 +24,9 @@ constexpr uint8_t kAlertOpen = 1;
 constexpr uint8_t kAlertClosed = 255;
 constexpr uint32_t kBeepMilliseconds = 1000;
 
-bool HasFix(int track) { return IsTrack(track) && gTrackActivity[track].HasFix(); }
+bool HasFix(int track) {
+    return IsTrack(track) && gTrackActivity[track].HasFix();
+}
 
 void ShowSenderOfSelectedMessage(HWND dialog) {
     const LRESULT row = SendDlgItemMessage(dialog, kMessageList, LB_GETCURSEL);
@@ -95,6 +99,14 @@ void ShowAlertPopup(int track) {
     // An owned window is hidden with its minimised owner.
     const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
     CreateDialogParam("EMERGENCYIN", onItsOwn ? nullptr : gMainWindow, AlertPopupProc, track);
+}
+
+void DetachPopupsFromTracks() {
+    for (TrackActivity& activity : gTrackActivity)
+        if (activity.alertWindowState == kAlertOpen)
+            SetWindowLong(std::exchange(activity.window, nullptr), DWL_USER, -1);
+    for (LRESULT row = SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_GETCOUNT) - 1; row >= 0; --row)
+        SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETITEMDATA, row, -1);
 }
 
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -23,3 +23,6 @@ void DetachUnitMessagePopup();
 // For any template with the track's name in item 150 and "Go To" in 1437; the parameter is the track.
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 INT_PTR UnitMessagePopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+
+// Before the tracks are discarded. The popups stay, for a lost link must not take away an alarm that nobody has seen.
+void DetachPopupsFromTracks();

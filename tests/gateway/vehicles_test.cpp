@@ -15,6 +15,8 @@
 #include "tracks/track_list.h"
 #include "tracks/track_tables.h"
 #include "unitcomm/unit_queue.h"
+#include "unitcommands/message_out.h"
+#include "unitreports/popups.h"
 
 namespace {
 
@@ -48,8 +50,10 @@ TEST(GatewayVehicles, TheSetupFillsTheTablesAndPositionsMoveTheTracks) {
 
     program.server.Broadcast(PositionPacket("Car1", {}) + PositionPacket("Nowhere", {}));
     program.server.Broadcast(PositionPacket("Guest", program.Vehicle("Car1").unit.fix));
-    program.server.Broadcast(Packet(PacketType::Rename, ByteWriter().Text("Car1", kNameField).Text("Van1", kNameField)));
-    program.server.Broadcast(Packet(PacketType::Rename, ByteWriter().Text("Car2", kNameField).Text("Van1", kNameField)));
+    program.server.Broadcast(
+        Packet(PacketType::Rename, ByteWriter().Text("Car1", kNameField).Text("Van1", kNameField)));
+    program.server.Broadcast(
+        Packet(PacketType::Rename, ByteWriter().Text("Car2", kNameField).Text("Van1", kNameField)));
     RunTicks(3);
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), (Texts{"Car2", "Guest", "Truck1", "Van1"}));
     EXPECT_EQ(ReadHistory("Van1").size(), 2u);
@@ -94,13 +98,26 @@ TEST(GatewayVehicles, ACommandIsRepeatedUntilItsUnitAnswers) {
     QueueUnitMessage(BlankUnitMessage(112), AckPattern('n', 32), Live("Car2"));
     RunFor(7000);
     ASSERT_EQ(program.Received(PacketType::UnitMessage).size(), 2u);
-    EXPECT_EQ(program.Received(PacketType::UnitMessage)[0], std::string("\x22\0\x21\0\0\0Car2", 10) + std::string(13, 0) + 'p' + std::string(9, 0));
+    EXPECT_EQ(program.Received(PacketType::UnitMessage)[0],
+              std::string("\x22\0\x21\0\0\0Car2", 10) + std::string(13, 0) + 'p' + std::string(9, 0));
 
     program.Vehicle("Car2").silent = false;
     program.Vehicle("Car2").unit.fix = {CurrentUnixTime(), kDefaultCentreLat, kDefaultCentreLon};
     RunFor(12000);
     EXPECT_EQ(program.Received(PacketType::UnitMessage).size(), 3u);
     EXPECT_EQ(Activity("Car2").CurrentFix().latitude, kDefaultCentreLat);
+}
+
+TEST(GatewayVehicles, ALostLinkLeavesAnAlarmOnTheScreenButNoWindowThatCouldSendToAnotherVehicle) {
+    LoggedInProgram program;
+    ShowAlertPopup(Live("Car1"));
+    OpenMessageOutWindow(Live("Car2"));
+    Script(program, "drop");
+    ASSERT_FALSE(gGatewayLoggedIn);
+    EXPECT_EQ(gMessageOutWindow, nullptr);
+    ASSERT_NE(FindDialog("EMERGENCYIN"), nullptr);
+    ClickItem(FindDialog("EMERGENCYIN"), IDCANCEL);
+    EXPECT_EQ(FindDialog("EMERGENCYIN"), nullptr);
 }
 
 TEST(GatewayVehicles, EverySmallPacketHasTheLengthOfItsType) {
@@ -117,8 +134,9 @@ TEST(GatewayVehicles, EverySmallPacketHasTheLengthOfItsType) {
     SendTrackNoticePacket(tooLong);
     SendSelectionLogToGateway(Live("Car1"), "line\r\n");
     RunTicks(3);
-    const std::pair<PacketType, size_t> lengths[] = {{TextMessage, 29}, {UserText, 42}, {PositionRequest, 19}, {UnitQuery, 20},
-                                                     {ViewRequest, 22}, {UserFile, 40}, {TrackNotice, 43}};
+    const std::pair<PacketType, size_t> lengths[] = {{TextMessage, 29}, {UserText, 42},    {PositionRequest, 19},
+                                                     {UnitQuery, 20},   {ViewRequest, 22}, {UserFile, 40},
+                                                     {TrackNotice, 43}};
     for (const auto& [type, length] : lengths) {
         ASSERT_FALSE(program.Received(type).empty()) << int(type);
         EXPECT_EQ(program.Received(type).back().size(), length) << int(type);
@@ -140,7 +158,8 @@ TEST(GatewayVehicles, AFetchedHistoryReplacesItsSpanOnly) {
     EXPECT_EQ(ReadHistory("Car1").size(), 3u) << "an empty answer changes nothing";
     RequestTrackHistory("Car1", 200, 300);
     RunTicks(3);
-    EXPECT_EQ(ReadHistory("Car1"), (std::vector<PositionFix>{{100, 1, 1}, {250, 5, 5}, {250, 5, 5}, {300, 5, 5}, {400, 1, 1}}));
+    EXPECT_EQ(ReadHistory("Car1"),
+              (std::vector<PositionFix>{{100, 1, 1}, {250, 5, 5}, {250, 5, 5}, {300, 5, 5}, {400, 1, 1}}));
     EXPECT_TRUE(gHistoryMode);
 
     GiveCommand(kCmdDisconnect);
