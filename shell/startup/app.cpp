@@ -51,6 +51,12 @@ void GreyCommandsUntilLogin() {
     }
 }
 
+// The arrow keys pan the map, unless the operator is in a list or a field of a docked panel.
+bool IsArrowKeyInPanel(const MSG& message) {
+    return message.message == WM_KEYDOWN && message.wParam >= VK_LEFT && message.wParam <= VK_DOWN &&
+           message.hwnd != gMainWindow && IsChild(gMainWindow, message.hwnd);
+}
+
 }  // namespace
 
 bool StartApplication() {
@@ -84,7 +90,7 @@ void HandleMessage(MSG& message) {
     const HWND active = GetActiveWindow();
     if (active != gMainWindow && IsDialogMessage(active, &message)) {
         if (active == gAlarmUserWindow && message.message == WM_KEYDOWN) CloseAlarmUserWindow();
-    } else if (!TranslateAccelerator(gMainWindow, accelerators, &message)) {
+    } else if (IsArrowKeyInPanel(message) || !TranslateAccelerator(gMainWindow, accelerators, &message)) {
         TranslateMessage(&message);
         DispatchMessage(&message);
     }

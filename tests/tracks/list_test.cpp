@@ -186,6 +186,15 @@ TEST(TrackList, ADoubleClickFindsATrackOrActivatesIt) {
         program.Received(PacketType::UnitMessage)[0].ends_with("l" + std::string(9, 0) + "Car1" + std::string(14, 0)));
 }
 
+TEST(TrackList, TheArrowKeysWalkThroughItInsteadOfPanningTheMap) {
+    LoggedInProgram program;
+    const int32_t south = gMainView.southLat;
+    Click(TrackListItem(kTrackListBox), {50, 10});
+    PressKey(VK_DOWN);
+    EXPECT_EQ(SelectedTrack(), Live("Car2"));
+    EXPECT_EQ(gMainView.southLat, south);
+}
+
 TEST(TrackList, SelectingARefrigeratedVehicleAsksForItsSensors) {
     LoggedInProgram program;
     gTruckTypes[1].name = FromUtf8("\u05DE\u05E7\u05E8\u05E8");

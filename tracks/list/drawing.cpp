@@ -6,6 +6,7 @@
 #include "platform/draw.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
+#include "shell/ui/textutil.h"
 #include "tracks/button_layouts.h"
 #include "tracks/list/list_panel.h"
 #include "tracks/track_tables.h"
@@ -84,9 +85,9 @@ void DrawLamp(HDC dc, RECT& room, const StateColour& state, bool selected) {
     TakeFromStart(room, kTextInset);
 }
 
-void DrawLine(HDC dc, RECT room, const std::string& text, COLORREF colour, bool fromRight = gHebrew) {
+void DrawLine(HDC dc, RECT room, const std::string& text, COLORREF colour) {
     SetTextColor(dc, colour);
-    const UINT direction = (gHebrew ? +DT_RIGHT : +DT_LEFT) | (fromRight ? +DT_RTLREADING : 0);
+    const UINT direction = (gHebrew ? +DT_RIGHT : +DT_LEFT) | (gHebrew && HasHebrewLetter(text) ? +DT_RTLREADING : 0);
     DrawText(dc, text, -1, &room, DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | direction);
 }
 
@@ -145,10 +146,9 @@ void DrawStatusEntry(const DRAWITEMSTRUCT& item) {
 
 void DrawInfoLine(const DRAWITEMSTRUCT& item, int track) {
     FillSolidRect(item.hDC, item.rcItem, GetSysColor(COLOR_INFOBK));
-    const ScopedObject font(item.hDC, CreateFont(-13, item.itemID == kNameLine ? FW_BOLD : FW_NORMAL));
-    const bool onlyFigures = item.itemID == kTimeLine || item.itemID >= kFirstTemperatureLine;
-    DrawLine(item.hDC, TextRoom(item), TrackInfoLine(track, item.itemID), GetSysColor(COLOR_INFOTEXT),
-             gHebrew && !onlyFigures);
+    const int height = item.itemID >= kFirstTemperatureLine ? -11 : -13;  // three readings have to fit a line
+    const ScopedObject font(item.hDC, CreateFont(height, item.itemID == kNameLine ? FW_BOLD : FW_NORMAL));
+    DrawLine(item.hDC, TextRoom(item), TrackInfoLine(track, item.itemID), GetSysColor(COLOR_INFOTEXT));
 }
 
 }  // namespace
