@@ -2,6 +2,9 @@
 #include "platform/widgets/look.h"
 
 #include <QApplication>
+#include <QPainter>
+#include <QProxyStyle>
+#include <QStyleOption>
 
 #include "platform/draw.h"
 #include "platform/widgets/widgets.h"
@@ -39,10 +42,22 @@ int Direction(std::string_view text) {
     return text.starts_with('\xFE') ? Qt::TextForceRightToLeft : Qt::TextForceLeftToRight;
 }
 
+// Fusion aligns the items of a menu by the painter's direction, which does not follow that of the menu.
+class Style : public QProxyStyle {
+public:
+    Style() : QProxyStyle("Fusion") {}
+
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override {
+        if (element == CE_MenuItem) painter->setLayoutDirection(option->direction);
+        QProxyStyle::drawControl(element, option, painter, widget);
+    }
+};
+
 }  // namespace
 
 void ApplyLook() {
-    QApplication::setStyle("Fusion");
+    QApplication::setStyle(new Style);
     QFont font("Liberation Sans");
     font.setPixelSize(13);
     font.setStyleStrategy(QFont::NoSubpixelAntialias);

@@ -85,10 +85,12 @@ void Arrange() {
     };
 
     place(kScaleList, kListWidth, kListHeight, kDroppedListHeight);
-    next += kMargin;
-    place(kWidthAcross, kAcrossWidth, kTextHeight);
-    next += kMargin;
-    place(kUnitAcross, kUnitWidth, kTextHeight);
+    std::pair<int, int> readout[] = {{kWidthAcross, kAcrossWidth}, {kUnitAcross, kUnitWidth}};
+    if (gHebrew) std::ranges::reverse(readout);  // it reads from the left in both languages
+    for (const auto& [id, width] : readout) {
+        next += kMargin;
+        place(id, width, kTextHeight);
+    }
 
     const int buttonWidth = ButtonWidth(client.right - next - kMargin);
     for (const auto& group : kGroups) {

@@ -3,6 +3,8 @@
 
 #include "platform/file.h"
 #include "platform/menu.h"
+#include "platform/process.h"
+#include "samples/mapwriter/map_writer.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/steps.h"
@@ -10,7 +12,7 @@
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
 #include "shell/view/messages.h"
-#include "tests/support/program.h"
+#include "tests/support/gateway.h"
 #include "unitcomm/unit_queue.h"
 
 namespace {
@@ -19,13 +21,14 @@ using Texts = std::vector<std::string>;
 
 constexpr int kNoteText = 262;
 
-void ExpectOnlyOwnedCommandsAlive(HMENU menu) {
+std::vector<int> OfferedCommands(HMENU menu) {
+    std::vector<int> commands;
     for (int i = 0; i < GetMenuItemCount(menu); ++i) {
-        const int command = GetMenuItemID(menu, i);
-        if (command < 0) ExpectOnlyOwnedCommandsAlive(GetSubMenu(menu, i));
-        const bool alive = command > 0 && !(GetMenuState(menu, i, MF_BYPOSITION) & MF_GRAYED);
-        EXPECT_TRUE(!alive || HasCommand(command)) << command;
+        if (GetMenuState(menu, i, MF_BYPOSITION) & MF_GRAYED) continue;
+        if (GetMenuItemID(menu, i) > 0) commands.push_back(GetMenuItemID(menu, i));
+        for (int command : OfferedCommands(GetSubMenu(menu, i))) commands.push_back(command);
     }
+    return commands;
 }
 
 TEST(StartupFiles, AreCutToTheirTablesAndMayBeMissing) {
@@ -59,9 +62,29 @@ TEST(StartupFiles, AreCutToTheirTablesAndMayBeMissing) {
 TEST(MainMenu, OffersNothingThatHasNoOwner) {
     RunningProgram program;
     EnableCommand(kCmdSendRoutes, true);
-    ExpectOnlyOwnedCommandsAlive(GetMenu(gMainWindow));
+    for (int command : OfferedCommands(GetMenu(gMainWindow))) EXPECT_TRUE(HasCommand(command)) << command;
+    EXPECT_FALSE(IsCommandEnabled(kCmdSendRoutes));
     EXPECT_TRUE(IsCommandEnabled(kCmdPathDistance));
     EXPECT_FALSE(IsCommandEnabled(kCmdDisconnect));
+}
+
+TEST(MainMenu, EveryOfferedCommandCanBeGivenAndCancelled) {
+    InstallSampleTown();
+    LoggedInProgram program;
+    RecordStartedPrograms();
+    SetModalDialogHook([](HWND dialog, const std::string& name) {
+        Screenshot(dialog, name);
+        PostMessage(dialog, GetDlgItem(dialog, IDNO) ? WM_COMMAND : WM_CLOSE, IDNO);
+    });
+    for (int command : OfferedCommands(GetMenu(gMainWindow))) {
+        if (command == kCmdExit || command == kCmdDisconnect || command == kCmdPrint) continue;
+        SCOPED_TRACE(command);
+        ASSERT_TRUE(HasCommand(command));
+        AnswerNextFileDialog("");
+        GiveCommand(command);
+        RunTicks(2);
+        ASSERT_TRUE(IsWindowEnabled(gMainWindow));
+    }
 }
 
 TEST(MainMenu, TogglesFlipTheOptionAndTheCheckMark) {
