@@ -5,6 +5,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/track_status.h"
 #include "unitcomm/port_binding.h"
 #include "unitcomm/port_poll.h"
 
@@ -31,7 +32,8 @@ struct BusyPorts {
 void FrameDecoding(benchmark::State& state) {
     std::string bytes;
     for (uint32_t step = 0; bytes.size() < 1'000'000; ++step)
-        bytes += EncodeUnitFrame(UnitPositionReport({1'700'000'000 + step, int(step * 7919), int(step * 104'729), 50, 45}));
+        bytes +=
+            EncodeUnitFrame(UnitPositionReport({1'700'000'000 + step, int(step * 7919), int(step * 104'729), 50, 45}));
     FrameDecoder decoder;
     const Stopwatch watch;
     for (auto _ : state)
@@ -62,6 +64,8 @@ void SixteenBusyPorts(benchmark::State& state) {
     constexpr int kTicksPerSecond = 20;
     constexpr size_t kBytesPerTick = 115'200 / 10 / kTicksPerSecond;
     BusyPorts ports(kPortCount);
+    const bool withLog = state.range(0);
+    if (withLog) ShowTrackStatusPanel(0);  // as after a hello
     int steps[kPortCount] = {};
     double seconds = 0;
     for (auto _ : state) {
@@ -75,8 +79,9 @@ void SixteenBusyPorts(benchmark::State& state) {
         seconds += ProcessorSeconds() - before;
     }
     if (ReadHistory("Unit15").size() != size_t(steps[15])) state.SkipWithError("positions were lost");
-    AtMost("16 ports busy at 115,200 baud", 100 * seconds * kTicksPerSecond / state.iterations(), 25, "% of core");
+    AtMost(std::string("16 ports busy at 115,200 baud") + (withLog ? ", with the traffic log open" : ""),
+           100 * seconds * kTicksPerSecond / state.iterations(), 25, "% of core");
 }
-BENCHMARK(SixteenBusyPorts)->Iterations(200);
+BENCHMARK(SixteenBusyPorts)->Arg(false)->Arg(true)->Iterations(100);
 
 }  // namespace

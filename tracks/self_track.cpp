@@ -20,6 +20,7 @@
 #include "tracks/track_messages.h"
 #include "tracks/track_status.h"
 #include "tracks/track_tables.h"
+#include "tracks/track_windows.h"
 #include "unitcomm/port_table.h"
 #include "unitcomm/unit_send.h"
 
@@ -57,7 +58,9 @@ INT_PTR DirectGpsPortDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
 
 // The track
 
-bool IsRunning() { return IsTrack(gSelfTrack) && gTrackActivity[gSelfTrack].IsActive(); }
+bool IsRunning() {
+    return IsTrack(gSelfTrack) && gTrackActivity[gSelfTrack].IsActive();
+}
 
 void SetPort(TrackRecord& record, int port) {
     record.port = uint8_t(port);
@@ -79,7 +82,7 @@ bool PrepareSelfTrack(HWND owner) {
 // EDITSELF
 
 constexpr int kSymbolList = 140, kSymbolButton = 148, kNameCombo = 150, kPortButton = 306, kColourList = 308;
-constexpr int kSymbolRowHeight = 20, kSymbolColumnWidth = 30, kColourColumnWidth = 17;
+constexpr int kSymbolRowHeight = 24, kSymbolColumnWidth = 42, kColourRowHeight = 20, kColourColumnWidth = 18;
 
 TrackRecord gEdited;
 
@@ -99,7 +102,7 @@ void FillEditor(HWND dialog) {
     }
     SetDlgItemInt(dialog, kSymbolButton, gEdited.symbol);
 
-    SendDlgItemMessage(dialog, kColourList, LB_SETITEMHEIGHT, 0, kSymbolRowHeight);
+    SendDlgItemMessage(dialog, kColourList, LB_SETITEMHEIGHT, 0, kColourRowHeight);
     SendDlgItemMessage(dialog, kColourList, LB_SETCOLUMNWIDTH, kColourColumnWidth);
     for (size_t row = 0; row < gCustomColours.size(); ++row)
         SendDlgItemMessage(dialog, kColourList, LB_ADDSTRING, 0, std::to_string(row));
@@ -177,7 +180,8 @@ void ShowState(HWND dialog) {
     SetDlgItemText(dialog, kStateField, LoadResString(kTextFirstReceiverState + state));
     SetDlgItemText(dialog, kSourceField, IsTrack(gSelfTrack) ? DescribeTrackSource(gTracks[gSelfTrack]) : "");
     SetDlgItemText(dialog, kActionStart, Translate(running ? "Stop" : "Start"));
-    for (const int id : {kActionFollow, kActionStatus, kActionControl, kActionNote}) EnableDlgItem(dialog, id, running);
+    for (const int id : {kActionFollow, kActionStatus, kActionNote}) EnableDlgItem(dialog, id, running);
+    EnableDlgItem(dialog, kActionControl, running && HasTrackControl(gSelfTrack));
     EnableDlgItem(dialog, kGoToButton, running && gTrackActivity[gSelfTrack].HasFix());
 }
 

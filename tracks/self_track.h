@@ -5,5 +5,5 @@
 
 INT_PTR SelfTrackDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
-// The port of a receiver or unit, chosen by the operator when there are several; -1 when there is none or he cancels.
+// The port of a receiver or unit, chosen by the operator when there are several; -1 when there is none, or on Cancel.
 int ChooseGpsPort(HWND owner, int currentPort);

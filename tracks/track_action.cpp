@@ -148,6 +148,7 @@ void ShowChange(int track) {
 
 void StartLiveTrack(int track) {
     gTrackActivity[track].eventTimeA = gTrackActivity[track].eventTimeB = 0;
+    gTrackActivity[track].messageQueue.clear();  // what was meant for the unit before it was stopped is out of date
     Connect(track);
     if (!gTrackActivity[track].IsActive()) return;
     if (gTracks[track].kind == kGpsTrack) SendMessage(gSensorStatusPanel, kTrackStartedMessage, track);

@@ -5,6 +5,7 @@
 
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/draw.h"
 #include "platform/sound.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
@@ -20,6 +21,7 @@ constexpr int kHeadline = 151;
 constexpr int kGoToButton = 1437;
 
 constexpr COLORREF kAlarmRed = RGB(0xDC, 0x26, 0x26);
+constexpr int kNameHeight = 26;
 constexpr uint8_t kAlertOpen = 1;
 constexpr uint8_t kAlertClosed = 255;
 constexpr uint32_t kBeepMilliseconds = 1000;
@@ -46,6 +48,8 @@ void OpenAlert(HWND dialog, int track) {
     gAlarmPending = true;
     for (const int id : {kHeadline, kTrackNameField})
         SetControlColors(GetDlgItem(dialog, id), RGB(255, 255, 255), kAlarmRed);
+    static const HFONT nameFont = CreateFont(kNameHeight, FW_BOLD);
+    SendDlgItemMessage(dialog, kTrackNameField, WM_SETFONT, nameFont);
     SetDlgItemText(dialog, kTrackNameField, gTracks[track].name);
     RedrawMap();
 }

@@ -196,6 +196,42 @@ TEST_F(UnitLine, LoadedBlocksCarryScheduleSignalAndAge) {
     EXPECT_TRUE(ReadWholeFile("Skelmar.txt").value_or("").ends_with(";7;-75;11520123;12601234\r\n"));
 }
 
+TEST_F(UnitLine, RarerPositionsMoveTheTrackToo) {
+    const UnitFix relayed = FixAt(50, 50, 10), radio = FixAt(150, 50);
+    UnitMessage record = BlankUnitMessage(215, 120);
+    PutBytes(record, 92, UnitPositionReport(relayed).substr(10, 12));
+    Deliver(record);
+    EXPECT_TRUE(IsAt(relayed));
+
+    gPortSetup[1].deviceCode = kDeviceMap27;
+    UnitMessage position = BlankUnitMessage(110, 18);
+    position[1] = 'n';
+    PutBytes(position, 10, UnitPositionReport(radio).substr(14));
+    for (const auto& [time, word] : {std::pair{0u, ":No position"}, {radio.time, ":->New"}, {radio.time, ":->Old"}}) {
+        PutField<uint32_t>(position, 2, time);
+        DispatchUnitMessage(1, position, track);
+        EXPECT_NE(Log().find(word), std::string::npos) << Log();
+    }
+    EXPECT_TRUE(IsAt(radio));
+}
+
+TEST_F(UnitLine, SetupRepliesFillTheTracksWindow) {
+    const HWND window = Activity().window = CreateWindow("STATIC", "", WS_POPUP, 0, 0, 10, 10, nullptr);
+    for (const int id : {1051, 1411, 1705, 1706, 1707}) CreateWindow("EDIT", "", WS_CHILD, 0, 0, 10, 10, window, id);
+    for (const auto& [length, password] : {std::pair{112, 90}, {134, 112}}) {
+        UnitMessage reply(length, 'u');
+        PutBytes(reply, 0, Bytes(141) + HexBytes("2A 00"));
+        PutBytes(reply, password, std::string(18, 'p') + "\xC0\xA8\x01\x0A");
+        Deliver(reply);
+        EXPECT_EQ(GetDlgItemText(window, 1051), "0042");
+        EXPECT_EQ(GetDlgItemText(window, 1411), std::string(password - 72, 'u'));
+        EXPECT_EQ(GetDlgItemText(window, 1706), std::string(18, 'p'));
+        EXPECT_EQ(GetDlgItemText(window, 1707), "192.168.1.10");
+    }
+    Deliver(Bytes(141, 42));
+    EXPECT_EQ(unit.Count('j'), 1);
+}
+
 TEST_F(UnitLine, ASilentUnitIsLostUntilAFreshFixComes) {
     gNoContactMinutes = 1;
     unit.state.fix = FixAt(50, 50);

@@ -3,6 +3,7 @@
 
 #include "mapengine/bytereader.h"
 #include "mapengine/store/heapfile.h"
+#include "samples/symbols/symbol_writer.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/startup/app.h"
 #include "tests/support/folders.h"
@@ -104,6 +105,7 @@ TEST(TrackActionWindows, TheOwnVehicleIsRenamedAndGetsNotes) {
     LoggedInProgram program;
     const int track = StartOwnVehicle(unit);
     WhenDialogOpens("EDITSELF", [](HWND dialog) {
+        ChooseRow(dialog, 308, 2);
         for (const char* name : {"../Jeep", "car1", "", "A jeep"}) {
             TypeInto(dialog, 150, name);
             ClickItem(dialog, IDOK);
@@ -111,6 +113,7 @@ TEST(TrackActionWindows, TheOwnVehicleIsRenamedAndGetsNotes) {
     });
     ClickItem(gSelfTrackWindow, 123);
     EXPECT_EQ(MessageBoxTexts().size(), 3u);
+    EXPECT_EQ(gTracks[track].color, gCustomColours[2]);
     EXPECT_EQ(FindTrackByName("A jeep", kGpsTrack), track);
 
     unit.MoveTo({2000, 100, 100});
@@ -155,6 +158,14 @@ TEST(TrackActionWindows, TheTableStartsStopsAndFollows) {
     EXPECT_EQ(ItemTexts(window, 178), Texts(4, "1"));
     EXPECT_TRUE(gTrackActivity[1].historyRecording);
 
+    for (int count = 0; count < 60; ++count) AddTrack("More" + std::to_string(count), kGatewayTrack, -1);
+    PumpMessages();
+    InjectMouse(GetDlgItem(window, 147), WM_MOUSEWHEEL, {5, 5}, 0, -360);
+    PumpMessages();
+    const LRESULT top = SendDlgItemMessage(window, 147, LB_GETTOPINDEX);
+    EXPECT_GT(top, 0);
+    for (const int list : {178, 177, 140, 139}) EXPECT_EQ(SendDlgItemMessage(window, list, LB_GETTOPINDEX), top);
+
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(TickUntil([&] { return ItemTexts(window, 147).empty(); }));
     unit.MoveTo({2000, 100, 100});
@@ -166,13 +177,13 @@ TEST(TrackActionWindows, TheTableStartsStopsAndFollows) {
 void ShowEveryWindow(bool hebrew) {
     StandInUnit unit;
     SerialDevice receiver(2, kDeviceNmea);
-    for (const char* file : {"symbols", "symbols.dat"}) CopyFile(BuildPath("sample/") + file, file);
+    InstallPictureLibraries(SourcePath("samples/symbols"));
     LoggedInProgram program(SmallOrganisation(), {.hebrew = hebrew});
     const auto shoot = [&](const std::string& name) {
         ASSERT_TRUE(FindDialog(name)) << name;
         Screenshot(FindDialog(name), name + (hebrew ? "-he" : "-en"));
     };
-    for (const char* name : {"DIRECTGPSPORT", "EDITSELF", "FOOTENTRY", "PORTCONFIG", "INMARSAT"})
+    for (const char* name : {"DIRECTGPSPORT", "EDITSELF", "FOOTENTRY", "PORTCONFIG", "INMARSAT", "MODEMINI"})
         WhenDialogOpens(name, [=](HWND dialog) {
             shoot(name);
             ClickItem(dialog, IDOK);
@@ -182,13 +193,18 @@ void ShowEveryWindow(bool hebrew) {
     const int track = StartOwnVehicle(unit);
     for (const int button : {123, +kActionNote, +kActionFollow}) ClickItem(gSelfTrackWindow, button);
     for (const int command : {kCmdPortSetup, kCmdInmarsat, kCmdTrackAction}) GiveCommand(command);
+    RegisteredDialogBox("MODEMINI", nullptr, 0);
     ShowAlertPopup(track);
     ShowUnitMessagePopup(track, "Car1: flat tyre");
     unit.Run(1000);
     for (const char* name : {"SELFTRACK", "TRACKACTION", "PORTMON", "EMERGENCYIN", "MESSAGEIN"}) shoot(name);
 }
 
-TEST(PortWindows, OpenInEnglish) { ShowEveryWindow(false); }
-TEST(PortWindows, OpenInHebrew) { ShowEveryWindow(true); }
+TEST(PortWindows, OpenInEnglish) {
+    ShowEveryWindow(false);
+}
+TEST(PortWindows, OpenInHebrew) {
+    ShowEveryWindow(true);
+}
 
 }  // namespace
