@@ -53,6 +53,11 @@ class OneProcessPerTest : public testing::Environment {
 
 }  // namespace
 
+// The font library of the system never frees its list of fonts.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig\n";
+}
+
 int main(int argc, char** argv) {
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
     setenv("TZ", "UTC", 1);
