@@ -141,6 +141,20 @@ Coverage InkOf(const QImage& image, bool softened) {
     return ink;
 }
 
+// Blended for four pixels at once: every symbol and letter on the map comes through here.
+void BlendFour(QRgb pixel, QRgb* to, const u8* cover) {
+    using Pixels = u32 __attribute__((vector_size(16)));
+    using Channels = u16 __attribute__((vector_size(16)));
+    Pixels target, covers{cover[0], cover[1], cover[2], cover[3]};
+    std::memcpy(&target, to, sizeof target);
+    covers += covers >> 7;
+    const Channels part = Channels(covers | covers << 16), rest = 256 - part;
+    const Channels source = Channels(Pixels{} + pixel), below = Channels(target);
+    const Channels low = ((source & 255) * part + (below & 255) * rest) >> 8;
+    const Channels result = low | (((source >> 8) * part + (below >> 8) * rest) & 0xFF00);
+    std::memcpy(to, &result, sizeof result);
+}
+
 }  // namespace
 
 void platform::PaintCoverage(Dc& dc, QPoint corner, const Coverage& coverage, QRgb pixel) {
@@ -148,8 +162,9 @@ void platform::PaintCoverage(Dc& dc, QPoint corner, const Coverage& coverage, QR
         for (int y = part.top(); y <= part.bottom(); ++y) {
             const u8* cover = coverage.Row(y - corner.y()) + (part.left() - corner.x());
             QRgb* to = dc.Row(y) + part.left();
-            for (const QRgb* end = to + part.width(); to != end; ++to, ++cover)
-                if (*cover) *to = Blended(pixel, *to, *cover);
+            const QRgb* const end = to + part.width();
+            for (; end - to >= 4; to += 4, cover += 4) BlendFour(pixel, to, cover);
+            for (; to != end; ++to, ++cover) *to = Blended(pixel, *to, *cover);
         }
     });
 }

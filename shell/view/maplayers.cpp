@@ -89,12 +89,21 @@ void DrawEdgeArrows(HDC dc) {
                             {in + 3, h / 2 + 6}, {w - in - 4, h / 2 - 6}, {w - in + 2, h / 2}, {w - in - 4, h / 2 + 6}};
     constexpr DWORD kCounts[] = {3, 3, 3, 3};
     const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, kEdgeArrowColour));
-    SetROP2(dc, R2_COPYPEN);
     SetSmoothing(dc, true);
     PolyPolyline(dc, arrows, kCounts, std::size(kCounts));
 }
 
-// Every second pixel of the zones turns blue; the map shows through the others.
+// Every second pixel turns blue; the map shows through the others.
+void Shade(HDC dc, const RECT& area) {
+    static const HBITMAP tile = LoadBitmap("Shading");
+    constexpr int kTile = 16;
+    const ScopedDCState state(dc);
+    IntersectClipRect(dc, area.left, area.top, area.right, area.bottom);
+    for (int y = area.top / 2 * 2; y < area.bottom; y += kTile) {
+        for (int x = area.left / 2 * 2; x < area.right; x += kTile) DrawMask(dc, x, y, tile, kEdgeZoneColour);
+    }
+}
+
 void DrawEdgeZones(HDC dc, const RECT& update) {
     const int w = gViewWidth, h = gViewHeight, band = kEdgeBand, in = kEdgeCorner - 1, out = kEdgeCorner + 1;
     const RECT inside{band, band, w - band, h - band};
@@ -104,14 +113,8 @@ void DrawEdgeZones(HDC dc, const RECT& update) {
         {0, 0, in, band},        {0, 0, band, in},        {w - in, 0, w, band},        {w - band, 0, w, in},
         {0, h - band, in, h},    {0, h - in, band, h},    {w - in, h - band, w, h},    {w - band, h - in, w, h},
         {out, 0, w - out, band}, {0, out, band, h - out}, {out, h - band, w - out, h}, {w - band, out, w, h - out}};
-    static const HBRUSH shading = CreatePatternBrush(LoadBitmap("Shading"));
-    SelectObject(dc, shading);
-    SelectObject(dc, GetStockObject(NULL_PEN));
-    SetTextColor(dc, kEdgeZoneColour);
-    for (const bool clearing : {true, false}) {
-        SetROP2(dc, clearing ? R2_MASKPEN : R2_MERGEPEN);
-        SetBkColor(dc, clearing ? RGB(255, 255, 255) : RGB(0, 0, 0));
-        for (const RECT& zone : zones) Rectangle(dc, zone.left, zone.top, zone.right + 1, zone.bottom + 1);
+    for (const RECT& zone : zones) {
+        if (RECT part{}; IntersectRect(&part, &zone, &update)) Shade(dc, part);
     }
     DrawEdgeArrows(dc);
 }
