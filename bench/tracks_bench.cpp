@@ -3,8 +3,10 @@
 
 #include "bench/figure.h"
 #include "samples/mapwriter/map_writer.h"
+#include "samples/symbols/symbol_writer.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
+#include "tests/support/folders.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tracks/fix_drawing.h"
@@ -16,10 +18,11 @@ namespace {
 constexpr int kFleet = 10'000, kLongHistory = 1'000'000;
 constexpr uint32_t kStart = 1'600'000'000;
 
-// Every vehicle is in sight and every fix moves its symbol. The map is painted after each round of the fleet.
+// Every vehicle is in sight and every fix moves its symbol. The message loop gets a turn every 100 fixes.
 void FleetPositions(benchmark::State& state) {
     InstallSampleTown();
-    RunningProgram program;
+    InstallPictureLibraries(SourcePath("samples/symbols"));
+    RunningProgram program({.realClock = true});
     std::mt19937 random(1);
     std::vector<POINT> places;
     for (int i = 0; i < kFleet; ++i) {
@@ -27,21 +30,22 @@ void FleetPositions(benchmark::State& state) {
         places.push_back({int(random() % gViewWidth), int(random() % gViewHeight)});
     }
     int round = 0;
-    double painting = 0;
     const auto moveAll = [&] {
         ++round;
-        for (int track = 0; track < kFleet; ++track)
+        for (int track = 0; track < kFleet; ++track) {
             MoveTrackTo(track, places[track].x + round % 2 * 10, places[track].y, kStart + round);
-        const Stopwatch paint;
-        PumpMessages();
-        painting = paint.Milliseconds();
+            if (track % 100 == 0) PumpMessages();
+        }
     };
     moveAll();  // creates the files
     const Stopwatch watch;
     for (auto _ : state) moveAll();
     AtLeast("Fixes applied, recorded and shown, 10,000 tracks", state.iterations() * kFleet / watch.Seconds(), 100'000,
             "/s");
-    AtMost("Map painted with 10,000 tracks in sight", painting, 100, "ms");
+    RedrawMap();
+    const Stopwatch paint;
+    UpdateWindow(gMainWindow);
+    AtMost("Map painted with 10,000 labelled tracks in sight", paint.Milliseconds(), 250, "ms");
     AtMost("Memory with 10,000 tracks", ResidentMegabytes(), 150, "MB");
 }
 BENCHMARK(FleetPositions)->Iterations(110);

@@ -15,6 +15,7 @@
 void RegisterTracks() {
     SetStep(LoadStep::StopMark, LoadStopMark);
     SetStep(TickStep::BlinkRadiusEvents, BlinkRadiusEvents);
+    SetStep(TickStep::RepaintPostponedTracks, RepaintPostponedTracks);
     SetStep(ShutdownStep::CloseTracks, CloseAllTracks);
     SetStep(ShutdownStep::FreeStopMark, FreeStopMark);
 

@@ -30,6 +30,23 @@ constexpr int kSymbolReach = 200;
 // No pixel beyond this is handed to the drawing calls or computed with.
 constexpr int kFarPixels = 32760;
 
+// With thousands of vehicles in sight, a repaint for every report would leave no time for the operator or for the
+// reports themselves. So a slow paint is followed by a rest, in which moves are only noted.
+constexpr DWORD kSlowPaintMs = 20, kRestPerPaint = 3, kLongestRestMs = 1000;
+DWORD gRestStart = 0, gRestLength = 0;
+bool gRepaintOwed = false;
+
+void RestAfterPaint(DWORD paintStart) {
+    const DWORD now = GetTickCount();
+    if (now - paintStart < kSlowPaintMs) return;
+    gRestStart = now;
+    gRestLength = std::min(kRestPerPaint * (now - paintStart), kLongestRestMs);
+}
+
+bool PostponeRepaint() {
+    return gRepaintOwed = gRepaintOwed || GetTickCount() - gRestStart < gRestLength;
+}
+
 RECT MainViewRect() {
     return {0, 0, gViewWidth, gViewHeight};
 }
@@ -143,6 +160,7 @@ POINT CentrePixel(const RadiusCircle& circle) {
 
 void DrawTracksOnMap(HDC dc, const RECT& update) {
     if (!gGatewayTracksReady || !gTruckTypesLoaded) return;
+    const DWORD start = GetTickCount();
     const ScopedDCState state(dc);
     SetSmoothing(dc, true);
     // All ways first, so that none crosses another track's label.
@@ -161,9 +179,11 @@ void DrawTracksOnMap(HDC dc, const RECT& update) {
     for (int track = 0; track < gTrackCount; ++track)
         if (track != selected) draw(track);
     if (IsTrack(selected)) draw(selected);
+    RestAfterPaint(start);
 }
 
 void DrawTracksOnReferenceMap(HDC dc, const RECT& update) {
+    const DWORD start = GetTickCount();
     const ScopedDCState state(dc);
     SetSmoothing(dc, true);
     const ScopedObject font(dc, CreateTrackFont(kReferenceLabelPixels));
@@ -176,19 +196,28 @@ void DrawTracksOnReferenceMap(HDC dc, const RECT& update) {
         }
         DrawTrackSymbol(dc, track, ReferenceMapPixel(gTrackActivity[track].CurrentFix()), update);
     }
+    RestAfterPaint(start);
+}
+
+void RepaintPostponedTracks() {
+    if (!gRepaintOwed || GetTickCount() - gRestStart < gRestLength) return;
+    gRepaintOwed = false;
+    RedrawMap();
+    InvalidateRect(gReferenceWindow, nullptr, false);
 }
 
 void InvalidateTrackOnMap(int track, int x, int y) {
-    if (gHistoryMode && gTracks[track].kind != kHistoryTrack) return;
+    if (gTracks[track].kind != kHistoryTrack && (gHistoryMode || PostponeRepaint())) return;
     InvalidateCovered(gMainWindow, MainViewRect(), track, {x, y});
 }
 
 void InvalidateTrackOnReferenceMap(int track, int x, int y) {
+    if (PostponeRepaint()) return;
     InvalidateCovered(gReferenceWindow, {0, 0, gReferenceViewWidth, gReferenceViewHeight}, track, {x, y});
 }
 
 void InvalidateTrackTail(int track) {
-    if (gHistoryMode) return;
+    if (gHistoryMode || PostponeRepaint()) return;
     for (const auto way : {Tail(gTrackActivity[track]), Trail(gTrackActivity[track])}) {
         if (way.size() < 2) continue;
         for (const auto leg : {way.first(2), way.last(2)})

@@ -17,6 +17,9 @@ void InvalidateTrackOnReferenceMap(int track, int x, int y);
 // The same for the two ends of its tail and trail, which are what a new fix changes.
 void InvalidateTrackTail(int track);
 
+// After a slow paint the three above hold their marks back for a moment; this, on every tick, makes up for them.
+void RepaintPostponedTracks();
+
 // The event circles of the main map, while gRadiusCirclesShown is set.
 void DrawRadiusCircles(HDC dc);
 // One blink step of the circles' centres and of the tracks inside them.

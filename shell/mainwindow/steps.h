@@ -48,6 +48,7 @@ enum class TickStep {
     PollSerialPorts,
     RetryApplicationDownload,
     BlinkRadiusEvents,
+    RepaintPostponedTracks,
     RepaintEveryMinute,
     AlarmBeep,
     Gateway,

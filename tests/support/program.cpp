@@ -20,7 +20,7 @@ constexpr int kTickMilliseconds = 50;
 
 RunningProgram::RunningProgram(const ProgramOptions& options) {
     if (options.hebrew) ReplaceFile("ktz.cfg", std::string_view("\0\0\1", 3));
-    StopClock();
+    if (!options.realClock) StopClock();
     RegisterSubsystems();
     if (!StartApplication()) throw std::runtime_error("the program did not start");
     running_ = true;

@@ -9,6 +9,7 @@ struct ProgramOptions {
     bool logInDialog = false;  // leaves the start's own "Connect" in the queue: see WhenDialogOpens, then PumpMessages
     int width = 1280;
     int height = 800;
+    bool realClock = false;  // for benchmarks
 };
 
 class RunningProgram {

@@ -160,6 +160,19 @@ TEST_F(LiveTrack, LogKeepsItsLastLinesAndTheReadersPlace) {
     EXPECT_EQ(TrackLogWindow(other), nullptr);
 }
 
+TEST(LargeFleet, AMoveDuringTheRestAfterASlowPaintIsShownLater) {
+    RunningProgram program({.realClock = true});
+    for (int i = 0; i < 2000; ++i) {
+        const int track = AddActiveTrack(std::to_string(i));
+        gTrackActivity[track].historyRecording = false;
+        MoveTrackTo(track, 100, 100, 1);
+    }
+    gTracks[0].color = kOrange;
+    UpdateWindow(gMainWindow);
+    MoveTrackTo(0, 400, 400, 2);
+    EXPECT_TRUE(RunUntil([] { return IsShownNear(kOrange, {400, 400}); }));
+}
+
 TEST(TrackLabel, HoldsTheValuesThatAreTicked) {
     const int track = AddActiveTrack("Truck7");
     TrackActivity& activity = gTrackActivity[track];

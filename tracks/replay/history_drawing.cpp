@@ -16,6 +16,7 @@
 namespace {
 
 constexpr int kTextCannotOpen = 696;
+constexpr int kFewRecords = 5000;  // a longer span is drawn more roughly
 constexpr int kLabelPixels = 12;
 constexpr int kSymbolReach = 1200;  // half of the longest label
 
@@ -38,7 +39,7 @@ public:
     }
 
 private:
-    static constexpr int kFewRecords = 5000, kSlotBits = 18;
+    static constexpr int kSlotBits = 18;
     static uint32_t Cell(POINT at) { return (uint32_t(at.x >> 2) + 0x8000) << 16 | uint16_t(at.y >> 2); }
 
     std::vector<uint64_t> slots_;
@@ -72,8 +73,13 @@ private:
         const POINT from = std::exchange(pixel_, MapPixel(fix));
         arrival_ = fix;
         stopMarked_ = false;
-        if (gReplayDisplayFlags & kJoinFixes && !first && legs.IsNew(from, pixel_)) DrawLeg(dc_, from, pixel_);
-        if (!IsNearRect(pixel_, update_, kMarkReach) || !marks.IsNew(pixel_)) return;
+        const bool near = IsNearRect(pixel_, update_, kMarkReach), painted = near && !marks.IsNew(pixel_);
+        // A short leg between two places that are painted already would add nothing to see.
+        const bool covered = std::exchange(painted_, painted) && painted &&
+                             IsNearRect(from, {pixel_.x, pixel_.y, pixel_.x, pixel_.y}, kMarkReach);
+        if (gReplayDisplayFlags & kJoinFixes && !first && !covered && legs.IsNew(from, pixel_))
+            DrawLeg(dc_, from, pixel_);
+        if (!near || painted) return;
         if (gReplayDisplayFlags & kShowDirection && !first)
             DrawFixArrow(dc_, pixel_, from, pixel_);
         else
@@ -90,6 +96,7 @@ private:
     RECT update_;
     PositionFix arrival_;  // the first record at the place reached last
     POINT pixel_{};
+    bool painted_ = false;
     bool stopMarked_ = false;
     std::vector<POINT> stops_;
 };
@@ -110,9 +117,11 @@ void DrawHistory(HDC dc, const RECT& update, int track) {
                                    kTransientMessage);
     ResolveReplaySpan(track, file);
     const TrackActivity& activity = gTrackActivity[track];
+    SetSmoothing(dc, (activity.historyEnd - activity.historyStart) / kFixSize <= kFewRecords);
     SpanPainter painter(dc, update);
     painter.DrawPart(file, activity.historyStart, activity.historyCursor - kFixSize, kReplayed);
     painter.DrawPart(file, activity.historyCursor, activity.historyEnd, kAhead);
+    SetSmoothing(dc, true);
     painter.DrawStopMarks();
     if (const auto fix = file.Read(activity.historyCursor)) DrawSymbol(dc, update, track, *fix);
 }
@@ -121,7 +130,6 @@ void DrawHistory(HDC dc, const RECT& update, int track) {
 
 void DrawTrackHistory(HDC dc, const RECT& update) {
     const ScopedDCState state(dc);
-    SetSmoothing(dc, true);
     const ScopedObject font(dc, CreateTrackFont(kLabelPixels));
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& activity = gTrackActivity[track];

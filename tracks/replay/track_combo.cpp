@@ -28,7 +28,7 @@ int LastRowUpTo(HWND dialog, int track) {
 int ChosenReplayTrack(HWND dialog) {
     const int row = dialog ? Combo(dialog, CB_GETCURSEL) : CB_ERR;
     const int track = row < 0 ? -1 : Combo(dialog, CB_GETITEMDATA, row);
-    return IsTrack(track) ? track : -1;
+    return IsTrack(track) && gTracks[track].kind == kHistoryTrack ? track : -1;
 }
 
 int FindReplayTrackRow(HWND dialog, int track) {
