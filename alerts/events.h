@@ -1,0 +1,31 @@
+// The events that units report, as the operator meets them: the files of the week, and the windows that raise alarms.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+struct UnitEvent;
+
+// The kind of an event message that is recorded with its alert even for a track that is not listed.
+inline constexpr int kEmergencyEventKind = 21;
+
+// Adds a line to today's event file, and with `alert` to the popup of new events. Nothing for a track that is not
+// listed, except an alert of kEmergencyEventKind.
+void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
+                        bool alert, int kind);
+
+// Adds a line to the alarm list EMERGENCYEVENT, which opens unless pop-ups are hidden. It makes no sound.
+void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t longitude);
+
+// An event that the unit raises as an alarm: its line in the alarm list, and the sound. A warning event also moves the
+// track. Port -1: it came through the gateway, and its prefix is not checked.
+void ShowEventWarning(int port, const UnitEvent& event, int track);
+
+// Adds a numbered emergency to the window WMBEMERGENCY and asks the database clients for its shop number.
+void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uint32_t time);
+
+// A client's answer to that question. False when there is no emergency of this number.
+bool SetEmergencyShopNumber(uint32_t number, const std::string& shopNumber);
+
+// Plays the file when sounds are on, again and again unless the operator has asked for single sounds.
+void SoundAlarm(const std::string& file);
