@@ -2,8 +2,8 @@
 #include "unitcomm/port_table.h"
 
 #include <algorithm>
-#include <cstring>
 
+#include "mapengine/bytewriter.h"
 #include "platform/file.h"
 #include "shell/startup/app.h"
 #include "shell/view/messages.h"
@@ -86,10 +86,10 @@ const char* PortDeviceName(int port) {
 
 // The stored kind index is not believed: it is 0 for a port that was unplugged when the file was written.
 void LoadPortSetup() {
-    std::string bytes = ReadWholeFile(kPortsFile).value_or("");
-    bytes.resize(sizeof gPortSetup);
-    std::memcpy(gPortSetup.data(), bytes.data(), sizeof gPortSetup);
+    const std::string bytes = ReadWholeFile(kPortsFile).value_or("");
+    ByteReader in(bytes);
     for (PortSetupRecord& setup : gPortSetup) {
+        setup = {in.U8(), in.U32(), in.U32()};
         setup.kindIndex = DeviceKindIndex(setup.deviceCode);
         const DeviceKind& kind = kDeviceKinds[setup.kindIndex];
         if (setup.deviceCode != kDeviceNeverSet) setup.deviceCode = kind.code;
@@ -98,7 +98,9 @@ void LoadPortSetup() {
 }
 
 bool SavePortSetup() {
-    return ReplaceFile(kPortsFile, {reinterpret_cast<const char*>(gPortSetup.data()), sizeof gPortSetup});
+    ByteWriter out;
+    for (const PortSetupRecord& setup : gPortSetup) out.U8(setup.deviceCode).U32(setup.kindIndex).U32(setup.baudRate);
+    return ReplaceFile(kPortsFile, AsText(out.bytes));
 }
 
 void FreePortLine(int port) {

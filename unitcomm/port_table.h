@@ -62,14 +62,12 @@ std::span<const DeviceKind> DeviceKinds();
 // The kind index of a code; 0, "(Not used)", for a code without a row.
 int DeviceKindIndex(int code);
 
-#pragma pack(push, 1)
+// The file holds sixteen of these, nine bytes each.
 struct PortSetupRecord {
     uint8_t deviceCode = kDeviceNeverSet;
     uint32_t kindIndex = 0;
     uint32_t baudRate = 0;
 };
-#pragma pack(pop)
-static_assert(sizeof(PortSetupRecord) == 9);
 
 // PortLineRecord::lineState
 constexpr int8_t kPortFree = -1;

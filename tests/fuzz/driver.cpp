@@ -18,11 +18,14 @@ constexpr unsigned kHangSeconds = 60;
 
 std::mt19937 gRandom;
 
-size_t Below(size_t limit) { return gRandom() % limit; }
+size_t Below(size_t limit) {
+    return gRandom() % limit;
+}
 
 // Mostly the values at which code goes wrong.
 uint8_t AnyByte() {
-    constexpr uint8_t kTelling[] = {0, 0, 0, 1, 2, 3, 4, 5, '\r', '\n', ' ', '%', ',', '0', 0x7F, 0x80, 0xFC, 0xFD, 0xFE, 0xFF};
+    constexpr uint8_t kTelling[] = {0,   0,   0,   1,   2,    3,    4,    5,    '\r', '\n',
+                                    ' ', '%', ',', '0', 0x7F, 0x80, 0xFC, 0xFD, 0xFE, 0xFF};
     return Below(3) == 0 ? uint8_t(gRandom()) : kTelling[Below(std::size(kTelling))];
 }
 
@@ -75,10 +78,12 @@ int main(int argc, char** argv) {
     LLVMFuzzerTestOneInput(nullptr, 0);  // starts the program, which fills the table of handlers
 
     long inputs = 0;
-    for (const auto end = std::chrono::steady_clock::now() + duration; std::chrono::steady_clock::now() < end; ++inputs) {
+    for (const auto end = std::chrono::steady_clock::now() + duration; std::chrono::steady_clock::now() < end;
+         ++inputs) {
         alarm(kHangSeconds);
         const std::string input = AnyInput();
         LLVMFuzzerTestOneInput(UnitMessageView(input).data(), input.size());
     }
+    StopFuzzTarget();
     std::printf("frame_fuzz: %ld inputs, no fault\n", inputs);
 }

@@ -3,12 +3,14 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "platform/process.h"
 #include "tests/support/folders.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/track_status.h"
 #include "unitcomm/dispatcher.h"
 #include "unitcomm/port_binding.h"
 #include "unitcomm/port_poll.h"
@@ -17,7 +19,7 @@ namespace {
 
 constexpr size_t kLongestInput = 3000;  // a pseudo-terminal holds little more
 constexpr uint8_t kProbeType = 147;     // a type that the program only logs
-constexpr int kInputsPerTick = 50;
+constexpr int kFeedsPerTick = 200;
 
 bool gProbeHeard = false;
 
@@ -40,14 +42,17 @@ struct Target {
             record.unitNumber = 12;
             record.address = "12";
         }
-        SetUnitMessageHandler(kProbeType, kUnitMessageHead, [](int, const UnitMessageView&, int) { gProbeHeard = true; });
+        SetUnitMessageHandler(kProbeType, kUnitMessageHead,
+                              [](int, const UnitMessageView&, int) { gProbeHeard = true; });
     }
 
     void Feed(int port, std::string_view bytes) {
         ServeTrackOnPort(0, port == kFuzzedInfraRed ? port : kFuzzedUnitLine);
         devices[port].SendRaw(bytes);
         PollSerialPorts();
-        if (++inputs % kInputsPerTick == 0) RunTicks();
+        if (++feeds % kFeedsPerTick == 0) RunTicks();
+        // A hello opens the traffic log, which is slow: it stays for one tick in ten.
+        if (feeds / kFeedsPerTick % 10 != 0) DestroyWindow(gSensorStatusPanel);
         for (SerialDevice& device : devices) device.ReadRaw();
     }
 
@@ -59,8 +64,11 @@ struct Target {
                                               {kFuzzedPacComm, kDevicePacComm},
                                               {kFuzzedMpt1327, kDeviceMptKenwood}};
     RunningProgram program;
-    int inputs = 0;
+    int feeds = 0;
 };
+
+// No static object: the toolkit would be gone before its destructor ran.
+Target* gTarget = nullptr;
 
 std::string Probe(int port) {
     const std::string digits = "93000000000000000000";
@@ -72,7 +80,8 @@ std::string Probe(int port) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static Target target;
+    if (!gTarget) gTarget = new Target;
+    Target& target = *gTarget;
     const UnitMessageView input(data, size);
     const int port = input.u8(0) % kFuzzedPortCount;
     target.Feed(port, input.bytes(1, kLongestInput));
@@ -81,4 +90,13 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (gProbeHeard) return 0;
     std::fprintf(stderr, "The good frame after the input was not understood on port %d.\n", port);
     std::abort();
+}
+
+void StopFuzzTarget() {
+    delete std::exchange(gTarget, nullptr);
+}
+
+// Fontconfig keeps its caches to the end.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig\n";
 }

@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "gateway/login_state.h"
+#include "mapengine/bytewriter.h"
 #include "platform/file.h"
 #include "shell/files.h"
 #include "shell/mainwindow/commands.h"
@@ -21,20 +22,22 @@
 #include "tracks/track_action.h"
 #include "tracks/track_tables.h"
 
-SerialDevice::SerialDevice(int port, DeviceCode code) : master_(posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)) {
+SerialDevice::SerialDevice(int port, DeviceCode code)
+    : master_(posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)) {
     if (master_ < 0 || unlockpt(master_) != 0) throw std::runtime_error("no pseudo-terminal");
     line_ = open(ptsname(master_), O_RDWR | O_NOCTTY | O_CLOEXEC);
     ConfigureSerialDevice(line_, {});
     AppendTextLine("comports", Format("%d %s", port + 1, ptsname(master_)));
 
     const int kind = DeviceKindIndex(code);
-    const PortSetupRecord record{code, uint32_t(kind), DeviceKinds()[kind].defaultBaudRate};
-    File ports("ports", FileMode::UpdateOrCreate);
-    ports.Truncate(sizeof gPortSetup);
-    ports.WriteAt(port * sizeof record, &record, sizeof record);
+    ByteWriter record;
+    record.U8(code).U32(kind).U32(DeviceKinds()[kind].defaultBaudRate);
+    File("ports", FileMode::UpdateOrCreate).WriteAt(port * record.Size(), record.bytes.data(), record.Size());
 }
 
-SerialDevice::~SerialDevice() { Unplug(); }
+SerialDevice::~SerialDevice() {
+    Unplug();
+}
 
 void SerialDevice::Unplug() {
     close(std::exchange(line_, -1));
