@@ -3,6 +3,7 @@
 
 #include <cstring>
 #include <unordered_map>
+#include <vector>
 
 #include "gateway/server_files.h"
 #include "mapengine/store/filesorter.h"
@@ -59,8 +60,22 @@ int CompareFirstInt(const uint8_t* a, const uint8_t* b) {
     return (x > y) - (x < y);
 }
 
+bool IsInTimeOrder(const File& file, size_t recordSize) {
+    std::vector<uint8_t> block(4096 * recordSize);
+    // Each block begins with the last record of the one before.
+    for (i64 offset = 0;; offset += block.size() - recordSize) {
+        const size_t size = file.ReadAt(offset, block.data(), block.size());
+        for (size_t at = recordSize; at + recordSize <= size; at += recordSize)
+            if (CompareFirstInt(&block[at - recordSize], &block[at]) > 0) return false;
+        if (size < block.size()) return true;
+    }
+}
+
+// Nearly every file is in order already. Stopping a whole fleet then costs no copies and raises no notes.
 void SortByTime(const std::string& fileName, uint32_t recordSize) {
-    if (File file(fileName, FileMode::Update); !file || !CutToWholeRecords(file, recordSize)) return;
+    File file(fileName, FileMode::Update);
+    if (!file || !CutToWholeRecords(file, recordSize) || IsInTimeOrder(file, recordSize)) return;
+    file.Close();
     SortFile(fileName, 0, recordSize, {}, CompareFirstInt,
              [](const std::string& progress) { PostIncomingMessage(progress, kTransientMessage); });
 }

@@ -64,6 +64,18 @@ TEST(Recording, GoesOnAfterSortingAndEndsWithTheTrack) {
     EXPECT_EQ(ReadHistory("Van"), AtTimes({10, 20, 30, 30}));
 }
 
+TEST(Recording, OneLateRecordAnywhereInALongFileIsSortedIn) {
+    std::vector<PositionFix> sorted;
+    for (uint32_t time = 1; time <= 9000; ++time) sorted.push_back(At(time));
+    for (const size_t late : {1, 4095, 4096, 8191, 8999}) {
+        std::vector<PositionFix> fixes = sorted;
+        std::swap(fixes[late - 1], fixes[late]);
+        WriteHistory("Van", fixes);
+        SortTrackHistory("Van.bin");
+        EXPECT_TRUE(ReadHistory("Van") == sorted) << late;
+    }
+}
+
 TEST(Recording, NamesFromOutsideStayInTheDataFolder) {
     CreateDirectory("inner");
     SetCurrentDirectory("inner");
