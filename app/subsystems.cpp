@@ -3,6 +3,7 @@
 
 #include "gateway/register.h"
 #include "mapengine/register.h"
+#include "mapobjects/register_places.h"
 #include "shell/register.h"
 #include "shell/register_tools.h"
 #include "tracks/register.h"
@@ -15,6 +16,7 @@ void RegisterSubsystems() {
     RegisterShell();
     RegisterShellTools();
     RegisterMapEngine();
+    RegisterPlaces();
     RegisterTracks();
     RegisterTrackActionWindows();
     RegisterUnitComm();

@@ -57,6 +57,10 @@ void SendGatewayPacket31(int32_t south, int32_t west, int32_t north, int32_t eas
     Send(PacketType::ViewRequest, ByteWriter().U32(south).U32(west).U32(north).U32(east).U32(scale));
 }
 
+void SendGatewayPacket40(uint32_t window, uint16_t item, int32_t latitude, int32_t longitude) {
+    Send(PacketType::PlaceOfPoint, ByteWriter().U32(window).U16(item).U32(latitude).U32(longitude));
+}
+
 void SendGatewayPacket52(std::string_view firstName, std::string_view secondName) {
     Send(PacketType::UserFile, Named(firstName).Text(secondName, kNameField));
 }

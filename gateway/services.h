@@ -30,6 +30,9 @@ void SendTrackUnitPacket23(std::string_view address);
 // Asks for overlays of a view that no vector map covers; the scale is the view's width in metres.
 void SendGatewayPacket31(int32_t south, int32_t west, int32_t north, int32_t east, int32_t scale);
 
+// Asks where the point is; the answer repeats all four values.
+void SendGatewayPacket40(uint32_t window, uint16_t item, int32_t latitude, int32_t longitude);
+
 // Asks for the first user's own file on behalf of the second.
 void SendGatewayPacket52(std::string_view firstName, std::string_view secondName);
 

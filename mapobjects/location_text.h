@@ -1,4 +1,4 @@
-// Says in words where a point is.
+// Says in words where a point is. A '*' in front of a text says that its street is only the nearest, and may be far.
 #pragma once
 
 #include <cstdint>
@@ -6,18 +6,25 @@
 
 #include "platform/types.h"
 
-// Five fields for reports: area, house number, street, city, map.
+// Five escaped fields for reports: area, house number, street, city, map. Where the street has no city, the nearest
+// place tag stands as a sixth before the map.
 std::string DescribeLocation(int32_t latitude, int32_t longitude);
 
-// For the operator; the short form is empty when nothing is known.
-std::string DescribeLocationShort(int32_t latitude, int32_t longitude);
-std::string DescribeLocationFull(int32_t latitude, int32_t longitude);
+// A description can also be had as the request that finds the place again: "/# 12 /S Main St /T town /".
+enum class LocationForm { Display, Request };
 
-// Writes the landmark at the point into the control, else its address, else its coordinates.
-void SetLocationText(HWND control, int32_t latitude, int32_t longitude);
-
-// Makes the status line say where the marked point is.
-void UpdateLocationBox();
+// For the operator; the short form is empty when nothing is known. The full one has fields that end in ';'.
+std::string DescribeLocationShort(int32_t latitude, int32_t longitude, LocationForm form = LocationForm::Display);
+std::string DescribeLocationFull(int32_t latitude, int32_t longitude, LocationForm form = LocationForm::Display);
 
 // The name of the street or area at the point, with the house number when asked; empty when nothing is known.
 std::string StreetNameAtPoint(int32_t latitude, int32_t longitude, bool withNumber);
+
+// Writes the point's place into the control, or behind the text of one row of a list. Where no map knows the place,
+// the gateway is asked, and its answer arrives later.
+constexpr uint16_t kWholeControl = 0xFFFF;
+void SetLocationText(HWND control, int32_t latitude, int32_t longitude, uint16_t row = kWholeControl);
+void HandlePlaceAnswer(std::string_view packet);
+
+// Makes the status line say where the marked point is.
+void UpdateLocationBox();

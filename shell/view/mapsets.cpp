@@ -9,6 +9,7 @@
 #include "mapengine/version2/map2files.h"
 #include "mapengine/version2/mergednames.h"
 #include "mapengine/version3/map3files.h"
+#include "mapobjects/street_finder.h"
 #include "platform/file.h"
 #include "shell/files.h"
 #include "shell/mainwindow/commands.h"
@@ -86,6 +87,7 @@ bool LoadVectorMapList() {
     constexpr char kFile[] = "combomap.lst";
     CloseMergedNameList();
     gVectorMapList.clear();
+    ForgetFoundStreets();
     const std::vector<ListLine> lines = ReadList(kFile);
     std::string legend = "def.lgd";
     for (const ListLine& line : lines) {
@@ -119,6 +121,7 @@ bool LoadRasterMapList() {
 
 void FreeMapLists() {
     gVectorMapList.clear();
+    ForgetFoundStreets();
     gRasterMapList.clear();
 }
 

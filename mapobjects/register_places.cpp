@@ -1,0 +1,27 @@
+// Where the places hang in the program.
+#include "mapobjects/register_places.h"
+
+#include "gateway/packets.h"
+#include "mapobjects/location_text.h"
+#include "mapobjects/place_labels.h"
+#include "mapobjects/place_tags.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/paintlayers.h"
+#include "shell/mainwindow/steps.h"
+
+void RegisterPlaces() {
+    SetGatewayPacketHandler(PacketType::PlaceOfPoint, HandlePlaceAnswer);
+
+    SetStep(LoadStep::PlaceTags, LoadPlaceTags);
+    SetStep(ShutdownStep::SavePlaceTags, SavePlaceTags);
+    SetPaintLayer(Layer::PlaceTags, [](HDC dc, const RECT&) { DrawPlaceTags(dc); });
+    RegisterDialog("NEWTAG", NewTagDialogProc);
+    SetCommand(kCmdDeleteTag, DeleteTagAtMark);
+
+    SetStep(StartStep::ShowStreetSigns, EnableSignLayerSwitch);
+    SetStep(ShutdownStep::FreeStreetSigns, [] { gStreetSigns.clear(); });
+    SetPaintLayer(Layer::StreetSigns, [](HDC dc, const RECT&) { DrawSignText(dc); });
+    SetCommand(kCmdAddStreetSign, ShowStreetSignAtPoint);
+    SetCommand(kCmdDeleteStreetSigns, [] { DeleteStreetSigns(); });
+    SetCommand(kCmdZoomToSigns, ZoomToItemExtent);
+}
