@@ -4,14 +4,19 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 // The region that a unit is given to lock its vehicle in place.
 inline constexpr char kLockRegionName[] = "Njpi328";
 
+struct GeoPoint;
 struct PositionFix;
 
 // The display name of the first region that holds the point; empty when there is none. Selects nothing.
 std::string AlertRegionNameAt(int32_t latitude, int32_t longitude);
+
+// Makes an area of the map the region that is being made or edited.
+void SetCurrentRegionFromPolygon(const std::vector<GeoPoint>& points, const std::string& name);
 
 // The name by which operators know the region with this code; the code itself when it has no other.
 std::string GetAlertDisplayName(const std::string& code);
