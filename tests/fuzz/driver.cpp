@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 #include <random>
 
 #include "shell/scan.h"
@@ -29,25 +30,41 @@ uint8_t AnyByte() {
     return Below(3) == 0 ? uint8_t(gRandom()) : kTelling[Below(std::size(kTelling))];
 }
 
+constexpr uint8_t kFirstType = 99, kLastType = 238;
+constexpr size_t kLongestMessage = 640;
+
+// For each row with a handler, blank messages of its shortest lengths.
+std::vector<std::vector<UnitMessage>> HandledMessages() {
+    constexpr size_t kMostLengths = 80;
+    std::vector<std::vector<UnitMessage>> rows;
+    std::map<const UnitMessageRow*, size_t> positions;
+    for (uint8_t type = kFirstType; type <= kLastType; ++type)
+        for (UnitMessage message{type}; message.size() < kLongestMessage; message.push_back(0)) {
+            const UnitMessageRow* row = FindUnitMessageRow(kFuzzedUnitLine, message);
+            if (!row || !row->handler) continue;
+            if (positions.emplace(row, rows.size()).second) rows.emplace_back();
+            if (auto& blanks = rows[positions[row]]; blanks.size() < kMostLengths) blanks.push_back(message);
+        }
+    return rows;
+}
+
 // Usually of a type and length that some handler takes.
 UnitMessage AnyMessage() {
-    const bool forHandler = Below(8) != 0;
-    for (;;) {
-        UnitMessage message = BlankUnitMessage(uint8_t(99 + Below(140)), 1 + Below(Below(8) ? 140 : 640));
-        const UnitMessageRow* row = FindUnitMessageRow(kFuzzedUnitLine, message);
-        // Rows that take any length would crowd out the others.
-        if (forHandler && (!row || !row->handler || (row->lengths.to == SIZE_MAX && Below(30)))) continue;
-        for (size_t at = Below(10) ? kUnitMessageHead : 1; at < message.size(); ++at) message[at] = AnyByte();
-        return message;
-    }
+    static const auto handled = HandledMessages();
+    const auto& blanks = handled[Below(handled.size())];
+    UnitMessage message = blanks[Below(blanks.size())];
+    if (Below(8) == 0)
+        message = BlankUnitMessage(uint8_t(kFirstType + Below(kLastType - kFirstType + 1)), 1 + Below(kLongestMessage));
+    for (size_t at = Below(10) ? kUnitMessageHead : 1; at < message.size(); ++at) message[at] = AnyByte();
+    return message;
 }
 
 std::string OnTheWire(int port, const UnitMessage& message) {
+    if (port < kFuzzedPacComm) return EncodeUnitFrame(message, UnitMessage(port == kFuzzedRadioModem ? 2 : 0));
     std::string digits;
     for (const uint8_t byte : message) digits += Format("%02x", byte);
     if (port == kFuzzedPacComm) return digits + "\r";
-    if (port == kFuzzedMpt1327) return Format("\x02%c0012%s\x03", "BCMT"[Below(4)], digits);
-    return EncodeUnitFrame(message, UnitMessage(port == kFuzzedRadioModem ? 2 : 0));
+    return Format("\x02%c0012%s\x03", "BCMT"[Below(4)], digits);
 }
 
 void Damage(std::string& bytes) {
