@@ -28,7 +28,9 @@ constexpr uint32_t kBaudRates[] = {0, 300, 1200, 2400, 4800, 9600, 19200, 38400,
 std::array<PortSetupRecord, kPortCount> gWorkingSetup;
 std::array<bool, kPortCount> gChanged;
 
-void Complain(HWND dialog, const std::string& text) { MessageBox(dialog, text, "", MB_ICONWARNING); }
+void Complain(HWND dialog, const std::string& text) {
+    MessageBox(dialog, text, "", MB_ICONWARNING);
+}
 
 INT_PTR ModemIniDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
@@ -53,9 +55,13 @@ const char* SettingsDialogOf(int code) {
     return code == kDeviceKtzModem ? "KTZMODEMSTP" : nullptr;
 }
 
-int SelectedPort(HWND dialog) { return std::max(0, int(SendDlgItemMessage(dialog, kPortList, LB_GETCURSEL))); }
+int SelectedPort(HWND dialog) {
+    return std::max(0, int(SendDlgItemMessage(dialog, kPortList, LB_GETCURSEL)));
+}
 
-bool IsInUse(int port) { return gPortLines[port].lineState != kPortFree && FindTrackServedByPort(port) >= 0; }
+bool IsInUse(int port) {
+    return gPortLines[port].lineState != kPortFree && FindTrackServedByPort(port) >= 0;
+}
 
 std::string PortLine(int port) {
     if (!gPortLines[port].present) return Format("Com%d\t%s", port + 1, Translate("Unavailable"));
@@ -69,7 +75,7 @@ void ShowSelectedPort(HWND dialog) {
     const PortSetupRecord setup = gWorkingSetup[port];
     ReplaceListItemText(GetDlgItem(dialog, kPortList), port, PortLine(port));
     SendDlgItemMessage(dialog, kKindCombo, CB_SETCURSEL, setup.kindIndex);
-    const auto rate = std::ranges::find(kBaudRates, setup.baudRate);
+    const auto rate = std::ranges::find(kBaudRates, uint32_t{setup.baudRate});
     SendDlgItemMessage(dialog, kBaudCombo, CB_SETCURSEL, rate == std::end(kBaudRates) ? -1 : rate - kBaudRates);
 
     const char* settings = SettingsDialogOf(setup.deviceCode);

@@ -26,7 +26,7 @@ namespace {
 
 constexpr UINT kTickMilliseconds = 50;
 constexpr DWORD kSocketEventWindow = 100;  // milliseconds after a tick in which socket events are handled at once
-constexpr POINT kSmallestWindow{720, 480};
+constexpr POINT kSmallestWindow{960, 540};
 constexpr int kTitleBarRoom = 32;  // the frame lies outside the window's rectangle
 constexpr int kSupervisorLevel = 998, kServerLevel = 999;
 

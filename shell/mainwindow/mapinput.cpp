@@ -2,7 +2,9 @@
 #include "shell/mainwindow/mapinput.h"
 
 #include <cstdlib>
+#include <utility>
 
+#include "platform/controls.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/steps.h"
@@ -68,7 +70,7 @@ bool Mark(POINT point, bool rightButton) {
     gRightButtonClick = rightButton;
     if (!IsOnMap(point) || RunSteps<BeforeMarkStep>()) return false;
     const GeoPoint before{gMapCentreLat, gMapCentreLon};
-    const GeoPoint place = ScreenToGeo(gMainView, gViewWidth, gViewHeight, point.x, point.y);
+    const GeoPoint place = MapPointAt(point);
     SetMarkedPoint(place.lat, place.lon);
     UpdatePathDistance(before.lat, before.lon, place.lat, place.lon);
     return true;
@@ -108,14 +110,18 @@ void OnEnterKey() {
     ToTool(WM_LBUTTONUP, 0, MAKELPARAM(point.x, point.y));
 }
 
-// Touch pads send a notch in many small pieces.
-void OnWheel(int turned) {
+// Zooms around the pointer. Touch pads send a notch in many small pieces.
+void OnWheel(int turned, POINT pointer) {
     static int pending = 0;
-    if (IsCaptured()) return;
+    ScreenToClient(gMainWindow, &pointer);
+    if (IsCaptured() || !IsOnMap(pointer)) return;
     pending += turned;
     if (std::abs(pending) < WHEEL_DELTA) return;
-    RunCommand(pending > 0 ? kCmdZoomIn : kCmdZoomOut);
-    pending = 0;
+
+    const GeoPoint place = MapPointAt(pointer);
+    RunCommand(std::exchange(pending, 0) > 0 ? kCmdZoomIn : kCmdZoomOut);
+    const POINT now = MapPixelOf(place.lat, place.lon);
+    RecentreMapOnPixel({gViewWidth / 2 + now.x - pointer.x, gViewHeight / 2 + now.y - pointer.y});
 }
 
 void ShowMapHelp(POINT screenPoint) {
@@ -166,7 +172,7 @@ bool HandleMapInput(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_LBUTTONUP:
         case WM_RBUTTONUP:
         case WM_CHAR: ToTool(message, wParam, lParam); return true;
-        case WM_MOUSEWHEEL: OnWheel(GET_WHEEL_DELTA_WPARAM(wParam)); return true;
+        case WM_MOUSEWHEEL: OnWheel(GET_WHEEL_DELTA_WPARAM(wParam), point); return true;
         case WM_MOUSEHOVER:
             gHoverPoint = point;
             RunSteps<TooltipStep>();
@@ -199,7 +205,7 @@ void WatchRestingPointer() {
     const HWND under = WindowFromPoint(pointer);
     if (const HWND button = ControlOf(gToolBarWindow, under)) {
         helpShown |= restedTicks >= kToolBarHelpTicks;
-        if (helpShown) ShowControlHelp(button);
+        if (helpShown && !SendMessage(button, CB_GETDROPPEDSTATE)) ShowControlHelp(button);
     } else if (const HWND trackButton = ControlOf(gTrackControlsWindow, under)) {
         helpShown |= restedTicks >= kTrackButtonHelpTicks;
         if (helpShown) ShowControlHelp2(trackButton);

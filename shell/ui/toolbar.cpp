@@ -10,6 +10,7 @@
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/startup/app.h"
+#include "shell/ui/notes.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/winhelp.h"
 
@@ -106,6 +107,8 @@ void Arrange() {
 void OnCommand(int id, int notification) {
     if (id == IDOK) {
         SendDlgItemMessage(gToolBarWindow, kScaleList, CB_SHOWDROPDOWN, FALSE);
+    } else if (id == kScaleList && notification == CBN_DROPDOWN) {
+        DestroyPostIt();
     } else if (id == kScaleList && notification == CBN_SELENDOK) {
         ApplyChosenScale();
         SetFocus(gMainWindow);

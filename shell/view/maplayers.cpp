@@ -149,8 +149,8 @@ void ExcludeRasterMaps(HDC dc) {
     const MapBounds view = MainViewBox();
     for (const RasterMapEntry& map : gRasterMapList) {
         if (!map.shown || !RasterMapVisible(map, view)) continue;
-        const POINT from = GeoToScreen(gMainView, gViewWidth, gViewHeight, map.box.north, map.box.west);
-        const POINT to = GeoToScreen(gMainView, gViewWidth, gViewHeight, map.box.south, map.box.east);
+        const POINT from = MapPixelOf(map.box.north, map.box.west);
+        const POINT to = MapPixelOf(map.box.south, map.box.east);
         ExcludeClipRect(dc, std::max(from.x, 0), std::max(from.y, 0), std::min(to.x, gViewWidth),
                         std::min(to.y, gViewHeight));
     }

@@ -36,12 +36,8 @@ void InvalidateCross() {
     InvalidateRect(gMainWindow, &cross, false);
 }
 
-GeoPoint PlaceOfPixel(POINT pixel) {
-    return ScreenToGeo(gMainView, gViewWidth, gViewHeight, pixel.x, pixel.y);
-}
-
 GeoPoint ViewCentre() {
-    return PlaceOfPixel({gViewWidth / 2, gViewHeight / 2});
+    return MapPointAt({gViewWidth / 2, gViewHeight / 2});
 }
 
 void CentreReferenceView(int32_t lat, int32_t lon) {
@@ -84,7 +80,7 @@ void ZoomByButton(int command) {
 }  // namespace
 
 void SetMapCentre(int32_t lat, int32_t lon) {
-    const POINT pixel = GeoToScreen(gMainView, gViewWidth, gViewHeight, lat, lon);
+    const POINT pixel = MapPixelOf(lat, lon);
     gMapCentreLat = lat;
     gMapCentreLon = lon;
     gMarkedPointX = pixel.x;
@@ -107,7 +103,7 @@ void RecentreMap(int32_t lat, int32_t lon) {
 }
 
 void RecentreMapOnPixel(POINT pixel) {
-    const GeoPoint place = PlaceOfPixel(pixel);
+    const GeoPoint place = MapPointAt(pixel);
     RecentreMap(place.lat, place.lon);
 }
 
@@ -125,7 +121,7 @@ void RedrawBothMaps() {
 }
 
 bool ShowMapPoint(int32_t lat, int32_t lon) {
-    if (IsInView(GeoToScreen(gMainView, gViewWidth, gViewHeight, lat, lon))) {
+    if (IsInView(MapPixelOf(lat, lon))) {
         SetMarkedPoint(lat, lon);
         return false;
     }

@@ -18,11 +18,11 @@
 namespace {
 
 GeoPoint PlaceAt(int x, int y) {
-    return ScreenToGeo(gMainView, gViewWidth, gViewHeight, x, y);
+    return MapPointAt({x, y});
 }
 
 bool IsInTheMiddle(GeoPoint place) {
-    const POINT pixel = GeoToScreen(gMainView, gViewWidth, gViewHeight, place.lat, place.lon);
+    const POINT pixel = MapPixelOf(place.lat, place.lon);
     return std::abs(pixel.x - gViewWidth / 2) <= 1 && std::abs(pixel.y - gViewHeight / 2) <= 1;
 }
 
@@ -58,6 +58,17 @@ TEST(MapScale, FollowsButtonsListAndLimits) {
     ZoomMapTo(1e300);
     EXPECT_EQ(GetDlgItemText(gToolBarWindow, kScaleBar), "1, 250 Miles");
     PumpMessages();
+}
+
+TEST(MapScale, TheWheelKeepsThePlaceUnderThePointer) {
+    RunningProgram program;
+    PressKey(VK_RIGHT);
+    const GeoPoint place = PlaceAt(900, 150);
+    InjectMouse(gMainWindow, WM_MOUSEWHEEL, {900, 150}, 0, WHEEL_DELTA);
+    PumpMessages();
+    EXPECT_EQ(gMapScale, kDefaultMapScale / 2);
+    EXPECT_NEAR(MapPixelOf(place.lat, place.lon).x, 900, 2);
+    EXPECT_NEAR(MapPixelOf(place.lat, place.lon).y, 150, 2);
 }
 
 TEST(MapScale, TheBarIsTrueToTheMapAndCanBeDragged) {
