@@ -25,16 +25,18 @@ constexpr double kWidestWithAreas = 241350;  // metres
 
 HBITMAP gBasePicture{};
 
+void DrawAreas(HDC dc, const RECT& all, const MapBounds& box, int what) {
+    if (gSitesOn != kOptionOn || gReferenceScale > kWidestWithAreas) return;
+    const ScopedObject font(dc, CreateFont(-10));
+    for (const MapListEntry& map : gVectorMapList) {
+        if (BoxIntersectsView(map.box, box)) DrawPolygonLayers(map.path, dc, nullptr, gReferenceView, all.right, all.bottom, all, map.legend, what);
+    }
+}
+
 void DrawVectorLayers(HDC dc, const RECT& all) {
     const int width = all.right, height = all.bottom;
     const MapBounds box = BoxOfPixels(gReferenceView, width, height, all);
-    if (gSitesOn == kOptionOn && gReferenceScale <= kWidestWithAreas) {
-        for (const MapListEntry& map : gVectorMapList) {
-            if (!BoxIntersectsView(map.box, box)) continue;
-            DrawPolygonLayers(map.path, dc, nullptr, gReferenceView, width, height, all, map.legend, kDrawAreas | kDrawAreaNames);
-        }
-    }
-
+    DrawAreas(dc, all, box, kDrawAreas);
     ClearMapNames(gReferenceWindow);
     ClearStreetLabels(gReferenceWindow);
     const bool names = gStreetNamesOn == kOptionOn && gReferenceScale <= gStreetNameMaxScale;
@@ -49,6 +51,7 @@ void DrawVectorLayers(HDC dc, const RECT& all) {
             DrawMapLayers(map.path, map.legend, drawing);
         }
     }
+    DrawAreas(dc, all, box, kDrawAreaNames);
     DrawMapNames(gReferenceWindow, dc, true);
     DrawStreetLabels(gReferenceWindow, dc, true);
 }

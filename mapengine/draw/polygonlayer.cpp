@@ -138,13 +138,31 @@ std::optional<POINT> PlaceOfLabel(std::span<const POINT> pixels, int width, int 
     return widest > 0 && PointInPixelPolygon(place.x, place.y, pixels) ? std::optional(place) : std::nullopt;
 }
 
-void DrawPolygonLabel(HDC dc, POINT place, const std::string& name) {
-    const ScopedDCState state(dc);
-    const SIZE size = GetTextExtent(dc, name);
-    SetBkMode(dc, TRANSPARENT);
-    SetTextHalo(dc, RGB(255, 255, 255));
-    TextOut(dc, place.x - size.cx / 2, place.y - size.cy / 2, name);
-}
+// The names of one drawing: each once, none on top of another, all above the areas.
+class AreaLabels {
+public:
+    void Add(HDC dc, const std::string& name, std::span<const POINT> pixels, int width, int height) {
+        if (name.empty() || !seen_.insert(name).second) return;
+        const std::optional<POINT> place = PlaceOfLabel(pixels, width, height);
+        if (!place) return;
+        const SIZE size = GetTextExtent(dc, name);
+        RECT box{0, 0, size.cx, size.cy}, shared;
+        OffsetRect(&box, place->x - size.cx / 2, place->y - size.cy / 2);
+        const auto inTheWay = [&](const auto& label) { return IntersectRect(&shared, &label.first, &box); };
+        if (std::ranges::none_of(labels_, inTheWay)) labels_.emplace_back(box, name);
+    }
+
+    void Draw(HDC dc) const {
+        const ScopedDCState state(dc);
+        SetBkMode(dc, TRANSPARENT);
+        SetTextHalo(dc, RGB(255, 255, 255));
+        for (const auto& [box, name] : labels_) TextOut(dc, box.left, box.top, name);
+    }
+
+private:
+    std::set<std::string> seen_;
+    std::vector<std::pair<RECT, std::string>> labels_;
+};
 
 Legend LegendAt(const std::string& path) {
     return path.empty() ? Legend(MapFile()) : Legend(path);
@@ -162,7 +180,7 @@ int DrawPolygonLayers(const std::string& basePath, HDC dc, HDC second, const Map
     std::vector<HDC> targets{dc};
     if (second && second != dc) targets.push_back(second);
 
-    std::set<std::string> drawnNames;
+    AreaLabels labels;
     int stop = 0;
     layer.Walk(shown, [&](const AreaRecord& record) {
         if ((stop = CheckMapAbort()) != 0) return true;
@@ -173,14 +191,12 @@ int DrawPolygonLayers(const std::string& basePath, HDC dc, HDC second, const Map
         const std::vector<POINT> pixels = ProjectPolygon(view, width, height, points);
         if (pixels.size() < 3 || !BoxesOverlap(TrueBox(record.box, points), shown)) return false;
 
-        const std::string name = flags & kDrawAreaNames ? layer.Name(record, kLabelLength) : "";
-        const auto place = !name.empty() && drawnNames.insert(name).second ? PlaceOfLabel(pixels, width, height) : std::nullopt;
-        for (const HDC target : targets) {
-            if (flags & kDrawAreas) FillArea(target, pixels, record, legend);
-            if (place) DrawPolygonLabel(target, *place, name);
-        }
+        if (flags & kDrawAreaNames) labels.Add(dc, layer.Name(record, kLabelLength), pixels, width, height);
+        if (flags & kDrawAreas)
+            for (const HDC target : targets) FillArea(target, pixels, record, legend);
         return false;
     });
+    for (const HDC target : targets) labels.Draw(target);
     return stop;
 }
 

@@ -12,6 +12,8 @@ namespace {
 constexpr std::string_view kDashes[] = {"#", "##################      ", "###   ", "#########      ###      ",
                                         "#########   ###   ###   "};
 
+constexpr double kHair = 1e-6;  // above the rounding errors of a row of pixels
+
 QRect BoxOf(QPoint a, QPoint b, int margin) {
     return {QPoint(std::min(a.x(), b.x()) - margin, std::min(a.y(), b.y()) - margin),
             QPoint(std::max(a.x(), b.x()) + margin, std::max(a.y(), b.y()) + margin)};
@@ -45,12 +47,16 @@ void ThinLine(Dc& dc, QPoint from, QPoint to, i64 phase) {
 
 // A pixel is covered by how much nearer than `reach` it lies to the segment, which gives round ends and joins for
 // nothing and is several times faster than filling the outline of a stroke.
-void SmoothLine(Dc& dc, QPoint a, QPoint b) {
+// So that no edge pixel of a join is blended twice, a segment that continues another has no round start, and its round
+// end stops where the step `onward` (null at the end of the line) begins.
+void SmoothLine(Dc& dc, QPoint a, QPoint b, bool continues, QPoint onward) {
     const double reach = dc.pen->width / 2.0 + 0.5;
     const int margin = dc.pen->width / 2;
     const QRgb ink = dc.pen->pixel;
     const double dx = b.x() - a.x(), dy = b.y() - a.y(), length = std::sqrt(dx * dx + dy * dy);
     const double ux = length > 0 ? dx / length : 1, uy = length > 0 ? dy / length : 0;
+    const double onwardX = onward.x(), onwardY = onward.y();
+    const bool goesOn = !onward.isNull();
     const double run = dy != 0 ? dx / dy : 0, halfRow = dy != 0 ? reach / std::abs(uy) : HUGE_VAL;
 
     dc.ForEachVisiblePart(BoxOf(a, b, margin), [&](const QRect& part) {
@@ -62,7 +68,10 @@ void SmoothLine(Dc& dc, QPoint a, QPoint b) {
             double along = (first - a.x()) * ux + down * uy, across = (first - a.x()) * uy - down * ux;
             QRgb* row = dc.Row(y);
             for (int x = first; x <= last; ++x, along += ux, across += uy) {
-                const double beyond = along < 0 ? along : along > length ? along - length : 0;
+                if (along < -kHair && continues) continue;
+                const bool past = along >= length - kHair;
+                if (past && goesOn && (x - b.x()) * onwardX + (y - b.y()) * onwardY >= 0) continue;
+                const double beyond = along < 0 ? along : past ? along - length : 0;
                 const double cover =
                     reach - (beyond == 0 ? std::abs(across) : std::sqrt(beyond * beyond + across * across));
                 if (cover >= 1) {
@@ -73,6 +82,19 @@ void SmoothLine(Dc& dc, QPoint a, QPoint b) {
             }
         }
     });
+}
+
+void SmoothLines(Dc& dc, std::span<const QPoint> points) {
+    const auto nextCorner = [&](size_t from) {
+        size_t next = from + 1;
+        while (next < points.size() && points[next] == points[from]) ++next;
+        return next;
+    };
+    for (size_t from = 0, to = std::min(nextCorner(0), points.size() - 1); to < points.size();) {
+        const size_t next = nextCorner(to);
+        SmoothLine(dc, points[from], points[to], from > 0, next < points.size() ? points[next] - points[to] : QPoint());
+        from = std::exchange(to, next);
+    }
 }
 
 void WideLine(Dc& dc, std::span<const QPoint> points) {
@@ -102,7 +124,7 @@ void platform::StrokePixels(Dc& dc, std::span<const QPoint> points) {
     const int style = dc.pen->style;
     if (style == PS_NULL || points.size() < 2) return;
     if (dc.IsSmooth() && (style == PS_SOLID || style == PS_INSIDEFRAME)) {
-        for (size_t i = 1; i < points.size(); ++i) SmoothLine(dc, points[i - 1], points[i]);
+        SmoothLines(dc, points);
     } else if (dc.pen->width > 1) {
         WideLine(dc, points);
     } else {

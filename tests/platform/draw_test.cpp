@@ -50,6 +50,23 @@ TEST(Drawing, ShapesCoverExactlyTheirPixels) {
     }
 }
 
+TEST(Drawing, ASmoothLineHasNeitherBumpsNorGapsAtItsJoins) {
+    Canvas whole(60, 40), pieces(60, 40);
+    const POINT straight[] = {{8, 8}, {48, 28}}, joined[] = {{8, 8}, {8, 8}, {18, 13}, {20, 14}, {20, 14}, {48, 28}};
+    for (const HDC dc : {whole.dc, pieces.dc}) {
+        SetSmoothing(dc, true);
+        SelectObject(dc, CreatePen(PS_SOLID, 8, 0));
+    }
+    Polyline(whole.dc, straight, 2);
+    Polyline(pieces.dc, joined, 6);
+    for (int y = 0; y < 40; ++y)
+        for (int x = 0; x < 60; ++x) ASSERT_NEAR(GetRValue(pieces.At(x, y)), GetRValue(whole.At(x, y)), 2) << x << " " << y;
+
+    const POINT hairpin[] = {{10, 30}, {50, 30}, {49, 31}, {10, 34}};
+    Polyline(pieces.dc, hairpin, 4);
+    for (const POINT point : {POINT{53, 30}, {50, 30}, {52, 28}, {51, 33}}) EXPECT_EQ(pieces.At(point.x, point.y), 0u);
+}
+
 TEST(Drawing, ARubberBandDrawnTwiceLeavesNoTrace) {
     Canvas canvas(60, 60);
     SetSmoothing(canvas.dc, true);
