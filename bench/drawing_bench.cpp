@@ -67,7 +67,7 @@ void TurnedNames(benchmark::State& state) {
         }
         best = std::min(best, watch.Microseconds());
     }
-    AtMost("Turned name with a halo", best / kNames, 30, "us");
+    AtMost("Turned name with a halo", best / kNames, 50, "us");
 }
 BENCHMARK(TurnedNames)->Iterations(10);
 

@@ -31,6 +31,33 @@ void ForEachBorderStrip(const QRect& box, int width, Fill fill) {
     fill(QRect(box.right() + 1 - width, box.top() + width, width, inner));
 }
 
+// Maps show thousands of small dots, for which the distance of each pixel is much quicker than a path.
+bool DrawAsSmoothDot(Dc& dc, const QRect& box) {
+    constexpr int kLargestDot = 32;
+    const Pen& pen = *dc.pen.object;
+    const Brush& brush = *dc.brush.object;
+    const bool filled = brush.kind == Brush::Solid, outlined = pen.style == PS_SOLID;
+    if (!dc.IsSmooth() || box.isEmpty() || box.width() != box.height() || box.width() > kLargestDot) return false;
+    if ((!filled && brush.kind != Brush::Hollow) || (!outlined && pen.style != PS_NULL)) return false;
+
+    const double radius = (box.width() - 1) / 2.0, middle = outlined ? radius : radius - 0.5;
+    const auto paint = [](QRgb& target, QRgb pixel, double cover) {
+        if (cover > 0) target = cover >= 1 ? pixel : Blended(pixel, target, static_cast<unsigned>(cover * 256));
+    };
+    const int margin = pen.width / 2;
+    dc.ForEachVisiblePart(box.adjusted(-margin, -margin, margin, margin), [&](const QRect& part) {
+        for (int y = part.top(); y <= part.bottom(); ++y) {
+            for (int x = part.left(); x <= part.right(); ++x) {
+                const double dx = x - box.x() - middle, dy = y - box.y() - middle;
+                const double outside = std::sqrt(dx * dx + dy * dy) - radius;
+                if (filled) paint(dc.Row(y)[x], brush.pixel, 0.5 - outside);
+                if (outlined) paint(dc.Row(y)[x], pen.pixel, pen.width / 2.0 + 0.5 - std::abs(outside));
+            }
+        }
+    });
+    return true;
+}
+
 // Calls draw(painter, rectangle) with pen and brush set, for a round shape that fills the box.
 template <class Draw>
 bool RoundShape(HDC handle, int left, int top, int right, int bottom, Draw draw) {
@@ -124,6 +151,7 @@ bool RoundRect(HDC dc, int left, int top, int right, int bottom, int cornerWidth
 }
 
 bool Ellipse(HDC dc, int left, int top, int right, int bottom) {
+    if (Dc* found = FindDc(dc); found && DrawAsSmoothDot(*found, found->ToPixels(left, top, right, bottom))) return true;
     return RoundShape(dc, left, top, right, bottom,
                       [](QPainter& painter, const QRectF& box) { painter.drawEllipse(box); });
 }

@@ -15,9 +15,10 @@ constexpr char kEllipsis = '\x85';
 constexpr char kRightToLeftMark = '\xFE';  // a text that begins with it runs from the right
 
 // The value between four pixels; x and y have 16 bits of fraction and lie inside.
-unsigned Sample(const Coverage& coverage, int x, int y) {
+inline unsigned Sample(const Coverage& coverage, int x, int y) {
     const u8* above = coverage.Row(y >> 16) + (x >> 16);
     const u8* below = above + coverage.width;
+    if ((above[0] | above[1] | below[0] | below[1]) == 0) return 0;
     const unsigned right = x >> 8 & 255, down = y >> 8 & 255;
     const unsigned top = above[0] * (256 - right) + above[1] * right,
                    bottom = below[0] * (256 - right) + below[1] * right;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kLargestFont = 2000;
 constexpr int kDefaultPixelSize = 13;
-constexpr size_t kMostKeptBytes = 16 << 20;  // for each typeface
+constexpr size_t kMostKeptBytes = 32 << 20;  // for each typeface: the labels of some 15,000 tracks
 constexpr size_t kBytesPerEntry = 100;
 constexpr size_t kMostTypefaces = 64;
 
@@ -144,7 +144,7 @@ const TextPicture& Typeface::Picture(std::string_view text, Reading reading, int
         const auto* pixels = reinterpret_cast<const QRgb*>(image.constBits());
         std::transform(pixels, pixels + picture.letters.values.size(), picture.letters.values.begin(),
                        [](QRgb pixel) { return qAlpha(pixel); });
-        MakeRoom(2 * picture.letters.values.size());
+        MakeRoom((withHalo ? 2 : 1) * picture.letters.values.size());
         found = pictures_.emplace(std::move(key), std::move(picture)).first;
     }
     TextPicture& picture = found->second;

@@ -36,6 +36,7 @@ TEST(Drawing, ShapesCoverExactlyTheirPixels) {
         {"ooo../ooo../...../.....", [](HDC dc) { SelectObject(dc, GetStockObject(NULL_PEN)), Rectangle(dc, 0, 0, 4, 3); }},
         {"#####/#ooo#/#ooo#/#####", [](HDC dc) { const POINT p[] = {{0, 0}, {4, 0}, {4, 3}, {0, 3}}; Polygon(dc, p, 4); }},
         {".###./#ooo#/#ooo#/.###.", [](HDC dc) { Chord(dc, 0, 0, 5, 4, 0, 0, 0, 0); }},
+        {".o#o./.#o#./.o#o./.....", [](HDC dc) { SetSmoothing(dc, true), Ellipse(dc, 1, 0, 4, 3); }},
         {"o.ooo/o.ooo/ooooo/ooooo", [](HDC dc) { ExcludeClipRect(dc, 1, 0, 2, 2), PatBlt(dc, 0, 0, 9, 9, PATCOPY); }},
         {"...../...../...#./.....", [](HDC dc) { SetWindowOrgEx(dc, -3, -2), SetPixel(dc, 0, 0, 0), SetWindowOrgEx(dc, 0, 0); }},
         {"###../...../...../.....", [](HDC dc) { SelectObject(dc, CreatePen(PS_DOT, 0, 0)), Line(dc, 0, 0, 5, 0); }},
