@@ -26,7 +26,7 @@ using Area = std::optional<AreaAtPoint>;
 using Street = std::optional<NearestStreet>;
 
 std::string UpToComma(const std::string& text) {
-    return text.substr(0, text.find(','));
+    return {text.begin(), std::ranges::find(text, ',')};
 }
 
 // An area without a name goes by its kind.
@@ -53,7 +53,9 @@ struct Description {
     std::string display;
     std::string request = {};
 
-    void AddSwitch(const char* name, const std::string& value) { request += Format(" %s %s", name, ReplaceSlashes(value)); }
+    void AddSwitch(const char* name, const std::string& value) {
+        request += Format(" %s %s", name, ReplaceSlashes(value));
+    }
     void AddNumber(uint32_t number) {
         display += std::to_string(number);
         request = Format("/# %lu", number);
@@ -102,7 +104,8 @@ std::string AddressFields(const NearestStreet& street, int32_t latitude, int32_t
     text += ',' + EscapeText(street.street) + ',' + EscapeText(street.CityOrSecond());
     if (street.HasTwoCities()) text += ';' + EscapeText(street.secondCity);
     if (street.CityOrSecond().empty())
-        if (const PlaceTagRecord* tag = FindNearestPlaceTag(latitude, longitude)) text += ',' + EscapeText(PlaceTagName(*tag));
+        if (const PlaceTagRecord* tag = FindNearestPlaceTag(latitude, longitude))
+            text += ',' + EscapeText(PlaceTagName(*tag));
     return text;
 }
 
@@ -144,7 +147,8 @@ std::string DescribeLocationFull(int32_t latitude, int32_t longitude, LocationFo
 
     Description text{UpToComma(area ? AreaText(area) : GetStreetNameAt(latitude, longitude).value_or(""))};
     if (!street && !area) text.request = text.display += ";;;";
-    if (street && (!area || street->distance < PixelsToMetres(gMainView, gViewWidth, gViewHeight, kStreetInAreaPixels))) {
+    if (street &&
+        (!area || street->distance < PixelsToMetres(gMainView, gViewWidth, gViewHeight, kStreetInAreaPixels))) {
         if (area) text.display += ": ";
         AddFullAddress(text, *street);
     }
@@ -159,7 +163,8 @@ std::string StreetNameAtPoint(int32_t latitude, int32_t longitude, bool withNumb
     if (!street || street->street.empty() || (area && street->distance >= kStreetInAreaMetres)) return AreaText(area);
 
     std::string_view name = street->street;
-    if (constexpr std::string_view kHighway = "ST HWY "; name.starts_with(kHighway)) name.remove_prefix(kHighway.size());
+    if (constexpr std::string_view kHighway = "ST HWY "; name.starts_with(kHighway))
+        name.remove_prefix(kHighway.size());
     for (const std::string_view ending : {" AV", " St", " Ave"}) {
         if (!name.ends_with(ending)) continue;
         name.remove_suffix(ending.size());

@@ -60,7 +60,8 @@ std::optional<NearestStreet> SearchStreets(const Question& question, double metr
         auto address = Reaches(map, box) ? AskMap(map, question) : std::nullopt;
         if (!address || address->distance >= (nearest ? nearest->distance : question.radius)) continue;
         nearest = NearestStreet{std::move(*address), index};
-        if (gMapScale >= map.showFrom * metresPerScaleUnit && gMapScale <= map.showTo * metresPerScaleUnit) drawn = nearest;
+        if (gMapScale >= map.showFrom * metresPerScaleUnit && gMapScale <= map.showTo * metresPerScaleUnit)
+            drawn = nearest;
     }
     return drawn ? drawn : nearest;
 }
@@ -70,7 +71,8 @@ std::optional<AreaAtPoint> SearchAreas(const Question& question) {
     for (int index = 0; index < std::ssize(gVectorMapList); ++index) {
         const MapListEntry& map = gVectorMapList[index];
         if (!Reaches(map, {lat, lat, lon, lon})) continue;
-        if (auto area = FindAreaPolygonAtPoint(map.path, lat, lon, map.legend)) return AreaAtPoint{std::move(*area), index};
+        if (auto area = FindAreaPolygonAtPoint(map.path, lat, lon, map.legend))
+            return AreaAtPoint{std::move(*area), index};
     }
     return std::nullopt;
 }
@@ -97,6 +99,7 @@ std::optional<AreaAtPoint> FindAreaForPoint(int32_t latitude, int32_t longitude)
 }
 
 void ForgetFoundStreets() {
-    gNearStreet = gFarStreet = {};
+    gNearStreet = {};
+    gFarStreet = {};
     gArea = {};
 }
