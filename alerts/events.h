@@ -24,8 +24,9 @@ void ShowEventWarning(int port, const UnitEvent& event, int track);
 // Adds a numbered emergency to the window WMBEMERGENCY and asks the database clients for its shop number.
 void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uint32_t time);
 
-// A client's answer to that question. False when there is no emergency of this number.
-bool SetEmergencyShopNumber(uint32_t number, const std::string& shopNumber);
+// A client's answer to that question. False when the window is not open.
+bool SetEmergencyShopNumber(const std::string& trackName, uint32_t number, const std::string& shopNumber);
 
-// Plays the file when sounds are on, again and again unless the operator has asked for single sounds.
+// The sound of a line in the alarm list, when sounds are on. It repeats until the list is closed, unless the operator
+// has asked for single sounds or for no pop-ups, and never takes the place of a repeating emergency sound.
 void SoundAlarm(const std::string& file);

@@ -69,6 +69,10 @@ HBRUSH CreateHatchBrush(int style, COLORREF color);
 // colour.
 HBRUSH CreatePatternBrush(HBITMAP bitmap);
 
+// Lays a veil of colour over what is there, on the 0 bits of a monochrome bitmap. `cover` is its mean opacity, 0 to
+// 255: the sparser the pattern, the stronger its pixels.
+HBRUSH CreateTintBrush(HBITMAP pattern, COLORREF color, int cover);
+
 // Colours
 
 enum : int {

@@ -113,6 +113,25 @@ HBRUSH CreatePatternBrush(HBITMAP handle) {
     return static_cast<HBRUSH>(AddObject({Brush{Brush::MonoPattern, kOpaque, tile}}));
 }
 
+HBRUSH CreateTintBrush(HBITMAP pattern, COLORREF color, int cover) {
+    constexpr int kLeastTile = 32, kMostOpacity = 150;  // small tiles fill slowly
+    const auto bitmap = FindAs<Bitmap>(pattern);
+    if (!bitmap) return nullptr;
+    const QImage& image = bitmap->surface->image;
+    const auto repeated = [](int side) { return (kLeastTile + side - 1) / side * side; };
+    QImage tile = MonoTile({repeated(image.width()), repeated(image.height())}, [&](int x, int y) {
+        return !IsWhiteBit(image.pixel(x % image.width(), y % image.height()));
+    });
+    i64 inked = 0;
+    for (int y = 0; y < tile.height(); ++y)
+        for (int x = 0; x < tile.width(); ++x) inked += tile.pixelIndex(x, y) == 0;
+    const i64 opacity = std::min<i64>(i64{cover} * tile.width() * tile.height() / std::max<i64>(inked, 1),
+                                      std::max(cover, kMostOpacity));
+    tile.setColorTable({qRgba(GetRValue(color), GetGValue(color), GetBValue(color), int(opacity)), 0});
+    return static_cast<HBRUSH>(
+        AddObject({Brush{Brush::ColorPattern, kOpaque, tile.convertToFormat(QImage::Format_ARGB32_Premultiplied)}}));
+}
+
 COLORREF GetSysColor(int index) {
     switch (index) {
         case COLOR_WINDOW:
