@@ -2,6 +2,7 @@
 #include "app/subsystems.h"
 
 #include "gateway/register.h"
+#include "integration/register_clients.h"
 #include "mapengine/register.h"
 #include "mapobjects/register_places.h"
 #include "shell/register.h"
@@ -22,5 +23,6 @@ void RegisterSubsystems() {
     RegisterUnitComm();
     RegisterLinkReports();
     RegisterTrackPanels();
+    RegisterDbClients();
     RegisterGateway();
 }

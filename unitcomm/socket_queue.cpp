@@ -7,10 +7,8 @@
 #include <vector>
 
 #include "gateway/link.h"
-#include "platform/dialog.h"
-#include "shell/files.h"
-#include "shell/settings/options.h"
-#include "tracks/track_log.h"
+#include "integration/db_log.h"
+#include "platform/clock.h"
 #include "unitcomm/socket_layer.h"
 
 namespace {
@@ -20,7 +18,6 @@ constexpr size_t kBurstBytes = 500;
 constexpr uint32_t kBurstPauseMilliseconds = 1000;
 
 constexpr int kDrainStepMilliseconds = 10;
-constexpr int kDbMonitorLog = 221;
 
 struct Datagram {
     SocketAddress destination;
@@ -100,13 +97,7 @@ void SendToGateway(std::string_view bytes) {
 }
 
 void SendLoggedToSocket(SOCKET socket, std::string_view bytes) {
-    if (bytes.empty()) return;
-    const HWND monitor = GetDlgItem(FindDialog("DBLOGINDEBUG"), kDbMonitorLog);
-    if (gDbTrafficLog || monitor) {
-        const std::string line = "Data send ==>:" + std::string(bytes);
-        if (gDbTrafficLog) AppendTextLine("DbLog.txt", line);
-        AppendLogLine(monitor, line + "\r\n");
-    }
+    LogDbLinesSent(bytes);
     QueueSocketData(socket, bytes);
 }
 

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "app/subsystems.h"
+#include "integration/db_server.h"
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "shell/mainwindow/commands.h"
@@ -21,6 +22,7 @@ constexpr int kTickMilliseconds = 50;
 RunningProgram::RunningProgram(const ProgramOptions& options) {
     if (options.hebrew) ReplaceFile("ktz.cfg", std::string_view("\0\0\1", 3));
     if (!options.realClock) StopClock();
+    gDbListenAddress = {kLoopbackAddress, 0};  // tests run side by side
     RegisterSubsystems();
     if (!StartApplication()) throw std::runtime_error("the program did not start");
     running_ = true;

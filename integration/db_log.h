@@ -1,0 +1,12 @@
+// The log of the database clients' traffic: "DbLog.txt" and the DBLOGINDEBUG window, without passwords or card numbers.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "platform/types.h"
+
+void LogDbLineArrived(uint32_t address, std::string_view line);
+void LogDbLinesSent(std::string_view lines);
+
+INT_PTR DbLogDebugDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
