@@ -19,7 +19,6 @@
 #include "tracks/track_tables.h"
 #include "unitcomm/port_table.h"
 #include "unitcommands/message_out.h"
-#include "unitreports/popups.h"
 
 namespace {
 
@@ -162,7 +161,6 @@ void SendTrackSetup() {
 void DiscardGatewayTracks() {
     if (gHistoryDialog) EndDialog(gHistoryDialog, IDCANCEL);
     CloseReplayWindows();
-    DetachPopupsFromTracks();
     for (int track = 0; track < gTrackCount; ++track) {
         if (gTracks[track].kind != kGatewayTrack && gTrackActivity[track].IsActive()) StopTrack(track);
         if (gTrackActivity[track].window) DestroyWindow(gTrackActivity[track].window);

@@ -73,7 +73,7 @@ int IdentifyTrack(int port, UnitMessageView message) {
 void CallHandler(const UnitMessageRow& row, int port, const UnitMessageView& message, int track) {
     if (row.condition == RowCondition::EngineConfigAwaited) gEngineConfigAwaited = false;
     if (row.notice) PostIncomingMessage(Format(row.notice, gTracks[track].name), kTransientMessage);
-    if (row.handler && message.size() >= kUnitMessageHead) row.handler(port, message, track);
+    if (row.handler) row.handler(port, message, track);
 }
 
 void LogAndRoute(int port, const UnitMessageView& message, int track) {

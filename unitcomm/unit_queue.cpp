@@ -93,3 +93,9 @@ void DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
     const ptrdiff_t index = node - queue.data();
     if (index == 0 || !node->sticky) queue.erase(queue.begin() + index);
 }
+
+void DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track) {
+    UnitMessage pattern = AckPattern(type, reply.size());
+    PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
+    DequeueAckedUnitMessage(pattern, track);
+}

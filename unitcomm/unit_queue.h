@@ -12,7 +12,9 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
 void RetryQueuedUnitMessages();
 // Removes the first entry that waits for exactly this answer; a sticky one only at the head.
 void DequeueAckedUnitMessage(UnitMessageView ackPattern, int track);
-// The same entry, left in the queue; null when there is none. Valid until the queue changes.
+// The same for a reply that is its own pattern, under that type and whatever prefix the unit has put into it.
+void DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track);
+// The entry that waits for this answer, left in the queue; null when there is none. Valid until the queue changes.
 const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track);
 
 // Where settings commands are recorded while "Record settings" is on; empty for nowhere.

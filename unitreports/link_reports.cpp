@@ -26,6 +26,7 @@
 #include "unitcomm/unit_queue.h"
 #include "unitcomm/unit_send.h"
 #include "unitcommands/message_out.h"
+#include "unitreports/entity_replies.h"
 #include "unitreports/popups.h"
 #include "unitreports/positions.h"
 
@@ -37,7 +38,6 @@ constexpr uint8_t kPositionRequest = 112;
 constexpr uint32_t kSinceLastFetch = 0xFFFFFFFF;
 constexpr int kTextWrongUnit = 1028;
 
-constexpr size_t kAckLength = 12;
 constexpr size_t kAckNumber = 10;
 constexpr size_t kAckFlags = 11;
 constexpr uint8_t kMoreOfListFollows = 1;
@@ -66,13 +66,6 @@ void LogHello(int track) {
     const std::tm now = ShownTime(CurrentUnixTime());
     AppendLogLine(TrackLogWindow(track), Format("\r\n%s ==> Hello Cmd %s %02d:%02d:%02d\r\n", gTracks[track].name,
                                                 FormatDate(CurrentUnixTime()), now.tm_hour, now.tm_min, now.tm_sec));
-}
-
-// The queued pattern has no prefix, whatever the unit sends there.
-void DequeueAcknowledgedText(const UnitMessageView& message, int track) {
-    UnitMessage pattern = AckPattern(message.type(), kAckLength);
-    PutBytes(pattern, kAckNumber, message.bytes(kAckNumber));
-    DequeueAckedUnitMessage(pattern, track);
 }
 
 // False when the messages plug-in is there but takes no messages.
@@ -115,7 +108,7 @@ void HandleHelloReport(int port, const UnitMessageView& message, int track) {
 }
 
 void HandleAckMessageReport(int, const UnitMessageView& message, int track) {
-    DequeueAcknowledgedText(message, track);
+    DequeueAnsweredCommand(message.type(), message, track);
     if (!(message.u8(kAckFlags) & kMoreOfListFollows)) {
         if (!TellMessagesPlugin(track, message.u8(kAckNumber))) return;
         SendMessage(gMessageOutWindow, kUnitAcknowledgedMessage, track);
@@ -131,7 +124,7 @@ void HandleAckMessageReport(int, const UnitMessageView& message, int track) {
 void HandleEmergencyAckReport(int, const UnitMessageView& message, int track) {
     gTrackActivity[track].textAckPending = false;
     PostIncomingMessage("The Emergency was received successfully !!!", kTransientMessage);
-    DequeueAcknowledgedText(message, track);
+    DequeueAnsweredCommand(message.type(), message, track);
     SendMessage(gMessageOutWindow, kUnitAcknowledgedMessage, track);
     TellMessagesPlugin(track, message.u8(kAckNumber));
 }
@@ -145,9 +138,10 @@ void RegisterLinkReports() {
     SetUnitMessageHandler(194, 12, HandleAckMessageReport);
     SetUnitMessageHandler(231, 33, HandleLoadedPositionBlock);
     RegisterUnitReplies();
+    RegisterEntityReplies();
 
     RegisterDialog("EMERGENCYIN", AlertPopupProc);
     RegisterDialog("MESSAGEIN", UnitMessagePopupProc);
-    SetStep(EndLoginStep::DetachUnitPopups, DetachUnitMessagePopup);
+    SetStep(EndLoginStep::DetachUnitPopups, DetachPopupsFromTracks);
     SetStep(TickStep::AlarmBeep, BeepWhileAlarmPending);
 }

@@ -1,7 +1,7 @@
 // The list of incoming messages, and the alarm of one vehicle.
 #include "unitreports/popups.h"
 
-#include <utility>
+#include <set>
 
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -26,6 +26,8 @@ constexpr uint8_t kAlertOpen = 1;
 constexpr uint8_t kAlertClosed = 255;
 constexpr uint32_t kBeepMilliseconds = 1000;
 
+std::set<HWND> gOpenAlerts;  // each holds its track in DWL_USER
+
 bool HasFix(int track) {
     return IsTrack(track) && gTrackActivity[track].HasFix();
 }
@@ -42,6 +44,7 @@ void ShowSenderOfSelectedMessage(HWND dialog) {
 
 void OpenAlert(HWND dialog, int track) {
     SetWindowLong(dialog, DWL_USER, track);
+    gOpenAlerts.insert(dialog);
     if (!IsTrack(track)) return;
     gTrackActivity[track].window = dialog;
     gTrackActivity[track].alertWindowState = kAlertOpen;
@@ -54,12 +57,6 @@ void OpenAlert(HWND dialog, int track) {
     RedrawMap();
 }
 
-// An alarm outlasts a lost log-in, after which its number may be another vehicle's.
-int AlertTrack(HWND dialog) {
-    const int track = int(GetWindowLong(dialog, DWL_USER));
-    return IsTrack(track) && gTracks[track].name == GetDlgItemText(dialog, kTrackNameField) ? track : -1;
-}
-
 void GoToAlert(int track) {
     gAlarmPending = false;
     if (!HasFix(track)) return;
@@ -69,6 +66,7 @@ void GoToAlert(int track) {
 }
 
 void CloseAlert(HWND dialog, int track) {
+    gOpenAlerts.erase(dialog);
     gAlarmPending = false;
     if (gSoundOn) sndPlaySound(nullptr, 0);
     if (!IsTrack(track)) return;
@@ -93,11 +91,6 @@ void ShowUnitMessagePopup(int track, const std::string& text) {
     SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETCURSEL, row);
 }
 
-void DetachUnitMessagePopup() {
-    for (LRESULT row = SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_GETCOUNT); row-- > 0;)
-        SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETITEMDATA, row, -1);
-}
-
 void ShowAlertPopup(int track) {
     DestroyWindow(gTrackActivity[track].window);
     // An owned window is hidden with its minimised owner.
@@ -106,15 +99,16 @@ void ShowAlertPopup(int track) {
 }
 
 void DetachPopupsFromTracks() {
-    for (TrackActivity& activity : gTrackActivity)
-        if (activity.alertWindowState == kAlertOpen)
-            SetWindowLong(std::exchange(activity.window, nullptr), DWL_USER, -1);
+    for (const HWND alert : gOpenAlerts) {
+        const int track = int(SetWindowLong(alert, DWL_USER, -1));
+        if (IsTrack(track) && gTrackActivity[track].window == alert) gTrackActivity[track].window = nullptr;
+    }
     for (LRESULT row = SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_GETCOUNT) - 1; row >= 0; --row)
         SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETITEMDATA, row, -1);
 }
 
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    const int track = message == WM_COMMAND || message == WM_DESTROY ? AlertTrack(dialog) : -1;
+    const int track = int(GetWindowLong(dialog, DWL_USER));
     if (message == WM_INITDIALOG) OpenAlert(dialog, int(lParam));
     if (message == WM_COMMAND && LOWORD(wParam) == kGoToButton) GoToAlert(track);
     if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);

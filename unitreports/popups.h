@@ -17,9 +17,6 @@ void ShowUnitMessagePopup(int track, const std::string& text);
 // Opens EMERGENCYIN for the track, in place of the window that the track has open.
 void ShowAlertPopup(int track);
 
-// When the tracks are discarded, the messages stay to be read but lead to no vehicle any more.
-void DetachUnitMessagePopup();
-
 // For any template with the track's name in item 150 and "Go To" in 1437; the parameter is the track.
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 INT_PTR UnitMessagePopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

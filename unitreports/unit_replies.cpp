@@ -45,8 +45,9 @@ void HandlePseudoRangeReport(int, const UnitMessageView& message, int track) {
     const std::time_t seconds = message.u32(10) & INT32_MAX;
     std::tm time{};
     gmtime_r(&seconds, &time);
-    std::string text = Format("\n%s -> %d:%02d:%02d, %d/%d/%02d:\n", message.text(1, kUnitMessageHead - 1), time.tm_hour,
-                              time.tm_min, time.tm_sec, time.tm_mon + 1, time.tm_mday, time.tm_year % 100);
+    std::string text =
+        Format("\n%s -> %d:%02d:%02d, %d/%d/%02d:\n", message.text(1, kUnitMessageHead - 1), time.tm_hour, time.tm_min,
+               time.tm_sec, time.tm_mon + 1, time.tm_mday, time.tm_year % 100);
     size_t at = 22;
     for (int satellite = 1; satellite <= 32 && at < message.size(); ++satellite) {
         if (!(message.u32(18) >> (satellite - 1) & 1)) continue;
@@ -62,7 +63,9 @@ void HandlePinRelayReport(int, const UnitMessageView& message, int track) {
     constexpr size_t kDataRoom = 81;
     const uint32_t time = message.u32(92);
     if (time != 0) UpdateTrackPosition(track, message.i32(96), message.i32(100), int32_t(time));
-    const auto finite = [](double value) { return std::isnan(value) ? 0 : std::clamp<double>(value, INT32_MIN, INT32_MAX); };
+    const auto finite = [](double value) {
+        return std::isnan(value) ? 0 : std::clamp<double>(value, INT32_MIN, INT32_MAX);
+    };
     ReportZRecordToDb(track, message.bytes(11, std::min<size_t>(message.u8(10), kDataRoom)), time, message.i32(96),
                       message.i32(100), finite(message.f64(112)), finite(message.f64(104)));
 }
@@ -73,10 +76,17 @@ void HandleRelayedData(int, const UnitMessageView& message, int track) {
 }
 
 // For the acknowledgements that are their own pattern.
-void DequeueByMessage(int, const UnitMessageView& message, int track) { DequeueAckedUnitMessage(message, track); }
+void DequeueByMessage(int, const UnitMessageView& message, int track) {
+    DequeueAckedUnitMessage(message, track);
+}
 
 void HandleSmsGprsSetupAck(int, const UnitMessageView& message, int track) {
-    DequeueAckedUnitMessage(AckPattern(message.type()), track);
+    DequeueAnsweredCommand(message.type(), message, track);
+}
+
+void HandleCaptureAck(int, const UnitMessageView& message, int track) {
+    DequeueAnsweredCommand(message.type(), message, track);
+    PostIncomingMessage(Format("Capture Ack from ID: %s !!", gTracks[track].name), kTransientMessage);
 }
 
 // 10 u16 PIN; 12 SMS centre[30]. For GPRS further: 42 APN[30]; 72 user, then password[18] and the server's address.
@@ -105,13 +115,13 @@ void ShowXmitMptReport(int, const UnitMessageView& message, int track) {
     SetDlgItemText(gTrackActivity[track].window, kMptNumberField, Format("%04hd", message.i16(10)));
 }
 
-void HandleRelayAck(int, const UnitMessageView&, int track) { ReportKStatus2ToDb(track); }
+void HandleRelayAck(int, const UnitMessageView&, int track) {
+    ReportKStatus2ToDb(track);
+}
 
 // Ten bytes answer the short form of a packet relay message, twelve the long one.
 void HandlePacketRelayAck(int, const UnitMessageView& message, int track) {
-    UnitMessage pattern = AckPattern(message.type(), message.size());
-    PutBytes(pattern, kUnitMessageHead, message.bytes(kUnitMessageHead));
-    DequeueAckedUnitMessage(pattern, track);
+    DequeueAnsweredCommand(message.type(), message, track);
     if (message.size() == kUnitMessageHead) PostIncomingMessage("Packet Relay Ack!!", kTransientMessage);
     ReportPacketRelayAckToDb(track);
 }
@@ -119,6 +129,7 @@ void HandlePacketRelayAck(int, const UnitMessageView& message, int track) {
 }  // namespace
 
 void RegisterUnitReplies() {
+    SetUnitMessageHandler(103, 10, HandleCaptureAck);
     SetUnitMessageHandler(103, 14, DequeueByMessage);
     SetUnitMessageHandler(110, 18, HandleMap27PositionReport, RowCondition::OnMap27Port);
     SetUnitMessageHandler(111, 86, HandlePseudoRangeReport);

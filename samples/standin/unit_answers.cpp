@@ -46,6 +46,7 @@ const std::vector<Echo> kTimeAndFirstPoint = {{12, 10, 4}, {16, 14, 2}};
 
 const Row kRows[] = {
     {100, {2}, 100, 10},                            // poll
+    {103, {10}, 103, 10},                           // capture
     {118, {20}, 119, 20, {{10, 10, 10}}},           // delete an entity
     {126, {46}, 127, 24, kNameAndTime, {{10, 1}}},  // regions, by their kind
     {139, {50}, 127, 24, kNameAndTime, {{10, 2}}},

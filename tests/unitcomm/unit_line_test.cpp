@@ -10,6 +10,8 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/track_action.h"
+#include "tracks/track_commands.h"
+#include "tracks/track_list.h"
 #include "tracks/track_log.h"
 #include "unitcomm/dispatcher.h"
 #include "unitcomm/packet_relay.h"
@@ -57,6 +59,10 @@ struct UnitLine : testing::Test {
         return types;
     }
     void Queue(const std::string& text, bool sticky = false) { QueueUnitMessage(text, text, track, sticky); }
+    void Press(int button) {
+        SelectTrackInList(track);
+        RunTrackCommand(button);
+    }
     std::string Log() { return GetWindowText(TrackLogWindow(track)); }
 
     StandInUnit unit;
@@ -148,6 +154,34 @@ TEST_F(UnitLine, RelayTextsTakeTheFormThatFitsAndAreAcknowledged) {
     unit.Run(6000);
     EXPECT_EQ(unit.commands, (Texts{Bytes(166) + "\5hello", Bytes(166, 12) + "\x2C\x01" + std::string(300, 'x'),
                                     Bytes(166, 11) + "\7\1\2y"}));
+}
+
+TEST_F(UnitLine, CaptureLockAndUnlockAreSentUntilTheyAreAnswered) {
+    constexpr int kLock = 1137, kUnlock = 1139, kCapture = 1160;
+    Deliver(UnitPositionReport(FixAt(50, 50)));
+    const std::tuple<int, uint8_t, const char*, bool> cases[] = {
+        {kCapture, 103, "Capture Ack from ID: Own vehicle !!", false},
+        {kLock, 126, "The entity region Njpi328 was added successfully !!!", true},
+        {kUnlock, 118, "Njpi328 was deleted from Own vehicle", false},
+    };
+    for (const auto& [button, command, note, locked] : cases) {
+        Press(button);
+        unit.Run();
+        EXPECT_EQ(TakeNote(), note);
+        EXPECT_EQ(Activity().regionLock, locked);
+        unit.Run(11000);
+        EXPECT_EQ(unit.Count(command), 1);
+    }
+
+    unit.silent = true;
+    Press(kLock);
+    unit.Run();
+    std::string refusal = UnitAnswer(unit.commands.back(), unit.state);
+    refusal.replace(0, 3, "\x80ID");
+    Deliver(refusal);
+    EXPECT_EQ(TakeNote(), "There is no more Space for adding Njpi328\r\n");
+    EXPECT_FALSE(Activity().regionLock);
+    EXPECT_EQ(NextRound(), "");
 }
 
 TEST_F(UnitLine, EveryFormOfPositionAnswersTheRequestAndMovesTheTrack) {
