@@ -98,7 +98,7 @@ void TakeByte(DbClientSlot& client, char byte) {
         if (std::exchange(client.lineTooLong, false) || line.empty()) return;
         DispatchDbMessage(client, std::string_view(line).substr(0, line.find('\0')));
     } else if (byte == '$') {
-        client.line = "$";
+        client.line.assign(1, byte);
         client.lineTooLong = false;
     } else if (client.line.size() < kLongestLine) {
         client.line += byte;
