@@ -12,6 +12,7 @@
 #include "tracks/track_action.h"
 #include "unitcomm/register.h"
 #include "unitreports/link_reports.h"
+#include "unitreports/unit_event.h"
 
 void RegisterSubsystems() {
     RegisterShell();
@@ -22,6 +23,7 @@ void RegisterSubsystems() {
     RegisterTrackActionWindows();
     RegisterUnitComm();
     RegisterLinkReports();
+    RegisterUnitEvents();
     RegisterTrackPanels();
     RegisterDbClients();
     RegisterGateway();

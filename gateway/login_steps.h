@@ -21,6 +21,7 @@ enum class EndLoginStep {
     CloseDbClients,
     CloseAlertWindows,  // whatever holds a track number
     CloseUnitWindows,
+    CloseInputWindows,
     ClearTrackPanels,
     DetachUnitPopups,
     FreeAlertNames,

@@ -125,11 +125,15 @@ void ReportTrackInputsToDb(int track, const std::array<uint8_t, 11>& inputs, uin
 }
 
 // The blanks in this line and the next are part of their formats.
+std::string TrackEventLine(int track, const std::string& text, uint32_t time, int32_t latitude, int32_t longitude,
+                           int32_t number, double speed, double value) {
+    return DbLine("$S,%s,E,%.0lf,%s ,%s,%d", FixFields(track, latitude, longitude, speed, time), value,
+                  DescribeLocation(latitude, longitude), text, number);
+}
+
 void ReportTrackEventToDb(int track, const std::string& text, uint32_t time, int32_t latitude, int32_t longitude,
                           int32_t number, double speed, double value) {
-    if (time > INT32_MAX) return;
-    BroadcastDbMessage(DbLine("$S,%s,E,%.0lf,%s ,%s,%d", FixFields(track, latitude, longitude, speed, time), value,
-                              DescribeLocation(latitude, longitude), text, number));
+    if (time <= INT32_MAX) BroadcastDbMessage(TrackEventLine(track, text, time, latitude, longitude, number, speed, value));
 }
 
 void ReportMdtEmergencyToDb(int track, int32_t latitude, int32_t longitude, uint32_t time, int32_t number,

@@ -40,6 +40,9 @@ void ReportTrackInputsToDb(int track, const std::array<uint8_t, 11>& inputs, uin
                            int32_t longitude, double speed, double value, int32_t number);
 void ReportTrackEventToDb(int track, const std::string& text, uint32_t time, int32_t latitude, int32_t longitude,
                           int32_t number, double speed, double value);
+// The line that the function above sends.
+std::string TrackEventLine(int track, const std::string& text, uint32_t time, int32_t latitude, int32_t longitude,
+                           int32_t number, double speed, double value);
 void ReportMdtEmergencyToDb(int track, int32_t latitude, int32_t longitude, uint32_t time, int32_t number,
                             uint32_t value);
 

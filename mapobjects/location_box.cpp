@@ -41,26 +41,27 @@ void ShowPlaceOrAsk(HWND control, uint16_t row, GeoPoint point, const std::strin
 }
 
 std::string PlaceOfMarkedPoint() {
-    const bool hasMap = std::ranges::any_of(gVectorMapList, [](const auto& map) { return map.box.north > map.box.south; });
+    const bool hasMap =
+        std::ranges::any_of(gVectorMapList, [](const auto& map) { return map.box.north > map.box.south; });
     std::string place = hasMap ? DescribeLocationShort(gMapCentreLat, gMapCentreLon) : "";
     if (place.empty()) return GetStreetNameAt(gMapCentreLat, gMapCentreLon).value_or("");
     const auto street = gStreetTypeOn == kOptionOn ? FindStreetPointedAt(gMapCentreLat, gMapCentreLon) : std::nullopt;
     if (street)
-        if (const auto type = ReadAreaLegendText(street->styleHigh, street->styleLow, gVectorMapList[street->map].legend))
+        if (const auto type =
+                ReadAreaLegendText(street->styleHigh, street->styleLow, gVectorMapList[street->map].legend))
             place += " / " + *type;
     return place;
 }
 
 // While a region is being made, a named area at the mark can be taken for its shape.
 void OfferAreaAsRegion() {
-    constexpr int kUnitShapeButton = 278, kAlertEditorButton = 1167;
+    constexpr int kUnitShapeButton = 278;
     const HWND unitShape = FindDialog("ZPUSHAPECONFIG"), editor = FindDialog("EDITALERT");
     const auto area = unitShape || editor ? FindAreaForPoint(gMapCentreLat, gMapCentreLon) : std::nullopt;
     const bool usable = area && area->pointCount > 0 && !area->name.empty();
     EnableDlgItem(unitShape, kUnitShapeButton, usable);
-    if (!usable) return;
-    SetCurrentRegionFromPolygon(ReadPolygonPoints(gVectorMapList[area->map].path, area->recordNumber), area->name);
-    EnableDlgItem(editor, kAlertEditorButton, true);
+    if (usable)
+        SetCurrentRegionFromPolygon(ReadPolygonPoints(gVectorMapList[area->map].path, area->recordNumber), area->name);
 }
 
 }  // namespace
@@ -68,7 +69,8 @@ void OfferAreaAsRegion() {
 void SetLocationText(HWND control, int32_t latitude, int32_t longitude, uint16_t row) {
     if (!control) return;
     const std::optional<std::string> overlay = GetStreetNameAt(latitude, longitude);
-    ShowPlaceOrAsk(control, row, {latitude, longitude}, overlay ? *overlay : DescribeLocationShort(latitude, longitude));
+    ShowPlaceOrAsk(control, row, {latitude, longitude},
+                   overlay ? *overlay : DescribeLocationShort(latitude, longitude));
 }
 
 void HandlePlaceAnswer(std::string_view packet) {

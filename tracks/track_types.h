@@ -284,6 +284,7 @@ struct TrackActivity {
     uint32_t routeLeaveTime = 0;
     uint32_t routeStartTime = 0;
     uint32_t routeDepartureTime = 0;
+    uint32_t nextRouteTime = 0;  // the end of the driver's rest
     double routeProgress = 0;
     int32_t stopIndex = -1;
 };

@@ -14,9 +14,6 @@
 
 namespace {
 
-// TrackActivity::offScheduleFlag
-enum ScheduleState : uint8_t { kOnTime, kLate, kEarly, kOffRoute };
-
 ScheduleState ScheduleStateOf(int minutes) {
     if (minutes > 0 && minutes >= gLateLimitMinutes) return kLate;
     return minutes < 0 && minutes <= -gEarlyLimitMinutes ? kEarly : kOnTime;

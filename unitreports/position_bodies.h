@@ -3,6 +3,9 @@
 
 #include "unitcomm/unit_message.h"
 
+// TrackActivity::offScheduleFlag
+enum ScheduleState : uint8_t { kOnTime, kLate, kEarly, kOffRoute };
+
 // From this many minutes a vehicle counts as late, or as early.
 inline int gLateLimitMinutes = 5;
 inline int gEarlyLimitMinutes = 5;

@@ -1,6 +1,8 @@
 // Live positions, and the loaded position block with its further bodies.
 #include "unitreports/positions.h"
 
+#include <cmath>
+
 #include "alerts/regions.h"
 #include "integration/db_reports.h"
 #include "platform/clock.h"
@@ -41,7 +43,9 @@ void DequeuePositionRequest(int track) {
     DequeueAckedUnitMessage(kPattern, track);
 }
 
-bool IsWithinContactTime(int64_t ageSeconds) { return ageSeconds <= gNoContactMinutes * 60; }
+bool IsWithinContactTime(int64_t ageSeconds) {
+    return ageSeconds <= gNoContactMinutes * 60;
+}
 
 void ChangeLinkState(TrackActivity& activity, uint8_t from, uint8_t to) {
     if (activity.linkState != from) return;
@@ -76,15 +80,30 @@ SingleFix ReadSingleFix(const UnitMessageView& message) {
             .value = uint32_t(std::max(message.i32(28), 0))};
 }
 
-bool NoteFixHeard(int track, uint32_t time) {
+GeoPoint UnmaskedPosition(const UnitMessageView& message, size_t offset, int track) {
+    const auto& mask = gTrackActivity[track].unitMask;
+    return {std::clamp(int32_t(message.u32(offset) ^ mask[0]), -kPoleLatitude, kPoleLatitude),
+            std::clamp(int32_t(message.u32(offset + 4) ^ mask[1]), 0, kFullTurn)};
+}
+
+double ReportedReal(const UnitMessageView& message, size_t offset) {
+    const double value = message.f64(offset);
+    return std::isnan(value) ? 0 : std::clamp<double>(value, INT32_MIN, INT32_MAX);
+}
+
+void NoteUnitHeard(int track) {
     TrackActivity& activity = gTrackActivity[track];
-    const bool isNew = !activity.HasFix() || activity.CurrentFix().time != time;
-    activity.reporting = isNew;
-    if (!isNew) return false;
     if (activity.silent) InvalidateTrackList();
+    activity.reporting = true;
     activity.silent = false;
     activity.lastHeard = CurrentUnixTime();
-    return true;
+}
+
+bool NoteFixHeard(int track, uint32_t time) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.reporting = !activity.HasFix() || activity.CurrentFix().time != time;
+    if (activity.reporting) NoteUnitHeard(track);
+    return activity.reporting;
 }
 
 void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,

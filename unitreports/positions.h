@@ -1,6 +1,7 @@
 // Live positions: what a fix from a unit or from the gateway does to its track.
 #pragma once
 
+#include "shell/geo/projection.h"
 #include "unitcomm/unit_message.h"
 
 constexpr uint8_t kUnknownHeading = 255;
@@ -11,6 +12,16 @@ constexpr uint32_t kNoFixValue = 0xFFFFFFFF;
 // The heading is in units of 2 degrees.
 void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
                   uint32_t value);
+
+constexpr double kKmhPerMetrePerSecond = 3.6;
+
+// The latitude and longitude at that offset of an event or an emergency, without the track's mask and within range.
+GeoPoint UnmaskedPosition(const UnitMessageView& message, size_t offset, int track);
+
+// An f64 of a report, made fit to print and to cut to an integer.
+double ReportedReal(const UnitMessageView& message, size_t offset);
+
+void NoteUnitHeard(int track);
 
 // Notes that the unit was heard with a fix of that time; false when the track has that fix already.
 bool NoteFixHeard(int track, uint32_t time);

@@ -36,11 +36,18 @@ struct UnitEvent {
     double speed = 0;  // metres per second
 };
 
-// Reads the 50-byte record. This is the one place that takes the track's mask off an event's position.
+// Reads the record of 50 bytes, or its short form of 48. This is the one place that takes the track's mask off an
+// event's position.
 UnitEvent DecodeUnitEvent(const UnitMessageView& message, int track);
 
 // What happened, in words, with the name of its region or the texts of the changed inputs. Changes nothing.
 std::string UnitEventText(const UnitEvent& event);
 
+// Whether a vehicle's leaving and regaining its route is followed, and the route log kept in full.
+inline bool gRouteChecking = true;
+
 // Port -1: the record came through the gateway, which has already moved the track when it is fresh.
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track);
+
+// Fills the dispatcher's rows of events, emergencies and inputs, and registers their windows.
+void RegisterUnitEvents();

@@ -1,5 +1,4 @@
 // Positions in their rarer forms, relayed data, and a unit's replies about its own settings.
-#include <cmath>
 #include <ctime>
 
 #include "integration/db_reports.h"
@@ -63,11 +62,8 @@ void HandlePinRelayReport(int, const UnitMessageView& message, int track) {
     constexpr size_t kDataRoom = 81;
     const uint32_t time = message.u32(92);
     if (time != 0) UpdateTrackPosition(track, message.i32(96), message.i32(100), int32_t(time));
-    const auto finite = [](double value) {
-        return std::isnan(value) ? 0 : std::clamp<double>(value, INT32_MIN, INT32_MAX);
-    };
     ReportZRecordToDb(track, message.bytes(11, std::min<size_t>(message.u8(10), kDataRoom)), time, message.i32(96),
-                      message.i32(100), finite(message.f64(112)), finite(message.f64(104)));
+                      message.i32(100), ReportedReal(message, 112), ReportedReal(message, 104));
 }
 
 // Byte 10 repeats the length of the whole message.

@@ -1,0 +1,108 @@
+// The driver has pressed the emergency button.
+#include <algorithm>
+
+#include "alerts/events.h"
+#include "gateway/login_state.h"
+#include "gateway/organisation.h"
+#include "integration/db_reports.h"
+#include "integration/plugin_host.h"
+#include "platform/clock.h"
+#include "platform/sound.h"
+#include "shell/mainwindow/users.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/startup/app.h"
+#include "tracks/track_log.h"
+#include "tracks/track_position.h"
+#include "tracks/track_tables.h"
+#include "unitcomm/dispatcher.h"
+#include "unitreports/event_steps.h"
+#include "unitreports/positions.h"
+
+namespace {
+
+constexpr uint8_t kEmergencyType = 134;
+constexpr int kEmergencyText = 1359;
+constexpr int kUnalarmedLevel = 999;  // these users only pass emergencies on
+constexpr char kHebrewTitle[] = "\xE4\xE5\xE3\xF2\xFA \xE7\xE9\xF8\xE5\xED";
+
+struct Emergency {
+    uint32_t time;  // 0: the unit does not know it
+    GeoPoint position;
+    bool positionValid;
+    int8_t reason;  // above 0: no alarm
+    uint8_t heading;
+    uint32_t value;
+};
+
+// 10 time; 14 status[3]; 17 reason; 18 latitude; 22 longitude; and in the longer forms 26 km/h; 27 heading; 28 value.
+Emergency DecodeEmergency(const UnitMessageView& message, int track) {
+    constexpr uint8_t kPositionInvalid = 0x80;
+    return {.time = message.u32(10),
+            .position = UnmaskedPosition(message, 18, track),
+            .positionValid = message.u32(10) != 0 && !(message.u8(16) & kPositionInvalid),
+            .reason = message.i8(17),
+            .heading = message.u8(27),
+            .value = message.u32(28)};
+}
+
+void TellMessagesPlugin(const Emergency& emergency, int track) {
+    const PluginRecord* plugin = FindPlugin("MessagesDll");
+    if (!plugin || !plugin->deliverMessage) return;
+    TrackActivity& activity = gTrackActivity[track];
+    ++activity.driverMessageCount;
+    plugin->deliverMessage(Format("EmergencyMessages,%s,%ld,%ld,%ld,%ld,%s,%ld,%s", gTracks[track].name, emergency.time,
+                                  emergency.position.lat, emergency.position.lon, activity.driverNumber,
+                                  activity.driverName, activity.driverMessageCount,
+                                  gHebrew ? kHebrewTitle : "Emergency Message")
+                               .c_str());
+}
+
+// Where the organisation has said nothing about events, or its file has not come yet, an emergency must still be seen.
+uint8_t EmergencyOptions() {
+    const bool unset = std::ranges::all_of(gEventManagement, [](uint8_t options) { return options == 0; });
+    return unset ? kEventRecorded | kEventAlerts : gEmergencyOptions;
+}
+
+// For a time or a place that the unit does not know, the operator gets the best there is: now, and the last fix.
+void AlarmOperator(const Emergency& emergency, int track) {
+    const uint32_t time = emergency.time != 0 && emergency.time <= INT32_MAX ? emergency.time : CurrentUnixTime();
+    const PositionFix last = gTrackActivity[track].CurrentFix();
+    const GeoPoint place =
+        emergency.positionValid || last.IsNull() ? emergency.position : GeoPoint{last.latitude, last.longitude};
+    const bool recorded = EmergencyOptions() & kEventRecorded, alerts = EmergencyOptions() & kEventAlerts;
+
+    if (gOrgMessagingMode)
+        ShowUnitEmergencyWindow(track, place.lat, place.lon, time);
+    else if (recorded)
+        RecordEventMessage(LoadResString(kEmergencyText), time, place.lat, place.lon, track, alerts,
+                           kEmergencyEventKind);
+
+    if (!gSoundOn) return;
+    if (gOrgMessagingMode || (recorded && alerts)) sndPlaySound("emergency.wav", SND_ASYNC);
+    for (int beep = 0; beep < 2 && recorded && alerts; ++beep) MessageBeep();
+}
+
+void HandleEmergencyReport(int port, const UnitMessageView& message, int track) {
+    if (port >= 0 && message.text(1, kUnitMessageHead - 1) != GetUnitCommandPrefix(track)) return;
+    const Emergency emergency = DecodeEmergency(message, track);
+    const auto [latitude, longitude] = emergency.position;
+    TellMessagesPlugin(emergency, track);
+    if (emergency.reason > 0 || !IsTrack(track)) return;
+
+    if (message.size() > 27) gTrackActivity[track].emergencyCount = emergency.heading;
+    if (emergency.time != 0) {
+        NoteUnitHeard(track);
+        if (emergency.positionValid) UpdateTrackPosition(track, latitude, longitude, int32_t(emergency.time));
+        AppendLogLine(TrackLogWindow(track), Format(" Reason:%ld", emergency.reason));
+    }
+    if (IsTrack(track) && gUserLevel != kUnalarmedLevel) AlarmOperator(emergency, track);
+    if (IsTrack(track))
+        ReportMdtEmergencyToDb(track, latitude, longitude, emergency.time, emergency.heading * 2, emergency.value);
+}
+
+}  // namespace
+
+void RegisterEmergencyReport() {
+    SetUnitMessageHandler(kEmergencyType, 26, HandleEmergencyReport);
+}

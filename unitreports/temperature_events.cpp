@@ -1,0 +1,134 @@
+// A load has become too hot, cold, damp or dry, or is well again: the reading, the list of such events, and its log.
+#include <utility>
+
+#include "gateway/organisation.h"
+#include "integration/plugin_host.h"
+#include "mapobjects/location_text.h"
+#include "platform/clock.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/sound.h"
+#include "shell/files.h"
+#include "shell/geo/formats.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/ui/winhelp.h"
+#include "tracks/status/readings.h"
+#include "tracks/track_tables.h"
+#include "unitreports/event_steps.h"
+
+namespace {
+
+constexpr char kListTemplate[] = "TEMPEVENTLINELIST";
+constexpr int kEventList = 155;
+constexpr int kTabStops[] = {60, 105, 190, 280, 365};
+constexpr int kRowsKept = 1000;
+
+constexpr uint8_t kStartsAndEnds[] = {kHeat, kHeatEnd, kCold, kColdEnd, kHumidity, kHumidityEnd, kDryness, kDrynessEnd};
+
+bool gListIsSounding = false;
+
+// The data of these events is "sensor:value". The sensors count from 1; 0 for any other text.
+int SensorOf(const std::string& data) {
+    return data.size() >= 2 && data[1] == ':' && data[0] >= '1' && data[0] < '1' + kTemperatureSensors ? data[0] - '0'
+                                                                                                       : 0;
+}
+
+std::string ReadingText(const std::string& data, int track) {
+    const size_t colon = data.find(':');
+    const std::string value = data.substr(colon == data.npos ? 0 : colon + 1) + "\xB0 ";
+    const int sensor = SensorOf(data);
+    if (sensor == 0) return value;
+    const std::string& own = gTrackActivity[track].sensorNames[sensor - 1];
+    const std::string& name = own.empty() ? gTemperatureNames[sensor - 1] : own;
+    return name.empty() ? Format("Temp%d: %s", sensor, value) : name + ":  " + value;
+}
+
+void ListEvent(const UnitEvent& event, int track) {
+    const std::string name = gTracks[track].name, time = EventTimeText(event.time), text = EventCodeText(event);
+    const std::string reading = ReadingText(event.data, track),
+                      place = DescribeLocation(event.latitude, event.longitude);
+    if (!gHidePopups) {
+        if (!FindDialog(kListTemplate)) CreateRegisteredDialog(kListTemplate, gMainWindow);
+        const HWND list = GetDlgItem(FindDialog(kListTemplate), kEventList);
+        SendMessage(list, LB_INSERTSTRING, 0,
+                    Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading, text, place));
+        SendMessage(list, LB_DELETESTRING, kRowsKept);
+        SendMessage(list, LB_SETCURSEL, 0);
+    }
+    if (!gLogTemperatureEvents) return;
+    const std::tm today = ShownTime(CurrentUnixTime());
+    AppendTextLine(Format("%02d-%02d-%02d-EventTemp.log", today.tm_mon + 1, today.tm_mday, today.tm_year + 1900),
+                   Format("%s;%s;%s;%s;%s", name, time, reading, text, place));
+}
+
+// The sound repeats only while there is a window whose closing ends it.
+void SoundExcursion() {
+    if (!gSoundOn) return;
+    gListIsSounding = FindDialog(kListTemplate) != nullptr;
+    sndPlaySound("emergency.wav", SND_ASYNC | (gListIsSounding ? SND_LOOP : SND_NOSTOP));
+}
+
+void HandleTemperatureReport(const UnitEvent& event, int track) {
+    const int sensor = SensorOf(event.data);
+    double value = 0;
+    if (sensor == 0 || Scan(event.data, "%*d:%lf", value) != 1) return;
+    TrackActivity& activity = gTrackActivity[track];
+    TemperatureReading& reading = activity.temperatures[sensor - 1];
+    const bool ofHumidity = event.code >= kHumidity;
+    if (!ofHumidity) reading.value = value;
+    if (ofHumidity) reading.aux1 = uint8_t(std::clamp(value, 0.0, 100.0));
+    reading.aux2 = int8_t(sensor);
+    if (event.code == kHeat || event.code == kHeatEnd) {
+        activity.coolingAlarmLetter = event.code == kHeat ? 'H' : 0;
+        activity.stateSince = event.code == kHeat ? int32_t(event.time) : 0;
+    }
+    RedrawMap();
+
+    using Exception = void(const char* trackName, int sensor, int code, double value, int unused);
+    const std::string name = gTracks[track].name;
+    for (size_t plugin = 0; plugin < gPluginTable.size(); ++plugin)
+        if (const auto tell =
+                PluginExport<Exception>(gPluginTable[plugin], ofHumidity ? "SetTempHumiException" : "SetTempException"))
+            tell(name.c_str(), sensor, event.code, value, 0);
+}
+
+INT_PTR TempEventListDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_INITDIALOG:
+            SendDlgItemMessage(dialog, kEventList, LB_SETTABSTOPS, std::size(kTabStops), kTabStops);
+            return FALSE;
+        case WM_GETMINMAXINFO: KeepWidthAndLeastHeight(dialog, *reinterpret_cast<MINMAXINFO*>(lParam)); return TRUE;
+        case WM_SIZE: StretchListsDownToButton(dialog, {kEventList}, IDCANCEL); return TRUE;
+        case WM_COMMAND:
+            if (LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+            return TRUE;
+        case WM_DESTROY:
+            if (std::exchange(gListIsSounding, false)) sndPlaySound(nullptr, 0);
+            return FALSE;
+    }
+    return FALSE;
+}
+
+}  // namespace
+
+bool HasTemperatureReading(const UnitEvent& event) {
+    return event.eventClass == kTemperatureClass && gTempSensorCount != 0;
+}
+
+std::string WithTemperatureReading(const UnitEvent& event, const std::string& text) {
+    if (event.code >= kHumidity && event.code <= kDrynessEnd) return text;
+    return Format(event.code == kHeatEnd || event.code == kColdEnd ? "%s:Reached %s%s" : "%s: %s%s", text, event.data,
+                  kCelsius);
+}
+
+void ActOnTemperatureEvent(const UnitEvent& event, int track) {
+    if (HasTemperatureReading(event)) ListEvent(event, track);
+    if (event.code == kHeat || event.code == kCold) SoundExcursion();
+    if (std::ranges::count(kStartsAndEnds, event.code) > 0) HandleTemperatureReport(event, track);
+}
+
+void RegisterTemperatureEvents() {
+    RegisterDialog(kListTemplate, TempEventListDialogProc);
+}
