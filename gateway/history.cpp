@@ -17,7 +17,6 @@
 #include "shell/ui/textutil.h"
 #include "shell/view/mapview.h"
 #include "shell/view/messages.h"
-#include "tracks/button_layouts.h"
 #include "tracks/history_search.h"
 #include "tracks/replay.h"
 #include "tracks/track_files.h"
@@ -57,7 +56,8 @@ bool Merge(const Request& request, std::string_view fetched) {
     for (const PositionFix& fix : ParseFixes(local.value_or("")))
         if (!request.Spans(fix)) fixes.push_back(fix);
     std::ranges::stable_sort(fixes, {}, &PositionFix::time);
-    return ReplaceFile(request.fileName, {reinterpret_cast<const char*>(fixes.data()), fixes.size() * sizeof(PositionFix)});
+    return ReplaceFile(request.fileName,
+                       {reinterpret_cast<const char*>(fixes.data()), fixes.size() * sizeof(PositionFix)});
 }
 
 void GiveUp() {
@@ -92,15 +92,16 @@ void AddHistoryEntries() {
 }
 
 void OpenHistoryTrack(const std::string& name) {
+    EnterHistoryView();
     const int entry = AddTrack(name, kHistoryTrack, kGatewaySource);
     if (entry < 0) return;
     if (const int live = FindTrackByName(name, kGatewayTrack); live >= 0) TakeOverLooks(entry, live);
     if (gTrackActivity[entry].IsActive()) gTrackActivity[entry].lineState = kOnLine;
-    gHistoryMode = true;
-    ShowHistoryButtonLayout();
     SetupTrackPlayback(gTrackReplayDialog, entry);
-    gTrackListStale = true;
-    if (const auto first = HistoryFile(name).Read(std::max(0, gTrackActivity[entry].historyStart)); first && !first->IsNull())
+    RefillTrackList();
+    SelectTrackInList(entry);
+    if (const auto first = HistoryFile(name).Read(std::max(0, gTrackActivity[entry].historyStart));
+        first && !first->IsNull())
         RecentreMap(first->latitude, first->longitude);
 }
 

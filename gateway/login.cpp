@@ -106,11 +106,6 @@ void SaveWork() {
     RunSteps<SaveWorkStep>();
 }
 
-void SaveWorkBeforeEnd() {
-    if (gHistoryMode) EndReplayMode();  // which gives back the options that the history view had put aside
-    SaveWork();
-}
-
 void WaitForUploads() {
     ShowWaitCursor();
     const bool wasDisabled = EnableWindow(gMainWindow, false);
@@ -140,7 +135,8 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     gUserLevel = static_cast<int32_t>(answer.level);
     gUserIsAdmin = answer.administrator;
     SetSwitches(answer.switches);
-    gTruckTypesLoaded = gHistoryMode = gTrackSetupChanged = false;
+    gTruckTypesLoaded = gTrackSetupChanged = false;
+    if (gHistoryMode) EndReplayMode();
     ClaimUnsentFiles(identity.organisation, identity.user);
     ReadStatusColours();
 
@@ -175,7 +171,7 @@ void SaveWorkOnServer() {
 void LogoutFromGateway() {
     if (!gGatewayLoggedIn || gLoggingOut) return;
     gLoggingOut = true;
-    SaveWorkBeforeEnd();
+    SaveWork();
     SaveChangedFilesOnServer();
     if (gTrackSetupChanged) SendTrackSetup();
     WaitForUploads();
@@ -193,7 +189,7 @@ void HandleGatewayLogout() {
 }
 
 bool AbandonGatewayLogin() {
-    if (!gLoggingOut) SaveWorkBeforeEnd();
+    if (!gLoggingOut) SaveWork();
     EndGatewayLogin();
     return !gLoggingOut;
 }

@@ -4,6 +4,7 @@
 #include "gateway/login_state.h"
 #include "mapobjects/track_symbols.h"
 #include "platform/clock.h"
+#include "shell/geo/formats.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
@@ -53,8 +54,8 @@ std::string Title(const std::string& name, const TrackActivity& activity) {
 }
 
 std::string SpeedText(double speed) {
-    if (gDistanceUnit != 'K') return Format("%.0lf (MPH) ", speed * 0.625);
-    if (gHebrew) return Format("\xF7\xEE''\xF9 %.0lf", speed);
+    if (gDistanceUnit != 'K') return Format("%.0lf (MPH) ", speed * kMilesPerKilometre);
+    if (gHebrew) return Format("%s %.0lf", kHebrewKilometresPerHour, speed);
     return Format("%.0lf %s", speed, LoadResString(kTextKilometresPerHour));
 }
 

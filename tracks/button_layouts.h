@@ -12,10 +12,8 @@ inline bool gReplayHistoryAllowed = false;
 // The panel shows the user's layout, not the replay layout.
 inline bool gTrackLayoutShown = false;
 
-// Entering the history view closed the track status window; leaving it opens that again.
-inline bool gHistoryViewToggledUnitList = false;
-
-// Reads gCurrentLayoutFile and places its buttons; without the file no button is shown.
+// Reads gCurrentLayoutFile and places its buttons; without the file no button is shown. In the history view it
+// places the replay buttons instead.
 void LayoutTrackControlButtons();
 
 // Places the buttons of history.tlb, or all replay buttons when there is no such file.

@@ -9,6 +9,7 @@
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
 #include "tracks/history_search.h"
+#include "tracks/readings.h"
 #include "tracks/track_files.h"
 #include "tracks/track_tables.h"
 
@@ -26,11 +27,11 @@ INT_PTR TextLogStatusDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 
 std::string Line(const PositionFix& previous, const PositionFix& fix) {
     const bool timed = previous.time != 0 && fix.time > previous.time;
-    const double speed = timed ? MetresBetween(previous, fix) * 3.6 / (fix.time - previous.time) : 0;
+    const double speed = timed ? SpeedBetween(previous, fix) : 0;
     return Format("%s ;%s ;%s ;%s ;%s ;\r\n", FormatDate(fix.time), FormatTimeOfDay(fix.time, true),
                   FormatCoordinates(fix.latitude, fix.longitude),
                   gReplayDisplayFlags & kExportAddresses ? DescribeLocationFull(fix.latitude, fix.longitude) : "",
-                  gDistanceUnit == 'K' ? Format("%.0lf KPH", speed) : Format("%.0lf MPH", speed * 0.625));
+                  Format(ShowsKilometres() ? "%.0lf KPH" : "%.0lf MPH", InChosenUnit(speed)));
 }
 
 // Serves the status window alone; false once it has been closed.

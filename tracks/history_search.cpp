@@ -138,15 +138,18 @@ HistoryLeg FindLegTo(const HistoryFile& file, int32_t first, int32_t offset) {
     if (!to || to->IsNull()) return {};
     while (const auto from = (offset -= kFixSize) >= first ? file.Read(offset) : std::nullopt) {
         if (from->IsNull()) continue;
-        const double metres = MetresBetween(*from, *to);
-        const int64_t seconds = int64_t{to->time} - from->time;
-        return {metres, seconds > kShortestTimedLeg ? metres * 3.6 / seconds : 0};
+        const bool timed = int64_t{to->time} - from->time > kShortestTimedLeg;
+        return {MetresBetween(*from, *to), timed ? SpeedBetween(*from, *to) : 0};
     }
     return {};
 }
 
 double MetresBetween(const PositionFix& a, const PositionFix& b) {
     return GeoDistance(a.latitude, a.longitude, b.latitude, b.longitude);
+}
+
+double SpeedBetween(const PositionFix& earlier, const PositionFix& later) {
+    return MetresBetween(earlier, later) * 3.6 / (later.time - earlier.time);
 }
 
 // The file has a line "start-end" before each label; lines that begin with '[' are headings.

@@ -56,6 +56,7 @@ struct HistoryLeg {
 HistoryLeg FindLegTo(const HistoryFile& file, int32_t first, int32_t offset);
 
 double MetresBetween(const PositionFix& a, const PositionFix& b);
+double SpeedBetween(const PositionFix& earlier, const PositionFix& later);  // km/h
 
 // The label that "<name>.rpl" gives this time; empty when there is none.
 std::string FindReplayLabel(std::string_view trackName, uint32_t time);

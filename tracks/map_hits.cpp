@@ -2,6 +2,7 @@
 #include "tracks/map_hits.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "gateway/login_state.h"
 #include "gateway/services.h"
@@ -19,6 +20,7 @@
 #include "shell/startup/app.h"
 #include "shell/view/mapview.h"
 #include "tracks/controls/controls_panel.h"
+#include "tracks/track_action.h"
 #include "tracks/track_list.h"
 #include "tracks/track_status.h"
 #include "tracks/track_tables.h"
@@ -126,7 +128,7 @@ void SetContextCommand(int command, void (*run)(int track)) {
 }  // namespace
 
 bool IsAtMarkedPoint(int latitude, int longitude) {
-    const POINT at = GeoToScreen(gMainView, gViewWidth, gViewHeight, latitude, longitude);
+    const POINT at = MapPixelOf(latitude, longitude);
     return std::abs(int64_t{at.x} - gMarkedPointX) <= kHitPixels &&
            std::abs(int64_t{at.y} - gMarkedPointY) <= kHitPixels;
 }
@@ -143,6 +145,17 @@ void CentreMapOnTrack(int track) {
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     SetMapCentre(fix.latitude, fix.longitude);
     RecentreMap(fix.latitude, fix.longitude);
+}
+
+void ShowTrackOnMap(int track) {
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    if (!fix.IsNull()) ShowMapPoint(fix.latitude, fix.longitude);
+}
+
+void FollowOnMap(int track) {
+    NotifyTrackActionWindow(std::exchange(gFollowedTrack, track));
+    NotifyTrackActionWindow(track);
+    ShowTrackOnMap(track);
 }
 
 bool ShowMapContextMenu() {

@@ -17,6 +17,12 @@ int FindTrackAtMark(TrackFilter filter);
 // Makes the track's newest fix the marked point and the middle of the map; nothing for a track without one.
 void CentreMapOnTrack(int track);
 
+// The same, but the map moves only when the track is out of sight.
+void ShowTrackOnMap(int track);
+
+// Shows the track and makes it the one that the map follows.
+void FollowOnMap(int track);
+
 // The menu of the track at the marked point, or "Nearest Track". True when a menu was shown.
 bool ShowMapContextMenu();
 

@@ -8,6 +8,7 @@
 #include "shell/mainwindow/steps.h"
 #include "tracks/replay.h"
 #include "tracks/replay/windows.h"
+#include "tracks/track_combo.h"
 #include "tracks/track_draw.h"
 #include "tracks/track_link.h"
 #include "tracks/track_list.h"
@@ -27,7 +28,7 @@ void RegisterTracks() {
     SetTrackTimerHandler(ReplayTick);
     SetMessageHandler(kMsgHistoryInRect, [](WPARAM, LPARAM corners) {
         const int track = SelectedTrack();
-        const HWND dialog = ChosenReplayTrack(gTrackReplayDialog) == track ? gTrackReplayDialog : nullptr;
+        const HWND dialog = ChosenComboTrack(gTrackReplayDialog) == track ? gTrackReplayDialog : nullptr;
         if (corners) LimitReplayToArea(dialog, track, *reinterpret_cast<const ToolCorners*>(corners));
     });
 

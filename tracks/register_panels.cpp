@@ -1,6 +1,8 @@
 // Fills the rows that the track panels own in the main window's tables.
 #include "tracks/register_panels.h"
 
+#include <algorithm>
+
 #include "gateway/login_state.h"
 #include "gateway/login_steps.h"
 #include "mapobjects/track_symbols.h"
@@ -9,6 +11,7 @@
 #include "shell/mainwindow/steps.h"
 #include "shell/ui/toolbar.h"
 #include "tracks/button_layouts.h"
+#include "tracks/controls/command_table.h"
 #include "tracks/controls/controls_panel.h"
 #include "tracks/map_hits.h"
 #include "tracks/panel_layout.h"
@@ -24,6 +27,12 @@ namespace {
 
 // The buttons that accelerators press: the main window's command has the button's id.
 constexpr int kAcceleratedButtons[] = {171, 173, 174, 179, 181, 447, 1067, 1392, 1395, 1396, 1399, 1437};
+
+// A key also reaches a button that the layout hides, but a history has no unit to be sent anything.
+void PressByKey(int id) {
+    const bool fitsView = !gHistoryMode || std::ranges::count(ReplayCommandTable, id, &CommandButton::id) > 0;
+    if (fitsView && IsTrackCommandAvailable(id)) RunTrackCommand(id);
+}
 
 void SetToolButtonForLoggedIn(int button, void (*run)()) {
     SetToolButton(button, [run] {
@@ -59,7 +68,7 @@ void RegisterTrackPanels() {
     SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
     SetStep(ViewStep::EnableTrackActionButtons, [] { EnableTrackActionButtons(gTrackActionWindow, nullptr); });
 
-    for (const int id : kAcceleratedButtons) SetCommand(id, [id] { RunTrackCommand(id); });
+    for (const int id : kAcceleratedButtons) SetCommand(id, [id] { PressByKey(id); });
     SetCommandBlock(kCmdGoToTrackBlock, CentreMapOnTrack);
     SetCommandBlock(kCmdTrackStatusBlock, ShowTrackStatusPanel);
     SetCommandBlock(kCmdTrackControlBlock, [](int track) { OpenTrackControl(gTrackControlsWindow, track); });

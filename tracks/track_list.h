@@ -58,6 +58,9 @@ void FillTrackListFilters();
 // other entry leaves it.
 void ChooseStatusFilter(int entry);
 
+// For whoever is about to open a history track. Replays that are running go on.
+void EnterHistoryView();
+
 // Applies gTrackListLargeRows to the rows.
 void SetTrackListRowHeight();
 

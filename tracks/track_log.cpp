@@ -12,7 +12,7 @@
 namespace {
 
 // Controls of the status panel; other windows with a log may have the same pause box.
-constexpr int kTrackCombo = 150, kLogField = 221, kPauseBox = 1342, kExclusiveBox = 1343;
+constexpr int kLogField = 221, kPauseBox = 1342, kExclusiveBox = 1343;
 
 constexpr int kLinesKept = 500;
 
@@ -77,7 +77,7 @@ void AppendLogLine(HWND log, const std::string& text) {
 }
 
 HWND TrackLogWindow(int track) {
-    if (!gSensorStatusPanel || SendDlgItemMessage(gSensorStatusPanel, kTrackCombo, CB_GETCURSEL) < 0) return nullptr;
-    if (IsDlgButtonChecked(gSensorStatusPanel, kExclusiveBox) && SensorStatusTrack() != track) return nullptr;
+    const int shown = SensorStatusTrack();
+    if (shown < 0 || (shown != track && IsDlgButtonChecked(gSensorStatusPanel, kExclusiveBox))) return nullptr;
     return GetDlgItem(gSensorStatusPanel, kLogField);
 }

@@ -53,7 +53,7 @@ void StoreFix(TrackActivity& activity, const PositionFix& fix, std::optional<dou
     if (reportedSpeed || !activity.HasFix())
         activity.speed = reportedSpeed.value_or(0);
     else if (fix.time > previous.time)
-        activity.speed = MetresBetween(previous, fix) * 3.6 / (fix.time - previous.time);
+        activity.speed = SpeedBetween(previous, fix);
 
     if (activity.trailIndex < 0 || MetresBetween(activity.trailFixes[activity.trailIndex], fix) > gMinTrailSpacing)
         AddNewest(activity.trailFixes, activity.trailIndex, fix);
@@ -106,7 +106,7 @@ void MoveSymbol(int track, const PositionFix& fix, std::optional<double> reporte
 
 // For these users the server watches the regions, unless the organisation relays the alerts through them.
 bool WatchesAlertRegions() {
-    return gOrgRelayMode || (gUserLevel != 999 && gUserLevel != 998);
+    return gOrgRelayMode || (gUserLevel != kServerLevel && gUserLevel != kSupervisorLevel);
 }
 
 }  // namespace

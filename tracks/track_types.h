@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/types.h"
@@ -54,6 +55,11 @@ struct TrackRecord {
     std::array<uint32_t, 2> odometer{};
     std::string unitId;
 };
+
+// For the letters of kinds, unit models and links.
+inline bool IsOneOf(char letter, std::string_view letters) {
+    return letters.find(letter) != std::string_view::npos;
+}
 
 // A unit with a link of its own that speaks the binary unit messages.
 inline bool IsLinkedUnit(const TrackRecord& record) {

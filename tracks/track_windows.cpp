@@ -61,11 +61,15 @@ bool HasTrackControl(int track) {
 }
 
 void OpenTrackControl(HWND owner, int track) {
-    if (!IsTrack(track) || BringWindowToTop(gTrackActivity[track].window)) return;
+    if (!IsTrack(track)) return;
     const auto [name, modal] = ControlWindowOf(track);
     if (gTracks[track].kind == kHistoryTrack) {
-        if (!BringWindowToTop(gTrackReplayDialog)) CreateRegisteredDialog(name, gMainWindow);
+        if (!gTrackReplayDialog) CreateRegisteredDialog(name, gMainWindow);
+        ShowWindow(gTrackReplayDialog, SW_SHOWNORMAL);  // it hides behind its mini controls and for the area tool
+        BringWindowToTop(gTrackReplayDialog);
         SendMessage(gTrackReplayDialog, kShowTrackMessage, track);
+    } else if (gTrackActivity[track].window) {
+        BringWindowToTop(gTrackActivity[track].window);
     } else if (modal) {
         RegisteredDialogBox(name, owner, track);
     } else {

@@ -33,7 +33,6 @@ constexpr char kTextPicker[] = "BROADCASTLONGMESSAGE";
 constexpr char kEmergencyPicker[] = "BROADCASTEMERGENCY";
 
 HFONT gTextFont = nullptr;
-TrackRecord gAddressee;
 
 size_t LineLength() {
     return gShortLineOption ? kShortLineLength : kDisplayLineLength;
@@ -43,13 +42,10 @@ std::string TypedText() {
     return GetDlgItemText(gMessageOutWindow, kTextBox);
 }
 
-void Tell(const std::string& text) {
-    MessageBox(gMessageOutWindow, text, GetWindowText(gMessageOutWindow), MB_ICONEXCLAMATION);
-}
-
 bool HasText() {
-    if (TypedText().empty()) Tell(LoadResString(kNoMessageText));
-    return !TypedText().empty();
+    if (!TypedText().empty()) return true;
+    MessageBox(gMessageOutWindow, LoadResString(kNoMessageText), GetWindowText(gMessageOutWindow), MB_ICONEXCLAMATION);
+    return false;
 }
 
 std::optional<UnitMessage> TypedEmergencyMessage() {
@@ -135,22 +131,14 @@ void ShapeTextBox(HWND box) {
 void Initialise(HWND window, int track) {
     gMessageOutWindow = window;
     gMessageOutTrack = track;
-    gAddressee = gTracks[track];
     SetWindowText(window, Format(Translate("%s Message out"), gTracks[track].name));
     ShapeTextBox(GetDlgItem(window, kTextBox));
     SetDlgItemText(window, kTextBox, gLastEmergencyText);
 }
 
-// The window outlives a lost gateway link, after which the vehicle has another number or none.
-bool FindAddressee() {
-    gMessageOutTrack = FindTrackByName(gAddressee.name, gAddressee.kind);
-    if (gMessageOutTrack < 0) Tell(Translate("This vehicle cannot be reached at present."));
-    return gMessageOutTrack >= 0;
-}
-
 void OnCommand(HWND window, int id) {
-    if (id == kSendButton && FindAddressee()) Send(gMessageOutTrack);
-    if (id == kGroupButton && FindAddressee()) SendToGroup(gMessageOutTrack);
+    if (id == kSendButton) Send(gMessageOutTrack);
+    if (id == kGroupButton) SendToGroup(gMessageOutTrack);
     if (id == IDCANCEL) DestroyWindow(window);
     if (id == kEraseButton) {
         SetDlgItemText(window, kTextBox, "");

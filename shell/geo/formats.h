@@ -23,6 +23,9 @@ std::string StripTimeColons(std::string_view time);       // and back
 std::string ReformatTimeDigits(std::string_view digits);  // "093000" to "09:30:00", read as three numbers
 std::string PackTimeDigits(std::string_view time);        // "9:30:00" to "093000"
 
+inline constexpr double kMilesPerKilometre = 0.625;
+inline constexpr char kHebrewKilometresPerHour[] = "\xF7\xEE''\xF9";
+
 // A speed with its unit, or a star for one too high to be true.
 std::string FormatSpeedValue(double kilometresPerHour);
 

@@ -28,7 +28,6 @@ constexpr UINT kTickMilliseconds = 50;
 constexpr DWORD kSocketEventWindow = 100;  // milliseconds after a tick in which socket events are handled at once
 constexpr POINT kSmallestWindow{960, 540};
 constexpr int kTitleBarRoom = 32;  // the frame lies outside the window's rectangle
-constexpr int kSupervisorLevel = 998, kServerLevel = 999;
 
 enum Text {
     kFontFaceText = 300,

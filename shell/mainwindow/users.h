@@ -5,6 +5,8 @@
 #include <string>
 
 inline constexpr int kAdministratorLevel = 3;
+inline constexpr int kSupervisorLevel = 998;
+inline constexpr int kServerLevel = 999;
 
 // As typed at the last log-in, whether or not it was accepted.
 inline std::string gUserName;

@@ -1,6 +1,7 @@
 // The track list: which tracks it shows, in what order, with what texts and colours, and what a click does.
 #include <gtest/gtest.h>
 
+#include "gateway/history.h"
 #include "gateway/login_state.h"
 #include "gateway/organisation.h"
 #include "platform/resource.h"
@@ -12,8 +13,11 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/list/list_panel.h"
+#include "tracks/replay.h"
+#include "tracks/track_commands.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_status.h"
+#include "tracks/track_windows.h"
 
 namespace {
 
@@ -37,7 +41,7 @@ RECT PlaceOf(HWND window) {
     return place;
 }
 
-TEST(TrackList, SortsAsPeopleCountAndKeepsTheSelectionByName) {
+TEST(TrackList, SortsAsPeopleCountAndKeepsTheSelection) {
     RunningProgram program;
     for (const char* name : {"Car10", "10", "car9", "Bus1", "2b", "2A", "Car011"}) AddActiveTrack(name);
     AddActiveTrack("Own", kGpsTrack, 0);
@@ -55,6 +59,10 @@ TEST(TrackList, SortsAsPeopleCountAndKeepsTheSelectionByName) {
     EXPECT_EQ(Rows().front(), "Car10");
     EXPECT_EQ(SelectedTrack(), Live("car9"));
     EXPECT_TRUE(gTrackActivity[Live("car9")].historyRecording);
+
+    gTrackActivity[CreateTrack("CAR9", kGatewayTrack)].driverName = "Abe";
+    RefillTrackList();
+    EXPECT_EQ(SelectedTrack(), Live("car9")) << "the next command must not go to a namesake";
 
     gTrackActivity[Live("car9")].pluginFilterMatch = 1;
     RefillTrackList();
@@ -94,6 +102,43 @@ TEST(TrackList, OffersTheHistoryViewOnlyWithTheRightToReplay) {
     Choose(kStatusCombo, kHistoryStatusEntry);
     EXPECT_FALSE(gHistoryMode);
     EXPECT_EQ(SendDlgItemMessage(gTrackListWindow, kStatusCombo, CB_GETCURSEL), 1);
+}
+
+TEST(TrackList, TheHistoryViewPutsTheStripAsideWithoutChangingAnySetting) {
+    LoggedInProgram program;
+    GiveCommand(kCmdStatusPanel);
+    Choose(kTrackListBox, 1);
+    gSettingsChanged = 0;
+    const std::function<void()> waysIn[] = {[] { Choose(kStatusCombo, kHistoryStatusEntry); },
+                                            [] { ShowFetchedHistory("Car2.bin"); }};
+    for (const auto& enter : waysIn) {
+        enter();
+        EXPECT_EQ(SelectedTrack(), FindTrackByName("Car2", kHistoryTrack));
+        EXPECT_TRUE(!gTrackStatusWindow && gStatusPanelMode > 0);
+        Choose(kStatusCombo, 0);
+        EXPECT_EQ(gStatusTrack, Live("Car2"));
+    }
+    EXPECT_FALSE(gSettingsChanged);
+}
+
+TEST(TrackList, LeavingTheHistoryViewEndsEveryReplay) {
+    LoggedInProgram program;
+    WriteHistory("Van", {FixAtPixel(100, 100, 10), FixAtPixel(200, 100, 20), FixAtPixel(300, 100, 30)});
+    AddActiveTrack("Van");
+    Choose(kStatusCombo, kHistoryStatusEntry);
+    const int history = FindTrackByName("Van", kHistoryTrack);
+    SelectTrackInList(history);
+    GiveCommand(kLiveQueryButton);
+    RunTicks(3);
+    EXPECT_TRUE(program.Received(PacketType::UnitMessage).empty()) << "a history has no unit to ask";
+
+    // The replay dialog plays it although it was never activated.
+    OpenTrackControl(gMainWindow, history);
+    ClickItem(gTrackReplayDialog, kPlayButton);
+    ASSERT_TRUE(gReplayWindow);
+    Choose(kStatusCombo, 0);
+    RunFor(2000);
+    EXPECT_FALSE(gReplayWindow || gTrackActivity[history].IsActive());
 }
 
 TEST(TrackList, RowsShowTheChosenFields) {

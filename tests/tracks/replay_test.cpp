@@ -17,6 +17,7 @@
 #include "tracks/track_link.h"
 #include "tracks/track_list.h"
 #include "tracks/track_messages.h"
+#include "tracks/track_windows.h"
 #include "unitcommands/history_time.h"
 
 namespace {
@@ -197,6 +198,9 @@ TEST_F(Replay, MiniControlsStandInForTheDialogUntilTheTrackEnds) {
     ClickItem(dialog, 377);
     ASSERT_TRUE(IsWindowVisible(gMiniReplayWindow));
     EXPECT_FALSE(IsWindowVisible(dialog));
+    OpenTrackControl(gMainWindow, track);
+    EXPECT_TRUE(IsWindowVisible(dialog) && !gMiniReplayWindow) << "asking for the controls brings them back";
+    ClickItem(dialog, 377);
     ClickItem(gMiniReplayWindow, kPlayButton);
     Screenshot(gMiniReplayWindow, "replay_mini");
     RunFor(250);

@@ -4,8 +4,8 @@
 
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/mainwindow/mainwindow.h"
 #include "shell/ui/winhelp.h"
+#include "tracks/fix_drawing.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_files.h"
 #include "tracks/track_tables.h"
@@ -33,17 +33,10 @@ constexpr int kRadioDevice = 5;
 constexpr int kDeviceVantrel = 17;
 constexpr int kReceiversWithSettings[] = {15, kDeviceTsip, kDeviceRockwell, 28, kDeviceUnitLine, kDeviceInfraRed};
 
-bool IsOneOf(char letter, std::string_view letters) {
-    return letters.find(letter) != std::string_view::npos;
-}
-
 bool FollowedTrackIsOutOfView() {
     if (!IsTrack(gFollowedTrack)) return false;
     const TrackActivity& activity = gTrackActivity[gFollowedTrack];
-    if (!activity.IsActive() || !activity.HasFix()) return false;
-    const PositionFix fix = activity.CurrentFix();
-    const POINT at = GeoToScreen(gMainView, gViewWidth, gViewHeight, fix.latitude, fix.longitude);
-    return at.x < 0 || at.x >= gViewWidth || at.y < 0 || at.y > gViewHeight;
+    return activity.IsActive() && activity.HasFix() && !IsPointInMapView(MapPixel(activity.CurrentFix()));
 }
 
 bool HasFreePort(int device) {

@@ -1,10 +1,8 @@
 // Puts tracks on line and takes them off, each in the way of its kind and its link.
 #include "gateway/login_state.h"
 #include "gateway/services.h"
-#include "integration/db_reports.h"
 #include "platform/dialog.h"
 #include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "tracks/button_layouts.h"
 #include "tracks/replay.h"
@@ -62,14 +60,8 @@ void ConnectDataLink(int track) {
 
 // Every live track has a history track of the same name, which waits off line.
 void AddHistoryCompanion(int track) {
-    const TrackRecord live = gTracks[track];
-    const int history = AddTrack(live.name, kHistoryTrack, kGatewaySource);
+    const int history = AddTrack(gTracks[track].name, kHistoryTrack, kNoSource);
     if (history < 0) return;
-    TrackRecord& record = gTracks[history];
-    record.color = live.color;
-    record.symbol = live.symbol;
-    record.territoryId = live.territoryId;
-    record.truckTypeId = live.truckTypeId;
     gTrackActivity[history].sourcePort = kNoSource;
     gTrackActivity[history].lineState = kOffLine;
     ForgetFixes(gTrackActivity[history]);

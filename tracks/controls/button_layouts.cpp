@@ -76,12 +76,12 @@ void EnableButtons(const Layout& layout, Rule enabled) {
     for (const CommandButton& button : layout) EnableButton(button.id, enabled(button.caption));
 }
 
-bool IsOneOf(std::string_view caption, std::initializer_list<std::string_view> captions) {
+bool IsAmong(std::string_view caption, std::initializer_list<std::string_view> captions) {
     return std::ranges::find(captions, caption) != captions.end();
 }
 
 bool WorksWithoutTrack(std::string_view caption) {
-    return IsOneOf(caption, {"Last Locations", "Locations In Areas", "Immobilizer Status", "Engine Lock",
+    return IsAmong(caption, {"Last Locations", "Locations In Areas", "Immobilizer Status", "Engine Lock",
                              "Fixed Messages", "KTZ Reports...", "Route Status", "Route Operation",
                              "Alert Group Display", "Find Track Name/Driver", "Route Management", "Task Management",
                              "Tesdor", "Engine Config DB", "Config ZPU Dll", "Event Management"});
@@ -91,7 +91,7 @@ void EnableButtonsWithoutSelection() {
     if (!gTrackLayoutShown) return EnableButtons(gHistoryLayout, [](auto caption) { return caption == "End Replay"; });
     EnableButtons(gTrackLayout, [](auto caption) {
         return WorksWithoutTrack(caption) ||
-               IsOneOf(caption, {"ActivatAll", "DeactivatAll", "Start Event", "Alerts Management"});
+               IsAmong(caption, {"ActivatAll", "DeactivatAll", "Start Event", "Alerts Management"});
     });
 }
 
@@ -111,7 +111,8 @@ void HideTrackControlButtons() {
 void LayoutTrackControlButtons() {
     gTrackLayout = ReadLayout(gCurrentLayoutFile, TrackCommandTable).value_or(Layout{});
     gReplayHistoryAllowed = std::ranges::count(gTrackLayout, kReplayHistoryButton, &CommandButton::id) > 0 ||
-                            gUserLevel == kAdministratorLevel || gUserLevel == 998 || gUserLevel == 999;
+                            gUserLevel == kAdministratorLevel || gUserLevel == kSupervisorLevel ||
+                            gUserLevel == kServerLevel;
     if (gHistoryMode) return ShowHistoryButtonLayout();
     gTrackLayoutShown = true;
     PlaceButtons(gTrackLayout);
@@ -125,6 +126,7 @@ void ShowHistoryButtonLayout() {
     gTrackLayoutShown = false;
     PlaceButtons(gHistoryLayout);
     EnableButtonsWithoutSelection();
+    RefreshTrackControlButtons();
 }
 
 void RefreshTrackControlButtons() {
@@ -140,7 +142,7 @@ void EnableTrackButtons(int track) {
     if (activity.pluginIndex >= 0) {
         if (!reachable) return;
         return EnableButtons(gTrackLayout, [](auto caption) {
-            return IsOneOf(caption, {"Live Query", "Status", "Alarm List", "Config"});
+            return IsAmong(caption, {"Live Query", "Status", "Alarm List", "Config"});
         });
     }
 
@@ -148,9 +150,9 @@ void EnableTrackButtons(int track) {
     const bool active = activity.IsOnLine() && !activity.lineBlocked;
     EnableButtons(gTrackLayout, [&](auto caption) {
         if (WorksWithoutTrack(caption)) return true;
-        if (!active) return IsOneOf(caption, {"Activate", "ActivatAll"});
-        if (IsOneOf(caption, {"Close Event", "Send Alert"})) return reachable && gSelectedRadiusCircle >= 0;
-        return reachable || IsOneOf(caption, {"Deactivate", "DeactivatAll"});
+        if (!active) return IsAmong(caption, {"Activate", "ActivatAll"});
+        if (IsAmong(caption, {"Close Event", "Send Alert"})) return reachable && gSelectedRadiusCircle >= 0;
+        return reachable || IsAmong(caption, {"Deactivate", "DeactivatAll"});
     });
 }
 

@@ -9,6 +9,7 @@
 #include "tracks/button_layouts.h"
 #include "tracks/controls/controls_panel.h"
 #include "tracks/history_export.h"
+#include "tracks/map_hits.h"
 #include "tracks/radius_circles.h"
 #include "tracks/replay.h"
 #include "tracks/track_commands.h"
@@ -22,17 +23,6 @@ using enum TrackCommand::Needs;
 
 // The map is made this much wider than the diagonal of a replayed route.
 constexpr double kRouteViewFactor = 1.55;
-
-void GoTo(int track) {
-    if (!gTrackActivity[track].HasFix()) return;
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
-    ShowMapPoint(fix.latitude, fix.longitude);
-}
-
-void Follow(int track) {
-    gFollowedTrack = track;
-    GoTo(track);
-}
 
 void UseSmallSymbols(bool small) {
     gSmallTrackSymbols = small;
@@ -60,7 +50,7 @@ void CloseEvent(int) {
 void ReplayHistory(int track) {
     if (gHistoryMode) return StartReplay(track);
     const std::string name = gTracks[track].name;
-    ChooseStatusFilter(kHistoryStatusEntry);
+    EnterHistoryView();
     if (SelectTrackInList(FindTrackByName(name, kHistoryTrack))) RunTrackCommand(kActivateButton);
 }
 
@@ -100,8 +90,8 @@ void RegisterDisplayCommands() {
         {1063, Nothing, [](int) { ActivateListedTracks(); }},
         {1064, Nothing, [](int) { DeactivateListedTracks(); }},
 
-        {kGoToButton, Track, GoTo},
-        {kFollowButton, Track, Follow},
+        {kGoToButton, Track, ShowTrackOnMap},
+        {kFollowButton, Track, FollowOnMap},
         {1110, Nothing, [](int) { UseSmallSymbols(true); }},
         {1111, Nothing, [](int) { UseSmallSymbols(false); }},
         {1133, Track, ToggleTrail},

@@ -8,7 +8,6 @@
 #include "gateway/organisation.h"
 #include "platform/resource.h"
 #include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/toggles.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
@@ -16,6 +15,7 @@
 #include "shell/ui/textutil.h"
 #include "tracks/button_layouts.h"
 #include "tracks/list/list_panel.h"
+#include "tracks/panel_layout.h"
 #include "tracks/replay.h"
 #include "tracks/track_link.h"
 #include "tracks/track_tables.h"
@@ -82,48 +82,45 @@ std::vector<int> RowTracks(HWND list) {
     return tracks;
 }
 
-// The selection goes by name, so that it survives a new table and passes from a vehicle to its history and back.
+// The selected track stays selected. When it is no longer listed, the selection passes from a vehicle to its history
+// or back, but never to another vehicle whose name differs only in letter case.
 void ReplaceRows(HWND list, const std::vector<int>& tracks) {
-    const std::string selected = GetItemText(list, SendMessage(list, LB_GETCURSEL));
-    const int topRow = SendMessage(list, LB_GETTOPINDEX);
+    const int row = SendMessage(list, LB_GETCURSEL), topRow = SendMessage(list, LB_GETTOPINDEX);
+    const int selected = row < 0 ? -1 : SendMessage(list, LB_GETITEMDATA, row);
     SendMessage(list, WM_SETREDRAW, FALSE);
     SendMessage(list, LB_RESETCONTENT);
     for (const int track : tracks) {
         SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_INSERTSTRING, -1, gTracks[track].name), track);
     }
-    if (!selected.empty()) SendMessage(list, LB_SETCURSEL, SendMessage(list, LB_FINDSTRINGEXACT, -1, selected));
+    if (IsTrack(selected)) {
+        auto found = std::ranges::find(tracks, selected);
+        if (found == tracks.end())
+            found = std::ranges::find(tracks, gTracks[selected].name, [](int track) { return gTracks[track].name; });
+        if (found != tracks.end()) SendMessage(list, LB_SETCURSEL, found - tracks.begin());
+    }
     SendMessage(list, LB_SETTOPINDEX, topRow < std::ssize(tracks) ? topRow : 0);
     SendMessage(list, WM_SETREDRAW, TRUE);
     InvalidateRect(list, nullptr, true);
 }
 
-void EnterHistoryView() {
-    if (gStatusPanelMode != 0) {
-        ToggleTrackListWindow();
-        gHistoryViewToggledUnitList = true;
-    }
-    gHistoryMode = true;
-    ShowFetchedHistory("");
-    ShowHistoryButtonLayout();
+// The replay dialog plays a history without putting it on line, so the cursor counts too.
+bool IsShownHistory(int track) {
+    const TrackActivity& activity = gTrackActivity[track];
+    return gTracks[track].kind == kHistoryTrack && activity.IsActive() &&
+           (activity.IsOnLine() || activity.historyCursor >= 0);
 }
 
-void LeaveHistoryView() {
-    gHistoryMode = false;
-    LayoutTrackControlButtons();
+void StopReplays() {
     CloseReplayWindows();
     for (int track = 0; track < gTrackCount; ++track) {
-        if (gTracks[track].kind == kHistoryTrack && gTrackActivity[track].IsOnLine()) StopTrack(track);
+        if (IsShownHistory(track)) StopTrack(track);
     }
-    if (std::exchange(gHistoryViewToggledUnitList, false)) ToggleTrackListWindow();
 }
 
 }  // namespace
 
 void RefillTrackList() {
     if (!gTruckTypesLoaded) return;
-    // A fetched history and a new log-in change the view without asking the status combo.
-    if (gHistoryMode != (gStatusFilter == kHistoryStatusEntry)) gStatusFilter = gHistoryMode ? kHistoryStatusEntry : 0;
-
     std::vector<int> tracks = MarkListedTracks();
     if (gTrackListSortKey == kSortByName) SortRecords(tracks, CompareTracksByName);
     if (gTrackListSortKey == kSortByDriver) SortRecords(tracks, CompareTracksByDriver);
@@ -164,11 +161,19 @@ void FillTrackListFilters() {
 }
 
 void ChooseStatusFilter(int entry) {
-    if (gHistoryMode) LeaveHistoryView();
-    if (entry == kHistoryStatusEntry) EnterHistoryView();
+    const bool wasHistory = std::exchange(gHistoryMode, entry == kHistoryStatusEntry);
     gStatusFilter = entry;
+    if (wasHistory) StopReplays();
+    if (gHistoryMode) ShowFetchedHistory("");
     SendMessage(TrackListItem(kStatusCombo), CB_SETCURSEL, entry);
     RefillTrackList();
+    if (gHistoryMode == wasHistory) return;
+    LayoutTrackControlButtons();
+    if (gStatusPanelMode > 0) LayoutMapPanels();  // the status strip is for live tracks only
+}
+
+void EnterHistoryView() {
+    if (!gHistoryMode) ChooseStatusFilter(kHistoryStatusEntry);
 }
 
 void EndReplayMode() {

@@ -6,7 +6,7 @@
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "tracks/list/list_panel.h"
-#include "tracks/status/readings.h"
+#include "tracks/readings.h"
 #include "tracks/track_tables.h"
 
 namespace {
@@ -133,7 +133,7 @@ std::string TrackInfoLine(int track, int line) {
         case kNameLine: return activity.driverName.empty() ? name : name + " - " + activity.driverName;
         case kTimeLine: return activity.HasFix() ? FormatDate(fix.time) + "   " + FormatTimeOfDay(fix.time) : "";
         case kSpeedLine:
-            return Format(gDistanceUnit == 'K' ? "%.0lf %s" : "%.0lf (%s)", ShownSpeed(track), SpeedUnit(track));
+            return ShowsKilometres() ? SpeedText(track) : Format("%.0lf (MPH)", InChosenUnit(VehicleSpeed(track)));
         case kPlaceLine: return activity.HasFix() ? PlaceOf(fix) : "";
     }
     return TemperatureLine(activity, (line - kFirstTemperatureLine) * kReadingsPerLine);

@@ -25,7 +25,6 @@ constexpr std::string_view kRefrigeratedTypes[] = {"\xE1\xE9\xFA \xF7\xE9\xF8\xE
                                                    "\xE7\xE3\xF8\xE9 \xF7\xE9\xF8\xE5\xF8"};
 constexpr char kCoolingWindow[] = "REFHEBAREA";
 constexpr int kDirectionsTrackName = 1411;
-constexpr int kReplayTrackName = 150;
 
 const NamedId* TruckTypeOf(int track) {
     const auto found = std::ranges::find(gTruckTypes, gTracks[track].truckTypeId, &NamedId::id);
@@ -80,7 +79,6 @@ void OnTrackSelected(int track) {
 
     if (gTrackActivity[track].IsOnLine() && gTracks[track].kind == kHistoryTrack) {
         ShowReplayRecord(track);
-        SetDlgItemText(gReplayWindow, kReplayTrackName, gTracks[track].name);
     } else if (gTrackActivity[track].IsOnLine()) {
         ShowLiveTrackInOpenWindows(track);
     }

@@ -49,7 +49,7 @@ double ChosenRate(HWND dialog) {
 
 std::string Estimate(HWND dialog) {
     const int track = TrackOf(dialog);
-    const HistoryFile file(IsTrack(track) ? gTracks[track].name : "");
+    const HistoryFile file(IsReplaying(track) ? gTracks[track].name : "");
     if (!file) return "0 seconds";
     ResolveReplaySpan(track, file);
     const int steps = ReplaySpanRecords(track);
@@ -93,13 +93,13 @@ void Open(HWND dialog, int track) {
     for (const int method : {kStepByStep, kConstantInterval, kRelativeTime})
         SendDlgItemMessage(dialog, kMethodCombo, CB_ADDSTRING, 0, LoadResString(kTextFirstMethod + method));
     SendDlgItemMessage(dialog, kValueField, EM_LIMITTEXT, 5);
-    ShowRate(dialog, IsTrack(track) ? gTrackActivity[track].speed : 0);
+    ShowRate(dialog, IsReplaying(track) ? gTrackActivity[track].speed : 0);
 }
 
 void Apply(HWND dialog) {
     const int track = TrackOf(dialog);
     const double rate = ChosenRate(dialog);
-    if (IsTrack(track)) {
+    if (IsReplaying(track)) {
         gTrackActivity[track].replayMethod = ChosenMethod(dialog);
         gTrackActivity[track].speed = rate;
         RunReplayCommand(track, rate != 0 ? kPlayButton : kStopButton);

@@ -9,6 +9,7 @@
 #include "shell/startup/app.h"
 #include "tracks/replay.h"
 #include "tracks/replay/windows.h"
+#include "tracks/track_combo.h"
 #include "tracks/track_files.h"
 #include "tracks/track_tables.h"
 
@@ -121,6 +122,6 @@ void DeleteHistoryPoint(int track) {
     TrackActivity& activity = gTrackActivity[track];
     if (!RemoveRecord(TrackFileName(gTracks[track].name, ".bin"), activity.historyCursor)) return;
     activity.historyEnd -= kFixSize;
-    if (ChosenReplayTrack(gTrackReplayDialog) == track) ShowHistoryDistance(gTrackReplayDialog, track);
+    if (ChosenComboTrack(gTrackReplayDialog) == track) ShowHistoryDistance(gTrackReplayDialog, track);
     ShowReplayRecord(track);
 }

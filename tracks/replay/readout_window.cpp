@@ -7,8 +7,8 @@
 #include "shell/geo/formats.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/scan.h"
-#include "shell/settings/options.h"
 #include "shell/ui/winhelp.h"
+#include "tracks/readings.h"
 #include "tracks/replay.h"
 #include "tracks/replay/windows.h"
 #include "tracks/track_tables.h"
@@ -44,13 +44,8 @@ void Open(HWND dialog, int track) {
     Dock(dialog, false);
 }
 
-std::string SpeedText(const std::string& trackName, double speed) {
-    if (gDistanceUnit != 'K') return Format("%.0lf MPH", speed * 0.625);
-    return Format(static_cast<uint8_t>(trackName[0]) >= 0x80 ? "%.0lf \xF7\xEE''\xF9" : "%.0lf KM/H", speed);
-}
-
 std::string DistanceText(double metres) {
-    return gDistanceUnit == 'K' ? Format("%.2lf;KM", metres * 0.001) : Format("% .2lf;Mi.", metres * 0.000625);
+    return Format(ShowsKilometres() ? "%.2lf;KM" : "% .2lf;Mi.", InChosenUnit(metres * 0.001));
 }
 
 }  // namespace
@@ -64,7 +59,7 @@ void FillReplayWindow(int track, const PositionFix& fix) {
     const HWND dialog = gReplayWindow;
     SetDlgItemText(dialog, kNameText, gTracks[track].name);
     SetDlgItemText(dialog, kTimeText, FormatDate(fix.time) + " " + FormatTimeOfDay(fix.time));
-    SetDlgItemText(dialog, kSpeedText, SpeedText(gTracks[track].name, activity.replaySpeed));
+    SetDlgItemText(dialog, kSpeedText, SpeedText(track));
     SetDlgItemText(dialog, kTravelledText, DistanceText(activity.replayTravelled));
     SetDlgItemText(dialog, kTotalText, DistanceText(activity.replayTotalDistance));
     SetDlgItemText(dialog, kAddressText, fix.IsNull() ? "" : DescribeLocationShort(fix.latitude, fix.longitude));

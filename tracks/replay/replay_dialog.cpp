@@ -6,14 +6,14 @@
 #include "shell/geo/formats.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/scan.h"
-#include "shell/settings/options.h"
 #include "shell/startup/app.h"
 #include "shell/ui/winhelp.h"
-#include "shell/view/mapview.h"
 #include "tracks/history_export.h"
+#include "tracks/map_hits.h"
+#include "tracks/readings.h"
 #include "tracks/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/track_action.h"
+#include "tracks/track_combo.h"
 #include "tracks/track_files.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_status.h"
@@ -58,24 +58,21 @@ void ReleaseTracks(HWND dialog) {
 }
 
 void AddTrackRow(HWND dialog, int track) {
-    if (IsTrack(track) && FindReplayTrackRow(dialog, track) < 0) InsertReplayTrack(dialog, track, gTracks[track].name);
+    if (IsReplaying(track)) InsertComboTrack(dialog, track, gTracks[track].name);
 }
 
 void Open(HWND dialog) {
     SucceedWindow(gTrackReplayDialog, dialog);
     PrepareTransportButtons(dialog);
-    for (int track = 0; track < gTrackCount; ++track)
-        if (IsReplaying(track)) AddTrackRow(dialog, track);
+    for (int track = 0; track < gTrackCount; ++track) AddTrackRow(dialog, track);
     for (const int id : {kStartTime, kEndTime}) SetDlgItemText(dialog, id, "01/01/70 00:00:00");
 }
 
 bool ShowTrack(HWND dialog, int track) {
-    if (IsReplaying(track)) AddTrackRow(dialog, track);
-    const int row = FindReplayTrackRow(dialog, track);
-    if (row < 0 || !IsTrack(track)) return false;
+    AddTrackRow(dialog, track);
+    if (!ChooseComboTrack(dialog, track)) return false;
     ReleaseTracks(dialog);
     gTrackActivity[track].window = dialog;
-    SendDlgItemMessage(dialog, kReplayTrackCombo, CB_SETCURSEL, row);
     SetupTrackPlayback(dialog, track);
     RedrawMap();
     if (gMiniReplayWindow) SendMessage(gMiniReplayWindow, kShowTrackMessage, track, dialog);
@@ -83,12 +80,12 @@ bool ShowTrack(HWND dialog, int track) {
 }
 
 bool RemoveTrack(HWND dialog, int track) {
-    if (track == ChosenReplayTrack(dialog)) {
+    if (track == ChosenComboTrack(dialog)) {
         ReleaseTracks(dialog);
         if (gMiniReplayWindow) ShowWindow(dialog, SW_SHOWNORMAL);
         CloseMiniControls();
     }
-    return RemoveReplayTrack(dialog, track);
+    return RemoveComboTrack(dialog, track);
 }
 
 void ChooseSpan(HWND dialog, int track, uint8_t choice) {
@@ -118,14 +115,6 @@ void ApplyReplayTimes(HWND dialog, int track) {
     ShowReplayRecord(track);
 }
 
-void Follow(int track) {
-    if (gTrackActionWindow) SendMessage(gTrackActionWindow, kShowTrackMessage, track);
-    gFollowedTrack = track;
-    NotifyTrackActionWindow(track);
-    if (const PositionFix fix = gTrackActivity[track].CurrentFix(); !fix.IsNull())
-        ShowMapPoint(fix.latitude, fix.longitude);
-}
-
 void ShowStatus(int track) {
     if (!gReplayStatusPanel) return ShowTrackStatusPanel(track);
     BringWindowToTop(gReplayStatusPanel);
@@ -144,7 +133,7 @@ void OpenMiniControls(HWND dialog, int track) {
 
 void RunCommand(HWND dialog, int track, int command, int notification) {
     switch (command) {
-        case kReplayTrackCombo:
+        case kTrackCombo:
             if (notification == CBN_SELCHANGE) ShowTrack(dialog, track);
             return;
         case kLastDay:
@@ -167,7 +156,7 @@ void RunCommand(HWND dialog, int track, int command, int notification) {
         case kExport:
         case kReport: return ExportHistoryText(dialog, track);
         case kSortHistory: return CloseTrackHistory(track);
-        case kFollow: return Follow(track);
+        case kFollow: return FollowOnMap(track);
         case kStatus: return ShowStatus(track);
         case kMiniControls: return OpenMiniControls(dialog, track);
         case kRewindButton:
@@ -187,6 +176,12 @@ void Closed(HWND dialog) {
 }
 
 }  // namespace
+
+void SucceedWindow(HWND& last, HWND window) {
+    if (RECT place; last && GetWindowRect(last, &place))
+        SetWindowPos(window, nullptr, place.left, place.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    last = window;
+}
 
 void PrepareTransportButtons(HWND window) {
     const std::pair<int, const char*> tips[] = {{kRewindButton, "Rewind"},   {kReverseButton, "Reverse"},
@@ -214,16 +209,15 @@ void ShowHistoryDistance(HWND dialog, int track) {
         if (const auto fix = file.Read(offset)) SetDlgItemText(dialog, id, FormatHistoryTime(fix->time));
     SetDlgItemInt(dialog, kRecordCount, ReplaySpanRecords(track));
 
-    const double metres = activity.replayTotalDistance;
-    const std::string distance = gDistanceUnit == 'K' ? Format("%.2lf; Kilometers.", metres * 0.001)
-                                                      : Format("%.2lf; Miles.", metres * 0.000625);
-    SetDlgItemText(dialog, kDistance, metres > 0 ? distance : "");
+    const double distance = InChosenUnit(activity.replayTotalDistance * 0.001);
+    SetDlgItemText(dialog, kDistance,
+                   distance > 0 ? Format(ShowsKilometres() ? "%.2lf; Kilometers." : "%.2lf; Miles.", distance) : "");
 }
 
 void SetupTrackPlayback(HWND dialog, int track) {
-    if (dialog && ChosenReplayTrack(dialog) != track) dialog = nullptr;  // it shows another track
+    if (dialog && ChosenComboTrack(dialog) != track) dialog = nullptr;  // it shows another track
     ShowHistoryDistance(dialog, track);
-    if (ChosenReplayTrack(gReplayStatusPanel) == track) FillReplayStatus(gReplayStatusPanel, track);
+    if (ChosenComboTrack(gReplayStatusPanel) == track) FillReplayStatus(gReplayStatusPanel, track);
     if (!dialog) return;
     const uint8_t choice = gTrackActivity[track].fixSource;
     EnableAllControls(dialog, true);
@@ -243,7 +237,7 @@ INT_PTR TrackReplayDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
         case kMsgToolResult:
             ShowWindow(dialog, SW_SHOWNORMAL);
             if (wParam == kShapeRectangle && lParam)
-                LimitReplayToArea(dialog, ChosenReplayTrack(dialog), *reinterpret_cast<const ToolCorners*>(lParam));
+                LimitReplayToArea(dialog, ChosenComboTrack(dialog), *reinterpret_cast<const ToolCorners*>(lParam));
             return TRUE;
         case WM_SHOWWINDOW:
             if (wParam) CloseMiniControls();
@@ -252,7 +246,7 @@ INT_PTR TrackReplayDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
         case WM_COMMAND:
             if (LOWORD(wParam) == IDCANCEL)
                 DestroyWindow(dialog);
-            else if (const int track = ChosenReplayTrack(dialog); track >= 0)
+            else if (const int track = ChosenComboTrack(dialog); track >= 0)
                 RunCommand(dialog, track, LOWORD(wParam), HIWORD(wParam));
             return TRUE;
         case WM_DESTROY: Closed(dialog); return TRUE;

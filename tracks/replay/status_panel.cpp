@@ -4,7 +4,7 @@
 #include "shell/geo/formats.h"
 #include "tracks/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/track_link.h"
+#include "tracks/track_combo.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_status.h"
 #include "tracks/track_tables.h"
@@ -45,8 +45,7 @@ void ShowNote(HWND panel, int track, uint32_t time) {
 }
 
 void AddTrackRow(HWND panel, int track) {
-    if (IsTrack(track))
-        InsertReplayTrack(panel, track, gTracks[track].name + "/" + DescribeTrackSource(gTracks[track]));
+    if (IsTrack(track)) InsertComboTrack(panel, track, NameAndSource(track));
 }
 
 void Open(HWND panel) {
@@ -63,8 +62,8 @@ void ShowTrack(HWND panel, int track) {
         DestroyWindow(panel);
         return;
     }
-    if (FindReplayTrackRow(panel, track) < 0) AddTrackRow(panel, track);
-    SendDlgItemMessage(panel, kReplayTrackCombo, CB_SETCURSEL, FindReplayTrackRow(panel, track));
+    AddTrackRow(panel, track);
+    ChooseComboTrack(panel, track);
     FillReplayStatus(panel, track);
 }
 
@@ -78,9 +77,9 @@ void DeleteRecord(HWND panel, int track) {
 void RunCommand(HWND panel, int command, int notification) {
     if (command == IDOK || command == IDCANCEL) DestroyWindow(panel);
     if (command == kShowNotes) gShowHistoryNotes = IsDlgButtonChecked(panel, kShowNotes);
-    const int track = IsWindow(panel) ? ChosenReplayTrack(panel) : -1;
+    const int track = IsWindow(panel) ? ChosenComboTrack(panel) : -1;
     if (track < 0) return;
-    if (command == kReplayTrackCombo && notification == CBN_SELCHANGE) ShowTrack(panel, track);
+    if (command == kTrackCombo && notification == CBN_SELCHANGE) ShowTrack(panel, track);
     if (command == kShowNotes) FillReplayStatus(panel, track);
     if (command == kOpenControls) OpenTrackControl(panel, track);
     if (command == kDeleteRecord) DeleteRecord(panel, track);
@@ -114,7 +113,7 @@ INT_PTR ReplayStatusDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
         case WM_INITDIALOG: Open(dialog); return TRUE;
         case kShowTrackMessage: ShowTrack(dialog, wParam); return Answer(dialog, true);
         case kTrackStartedMessage: AddTrackRow(dialog, wParam); return Answer(dialog, true);
-        case kTrackStoppedMessage: return Answer(dialog, RemoveReplayTrack(dialog, wParam));
+        case kTrackStoppedMessage: return Answer(dialog, RemoveComboTrack(dialog, wParam));
         case WM_COMMAND: RunCommand(dialog, LOWORD(wParam), HIWORD(wParam)); return TRUE;
         case WM_DESTROY:
             if (gReplayStatusPanel == dialog) gReplayStatusPanel = nullptr;

@@ -10,6 +10,7 @@
 #include "tracks/fix_drawing.h"
 #include "tracks/replay.h"
 #include "tracks/replay/windows.h"
+#include "tracks/track_combo.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_draw.h"
 #include "tracks/track_tables.h"
@@ -73,7 +74,7 @@ void ShowRecord(int track, const HistoryFile& file) {
         EnableTransportButtons(window, track);
     OpenReplayWindow(track);
     FillReplayWindow(track, *fix);
-    if (ChosenReplayTrack(gReplayStatusPanel) == track) FillReplayStatus(gReplayStatusPanel, track);
+    if (ChosenComboTrack(gReplayStatusPanel) == track) FillReplayStatus(gReplayStatusPanel, track);
     if (!fix->IsNull()) ShowMapPoint(fix->latitude, fix->longitude);
     TellPlugins(name, fix->time);
 }

@@ -1,8 +1,6 @@
 // What the files of the replay ask of each other.
 #pragma once
 
-#include <string>
-
 #include "platform/dialog.h"
 #include "shell/view/mousetools.h"
 #include "tracks/history_search.h"
@@ -29,19 +27,14 @@ void FillReplayWindow(int track, const PositionFix& fix);
 // Narrows the span to a rectangle that the operator has drawn and shows its first record.
 void LimitReplayToArea(HWND dialog, int track, const ToolCorners& corners);
 
-// The replay dialog and the status panel both begin with a combo box of history tracks, in table order.
-constexpr int kReplayTrackCombo = 150;
-int ChosenReplayTrack(HWND dialog);  // -1: none
-int FindReplayTrackRow(HWND dialog, int track);
-void InsertReplayTrack(HWND dialog, int track, const std::string& text);
-bool RemoveReplayTrack(HWND dialog, int track);  // false when it is not listed
-void EnableAllControls(HWND dialog, bool enable);
-
 // A new window takes the screen place of the last one of its kind, and its handle.
 void SucceedWindow(HWND& last, HWND window);
 
 // Ends a dialog procedure with this as the result of the message.
-INT_PTR Answer(HWND dialog, bool result);
+inline INT_PTR Answer(HWND dialog, bool result) {
+    SetWindowLong(dialog, DWL_MSGRESULT, result);
+    return TRUE;
+}
 
 INT_PTR ReplayWindowDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 INT_PTR MiniReplayDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

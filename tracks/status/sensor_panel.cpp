@@ -10,9 +10,9 @@
 #include "shell/mainwindow/users.h"
 #include "shell/scan.h"
 #include "shell/ui/combo_items.h"
+#include "tracks/readings.h"
 #include "tracks/replay.h"
-#include "tracks/status/readings.h"
-#include "tracks/track_link.h"
+#include "tracks/track_combo.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_position.h"
 #include "tracks/track_status.h"
@@ -21,7 +21,6 @@
 namespace {
 
 enum Control {
-    kTrackCombo = 150,
     kControlsButton = 182,
     kLogFrame = 199,
     kCoordinatesText = 216,
@@ -42,15 +41,7 @@ constexpr int kLogTop = 86;
 constexpr int kLogTopBelowTemperatures = 116;
 
 bool MayOpenControls() {
-    return gUserIsAdmin || gUserLevel == 999;
-}
-
-bool IsOneOf(char letter, std::string_view letters) {
-    return letters.find(letter) != std::string_view::npos;
-}
-
-std::string NameAndSource(int track) {
-    return gTracks[track].name + "/" + DescribeTrackSource(gTracks[track]);
+    return gUserIsAdmin || gUserLevel == kServerLevel;
 }
 
 void FillTrackCombo(HWND window, const std::function<bool(const TrackRecord&, const TrackActivity&)>& wanted,
@@ -60,12 +51,6 @@ void FillTrackCombo(HWND window, const std::function<bool(const TrackRecord&, co
     for (int track = 0; track < gTrackCount; ++track) {
         if (!gTrackActivity[track].IsActive() || !wanted(gTracks[track], gTrackActivity[track])) continue;
         AddComboItem(combo, withSource ? NameAndSource(track) : gTracks[track].name, track);
-    }
-}
-
-void EnableControls(HWND panel, bool enable) {
-    for (HWND control = GetWindow(panel, GW_CHILD); control; control = GetWindow(control, GW_HWNDNEXT)) {
-        EnableWindow(control, enable || GetDlgCtrlID(control) == IDCANCEL);
     }
 }
 
@@ -110,7 +95,7 @@ void ShowFix(HWND panel, int track, const PositionFix& fix, bool withPlaceAndSpe
     SetDlgItemText(panel, kCoordinatesText, FormatCoordinates(fix.latitude, fix.longitude));
     if (!withPlaceAndSpeed) return;
     if (gLocationTextEnabled) SetLocationText(GetDlgItem(panel, kPlaceText), fix.latitude, fix.longitude);
-    SetDlgItemText(panel, kSpeedText, SpeedText(track));
+    SetDlgItemText(panel, kSpeedText, CredibleSpeedText(track));
 }
 
 void ShowTrack(HWND panel, int track) {
@@ -120,32 +105,9 @@ void ShowTrack(HWND panel, int track) {
         ShowTrackStatusPanel(track);
     } else if (record.kind == kDataLinkTrack && !IsOneOf(record.subKind, "CBONSxLVsgab")) {
         DestroyWindow(panel);
-    } else if (SelectComboItem(GetDlgItem(panel, kTrackCombo), track)) {
+    } else if (ChooseComboTrack(panel, track)) {
         FillSensorStatusPanel(panel, track);
     }
-}
-
-// The combo is in the order of the track numbers.
-void AddTrackItem(HWND combo, int track) {
-    if (!IsTrack(track) || FindComboItem(combo, track) >= 0) return;
-    const int selected = SelectedComboNumber(combo);
-    int index = SendMessage(combo, CB_GETCOUNT);
-    while (index > 0 && SendMessage(combo, CB_GETITEMDATA, index - 1) > track) --index;
-    AddComboItem(combo, NameAndSource(track), track, index);
-    SelectComboItem(combo, selected);
-    EnableWindow(combo, true);
-}
-
-void RemoveTrackItem(HWND panel, int track) {
-    const HWND combo = GetDlgItem(panel, kTrackCombo);
-    const int selected = SelectedComboNumber(combo);
-    const int index = FindComboItem(combo, track);
-    if (index < 0) return;
-    SendMessage(combo, CB_DELETESTRING, index);
-    if (SelectComboItem(combo, selected)) return;
-    SendMessage(combo, CB_SETCURSEL, -1);
-    EnableControls(panel, false);
-    EnableWindow(combo, SendMessage(combo, CB_GETCOUNT) > 0);
 }
 
 void Initialise(HWND panel) {
@@ -166,8 +128,10 @@ INT_PTR SensorStatusDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM l
     switch (message) {
         case WM_INITDIALOG: Initialise(panel); return TRUE;
         case kShowTrackMessage: ShowTrack(panel, wParam); return TRUE;
-        case kTrackStartedMessage: AddTrackItem(GetDlgItem(panel, kTrackCombo), wParam); return TRUE;
-        case kTrackStoppedMessage: RemoveTrackItem(panel, wParam); return TRUE;
+        case kTrackStartedMessage:
+            if (IsTrack(wParam)) InsertComboTrack(panel, wParam, NameAndSource(wParam));
+            return TRUE;
+        case kTrackStoppedMessage: RemoveComboTrack(panel, wParam); return TRUE;
         case WM_COMMAND: OnCommand(panel, LOWORD(wParam), HIWORD(wParam)); return TRUE;
         case WM_SIZE: ArrangeLog(panel); return TRUE;
         case WM_GETMINMAXINFO: {
@@ -207,14 +171,14 @@ void ShowTrackStatusPanel(int track) {
     };
     const int shownBefore = SensorStatusTrack();
     FillTrackCombo(gSensorStatusPanel, wanted, model == 'b');
-    SelectComboItem(GetDlgItem(gSensorStatusPanel, kTrackCombo), shownBefore);
+    ChooseComboTrack(gSensorStatusPanel, shownBefore);
     SendMessage(gSensorStatusPanel, kShowTrackMessage, track);
 }
 
 void FillSensorStatusPanel(HWND panel, int track) {
     if (!IsTrack(track)) return;
     const TrackActivity& activity = gTrackActivity[track];
-    EnableControls(panel, true);
+    EnableAllControls(panel, true);
     EnableDlgItem(panel, kControlsButton, MayOpenControls() && HasTrackControl(track));
     for (const int id : {kTimeText, kCoordinatesText, kPlaceText, kSpeedText}) SetDlgItemText(panel, id, "");
     if (activity.HasFix()) ShowFix(panel, track, activity.CurrentFix(), true);
@@ -231,6 +195,5 @@ void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlaceA
 }
 
 int SensorStatusTrack() {
-    const int track = SelectedComboNumber(GetDlgItem(gSensorStatusPanel, kTrackCombo));
-    return IsTrack(track) ? track : -1;
+    return ChosenComboTrack(gSensorStatusPanel);
 }

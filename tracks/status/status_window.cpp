@@ -12,7 +12,8 @@
 #include "shell/scan.h"
 #include "shell/startup/app.h"
 #include "shell/ui/combo_items.h"
-#include "tracks/status/readings.h"
+#include "tracks/readings.h"
+#include "tracks/track_combo.h"
 #include "tracks/track_list.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_status.h"
@@ -20,7 +21,6 @@
 namespace {
 
 enum Control {
-    kTrackCombo = 150,
     kTimeField = 215,
     kPlaceField = 220,
     kSpeedField = 1006,
@@ -118,7 +118,7 @@ void Refresh() {
     } else {
         for (const int id : {kTimeField, kEventTimeField, kAreaField, kPlaceField}) SetWindowText(Item(id), "");
     }
-    SetWindowText(Item(kSpeedField), SpeedText(gStatusTrack));
+    SetWindowText(Item(kSpeedField), CredibleSpeedText(gStatusTrack));
     SetWindowText(Item(kEventField), LastEventText(activity));
     EnableWindow(Item(kTemperatureCombo), gTempSensorCount != 0);
     FillLines(kTemperatureCombo, TemperatureLines(activity), gStatusTempChoice);
@@ -196,7 +196,7 @@ void OpenOrCloseTrackStatusWindow() {
 
 void ClearTrackStatusWindow() {
     gStatusTrack = -1;
-    for (const int id : {kTrackCombo, kTemperatureCombo, kInputCombo}) SendMessage(Item(id), CB_RESETCONTENT);
+    for (const int id : {kTrackCombo, +kTemperatureCombo, +kInputCombo}) SendMessage(Item(id), CB_RESETCONTENT);
     for (const int id : {kTimeField, kEventTimeField, kAreaField, kPlaceField, kSpeedField, kEventField})
         SetWindowText(Item(id), "");
 }
