@@ -14,7 +14,7 @@
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "shell/ui/winhelp.h"
-#include "tracks/status/readings.h"
+#include "tracks/readings.h"
 #include "tracks/track_tables.h"
 #include "unitreports/event_steps.h"
 
