@@ -1,6 +1,7 @@
 // Which port serves which track.
 #include "unitcomm/port_binding.h"
 
+#include "platform/clock.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/startup/app.h"
 #include "shell/view/messages.h"
@@ -18,6 +19,7 @@ namespace {
 
 constexpr uint8_t kReleaseCommand = 205;
 constexpr int8_t kBeingCalled = 0;  // the line state of a track between its poll and its hello
+constexpr uint8_t kLinkNotActive = 0;
 constexpr int kTextNoGpsPort = 547;
 constexpr int kTextUnitDisconnected = 1036;
 
@@ -29,6 +31,16 @@ void ShowLinkChange(int track) {
         RefillTrackList();
     RefreshTrackControlButtons();
     NotifyTrackActionWindow(track);
+}
+
+// The lamp, the command buttons and the contact time-out go by the link state. The gateway tells that of its own
+// tracks; of the others only we can know it.
+void SetOwnLinkState(int track, uint8_t state) {
+    if (gTracks[track].kind == kGatewayTrack) return;
+    TrackActivity& activity = gTrackActivity[track];
+    activity.linkState = state;
+    activity.lastHeard = CurrentUnixTime();
+    activity.silent = false;
 }
 
 }  // namespace
@@ -44,6 +56,7 @@ void BindTrackToPort(int track, int port) {
     if (!IsTrack(track) || !IsSerialPort(port)) return;
     ServeTrackOnPort(track, port);
     gTrackActivity[track].lineState = kBeingCalled;
+    SetOwnLinkState(track, kLinkNotActive);
     ShowLinkChange(track);
     SendUnitPollCommand(port, track);
 }
@@ -90,6 +103,7 @@ void BringTrackOnLine(int port, int track) {
     if (IsSerialPort(port)) gPortLines[port].lineState = kPortCarriesData;
     if (gTrackActivity[track].IsOnLine()) return;
     gTrackActivity[track].lineState = kOnLine;
+    SetOwnLinkState(track, kLinkOnLine);
     ShowLinkChange(track);
 }
 

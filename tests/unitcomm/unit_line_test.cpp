@@ -6,11 +6,13 @@
 #include "platform/sound.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
-#include "tests/support/program.h"
+#include "tests/support/db_client.h"
+#include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/track_action.h"
 #include "tracks/track_commands.h"
+#include "tracks/track_controls.h"
 #include "tracks/track_list.h"
 #include "tracks/track_log.h"
 #include "unitcomm/dispatcher.h"
@@ -104,6 +106,26 @@ TEST_F(UnitLine, SaysHelloMovesAndGetsATextUntilItAcknowledges) {
     EXPECT_EQ(TakeNote(), "The message was received successfully !!!");
     unit.Run(15000);
     EXPECT_EQ(unit.Count(193), 4);
+}
+
+TEST(OwnVehicle, TakesThePanelsCommandsAndIsReportedToClients) {
+    StandInUnit unit;
+    LoggedInProgram program;
+    unit.state.fix = FixAt(50, 50, 10);
+    const int track = StartOwnVehicle(unit);
+    DbClient client;
+    client.LogInAndFollow("Own vehicle");
+    unit.MoveTo(FixAt(150, 50));
+    unit.Run();
+    const Texts lines = client.TakeLines();
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_TRUE(lines[0].starts_with("$P,Own vehicle,")) << lines[0];
+
+    SelectTrackInList(track);
+    ASSERT_TRUE(IsWindowEnabled(GetDlgItem(gTrackControlsWindow, kLiveQueryButton)));
+    ClickItem(gTrackControlsWindow, kLiveQueryButton);
+    unit.Run();
+    EXPECT_EQ(unit.Count(112), 2);
 }
 
 TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
@@ -207,7 +229,6 @@ TEST_F(UnitLine, EveryFormOfPositionAnswersTheRequestAndMovesTheTrack) {
 
 TEST_F(UnitLine, LoadedBlocksCarryScheduleSignalAndAge) {
     gNoContactMinutes = 15;
-    Activity().linkState = kLinkOnLine;
     UnitMessage schedule = SingleFixMessage(231, 36, FixAt(50, 50));
     schedule[32] = 3;
     const struct {
@@ -271,7 +292,6 @@ TEST_F(UnitLine, ASilentUnitIsLostUntilAFreshFixComes) {
     unit.state.fix = FixAt(50, 50);
     unit.reportsEverySecond = true;
     unit.Run(2000);
-    Activity().linkState = kLinkOnLine;
     unit.reportsEverySecond = false;
     unit.Run(59000);
     EXPECT_EQ(Activity().linkState, kLinkOnLine);
