@@ -3,6 +3,7 @@
 
 #include "gateway/register.h"
 #include "integration/register_clients.h"
+#include "integration/plugin_host.h"
 #include "mapengine/register.h"
 #include "mapobjects/register_places.h"
 #include "shell/register.h"
@@ -27,4 +28,5 @@ void RegisterSubsystems() {
     RegisterTrackPanels();
     RegisterDbClients();
     RegisterGateway();
+    RegisterPlugins();
 }

@@ -127,6 +127,10 @@ void WaitForUploads() {
 
 }  // namespace
 
+std::string LoginOrganisation() {
+    return gLogin.organisation;
+}
+
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
     gLogin = {identity.organisation, identity.user, automatic};
     gGatewayLoggedIn = true;

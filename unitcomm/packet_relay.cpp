@@ -6,15 +6,13 @@
 
 namespace {
 
-constexpr uint8_t kPacketRelay = 166;
-constexpr size_t kLongestShortText = 255;
 constexpr int kLengthBits = 9;
 
 }  // namespace
 
 // The head, u8 length, the text.
 bool QueuePacketRelayText(int track, std::string_view text) {
-    if (text.size() > kLongestShortText) return QueuePacketRelayMessage(track, 0, text, false);
+    if (text.size() > kLongestShortRelayText) return QueuePacketRelayMessage(track, 0, text, false);
     ByteWriter message{BlankUnitMessage(kPacketRelay)};
     message.U8(text.size()).Bytes(text);
     QueueUnitMessage(message.bytes, AckPattern(kPacketRelay), track);

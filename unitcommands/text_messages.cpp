@@ -72,11 +72,16 @@ UnitMessage BuildShortTextMessage(const std::vector<std::string>& lines) {
 }
 
 UnitMessage BuildLongTextMessage(const std::vector<std::string>& lines) {
-    const size_t count = std::min(lines.size(), kLongMessageLines);
+    const auto end = lines.begin() + std::min(lines.size(), kLongMessageLines);
+    return BuildListMessage({lines.begin(), end}, {kDisplayMode, kUsualDisplay});
+}
+
+UnitMessage BuildListMessage(const std::vector<std::string>& lines, const DisplayBlock& block) {
+    const size_t count = std::min(lines.size(), kMostListLines);
     UnitMessage message = BlankUnitMessage(kLongText, 20 + kLineField * count);
     // The count has five bits: three above the display mode, two above the first display value.
-    DisplayValues display = kUsualDisplay;
-    message[11] = kDisplayMode | (count & 7) << 5;
+    DisplayValues display = block.values;
+    message[11] = block.mode | (count & 7) << 5;
     display[0] |= (count >> 3) << 14;
     PutDisplayValues(message, 12, display);
     PutLines(message, 20, lines, count);

@@ -2,6 +2,7 @@
 // a command is sent.
 #pragma once
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -12,12 +13,21 @@ constexpr size_t kShortMessageLines = 3;
 constexpr size_t kLongMessageLines = 30;
 constexpr size_t kOneLineTextLength = 30;  // also that of a distress text
 
+constexpr size_t kMostListLines = 31;      // what the count in a long text can say
+
+// How the unit presents a text.
+struct DisplayBlock {
+    uint8_t mode;
+    std::array<uint16_t, 4> values;
+};
+
 // The text as the display will show it: broken at its line ends, and at blanks so that no line is longer than `width`.
 std::vector<std::string> BreakIntoLines(const std::string& text, size_t width);
 
 // Lines and characters beyond the limits above are dropped.
 UnitMessage BuildShortTextMessage(const std::vector<std::string>& lines);
 UnitMessage BuildLongTextMessage(const std::vector<std::string>& lines);
+UnitMessage BuildListMessage(const std::vector<std::string>& lines, const DisplayBlock& display);
 UnitMessage BuildOneLineMessage(const std::string& text);
 UnitMessage BuildEmergencyMessage(const std::string& text);
 

@@ -86,12 +86,10 @@ void HandleTemperatureReport(const UnitEvent& event, int track) {
     }
     RedrawMap();
 
-    using Exception = void(const char* trackName, int sensor, int code, double value, int unused);
     const std::string name = gTracks[track].name;
-    for (size_t plugin = 0; plugin < gPluginTable.size(); ++plugin)
-        if (const auto tell =
-                PluginExport<Exception>(gPluginTable[plugin], ofHumidity ? "SetTempHumiException" : "SetTempException"))
-            tell(name.c_str(), sensor, event.code, value, 0);
+    for (const PluginRecord& plugin : gPluginTable)
+        CallIfPresent(ofHumidity ? PLUGIN_EXPORT(plugin, SetTempHumiException) : PLUGIN_EXPORT(plugin, SetTempException),
+                      name.c_str(), sensor, event.code, value, 0);
 }
 
 INT_PTR TempEventListDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {

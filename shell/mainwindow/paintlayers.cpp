@@ -48,7 +48,7 @@ void DrawBaseMap(HDC window, const RECT& view) {
     FillSolidRect(memory, view, kMapBackground);
     DrawLayers(Layer::RasterMaps, Layer::RasterMaps, memory, view);
     if (!IsSwitchedOff(Layer::RasterMaps)) ExcludeRasterMaps(memory);
-    DrawLayers(Layer::Polygons, Layer::PolygonNames, memory, view);
+    DrawLayers(Layer::Polygons, Layer::PluginBaseDrawings, memory, view);
     gMapRedrawFlags &= ~kBaseMapChanged;
     RunStep(ViewStep::TellPlugins);
     EndOffscreen(memory, window, view);

@@ -14,6 +14,7 @@ enum class Layer {
     ShapefileLines,
     Landmarks,
     PolygonNames,
+    PluginBaseDrawings,
 
     // Drawn at every repaint. PlaceTags, Shapes, Icons and StreetSigns are skipped while their menu option is off.
     PlaceTags,

@@ -86,18 +86,12 @@ constexpr PluginButton kPluginButtons[] = {
     {2277, "Exceptions", 0},
 };
 
-template <class... Arguments>
-void CallIfPresent(const PluginRecord& plugin, const char* name, Arguments... arguments) {
-    if (const auto function = PluginExport<void(Arguments...)>(plugin, name)) function(arguments...);
+bool AnswersYes(uint8_t (*question)()) {
+    return question && question() != 0;
 }
 
-bool AnswersYes(const PluginRecord& plugin, const char* question) {
-    const auto function = PluginExport<uint8_t()>(plugin, question);
-    return function && function() != 0;
-}
-
-void ShowControls(const PluginRecord& plugin, const std::string& argument) {
-    if (plugin.showControls) plugin.showControls(argument.c_str());
+void ShowControls(const PluginRecord& plugin, std::string argument) {
+    CallIfPresent(plugin.showControls, argument.c_str());
 }
 
 const PluginRecord* PluginOf(int track) {
@@ -133,10 +127,10 @@ void RunSteps(const PluginRecord& plugin, unsigned steps, int track) {
     if (steps & kTreeFirst) SendClientTreeToPlugins();
     if (steps & kRowsFirst) SendClientTreeRows();
     if (steps & kAlertsFirst) SendAlertStateToPlugins();
-    if (!(steps & kIfItHasControls) || AnswersYes(plugin, "HasControls")) {
-        if ((steps & kMetric) && !gDateOrderAmerican) CallIfPresent(plugin, "UseMiles", 0);
+    if (!(steps & kIfItHasControls) || AnswersYes(PLUGIN_EXPORT(plugin, HasControls))) {
+        if ((steps & kMetric) && !gDateOrderAmerican) CallIfPresent(PLUGIN_EXPORT(plugin, UseMiles), 0);
         ShowControls(plugin, argument);
-        if (steps & kTimeZone) CallIfPresent(plugin, "SetGMTOffset", gTimeZoneOffset / 3600);
+        if (steps & kTimeZone) TellPluginZoneOffset(plugin);
     }
     if (steps & kTree) SendClientTreeToPlugins();
     if (steps & kRows) SendClientTreeRows();
@@ -152,8 +146,8 @@ void OpenPlanner(const PluginRecord& plugin, int track) {
 }
 
 void OpenDashboard(const PluginRecord& plugin, int track) {
-    if (!AnswersYes(plugin, "HasControls")) return;
-    CallIfPresent(plugin, "UseMiles", 0);
+    if (!AnswersYes(PLUGIN_EXPORT(plugin, HasControls))) return;
+    CallIfPresent(PLUGIN_EXPORT(plugin, UseMiles), 0);
     gDashboardShown = true;
     ShowControls(plugin, gTracks[track].name);
 }
@@ -170,20 +164,20 @@ void RegisterButton(int id, TrackCommand::Needs needs, const char* name,
 
 bool ShowPluginControlsOf(int track) {
     const PluginRecord* plugin = PluginOf(track);
-    if (plugin && AnswersYes(*plugin, "HasControls")) ShowControls(*plugin, gTracks[track].name);
+    if (plugin && AnswersYes(PLUGIN_EXPORT(*plugin, HasControls))) ShowControls(*plugin, gTracks[track].name);
     return plugin;
 }
 
 bool ShowPluginStatusOf(int track) {
     const PluginRecord* plugin = PluginOf(track);
-    if (!plugin || !plugin->showStatus || !AnswersYes(*plugin, "HasStatus")) return false;
-    plugin->showStatus(gTracks[track].name.c_str());
+    if (!plugin || !plugin->showStatus || !AnswersYes(PLUGIN_EXPORT(*plugin, HasStatus))) return false;
+    plugin->showStatus(std::string(gTracks[track].name).c_str());
     return true;
 }
 
 bool QueryThroughPlugin(int track) {
     const PluginRecord* plugin = PluginOf(track);
-    if (plugin) CallIfPresent(*plugin, "Query", gTracks[track].name.c_str());
+    if (plugin) CallIfPresent(PLUGIN_EXPORT(*plugin, Query), std::string(gTracks[track].name).c_str());
     return plugin;
 }
 
@@ -203,5 +197,5 @@ void RegisterPluginCommands() {
     RegisterButton(1031, TrackCommand::Track, "Quillomer", OpenPlanner);
     RegisterButton(1128, TrackCommand::Track, "Dashboard", OpenDashboard);
     RegisterButton(1144, TrackCommand::Track, "Alarms",
-                   [](const PluginRecord& plugin, int) { CallIfPresent(plugin, "ShowList"); });
+                   [](const PluginRecord& plugin, int) { CallIfPresent(PLUGIN_EXPORT(plugin, ShowList)); });
 }

@@ -48,9 +48,7 @@ void InvalidateSymbol(int track) {
 
 void TellPlugins(const std::string& name, uint32_t time) {
     for (const PluginRecord& plugin : gPluginTable) {
-        if (!plugin.replayUpdates) continue;
-        if (const auto update = PluginExport<void(const char*, uint32_t)>(plugin, "UpdateReplay"))
-            update(name.c_str(), time);
+        if (plugin.replayUpdates) CallIfPresent(PLUGIN_EXPORT(plugin, UpdateReplay), name.c_str(), time);
     }
 }
 

@@ -1,0 +1,156 @@
+// The whole interface between the program and its plug-ins, for C and C++.
+//
+// A plug-in is a shared library named "<Name>.dll" in the data folder that exports Initialize:
+//
+//     cc -shared -fPIC -fvisibility=hidden -o Name.dll name.c
+//
+// All calls, both ways, are made on the program's one thread. Texts are code page 1255 and end with a zero; what a call
+// is handed is valid until it returns. Positions count 1/100 arc-second, longitudes eastward from 0 to 129,599,999;
+// times are seconds since 1970. Windows and device contexts are handles of the program's platform layer, whose
+// functions (platform/draw.h, platform/window.h) the program exports to plug-ins written in C++.
+#pragma once
+
+#include <stdint.h>
+
+typedef void* PluginModule;
+typedef void* PluginWindow;
+typedef void* PluginDc;
+
+typedef struct PluginRect {
+    int32_t left, top, right, bottom;
+} PluginRect;
+
+typedef struct PluginPoint {
+    uint32_t x, y;
+} PluginPoint;
+
+enum { kPluginOverMap = 0, kPluginInMap = 1 };  // drawn at every paint, or into the kept picture of the streets
+enum { kPluginHostSlots = 33, kPluginContextSize = 500 };
+
+// What a plug-in may ask of the program, at any time from Initialize to Cleanup. The order is fixed. A null text counts
+// as empty, and nothing is stored through a null pointer. A `track` is the exact name of a vehicle of the gateway; for
+// any other name nothing happens and the result is -1.
+typedef struct PluginHost {
+    // 0: no effect.
+    void (*AllowRubberband)(void);
+    // 1: a command in text form. The program knows none: nothing happens and the result is -1.
+    int32_t (*HostMessage)(const char* text);
+    // 2: no effect.
+    void (*Reserved)(void);
+    // 3: -1 while there are no tracks.
+    int32_t (*GetTrackCount)(void);
+    // 4: null outside 0 to count - 1. The text stays valid.
+    const char* (*GetTrackName)(int32_t index);
+    // 5: by its file name without ".dll", in any letter case; null when it is not loaded.
+    PluginModule (*GetModuleByName)(const char* name);
+    // 6: "area,number,street,city,map" or "Unknown Address", valid until the next such call.
+    const char* (*DescribeLocation)(int32_t lat, int32_t lon);
+    // 7: marks the point; the map moves only when it lies outside. Returns 0.
+    int32_t (*ShowPoint)(int32_t lat, int32_t lon);
+    // 8: for the terminal in the vehicle; a text above 1,400 characters is not sent.
+    void (*SendRelayText)(const char* track, const char* text);
+    // 9: has Draw called from now on, and NewView at once. Returns what NewView does; without NewView, as slot 10.
+    int32_t (*RegisterDraw)(PluginModule module, uint8_t layer);
+    // 10: returns the plug-in's place in the order of loading, or the number of plug-ins for an unknown module.
+    int32_t (*UnregisterDraw)(PluginModule module);
+    // 11, 12: the same for ContextInfo.
+    void (*RegisterContextInfo)(PluginModule module);
+    int32_t (*UnregisterContextInfo)(PluginModule module);
+    // 13: has a part of the map painted again; null for all of it, four negative values for the streets too.
+    void (*InvalidateMap)(const PluginRect* part);
+    // 14, 15: between positions and the pixels of the map.
+    void (*GeoToScreen)(int32_t lat, int32_t lon, int32_t* x, int32_t* y);
+    void (*ScreenToGeo)(int32_t x, int32_t y, int32_t* lat, int32_t* lon);
+    // 16: a text for the driver. One line of up to 30 characters is repeated until the unit acknowledges `number`.
+    // Anything longer is sent once, as a list of at most 31 lines of 37 characters. A text that holds "\n" is such a
+    // list too, in which "\r" ends a line and "\n" escapes the next character: 'c' comma, 'd' dollar sign, 'n' end of
+    // the line, 'r' nothing, any other itself. In one line, only what follows "MessageResponse->" is sent; the same
+    // with "ResponseMessage->", of which the other operators are told too.
+    void (*SendFreeMessage)(const char* track, uint8_t number, const char* text);
+    // 17: one of the unit's fixed messages; an empty text closes the list. 1 when queued, 0 above 30 characters.
+    int32_t (*SendListEntry)(const char* track, uint8_t value, uint8_t index, const char* text);
+    // 18: any message for the unit, sent once. 1 when it left for the gateway, else 0.
+    int32_t (*SendGatewayBlock)(const char* track, const void* data, uint32_t length);
+    // 19: a distress text of up to 30 characters; a longer one goes as a list as in slot 16, of at most 29 lines.
+    void (*SendEmergencyMessage)(const char* track, uint8_t number, const char* text);
+    // 20: one of the unit's fixed answers, as slot 17.
+    int32_t (*SendResponseListEntry)(const char* track, uint8_t index, uint8_t first, uint8_t second, const char* text);
+    // 21, 22: at the map's scale. The result is also stored.
+    int32_t (*PixelsToMetres)(int32_t pixels, int32_t* metres);
+    int32_t (*MetresToPixels)(int32_t metres, int32_t* pixels);
+    // 23: returns 0.
+    int32_t (*GetMarkedPoint)(int32_t* lat, int32_t* lon);
+    // 24: a request in text form for an address. The program takes none: each gets the refusal
+    // "$Dll-ADDRESSTOLATLON,S\r\n".
+    const char* (*AddressToLatLon)(const char* request);
+    // 25: centres the map on the vehicle, selects it and asks it where it is; nothing while it has no position.
+    void (*LocateTrack)(const char* track);
+    // 26: marks the region of exactly this name. 0 when it is in view, 1 when the map moved, -1 when there is none.
+    int32_t (*ShowAlertRegion)(const char* name);
+    // 27: the plug-in's window has closed. Only "Dashboard" need say so, and only for it the result is 0.
+    int32_t (*ControlsClosed)(const char* name);
+    // 28, 29: whether UpdateReplay is called. Results as slot 10.
+    int32_t (*EnableReplayUpdates)(PluginModule module);
+    int32_t (*DisableReplayUpdates)(PluginModule module);
+    // 30: asks the server for that span and selects the vehicle in the history view. Returns its row there, or -1.
+    int32_t (*FetchTrackHistory)(const char* track, uint32_t from, uint32_t until);
+    // 31: the index of the history track of this name, or -1.
+    int32_t (*FindHistoryTrack)(const char* name);
+    // 32: leaves the history view and closes its windows.
+    void (*CloseTrackControls)(void);
+} PluginHost;
+
+// What the program calls. Only Initialize is required; without it the library is not a plug-in.
+#ifdef __cplusplus
+namespace plugin_exports {
+extern "C" {
+#endif
+#pragma GCC visibility push(default)
+
+// Once each. The table stays valid until Cleanup has returned.
+const char* GetPrefix(void);  // the tracks whose names begin with it (9 characters, any case) are this plug-in's
+void Initialize(const PluginHost* host);
+void Cleanup(void);  // the program's windows are gone by then
+
+// The operator's log-in, in this order.
+void DBLogin(const char* organisation, const char* user, int32_t level);
+void SetParentWindow(PluginWindow window);
+void Reset(void);  // logged out, or the link to the gateway is lost
+
+void SetGMTOffset(int32_t hours);  // local time less universal time, cut toward zero
+void UseMiles(int32_t miles);
+
+// Every report line, and texts meant for this plug-in.
+void DeliverMessageFromPlugin(const char* text);
+// Every message of a unit, before the program handles it. 1 takes it away from later plug-ins and from the program.
+uint8_t DeliverCmdFromZPU(const char* track, const uint8_t* message, int32_t length);
+// "ClientTree,<count>," and for each vehicle "<name>,<territory>,<sub-territory>,<type>,".
+void SendClientTree(const char* tree);
+
+// A load has left or regained its range of degrees Celsius, or of per cent humidity. The sensors count from 1.
+void SetTempException(const char* track, int32_t sensor, int32_t eventCode, double value, int32_t zero);
+void SetTempHumiException(const char* track, int32_t sensor, int32_t eventCode, double value, int32_t zero);
+
+// The operator's buttons. Where the program asks first, a missing HasControls or HasStatus means no.
+uint8_t HasControls(void);
+void ShowControls(const char* track);  // empty when no track is meant
+uint8_t HasStatus(void);
+void ShowStatus(const char* track);
+void Query(const char* track);
+void ShowList(void);
+
+// The map. NewView follows every new drawing of the streets; the others need their registration above.
+int32_t NewView(int32_t width, int32_t height);
+void Draw(PluginDc window, PluginDc map, const PluginRect* part);
+// All plug-ins write into the one text, which is shown beside the pointer unless it stays empty.
+void ContextInfo(const PluginPoint* pointer, char* text, int32_t size);
+void UpdateReplay(const char* track, uint32_t time);
+
+// Reserved names, which the program does not call: HideControls, ShowTruckLine, ShowTempStatus, ShowTempHumiStatus,
+// ShowTempHumiRegions, SetTempHumiRange.
+
+#pragma GCC visibility pop
+#ifdef __cplusplus
+}
+}
+#endif

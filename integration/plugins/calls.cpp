@@ -1,0 +1,106 @@
+// What the program tells its plug-ins.
+#include <algorithm>
+#include <ctime>
+
+#include "alerts/regions.h"
+#include "gateway/organisation.h"
+#include "integration/plugin_host.h"
+#include "platform/clock.h"
+#include "shell/files.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/ui/textutil.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+constexpr uint8_t kMessageTaken = 1;
+constexpr uint8_t kLeftOutOfTree = 2;  // of gatewayFlags
+constexpr int kSecondsPerHour = 3600;
+
+// "territory,sub-territory,type", or only the commas when one of them is unknown.
+std::string GroupsOf(const TrackRecord& track) {
+    const Territory* territory = FindTerritoryOf(track.territoryId);
+    const auto type = std::ranges::find(gTruckTypes, track.truckTypeId, &NamedId::id);
+    if (!territory || type == gTruckTypes.end()) return ",,";
+    const auto part = std::ranges::find(territory->subTerritories, track.territoryId, &NamedId::id);
+    return territory->name + ',' + part->name + ',' + type->name;
+}
+
+void SendTreeOf(bool (*belongs)(const TrackActivity&)) {
+    int count = 0;
+    std::string rows;
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind == kHistoryTrack || !belongs(gTrackActivity[track])) continue;
+        ++count;
+        rows += gTracks[track].name + ',' + GroupsOf(gTracks[track]) + ',';
+    }
+    const std::string tree = Format("ClientTree,%d,", count) + rows;
+    for (const PluginRecord& plugin : gPluginTable) CallIfPresent(plugin.sendClientTree, tree.c_str());
+}
+
+}  // namespace
+
+const PluginRecord* FindPlugin(std::string_view name) {
+    for (const PluginRecord& plugin : gPluginTable) {
+        if (EqualsNoCase(plugin.name, name)) return &plugin;
+    }
+    return nullptr;
+}
+
+bool OfferUnitMessageToPlugins(int track, std::string_view message) {
+    if (gPluginTable.empty()) return false;
+    const std::string name = gTracks[track].name;
+    const auto bytes = reinterpret_cast<const uint8_t*>(message.data());
+    return std::ranges::any_of(gPluginTable, [&](const PluginRecord& plugin) {
+        return plugin.deliverCmd && plugin.deliverCmd(name.c_str(), bytes, message.size()) == kMessageTaken;
+    });
+}
+
+void SendToPlugins(const std::string& text) {
+    for (const PluginRecord& plugin : gPluginTable) CallIfPresent(plugin.deliverMessage, text.c_str());
+}
+
+void TellPluginZoneOffset(const PluginRecord& plugin) {
+    CallIfPresent(PLUGIN_EXPORT(plugin, SetGMTOffset), gTimeZoneOffset / kSecondsPerHour);
+}
+
+void SendClientTreeToPlugins() {
+    SendTreeOf([](const TrackActivity& activity) {
+        return activity.linkState <= kLinkPoweredOff && !(activity.gatewayFlags & kLeftOutOfTree);
+    });
+}
+
+void SendClientTreeRows() {
+    SendTreeOf([](const TrackActivity&) { return true; });
+}
+
+void SendAlertStateToPlugins() {
+    std::string names;
+    for (const std::string& name : SortedAlertRegionNames()) names += name + ';';
+    if (!names.empty()) SendToPlugins("Alert Names:" + names);
+
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& activity = gTrackActivity[track];
+        if (gTracks[track].kind != kGatewayTrack || !activity.IsOnLine() || !activity.HasFix()) continue;
+        if (activity.linkState < kLinkOnLine || activity.linkState > kLinkPoweredOff) continue;
+        const std::string region = AlertRegionNameAt(activity.CurrentFix().latitude, activity.CurrentFix().longitude);
+        if (!region.empty()) SendToPlugins(Format("Still In:%s,%s", region, gTracks[track].name));
+    }
+}
+
+// The program keeps no bus lines, so their list consists of its end.
+void SendDestLineToPlugins() {
+    SendToPlugins("Dest Line:Last");
+}
+
+void LogToDllLog(const std::string& text, DllLogKind kind) {
+    const char* heading = kind == DllLogKind::Before  ? "Before ==> "
+                          : kind == DllLogKind::After ? "After ==> "
+                                                      : "========================";
+    const time_t now = CurrentUnixTime();
+    std::tm local{};
+    localtime_r(&now, &local);
+    AppendTextLine("dllLog.txt", Format("%s%02d-%02d-%02d %02d:%02d:%02d\r\n%s", heading, local.tm_mday, local.tm_mon + 1,
+                                        local.tm_year % 100, local.tm_hour, local.tm_min, local.tm_sec, text));
+}

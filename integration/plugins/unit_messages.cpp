@@ -1,0 +1,145 @@
+// The messages that plug-ins send to the units of gateway tracks.
+#include <optional>
+
+#include "gateway/services.h"
+#include "integration/plugins/callbacks.h"
+#include "mapengine/bytewriter.h"
+#include "platform/clock.h"
+#include "shell/scan.h"
+#include "shell/ui/textutil.h"
+#include "tracks/track_tables.h"
+#include "tracks/unit_requests.h"
+#include "unitcommands/text_messages.h"
+#include "unitcomm/packet_relay.h"
+#include "unitcomm/unit_queue.h"
+
+namespace {
+
+constexpr uint8_t kListEntry = 130, kListEntryAck = 131;
+constexpr uint8_t kResponseEntry = 212;  // acknowledged with the same type
+constexpr uint8_t kFreeText = 132, kEmergencyText = 134;  // each with the type that follows it
+
+constexpr size_t kLongestRelayText = 1400;
+constexpr size_t kEmergencyLines = 29;
+constexpr DisplayBlock kListDisplay = {10, {400, 50, 1000, 50}};
+constexpr uint8_t kResponseTextKind = '0';
+constexpr char kEscape = '\n';
+
+UnitMessage NumberedAck(uint8_t type, uint8_t number) {
+    return ByteWriter{AckPattern(type)}.U8(number).U8(0).bytes;
+}
+
+std::optional<std::string> TextAfter(std::string_view marker, const std::string& text) {
+    const size_t at = text.find(marker);
+    if (at == std::string::npos) return std::nullopt;
+    return text.substr(at + marker.size());
+}
+
+// The text with plain line ends.
+std::string Unescaped(std::string_view text) {
+    std::string plain;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] != kEscape) {
+            plain += text[i] == '\r' ? '\n' : text[i];
+        } else if (++i < text.size() && text[i] != 'r') {
+            plain += text[i] == 'c' ? ',' : text[i] == 'd' ? '$' : text[i] == 'n' ? '\n' : text[i];
+        }
+    }
+    return plain;
+}
+
+void SendAsList(int track, uint8_t number, const std::string& text, size_t mostLines) {
+    std::vector<std::string> lines = BreakIntoLines(text, kDisplayLineLength);
+    if (lines.size() > mostLines) lines.resize(mostLines);
+    UnitMessage message = BuildListMessage(lines, kListDisplay);
+    message[kUnitMessageHead] = number;
+    SendToUnit(track, message);
+}
+
+void QueueOneLine(int track, uint8_t type, uint8_t number, const std::string& text) {
+    UnitMessage message = BuildOneLineMessage(text);
+    message[0] = type;
+    message[kUnitMessageHead] = number;
+    QueueUnitMessage(message, NumberedAck(type + 1, number), track);
+}
+
+// What does not fit one line goes as a list rather than being cut.
+void SendPlainText(int track, uint8_t number, const std::string& text) {
+    if (text.size() > kOneLineTextLength) return SendAsList(track, number, text, kMostListLines);
+    QueueOneLine(track, kFreeText, number, text);
+}
+
+// The head, u8 index, the text in 31 bytes, two values. The empty entry that closes a list waits for all before it.
+bool QueueEntry(int track, uint8_t type, uint8_t ackType, uint8_t index, std::string_view text, uint8_t first,
+                uint8_t second) {
+    if (text.size() > kOneLineTextLength) return false;
+    ByteWriter message{BlankUnitMessage(type)};
+    message.U8(index).Text(ConvertToDisplayOrder(text), kOneLineTextLength + 1).U8(first).U8(second);
+    QueueUnitMessage(message.bytes, NumberedAck(ackType, index), track, text.empty());
+    return true;
+}
+
+}  // namespace
+
+int GatewayTrackNamed(TextArg name) {
+    return FindTrackByName(name.chars, kGatewayTrack);
+}
+
+// The long form is: the head, a zero, a byte that tells this text from the last, u16 length, the text. The length has
+// eleven bits here, where the program's own relay messages have nine and a flag.
+void PluginSendRelayText(const char* trackName, const char* given) {
+    const int track = GatewayTrackNamed(trackName);
+    const std::string_view text = TextArg(given).chars;
+    if (track < 0 || text.size() > kLongestRelayText) return;
+    if (text.size() <= kLongestShortRelayText) {
+        QueuePacketRelayText(track, text);
+        return;
+    }
+    const uint8_t tick = GetTickCount();
+    ByteWriter message{BlankUnitMessage(kPacketRelay)};
+    message.U8(0).U8(tick).U16(text.size()).Bytes(text);
+    QueueUnitMessage(message.bytes, NumberedAck(kPacketRelay, tick), track);
+}
+
+void PluginSendFreeMessage(const char* trackName, uint8_t number, const char* given) {
+    const int track = GatewayTrackNamed(trackName);
+    const std::string text = TextArg(given).chars;
+    if (track < 0) return;
+    if (const auto response = TextAfter("ResponseMessage->", text)) {
+        SendPlainText(track, number, *response);
+        SendGatewayTextMessage(gTracks[track].name, kResponseTextKind, Format("%d,%s^", number, *response));
+    } else if (text.find(kEscape) == std::string::npos) {
+        SendPlainText(track, number, TextAfter("MessageResponse->", text).value_or(text));
+    } else {
+        SendAsList(track, number, Unescaped(text), kMostListLines);
+    }
+}
+
+void PluginSendEmergencyMessage(const char* trackName, uint8_t number, const char* given) {
+    const int track = GatewayTrackNamed(trackName);
+    const std::string text = TextArg(given).chars;
+    if (track < 0) return;
+    if (text.size() > kOneLineTextLength) return SendAsList(track, number, Unescaped(text), kEmergencyLines);
+    QueueOneLine(track, kEmergencyText, number, text);
+}
+
+int32_t PluginSendListEntry(const char* trackName, uint8_t value, uint8_t index, const char* text) {
+    const int track = GatewayTrackNamed(trackName);
+    if (track < 0) return track;
+    const bool queued = QueueEntry(track, kListEntry, kListEntryAck, index, TextArg(text).chars, value, 0);
+    if (queued) gTrackActivity[track].listEntryIndex = index;
+    return queued;
+}
+
+int32_t PluginSendResponseListEntry(const char* trackName, uint8_t index, uint8_t first, uint8_t second,
+                                    const char* text) {
+    const int track = GatewayTrackNamed(trackName);
+    if (track < 0) return track;
+    return QueueEntry(track, kResponseEntry, kResponseEntry, index, TextArg(text).chars, first, second);
+}
+
+int32_t PluginSendGatewayBlock(const char* trackName, const void* data, uint32_t length) {
+    const int track = GatewayTrackNamed(trackName);
+    if (track < 0) return track;
+    return data && length > 0 && SendGatewayBlock34(track, {data, length});
+}
