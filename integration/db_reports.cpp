@@ -28,7 +28,7 @@ bool TakesBroadcast(const DbClientSlot& client) {
 }
 
 void BackUp(const std::string& lines) {
-    const bool specialOperator = gUserLevel == 998 || gUserLevel == 999;
+    const bool specialOperator = gUserLevel == kSupervisorLevel || gUserLevel == kServerLevel;
     if (gDbBackUp && !specialOperator && !lines.starts_with("$O\r\n"))
         File("DbBackUp.txt", FileMode::Append).Write(lines);
 }
@@ -133,7 +133,8 @@ std::string TrackEventLine(int track, const std::string& text, uint32_t time, in
 
 void ReportTrackEventToDb(int track, const std::string& text, uint32_t time, int32_t latitude, int32_t longitude,
                           int32_t number, double speed, double value) {
-    if (time <= INT32_MAX) BroadcastDbMessage(TrackEventLine(track, text, time, latitude, longitude, number, speed, value));
+    if (time <= INT32_MAX)
+        BroadcastDbMessage(TrackEventLine(track, text, time, latitude, longitude, number, speed, value));
 }
 
 void ReportMdtEmergencyToDb(int track, int32_t latitude, int32_t longitude, uint32_t time, int32_t number,

@@ -2,6 +2,7 @@
 #include "integration/db_fields.h"
 #include "integration/db_keywords.h"
 #include "mapobjects/location_text.h"
+#include "tracks/readings.h"
 #include "tracks/track_tables.h"
 #include "tracks/unit_requests.h"
 
@@ -28,7 +29,8 @@ std::string LastPositionLine(int track) {
     if (!activity.HasFix()) return "$A,Y,N\r\n";
     const PositionFix fix = activity.CurrentFix();
     return DbLine("$S,%s,%s,%.0lf,%s,Y,-1,%s,,%d", gTracks[track].name, DbPosition(fix.latitude, fix.longitude),
-                  activity.speed, DbTime(fix.time), DescribeLocation(fix.latitude, fix.longitude), activity.heading);
+                  VehicleSpeed(track), DbTime(fix.time), DescribeLocation(fix.latitude, fix.longitude),
+                  activity.heading);
 }
 
 }  // namespace

@@ -9,6 +9,8 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/users.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
@@ -16,6 +18,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/track_windows.h"
 #include "unitcomm/socket_queue.h"
 
 namespace {
@@ -139,6 +142,29 @@ TEST(DbReports, EachLineHasItsFieldsAndItsReceivers) {
             return packet.find("$Base-Message,Car1") != packet.npos;
         });
     }));
+}
+
+TEST(DbReports, WhatTheOperatorDoesIsToldToTheClients) {
+    constexpr int kKilometresButton = 1171;
+    LoggedInProgram program;
+    gTimeZoneOffset = 7200;
+    DbClient client;
+    client.LogIn();
+
+    WhenDialogOpens("SCALEFORMAT", [](HWND dialog) {
+        ClickItem(dialog, kKilometresButton);
+        ClickItem(dialog, IDOK);
+    });
+    GiveCommand(kCmdDistanceUnit);
+    EXPECT_TRUE(client.NextLine().starts_with("$SETREGION,2.00,"));
+
+    const PositionFix fix = gTrackActivity[FindTrackByName("Truck1", kGatewayTrack)].CurrentFix();
+    Click(gMainWindow, MapPixelOf(fix.latitude, fix.longitude));
+    GiveCommand(kCmdUpdateQuery);
+    EXPECT_TRUE(client.NextLine().starts_with("$CRYSTAL,4,Truck1,"));
+
+    OpenReportsProgram();
+    EXPECT_EQ(client.TakeLines(), Lines{"$Active-Window,"});
 }
 
 TEST(DbReports, BroadcastsPassOverTheSpecialClientAndAreKeptWhileNobodyListens) {
