@@ -2,6 +2,7 @@
 #include "gateway/services.h"
 
 #include "gateway/session.h"
+#include "mapengine/overlays.h"
 #include "platform/resource.h"
 #include "shell/scan.h"
 #include "shell/view/messages.h"
@@ -54,6 +55,7 @@ void SendTrackUnitPacket23(std::string_view address) {
 }
 
 void SendGatewayPacket31(int32_t south, int32_t west, int32_t north, int32_t east, int32_t scale) {
+    FreeOverlayObjects();  // the answer brings those of the new view
     Send(PacketType::ViewRequest, ByteWriter().U32(south).U32(west).U32(north).U32(east).U32(scale));
 }
 

@@ -72,6 +72,13 @@ MapBounds ReadMapBounds(ByteReader& reader) {
     return {reader.I32(), reader.I32(), reader.I32(), reader.I32()};
 }
 
+std::vector<GeoPoint> ReadGeoPoints(ByteReader& reader, size_t count) {
+    ByteReader list(reader.Bytes(count * kGeoPointSize));
+    std::vector<GeoPoint> points(list.Size() / kGeoPointSize);
+    for (GeoPoint& point : points) point = {list.I32(), list.I32()};
+    return points;
+}
+
 std::optional<MapBounds> WidenByAreaLayer(std::optional<MapBounds> box, const std::string& basePath) {
     MapBounds whole = box.value_or(kNoMapBounds);
     const MapFile blocks = OpenMapFile(basePath + ".bnd");

@@ -42,6 +42,10 @@ constexpr size_t kMaxStreetNameLength = 49;
 // Four i32: north, south, east, west.
 MapBounds ReadMapBounds(ByteReader& reader);
 
+// Pairs of i32 latitude and longitude; none unless all are there.
+constexpr size_t kGeoPointSize = 8;
+std::vector<GeoPoint> ReadGeoPoints(ByteReader& reader, size_t count);
+
 // The box of an index header (empty without one), widened by the box of the map's area layer. None when both are
 // missing.
 std::optional<MapBounds> WidenByAreaLayer(std::optional<MapBounds> box, const std::string& basePath);

@@ -4,27 +4,21 @@
 #include <cmath>
 
 #include "mapengine/draw/polygongeometry.h"
+#include "mapengine/mapfile.h"
 #include "mapengine/overlays.h"
 #include "mapengine/streetgeometry.h"
 #include "shell/mainwindow/mainwindow.h"
 
 namespace {
 
-constexpr size_t kPointSize = 8;
 constexpr int kNearPixels = 10, kNearMetres = 60;
 
 // Both packets begin with u16 type, u32 length and i16 number of points. Gives that number.
 std::optional<size_t> ReadHead(ByteReader& reader) {
     const uint32_t length = reader.Skip(2).U32();
     const int count = reader.I16();
-    if (length != reader.Size() || count < 0 || count * kPointSize > reader.Remaining()) return std::nullopt;
+    if (length != reader.Size() || count < 0) return std::nullopt;
     return count;
-}
-
-std::vector<GeoPoint> ReadPoints(ByteReader& reader, size_t count) {
-    std::vector<GeoPoint> points(count);
-    for (GeoPoint& point : points) point = {reader.I32(), reader.I32()};
-    return points;
 }
 
 // A street without a text of its own has that of the last one before it.
@@ -71,7 +65,7 @@ std::optional<OverlayArea> ReadOverlayArea(ByteSpan packet) {
     ByteReader reader(packet);
     const std::optional<size_t> count = ReadHead(reader);
     if (!count) return std::nullopt;
-    OverlayArea area{reader.U8(), reader.U8(), reader.U8(), ReadPoints(reader, *count), reader.CString()};
+    OverlayArea area{reader.U8(), reader.U8(), reader.U8(), ReadGeoPoints(reader, *count), reader.CString()};
     return reader.Ok() ? std::optional(std::move(area)) : std::nullopt;
 }
 
@@ -80,7 +74,8 @@ std::optional<OverlayStreet> ReadOverlayStreet(ByteSpan packet) {
     const std::optional<size_t> count = ReadHead(reader);
     if (!count) return std::nullopt;
     const uint8_t line = reader.U8(), centre = reader.U8(), style = reader.U8(), present = reader.U8();
-    OverlayStreet street{line, centre, u8(style & 7), u8(style >> 3 & 7), u8(style >> 6), ReadPoints(reader, *count)};
+    OverlayStreet street{
+        line, centre, u8(style & 7), u8(style >> 3 & 7), u8(style >> 6), ReadGeoPoints(reader, *count)};
     int bit = 0;
     for (auto& range : street.houses)
         if (present >> bit++ & 1) range = OverlayHouseRange{reader.I32(), reader.I32()};
@@ -103,7 +98,8 @@ std::optional<std::string> GetStreetNameAt(int32_t lat, int32_t lon) {
     std::string text;
     for (const OverlayArea& area : gOverlayAreas)
         if (!area.name.empty() && PointInPolygon(lat, lon, area.points)) text = area.name + ": ";
-    if (const auto& range = nearest.street->houses[nearest.distance.side]) text += std::to_string(HouseNumber(nearest, *range)) + " ";
+    if (const auto& range = nearest.street->houses[nearest.distance.side])
+        text += std::to_string(HouseNumber(nearest, *range)) + " ";
     text += nearest.texts[0] ? *nearest.texts[0] : "Unnamed Street";
     for (const std::string* place : {nearest.texts[1], nearest.texts[2]})
         if (place && !place->empty()) text += ", " + *place;

@@ -1,6 +1,8 @@
 // The window of the reference map. Its streets are kept in a picture, since every moving track repaints a bit of it.
 #include "mapengine/referencemap.h"
 
+#include <utility>
+
 #include "mapengine/draw/polygonlayer.h"
 #include "mapengine/draw/rastermap.h"
 #include "mapengine/streetgeometry.h"
@@ -29,7 +31,9 @@ void DrawAreas(HDC dc, const RECT& all, const MapBounds& box, int what) {
     if (gSitesOn != kOptionOn || gReferenceScale > kWidestWithAreas) return;
     const ScopedObject font(dc, CreateFont(-10));
     for (const MapListEntry& map : gVectorMapList) {
-        if (BoxIntersectsView(map.box, box)) DrawPolygonLayers(map.path, dc, nullptr, gReferenceView, all.right, all.bottom, all, map.legend, what);
+        if (BoxIntersectsView(map.box, box))
+            DrawPolygonLayers(map.path, dc, nullptr, gReferenceView, all.right, all.bottom, all, map.legend, what,
+                              gReferenceWindow);
     }
 }
 
@@ -40,7 +44,8 @@ void DrawVectorLayers(HDC dc, const RECT& all) {
     ClearMapNames(gReferenceWindow);
     ClearStreetLabels(gReferenceWindow);
     const bool names = gStreetNamesOn == kOptionOn && gReferenceScale <= gStreetNameMaxScale;
-    const double listScale = gDistanceUnit == 'K' ? gReferenceScale * 1.6 : gReferenceScale;  // here the list counts in that unit
+    const double listScale =
+        gDistanceUnit == 'K' ? gReferenceScale * 1.6 : gReferenceScale;  // here the list counts in that unit
     for (const MapListEntry& map : gVectorMapList) {
         if (!VectorMapVisible(map, listScale, box)) continue;
         const int labelLevel = names && (!map.version3 || HasWideStreets(gReferenceScale));
@@ -51,9 +56,9 @@ void DrawVectorLayers(HDC dc, const RECT& all) {
             DrawMapLayers(map.path, map.legend, drawing);
         }
     }
-    DrawAreas(dc, all, box, kDrawAreaNames);
     DrawMapNames(gReferenceWindow, dc, true);
     DrawStreetLabels(gReferenceWindow, dc, true);
+    DrawAreas(dc, all, box, kDrawAreaNames);
 }
 
 void DrawBasePicture(const RECT& all) {
@@ -63,7 +68,8 @@ void DrawBasePicture(const RECT& all) {
     SelectObject(dc, gBasePicture);
     FillSolidRect(dc, all, kMapBackground);
     if (gRefMapKind == kScannedReferenceMap || (gRefMapKind == kReferenceMapAsMain && gRasterLayerOn == kOptionOn)) {
-        for (const RasterMapEntry& map : gRasterMapList) DrawRasterMap(map.path, gReferenceView, all.right, all.bottom, dc, all);
+        for (const RasterMapEntry& map : gRasterMapList)
+            DrawRasterMap(map.path, gReferenceView, all.right, all.bottom, dc, all);
     } else {
         DrawVectorLayers(dc, all);
     }
@@ -127,7 +133,8 @@ void RedrawReferenceMap() {
 }
 
 HWND CreateReferenceMapWindow(HWND owner) {
-    const WNDCLASS windowClass{.lpfnWndProc = ReferenceMapWndProc, .hCursor = LoadCursor(IDC_ARROW), .lpszClassName = kReferenceMapClass};
+    const WNDCLASS windowClass{
+        .lpfnWndProc = ReferenceMapWndProc, .hCursor = LoadCursor(IDC_ARROW), .lpszClassName = kReferenceMapClass};
     RegisterClass(&windowClass);
     RECT place = gRefMapRect;
     if (IsRectEmpty(&place) || !IsRectOnAnyScreen(place)) {
@@ -156,7 +163,8 @@ LRESULT ReferenceMapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lPa
         case WM_SIZE: Resize(window); return 0;
         case WM_PAINT: Paint(window); return 0;
         case WM_LBUTTONDOWN: {
-            const GeoPoint point = ScreenToGeo(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
+            const GeoPoint point = ScreenToGeo(gReferenceView, gReferenceViewWidth, gReferenceViewHeight,
+                                               GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
             gMapCentreLat = point.lat;
             gMapCentreLon = point.lon;
             RecentreMap(point.lat, point.lon);
@@ -164,7 +172,7 @@ LRESULT ReferenceMapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lPa
         }
         case WM_DESTROY:
             GetWindowRect(window, &gRefMapRect);
-            DeleteObject(gBasePicture);
+            DeleteObject(std::exchange(gBasePicture, {}));
             ClearMapNames(window);
             ClearStreetLabels(window);
             SetOpen(nullptr);

@@ -1,6 +1,7 @@
 // The labels of streets: chosen while the lines are drawn, one for each name and map, and drawn on top of all maps.
 #pragma once
 
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -26,6 +27,18 @@ struct StreetLabelEntry {
     }
 };
 
+// A turned rectangle.
+struct Footprint {
+    double x = 0, y = 0;  // its middle
+    double halfWidth = 0, halfHeight = 0;
+    double cos = 1, sin = 0;
+
+    // How far it reaches from its middle in a direction.
+    double Reach(double dx, double dy) const {
+        return halfWidth * std::abs(cos * dx + sin * dy) + halfHeight * std::abs(cos * dy - sin * dx);
+    }
+};
+
 struct StreetLabelNode {
     HWND window{};
     std::string basePath;
@@ -33,6 +46,7 @@ struct StreetLabelNode {
     MapFile names{};
     SIZE windowSize{};
     std::vector<StreetLabelEntry> entries{};  // sorted by name offset
+    std::vector<Footprint> texts{};           // where its names and shields were last drawn
 };
 
 // In the order of drawing.
@@ -66,3 +80,6 @@ bool IsRouteShield(std::string_view name, int streetClass, MapVersion version);
 // 0, or what the yield hook answered when it broke the drawing off.
 int DrawCollectedLabels(MapVersion version, HWND window, HDC dc, bool centred);
 void ClearCollectedLabels(MapVersion version, HWND window);
+
+// Whether a text in this box would cover a street name or shield that the window shows.
+bool CoversStreetLabel(HWND window, const RECT& box);

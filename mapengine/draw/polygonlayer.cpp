@@ -12,14 +12,15 @@
 #include "mapengine/draw/primitives.h"
 #include "mapengine/legend.h"
 #include "mapengine/streetgeometry.h"
+#include "mapengine/streetlabels.h"
 
 namespace {
 
 constexpr size_t kBlockRecordSize = 20;
-constexpr size_t kPointSize = 8;
 constexpr size_t kLabelLength = 49, kListedNameLength = 199;
 constexpr int kSmallestArea = 4;  // pixels
 constexpr int kLabelMargin = 10;
+constexpr double kWideRowShare = 0.75;  // of the widest row
 
 struct AreaRecord {
     uint32_t offset = 0;
@@ -41,16 +42,14 @@ public:
 
     std::optional<AreaRecord> Record(uint64_t offset) const {
         ByteReader reader(records_.Bytes(), offset);
-        const AreaRecord record{uint32_t(offset), ReadMapBounds(reader), reader.U32(), reader.U16(), reader.U32(), u8(reader.U8() & 7), reader.U8()};
+        const AreaRecord record{uint32_t(offset), ReadMapBounds(reader), reader.U32(), reader.U16(),
+                                reader.U32(),     u8(reader.U8() & 7),   reader.U8()};
         return data_ && reader.Ok() ? std::optional(record) : std::nullopt;
     }
 
     std::vector<GeoPoint> Points(const AreaRecord& record) const {
         ByteReader reader(data_.Bytes(), record.pointsOffset);
-        if (reader.Remaining() < record.pointCount * kPointSize) return {};
-        std::vector<GeoPoint> points(record.pointCount);
-        for (GeoPoint& point : points) point = {reader.I32(), reader.I32()};
-        return points;
+        return ReadGeoPoints(reader, record.pointCount);
     }
 
     std::string Name(const AreaRecord& record, size_t limit) const {
@@ -58,37 +57,31 @@ public:
     }
 
     AreaPolygon Describe(const AreaRecord& record) const {
-        return {record.box, record.offset / kPolygonRecordSize, record.pointCount, record.type, record.subtype, Name(record, kLabelLength)};
+        return {record.box,     record.offset / kPolygonRecordSize, record.pointCount, record.type,
+                record.subtype, Name(record, kLabelLength)};
     }
 
     // Visits the records whose boxes meet this one until `visit` returns true. False when the layer has nothing there.
     bool Walk(const MapBounds& box, const std::function<bool(const AreaRecord&)>& visit) const {
         ByteReader index(index_.Bytes());
         const MapBounds layerBox = ReadMapBounds(index);
-        if (!index.Ok() || !records_ || !data_ || !Meets(layerBox, box)) return false;
+        if (!index.Ok() || !records_ || !data_ || !BoxesOverlap(layerBox, box)) return false;
         uint64_t walked = 0;  // no record twice, whatever the offsets say
         while (index.Remaining() >= 2 * kBlockRecordSize) {
             const MapBounds blockBox = ReadMapBounds(index);
             const uint64_t start = index.U32(), end = ByteReader(index).Skip(kBlockRecordSize - 4).U32();
-            if (start < walked || !Meets(blockBox, box)) continue;
+            if (start < walked || !BoxesOverlap(blockBox, box)) continue;
             for (uint64_t offset = start; offset + kPolygonRecordSize <= end; offset += kPolygonRecordSize) {
                 const std::optional<AreaRecord> record = Record(offset);
                 if (!record) break;
                 walked = offset + kPolygonRecordSize;
-                if (Meets(record->box, box) && visit(*record)) return true;
+                if (BoxesOverlap(record->box, box) && visit(*record)) return true;
             }
         }
         return true;
     }
 
 private:
-    // The files' boxes never wrap; the one asked for may.
-    static bool Meets(const MapBounds& item, const MapBounds& box) {
-        if (item.north < box.south || item.south > box.north) return false;
-        const bool tooFarWest = item.east < box.west, tooFarEast = item.west > box.east;
-        return box.west <= box.east ? !tooFarWest && !tooFarEast : !(tooFarWest && tooFarEast);
-    }
-
     MapFile index_, records_, data_;
 };
 
@@ -121,35 +114,43 @@ void FillArea(HDC dc, std::span<const POINT> pixels, const AreaRecord& record, c
     DrawPixelPolygon(dc, pixels);
 }
 
-// The middle of the widest row that the window shows of the area.
-std::optional<POINT> PlaceOfLabel(std::span<const POINT> pixels, int width, int height) {
+// Where the name may stand, best first: the middles of the widest rows that the window shows, the central ones ahead.
+std::vector<POINT> PlacesOfLabel(std::span<const POINT> pixels, int width, int height) {
     const auto [highest, lowest] = std::ranges::minmax(pixels, {}, &POINT::y);
     int top = std::max(highest.y, 0), bottom = std::min(lowest.y, height);
     if (top < kLabelMargin && bottom > 2 * kLabelMargin) top = kLabelMargin;
     if (bottom > height - kLabelMargin && top < height - 2 * kLabelMargin) bottom = height - kLabelMargin;
-    POINT place{};
-    int widest = 0;
+    std::vector<RowSpan> rows;
+    int widest = 1;
+    for (int y = top; y < bottom; ++y)
+        widest = std::max(widest, rows.emplace_back(WidestSpanAtRow(pixels, y, width)).width);
+    std::vector<POINT> places;
     for (int y = top; y < bottom; ++y) {
-        const RowSpan span = WidestSpanAtRow(pixels, y, width);
-        if (span.width <= widest) continue;
-        widest = span.width;
-        place = {span.middle, y};
+        if (rows[y - top].width >= widest * kWideRowShare) places.push_back({rows[y - top].middle, y});
     }
-    return widest > 0 && PointInPixelPolygon(place.x, place.y, pixels) ? std::optional(place) : std::nullopt;
+    const int centre = places.empty() ? 0 : places[places.size() / 2].y;
+    std::ranges::stable_sort(places, {}, [&](POINT place) { return std::abs(place.y - centre); });
+    return places;
 }
 
-// The names of one drawing: each once, none on top of another, all above the areas.
+// The names of one drawing: each once, whole, none on top of another or of a street's, all above the areas.
 class AreaLabels {
 public:
+    explicit AreaLabels(HWND window) : window_(window) {}
+
     void Add(HDC dc, const std::string& name, std::span<const POINT> pixels, int width, int height) {
-        if (name.empty() || !seen_.insert(name).second) return;
-        const std::optional<POINT> place = PlaceOfLabel(pixels, width, height);
-        if (!place) return;
+        if (name.empty() || seen_.contains(name)) return;
         const SIZE size = GetTextExtent(dc, name);
-        RECT box{0, 0, size.cx, size.cy}, shared;
-        OffsetRect(&box, place->x - size.cx / 2, place->y - size.cy / 2);
-        const auto inTheWay = [&](const auto& label) { return IntersectRect(&shared, &label.first, &box); };
-        if (std::ranges::none_of(labels_, inTheWay)) labels_.emplace_back(box, name);
+        for (const POINT place : PlacesOfLabel(pixels, width, height)) {
+            RECT box{0, 0, size.cx, size.cy}, shared;
+            OffsetRect(&box, place.x - size.cx / 2, place.y - size.cy / 2);
+            const auto inTheWay = [&](const auto& label) { return IntersectRect(&shared, &label.first, &box); };
+            if (box.left < 0 || box.right > width || std::ranges::any_of(labels_, inTheWay)) continue;
+            if (CoversStreetLabel(window_, box) || !PointInPixelPolygon(place.x, place.y, pixels)) continue;
+            labels_.emplace_back(box, name);
+            seen_.insert(name);
+            return;
+        }
     }
 
     void Draw(HDC dc) const {
@@ -160,27 +161,24 @@ public:
     }
 
 private:
+    HWND window_;
     std::set<std::string> seen_;
     std::vector<std::pair<RECT, std::string>> labels_;
 };
 
-Legend LegendAt(const std::string& path) {
-    return path.empty() ? Legend(MapFile()) : Legend(path);
-}
-
 }  // namespace
 
 int DrawPolygonLayers(const std::string& basePath, HDC dc, HDC second, const MapView& view, int width, int height,
-                      const RECT& update, const std::string& legendPath, int flags) {
+                      const RECT& update, const std::string& legendPath, int flags, HWND window) {
     const LayerFiles layer(basePath);
-    const Legend legend = LegendAt(legendPath);
+    const Legend legend(legendPath);
     if (legend.Exists() && !legend.Valid()) return 0;
     const MapBounds shown = BoxOfPixels(view, width, height, update);
     const int metresPerPixel = PixelsToMetres(view, width, height, 1);
     std::vector<HDC> targets{dc};
     if (second && second != dc) targets.push_back(second);
 
-    AreaLabels labels;
+    AreaLabels labels(window);
     int stop = 0;
     layer.Walk(shown, [&](const AreaRecord& record) {
         if ((stop = CheckMapAbort()) != 0) return true;
@@ -200,12 +198,14 @@ int DrawPolygonLayers(const std::string& basePath, HDC dc, HDC second, const Map
     return stop;
 }
 
-std::optional<AreaPolygon> FindAreaPolygonAtPoint(const std::string& basePath, int32_t lat, int32_t lon, const std::string& legendPath) {
+std::optional<AreaPolygon> FindAreaPolygonAtPoint(const std::string& basePath, int32_t lat, int32_t lon,
+                                                  const std::string& legendPath) {
     const LayerFiles layer(basePath);
-    const Legend legend = LegendAt(legendPath);
+    const Legend legend(legendPath);
     std::optional<AreaPolygon> found;
     layer.Walk({lat, lat, lon, lon}, [&](const AreaRecord& record) {
-        if (legend.Style(StyleIndex(record.type, record.subtype)).findable && PointInPolygon(lat, lon, layer.Points(record)))
+        if (legend.Style(StyleIndex(record.type, record.subtype)).findable &&
+            PointInPolygon(lat, lon, layer.Points(record)))
             found = layer.Describe(record);
         return false;
     });

@@ -2,10 +2,10 @@
 #include "mapengine/store/indexedtable.h"
 
 #include "mapengine/bytewriter.h"
+#include "mapengine/mapfile.h"
+#include "mapengine/streetgeometry.h"
 
 namespace {
-
-constexpr size_t kPointSize = 8;
 
 // Whether the short way from one longitude to the other leads east.
 bool LiesEastOf(int32_t lon, int32_t edge) {
@@ -16,18 +16,14 @@ bool LiesEastOf(int32_t lon, int32_t edge) {
 }  // namespace
 
 bool RecordMeetsBox(const IndexedRecord& record, int32_t minLat, int32_t west, int32_t maxLat, int32_t east) {
-    if (record.north < minLat || record.south > maxLat) return false;
-    const int conditions = (record.west <= east) + (record.east >= west) + (record.west > record.east) + (west > east);
-    return conditions >= 2;  // each box that wraps stands in for one of the two comparisons
+    return BoxesOverlap({record.north, record.south, record.east, record.west}, {maxLat, minLat, east, west});
 }
 
 std::vector<GeoPoint> ReadRecordPoints(const File& data, const IndexedRecord& record) {
-    std::vector<uint8_t> bytes(record.pointCount * kPointSize);
+    std::vector<uint8_t> bytes(record.pointCount * kGeoPointSize);
     if (data.ReadAt(record.dataPosition, bytes.data(), bytes.size()) != bytes.size()) return {};
     ByteReader reader(bytes);
-    std::vector<GeoPoint> points(record.pointCount);
-    for (GeoPoint& point : points) point = {reader.I32(), reader.I32()};
-    return points;
+    return ReadGeoPoints(reader, record.pointCount);
 }
 
 bool StoreRecordPoints(File& data, IndexedRecord& record, std::span<const GeoPoint> points) {

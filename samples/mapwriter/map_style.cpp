@@ -22,16 +22,17 @@ struct RoadLook {
     uint8_t labelClass;  // which shield; the names of class 0 give way to all others
 };
 
-// From the bottom to the top.
+// From the bottom to the top. A wide view draws only the casing, so every casing is clearly darker than the ground.
+// All colours are muted: the strong ones belong to the vehicles. Width code 0 keeps the band of a wide view narrow.
 constexpr RoadLook kRoads[] = {
-    {RoadClass::Path, "Path", 0xB9AD93, 0xF4EFE2, 0, 3, kPathClass},
-    {RoadClass::Service, "Service road", 0xBAB6AB, 0xFFFFFF, 0, 3, kPathClass},
-    {RoadClass::Residential, "Street", 0x9F9B90, 0xFFFFFF, 0, 12, kPathClass},
-    {RoadClass::Railway, "Railway", 0x909096, 0xFFFFFF, 0, 40, kRailwayClass},
-    {RoadClass::Tertiary, "Local road", 0xB5AD90, 0xFFFEF2, 1, 18, 5},
-    {RoadClass::Secondary, "Secondary road", 0xD6B75C, 0xFFF3B8, 2, 30, 3},
-    {RoadClass::Primary, "Main road", 0xDE9F52, 0xFFDFA6, 3, 150, 2},
-    {RoadClass::Motorway, "Motorway", 0xDC8660, 0xF9BE98, 3, kAlways, 1},
+    {RoadClass::Path, "Path", 0xB0A48A, 0xEFE9DA, 0, 3, kPathClass},
+    {RoadClass::Service, "Service road", 0xAAA598, 0xFFFFFF, 0, 3, kPathClass},
+    {RoadClass::Residential, "Street", 0x8E897D, 0xFFFFFF, 0, 12, kPathClass},
+    {RoadClass::Railway, "Railway", 0x9496A0, 0xFFFFFF, 0, 30, kRailwayClass},
+    {RoadClass::Tertiary, "Local road", 0x756E5F, 0xFFFCE6, 0, 21, 5},
+    {RoadClass::Secondary, "Secondary road", 0xB79F5C, 0xFFF7CC, 1, 30, 3},
+    {RoadClass::Primary, "Main road", 0xC4965C, 0xFFEBC4, 2, 150, 2},
+    {RoadClass::Motorway, "Motorway", 0xC0846C, 0xF8D3BC, 4, kAlways, 1},
 };
 
 struct AreaLook {
@@ -40,10 +41,10 @@ struct AreaLook {
 };
 
 // In the order of AreaKind.
-constexpr AreaLook kAreas[] = {{"Residential area", 0xE6E3DA},
-                               {"Industrial area", 0xDDD8DC},
-                               {"Forest", 0xB9D0A9},
-                               {"Park", 0xC8DFB4},
+constexpr AreaLook kAreas[] = {{"Residential area", 0xEAE7DF},
+                               {"Industrial area", 0xDFDBE0},
+                               {"Forest", 0xB7CDA8},
+                               {"Park", 0xCADFB8},
                                {"Water", 0xA9CBE0}};
 constexpr int kAreaType = 3;
 constexpr int kFirstAreaSubtype = 100;

@@ -45,7 +45,8 @@ void DrawRasterMaps(HDC dc, const RECT& update) {
 
 void DrawAreas(HDC dc, const RECT& update, int what) {
     ForVisibleMaps([&](const MapListEntry& map) {
-        return DrawPolygonLayers(map.path, dc, nullptr, gMainView, gViewWidth, gViewHeight, update, map.legend, what);
+        return DrawPolygonLayers(map.path, dc, nullptr, gMainView, gViewWidth, gViewHeight, update, map.legend, what,
+                                 gMainWindow);
     });
 }
 
@@ -63,7 +64,10 @@ void DrawAreaNames(HDC dc, const RECT& update) {
 }
 
 int DrawStreetsOf(const MapListEntry& map, StreetDrawing drawing) {
-    if (!map.version3) return DrawMapLayers(map.path, map.legend, drawing);
+    if (!map.version3) {
+        drawing.wide = gMapScale <= kWideStreetsScale;
+        return DrawMapLayers(map.path, map.legend, drawing);
+    }
     drawing.wide = HasWideStreets(gMapScale);
     if (!drawing.wide) {
         drawing.labelLevel = 0;

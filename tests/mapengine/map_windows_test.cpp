@@ -135,6 +135,15 @@ TEST(Overlays, StreetsOfAWideMapComeTogetherAMomentLater) {
     EXPECT_EQ(ShownPixel(gMainWindow, 150, 200), kRed);
 }
 
+TEST(Overlays, AreForgottenWhenTheServerIsAskedForAnotherView) {
+    RunningProgram program;
+    DrawOverlayMarkers(Street());
+    ASSERT_EQ(gOverlayStreets.size(), 1u);
+    ZoomMapTo(1500);
+    PumpMessages();
+    EXPECT_TRUE(gOverlayStreets.empty());
+}
+
 TEST(Overlays, APacketThatDoesNotHoldTogetherIsDropped) {
     RunningProgram program;
     ZoomMapTo(1500);

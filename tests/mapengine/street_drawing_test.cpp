@@ -94,6 +94,24 @@ TEST(StreetDrawing, ANameIsLeftOutRatherThanCoveringAnotherOrOverhangingItsStree
     EXPECT_EQ(ink({{.name = "Harbour Road West", .points = {At(140, 0), At(160, 0)}}}), 0);
 }
 
+TEST(StreetDrawing, TheNameOfAnAreaKeepsClearOfStreetNames) {
+    const TownArea park{AreaKind::Park, "Town Green", {At(50, -40), At(250, -40), At(250, 40), At(50, 40)}};
+    const std::string map = InstallMap({{{.name = "Park Lane", .points = {At(90, 0), At(210, 0)}}}, {park}}, "test");
+    MapCanvas canvas(300, 100, At(150, 0), 300);
+    const StreetDrawing& to = canvas.drawing;
+    const auto inkOfAreaName = [&] {
+        const int before = Ink(canvas);
+        DrawPolygonLayers(map, to.dc, {}, to.view, to.width, to.height, to.update, kInstalledLegend, kDrawAreaNames,
+                          to.window);
+        return Ink(canvas) - before;
+    };
+    FillSolidRect(to.dc, to.update, kWhite);
+    const int alone = inkOfAreaName();
+    EXPECT_GT(alone, 0);
+    canvas.Draw(map, kInstalledLegend);
+    EXPECT_EQ(inkOfAreaName(), alone);
+}
+
 TEST(StreetDrawing, RailwayTicksKeepTheirSpacingOverJoints) {
     RailwayTicks ticks;
     std::vector<POINT> ends;

@@ -17,8 +17,15 @@ namespace {
 // High St runs east along the equator over a cell border at 60,000, then on through another city. Cross Rd leaves it
 // at its start; Bridge Rd passes over it. An unnamed lane and a railway lie to the north. 325 units are 100 m.
 Town SmallTown() {
-    return {{{.name = "High St", .houses = {{{1, 21}, {2, 22}}}, .cities = {"Ash", "Birch Hill"}, .postalCodes = {"1234", "1234"}, .points = {{0, 59'500}, {0, 60'500}}},
-             {.name = "High St", .cities = {"Cedar", "Cedar"}, .postalCodes = {"", "K1a"}, .points = {{0, 60'500}, {0, 62'000}}},
+    return {{{.name = "High St",
+              .houses = {{{1, 21}, {2, 22}}},
+              .cities = {"Ash", "Birch Hill"},
+              .postalCodes = {"1234", "1234"},
+              .points = {{0, 59'500}, {0, 60'500}}},
+             {.name = "High St",
+              .cities = {"Cedar", "Cedar"},
+              .postalCodes = {"", "K1a"},
+              .points = {{0, 60'500}, {0, 62'000}}},
              {.name = "Cross Rd", .oneWay = 1, .cities = {"Ash", "Ash"}, .points = {{0, 59'500}, {-2000, 59'500}}},
              {.name = "Bridge Rd", .cities = {"Cedar", "Cedar"}, .points = {{500, 61'000}, {-500, 61'200}}},
              {.points = {{1000, 59'000}, {1000, 59'900}}},
@@ -51,9 +58,9 @@ TEST(StreetSearch, NearestStreetAndNumber) {
         GeoPoint point;
         const char* street;
         uint32_t number;
-    } cases[] = {{{50, 59'700}, "High St", 5}, {{-50, 59'700}, "High St", 6}, {{0, 60'300}, "High St", 17},
-                 {{-190, 60'500}, "High St", 22}, {{50, 61'800}, "High St", 0}, {{-1000, 59'450}, "Cross Rd", 0},
-                 {{990, 59'500}, "", 0}, {{-200, 60'300}, nullptr, 0}};
+    } cases[] = {{{50, 59'700}, "High St", 5},    {{-50, 59'700}, "High St", 6}, {{0, 60'300}, "High St", 17},
+                 {{-190, 60'500}, "High St", 22}, {{50, 61'800}, "High St", 0},  {{-1000, 59'450}, "Cross Rd", 0},
+                 {{990, 59'500}, "", 0},          {{-200, 60'300}, nullptr, 0}};
     for (int version : {2, 3}) {
         const std::string map = InstallMap(SmallTown(), "small", version);
         for (const auto& [point, street, number] : cases) {
@@ -90,7 +97,8 @@ TEST(StreetSearch, NamedOnlyHiddenStylesAndTies) {
 
 TEST(StreetSearch, FindsAStreetAcrossLongitudeZero) {
     for (int version : {2, 3}) {
-        const std::string map = InstallMap({{{.name = "West St", .points = {{0, kFullTurn - 50}, {900, kFullTurn - 50}}}}, {}}, "west", version);
+        const std::string map = InstallMap(
+            {{{.name = "West St", .points = {{0, kFullTurn - 50}, {900, kFullTurn - 50}}}}, {}}, "west", version);
         EXPECT_NEAR(AddressAt(version, map, {400, 80}).value().distance, 40, 0.5);
     }
 }
@@ -116,6 +124,27 @@ TEST(StreetSearch, ReadsTheBytesOfVersion3) {
     EXPECT_EQ(CollectBuildingRanges("m", "", "", "Elm").at(0).numbering, 'M');
 }
 
+// The same for one numbered segment of class 5, subtype 7 in state 6, whose offsets count from 1.
+TEST(StreetSearch, ReadsTheBytesOfVersion2) {
+    ByteWriter index, segment, points;
+    index.CString("KTZ Vector Map").U8(0).U32(61'000).U32(61'000).U32(122'000).U32(121'000);
+    index.U32(0).U16(1).U16(2).U32(20).U16(540).U16(2160);
+    segment.U32(32 | 5 << 26 | 2 << 29).U32(4).U32(77).U16(2).U8(3).U8(3).U8(7).U8(3).U8(6).U8(7);
+    points.Zeros(4).U16(1001).U16(1001).U32(1).U32(2).U16(1001).U16(2001).U32(9).U32(10);
+    ReplaceFile("m.idx", AsText(index.bytes));
+    ReplaceFile("m.cst", AsText(segment.bytes));
+    ReplaceFile("m.ccr", AsText(points.bytes));
+    ReplaceFile("m.nam", AsText(ByteWriter().Zeros(32).CString("Elm").bytes));
+    ReplaceFile("m.lnk", AsText(ByteWriter().Zeros(32).U32(32).U32(0).bytes));
+    ReplaceFile("citycode.CA", AsText(ByteWriter().U32(77).Text("Ash", 52).bytes));
+
+    const StreetAddressRecord address = FindAddressAtPointV2("m", 60'950, 121'400, 60).value();
+    EXPECT_EQ(std::tuple(address.houseNumber, address.street, address.city), std::tuple(6u, "Elm", "Ash"));
+    EXPECT_EQ(std::tuple(address.styleHigh, address.styleLow, address.streetKind), std::tuple(5, 7, 2));
+    EXPECT_EQ(address.segmentStart, (GeoPoint{61'000, 121'000}));
+    EXPECT_EQ(LocateAddressV2(3, StreetV2("m", "elm")), (GeoPoint{61'025, 121'250}));
+}
+
 TEST(StreetSearch, LocatesOrSaysWhyNot) {
     const std::string map = InstallMap(SmallTown(), "small");
     EXPECT_EQ(LocateAddress(map, "birch", "01234", "HIGH ST", "18"), (GeoPoint{-25, 60'300}));
@@ -136,7 +165,8 @@ TEST(StreetSearch, LocatesOrSaysWhyNot) {
                  {"", "9999", "High St", "1", nullptr, kStreetNotInPostalArea},
                  {"", "1234", "High St", "", "Cross Rd", kCrossStreetNotInPostalArea}};
     for (const auto& [city, postal, street, house, cross, error] : cases) {
-        EXPECT_FALSE(cross ? LocateIntersection(map, city, postal, street, cross) : LocateAddress(map, city, postal, street, house));
+        EXPECT_FALSE(cross ? LocateIntersection(map, city, postal, street, cross)
+                           : LocateAddress(map, city, postal, street, house));
         EXPECT_EQ(gGeocodeError, error);
     }
     DeleteFile("maps/citycode.small");
@@ -163,7 +193,8 @@ TEST(StreetSearch, NamesCitiesAndRangesOfVersion3) {
 
 TEST(StreetSearch, CellsAndBoundsSouthOfTheEquator) {
     const std::string two = InstallMap(SmallTown(), "two", 2), three = InstallMap(SmallTown(), "three", 3);
-    for (const auto& bounds : {MapBoundsFromIdx(two), MapBoundsFromBnd(three)}) EXPECT_EQ(bounds, (MapBounds{1300, -2000, 62'000, 59'000}));
+    for (const auto& bounds : {MapBoundsFromIdx(two), MapBoundsFromBnd(three)})
+        EXPECT_EQ(bounds, (MapBounds{1300, -2000, 62'000, 59'000}));
     for (const auto& bitmap : {ReadMapIdxHeader(two), ReadMapIndexHeader(three)}) {
         EXPECT_TRUE(bitmap->Contains(-1, 0) && bitmap->Contains(59'999, 60'000));
         EXPECT_FALSE(bitmap->Contains(60'000, 0) || bitmap->Contains(0, 120'000) || bitmap->Contains(-60'001, 0));
@@ -175,8 +206,11 @@ TEST(StreetSearch, CellsAndBoundsSouthOfTheEquator) {
 }
 
 TEST(StreetSearch, MergesTheNamesOfVersion2Maps) {
-    const Texts maps = {InstallMap(SmallTown(), "one", 2), InstallMap(SmallTown(), "new", 3),
-                        InstallMap({{{.name = "cross rd", .points = {{0, 0}, {9, 9}}}, {.name = "\xE0", .points = {{0, 0}, {9, 9}}}}, {}}, "two", 2)};
+    const Texts maps = {
+        InstallMap(SmallTown(), "one", 2), InstallMap(SmallTown(), "new", 3),
+        InstallMap(
+            {{{.name = "cross rd", .points = {{0, 0}, {9, 9}}}, {.name = "\xE0", .points = {{0, 0}, {9, 9}}}}, {}},
+            "two", 2)};
     const auto list = [](const Texts& paths, const char* start, const char* filter) {
         Texts names;
         OpenMergedNameList(paths, start, filter);
@@ -206,7 +240,8 @@ TEST(StreetSearch, LocatesOnVersion2) {
     EXPECT_TRUE(StreetInCitiesV2(high, cedar));
     EXPECT_FALSE(StreetInCitiesV2(StreetV2(map, "Cross"), cedar));
     bool restart = true;
-    for (uint32_t city : {cedar[0], 0u, 0u}) EXPECT_EQ(NextStreetCityV2(restart, map, high.streetKey, cedar, high.stateCode), city);
+    for (uint32_t city : {cedar[0], 0u, 0u})
+        EXPECT_EQ(NextStreetCityV2(restart, map, high.streetKey, cedar, high.stateCode), city);
 }
 
 TEST(StreetSearch, CitiesOfVersion2) {
@@ -221,7 +256,8 @@ TEST(StreetSearch, CitiesOfVersion2) {
     EXPECT_TRUE(SelectCityCodeFile({"maps/smaller", map}, "SMALL"));
     EXPECT_EQ(Names(NextMapCity).size(), 3u);
 
-    ReplaceFile("maps/citycode.06", AsText(ByteWriter().U32(0).Text("None", 52).U32(1).Text("First", 52).U32(1).Text("Alias", 52).bytes));
+    ReplaceFile("maps/citycode.06",
+                AsText(ByteWriter().U32(0).Text("None", 52).U32(1).Text("First", 52).U32(1).Text("Alias", 52).bytes));
     EXPECT_EQ(LookupCityNameV2(map, 6, 1), "First");
     EXPECT_EQ(LookupCityNameV2(map, 6, 0), "");
     EXPECT_EQ(LookupCityNameV2(map, 8, 1), "Ash");
@@ -249,7 +285,9 @@ TEST(StreetSearch, EveryHouseOfTheSampleTownIsFoundAndDescribedBack) {
             SCOPED_TRACE(block.name + " " + std::to_string(number));
             const StreetAddressRecord found[] = {
                 AddressAt(2, two, LocateAddressV2(number, StreetV2(two, block.name)).value()).value(),
-                AddressAt(3, three, LocateAddress(three, block.cities[0], "", block.name, std::to_string(number)).value()).value()};
+                AddressAt(3, three,
+                          LocateAddress(three, block.cities[0], "", block.name, std::to_string(number)).value())
+                    .value()};
             for (const StreetAddressRecord& address : found) {
                 EXPECT_EQ(address.street, block.name);
                 EXPECT_NEAR(address.houseNumber, number, 2);
