@@ -49,10 +49,7 @@ bool AddAlertRegion(const AlertRegion& region);
 bool UpdateAlertRegionByName(const AlertRegion& region);  // without a display name it keeps the one it had
 bool ReplaceAlertRegion(const std::string& name, const AlertRegion& region);
 bool DeleteAlertRegion(const std::string& name);
-
-// Any number of changes at once. What the server has sent is not offered to it again.
-enum class ChangedBy { Operator, Server };
-bool StoreAlertRegions(std::vector<AlertRegion> regions, ChangedBy origin = ChangedBy::Operator);
+bool StoreAlertRegions(std::vector<AlertRegion> regions);  // any number of changes at once
 
 // Offers an area of the map to the region editor, when that is open (FindDialog("EDITALERT")).
 void SetCurrentRegionFromPolygon(const std::vector<GeoPoint>& points, const std::string& name);

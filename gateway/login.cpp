@@ -167,8 +167,6 @@ void LoginTick() {
 void SaveWorkOnServer() {
     if (!gGatewayLoggedIn) return;
     SaveWork();
-    RunSteps<ResumeWorkStep>();
-    RedrawMap();
     SaveChangedFilesOnServer();
 }
 

@@ -9,16 +9,13 @@
 std::string LoginOrganisation();
 
 // The server has accepted the operator; user, level and organisation are set, no track or file has arrived yet.
-enum class LoginStep { ResetNamedPoints, ResetStops, TellPlugins, Count };
+enum class LoginStep { AwaitAlertRegions, ResetNamedPoints, ResetStops, TellPlugins, Count };
 
 // The truck types have arrived: from now on tracks are listed.
 enum class TracksListedStep { GivePluginsParentWindow, Count };
 
 // At a log-out and when the link is lost, while every table still stands: changed work is written to its files.
-enum class SaveWorkStep { OrganisationCircles, CloseAlertRegions, ClientObjects, Shapes, TextLabels, Count };
-
-// After those, when the operator only saved on the server and works on.
-enum class ResumeWorkStep { OpenAlertRegions, Count };
+enum class SaveWorkStep { ClientObjects, Shapes, TextLabels, Count };
 
 // The log-in is over. The tracks are discarded and the server's files deleted after these.
 enum class EndLoginStep {
@@ -29,7 +26,7 @@ enum class EndLoginStep {
     CloseInputWindows,
     ClearTrackPanels,
     DetachUnitPopups,
-    FreeAlertNames,
+    CloseAlertRegions,
     FreeOverlays,
     CloseClientObjects,
     CloseShapes,

@@ -121,6 +121,7 @@ const FileGroup kGroups[] = {
     {"the settings", {"settings"}},
     {"the map view", {"alerts.stp"}},
     {"the alert regions", {"alerts.crd", "alerts.dat", "alerts.nam", "alerts.adb"}},
+    {"the organisation's regions", {"orgAlerts.circle"}},
     {"the icons", {"client.idb"}},
     {"the shapes", {"client.crd", "client.sdb"}},
     {"the text labels", {"client.ttx", "client.tdb"}},

@@ -26,19 +26,25 @@ std::vector<GeoPoint> ReadRecordPoints(const File& data, const IndexedRecord& re
     return ReadGeoPoints(reader, record.pointCount);
 }
 
-bool StoreRecordPoints(File& data, IndexedRecord& record, std::span<const GeoPoint> points) {
-    if (points.empty() || points.size() > UINT16_MAX) return false;
-    int32_t north = points[0].lat, south = north, east = points[0].lon, west = east;
-    ByteWriter list;
+void DescribePoints(IndexedRecord& record, std::span<const GeoPoint> points) {
+    const GeoPoint first = points.empty() ? GeoPoint{} : points[0];
+    int32_t north = first.lat, south = north, east = first.lon, west = east;
     for (const GeoPoint point : points) {
-        list.U32(point.lat).U32(point.lon);
         north = std::max(north, point.lat);
         south = std::min(south, point.lat);
         if (LiesEastOf(point.lon, east)) east = point.lon;
         if (LiesEastOf(west, point.lon)) west = point.lon;
     }
+    record = {north, south, east, west, record.dataPosition, static_cast<uint16_t>(points.size())};
+}
+
+bool StoreRecordPoints(File& data, IndexedRecord& record, std::span<const GeoPoint> points) {
+    if (points.empty() || points.size() > UINT16_MAX) return false;
+    ByteWriter list;
+    for (const GeoPoint point : points) list.U32(point.lat).U32(point.lon);
     const uint32_t position = StoreDataBlock(data, AsText(list.bytes));
     if (position == 0) return false;
-    record = {north, south, east, west, position, static_cast<uint16_t>(points.size())};
+    DescribePoints(record, points);
+    record.dataPosition = position;
     return true;
 }

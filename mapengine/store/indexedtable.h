@@ -32,6 +32,9 @@ bool RecordMeetsBox(const IndexedRecord& record, int32_t minLat, int32_t west, i
 // Empty when the file does not hold them all.
 std::vector<GeoPoint> ReadRecordPoints(const File& data, const IndexedRecord& record);
 
+// Fills in the record's box and count.
+void DescribePoints(IndexedRecord& record, std::span<const GeoPoint> points);
+
 // Writes the points and fills in the record's box, position and count. False for no points or more than 65,535.
 bool StoreRecordPoints(File& data, IndexedRecord& record, std::span<const GeoPoint> points);
 

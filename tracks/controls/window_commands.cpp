@@ -58,12 +58,10 @@ HWND Open(const char* name, Opening opening, LPARAM parameter = 0) {
     return window;
 }
 
-const char* EventWindowName() {
-    return gHebrew ? "EVENTMANAGEMENTUSERHEB" : "EVENTMANAGEMENTUSER";
-}
+constexpr char kEventWindow[] = "EVENTMANAGEMENTUSER";
 
 void OpenEventWindow(int) {
-    if (gGatewayTracksReady) Open(EventWindowName(), Single);
+    if (gGatewayTracksReady) Open(kEventWindow, Single);
 }
 
 const char* MessageListName() {
@@ -116,7 +114,7 @@ void RegisterWindowCommands() {
     }
     const TrackCommand commands[] = {
         {kStatusButton, Track, ShowStatus},
-        {405, Nothing, OpenEventWindow, [] { return IsDialogRegistered(EventWindowName()); }},
+        {405, Nothing, OpenEventWindow, [] { return IsDialogRegistered(kEventWindow); }},
         {1016, Track, [](int) { Open(MessageListName(), Modeless, 1); },
          [] { return IsDialogRegistered(MessageListName()); }},
         {1116, Nothing, [](int) { OpenLocationsWindow(); }, HasLocationsWindow},

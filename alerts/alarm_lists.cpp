@@ -1,0 +1,92 @@
+// Opens, places and fills the windows that list alarms.
+#include "alerts/alarm_lists.h"
+
+#include <algorithm>
+
+#include "platform/draw.h"
+#include "platform/sound.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/settings/options.h"
+#include "shell/ui/list_window.h"
+#include "shell/view/mapview.h"
+#include "tracks/track_tables.h"
+
+namespace {
+
+constexpr int kHeadline = 151;
+constexpr int kInset = 40;  // leaves room for the frame, and the map's edges free
+
+void Place(HWND window, AlarmPlace place) {
+    RECT own{};
+    GetWindowRect(window, &own);
+    const int right = std::max(gViewWidth - RectWidth(own), 0), bottom = std::max(gViewHeight - RectHeight(own), 0);
+    const POINT places[] = {{right / 2, kInset * 3}, {right / 2, bottom * 2 / 3}, {kInset / 2, bottom - kInset}, {kInset / 2, kInset}};
+    POINT corner = places[int(place)];
+    ClientToScreen(gMainWindow, &corner);
+    RestoreWindowPlace(window, {corner.x, corner.y, corner.x + RectWidth(own), corner.y + RectHeight(own)});
+}
+
+bool IsAlarmWindowShown() {
+    constexpr const char* kNames[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "EMERGENCYIN", "ALARMWATCH"};
+    return std::ranges::any_of(kNames, [](const char* name) { return IsWindowVisible(FindDialog(name)); });
+}
+
+}  // namespace
+
+HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved) {
+    if (const HWND open = FindDialog(name)) return open;
+    // An owned window is hidden with its minimised owner.
+    const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
+    const HWND window = CreateDialogParam(name, onItsOwn ? nullptr : gMainWindow, procedure);
+    if (!RestoreWindowPlace(window, saved)) Place(window, place);
+    return window;
+}
+
+void ShowAlarmWindow(HWND window) {
+    ShowWindow(window, IsIconic(window) ? SW_SHOWNOACTIVATE : SW_SHOWNA);
+    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    FlashWindow(gMainWindow);
+}
+
+void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
+    const bool inUse = GetActiveWindow() == window && SelectedRow(window, list);
+    const int row = AddListRow(window, list, text, data);
+    SendDlgItemMessage(window, list, inUse ? LB_SETTOPINDEX : LB_SETCURSEL, row);
+}
+
+void CloseAlarmWindow(HWND window) {
+    DestroyWindow(window);
+    if (!IsAlarmWindowShown()) sndPlaySound(nullptr, 0);
+}
+
+void PaintAlarmHeadline(HWND window) {
+    constexpr int kHeight = 22;
+    static const HFONT font = CreateFont(kHeight, FW_BOLD);
+    SetControlColors(GetDlgItem(window, kHeadline), RGB(255, 255, 255), RGB(0xDC, 0x26, 0x26));
+    SendDlgItemMessage(window, kHeadline, WM_SETFONT, font);
+}
+
+bool RestoreWindowPlace(HWND window, const RECT& saved) {
+    if (IsRectEmpty(&saved) || !IsRectOnAnyScreen(saved)) return false;
+    return MoveWindow(window, saved.left, saved.top, RectWidth(saved), RectHeight(saved));
+}
+
+void SaveWindowPlace(HWND window, RECT& saved) {
+    if (!IsIconic(window)) GetWindowRect(window, &saved);
+}
+
+LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
+    static_assert(sizeof(LPARAM) == 8);
+    return LPARAM(uint64_t{uint32_t(latitude)} << 32 | uint32_t(longitude));
+}
+
+void GoToPlaceOfRow(HWND window) {
+    const std::optional<ListRow> row = RequiredRow(window, kEventList);
+    if (row && row->data != PlaceAsRowData(0, 0)) ShowMapPoint(int32_t(row->data >> 32), int32_t(row->data));
+}
+
+void GoToTrack(int track) {
+    if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    ShowMapPoint(fix.latitude, fix.longitude);
+}

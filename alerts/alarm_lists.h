@@ -1,0 +1,42 @@
+// What the windows that list alarms have in common.
+#pragma once
+
+#include <string>
+
+#include "platform/controls.h"
+#include "platform/dialog.h"
+
+constexpr int kEventList = 155, kDeleteButton = 144, kGoToButton = 1437;
+
+// Where on the map a window first appears. Each kind has its own place, so that none hides another.
+enum class AlarmPlace { Top, Middle, BottomLeft, TopLeft };
+
+// The window of this template, made when there is none. It is not shown yet. `saved` is its last place on the screen.
+HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved = {});
+
+// Brings it into sight without taking the keyboard: a key meant for another window must not dismiss an alarm.
+void ShowAlarmWindow(HWND window);
+
+// Adds a row at the end and selects it, unless the operator is working on an older one.
+void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data);
+
+// The sound of an alarm stops with the last window that shows one.
+void CloseAlarmWindow(HWND window);
+
+// Makes the text above the list white on red.
+void PaintAlarmHeadline(HWND window);
+
+// Moves the window to a saved place that is still on a screen.
+bool RestoreWindowPlace(HWND window, const RECT& saved);
+void SaveWindowPlace(HWND window, RECT& saved);
+
+// A position as the data of a row, and "Go To" for a list of such rows.
+LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude);
+void GoToPlaceOfRow(HWND window);
+
+inline bool IsGoTo(WPARAM command, int list) {
+    return LOWORD(command) == kGoToButton || command == MAKEWPARAM(list, LBN_DBLCLK);
+}
+
+// Nothing for a track without a fix.
+void GoToTrack(int track);

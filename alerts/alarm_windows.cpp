@@ -1,0 +1,119 @@
+// The windows of the alarms that units raise: EMERGENCYEVENT and WMBEMERGENCY.
+#include <vector>
+
+#include "alerts/alarm_lists.h"
+#include "alerts/events.h"
+#include "integration/db_reports.h"
+#include "mapobjects/location_text.h"
+#include "platform/sound.h"
+#include "shell/geo/formats.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/ui/list_window.h"
+#include "tracks/track_position.h"
+#include "tracks/track_tables.h"
+#include "unitreports/unit_event.h"
+
+namespace {
+
+constexpr char kWarningWindow[] = "EMERGENCYEVENT", kEmergencyWindow[] = "WMBEMERGENCY";
+constexpr char kEmergencySound[] = "emergency.wav", kWarningSound[] = "alert.wav";
+constexpr int kSelectedLineField = 1516, kShopNumberField = 1411;
+
+struct Emergency {
+    uint32_t number = 0;
+    std::string trackName;
+    std::string shopNumber;
+};
+
+std::vector<Emergency> gEmergencies;  // the rows of the open window
+uint32_t gLastEmergencyNumber = 0;
+
+bool IsEmergencySounding() {
+    return GetSoundLog().looping == kEmergencySound;
+}
+
+void ShowSelectedLine(HWND dialog) {
+    const std::optional<ListRow> row = SelectedRow(dialog, kEventList);
+    SetDlgItemText(dialog, kSelectedLineField, row ? GetItemText(GetDlgItem(dialog, kEventList), row->index) : "");
+}
+
+INT_PTR EventWarningDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kEventList, message, lParam);
+    if (message == WM_INITDIALOG) PaintAlarmHeadline(dialog);
+    if (message != WM_COMMAND) return FALSE;
+    if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
+    if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);
+    if (LOWORD(wParam) == kDeleteButton) {
+        const std::optional<ListRow> row = RequiredRow(dialog, kEventList);
+        if (row && !DeleteListRow(dialog, kEventList, row->index)) CloseAlarmWindow(dialog);
+    }
+    if (LOWORD(wParam) == kDeleteButton || wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog);
+    return TRUE;
+}
+
+void ShowShopNumber(HWND dialog) {
+    const std::optional<ListRow> row = SelectedRow(dialog, kEventList);
+    SetDlgItemText(dialog, kShopNumberField, row ? gEmergencies[row->index].shopNumber : "");
+}
+
+INT_PTR UnitEmergencyDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kEventList, message, lParam);
+    if (message == WM_INITDIALOG) {
+        gEmergencies.clear();
+        PaintAlarmHeadline(dialog);
+    }
+    if (message != WM_COMMAND) return FALSE;
+    if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
+    if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowShopNumber(dialog);
+    if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);
+    return TRUE;
+}
+
+}  // namespace
+
+void SoundAlarm(const std::string& file) {
+    if (!gSoundOn || IsEmergencySounding()) return;
+    const bool canBeStopped = !gHidePopups || IsWindowVisible(FindDialog(kWarningWindow));
+    sndPlaySound(file, canBeStopped && !gPlaySoundOnce ? SND_ASYNC | SND_LOOP : SND_ASYNC);
+}
+
+void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t longitude) {
+    const HWND window = AlarmWindow(kWarningWindow, EventWarningDlgProc, AlarmPlace::Top);
+    AddAlarmRow(window, kEventList, text, PlaceAsRowData(latitude, longitude));
+    ShowSelectedLine(window);
+    if (!gHidePopups) ShowAlarmWindow(window);
+}
+
+void ShowEventWarning(int port, const UnitEvent& event, int track) {
+    if (!IsTrack(track) || (port >= 0 && event.prefix != GetUnitCommandPrefix(track))) return;
+    const bool hasPosition = event.latitude != 0 || event.longitude != 0;
+    if (event.type == kWarningEventType && hasPosition) UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
+    std::string line = Format("%s;  %s;  %s   %s", gTracks[track].name, UnitEventText(event), FormatDate(event.time), FormatTimeOfDay(event.time));
+    if (hasPosition) line += "; -> " + DescribeLocationFull(event.latitude, event.longitude);
+    AddEventWarningLine(line, event.latitude, event.longitude);
+    SoundAlarm(kWarningSound);
+}
+
+void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uint32_t time) {
+    if (!IsTrack(track)) return;
+    const Emergency emergency{++gLastEmergencyNumber, gTracks[track].name, ""};
+    const std::string line = Format("%s, %s %s, %s", emergency.trackName, FormatDate(time), FormatTimeOfDay(time), DescribeLocationFull(latitude, longitude));
+    const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, AlarmPlace::Middle);
+    gEmergencies.push_back(emergency);
+    AddAlarmRow(window, kEventList, line, PlaceAsRowData(latitude, longitude));
+    ShowShopNumber(window);
+    ShowAlarmWindow(window);
+    BroadcastDbMessage(Format("$ShopNumber,%s,%ld\r\n", emergency.trackName, emergency.number));
+}
+
+bool SetEmergencyShopNumber(const std::string& trackName, uint32_t number, const std::string& shopNumber) {
+    const HWND window = FindDialog(kEmergencyWindow);
+    for (size_t row = 0; window && row < gEmergencies.size(); ++row) {
+        if (gEmergencies[row].number != number || gEmergencies[row].trackName != trackName) continue;
+        gEmergencies[row].shopNumber = shopNumber;
+        SendDlgItemMessage(window, kEventList, LB_SETCURSEL, row);
+        ShowShopNumber(window);
+    }
+    return window != nullptr;
+}

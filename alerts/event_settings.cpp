@@ -1,0 +1,64 @@
+// EVENTMANAGEMENT: which events the organisation records, and which of those alert the operator.
+#include "alerts/register.h"
+#include "gateway/organisation.h"
+#include "gateway/server_files.h"
+#include "mapengine/bytereader.h"
+#include "platform/file.h"
+#include "shell/settings/dialogs.h"
+#include "shell/view/filechoosers.h"
+
+namespace {
+
+constexpr char kFile[] = "eventManagement";
+constexpr int kFirstRecordBox = 1168, kFirstAlertBox = 1184;
+
+// Where a family of events has its kEventRecorded and kEventAlerts, in the order of the dialog's rows.
+struct Family {
+    size_t byte;
+    int shift;
+};
+constexpr Family kFamilies[] = {
+    {0, 0},       // speeding
+    {0, 2},       // regions
+    {1, 0},       // antenna
+    {1, 2},       // idling
+    {1, 4},       // engine
+    {1, 6},       // inputs
+    {2 + 13, 0},  // unauthorised ignition
+    {2 + 21, 0},  // emergencies
+    {2 + 23, 0},  // tyre pressure
+};
+
+void Fill(HWND dialog) {
+    for (int row = 0; row < std::ssize(kFamilies); ++row) {
+        const int flags = gEventManagement[kFamilies[row].byte] >> kFamilies[row].shift;
+        CheckDlgButton(dialog, kFirstRecordBox + row, flags & kEventRecorded);
+        CheckDlgButton(dialog, kFirstAlertBox + row, flags & kEventAlerts);
+    }
+}
+
+bool Store(HWND dialog) {
+    auto settings = gEventManagement;
+    for (int row = 0; row < std::ssize(kFamilies); ++row) {
+        const auto [byte, shift] = kFamilies[row];
+        // Only what is recorded can alert.
+        const int flags = IsDlgButtonChecked(dialog, kFirstAlertBox + row)    ? kEventRecorded | kEventAlerts
+                          : IsDlgButtonChecked(dialog, kFirstRecordBox + row) ? kEventRecorded
+                                                                              : 0;
+        settings[byte] = uint8_t((settings[byte] & ~((kEventRecorded | kEventAlerts) << shift)) | flags << shift);
+    }
+    MarkServerFileChanged(kFile);
+    if (!ReplaceFile(kFile, AsText(settings))) {
+        TellFileNotWritten(dialog, kFile);
+        return false;
+    }
+    gEventManagement = settings;
+    QueueFileUploadAs(kFile, "");
+    return true;
+}
+
+}  // namespace
+
+void RegisterEventSettings() {
+    RegisterDialog("EVENTMANAGEMENT", OptionDialogProc<Fill, Store, Fields::Text>);
+}

@@ -1,0 +1,80 @@
+// Rows and layout of dialogs around one list.
+#include "shell/ui/list_window.h"
+
+#include <algorithm>
+
+#include "platform/dialog.h"
+#include "shell/ui/winhelp.h"
+
+namespace {
+
+constexpr char kLeastSize[] = "LeastSize", kLastSize[] = "LastSize";
+
+RECT PlaceIn(HWND dialog, HWND control) {
+    RECT rect{};
+    POINT origin{};
+    GetWindowRect(control, &rect);
+    ClientToScreen(dialog, &origin);
+    OffsetRect(&rect, -origin.x, -origin.y);
+    return rect;
+}
+
+void Stretch(HWND dialog, HWND list, int wider, int taller) {
+    const RECT frame = PlaceIn(dialog, list);
+    for (const HWND control : ChildWindows(dialog)) {
+        if (GetParent(control) != dialog) continue;
+        RECT rect = PlaceIn(dialog, control);
+        // Buttons stand in rows that begin at one of the edges; the template leaves a gap between the two rows.
+        if (RectWidth(rect) == RectWidth(frame))
+            rect.right += wider;
+        else if (rect.left + rect.right > frame.left + frame.right)
+            OffsetRect(&rect, wider, 0);
+        if (control == list) rect.bottom += taller;
+        if (rect.top >= frame.bottom) OffsetRect(&rect, 0, taller);
+        MoveWindow(control, rect.left, rect.top, RectWidth(rect), RectHeight(rect));
+    }
+}
+
+}  // namespace
+
+int AddListRow(HWND dialog, int list, const std::string& text, LPARAM data) {
+    const int index = int(SendDlgItemMessage(dialog, list, LB_ADDSTRING, 0, text));
+    SendDlgItemMessage(dialog, list, LB_SETITEMDATA, index, data);
+    return index;
+}
+
+std::optional<ListRow> SelectedRow(HWND dialog, int list) {
+    const int index = int(SendDlgItemMessage(dialog, list, LB_GETCURSEL));
+    if (index < 0 || !IsWindow(dialog)) return std::nullopt;
+    return ListRow{index, SendDlgItemMessage(dialog, list, LB_GETITEMDATA, index)};
+}
+
+std::optional<ListRow> RequiredRow(HWND dialog, int list) {
+    const std::optional<ListRow> row = SelectedRow(dialog, list);
+    if (!row) ShowListRequiredMessage(dialog);
+    return row;
+}
+
+bool DeleteListRow(HWND dialog, int list, int index) {
+    SendDlgItemMessage(dialog, list, LB_DELETESTRING, index);
+    const int left = int(SendDlgItemMessage(dialog, list, LB_GETCOUNT));
+    SendDlgItemMessage(dialog, list, LB_SETCURSEL, std::min(index, left - 1));
+    return left > 0;
+}
+
+void StretchWithList(HWND dialog, int list, UINT message, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        RECT client{};
+        GetClientRect(dialog, &client);
+        for (const char* name : {kLeastSize, kLastSize}) SetProp(dialog, name, MAKELPARAM(client.right, client.bottom));
+    }
+    if (message != WM_GETMINMAXINFO && message != WM_SIZE) return;
+    const LPARAM least = GetProp(dialog, kLeastSize), last = GetProp(dialog, kLastSize);
+    if (least == 0) return;
+    if (message == WM_GETMINMAXINFO) {
+        reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {LOWORD(least), HIWORD(least)};
+    } else if (LOWORD(lParam) >= LOWORD(least) && HIWORD(lParam) >= HIWORD(least)) {
+        Stretch(dialog, GetDlgItem(dialog, list), LOWORD(lParam) - LOWORD(last), HIWORD(lParam) - HIWORD(last));
+        SetProp(dialog, kLastSize, lParam);
+    }
+}

@@ -1,0 +1,26 @@
+// For dialogs that are a list box, whose rows carry a number, with a few controls above and below it.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "platform/controls.h"
+
+// Returns the index of the new row.
+int AddListRow(HWND dialog, int list, const std::string& text, LPARAM data);
+
+struct ListRow {
+    int index = 0;
+    LPARAM data = 0;
+};
+std::optional<ListRow> SelectedRow(HWND dialog, int list);
+
+// The same, and without a selection the operator is asked to make one.
+std::optional<ListRow> RequiredRow(HWND dialog, int list);
+
+// The row that takes its place is selected. Returns whether any is left.
+bool DeleteListRow(HWND dialog, int list, int index);
+
+// Give it every message of a dialog with WS_THICKFRAME. The list takes the room that the dialog gains, and the other
+// controls keep to their edges. The template's size is the least.
+void StretchWithList(HWND dialog, int list, UINT message, LPARAM lParam);
