@@ -9,18 +9,17 @@
 #include "shell/settings/options.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/mapview.h"
-#include "tracks/track_tables.h"
 
 namespace {
 
-constexpr int kHeadline = 151;
 constexpr int kInset = 40;  // leaves room for the frame, and the map's edges free
 
 void Place(HWND window, AlarmPlace place) {
     RECT own{};
     GetWindowRect(window, &own);
     const int right = std::max(gViewWidth - RectWidth(own), 0), bottom = std::max(gViewHeight - RectHeight(own), 0);
-    const POINT places[] = {{right / 2, kInset * 3}, {right / 2, bottom * 2 / 3}, {kInset / 2, bottom - kInset}, {kInset / 2, kInset}};
+    const POINT places[] = {
+        {right / 2, kInset * 3}, {right / 2, bottom * 2 / 3}, {kInset / 2, bottom - kInset}, {kInset / 2, kInset}};
     POINT corner = places[int(place)];
     ClientToScreen(gMainWindow, &corner);
     RestoreWindowPlace(window, {corner.x, corner.y, corner.x + RectWidth(own), corner.y + RectHeight(own)});
@@ -59,10 +58,11 @@ void CloseAlarmWindow(HWND window) {
     if (!IsAlarmWindowShown()) sndPlaySound(nullptr, 0);
 }
 
-void PaintAlarmHeadline(HWND window) {
+void PaintAlarmHeadline(HWND window, Urgency urgency) {
     constexpr int kHeight = 22;
     static const HFONT font = CreateFont(kHeight, FW_BOLD);
-    SetControlColors(GetDlgItem(window, kHeadline), RGB(255, 255, 255), RGB(0xDC, 0x26, 0x26));
+    SetControlColors(GetDlgItem(window, kHeadline), RGB(255, 255, 255),
+                     urgency == Urgency::Alarm ? RGB(0xDC, 0x26, 0x26) : RGB(0xD9, 0x77, 0x06));
     SendDlgItemMessage(window, kHeadline, WM_SETFONT, font);
 }
 
@@ -83,10 +83,4 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
 void GoToPlaceOfRow(HWND window) {
     const std::optional<ListRow> row = RequiredRow(window, kEventList);
     if (row && row->data != PlaceAsRowData(0, 0)) ShowMapPoint(int32_t(row->data >> 32), int32_t(row->data));
-}
-
-void GoToTrack(int track) {
-    if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
-    ShowMapPoint(fix.latitude, fix.longitude);
 }

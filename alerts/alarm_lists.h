@@ -6,7 +6,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 
-constexpr int kEventList = 155, kDeleteButton = 144, kGoToButton = 1437;
+constexpr int kHeadline = 151, kEventList = 155, kDeleteButton = 144, kGoToButton = 1437;
 
 // Where on the map a window first appears. Each kind has its own place, so that none hides another.
 enum class AlarmPlace { Top, Middle, BottomLeft, TopLeft };
@@ -23,8 +23,9 @@ void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data);
 // The sound of an alarm stops with the last window that shows one.
 void CloseAlarmWindow(HWND window);
 
-// Makes the text above the list white on red.
-void PaintAlarmHeadline(HWND window);
+// Makes the text above the list large, and white on red or on amber.
+enum class Urgency { Alarm, Notice };
+void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);
 
 // Moves the window to a saved place that is still on a screen.
 bool RestoreWindowPlace(HWND window, const RECT& saved);
@@ -37,6 +38,3 @@ void GoToPlaceOfRow(HWND window);
 inline bool IsGoTo(WPARAM command, int list) {
     return LOWORD(command) == kGoToButton || command == MAKEWPARAM(list, LBN_DBLCLK);
 }
-
-// Nothing for a track without a fix.
-void GoToTrack(int track);

@@ -88,17 +88,23 @@ void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t long
 void ShowEventWarning(int port, const UnitEvent& event, int track) {
     if (!IsTrack(track) || (port >= 0 && event.prefix != GetUnitCommandPrefix(track))) return;
     const bool hasPosition = event.latitude != 0 || event.longitude != 0;
-    if (event.type == kWarningEventType && hasPosition) UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
-    std::string line = Format("%s;  %s;  %s   %s", gTracks[track].name, UnitEventText(event), FormatDate(event.time), FormatTimeOfDay(event.time));
+    if (event.type == kWarningEventType && hasPosition)
+        UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
+    std::string line = Format("%s;  %s;  %s   %s", gTracks[track].name, UnitEventText(event), FormatDate(event.time),
+                              FormatTimeOfDay(event.time));
     if (hasPosition) line += "; -> " + DescribeLocationFull(event.latitude, event.longitude);
     AddEventWarningLine(line, event.latitude, event.longitude);
     SoundAlarm(kWarningSound);
+    if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself
+    ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
+                         event.speed, event.value);
 }
 
 void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uint32_t time) {
     if (!IsTrack(track)) return;
     const Emergency emergency{++gLastEmergencyNumber, gTracks[track].name, ""};
-    const std::string line = Format("%s, %s %s, %s", emergency.trackName, FormatDate(time), FormatTimeOfDay(time), DescribeLocationFull(latitude, longitude));
+    const std::string line = Format("%s, %s %s, %s", emergency.trackName, FormatDate(time), FormatTimeOfDay(time),
+                                    DescribeLocationFull(latitude, longitude));
     const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, AlarmPlace::Middle);
     gEmergencies.push_back(emergency);
     AddAlarmRow(window, kEventList, line, PlaceAsRowData(latitude, longitude));

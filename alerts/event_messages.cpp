@@ -15,6 +15,7 @@
 #include "shell/settings/options.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
+#include "tracks/map_hits.h"
 #include "tracks/track_tables.h"
 
 namespace {
@@ -29,8 +30,11 @@ struct Weekday {
     const char* inFileName;
     const char* shown;
 };
-constexpr Weekday kWeekdays[] = {{"Sunday", "Sunday"},     {"Monday", "Monday"}, {"Tuesday", "Tuesday"},    {"Wednesday", "Wednesday"},
-                                 {"Thursday", "Thursday"}, {"Friday", "Friday"}, {"Shabbatday", "Saturday"}};
+constexpr Weekday kWeekdays[] = {{"Sunday", "Sunday"},       {"Monday", "Monday"},     {"Tuesday", "Tuesday"},
+                                 {"Wednesday", "Wednesday"}, {"Thursday", "Thursday"}, {"Friday", "Friday"},
+                                 {"Shabbatday", "Saturday"}};
+
+std::vector<std::string> gVehiclesInEmergency;  // of the popup's rows, the latest first
 
 int Today() {
     constexpr int kFirstDayOf1970 = 4;
@@ -49,12 +53,14 @@ bool IsFromEarlierWeek(const std::string& path) {
 }
 
 std::string OnOneField(std::string text) {
-    std::ranges::replace_if(text, [](char c) { return c == '\t' || c == '\r' || c == '\n'; }, ' ');
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\t' || c == '\r' || c == '\n'; }, ' ');
     return text;
 }
 
 std::string RowText(const std::vector<std::string>& fields) {
-    return Format("%s\t%s %s\t%s\t%s", fields[kTrack], fields[kDate], fields[kTimeOfDay], fields[kText], fields[kLocation]);
+    return Format("%s\t%s %s\t%s\t%s", fields[kTrack], fields[kDate], fields[kTimeOfDay], fields[kText],
+                  fields[kLocation]);
 }
 
 void SetColumns(HWND dialog) {
@@ -70,13 +76,15 @@ void FillDay(HWND dialog) {
     SendDlgItemMessage(dialog, kEventList, LB_RESETCONTENT);
     int last = -1;
     for (const std::string& line : ReadTextLines(FileOfDay(ShownWeekday(dialog))).value_or(std::vector<std::string>{}))
-        if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount) last = AddListRow(dialog, kEventList, RowText(fields), 0);
+        if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount)
+            last = AddListRow(dialog, kEventList, RowText(fields), 0);
     SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, last);
 }
 
 void OpenDayWindow(HWND dialog) {
     SetColumns(dialog);
-    for (const Weekday& day : kWeekdays) SendDlgItemMessage(dialog, kWeekdayList, CB_ADDSTRING, 0, Translate(day.shown));
+    for (const Weekday& day : kWeekdays)
+        SendDlgItemMessage(dialog, kWeekdayList, CB_ADDSTRING, 0, Translate(day.shown));
     SendDlgItemMessage(dialog, kWeekdayList, CB_SETCURSEL, Today());
     EnableDlgItem(dialog, kSettingsButton, gUserIsAdmin);
     RestoreWindowPlace(dialog, gEventMessagesRect);
@@ -86,7 +94,7 @@ void OpenDayWindow(HWND dialog) {
 // The file holds no position, so this shows where the vehicle is now.
 void GoToTrackOfRow(HWND dialog) {
     if (const std::optional<ListRow> row = RequiredRow(dialog, kEventList))
-        GoToTrack(ScanTrackByName(SplitFields(GetItemText(GetDlgItem(dialog, kEventList), row->index), '\t')[0]));
+        ShowTrackOnMap(ScanTrackByName(SplitFields(GetItemText(GetDlgItem(dialog, kEventList), row->index), '\t')[0]));
 }
 
 INT_PTR EventMessagesWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -103,7 +111,11 @@ INT_PTR EventMessagesWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
 
 INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     StretchWithList(dialog, kEventList, message, lParam);
-    if (message == WM_INITDIALOG) SetColumns(dialog);
+    if (message == WM_INITDIALOG) {
+        gVehiclesInEmergency.clear();
+        SetColumns(dialog);
+        PaintAlarmHeadline(dialog, Urgency::Notice);
+    }
     if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
     if (message != WM_COMMAND) return FALSE;
     if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
@@ -111,21 +123,41 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
     return TRUE;
 }
 
+// Lesser events that follow an emergency take neither the headline nor the selection from it.
+void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, bool emergency) {
+    const HWND popup = AlarmWindow(kPopupWindow, EventPopupDialogProc, AlarmPlace::TopLeft, gEventPopupRect);
+    if (emergency) {
+        std::erase(gVehiclesInEmergency, vehicle);
+        gVehiclesInEmergency.insert(gVehiclesInEmergency.begin(), vehicle);
+        std::string names;
+        for (const std::string& name : gVehiclesInEmergency) names += (names.empty() ? "" : ", ") + name;
+        SetDlgItemText(popup, kHeadline, Format(Translate("Emergency: %s"), names));
+        PaintAlarmHeadline(popup);
+        SendDlgItemMessage(popup, kEventList, LB_SETCURSEL, AddListRow(popup, kEventList, row, place));
+    } else if (gVehiclesInEmergency.empty()) {
+        AddAlarmRow(popup, kEventList, row, place);
+    } else {
+        AddListRow(popup, kEventList, row, place);
+    }
+    ShowAlarmWindow(popup);
+}
+
 }  // namespace
 
-void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track, bool alert, int kind) {
+void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
+                        bool alert, int kind) {
     if (!IsTrack(track) || (!gTrackActivity[track].listed && !(alert && kind == kEmergencyEventKind))) return;
-    const std::string line = Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), kind, FormatDate(time), FormatTimeOfDay(time),
-                                    OnOneField(text), OnOneField(DescribeLocationFull(latitude, longitude)), time);
+    const std::string line =
+        Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), kind, FormatDate(time),
+               FormatTimeOfDay(time), OnOneField(text), OnOneField(DescribeLocationFull(latitude, longitude)), time);
     const std::string path = FileOfDay(Today()), row = RowText(SplitFields(line, '\t'));
     if (IsFromEarlierWeek(path)) DeleteFile(path);
-    if (!AppendTextLine(path, line)) PostIncomingMessage(Format(Translate("%s could not be written"), path), kTransientMessage);
+    if (!AppendTextLine(path, line))
+        PostIncomingMessage(Format(Translate("%s could not be written"), path), kTransientMessage);
 
-    if (const HWND day = FindDialog(kDayWindow); day && ShownWeekday(day) == Today()) AddAlarmRow(day, kEventList, row, 0);
-    if (!alert) return;
-    const HWND popup = AlarmWindow(kPopupWindow, EventPopupDialogProc, AlarmPlace::TopLeft, gEventPopupRect);
-    AddAlarmRow(popup, kEventList, row, PlaceAsRowData(latitude, longitude));
-    ShowAlarmWindow(popup);
+    if (const HWND day = FindDialog(kDayWindow); day && ShownWeekday(day) == Today())
+        AddAlarmRow(day, kEventList, row, 0);
+    if (alert) AddPopupRow(row, PlaceAsRowData(latitude, longitude), gTracks[track].name, kind == kEmergencyEventKind);
 }
 
 void RegisterEventMessages() {

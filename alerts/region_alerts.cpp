@@ -13,6 +13,7 @@
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
 #include "shell/ui/list_window.h"
+#include "tracks/map_hits.h"
 #include "tracks/track_log.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_tables.h"
@@ -22,19 +23,20 @@ namespace {
 constexpr char kWindowName[] = "TRACKALERT";
 constexpr int kAlertList = 402, kDeleteAllButton = 397;
 constexpr int kClearAllQuestion = 606, kEnteredText = 692, kExitedText = 693, kReturnedText = 711, kLeftText = 712;
-constexpr int kRelayingLevel = 999;
 constexpr uint8_t kRegionEventTextKind = 55;
 
 void OnCommand(HWND dialog, WPARAM command) {
     const int id = LOWORD(command);
     if (IsGoTo(command, kAlertList)) {
-        if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(int(row->data));
+        if (const auto row = RequiredRow(dialog, kAlertList)) ShowTrackOnMap(int(row->data));
     } else if (id == kDeleteButton) {
         const auto row = RequiredRow(dialog, kAlertList);
         if (row && !DeleteListRow(dialog, kAlertList, row->index)) DestroyWindow(dialog);
     } else if (id == kDeleteAllButton) {
         const LRESULT asked = SendDlgItemMessage(dialog, kAlertList, LB_GETCOUNT);
-        if (MessageBox(dialog, LoadResString(kClearAllQuestion), GetWindowText(dialog), MB_YESNO | MB_ICONQUESTION) != IDYES) return;
+        if (MessageBox(dialog, LoadResString(kClearAllQuestion), GetWindowText(dialog), MB_YESNO | MB_ICONQUESTION) !=
+            IDYES)
+            return;
         // Lines that came while the question was open have not been seen.
         bool anyLeft = true;
         for (LRESULT i = 0; i < asked; ++i) anyLeft = DeleteListRow(dialog, kAlertList, 0);
@@ -46,7 +48,8 @@ void OnCommand(HWND dialog, WPARAM command) {
 
 INT_PTR TrackAlertDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     StretchWithList(dialog, kAlertList, message, lParam);
-    if (message == kAlertLineMessage) AddAlarmRow(dialog, kAlertList, reinterpret_cast<const char*>(lParam), LPARAM(wParam));
+    if (message == kAlertLineMessage)
+        AddAlarmRow(dialog, kAlertList, reinterpret_cast<const char*>(lParam), LPARAM(wParam));
     if (message == WM_COMMAND) OnCommand(dialog, wParam);
     return message == WM_COMMAND || message == kAlertLineMessage;
 }
@@ -56,11 +59,8 @@ void Sound(const AlertRegion& region) {
     if (region.record.soundPosition < 0) {
         MessageBeep(MB_ICONEXCLAMATION);
     } else if (!region.soundFile.empty() && gSoundOn) {
-        // The file would take the place of an alarm that is still sounding; the beep is heard beside it.
-        if (GetSoundLog().looping.empty())
-            sndPlaySound(region.soundFile, SND_ASYNC);
-        else
-            MessageBeep(MB_ICONEXCLAMATION);
+        // The file must not cut an alarm short. The beep is heard beside one, and stands in for a missing file.
+        if (!sndPlaySound(region.soundFile, SND_ASYNC | SND_NOSTOP | SND_NODEFAULT)) MessageBeep(MB_ICONEXCLAMATION);
     }
 }
 
@@ -72,7 +72,7 @@ void Relay(int track, const AlertRegion& region, bool entry) {
         if (!plugin.module || !plugin.deliverMessage) continue;
         plugin.deliverMessage(line.c_str());
         AppendLogLine(TrackLogWindow(track), "\r\n" + line);
-        if (gUserLevel != kRelayingLevel) continue;
+        if (gUserLevel != kServerLevel) continue;
         SendGatewayTextMessage(name, kRegionEventTextKind, line);
         BroadcastDbMessage("$A," + line + "\r\n");
     }
@@ -89,7 +89,8 @@ void RaiseAlertEvent(int track, const AlertRegion& region, RegionCrossing crossi
         return;
     }
     const int wording = isLine ? (entry ? kReturnedText : kLeftText) : (entry ? kEnteredText : kExitedText);
-    const std::string text = Format(LoadResString(wording), gTracks[track].name, region.ShownName()) + FormatDate(time) + " " + FormatTimeOfDay(time, true);
+    const std::string text = Format(LoadResString(wording), gTracks[track].name, region.ShownName()) +
+                             FormatDate(time) + " " + FormatTimeOfDay(time, true);
     const HWND window = AlarmWindow(kWindowName, TrackAlertDialogProc, AlarmPlace::BottomLeft);
     SendMessage(window, kAlertLineMessage, track, text);
     if (!IsWindowVisible(window) || IsIconic(window)) ShowAlarmWindow(window);

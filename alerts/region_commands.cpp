@@ -18,13 +18,15 @@
 #include "shell/ui/list_window.h"
 #include "shell/view/mapview.h"
 #include "shell/view/messages.h"
+#include "tracks/map_hits.h"
 
 namespace {
 
 constexpr int kRegionList = 155, kDeleteButton = 144;
 
 bool Ask(HWND owner, const char* question, const AlertRegion& region, UINT style = 0) {
-    return MessageBox(owner, Format(Translate(question), region.ShownName()), Translate("Alert Region"), MB_YESNO | MB_ICONQUESTION | style) == IDYES;
+    return MessageBox(owner, Format(Translate(question), region.ShownName()), Translate("Alert Region"),
+                      MB_YESNO | MB_ICONQUESTION | style) == IDYES;
 }
 
 bool AnyRegion() {
@@ -72,7 +74,9 @@ void SelectAlertRegionsByName() {
 void CentreMapOnCurrentAlertRegion() {
     if (!AnyRegion()) return;
     const AlertRegion* region = FindAlertRegionByName(gCurrentAlertRegion);
-    const auto distance = [](const AlertRegion& other) { return GeoDistance(gMapCentreLat, gMapCentreLon, PlaceOf(other).lat, PlaceOf(other).lon); };
+    const auto distance = [](const AlertRegion& other) {
+        return GeoDistance(gMapCentreLat, gMapCentreLon, PlaceOf(other).lat, PlaceOf(other).lon);
+    };
     const GeoPoint place = PlaceOf(region ? *region : *std::ranges::min_element(AlertRegions(), {}, distance));
     SetMapCentre(place.lat, place.lon);
     RecentreMap(place.lat, place.lon);
@@ -87,17 +91,19 @@ bool EditCurrentRegion() {
 void ConfirmAlertRegionAction() {
     const AlertRegion* region = gAlertRegionsShown && !EditedRegion() ? AlertRegionAtMark() : nullptr;
     // A double click on a vehicle is meant for the vehicle.
-    if (!region || IsTrackAtMark()) return;
+    if (!region || FindTrackAtMark(TrackFilter::ActiveGateway) >= 0) return;
     const AlertRegion clicked = *region;
     if (Ask(gMainWindow, "Edit the region \"%s\"?", clicked)) EditAlertRegion(clicked);
 }
 
 std::string Notice(const char* what, const AlertRegion& region) {
-    return Format("AlertRegionUpdate,%s,%s,%s,%d,%s", what, region.Name(), region.ShownName(), uint32_t{region.record.creationTime}, gUserName);
+    return Format("AlertRegionUpdate,%s,%s,%s,%d,%s", what, region.Name(), region.ShownName(),
+                  uint32_t{region.record.creationTime}, gUserName);
 }
 
 bool AskAndDelete(HWND owner, AlertRegion region) {
-    if (!Ask(owner, "Delete the region \"%s\"?", region, MB_DEFBUTTON2) || !DeleteAlertRegion(region.Name())) return false;
+    if (!Ask(owner, "Delete the region \"%s\"?", region, MB_DEFBUTTON2) || !DeleteAlertRegion(region.Name()))
+        return false;
     SendGatewayCommand(Notice("Delete", region));
     return true;
 }
@@ -114,7 +120,8 @@ INT_PTR DeleteAlertByNameDialogProc(HWND dialog, UINT message, WPARAM wParam, LP
     StretchWithList(dialog, kRegionList, message, lParam);
     if (message == WM_INITDIALOG) {
         names = SortedAlertRegionNames();
-        for (size_t i = 0; i < names.size(); ++i) AddListRow(dialog, kRegionList, RegionLabel(*FindAlertRegionByName(names[i])), LPARAM(i));
+        for (size_t i = 0; i < names.size(); ++i)
+            AddListRow(dialog, kRegionList, RegionLabel(*FindAlertRegionByName(names[i])), LPARAM(i));
     }
     if (message != WM_COMMAND) return message == WM_INITDIALOG;
     if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, IDCANCEL);
@@ -128,7 +135,8 @@ INT_PTR DeleteAlertByNameDialogProc(HWND dialog, UINT message, WPARAM wParam, LP
 void AnnounceAllAlertRegions() {
     for (const AlertRegion& region : AlertRegions()) {
         std::string notice = Notice("Info", region) + Format(",%c,%d,", region.record.shape, region.points.size());
-        for (const GeoPoint point : region.points) notice += Format("%.2lf,%.2lf,", LatitudeToDms(point.lat), LongitudeToDms(point.lon));
+        for (const GeoPoint point : region.points)
+            notice += Format("%.2lf,%.2lf,", LatitudeToDms(point.lat), LongitudeToDms(point.lon));
         SendGatewayCommand(notice);
     }
 }

@@ -12,6 +12,7 @@
 #include "mapobjects/shape_hits.h"
 #include "mapobjects/track_symbols.h"
 #include "platform/dialog.h"
+#include "platform/draw.h"
 #include "platform/resource.h"
 #include "shell/files.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -28,7 +29,8 @@ namespace {
 constexpr char kTemplate[] = "EDITALERT";
 constexpr int kPageTabs = 100, kNameField = 150, kDisplayNameField = 1411;
 constexpr int kDrawButton = 285, kAreaButton = 1167, kRegionAtMarkButton = 278;
-constexpr int kPatternList = 140, kSample = 148, kColourList = 308, kSoundField = 294, kSoundButton = 367, kBeepButton = 368;
+constexpr int kPatternList = 140, kSample = 148, kColourList = 308, kSoundField = 294, kSoundButton = 367,
+              kBeepButton = 368;
 constexpr int kRectangleRadio = 514, kPolygonRadio = 517, kAlwaysRadio = 423, kByDaysRadio = 424;
 constexpr int kFirstOfPage[] = {101, 102, kRegionAtMarkButton};  // and the first control that is on both
 constexpr size_t kFirstColour = 4;                               // blue: red is for alarms
@@ -52,7 +54,8 @@ AlertRegion gPickedArea;  // of the map, offered by SetCurrentRegionFromPolygon
 char gLastShape = 'C';
 
 const ShapeTool& ChosenTool(HWND dialog) {
-    const auto* tool = std::ranges::find(kShapeTools, GetCheckedRadioId(dialog, kRectangleRadio, kPolygonRadio), &ShapeTool::radio);
+    const auto* tool =
+        std::ranges::find(kShapeTools, GetCheckedRadioId(dialog, kRectangleRadio, kPolygonRadio), &ShapeTool::radio);
     return tool != std::end(kShapeTools) ? *tool : kShapeTools[0];
 }
 
@@ -92,7 +95,8 @@ void ShowSound(HWND dialog) {
 
 void SelectRowWith(HWND dialog, int list, LPARAM data) {
     LRESULT row = SendDlgItemMessage(dialog, list, LB_GETCOUNT);
-    while (--row >= 0 && SendDlgItemMessage(dialog, list, LB_GETITEMDATA, row) != data) {}
+    while (--row >= 0 && SendDlgItemMessage(dialog, list, LB_GETITEMDATA, row) != data) {
+    }
     SendDlgItemMessage(dialog, list, LB_SETCURSEL, row);
 }
 
@@ -125,7 +129,8 @@ void Prepare(HWND dialog) {
     PrepareSwatches(dialog, kPatternList, kPatternColumns);
     PrepareSwatches(dialog, kColourList, kColourColumns);
     for (int code = 0; code < std::ssize(gPatternCodeMap); ++code)
-        if (code == kHollowPatternCode || FindPattern(code)) AddListRow(dialog, kPatternList, std::to_string(code), code);
+        if (code == kHollowPatternCode || FindPattern(code))
+            AddListRow(dialog, kPatternList, std::to_string(code), code);
     for (const COLORREF colour : gCustomColours) AddListRow(dialog, kColourList, "", colour);
     EnableDlgItem(dialog, kAreaButton, false);
     PrepareRegionFields(dialog);
@@ -140,7 +145,8 @@ void Prepare(HWND dialog) {
 void TakeLook(HWND dialog) {
     AlertRegion& region = gDraft->region;
     const auto pattern = SelectedRow(dialog, kPatternList), colour = SelectedRow(dialog, kColourList);
-    region.record.colourWord = uint32_t(pattern ? pattern->data : region.Pattern()) << 24 | uint32_t(colour ? colour->data : region.Colour());
+    region.record.colourWord =
+        uint32_t(pattern ? pattern->data : region.Pattern()) << 24 | uint32_t(colour ? colour->data : region.Colour());
     ShowLook(dialog);
 }
 
@@ -161,7 +167,8 @@ void DrawItem(HWND dialog, const DRAWITEMSTRUCT& item) {
     if (item.CtlID == kPatternList) DrawPatternSample(item, region.Colour(), int(item.itemData), isLine);
     if (item.CtlID == kColourList) {
         DRAWITEMSTRUCT swatch = item;
-        FillSolidRect(item.hDC, item.rcItem, GetSysColor(item.itemState & ODS_SELECTED ? COLOR_HIGHLIGHT : COLOR_WINDOW));
+        FillSolidRect(item.hDC, item.rcItem,
+                      GetSysColor(item.itemState & ODS_SELECTED ? COLOR_HIGHLIGHT : COLOR_WINDOW));
         InflateRect(&swatch.rcItem, -2, -2);
         DrawColourSwatchItem(swatch, COLORREF(item.itemData));
     }
@@ -226,9 +233,11 @@ Objection CheckDraft(HWND dialog) {
     const std::string name = region.Name();
     if (name.empty()) return {kNameField, "Give the region a name."};
     if (name.find_first_of(",;") != name.npos) return {kNameField, "A name cannot hold a comma or a semicolon."};
-    if (name == kLockRegionName || (name != gDraft->storedName && FindAlertRegionByName(name))) return {kNameField, "This name is taken."};
+    if (name == kLockRegionName || (name != gDraft->storedName && FindAlertRegionByName(name)))
+        return {kNameField, "This name is taken."};
     if (region.points.empty()) return {kDrawButton, "Draw the region first."};
-    if (gUseOrganisationAlerts && region.record.shape != 'C') return {kDrawButton, "The organisation's regions can only be circles."};
+    if (gUseOrganisationAlerts && region.record.shape != 'C')
+        return {kDrawButton, "The organisation's regions can only be circles."};
     if (const int wrong = ReadRegionFields(dialog, region.record)) return {wrong, "This value cannot be used."};
     return {};
 }

@@ -1,9 +1,10 @@
 // The one list of what the program is made of.
 #include "app/subsystems.h"
 
+#include "alerts/register.h"
 #include "gateway/register.h"
-#include "integration/register_clients.h"
 #include "integration/plugin_host.h"
+#include "integration/register_clients.h"
 #include "mapengine/register.h"
 #include "mapobjects/register_places.h"
 #include "shell/register.h"
@@ -26,6 +27,7 @@ void RegisterSubsystems() {
     RegisterLinkReports();
     RegisterUnitEvents();
     RegisterTrackPanels();
+    RegisterAlerts();
     RegisterDbClients();
     RegisterGateway();
     RegisterPlugins();
