@@ -146,11 +146,13 @@ std::string DescribeLocationFull(int32_t latitude, int32_t longitude, LocationFo
     if (approximate) street = FindNearestStreetFixed(latitude, longitude);
 
     Description text{UpToComma(area ? AreaText(area) : GetStreetNameAt(latitude, longitude).value_or(""))};
-    if (!street && !area) text.request = text.display += ";;;";
     if (street &&
         (!area || street->distance < PixelsToMetres(gMainView, gViewWidth, gViewHeight, kStreetInAreaPixels))) {
         if (area) text.display += ": ";
         AddFullAddress(text, *street);
+    } else {
+        text.display += ";;;";
+        if (!area) text.request = text.display;
     }
     if (street || area) text.AddSwitch("/T", MapName(street, area));
     text.display += MapName(street, area) + ';';
