@@ -23,7 +23,6 @@ namespace {
 
 constexpr uint8_t kEmergencyType = 134;
 constexpr int kEmergencyText = 1359;
-constexpr int kUnalarmedLevel = 999;  // these users only pass emergencies on
 constexpr char kHebrewTitle[] = "\xE4\xE5\xE3\xF2\xFA \xE7\xE9\xF8\xE5\xED";
 
 struct Emergency {
@@ -96,7 +95,7 @@ void HandleEmergencyReport(int port, const UnitMessageView& message, int track) 
         if (emergency.positionValid) UpdateTrackPosition(track, latitude, longitude, int32_t(emergency.time));
         AppendLogLine(TrackLogWindow(track), Format(" Reason:%ld", emergency.reason));
     }
-    if (IsTrack(track) && gUserLevel != kUnalarmedLevel) AlarmOperator(emergency, track);
+    if (IsTrack(track) && gUserLevel != kServerLevel) AlarmOperator(emergency, track);
     if (IsTrack(track))
         ReportMdtEmergencyToDb(track, latitude, longitude, emergency.time, emergency.heading * 2, emergency.value);
 }

@@ -6,6 +6,7 @@
 #include "integration/plugin_host.h"
 #include "platform/dialog.h"
 #include "platform/sound.h"
+#include "shell/geo/formats.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
@@ -27,7 +28,6 @@ constexpr char kHebrewSpeedingEnd[] = "\xF1\xE9\xE5\xED \xEE\xE4\xE9\xF8\xE5\xFA
 constexpr char kHebrewSpeedingEndAfter[] =
     "\xF1\xE9\xE5\xED \xEE\xE4\xE9\xF8\xE5\xFA  %.0lf \xF7\xEE''\xF9 %ld \xE3\xF7\xE5\xFA";
 
-constexpr double kMilesPerKilometre = 0.625;
 constexpr int kAnyClass = -1;
 
 // What follows the text, or fills its format.

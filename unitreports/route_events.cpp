@@ -135,7 +135,7 @@ void StartRoute(const UnitEvent& event, int track) {
 }  // namespace
 
 bool IsRouteOperator() {
-    return gUserLevel == 999 || gUserLevel == 998;
+    return gUserLevel == kServerLevel || gUserLevel == kSupervisorLevel;
 }
 
 std::string RouteAlertTime() {

@@ -335,7 +335,7 @@ TEST_P(Reports, ATemperatureAlarmSoundsUntilItsListIsClosed) {
 
 TEST_P(Reports, RouteEventsKeepTheRouteAndItsLog) {
     AddPlugin("RtMgr");
-    gUserLevel = 998;
+    gUserLevel = kSupervisorLevel;
     gBusLineSource.emplace();
     gOrgMessagingMode = true;
     Activity().manualStatus = 9;
