@@ -26,7 +26,7 @@ void Place(HWND window, AlarmPlace place) {
 }
 
 bool IsAlarmWindowShown() {
-    constexpr const char* kNames[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "EMERGENCYIN", "ALARMWATCH"};
+    constexpr const char* kNames[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "EMERGENCYIN", "ALARMWATCH", "TEMPEVENTLINELIST"};
     return std::ranges::any_of(kNames, [](const char* name) { return IsWindowVisible(FindDialog(name)); });
 }
 

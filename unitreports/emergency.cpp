@@ -78,7 +78,9 @@ void AlarmOperator(const Emergency& emergency, int track) {
                            kEmergencyEventKind);
 
     if (!gSoundOn) return;
-    if (gOrgMessagingMode || (recorded && alerts)) sndPlaySound("emergency.wav", SND_ASYNC);
+    // Played once, it would leave silence behind where another alarm is still waiting.
+    const UINT flags = GetSoundLog().looping.empty() ? SND_ASYNC : SND_ASYNC | SND_LOOP;
+    if (gOrgMessagingMode || (recorded && alerts)) sndPlaySound("emergency.wav", flags);
     for (int beep = 0; beep < 2 && recorded && alerts; ++beep) MessageBeep();
 }
 

@@ -1,6 +1,5 @@
 // A load has become too hot, cold, damp or dry, or is well again: the reading, the list of such events, and its log.
-#include <utility>
-
+#include "alerts/alarm_lists.h"
 #include "gateway/organisation.h"
 #include "integration/plugin_host.h"
 #include "mapobjects/location_text.h"
@@ -13,7 +12,7 @@
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
-#include "shell/ui/winhelp.h"
+#include "shell/ui/list_window.h"
 #include "tracks/readings.h"
 #include "tracks/track_tables.h"
 #include "unitreports/event_steps.h"
@@ -21,13 +20,10 @@
 namespace {
 
 constexpr char kListTemplate[] = "TEMPEVENTLINELIST";
-constexpr int kEventList = 155;
 constexpr int kTabStops[] = {60, 105, 190, 280, 365};
 constexpr int kRowsKept = 1000;
 
 constexpr uint8_t kStartsAndEnds[] = {kHeat, kHeatEnd, kCold, kColdEnd, kHumidity, kHumidityEnd, kDryness, kDrynessEnd};
-
-bool gListIsSounding = false;
 
 // The data of these events is "sensor:value". The sensors count from 1; 0 for any other text.
 int SensorOf(const std::string& data) {
@@ -45,17 +41,25 @@ std::string ReadingText(const std::string& data, int track) {
     return name.empty() ? Format("Temp%d: %s", sensor, value) : name + ":  " + value;
 }
 
+INT_PTR TempEventListDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kEventList, message, lParam);
+    if (message == WM_INITDIALOG) SendDlgItemMessage(dialog, kEventList, LB_SETTABSTOPS, std::size(kTabStops), kTabStops);
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);
+    return message == WM_COMMAND;
+}
+
 void ListEvent(const UnitEvent& event, int track) {
     const std::string name = gTracks[track].name, time = EventTimeText(event.time), text = EventCodeText(event);
     const std::string reading = ReadingText(event.data, track),
                       place = DescribeLocation(event.latitude, event.longitude);
     if (!gHidePopups) {
-        if (!FindDialog(kListTemplate)) CreateRegisteredDialog(kListTemplate, gMainWindow);
-        const HWND list = GetDlgItem(FindDialog(kListTemplate), kEventList);
+        const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, AlarmPlace::BottomLeft);
+        const HWND list = GetDlgItem(window, kEventList);
         SendMessage(list, LB_INSERTSTRING, 0,
                     Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading, text, place));
         SendMessage(list, LB_DELETESTRING, kRowsKept);
         SendMessage(list, LB_SETCURSEL, 0);
+        ShowAlarmWindow(window);
     }
     if (!gLogTemperatureEvents) return;
     const std::tm today = ShownTime(CurrentUnixTime());
@@ -65,9 +69,7 @@ void ListEvent(const UnitEvent& event, int track) {
 
 // The sound repeats only while there is a window whose closing ends it.
 void SoundExcursion() {
-    if (!gSoundOn) return;
-    gListIsSounding = FindDialog(kListTemplate) != nullptr;
-    sndPlaySound("emergency.wav", SND_ASYNC | (gListIsSounding ? SND_LOOP : SND_NOSTOP));
+    if (gSoundOn) sndPlaySound("emergency.wav", SND_ASYNC | (FindDialog(kListTemplate) ? SND_LOOP : SND_NOSTOP));
 }
 
 void HandleTemperatureReport(const UnitEvent& event, int track) {
@@ -92,23 +94,6 @@ void HandleTemperatureReport(const UnitEvent& event, int track) {
                       name.c_str(), sensor, event.code, value, 0);
 }
 
-INT_PTR TempEventListDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_INITDIALOG:
-            SendDlgItemMessage(dialog, kEventList, LB_SETTABSTOPS, std::size(kTabStops), kTabStops);
-            return FALSE;
-        case WM_GETMINMAXINFO: KeepWidthAndLeastHeight(dialog, *reinterpret_cast<MINMAXINFO*>(lParam)); return TRUE;
-        case WM_SIZE: StretchListsDownToButton(dialog, {kEventList}, IDCANCEL); return TRUE;
-        case WM_COMMAND:
-            if (LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
-            return TRUE;
-        case WM_DESTROY:
-            if (std::exchange(gListIsSounding, false)) sndPlaySound(nullptr, 0);
-            return FALSE;
-    }
-    return FALSE;
-}
-
 }  // namespace
 
 bool HasTemperatureReading(const UnitEvent& event) {
@@ -125,8 +110,4 @@ void ActOnTemperatureEvent(const UnitEvent& event, int track) {
     if (HasTemperatureReading(event)) ListEvent(event, track);
     if (event.code == kHeat || event.code == kCold) SoundExcursion();
     if (std::ranges::count(kStartsAndEnds, event.code) > 0) HandleTemperatureReport(event, track);
-}
-
-void RegisterTemperatureEvents() {
-    RegisterDialog(kListTemplate, TempEventListDialogProc);
 }

@@ -151,5 +151,4 @@ void RegisterUnitEvents() {
     }
     RegisterInputReports();
     RegisterEmergencyReport();
-    RegisterTemperatureEvents();
 }

@@ -234,12 +234,15 @@ TEST_P(Reports, AlarmsOpenTheirWindowsAndOutlastLesserSounds) {
     warning.resize(48);
     Send(warning);
     EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {"Exit Warning From: Yard"}));
+    EXPECT_TRUE(Holds(Lines(), {",Exit Warning From: Yard,"}));
+    Screenshot(FindDialog("EMERGENCYEVENT"), "alarm-list");
 
     Send(Event(2, 4, "Safe999"));
     EXPECT_FALSE(FindDialog("ALARMWATCH"));
     Send(Event(2, 4, kLockRegionName));
     EXPECT_EQ(GetWindowText(FindDialog("ALARMWATCH")), "Locked Vehicle Movement");
     Send(Inputs(1 << 16, 1 << 16, false));
+    Send(Emergency());
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
 }
 
