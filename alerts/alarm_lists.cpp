@@ -18,15 +18,19 @@ void Place(HWND window, AlarmPlace place) {
     RECT own{};
     GetWindowRect(window, &own);
     const int right = std::max(gViewWidth - RectWidth(own), 0), bottom = std::max(gViewHeight - RectHeight(own), 0);
-    const POINT places[] = {
-        {right / 2, kInset * 3}, {right / 2, bottom * 2 / 3}, {kInset / 2, bottom - kInset}, {kInset / 2, kInset}};
+    const POINT places[] = {{right / 2, kInset * 3},
+                            {right / 2, bottom * 2 / 3},
+                            {kInset / 2, bottom - kInset},
+                            {kInset / 2, kInset},
+                            {right, bottom / 2}};
     POINT corner = places[int(place)];
     ClientToScreen(gMainWindow, &corner);
     RestoreWindowPlace(window, {corner.x, corner.y, corner.x + RectWidth(own), corner.y + RectHeight(own)});
 }
 
 bool IsAlarmWindowShown() {
-    constexpr const char* kNames[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "EMERGENCYIN", "ALARMWATCH", "TEMPEVENTLINELIST"};
+    constexpr const char* kNames[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "EMERGENCYIN", "ALARMWATCH",
+                                      "TEMPEVENTLINELIST"};
     return std::ranges::any_of(kNames, [](const char* name) { return IsWindowVisible(FindDialog(name)); });
 }
 

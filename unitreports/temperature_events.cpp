@@ -43,7 +43,8 @@ std::string ReadingText(const std::string& data, int track) {
 
 INT_PTR TempEventListDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     StretchWithList(dialog, kEventList, message, lParam);
-    if (message == WM_INITDIALOG) SendDlgItemMessage(dialog, kEventList, LB_SETTABSTOPS, std::size(kTabStops), kTabStops);
+    if (message == WM_INITDIALOG)
+        SendDlgItemMessage(dialog, kEventList, LB_SETTABSTOPS, std::size(kTabStops), kTabStops);
     if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);
     return message == WM_COMMAND;
 }
@@ -53,7 +54,7 @@ void ListEvent(const UnitEvent& event, int track) {
     const std::string reading = ReadingText(event.data, track),
                       place = DescribeLocation(event.latitude, event.longitude);
     if (!gHidePopups) {
-        const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, AlarmPlace::BottomLeft);
+        const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, AlarmPlace::Right);
         const HWND list = GetDlgItem(window, kEventList);
         SendMessage(list, LB_INSERTSTRING, 0,
                     Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading, text, place));
@@ -90,8 +91,9 @@ void HandleTemperatureReport(const UnitEvent& event, int track) {
 
     const std::string name = gTracks[track].name;
     for (const PluginRecord& plugin : gPluginTable)
-        CallIfPresent(ofHumidity ? PLUGIN_EXPORT(plugin, SetTempHumiException) : PLUGIN_EXPORT(plugin, SetTempException),
-                      name.c_str(), sensor, event.code, value, 0);
+        CallIfPresent(
+            ofHumidity ? PLUGIN_EXPORT(plugin, SetTempHumiException) : PLUGIN_EXPORT(plugin, SetTempException),
+            name.c_str(), sensor, event.code, value, 0);
 }
 
 }  // namespace
