@@ -14,6 +14,7 @@
 #include "shell/ui/textutil.h"
 #include "shell/view/mapview.h"
 #include "tracks/button_layouts.h"
+#include "tracks/map_hits.h"
 #include "tracks/track_list.h"
 #include "tracks/track_tables.h"
 #include "tracks/unit_requests.h"
@@ -137,9 +138,7 @@ const char* PluginGetTrackName(int32_t track) {
 void PluginLocateTrack(const char* name) {
     const int track = GatewayTrackNamed(name);
     if (track < 0 || !gTrackActivity[track].HasFix()) return;
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
-    SetMapCentre(fix.latitude, fix.longitude);
-    RecentreMap(fix.latitude, fix.longitude);
+    CentreMapOnTrack(track);
     RequestUnitPosition(track);
     SelectTrackInList(track);
 }
@@ -148,15 +147,13 @@ int32_t PluginFetchTrackHistory(const char* trackName, uint32_t from, uint32_t u
     const std::string name = TextArg(trackName).chars;
     if (GatewayTrackNamed(name) < 0) return kFailed;
     RequestTrackHistory(name, from, until);
-    if (!gHistoryMode) ChooseStatusFilter(kHistoryStatusEntry);
     ShowFetchedHistory(name + ".bin");
 
     const int history = FindTrackByName(name, kHistoryTrack);
     if (history < 0) return kFailed;
     gTrackActivity[history].fetchFrom = from;
     gTrackActivity[history].fetchTo = until;
-    RefillTrackList();
-    return SelectTrackInList(history) ? SendDlgItemMessage(gTrackListWindow, kTrackListBox, LB_GETCURSEL) : kFailed;
+    return SelectedTrack() == history ? SendDlgItemMessage(gTrackListWindow, kTrackListBox, LB_GETCURSEL) : kFailed;
 }
 
 void PluginCloseTrackControls() {

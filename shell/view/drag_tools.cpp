@@ -193,8 +193,8 @@ void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon)) {
 }
 
 void SelectUnitsInRegion() {
-    const auto plugin = std::ranges::find_if(gPluginTable, [](const PluginRecord& p) { return p.deliverMessage && EqualsNoCase(p.name, "MessagesDll"); });
-    if (plugin == gPluginTable.end()) return;
+    const PluginRecord* plugin = FindPlugin("MessagesDll");
+    if (!plugin || !plugin->deliverMessage) return;
     constexpr int kMargin = 10;
     const GeoPoint southWest = MapPointAt({-kMargin, gViewHeight + kMargin}), northEast = MapPointAt({gViewWidth + kMargin, -kMargin});
     const auto eastOfEdge = [&](int32_t lon) { return WrapLongitude(int64_t{lon} - southWest.lon); };

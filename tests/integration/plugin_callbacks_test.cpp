@@ -1,6 +1,7 @@
 // What a plug-in gets from the slots of the host, and the bytes that it makes the program send.
 #include <gtest/gtest.h>
 
+#include "alerts/regions.h"
 #include "integration/plugin_host.h"
 #include "platform/clock.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -131,6 +132,23 @@ TEST_F(PluginSlots, NameAndLocateTracks) {
     EXPECT_EQ(gMapCentreLat, fix.latitude);
     EXPECT_NEAR(MapPixelOf(fix.latitude, fix.longitude).x, gViewWidth / 2, 1);
     EXPECT_EQ(TakeSent(), Head('p'));
+}
+
+TEST_F(PluginSlots, ShowAlertRegionsAndSayWhoIsInThem) {
+    const PositionFix fix = MoveTrackTo(car, 100, 100, CurrentUnixTime() + 10);
+    const GeoPoint depot{fix.latitude, fix.longitude}, start = MapPointAt({-900, 100});
+    AlertRegion circle = MakeAlertRegion("Yard", 'C', CirclePoints(depot, 100));
+    circle.displayName = "North yard";
+    ASSERT_TRUE(AddAlertRegion(circle) && AddAlertRegion(MakeAlertRegion("Road", 'T', {start, MapPointAt({-100, 900})})));
+
+    TakePluginCalls();
+    SendAlertStateToPlugins();
+    EXPECT_EQ(TakePluginCalls(), (std::vector{"P Message Alert Names:Road;Yard;"s, "P Message Still In:North yard,Car1"s}));
+    EXPECT_EQ(host.ShowAlertRegion("Nowhere"), -1);
+    EXPECT_EQ(host.ShowAlertRegion("Yard"), 0);
+    EXPECT_NEAR(gMapCentreLat, depot.lat, 1);
+    EXPECT_EQ(host.ShowAlertRegion("Road"), 1);
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), start);
 }
 
 TEST_F(PluginSlots, MeasureTheMapAndMoveItOnlyForAPointOutside) {

@@ -86,6 +86,24 @@ TEST(Plugins, TheFirstThatTakesAUnitMessageKeepsItFromTheOthersAndFromTheProgram
     EXPECT_EQ(queue.size(), 1u);
 }
 
+TEST(Plugins, HearOfPositionsAndEvents) {
+    InstallPlugin("RtMgr");
+    LoggedInProgram program;
+    const auto callsUntil = [](const char* text) {
+        EXPECT_TRUE(TickUntil([&] { return ReadWholeFile("calls.txt").value_or("").find(text) != std::string::npos; })) << text;
+        return TakePluginCalls("Message SetTempException");
+    };
+    TakePluginCalls();
+    const UnitFix fix{CurrentUnixTime() + 5, gMapCentreLat, gMapCentreLon};
+    program.server.MoveTrack(program.Vehicle("Car2"), fix);
+    EXPECT_EQ(callsUntil("Message $S,Car2,").size(), 1u);
+
+    // The route manager gets an event a second time, for itself.
+    program.server.SendEvent(program.Vehicle("Car1"), UnitEventReport(9, 23, "2:41.5", fix));
+    const Calls calls = callsUntil("SetTempException Car1 2 23 41.5 0");
+    EXPECT_EQ(std::ranges::count_if(calls, [](const std::string& call) { return call.find(",E,") != call.npos; }), 2);
+}
+
 TEST(Plugins, DrawInTheLayerTheyAskedFor) {
     InstallPlugin("P");
     RunningProgram program;
