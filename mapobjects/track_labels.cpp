@@ -37,11 +37,6 @@ bool Shows(int item) {
     return gTrackLabelItems[item / 8] >> item % 8 & 1;
 }
 
-bool ShowsAnyValue() {
-    const auto& items = gTrackLabelItems;
-    return items[0] || items[1] || items[2] || items[3] || items[8] || Shows(kTrailers);
-}
-
 std::string Title(const std::string& name, const TrackActivity& activity) {
     const bool numbered = gLineDiagramOption && activity.listNumber != 0;
     const bool showsPassengers = gTrackLabelItems[kPassengersByte];
@@ -93,12 +88,17 @@ void AppendValues(std::string& text, const TrackActivity& activity) {
 
 }  // namespace
 
+bool LabelsShowValues() {
+    const auto& items = gTrackLabelItems;
+    return items[0] || items[1] || items[2] || items[3] || items[8] || Shows(kTrailers);
+}
+
 std::string BuildTrackLabelText(int track) {
     if (!IsTrack(track)) return {};
     const TrackActivity& activity = gTrackActivity[track];
     std::string text = Title(gTracks[track].name, activity);
-    if (ShowsAnyValue()) text += ": ";
+    if (LabelsShowValues()) text += ": ";
     if (gTrackLabelItems[kTasksByte] && activity.openTasks > 0) text += Format(" [%d]", activity.openTasks);
-    if (ShowsAnyValue()) AppendValues(text, activity);
+    if (LabelsShowValues()) AppendValues(text, activity);
     return text;
 }

@@ -32,6 +32,7 @@ void DrawLandmarkSymbol(HDC dc, int x, int y, COLORREF colour, int symbol, const
 
 // The track's name and the live values that the label options ask for; empty for no track.
 std::string BuildTrackLabelText(int track);
+bool LabelsShowValues();
 
 // The size of a symbol with its outline.
 SIZE GetTrackBitmapSize(int symbol);

@@ -10,6 +10,7 @@
 #include "tracks/button_layouts.h"
 #include "tracks/controls/controls_panel.h"
 #include "tracks/list/list_panel.h"
+#include "tracks/replay.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_status.h"
 
@@ -18,6 +19,7 @@ namespace {
 constexpr int kUsualListWidth = 210;
 constexpr int kNarrowestList = 120;
 constexpr int kWidestList = kUsualListWidth + 250;
+constexpr int kCornerMargin = 20;  // leaves free the edge that pans the map
 
 int TrackListWidth() {
     return IsRectEmpty(&gSavedTrackListRect) ? kUsualListWidth
@@ -53,8 +55,18 @@ void LayoutMapPanels() {
 
     gViewWidth = std::max(room.right, 1);
     gViewHeight = std::max(room.bottom, 1);
+    DockReplayWindow();
     UpdateScaleReadout(gMapScale, gToolBarWindow);
     SetMapScale(gMapScale);
+}
+
+void MoveToMapCorner(HWND window, MapCorner corner) {
+    RECT own{};
+    GetWindowRect(window, &own);
+    POINT at{corner == MapCorner::Left ? kCornerMargin : std::max(gViewWidth - RectWidth(own) - kCornerMargin, 0),
+             std::max(gViewHeight - RectHeight(own) - kCornerMargin, 0)};
+    ClientToScreen(gMainWindow, &at);
+    SetWindowPos(window, nullptr, at.x, at.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void SetTrackListWidth(int width) {

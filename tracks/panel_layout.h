@@ -1,12 +1,18 @@
 // Docks the tool bar, the track list, the controls panel, the status window and the status line around the map.
 #pragma once
 
+#include "platform/types.h"
+
 // Creates the track list and the controls panel in the main window; the tool bar exists already.
 void CreateTrackPanels();
 
 // Opens or closes the track status window by gStatusPanelMode, places everything for the main window's present size,
 // and sets gViewWidth, gViewHeight and the map's scale for the room that is left.
 void LayoutMapPanels();
+
+// Puts a window that stays open into a lower corner of the map. In the middle it would hide the vehicle it is about.
+enum class MapCorner { Left, Right };
+void MoveToMapCorner(HWND window, MapCorner corner);
 
 // The operator has dragged the edge of the track list. The width is kept within limits and saved with the settings.
 void SetTrackListWidth(int width);

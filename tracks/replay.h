@@ -59,5 +59,8 @@ void FillReplayStatus(HWND panel, int track);
 // Opens the readout of the replayed record unless it is open.
 void OpenReplayWindow(int track);
 
+// Puts the readout, when it is open, along the top or the bottom edge of the map.
+void DockReplayWindow();
+
 // Destroys all four replay windows.
 void CloseReplayWindows();

@@ -8,6 +8,7 @@
 #include "alerts/regions.h"
 #include "gateway/login_state.h"
 #include "mapengine/referencemap.h"
+#include "mapobjects/track_symbols.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -99,7 +100,6 @@ void MoveSymbol(int track, const PositionFix& fix, std::optional<double> reporte
     InvalidateTrack(track);
     StoreFix(activity, fix, reportedSpeed);
     InvalidateTrack(track);
-    RefreshTrackInfoBox(track);
     if (!before) EnableActionButtonsAfterFirstFix();
     if (track == gFollowedTrack) Follow(before, fix);
 }
@@ -117,6 +117,7 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
     const PositionFix fix{static_cast<uint32_t>(time), std::clamp(latitude, -kPoleLatitude, kPoleLatitude),
                           std::clamp(longitude, 0, kFullTurn)};
     RefreshTrackStatusWindow(track);
+    RefreshTrackInfoBox(track);
     TrackActivity& activity = gTrackActivity[track];
     const bool hadFix = activity.HasFix();
     if (hadFix && activity.CurrentFix() == fix) return;
@@ -131,7 +132,10 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
     activity.regionCheckedFix = fix.IsNull() ? lastChecked : fix;
     const bool locate = std::exchange(activity.locateOnNextFix, -1) >= 0;
     const bool moves = !hadFix || MovesSymbol(activity.CurrentFix(), fix);
-    if (moves) MoveSymbol(track, fix, reportedSpeed);
+    if (moves)
+        MoveSymbol(track, fix, reportedSpeed);
+    else if (LabelsShowValues())
+        InvalidateTrack(track);  // a vehicle that has stopped must not keep its speed on the map
     if (locate) ShowMapPoint(fix.latitude, fix.longitude);
     RefreshSensorStatusPanel(track, fix, moves, true);
     // Also for a step too small to see: an alarm must not depend on the scale of the map.

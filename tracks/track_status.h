@@ -31,7 +31,7 @@ void ShowTrackStatusPanel(int track);
 void FillSensorStatusPanel(HWND panel, int track);
 
 // The same after a new fix, which need not be the newest, when the panel is open and shows this track.
-void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlaceAndSpeed, bool withTemperatures);
+void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlace, bool withTemperatures);
 
 // The track chosen in the status panel; -1 when there is none or the panel is closed.
 int SensorStatusTrack();

@@ -4,11 +4,14 @@
 #include "gateway/login_state.h"
 #include "gateway/organisation.h"
 #include "mapobjects/track_symbols.h"
+#include "platform/file.h"
+#include "shell/files.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
 #include "shell/view/mapview.h"
+#include "tests/support/canvas.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tracks/fix_drawing.h"
@@ -78,6 +81,9 @@ TEST_F(LiveTrack, RepaintsLeaveWhatAFullPaintWouldShow) {
         MoveTrackTo(van, 100 + i % 6 * 130, 100 + i * 7, 10 * i * i);
         PumpMessages();
     }
+    const PositionFix parked = gTrackActivity[van].CurrentFix();
+    gTrackActivity[van].speed = 88;  // as a report sets it; the label changes although the symbol stays
+    UpdateTrackPosition(van, parked.latitude, parked.longitude, parked.time + 1);
     const std::vector<COLORREF> pieceByPiece = MapPixels();
     EXPECT_TRUE(IsShownNear(kLabelYellow, MapPixel(gTrackActivity[van].CurrentFix()), 30));
     RedrawMap();
@@ -194,5 +200,27 @@ TEST(TrackLabel, HoldsTheValuesThatAreTicked) {
     for (const auto& [items, text] : cases) {
         gTrackLabelItems = items;
         EXPECT_EQ(BuildTrackLabelText(track), text);
+    }
+}
+
+TEST_F(LiveTrack, LogLinesGoToTheClientsLogFileWhileItsWindowIsOpen) {
+    gDbTrafficLog = 1;
+    ShowTrackStatusPanel(van);
+    AppendLogLine(TrackLogWindow(van), "unseen");
+    CreateRegisteredDialog("DBLOGINDEBUG", gMainWindow);
+    AppendLogLine(TrackLogWindow(van), "copied");
+    EXPECT_EQ(ReadWholeFile("DbLog.txt"), "copied\r\n");
+}
+
+TEST_F(LiveTrack, PickersShowTheColourOrTheSymbolOfARow) {
+    const HWND list = CreateWindow("LISTBOX", "2", WS_CHILD, 0, 0, 50, 50, gMainWindow, 1);
+    SendMessage(list, LB_ADDSTRING, 0, "2");
+    for (const auto draw : {DrawColourSwatchItem, DrawOwnerListItem, DrawOwnerListBackground}) {
+        const Canvas canvas(50, 50);
+        DRAWITEMSTRUCT item{};
+        std::tie(item.hwndItem, item.hDC, item.rcItem) = std::tuple(list, canvas.dc, RECT{0, 0, 50, 50});
+        draw(item, kOrange);
+        EXPECT_GT(canvas.Count(kOrange), 10);
+        EXPECT_EQ(canvas.At(1, 1) == kOrange, draw == DrawColourSwatchItem);
     }
 }

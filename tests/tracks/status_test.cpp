@@ -15,6 +15,7 @@
 #include "tracks/map_hits.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_list.h"
+#include "tracks/track_position.h"
 #include "tracks/track_status.h"
 #include "unitcommands/message_out.h"
 
@@ -72,7 +73,7 @@ TEST(TrackStatus, TheStripFollowsTheListAndItsTrack) {
 }
 
 TEST(TrackStatus, ThePanelShowsOneLiveTrack) {
-    constexpr int kTracks = 150, kPosition = 216, kFirstReading = 1272, kThirdReading = 1270;
+    constexpr int kTracks = 150, kPosition = 216, kFirstReading = 1272, kThirdReading = 1270, kSpeed = 1006;
     LoggedInProgram program;
     gTempSensorCount = 7;
     const int car = Live("Car2");
@@ -87,6 +88,11 @@ TEST(TrackStatus, ThePanelShowsOneLiveTrack) {
     MoveTrackTo(Live("Car1"), 300, 300, CurrentUnixTime());
     EXPECT_EQ(GetDlgItemText(panel, kPosition), FormatCoordinates(fix.latitude, fix.longitude));
     EXPECT_EQ(GetDlgItemText(panel, kThirdReading), "-18.50" + kDegrees);
+
+    gDistanceUnit = 'K';
+    gTrackActivity[car].speed = 3;
+    UpdateTrackPosition(car, fix.latitude, fix.longitude, fix.time + 1);
+    EXPECT_EQ(GetDlgItemText(panel, kSpeed), "3 KM/H") << "also when the symbol has not moved";
 
     DeactivateTrack(Live("Car1"));
     EXPECT_EQ(SensorStatusTrack(), car);

@@ -4,6 +4,7 @@
 #include "shell/startup/app.h"
 #include "shell/view/messages.h"
 #include "tests/support/gateway.h"
+#include "tests/support/unit.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_list.h"
 #include "tracks/track_tables.h"
@@ -112,6 +113,19 @@ TEST_F(MessageOut, AGroupPickerStaysUntilTheLastUnitHasAcknowledged) {
     ClickItem(gMessageOutWindow, kSendToGroup);
     EXPECT_FALSE(FindDialog("BROADCASTLONGMESSAGE"));
     EXPECT_NE(received.front()[10], received.back()[10]) << "each unit has its own number";
+}
+
+TEST(RadioGroup, ATextGoesOnceToTheGroupAndTheUnitKeepsItsAddress) {
+    SerialDevice radio(0, kDeviceMptKenwood);
+    RunningProgram program;
+    const int track = AddTrack("Van", kDataLinkTrack, 0);
+    std::tie(gTracks[track].subKind, gTracks[track].linkType, gTracks[track].address) = std::tuple('s', 'k', "1234");
+    OpenMessageOutWindow(track);
+    SetDlgItemText(gMessageOutWindow, kText, "Road closed");
+    ClickItem(gMessageOutWindow, kSendToGroup);
+    std::string sent;
+    EXPECT_TRUE(TickUntil([&] { return (sent += radio.ReadRaw()).find("7000") != std::string::npos; }));
+    EXPECT_EQ(gTracks[track].address, "1234");
 }
 
 }  // namespace

@@ -20,23 +20,20 @@ constexpr int kNameText = 150, kTimeText = 215, kAddressText = 220, kSpeedText =
 
 HFONT gValueFont{};
 bool gDockedLow = false;
+int gFullWidth = 0;
 
-// Along the top or the bottom edge of the map.
 void Dock(HWND dialog, bool low) {
     gDockedLow = low;
-    RECT own, client;
-    GetWindowRect(dialog, &own);
-    GetClientRect(gMainWindow, &client);
-    POINT corner{0, low ? gViewHeight - RectHeight(own) : 0};
-    ClientToScreen(gMainWindow, &corner);
-    SetWindowPos(dialog, nullptr, corner.x, corner.y, std::min(RectWidth(own), RectWidth(client)), RectHeight(own),
-                 SWP_NOZORDER | SWP_NOACTIVATE);
+    DockReplayWindow();
     SetDlgItemText(dialog, kDockButton, low ? "DockUpBmp" : "DockDownBmp");
     RedrawDlgItem(dialog, kDockButton);
 }
 
 void Open(HWND dialog, int track) {
     gReplayWindow = dialog;
+    RECT own{};
+    GetWindowRect(dialog, &own);
+    gFullWidth = RectWidth(own);
     gValueFont = CreateFont(-13, FW_BOLD);
     for (const int id : {kNameText, kTimeText, kAddressText, kSpeedText, kTravelledText, kTotalText})
         SendDlgItemMessage(dialog, id, WM_SETFONT, gValueFont, FALSE);
@@ -52,6 +49,13 @@ std::string DistanceText(double metres) {
 
 void OpenReplayWindow(int track) {
     if (!gReplayWindow) ShowWindow(CreateRegisteredDialog("PLAYBACK", gMainWindow, track), SW_SHOWNOACTIVATE);
+}
+
+void DockReplayWindow() {
+    RECT own{};
+    if (!GetWindowRect(gReplayWindow, &own)) return;
+    MoveWindow(gReplayWindow, 0, gDockedLow ? gViewHeight - RectHeight(own) : 0, std::min(gFullWidth, gViewWidth),
+               RectHeight(own));
 }
 
 void FillReplayWindow(int track, const PositionFix& fix) {

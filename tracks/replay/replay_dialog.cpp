@@ -10,6 +10,7 @@
 #include "shell/ui/winhelp.h"
 #include "tracks/history_export.h"
 #include "tracks/map_hits.h"
+#include "tracks/panel_layout.h"
 #include "tracks/readings.h"
 #include "tracks/replay.h"
 #include "tracks/replay/windows.h"
@@ -62,7 +63,8 @@ void AddTrackRow(HWND dialog, int track) {
 }
 
 void Open(HWND dialog) {
-    SucceedWindow(gTrackReplayDialog, dialog);
+    gTrackReplayDialog = dialog;
+    MoveToMapCorner(dialog, MapCorner::Left);
     PrepareTransportButtons(dialog);
     for (int track = 0; track < gTrackCount; ++track) AddTrackRow(dialog, track);
     for (const int id : {kStartTime, kEndTime}) SetDlgItemText(dialog, id, "01/01/70 00:00:00");
@@ -124,8 +126,7 @@ void ShowStatus(int track) {
 // The dialog is hidden rather than minimised: desktops minimise an owned window only together with its owner.
 void OpenMiniControls(HWND dialog, int track) {
     if (gMiniReplayWindow || !CreateRegisteredDialog("MINIREPLAY", gMainWindow)) return;
-    HWND place = dialog;
-    SucceedWindow(place, gMiniReplayWindow);
+    MoveToMapCorner(gMiniReplayWindow, MapCorner::Left);
     SendMessage(gMiniReplayWindow, kShowTrackMessage, track, dialog);
     ShowWindow(dialog, SW_HIDE);
     ShowWindow(gMiniReplayWindow, SW_SHOWNORMAL);
@@ -176,12 +177,6 @@ void Closed(HWND dialog) {
 }
 
 }  // namespace
-
-void SucceedWindow(HWND& last, HWND window) {
-    if (RECT place; last && GetWindowRect(last, &place))
-        SetWindowPos(window, nullptr, place.left, place.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
-    last = window;
-}
 
 void PrepareTransportButtons(HWND window) {
     const std::pair<int, const char*> tips[] = {{kRewindButton, "Rewind"},   {kReverseButton, "Reverse"},

@@ -2,6 +2,7 @@
 #include "mapobjects/location_text.h"
 #include "platform/controls.h"
 #include "shell/geo/formats.h"
+#include "tracks/panel_layout.h"
 #include "tracks/replay.h"
 #include "tracks/replay/windows.h"
 #include "tracks/track_combo.h"
@@ -49,7 +50,8 @@ void AddTrackRow(HWND panel, int track) {
 }
 
 void Open(HWND panel) {
-    SucceedWindow(gReplayStatusPanel, panel);
+    gReplayStatusPanel = panel;
+    MoveToMapCorner(panel, MapCorner::Right);
     for (int track = 0; track < gTrackCount; ++track)
         if (IsReplaying(track)) AddTrackRow(panel, track);
     CheckDlgButton(panel, kShowNotes, gShowHistoryNotes);

@@ -13,6 +13,7 @@
 #include "tracks/track_combo.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_draw.h"
+#include "tracks/track_list.h"
 #include "tracks/track_tables.h"
 
 namespace {
@@ -72,6 +73,7 @@ void ShowRecord(int track, const HistoryFile& file) {
         EnableTransportButtons(window, track);
     OpenReplayWindow(track);
     FillReplayWindow(track, *fix);
+    RefreshTrackInfoBox(track);
     if (ChosenComboTrack(gReplayStatusPanel) == track) FillReplayStatus(gReplayStatusPanel, track);
     if (!fix->IsNull()) ShowMapPoint(fix->latitude, fix->longitude);
     TellPlugins(name, fix->time);

@@ -27,9 +27,6 @@ void FillReplayWindow(int track, const PositionFix& fix);
 // Narrows the span to a rectangle that the operator has drawn and shows its first record.
 void LimitReplayToArea(HWND dialog, int track, const ToolCorners& corners);
 
-// A new window takes the screen place of the last one of its kind, and its handle.
-void SucceedWindow(HWND& last, HWND window);
-
 // Ends a dialog procedure with this as the result of the message.
 inline INT_PTR Answer(HWND dialog, bool result) {
     SetWindowLong(dialog, DWL_MSGRESULT, result);

@@ -10,6 +10,7 @@
 #include "shell/mainwindow/users.h"
 #include "shell/scan.h"
 #include "shell/ui/combo_items.h"
+#include "tracks/panel_layout.h"
 #include "tracks/readings.h"
 #include "tracks/replay.h"
 #include "tracks/track_combo.h"
@@ -90,12 +91,11 @@ void ShowTemperatures(HWND panel, const TrackActivity& activity) {
     }
 }
 
-void ShowFix(HWND panel, int track, const PositionFix& fix, bool withPlaceAndSpeed) {
+void ShowFix(HWND panel, int track, const PositionFix& fix, bool withPlace) {
     SetDlgItemText(panel, kTimeText, FormatDate(fix.time) + " " + FormatTimeOfDay(fix.time));
     SetDlgItemText(panel, kCoordinatesText, FormatCoordinates(fix.latitude, fix.longitude));
-    if (!withPlaceAndSpeed) return;
-    if (gLocationTextEnabled) SetLocationText(GetDlgItem(panel, kPlaceText), fix.latitude, fix.longitude);
     SetDlgItemText(panel, kSpeedText, CredibleSpeedText(track));
+    if (withPlace && gLocationTextEnabled) SetLocationText(GetDlgItem(panel, kPlaceText), fix.latitude, fix.longitude);
 }
 
 void ShowTrack(HWND panel, int track) {
@@ -112,6 +112,7 @@ void ShowTrack(HWND panel, int track) {
 
 void Initialise(HWND panel) {
     gSensorStatusPanel = panel;
+    MoveToMapCorner(panel, MapCorner::Right);
     ShowDlgItem(panel, kControlsButton, MayOpenControls());
     CheckDlgButton(panel, kExclusiveBox, true);
     ShowTemperatures(panel, TrackActivity{});
@@ -186,9 +187,9 @@ void FillSensorStatusPanel(HWND panel, int track) {
     ArrangeLog(panel);
 }
 
-void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlaceAndSpeed, bool withTemperatures) {
+void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlace, bool withTemperatures) {
     if (!gSensorStatusPanel || track != SensorStatusTrack()) return;
-    ShowFix(gSensorStatusPanel, track, fix, withPlaceAndSpeed);
+    ShowFix(gSensorStatusPanel, track, fix, withPlace);
     if (!withTemperatures) return;
     ShowTemperatures(gSensorStatusPanel, gTrackActivity[track]);
     ArrangeLog(gSensorStatusPanel);
