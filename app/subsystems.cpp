@@ -6,6 +6,8 @@
 #include "integration/plugin_host.h"
 #include "integration/register_clients.h"
 #include "mapengine/register.h"
+#include "mapobjects/address_dialog.h"
+#include "mapobjects/landmarks.h"
 #include "mapobjects/register_places.h"
 #include "shell/register.h"
 #include "shell/register_tools.h"
@@ -21,6 +23,8 @@ void RegisterSubsystems() {
     RegisterShellTools();
     RegisterMapEngine();
     RegisterPlaces();
+    RegisterAddressDialogs();
+    RegisterLandmarks();
     RegisterTracks();
     RegisterTrackActionWindows();
     RegisterUnitComm();

@@ -145,8 +145,8 @@ void StreetList(benchmark::State& state) {
     const Stopwatch watch;
     for (auto _ : state) {
         const uint32_t city[] = {1};
-        OpenStreetNames(map.path, "");
-        while (const auto name = NextStreetNameContaining("")) StreetInCities(map.path, *name, city, 0);
+        StreetNameWalk walk(map.path, "");
+        while (const auto name = walk.Next()) StreetInCities(map.path, *name, city, 0);
     }
     AtMost("Street list of the whole town, sorted into one city and the rest", watch.Milliseconds(), 100, "ms");
 }

@@ -3,8 +3,7 @@
 
 #include <algorithm>
 
-#include "mapengine/draw/symbollibrary.h"
-#include "mapobjects/track_symbols.h"
+#include "mapobjects/symbol_picker.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/files.h"
@@ -81,8 +80,9 @@ bool PrepareSelfTrack(HWND owner) {
 
 // EDITSELF
 
-constexpr int kSymbolList = 140, kSymbolButton = 148, kNameCombo = 150, kPortButton = 306, kColourList = 308;
-constexpr int kSymbolRowHeight = 24, kSymbolColumnWidth = 42, kColourRowHeight = 20, kColourColumnWidth = 18;
+constexpr int kNameCombo = 150, kPortButton = 306;
+
+SymbolChoice gLook;
 
 TrackRecord gEdited;
 
@@ -91,33 +91,8 @@ void FillEditor(HWND dialog) {
     FillListWithFiles(GetDlgItem(dialog, kNameCombo), CB_ADDSTRING, "*.bin", true);
     SendDlgItemMessage(dialog, kNameCombo, CB_LIMITTEXT, kMaxTrackName);
     SetDlgItemText(dialog, kNameCombo, gEdited.name);
-
-    SendDlgItemMessage(dialog, kSymbolList, LB_SETITEMHEIGHT, 0, kSymbolRowHeight);
-    SendDlgItemMessage(dialog, kSymbolList, LB_SETCOLUMNWIDTH, kSymbolColumnWidth);
-    for (size_t rank = 0; rank < gSymbolBitmaps.size(); ++rank) {
-        const auto symbol = std::ranges::find(gSymbolCodeMap, rank) - gSymbolCodeMap.begin();
-        if (symbol > UINT8_MAX) continue;
-        const LRESULT row = SendDlgItemMessage(dialog, kSymbolList, LB_ADDSTRING, 0, std::to_string(symbol));
-        if (symbol == gEdited.symbol) SendDlgItemMessage(dialog, kSymbolList, LB_SETCURSEL, row);
-    }
-    SetDlgItemInt(dialog, kSymbolButton, gEdited.symbol);
-
-    SendDlgItemMessage(dialog, kColourList, LB_SETITEMHEIGHT, 0, kColourRowHeight);
-    SendDlgItemMessage(dialog, kColourList, LB_SETCOLUMNWIDTH, kColourColumnWidth);
-    for (size_t row = 0; row < gCustomColours.size(); ++row)
-        SendDlgItemMessage(dialog, kColourList, LB_ADDSTRING, 0, std::to_string(row));
-}
-
-void TakeChoice(HWND dialog, int list) {
-    const int row = int(SendDlgItemMessage(dialog, list, LB_GETCURSEL));
-    if (row < 0) return;
-    if (list == kColourList)
-        gEdited.color = gCustomColours[row];
-    else
-        Scan(GetItemText(GetDlgItem(dialog, list), row), "%d", gEdited.symbol);
-    SetDlgItemInt(dialog, kSymbolButton, gEdited.symbol);
-    RedrawDlgItem(dialog, kSymbolButton);
-    RedrawDlgItem(dialog, kSymbolList);
+    gLook = {gEdited.symbol, gEdited.color};
+    FillSymbolPicker(dialog, gLook);
 }
 
 // The name is that of the history file, which two vehicles cannot share.
@@ -138,8 +113,8 @@ bool StoreEdited(HWND dialog) {
     const bool movesPort = IsRunning() && gEdited.port != gTracks[gSelfTrack].port;
     if (movesPort) RunTrackAction(dialog, kActionStop, gSelfTrack);
     RenameTrack(gSelfTrack, name);
-    gTracks[gSelfTrack].symbol = gEdited.symbol;
-    gTracks[gSelfTrack].color = gEdited.color;
+    gTracks[gSelfTrack].symbol = gLook.symbol;
+    gTracks[gSelfTrack].color = gLook.colour;
     SetPort(gTracks[gSelfTrack], gEdited.port);
     if (movesPort)
         RunTrackAction(dialog, kActionStart, gSelfTrack);
@@ -151,18 +126,12 @@ bool StoreEdited(HWND dialog) {
     return true;
 }
 
-void DrawChoice(const DRAWITEMSTRUCT& item) {
-    if (item.CtlID == kSymbolButton) DrawOwnerListBackground(item, gEdited.color);
-    if (item.CtlID == kSymbolList) DrawOwnerListItem(item, gEdited.color);
-    if (item.CtlID == kColourList && item.itemID >= 0) DrawColourSwatchItem(item, gCustomColours[item.itemID]);
-}
-
 INT_PTR EditSelfDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) FillEditor(dialog);
-    if (message == WM_DRAWITEM) DrawChoice(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+    if (message == WM_DRAWITEM) DrawSymbolPickerItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), gLook.colour);
     if (message != WM_COMMAND) return message == WM_INITDIALOG || message == WM_DRAWITEM;
     const int id = LOWORD(wParam);
-    if ((id == kSymbolList || id == kColourList) && HIWORD(wParam) == LBN_SELCHANGE) TakeChoice(dialog, id);
+    TakeSymbolChoice(dialog, wParam, gLook);
     if (id == kPortButton)
         if (const int port = ChooseGpsPort(dialog, gEdited.port); port >= 0) SetPort(gEdited, port);
     if (id == IDCANCEL || (id == IDOK && StoreEdited(dialog))) EndDialog(dialog, id);

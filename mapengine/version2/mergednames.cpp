@@ -1,23 +1,13 @@
 // Merges the name files of version-2 maps, and walks the cities of one street.
 #include "mapengine/version2/mergednames.h"
 
+#include <algorithm>
+
 #include "mapengine/nameorder.h"
 #include "mapengine/version2/map2files.h"
-#include "shell/files.h"
-#include "shell/ui/textutil.h"
 
 namespace {
 
-struct NameFile {
-    std::string basePath;
-    MapFile names{};
-    size_t offset = 0;
-
-    bool Exhausted() const { return offset + 1 >= names.Bytes().size(); }
-    std::string_view Name() const { return StreetNameAt(names.Bytes(), offset); }
-};
-
-std::optional<std::vector<NameFile>> gNameFiles;
 size_t gNextSegment = 0;
 
 bool IsVersion2Map(const std::string& basePath) {
@@ -31,35 +21,23 @@ size_t LowerBoundNamUpper(ByteSpan names, std::string_view text) {
 
 }  // namespace
 
-void OpenMergedNameList(const std::vector<std::string>& basePaths, const std::string& start,
-                        const std::string& fileFilter) {
-    if (!gNameFiles) {
-        gNameFiles.emplace();
-        for (const std::string& basePath : basePaths) {
-            if (IsVersion2Map(basePath)) gNameFiles->push_back({basePath});
-        }
-    }
-    for (NameFile& file : *gNameFiles) {
-        const std::string path = file.basePath + ".nam";
-        file.names = StartsWithNoCase(FileNamePart(path), fileFilter) ? OpenMapFileHereFirst(path) : MapFile{};
-        file.offset = LowerBoundNamUpper(file.names.Bytes(), start.empty() ? " " : start);
+MergedNameWalk::MergedNameWalk(const std::vector<std::string>& basePaths, const std::string& start) {
+    for (const std::string& basePath : basePaths) {
+        if (!IsVersion2Map(basePath)) continue;
+        const MapFile names = OpenMapFileHereFirst(basePath + ".nam");
+        files_.push_back({basePath, names, LowerBoundNamUpper(names.Bytes(), start.empty() ? " " : start)});
     }
 }
 
-std::optional<MergedNameEntry> NextMergedName() {
-    if (!gNameFiles) return std::nullopt;
+std::optional<MergedNameEntry> MergedNameWalk::Next() {
     NameFile* first = nullptr;
-    for (NameFile& file : *gNameFiles) {
+    for (NameFile& file : files_) {
         if (!file.Exhausted() && (!first || CompareUpperCase(file.Name(), first->Name()) < 0)) first = &file;
     }
     if (!first) return std::nullopt;
     const MergedNameEntry entry{uint32_t(first->offset), first->basePath, std::string(first->Name())};
     first->offset += TextAt(first->names.Bytes(), first->offset).size() + 1;
     return entry;
-}
-
-void CloseMergedNameList() {
-    gNameFiles.reset();
 }
 
 uint32_t NextStreetCityV2(bool& restart, const std::string& basePath, uint32_t streetKey,

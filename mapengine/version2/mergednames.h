@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "mapengine/citycodes.h"
+#include "mapengine/mapfile.h"
 
 constexpr int32_t kAnyCity = -1;
 
@@ -20,12 +21,23 @@ struct MergedNameEntry {
     int32_t cityCode = kAnyCity;
 };
 
-// Starts the walk at the first name not below `start`, over the maps whose file name begins with `fileFilter`.
-// The set of maps is that of the first call after CloseMergedNameList.
-void OpenMergedNameList(const std::vector<std::string>& basePaths, const std::string& start,
-                        const std::string& fileFilter);
-std::optional<MergedNameEntry> NextMergedName();
-void CloseMergedNameList();
+// Walks the names from the first that is not below `start`. Maps of another version add none.
+class MergedNameWalk {
+public:
+    MergedNameWalk(const std::vector<std::string>& basePaths, const std::string& start);
+    std::optional<MergedNameEntry> Next();
+
+private:
+    struct NameFile {
+        std::string basePath;
+        MapFile names;
+        size_t offset = 0;
+
+        bool Exhausted() const { return offset + 1 >= names.Bytes().size(); }
+        std::string_view Name() const { return StreetNameAt(names.Bytes(), offset); }
+    };
+    std::vector<NameFile> files_;
+};
 
 // For the next segment of the street that lies in the state and in one of the cities, that city; 0 when none is left.
 // `restart` begins at the first segment and is cleared.

@@ -147,11 +147,6 @@ std::vector<GeoPoint> PartVertices(const SearchFiles& files, const std::vector<S
     return vertices;
 }
 
-struct NameWalk {
-    MapFile names;
-    size_t offset = 0;
-} gNameWalk;
-
 }  // namespace
 
 HouseNumber SplitHouseNumber(const std::string& text) {
@@ -254,18 +249,15 @@ bool StreetInCities(const std::string& basePath, const std::string& street, std:
            });
 }
 
-void OpenStreetNames(const std::string& basePath, const std::string& start) {
-    gNameWalk.names = OpenMapFile(basePath + ".names");
-    gNameWalk.offset = SeekNameLowerBound(gNameWalk.names.Bytes(), start);
-}
+StreetNameWalk::StreetNameWalk(const std::string& basePath, const std::string& start)
+    : names_(OpenMapFile(basePath + ".names")), offset_(SeekNameLowerBound(names_.Bytes(), start)) {}
 
-std::optional<std::string> NextStreetNameContaining(const std::string& text) {
-    while (gNameWalk.offset < gNameWalk.names.Bytes().size()) {
-        const std::string_view name = StreetNameAt(gNameWalk.names.Bytes(), gNameWalk.offset);
-        gNameWalk.offset += TextAt(gNameWalk.names.Bytes(), gNameWalk.offset).size() + 1;
-        if (!name.empty() && FindTextNoCase(name, text) != std::string::npos) return std::string(name);
+std::optional<std::string> StreetNameWalk::Next(const std::string& containing) {
+    while (offset_ < names_.Bytes().size()) {
+        const std::string_view name = StreetNameAt(names_.Bytes(), offset_);
+        offset_ += TextAt(names_.Bytes(), offset_).size() + 1;
+        if (!name.empty() && FindTextNoCase(name, containing) != std::string::npos) return std::string(name);
     }
-    gNameWalk = {};
     return std::nullopt;
 }
 

@@ -66,8 +66,15 @@ struct HouseNumber {
 HouseNumber SplitHouseNumber(const std::string& text);
 
 // Walks the names of one map in order, from the first that is not below `start`.
-void OpenStreetNames(const std::string& basePath, const std::string& start);
-std::optional<std::string> NextStreetNameContaining(const std::string& text);
+class StreetNameWalk {
+public:
+    StreetNameWalk(const std::string& basePath, const std::string& start);
+    std::optional<std::string> Next(const std::string& containing = {});
+
+private:
+    MapFile names_;
+    size_t offset_;
+};
 
 // Visits every part inside the box that a view of that width shows, until the visitor answers true.
 using MapStreetVisitor = std::function<bool(std::string_view name, const std::string& city, const StreetPart& part,

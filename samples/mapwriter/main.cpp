@@ -12,7 +12,7 @@ int main(int argc, char** argv) {
     if (argc < 3 || argc > 4 || (version != "2" && version != "3")) {
         std::fputs(
             "usage: mapwriter TOWN DATA-FOLDER [2|3]\n"
-            "Reads TOWN.streets and TOWN.areas, writes a map of version 3 or 2 and adds it to the map list.\n",
+            "Reads TOWN.streets, .areas and .places, writes a map of version 3 or 2 and adds it to the map list.\n",
             stderr);
         return 2;
     }
@@ -22,6 +22,7 @@ int main(int argc, char** argv) {
         if (!CreateDirectory(folder) || !SetCurrentDirectory(folder))
             throw std::runtime_error("cannot enter " + folder);
         InstallMap(town, FileNamePart(source), std::stoi(version));
+        InstallPlaces(town.places);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "mapwriter: %s\n", ToUtf8(error.what()).c_str());
         return 1;

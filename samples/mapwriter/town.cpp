@@ -21,13 +21,15 @@ Columns Split(const std::string& text, char separator) {
     return columns;
 }
 
+GeoPoint ParsePoint(const std::string& latitude, const std::string& longitude) {
+    const double lat = std::stod(latitude), lon = std::stod(longitude);
+    if (!(std::abs(lat) < 90 && std::abs(lon) <= 180)) throw std::range_error(latitude);
+    return {NearestInt(lat * kUnitsPerDegree), WrapLongitude(NearestInt(lon * kUnitsPerDegree))};
+}
+
 std::vector<GeoPoint> ParsePoints(const std::string& text) {
     std::vector<GeoPoint> points;
-    for (const std::string& pair : Split(text, ' ')) {
-        const double lat = std::stod(pair), lon = std::stod(Split(pair, ',').at(1));
-        if (!(std::abs(lat) < 90 && std::abs(lon) <= 180)) throw std::range_error(pair);
-        points.push_back({NearestInt(lat * kUnitsPerDegree), WrapLongitude(NearestInt(lon * kUnitsPerDegree))});
-    }
+    for (const std::string& pair : Split(text, ' ')) points.push_back(ParsePoint(pair, Split(pair, ',').at(1)));
     if (points.size() < 2) throw std::length_error(text);
     return points;
 }
@@ -79,6 +81,9 @@ Town ReadTown(const std::string& basePath) {
         throw std::runtime_error("cannot read " + basePath + ".streets");
     }
     ForEachRow(basePath + ".areas", [&](const Columns& row) { town.areas.push_back(ParseArea(row)); });
+    ForEachRow(basePath + ".places", [&](const Columns& row) {
+        town.places.push_back({row.at(0), row.at(1), ParsePoint(row.at(2), row.at(3))});
+    });
     return town;
 }
 

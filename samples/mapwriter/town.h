@@ -1,5 +1,5 @@
-// A town as plain text: "<base>.streets" and "<base>.areas". The comments at the top of the files in samples/town
-// give the columns.
+// A town as plain text: "<base>.streets", "<base>.areas" and "<base>.places". The comments at the top of the files in
+// samples/town give the columns.
 #pragma once
 
 #include <array>
@@ -37,12 +37,19 @@ struct TownArea {
     std::vector<GeoPoint> ring{};
 };
 
+struct TownPlace {
+    std::string kind;
+    std::string name;
+    GeoPoint point;
+};
+
 struct Town {
     std::vector<TownBlock> blocks;
     std::vector<TownArea> areas;  // a later one lies on top
+    std::vector<TownPlace> places{};
 };
 
-// The areas may be missing. Throws std::runtime_error, naming the file and the line.
+// The areas and places may be missing. Throws std::runtime_error, naming the file and the line.
 Town ReadTown(const std::string& basePath);
 
 // The town of samples/town, which lies under the program's start view.

@@ -3,11 +3,12 @@
 
 #include <array>
 #include <cctype>
+#include <cmath>
 
 #include "mapengine/draw/rastermap.h"
+#include "mapengine/legend.h"
 #include "mapengine/streetgeometry.h"
 #include "mapengine/version2/map2files.h"
-#include "mapengine/version2/mergednames.h"
 #include "mapengine/version3/map3files.h"
 #include "mapobjects/street_finder.h"
 #include "platform/file.h"
@@ -81,11 +82,22 @@ bool MeetsView(const MapBounds& box, const MapBounds& view) {
     return box.north != kNoMapBox && BoxIntersectsView(box, view);
 }
 
+double RasterScaleUnit() {
+    return gDistanceUnit == 'K' ? 1000 : kMetresPerScaleMile;
+}
+
+bool ZoomIntoRange(int showFrom, int showTo, double metresPerUnit, double widest = INFINITY) {
+    if (showTo != kNoScaleLimit) widest = std::min(widest, showTo * metresPerUnit);
+    const double scale = std::max(std::min(gMapScale, widest), showFrom * metresPerUnit);
+    if (scale == gMapScale) return false;
+    ZoomMapTo(scale);
+    return true;
+}
+
 }  // namespace
 
 bool LoadVectorMapList() {
     constexpr char kFile[] = "combomap.lst";
-    CloseMergedNameList();
     gVectorMapList.clear();
     ForgetFoundStreets();
     const std::vector<ListLine> lines = ReadList(kFile);
@@ -134,8 +146,21 @@ bool VectorMapVisible(const MapListEntry& map, double scale, const MapBounds& vi
 }
 
 bool RasterMapVisible(const RasterMapEntry& map, const MapBounds& view) {
-    const double unit = gDistanceUnit == 'K' ? 1000 : kMetresPerScaleMile;
-    return IsForScale(map.showFrom, map.showTo, unit, gMapScale) && MeetsView(map.box, view);
+    return IsForScale(map.showFrom, map.showTo, RasterScaleUnit(), gMapScale) && MeetsView(map.box, view);
+}
+
+bool ZoomToShowMap(const MapListEntry& map) {
+    double widest = INFINITY;
+    if (const auto street = FindNearestStreet(gMapCentreLat, gMapCentreLon)) {
+        const StreetStyleRecord style = Legend(map.legend).Style(StyleIndex(street->styleHigh, street->styleLow));
+        if (style.visibility == kVisibleBelowLimit && style.switchOffLimit > 0)
+            widest = (style.switchOffLimit - 1.0) * gViewWidth;
+    }
+    return map.driveReady && ZoomIntoRange(map.showFrom, map.showTo, kMetresPerScaleMile, widest);
+}
+
+bool ZoomToShowMap(const RasterMapEntry& map) {
+    return ZoomIntoRange(map.showFrom, map.showTo, RasterScaleUnit());
 }
 
 bool IsDriveReady(const std::string& path) {

@@ -48,6 +48,11 @@ bool VectorMapVisible(const MapListEntry& map, double scale, const MapBounds& vi
 // Whether a map is meant for the main map's width and meets the box, shown or not.
 bool RasterMapVisible(const RasterMapEntry& map, const MapBounds& view);
 
+// Bring the main map to the nearest width at which that map is drawn, and of a vector map also the street at the marked
+// point. False when it is there already.
+bool ZoomToShowMap(const MapListEntry& map);
+bool ZoomToShowMap(const RasterMapEntry& map);
+
 // Whether version-3 streets are bands with casings and names on a map of this width.
 bool HasWideStreets(double scale);
 

@@ -1,7 +1,6 @@
 // The dialog in which the operator shows, hides and goes to raster maps. Maps of the same name are one line.
 #include <algorithm>
 
-#include "mapengine/version3/lookup3.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
@@ -79,16 +78,6 @@ void StoreMarks() {
     if (changed) RedrawBothMaps();
 }
 
-// A raster map may be named after the street that it shows.
-void CentreMapOnStreet(const std::string& name) {
-    for (const MapListEntry& map : gVectorMapList) {
-        const auto place = map.version3 ? LocateAddress(map.path, "", "", name, "") : std::nullopt;
-        if (!place) continue;
-        ShowMapPoint(place->lat, place->lon);
-        return;
-    }
-}
-
 void GoTo(Line& line) {
     line.shown = true;
     StoreMarks();
@@ -96,7 +85,7 @@ void GoTo(Line& line) {
     const auto [north, south, east, west] = line.box;
     const int64_t lonSum = int64_t{east} + west + (west > east ? kFullTurn : 0);
     ShowMapPoint(static_cast<int32_t>((int64_t{north} + south) / 2), WrapLongitude(lonSum / 2));
-    CentreMapOnStreet(line.name);
+    ZoomToShowMap(*std::ranges::find(gRasterMapList, line.name, &RasterMapEntry::name));
 }
 
 void OnCommand(HWND dialog, int id, int notification) {

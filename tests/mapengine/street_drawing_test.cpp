@@ -201,16 +201,15 @@ void UseInEveryWay(MapCanvas& canvas, const std::string& map, int version) {
         FindAddressAtPoint(map, kMiddle.lat, kMiddle.lon, 24'960, kInstalledLegend, false);
         LocateAddress(map, "Ash", "", "Ash St", "4"), LocateIntersection(map, "", "", "Ash St", "Elm St");
         EnumerateMapStreets(map, kInstalledLegend, around, 100, goOn);
-        OpenStreetNames(map, "a");
-        while (const auto name = NextStreetNameContaining("")) CollectBuildingRanges(map, "", "", *name);
+        StreetNameWalk walk(map, "a");
+        while (const auto name = walk.Next()) CollectBuildingRanges(map, "", "", *name);
         return;
     }
     ReadMapIdxHeader(map), MapBoundsFromIdx(map), PointInMapIdx(map, kMiddle.lat, kMiddle.lon);
     FindAddressAtPointV2(map, kMiddle.lat, kMiddle.lon, 24'960);
     EnumerateMapSegments(map, kInstalledLegend, around, goOn);
-    CloseMergedNameList();
-    OpenMergedNameList({map}, "", "");
-    while (const auto street = NextMergedName())
+    MergedNameWalk walk({map}, "");
+    while (const auto street = walk.Next())
         LocateAddressV2(4, *street), LocateIntersectionV2(*street, *street), FindStreetCities(*street);
 }
 

@@ -39,8 +39,7 @@ std::optional<StreetAddressRecord> AddressAt(int version, const std::string& map
 }
 
 MergedNameEntry StreetV2(const std::string& map, const std::string& name) {
-    OpenMergedNameList({map}, name, "");
-    return NextMergedName().value();
+    return MergedNameWalk({map}, name).Next().value();
 }
 
 std::vector<std::string> Names(std::optional<StreetCity> (*next)()) {
@@ -177,8 +176,8 @@ TEST(StreetSearch, LocatesOrSaysWhyNot) {
 TEST(StreetSearch, NamesCitiesAndRangesOfVersion3) {
     const std::string map = InstallMap(SmallTown(), "small");
     Texts names;
-    OpenStreetNames(map, "c");
-    while (const auto name = NextStreetNameContaining("R")) names.push_back(*name);
+    StreetNameWalk walk(map, "c");
+    while (const auto name = walk.Next("R")) names.push_back(*name);
     EXPECT_EQ(names, (Texts{"Cross Rd", "North Line"}));
     EXPECT_EQ(FindStreetSegments(map, "High St"), (std::vector<uint32_t>{1, 2, 3}));
     EXPECT_TRUE(StreetInCities(map, "High St", FindCityCodes(map, "Ash"), 1234));
@@ -206,21 +205,17 @@ TEST(StreetSearch, CellsAndBoundsSouthOfTheEquator) {
 }
 
 TEST(StreetSearch, MergesTheNamesOfVersion2Maps) {
-    const Texts maps = {
-        InstallMap(SmallTown(), "one", 2), InstallMap(SmallTown(), "new", 3),
-        InstallMap(
-            {{{.name = "cross rd", .points = {{0, 0}, {9, 9}}}, {.name = "\xE0", .points = {{0, 0}, {9, 9}}}}, {}},
-            "two", 2)};
-    const auto list = [](const Texts& paths, const char* start, const char* filter) {
+    const Texts maps = {InstallMap(SmallTown(), "one", 2), InstallMap(SmallTown(), "new", 3),
+                        InstallMap({{{.name = "cross rd", .points = {{0, 0}, {9, 9}}}, {.name = "\xE0", .points = {{0, 0}, {9, 9}}}}, {}}, "two", 2)};
+    const auto list = [](const Texts& paths, const char* start) {
         Texts names;
-        OpenMergedNameList(paths, start, filter);
-        while (const auto entry = NextMergedName()) names.push_back(entry->name);
+        MergedNameWalk walk(paths, start);
+        while (const auto entry = walk.Next()) names.push_back(entry->name);
         return names;
     };
-    EXPECT_EQ(list(maps, "cr", ""), (Texts{"Cross Rd", "cross rd", "High St", "North Line", "\xE0"}));
-    EXPECT_EQ(list({}, "", "TW"), (Texts{"cross rd", "\xE0"}));
-    CloseMergedNameList();
-    EXPECT_EQ(list({maps[0]}, "", "TW"), Texts{});
+    EXPECT_EQ(list(maps, "cr"), (Texts{"Cross Rd", "cross rd", "High St", "North Line", "\xE0"}));
+    EXPECT_EQ(list({maps[2]}, ""), (Texts{"cross rd", "\xE0"}));
+    EXPECT_EQ(list({maps[1]}, ""), Texts{});
 }
 
 TEST(StreetSearch, LocatesOnVersion2) {

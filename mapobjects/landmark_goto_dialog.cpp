@@ -1,0 +1,72 @@
+// GOTOPOINTLANDMARK: the operator picks a landmark by map and type, and the main map goes there.
+#include "mapobjects/landmarks.h"
+#include "platform/controls.h"
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "shell/files.h"
+#include "shell/ui/textutil.h"
+#include "shell/view/mapsets.h"
+#include "shell/view/mapview.h"
+
+namespace {
+
+constexpr int kLandmarkList = 155, kMapCombo = 172, kTypeCombo = 1409;
+constexpr int kDataFolder = -1;  // in place of a map's index
+
+RecordTable<LandmarkRecord> gOffered;
+
+void AddChoice(HWND dialog, int combo, const std::string& text, LPARAM data) {
+    SendDlgItemMessage(dialog, combo, CB_SETITEMDATA, SendDlgItemMessage(dialog, combo, CB_ADDSTRING, 0, text), data);
+}
+
+LPARAM Choice(HWND dialog, int combo) {
+    return SendDlgItemMessage(dialog, combo, CB_GETITEMDATA, SendDlgItemMessage(dialog, combo, CB_GETCURSEL));
+}
+
+void ListLandmarks(HWND dialog) {
+    const size_t map = Choice(dialog, kMapCombo);
+    gOffered = map < gVectorMapList.size() ? LoadMapLandmarks(gVectorMapList[map].path) : gLandmarks;
+    const LPARAM type = Choice(dialog, kTypeCombo);
+    const HWND list = GetDlgItem(dialog, kLandmarkList);
+    SendMessage(list, LB_RESETCONTENT);
+    for (size_t index = 0; index < gOffered.size(); ++index) {
+        const std::string name = FieldText(gOffered[index].name);
+        if (gOffered[index].type != type || name.empty()) continue;
+        SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_ADDSTRING, 0, name), index);
+    }
+    SendMessage(list, LB_SETCURSEL, 0);
+    EnableDlgItem(dialog, IDOK, SendMessage(list, LB_GETCOUNT) > 0);
+}
+
+void Fill(HWND dialog) {
+    for (size_t index = 0; index < gVectorMapList.size(); ++index) {
+        const std::string& path = gVectorMapList[index].path;
+        if (FileExists(LandmarkFileOfMap(path))) AddChoice(dialog, kMapCombo, FileNamePart(path), index);
+    }
+    if (!gLandmarks.empty()) AddChoice(dialog, kMapCombo, Translate("Data folder"), kDataFolder);
+    for (const LandmarkTypeEntry& entry : gLandmarkTypes) AddChoice(dialog, kTypeCombo, entry.description, entry.type);
+    for (int combo : {kMapCombo, kTypeCombo}) SendDlgItemMessage(dialog, combo, CB_SETCURSEL, 0);
+    ListLandmarks(dialog);
+}
+
+void GoToSelected(HWND dialog) {
+    const LRESULT row = SendDlgItemMessage(dialog, kLandmarkList, LB_GETCURSEL);
+    if (row < 0) return;
+    const LandmarkRecord landmark = gOffered[SendDlgItemMessage(dialog, kLandmarkList, LB_GETITEMDATA, row)];
+    ShowMapPoint(landmark.latitude, landmark.longitude);
+    EndDialog(dialog, IDOK);
+}
+
+}  // namespace
+
+INT_PTR GoToPointLandmarkDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG && gLandmarkTypes.empty()) EndDialog(dialog, IDCANCEL);
+    if (message == WM_INITDIALOG) Fill(dialog);
+    if (message == WM_DESTROY) gOffered.clear();
+    if (message != WM_COMMAND) return message == WM_INITDIALOG;
+    const int id = LOWORD(wParam), notification = HIWORD(wParam);
+    if ((id == kMapCombo || id == kTypeCombo) && notification == CBN_SELCHANGE) ListLandmarks(dialog);
+    if (id == IDOK || (id == kLandmarkList && notification == LBN_DBLCLK)) GoToSelected(dialog);
+    if (id == IDCANCEL) EndDialog(dialog, IDCANCEL);
+    return TRUE;
+}
