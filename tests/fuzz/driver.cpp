@@ -8,6 +8,8 @@
 #include <map>
 #include <random>
 
+#include "platform/clock.h"
+#include "shell/mainwindow/mainwindow.h"
 #include "shell/scan.h"
 #include "tests/fuzz/frame_fuzz.h"
 #include "unitcomm/frame_codec.h"
@@ -48,6 +50,16 @@ std::vector<std::vector<UnitMessage>> HandledMessages() {
     return rows;
 }
 
+// Chance alone would never find the town. The fields lie where one of the reports has them.
+void PutBelievableFix(UnitMessage& message) {
+    constexpr std::pair<size_t, size_t> kTimeAndLatitude[] = {{10, 14}, {10, 18}, {14, 18}, {22, 26}, {92, 96}};
+    constexpr int32_t kReach = 4000;
+    const auto [time, latitude] = kTimeAndLatitude[Below(std::size(kTimeAndLatitude))];
+    PutField<uint32_t>(message, time, CurrentUnixTime() - Below(100));
+    PutField<int32_t>(message, latitude, kDefaultCentreLat - kReach + Below(2 * kReach));
+    PutField<int32_t>(message, latitude + 4, kDefaultCentreLon - kReach + Below(2 * kReach));
+}
+
 // Usually of a type and length that some handler takes.
 UnitMessage AnyMessage() {
     static const auto handled = HandledMessages();
@@ -56,6 +68,7 @@ UnitMessage AnyMessage() {
     if (Below(8) == 0)
         message = BlankUnitMessage(uint8_t(kFirstType + Below(kLastType - kFirstType + 1)), 1 + Below(kLongestMessage));
     for (size_t at = Below(10) ? kUnitMessageHead : 1; at < message.size(); ++at) message[at] = AnyByte();
+    if (Below(2)) PutBelievableFix(message);
     return message;
 }
 

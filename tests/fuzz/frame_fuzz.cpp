@@ -1,13 +1,18 @@
-// Feeds bytes to the whole program through its serial ports: readers, dispatcher and every report handler.
+// Feeds bytes to the whole program through its serial ports: readers, dispatcher and every report handler, with a
+// street map, an alert region and a database client behind them.
 #include "tests/fuzz/frame_fuzz.h"
 
 #include <cstdio>
 #include <cstdlib>
 #include <utility>
 
+#include "alerts/regions.h"
 #include "platform/process.h"
+#include "samples/mapwriter/map_writer.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "tests/support/db_client.h"
 #include "tests/support/folders.h"
-#include "tests/support/program.h"
+#include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/track_status.h"
@@ -29,12 +34,14 @@ struct Platform {
         InitPlatform();
         RecordStartedPrograms();
         WatchForDialogs();
+        InstallSampleTown();
     }
 };
 
 struct Target {
     Target() {
-        AddActiveTrack("Wired", kGpsTrack, kFuzzedUnitLine);
+        AddAlertRegion(MakeAlertRegion("Centre", 'C', CirclePoints({kDefaultCentreLat, kDefaultCentreLon}, 500)));
+        client.LogInAndFollow("Wired");
         for (const char link : {'I', 'C', 'k'}) {
             TrackRecord& record = gTracks[AddActiveTrack({'U', link}, kDataLinkTrack, -1)];
             record.subKind = 's';
@@ -47,13 +54,15 @@ struct Target {
     }
 
     void Feed(int port, std::string_view bytes) {
-        ServeTrackOnPort(0, port == kFuzzedInfraRed ? port : kFuzzedUnitLine);
+        ServeTrackOnPort(wired, port == kFuzzedInfraRed ? port : kFuzzedUnitLine);
         devices[port].SendRaw(bytes);
         PollSerialPorts();
         if (++feeds % kFeedsPerTick == 0) RunTicks();
         // A hello opens the traffic log, which is slow: it stays for one tick in ten.
         if (feeds / kFeedsPerTick % 10 != 0) DestroyWindow(gSensorStatusPanel);
         for (SerialDevice& device : devices) device.ReadRaw();
+        client.Receive();
+        client.received.clear();
     }
 
     DataFolder folder;
@@ -63,7 +72,9 @@ struct Target {
                                               {kFuzzedRadioModem, kDeviceKtzModem},
                                               {kFuzzedPacComm, kDevicePacComm},
                                               {kFuzzedMpt1327, kDeviceMptKenwood}};
-    RunningProgram program;
+    LoggedInProgram program;
+    const int wired = AddActiveTrack("Wired", kGpsTrack, kFuzzedUnitLine);
+    DbClient client;
     int feeds = 0;
 };
 
