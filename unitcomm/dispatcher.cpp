@@ -1,6 +1,7 @@
 // From an arrived message to its track and its handler.
 #include "unitcomm/dispatcher.h"
 
+#include "gateway/login_state.h"
 #include "integration/plugin_host.h"
 #include "shell/scan.h"
 #include "shell/view/messages.h"
@@ -55,6 +56,8 @@ int IdentifyTrack(int port, UnitMessageView message) {
     int track = 0;
     while (track < gTrackCount && !(FitsPort(gTracks[track], port) && GetUnitCommandPrefix(track) == unitId)) ++track;
     if (track == gTrackCount) {
+        // Without a log-in nothing is set up, and the complaint would cover the note that tells why.
+        if (!gGatewayTracksReady) return -1;
         PostIncomingMessage(Format("ZPU %s is found, but not set up", unitId), kTransientMessage);
         return -1;
     }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include "gateway/link.h"
 #include "platform/file.h"
 #include "platform/sound.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -18,6 +19,7 @@
 #include "unitcomm/dispatcher.h"
 #include "unitcomm/packet_relay.h"
 #include "unitcomm/port_binding.h"
+#include "unitcomm/socket_layer.h"
 #include "unitcomm/unit_queue.h"
 #include "unitcommands/message_out.h"
 #include "unitreports/popups.h"
@@ -126,6 +128,18 @@ TEST(OwnVehicle, TakesThePanelsCommandsAndIsReportedToClients) {
     ClickItem(gTrackControlsWindow, kLiveQueryButton);
     unit.Run();
     EXPECT_EQ(unit.Count(112), 2);
+}
+
+TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
+    StandInUnit unit;
+    LoggedInProgram program;
+    StartOwnVehicle(unit);
+    HandleGatewaySocketClosed(gGatewaySocket);
+    ASSERT_TRUE(TickUntil([] { return gTrackCount == 0; }));
+    unit.MoveTo(FixAt(150, 50));
+    unit.Run();
+    EXPECT_EQ(TakeNote(), "Logged off Automatic by gateway");
+    EXPECT_EQ(gPortLines[0].boundTrack, -1);
 }
 
 TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
