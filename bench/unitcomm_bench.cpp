@@ -46,7 +46,7 @@ struct BusyPorts {
         for (int port = 0; port < count; ++port) units.emplace_back(port);
         InstallSampleTown();
         program.emplace();
-        if (!StoreAlertRegions(RegionsBetweenLanes(), ChangedBy::Server)) throw std::runtime_error("no regions");
+        if (!StoreAlertRegions(RegionsBetweenLanes())) throw std::runtime_error("no regions");
         client.emplace().LogIn();
         for (int port = 0; port < count; ++port) {
             const std::string name = "Unit" + std::to_string(port);

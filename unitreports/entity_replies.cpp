@@ -1,10 +1,12 @@
-// A region was stored in a unit, refused by it, or deleted from it. One reserved region locks the vehicle.
+// A region or a list entry was stored in a unit, refused by it, or deleted. One reserved region locks the vehicle.
 #include "unitreports/entity_replies.h"
 
 #include "alerts/regions.h"
 #include "integration/db_reports.h"
+#include "integration/plugin_host.h"
 #include "platform/dialog.h"
 #include "shell/scan.h"
+#include "shell/startup/app.h"
 #include "shell/view/messages.h"
 #include "tracks/track_tables.h"
 #include "unitcomm/dispatcher.h"
@@ -13,12 +15,16 @@
 namespace {
 
 constexpr uint8_t kEntityDeleted = 119, kEntityAdded = 127, kEntityRefused = 128;
+constexpr uint8_t kListEntryStored = 131, kResponseEntryStored = 212;
 
-// All three replies: 10 kind; 11 name[9].
+// The replies about regions: 10 kind; 11 name[9].
 constexpr size_t kKind = 10, kName = 11, kNameRoom = 9;
 constexpr uint8_t kCircle = 1;
 
+constexpr size_t kEntryNumber = 10;
+
 constexpr int kAlarmTrackName = 150;
+constexpr int kTextListLoaded = 1122, kTextResponseListLoaded = 1365;
 
 std::string EntityName(const UnitMessageView& reply) {
     return reply.text(kName, kNameRoom);
@@ -58,10 +64,33 @@ void HandleEntityDeleted(int, const UnitMessageView& reply, int track) {
         DestroyWindow(alarm);
 }
 
+void AnnounceListIfComplete(int entry, const std::string& vehicle, int text, const char* pluginWords) {
+    if (gListDownloadCount == 0 || entry != gListDownloadCount) return;
+    PostIncomingMessage(Format(LoadResString(text), vehicle), kTransientMessage);
+    if (const PluginRecord* plugin = FindPlugin("MessagesDll"))
+        CallIfPresent(plugin->deliverMessage, (vehicle + ", " + pluginWords).c_str());
+}
+
+void HandleListEntryAck(int, const UnitMessageView& reply, int track) {
+    const std::string vehicle = gTracks[track].name;
+    if (gListDownloadCount != 0) DequeueAnsweredCommand(kListEntryStored, reply, track);
+    BroadcastDbMessage(Format("$K,%s,3,%d\r\n", vehicle, reply.u8(kEntryNumber)));
+    AnnounceListIfComplete(reply.u8(kEntryNumber), vehicle, kTextListLoaded, "Ack message list");
+}
+
+void HandleResponseListAck(int, const UnitMessageView& reply, int track) {
+    const std::string vehicle = gTracks[track].name;
+    DequeueAnsweredCommand(kResponseEntryStored, reply, track);
+    BroadcastDbMessage(Format("$Response-List-ACK,%s,%d\r\n", vehicle, reply.u8(kEntryNumber)));
+    AnnounceListIfComplete(reply.u8(kEntryNumber), vehicle, kTextResponseListLoaded, "Ack response message list");
+}
+
 }  // namespace
 
 void RegisterEntityReplies() {
     SetUnitMessageHandler(kEntityDeleted, 20, HandleEntityDeleted);
     SetUnitMessageHandler(kEntityAdded, 24, HandleEntityAdded);
     SetUnitMessageHandler(kEntityRefused, 24, HandleEntityRefused);
+    SetUnitMessageHandler(kListEntryStored, 12, HandleListEntryAck);
+    SetUnitMessageHandler(kResponseEntryStored, 12, HandleResponseListAck);
 }

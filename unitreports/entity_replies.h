@@ -1,5 +1,8 @@
-// A unit's answers to the commands that store a region in it or delete one.
+// A unit's answers to the commands that store a region or a list entry in it, or delete a region.
 #pragma once
+
+// How many entries the list that is being sent has; the entry with this number is its last.
+inline int gListDownloadCount = 0;
 
 // Fills their rows in the dispatcher's table.
 void RegisterEntityReplies();

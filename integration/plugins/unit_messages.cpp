@@ -9,14 +9,15 @@
 #include "shell/ui/textutil.h"
 #include "tracks/track_tables.h"
 #include "tracks/unit_requests.h"
-#include "unitcommands/text_messages.h"
 #include "unitcomm/packet_relay.h"
 #include "unitcomm/unit_queue.h"
+#include "unitcommands/text_messages.h"
+#include "unitreports/entity_replies.h"
 
 namespace {
 
 constexpr uint8_t kListEntry = 130, kListEntryAck = 131;
-constexpr uint8_t kResponseEntry = 212;  // acknowledged with the same type
+constexpr uint8_t kResponseEntry = 212;                   // acknowledged with the same type
 constexpr uint8_t kFreeText = 132, kEmergencyText = 134;  // each with the type that follows it
 
 constexpr size_t kLongestRelayText = 1400;
@@ -73,6 +74,7 @@ void SendPlainText(int track, uint8_t number, const std::string& text) {
 bool QueueEntry(int track, uint8_t type, uint8_t ackType, uint8_t index, std::string_view text, uint8_t first,
                 uint8_t second) {
     if (text.size() > kOneLineTextLength) return false;
+    gListDownloadCount = (index == 0 ? 0 : gListDownloadCount) + !text.empty();
     ByteWriter message{BlankUnitMessage(type)};
     message.U8(index).Text(ConvertToDisplayOrder(text), kOneLineTextLength + 1).U8(first).U8(second);
     QueueUnitMessage(message.bytes, NumberedAck(ackType, index), track, text.empty());

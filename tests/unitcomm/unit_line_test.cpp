@@ -9,6 +9,7 @@
 #include "shell/settings/options.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
+#include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/track_action.h"
@@ -140,6 +141,28 @@ TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
     unit.Run();
     EXPECT_EQ(TakeNote(), "Logged off Automatic by gateway");
     EXPECT_EQ(gPortLines[0].boundTrack, -1);
+}
+
+TEST(UnitLists, EntriesOfAPluginLeaveTheQueueAsTheUnitStoresThem) {
+    InstallPlugin("MessagesDll");
+    LoggedInProgram program;
+    DbClient client;
+    client.LogIn();
+    const PluginHost& host = HostOf("MessagesDll");
+    const auto allAnswered = [] { return gTrackActivity[FindTrackByName("Car1", kGatewayTrack)].messageQueue.empty(); };
+
+    host.SendListEntry("Car1", 0, 0, "Loaded");
+    host.SendListEntry("Car1", 0, 1, "");
+    ASSERT_TRUE(TickUntil(allAnswered));
+    host.SendResponseListEntry("Car1", 0, 0, 0, "Yes");
+    host.SendResponseListEntry("Car1", 1, 0, 0, "");
+    ASSERT_TRUE(TickUntil(allAnswered));
+    EXPECT_EQ(TakeNote(), "Finish downloading Response List to Unit Car1");
+    EXPECT_EQ(client.TakeLines(),
+              (Texts{"$K,Car1,3,0", "$K,Car1,3,1", "$Response-List-ACK,Car1,0", "$Response-List-ACK,Car1,1"}));
+    const Texts calls = TakePluginCalls();
+    for (const char* words : {"Car1, Ack message list", "Car1, Ack response message list"})
+        EXPECT_EQ(std::ranges::count_if(calls, [&](auto& call) { return call.find(words) != call.npos; }), 1) << words;
 }
 
 TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
