@@ -16,20 +16,26 @@ struct Hemisphere {
     char letter;
 };
 
-Hemisphere SplitLatitude(int32_t lat) { return {TruncateInt(std::fabs(lat)), lat < 0 ? 'S' : 'N'}; }
+Hemisphere SplitLatitude(int32_t lat) {
+    return {TruncateInt(std::fabs(lat)), lat < 0 ? 'S' : 'N'};
+}
 
-Hemisphere SplitLongitude(int32_t lon) { return lon > kHalfTurn ? Hemisphere{kFullTurn - lon, 'W'} : Hemisphere{lon, 'E'}; }
+Hemisphere SplitLongitude(int32_t lon) {
+    return lon > kHalfTurn ? Hemisphere{kFullTurn - lon, 'W'} : Hemisphere{lon, 'E'};
+}
 
-int32_t WestLongitude(int32_t angle) { return WrapLongitude(-int64_t{angle}); }
+int32_t WestLongitude(int32_t angle) {
+    return WrapLongitude(-int64_t{angle});
+}
 
 // Applies a hemisphere letter of either case; `otherwise` is the answer for any other character.
 int32_t InHemisphere(int32_t angle, char letter, int32_t otherwise) {
     switch (letter & ~0x20) {
-    case 'N':
-    case 'E': return angle;
-    case 'S': return -angle;
-    case 'W': return WestLongitude(angle);
-    default: return otherwise;
+        case 'N':
+        case 'E': return angle;
+        case 'S': return -angle;
+        case 'W': return WestLongitude(angle);
+        default: return otherwise;
     }
 }
 
@@ -48,19 +54,25 @@ TypedAngle ReadTypedAngle(std::string_view text) {
     int32_t whole = 0;
     double fraction = 0;
     if (digits >= 8 || !Scan(text.substr(0, digits), "%ld", whole)) return angle;
-    if (text.substr(digits).starts_with('.')) Scan(text.substr(digits, text.find_first_not_of("0123456789", digits + 1) - digits), "%lf", fraction);
+    if (text.substr(digits).starts_with('.'))
+        Scan(text.substr(digits, text.find_first_not_of("0123456789", digits + 1) - digits), "%lf", fraction);
 
     // The small addition keeps a value that is exact in decimal, such as 0.29 seconds, from losing a unit in binary.
     const auto units = [fraction](int32_t unitsEach) { return TruncateInt(fraction * unitsEach + 1e-7); };
-    if (digits < 4) angle.magnitude = whole * kUnitsPerDegree + units(kUnitsPerDegree);
-    else if (digits < 6) angle.magnitude = DmsIntToAngleUnits(whole * 100) + units(kUnitsPerMinute);
-    else angle.magnitude = DmsIntToAngleUnits(whole) + units(kUnitsPerSecond);
+    if (digits < 4)
+        angle.magnitude = whole * kUnitsPerDegree + units(kUnitsPerDegree);
+    else if (digits < 6)
+        angle.magnitude = DmsIntToAngleUnits(whole * 100) + units(kUnitsPerMinute);
+    else
+        angle.magnitude = DmsIntToAngleUnits(whole) + units(kUnitsPerSecond);
     return angle;
 }
 
-int32_t SecondsToDms(int64_t seconds) { return static_cast<int32_t>(seconds / 3600 * 10000 + seconds % 3600 / 60 * 100 + seconds % 60); }
+int32_t SecondsToDms(int64_t seconds) {
+    return static_cast<int32_t>(seconds / 3600 * 10000 + seconds % 3600 / 60 * 100 + seconds % 60);
+}
 
-} // namespace
+}  // namespace
 
 std::string FormatAngle(int32_t angle, int style) {
     const int32_t degrees = angle / kUnitsPerDegree;
@@ -68,11 +80,12 @@ std::string FormatAngle(int32_t angle, int style) {
     const int32_t minutes = inDegree / kUnitsPerMinute;
     const int32_t inMinute = inDegree % kUnitsPerMinute;
     switch (style) {
-    case kWholeSeconds: return Format("%ld\xB0%02ld'%02ld\"", degrees, minutes, inMinute / kUnitsPerSecond);
-    case kDecimalSeconds: return Format("%ld\xB0%02ld'%05.2lf\"", degrees, minutes, double(inMinute) / kUnitsPerSecond);
-    case kDecimalMinutes: return Format("%ld\xB0%06.3lf'", degrees, double(inDegree) / kUnitsPerMinute);
-    case kDecimalDegrees: return Format("%.5lf\xB0", double(angle) / kUnitsPerDegree);
-    default: return "";
+        case kWholeSeconds: return Format("%ld\xB0%02ld'%02ld\"", degrees, minutes, inMinute / kUnitsPerSecond);
+        case kDecimalSeconds:
+            return Format("%ld\xB0%02ld'%05.2lf\"", degrees, minutes, double(inMinute) / kUnitsPerSecond);
+        case kDecimalMinutes: return Format("%ld\xB0%06.3lf'", degrees, double(inDegree) / kUnitsPerMinute);
+        case kDecimalDegrees: return Format("%.5lf\xB0", double(angle) / kUnitsPerDegree);
+        default: return "";
     }
 }
 
@@ -109,7 +122,8 @@ int32_t ParseNmeaCoordinate(std::string_view text) {
     double fraction = 0;
     char letter = 0;
     if (text.find('.') == text.npos || Scan(text, "%ld%lf,%c", whole, fraction, letter) != 3) return kNoCoordinate;
-    const double angle = std::trunc((whole % 100 + fraction) * kUnitsPerMinute + 0.5) + double(whole / 100) * kUnitsPerDegree;
+    const double angle =
+        std::trunc((whole % 100 + fraction) * kUnitsPerMinute + 0.5) + double(whole / 100) * kUnitsPerDegree;
     if (std::fabs(angle) > INT32_MAX) return kNoCoordinate;
     return InHemisphere(TruncateInt(angle), letter, TruncateInt(angle));
 }
@@ -121,16 +135,25 @@ std::string FormatNmeaAngle(int32_t angle, bool isLongitude) {
 
 std::string FormatNmeaPosition(int32_t lat, int32_t lon) {
     const Hemisphere north = SplitLatitude(lat), east = SplitLongitude(lon);
-    return Format("%s,%c,%s,%c", FormatNmeaAngle(north.angle, false), north.letter, FormatNmeaAngle(east.angle, true), east.letter);
+    return Format("%s,%c,%s,%c", FormatNmeaAngle(north.angle, false), north.letter, FormatNmeaAngle(east.angle, true),
+                  east.letter);
 }
 
-std::string FormatNmeaStatusPosition(int32_t lat, int32_t lon) { return "A," + FormatNmeaPosition(lat, lon); }
+std::string FormatNmeaStatusPosition(int32_t lat, int32_t lon) {
+    return "A," + FormatNmeaPosition(lat, lon);
+}
 
-int32_t AngleUnitsToDmsInt(int32_t angle) { return SecondsToDms((int64_t{angle} + kUnitsPerSecond / 2) / kUnitsPerSecond); }
+int32_t AngleUnitsToDmsInt(int32_t angle) {
+    return SecondsToDms((int64_t{angle} + kUnitsPerSecond / 2) / kUnitsPerSecond);
+}
 
-int32_t DmsIntToAngleUnits(int32_t dms) { return TruncateInt(double(dms / 10000 * 3600 + dms / 100 % 100 * 60 + dms % 100) * kUnitsPerSecond); }
+int32_t DmsIntToAngleUnits(int32_t dms) {
+    return TruncateInt(double(dms / 10000 * 3600 + dms / 100 % 100 * 60 + dms % 100) * kUnitsPerSecond);
+}
 
-double AngleUnitsToDms(int32_t angle) { return SecondsToDms(angle / kUnitsPerSecond) + angle % kUnitsPerSecond * 0.01; }
+double AngleUnitsToDms(int32_t angle) {
+    return SecondsToDms(angle / kUnitsPerSecond) + angle % kUnitsPerSecond * 0.01;
+}
 
 int32_t DmsToAngleUnits(double dms) {
     const double degrees = std::trunc(dms / 10000);
@@ -139,13 +162,21 @@ int32_t DmsToAngleUnits(double dms) {
     return TruncateInt((degrees * 60 + minutes) * kUnitsPerMinute + std::trunc(seconds * kUnitsPerSecond + 0.5));
 }
 
-double LatitudeToDms(int32_t lat) { return AngleUnitsToDms(lat); }
+double LatitudeToDms(int32_t lat) {
+    return AngleUnitsToDms(lat);
+}
 
-double LongitudeToDms(int32_t lon) { return AngleUnitsToDms(lon > kHalfTurn ? lon - kFullTurn : lon); }
+double LongitudeToDms(int32_t lon) {
+    return AngleUnitsToDms(lon > kHalfTurn ? lon - kFullTurn : lon);
+}
 
-int32_t DmsToLatitude(double dms) { return dms < 0 ? -DmsToAngleUnits(-dms) : DmsToAngleUnits(dms); }
+int32_t DmsToLatitude(double dms) {
+    return dms < 0 ? -DmsToAngleUnits(-dms) : DmsToAngleUnits(dms);
+}
 
-int32_t DmsToLongitude(double dms) { return dms < 0 ? WestLongitude(DmsToAngleUnits(-dms)) : DmsToAngleUnits(dms); }
+int32_t DmsToLongitude(double dms) {
+    return dms < 0 ? WestLongitude(DmsToAngleUnits(-dms)) : DmsToAngleUnits(dms);
+}
 
 uint8_t XorChecksum(std::string_view bytes) {
     uint8_t sum = 0;

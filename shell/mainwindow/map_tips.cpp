@@ -33,14 +33,16 @@ std::string TrackTipText(const TrackActivity& unit) {
 void ShowStreetNameTip(POINT pixel) {
     if (gStreetNameTipsOn != kOptionOn) return;
     const GeoPoint place = MapPointAt(pixel);
-    if (const std::string name = StreetNameAtPoint(place.lat, place.lon, true); !name.empty()) ShowPostItMessage(name, gMainWindow);
+    if (const std::string name = StreetNameAtPoint(place.lat, place.lon, true); !name.empty())
+        ShowPostItMessage(name, gMainWindow);
 }
 
 void ShowTrackTip(POINT pixel) {
     if (!gBusLineSource) return;
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& unit = gTrackActivity[track];
-        if (gTracks[track].kind == kGatewayTrack && unit.IsActive() && unit.HasFix() && IsDrawnAt(unit.CurrentFix(), pixel))
+        if (gTracks[track].kind == kGatewayTrack && unit.IsActive() && unit.HasFix() &&
+            IsDrawnAt(unit.CurrentFix(), pixel))
             return ShowPostItMessage(TrackTipText(unit), gMainWindow);
     }
 }

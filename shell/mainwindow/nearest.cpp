@@ -38,8 +38,10 @@ void FillSettings(HWND dialog) {
 
 bool StoreSettings(HWND dialog) {
     gNearestTrackOption = IsDlgButtonChecked(dialog, kLimitBox);
-    gNearestLimit = gNearestTrackOption ? TruncateInt(NumberInField(dialog, kLimitField).value_or(kNoDistanceLimit)) : 0;
-    gNearestCount = gNearestTrackOption && !IsDlgButtonChecked(dialog, kAllUnitsBox) ? GetDlgItemInt(dialog, kCountField) : 0;
+    gNearestLimit =
+        gNearestTrackOption ? TruncateInt(NumberInField(dialog, kLimitField).value_or(kNoDistanceLimit)) : 0;
+    gNearestCount =
+        gNearestTrackOption && !IsDlgButtonChecked(dialog, kAllUnitsBox) ? GetDlgItemInt(dialog, kCountField) : 0;
     gSettingsChanged = 1;
     CheckCommand(kCmdNearestSetup, gNearestTrackOption);
     RefreshNearestUnits();
@@ -64,7 +66,9 @@ struct NearUnit {
 
 bool gRefreshWaiting = false;
 
-bool IsCandidate(int track) { return gTracks[track].kind == kGatewayTrack && gTrackActivity[track].IsActive(); }
+bool IsCandidate(int track) {
+    return gTracks[track].kind == kGatewayTrack && gTrackActivity[track].IsActive();
+}
 
 std::vector<NearUnit> NearestUnits() {
     const double metresPerUnit = gDistanceUnit == 'K' ? 1000 : 1600;
@@ -81,7 +85,9 @@ std::vector<NearUnit> NearestUnits() {
 }
 
 // -1 without a selection.
-int SelectedUnit(HWND list) { return static_cast<int>(SendMessage(list, LB_GETITEMDATA, SendMessage(list, LB_GETCURSEL))); }
+int SelectedUnit(HWND list) {
+    return static_cast<int>(SendMessage(list, LB_GETITEMDATA, SendMessage(list, LB_GETCURSEL)));
+}
 
 // The selection follows its unit as the order changes, and the list stays where it is scrolled to.
 void ListUnits(HWND dialog, const std::vector<NearUnit>& units) {
@@ -91,7 +97,8 @@ void ListUnits(HWND dialog, const std::vector<NearUnit>& units) {
     const LRESULT top = SendMessage(list, LB_GETTOPINDEX);
     SendMessage(list, LB_RESETCONTENT);
     for (const NearUnit& unit : units) {
-        const LRESULT row = SendMessage(list, LB_ADDSTRING, 0, Format("%s\t%.2lf", gTracks[unit.track].name, unit.distance));
+        const LRESULT row =
+            SendMessage(list, LB_ADDSTRING, 0, Format("%s\t%.2lf", gTracks[unit.track].name, unit.distance));
         SendMessage(list, LB_SETITEMDATA, row, unit.track);
         if (unit.track == selected) SendMessage(list, LB_SETCURSEL, row);
     }
@@ -156,7 +163,9 @@ void ShowAndPollUnit(int track) {
     RequestUnitPosition(track);
 }
 
-void OpenFindNearestDialog() { DialogBoxParam("FINDNEAREST", gMainWindow, FindNearestDialogProc); }
+void OpenFindNearestDialog() {
+    DialogBoxParam("FINDNEAREST", gMainWindow, FindNearestDialogProc);
+}
 
 void RegisterNearestUnits() {
     SetCommand(kCmdNearestSetup, OpenFindNearestDialog);

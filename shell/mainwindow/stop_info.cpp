@@ -21,18 +21,26 @@ constexpr COLORREF kHeaderColor = RGB(170, 170, 170), kArrivingColor = RGB(0, 25
 BusStop gStop;
 
 // Counted from 1, as the codes are described.
-char CodeCharacter(const std::string& code, size_t place) { return place <= code.size() ? code[place - 1] : '\0'; }
+char CodeCharacter(const std::string& code, size_t place) {
+    return place <= code.size() ? code[place - 1] : '\0';
+}
 
-bool IsPublicLine(const std::string& code) { return CodeCharacter(code, 6) == '0' && (CodeCharacter(code, 8) < '7' || CodeCharacter(code, 8) > '9'); }
+bool IsPublicLine(const std::string& code) {
+    return CodeCharacter(code, 6) == '0' && (CodeCharacter(code, 8) < '7' || CodeCharacter(code, 8) > '9');
+}
 
-bool HasArrival(const std::string& code) { return SoonestLineArrival(gStop, code) < kFirstMarker; }
+bool HasArrival(const std::string& code) {
+    return SoonestLineArrival(gStop, code) < kFirstMarker;
+}
 
 std::string LineText(const std::string& code) {
     const std::string name = gBusLineSource->displayName(code);
     return HasArrival(code) ? Format("%s (%d)", name, SoonestLineArrival(gStop, code)) : name;
 }
 
-void AddRow(HWND list, const std::string& text, LPARAM data) { SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_ADDSTRING, 0, text), data); }
+void AddRow(HWND list, const std::string& text, LPARAM data) {
+    SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_ADDSTRING, 0, text), data);
+}
 
 void DrawRow(const DRAWITEMSTRUCT& item) {
     const std::string text = GetItemText(item.hwndItem, item.itemID);
@@ -92,8 +100,10 @@ INT_PTR StopInfoDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
         case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kRowHeight; break;
         case WM_DRAWITEM: DrawRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
         case WM_COMMAND:
-            if (LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
-            else if (HIWORD(wParam) == LBN_DBLCLK) ShowSelectedRoute(GetDlgItem(dialog, kLineList));
+            if (LOWORD(wParam) == IDCANCEL)
+                DestroyWindow(dialog);
+            else if (HIWORD(wParam) == LBN_DBLCLK)
+                ShowSelectedRoute(GetDlgItem(dialog, kLineList));
             break;
         case WM_DESTROY:
             gStopInfoWindow = nullptr;
@@ -120,7 +130,8 @@ int SoonestLineArrival(const BusStop& stop, const std::string& code) {
 }
 
 bool ShowStopInfo() {
-    const std::optional<BusStop> stop = gBusLineSource ? gBusLineSource->stopAt({gMarkedPointX, gMarkedPointY}) : std::nullopt;
+    const std::optional<BusStop> stop =
+        gBusLineSource ? gBusLineSource->stopAt({gMarkedPointX, gMarkedPointY}) : std::nullopt;
     if (stop && !gStopInfoWindow) {
         gStop = *stop;
         gStopInfoWindow = CreateDialogParam("STOPINFO", gMainWindow, StopInfoDialogProc);
@@ -131,5 +142,6 @@ bool ShowStopInfo() {
 
 void RefreshStopInfoLines() {
     const HWND list = GetDlgItem(gStopInfoWindow, kLineList);
-    for (int row = 1; row < SendMessage(list, LB_GETCOUNT); ++row) ReplaceListItemText(list, row, LineText(gStop.lines[SendMessage(list, LB_GETITEMDATA, row)]));
+    for (int row = 1; row < SendMessage(list, LB_GETCOUNT); ++row)
+        ReplaceListItemText(list, row, LineText(gStop.lines[SendMessage(list, LB_GETITEMDATA, row)]));
 }

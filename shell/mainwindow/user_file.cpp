@@ -30,12 +30,14 @@ std::optional<std::vector<UserRecord>> ReadUsers() {
 bool WriteUsers(const std::vector<UserRecord>& users) {
     ByteWriter writer;
     writer.U16(users.size());
-    for (const UserRecord& user : users) writer.Text(user.name, kTextSize).Text(user.password, kTextSize).U16(user.level);
+    for (const UserRecord& user : users)
+        writer.Text(user.name, kTextSize).Text(user.password, kTextSize).U16(user.level);
     return ReplaceFile(kUsersFile, AsText(writer.bytes), FileAccess::OwnerOnly);
 }
 
 UserRecord FirstAccount() {
-    std::vector<std::string> lines = ReadTextLines("firstuser.cfg").value_or(std::vector<std::string>{"pelvar", "quorsin"});
+    std::vector<std::string> lines =
+        ReadTextLines("firstuser.cfg").value_or(std::vector<std::string>{"pelvar", "quorsin"});
     lines.resize(2);
     return {lines[0], lines[1], kAdministratorLevel};
 }

@@ -67,9 +67,12 @@ bool TakeCredentials(HWND dialog) {
 }
 
 bool Authenticate(HWND dialog, const std::vector<UserRecord>& users) {
-    const auto user = std::ranges::find_if(users, [](const UserRecord& u) { return u.name == gUserName && u.password == gUserPassword; });
-    if (user == users.end()) MessageBox(dialog, kNotFoundText, "");
-    else BecomeUser(users, user - users.begin());
+    const auto user = std::ranges::find_if(
+        users, [](const UserRecord& u) { return u.name == gUserName && u.password == gUserPassword; });
+    if (user == users.end())
+        MessageBox(dialog, kNotFoundText, "");
+    else
+        BecomeUser(users, user - users.begin());
     return user != users.end();
 }
 
@@ -79,8 +82,10 @@ bool LogIn(HWND dialog) {
     // The first account gets one try.
     const std::vector first{FirstAccount()};
     const bool accepted = Authenticate(dialog, first);
-    if (accepted) WriteUsers(first);
-    else EndDialog(dialog, IDCANCEL);
+    if (accepted)
+        WriteUsers(first);
+    else
+        EndDialog(dialog, IDCANCEL);
     return accepted;
 }
 
@@ -123,7 +128,8 @@ void ListUsers(HWND dialog, int selected) {
 
 // Empty fields leave the record as it is.
 void ReadUserFields(HWND dialog, UserRecord& user) {
-    if (const std::string password = GetDlgItemText(dialog, kPasswordField); !password.empty()) user.password = password;
+    if (const std::string password = GetDlgItemText(dialog, kPasswordField); !password.empty())
+        user.password = password;
     Scan(GetDlgItemText(dialog, kLevelField), "%hd", user.level);
 }
 
@@ -154,7 +160,8 @@ void ChangeUsers(HWND dialog, int button) {
 void OnUsersCommand(HWND dialog, int id, int notification) {
     switch (id) {
         case kNameField:
-            if (notification == CBN_SELCHANGE) ShowUser(dialog, static_cast<int>(SendDlgItemMessage(dialog, id, CB_GETCURSEL)));
+            if (notification == CBN_SELCHANGE)
+                ShowUser(dialog, static_cast<int>(SendDlgItemMessage(dialog, id, CB_GETCURSEL)));
             if (notification == CBN_EDITCHANGE) ShowUser(dialog, IndexOfTypedName(dialog));
             break;
         case kAddButton:
@@ -169,8 +176,10 @@ void OnUsersCommand(HWND dialog, int id, int notification) {
             EndDialog(dialog, id);
             break;
         case kSaveButton:
-            if (WriteUsers(gUsers)) EndDialog(dialog, id);
-            else TellFileNotWritten(dialog, kUsersFile);
+            if (WriteUsers(gUsers))
+                EndDialog(dialog, id);
+            else
+                TellFileNotWritten(dialog, kUsersFile);
             break;
         case IDCANCEL: EndDialog(dialog, id); break;
     }
@@ -200,7 +209,9 @@ void ManageUsers() {
 
 // VHFIDUSER
 
-void FillRadioId(HWND dialog) { SetDlgItemText(dialog, kRadioIdField, Format("%hd", gOwnRadioId)); }
+void FillRadioId(HWND dialog) {
+    SetDlgItemText(dialog, kRadioIdField, Format("%hd", gOwnRadioId));
+}
 
 bool StoreRadioId(HWND dialog) {
     constexpr char kFile[] = "vhfiduser";
@@ -217,10 +228,14 @@ INT_PTR VhfIdUserDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
 
 }  // namespace
 
-bool LogInStationUser() { return DialogBoxParam("LOGIN", gMainWindow, OptionDialogProc<LimitCredentials, LogIn, Fields::Text>) == IDOK; }
+bool LogInStationUser() {
+    return DialogBoxParam("LOGIN", gMainWindow, OptionDialogProc<LimitCredentials, LogIn, Fields::Text>) == IDOK;
+}
 
 void RegisterUsers() {
     SetCommand(kCmdUsers, ManageUsers);
-    SetCommand(kCmdChangeUser, [] { DialogBoxParam("CHANGEAUTHORIZE", gMainWindow, OptionDialogProc<LimitCredentials, ChangeUser, Fields::Text>); });
+    SetCommand(kCmdChangeUser, [] {
+        DialogBoxParam("CHANGEAUTHORIZE", gMainWindow, OptionDialogProc<LimitCredentials, ChangeUser, Fields::Text>);
+    });
     RegisterDialog("VHFIDUSER", VhfIdUserDialogProc);
 }

@@ -17,8 +17,10 @@ INT_PTR OptionDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG) Fill(dialog);
     if (message != WM_COMMAND) return message == WM_INITDIALOG;
     const int id = LOWORD(wParam);
-    if (id == IDCANCEL || (id == IDOK && Store(dialog))) EndDialog(dialog, id);
-    else if (HIWORD(wParam) == EN_CHANGE && Kind == Fields::Numbers) FilterNumericField(dialog, id);
+    if (id == IDCANCEL || (id == IDOK && Store(dialog)))
+        EndDialog(dialog, id);
+    else if (HIWORD(wParam) == EN_CHANGE && Kind == Fields::Numbers)
+        FilterNumericField(dialog, id);
     return TRUE;
 }
 

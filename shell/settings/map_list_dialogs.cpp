@@ -49,7 +49,8 @@ MapRow* gEditedRow;
 void FillRange(HWND dialog) {
     SetDlgItemInt(dialog, kShowFromField, gEditedRow->showFrom);
     SetDlgItemInt(dialog, kHideFromField, gEditedRow->hideFrom < 1 ? kUsualHideFrom : gEditedRow->hideFrom);
-    for (int label : {kShowUnitLabel, kHideUnitLabel}) SetDlgItemText(dialog, label, Translate(gDistanceUnit == 'K' ? "Km." : "Miles."));
+    for (int label : {kShowUnitLabel, kHideUnitLabel})
+        SetDlgItemText(dialog, label, Translate(gDistanceUnit == 'K' ? "Km." : "Miles."));
 }
 
 bool StoreRange(HWND dialog) {
@@ -60,7 +61,9 @@ bool StoreRange(HWND dialog) {
     return true;
 }
 
-void FillName(HWND dialog) { SetDlgItemText(dialog, kNameField, gEditedRow->legendOrName); }
+void FillName(HWND dialog) {
+    SetDlgItemText(dialog, kNameField, gEditedRow->legendOrName);
+}
 
 bool StoreName(HWND dialog) {
     gEditedRow->legendOrName = Trimmed(GetDlgItemText(dialog, kNameField));
@@ -95,9 +98,11 @@ void FillMapList(HWND dialog) {
     gEditsVectorMaps = VectorMaps;
     gRows.clear();
     if (VectorMaps)
-        for (const MapListEntry& map : gVectorMapList) gRows.push_back({map.path, map.showFrom, map.showTo, map.legend});
+        for (const MapListEntry& map : gVectorMapList)
+            gRows.push_back({map.path, map.showFrom, map.showTo, map.legend});
     else
-        for (const RasterMapEntry& map : gRasterMapList) gRows.push_back({map.path, map.showFrom, map.showTo, map.name});
+        for (const RasterMapEntry& map : gRasterMapList)
+            gRows.push_back({map.path, map.showFrom, map.showTo, map.name});
     constexpr int kTabStops[] = {280, 300, 335};
     SendDlgItemMessage(dialog, kMapList, LB_SETTABSTOPS, std::size(kTabStops), kTabStops);
     SetDlgItemText(dialog, kUnitLabel, Translate(gDistanceUnit == 'K' ? "(Km)" : "(Miles)"));
@@ -112,8 +117,10 @@ bool StoreMapList(HWND dialog) {
         return false;
     }
     PostIncomingMessage(LoadResString(kReloadingText), kTransientMessage);
-    if (gEditsVectorMaps) LoadVectorMapList();
-    else LoadRasterMapList();
+    if (gEditsVectorMaps)
+        LoadVectorMapList();
+    else
+        LoadRasterMapList();
     RedrawBaseMap();
     gSettingsChanged = 1;
     return true;
@@ -135,7 +142,10 @@ void ChangeRow(HWND dialog, int button, int selected) {
     switch (button) {
         case kInsertButton: InsertRow(selected); break;
         case kDeleteButton: gRows.erase(gRows.begin() + selected); break;
-        case kPathButton: TakeIfChosen(row.path, gEditsVectorMaps ? ChooseDigitalMapFile(dialog, FolderPart(row.path)) : ChooseScannedMapFile(dialog)); break;
+        case kPathButton:
+            TakeIfChosen(row.path, gEditsVectorMaps ? ChooseDigitalMapFile(dialog, FolderPart(row.path))
+                                                    : ChooseScannedMapFile(dialog));
+            break;
         case kLegendButton: TakeIfChosen(row.legendOrName, ChooseLegendFile(dialog)); break;
         case kRangeButton: DialogBoxParam("ONATOFFAT", dialog, OptionDialogProc<FillRange, StoreRange>); break;
         case kNameButton: DialogBoxParam("NAME", dialog, OptionDialogProc<FillName, StoreName, Fields::Text>); break;
@@ -149,9 +159,12 @@ INT_PTR MapListDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPara
         return OptionDialogProc<FillMapList<VectorMaps>, StoreMapList, Fields::Text>(dialog, message, wParam, lParam);
 
     int selected = static_cast<int>(SendDlgItemMessage(dialog, kMapList, LB_GETCURSEL));
-    if (button == kAddButton) InsertRow(selected = static_cast<int>(gRows.size()));
-    else if (selected == LB_ERR) ShowListRequiredMessage(dialog);
-    else ChangeRow(dialog, button, selected);
+    if (button == kAddButton)
+        InsertRow(selected = static_cast<int>(gRows.size()));
+    else if (selected == LB_ERR)
+        ShowListRequiredMessage(dialog);
+    else
+        ChangeRow(dialog, button, selected);
     ShowRows(dialog, selected);
     return TRUE;
 }

@@ -38,9 +38,13 @@ constexpr int kDatumList = 375;
 constexpr int kFirstDatumText = 301, kWgs84Text = 339;
 
 void FillCoordinateFormat(HWND dialog) {
-    if (gCoordinateFormat.style < kGridMetres) CheckRadioButton(dialog, kDecimalDegreesButton, kWholeSecondsButton, kWholeSecondsButton - gCoordinateFormat.style);
-    for (int text = kFirstDatumText; text <= kWgs84Text; ++text) SendDlgItemMessage(dialog, kDatumList, CB_ADDSTRING, 0, LoadResString(text));
-    SendDlgItemMessage(dialog, kDatumList, CB_SETCURSEL, gCoordinateFormat.datum < 0 ? kWgs84Text - kFirstDatumText : gCoordinateFormat.datum);
+    if (gCoordinateFormat.style < kGridMetres)
+        CheckRadioButton(dialog, kDecimalDegreesButton, kWholeSecondsButton,
+                         kWholeSecondsButton - gCoordinateFormat.style);
+    for (int text = kFirstDatumText; text <= kWgs84Text; ++text)
+        SendDlgItemMessage(dialog, kDatumList, CB_ADDSTRING, 0, LoadResString(text));
+    SendDlgItemMessage(dialog, kDatumList, CB_SETCURSEL,
+                       gCoordinateFormat.datum < 0 ? kWgs84Text - kFirstDatumText : gCoordinateFormat.datum);
 }
 
 bool StoreCoordinateFormat(HWND dialog) {
@@ -62,9 +66,13 @@ struct Threshold {
 constexpr Threshold kStreetNames{gStreetNameMaxScale, 398, 1425}, kRegionNames{gRegionNameMaxScale, 398, 1425};
 constexpr Threshold kLandmarks{gLandmarkMaxScale, 2135, 1178}, kLandmarkNames{gLandmarkNameMaxScale, 398, 2134};
 
-double MetresPerUnit() { return gDistanceUnit == 'K' ? 1000 : 1609; }
+double MetresPerUnit() {
+    return gDistanceUnit == 'K' ? 1000 : 1609;
+}
 
-std::string ThresholdText(const Threshold& threshold) { return Format("%.2f", threshold.metres / MetresPerUnit()); }
+std::string ThresholdText(const Threshold& threshold) {
+    return Format("%.2f", threshold.metres / MetresPerUnit());
+}
 
 template <const Threshold&... Thresholds>
 void FillThresholds(HWND dialog) {
@@ -83,16 +91,19 @@ bool StoreThresholds(HWND dialog) {
 }
 
 template <const Threshold&... Thresholds>
-constexpr DLGPROC kThresholdDialogProc = OptionDialogProc<FillThresholds<Thresholds...>, StoreThresholds<Thresholds...>>;
+constexpr DLGPROC kThresholdDialogProc =
+    OptionDialogProc<FillThresholds<Thresholds...>, StoreThresholds<Thresholds...>>;
 
 // TIMEFMT
 
-constexpr int kZoneField = 264, k24HoursButton = 433, k12HoursButton = 434, kAmericanButton = 1176, kEuropeanButton = 1177;
+constexpr int kZoneField = 264, k24HoursButton = 433, k12HoursButton = 434, kAmericanButton = 1176,
+              kEuropeanButton = 1177;
 constexpr double kSecondsPerHour = 3600;
 
 void FillTimeFormat(HWND dialog) {
     SetDlgItemText(dialog, kZoneField, Format("%.2f", gTimeZoneOffset / kSecondsPerHour));
-    CheckRadioButton(dialog, k24HoursButton, k12HoursButton, gTimeDisplayFlags & kTwelveHourClock ? k12HoursButton : k24HoursButton);
+    CheckRadioButton(dialog, k24HoursButton, k12HoursButton,
+                     gTimeDisplayFlags & kTwelveHourClock ? k12HoursButton : k24HoursButton);
     CheckRadioButton(dialog, kAmericanButton, kEuropeanButton, gDateOrderAmerican ? kAmericanButton : kEuropeanButton);
 }
 
@@ -143,19 +154,25 @@ constexpr int kDirectionBox = 465, kJoinBox = 466, kAddressesBox = 220, kTailBox
 constexpr int kDisplayFlagBoxes[] = {kDirectionBox, kJoinBox, kAddressesBox};  // by bit
 
 void FillDisplayFlags(HWND dialog, uint8_t flags) {
-    for (size_t bit = 0; bit < std::size(kDisplayFlagBoxes); ++bit) CheckDlgButton(dialog, kDisplayFlagBoxes[bit], flags >> bit & 1);
+    for (size_t bit = 0; bit < std::size(kDisplayFlagBoxes); ++bit)
+        CheckDlgButton(dialog, kDisplayFlagBoxes[bit], flags >> bit & 1);
 }
 
 bool StoreDisplayFlags(HWND dialog, uint8_t& flags) {
     flags = 0;
-    for (size_t bit = 0; bit < std::size(kDisplayFlagBoxes); ++bit) flags |= IsDlgButtonChecked(dialog, kDisplayFlagBoxes[bit]) << bit;
+    for (size_t bit = 0; bit < std::size(kDisplayFlagBoxes); ++bit)
+        flags |= IsDlgButtonChecked(dialog, kDisplayFlagBoxes[bit]) << bit;
     RedrawMap();
     return Changed();
 }
 
-void FillReplayDisplay(HWND dialog) { FillDisplayFlags(dialog, gReplayDisplayFlags); }
+void FillReplayDisplay(HWND dialog) {
+    FillDisplayFlags(dialog, gReplayDisplayFlags);
+}
 
-bool StoreReplayDisplay(HWND dialog) { return StoreDisplayFlags(dialog, gReplayDisplayFlags); }
+bool StoreReplayDisplay(HWND dialog) {
+    return StoreDisplayFlags(dialog, gReplayDisplayFlags);
+}
 
 void FillTrackDisplay(HWND dialog) {
     FillDisplayFlags(dialog, gTrackDisplayFlags);
@@ -178,7 +195,8 @@ std::optional<double> NumberInField(HWND dialog, int id) {
 
 void BroadcastRegionSettings() {
     const int clock = gTimeDisplayFlags & kTwelveHourClock ? 12 : 24;
-    BroadcastDbMessage(Format("$SETREGION,%.2f,%c,%d,%c\r\n", gTimeZoneOffset / kSecondsPerHour, gDateLetter, clock, gDistanceUnit));
+    BroadcastDbMessage(
+        Format("$SETREGION,%.2f,%c,%d,%c\r\n", gTimeZoneOffset / kSecondsPerHour, gDateLetter, clock, gDistanceUnit));
 }
 
 void RegisterOptionDialogs() {

@@ -35,8 +35,10 @@ void DrawCentred(HDC dc, const RECT& rect, HBITMAP bitmap, COLORREF monochromeCo
     if (!GetObject(bitmap, sizeof shape, &shape)) return;
     const int x = rect.left + (RectWidth(rect) - shape.bmWidth) / 2;
     const int y = rect.top + (RectHeight(rect) - shape.bmHeight) / 2;
-    if (shape.bmBitsPixel == 1) DrawMask(dc, x, y, bitmap, monochromeColor);
-    else DrawBitmap(dc, x, y, bitmap);
+    if (shape.bmBitsPixel == 1)
+        DrawMask(dc, x, y, bitmap, monochromeColor);
+    else
+        DrawBitmap(dc, x, y, bitmap);
     DeleteObject(bitmap);
 }
 
@@ -103,4 +105,6 @@ void BlitMonoBitmapTransparent(HDC dc, HBITMAP bitmap, int x, int y, int width, 
     DrawMask(dc, x, y, bitmap, colour);
 }
 
-void DrawIconFileCentred(const std::string& path, HDC dc, int x, int y) { DrawCentred(dc, {x, y, x, y}, LoadBitmapFile(path), RGB(0, 0, 0)); }
+void DrawIconFileCentred(const std::string& path, HDC dc, int x, int y) {
+    DrawCentred(dc, {x, y, x, y}, LoadBitmapFile(path), RGB(0, 0, 0));
+}

@@ -56,7 +56,9 @@ constexpr std::pair<int, const char*> kButtonNames[] = {
     {1121, "Report program"},
     {180, "Vehicle list without its filters"},
     {178, "Scroll bar of the vehicle list"},
-{179, "Follow"}, {111, "History"}, {405, "Manage alert regions"},
+    {179, "Follow"},
+    {111, "History"},
+    {405, "Manage alert regions"},
 };
 
 constexpr ButtonHelp kTrackControlsHelp[] = {

@@ -9,20 +9,26 @@ namespace {
 
 constexpr int kChooseFromListText = 592;
 
-bool SelectsMany(HWND list) { return GetWindowLong(list, GWL_STYLE) & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
+bool SelectsMany(HWND list) {
+    return GetWindowLong(list, GWL_STYLE) & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL);
+}
 
 // The other controls of the list's dialog group, also those that are hidden or disabled.
 std::vector<HWND> GroupSiblings(HWND list) {
     const auto beginsGroup = [](HWND control) { return GetWindowLong(control, GWL_STYLE) & WS_GROUP; };
     std::vector<HWND> siblings;
-    for (HWND control = list; !beginsGroup(control) && (control = GetWindow(control, GW_HWNDPREV));) siblings.push_back(control);
-    for (HWND control = list; (control = GetWindow(control, GW_HWNDNEXT)) && !beginsGroup(control);) siblings.push_back(control);
+    for (HWND control = list; !beginsGroup(control) && (control = GetWindow(control, GW_HWNDPREV));)
+        siblings.push_back(control);
+    for (HWND control = list; (control = GetWindow(control, GW_HWNDNEXT)) && !beginsGroup(control);)
+        siblings.push_back(control);
     return siblings;
 }
 
 void ClearSelection(HWND list) {
-    if (SelectsMany(list)) SendMessage(list, LB_SETSEL, FALSE, -1);
-    else SendMessage(list, LB_SETCURSEL, -1);
+    if (SelectsMany(list))
+        SendMessage(list, LB_SETSEL, FALSE, -1);
+    else
+        SendMessage(list, LB_SETCURSEL, -1);
 }
 
 }  // namespace
@@ -61,8 +67,10 @@ void SyncGroupListSelection(HWND, HWND list) {
     if (!selected.empty()) SendMessage(list, LB_GETSELITEMS, selected.size(), selected.data());
 
     for (HWND other : GroupSiblings(list)) {
-        if (many) ClearSelection(other);
-        else SendMessage(other, LB_SETCURSEL, SendMessage(list, LB_GETCURSEL));
+        if (many)
+            ClearSelection(other);
+        else
+            SendMessage(other, LB_SETCURSEL, SendMessage(list, LB_GETCURSEL));
         for (size_t first = 0, last = 0; first < selected.size(); first = ++last) {
             while (last + 1 < selected.size() && selected[last + 1] == selected[last] + 1) ++last;
             SendMessage(other, LB_SELITEMRANGE, TRUE, MAKELPARAM(selected[first], selected[last]));
@@ -80,4 +88,6 @@ void SyncGroupListTop(HWND list) {
     for (HWND other : GroupSiblings(list)) SendMessage(other, LB_SETTOPINDEX, top);
 }
 
-void ShowListRequiredMessage(HWND owner) { MessageBox(owner, LoadResString(kChooseFromListText), ""); }
+void ShowListRequiredMessage(HWND owner) {
+    MessageBox(owner, LoadResString(kChooseFromListText), "");
+}

@@ -23,12 +23,15 @@ constexpr COLORREF kFreeColor = RGB(255, 0, 0), kHitchedColor = RGB(0, 255, 0);
 constexpr int kRowHeight = 24;
 
 // Null when the table has shrunk since the list was filled.
-const TrailerRecord* TrailerAt(LPARAM index) { return index >= 0 && index < std::ssize(gTrailers) ? &gTrailers[index] : nullptr; }
+const TrailerRecord* TrailerAt(LPARAM index) {
+    return index >= 0 && index < std::ssize(gTrailers) ? &gTrailers[index] : nullptr;
+}
 
 int PullingTrack(const TrailerRecord& trailer) {
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& unit = gTrackActivity[track];
-        if (gTracks[track].kind == kGatewayTrack && (unit.trailer1 == trailer.name || unit.trailer2 == trailer.name)) return track;
+        if (gTracks[track].kind == kGatewayTrack && (unit.trailer1 == trailer.name || unit.trailer2 == trailer.name))
+            return track;
     }
     return -1;
 }
@@ -51,13 +54,15 @@ void DrawTrailer(const DRAWITEMSTRUCT& item) {
     RECT rect = item.rcItem;
     FillSolidRect(item.hDC, rect, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
     const int barLeft = gHebrew ? rect.right - kBarWidth : rect.left;
-    FillSolidRect(item.hDC, {barLeft, rect.top + 1, barLeft + kBarWidth, rect.bottom - 1}, trailer->hooked ? kHitchedColor : kFreeColor);
+    FillSolidRect(item.hDC, {barLeft, rect.top + 1, barLeft + kBarWidth, rect.bottom - 1},
+                  trailer->hooked ? kHitchedColor : kFreeColor);
 
     ScopedObject font(item.hDC, CreateFont(-13, FW_BOLD));
     SetBkMode(item.hDC, TRANSPARENT);
     SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
     InflateRect(&rect, -kBarWidth - kGap, 0);
-    DrawText(item.hDC, TrailerText(*trailer), -1, &rect, DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | (gHebrew ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
+    DrawText(item.hDC, TrailerText(*trailer), -1, &rect,
+             DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | (gHebrew ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
 }
 
 void ShowSelectedTrailer(HWND list) {
@@ -72,7 +77,8 @@ void TakeSavedPlace(HWND dialog) {
     const RECT saved = gTrailerInfoRect;
     RECT own{};
     GetWindowRect(dialog, &own);
-    if (!IsRectEmpty(&saved) && IsRectOnAnyScreen(saved)) MoveWindow(dialog, saved.left, saved.top, RectWidth(own), RectHeight(saved));
+    if (!IsRectEmpty(&saved) && IsRectOnAnyScreen(saved))
+        MoveWindow(dialog, saved.left, saved.top, RectWidth(own), RectHeight(saved));
 }
 
 INT_PTR TrailerInfoDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -87,8 +93,10 @@ INT_PTR TrailerInfoDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM l
         case WM_SIZE: StretchListsDownToButton(dialog, {kFreeList, kHitchedList}, IDCANCEL); break;
         case WM_EXITSIZEMOVE: FillTrailerLists(); break;
         case WM_COMMAND:
-            if (LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
-            else if (HIWORD(wParam) == LBN_DBLCLK) ShowSelectedTrailer(GetDlgItem(dialog, LOWORD(wParam)));
+            if (LOWORD(wParam) == IDCANCEL)
+                DestroyWindow(dialog);
+            else if (HIWORD(wParam) == LBN_DBLCLK)
+                ShowSelectedTrailer(GetDlgItem(dialog, LOWORD(wParam)));
             break;
         case WM_DESTROY:
             GetWindowRect(dialog, &gTrailerInfoRect);
@@ -115,9 +123,12 @@ void FillTrailerLists() {
         const LRESULT top = SendMessage(list, LB_GETTOPINDEX);
         SendMessage(list, LB_RESETCONTENT);
         for (size_t i = 0; i < gTrailers.size(); ++i)
-            if (gTrailers[i].hooked == (id == kHitchedList)) SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_ADDSTRING, 0, gTrailers[i].name), i);
+            if (gTrailers[i].hooked == (id == kHitchedList))
+                SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_ADDSTRING, 0, gTrailers[i].name), i);
         SendMessage(list, LB_SETTOPINDEX, top);
     }
 }
 
-void RegisterTrailerWindow() { SetToolButton(kToolTrailers, OpenTrailerWindow); }
+void RegisterTrailerWindow() {
+    SetToolButton(kToolTrailers, OpenTrailerWindow);
+}

@@ -69,7 +69,8 @@ void StretchListsDownToButton(HWND dialog, std::initializer_list<int> lists, int
     MoveWindow(GetDlgItem(dialog, button), face.left, buttonTop, RectWidth(face), RectHeight(face));
     for (const int id : lists) {
         const RECT list = PlaceInParent(GetDlgItem(dialog, id));
-        MoveWindow(GetDlgItem(dialog, id), list.left, list.top, RectWidth(list), std::max(buttonTop - kMargin - list.top, 1));
+        MoveWindow(GetDlgItem(dialog, id), list.left, list.top, RectWidth(list),
+                   std::max(buttonTop - kMargin - list.top, 1));
     }
 }
 

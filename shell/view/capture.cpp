@@ -46,7 +46,8 @@ bool PrintPicture(HDC printer, HBITMAP picture) {
     HDC memory = CreateCompatibleDC(nullptr);
     SelectObject(memory, picture);
     SetStretchBltMode(printer, HALFTONE);
-    StretchBlt(printer, place.left, place.top, RectWidth(place), RectHeight(place), memory, 0, 0, size.cx, size.cy, SRCCOPY);
+    StretchBlt(printer, place.left, place.top, RectWidth(place), RectHeight(place), memory, 0, 0, size.cx, size.cy,
+               SRCCOPY);
     DeleteDC(memory);
     const bool paged = EndPage(printer) > 0;
     return EndDoc(printer) > 0 && paged;
@@ -75,7 +76,9 @@ RECT PlaceOnPage(SIZE picture, SIZE page) {
     return {left, top, left + width, top + height};
 }
 
-void PrintScreen() { PrintWindowImage(gMainWindow); }
+void PrintScreen() {
+    PrintWindowImage(gMainWindow);
+}
 
 void PrintWindowImage(HWND window) {
     UpdateWindow(window);
@@ -85,7 +88,8 @@ void PrintWindowImage(HWND window) {
         return;
     }
     if (HDC printer = PrintDlg(window)) {
-        if (!PrintPicture(printer, picture)) MessageBox(window, Translate("The page could not be printed."), "", MB_ICONERROR);
+        if (!PrintPicture(printer, picture))
+            MessageBox(window, Translate("The page could not be printed."), "", MB_ICONERROR);
         DeleteDC(printer);
     }
     DeleteObject(picture);

@@ -44,10 +44,18 @@ Drag gDrag;
 const char* gDragCursor;
 void (*gDrop)(int32_t lat, int32_t lon);
 
-ToolFigure NoFigure(const Drag&) { return {}; }
-ToolFigure LineFigure(const Drag& drag) { return {{drag.from, drag.to}}; }
-ToolFigure CircleFigure(const Drag& drag) { return {{drag.from, drag.to}, drag.Length()}; }
-ToolFigure RectangleFigure(const Drag& drag) { return {{drag.from, {drag.to.x, drag.from.y}, drag.to, {drag.from.x, drag.to.y}, drag.from}}; }
+ToolFigure NoFigure(const Drag&) {
+    return {};
+}
+ToolFigure LineFigure(const Drag& drag) {
+    return {{drag.from, drag.to}};
+}
+ToolFigure CircleFigure(const Drag& drag) {
+    return {{drag.from, drag.to}, drag.Length()};
+}
+ToolFigure RectangleFigure(const Drag& drag) {
+    return {{drag.from, {drag.to.x, drag.from.y}, drag.to, {drag.from.x, drag.to.y}, drag.from}};
+}
 
 void StartDrag(const DragTool& tool, HWND window, POINT point) {
     gDragging = &tool;
@@ -78,8 +86,10 @@ LRESULT RunDragTool(const DragTool& tool, HWND window, UINT message, WPARAM wPar
         if (gDrag.moved) PaintToolFigure(HandleFrom<HDC>(wParam), tool.figure(gDrag));
     } else if (message == WM_MOUSEMOVE) {
         // Without a button the release went elsewhere, to a menu or a message box.
-        if (wParam & (MK_LBUTTON | MK_RBUTTON)) MoveDrag(tool, point);
-        else StopDrag();
+        if (wParam & (MK_LBUTTON | MK_RBUTTON))
+            MoveDrag(tool, point);
+        else
+            StopDrag();
     } else if (IsRelease(message)) {
         const Drag drag = gDrag;
         StopDrag();
@@ -88,19 +98,24 @@ LRESULT RunDragTool(const DragTool& tool, HWND window, UINT message, WPARAM wPar
     return 0;
 }
 
-double MetresOf(const ToolCorners& ends) { return GeoDistance(ends.from.lat, ends.from.lon, ends.to.lat, ends.to.lon); }
+double MetresOf(const ToolCorners& ends) {
+    return GeoDistance(ends.from.lat, ends.from.lon, ends.to.lat, ends.to.lon);
+}
 
 void TellDistance(const Drag& drag) {
     constexpr double kMilesPerMetre = 0.000625, kFeetPerMetre = 3.3;
     const ToolCorners ends = drag.Corners();
     const double metres = MetresOf(ends), miles = metres * kMilesPerMetre;
-    const std::string distance = miles < 0.1 ? Format(LoadResString(kShortDistanceText), int(metres * kFeetPerMetre), int(metres))
-                                             : Format(LoadResString(kLongDistanceText), miles, metres * 0.001);
+    const std::string distance =
+        miles < 0.1 ? Format(LoadResString(kShortDistanceText), int(metres * kFeetPerMetre), int(metres))
+                    : Format(LoadResString(kLongDistanceText), miles, metres * 0.001);
     const int bearing = BearingBetween(ends.from.lat, ends.from.lon, ends.to.lat, ends.to.lon);
     PostMainWindowText(distance + Format("  bearing = %d\xB0", bearing), kTransientMessage);
 }
 
-void TellRadius(const Drag& drag) { PostIncomingMessage(Format(LoadResString(kRadiusText), MetresOf(drag.Corners())), kTransientMessage); }
+void TellRadius(const Drag& drag) {
+    PostIncomingMessage(Format(LoadResString(kRadiusText), MetresOf(drag.Corners())), kTransientMessage);
+}
 
 template <UINT Message, ToolShape Shape>
 void SendCorners(const Drag& drag) {
@@ -160,12 +175,15 @@ bool OfferRightPress(int x, int y) {
         if (pick) pick(x, y);
         return gMouseTool && gMouseTool != MeasureToolProc;
     };
-    return (!gNearestTrackOption && takes(gPickIconForDrag)) || takes(gPickMapNote) || (gDragAlertRegion == kOptionOn && takes(gPickAlertCircleForDrag));
+    return (!gNearestTrackOption && takes(gPickIconForDrag)) || takes(gPickMapNote) ||
+           (gDragAlertRegion == kOptionOn && takes(gPickAlertCircleForDrag));
 }
 
 }  // namespace
 
-void ForgetDrag() { gDragging = nullptr; }
+void ForgetDrag() {
+    gDragging = nullptr;
+}
 
 LRESULT MeasureToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_RBUTTONDOWN && !gDragging) {
@@ -175,15 +193,25 @@ LRESULT MeasureToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
     return RunDragTool(kMeasureTool, window, message, wParam, lParam);
 }
 
-LRESULT ZoomRectToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) { return RunDragTool(kZoomTool, window, message, wParam, lParam); }
+LRESULT ZoomRectToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    return RunDragTool(kZoomTool, window, message, wParam, lParam);
+}
 
-LRESULT LineToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) { return RunDragTool(kLineTool, window, message, wParam, lParam); }
+LRESULT LineToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    return RunDragTool(kLineTool, window, message, wParam, lParam);
+}
 
-LRESULT RectangleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) { return RunDragTool(kRectangleTool, window, message, wParam, lParam); }
+LRESULT RectangleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    return RunDragTool(kRectangleTool, window, message, wParam, lParam);
+}
 
-LRESULT RectangleToolProcNc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) { return RunDragTool(kHistoryRectangleTool, window, message, wParam, lParam); }
+LRESULT RectangleToolProcNc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    return RunDragTool(kHistoryRectangleTool, window, message, wParam, lParam);
+}
 
-LRESULT CircleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) { return RunDragTool(kCircleTool, window, message, wParam, lParam); }
+LRESULT CircleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    return RunDragTool(kCircleTool, window, message, wParam, lParam);
+}
 
 void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon)) {
     gDragCursor = cursor;
@@ -196,7 +224,8 @@ void SelectUnitsInRegion() {
     const PluginRecord* plugin = FindPlugin("MessagesDll");
     if (!plugin || !plugin->deliverMessage) return;
     constexpr int kMargin = 10;
-    const GeoPoint southWest = MapPointAt({-kMargin, gViewHeight + kMargin}), northEast = MapPointAt({gViewWidth + kMargin, -kMargin});
+    const GeoPoint southWest = MapPointAt({-kMargin, gViewHeight + kMargin}),
+                   northEast = MapPointAt({gViewWidth + kMargin, -kMargin});
     const auto eastOfEdge = [&](int32_t lon) { return WrapLongitude(int64_t{lon} - southWest.lon); };
 
     int selected = 0;
@@ -204,7 +233,9 @@ void SelectUnitsInRegion() {
         const TrackActivity& unit = gTrackActivity[track];
         if (gTracks[track].kind == kHistoryTrack || !unit.IsActive() || !unit.listed || !unit.HasFix()) continue;
         const PositionFix fix = unit.CurrentFix();
-        if (fix.latitude < southWest.lat || fix.latitude > northEast.lat || eastOfEdge(fix.longitude) > eastOfEdge(northEast.lon)) continue;
+        if (fix.latitude < southWest.lat || fix.latitude > northEast.lat ||
+            eastOfEdge(fix.longitude) > eastOfEdge(northEast.lon))
+            continue;
         plugin->deliverMessage(Format("SendMessage,%d:%s", ++selected, gTracks[track].name).c_str());
     }
 }

@@ -21,16 +21,26 @@ namespace {
 constexpr int kSaveChangesText = 604, kHistoryFolderText = 605, kWarningText = 648, kSaveUntitledText = 702;
 constexpr size_t kShortNameLength = 8;
 
-bool IsInCurrentFolder(const std::string& path) { return EqualsNoCase(GetFullPathName(path), GetFullPathName(FileNamePart(path))); }
+bool IsInCurrentFolder(const std::string& path) {
+    return EqualsNoCase(GetFullPathName(path), GetFullPathName(FileNamePart(path)));
+}
 
-std::string ShortestName(const std::string& path) { return !path.empty() && IsInCurrentFolder(path) ? FileNamePart(path) : path; }
+std::string ShortestName(const std::string& path) {
+    return !path.empty() && IsInCurrentFolder(path) ? FileNamePart(path) : path;
+}
 
 // Programs have no extension here, so every file is offered.
 std::string ChooseProgram(const std::string& folder) {
-    return GetOpenFileName({.owner = gMainWindow, .filter = Translate("All files") + "|*|", .initialFolder = folder, .flags = OFN_FILEMUSTEXIST}).value_or("");
+    return GetOpenFileName({.owner = gMainWindow,
+                            .filter = Translate("All files") + "|*|",
+                            .initialFolder = folder,
+                            .flags = OFN_FILEMUSTEXIST})
+        .value_or("");
 }
 
-std::string ProposedFromObjectFile() { return gObjectFileName == kUntitled ? "" : WithoutExtension(gObjectFilePath); }
+std::string ProposedFromObjectFile() {
+    return gObjectFileName == kUntitled ? "" : WithoutExtension(gObjectFilePath);
+}
 
 bool TakeObjectFile(const std::string& path) {
     if (path.empty()) return false;
@@ -48,8 +58,10 @@ bool TakeAlertFile(const std::string& path) {
 }
 
 bool ShowIfWritten(const std::string& path, bool written) {
-    if (written) OpenInEditor(path);
-    else TellFileNotWritten(gMainWindow, path);
+    if (written)
+        OpenInEditor(path);
+    else
+        TellFileNotWritten(gMainWindow, path);
     return written;
 }
 
@@ -66,19 +78,23 @@ std::string RemoteTrackLine(const TrackRecord& track) {
 void ChooseEditor() {
     const std::string program = ChooseProgram("/usr/bin");
     if (program.empty()) return;
-    if (ReplaceFile("useredit", program + '\0')) gEditorPath = program;
-    else TellFileNotWritten(gMainWindow, "useredit");
+    if (ReplaceFile("useredit", program + '\0'))
+        gEditorPath = program;
+    else
+        TellFileNotWritten(gMainWindow, "useredit");
 }
 
 }  // namespace
 
 std::string ChooseFileToOpen(HWND owner, int filter, const std::string& folder) {
-    const OPENFILENAME request{.owner = owner, .filter = LoadResString(filter), .initialFolder = folder, .flags = OFN_FILEMUSTEXIST};
+    const OPENFILENAME request{
+        .owner = owner, .filter = LoadResString(filter), .initialFolder = folder, .flags = OFN_FILEMUSTEXIST};
     return request.filter.empty() ? "" : GetOpenFileName(request).value_or("");
 }
 
 std::string ChooseFileToSave(HWND owner, int filter, const std::string& proposal) {
-    OPENFILENAME request{.owner = owner, .filter = LoadResString(filter), .file = proposal, .flags = OFN_OVERWRITEPROMPT};
+    OPENFILENAME request{
+        .owner = owner, .filter = LoadResString(filter), .file = proposal, .flags = OFN_OVERWRITEPROMPT};
     // Without the extension of its filter the file would not be offered when it is looked for.
     Scan(request.filter, "%*[^|]|*.%[^;|]", request.defaultExtension);
     return request.filter.empty() ? "" : GetSaveFileName(request).value_or("");
@@ -90,11 +106,14 @@ void TellFileNotWritten(HWND owner, const std::string& path) {
 
 std::string ChooseHistoryFile(HWND owner) {
     const std::string path = ChooseFileToOpen(owner, kHistoryFiles);
-    if (!path.empty() && !IsInCurrentFolder(path)) MessageBox(owner, LoadResString(kHistoryFolderText), LoadResString(kWarningText));
+    if (!path.empty() && !IsInCurrentFolder(path))
+        MessageBox(owner, LoadResString(kHistoryFolderText), LoadResString(kWarningText));
     return WithoutExtension(FileNamePart(path));
 }
 
-std::string ChooseDigitalMapFile(HWND owner, const std::string& folder) { return WithoutExtension(ChooseFileToOpen(owner, kDigitalMapFiles, folder)); }
+std::string ChooseDigitalMapFile(HWND owner, const std::string& folder) {
+    return WithoutExtension(ChooseFileToOpen(owner, kDigitalMapFiles, folder));
+}
 
 std::string ChooseScannedMapFile(HWND owner) {
     static std::string lastFolder;
@@ -103,17 +122,26 @@ std::string ChooseScannedMapFile(HWND owner) {
     return HasExtension(path, ".bmp") ? path : WithoutExtension(path);
 }
 
-std::string ChooseLegendFile(HWND owner) { return ShortestName(ChooseFileToOpen(owner, kLegendFiles)); }
+std::string ChooseLegendFile(HWND owner) {
+    return ShortestName(ChooseFileToOpen(owner, kLegendFiles));
+}
 
-std::string ChooseSoundFile(HWND owner) { return ShortestName(ChooseFileToOpen(owner, kSoundFiles)); }
+std::string ChooseSoundFile(HWND owner) {
+    return ShortestName(ChooseFileToOpen(owner, kSoundFiles));
+}
 
-bool OpenObjectFile() { return TakeObjectFile(ChooseFileToOpen(gMainWindow, kObjectFiles)); }
+bool OpenObjectFile() {
+    return TakeObjectFile(ChooseFileToOpen(gMainWindow, kObjectFiles));
+}
 
-bool SaveObjectFileAs() { return TakeObjectFile(ChooseFileToSave(gMainWindow, kObjectFiles, ProposedFromObjectFile())); }
+bool SaveObjectFileAs() {
+    return TakeObjectFile(ChooseFileToSave(gMainWindow, kObjectFiles, ProposedFromObjectFile()));
+}
 
 bool OfferSaveObjectDb(const std::string& kind) {
     const bool untitled = gObjectFileName == kUntitled;
-    const std::string question = untitled ? Format(LoadResString(kSaveUntitledText), kind) : Format(LoadResString(kSaveChangesText), gObjectFileName, kind);
+    const std::string question = untitled ? Format(LoadResString(kSaveUntitledText), kind)
+                                          : Format(LoadResString(kSaveChangesText), gObjectFileName, kind);
     return MessageBox(gMainWindow, question, gObjectFileName, MB_YESNO) == IDYES && (!untitled || SaveObjectFileAs());
 }
 
@@ -123,7 +151,9 @@ bool OpenAlertFile() {
     return true;
 }
 
-bool ChooseAlertFileName() { return TakeAlertFile(ChooseFileToSave(gMainWindow, kAlertFiles)); }
+bool ChooseAlertFileName() {
+    return TakeAlertFile(ChooseFileToSave(gMainWindow, kAlertFiles));
+}
 
 void ChooseShapeFile() {
     const std::string path = ChooseFileToOpen(gMainWindow, kShapeFiles);
@@ -158,14 +188,19 @@ bool ExportRemoteTracks() {
     if (path.empty()) return false;
     std::vector<std::string> lines;
     for (int track = 0; track < gTrackCount; ++track)
-        if (gTracks[track].kind == kGatewayTrack && gTrackActivity[track].listed) lines.push_back(RemoteTrackLine(gTracks[track]));
+        if (gTracks[track].kind == kGatewayTrack && gTrackActivity[track].listed)
+            lines.push_back(RemoteTrackLine(gTracks[track]));
     std::erase(lines, "");
     return ShowIfWritten(path, WriteTextLines(path, lines));
 }
 
-void OpenInEditor(const std::string& path) { OpenTextFile(path, gEditorPath); }
+void OpenInEditor(const std::string& path) {
+    OpenTextFile(path, gEditorPath);
+}
 
-void OpenHelpDocument() { StartProgram(gEditorPath); }
+void OpenHelpDocument() {
+    StartProgram(gEditorPath);
+}
 
 void RegisterFileChoosers() {
     SetCommand(kCmdTextEditor, ChooseEditor);

@@ -17,9 +17,15 @@ void ShowToolFigure(const ToolFigure& figure);
 void PaintToolFigure(HDC dc, const ToolFigure& figure);
 
 // The two buttons mean the same to every tool.
-inline bool IsPress(UINT message) { return message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN; }
-inline bool IsRelease(UINT message) { return message == WM_LBUTTONUP || message == WM_RBUTTONUP; }
-inline bool IsDoubleClick(UINT message) { return message == WM_LBUTTONDBLCLK || message == WM_RBUTTONDBLCLK; }
+inline bool IsPress(UINT message) {
+    return message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN;
+}
+inline bool IsRelease(UINT message) {
+    return message == WM_LBUTTONUP || message == WM_RBUTTONUP;
+}
+inline bool IsDoubleClick(UINT message) {
+    return message == WM_LBUTTONDBLCLK || message == WM_RBUTTONDBLCLK;
+}
 
 // Ends the tool, then hands its shape to gToolResultWindow; without data, that the operator gave up.
 void FinishTool(UINT message, char shape, const void* data);

@@ -28,7 +28,8 @@ struct Result {
 std::vector<Result> gResults;
 
 LRESULT ReceiverProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message != kMsgToolResult && message != kMsgHistoryInRect) return DefWindowProc(window, message, wParam, lParam);
+    if (message != kMsgToolResult && message != kMsgHistoryInRect)
+        return DefWindowProc(window, message, wParam, lParam);
     Result result{message, wParam, {}, 0};
     const auto* data = reinterpret_cast<const GeoPoint*>(lParam);
     std::vector<GeoPoint> points;
@@ -93,7 +94,9 @@ TEST_F(MouseTools, MeasuringShowsALineThatSurvivesRepaintsAndLeavesNoTrace) {
     Mouse(WM_MOUSEMOVE, {204, 196}, MK_LBUTTON);
     EXPECT_FALSE(gAlarmUserWindow);
     Mouse(WM_MOUSEMOVE, {500, 200}, MK_LBUTTON);
-    EXPECT_NE(TransientText().find(Format("%.2lf", PixelsToMetres(gMainView, 0, 0, 300) * 1.0085 / 1000)), std::string::npos) << TransientText();
+    EXPECT_NE(TransientText().find(Format("%.2lf", PixelsToMetres(gMainView, 0, 0, 300) * 1.0085 / 1000)),
+              std::string::npos)
+        << TransientText();
     EXPECT_TRUE(TransientText().ends_with("  bearing = 90\xB0"));
     RedrawBaseMap();
     PumpMessages();
@@ -164,7 +167,8 @@ TEST_F(MouseTools, APolylinePansAtTheEdgesWithoutAddingPoints) {
 
 TEST_F(MouseTools, ZoomsToTheRectangleAndNamesTheUnitsInIt) {
     static std::vector<std::string> told;
-    gPluginTable.push_back({.name = "messagesdll", .prefix = "", .deliverMessage = [](const char* text) { told.push_back(text); }});
+    gPluginTable.push_back(
+        {.name = "messagesdll", .prefix = "", .deliverMessage = [](const char* text) { told.push_back(text); }});
     MoveTrackTo(AddActiveTrack("Outside"), 700, 400, 1000);
     MoveTrackTo(AddActiveTrack("Inside"), 250, 220, 1000);
     const double scale = gMapScale * 200 / gViewWidth;
@@ -187,7 +191,9 @@ TEST_F(MouseTools, ZoomsToTheRectangleAndNamesTheUnitsInIt) {
 TEST_F(MouseTools, APickedThingIsDroppedOnlyAfterAMove) {
     static std::vector<POINT> drops;
     gDragAlertRegion = kOptionOn;
-    gPickAlertCircleForDrag = [](int, int) { BeginDragTool("CircleCursor", [](int32_t lat, int32_t lon) { drops.push_back(MapPixelOf(lat, lon)); }); };
+    gPickAlertCircleForDrag = [](int, int) {
+        BeginDragTool("CircleCursor", [](int32_t lat, int32_t lon) { drops.push_back(MapPixelOf(lat, lon)); });
+    };
     for (const POINT to : {POINT{200, 200}, POINT{260, 230}}) {
         Mouse(WM_RBUTTONDOWN, {200, 200}, MK_RBUTTON);
         Mouse(WM_MOUSEMOVE, to, MK_RBUTTON);

@@ -63,7 +63,8 @@ TEST_P(OptionDialogs, ThresholdsAreTypedInTheDistanceUnit) {
     });
     EXPECT_EQ(gLandmarkMaxScale, 2500);
     EXPECT_EQ(gLandmarkNameMaxScale, 1500);
-    Use(kCmdAlertNameThreshold, "ALERTNAMETHRESH", [](HWND dialog) { TypeInto(dialog, 398, "7"); }, IDCANCEL);
+    Use(
+        kCmdAlertNameThreshold, "ALERTNAMETHRESH", [](HWND dialog) { TypeInto(dialog, 398, "7"); }, IDCANCEL);
     EXPECT_NE(gRegionNameMaxScale, 7000);
 }
 
@@ -82,7 +83,9 @@ TEST_P(OptionDialogs, TimeAndCoordinateFormatsApplyAtOnce) {
         EXPECT_EQ(ItemTexts(dialog, 375).size(), 39u);
         ClickItem(dialog, 297);
     });
-    EXPECT_EQ(FormatCoordinates(360'000, 720'000), "1.00000\xB0N 2.00000\xB0" "E");
+    EXPECT_EQ(FormatCoordinates(360'000, 720'000),
+              "1.00000\xB0N 2.00000\xB0"
+              "E");
 }
 
 TEST_P(OptionDialogs, DisplayFlagsSensorNamesAndRadioNumberAreStored) {
@@ -96,13 +99,15 @@ TEST_P(OptionDialogs, DisplayFlagsSensorNamesAndRadioNumberAreStored) {
         ClickItem(dialog, 467);
         TypeInto(dialog, 1411, "150");
     });
-    EXPECT_EQ(Format("%d %d %d %d", gReplayDisplayFlags, gTrackDisplayFlags, gTrackTailMode, gMinTrailSpacing), "6 2 8 150");
+    EXPECT_EQ(Format("%d %d %d %d", gReplayDisplayFlags, gTrackDisplayFlags, gTrackTailMode, gMinTrailSpacing),
+              "6 2 8 150");
 
     Use(kCmdSensorNames, "TEMPERATURETEXT", [](HWND dialog) { TypeInto(dialog, 1270, "Freezer"); });
     EXPECT_EQ(gTemperatureNames[2], "Freezer");
     EXPECT_EQ(ReadWholeFile("temperature.text"), std::string(60, '\0') + "Freezer" + std::string(143, '\0'));
 
-    Use(kCmdRadioId, "VHFIDUSER", [](HWND dialog) { TypeInto(dialog, 2096, "513"); }, 1020);
+    Use(
+        kCmdRadioId, "VHFIDUSER", [](HWND dialog) { TypeInto(dialog, 2096, "513"); }, 1020);
     EXPECT_EQ(ReadWholeFile("vhfiduser"), "\x01\x02");
 }
 
@@ -123,7 +128,8 @@ TEST_P(OptionDialogs, MapListsAreEditedAndReadBack) {
         ClickItem(dialog, 393);
         ClickItem(dialog, 278);
     });
-    EXPECT_EQ(ReadTextLines("combomap.lst"), (Texts{"north\t0 -\t20\troads.lgd", "\"/my maps/town\"\t0 -\t11\ttown.lgd", "south\t5 -\t9\troads.lgd"}));
+    EXPECT_EQ(ReadTextLines("combomap.lst"),
+              (Texts{"north\t0 -\t20\troads.lgd", "\"/my maps/town\"\t0 -\t11\ttown.lgd", "south\t5 -\t9\troads.lgd"}));
     EXPECT_EQ(gVectorMapList.at(1).path, "/my maps/town");
 
     Use(kCmdRasterMaps, "SCANMAPBASE", [](HWND dialog) {
@@ -139,7 +145,8 @@ TEST_P(OptionDialogs, MapListsAreEditedAndReadBack) {
 TEST(MapListDialog, StaysOpenWhenTheListCannotBeSaved) {
     RunningProgram program;
     CreateDirectory("rastmaps.lst");
-    Use(kCmdRasterMaps, "SCANMAPBASE", [](HWND dialog) { ClickItem(dialog, IDOK); }, IDCANCEL);
+    Use(
+        kCmdRasterMaps, "SCANMAPBASE", [](HWND dialog) { ClickItem(dialog, IDOK); }, IDCANCEL);
     EXPECT_EQ(MessageBoxTexts(), Texts{LoadResString(595)});
 }
 
@@ -155,7 +162,8 @@ bool LogIn(const char* name, const char* password) {
 
 std::string StoredUsers() {
     std::string text;
-    for (const UserRecord& user : ReadUsers().value_or(std::vector<UserRecord>{})) text += Format("%s:%s:%d ", user.name, user.password, user.level);
+    for (const UserRecord& user : ReadUsers().value_or(std::vector<UserRecord>{}))
+        text += Format("%s:%s:%d ", user.name, user.password, user.level);
     return text;
 }
 
@@ -212,7 +220,8 @@ TEST_P(OptionDialogs, TheAdministratorManagesTheUsers) {
     EXPECT_EQ(StoredUsers(), "ann:a:3 bob:b:7 cat:c:1 dan:d:1 ");
     Use(kCmdUsers, "KTZUSERS", change, 1020);
     EXPECT_EQ(StoredUsers(), "cat:c:3 ann:a:2 bob:new:7 eve:e:1 ");
-    Use(kCmdUsers, "KTZUSERS", [](HWND dialog) { ChooseRow(dialog, 1411, 2); }, 1663);
+    Use(
+        kCmdUsers, "KTZUSERS", [](HWND dialog) { ChooseRow(dialog, 1411, 2); }, 1663);
     EXPECT_TRUE(gUserLevel == 7 && !gUserIsAdmin);
 }
 
