@@ -19,7 +19,6 @@
 #include "shell/startup/app.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/textutil.h"
-#include "shell/ui/winhelp.h"
 #include "shell/view/filechoosers.h"
 #include "shell/view/messages.h"
 #include "shell/view/mousetools.h"
@@ -55,7 +54,7 @@ char gLastShape = 'C';
 
 const ShapeTool& ChosenTool(HWND dialog) {
     const auto* tool =
-        std::ranges::find(kShapeTools, GetCheckedRadioId(dialog, kRectangleRadio, kPolygonRadio), &ShapeTool::radio);
+        std::ranges::find_if(kShapeTools, [&](const ShapeTool& row) { return IsDlgButtonChecked(dialog, row.radio); });
     return tool != std::end(kShapeTools) ? *tool : kShapeTools[0];
 }
 

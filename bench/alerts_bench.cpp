@@ -1,0 +1,74 @@
+// A thousand alert regions over one city.
+#include <cmath>
+#include <numbers>
+#include <random>
+
+#include "alerts/regions.h"
+#include "bench/figure.h"
+#include "samples/symbols/symbol_writer.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/ui/toolbar.h"
+#include "tests/support/folders.h"
+#include "tests/support/program.h"
+#include "tests/support/tracks.h"
+
+namespace {
+
+constexpr int kRegions = 1000, kCityMetres = 15'000;
+
+std::mt19937 gRandom(1);
+
+GeoPoint Near(GeoPoint centre, double metres, double angle) {
+    const double units = metres * kUnitsPerMetre;
+    return {centre.lat + int(units * std::sin(angle)), centre.lon + int(units * std::cos(angle) / std::cos(centre.lat * kRadiansPerUnit))};
+}
+
+GeoPoint Anywhere() {
+    return Near({kDefaultCentreLat, kDefaultCentreLon}, kCityMetres / 2 * std::sqrt(gRandom() % 10'000 / 1e4), gRandom());
+}
+
+// Circles, rectangles, and polygons and lines of 24 points, 200 to 1,000 m across: a point lies in more than one.
+std::vector<AlertRegion> CityRegions() {
+    constexpr int kCorners = 24;
+    std::vector<AlertRegion> regions;
+    for (int i = 0; i < kRegions; ++i) {
+        const char shape = "CPRT"[i % 4];
+        const GeoPoint centre = Anywhere();
+        const double radius = 100 + gRandom() % 400;
+        std::vector<GeoPoint> ring;
+        for (int corner = 0; corner < kCorners; ++corner) ring.push_back(Near(centre, radius * (corner % 2 ? 1 : 0.8), 2 * std::numbers::pi * corner / kCorners));
+        regions.push_back(MakeAlertRegion(std::to_string(i), shape, shape == 'C' || shape == 'R' ? CirclePoints(centre, radius) : ring));
+    }
+    return regions;
+}
+
+// Steps of 15 m, so that now and then one crosses a boundary and adds its line to the list.
+void RegionCheck(benchmark::State& state) {
+    InstallPictureLibraries(SourcePath("samples/symbols"));
+    RunningProgram program({.realClock = true});
+    StoreAlertRegions(CityRegions());
+    const int track = AddActiveTrack("Van");
+    std::vector<std::pair<PositionFix, PositionFix>> steps;
+    for (uint32_t i = 0; i < 20'000; ++i) {
+        const GeoPoint from = Anywhere(), to = Near(from, 15, i);
+        steps.push_back({{i, from.lat, from.lon}, {i + 1, to.lat, to.lon}});
+    }
+    const Stopwatch watch;
+    for (auto _ : state)
+        for (const auto& [from, to] : steps) CheckTrackAgainstAlertRegions(track, &from, to);
+    AtMost("Fix checked against 1,000 regions, with its events", watch.Microseconds() / (state.iterations() * steps.size()), 10, "us");
+
+    const Stopwatch saving;
+    AddAlertRegion(MakeAlertRegion("More", 'C', CirclePoints(Anywhere(), 100)));
+    AtMost("Region saved beside 1,000 others", saving.Milliseconds(), 100, "ms");
+
+    SetMapScale(kCityMetres);
+    PumpMessages();
+    RedrawMap();
+    const Stopwatch painting;
+    UpdateWindow(gMainWindow);
+    AtMost("Map painted with 1,000 regions", painting.Milliseconds(), 250, "ms");
+}
+BENCHMARK(RegionCheck)->Iterations(1);
+
+}  // namespace

@@ -1,0 +1,332 @@
+// Vehicles that cross regions, and the files in which regions are kept.
+#include "alerts/regions.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <set>
+
+#include "alerts/region_files.h"
+#include "gateway/login.h"
+#include "gateway/login_state.h"
+#include "mapengine/bytewriter.h"
+#include "platform/sound.h"
+#include "samples/alerts/alert_writer.h"
+#include "samples/standin/fleet.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/users.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/ui/textutil.h"
+#include "shell/ui/toolbar.h"
+#include "tests/support/db_client.h"
+#include "tests/support/folders.h"
+#include "tests/support/gateway.h"
+#include "tests/support/plugins.h"
+#include "tests/support/tracks.h"
+#include "tracks/track_position.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr int32_t kLat = 18'540'000;  // 51.5 degrees; a metre east is about 5.2 units
+constexpr int kAlertList = 402;
+
+GeoPoint At(int32_t east, int32_t north = 0) {
+    return {kLat + north, WrapLongitude(east)};
+}
+
+AlertRegion Circle(const std::string& name, GeoPoint centre, double metres = 100) {
+    return MakeAlertRegion(name, 'C', CirclePoints(centre, metres));
+}
+
+// Without their date and time.
+Texts AlertLines() {
+    Texts lines = ItemTexts(FindDialog("TRACKALERT"), kAlertList);
+    for (std::string& line : lines) line.resize(line.rfind(" at "));
+    return lines;
+}
+
+Texts Names(const std::vector<AlertRegion>& regions) {
+    Texts names;
+    for (const AlertRegion& region : regions) names.push_back(region.ShownName());
+    return names;
+}
+
+void Visit(int track, GeoPoint point) {
+    AdvanceClock(1000);
+    UpdateTrackPosition(track, point.lat, point.lon, CurrentUnixTime());
+}
+
+TEST(RegionCrossing, RaisesOneEntryAndOneExitAtEveryScaleAlsoAcrossLongitudeZero) {
+    LoggedInProgram program;
+    AlertRegion depot = Circle("A", At(-6000));
+    depot.displayName = "the depot";
+    ASSERT_TRUE(StoreAlertRegions({
+        depot,
+        MakeAlertRegion("B", 'P', {At(-4500, -300), At(-3500, -300), At(-4000, 600)}),
+        Circle("C", At(0), 200),
+        MakeAlertRegion("D", 'P', {At(-700, 200), At(700, 300), At(600, -300), At(-700, -200)}),
+        MakeAlertRegion("E", 'R', RectanglePoints(At(300, 100), At(-300, -100))),
+        MakeAlertRegion("F", 'T', {At(3000, -1000), At(3000, 1000)}),
+        Circle("Far", At(kHalfTurn), 5000),
+    }));
+    const Texts expected{"entered the depot", "exited the depot", "entered B", "exited B", "entered C", "entered D", "entered E",
+                         "exited E", "exited D", "exited C", "Returned to F", "Left F"};
+
+    for (const auto& [vehicle, scale] : {std::pair{"Car1", 100.0}, {"Car2", 5'000.0}, {"Truck1", 5'000'000.0}}) {
+        SCOPED_TRACE(scale);
+        SetMapScale(scale);
+        const int beeps = GetSoundLog().beeps, track = FindTrackByName(vehicle, kGatewayTrack);
+        uint32_t time = CurrentUnixTime();
+        for (int32_t east = -7000; east <= 4000; east += 55) program.server.MoveTrack(program.Vehicle(vehicle), {++time, kLat, At(east).lon});
+        ASSERT_TRUE(TickUntil([&] { return gTrackActivity[track].regionCheckedFix.time == time; }));
+        Texts lines;
+        for (const std::string& line : expected) lines.push_back(vehicle + (" " + line));
+        EXPECT_EQ(AlertLines(), lines);
+        EXPECT_EQ(GetSoundLog().beeps - beeps, 12);
+        DestroyWindow(FindDialog("TRACKALERT"));
+    }
+}
+
+TEST(RegionCrossing, NeedsTwoTrueFixesAndNotesHowLongAVehicleStays) {
+    RunningProgram program;
+    AlertRegion yard = Circle("Yard", At(0));
+    yard.record.stillMinutes = 10;
+    AddAlertRegion(yard);
+    const int track = AddActiveTrack("Van");
+    Visit(track, At(0));
+    const uint32_t arrival = CurrentUnixTime();
+    Visit(track, {0, 0});
+    Visit(track, At(10));
+    EXPECT_EQ(AlertLines(), Texts{});
+    EXPECT_EQ(gTrackActivity[track].inRegionSince, arrival);
+    Visit(track, At(480, 300));  // in the corner of the circle's box
+    EXPECT_EQ(AlertLines(), Texts{"Van exited Yard"});
+    EXPECT_EQ(gTrackActivity[track].inRegionSince, 0u);
+}
+
+TEST(RegionCrossing, SoundsAsTheRegionSaysButNeverSilencesAnAlarm) {
+    RunningProgram program;
+    InstallSounds(".");
+    std::vector<AlertRegion> regions{Circle("Silent", At(2000)), Circle("File", At(4000)), Circle("Missing", At(6000))};
+    regions[0].record.flags |= kSilentRegion;
+    regions[1].soundFile = "ding.wav";
+    regions[2].soundFile = "gone.wav";
+    StoreAlertRegions(regions);
+    OpenAlertRegions();
+    const int track = AddActiveTrack("Van");
+    const auto soundOfEntering = [&](int32_t east) {
+        Visit(track, At(0));
+        GetSoundLog().played.clear();
+        GetSoundLog().beeps = 0;
+        Visit(track, At(east));
+        return GetSoundLog().beeps > 0 ? "beep" : GetSoundLog().played.empty() ? "" : GetSoundLog().played[0];
+    };
+    EXPECT_EQ(soundOfEntering(2000), "");
+    EXPECT_EQ(AlertLines(), Texts{"Van entered Silent"});
+    EXPECT_EQ(soundOfEntering(4000), "ding.wav");
+    EXPECT_EQ(soundOfEntering(6000), "beep");
+    sndPlaySound("emergency.wav", SND_LOOP);
+    EXPECT_EQ(soundOfEntering(4000), "beep");
+    EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
+    gSoundOn = kOptionOff;
+    EXPECT_EQ(soundOfEntering(4000), "");
+}
+
+TEST(RegionCrossing, GoesToTheListOrThePluginsAsModeAndLevelSay) {
+    InstallPlugin("One");
+    InstallPlugin("Two");
+    LoggedInProgram program;
+    DbClient client;
+    client.LogIn();
+    AlertRegion yard = Circle("Y1", At(0));
+    yard.displayName = "Yard";
+    StoreAlertRegions({yard, MakeAlertRegion("Way", 'T', {At(0, -900), At(0, 900)})});
+    const int track = FindTrackByName("Car1", kGatewayTrack);
+    const auto count = [](const Texts& texts, const std::string& part) {
+        return std::ranges::count_if(texts, [&](const std::string& text) { return text.find(part) != text.npos; });
+    };
+    const struct {
+        bool relay;
+        int level, listed, toPlugins, toOthers;
+    } cases[] = {{false, 3, 4, 0, 0}, {false, 998, 0, 0, 0}, {false, 999, 0, 0, 0}, {true, 3, 0, 2, 0}, {true, 999, 0, 2, 2}};
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(Format("relay %d, level %d", expected.relay, expected.level));
+        gOrgRelayMode = expected.relay;
+        gUserLevel = expected.level;
+        for (const int32_t east : {-2000, 0, 2000}) Visit(track, At(east));
+        RunTicks(3);
+        EXPECT_EQ(std::ssize(AlertLines()), expected.listed);
+        const Texts calls = TakePluginCalls(), lines = client.TakeLines();
+        for (const std::string line : {"Entry Event To:Y1,Car1", "Exit Event From:Y1,Car1"}) {
+            EXPECT_EQ(count(calls, line), expected.toPlugins);
+            EXPECT_EQ(count(lines, "$A," + line), expected.toOthers);
+            EXPECT_TRUE(TickUntil([&] { return count(program.Received(PacketType::TextMessage), line) == expected.toOthers; }));
+        }
+        EXPECT_EQ(count(calls, "Way"), 0);
+        DestroyWindow(FindDialog("TRACKALERT"));
+    }
+}
+
+TEST(RegionFiles, HoldTheRecordAtItsKnownPlacesAndDoNotGrow) {
+    RunningProgram program;
+    AlertRegion region = MakeAlertRegion("LongerThanTen", 'R', RectanglePoints({200, 30}, {100, 40}));
+    region.displayName = "North, gate";
+    region.soundFile = "gate.wav";
+    region.record.stillMinutes = 0x0102;
+    region.record.margin = 7;
+    region.record.options = kParkingArea;
+    ASSERT_TRUE(AddAlertRegion(region));
+    ByteWriter table;
+    table.U32(1).U32(200).U32(100).U32(40).U32(30).U32(8).U16(2).U8(1).U8('R').U16(3).U32(255).U8(0xFF).U32(8).U8(0);
+    table.Text("LongerThan", 15).U32(0).U16(0x0102).Zeros(3).U32(CurrentUnixTime()).U16(7).Zeros(7).U8(0x20);
+    EXPECT_EQ(ReadWholeFile("alerts.adb"), AsText(table.bytes));
+    EXPECT_EQ(ReadWholeFile("alerts.nam"), "LongerThan,North  gate,\r\n");
+    EXPECT_EQ(ReadWholeFile("alerts.dat")->substr(8), AsText(ByteWriter().Text("gate.wav", 180).bytes));
+
+    for (int i = 0; i < 6; ++i) ASSERT_TRUE(UpdateAlertRegionByName(Circle("LongerThan", At(i))));
+    EXPECT_LE(GetFileInfo("alerts.crd")->size, 6 + 2 * 18);
+    OpenAlertRegions();
+    EXPECT_EQ(AlertRegionNameAt(kLat, 5), "North  gate");
+    ASSERT_TRUE(DeleteAlertRegion("LongerThan"));
+    EXPECT_EQ(GetFileInfo("alerts.crd")->size + GetFileInfo("alerts.dat")->size + GetFileInfo("alerts.nam")->size, 12);
+}
+
+// The set after so many changes: regions come, go and change their length, so that blocks are freed and used again.
+std::vector<AlertRegion> Generation(int number) {
+    std::vector<AlertRegion> regions;
+    for (int id = number; id < number + 4; ++id) {
+        std::vector<GeoPoint> points;
+        for (int i = 0; i < 3 + (id * 7 + (id == number + 1)) % 11; ++i) points.push_back({id, i});
+        regions.push_back(MakeAlertRegion(std::to_string(id), 'P', points));
+        regions.back().displayName = Format("Region %d", id);
+        regions.back().soundFile = Format("%d.wav", id);
+    }
+    return regions;
+}
+
+[[noreturn]] void SaveForEver(int number, int confirmations) {
+    for (RegionSet set = ReadRegionSet("alerts").value();;) {
+        std::vector<AlertRegion> next = Generation(++number);
+        for (size_t i = 0; i + 1 < next.size(); ++i) next[i].record = set.regions[i + 1].record;
+        set = WriteRegionSet("alerts", set, next).value();
+        if (write(confirmations, "+", 1) != 1) _exit(1);
+    }
+}
+
+TEST(RegionFiles, AreWholeAfterAKillAtAnyMoment) {
+    ASSERT_TRUE(WriteRegionSet("alerts", {}, Generation(0)));
+    int number = 0;
+    for (int round = 0; round < 60; ++round) {
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        const pid_t writer = fork();
+        if (writer == 0) SaveForEver(number, ends[1]);
+        close(ends[1]);
+        char confirmed;
+        ASSERT_EQ(read(ends[0], &confirmed, 1), 1);
+        usleep(round * round);  // only scatters the moment
+        kill(writer, SIGKILL);
+        waitpid(writer, nullptr, 0);
+        for (++number; read(ends[0], &confirmed, 1) == 1;) ++number;
+        close(ends[0]);
+
+        const std::vector<AlertRegion> found = ReadRegionSet("alerts").value().regions;
+        ASSERT_EQ(found.size(), 4u);
+        if (found[0].Name() != std::to_string(number)) ++number;  // saved, but not confirmed
+        const std::vector<AlertRegion> expected = Generation(number);
+        ASSERT_EQ(Names(found), Names(expected));
+        for (size_t i = 0; i < found.size(); ++i) ASSERT_TRUE(found[i].points == expected[i].points && found[i].soundFile == expected[i].soundFile);
+    }
+}
+
+TEST(RegionFiles, ThatAreDamagedOrCannotBeWrittenAreToldOfAndLeftAlone) {
+    RunningProgram program;
+    StoreAlertRegions({Circle("A", At(0)), Circle("B", At(5000))});
+    CreateDirectory("alerts.adb.new~");
+    EXPECT_FALSE(UpdateAlertRegionByName(Circle("A", At(9000))));
+    EXPECT_EQ(AlertRegionNameAt(kLat, 0), "A");
+    rmdir("alerts.adb.new~");
+
+    File("alerts.crd", FileMode::Update).Truncate(30);
+    OpenAlertRegions();
+    EXPECT_EQ(AlertRegionNameAt(kLat, 0) + AlertRegionNameAt(kLat, 5000), "A");
+    EXPECT_TRUE(DeleteAlertRegion("B") && AddAlertRegion(Circle("C", At(7000))));
+
+    const std::string cut = ReadWholeFile("alerts.adb")->substr(0, 100);
+    ReplaceFile("alerts.adb", cut);
+    OpenAlertRegions();
+    EXPECT_FALSE(AddAlertRegion(Circle("D", At(0))));
+    EXPECT_EQ(ReadWholeFile("alerts.adb"), cut);
+    PumpMessages();
+    EXPECT_EQ(MessageBoxTexts(), (Texts{"The alert regions could not be saved", "1 alert regions have lost their shape and are not watched",
+                                        "Alert regions could not be opened", "Sorry; out of memory for alerts"}));
+}
+
+TEST(RegionSets, TheUsersOwnOutlivesALostLinkAndComesBackFromTheServer) {
+    LoggedInProgram program;
+    AddAlertRegion(Circle("Mine", At(0)));
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    EXPECT_FALSE(AreAlertRegionsOpen());
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(Names(AlertRegions()), Texts{"Mine"});
+
+    LogoutFromGateway();
+    EXPECT_FALSE(FileExists("alerts.adb"));
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_EQ(Names(AlertRegions()), Texts{});
+    LogoutFromGateway();
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(AlertRegionNameAt(kLat, 0), "Mine");
+}
+
+TEST(RegionSets, TheLocalOneStaysHereAndTheOrganisationsGoesToAll) {
+    LoggedInProgram program;
+    ReplaceFile(program.ServerFile("orgAlerts.circle"), "Gate,513000.00,-10.00,150,Main gate\r\nBroken,1\r\nHuge,1,1,1e300,\r\n");
+    GiveCommand(kCmdLocalAlerts);
+    EXPECT_TRUE(IsCommandChecked(kCmdLocalAlerts) && IsCommandEnabled(kCmdImportAlertNames));
+    AddAlertRegion(Circle("Here", At(0)));
+
+    GiveCommand(kCmdOrganisationAlerts);
+    ASSERT_TRUE(TickUntil(AreAlertRegionsOpen));
+    EXPECT_FALSE(IsCommandChecked(kCmdLocalAlerts) || IsCommandEnabled(kCmdImportAlertNames));
+    EXPECT_EQ(Names(AlertRegions()), Texts{"Main gate"});
+    EXPECT_EQ(AlertRegionNameAt(kLat, kFullTurn - 1000), "Main gate");
+    AddAlertRegion(Circle("Yard", At(6000), 80));
+    GiveCommand(kCmdSaveOrganisationCircles);
+    EXPECT_TRUE(TickUntil([&] {
+        return ReadWholeFile(program.ServerFile("orgAlerts.circle")) == "Gate,513000.00,-10.00,150,Main gate\r\nYard,513000.00,100.00,80,\r\n";
+    }));
+
+    GiveCommand(kCmdLocalAlerts);
+    LogoutFromGateway();
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(Names(AlertRegions()), Texts{"Here"});
+    EXPECT_FALSE(FileExists(program.ServerFile("alerts.adb", "dana")));
+}
+
+TEST(SampleOrganisation, ItsVehiclesCrossEveryRegionInTheFirstTwoMinutes) {
+    InstallAlertRegions(SourcePath("samples/organisation/regions.txt"), ".");
+    const std::vector<AlertRegion> regions = ReadRegionSet("alerts").value().regions;
+    std::string error;
+    StandInServer server(LoadOrganisation(SourcePath("samples/organisation"), error).value());
+    constexpr uint32_t kStart = 20 * 60;  // the stand-in drives so long before the program starts
+    Fleet(server, SampleTown(), 0).DriveUntil(kStart + 120);
+    std::set<std::string> crossed;
+    for (const StandInTrack& track : server.Organisation().tracks) {
+        for (size_t i = 1; i < track.history.size(); ++i) {
+            const UnitFix a = track.history[i - 1], b = track.history[i];
+            for (const AlertRegion& region : regions)
+                if (a.time > kStart && IsInAlertRegion(region, a.latitude, a.longitude) != IsInAlertRegion(region, b.latitude, b.longitude)) crossed.insert(region.Name());
+        }
+    }
+    EXPECT_EQ(crossed.size(), regions.size());
+}
+
+}  // namespace

@@ -1,0 +1,321 @@
+// The operator at the region editor, the region commands and the windows of alerts and events.
+#include <gtest/gtest.h>
+#include <utime.h>
+
+#include "alerts/events.h"
+#include "alerts/region_files.h"
+#include "alerts/regions.h"
+#include "gateway/organisation.h"
+#include "mapengine/bytewriter.h"
+#include "platform/sound.h"
+#include "samples/symbols/symbol_writer.h"
+#include "shell/files.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/scan.h"
+#include "shell/settings/options.h"
+#include "shell/ui/toolbar.h"
+#include "tests/support/db_client.h"
+#include "tests/support/folders.h"
+#include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
+#include "unitreports/unit_event.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr int kName = 150, kList = 155, kHeadline = 151, kDraw = 285, kDelete = 144, kGoTo = 1437;
+
+std::string RegionAtPixel(int x, int y) {
+    const GeoPoint point = MapPointAt({x, y});
+    return AlertRegionNameAt(point.lat, point.lon);
+}
+
+void AddCircle(const std::string& name, POINT centre, int pixels = 60) {
+    ASSERT_TRUE(AddAlertRegion(MakeAlertRegion(name, 'C', CirclePoints(MapPointAt(centre), PixelsToMetres(gMainView, gViewWidth, gViewHeight, pixels)))));
+}
+
+HWND OpenEditor(const std::string& name, int shapeRadio) {
+    GiveCommand(kCmdNewAlertRegion);
+    const HWND editor = FindDialog("EDITALERT");
+    TypeInto(editor, kName, name);
+    ClickItem(editor, shapeRadio);
+    ClickItem(editor, kDraw);
+    EXPECT_FALSE(IsWindowVisible(editor));
+    return editor;
+}
+
+void ClickThrough(std::initializer_list<POINT> points) {
+    for (const POINT* point = points.begin(); point + 1 != points.end(); ++point) Click(gMainWindow, *point);
+    DoubleClick(gMainWindow, points.end()[-1]);
+}
+
+void ShowUnitPage(HWND editor) {
+    SetFocus(GetDlgItem(editor, 100));
+    PressKey(VK_RIGHT);
+}
+
+TEST(RegionEditor, DrawsEachShapeAndTheMapShowsThroughIt) {
+    InstallPictureLibraries(SourcePath("samples/symbols"));
+    RunningProgram program;
+    const COLORREF ground = ShownPixel(gMainWindow, 230, 230);
+    HWND editor = OpenEditor("Circle", 515);
+    Drag(gMainWindow, {200, 200}, {280, 200});
+    EXPECT_NE(ShownPixel(gMainWindow, 230, 230), ground) << "the shape shows before it is saved";
+    ClickItem(editor, IDOK);
+    editor = OpenEditor("Box", 514);
+    Drag(gMainWindow, {500, 250}, {400, 150});
+    ChooseRow(editor, 140, 7);
+    ChooseRow(editor, 308, 9);
+    ClickItem(editor, IDOK);
+    editor = OpenEditor("Corners", 517);
+    ClickThrough({{100, 400}, {300, 400}, {200, 550}});
+    ClickItem(editor, IDOK);
+    editor = OpenEditor("Way", 516);
+    ClickThrough({{400, 400}, {600, 400}, {600, 550}});
+    ClickItem(editor, IDOK);
+    Screenshot(gMainWindow, "regions");
+
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
+    OpenAlertRegions();
+    EXPECT_EQ((Texts{RegionAtPixel(200, 275), RegionAtPixel(200, 285), RegionAtPixel(410, 160), RegionAtPixel(200, 450), RegionAtPixel(500, 400), RegionAtPixel(500, 480)}),
+              (Texts{"Circle", "", "Box", "Corners", "Way", ""}));
+    EXPECT_NEAR(GetRValue(ShownPixel(gMainWindow, 230, 230)), GetRValue(ground), 30);
+    const COLORREF veiled = ShownPixel(gMainWindow, 230, 230);
+
+    GiveCommand(kCmdHideAlertRegions);
+    EXPECT_EQ(ShownPixel(gMainWindow, 230, 230), ground);
+    GiveCommand(kCmdHideAlertRegions);
+    StoreAlertRegions({MakeAlertRegion("Country", 'C', CirclePoints(MapPointAt({0, 0}), 400'000))});
+    SetMapScale(100);
+    PumpMessages();
+    EXPECT_NEAR(GetGValue(ShownPixel(gMainWindow, 230, 230)), GetGValue(veiled), 2) << "a rim far outside the window";
+}
+
+TEST(RegionEditor, RefusesWhatCannotBeStoredAndKeepsEverySetting) {
+    RunningProgram program;
+    gDistanceUnit = 'K';
+    AddCircle("Taken", {600, 300});
+    const HWND editor = OpenEditor("", 515);
+    Click(gMainWindow, {200, 200});  // gives up
+    for (const char* name : {"", "a,b", "Taken", "Yard"}) {
+        TypeInto(editor, kName, name);
+        ClickItem(editor, IDOK);
+    }
+    ClickItem(editor, kDraw);
+    Drag(gMainWindow, {200, 200}, {280, 200});
+    TypeInto(editor, 1411, "The yard");
+    TypeInto(editor, 1255, "15");
+    ChooseRow(editor, 1702, 3);
+    ReplaceFile("gate.wav", "");
+    AnswerNextFileDialog(GetFullPathName("gate.wav"));
+    ClickItem(editor, 367);
+    ShowUnitPage(editor);
+    for (const int box : {1171, 1176, 1177, 1183, 424, 416}) ClickItem(editor, box);
+    TypeInto(editor, 1006, "90");
+    TypeInto(editor, 1097, "7:30");
+    TypeInto(editor, 1096, "25:00");
+    ClickItem(editor, IDOK);
+    TypeInto(editor, 1096, "18:00");
+    ClickItem(editor, IDOK);
+    EXPECT_EQ(MessageBoxTexts(), (Texts{"Give the region a name.", "A name cannot hold a comma or a semicolon.", "This name is taken.", "Draw the region first.", "This value cannot be used."}));
+
+    const AlertRegion saved = *FindAlertRegionByName("Yard");
+    const AlertRegionRecord& r = saved.record;
+    EXPECT_EQ((std::vector<int>{r.stillMinutes, r.groups[1], r.actions, r.days, r.options, r.speedLimit, r.startMinute, r.endMinute}),
+              (std::vector<int>{15, 3, 0x84, 0xBF, kParkingArea, 25, 450, 1080}));
+
+    AdvanceClock(5000);
+    DoubleClick(gMainWindow, {200, 200});
+    TypeInto(FindDialog("EDITALERT"), kName, "Yard2");
+    ClickItem(FindDialog("EDITALERT"), IDOK);
+    OpenAlertRegions();
+    ASSERT_EQ(SortedAlertRegionNames(), (Texts{"Taken", "Yard2"}));
+    AlertRegion renamed = *FindAlertRegionByName("Yard2");
+    renamed.record.name[4] = 0;
+    EXPECT_EQ(std::memcmp(&renamed.record, &r, sizeof r), 0);
+    EXPECT_EQ(renamed.displayName + ", " + renamed.soundFile + ", " + GetAlertDisplayName("Yard"), "The yard, gate.wav, Yard");
+}
+
+TEST(RegionCommands, FindDragAnnounceAndDelete) {
+    LoggedInProgram program;
+    AddCircle("Town", {400, 300}, 250);
+    AddCircle("Inner", {400, 300});
+    AddCircle("Away", {5000, 300});
+    const double radius = FindAlertRegionByName("Inner")->Radius();
+    GiveCommand(kCmdDragAlertRegion);
+    InjectMouse(gMainWindow, WM_RBUTTONDOWN, {410, 300}, MK_RBUTTON);
+    InjectMouse(gMainWindow, WM_MOUSEMOVE, {500, 400}, MK_RBUTTON);
+    InjectMouse(gMainWindow, WM_RBUTTONUP, {500, 400});
+    PumpMessages();
+    const AlertRegion inner = *FindAlertRegionByName("Inner");
+    EXPECT_EQ(inner.Centre(), MapPointAt({500, 400}));
+    EXPECT_EQ(inner.Radius(), radius);
+
+    Click(gMainWindow, {500, 400});
+    AnswerNextMessageBox(IDYES);
+    GiveCommand(kCmdDeleteAlertAtMark);
+    WhenDialogOpens("DELETEALERTBYNAME", [](HWND dialog) {
+        ChooseRow(dialog, kList, 1);
+        ClickItem(dialog, kDelete);  // the default answer is No
+        EXPECT_EQ(ItemTexts(dialog, kList), (Texts{"Away", "Town"}));
+        AnswerNextMessageBox(IDYES);
+        ClickItem(dialog, kDelete);
+        ClickItem(dialog, IDCANCEL);
+    });
+    GiveCommand(kCmdDeleteAlertByName);
+    ASSERT_EQ(SortedAlertRegionNames(), Texts{"Away"});
+    WhenDialogOpens("SELECTITEMNAME", [](HWND dialog) { DoubleClickRow(dialog, kList, 0); });
+    GiveCommand(kCmdGoToAlertRegion);
+    EXPECT_EQ(RegionAtPixel(gViewWidth / 2, gViewHeight / 2), "Away");
+
+    GiveCommand(kCmdAnnounceAlertRegions);
+    for (const std::string& notice : {Format("AlertRegionUpdate,Delete,Inner,Inner,%d,dana", uint32_t{inner.record.creationTime}),
+                                      Format("AlertRegionUpdate,Info,Away,Away,%d,dana,C,2,40", uint32_t{AlertRegions()[0].record.creationTime})}) {
+        const auto holdsNotice = [&](const std::string& packet) { return packet.find(notice) != packet.npos; };
+        EXPECT_TRUE(TickUntil([&] { return std::ranges::any_of(program.Received(PacketType::TextCommand), holdsNotice); })) << notice;
+    }
+}
+
+TEST(RegionCommands, ImportRegionsAndNamesWithoutReplacingAny) {
+    RunningProgram program;
+    AddCircle("Both", {200, 200});
+    std::vector<AlertRegion> others{MakeAlertRegion("New", 'C', CirclePoints(MapPointAt({600, 200}), 20)), MakeAlertRegion("Both", 'C', CirclePoints({0, 0}, 20))};
+    others[0].soundFile = "new.wav";
+    WriteRegionSet("other", {}, others);
+    AnswerNextFileDialog("other.adb");
+    GiveCommand(kCmdMergeAlerts);
+    ReplaceFile("names.txt", "New;North gate;more\r\nUnknown;x\r\nBoth\r\n");
+    AnswerNextFileDialog("names.txt");
+    RunCommand(kCmdImportAlertNames);
+    OpenAlertRegions();
+    EXPECT_EQ((Texts{RegionAtPixel(200, 200), RegionAtPixel(600, 200), GetAlertDisplayName("Unknown"), AlertRegions().back().soundFile}),
+              (Texts{"Both", "North gate", "Unknown", "new.wav"}));
+}
+
+TEST(AlertList, TakesNoKeysAndLosesNoLineThatWasNotSeen) {
+    constexpr int kLines = 402, kDeleteAll = 397;
+    RunningProgram program;
+    AddCircle("Yard", {300, 300});
+    const int track = AddActiveTrack("Van");
+    uint32_t time = CurrentUnixTime();
+    const auto cross = [&] { ++time; return MoveTrackTo(track, time % 2 ? 300 : 500, 300, time); };
+    SetFocus(gMainWindow);
+    cross();
+    cross();
+    const HWND list = FindDialog("TRACKALERT");
+    EXPECT_TRUE(IsWindowVisible(list));
+    EXPECT_EQ(GetFocus(), gMainWindow);
+    ClickItem(list, IDCANCEL);
+    const PositionFix last = cross();
+    EXPECT_EQ(ItemTexts(list, kLines).size(), 2u);
+    ClickItem(list, kGoTo);
+    EXPECT_EQ(gMapCentreLon, last.longitude);
+
+    WhenDialogOpens("MessageBox", [&](HWND box) {
+        cross();
+        ClickItem(box, IDYES);
+    });
+    ClickItem(list, kDeleteAll);
+    EXPECT_EQ(ItemTexts(list, kLines).size(), 1u);
+    ClickItem(list, kDelete);
+    EXPECT_FALSE(IsWindow(list));
+}
+
+TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
+    RunningProgram program;
+    constexpr uint32_t kSaturdayNoon = 1'600'516'800;
+    constexpr char kFile[] = "eventMessage-Shabbatday.txt";
+    SetUnixTime(kSaturdayNoon);
+    gTimeZoneOffset = 0;
+    ReplaceFile(kFile, "last week\r\n");
+    const utimbuf lastWeek{0, kSaturdayNoon - 7 * 86'400};
+    utime(kFile, &lastWeek);
+    const int van = AddActiveTrack("Van"), hidden = AddActiveTrack("Hidden");
+    gTrackActivity[hidden].listed = false;
+    const GeoPoint place = MapPointAt({100, 100});
+
+    RecordEventMessage("Door\topen\r\n", kSaturdayNoon, 1, 1, van, false, 12);
+    RecordEventMessage("Fast", kSaturdayNoon, 1, 1, hidden, true, 2);
+    EXPECT_FALSE(FindDialog("EVENTMANAGEMENTUSERPOPUP"));
+    RecordEventMessage("Help", kSaturdayNoon, place.lat, place.lon, hidden, true, kEmergencyEventKind);
+    for (int i = 0; i < 9; ++i) RecordEventMessage("Fast", kSaturdayNoon, 1, 1, van, true, 2);
+    const Texts lines = ReadTextLines(kFile).value();
+    ASSERT_EQ(lines.size(), 11u);
+    EXPECT_TRUE(lines[0].starts_with("Van\t12\t09/19/20\t12:00:00 \tDoor open  \t") && lines[0].ends_with("\t1600516800")) << lines[0];
+
+    const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
+    EXPECT_EQ(GetDlgItemText(popup, kHeadline), "Emergency: Hidden");
+    ClickItem(popup, kGoTo);
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), place);
+
+    const HWND day = CreateRegisteredDialog("EVENTMANAGEMENTUSER", gMainWindow);
+    ShowWindow(day, SW_SHOW);
+    RecordEventMessage("Idle", kSaturdayNoon, 1, 1, van, false, 8);
+    EXPECT_EQ(ItemTexts(day, kList).size(), 12u);
+    ChooseRow(day, 363, 0);
+    EXPECT_EQ(ItemTexts(day, kList), Texts{});
+    const RECT moved{50, 60, 1000, 560};
+    MoveWindow(day, moved.left, moved.top, RectWidth(moved), RectHeight(moved));
+    ClickItem(day, IDCANCEL);
+    EXPECT_EQ(gEventMessagesRect, moved);
+}
+
+TEST(EventMessages, TheirSettingsReachTheServerWithTheUnknownBitsKept) {
+    LoggedInProgram program;
+    gEventManagement = {0xF1};
+    WhenDialogOpens("EVENTMANAGEMENT", [](HWND dialog) {
+        for (const int box : {1168, 1169, 1184 + 7}) ClickItem(dialog, box);
+        ClickItem(dialog, IDOK);
+    });
+    RegisteredDialogBox("EVENTMANAGEMENT", gMainWindow);
+    const ByteWriter expected = ByteWriter().U8(0xF4).Zeros(22).U8(3).Zeros(8);
+    EXPECT_TRUE(TickUntil([&] { return ReadWholeFile(program.ServerFile("eventManagement")) == AsText(expected.bytes); }));
+}
+
+TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
+    LoggedInProgram program;
+    DbClient client;
+    client.LogInAndFollow("Car1");
+    const int track = FindTrackByName("Car1", kGatewayTrack);
+    UnitEvent event;
+    event.type = kWarningEventType;
+    event.code = 2;
+    const auto warn = [&](int port, int x) {
+        event.time = CurrentUnixTime() + x;
+        event.latitude = MapPointAt({x, 100}).lat;
+        event.longitude = MapPointAt({x, 100}).lon;
+        ShowEventWarning(port, event, track);
+    };
+    gHidePopups = kOptionOn;
+    warn(-1, 100);
+    const HWND alarms = FindDialog("EMERGENCYEVENT");
+    EXPECT_FALSE(IsWindowVisible(alarms));
+    EXPECT_EQ(GetSoundLog().looping + GetSoundLog().played.back(), "alert.wav") << "once, for nothing could stop it";
+    gHidePopups = kOptionOff;
+    warn(-1, 200);
+    EXPECT_EQ(GetSoundLog().looping, "alert.wav");
+    EXPECT_EQ(gTrackActivity[track].CurrentFix().longitude, event.longitude);
+    event.prefix = "other";
+    warn(0, 300);
+    ChooseRow(alarms, kList, 0);
+    ClickItem(alarms, kDelete);
+    EXPECT_EQ(ItemTexts(alarms, kList), Texts{GetDlgItemText(alarms, 1516)});
+    ClickItem(alarms, kGoTo);
+    EXPECT_EQ(gMarkedPointX, 200);
+
+    EXPECT_FALSE(SetEmergencyShopNumber("Car1", 1, "17"));
+    client.TakeLines();
+    for (int i = 0; i < 2; ++i) ShowUnitEmergencyWindow(track, event.latitude, event.longitude, event.time);
+    EXPECT_EQ(client.TakeLines(), (Texts{"$ShopNumber,Car1,1", "$ShopNumber,Car1,2"}));
+    const HWND emergencies = FindDialog("WMBEMERGENCY");
+    EXPECT_TRUE(SetEmergencyShopNumber("Car1", 1, "17") && SetEmergencyShopNumber("Car2", 2, "18"));
+    EXPECT_EQ(GetDlgItemText(emergencies, 1411), "17");
+    ClickItem(alarms, IDCANCEL);
+    EXPECT_NE(GetSoundLog().looping, "");
+    ClickItem(emergencies, IDCANCEL);
+    EXPECT_EQ(GetSoundLog().looping, "");
+}
+
+}  // namespace
