@@ -75,15 +75,16 @@ TEST(RegionCrossing, RaisesOneEntryAndOneExitAtEveryScaleAlsoAcrossLongitudeZero
         MakeAlertRegion("F", 'T', {At(3000, -1000), At(3000, 1000)}),
         Circle("Far", At(kHalfTurn), 5000),
     }));
-    const Texts expected{"entered the depot", "exited the depot", "entered B", "exited B", "entered C", "entered D", "entered E",
-                         "exited E", "exited D", "exited C", "Returned to F", "Left F"};
+    const Texts expected{"entered the depot", "exited the depot", "entered B", "exited B", "entered C",     "entered D",
+                         "entered E",         "exited E",         "exited D",  "exited C", "Returned to F", "Left F"};
 
     for (const auto& [vehicle, scale] : {std::pair{"Car1", 100.0}, {"Car2", 5'000.0}, {"Truck1", 5'000'000.0}}) {
         SCOPED_TRACE(scale);
         SetMapScale(scale);
         const int beeps = GetSoundLog().beeps, track = FindTrackByName(vehicle, kGatewayTrack);
         uint32_t time = CurrentUnixTime();
-        for (int32_t east = -7000; east <= 4000; east += 55) program.server.MoveTrack(program.Vehicle(vehicle), {++time, kLat, At(east).lon});
+        for (int32_t east = -7000; east <= 4000; east += 55)
+            program.server.MoveTrack(program.Vehicle(vehicle), {++time, kLat, At(east).lon});
         ASSERT_TRUE(TickUntil([&] { return gTrackActivity[track].regionCheckedFix.time == time; }));
         Texts lines;
         for (const std::string& line : expected) lines.push_back(vehicle + (" " + line));
@@ -154,7 +155,8 @@ TEST(RegionCrossing, GoesToTheListOrThePluginsAsModeAndLevelSay) {
     const struct {
         bool relay;
         int level, listed, toPlugins, toOthers;
-    } cases[] = {{false, 3, 4, 0, 0}, {false, 998, 0, 0, 0}, {false, 999, 0, 0, 0}, {true, 3, 0, 2, 0}, {true, 999, 0, 2, 2}};
+    } cases[] = {
+        {false, 3, 4, 0, 0}, {false, 998, 0, 0, 0}, {false, 999, 0, 0, 0}, {true, 3, 0, 2, 0}, {true, 999, 0, 2, 2}};
     for (const auto& expected : cases) {
         SCOPED_TRACE(Format("relay %d, level %d", expected.relay, expected.level));
         gOrgRelayMode = expected.relay;
@@ -164,9 +166,10 @@ TEST(RegionCrossing, GoesToTheListOrThePluginsAsModeAndLevelSay) {
         EXPECT_EQ(std::ssize(AlertLines()), expected.listed);
         const Texts calls = TakePluginCalls(), lines = client.TakeLines();
         for (const std::string line : {"Entry Event To:Y1,Car1", "Exit Event From:Y1,Car1"}) {
-            EXPECT_EQ(count(calls, line), expected.toPlugins);
+            EXPECT_EQ(count(calls, "Message " + line), expected.toPlugins);
             EXPECT_EQ(count(lines, "$A," + line), expected.toOthers);
-            EXPECT_TRUE(TickUntil([&] { return count(program.Received(PacketType::TextMessage), line) == expected.toOthers; }));
+            EXPECT_TRUE(
+                TickUntil([&] { return count(program.Received(PacketType::TextMessage), line) == expected.toOthers; }));
         }
         EXPECT_EQ(count(calls, "Way"), 0);
         DestroyWindow(FindDialog("TRACKALERT"));
@@ -241,7 +244,8 @@ TEST(RegionFiles, AreWholeAfterAKillAtAnyMoment) {
         if (found[0].Name() != std::to_string(number)) ++number;  // saved, but not confirmed
         const std::vector<AlertRegion> expected = Generation(number);
         ASSERT_EQ(Names(found), Names(expected));
-        for (size_t i = 0; i < found.size(); ++i) ASSERT_TRUE(found[i].points == expected[i].points && found[i].soundFile == expected[i].soundFile);
+        for (size_t i = 0; i < found.size(); ++i)
+            ASSERT_TRUE(found[i].points == expected[i].points && found[i].soundFile == expected[i].soundFile);
     }
 }
 
@@ -264,7 +268,8 @@ TEST(RegionFiles, ThatAreDamagedOrCannotBeWrittenAreToldOfAndLeftAlone) {
     EXPECT_FALSE(AddAlertRegion(Circle("D", At(0))));
     EXPECT_EQ(ReadWholeFile("alerts.adb"), cut);
     PumpMessages();
-    EXPECT_EQ(MessageBoxTexts(), (Texts{"The alert regions could not be saved", "1 alert regions have lost their shape and are not watched",
+    EXPECT_EQ(MessageBoxTexts(), (Texts{"The alert regions could not be saved",
+                                        "1 alert regions have lost their shape and are not watched",
                                         "Alert regions could not be opened", "Sorry; out of memory for alerts"}));
 }
 
@@ -288,7 +293,8 @@ TEST(RegionSets, TheUsersOwnOutlivesALostLinkAndComesBackFromTheServer) {
 
 TEST(RegionSets, TheLocalOneStaysHereAndTheOrganisationsGoesToAll) {
     LoggedInProgram program;
-    ReplaceFile(program.ServerFile("orgAlerts.circle"), "Gate,513000.00,-10.00,150,Main gate\r\nBroken,1\r\nHuge,1,1,1e300,\r\n");
+    ReplaceFile(program.ServerFile("orgAlerts.circle"),
+                "Gate,513000.00,-10.00,150,Main gate\r\nBroken,1\r\nHuge,1,1,1e300,\r\n");
     GiveCommand(kCmdLocalAlerts);
     EXPECT_TRUE(IsCommandChecked(kCmdLocalAlerts) && IsCommandEnabled(kCmdImportAlertNames));
     AddAlertRegion(Circle("Here", At(0)));
@@ -301,7 +307,8 @@ TEST(RegionSets, TheLocalOneStaysHereAndTheOrganisationsGoesToAll) {
     AddAlertRegion(Circle("Yard", At(6000), 80));
     GiveCommand(kCmdSaveOrganisationCircles);
     EXPECT_TRUE(TickUntil([&] {
-        return ReadWholeFile(program.ServerFile("orgAlerts.circle")) == "Gate,513000.00,-10.00,150,Main gate\r\nYard,513000.00,100.00,80,\r\n";
+        return ReadWholeFile(program.ServerFile("orgAlerts.circle")) ==
+               "Gate,513000.00,-10.00,150,Main gate\r\nYard,513000.00,100.00,80,\r\n";
     }));
 
     GiveCommand(kCmdLocalAlerts);
@@ -323,7 +330,9 @@ TEST(SampleOrganisation, ItsVehiclesCrossEveryRegionInTheFirstTwoMinutes) {
         for (size_t i = 1; i < track.history.size(); ++i) {
             const UnitFix a = track.history[i - 1], b = track.history[i];
             for (const AlertRegion& region : regions)
-                if (a.time > kStart && IsInAlertRegion(region, a.latitude, a.longitude) != IsInAlertRegion(region, b.latitude, b.longitude)) crossed.insert(region.Name());
+                if (a.time > kStart && IsInAlertRegion(region, a.latitude, a.longitude) !=
+                                           IsInAlertRegion(region, b.latitude, b.longitude))
+                    crossed.insert(region.Name());
         }
     }
     EXPECT_EQ(crossed.size(), regions.size());
