@@ -24,6 +24,9 @@ struct CachedFile {
 std::unordered_map<std::string, CachedFile> gFiles;
 uint64_t gUseCount = 0;
 
+int gSteadyScopes = 0;
+std::unordered_map<std::string, MapFile> gSteadyFiles;  // also the missing ones
+
 bool HasSettled(const FileInfo& info) {
     const auto now = std::chrono::system_clock::now().time_since_epoch();
     return std::chrono::abs(now - std::chrono::nanoseconds(info.modified)) > kSettlingTime;
@@ -54,9 +57,7 @@ MapFile ReadAnew(const std::string& path, const FileInfo& info) {
     return file;
 }
 
-}  // namespace
-
-MapFile OpenMapFile(const std::string& path) {
+MapFile LookAtFile(const std::string& path) {
     const std::optional<FileInfo> info = GetFileInfo(path);
     if (!info || info->isFolder) {
         gFiles.erase(path);
@@ -66,6 +67,23 @@ MapFile OpenMapFile(const std::string& path) {
     if (found == gFiles.end() || !found->second.settled || found->second.info != *info) return ReadAnew(path, *info);
     found->second.lastUse = ++gUseCount;
     return found->second.file;
+}
+
+}  // namespace
+
+MapFile OpenMapFile(const std::string& path) {
+    if (gSteadyScopes == 0) return LookAtFile(path);
+    const auto [entry, isNew] = gSteadyFiles.try_emplace(path);
+    if (isNew) entry->second = LookAtFile(path);
+    return entry->second;
+}
+
+ScopedSteadyMapFiles::ScopedSteadyMapFiles() {
+    ++gSteadyScopes;
+}
+
+ScopedSteadyMapFiles::~ScopedSteadyMapFiles() {
+    if (--gSteadyScopes == 0) gSteadyFiles.clear();
 }
 
 MapBounds ReadMapBounds(ByteReader& reader) {

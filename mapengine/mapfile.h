@@ -21,6 +21,13 @@ struct MapFile {
 // Looks at the file at every call, but reads it only when it is new or has changed.
 MapFile OpenMapFile(const std::string& path);
 
+// For a burst of look-ups: while one of these lives, each file is looked at only once.
+struct ScopedSteadyMapFiles {
+    ScopedSteadyMapFiles();
+    ScopedSteadyMapFiles(const ScopedSteadyMapFiles&) = delete;
+    ~ScopedSteadyMapFiles();
+};
+
 // The first of 0..count for which `below` is false, given that it is true for all before and false for all after.
 template <typename Below>
 size_t FirstRecordNotBelow(size_t count, Below below) {

@@ -2,6 +2,7 @@
 #include "tracks/track_log.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -15,6 +16,12 @@ namespace {
 constexpr int kLogField = 221, kPauseBox = 1342, kExclusiveBox = 1343;
 
 constexpr int kLinesKept = 500;
+
+int gBatches = 0;
+struct {
+    HWND log = nullptr;
+    std::string text;
+} gGathered;
 
 // The window of the database clients writes its own lines to the file.
 void CopyToLogFile(HWND log, const std::string& text) {
@@ -48,11 +55,7 @@ void ScrollToEnd(HWND log) {
     SendMessage(log, EM_SCROLLCARET);
 }
 
-}  // namespace
-
-void AppendLogLine(HWND log, const std::string& text) {
-    if (!log) return;
-    CopyToLogFile(log, text);
+void ShowText(HWND log, const std::string& text) {
     const HWND parent = GetParent(log);
     if (!parent || IsDlgButtonChecked(parent, kPauseBox)) return;
 
@@ -74,6 +77,30 @@ void AppendLogLine(HWND log, const std::string& text) {
         ScrollToEnd(log);
     SendMessage(log, WM_SETREDRAW, TRUE);
     InvalidateRect(log, nullptr, true);
+}
+
+void ShowGatheredText() {
+    if (!gGathered.text.empty()) ShowText(gGathered.log, std::exchange(gGathered.text, {}));
+}
+
+}  // namespace
+
+void AppendLogLine(HWND log, const std::string& text) {
+    if (!log) return;
+    CopyToLogFile(log, text);
+    if (log != gGathered.log || text.starts_with('\b')) ShowGatheredText();
+    gGathered.log = log;
+    gGathered.text += text.c_str();
+    if (gBatches == 0) ShowGatheredText();
+}
+
+ScopedLogBatch::ScopedLogBatch() {
+    ++gBatches;
+}
+
+ScopedLogBatch::~ScopedLogBatch() {
+    --gBatches;
+    ShowGatheredText();
 }
 
 HWND TrackLogWindow(int track) {

@@ -12,3 +12,10 @@ void AppendLogLine(HWND log, const std::string& text);
 
 // The log that shows this track's traffic at present, or null.
 HWND TrackLogWindow(int track);
+
+// While one of these lives, the lines for a log are gathered and shown together, which costs little more than one.
+struct ScopedLogBatch {
+    ScopedLogBatch();
+    ScopedLogBatch(const ScopedLogBatch&) = delete;
+    ~ScopedLogBatch();
+};

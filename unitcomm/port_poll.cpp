@@ -1,6 +1,8 @@
 // The pass over the serial ports.
 #include "unitcomm/port_poll.h"
 
+#include "mapengine/mapfile.h"
+#include "tracks/track_log.h"
 #include "unitcomm/modem_line.h"
 #include "unitcomm/port_io.h"
 #include "unitcomm/port_table.h"
@@ -33,6 +35,9 @@ void PollSerialPorts() {
     if (!gUnitRetriesPaused) RetryQueuedUnitMessages();
     HangUpModemIfIdle();
     RunPeriodicUnitChecks();
+    // Busy ports bring hundreds of positions in one pass, each with its place text and its log line.
+    const ScopedSteadyMapFiles steadyMap;
+    const ScopedLogBatch logBatch;
     for (int port = 0; port < kPortCount; ++port)
         if (gPortLines[port].handle != kNoSerialHandle) PollPort(port);
     gPassRunning = false;
