@@ -16,6 +16,7 @@
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
 #include "tracks/map_hits.h"
+#include "tracks/track_list.h"
 #include "tracks/track_tables.h"
 
 namespace {
@@ -146,7 +147,7 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
 
 void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
                         bool alert, int kind) {
-    if (!IsTrack(track) || (!gTrackActivity[track].listed && !(alert && kind == kEmergencyEventKind))) return;
+    if (!IsTrack(track) || (!IsTrackWatched(track) && !(alert && kind == kEmergencyEventKind))) return;
     const std::string line =
         Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), kind, FormatDate(time),
                FormatTimeOfDay(time), OnOneField(text), OnOneField(DescribeLocationFull(latitude, longitude)), time);

@@ -6,11 +6,11 @@
 
 struct UnitEvent;
 
-// The kind of an event message that is recorded with its alert even for a track that is not listed.
+// The kind of an event message that is recorded with its alert even for a track that is not watched.
 inline constexpr int kEmergencyEventKind = 21;
 
 // Adds a line to today's event file, and with `alert` to the popup of new events. Nothing for a track that is not
-// listed, except an alert of kEmergencyEventKind.
+// watched (IsTrackWatched), except an alert of kEmergencyEventKind.
 void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
                         bool alert, int kind);
 

@@ -38,6 +38,10 @@ bool SelectTrackInList(int track);
 // The tracks of all rows, from the top.
 std::vector<int> ListedTracks();
 
+// Whether the operator is to hear of the vehicle's events: it is listed, or only the history view keeps it off the
+// list.
+bool IsTrackWatched(int track);
+
 // Decides anew which tracks are listed (and so drawn), sorts and shows them. To be called after every change of the
 // track table, a link state or a filter. Does nothing until the truck types have arrived.
 void RefillTrackList();

@@ -1,9 +1,11 @@
 // The track list: which tracks it shows, in what order, with what texts and colours, and what a click does.
 #include <gtest/gtest.h>
 
+#include "alerts/events.h"
 #include "gateway/history.h"
 #include "gateway/login_state.h"
 #include "gateway/organisation.h"
+#include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -119,6 +121,17 @@ TEST(TrackList, TheHistoryViewPutsTheStripAsideWithoutChangingAnySetting) {
         EXPECT_EQ(gStatusTrack, Live("Car2"));
     }
     EXPECT_FALSE(gSettingsChanged);
+}
+
+TEST(TrackList, EventsAreRecordedWhileTheOperatorLooksAtAHistory) {
+    LoggedInProgram program;
+    Choose(kTerritoryCombo, 1);
+    Choose(kStatusCombo, kHistoryStatusEntry);
+    const size_t files = FindFiles("*").size();
+    for (const auto& [name, added] : {std::pair("Truck1", 0u), {"Car1", 1u}}) {
+        RecordEventMessage("Speeding", CurrentUnixTime(), 0, 0, Live(name), false, 1);
+        EXPECT_EQ(FindFiles("*").size(), files + added) << name;
+    }
 }
 
 TEST(TrackList, LeavingTheHistoryViewEndsEveryReplay) {

@@ -133,6 +133,12 @@ void RefillTrackList() {
     RedrawMap();
 }
 
+bool IsTrackWatched(int track) {
+    if (!gHistoryMode) return gTrackActivity[track].listed;
+    return !gTrackActivity[track].pluginFilterMatch &&
+           PassesGroupFilters(gTracks[track], FindById(gTerritories, gTerritoryFilter));
+}
+
 void FillStatusFilterCombo() {
     std::array<int, 256> byLinkState{};
     int all = 0;
