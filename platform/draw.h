@@ -317,6 +317,7 @@ COLORREF GetPixel(HDC dc, int x, int y);  // CLR_INVALID outside
 
 bool FillRect(HDC dc, const RECT* rect, HBRUSH brush);
 bool FillSolidRect(HDC dc, const RECT& rect, COLORREF color);
+bool TintRect(HDC dc, const RECT& rect, COLORREF color, uint8_t opacity);  // what lies there shows through
 bool FrameRect(HDC dc, const RECT* rect, HBRUSH brush);
 bool InvertRect(HDC dc, const RECT* rect);
 bool DrawFocusRect(HDC dc, const RECT* rect);  // a second call takes it away

@@ -16,6 +16,7 @@
 
 namespace {
 
+constexpr int kStatusLineIndent = 3;
 constexpr int kUsualListWidth = 210;
 constexpr int kNarrowestList = 120;
 constexpr int kWidestList = kUsualListWidth + 250;
@@ -24,6 +25,10 @@ constexpr int kCornerMargin = 20;  // leaves free the edge that pans the map
 int TrackListWidth() {
     return IsRectEmpty(&gSavedTrackListRect) ? kUsualListWidth
                                              : std::clamp(RectWidth(gSavedTrackListRect), kNarrowestList, kWidestList);
+}
+
+bool IsControlsPanelShown() {
+    return GetWindowLong(gTrackControlsWindow, GWL_STYLE) & WS_VISIBLE;
 }
 
 // Puts the panel on the bottom of the room, which shrinks by the panel's height.
@@ -48,10 +53,12 @@ void LayoutMapPanels() {
     OpenOrCloseTrackStatusWindow();
 
     room.bottom -= kStatusLineHeight;
-    MoveWindow(gStatusLine, 0, room.bottom, room.right, kStatusLineHeight);
+    MoveWindow(gStatusLine, kStatusLineIndent, room.bottom, room.right - 2 * kStatusLineIndent, kStatusLineHeight);
     room.right -= TrackListWidth();
     MoveWindow(gTrackListWindow, room.right, 0, TrackListWidth(), room.bottom);
-    for (const HWND panel : {gToolBarWindow, gTrackControlsWindow, gTrackStatusWindow}) DockAtBottom(panel, room);
+    DockAtBottom(gToolBarWindow, room);
+    if (IsControlsPanelShown()) DockAtBottom(gTrackControlsWindow, room);
+    DockAtBottom(gTrackStatusWindow, room);
 
     gViewWidth = std::max(room.right, 1);
     gViewHeight = std::max(room.bottom, 1);
@@ -67,6 +74,12 @@ void MoveToMapCorner(HWND window, MapCorner corner) {
              std::max(gViewHeight - RectHeight(own) - kCornerMargin, 0)};
     ClientToScreen(gMainWindow, &at);
     SetWindowPos(window, nullptr, at.x, at.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void ShowControlsPanel(bool shown) {
+    if (shown == IsControlsPanelShown()) return;
+    ShowWindow(gTrackControlsWindow, shown ? SW_SHOWNA : SW_HIDE);
+    LayoutMapPanels();
 }
 
 void SetTrackListWidth(int width) {

@@ -10,6 +10,9 @@ void CreateTrackPanels();
 // and sets gViewWidth, gViewHeight and the map's scale for the room that is left.
 void LayoutMapPanels();
 
+// While it has no buttons, as before the log-in, the controls panel leaves its room to the map.
+void ShowControlsPanel(bool shown);
+
 // Puts a window that stays open into a lower corner of the map. In the middle it would hide the vehicle it is about.
 enum class MapCorner { Left, Right };
 void MoveToMapCorner(HWND window, MapCorner corner);

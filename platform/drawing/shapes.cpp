@@ -151,7 +151,8 @@ bool RoundRect(HDC dc, int left, int top, int right, int bottom, int cornerWidth
 }
 
 bool Ellipse(HDC dc, int left, int top, int right, int bottom) {
-    if (Dc* found = FindDc(dc); found && DrawAsSmoothDot(*found, found->ToPixels(left, top, right, bottom))) return true;
+    if (Dc* found = FindDc(dc); found && DrawAsSmoothDot(*found, found->ToPixels(left, top, right, bottom)))
+        return true;
     return RoundShape(dc, left, top, right, bottom,
                       [](QPainter& painter, const QRectF& box) { painter.drawEllipse(box); });
 }
@@ -193,6 +194,16 @@ bool FillSolidRect(HDC handle, const RECT& rect, COLORREF color) {
     Dc* dc = FindDc(handle);
     if (dc) FillPixels(*dc, dc->ToPixels(rect), PixelOf(color), Mix::Copy);
     return dc != nullptr;
+}
+
+bool TintRect(HDC handle, const RECT& rect, COLORREF color, uint8_t opacity) {
+    Dc* dc = FindDc(handle);
+    if (!dc) return false;
+    const QRect area = dc->ToPixels(rect);
+    Coverage row(area.width(), 1);
+    std::ranges::fill(row.values, opacity);
+    for (int y = area.top(); y <= area.bottom(); ++y) PaintCoverage(*dc, {area.left(), y}, row, PixelOf(color));
+    return true;
 }
 
 bool FrameRect(HDC handle, const RECT* rect, HBRUSH brushHandle) {

@@ -50,7 +50,7 @@ POINT EdgeTarget(EdgeZone zone, POINT point) {
 
 bool PanFromEdge(POINT point) {
     const EdgeZone zone = IsCaptured() ? kNoEdge : EdgeZoneAt(point.x, point.y);
-    if (zone != kNoEdge) RecentreMapOnPixel(EdgeTarget(zone, point));
+    if (zone != kNoEdge) PanMapTo(EdgeTarget(zone, point));
     return zone != kNoEdge;
 }
 
@@ -151,8 +151,8 @@ void LoadEdgePanCursors() {
 }
 
 EdgeZone EdgeZoneAt(int x, int y) {
-    const bool west = x<kEdgeCorner, east = x> gViewWidth - kEdgeCorner;
-    const bool north = y<kEdgeCorner, south = y> gViewHeight - kEdgeCorner;
+    const bool west = x < kEdgeCorner, east = gViewWidth - x < kEdgeCorner;
+    const bool north = y < kEdgeCorner, south = gViewHeight - y < kEdgeCorner;
     if (y < kEdgeBand) return west ? kNorthWest : east ? kNorthEast : kNorth;
     if (y >= gViewHeight - kEdgeBand) return west ? kSouthWest : east ? kSouthEast : kSouth;
     if (x < kEdgeBand) return north ? kNorthWest : south ? kSouthWest : kWest;

@@ -11,6 +11,7 @@
 #include "shell/scan.h"
 #include "shell/settings/dialogs.h"
 #include "shell/settings/options.h"
+#include "shell/ui/toolbar.h"
 #include "shell/view/mapview.h"
 #include "tracks/track_tables.h"
 #include "tracks/unit_requests.h"
@@ -71,7 +72,7 @@ bool IsCandidate(int track) {
 }
 
 std::vector<NearUnit> NearestUnits() {
-    const double metresPerUnit = gDistanceUnit == 'K' ? 1000 : 1600;
+    const double metresPerUnit = gDistanceUnit == 'K' ? 1000 : kMetresPerScaleMile;
     std::vector<NearUnit> units;
     for (int track = 0; track < gTrackCount; ++track) {
         if (!IsCandidate(track) || !gTrackActivity[track].HasFix()) continue;

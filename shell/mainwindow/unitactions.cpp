@@ -1,12 +1,11 @@
 // The few things that the main window itself does with units.
 #include "platform/dialog.h"
-#include "platform/process.h"
 #include "shell/files.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/register.h"
 #include "shell/scan.h"
-#include "shell/startup/app.h"
+#include "shell/view/filechoosers.h"
 #include "tracks/map_hits.h"
 #include "tracks/track_files.h"
 #include "tracks/track_link.h"
@@ -14,8 +13,6 @@
 #include "tracks/unit_requests.h"
 
 namespace {
-
-constexpr uint8_t kPositionRequest = 112;
 
 void WriteTrackList() {
     constexpr char kFile[] = "track.lst";
@@ -25,11 +22,11 @@ void WriteTrackList() {
         if (track.kind != kDataLinkTrack || track.subKind != 's') continue;
         lines.push_back(Format("%s;-->> %s;-%s; (%d)", track.name, track.unitId, track.address, track.symbol));
     }
-    if (WriteTextLines(kFile, lines)) OpenTextFile(kFile, gEditorPath);
+    if (WriteTextLines(kFile, lines)) OpenInEditor(kFile);
 }
 
 void PollPickedTrack() {
-    if (IsTrack(gContextTrack)) SendToUnit(gContextTrack, BlankUnitMessage(kPositionRequest));
+    if (IsTrack(gContextTrack)) RequestUnitPosition(gContextTrack);
 }
 
 void ShutDownPickedTrack() {

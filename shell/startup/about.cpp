@@ -9,7 +9,6 @@
 #include "shell/register.h"
 #include "shell/scan.h"
 #include "shell/startup/app.h"
-#include "shell/view/filechoosers.h"
 
 namespace {
 
@@ -26,7 +25,7 @@ INT_PTR AboutBoxDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
     return FALSE;
 }
 
-// The supplier puts its support page and its remote-support program into the data folder.
+// The supplier puts its help file, its support page and its remote-support program into the data folder.
 void ReferToSupplierUnless(bool opened) {
     if (!opened) MessageBox(gMainWindow, LoadResString(kContactSupplierText), kProductTitle, MB_ICONINFORMATION);
 }
@@ -56,7 +55,7 @@ void DrawVersionText(const DRAWITEMSTRUCT& item) {
 
 void RegisterAboutDialogs() {
     RegisterDialog("AboutBox", AboutBoxDialogProc);
-    SetCommand(kCmdHelp, OpenHelpDocument);
+    SetCommand(kCmdHelp, [] { ReferToSupplierUnless(OpenDocument("zxWebClient.chm")); });
     SetCommand(kCmdWebSupport, [] { ReferToSupplierUnless(OpenDocument("support.html")); });
     SetCommand(kCmdRemoteSupport, [] { ReferToSupplierUnless(StartProgram("ktzsupport.exe")); });
 }

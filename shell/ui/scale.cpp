@@ -171,22 +171,31 @@ LRESULT ScaleBarProc(HWND bar, UINT message, WPARAM wParam, LPARAM lParam) {
     return 0;
 }
 
+// It looks like the slider that it is: a groove as wide as the map, filled as far as the distance reaches.
 void DrawScaleBar(const DRAWITEMSTRUCT& item) {
-    constexpr COLORREF kPaper = RGB(255, 255, 200), kInk = RGB(0, 0, 0);
-    constexpr int kThickness = 4, kTextTop = 6;
+    constexpr int kGrooveTop = 3, kThickness = 3, kKnobRadius = 4, kTextTop = 9, kTextMargin = 4, kRoomOfZero = 14;
     const auto [left, top, right, bottom] = item.rcItem;
     const BarText text = ReadBar(item.hwndItem);
-    const int end = std::min(left + text.pixels, right);
+    const int end = std::min(left + text.pixels, right), groove = top + kGrooveTop;
+    const COLORREF ink = GetSysColor(COLOR_HIGHLIGHT);
+    const HDC dc = item.hDC;
 
-    const ScopedDCState state(item.hDC);
-    FillSolidRect(item.hDC, item.rcItem, kPaper);
-    FillSolidRect(item.hDC, {left, top, end, top + kThickness}, kInk);
-    for (int x : {left, end - 2}) FillSolidRect(item.hDC, {x, top, x + 2, top + kTextTop + 1}, kInk);
+    const ScopedDCState state(dc);
+    FillSolidRect(dc, item.rcItem, GetSysColor(COLOR_BTNFACE));
+    FillSolidRect(dc, {left, groove + 1, right, groove + kThickness - 1}, GetSysColor(COLOR_BTNSHADOW));
+    FillSolidRect(dc, {left, groove, end, groove + kThickness}, ink);
 
-    const ScopedObject font(item.hDC, CreateFont(-11));
-    const int width = GetTextExtent(item.hDC, text.distance).cx;
-    SetBkMode(item.hDC, TRANSPARENT);
-    SetTextColor(item.hDC, kInk);
-    TextOut(item.hDC, left + 1, top + kTextTop, "0");
-    TextOut(item.hDC, std::min(std::max(end - width / 2, left + 10), right - width), top + kTextTop, text.distance);
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, 1, ink));
+    const ScopedObject brush(dc, CreateSolidBrush(ink));
+    const POINT knob{std::min(std::max(end, left + kKnobRadius), right - kKnobRadius - 1), groove + kThickness / 2};
+    SetSmoothing(dc, true);
+    Ellipse(dc, knob.x - kKnobRadius, knob.y - kKnobRadius, knob.x + kKnobRadius + 1, knob.y + kKnobRadius + 1);
+
+    const ScopedObject font(dc, CreateFont(-11));
+    const int width = GetTextExtent(dc, text.distance).cx;
+    const int textLeft = std::min(std::max(end - width / 2, left + kRoomOfZero), right - kTextMargin - width);
+    SetBkMode(dc, TRANSPARENT);
+    SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
+    TextOut(dc, left + kTextMargin, top + kTextTop, "0");
+    TextOut(dc, textLeft, top + kTextTop, text.distance);
 }

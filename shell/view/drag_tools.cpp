@@ -103,9 +103,9 @@ double MetresOf(const ToolCorners& ends) {
 }
 
 void TellDistance(const Drag& drag) {
-    constexpr double kMilesPerMetre = 0.000625, kFeetPerMetre = 3.3;
+    constexpr double kFeetPerMetre = 3.3;
     const ToolCorners ends = drag.Corners();
-    const double metres = MetresOf(ends), miles = metres * kMilesPerMetre;
+    const double metres = MetresOf(ends), miles = metres / kMetresPerScaleMile;
     const std::string distance =
         miles < 0.1 ? Format(LoadResString(kShortDistanceText), int(metres * kFeetPerMetre), int(metres))
                     : Format(LoadResString(kLongDistanceText), miles, metres * 0.001);

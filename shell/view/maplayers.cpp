@@ -22,7 +22,8 @@ constexpr int kBrokenOff = 2;  // by Esc; Space ends only the map being drawn
 // Up to these map widths streets are bands with casings.
 constexpr double kWideStreetsScale = 1600, kWideStreetsScaleHebrew = 100000;
 
-constexpr COLORREF kEdgeZoneColour = RGB(200, 220, 252), kEdgeArrowColour = RGB(37, 99, 235);
+constexpr COLORREF kEdgeZoneColour = RGB(214, 228, 253), kEdgeArrowColour = RGB(37, 99, 235);
+constexpr uint8_t kEdgeZoneOpacity = 160;
 
 std::function<void(const char*, HDC, const RECT&)> mapLandmarkPainter;
 
@@ -97,28 +98,22 @@ void DrawEdgeArrows(HDC dc) {
     PolyPolyline(dc, arrows, kCounts, std::size(kCounts));
 }
 
-// Every second pixel turns blue; the map shows through the others.
-void Shade(HDC dc, const RECT& area) {
-    static const HBITMAP tile = LoadBitmap("Shading");
-    constexpr int kTile = 16;
-    const ScopedDCState state(dc);
-    IntersectClipRect(dc, area.left, area.top, area.right, area.bottom);
-    for (int y = area.top / 2 * 2; y < area.bottom; y += kTile) {
-        for (int x = area.left / 2 * 2; x < area.right; x += kTile) DrawMask(dc, x, y, tile, kEdgeZoneColour);
-    }
-}
-
 void DrawEdgeZones(HDC dc, const RECT& update) {
     const int w = gViewWidth, h = gViewHeight, band = kEdgeBand, in = kEdgeCorner - 1, out = kEdgeCorner + 1;
     const RECT inside{band, band, w - band, h - band};
     if (RECT both{}; IntersectRect(&both, &update, &inside) && both == update) return;
 
-    const RECT zones[] = {
-        {0, 0, in, band},        {0, 0, band, in},        {w - in, 0, w, band},        {w - band, 0, w, in},
-        {0, h - band, in, h},    {0, h - in, band, h},    {w - in, h - band, w, h},    {w - band, h - in, w, h},
-        {out, 0, w - out, band}, {0, out, band, h - out}, {out, h - band, w - out, h}, {w - band, out, w, h - out}};
-    for (const RECT& zone : zones) {
-        if (RECT part{}; IntersectRect(&part, &zone, &update)) Shade(dc, part);
+    const auto tint = [&](RECT zone) {
+        if (IntersectRect(&zone, &zone, &update)) TintRect(dc, zone, kEdgeZoneColour, kEdgeZoneOpacity);
+    };
+    // Each edge in three pieces; the corners themselves belong to the top and the bottom edge.
+    for (const int y : {0, h - band}) {
+        for (const auto& [from, to] : {std::pair{0, in}, {out, w - out}, {w - in, w}}) tint({from, y, to, y + band});
+    }
+    for (const int x : {0, w - band}) {
+        for (const auto& [from, to] : {std::pair{band, in}, {out, h - out}, {h - in, h - band}}) {
+            tint({x, from, x + band, to});
+        }
     }
     DrawEdgeArrows(dc);
 }

@@ -107,6 +107,18 @@ void RecentreMapOnPixel(POINT pixel) {
     RecentreMap(place.lat, place.lon);
 }
 
+void PanMapTo(POINT pixel) {
+    constexpr int kRim = 2;
+    RecentreMapOnPixel(pixel);
+    const RECT inner{kRim, kRim, gViewWidth - kRim, gViewHeight - kRim};
+    if (PtInRect(&inner, MarkPixel())) return;
+    InvalidateCross();
+    const GeoPoint centre = ViewCentre();
+    SetMapCentre(centre.lat, centre.lon);
+    InvalidateCross();
+    UpdateLocationBox();
+}
+
 void RecentreOnMarkedPoint() {
     RecentreMap(gMapCentreLat, gMapCentreLon);
 }
@@ -234,10 +246,10 @@ void RegisterViewCommands() {
     });
     SetCommand(kCmdCentreMap, RecentreOnMarkedPoint);
     SetCommand(kCmdCentreOnMark, RecentreOnMarkedPoint);
-    SetCommand(kCmdPanNorth, [] { RecentreMapOnPixel({gViewWidth / 2, 0}); });
-    SetCommand(kCmdPanSouth, [] { RecentreMapOnPixel({gViewWidth / 2, gViewHeight}); });
-    SetCommand(kCmdPanEast, [] { RecentreMapOnPixel({gViewWidth, gViewHeight / 2}); });
-    SetCommand(kCmdPanWest, [] { RecentreMapOnPixel({0, gViewHeight / 2}); });
+    SetCommand(kCmdPanNorth, [] { PanMapTo({gViewWidth / 2, 0}); });
+    SetCommand(kCmdPanSouth, [] { PanMapTo({gViewWidth / 2, gViewHeight}); });
+    SetCommand(kCmdPanEast, [] { PanMapTo({gViewWidth, gViewHeight / 2}); });
+    SetCommand(kCmdPanWest, [] { PanMapTo({0, gViewHeight / 2}); });
     SetCommand(kCmdEditSelected, [] { RunSteps<EditStep>(); });
 
     SetToolButton(kToolZoomIn, [] { ZoomByButton(kCmdZoomIn); });

@@ -10,6 +10,10 @@ void RecentreMap(int32_t lat, int32_t lon);
 void RecentreMapOnPixel(POINT pixel);
 void RecentreOnMarkedPoint();
 
+// The same for a step of half a view. That step leaves a cross from the middle on the very rim, where nobody sees it
+// and from where the next zoom would pull the map back; so it counts as outside.
+void PanMapTo(POINT pixel);
+
 // Centres the reference map, when it is one that follows a track.
 void RecentreReferenceMap(int32_t lat, int32_t lon);
 

@@ -38,9 +38,7 @@ void CollectPoints(ToolShape shape, UINT message, WPARAM wParam, LPARAM lParam) 
 // Brings the middle of that edge, or that corner, to the middle of the view.
 void PanTowards(EdgeZone zone) {
     constexpr POINT kHalvesByZone[] = {{1, 1}, {1, 0}, {1, 2}, {2, 1}, {0, 1}, {2, 0}, {0, 0}, {2, 2}, {0, 2}};
-    const GeoPoint target =
-        MapPointAt({gViewWidth * kHalvesByZone[zone].x / 2, gViewHeight * kHalvesByZone[zone].y / 2});
-    RecentreMap(target.lat, target.lon);
+    PanMapTo({gViewWidth * kHalvesByZone[zone].x / 2, gViewHeight * kHalvesByZone[zone].y / 2});
 }
 
 }  // namespace

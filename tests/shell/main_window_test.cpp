@@ -87,6 +87,18 @@ TEST(MainMenu, EveryOfferedCommandCanBeGivenAndCancelled) {
     }
 }
 
+TEST(MainMenu, HelpOpensItsFileOrRefersToTheSupplier) {
+    RunningProgram program;
+    const auto& started = RecordStartedPrograms();
+    GiveCommand(kCmdHelp);
+    EXPECT_EQ(MessageBoxTexts(), Texts{"For support, please contact your supplier."});
+
+    ReplaceFile("zxWebClient.chm", "help");
+    GiveCommand(kCmdHelp);
+    ASSERT_EQ(started.size(), 1u);
+    EXPECT_TRUE(started[0].back().ends_with("/zxWebClient.chm"));
+}
+
 TEST(MainMenu, TogglesFlipTheOptionAndTheCheckMark) {
     RunningProgram program;
     gHidePopups = 1;  // as an older file may hold

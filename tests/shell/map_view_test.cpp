@@ -125,6 +125,16 @@ TEST(MapView, PansByKeysAndEdgesAndKeepsTheMarkInSight) {
     EXPECT_TRUE(ShowMapPoint(rightOfView.lat, rightOfView.lon));
 }
 
+TEST(MapView, AZoomDoesNotUndoAPan) {
+    RunningProgram program;
+    for (const UINT key : {VK_UP, VK_RIGHT, VK_DOWN, VK_LEFT}) {
+        PressKey(key);
+        const GeoPoint middle = PlaceAt(gViewWidth / 2, gViewHeight / 2);
+        ClickItem(gToolBarWindow, kToolZoomOut);
+        EXPECT_TRUE(IsInTheMiddle(middle)) << key;
+    }
+}
+
 TEST(MapView, ExplainsWhatThePointerRestsOn) {
     RunningProgram program;
     InjectMouse(gMainWindow, WM_MOUSEMOVE, {50, 5});

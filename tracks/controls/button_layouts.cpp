@@ -15,6 +15,7 @@
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/users.h"
 #include "tracks/controls/command_table.h"
+#include "tracks/panel_layout.h"
 #include "tracks/radius_circles.h"
 #include "tracks/track_commands.h"
 #include "tracks/track_controls.h"
@@ -48,7 +49,9 @@ std::optional<Layout> ReadLayout(const std::string& file, std::span<const Comman
 }
 
 void PlaceButtons(const Layout& layout) {
-    HideTrackControlButtons();
+    for (const CommandButton& button : TrackCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
+    for (const CommandButton& button : ReplayCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
+    ShowControlsPanel(!layout.empty());
     RECT panel{};
     GetClientRect(gTrackControlsWindow, &panel);
     int left = kFirstButtonLeft;
@@ -104,8 +107,7 @@ void ShowOutputLamp(bool on) {
 }  // namespace
 
 void HideTrackControlButtons() {
-    for (const CommandButton& button : TrackCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
-    for (const CommandButton& button : ReplayCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
+    PlaceButtons({});
 }
 
 void LayoutTrackControlButtons() {
