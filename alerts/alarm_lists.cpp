@@ -3,8 +3,10 @@
 
 #include <algorithm>
 
+#include "mapobjects/location_text.h"
 #include "platform/draw.h"
 #include "platform/sound.h"
+#include "shell/geo/formats.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
 #include "shell/ui/list_window.h"
@@ -18,12 +20,9 @@ void Place(HWND window, AlarmPlace place) {
     RECT own{};
     GetWindowRect(window, &own);
     const int right = std::max(gViewWidth - RectWidth(own), 0), bottom = std::max(gViewHeight - RectHeight(own), 0);
-    const POINT places[] = {{right / 2, kInset * 3},
-                            {right / 2, bottom * 2 / 3},
-                            {kInset / 2, bottom - kInset},
-                            {kInset / 2, kInset},
-                            {right, bottom / 2}};
-    POINT corner = places[int(place)];
+    const bool atLeft = place == AlarmPlace::TopLeft || place == AlarmPlace::BottomLeft;
+    const bool atTop = place == AlarmPlace::TopLeft || place == AlarmPlace::TopRight;
+    POINT corner{atLeft ? kInset / 2 : std::max(right - kInset / 2, 0), atTop ? kInset : std::max(bottom - kInset, 0)};
     ClientToScreen(gMainWindow, &corner);
     RestoreWindowPlace(window, {corner.x, corner.y, corner.x + RectWidth(own), corner.y + RectHeight(own)});
 }
@@ -77,6 +76,12 @@ bool RestoreWindowPlace(HWND window, const RECT& saved) {
 
 void SaveWindowPlace(HWND window, RECT& saved) {
     if (!IsIconic(window)) GetWindowRect(window, &saved);
+}
+
+std::string AlarmPlaceText(int32_t latitude, int32_t longitude) {
+    if (latitude == 0 && longitude == 0) return "";
+    const std::string address = DescribeLocationShort(latitude, longitude);
+    return address.empty() ? FormatCoordinates(latitude, longitude) : address;
 }
 
 LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {

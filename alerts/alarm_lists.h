@@ -9,7 +9,7 @@
 constexpr int kHeadline = 151, kEventList = 155, kDeleteButton = 144, kGoToButton = 1437;
 
 // Where on the map a window first appears. Each kind has its own place, so that none hides another.
-enum class AlarmPlace { Top, Middle, BottomLeft, TopLeft, Right };
+enum class AlarmPlace { TopLeft, TopRight, BottomLeft, BottomRight, Right };
 
 // The window of this template, made when there is none. It is not shown yet. `saved` is its last place on the screen.
 HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved = {});
@@ -30,6 +30,9 @@ void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);
 // Moves the window to a saved place that is still on a screen.
 bool RestoreWindowPlace(HWND window, const RECT& saved);
 void SaveWindowPlace(HWND window, RECT& saved);
+
+// The address for the operator; the coordinates where no map knows it, and nothing for the position 0, 0.
+std::string AlarmPlaceText(int32_t latitude, int32_t longitude);
 
 // A position as the data of a row, and "Go To" for a list of such rows.
 LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude);

@@ -4,7 +4,6 @@
 #include "alerts/alarm_lists.h"
 #include "alerts/events.h"
 #include "integration/db_reports.h"
-#include "mapobjects/location_text.h"
 #include "platform/sound.h"
 #include "shell/geo/formats.h"
 #include "shell/scan.h"
@@ -79,7 +78,7 @@ void SoundAlarm(const std::string& file) {
 }
 
 void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t longitude) {
-    const HWND window = AlarmWindow(kWarningWindow, EventWarningDlgProc, AlarmPlace::Top);
+    const HWND window = AlarmWindow(kWarningWindow, EventWarningDlgProc, AlarmPlace::BottomRight);
     AddAlarmRow(window, kEventList, text, PlaceAsRowData(latitude, longitude));
     ShowSelectedLine(window);
     if (!gHidePopups) ShowAlarmWindow(window);
@@ -90,9 +89,9 @@ void ShowEventWarning(int port, const UnitEvent& event, int track) {
     const bool hasPosition = event.latitude != 0 || event.longitude != 0;
     if (event.type == kWarningEventType && hasPosition)
         UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
-    std::string line = Format("%s;  %s;  %s   %s", gTracks[track].name, UnitEventText(event), FormatDate(event.time),
-                              FormatTimeOfDay(event.time));
-    if (hasPosition) line += "; -> " + DescribeLocationFull(event.latitude, event.longitude);
+    const std::string line =
+        Format("%s;  %s   %s; %s -> %s", gTracks[track].name, FormatDate(event.time), FormatTimeOfDay(event.time),
+               UnitEventText(event), AlarmPlaceText(event.latitude, event.longitude));
     AddEventWarningLine(line, event.latitude, event.longitude);
     SoundAlarm(kWarningSound);
     if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself
@@ -104,8 +103,8 @@ void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uin
     if (!IsTrack(track)) return;
     const Emergency emergency{++gLastEmergencyNumber, gTracks[track].name, ""};
     const std::string line = Format("%s, %s %s, %s", emergency.trackName, FormatDate(time), FormatTimeOfDay(time),
-                                    DescribeLocationFull(latitude, longitude));
-    const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, AlarmPlace::Middle);
+                                    AlarmPlaceText(latitude, longitude));
+    const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, AlarmPlace::TopRight);
     gEmergencies.push_back(emergency);
     AddAlarmRow(window, kEventList, line, PlaceAsRowData(latitude, longitude));
     ShowShopNumber(window);

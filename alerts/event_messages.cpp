@@ -5,7 +5,6 @@
 #include "alerts/alarm_lists.h"
 #include "alerts/events.h"
 #include "alerts/register.h"
-#include "mapobjects/location_text.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/files.h"
@@ -150,7 +149,7 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
     if (!IsTrack(track) || (!IsTrackWatched(track) && !(alert && kind == kEmergencyEventKind))) return;
     const std::string line =
         Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), kind, FormatDate(time),
-               FormatTimeOfDay(time), OnOneField(text), OnOneField(DescribeLocationFull(latitude, longitude)), time);
+               FormatTimeOfDay(time), OnOneField(text), OnOneField(AlarmPlaceText(latitude, longitude)), time);
     const std::string path = FileOfDay(Today()), row = RowText(SplitFields(line, '\t'));
     if (IsFromEarlierWeek(path)) DeleteFile(path);
     if (!AppendTextLine(path, line))

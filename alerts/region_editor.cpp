@@ -291,7 +291,10 @@ void ShowEditAlertDialog() {
     HWND dialog = FindDialog(kTemplate);
     if (!dialog) {
         dialog = CreateDialogParam(kTemplate, gMainWindow, EditAlertDialogProc);
-        POINT corner{20, 40};  // the middle of the map is where regions are drawn
+        // In the top right corner of the map, clear of its middle and of the alert list.
+        RECT own{};
+        GetWindowRect(dialog, &own);
+        POINT corner{std::max(gViewWidth - RectWidth(own) - 20, 0), 40};
         ClientToScreen(gMainWindow, &corner);
         SetWindowPos(dialog, nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     }

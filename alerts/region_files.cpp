@@ -60,7 +60,8 @@ std::map<std::string, std::string> ReadNames(const std::string& path) {
     std::map<std::string, std::string> names;
     for (const std::string& line : ReadTextLines(path).value_or(std::vector<std::string>{})) {
         const std::vector<std::string> fields = SplitFields(line);
-        if (fields.size() >= 2 && !fields[1].empty()) names.emplace(fields[0], fields[1].substr(0, kMaxRegionDisplayName));
+        if (fields.size() >= 2 && !fields[1].empty())
+            names.emplace(fields[0], fields[1].substr(0, kMaxRegionDisplayName));
     }
     return names;
 }
@@ -73,7 +74,8 @@ bool WriteNames(const std::string& path, const std::map<std::string, std::string
 
 // Without what would end its field in the file, or in a line to a client.
 std::string PlainDisplayName(std::string name) {
-    std::ranges::replace_if(name, [](char c) { return c == ',' || c == ';' || uint8_t(c) < ' '; }, ' ');
+    std::ranges::replace_if(
+        name, [](char c) { return c == ',' || c == ';' || uint8_t(c) < ' '; }, ' ');
     return Trimmed(name.substr(0, kMaxRegionDisplayName));
 }
 
@@ -85,7 +87,8 @@ void TakeOverNames(RegionSet& set, const RegionSet& stored) {
         if (!region.displayName.empty()) set.displayNames[region.Name()] = region.displayName;
     }
     for (AlertRegion& region : set.regions)
-        if (const auto known = set.displayNames.find(region.Name()); known != set.displayNames.end()) region.displayName = known->second;
+        if (const auto known = set.displayNames.find(region.Name()); known != set.displayNames.end())
+            region.displayName = known->second;
 }
 
 // A position in a caller's record counts only when the stored set has the same content there.
@@ -99,23 +102,28 @@ bool StoreNewBlocks(const std::string& base, std::vector<AlertRegion>& regions, 
     const bool soundsElsewhere = !FileExists(base + kSounds);
     for (AlertRegion& region : regions) {
         AlertRegionRecord& record = region.record;
+        if (!std::ranges::all_of(region.points, IsOnEarth)) return false;
+        if (!region.points.empty()) DescribePoints(record, region.points);
         record.alwaysZero = 0;
         const auto samePoints = byPoints.find(uint32_t{record.dataPosition});
         if (samePoints == byPoints.end() || samePoints->second->points != region.points) {
             if (!StoreRecordPoints(points.Open(), record, region.points)) return false;
         }
         const auto sameSound = bySound.find(uint32_t(record.soundPosition));
-        if (sameSound != bySound.end() && sameSound->second->soundFile == region.soundFile && !soundsElsewhere) continue;
+        if (sameSound != bySound.end() && sameSound->second->soundFile == region.soundFile && !soundsElsewhere)
+            continue;
         record.soundPosition = -1;
         if (region.soundFile.empty()) continue;
-        record.soundPosition = int32_t(StoreDataBlock(sounds.Open(), AsText(ByteWriter().Text(region.soundFile, kSoundField).bytes)));
+        record.soundPosition =
+            int32_t(StoreDataBlock(sounds.Open(), AsText(ByteWriter().Text(region.soundFile, kSoundField).bytes)));
         if (record.soundPosition == 0) return false;
     }
     return points.PutInPlace() && sounds.PutInPlace();
 }
 
 // A failure here only leaves unused room in the file.
-void FreeUnusedBlocks(const std::string& path, const RegionSet& stored, const RegionSet& set, uint32_t (*blockOf)(const AlertRegion&)) {
+void FreeUnusedBlocks(const std::string& path, const RegionSet& stored, const RegionSet& set,
+                      uint32_t (*blockOf)(const AlertRegion&)) {
     Positions unused;
     for (const AlertRegion& region : stored.regions) unused.insert(blockOf(region));
     for (const AlertRegion& region : set.regions) unused.erase(blockOf(region));
@@ -152,13 +160,15 @@ std::optional<RegionSet> ReadRegionSet(const std::string& base) {
         if (!std::ranges::all_of(region.points, IsOnEarth)) region.points.clear();
         if (!region.points.empty()) DescribePoints(region.record, region.points);
         if (HasSoundEntry(region)) region.soundFile = ReadDataText(sounds, record.soundPosition, kSoundField - 1);
-        if (const auto name = set.displayNames.find(region.Name()); name != set.displayNames.end()) region.displayName = name->second;
+        if (const auto name = set.displayNames.find(region.Name()); name != set.displayNames.end())
+            region.displayName = name->second;
         set.regions.push_back(std::move(region));
     }
     return set;
 }
 
-std::optional<RegionSet> WriteRegionSet(const std::string& base, const RegionSet& stored, std::vector<AlertRegion> regions) {
+std::optional<RegionSet> WriteRegionSet(const std::string& base, const RegionSet& stored,
+                                        std::vector<AlertRegion> regions) {
     RegionSet set{std::move(regions), {}};
     TakeOverNames(set, stored);
     const bool hadSounds = FileExists(base + kSounds);

@@ -43,7 +43,8 @@ void OpenChosenSet() {
         OpenAlertRegions();
     CheckCommand(kCmdLocalAlerts, set == kLocalSet);
     CheckCommand(kCmdOrganisationAlerts, set == kOrganisationSet);
-    for (const int command : {kCmdImportAlertNames, kCmdImportLocalAlertNames}) EnableCommand(command, set == kLocalSet);
+    for (const int command : {kCmdImportAlertNames, kCmdImportLocalAlertNames})
+        EnableCommand(command, set == kLocalSet);
 }
 
 void ChooseSet(std::string_view set) {
@@ -56,7 +57,8 @@ void ChooseSet(std::string_view set) {
 
 void ToggleLocalAlerts() {
     if (gUseLocalAlerts) return ChooseSet(kOwnSet);
-    if (MessageBox(gMainWindow, LoadResString(kLocalSetQuestion), LoadResString(kConfirmationCaption), MB_OKCANCEL) == IDOK)
+    if (MessageBox(gMainWindow, LoadResString(kLocalSetQuestion), LoadResString(kConfirmationCaption), MB_OKCANCEL) ==
+        IDOK)
         ChooseSet(kLocalSet);
     else if (gUseOrganisationAlerts)
         ChooseSet(kOwnSet);
@@ -84,7 +86,8 @@ bool WriteCircles(const std::vector<AlertRegion>& regions) {
         AlertRegion circle = region;
         DescribePoints(circle.record, circle.points);
         const GeoPoint centre = circle.Centre();
-        lines.push_back(Format("%s,%.2lf,%.2lf,%ld,%s", circle.Name(), LatitudeToDms(centre.lat), LongitudeToDms(centre.lon), NearestInt(circle.Radius()), circle.displayName));
+        lines.push_back(Format("%s,%.2lf,%.2lf,%ld,%s", circle.Name(), LatitudeToDms(centre.lat),
+                               LongitudeToDms(centre.lon), NearestInt(circle.Radius()), circle.displayName));
     }
     MarkServerFileChanged(kCirclesFile);
     return WriteTextLines(kCirclesFile, lines);
@@ -97,7 +100,8 @@ std::vector<AlertRegion> ReadCircles() {
         std::string name, displayName;
         double lat = 0, lon = 0, radius = 0;
         if (Scan(line, "%[^,],%f,%f,%f,%[^\r]", name, lat, lon, radius, displayName) < 4) continue;
-        if (std::abs(lat) > kMostLatitude || std::abs(lon) > kMostLongitude || radius <= 0 || radius > kMostRadius) continue;
+        if (std::abs(lat) > kMostLatitude || std::abs(lon) > kMostLongitude || radius <= 0 || radius > kMostRadius)
+            continue;
         circles.push_back(MakeAlertRegion(name, 'C', CirclePoints({DmsToLatitude(lat), DmsToLongitude(lon)}, radius)));
         circles.back().displayName = displayName;
     }
@@ -107,7 +111,8 @@ std::vector<AlertRegion> ReadCircles() {
 void TakeCircles() {
     gCirclesAwaited = false;
     DeleteRegionSet(kOrganisationSet);
-    if (!WriteRegionSet(kOrganisationSet, {}, ReadCircles())) PostMainWindowText(Translate("The alert regions could not be saved"), MB_ICONEXCLAMATION);
+    if (!WriteRegionSet(kOrganisationSet, {}, ReadCircles()))
+        PostMainWindowText(Translate("The alert regions could not be saved"), MB_ICONEXCLAMATION);
     if (gUseOrganisationAlerts) OpenChosenSet();
 }
 
@@ -120,7 +125,10 @@ void SaveOrganizationCirclesAll() {
 }
 
 void SaveOrganizationCircles() {
-    if (gUseOrganisationAlerts) SaveOrganizationCirclesAll();
+    if (gUseOrganisationAlerts)
+        SaveOrganizationCirclesAll();
+    else
+        PostMainWindowText(Translate("Show the organisation's regions first"), kTransientMessage);
 }
 
 void AwaitOwnSet(bool awaited) {
