@@ -3,6 +3,7 @@
 
 #include "alerts/alarm_lists.h"
 #include "alerts/events.h"
+#include "integration/db_fields.h"
 #include "integration/db_reports.h"
 #include "platform/sound.h"
 #include "shell/geo/formats.h"
@@ -109,7 +110,7 @@ void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uin
     AddAlarmRow(window, kEventList, line, PlaceAsRowData(latitude, longitude));
     ShowShopNumber(window);
     ShowAlarmWindow(window);
-    BroadcastDbMessage(Format("$ShopNumber,%s,%ld\r\n", emergency.trackName, emergency.number));
+    BroadcastDbMessage(DbLine("$ShopNumber,%s,%ld", emergency.trackName, emergency.number));
 }
 
 bool SetEmergencyShopNumber(const std::string& trackName, uint32_t number, const std::string& shopNumber) {

@@ -4,6 +4,7 @@
 #include "alerts/alarm_lists.h"
 #include "gateway/login_state.h"
 #include "gateway/services.h"
+#include "integration/db_fields.h"
 #include "integration/db_reports.h"
 #include "integration/plugin_host.h"
 #include "platform/sound.h"
@@ -74,7 +75,7 @@ void Relay(int track, const AlertRegion& region, bool entry) {
         AppendLogLine(TrackLogWindow(track), "\r\n" + line);
         if (gUserLevel != kServerLevel) continue;
         SendGatewayTextMessage(name, kRegionEventTextKind, line);
-        BroadcastDbMessage("$A," + line + "\r\n");
+        BroadcastDbMessage(DbLine("$A,%s", line));
     }
 }
 

@@ -29,7 +29,6 @@ struct Attempt {
 };
 
 std::optional<Attempt> gAttempt;
-GatewayIdentity gLastAccepted;
 std::optional<DWORD> gRetryWaitStart;  // set while the log-in is to come back by itself
 
 void Fail(LoginOutcome outcome, const std::string& text) {
@@ -90,7 +89,7 @@ void Retry() {
         gRetryWaitStart.reset();  // the same password would be refused for ever
         PostIncomingMessage(text, kTransientMessage);
     };
-    gAttempt = Attempt{gLastAccepted, listener, true};
+    gAttempt = Attempt{gGatewayIdentity, listener, true};
 }
 
 }  // namespace
@@ -119,7 +118,6 @@ void HandleLoginAnswer(std::string_view packet) {
         return Fail(LoginOutcome::Refused, reason.empty() ? "User name or Password not found!!!" : reason);
     }
     const Attempt attempt = *std::exchange(gAttempt, std::nullopt);
-    gLastAccepted = attempt.identity;
     gRetryWaitStart.reset();
     StartGatewayLogin(attempt.identity, answer, attempt.automatic);
     attempt.listener(LoginOutcome::Accepted, "");
@@ -136,6 +134,7 @@ void HandleLinkLoss() {
 
 void ConnectingTick() {
     const bool retryDue = gRetryWaitStart && GetTickCount() - *gRetryWaitStart >= kRetryMs;
-    if (retryDue && !gAttempt && !gLoginDialog && gAutoReconnect == kOptionOn && gManualConnection != kOptionOn) Retry();
+    if (retryDue && !gAttempt && !gLoginDialog && gAutoReconnect == kOptionOn && gManualConnection != kOptionOn)
+        Retry();
     if (gAttempt) AdvanceAttempt();
 }

@@ -1,8 +1,6 @@
 // What an accepted log-in sets up, and how a log-out or a lost link takes it down without losing the operator's work.
 #include "gateway/login.h"
 
-#include <ctime>
-#include <optional>
 #include <tuple>
 #include <utility>
 
@@ -19,6 +17,7 @@
 #include "platform/clock.h"
 #include "platform/resource.h"
 #include "shell/files.h"
+#include "shell/geo/formats.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/users.h"
@@ -48,8 +47,6 @@ bool* const kSwitches[] = {
 using View = std::tuple<int32_t, int32_t, double>;
 
 struct Login {
-    std::string organisation;
-    std::string user;
     bool automatic = false;
     bool filesArrived = false;
     View view = {};  // as the log-in's files left it
@@ -82,11 +79,7 @@ void ShowLoginInMenu() {
 
 // "organisation, user, 31-12-24 23:59:59"
 std::string LogEntry() {
-    const time_t now = CurrentUnixTime();
-    std::tm local{};
-    localtime_r(&now, &local);
-    return Format("%s, %s, %02d-%02d-%02d %02d:%02d:%02d", gLogin.organisation, gLogin.user, local.tm_mday,
-                  local.tm_mon + 1, local.tm_year % 100, local.tm_hour, local.tm_min, local.tm_sec);
+    return Format("%s, %s, %s", gGatewayIdentity.organisation, gGatewayIdentity.user, LogTimeStamp());
 }
 
 // Not before the operator's own options are in force: the defaults would take their place, here and on the server.
@@ -106,14 +99,19 @@ void SaveWork() {
     RunSteps<SaveWorkStep>();
 }
 
-void WaitForUploads() {
+// A busy server keeps sending, and its first packet to a closed socket would make the system drop what has not left.
+bool IsStillSending() {
+    return AreUploadsWaiting() || HasQueuedSocketData(gGatewaySocket) || HasUnsentBytes(gGatewaySocket);
+}
+
+void WaitUntilAllIsSent() {
     ShowWaitCursor();
     const bool wasDisabled = EnableWindow(gMainWindow, false);
     const DWORD start = GetTickCount();
     while (GetTickCount() - start < kUploadWaitMs) {
         UploadTick();
         FlushSocketQueue(gGatewaySocket);
-        if (!AreUploadsWaiting()) break;
+        if (!IsStillSending()) break;
         MSG message;
         if (!GetMessage(&message)) {
             PostQuitMessage(static_cast<int>(message.wParam));
@@ -127,12 +125,9 @@ void WaitForUploads() {
 
 }  // namespace
 
-std::string LoginOrganisation() {
-    return gLogin.organisation;
-}
-
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
-    gLogin = {identity.organisation, identity.user, automatic};
+    gGatewayIdentity = identity;
+    gLogin = {automatic};
     gGatewayLoggedIn = true;
     gUserName = identity.user;
     gUserPassword = identity.password;
@@ -176,7 +171,7 @@ void LogoutFromGateway() {
     SaveWork();
     SaveChangedFilesOnServer();
     if (gTrackSetupChanged) SendTrackSetup();
-    WaitForUploads();
+    WaitUntilAllIsSent();
     if (gGatewayLoggedIn) {  // unless the link was lost meanwhile
         SendPacket(Packet(PacketType::Logout));
         CloseGatewayLink();
@@ -184,10 +179,6 @@ void LogoutFromGateway() {
     }
     gLoggingOut = false;
     ReportUnsentFiles();
-}
-
-void HandleGatewayLogout() {
-    LogoutFromGateway();
 }
 
 bool AbandonGatewayLogin() {

@@ -1,12 +1,23 @@
 // Logging in to the gateway server and out again.
 #pragma once
 
-// Saves the operator's work, offers to send the changed files, waits until the server has them, and ends the log-in.
-// Does nothing while nobody is logged in.
-void LogoutFromGateway();
+#include <cstdint>
+#include <string>
 
-// The same before the program quits.
-void HandleGatewayLogout();
+struct GatewayIdentity {
+    std::string host;
+    uint16_t port = 0;  // 0: the default
+    std::string organisation;
+    std::string user;
+    std::string password;
+};
+
+// Who was accepted last. gNetworkConfig holds what was last typed into the dialog, which may have been refused.
+inline GatewayIdentity gGatewayIdentity;
+
+// Saves the operator's work, offers to send the changed files, waits until the server has them, and ends the log-in.
+// Also runs before the program quits. Does nothing while nobody is logged in.
+void LogoutFromGateway();
 
 // Returns the program to its logged-out state.
 void EndGatewayLogin();

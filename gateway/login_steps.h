@@ -1,12 +1,7 @@
 // What the other subsystems do when a gateway log-in begins and ends. Each fills its own steps with SetStep.
 #pragma once
 
-#include <string>
-
 #include "shell/mainwindow/steps.h"
-
-// The organisation of the present log-in.
-std::string LoginOrganisation();
 
 // The server has accepted the operator; user, level and organisation are set, no track or file has arrived yet.
 enum class LoginStep { AwaitAlertRegions, ResetNamedPoints, ResetStops, TellPlugins, Count };
@@ -22,7 +17,6 @@ enum class EndLoginStep {
     ResetPlugins,
     CloseDbClients,
     CloseAlertWindows,  // whatever holds a track number
-    CloseUnitWindows,
     CloseInputWindows,
     ClearTrackPanels,
     DetachUnitPopups,

@@ -50,7 +50,7 @@ void RegisterGateway() {
     SetStep(SettingsStep::RequestTemperatureText, RequestTemperatureText);
     SetStep(SettingsStep::RequestEventManagement, RequestEventManagement);
     SetStep(ViewStep::RequestServerMap, RequestServerMap);
-    SetStep(QuitStep::LogOut, HandleGatewayLogout);
+    SetStep(QuitStep::LogOut, LogoutFromGateway);
 
     SetGatewayPacketHandler(PacketType::LoginAnswer, HandleLoginAnswer);
     SetGatewayPacketHandler(PacketType::FileData, HandleFileBlock);

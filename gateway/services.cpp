@@ -1,6 +1,7 @@
 // Builds the small packets that the rest of the program sends.
 #include "gateway/services.h"
 
+#include "gateway/login_state.h"
 #include "gateway/session.h"
 #include "mapengine/overlays.h"
 #include "platform/resource.h"
@@ -16,7 +17,7 @@ constexpr size_t kQueryAddressField = 18;
 constexpr size_t kNoticeTextField = 31;
 
 bool Send(PacketType type, const ByteWriter& body) {
-    return SendPacket(Packet(type, body));
+    return gGatewayLoggedIn && SendPacket(Packet(type, body));
 }
 
 ByteWriter Named(std::string_view name) {

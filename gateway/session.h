@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "gateway/login.h"
 #include "gateway/protocol.h"
 #include "platform/dialog.h"
 #include "platform/socket.h"
@@ -19,14 +20,6 @@ void CloseGatewayLink();
 bool SendPacket(std::string_view packet);
 
 // connecting.cpp
-
-struct GatewayIdentity {
-    std::string host;
-    uint16_t port = 0;  // 0: the default
-    std::string organisation;
-    std::string user;
-    std::string password;
-};
 
 enum class LoginOutcome { Accepted, Refused, Failed };
 

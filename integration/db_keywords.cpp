@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "integration/db_log.h"
 #include "shell/scan.h"
 
 namespace {
@@ -143,6 +142,5 @@ std::string Answer(DbClientSlot& client, std::string_view line) {
 }  // namespace
 
 void DispatchDbMessage(DbClientSlot& client, std::string_view line) {
-    LogDbLineArrived(client.address, line);
     SendToDbClient(client, Answer(client, line));
 }

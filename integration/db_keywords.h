@@ -18,7 +18,7 @@ struct DbRequest {
 // do not fit, T no such track, A that it is not active, N not found, L not logged in, P refused, X logged in already.
 using DbHandler = std::string(const DbRequest& request);
 
-// Logs the line, hands it to its keyword's handler and sends the answer.
+// Hands the line to its keyword's handler and sends the answer.
 void DispatchDbMessage(DbClientSlot& client, std::string_view line);
 
 // db_session.cpp

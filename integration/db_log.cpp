@@ -1,6 +1,9 @@
 // Writes the traffic log, and the window that shows and switches it.
 #include "integration/db_log.h"
 
+#include <deque>
+#include <utility>
+
 #include "platform/dialog.h"
 #include "platform/socket.h"
 #include "shell/files.h"
@@ -11,7 +14,14 @@ namespace {
 
 constexpr int kLogField = 221, kLogFileBox = 1099, kBackUpBox = 1100;
 
+constexpr int kShowTimer = 1;
+constexpr UINT kShowMilliseconds = 100;
+constexpr size_t kMostEntriesAtOnce = 500;  // the window keeps no more lines
+
 HWND gDbLogWindow = nullptr;
+
+// The window takes the entries of a burst in one step, and of a flood only the last; the file gets them all.
+std::deque<std::string> gEntriesToShow;
 
 // Hides what follows so many fields behind the keyword: up to the byte `end`, else all, for a password may hold commas.
 std::string Hide(std::string_view line, std::string_view keyword, int fieldsBefore, std::string_view separators,
@@ -24,12 +34,18 @@ std::string Hide(std::string_view line, std::string_view keyword, int fieldsBefo
     return std::string(line).replace(start, line.find(end, start) - start, "***");
 }
 
+// Empty for a request that carries no password.
+std::string_view LoginKeywordOf(std::string_view request) {
+    for (const std::string_view keyword : {"$L", "$Route-Server-Login"})
+        if (request.starts_with(keyword) && !request.starts_with("$List")) return keyword;
+    return {};
+}
+
 std::string WithoutSecret(std::string_view request) {
     if (request.starts_with("$F,")) return Hide(request, "$F", 4, ",", ',');  // a card number
     // A log-in with a blank in place of the comma is refused, but its password is real.
-    for (const std::string_view keyword : {"$L", "$Route-Server-Login"})
-        if (request.starts_with(keyword) && !request.starts_with("$List")) return Hide(request, keyword, 1, ", \t");
-    return std::string(request);
+    const std::string_view keyword = LoginKeywordOf(request);
+    return keyword.empty() ? std::string(request) : Hide(request, keyword, 1, ", \t");
 }
 
 bool IsLogging() {
@@ -38,10 +54,24 @@ bool IsLogging() {
 
 void Log(const std::string& entry) {
     if (gDbTrafficLog) AppendTextLine("DbLog.txt", entry);
-    AppendLogLine(GetDlgItem(gDbLogWindow, kLogField), entry + "\r\n");
+    if (!gDbLogWindow) return;
+    if (gEntriesToShow.empty()) SetTimer(gDbLogWindow, kShowTimer, kShowMilliseconds);
+    gEntriesToShow.push_back(entry);
+    if (gEntriesToShow.size() > kMostEntriesAtOnce) gEntriesToShow.pop_front();
+}
+
+void ShowEntries() {
+    KillTimer(gDbLogWindow, kShowTimer);
+    std::string text;
+    for (const std::string& entry : std::exchange(gEntriesToShow, {})) text += entry + "\r\n";
+    AppendLogLine(GetDlgItem(gDbLogWindow, kLogField), text);
 }
 
 }  // namespace
+
+bool IsDbLoginRequest(std::string_view line) {
+    return !LoginKeywordOf(line).empty();
+}
 
 void LogDbLineArrived(uint32_t address, std::string_view line) {
     if (IsLogging()) Log("Data arrived : " + FormatIpAddress(address) + " " + WithoutSecret(line));
@@ -61,7 +91,11 @@ INT_PTR DbLogDebugDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
         CheckDlgButton(dialog, kBackUpBox, gDbBackUp);
         return TRUE;
     }
-    if (message == WM_DESTROY) gDbLogWindow = nullptr;
+    if (message == WM_TIMER) ShowEntries();
+    if (message == WM_DESTROY) {
+        gDbLogWindow = nullptr;
+        gEntriesToShow.clear();
+    }
     if (message != WM_COMMAND) return FALSE;
     const int id = LOWORD(wParam);
     if (id == kLogFileBox) gDbTrafficLog = IsDlgButtonChecked(dialog, id);

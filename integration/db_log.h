@@ -6,6 +6,9 @@
 
 #include "platform/types.h"
 
+// Whether a line that begins so goes on with a password.
+bool IsDbLoginRequest(std::string_view line);
+
 void LogDbLineArrived(uint32_t address, std::string_view line);
 void LogDbLinesSent(std::string_view lines);
 

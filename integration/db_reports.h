@@ -11,6 +11,7 @@
 inline bool gBulkBroadcast = false;
 
 // Hands finished lines to every plug-in and every logged-in client; to "DbBackUp.txt" when there is no such client.
+// A line that holds a name or a text is to be built with DbLine (db_fields.h).
 void BroadcastDbMessage(const std::string& line);
 
 bool AnyDbClientLoggedIn();

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "integration/db_keywords.h"
+#include "integration/db_log.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
 #include "shell/files.h"
@@ -91,13 +92,21 @@ void DropIfNotReading(DbClientSlot& client) {
     FreeSlot(client);
 }
 
+void EndLine(DbClientSlot& client) {
+    const std::string bytes = std::exchange(client.line, {});
+    const bool secret = std::exchange(client.lineIsSecret, false);
+    // The line is dropped whole, because its first part might be a valid request of another meaning.
+    if (std::exchange(client.lineTooLong, false) || bytes.empty()) return;
+    const std::string_view line = bytes.c_str();
+    LogDbLineArrived(client.address, secret ? "$***" : line);
+    DispatchDbMessage(client, line);
+}
+
 void TakeByte(DbClientSlot& client, char byte) {
     if (byte == '\r' || byte == '\n') {
-        const std::string line = std::exchange(client.line, {});
-        // The line is dropped whole, because its first part might be a valid request of another meaning.
-        if (std::exchange(client.lineTooLong, false) || line.empty()) return;
-        DispatchDbMessage(client, std::string_view(line).substr(0, line.find('\0')));
+        EndLine(client);
     } else if (byte == '$') {
+        client.lineIsSecret |= IsDbLoginRequest(client.line);
         client.line.assign(1, byte);
         client.lineTooLong = false;
     } else if (client.line.size() < kLongestLine) {

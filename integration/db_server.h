@@ -41,6 +41,7 @@ struct DbClientSlot {
 
     std::string line;  // begun and not yet ended
     bool lineTooLong = false;
+    bool lineIsSecret = false;  // its "$" stood inside a log-in, so it may be the rest of a password
 };
 inline std::array<DbClientSlot, 100> gDbClients;
 

@@ -1,11 +1,11 @@
 // The requests by which a client logs in and off and chooses what it is told.
 #include <algorithm>
 
+#include "gateway/login.h"
 #include "gateway/login_state.h"
 #include "integration/db_fields.h"
 #include "integration/db_keywords.h"
 #include "tracks/track_tables.h"
-#include "unitcomm/network_config.h"
 
 namespace {
 
@@ -54,7 +54,8 @@ std::string HandleDbLogStatus(const DbRequest& request) {
 
 std::string HandleGetClientName(const DbRequest&) {
     if (!gGatewayTracksReady) return "$ClientName,,,,\r\n";
-    return DbLine("$ClientName,%s,%s,%s,", gNetworkConfig.organisation, gNetworkConfig.user, gNetworkConfig.password);
+    return DbLine("$ClientName,%s,%s,%s,", gGatewayIdentity.organisation, gGatewayIdentity.user,
+                  gGatewayIdentity.password);
 }
 
 std::string HandleAddClientTrack(const DbRequest& request) {

@@ -1,6 +1,7 @@
 // The map engine's rows in the program's tables.
 #include "mapengine/register.h"
 
+#include "gateway/login_steps.h"
 #include "gateway/packets.h"
 #include "mapengine/draw/symbollibrary.h"
 #include "mapengine/overlays.h"
@@ -23,5 +24,6 @@ void RegisterMapEngine() {
                             [](std::string_view packet) { DrawProjectedPolygon(AsBytes(packet)); });
     SetGatewayPacketHandler(PacketType::OverlayMarkers,
                             [](std::string_view packet) { DrawOverlayMarkers(AsBytes(packet)); });
+    SetStep(EndLoginStep::FreeOverlays, FreeOverlayObjects);
     SetStep(TimerStep::BlinkOverlays, RedrawPendingOverlays);
 }

@@ -2,9 +2,11 @@
 #include "platform/socket.h"
 
 #include <arpa/inet.h>
+#include <linux/sockios.h>
 #include <netdb.h>
 #include <netinet/tcp.h>
 #include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -273,6 +275,11 @@ int SendOnSocket(SOCKET socket, std::string_view bytes, std::optional<SocketAddr
 bool WaitUntilSocketWritable(SOCKET socket, int milliseconds) {
     pollfd watch{socket, POLLOUT, 0};
     return poll(&watch, 1, milliseconds) > 0;
+}
+
+bool HasUnsentBytes(SOCKET socket) {
+    int count = 0;
+    return ioctl(socket, SIOCOUTQNSD, &count) == 0 && count > 0;
 }
 
 int closesocket(SOCKET socket) {

@@ -66,6 +66,8 @@ int ReceiveFromSocket(SOCKET socket, void* buffer, size_t size, SocketAddress* s
 int SendOnSocket(SOCKET socket, std::string_view bytes, std::optional<SocketAddress> destination = {});
 // False when the socket still has no room after that time.
 bool WaitUntilSocketWritable(SOCKET socket, int milliseconds);
+// Whether the system still holds bytes of a stream that it has taken and not yet put on the wire.
+bool HasUnsentBytes(SOCKET socket);
 
 // What was sent is still delivered; waiting notifications of the socket are dropped. 0, or SOCKET_ERROR.
 int closesocket(SOCKET socket);

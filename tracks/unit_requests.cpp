@@ -1,6 +1,7 @@
 // The small requests to units that several windows send.
 #include "tracks/unit_requests.h"
 
+#include "integration/db_fields.h"
 #include "integration/db_reports.h"
 #include "platform/clock.h"
 #include "shell/scan.h"
@@ -39,7 +40,7 @@ void RequestListedPositions() {
 }
 
 void AskClientsForPositions(int track) {
-    BroadcastDbMessage(Format("$Remote-Set,%s,30\r\n", gTracks[track].unitText));
+    BroadcastDbMessage(DbLine("$Remote-Set,%s,30", gTracks[track].unitText));
 }
 
 void RequestUnitInputs(int track) {

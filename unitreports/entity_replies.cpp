@@ -2,6 +2,7 @@
 #include "unitreports/entity_replies.h"
 
 #include "alerts/regions.h"
+#include "integration/db_fields.h"
 #include "integration/db_reports.h"
 #include "integration/plugin_host.h"
 #include "platform/dialog.h"
@@ -39,15 +40,15 @@ void HandleEntityAdded(int, const UnitMessageView& reply, int track) {
     if (IsAboutLock(reply)) gTrackActivity[track].regionLock = true;
     const std::string name = EntityName(reply);
     PostIncomingMessage(Format("The entity region %s was added successfully !!!", name), kTransientMessage);
-    BroadcastDbMessage(Format("$K,%s,7,%s\r\n", gTracks[track].name, name));
+    BroadcastDbMessage(DbLine("$K,%s,7,%s", gTracks[track].name, name));
 }
 
 // Sending it again would not help, so the refusal ends the command too.
 void HandleEntityRefused(int, const UnitMessageView& reply, int track) {
     DequeueAnsweredCommand(kEntityAdded, reply, track);
-    const std::string text = Format("There is no more Space for adding %s\r\n", EntityName(reply));
+    const std::string text = DbLine("There is no more Space for adding %s", EntityName(reply));
     PostIncomingMessage(text, kTransientMessage);
-    BroadcastDbMessage(Format("$K,%s,8,%s\r\n", gTracks[track].name, EntityName(reply)));
+    BroadcastDbMessage(DbLine("$K,%s,8,%s", gTracks[track].name, EntityName(reply)));
     BroadcastDbMessage(text);
 }
 
@@ -74,14 +75,14 @@ void AnnounceListIfComplete(int entry, const std::string& vehicle, int text, con
 void HandleListEntryAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
     if (gListDownloadCount != 0) DequeueAnsweredCommand(kListEntryStored, reply, track);
-    BroadcastDbMessage(Format("$K,%s,3,%d\r\n", vehicle, reply.u8(kEntryNumber)));
+    BroadcastDbMessage(DbLine("$K,%s,3,%d", vehicle, reply.u8(kEntryNumber)));
     AnnounceListIfComplete(reply.u8(kEntryNumber), vehicle, kTextListLoaded, "Ack message list");
 }
 
 void HandleResponseListAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
     DequeueAnsweredCommand(kResponseEntryStored, reply, track);
-    BroadcastDbMessage(Format("$Response-List-ACK,%s,%d\r\n", vehicle, reply.u8(kEntryNumber)));
+    BroadcastDbMessage(DbLine("$Response-List-ACK,%s,%d", vehicle, reply.u8(kEntryNumber)));
     AnnounceListIfComplete(reply.u8(kEntryNumber), vehicle, kTextResponseListLoaded, "Ack response message list");
 }
 

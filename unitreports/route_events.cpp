@@ -51,11 +51,8 @@ bool BelongsInRouteLog(const UnitEvent& event) {
 void AppendRouteLog(const UnitEvent& event, int track) {
     const auto name = std::ranges::find(kRouteLogNames, event.code, [](const auto& row) { return row.first; });
     if (name == std::end(kRouteLogNames) || !WatchesBusLines() || !BelongsInRouteLog(event)) return;
-    const std::tm now = ShownTime(CurrentUnixTime());
-    const std::string line =
-        Format("%02d-%02d-%02d %02d:%02d:%02d ==> %s %s ==> %s", now.tm_mday, now.tm_mon + 1, now.tm_year % 100,
-               now.tm_hour, now.tm_min, now.tm_sec, name->second, EventTimeText(event.time),
-               event.code == kRouteLeft ? ConvertToDisplayOrder(event.data) : event.data);
+    const std::string line = Format("%s ==> %s %s ==> %s", LogTimeStamp(), name->second, EventTimeText(event.time),
+                                    event.code == kRouteLeft ? ConvertToDisplayOrder(event.data) : event.data);
     AppendTextLine(TrackFileName(gTracks[track].name, ".sel"), line);
     SendSelectionLogToGateway(track, line);
 }

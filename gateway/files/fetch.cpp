@@ -71,7 +71,8 @@ void FinishAsked() {
 }
 
 void GiveUpAsked() {
-    PostIncomingMessage(Format(Translate("%s did not arrive from the server"), gFetches.asked->name), kTransientMessage);
+    PostIncomingMessage(Format(Translate("%s did not arrive from the server"), gFetches.asked->name),
+                        kTransientMessage);
     gFetches.givenUp.insert(ToLowerCase(gFetches.asked->name));
     FinishAsked();
 }
@@ -79,7 +80,8 @@ void GiveUpAsked() {
 // An empty file stands for none: that is how a table that was emptied here is kept on the server.
 void Store(const std::string& name, const std::string& content) {
     if (IsUnsent(name)) return;
-    const FileAccess access = EqualsNoCase(name, "Validips") ? FileAccess::OwnerOnly : FileAccess::Everyone;  // passwords
+    const FileAccess access =
+        EqualsNoCase(name, "Validips") ? FileAccess::OwnerOnly : FileAccess::Everyone;  // passwords
     if (content.empty())
         DeleteFile(name);
     else if (!ReplaceFile(name, content, access))
@@ -160,8 +162,11 @@ void RequestTemperatureText() {
     RequestServerFile("temperature.text");
 }
 
+// Ahead of all that waits: until it is read, the vehicles' events are neither recorded nor shown as alarms.
 void RequestEventManagement() {
-    RequestServerFile("eventManagement");
+    constexpr char kFile[] = "eventManagement";
+    RequestServerFile(kFile);
+    std::ranges::stable_partition(gFetches.waiting, [&](const Request& request) { return request.name == kFile; });
 }
 
 void RequestSavedMessages() {

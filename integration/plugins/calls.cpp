@@ -1,12 +1,12 @@
 // What the program tells its plug-ins.
 #include <algorithm>
-#include <ctime>
 
 #include "alerts/regions.h"
 #include "gateway/organisation.h"
+#include "gateway/protocol.h"
 #include "integration/plugin_host.h"
-#include "platform/clock.h"
 #include "shell/files.h"
+#include "shell/geo/formats.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "shell/ui/textutil.h"
@@ -15,7 +15,6 @@
 namespace {
 
 constexpr uint8_t kMessageTaken = 1;
-constexpr uint8_t kLeftOutOfTree = 2;  // of gatewayFlags
 constexpr int kSecondsPerHour = 3600;
 
 // "territory,sub-territory,type", or only the commas when one of them is unknown.
@@ -67,7 +66,7 @@ void TellPluginZoneOffset(const PluginRecord& plugin) {
 
 void SendClientTreeToPlugins() {
     SendTreeOf([](const TrackActivity& activity) {
-        return activity.linkState <= kLinkPoweredOff && !(activity.gatewayFlags & kLeftOutOfTree);
+        return activity.linkState <= kLinkPoweredOff && !(activity.gatewayFlags & kSetupOption);
     });
 }
 
@@ -98,9 +97,5 @@ void LogToDllLog(const std::string& text, DllLogKind kind) {
     const char* heading = kind == DllLogKind::Before  ? "Before ==> "
                           : kind == DllLogKind::After ? "After ==> "
                                                       : "========================";
-    const time_t now = CurrentUnixTime();
-    std::tm local{};
-    localtime_r(&now, &local);
-    AppendTextLine("dllLog.txt", Format("%s%02d-%02d-%02d %02d:%02d:%02d\r\n%s", heading, local.tm_mday, local.tm_mon + 1,
-                                        local.tm_year % 100, local.tm_hour, local.tm_min, local.tm_sec, text));
+    AppendTextLine("dllLog.txt", heading + LogTimeStamp() + "\r\n" + text);
 }

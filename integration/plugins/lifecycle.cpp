@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "gateway/login.h"
 #include "gateway/login_steps.h"
 #include "integration/plugin_host.h"
 #include "integration/plugins/callbacks.h"
@@ -21,8 +22,9 @@ constexpr size_t kLongestName = 29;
 constexpr size_t kLongestPrefix = 9;
 
 // But for the first, each does what the button of the controls panel with its id does.
-constexpr int kToolButtons[] = {kToolClientTree, kToolZpuConfig, kToolPirandel,     kToolFileToServer, kToolVimbrel,
-                                kToolVimbrel2,   kToolUkor,      kToolFetchHistory, kToolWiFiConfig,   kToolFileDownload};
+constexpr int kToolButtons[] = {kToolClientTree, kToolZpuConfig,   kToolPirandel, kToolFileToServer,
+                                kToolVimbrel,    kToolVimbrel2,    kToolUkor,     kToolFetchHistory,
+                                kToolWiFiConfig, kToolFileDownload};
 
 // A saved copy such as "Ruler.old.dll" stands for "Ruler.dll", which is loaded once.
 void LoadPlugin(const std::string& file) {
@@ -73,7 +75,8 @@ void CleanUpPlugins() {
 
 void TellLogin() {
     for (const PluginRecord& plugin : gPluginTable)
-        CallIfPresent(PLUGIN_EXPORT(plugin, DBLogin), LoginOrganisation().c_str(), gUserName.c_str(), gUserLevel);
+        CallIfPresent(PLUGIN_EXPORT(plugin, DBLogin), gGatewayIdentity.organisation.c_str(),
+                      gGatewayIdentity.user.c_str(), gUserLevel);
 }
 
 void TellParentWindow() {
@@ -87,7 +90,8 @@ void TellLogout() {
 }
 
 void TellNewView() {
-    for (const PluginRecord& plugin : gPluginTable) CallIfPresent(PLUGIN_EXPORT(plugin, NewView), gViewWidth, gViewHeight);
+    for (const PluginRecord& plugin : gPluginTable)
+        CallIfPresent(PLUGIN_EXPORT(plugin, NewView), gViewWidth, gViewHeight);
 }
 
 // Each plug-in finds the context as the first did.
@@ -133,5 +137,6 @@ void RegisterPlugins() {
     SetStep(ViewStep::TellPlugins, TellNewView);
     SetStep(TooltipStep::PluginContext, ShowContextInfo);
     SetPaintLayer(Layer::PluginBaseDrawings, DrawIntoBaseMap);
-    SetPaintLayer(Layer::PluginDrawings, [](HDC dc, const RECT& update) { DrawPlugins(kPluginOverMap, dc, dc, update); });
+    SetPaintLayer(Layer::PluginDrawings,
+                  [](HDC dc, const RECT& update) { DrawPlugins(kPluginOverMap, dc, dc, update); });
 }

@@ -18,6 +18,9 @@ std::string FormatDate(uint32_t time);
 // "9:05:00 " or "9:05:00 am ", with the blank at the end. The suffix is ";GMT", and only where the zone offset is 0.
 std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix = false);
 
+// "31-12-24 23:59:59" by this computer's clock, for the log files.
+std::string LogTimeStamp();
+
 std::string FormatTimeString(std::string_view digits);    // "093000" to "09:30:00", whatever the characters are
 std::string StripTimeColons(std::string_view time);       // and back
 std::string ReformatTimeDigits(std::string_view digits);  // "093000" to "09:30:00", read as three numbers

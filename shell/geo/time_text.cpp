@@ -1,6 +1,7 @@
 // Dates and times of day as text.
 #include <algorithm>
 
+#include "platform/clock.h"
 #include "shell/geo/formats.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
@@ -42,6 +43,14 @@ std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix) {
     if (twelveHours) text += clock.tm_hour >= 12 ? "pm " : "am ";
     if (zoneSuffix && gTimeZoneOffset == 0) text += ";GMT";
     return text;
+}
+
+std::string LogTimeStamp() {
+    const std::time_t seconds = std::time_t{CurrentUnixTime()} + LocalZoneOffset();
+    std::tm now{};
+    gmtime_r(&seconds, &now);
+    return Format("%02d-%02d-%02d %02d:%02d:%02d", now.tm_mday, now.tm_mon + 1, now.tm_year % 100, now.tm_hour,
+                  now.tm_min, now.tm_sec);
 }
 
 std::string FormatTimeString(std::string_view digits) {

@@ -55,6 +55,7 @@ TEST(ServerFiles, TheLoginBringsTheOrganisationsAndTheUsersOwn) {
     EXPECT_EQ(gValidIps[0].password, "word");
     EXPECT_EQ(gCurrentLayoutFile, "night.tlb");
     EXPECT_TRUE(FileExists("night.tlb"));
+    EXPECT_TRUE(IsRequestFor(program.Received(PacketType::FileRequest).at(2), "eventManagement")) << "alarms need it";
     EXPECT_EQ(gEmergencyOptions, kEventRecorded | kEventAlerts);
     EXPECT_EQ(gExclusiveTracks.territories, Texts{"South"});
     EXPECT_EQ(FindTerritoryOf(21)->name, "South");
@@ -84,8 +85,9 @@ TEST(ServerFiles, OnlyWholeFilesOfHarmlessNamesAreStored) {
     const std::string content(2 * kFileBlockSize + 1, 'x');
     const auto block = [&](size_t number) { return FileBlockPacket("messages", 0, content, number * kFileBlockSize); };
     ReplaceFile("messages", "old");
-    for (const std::string& blocks : {block(0) + block(2), block(1) + block(2), block(0) + block(1) + block(1) + block(2),
-                                      FileBlockPacket("messages", kLastBlock, content, 0), block(0) + block(1)}) {
+    for (const std::string& blocks :
+         {block(0) + block(2), block(1) + block(2), block(0) + block(1) + block(1) + block(2),
+          FileBlockPacket("messages", kLastBlock, content, 0), block(0) + block(1)}) {
         program.server.Broadcast(blocks);
         RunTicks(3);
         EXPECT_EQ(ReadWholeFile("messages"), "old");
@@ -144,7 +146,8 @@ TEST(ServerFiles, AFileThatTheServerDoesNotConfirmStays) {
             if (trouble == Unanswered) AdvanceClock(61000);
             if (trouble == LinkLost) program.server.Broadcast(Packet(PacketType::Logout));
             if (trouble == Refused)
-                program.server.Broadcast(Packet(PacketType::FileStored, ByteWriter().U8(0).U8(1).Text("messages", kFileNameField)));
+                program.server.Broadcast(
+                    Packet(PacketType::FileStored, ByteWriter().U8(0).U8(1).Text("messages", kFileNameField)));
             return true;
         };
         Change("messages", "mine");

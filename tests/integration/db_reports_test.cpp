@@ -1,5 +1,8 @@
 // The report lines: their way from a unit to a client, their fields, and who gets which.
 #include "integration/db_reports.h"
+#include "alerts/events.h"
+#include "alerts/region_alerts.h"
+#include "gateway/login_state.h"
 
 #include <gtest/gtest.h>
 
@@ -16,9 +19,11 @@
 #include "shell/settings/options.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
+#include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/track_windows.h"
+#include "unitcomm/dispatcher.h"
 #include "unitcomm/socket_queue.h"
 
 namespace {
@@ -165,6 +170,27 @@ TEST(DbReports, WhatTheOperatorDoesIsToldToTheClients) {
 
     OpenReportsProgram();
     EXPECT_EQ(client.TakeLines(), Lines{"$Active-Window,"});
+}
+
+TEST(DbReports, NoNameFromOutsideForgesALine) {
+    const std::string forged = "x\r\n$O";
+    StandInOrganisation organisation = SmallOrganisation();
+    organisation.tracks[0].name = forged;
+    InstallPlugin("P");
+    LoggedInProgram program(organisation);
+    DbClient client;
+    client.LogIn();
+    const int track = FindTrackByName(forged, kGatewayTrack);
+
+    ShowUnitEmergencyWindow(track, kLatitude, kLongitude, kTime);
+    gOrgRelayMode = true;
+    gUserLevel = kServerLevel;
+    RaiseAlertEvent(track, MakeAlertRegion(forged, 'C', CirclePoints({kLatitude, kLongitude}, 100)),
+                    RegionCrossing::Entry, kTime);
+    for (const uint8_t storedOrRefused : {127, 128})
+        DispatchUnitMessage(kGatewaySource, ByteWriter().U8(storedOrRefused).Zeros(10).Text(forged, 13).bytes, track);
+    EXPECT_EQ(client.TakeLines(), (Lines{"$ShopNumber,x  $O,1", "$A,Entry Event To:x  $O,x  $O", "$K,x  $O,7,x  $O",
+                                         "$K,x  $O,8,x  $O", "There is no more Space for adding x  $O"}));
 }
 
 TEST(DbReports, BroadcastsPassOverTheSpecialClientAndAreKeptWhileNobodyListens) {

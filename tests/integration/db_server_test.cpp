@@ -19,7 +19,6 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "unitcomm/network_config.h"
 #include "unitcomm/socket_queue.h"
 
 namespace {
@@ -113,7 +112,6 @@ TEST(DbServer, ServesNothingButTheLogInAndItsStatusBeforeTheLogIn) {
 
 TEST(DbServer, AnswersEachKeywordByItsOwnRow) {
     LoggedInProgram program;
-    gNetworkConfig = {.organisation = "Acme", .user = "dana", .password = "secret"};
     AddTrack("Old", kHistoryTrack, -1);
     AddTrack("Idle", kGatewayTrack, -1);
     const int called = AddActiveTrack("Called");
@@ -301,7 +299,7 @@ class DbLog : public testing::TestWithParam<bool> {};
 TEST_P(DbLog, ShowsEveryLineOnceAndNoSecret) {
     constexpr int kLogField = 221, kLogFileBox = 1099, kBackUpBox = 1100;
     LoggedInProgram program(SmallOrganisation(), {.hebrew = GetParam()});
-    gNetworkConfig = {.organisation = "Acme", .user = "dana", .password = "se,cret"};
+    gGatewayIdentity.password = "se,cret";
     GiveCommand(kCmdDbDebug);
     const HWND window = FindDialog("DBLOGINDEBUG");
     ClickItem(window, kLogFileBox);
@@ -312,6 +310,7 @@ TEST_P(DbLog, ShowsEveryLineOnceAndNoSecret) {
     std::string expected;
     const std::array<std::string, 3> cases[] = {
         {"$L,office word", "$L,office ***", "$A,L,S,"},
+        {"$L,office,pa$$word", "$***", "$A,w,L,"},
         {"$L:office,word", "$L:office,***", "$A,L,"},
         {"$GetClientName", "$GetClientName", "$ClientName,Acme,dana,***"},
         {"$Route-Server-Login,router, word", "$Route-Server-Login,router,***", kNotDefined},
@@ -324,6 +323,7 @@ TEST_P(DbLog, ShowsEveryLineOnceAndNoSecret) {
         expected += "Data arrived : 127.0.0.1 " + loggedRequest + "\r\nData send ==>:" + loggedAnswer + "\r\n";
     }
     EXPECT_EQ(ReadWholeFile("DbLog.txt"), expected);
+    RunTicks(3);
     EXPECT_EQ(GetDlgItemText(window, kLogField), expected);
     Screenshot(window, GetParam() ? "db-log-he" : "db-log");
 

@@ -12,6 +12,7 @@
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "shell/ui/toolbar.h"
+#include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
@@ -67,6 +68,25 @@ TEST(Plugins, FollowTheLogInAndTheTimeZone) {
     EXPECT_EQ(TakePluginCalls("SetGMTOffset Reset"), (Calls{"P SetGMTOffset -3", "P Reset"}));
 }
 
+TEST(Plugins, AreToldWithTheClientsOfALostLinkAndItsReturn) {
+    InstallPlugin("P");
+    LoggedInProgram program;
+    DbClient client;
+    client.LogIn();
+    TakePluginCalls();
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    EXPECT_EQ(TakePluginCalls("DBLogin Reset"), Calls{"P Reset"});
+    EXPECT_EQ(client.NextLine(), "$O,logoff");
+    EXPECT_EQ(client.NextLine(), DbClient::kClosed);
+
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(TakePluginCalls("DBLogin Reset"), Calls{"P DBLogin Acme dana 3"});
+    DbClient again;
+    again.LogIn();
+    EXPECT_EQ(again.Ask("$GetClientName"), "$ClientName,Acme,dana,secret,");
+}
+
 TEST(Plugins, TheFirstThatTakesAUnitMessageKeepsItFromTheOthersAndFromTheProgram) {
     for (const char* name : {"A", "B", "C"}) InstallPlugin(name);
     LoggedInProgram program;
@@ -77,7 +97,8 @@ TEST(Plugins, TheFirstThatTakesAUnitMessageKeepsItFromTheOthersAndFromTheProgram
     const auto acknowledge = [&](uint8_t number, char taker) {
         HostOf("A").SendFreeMessage("Car1", number, "Hello");
         program.server.SendUnitMessage(program.Vehicle("Car1"), "\x85" + std::string(9, '\0') + char(number) + taker);
-        EXPECT_TRUE(TickUntil([] { return ReadWholeFile("calls.txt").value_or("").find("Car1 133") != std::string::npos; }));
+        EXPECT_TRUE(
+            TickUntil([] { return ReadWholeFile("calls.txt").value_or("").find("Car1 133") != std::string::npos; }));
         return TakePluginCalls("DeliverCmdFromZPU");
     };
     EXPECT_EQ(acknowledge(1, 0).size(), 3u);
@@ -90,7 +111,8 @@ TEST(Plugins, HearOfPositionsAndEvents) {
     InstallPlugin("RtMgr");
     LoggedInProgram program;
     const auto callsUntil = [](const char* text) {
-        EXPECT_TRUE(TickUntil([&] { return ReadWholeFile("calls.txt").value_or("").find(text) != std::string::npos; })) << text;
+        EXPECT_TRUE(TickUntil([&] { return ReadWholeFile("calls.txt").value_or("").find(text) != std::string::npos; }))
+            << text;
         return TakePluginCalls("Message SetTempException");
     };
     TakePluginCalls();
@@ -180,7 +202,8 @@ TEST(Plugins, TheToolBarOffersTheButtonsOfThoseThatAreLoaded) {
     Calls calls = TakePluginCalls("ShowControls Tree");
     ASSERT_EQ(calls.size(), 2u);
     EXPECT_EQ(calls[0], "vimbrel ShowControls ''");
-    EXPECT_EQ(calls[1], "vimbrel Tree ClientTree,3,Car1,North,Hills,Car,Car2,North,Hills,Car,Truck1,South,Harbour,Truck,");
+    EXPECT_EQ(calls[1],
+              "vimbrel Tree ClientTree,3,Car1,North,Hills,Car,Car2,North,Hills,Car,Truck1,South,Harbour,Truck,");
 
     gTrackActivity[Live("Car1")].gatewayFlags = 2;
     gTrackActivity[Live("Car2")].linkState = 5;
@@ -196,7 +219,8 @@ TEST(Plugins, FetchAHistoryAndFollowItsReplay) {
     LoggedInProgram program;
     const PluginHost& host = HostOf("P");
     const uint32_t start = CurrentUnixTime() - 5000;
-    program.Vehicle("Car2").history = {{start, gMapCentreLat, gMapCentreLon}, {start + 60, gMapCentreLat + 900, gMapCentreLon}};
+    program.Vehicle("Car2").history = {{start, gMapCentreLat, gMapCentreLon},
+                                       {start + 60, gMapCentreLat + 900, gMapCentreLon}};
     DeleteFile("Car2.bin");
     const char* name = host.GetTrackName(Live("Car2"));
 
@@ -241,7 +265,8 @@ TEST(Plugins, TheirLogHasADatedHeadingOverEachText) {
     SetUnixTime(86400 * 33 + 3723);
     LogToDllLog("one", DllLogKind::Before);
     LogToDllLog("two", DllLogKind::After);
-    EXPECT_EQ(ReadWholeFile("dllLog.txt"), "Before ==> 03-02-70 01:02:03\r\none\r\nAfter ==> 03-02-70 01:02:03\r\ntwo\r\n");
+    EXPECT_EQ(ReadWholeFile("dllLog.txt"),
+              "Before ==> 03-02-70 01:02:03\r\none\r\nAfter ==> 03-02-70 01:02:03\r\ntwo\r\n");
 }
 
 }  // namespace
