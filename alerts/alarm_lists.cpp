@@ -20,9 +20,9 @@ void Place(HWND window, AlarmPlace place) {
     RECT own{};
     GetWindowRect(window, &own);
     const int right = std::max(gViewWidth - RectWidth(own), 0), bottom = std::max(gViewHeight - RectHeight(own), 0);
-    const bool atLeft = place == AlarmPlace::TopLeft || place == AlarmPlace::BottomLeft;
-    const bool atTop = place == AlarmPlace::TopLeft || place == AlarmPlace::TopRight;
-    POINT corner{atLeft ? kInset / 2 : std::max(right - kInset / 2, 0), atTop ? kInset : std::max(bottom - kInset, 0)};
+    const int columns[] = {kInset / 2, right / 2, std::max(right - kInset / 2, 0)};
+    const int rows[] = {kInset, bottom / 2, std::max(bottom - kInset, 0)};
+    POINT corner{columns[int(place) % 3], rows[int(place) / 3]};
     ClientToScreen(gMainWindow, &corner);
     RestoreWindowPlace(window, {corner.x, corner.y, corner.x + RectWidth(own), corner.y + RectHeight(own)});
 }

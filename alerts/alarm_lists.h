@@ -9,7 +9,7 @@
 constexpr int kHeadline = 151, kEventList = 155, kDeleteButton = 144, kGoToButton = 1437;
 
 // Where on the map a window first appears. Each kind has its own place, so that none hides another.
-enum class AlarmPlace { TopLeft, TopRight, BottomLeft, BottomRight, Right };
+enum class AlarmPlace { TopLeft, Top, TopRight, Left, Middle, Right, BottomLeft, Bottom, BottomRight };
 
 // The window of this template, made when there is none. It is not shown yet. `saved` is its last place on the screen.
 HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved = {});

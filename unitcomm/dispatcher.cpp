@@ -18,8 +18,6 @@ constexpr uint8_t kHello = 100;
 constexpr uint8_t kSettingsAck = 114;
 constexpr size_t kUnitIdLength = 17;
 
-uint16_t gLoggedMessageCount = 0;
-
 // The link letter of the units that can be heard on a port; 0 for none.
 char LinkHeardOn(int port) {
     if (port >= kPortCount) return 'M';

@@ -18,6 +18,9 @@ enum class RowCondition { Always, OnMap27Port, EngineConfigAwaited };
 void SetUnitMessageHandler(uint8_t type, size_t length, UnitMessageHandler handler,
                            RowCondition condition = RowCondition::Always);
 
+// The number of the last line in the traffic log.
+inline uint16_t gLoggedMessageCount = 0;
+
 // Set by who asks a unit for its engine configuration; cleared by the answer.
 inline bool gEngineConfigAwaited = false;
 // While set, history positions are not taken and history requests not repeated. Set when a unit is released; cleared

@@ -6,7 +6,6 @@
 #include "gateway/organisation.h"
 #include "integration/db_reports.h"
 #include "integration/plugin_host.h"
-#include "platform/clock.h"
 #include "platform/sound.h"
 #include "shell/mainwindow/users.h"
 #include "shell/scan.h"
@@ -65,7 +64,7 @@ uint8_t EmergencyOptions() {
 
 // For a time or a place that the unit does not know, the operator gets the best there is: now, and the last fix.
 void AlarmOperator(const Emergency& emergency, int track) {
-    const uint32_t time = emergency.time != 0 && emergency.time <= INT32_MAX ? emergency.time : CurrentUnixTime();
+    const uint32_t time = TimeOrNow(emergency.time);
     const PositionFix last = gTrackActivity[track].CurrentFix();
     const GeoPoint place =
         emergency.positionValid || last.IsNull() ? emergency.position : GeoPoint{last.latitude, last.longitude};

@@ -87,3 +87,4 @@ void HandleInputsEvent(const UnitEvent& event, int track);
 // Each fills the rows and registers the windows of its file.
 void RegisterInputReports();
 void RegisterEmergencyReport();
+void RegisterDriverMessages();

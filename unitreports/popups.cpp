@@ -3,12 +3,14 @@
 
 #include <set>
 
+#include "alerts/alarm_lists.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/sound.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
+#include "shell/ui/list_window.h"
 #include "shell/view/mapview.h"
 #include "tracks/track_tables.h"
 #include "tracks/unit_requests.h"
@@ -17,8 +19,6 @@ namespace {
 
 constexpr int kMessageList = 221;
 constexpr int kTrackNameField = 150;
-constexpr int kHeadline = 151;
-constexpr int kGoToButton = 1437;
 
 constexpr COLORREF kAlarmRed = RGB(0xDC, 0x26, 0x26);
 constexpr int kNameHeight = 26;
@@ -85,10 +85,9 @@ void BeepWhileAlarmPending() {
 }
 
 void ShowUnitMessagePopup(int track, const std::string& text) {
-    if (!gUnitMessagePopup) CreateDialogParam("MESSAGEIN", gMainWindow, UnitMessagePopupProc);
-    const LRESULT row = SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_ADDSTRING, 0, text);
-    SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETITEMDATA, row, track);
-    SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETCURSEL, row);
+    const HWND window = AlarmWindow("MESSAGEIN", UnitMessagePopupProc, AlarmPlace::Left);
+    AddAlarmRow(window, kMessageList, text, track);
+    ShowAlarmWindow(window);
 }
 
 void ShowAlertPopup(int track) {
@@ -116,7 +115,8 @@ INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
     return message == WM_INITDIALOG || message == WM_COMMAND;
 }
 
-INT_PTR UnitMessagePopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+INT_PTR UnitMessagePopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kMessageList, message, lParam);
     if (message == WM_INITDIALOG) gUnitMessagePopup = dialog;
     if (message == WM_COMMAND && wParam == MAKEWPARAM(kMessageList, LBN_DBLCLK)) ShowSenderOfSelectedMessage(dialog);
     if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);

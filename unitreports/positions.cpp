@@ -91,6 +91,10 @@ double ReportedReal(const UnitMessageView& message, size_t offset) {
     return std::isnan(value) ? 0 : std::clamp<double>(value, INT32_MIN, INT32_MAX);
 }
 
+uint32_t TimeOrNow(uint32_t reported) {
+    return reported != 0 && reported <= INT32_MAX ? reported : CurrentUnixTime();
+}
+
 void NoteUnitHeard(int track) {
     TrackActivity& activity = gTrackActivity[track];
     if (activity.silent) InvalidateTrackList();

@@ -21,6 +21,9 @@ GeoPoint UnmaskedPosition(const UnitMessageView& message, size_t offset, int tra
 // An f64 of a report, made fit to print and to cut to an integer.
 double ReportedReal(const UnitMessageView& message, size_t offset);
 
+// The time to tell the operator: a unit without a clock reports 0.
+uint32_t TimeOrNow(uint32_t reported);
+
 void NoteUnitHeard(int track);
 
 // Notes that the unit was heard with a fix of that time; false when the track has that fix already.

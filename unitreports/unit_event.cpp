@@ -151,4 +151,5 @@ void RegisterUnitEvents() {
     }
     RegisterInputReports();
     RegisterEmergencyReport();
+    RegisterDriverMessages();
 }

@@ -1,4 +1,5 @@
-// Events, emergencies and inputs, from a unit on a line and through the gateway, as operator, files and clients get them.
+// Events, emergencies and inputs, from a unit on a line and through the gateway, as operator, files and clients get
+// them.
 #include <gtest/gtest.h>
 
 #include <random>
@@ -36,13 +37,15 @@ constexpr int kList = 155;
 GeoPoint OnMainStreet() {
     for (const TownBlock& block : SampleTown().blocks)
         if (block.name == "Main St" && block.houses[0].first != 0)
-            return {std::midpoint(block.points[0].lat, block.points[1].lat), std::midpoint(block.points[0].lon, block.points[1].lon)};
+            return {std::midpoint(block.points[0].lat, block.points[1].lat),
+                    std::midpoint(block.points[0].lon, block.points[1].lon)};
     return {};
 }
 
 testing::AssertionResult Holds(const std::string& text, const Texts& parts) {
     for (const std::string& part : parts)
-        if (text.find(part) == text.npos) return testing::AssertionFailure() << '"' << part << "\" is not in \"" << text << '"';
+        if (text.find(part) == text.npos)
+            return testing::AssertionFailure() << '"' << part << "\" is not in \"" << text << '"';
     return testing::AssertionSuccess();
 }
 
@@ -147,11 +150,13 @@ TEST_P(Reports, AnEventReachesTrackHistoryLogFileAndClient) {
     EXPECT_EQ(std::ranges::count(ReadHistory(name), expected), 1);
     EXPECT_EQ(Activity().lastEventCode, 15);
     EXPECT_TRUE(Holds(Log(), {LoadResString(1218)}));
-    EXPECT_TRUE(Holds(Lines(), {"$S," + name + ",", ",E,0,", ",Main St,Alderford,town ," + LoadResString(1218) + ",0"}));
+    EXPECT_TRUE(
+        Holds(Lines(), {"$S," + name + ",", ",E,0,", ",Main St,Alderford,town ," + LoadResString(1218) + ",0"}));
 
     fix.time += 150;
     Send(Event(0, 21));
-    EXPECT_TRUE(Holds(FilesLike("eventMessage-*"), {name + "\t2\t", " 50 MPH\t", "\tEnd speeding 50 MPH 2 minutes\t", "Main St"}));
+    EXPECT_TRUE(Holds(FilesLike("eventMessage-*"),
+                      {name + "\t2\t", " 50 MPH\t", "\tEnd speeding 50 MPH 2 minutes\t", "Main St"}));
     EXPECT_EQ(Activity().speedingSince, -1);
 
     // One from the past is handled and recorded, once, but does not move the vehicle back.
@@ -182,7 +187,9 @@ TEST_P(Reports, EventsReadAsTheirCodesSay) {
         {3, 16, "", "Stolen Event In: Depot"},
         {10, 30, "-71", "On Line Event RSSI: -71 "},
         {0, 30, "-71", ""},
-        {9, 25, "2:-18.5", LoadResString(1287) + ":Reached 2:-18.5\xB0" "C"},
+        {9, 25, "2:-18.5",
+         LoadResString(1287) + ":Reached 2:-18.5\xB0"
+                               "C"},
         {9, 35, "1:80", LoadResString(1288)},
         {0, 200, "", ""},
     };
@@ -293,7 +300,8 @@ TEST_P(Reports, InputStatesAndSettingsFillTheirWindows) {
     const HWND window = FindDialog("INPUT4000STATUS");
     EXPECT_TRUE(Activity().messageQueue.empty() && Activity().engineLocked);
     EXPECT_EQ(Activity().CurrentFix().time, fix.time);
-    EXPECT_TRUE(IsDlgButtonChecked(window, 2077) && IsDlgButtonChecked(window, 1337) && !IsDlgButtonChecked(window, 1329));
+    EXPECT_TRUE(IsDlgButtonChecked(window, 2077) && IsDlgButtonChecked(window, 1337) &&
+                !IsDlgButtonChecked(window, 1329));
     EXPECT_TRUE(Holds(Lines(), {",S,12340,", "town,00000001999,0"}));
     ClickItem(window, 1553);
     EXPECT_EQ(TakeNote(), "Odometer from Unit " + name + ": 12.34 KM");
@@ -302,16 +310,19 @@ TEST_P(Reports, InputStatesAndSettingsFillTheirWindows) {
     Screenshot(window, "input-status");
 
     // What was read goes back as it came, and another unit's answer does not slip in between.
-    for (const auto& [dialog, bytes] : {std::pair{"INPUTSETTINGS", "03 40 04 00"}, {"INPUT4000SETTINGS", "1B 00 00 C0 0E 00"},
+    for (const auto& [dialog, bytes] : {std::pair{"INPUTSETTINGS", "03 40 04 00"},
+                                        {"INPUT4000SETTINGS", "1B 00 00 C0 0E 00"},
                                         {"INPUT4500SETTINGS", "00 00 00 00 E4 9B 05 00"}}) {
         const std::string settings = '\xBF' + std::string(9, '\0') + HexBytes(bytes);
         Send(settings);
-        DispatchUnitMessage(kGatewaySource, BlankUnitMessage(191, settings.size()), FindTrackByName("Car2", kGatewayTrack));
+        DispatchUnitMessage(kGatewaySource, BlankUnitMessage(191, settings.size()),
+                            FindTrackByName("Car2", kGatewayTrack));
         Screenshot(FindDialog(dialog), dialog);
         ClickItem(FindDialog(dialog), IDOK);
         EXPECT_TRUE(TickUntil([&] {
             unit.Serve();
-            return bool(Holds(Joined(OnLine() ? unit.commands : program->Received(PacketType::UnitMessage)), {settings}));
+            return bool(
+                Holds(Joined(OnLine() ? unit.commands : program->Received(PacketType::UnitMessage)), {settings}));
         })) << dialog;
     }
 }
@@ -336,6 +347,42 @@ TEST_P(Reports, ATemperatureAlarmSoundsUntilItsListIsClosed) {
     EXPECT_EQ(GetSoundLog().looping, "");
 }
 
+TEST_P(Reports, ADriversTextIsShownKeptAndPassedOn) {
+    const auto text = [&](std::string_view words) {
+        UnitMessage report = BlankUnitMessage(132, 84);
+        PutBytes(report, 12, words);
+        PutField<uint32_t>(report, 52, fix.time);
+        PutField<int32_t>(report, 56, fix.latitude);
+        PutField<int32_t>(report, 60, fix.longitude);
+        return report;
+    };
+    const auto rows = [] { return ItemTexts(FindDialog("MESSAGEIN"), 221); };
+    Send(text("x 6 INPUT EVENTS"));
+    EXPECT_TRUE(Holds(Log(), {"(132) " + name + " x 6 INPUT EVENTS"}));
+    EXPECT_FALSE(FindDialog("MESSAGEIN"));
+
+    // It fills its field, forges no line, takes no keyboard and ends no alarm.
+    Send(Event(4, 16));
+    const std::string filler(28, '.');
+    Send(text("On my way\r\n$" + filler));
+    ASSERT_EQ(rows().size(), 1u);
+    EXPECT_TRUE(rows()[0].starts_with(name + "->") && rows()[0].ends_with("  On my way  $" + filler));
+    EXPECT_EQ(FilesLike("in*.txt"), rows()[0] + "\r\n");
+    EXPECT_TRUE(Holds(Lines(), {",M,0,", "Main St", ",On my way  $" + filler + ",0,"}));
+    EXPECT_NE(GetActiveWindow(), FindDialog("MESSAGEIN"));
+    EXPECT_EQ(GetSoundLog().looping, "alert.wav");
+
+    fix = {};
+    Send(text("OK"));
+    EXPECT_EQ(rows().size(), 2u);
+    EXPECT_EQ(Activity().CurrentFix().latitude, OnMainStreet().lat);
+
+    AddPlugin("MessagesDll");
+    Send(text("Flat tyre"));
+    EXPECT_EQ(gPluginLines, "DriverMessages," + name + ",0,0,0,0,,1,Flat tyre,0,|");
+    EXPECT_EQ(rows().size(), 2u);
+}
+
 TEST_P(Reports, RouteEventsKeepTheRouteAndItsLog) {
     AddPlugin("RtMgr");
     gUserLevel = kSupervisorLevel;
@@ -350,14 +397,19 @@ TEST_P(Reports, RouteEventsKeepTheRouteAndItsLog) {
     Send(Event(6, 32, "12-110"));
     EXPECT_TRUE(Activity().routeActive == 0 && Activity().offScheduleFlag == 0);
     EXPECT_NEAR(Activity().nextRouteTime, CurrentUnixTime() + 600, 30);
-    EXPECT_TRUE(Holds(FilesLike("*.sel"), {" ==> Start Of Route ", " ==> Leave Event ", " ==> End Of Route ", " ==> 12-110\r\n"}));
-    EXPECT_TRUE(Holds(gPluginLines, {"Start Of Route:" + name + ",12-110|", "End Of Route:" + name + "|", ",Leave Event From: 12-110,0\r\n|"}));
-    EXPECT_TRUE(TickUntil([&] { return bool(Holds(Joined(program->Received(PacketType::TextMessage)), {"RouteSched,7,12-110, " + name})); }));
+    EXPECT_TRUE(Holds(FilesLike("*.sel"),
+                      {" ==> Start Of Route ", " ==> Leave Event ", " ==> End Of Route ", " ==> 12-110\r\n"}));
+    EXPECT_TRUE(Holds(gPluginLines, {"Start Of Route:" + name + ",12-110|", "End Of Route:" + name + "|",
+                                     ",Leave Event From: 12-110,0\r\n|"}));
+    EXPECT_TRUE(TickUntil([&] {
+        return bool(Holds(Joined(program->Received(PacketType::TextMessage)), {"RouteSched,7,12-110, " + name}));
+    }));
 
     Send(Event(6, 34, "99901099"));
     EXPECT_TRUE(TickUntil([&] {
         unit.Serve();
-        return bool(Holds(Joined(OnLine() ? unit.commands : program->Received(PacketType::UnitMessage)), {"WMB,ENDROUTE,999,1"}));
+        return bool(Holds(Joined(OnLine() ? unit.commands : program->Received(PacketType::UnitMessage)),
+                          {"WMB,ENDROUTE,999,1"}));
     }));
 }
 
@@ -370,12 +422,14 @@ TEST(HostileReports, ForgeNoLineAndBreakNothing) {
     gHidePopups = kOptionOn;
     gShowIncomingMessages = kOptionOff;
     const int track = FindTrackByName("Car1", kGatewayTrack);
-    const std::pair<uint8_t, size_t> kinds[] = {{137, 50}, {137, 50}, {137, 48}, {195, 50}, {134, 26}, {134, 32}, {199, 40}, {199, 46}, {191, 18}};
+    const std::pair<uint8_t, size_t> kinds[] = {{137, 50}, {137, 50}, {137, 48}, {195, 50}, {134, 26},
+                                                {134, 32}, {199, 40}, {199, 46}, {191, 18}, {132, 84}};
     std::mt19937 random(1);
     for (int round = 0; round < 900; ++round) {
         const auto [type, length] = kinds[round % std::size(kinds)];
         UnitMessage report = BlankUnitMessage(type, length);
-        for (size_t at = kUnitMessageHead; at < length; ++at) report[at] = uint8_t(std::array<size_t, 4>{random(), 0xFF, '\n', 0}[random() % 4]);
+        for (size_t at = kUnitMessageHead; at < length; ++at)
+            report[at] = uint8_t(std::array<size_t, 4>{random(), 0xFF, '\n', 0}[random() % 4]);
         report[10] = random() % 11;
         report[11] = random() % 42;
         if (length >= 48) report[20] = 0;
@@ -390,8 +444,9 @@ TEST(HostileReports, APluginMayLogOutInTheMiddleOfOne) {
     AddPlugin("MessagesDll");
     gPluginTable.back().deliverMessage = [](const char*) { DiscardAllTracks(); };
     const UnitFix fix{CurrentUnixTime(), kDefaultCentreLat, kDefaultCentreLon};
-    for (const std::string& report : {UnitEventReport(2, 2, "A", fix), UnitEventReport(0, 16, "", fix), UnitEventReport(6, 34, "A", fix),
-                                      UnitEventReport(5, 1, "\1\1", fix), '\x86' + std::string(25, '\0')}) {
+    for (const std::string& report :
+         {UnitEventReport(2, 2, "A", fix), UnitEventReport(0, 16, "", fix), UnitEventReport(6, 34, "A", fix),
+          UnitEventReport(5, 1, "\1\1", fix), '\x86' + std::string(25, '\0')}) {
         DispatchUnitMessage(kGatewaySource, report, AddActiveTrack("Van"));
         EXPECT_EQ(gTrackCount, 0);
     }
