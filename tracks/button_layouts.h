@@ -21,6 +21,9 @@ void ShowHistoryButtonLayout();
 
 void HideTrackControlButtons();
 
+// Puts the same buttons into their places for the panel's present width.
+void ArrangeTrackControlButtons();
+
 // Enables the placed buttons for the selected track. Cheap: call it after anything that changes a track's state.
 void RefreshTrackControlButtons();
 void EnableTrackButtons(int track);

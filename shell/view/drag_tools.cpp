@@ -110,7 +110,8 @@ void TellDistance(const Drag& drag) {
         miles < 0.1 ? Format(LoadResString(kShortDistanceText), int(metres * kFeetPerMetre), int(metres))
                     : Format(LoadResString(kLongDistanceText), miles, metres * 0.001);
     const int bearing = BearingBetween(ends.from.lat, ends.from.lon, ends.to.lat, ends.to.lon);
-    PostMainWindowText(distance + Format("  bearing = %d\xB0", bearing), kTransientMessage);
+    constexpr char kRightToLeftMark = '\xFE';  // keeps the full stop at the end of its Hebrew sentence
+    PostMainWindowText(distance + kRightToLeftMark + Format("  bearing = %d\xB0", bearing), kTransientMessage);
 }
 
 void TellRadius(const Drag& drag) {

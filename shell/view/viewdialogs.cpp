@@ -1,5 +1,6 @@
 // The small dialogs of the map view: path distance, zoom factor, automatic zoom, distance unit and lost vehicles.
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "shell/geo/projection.h"
 #include "shell/register.h"
 #include "shell/scan.h"
@@ -80,7 +81,7 @@ constexpr AutoZoomChoice kAutoZoomChoices[] = {
 constexpr int kAutoZoomUnit = 1425;
 
 void ShowAutoZoom(HWND dialog) {
-    SetDlgItemText(dialog, kAutoZoomUnit, gDistanceUnit == 'K' ? "(KM)." : "(Miles).");
+    SetDlgItemText(dialog, kAutoZoomUnit, Translate(gDistanceUnit == 'K' ? "(KM)." : "(Miles)."));
     for (const auto& [button, inKilometreMode, inMileMode] : kAutoZoomChoices) {
         CheckDlgButton(dialog, button, gAutoZoomScale == inKilometreMode || gAutoZoomScale == inMileMode);
     }

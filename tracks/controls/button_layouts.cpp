@@ -14,6 +14,7 @@
 #include "shell/files.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/users.h"
+#include "shell/startup/app.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/panel_layout.h"
 #include "tracks/radius_circles.h"
@@ -26,7 +27,7 @@ namespace {
 
 using Layout = std::vector<CommandButton>;
 
-constexpr int kFirstButtonLeft = 4;
+constexpr int kPanelMargin = 4;
 constexpr int kButtonGap = 2;
 constexpr int kSpaceWidth = 8;
 constexpr int kDropDownHeight = 240;
@@ -35,6 +36,7 @@ constexpr uint8_t kOutput1On = 2;
 
 Layout gTrackLayout;
 Layout gHistoryLayout;
+Layout gPlacedLayout;
 
 std::optional<Layout> ReadLayout(const std::string& file, std::span<const CommandButton> table) {
     const std::optional<std::string> bytes = PlainFileName(file) ? ReadWholeFile(file) : std::nullopt;
@@ -51,23 +53,11 @@ std::optional<Layout> ReadLayout(const std::string& file, std::span<const Comman
 void PlaceButtons(const Layout& layout) {
     for (const CommandButton& button : TrackCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
     for (const CommandButton& button : ReplayCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
+    gPlacedLayout = layout;
+    // Hebrew runs from the right, but "forward" in a replay points to the right in every language.
+    if (gHebrew && !gTrackLayoutShown) std::ranges::reverse(gPlacedLayout);
     ShowControlsPanel(!layout.empty());
-    RECT panel{};
-    GetClientRect(gTrackControlsWindow, &panel);
-    int left = kFirstButtonLeft;
-    for (const CommandButton& button : layout) {
-        if (button.id == kSpaceButton) {
-            left += kSpaceWidth;
-            continue;
-        }
-        const HWND control = GetDlgItem(gTrackControlsWindow, button.id);
-        RECT size{};
-        GetWindowRect(control, &size);
-        MoveWindow(control, left, (panel.bottom - RectHeight(size)) / 2, RectWidth(size),
-                   button.id == kSatelliteCombo ? kDropDownHeight : RectHeight(size));
-        ShowWindow(control, SW_SHOWNA);
-        left += RectWidth(size) + kButtonGap;
-    }
+    ArrangeTrackControlButtons();
 }
 
 void EnableButton(int id, bool enable) {
@@ -105,6 +95,26 @@ void ShowOutputLamp(bool on) {
 }
 
 }  // namespace
+
+void ArrangeTrackControlButtons() {
+    RECT panel{};
+    GetClientRect(gTrackControlsWindow, &panel);
+    int next = kPanelMargin;
+    for (const CommandButton& button : gPlacedLayout) {
+        if (button.id == kSpaceButton) {
+            next += kSpaceWidth;
+            continue;
+        }
+        const HWND control = GetDlgItem(gTrackControlsWindow, button.id);
+        RECT size{};
+        GetWindowRect(control, &size);
+        const int width = RectWidth(size), height = RectHeight(size);
+        MoveWindow(control, gHebrew ? panel.right - next - width : next, (panel.bottom - height) / 2, width,
+                   button.id == kSatelliteCombo ? kDropDownHeight : height);
+        ShowWindow(control, SW_SHOWNA);
+        next += width + kButtonGap;
+    }
+}
 
 void HideTrackControlButtons() {
     PlaceButtons({});

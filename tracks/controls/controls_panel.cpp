@@ -11,6 +11,7 @@
 #include "shell/ui/notes.h"
 #include "shell/ui/winhelp.h"
 #include "shell/view/messages.h"
+#include "tracks/button_layouts.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/track_commands.h"
 #include "tracks/track_controls.h"
@@ -79,6 +80,7 @@ void DrawButton(DRAWITEMSTRUCT item) {
 INT_PTR TrackControlsDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
         case WM_INITDIALOG: Initialise(panel); return FALSE;
+        case WM_SIZE: ArrangeTrackControlButtons(); return TRUE;
         case WM_DRAWITEM: DrawButton(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
         case WM_COMMAND:
             if (LOWORD(wParam) == kSatelliteCombo) {
