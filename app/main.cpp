@@ -1,12 +1,15 @@
 // The program's entry point. The folder it is started in is its data folder.
 #include "app/subsystems.h"
+#include "platform/process.h"
 #include "platform/window.h"
+#include "shell/mainwindow/mainwindow.h"
 #include "shell/startup/app.h"
 
 int main() {
     InitPlatform();
     RegisterSubsystems();
     if (!StartApplication()) return 0;
+    PostOnTermination(gMainWindow, kMsgExitNow);
     const int exitCode = RunMessageLoop();
     StopApplication();
     return exitCode;

@@ -1,6 +1,7 @@
-// The message queue.
+// The message queue: busy, and with nothing to do but the tick.
 #include "bench/figure.h"
 #include "platform/window.h"
+#include "tests/support/program.h"
 
 namespace {
 
@@ -18,5 +19,15 @@ void PostAndDispatch(benchmark::State& state) {
     AtMost("A million messages posted and dispatched", watch.Milliseconds(), 1000, "ms");
 }
 BENCHMARK(PostAndDispatch)->Iterations(1'000'000);
+
+void IdleProgram(benchmark::State& state) {
+    const RunningProgram program({.realClock = true});
+    const double before = ProcessorSeconds();
+    const Stopwatch watch;
+    for (auto _ : state)
+        for (MSG message; watch.Seconds() < 5 && GetMessage(&message);) DispatchMessage(&message);
+    AtMost("Idle program", 100 * (ProcessorSeconds() - before) / watch.Seconds(), 1, "% of a core");
+}
+BENCHMARK(IdleProgram)->Iterations(1);
 
 }  // namespace

@@ -5,9 +5,9 @@
 #include <QPrinter>
 
 #include "platform/drawing/context.h"
-#include "platform/drawing/toolkit_dialog.h"
 #include "platform/file.h"
 #include "platform/internal/convert.h"
+#include "platform/internal/toolkit.h"
 
 using namespace platform;
 
@@ -39,9 +39,9 @@ HDC PrintDlg(HWND owner) {
     const auto job = std::make_shared<PrintJob>();
     job->printer.setPageOrientation(QPageLayout::Landscape);
     if (gPrintFile.empty()) {
-        auto* dialog = new QPrintDialog(&job->printer, WidgetOf(owner));
-        dialog->setOption(QPrintDialog::PrintPageRange, false);
-        if (!RunToolkitDialog(dialog, [] {})) return nullptr;
+        QPrintDialog dialog(&job->printer, WidgetOf(owner));
+        dialog.setOption(QPrintDialog::PrintPageRange, false);
+        if (!RunToolkitDialog(dialog, owner)) return nullptr;
     } else {
         job->printer.setOutputFormat(QPrinter::PdfFormat);
         job->printer.setOutputFileName(QString::fromStdString(gPrintFile));

@@ -1,12 +1,17 @@
-// Starting other programs.
+// Starting other programs, and being told to end.
 #include "platform/process.h"
 
+#include <sys/eventfd.h>
+
 #include <QProcess>
+#include <csignal>
 #include <optional>
 
 #include "platform/file.h"
 #include "platform/internal/convert.h"
+#include "platform/internal/toolkit.h"
 #include "platform/resource.h"
+#include "platform/window.h"
 
 namespace {
 
@@ -46,6 +51,20 @@ bool OpenDocument(TextArg path) {
 
 bool OpenTextFile(TextArg path, TextArg editor) {
     return (*editor.chars && Show(Locate(editor), path)) || OpenDocument(path);
+}
+
+void PostOnTermination(HWND window, UINT message) {
+    static const int signalled = eventfd(0, EFD_CLOEXEC);
+    // Never freed: it must not be destroyed after the toolkit.
+    static auto* const watch = new platform::DescriptorWatch(signalled, platform::DescriptorWatch::Read, [=] {
+        PostMessage(window, message);
+        PostQuitMessage(0);
+    });
+    watch->Arm();
+    struct sigaction action {};
+    action.sa_handler = [](int) { eventfd_write(signalled, 1); };
+    action.sa_flags = SA_RESTART | SA_RESETHAND;
+    for (const int signal : {SIGTERM, SIGINT}) sigaction(signal, &action, nullptr);
 }
 
 const std::vector<std::vector<std::string>>& RecordStartedPrograms() {

@@ -1,4 +1,4 @@
-// Starting other programs: always with an argument list, never through a shell.
+// Starting other programs, always with an argument list and never through a shell, and being told to end.
 #pragma once
 
 #include <string>
@@ -15,6 +15,10 @@ bool OpenDocument(TextArg path);
 
 // Shows a text file in `editor` when that can be started, else as OpenDocument does.
 bool OpenTextFile(TextArg path, TextArg editor = "");
+
+// From now on SIGTERM and SIGINT post the message and then WM_QUIT, so that no question waits for an answer.
+// The same signal again ends the process at once.
+void PostOnTermination(HWND window, UINT message);
 
 // For tests: from now on nothing is started; what would have been is listed instead, the program first.
 const std::vector<std::vector<std::string>>& RecordStartedPrograms();

@@ -134,8 +134,8 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
     const bool moves = !hadFix || MovesSymbol(activity.CurrentFix(), fix);
     if (moves)
         MoveSymbol(track, fix, reportedSpeed);
-    else if (LabelsShowValues())
-        InvalidateTrack(track);  // a vehicle that has stopped must not keep its speed on the map
+    else if (LabelsShowValues() || gTrackDisplayFlags & kShowDirection)
+        InvalidateTrack(track);  // a vehicle that has stopped or turned must not keep its speed or arrow
     if (locate) ShowMapPoint(fix.latitude, fix.longitude);
     RefreshSensorStatusPanel(track, fix, moves, true);
     // Also for a step too small to see: an alarm must not depend on the scale of the map.

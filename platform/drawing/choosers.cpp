@@ -2,9 +2,9 @@
 #include <QColorDialog>
 #include <QFontDialog>
 
-#include "platform/drawing/toolkit_dialog.h"
 #include "platform/drawing/typeface.h"
 #include "platform/internal/convert.h"
+#include "platform/internal/toolkit.h"
 #include "platform/testing.h"
 
 using namespace platform;
@@ -40,9 +40,10 @@ bool ChooseColor(HWND owner, COLORREF* color, COLORREF* sixteenCustomColors) {
     }
     const std::span custom(sixteenCustomColors, sixteenCustomColors ? kCustomColors : 0);
     for (int i = 0; i < std::ssize(custom); ++i) QColorDialog::setCustomColor(i, ToQtColor(custom[i]));
-    auto* dialog = new QColorDialog(ToQtColor(*color), WidgetOf(owner));
-    dialog->setOption(QColorDialog::DontUseNativeDialog);
-    const bool chosen = RunToolkitDialog(dialog, [&] { *color = FromQt(dialog->selectedColor()); });
+    QColorDialog dialog(ToQtColor(*color), WidgetOf(owner));
+    dialog.setOption(QColorDialog::DontUseNativeDialog);
+    const bool chosen = RunToolkitDialog(dialog, owner);
+    if (chosen) *color = FromQt(dialog.selectedColor());
     for (int i = 0; i < std::ssize(custom); ++i) custom[i] = FromQt(QColorDialog::customColor(i));
     return chosen;
 }
@@ -50,8 +51,10 @@ bool ChooseColor(HWND owner, COLORREF* color, COLORREF* sixteenCustomColors) {
 bool ChooseFont(HWND owner, LOGFONT* font) {
     QFont start = Typeface(*font).ToolkitFont();
     start.setPointSize(std::max(1, qRound(start.pixelSize() / kPixelsPerPoint)));
-    auto* dialog = new QFontDialog(WidgetOf(owner));
-    dialog->setOptions(QFontDialog::DontUseNativeDialog | QFontDialog::ScalableFonts);
-    dialog->setCurrentFont(start);
-    return RunToolkitDialog(dialog, [&] { Describe(dialog->selectedFont(), *font); });
+    QFontDialog dialog(WidgetOf(owner));
+    dialog.setOptions(QFontDialog::DontUseNativeDialog | QFontDialog::ScalableFonts);
+    dialog.setCurrentFont(start);
+    const bool chosen = RunToolkitDialog(dialog, owner);
+    if (chosen) Describe(dialog.selectedFont(), *font);
+    return chosen;
 }

@@ -5,6 +5,7 @@
 
 #include "platform/messages.h"
 
+class QDialog;
 class QSocketNotifier;
 class QWidget;
 
@@ -13,11 +14,9 @@ namespace platform {
 // Null for a dead handle. A parent for the toolkit's own dialogs.
 QWidget* WidgetOf(HWND window);
 
-// Held around exec() of a dialog or menu of the toolkit: posted messages, paints and timers go on being handed out.
-struct ForeignLoop {
-    ForeignLoop();
-    ~ForeignLoop();
-};
+// Shows a chooser of the toolkit as a modal dialog; true on OK. Like our own dialogs it blocks only the window it was
+// opened from, so an alarm that comes up meanwhile can be answered.
+bool RunToolkitDialog(QDialog& dialog, HWND owner);
 
 // Takes waiting posted messages out of the queue.
 void DropPostedMessages(const std::function<bool(const MSG&)>& matches);

@@ -126,6 +126,9 @@ std::vector<std::string> ResourceProblems() {
     const ResourceSet& set = Resources();
     std::vector<std::string> problems = set.problems;
     for (const auto& [name, form] : set.dialogs) {
+        for (const ControlTemplate& control : form.controls)
+            if (control.NamesPicture() && !HasPicture(control.text))
+                problems.push_back(name + ": no picture " + control.text);
         if (name.ends_with("_HE") || set.dialogs.contains(name + "_HE")) continue;
         CheckHebrew(name, form.caption, problems);
         for (const ControlTemplate& control : form.controls)

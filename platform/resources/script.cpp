@@ -251,6 +251,14 @@ bool ControlTemplate::ShowsText() const {
            (style & SS_TYPEMASK) != SS_OWNERDRAW;
 }
 
+// The text of an owner-drawn button may also be a caption.
+bool ControlTemplate::NamesPicture() const {
+    const bool isButton = SameIgnoringCase(className, "BUTTON");
+    if (isButton && (style & BS_TYPEMASK) == BS_OWNERDRAW) return text.ends_with("Bmp") || text.ends_with("BMP");
+    return !text.empty() &&
+           (isButton ? style & BS_BITMAP : SameIgnoringCase(className, "STATIC") && (style & SS_TYPEMASK) == SS_BITMAP);
+}
+
 void ReadScript(const std::string& fileName, std::string_view source, ResourceSet& set) {
     Reader(fileName, source, set).ReadAll();
 }

@@ -28,6 +28,7 @@ struct ControlTemplate {
     RECT rect{};  // dialog units
 
     bool ShowsText() const;  // else the text names a picture, or is the user's
+    bool NamesPicture() const;
 };
 
 struct DialogTemplate {

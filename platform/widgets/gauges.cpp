@@ -35,7 +35,9 @@ LRESULT platform::DefWidgetProc(HWND handle, UINT message, WPARAM wParam, LPARAM
     const char character = static_cast<char>(wParam);
     switch (message) {
         case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
-        case WM_LBUTTONDOWN: SetFocus(handle); return 0;
+        case WM_LBUTTONDOWN:
+        case WM_RBUTTONDOWN:
+        case WM_MBUTTONDOWN: SetFocus(handle); return 0;
         case WM_KEYDOWN:
             if (wParam != VK_TAB)
                 Forward(window->clientWidget, *MakeKeyEvent(QEvent::KeyPress, static_cast<UINT>(wParam), HeldKeys()));

@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QMenuBar>
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 #include <map>
 #include <memory>
@@ -48,6 +49,7 @@ struct Window {
     std::vector<HWND> children;
     HWND lastFocus = nullptr;  // of a top-level window
     HMENU menu = nullptr;
+    QPointer<QWidget> blocker;  // the modal dialog for which it was last disabled
 
     QRect place;                             // in the parent's client area, or on the screen
     QRect client;                            // within the window
@@ -100,6 +102,7 @@ Qt::WindowFlags FlagsOf(const Window& window);
 // placement.cpp
 void LayOutClient(Window& window);  // after a change of its size, its menu or its bars
 void AdoptToolkitPlace(Window& window);
+void FollowMinimising(const Window& owner);
 QPoint ClientOrigin(const Window& window);  // on the screen
 void RaiseInOrder(const Window& window);
 RECT WorkAreaAround(QPoint point);  // of the screen that holds the point
@@ -118,6 +121,17 @@ void CancelLater(HWND window, UINT message);
 void RunToolkit(QEventLoop::ProcessEventsFlags flags);
 // Hands an event to a widget of the toolkit, past the filter that would queue it.
 void Forward(QWidget* widget, QEvent& event);
+
+// Held while the toolkit runs a loop of its own for a dialog or a menu: messages go on being handed out, and no widget
+// is deleted. `shown` is closed when its owner or the program ends.
+class ForeignLoop {
+public:
+    ForeignLoop(QWidget& shown, HWND owner);
+    ~ForeignLoop();
+
+private:
+    QTimer beat_;
+};
 
 // input.cpp
 void WatchInput();

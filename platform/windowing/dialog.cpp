@@ -1,8 +1,10 @@
 // Making dialogs from templates, and the loop of a modal one.
 #include "platform/windowing/dialog.h"
 
+#include <QDialog>
 #include <utility>
 
+#include "platform/internal/toolkit.h"
 #include "platform/resource.h"
 #include "platform/testing.h"
 
@@ -93,6 +95,12 @@ WindowRef Create(const DialogTemplate& form, bool mirrored, HWND owner, Dialog s
     return dialog;
 }
 
+// A drag or a dropped list would keep the mouse from a modal dialog.
+void CancelModes() {
+    SendMessage(GetCapture(), WM_CANCELMODE);
+    ReleaseCapture();
+}
+
 void LoopUntilEnded(Window& dialog) {
     MSG message;
     while (!dialog.State<Dialog>().result && !dialog.dying) {
@@ -121,13 +129,13 @@ LRESULT platform::DialogWindowProc(HWND handle, UINT message, WPARAM wParam, LPA
 INT_PTR platform::RunModal(const DialogTemplate& form, bool mirrored, HWND owner, DLGPROC procedure, LPARAM param) {
     const WindowRef root = RootOf(owner);
     const HWND blocked = root && IsWindowEnabled(root->handle) ? root->handle : nullptr;
-    SendMessage(GetCapture(), WM_CANCELMODE);
-    ReleaseCapture();
+    CancelModes();
     EnableWindow(blocked, false);
 
     const WindowRef dialog =
         Create(form, mirrored, owner, {.name = form.name, .procedure = procedure, .blocked = blocked}, param);
     if (dialog && !dialog->dying && !dialog->State<Dialog>().result) {
+        if (blocked) root->blocker = dialog->widget;
         ShowWindow(dialog->handle, SW_SHOW);
         if (gModalHook) gModalHook(dialog->handle, form.name);
         LoopUntilEnded(*dialog);
@@ -136,6 +144,26 @@ INT_PTR platform::RunModal(const DialogTemplate& form, bool mirrored, HWND owner
     if (!dialog) return -1;
     DestroyWindow(dialog->handle);
     return dialog->State<Dialog>().result.value_or(0);
+}
+
+bool platform::RunToolkitDialog(QDialog& dialog, HWND owner) {
+    CancelModes();
+    const HWND active = GetActiveWindow();
+    std::vector<HWND> blocked;
+    for (const WindowRef& window : {RootOf(owner), Find(active)}) {
+        if (!window || EnableWindow(window->handle, false)) continue;
+        window->blocker = &dialog;
+        blocked.push_back(window->handle);
+    }
+    // Not exec(): that blocks every window of the program.
+    QEventLoop loop;
+    QObject::connect(&dialog, &QDialog::finished, &loop, &QEventLoop::quit);
+    const ForeignLoop serving(dialog, owner);
+    dialog.show();
+    loop.exec();
+    for (const HWND window : blocked) EnableWindow(window, true);
+    Activate(active, false);
+    return dialog.result() == QDialog::Accepted;
 }
 
 void platform::FocusItem(HWND control) {

@@ -32,8 +32,7 @@ std::optional<std::string> Choose(const OPENFILENAME& request, QFileDialog::Acce
         gAnswers.pop_front();
         return answer.empty() ? std::nullopt : std::optional(GetFullPathName(answer));
     }
-    const WindowRef owner = RootOf(request.owner);
-    QFileDialog chooser(owner ? owner->widget.data() : nullptr, ToQt(request.title),
+    QFileDialog chooser(WidgetOf(request.owner), ToQt(request.title),
                         QString::fromStdString(NativePath(request.initialFolder)));
     chooser.setAcceptMode(accept);
     chooser.setFileMode(mode);
@@ -41,8 +40,7 @@ std::optional<std::string> Choose(const OPENFILENAME& request, QFileDialog::Acce
     chooser.setDefaultSuffix(ToQt(request.defaultExtension));
     if (!request.filter.empty()) chooser.setNameFilters(NameFilters(request.filter));
     chooser.selectFile(ToQt(request.file).replace('\\', '/'));
-    const ForeignLoop loop;
-    if (!chooser.exec() || chooser.selectedFiles().empty()) return std::nullopt;
+    if (!RunToolkitDialog(chooser, request.owner) || chooser.selectedFiles().empty()) return std::nullopt;
     return FromQt(chooser.selectedFiles().front());
 }
 

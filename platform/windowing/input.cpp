@@ -10,7 +10,7 @@ using namespace platform;
 namespace {
 
 constexpr UINT kHoverDelay = 400;
-constexpr UINT kOtherKey = 0xE5;
+constexpr UINT kClearKey = 0x0C, kOtherKey = 0xE5;
 
 constexpr std::pair<int, UINT> kKeys[] = {
     {Qt::Key_Backspace, VK_BACK},  {Qt::Key_Tab, VK_TAB},       {Qt::Key_Backtab, VK_TAB},
@@ -20,13 +20,22 @@ constexpr std::pair<int, UINT> kKeys[] = {
     {Qt::Key_End, VK_END},         {Qt::Key_Home, VK_HOME},     {Qt::Key_Left, VK_LEFT},
     {Qt::Key_Up, VK_UP},           {Qt::Key_Right, VK_RIGHT},   {Qt::Key_Down, VK_DOWN},
     {Qt::Key_Insert, VK_INSERT},   {Qt::Key_Delete, VK_DELETE}, {Qt::Key_Plus, VK_ADD},
-    {Qt::Key_Minus, VK_SUBTRACT}};
+    {Qt::Key_Minus, VK_SUBTRACT},  {Qt::Key_Clear, kClearKey}};
 
 std::bitset<256> gDown;
 QPoint gPointer;
 
 bool IsLetterOrDigit(int key) {
     return (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z');
+}
+
+// Ctrl+C is the same key in a Hebrew layout: there a letter key goes by its place on the keyboard.
+int LatinKey(const QKeyEvent& event) {
+    constexpr std::pair<u32, std::string_view> kRows[] = {{24, "QWERTYUIOP"}, {38, "ASDFGHJKL"}, {52, "ZXCVBNM"}};
+    if (event.key() <= 0xFF || event.key() >= Qt::Key_Escape) return event.key();
+    for (const auto& [firstCode, letters] : kRows)
+        if (const u32 place = event.nativeScanCode() - firstCode; place < letters.size()) return letters[place];
+    return event.key();
 }
 
 UINT VirtualKey(int key) {
@@ -67,11 +76,14 @@ bool IsDoubleClick(UINT message) {
 }
 
 void QueueKey(const QKeyEvent& event) {
+    // A key that is held goes down again and again, but comes up once.
+    if (event.isAutoRepeat() && event.type() == QEvent::KeyRelease) return;
     const std::string text = FromQt(event.text());
-    const bool typed = text.size() == 1 && (text != "?" || event.text() == "?") && text != "\x7F";
+    const bool typed = text.size() == 1 && (text != "?" || event.text() == "?") && text != "\x7F" &&
+                       !(event.modifiers() & Qt::ControlModifier && u8(text[0]) >= ' ');
     const bool withAlt = event.modifiers() & Qt::AltModifier;
     const UINT message = (withAlt ? WM_SYSKEYDOWN : WM_KEYDOWN) + (event.type() == QEvent::KeyRelease);
-    QueueInput(nullptr, message, VirtualKey(event.key()),
+    QueueInput(nullptr, message, VirtualKey(LatinKey(event)),
                kFromUser | KeyBits(event.modifiers()) << 8 | (typed ? u8(text[0]) : 0), gPointer);
 }
 
@@ -100,10 +112,13 @@ void QueueMouse(HWND window, const QSinglePointEvent& event) {
 
 // A click on a window that waits for a modal dialog brings that dialog up.
 void ShowWhatBlocks(HWND window) {
-    const HWND root = RootOf(window)->handle;
-    if (IsWindowEnabled(root)) return;
-    for (const HWND other : TopLevelWindows())
-        if (GetWindow(other, GW_OWNER) == root && IsWindowVisible(other)) Find(other)->widget->raise();
+    QWidget* dialog = nullptr;
+    for (WindowRef blocked = RootOf(window); blocked && blocked->Has(WS_DISABLED) && blocked->blocker;
+         blocked = Find(WindowOfWidget(dialog)))
+        dialog = blocked->blocker;
+    if (!dialog) return;
+    dialog->raise();
+    dialog->activateWindow();
 }
 
 // Returns whether the event is used up.
@@ -140,6 +155,7 @@ class InputFilter : public QObject {
             case QEvent::MouseButtonDblClick:
             case QEvent::MouseMove:
             case QEvent::Wheel: return FilterInput(window, receiver, event);
+            case QEvent::ContextMenu: return !TakesInput(window);
             case QEvent::InputMethod:
                 for (const u8 character : FromQt(static_cast<QInputMethodEvent*>(event)->commitString()))
                     QueueInput(nullptr, WM_CHAR, character, kFromUser, gPointer);
@@ -155,6 +171,7 @@ class InputFilter : public QObject {
             case QEvent::Resize:
                 if (isFrame) QueueInput(window, kToolkitMoved, 0, 0, gPointer);
                 return false;
+            case QEvent::WindowStateChange: FollowMinimising(*Find(window)); return false;
             case QEvent::WindowActivate:
                 // Without a screen every window that is shown is reported as activated.
                 if (isFrame && QGuiApplication::platformName() != "offscreen")

@@ -141,7 +141,7 @@ void CollectEnabled(HMENU menu, std::vector<int>& commands) {
 int Ask(HMENU menu, QPoint point, HWND window) {
     QMenu shown(WidgetOf(window));
     Fill(&shown, menu, window, false);
-    const ForeignLoop loop;
+    const ForeignLoop loop(shown, window);
     const QAction* chosen = shown.exec(point);
     return chosen ? chosen->data().toInt() : 0;
 }

@@ -117,7 +117,18 @@ void platform::LayOutClient(Window& window) {
 void platform::AdoptToolkitPlace(Window& window) {
     const QRect before = std::exchange(window.place, window.widget->geometry());
     if (before.size() != window.place.size()) SendLater(window.handle, WM_EXITSIZEMOVE, kResizeEndDelay);
+    // The list of a combo box would be left behind.
+    if (before != window.place && GetWindow(GetCapture(), GW_OWNER) == window.handle)
+        SendMessage(GetCapture(), WM_CANCELMODE);
     Announce(window, before);
+}
+
+// The window manager hides owned windows with their owner, but it does not know of notes and tips.
+void platform::FollowMinimising(const Window& owner) {
+    for (const HWND handle : TopLevelWindows())
+        if (const WindowRef window = Find(handle);
+            window->owner == owner.handle && window->widget->windowType() == Qt::ToolTip)
+            window->widget->setVisible(window->Has(WS_VISIBLE) && !IsIconic(owner.handle));
 }
 
 QPoint platform::ClientOrigin(const Window& window) {

@@ -36,7 +36,8 @@ struct Filter {
     }
 };
 
-constexpr int kLongestRound = 50;  // milliseconds, for a program that keeps posting to itself
+constexpr int kLongestRound = 50;     // milliseconds, for a program that keeps posting to itself
+constexpr int kForeignLoopBeat = 10;  // milliseconds
 
 std::deque<MSG> gPosted, gInput;
 std::deque<HWND> gToPaint;
@@ -150,8 +151,6 @@ void ServeOneRound() {
     if (exitCode) gExitCode = exitCode;
 }
 
-std::vector<QTimer*> gForeignLoops;
-
 }  // namespace
 
 void platform::RunToolkit(QEventLoop::ProcessEventsFlags flags) {
@@ -206,16 +205,16 @@ void platform::DropPostedMessages(const std::function<bool(const MSG&)>& matches
     std::erase_if(gPosted, matches);
 }
 
-ForeignLoop::ForeignLoop() {
+ForeignLoop::ForeignLoop(QWidget& shown, HWND owner) {
     ++gToolkitDepth;
-    QTimer* timer = gForeignLoops.emplace_back(new QTimer);
-    timer->callOnTimeout(ServeOneRound);
-    timer->start(10);
+    beat_.callOnTimeout([&shown, owner = IsWindow(owner) ? owner : nullptr] {
+        ServeOneRound();
+        if (gExitCode || (owner && !IsWindow(owner))) shown.close();
+    });
+    beat_.start(kForeignLoopBeat);
 }
 
 ForeignLoop::~ForeignLoop() {
-    delete gForeignLoops.back();
-    gForeignLoops.pop_back();
     --gToolkitDepth;
 }
 

@@ -110,7 +110,7 @@ HWND CreateWindowEx(DWORD exStyle, TextArg className, TextArg title, DWORD style
     if (isChild) {
         window->parent = parent;
         window->id = static_cast<int>(menuOrId.value);
-    } else if (const WindowRef owner = RootOf(parent)) {
+    } else if (const WindowRef owner = RootOf(parent); owner && !owner->dying) {
         window->owner = owner->handle;
     }
     SiblingsOf(*window).push_back(handle);

@@ -3,8 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+
 #include "platform/draw.h"
 #include "platform/menu.h"
+#include "platform/print.h"
+#include "platform/process.h"
 
 namespace {
 
@@ -137,6 +141,51 @@ TEST(Windows, OwnedAndTopmostWindowsStayAboveAndAPassiveOneLeavesTheFocus) {
     Click(main, {1, 1});
     EXPECT_EQ(TopLevelWindows(), (std::vector{alarm, owned, main, other}));
     EXPECT_EQ(GetActiveWindow(), main);
+}
+
+TEST(Windows, AnAlarmCanBeAnsweredWhileAChooserIsOpenAndTheChooserGoesWithItsOwner) {
+    COLORREF color = 0;
+    const std::function<bool(HWND)> choosers[] = {
+        [](HWND owner) { return GetOpenFileName({.owner = owner}).has_value(); },
+        [&](HWND owner) { return ChooseColor(owner, &color, nullptr); },
+        [](HWND owner) { return PrintDlg(owner) != nullptr; }};
+    for (const auto& choose : choosers) {
+        const HWND alarm = OpenWindow(), owner = OpenWindow();
+        std::vector<HWND> clicked;
+        gOnMessage = [&](HWND window, UINT message, WPARAM, LPARAM) {
+            if (message == WM_LBUTTONDOWN) clicked.push_back(window);
+            if (message != WM_TIMER) return;
+            KillTimer(owner, 1);
+            for (const HWND target : {owner, alarm}) Click(target, {5, 5});
+            DestroyWindow(owner);
+        };
+        SetTimer(owner, 1, 10);
+        EXPECT_FALSE(choose(owner));
+        EXPECT_EQ(clicked, std::vector{alarm});
+        gOnMessage = nullptr;
+    }
+}
+
+TEST(Windows, AMessageBoxClosesAnOpenPopUpMenu) {
+    const HWND window = OpenWindow();
+    const HMENU menu = CreatePopupMenu();
+    AppendMenu(menu, MF_STRING, 7, "Seven");
+    gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) {
+        if (message == WM_USER) MessageBox(window, "Alarm", "", MB_OK);
+    };
+    PostMessage(window, WM_USER);
+    EXPECT_EQ(TrackPopupMenu(menu, TPM_RETURNCMD, 0, 0, window), 0);
+    EXPECT_EQ(MessageBoxTexts().size(), 1u);
+}
+
+TEST(Windows, ASignalToEndArrivesAsAMessageAndEndsAnOpenQuestion) {
+    const HWND window = OpenWindow();
+    const auto& seen = Record({WM_USER});
+    PostOnTermination(window, WM_USER);
+    std::raise(SIGTERM);
+    WhenDialogOpens("MessageBox", [](HWND) {});
+    EXPECT_EQ(MessageBox(window, "Save?", "", MB_YESNO), 0);
+    EXPECT_EQ(seen.size(), 1u);
 }
 
 TEST(Windows, MenusFindCommandsInSubMenusAndTakeRoomFromTheClientArea) {

@@ -2,12 +2,16 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <span>
 #include <sstream>
 
+#include "platform/draw.h"
 #include "platform/file.h"
 #include "platform/resource.h"
+#include "tests/support/canvas.h"
 #include "tests/support/folders.h"
 #include "tests/support/windows.h"
+#include "tracks/controls/command_table.h"
 
 namespace {
 
@@ -74,8 +78,33 @@ void Inspect(HWND dialog, const Ids& ids) {
     }
 }
 
-TEST(Templates, ScriptsAreSoundAndHaveTheirHebrew) {
+TEST(Templates, ScriptsAreSoundAndHaveTheirHebrewAndPictures) {
     for (const std::string& problem : ResourceProblems()) ADD_FAILURE() << problem;
+}
+
+TEST(Templates, EveryPictureShowsSomething) {
+    constexpr int kSize = 24;
+    const std::vector<std::string> files = FindFiles(SourcePath("resources/pictures/*.svg"));
+    ASSERT_FALSE(files.empty());
+    for (const std::string& file : files) {
+        const Canvas canvas(kSize, kSize);
+        DrawBitmap(canvas.dc, 0, 0, LoadBitmap(file.substr(0, file.rfind('.')), kSize, kSize));
+        EXPECT_FALSE(canvas.IsBlank()) << file;
+    }
+}
+
+TEST(Templates, TheButtonsOfTheSampleLayoutsHavePictures) {
+    const std::string folder = SourcePath("samples/organisation/files/");
+    for (const std::string& file : FindFiles(folder + "*.tlb")) {
+        using Table = std::span<const CommandButton>;
+        const Table table = file == "history.tlb" ? Table(ReplayCommandTable) : Table(TrackCommandTable);
+        const std::string slots = ReadWholeFile(folder + file).value();
+        for (size_t at = 0; at < slots.size(); at += 2) {
+            const u8 row = slots[at];
+            if (row >= table.size() || table[row].id == kSpaceButton) continue;
+            EXPECT_TRUE(HasPicture(table[row].picture)) << file << ": " << table[row].caption;
+        }
+    }
 }
 
 TEST(Templates, HaveTheirControlsWithoutOverlapsOrCutTexts) {
