@@ -54,7 +54,7 @@ UnitMessageRow gRows[] = {
     {131, Is(12), "Ack list entry msg"},
     {132, Is(84, 86), "Free msg"},
     {133, Is(12), "Ack msg"},
-    {134, Is(26, 28, 32), "Emergency message"},
+    {134, Is(26, 28, 32), "Emergency message", nullptr, kBefore},
     {135, Is(12), "Ack emergency"},
     {136, Is(124), "Entity list"},
     {137, Is(34), ":", nullptr, kBefore},

@@ -170,7 +170,8 @@ TEST(TrackActionWindows, TheTableStartsStopsAndFollows) {
     ASSERT_TRUE(TickUntil([&] { return ItemTexts(window, 147).empty(); }));
     unit.MoveTo({2000, 100, 100});
     unit.Run();
-    EXPECT_EQ(TakeNote(), "ZPU  is found, but not set up");
+    EXPECT_EQ(gTrackCount, 0);
+    EXPECT_EQ(gPortLines[0].boundTrack, -1);
 }
 
 // For the eye: see Screenshot.
