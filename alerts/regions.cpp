@@ -2,6 +2,7 @@
 #include "alerts/regions.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "alerts/region_alerts.h"
@@ -23,7 +24,7 @@ namespace {
 constexpr int kNoTableText = 670;
 constexpr double kDefaultLineMargin = 50;  // metres
 
-// All that a region holds lies in its reach. These stand apart from the regions so that a fix runs through little memory.
+// All that a region holds lies in its reach.
 struct Reach {
     int32_t south = 0;
     uint32_t height = 0;
@@ -42,6 +43,15 @@ std::string gBase;  // of the files that were opened
 RegionSet gSet;
 std::vector<Reach> gReaches;
 
+// The earth is cut into bands of latitude, about 300 m high, that share these lists in turn. Each list names, in the
+// order of the table, the regions that reach into one of its bands.
+constexpr int kBandShift = 10;
+std::array<std::vector<uint32_t>, 256> gBands;
+
+std::vector<uint32_t>& RegionsInBandOf(int32_t lat) {
+    return gBands[size_t(lat >> kBandShift) % gBands.size()];
+}
+
 double LineMargin(const AlertRegion& region) {
     return region.record.margin != 0 ? region.record.margin : kDefaultLineMargin;
 }
@@ -50,15 +60,24 @@ Reach ReachOf(const AlertRegion& region) {
     if (region.points.empty()) return {};
     const AlertRegionRecord& box = region.record;
     const double up = region.record.shape == 'T' ? (LineMargin(region) + 1) * kUnitsPerMetre : 0;
-    const double farthest = std::min<double>(std::max(std::abs(box.north), std::abs(box.south)) + up, kViewLatitudeLimit);
+    const double farthest =
+        std::min<double>(std::max(std::abs(box.north), std::abs(box.south)) + up, kViewLatitudeLimit);
     const int32_t dLat = NearestInt(up), dLon = NearestInt(up / std::cos(farthest * kRadiansPerUnit));
-    return {box.south - dLat, uint32_t(box.north - box.south + 2 * dLat), WrapLongitude(box.west - dLon), uint32_t(WrapLongitude(box.east - box.west) + 2 * dLon)};
+    return {box.south - dLat, uint32_t(box.north - box.south + 2 * dLat), WrapLongitude(box.west - dLon),
+            uint32_t(WrapLongitude(box.east - box.west) + 2 * dLon)};
 }
 
 void TakeSet(RegionSet set) {
     gSet = std::move(set);
     gReaches.clear();
-    for (const AlertRegion& region : gSet.regions) gReaches.push_back(ReachOf(region));
+    gBands = {};
+    for (const AlertRegion& region : gSet.regions) {
+        const Reach reach = ReachOf(region);
+        const int first = reach.south >> kBandShift, last = (reach.south + int32_t(reach.height)) >> kBandShift;
+        for (int band = first; band <= last && band - first < std::ssize(gBands); ++band)
+            RegionsInBandOf(band << kBandShift).push_back(uint32_t(gReaches.size()));
+        gReaches.push_back(reach);
+    }
     RedrawMap();
 }
 
@@ -90,7 +109,8 @@ void OpenAlertRegions() {
     gIsOpen = set.has_value();
     TakeSet(std::move(set).value_or(RegionSet{}));
     if (!gIsOpen) Complain(Translate("Alert regions could not be opened"));
-    const auto damaged = std::ranges::count_if(gSet.regions, [](const AlertRegion& region) { return region.points.empty(); });
+    const auto damaged =
+        std::ranges::count_if(gSet.regions, [](const AlertRegion& region) { return region.points.empty(); });
     if (damaged > 0) Complain(Format(Translate("%d alert regions have lost their shape and are not watched"), damaged));
 }
 
@@ -113,7 +133,7 @@ const AlertRegion* FindAlertRegionByName(const std::string& name) {
 }
 
 const AlertRegion* AlertRegionAt(int32_t latitude, int32_t longitude) {
-    for (size_t i = 0; i < gReaches.size(); ++i)
+    for (const uint32_t i : RegionsInBandOf(latitude))
         if (Holds(i, latitude, longitude)) return &gSet.regions[i];
     return nullptr;
 }
@@ -126,7 +146,7 @@ bool IsInAlertRegion(const AlertRegion& region, int32_t latitude, int32_t longit
 
 std::string FindAlertRegionAtPoint(int32_t latitude, int32_t longitude) {
     std::string names;
-    for (size_t i = 0; i < gReaches.size(); ++i)
+    for (const uint32_t i : RegionsInBandOf(latitude))
         if (Holds(i, latitude, longitude)) names += gSet.regions[i].ShownName() + ';';
     return names;
 }
@@ -186,7 +206,8 @@ bool StoreAlertRegions(std::vector<AlertRegion> regions) {
         Complain(LoadResString(kNoTableText));
         return false;
     }
-    std::optional<RegionSet> set = KeepChangeForServer(regions) ? WriteRegionSet(gBase, gSet, std::move(regions)) : std::nullopt;
+    std::optional<RegionSet> set =
+        KeepChangeForServer(regions) ? WriteRegionSet(gBase, gSet, std::move(regions)) : std::nullopt;
     if (set)
         TakeSet(std::move(*set));
     else
@@ -199,7 +220,9 @@ void CheckTrackAgainstAlertRegions(int track, const PositionFix* previous, const
     std::vector<std::pair<AlertRegion, RegionCrossing>> crossings;
     bool watchedForStays = false;
     const PositionFix before = previous ? *previous : fix;
-    for (size_t i = 0; i < gReaches.size(); ++i) {
+    std::vector<uint32_t> near;
+    std::ranges::set_union(RegionsInBandOf(before.latitude), RegionsInBandOf(fix.latitude), std::back_inserter(near));
+    for (const uint32_t i : near) {
         const bool inside = Holds(i, fix.latitude, fix.longitude);
         if (inside && gSet.regions[i].record.stillMinutes != 0) watchedForStays = true;
         if (inside != Holds(i, before.latitude, before.longitude))

@@ -111,6 +111,14 @@ TEST(RegionCrossing, NeedsTwoTrueFixesAndNotesHowLongAVehicleStays) {
     EXPECT_EQ(gTrackActivity[track].inRegionSince, 0u);
 }
 
+TEST(RegionCrossing, IsNoticedAfterALongJumpAndSouthOfTheEquator) {
+    RunningProgram program;
+    StoreAlertRegions({Circle("Sea", {-2000, 9000}, 300'000), Circle("Yard", At(0))});
+    const int track = AddActiveTrack("Van");
+    for (const GeoPoint point : {At(0), GeoPoint{-900'000, 9000}, GeoPoint{900'000, 9000}, At(0)}) Visit(track, point);
+    EXPECT_EQ(AlertLines(), (Texts{"Van entered Sea", "Van exited Yard", "Van exited Sea", "Van entered Yard"}));
+}
+
 TEST(RegionCrossing, SoundsAsTheRegionSaysButNeverSilencesAnAlarm) {
     RunningProgram program;
     InstallSounds(".");
