@@ -11,6 +11,7 @@
 #include "shell/settings/options.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/mapview.h"
+#include "unitreports/popups.h"
 
 namespace {
 
@@ -27,19 +28,16 @@ void Place(HWND window, AlarmPlace place) {
     RestoreWindowPlace(window, {corner.x, corner.y, corner.x + RectWidth(own), corner.y + RectHeight(own)});
 }
 
-bool IsAlarmWindowShown() {
-    constexpr const char* kNames[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "EMERGENCYIN", "ALARMWATCH",
-                                      "TEMPEVENTLINELIST"};
-    return std::ranges::any_of(kNames, [](const char* name) { return IsWindowVisible(FindDialog(name)); });
-}
-
 }  // namespace
+
+// An owned window is hidden with its minimised owner.
+HWND AlarmWindowOwner() {
+    return IsIconic(gMainWindow) && gShowPopupsMinimised ? nullptr : gMainWindow;
+}
 
 HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved) {
     if (const HWND open = FindDialog(name)) return open;
-    // An owned window is hidden with its minimised owner.
-    const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
-    const HWND window = CreateDialogParam(name, onItsOwn ? nullptr : gMainWindow, procedure);
+    const HWND window = CreateDialogParam(name, AlarmWindowOwner(), procedure);
     if (!RestoreWindowPlace(window, saved)) Place(window, place);
     return window;
 }
@@ -58,7 +56,13 @@ void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
 
 void CloseAlarmWindow(HWND window) {
     DestroyWindow(window);
-    if (!IsAlarmWindowShown()) sndPlaySound(nullptr, 0);
+    StopSoundAfterLastAlarm();
+}
+
+void StopSoundAfterLastAlarm() {
+    constexpr const char* kLists[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "TEMPEVENTLINELIST"};
+    const bool listed = std::ranges::any_of(kLists, [](const char* name) { return FindDialog(name) != nullptr; });
+    if (!listed && !IsAlertPopupOpen()) sndPlaySound(nullptr, 0);
 }
 
 void PaintAlarmHeadline(HWND window, Urgency urgency) {

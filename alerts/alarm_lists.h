@@ -11,6 +11,9 @@ constexpr int kHeadline = 151, kEventList = 155, kDeleteButton = 144, kGoToButto
 // Where on the map a window first appears. Each kind has its own place, so that none hides another.
 enum class AlarmPlace { TopLeft, Top, TopRight, Left, Middle, Right, BottomLeft, Bottom, BottomRight };
 
+// The main window; none while that is minimised and alarms are to appear all the same.
+HWND AlarmWindowOwner();
+
 // The window of this template, made when there is none. It is not shown yet. `saved` is its last place on the screen.
 HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved = {});
 
@@ -22,6 +25,7 @@ void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data);
 
 // The sound of an alarm stops with the last window that shows one.
 void CloseAlarmWindow(HWND window);
+void StopSoundAfterLastAlarm();
 
 // Makes the text above the list large, and white on red or on amber.
 enum class Urgency { Alarm, Notice };

@@ -12,6 +12,7 @@
 #include "shell/ui/list_window.h"
 #include "tracks/track_position.h"
 #include "tracks/track_tables.h"
+#include "unitreports/positions.h"
 #include "unitreports/unit_event.h"
 
 namespace {
@@ -74,25 +75,30 @@ INT_PTR UnitEmergencyDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
 
 void SoundAlarm(const std::string& file) {
     if (!gSoundOn || IsEmergencySounding()) return;
-    const bool canBeStopped = !gHidePopups || IsWindowVisible(FindDialog(kWarningWindow));
-    sndPlaySound(file, canBeStopped && !gPlaySoundOnce ? SND_ASYNC | SND_LOOP : SND_ASYNC);
+    sndPlaySound(file, gPlaySoundOnce ? SND_ASYNC : SND_ASYNC | SND_LOOP);
+}
+
+std::string EventWarningLine(const std::string& vehicle, const std::string& what, uint32_t time, int32_t latitude,
+                             int32_t longitude) {
+    const std::string place = AlarmPlaceText(latitude, longitude);
+    return Format("%s;  %s   %s; %s%s", vehicle, FormatDate(TimeOrNow(time)), FormatTimeOfDay(TimeOrNow(time)), what,
+                  place.empty() ? "" : " -> " + place);
 }
 
 void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t longitude) {
     const HWND window = AlarmWindow(kWarningWindow, EventWarningDlgProc, AlarmPlace::BottomRight);
     AddAlarmRow(window, kEventList, text, PlaceAsRowData(latitude, longitude));
     ShowSelectedLine(window);
-    if (!gHidePopups) ShowAlarmWindow(window);
+    ShowAlarmWindow(window);
 }
 
 void ShowEventWarning(int port, const UnitEvent& event, int track) {
     if (!IsTrack(track) || (port >= 0 && event.prefix != GetUnitCommandPrefix(track))) return;
-    const bool hasPosition = event.latitude != 0 || event.longitude != 0;
+    const bool hasPosition = event.time != 0 && (event.latitude != 0 || event.longitude != 0);
     if (event.type == kWarningEventType && hasPosition)
         UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
     const std::string line =
-        Format("%s;  %s   %s; %s -> %s", gTracks[track].name, FormatDate(event.time), FormatTimeOfDay(event.time),
-               UnitEventText(event), AlarmPlaceText(event.latitude, event.longitude));
+        EventWarningLine(gTracks[track].name, UnitEventText(event), event.time, event.latitude, event.longitude);
     AddEventWarningLine(line, event.latitude, event.longitude);
     SoundAlarm(kWarningSound);
     if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself

@@ -17,21 +17,24 @@ struct Family {
     size_t byte;
     int shift;
 };
+constexpr size_t kEmergencyByte = 2 + 21;
 constexpr Family kFamilies[] = {
-    {0, 0},       // speeding
-    {0, 2},       // regions
-    {1, 0},       // antenna
-    {1, 2},       // idling
-    {1, 4},       // engine
-    {1, 6},       // inputs
-    {2 + 13, 0},  // unauthorised ignition
-    {2 + 21, 0},  // emergencies
-    {2 + 23, 0},  // tyre pressure
+    {0, 0},               // speeding
+    {0, 2},               // regions
+    {1, 0},               // antenna
+    {1, 2},               // idling
+    {1, 4},               // engine
+    {1, 6},               // inputs
+    {2 + 13, 0},          // unauthorised ignition
+    {kEmergencyByte, 0},  // emergencies
+    {2 + 23, 0},          // tyre pressure
 };
 
 void Fill(HWND dialog) {
+    auto settings = gEventManagement;
+    settings[kEmergencyByte] = EmergencyOptions();
     for (int row = 0; row < std::ssize(kFamilies); ++row) {
-        const int flags = gEventManagement[kFamilies[row].byte] >> kFamilies[row].shift;
+        const int flags = settings[kFamilies[row].byte] >> kFamilies[row].shift;
         CheckDlgButton(dialog, kFirstRecordBox + row, flags & kEventRecorded);
         CheckDlgButton(dialog, kFirstAlertBox + row, flags & kEventAlerts);
     }

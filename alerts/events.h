@@ -14,7 +14,11 @@ inline constexpr int kEmergencyEventKind = 21;
 void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
                         bool alert, int kind);
 
-// Adds a line to the alarm list EMERGENCYEVENT, which opens unless pop-ups are hidden. It makes no sound.
+// Who, when, what and where, as the alarm list has it.
+std::string EventWarningLine(const std::string& vehicle, const std::string& what, uint32_t time, int32_t latitude,
+                             int32_t longitude);
+
+// Adds a line to the alarm list EMERGENCYEVENT, which opens even when pop-ups are hidden. It makes no sound.
 void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t longitude);
 
 // An event that the unit raises as an alarm: its line in the alarm list, and the sound. A warning event also moves the
@@ -28,5 +32,5 @@ void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uin
 bool SetEmergencyShopNumber(const std::string& trackName, uint32_t number, const std::string& shopNumber);
 
 // The sound of a line in the alarm list, when sounds are on. It repeats until the list is closed, unless the operator
-// has asked for single sounds or for no pop-ups, and never takes the place of a repeating emergency sound.
+// has asked for single sounds, and never takes the place of a repeating emergency sound.
 void SoundAlarm(const std::string& file);

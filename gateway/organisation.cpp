@@ -57,7 +57,8 @@ void ReadValidIps() {
     for (const std::string& line : LinesOf("Validips")) {
         ValidIpRecord record;
         if (Scan(line, "%s %s %s", record.address, record.login, record.password) == 0) continue;
-        for (std::string* text : {&record.address, &record.login, &record.password}) *text = text->substr(0, kTextField - 1);
+        for (std::string* text : {&record.address, &record.login, &record.password})
+            *text = text->substr(0, kTextField - 1);
         gValidIps.push_back(record);
     }
 }
@@ -72,6 +73,10 @@ void ReadTemperatureText() {
     const std::string bytes = ReadWholeFile("temperature.text").value_or("");
     ByteReader reader(bytes);
     for (std::string& name : gTemperatureNames) name = ReadField(reader, kSensorNameField);
+}
+
+uint8_t EmergencyOptions() {
+    return gEventManagement == decltype(gEventManagement){} ? kEventRecorded | kEventAlerts : gEmergencyOptions;
 }
 
 void ReadEventManagement() {

@@ -55,6 +55,8 @@ inline std::array<uint8_t, 32> gEventManagement{};
 constexpr uint8_t kEventRecorded = 1;
 constexpr uint8_t kEventAlerts = 2;
 inline uint8_t& gEmergencyOptions = gEventManagement[2 + 21];
+// Where the organisation has said nothing about events, or its file has not come yet, an emergency must still be seen.
+uint8_t EmergencyOptions();
 
 // "tracks.info": the territories whose tracks this operator follows exclusively.
 struct ExclusiveTracks {

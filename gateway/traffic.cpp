@@ -6,6 +6,7 @@
 #include "tracks/track_position.h"
 #include "tracks/track_tables.h"
 #include "unitcomm/dispatcher.h"
+#include "unitreports/emergency.h"
 #include "unitreports/positions.h"
 #include "unitreports/unit_event.h"
 
@@ -35,24 +36,30 @@ void HandlePosition(std::string_view packet) {
         track = AddTrack(name, kGatewayTrack, kGatewaySource);
         gTrackListStale = true;
     }
-    if (track >= 0 && gTrackActivity[track].IsActive()) ApplyUnitFix(track, time, latitude, longitude, speed, heading, kNoFixValue);
+    if (track >= 0 && gTrackActivity[track].IsActive())
+        ApplyUnitFix(track, time, latitude, longitude, speed, heading, kNoFixValue);
 }
 
 void HandleUnitMessage(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
     const int track = FindTrackByName(name, kGatewayTrack);
-    if (track < 0)
-        PostIncomingMessage(Format("ZPU %s is found, but not set up", name), kTransientMessage);
-    else if (gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked && !body.AtEnd())
-        DispatchUnitMessage(kGatewaySource, AsText(body.Rest()), track);
+    const UnitMessageView message = AsText(body.Rest());
+    if (track >= 0 && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked)
+        return DispatchUnitMessage(kGatewaySource, message, track);
+    if (track < 0) PostIncomingMessage(Format("ZPU %s is found, but not set up", name), kTransientMessage);
+    RaiseUnservedAlarm(kGatewaySource, message, name);
 }
 
 void HandleUnitEvent(std::string_view packet) {
     ByteReader body = PacketBody(packet);
-    const int track = FindTrackByName(ReadField(body, kNameField), kGatewayTrack);
-    if (track < 0 || !gTrackActivity[track].IsActive()) return;
+    const std::string name = ReadField(body, kNameField);
+    const int track = FindTrackByName(name, kGatewayTrack);
     std::string record(AsText(body.Bytes(kEventRecordSize)));
+    if (track < 0 || !gTrackActivity[track].IsActive() || !gTrackActivity[track].IsOnLine()) {
+        record[0] = static_cast<char>(kUnitEventType);
+        return RaiseUnservedAlarm(kGatewaySource, record, name);
+    }
     record[0] = static_cast<char>(kRelayedEventType);
 
     // The event's handler moves a track only for reports that came in on a port.
@@ -60,7 +67,8 @@ void HandleUnitEvent(std::string_view packet) {
     const int32_t time = event.i32(kEventTime);
     const TrackActivity& activity = gTrackActivity[track];
     const bool newer = !activity.HasFix() || static_cast<int32_t>(activity.CurrentFix().time) < time;
-    if (newer && event.u8(kEventFault) == 0) UpdateTrackPosition(track, event.i32(kEventLatitude), event.i32(kEventLongitude), time);
+    if (newer && time != 0 && event.u8(kEventFault) == 0)
+        UpdateTrackPosition(track, event.i32(kEventLatitude), event.i32(kEventLongitude), time);
     HandleUnitEventReport(-1, event, track);
 }
 

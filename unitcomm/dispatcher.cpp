@@ -11,6 +11,7 @@
 #include "unitcomm/port_binding.h"
 #include "unitcomm/port_table.h"
 #include "unitcomm/unit_send.h"
+#include "unitreports/emergency.h"
 
 namespace {
 
@@ -54,6 +55,7 @@ int IdentifyTrack(int port, UnitMessageView message) {
     int track = 0;
     while (track < gTrackCount && !(FitsPort(gTracks[track], port) && GetUnitCommandPrefix(track) == unitId)) ++track;
     if (track == gTrackCount) {
+        RaiseUnservedAlarm(port, message, unitId.empty() ? Format("Com%d", port + 1) : unitId);
         // Without a log-in nothing is set up, and the complaint would cover the note that tells why.
         if (!gGatewayTracksReady) return -1;
         PostIncomingMessage(Format("ZPU %s is found, but not set up", unitId), kTransientMessage);

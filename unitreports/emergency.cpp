@@ -1,5 +1,5 @@
-// The driver has pressed the emergency button.
-#include <algorithm>
+// The driver has pressed the emergency button; and the alarms of units that have no track to take them.
+#include "unitreports/emergency.h"
 
 #include "alerts/events.h"
 #include "gateway/login_state.h"
@@ -15,6 +15,7 @@
 #include "tracks/track_position.h"
 #include "tracks/track_tables.h"
 #include "unitcomm/dispatcher.h"
+#include "unitcomm/message_table.h"
 #include "unitreports/event_steps.h"
 #include "unitreports/positions.h"
 
@@ -56,10 +57,9 @@ void TellMessagesPlugin(const Emergency& emergency, int track) {
                                .c_str());
 }
 
-// Where the organisation has said nothing about events, or its file has not come yet, an emergency must still be seen.
-uint8_t EmergencyOptions() {
-    const bool unset = std::ranges::all_of(gEventManagement, [](uint8_t options) { return options == 0; });
-    return unset ? kEventRecorded | kEventAlerts : gEmergencyOptions;
+// Played once, it would leave silence behind where another alarm is still waiting.
+void SoundEmergency() {
+    if (gSoundOn) sndPlaySound("emergency.wav", GetSoundLog().looping.empty() ? SND_ASYNC : SND_ASYNC | SND_LOOP);
 }
 
 // For a time or a place that the unit does not know, the operator gets the best there is: now, and the last fix.
@@ -76,11 +76,8 @@ void AlarmOperator(const Emergency& emergency, int track) {
         RecordEventMessage(LoadResString(kEmergencyText), time, place.lat, place.lon, track, alerts,
                            kEmergencyEventKind);
 
-    if (!gSoundOn) return;
-    // Played once, it would leave silence behind where another alarm is still waiting.
-    const UINT flags = GetSoundLog().looping.empty() ? SND_ASYNC : SND_ASYNC | SND_LOOP;
-    if (gOrgMessagingMode || (recorded && alerts)) sndPlaySound("emergency.wav", flags);
-    for (int beep = 0; beep < 2 && recorded && alerts; ++beep) MessageBeep();
+    if (gOrgMessagingMode || (recorded && alerts)) SoundEmergency();
+    for (int beep = 0; beep < 2 && gSoundOn && recorded && alerts; ++beep) MessageBeep();
 }
 
 void HandleEmergencyReport(int port, const UnitMessageView& message, int track) {
@@ -102,6 +99,29 @@ void HandleEmergencyReport(int port, const UnitMessageView& message, int track) 
 }
 
 }  // namespace
+
+void RaiseUnservedAlarm(int port, const UnitMessageView& message, const std::string& sender) {
+    const UnitMessageRow* row = FindUnitMessageRow(port, message);
+    if (!row || !row->handler) return;
+    const auto raise = [&](const std::string& what, uint32_t time, GeoPoint place) {
+        if (port != kGatewaySource) place = {};  // it may be masked, and only a track knows the mask
+        AddEventWarningLine(EventWarningLine(sender, what, time, place.lat, place.lon), place.lat, place.lon);
+        SoundAlarm("alert.wav");
+    };
+    if (message.type() == kEmergencyType) {
+        const Emergency emergency = DecodeEmergency(message, -1);
+        if (emergency.reason > 0 || gUserLevel == kServerLevel) return;
+        raise(row->logWord, emergency.time, emergency.positionValid ? emergency.position : GeoPoint{});
+        SoundEmergency();
+    } else if (message.type() == kWarningEventType || message.type() == kUnitEventType) {
+        const UnitEvent event = DecodeUnitEvent(message, -1);
+        const GeoPoint place{event.latitude, event.longitude};
+        if (event.type == kWarningEventType)
+            raise(UnitEventText(event), event.time, place);
+        else if (IsLockBroken(event))
+            raise(LoadResString(kLockedMovedText), event.time, place);
+    }
+}
 
 void RegisterEmergencyReport() {
     SetUnitMessageHandler(kEmergencyType, 26, HandleEmergencyReport);

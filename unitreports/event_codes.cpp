@@ -4,6 +4,7 @@
 #include "alerts/events.h"
 #include "alerts/regions.h"
 #include "integration/plugin_host.h"
+#include "mapobjects/location_text.h"
 #include "platform/dialog.h"
 #include "platform/sound.h"
 #include "shell/geo/formats.h"
@@ -14,13 +15,13 @@
 #include "tracks/track_log.h"
 #include "tracks/track_tables.h"
 #include "unitreports/event_steps.h"
+#include "unitreports/popups.h"
 #include "unitreports/positions.h"
 
 namespace {
 
-constexpr int kEntryText = 1212, kExitText = 1214, kLockedMovedText = 1275, kSpeedingMessage = 1335,
-              kIdleMessage = 1337, kIdleEndMessage = 1338, kLostAntennaMessage = 1339, kHaveAntennaMessage = 1340,
-              kIdleGoesOnMessage = 1352;
+constexpr int kEntryText = 1212, kExitText = 1214, kSpeedingMessage = 1335, kIdleMessage = 1337, kIdleEndMessage = 1338,
+              kLostAntennaMessage = 1339, kHaveAntennaMessage = 1340, kIdleGoesOnMessage = 1352;
 
 // "High speed ... km/h", and "End of speeding ... km/h" without and with "... minutes".
 constexpr char kHebrewSpeeding[] = "\xEE\xE4\xE9\xF8\xE5\xFA \xE2\xE1\xE5\xE4\xE4 %.0lf \xF7\xEE''\xF9";
@@ -108,8 +109,8 @@ void ExitRegion(const UnitEvent& event, int track) {
     gTrackActivity[track].entryRegionName.clear();
     gTrackActivity[track].entryRegionTime = 0;
     RecordUnitEvent(event, track, EventKind::Exit, LoadResString(kExitText) + " " + region);
-    if (event.data == kLockRegionName) {
-        SetWindowText(CreateRegisteredDialog("ALARMWATCH", gMainWindow, track), LoadResString(kLockedMovedText));
+    if (IsLockBroken(event)) {
+        SetWindowText(ShowAlertPopup(track, "ALARMWATCH"), LoadResString(kLockedMovedText));
         if (gSoundOn) sndPlaySound("emergency.wav", SND_ASYNC | SND_LOOP);
     }
     TellPluginsAndLog(track, Format("Exit Event From:%s,%s", region, name));
@@ -143,7 +144,8 @@ void EndSpeeding(const UnitEvent& event, int track) {
 
 void RaiseDriverAlarm(const UnitEvent& event, int track) {
     if (!gShowSpecialEvents) return;
-    AddEventWarningLine(Format("%s;  %s %s", gTracks[track].name, WhenAndWhere(event), EventCodeText(event)),
+    AddEventWarningLine(Format("%s;  %s; -> %s %s", gTracks[track].name, EventTimeText(TimeOrNow(event.time)),
+                               DescribeLocationFull(event.latitude, event.longitude), EventCodeText(event)),
                         event.latitude, event.longitude);
     SoundAlarm("alert.wav");
 }
@@ -170,6 +172,10 @@ void NoteIdling(const UnitEvent& event, int track) {
 }
 
 }  // namespace
+
+bool IsLockBroken(const UnitEvent& event) {
+    return event.eventClass != kInputsClass && event.code == kRegionExit && event.data == kLockRegionName;
+}
 
 std::string EventCodeText(const UnitEvent& event) {
     const auto name = std::ranges::find_if(kNames, [&](const EventName& row) {

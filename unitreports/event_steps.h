@@ -59,8 +59,9 @@ void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const st
 // "31/12/24   9:05:00 "
 std::string EventTimeText(uint32_t time);
 
-// The time and place as the lines of the alarm list end.
-std::string WhenAndWhere(const UnitEvent& event);
+// A vehicle has left the place where it was locked.
+bool IsLockBroken(const UnitEvent& event);
+constexpr int kLockedMovedText = 1275;
 
 // The text of the event's code alone; and what the code does beyond it.
 std::string EventCodeText(const UnitEvent& event);

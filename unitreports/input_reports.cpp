@@ -1,6 +1,7 @@
 // A unit's inputs (doors, panic button, ignition ...): their changes, their states when asked, and their settings.
 #include <array>
 
+#include "alerts/alarm_lists.h"
 #include "alerts/events.h"
 #include "integration/db_reports.h"
 #include "platform/clock.h"
@@ -105,8 +106,9 @@ void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
     const SwitchText text = TextOfBit(event.inputs, bit);
     RecordUnitEvent(event, track, EventKind::Input, text.text);
     if (!active || !text.flagged || gHidePopups) return;
-    AddEventWarningLine(Format("ID: %s %s;  %s", gTracks[track].name, text.text, WhenAndWhere(event)), event.latitude,
-                        event.longitude);
+    AddEventWarningLine(Format("ID: %s %s;  %s -> %s", gTracks[track].name, text.text,
+                               EventTimeText(TimeOrNow(event.time)), AlarmPlaceText(event.latitude, event.longitude)),
+                        event.latitude, event.longitude);
     SoundAlarm("input.wav");
 }
 

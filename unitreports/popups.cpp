@@ -58,7 +58,7 @@ void OpenAlert(HWND dialog, int track) {
 }
 
 void GoToAlert(int track) {
-    gAlarmPending = false;
+    gAlarmPending = gOpenAlerts.size() > 1;
     if (!HasFix(track)) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     SetMapCentre(fix.latitude, fix.longitude);
@@ -67,8 +67,8 @@ void GoToAlert(int track) {
 
 void CloseAlert(HWND dialog, int track) {
     gOpenAlerts.erase(dialog);
-    gAlarmPending = false;
-    if (gSoundOn) sndPlaySound(nullptr, 0);
+    gAlarmPending = IsAlertPopupOpen();
+    StopSoundAfterLastAlarm();
     if (!IsTrack(track)) return;
     gTrackActivity[track].alertWindowState = kAlertClosed;
     if (gTrackActivity[track].window == dialog) gTrackActivity[track].window = nullptr;
@@ -90,11 +90,15 @@ void ShowUnitMessagePopup(int track, const std::string& text) {
     ShowAlarmWindow(window);
 }
 
-void ShowAlertPopup(int track) {
+HWND ShowAlertPopup(int track, const char* templateName) {
     DestroyWindow(gTrackActivity[track].window);
-    // An owned window is hidden with its minimised owner.
-    const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
-    CreateDialogParam("EMERGENCYIN", onItsOwn ? nullptr : gMainWindow, AlertPopupProc, track);
+    const HWND popup = CreateDialogParam(templateName, AlarmWindowOwner(), AlertPopupProc, track);
+    ShowAlarmWindow(popup);
+    return popup;
+}
+
+bool IsAlertPopupOpen() {
+    return !gOpenAlerts.empty();
 }
 
 void DetachPopupsFromTracks() {

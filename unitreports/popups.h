@@ -14,8 +14,9 @@ void BeepWhileAlarmPending();
 // Adds a row to the list of incoming messages, which opens when it is closed.
 void ShowUnitMessagePopup(int track, const std::string& text);
 
-// Opens EMERGENCYIN for the track, in place of the window that the track has open.
-void ShowAlertPopup(int track);
+// Opens the alarm of one vehicle, in place of the window that its track has open. It does not take the keyboard.
+HWND ShowAlertPopup(int track, const char* templateName = "EMERGENCYIN");
+bool IsAlertPopupOpen();
 
 // For any template with the track's name in item 150 and "Go To" in 1437; the parameter is the track.
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

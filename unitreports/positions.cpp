@@ -81,7 +81,7 @@ SingleFix ReadSingleFix(const UnitMessageView& message) {
 }
 
 GeoPoint UnmaskedPosition(const UnitMessageView& message, size_t offset, int track) {
-    const auto& mask = gTrackActivity[track].unitMask;
+    const auto mask = IsTrack(track) ? gTrackActivity[track].unitMask : decltype(TrackActivity::unitMask){};
     return {std::clamp(int32_t(message.u32(offset) ^ mask[0]), -kPoleLatitude, kPoleLatitude),
             std::clamp(int32_t(message.u32(offset + 4) ^ mask[1]), 0, kFullTurn)};
 }

@@ -15,7 +15,8 @@ void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude,
 
 constexpr double kKmhPerMetrePerSecond = 3.6;
 
-// The latitude and longitude at that offset of an event or an emergency, without the track's mask and within range.
+// The latitude and longitude at that offset of an event or an emergency, without the track's mask (-1: none) and within
+// range.
 GeoPoint UnmaskedPosition(const UnitMessageView& message, size_t offset, int track);
 
 // An f64 of a report, made fit to print and to cut to an integer.

@@ -1,14 +1,11 @@
 // The road that every event takes: from its bytes to the track's position, through what its code does, to the clients.
 #include "unitreports/unit_event.h"
 
-#include <cmath>
-
 #include "alerts/events.h"
 #include "alerts/regions.h"
 #include "gateway/organisation.h"
 #include "integration/db_reports.h"
 #include "integration/plugin_host.h"
-#include "mapobjects/location_text.h"
 #include "shell/files.h"
 #include "shell/geo/formats.h"
 #include "shell/scan.h"
@@ -133,15 +130,12 @@ void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const st
                                                                                  : 14;
     const int options = (gEventManagement[0] | gEventManagement[1] << 8) >> firstBit;
     if ((options & kEventRecorded) && IsTrack(track))
-        RecordEventMessage(text, event.time, event.latitude, event.longitude, track, options & kEventAlerts, int(kind));
+        RecordEventMessage(text, TimeOrNow(event.time), event.latitude, event.longitude, track, options & kEventAlerts,
+                           int(kind));
 }
 
 std::string EventTimeText(uint32_t time) {
     return FormatDate(time) + "   " + FormatTimeOfDay(time);
-}
-
-std::string WhenAndWhere(const UnitEvent& event) {
-    return EventTimeText(event.time) + "; -> " + DescribeLocationFull(event.latitude, event.longitude);
 }
 
 void RegisterUnitEvents() {

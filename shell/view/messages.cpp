@@ -128,7 +128,7 @@ void OpenKtzMessageBox(const std::string& text) {
 
 HWND OpenProgressDialog(HWND parent) {
     CloseProgressDialog();
-    if (gSoundOn) sndPlaySound("startup.wav", SND_ASYNC | SND_NODEFAULT);
+    if (gSoundOn) sndPlaySound("startup.wav", SND_ASYNC | SND_NODEFAULT | SND_NOSTOP);
     progressWindow = CreateDialogParam("PROGRESS", parent, ProgressDialogProc);
     return progressWindow;
 }

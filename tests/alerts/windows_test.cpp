@@ -33,7 +33,8 @@ std::string RegionAtPixel(int x, int y) {
 }
 
 void AddCircle(const std::string& name, POINT centre, int pixels = 60) {
-    ASSERT_TRUE(AddAlertRegion(MakeAlertRegion(name, 'C', CirclePoints(MapPointAt(centre), PixelsToMetres(gMainView, gViewWidth, gViewHeight, pixels)))));
+    ASSERT_TRUE(AddAlertRegion(MakeAlertRegion(
+        name, 'C', CirclePoints(MapPointAt(centre), PixelsToMetres(gMainView, gViewWidth, gViewHeight, pixels)))));
 }
 
 HWND OpenEditor(const std::string& name, int shapeRadio) {
@@ -79,7 +80,8 @@ TEST(RegionEditor, DrawsEachShapeAndTheMapShowsThroughIt) {
 
     EXPECT_EQ(MessageBoxTexts(), Texts{});
     OpenAlertRegions();
-    EXPECT_EQ((Texts{RegionAtPixel(200, 275), RegionAtPixel(200, 285), RegionAtPixel(410, 160), RegionAtPixel(200, 450), RegionAtPixel(500, 400), RegionAtPixel(500, 480)}),
+    EXPECT_EQ((Texts{RegionAtPixel(200, 275), RegionAtPixel(200, 285), RegionAtPixel(410, 160), RegionAtPixel(200, 450),
+                     RegionAtPixel(500, 400), RegionAtPixel(500, 480)}),
               (Texts{"Circle", "", "Box", "Corners", "Way", ""}));
     EXPECT_NEAR(GetRValue(ShownPixel(gMainWindow, 230, 230)), GetRValue(ground), 30);
     const COLORREF veiled = ShownPixel(gMainWindow, 230, 230);
@@ -119,11 +121,14 @@ TEST(RegionEditor, RefusesWhatCannotBeStoredAndKeepsEverySetting) {
     ClickItem(editor, IDOK);
     TypeInto(editor, 1096, "18:00");
     ClickItem(editor, IDOK);
-    EXPECT_EQ(MessageBoxTexts(), (Texts{"Give the region a name.", "A name cannot hold a comma or a semicolon.", "This name is taken.", "Draw the region first.", "This value cannot be used."}));
+    EXPECT_EQ(MessageBoxTexts(),
+              (Texts{"Give the region a name.", "A name cannot hold a comma or a semicolon.", "This name is taken.",
+                     "Draw the region first.", "This value cannot be used."}));
 
     const AlertRegion saved = *FindAlertRegionByName("Yard");
     const AlertRegionRecord& r = saved.record;
-    EXPECT_EQ((std::vector<int>{r.stillMinutes, r.groups[1], r.actions, r.days, r.options, r.speedLimit, r.startMinute, r.endMinute}),
+    EXPECT_EQ((std::vector<int>{r.stillMinutes, r.groups[1], r.actions, r.days, r.options, r.speedLimit, r.startMinute,
+                                r.endMinute}),
               (std::vector<int>{15, 3, 0x84, 0xBF, kParkingArea, 25, 450, 1080}));
 
     AdvanceClock(5000);
@@ -135,7 +140,8 @@ TEST(RegionEditor, RefusesWhatCannotBeStoredAndKeepsEverySetting) {
     AlertRegion renamed = *FindAlertRegionByName("Yard2");
     renamed.record.name[4] = 0;
     EXPECT_EQ(std::memcmp(&renamed.record, &r, sizeof r), 0);
-    EXPECT_EQ(renamed.displayName + ", " + renamed.soundFile + ", " + GetAlertDisplayName("Yard"), "The yard, gate.wav, Yard");
+    EXPECT_EQ(renamed.displayName + ", " + renamed.soundFile + ", " + GetAlertDisplayName("Yard"),
+              "The yard, gate.wav, Yard");
 }
 
 TEST(RegionCommands, FindDragAnnounceAndDelete) {
@@ -171,17 +177,21 @@ TEST(RegionCommands, FindDragAnnounceAndDelete) {
     EXPECT_EQ(RegionAtPixel(gViewWidth / 2, gViewHeight / 2), "Away");
 
     GiveCommand(kCmdAnnounceAlertRegions);
-    for (const std::string& notice : {Format("AlertRegionUpdate,Delete,Inner,Inner,%d,dana", uint32_t{inner.record.creationTime}),
-                                      Format("AlertRegionUpdate,Info,Away,Away,%d,dana,C,2,40", uint32_t{AlertRegions()[0].record.creationTime})}) {
+    for (const std::string& notice :
+         {Format("AlertRegionUpdate,Delete,Inner,Inner,%d,dana", uint32_t{inner.record.creationTime}),
+          Format("AlertRegionUpdate,Info,Away,Away,%d,dana,C,2,40", uint32_t{AlertRegions()[0].record.creationTime})}) {
         const auto holdsNotice = [&](const std::string& packet) { return packet.find(notice) != packet.npos; };
-        EXPECT_TRUE(TickUntil([&] { return std::ranges::any_of(program.Received(PacketType::TextCommand), holdsNotice); })) << notice;
+        EXPECT_TRUE(TickUntil([&] {
+            return std::ranges::any_of(program.Received(PacketType::TextCommand), holdsNotice);
+        })) << notice;
     }
 }
 
 TEST(RegionCommands, ImportRegionsAndNamesWithoutReplacingAny) {
     RunningProgram program;
     AddCircle("Both", {200, 200});
-    std::vector<AlertRegion> others{MakeAlertRegion("New", 'C', CirclePoints(MapPointAt({600, 200}), 20)), MakeAlertRegion("Both", 'C', CirclePoints({0, 0}, 20))};
+    std::vector<AlertRegion> others{MakeAlertRegion("New", 'C', CirclePoints(MapPointAt({600, 200}), 20)),
+                                    MakeAlertRegion("Both", 'C', CirclePoints({0, 0}, 20))};
     others[0].soundFile = "new.wav";
     WriteRegionSet("other", {}, others);
     AnswerNextFileDialog("other.adb");
@@ -190,7 +200,8 @@ TEST(RegionCommands, ImportRegionsAndNamesWithoutReplacingAny) {
     AnswerNextFileDialog("names.txt");
     RunCommand(kCmdImportAlertNames);
     OpenAlertRegions();
-    EXPECT_EQ((Texts{RegionAtPixel(200, 200), RegionAtPixel(600, 200), GetAlertDisplayName("Unknown"), AlertRegions().back().soundFile}),
+    EXPECT_EQ((Texts{RegionAtPixel(200, 200), RegionAtPixel(600, 200), GetAlertDisplayName("Unknown"),
+                     AlertRegions().back().soundFile}),
               (Texts{"Both", "North gate", "Unknown", "new.wav"}));
 }
 
@@ -200,7 +211,10 @@ TEST(AlertList, TakesNoKeysAndLosesNoLineThatWasNotSeen) {
     AddCircle("Yard", {300, 300});
     const int track = AddActiveTrack("Van");
     uint32_t time = CurrentUnixTime();
-    const auto cross = [&] { ++time; return MoveTrackTo(track, time % 2 ? 300 : 500, 300, time); };
+    const auto cross = [&] {
+        ++time;
+        return MoveTrackTo(track, time % 2 ? 300 : 500, 300, time);
+    };
     SetFocus(gMainWindow);
     cross();
     cross();
@@ -243,7 +257,9 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     for (int i = 0; i < 9; ++i) RecordEventMessage("Fast", kSaturdayNoon, 1, 1, van, true, 2);
     const Texts lines = ReadTextLines(kFile).value();
     ASSERT_EQ(lines.size(), 11u);
-    EXPECT_TRUE(lines[0].starts_with("Van\t12\t09/19/20\t12:00:00 \tDoor open  \t") && lines[0].ends_with("\t1600516800")) << lines[0];
+    EXPECT_TRUE(lines[0].starts_with("Van\t12\t09/19/20\t12:00:00 \tDoor open  \t") &&
+                lines[0].ends_with("\t1600516800"))
+        << lines[0];
 
     const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
     EXPECT_EQ(GetDlgItemText(popup, kHeadline), "Emergency: Hidden");
@@ -271,7 +287,8 @@ TEST(EventMessages, TheirSettingsReachTheServerWithTheUnknownBitsKept) {
     });
     RegisteredDialogBox("EVENTMANAGEMENT", gMainWindow);
     const ByteWriter expected = ByteWriter().U8(0xF4).Zeros(22).U8(3).Zeros(8);
-    EXPECT_TRUE(TickUntil([&] { return ReadWholeFile(program.ServerFile("eventManagement")) == AsText(expected.bytes); }));
+    EXPECT_TRUE(
+        TickUntil([&] { return ReadWholeFile(program.ServerFile("eventManagement")) == AsText(expected.bytes); }));
 }
 
 TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
@@ -291,8 +308,8 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
     gHidePopups = kOptionOn;
     warn(-1, 100);
     const HWND alarms = FindDialog("EMERGENCYEVENT");
-    EXPECT_FALSE(IsWindowVisible(alarms));
-    EXPECT_EQ(GetSoundLog().looping + GetSoundLog().played.back(), "alert.wav") << "once, for nothing could stop it";
+    EXPECT_TRUE(IsWindowVisible(alarms)) << "an alarm is no pop-up";
+    EXPECT_EQ(GetSoundLog().looping, "alert.wav");
     gHidePopups = kOptionOff;
     warn(-1, 200);
     EXPECT_EQ(GetSoundLog().looping, "alert.wav");

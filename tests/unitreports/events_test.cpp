@@ -96,17 +96,19 @@ protected:
     std::string Log() { return GetWindowText(TrackLogWindow(track)); }
     std::string Lines() { return Joined(client->TakeLines()); }
 
+    void Transmit(UnitMessageView report) {
+        if (OnLine())
+            unit.Send(report);
+        else if (report.type() == kUnitEventType && report.size() == 50)
+            program->server.SendEvent(program->Vehicle(name), report.bytes());
+        else
+            program->server.SendUnitMessage(program->Vehicle(name), report.bytes());
+    }
+
     // Returns once the program has handled the report: a marked message behind it has come out in the log.
     void Send(UnitMessageView report) {
-        for (const UnitMessage& message : {report.copy(), BlankUnitMessage(210, 12)}) {
-            const std::string_view bytes = UnitMessageView(message).bytes();
-            if (OnLine())
-                unit.Send(message);
-            else if (message[0] == kUnitEventType && message.size() == 50)
-                program->server.SendEvent(program->Vehicle(name), bytes);
-            else
-                program->server.SendUnitMessage(program->Vehicle(name), bytes);
-        }
+        Transmit(report);
+        Transmit(BlankUnitMessage(210, 12));
         SetWindowText(TrackLogWindow(track), "");
         ASSERT_TRUE(TickUntil([&] { return Holds(Log(), {"Switch mode query"}); }));
     }
@@ -251,6 +253,43 @@ TEST_P(Reports, AlarmsOpenTheirWindowsAndOutlastLesserSounds) {
     Send(Inputs(1 << 16, 1 << 16, false));
     Send(Emergency());
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
+}
+
+TEST_P(Reports, HiddenPopupsAndOtherWindowsTakeNoAlarmAway) {
+    gHidePopups = kOptionOn;
+    Send(Event(2, 4, kLockRegionName));
+    Send(Event(2, 4, kLockRegionName));
+    EXPECT_NE(GetActiveWindow(), FindDialog("ALARMWATCH"));
+    UnitMessage warning = Event(1, 3, "Yard");
+    warning[0] = kWarningEventType;
+    Send(warning);
+    EXPECT_TRUE(IsWindowVisible(FindDialog("EMERGENCYEVENT")));
+
+    ClickItem(FindDialog("ALARMWATCH"), IDCANCEL);
+    EXPECT_FALSE(FindDialog("ALARMWATCH"));
+    EXPECT_NE(GetSoundLog().looping, "");
+    ClickItem(FindDialog("EMERGENCYEVENT"), IDCANCEL);
+    EXPECT_EQ(GetSoundLog().looping, "");
+}
+
+TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
+    if (OnLine())
+        program->server.DropClients();
+    else
+        Activity().sourcePort = kNoSource;
+    ASSERT_TRUE(TickUntil([] { return !OnLine() || gTrackCount == 0; }));
+    UnitMessage warning = Event(1, 3, "Yard");
+    warning[0] = kWarningEventType;
+    for (const UnitMessage& report : {Event(0, 15), Emergency(), warning, Event(2, 4, kLockRegionName)})
+        Transmit(report);
+    ASSERT_TRUE(TickUntil([] { return bool(Holds(RowsOf("EMERGENCYEVENT"), {"Locked Vehicle Movement"})); }));
+    const Texts rows = ItemTexts(FindDialog("EMERGENCYEVENT"), kList);
+    ASSERT_EQ(rows.size(), 3u);
+    EXPECT_TRUE(
+        Holds(rows[0], {OnLine() ? "Com1;" : "Car1;", OnLine() ? "Emergency message" : "Emergency message -> "}));
+    EXPECT_TRUE(Holds(rows[1], {"Exit Warning From: Yard"}));
+    EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
+    EXPECT_TRUE(OnLine() ? gTrackCount == 0 : !Activity().IsActive());
 }
 
 TEST_P(Reports, InputsAreNamedKeptAndRaised) {
