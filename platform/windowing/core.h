@@ -83,7 +83,7 @@ struct Window {
 using WindowRef = std::shared_ptr<Window>;
 
 constexpr const char* kDialogClass = "#32770";
-constexpr int kMenuBarHeight = 26;
+constexpr int kMenuBarHeight = 26, kTitleBarRoom = 32;
 
 // window.cpp
 WindowRef Find(HWND window);

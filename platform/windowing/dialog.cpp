@@ -19,8 +19,6 @@ struct Dialog {
     HWND blocked = nullptr;  // the owner that a modal dialog has disabled
 };
 
-constexpr int kTitleBarRoom = 32;
-
 std::vector<HWND> gDialogs;
 std::map<std::string, DLGPROC, IgnoringCase> gRegistry;
 std::function<void(HWND, const std::string&)> gModalHook;

@@ -24,7 +24,8 @@ void LimitSize(Window& window) {
     MINMAXINFO limits{{0, 0}, {QWIDGETSIZE_MAX, QWIDGETSIZE_MAX}};
     if (!window.Has(WS_THICKFRAME)) return window.widget->setFixedSize(window.place.size());
     SendMessage(window.handle, WM_GETMINMAXINFO, 0, &limits);
-    window.widget->setMinimumSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y);
+    const QSize room = Screen(true).size() - QSize(0, kTitleBarRoom);
+    window.widget->setMinimumSize(QSize(limits.ptMinTrackSize.x, limits.ptMinTrackSize.y).boundedTo(room));
     window.widget->setMaximumSize(limits.ptMaxTrackSize.x, limits.ptMaxTrackSize.y);
     window.place.setSize(
         window.place.size().expandedTo(window.widget->minimumSize()).boundedTo(window.widget->maximumSize()));
@@ -81,6 +82,16 @@ void SetShown(Window& window, bool shown, bool activates) {
     }
     window.widget->setVisible(shown);
     if (!shown) GiveUpFocus(window);
+}
+
+// The window manager keeps an owned window out of sight with its minimised owner. A topmost one that is asked to show
+// itself then is an alarm, and it stays above its owner without the manager knowing of the tie.
+void PartFromMinimisedOwner(Window& window) {
+    if (!(window.exStyle & WS_EX_TOPMOST) || !IsIconic(window.owner) || !window.widget->parentWidget()) return;
+    window.widget->setParent(nullptr, FlagsOf(window));
+    window.widget->setWindowState(Qt::WindowNoState);
+    window.widget->setGeometry(window.place);
+    window.widget->setVisible(window.Has(WS_VISIBLE));
 }
 
 HWND DeepestAt(const std::vector<HWND>& windows, POINT point) {
@@ -158,9 +169,10 @@ bool ShowWindow(HWND handle, int command) {
     const bool activates = window->IsTopLevel() && command != SW_HIDE && command != SW_SHOWNA &&
                            command != SW_SHOWNOACTIVATE && !minimizes;
     if (window->IsTopLevel()) {
+        if (command != SW_HIDE) PartFromMinimisedOwner(*window);
         const Qt::WindowStates state = window->widget->windowState();
         if (minimizes) window->widget->setWindowState(state | Qt::WindowMinimized);
-        if (command == SW_RESTORE || command == SW_SHOWNORMAL)
+        if (command == SW_RESTORE || command == SW_SHOWNORMAL || (command == SW_SHOWNOACTIVATE && IsIconic(handle)))
             window->widget->setWindowState(state & ~(IsIconic(handle) ? Qt::WindowMinimized : Qt::WindowMaximized));
         if (command == SW_MAXIMIZE && QGuiApplication::platformName() != "offscreen")
             window->widget->setWindowState(Qt::WindowMaximized);

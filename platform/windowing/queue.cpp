@@ -142,13 +142,12 @@ void SleepInToolkit(DWORD milliseconds, const Filter& filter) {
 
 void ServeOneRound() {
     ++gRound;
-    const std::optional<int> exitCode = std::exchange(gExitCode, std::nullopt);
-    for (MSG message; !gExitCode && Take({}, true, message);)
-        if (!IsDialogMessage(GetActiveWindow(), &message)) {
-            TranslateMessage(&message);
-            DispatchMessage(&message);
-        }
-    if (exitCode) gExitCode = exitCode;
+    for (MSG message; Take({}, true, message);) {
+        if (message.message == WM_QUIT) return PostQuitMessage(static_cast<int>(message.wParam));
+        if (IsDialogMessage(GetActiveWindow(), &message)) continue;
+        TranslateMessage(&message);
+        DispatchMessage(&message);
+    }
 }
 
 }  // namespace
