@@ -8,6 +8,7 @@
 #include "platform/resource.h"
 #include "platform/resources/script.h"
 #include "platform/testing.h"
+#include "platform/widgets/look.h"
 
 using namespace platform;
 
@@ -83,6 +84,7 @@ ResourceSet& platform::Resources() {
 
 void SetHebrewInterface(bool hebrew) {
     gHebrewInterface = hebrew;
+    platform::SetToolkitLanguage(hebrew);
 }
 
 bool IsHebrewInterface() {

@@ -2,9 +2,11 @@
 #include "platform/widgets/look.h"
 
 #include <QApplication>
+#include <QLibraryInfo>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOption>
+#include <QTranslator>
 
 #include "platform/draw.h"
 #include "platform/widgets/widgets.h"
@@ -31,6 +33,11 @@ constexpr const char* kStyleSheet = R"(
     QMenuBar::item:selected { background: %7; }
     QProgressBar { background: %2; border: 1px solid %3; border-radius: 4px; }
     QProgressBar::chunk { background: %6; border-radius: 3px; }
+    QDialog QPushButton { background: %2; border: 1px solid %3; border-radius: 4px; padding: 5px 12px; min-width: 60px; }
+    QDialog QPushButton:hover { background: %7; }
+    QDialog QPushButton:focus { border-color: %6; }
+    QDialog QPushButton:default:enabled { background: %6; border-color: %6; color: %2; }
+    QDialog QDialogButtonBox { dialogbuttonbox-buttons-have-icons: 0; }
     QToolTip { background: %4; color: %2; border: none; padding: 4px; }
 )";
 
@@ -75,6 +82,17 @@ void ApplyLook() {
     qApp->setStyleSheet(QString(kStyleSheet)
                             .arg(kFace.name(), kField.name(), kLine.name(), kText.name(), kGreyText.name(),
                                  kAccent.name(), kAccentTint.name(), QString::number(kScrollBarWidth)));
+}
+
+void SetToolkitLanguage(bool hebrew) {
+    static QTranslator* translator = nullptr;
+    if (!qApp || hebrew == (translator != nullptr)) return;
+    delete std::exchange(translator, nullptr);
+    if (!hebrew) return;
+    QApplication::setLayoutDirection(Qt::LeftToRight);  // else the translation would turn every window around
+    translator = new QTranslator(qApp);
+    if (translator->load("qtbase_he", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QApplication::installTranslator(translator);
 }
 
 void DrawLabel(QPainter& painter, const Window& window, const QRect& rect, std::string_view text, int flags) {

@@ -12,6 +12,9 @@ constexpr QColor kFace(0xF3, 0xF4, 0xF6), kField(0xFF, 0xFF, 0xFF), kLine(0xC5, 
 
 void ApplyLook();  // to the toolkit's own widgets
 
+// The language of the toolkit's own texts: its choosers and the menus of edit fields.
+void SetToolkitLanguage(bool hebrew);
+
 // Alignments are those of a window that runs from the left; they are turned round for one that runs from the right.
 // The letters themselves run from the right only when the text begins with the right-to-left mark.
 void DrawLabel(QPainter& painter, const Window& window, const QRect& rect, std::string_view text, int flags);

@@ -157,6 +157,7 @@ bool platform::RunToolkitDialog(QDialog& dialog, HWND owner) {
     QEventLoop loop;
     QObject::connect(&dialog, &QDialog::finished, &loop, &QEventLoop::quit);
     const ForeignLoop serving(dialog, owner);
+    dialog.setLayoutDirection(IsHebrewInterface() ? Qt::RightToLeft : Qt::LeftToRight);
     dialog.show();
     loop.exec();
     for (const HWND window : blocked) EnableWindow(window, true);

@@ -1,5 +1,6 @@
 // The toolkit's file choosers.
 #include <QFileDialog>
+#include <QHeaderView>
 #include <deque>
 
 #include "platform/dialog.h"
@@ -19,10 +20,21 @@ QStringList NameFilters(const std::string& filter) {
     const QStringList fields = ToQt(filter).split('|');
     QStringList filters;
     for (qsizetype i = 0; i + 1 < fields.size(); i += 2) {
-        const QString patterns = QString(fields[i + 1]).replace(';', ' ').replace("*.*", "*");
-        filters << fields[i].section('(', 0, 0).trimmed() + " (" + patterns.toLower() + ' ' + patterns.toUpper() + ')';
+        QString patterns = fields[i + 1].toLower().replace(';', ' ').replace("*.*", "*");
+        if (patterns != patterns.toUpper()) patterns += ' ' + patterns.toUpper();
+        filters << fields[i].section('(', 0, 0).trimmed() + " (" + patterns + ')';
     }
     return filters;
+}
+
+// The toolkit's own widths cut off sizes and dates. A chooser of the desktop has no such header.
+void FitColumns(QFileDialog& chooser) {
+    QHeaderView* header = chooser.findChild<QHeaderView*>();
+    if (!header) return;
+    header->setStretchLastSection(false);
+    header->setSectionResizeMode(QHeaderView::ResizeToContents);
+    header->setSectionResizeMode(0, QHeaderView::Stretch);
+    chooser.resize(760, 480);
 }
 
 std::optional<std::string> Choose(const OPENFILENAME& request, QFileDialog::AcceptMode accept,
@@ -34,6 +46,7 @@ std::optional<std::string> Choose(const OPENFILENAME& request, QFileDialog::Acce
     }
     QFileDialog chooser(WidgetOf(request.owner), ToQt(request.title),
                         QString::fromStdString(NativePath(request.initialFolder)));
+    FitColumns(chooser);
     chooser.setAcceptMode(accept);
     chooser.setFileMode(mode);
     chooser.setOption(QFileDialog::DontConfirmOverwrite, !(request.flags & OFN_OVERWRITEPROMPT));
