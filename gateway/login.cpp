@@ -65,8 +65,8 @@ void SetSwitches(uint32_t bits) {
 }
 
 void ShowLoginInMenu() {
-    for (int command :
-         {kCmdValidIps, kCmdDisconnect, kCmdGatewayTalk, kCmdChangePassword, kCmdAccounts, kCmdOrganisationAlerts})
+    for (int command : {kCmdValidIps, kCmdDisconnect, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword,
+                        kCmdAccounts, kCmdOrganisationAlerts})
         EnableCommand(command, gGatewayLoggedIn);
     for (int command : {kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack, kCmdSaveOrganisationCircles,
                         kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes, kCmdAnnounceAlertRegions})

@@ -7,6 +7,7 @@
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
 #include "shell/ui/toolbar.h"
+#include "shell/view/mapview.h"
 #include "tracks/button_layouts.h"
 #include "tracks/controls/controls_panel.h"
 #include "tracks/list/list_panel.h"
@@ -79,7 +80,12 @@ void MoveToMapCorner(HWND window, MapCorner corner) {
 void ShowControlsPanel(bool shown) {
     if (shown == IsControlsPanelShown()) return;
     ShowWindow(gTrackControlsWindow, shown ? SW_SHOWNA : SW_HIDE);
+
+    // The operator has not asked for this, so the map stays where it is.
+    const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
     LayoutMapPanels();
+    SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, middle.lat, middle.lon);
+    SetMapCentre(gMapCentreLat, gMapCentreLon);
 }
 
 void SetTrackListWidth(int width) {

@@ -31,6 +31,7 @@ QStringList NameFilters(const std::string& filter) {
 void FitColumns(QFileDialog& chooser) {
     QHeaderView* header = chooser.findChild<QHeaderView*>();
     if (!header) return;
+    header->parentWidget()->setLayoutDirection(Qt::LeftToRight);  // from the right, they would fall apart
     header->setStretchLastSection(false);
     header->setSectionResizeMode(QHeaderView::ResizeToContents);
     header->setSectionResizeMode(0, QHeaderView::Stretch);

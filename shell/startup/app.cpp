@@ -46,7 +46,8 @@ void InitCustomColours() {
 void GreyCommandsUntilLogin() {
     EnableSubMenuOf(kCmdSaveObjects, false);
     EnableSubMenuOf(kCmdNewAlertRegion, false);
-    for (int command : {kCmdValidIps, kCmdDisconnect, kCmdGatewayTalk, kCmdChangePassword, kCmdAccounts}) {
+    for (int command :
+         {kCmdValidIps, kCmdDisconnect, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdAccounts}) {
         EnableCommand(command, false);
     }
 }

@@ -13,6 +13,9 @@
 #include "shell/startup/app.h"
 #include "shell/view/messages.h"
 #include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
+#include "tracks/map_hits.h"
+#include "tracks/track_tables.h"
 #include "unitcomm/unit_queue.h"
 
 namespace {
@@ -145,6 +148,63 @@ TEST(MainWindow, AsksOnlySupervisorsBeforeClosing) {
     EXPECT_FALSE(gMainWindow);
     EXPECT_EQ(MessageBoxTexts().size(), 1u);
     PostIncomingMessage("to nobody", MB_OK);
+}
+
+TEST(MainWindow, GivesTheRoomOfAbsentButtonsToTheMapWithoutMovingIt) {
+    LoggedInProgram program;
+    const int heightWithButtons = gViewHeight;
+    Click(gMainWindow, {100, 100});
+    const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
+    ASSERT_TRUE(IsCommandEnabled(kCmdSaveOnServer));
+
+    AnswerNextMessageBox(IDNO);
+    GiveCommand(kCmdDisconnect);
+    EXPECT_GT(gViewHeight, heightWithButtons);
+    EXPECT_NEAR(MapPixelOf(middle.lat, middle.lon).x, gViewWidth / 2, 1);
+    EXPECT_FALSE(IsCommandEnabled(kCmdSaveOnServer));
+}
+
+TEST(MainWindow, PollsAUnitAndShowsItTheCardOfANotice) {
+    LoggedInProgram program;
+    const auto lastSent = [&] {
+        constexpr size_t kPacketHead = 23;
+        RunTicks(3);
+        const auto packets = program.Received(PacketType::UnitMessage);
+        return packets.empty() ? std::string("none") : packets.back().substr(kPacketHead);
+    };
+    gContextTrack = FindTrackByName("Car1", kGatewayTrack);
+    GiveCommand(kCmdPickedTrackPoll);
+    EXPECT_EQ(lastSent()[0], 'p');
+
+    SendMessage(gMainWindow, kMsgUnitNotice, gTrackCount, "Door,x,77");
+    SendMessage(gMainWindow, kMsgUnitNotice, gContextTrack, "Door,x,4711");
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Door for: 4711 from ID: Car1"});
+    const std::string display = lastSent();
+    ASSERT_EQ(display.size(), 134u);
+    EXPECT_STREQ(&display[11], "Card: 4711 ");
+    EXPECT_EQ(display.substr(125), std::string("\x14\xA0\x0F\x32\0\xE8\x03\x32\0", 9));
+}
+
+TEST(MainWindow, ListsTheDataUnitsAndShutsOneDownOnlyOnYes) {
+    RunningProgram program;
+    const auto& started = RecordStartedPrograms();
+    AddActiveTrack("Car");
+    gContextTrack = AddActiveTrack("Pump", kDataLinkTrack);
+    TrackRecord& pump = gTracks[gContextTrack];
+    pump.subKind = 's';
+    pump.unitId = "77";
+    pump.address = "127.0.0.9";
+    pump.symbol = 3;
+    GiveCommand(kCmdWriteTrackList);
+    EXPECT_TRUE(ReadWholeFile("track.lst")->ends_with("(Shape)\r\n\r\nPump;-->> 77;-127.0.0.9; (3)\r\n"));
+    EXPECT_EQ(started.size(), 1u);
+
+    pump.subKind = 't';
+    for (const int answer : {IDNO, IDYES}) {
+        AnswerNextMessageBox(answer);
+        GiveCommand(kCmdPickedTrackShutDown);
+        EXPECT_EQ(gTrackActivity[gContextTrack].IsActive(), answer == IDNO);
+    }
 }
 
 TEST(MainWindow, TicksInTheDataFolderAndKeepsLateSocketEvents) {
