@@ -159,9 +159,10 @@ bool platform::RunToolkitDialog(QDialog& dialog, HWND owner) {
     const ForeignLoop serving(dialog, owner);
     dialog.setLayoutDirection(IsHebrewInterface() ? Qt::RightToLeft : Qt::LeftToRight);
     dialog.show();
+    dialog.activateWindow();
     loop.exec();
     for (const HWND window : blocked) EnableWindow(window, true);
-    Activate(active, false);
+    SetForegroundWindow(active);
     return dialog.result() == QDialog::Accepted;
 }
 

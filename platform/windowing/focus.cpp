@@ -32,6 +32,14 @@ void MoveFocus(HWND handle) {
     SendMessage(handle, WM_SETFOCUS, before);
 }
 
+// Where there is no window manager, nobody else keeps the owned and the topmost windows above.
+void BringForward(const Window& window) {
+    const std::vector<HWND> order = TopLevelWindows();
+    for (auto above = std::find(order.rbegin(), order.rend(), window.handle); above != order.rend(); ++above)
+        if (IsWindowVisible(*above)) Find(*above)->widget->raise();
+    window.widget->activateWindow();
+}
+
 HWND NextToActivate(const Window& leaving) {
     if (CanActivate(leaving.owner)) return leaving.owner;
     for (const HWND other : TopLevelWindows())
@@ -46,10 +54,7 @@ void platform::Activate(HWND handle, bool tellToolkit) {
     const WindowRef window = Find(handle);
     const HWND before = std::exchange(gActive, handle);
     RaiseInOrder(*window);
-    if (tellToolkit) {
-        window->widget->raise();
-        window->widget->activateWindow();
-    }
+    if (tellToolkit) BringForward(*window);
     SendMessage(before, WM_ACTIVATE, WA_INACTIVE, handle);
     SendMessage(handle, WM_ACTIVATE, WA_ACTIVE, before);
     if (gActive == handle && !IsWithin(gFocus, *window))
@@ -100,8 +105,7 @@ bool SetForegroundWindow(HWND window) {
     const WindowRef root = RootOf(window);
     if (!root) return false;
     Activate(root->handle, false);
-    root->widget->raise();
-    root->widget->activateWindow();
+    BringForward(*root);
     return true;
 }
 
