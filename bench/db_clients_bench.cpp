@@ -2,42 +2,20 @@
 #include <algorithm>
 #include <list>
 
-#include "bench/figure.h"
-#include "integration/db_reports.h"
+#include "bench/fleet.h"
 #include "integration/db_server.h"
 #include "platform/clock.h"
-#include "samples/mapwriter/map_writer.h"
-#include "shell/mainwindow/steps.h"
-#include "tests/support/db_client.h"
-#include "tests/support/gateway.h"
-#include "tracks/track_tables.h"
+#include "shell/mainwindow/commands.h"
+#include "shell/settings/options.h"
 #include "unitcomm/socket_queue.h"
 
 namespace {
 
 constexpr int kClients = 100, kFollowed = 100;
-constexpr int32_t kTownLatitude = 14712998, kTownLongitude = 102975172;
 
-std::string NameOf(int track) {
-    return "Car" + std::to_string(track);
-}
-
-// All stand among the streets of the town, so that every line has its address looked up.
-StandInOrganisation Fleet(int size) {
-    StandInOrganisation organisation = SmallOrganisation();
-    organisation.tracks.assign(size, StandInTrack(organisation.tracks.front()));
-    for (int i = 0; i < size; ++i) {
-        StandInTrack& track = organisation.tracks[i];
-        track.name = NameOf(i);
-        track.unit.fix.latitude = kTownLatitude + (i % 100 - 50) * 80;
-        track.unit.fix.longitude = kTownLongitude + (i * 37 % 101 - 50) * 80;
-    }
-    return organisation;
-}
-
-void Follow(DbClient& client, int firstTrack, int fleetSize) {
+void Follow(DbClient& client, int firstTrack) {
     client.LogIn();
-    for (int i = 0; i < kFollowed; ++i) client.Send("$C," + NameOf((firstTrack + i) % fleetSize) + "\r\n");
+    for (int i = 0; i < kFollowed; ++i) client.Send("$C," + FleetName(firstTrack + i) + "\r\n");
     client.TakeLines();
 }
 
@@ -47,64 +25,51 @@ struct Outcome {
 };
 
 // Moves the whole fleet so many times and waits until the readers have every line.
-Outcome Drive(ProgramWithServer& program, std::list<DbClient>& readers, int rounds,
+Outcome Drive(ProgramWithFleet& program, std::list<DbClient>& readers, int rounds,
               const std::function<void()>& meanwhile) {
-    Outcome outcome;
-    Stopwatch sinceTick;
-    SetStep(TickStep::CheckLineDepartures, [&] {
-        outcome.longestTickGap = std::max(outcome.longestTickGap, sinceTick.Milliseconds());
-        sinceTick = {};
-    });
-    for (int round = 0; round < rounds; ++round)
-        for (StandInTrack& track : program.server.Organisation().tracks) {
-            const UnitFix& last = track.unit.fix;
-            program.server.MoveTrack(track,
-                                     {last.time + 1, last.latitude + (round % 2 ? 50 : -50), last.longitude, 50, 22});
-        }
+    program.Drive(rounds);
     ResumeClock();
     const Stopwatch watch;
-    sinceTick = {};
+    const TickGaps gaps;
     size_t lines = 0;
     const bool complete = RunUntil(
         [&] {
             meanwhile();
-            for (DbClient& reader : readers) {
-                reader.Receive();
-                lines += std::ranges::count(reader.received, '\n');
-                reader.received.clear();
-            }
+            for (DbClient& reader : readers) lines += CountAndDropLines(reader);
             return lines == readers.size() * kFollowed * rounds;
         },
         60000);
-    SetStep(TickStep::CheckLineDepartures, [] {});
-    outcome.linesPerSecond = complete ? lines / watch.Seconds() : 0;
-    return outcome;
+    return {complete ? lines / watch.Seconds() : 0, gaps.LongestMilliseconds()};
 }
 
 // The hardest case: no two clients follow the same track, so every line is built for one of them.
 void DbClientPositions(benchmark::State& state) {
-    constexpr int kFleet = kClients * kFollowed;
-    InstallSampleTown();
-    LoggedInProgram program(Fleet(kFleet));
+    const bool logged = state.range();
+    ProgramWithFleet program(kClients * kFollowed);
+    program.LogIn();
     std::list<DbClient> readers;
-    for (int i = 0; i < kClients; ++i) Follow(readers.emplace_back(), i * kFollowed, kFleet);
+    for (int i = 0; i < kClients; ++i) Follow(readers.emplace_back(), i * kFollowed);
+    gDbTrafficLog = logged;
+    if (logged) GiveCommand(kCmdDbDebug);
     for (auto _ : state) {
         const Outcome outcome = Drive(program, readers, 5, [] {});
-        AtLeast("Position lines to 100 clients, 100 tracks each", outcome.linesPerSecond, 5000, "per s");
+        AtLeast(logged ? "The same with the traffic log in its file and its window"
+                       : "Position lines to 100 clients, 100 tracks each",
+                outcome.linesPerSecond, 5000, "per s");
         AtMost("Longest time between two ticks, serving them", outcome.longestTickGap, 100, "ms");
     }
 }
-BENCHMARK(DbClientPositions)->Iterations(1);
+BENCHMARK(DbClientPositions)->Arg(false)->Arg(true)->Iterations(1);
 
 void DbClientsBesideBadOnes(benchmark::State& state) {
     constexpr int kRounds = 2500;  // some 20 MB for each client
-    InstallSampleTown();
-    LoggedInProgram program(Fleet(kFollowed));
+    ProgramWithFleet program(kFollowed);
+    program.LogIn();
     DbClient deaf, greedy;
-    Follow(deaf, 0, kFollowed);
+    Follow(deaf, 0);
     greedy.LogIn();
     std::list<DbClient> readers(kClients - 2);
-    for (DbClient& reader : readers) Follow(reader, 0, kFollowed);
+    for (DbClient& reader : readers) Follow(reader, 0);
 
     std::string questions;
     while (questions.size() < 10000) questions += "$Q,0\r\n";
@@ -112,8 +77,7 @@ void DbClientsBesideBadOnes(benchmark::State& state) {
     const auto misbehave = [&] {
         mostWaiting = std::max(mostWaiting, GetSocketPendingBytes(gDbClients[0].socket));
         greedy.Send(questions);
-        greedy.Receive();
-        greedy.received.clear();
+        CountAndDropLines(greedy);
     };
     for (auto _ : state) {
         const Outcome outcome = Drive(program, readers, kRounds, misbehave);

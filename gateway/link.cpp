@@ -8,9 +8,11 @@
 #include "gateway/login_state.h"
 #include "gateway/packets.h"
 #include "gateway/session.h"
+#include "mapengine/mapfile.h"
 #include "platform/clock.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "tracks/track_list.h"
+#include "tracks/track_log.h"
 #include "unitcomm/ip_units.h"
 #include "unitcomm/socket_layer.h"
 #include "unitcomm/socket_queue.h"
@@ -48,6 +50,8 @@ bool ReadSocket() {
 
 // Handles packets until none is left or the time is used up. False when the link has come to its end.
 bool HandlePackets() {
+    const ScopedSteadyMapFiles steadyMap;
+    const ScopedLogBatch logBatch;
     const DWORD start = GetTickCount() - gLink.receiveMs;
     while (gGatewaySocket != INVALID_SOCKET && (gLink.receiveMs = GetTickCount() - start) < kReceiveMsPerTick) {
         if (const std::optional<std::string> packet = gLink.input.Next()) {

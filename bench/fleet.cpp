@@ -1,0 +1,82 @@
+// Lays out the vehicles and the regions of the large organisation.
+#include "bench/fleet.h"
+
+#include <algorithm>
+
+#include "alerts/region_files.h"
+#include "platform/file.h"
+#include "samples/mapwriter/map_writer.h"
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/steps.h"
+#include "shell/settings/options.h"
+#include "shell/ui/toolbar.h"
+
+namespace {
+
+constexpr int kRow = 100, kRegions = 1000, kRegionMetres = 5;
+constexpr int32_t kSpacing = 80;  // 25 m
+constexpr int32_t kStep = 120;    // far enough to move the symbol
+
+GeoPoint PlaceOf(int number) {
+    return {kDefaultCentreLat + (number / kRow - kRow / 2) * kSpacing,
+            kDefaultCentreLon + (number % kRow - kRow / 2) * kSpacing};
+}
+
+StandInOrganisation FleetInTown(int size) {
+    InstallSampleTown();
+    StandInOrganisation organisation = SmallOrganisation();
+    organisation.tracks.assign(size, StandInTrack(organisation.tracks.front()));
+    for (int i = 0; i < size; ++i) {
+        StandInTrack& track = organisation.tracks[i];
+        track.name = FleetName(i * 7919 % size);  // out of order
+        track.unit.fix.latitude = PlaceOf(i).lat;
+        track.unit.fix.longitude = PlaceOf(i).lon;
+    }
+    return organisation;
+}
+
+}  // namespace
+
+std::string FleetName(int number) {
+    return "Car" + std::to_string(number);
+}
+
+ProgramWithFleet::ProgramWithFleet(int size, int mapWidth) : ProgramWithServer(FleetInTown(size)) {
+    std::vector<AlertRegion> regions;
+    for (int i = 0; i < kRegions; ++i) {
+        const GeoPoint vehicle = PlaceOf(i * kRow * kRow / kRegions);
+        const GeoPoint centre{vehicle.lat + kSpacing / 2, vehicle.lon};
+        regions.push_back(MakeAlertRegion("R" + std::to_string(i), 'C', CirclePoints(centre, kRegionMetres)));
+    }
+    WriteRegionSet(ServerFile("alerts"), {}, regions).value();
+    gMapScale = mapWidth;
+    SaveAlertSetup();
+    MoveFile("alerts.stp", ServerFile("alerts.stp"));
+}
+
+void ProgramWithFleet::Drive(int rounds) {
+    for (int round = 0; round < rounds; ++round)
+        for (StandInTrack& track : server.Organisation().tracks) {
+            const UnitFix& last = track.unit.fix;
+            server.MoveTrack(track,
+                             {last.time + 1, last.latitude, last.longitude + (round % 2 ? kStep : -kStep), 50, 45});
+        }
+}
+
+TickGaps::TickGaps() {
+    SetStep(TickStep::CheckLineDepartures, [this] {
+        longest_ = std::max(longest_, sinceTick_.Milliseconds());
+        sinceTick_ = {};
+    });
+}
+
+TickGaps::~TickGaps() {
+    SetStep(TickStep::CheckLineDepartures, [] {});
+}
+
+int CountAndDropLines(DbClient& client) {
+    client.Receive();
+    const int count = std::ranges::count(client.received, '\n');
+    client.received.clear();
+    return count;
+}

@@ -1,0 +1,38 @@
+// A large organisation in the sample town, for the benchmarks that go through the gateway.
+#pragma once
+
+#include <string>
+
+#include "bench/figure.h"
+#include "tests/support/db_client.h"
+#include "tests/support/gateway.h"
+
+// Widths of the map in metres at which all of 10,000 vehicles are in view, or some 200.
+constexpr int kAllInView = 4800, kSomeInView = 400;
+
+std::string FleetName(int number);
+
+// The program with the town's map, not logged in yet. Its server has vehicles in rows of a hundred, and a thousand
+// alert regions between the rows: every fix is checked against them, but none raises an alarm.
+class ProgramWithFleet : public ProgramWithServer {
+public:
+    ProgramWithFleet(int size, int mapWidth = kAllInView);
+
+    // Has the server send so many fixes of each vehicle, to and fro along its row.
+    void Drive(int rounds);
+};
+
+// The longest time between two ticks since it was made.
+class TickGaps {
+public:
+    TickGaps();
+    ~TickGaps();
+    double LongestMilliseconds() const { return longest_; }
+
+private:
+    Stopwatch sinceTick_;
+    double longest_ = 0;
+};
+
+// Takes what has arrived for the client and keeps only the number of its lines.
+int CountAndDropLines(DbClient& client);
