@@ -54,30 +54,32 @@ void LimitCredentials(HWND dialog) {
     for (int field : {kNameField, kPasswordField}) SendDlgItemMessage(dialog, field, EM_LIMITTEXT, kLongestUserText);
 }
 
-bool TakeCredentials(HWND dialog) {
-    const std::string name = GetDlgItemText(dialog, kNameField), password = GetDlgItemText(dialog, kPasswordField);
-    if (name.empty() || password.empty()) {
+// Any attempt costs the administrator's rights.
+bool BeginAttempt(HWND dialog) {
+    if (GetDlgItemText(dialog, kNameField).empty() || GetDlgItemText(dialog, kPasswordField).empty()) {
         MessageBox(dialog, kMissingText, "");
         return false;
     }
-    gUserName = name;
-    gUserPassword = password;
     gUserIsAdmin = 0;
     return true;
 }
 
 bool Authenticate(HWND dialog, const std::vector<UserRecord>& users) {
-    const auto user = std::ranges::find_if(
-        users, [](const UserRecord& u) { return u.name == gUserName && u.password == gUserPassword; });
-    if (user == users.end())
+    const std::string name = GetDlgItemText(dialog, kNameField), password = GetDlgItemText(dialog, kPasswordField);
+    const auto user =
+        std::ranges::find_if(users, [&](const UserRecord& u) { return u.name == name && u.password == password; });
+    if (user == users.end()) {
         MessageBox(dialog, kNotFoundText, "");
-    else
-        BecomeUser(users, user - users.begin());
-    return user != users.end();
+        return false;
+    }
+    gUserName = name;
+    gUserPassword = password;
+    BecomeUser(users, user - users.begin());
+    return true;
 }
 
 bool LogIn(HWND dialog) {
-    if (!TakeCredentials(dialog)) return false;
+    if (!BeginAttempt(dialog)) return false;
     if (const auto users = ReadUsers()) return Authenticate(dialog, *users);
     // The first account gets one try.
     const std::vector first{FirstAccount()};
@@ -90,7 +92,7 @@ bool LogIn(HWND dialog) {
 }
 
 bool ChangeUser(HWND dialog) {
-    if (!TakeCredentials(dialog)) return false;
+    if (!BeginAttempt(dialog)) return false;
     const auto users = ReadUsers();
     if (users && !Authenticate(dialog, *users)) return false;
     if (users) ApplyRights();

@@ -8,7 +8,7 @@ inline constexpr int kAdministratorLevel = 3;
 inline constexpr int kSupervisorLevel = 998;
 inline constexpr int kServerLevel = 999;
 
-// As typed at the last log-in, whether or not it was accepted.
+// Of the last log-in that was accepted; the name signs what the operator does.
 inline std::string gUserName;
 inline std::string gUserPassword;
 

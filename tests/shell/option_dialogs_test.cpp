@@ -189,6 +189,7 @@ TEST_P(OptionDialogs, ChangingTheUserChangesTheRights) {
         ClickItem(dialog, IDOK);
         TypeCredentials(dialog, "Ann", "a");
         ClickItem(dialog, IDOK);
+        EXPECT_NE(gUserName, "Ann");
         EXPECT_FALSE(gUserIsAdmin);
         TypeCredentials(dialog, "bob", "b");
     });
