@@ -45,7 +45,7 @@ Outcome Drive(ProgramWithFleet& program, std::list<DbClient>& readers, int round
 // The hardest case: no two clients follow the same track, so every line is built for one of them.
 void DbClientPositions(benchmark::State& state) {
     const bool logged = state.range();
-    ProgramWithFleet program(kClients * kFollowed);
+    ProgramWithFleet program(kClients * kFollowed, kSomeInView);
     program.LogIn();
     std::list<DbClient> readers;
     for (int i = 0; i < kClients; ++i) Follow(readers.emplace_back(), i * kFollowed);

@@ -290,13 +290,17 @@ TEST(RegionSets, TheUsersOwnOutlivesALostLinkAndComesBackFromTheServer) {
     ASSERT_TRUE(TickUntil(IsLoginComplete));
     EXPECT_EQ(Names(AlertRegions()), Texts{"Mine"});
 
+    ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+    AddAlertRegion(Circle("Late", At(5000)));
     LogoutFromGateway();
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Save the alert regions on the server?"});
     EXPECT_FALSE(FileExists("alerts.adb"));
     ASSERT_TRUE(program.LogIn("omer"));
     EXPECT_EQ(Names(AlertRegions()), Texts{});
     LogoutFromGateway();
     ASSERT_TRUE(program.LogIn());
     EXPECT_EQ(AlertRegionNameAt(kLat, 0), "Mine");
+    EXPECT_NE(FindAlertRegionByName("Late"), nullptr);
 }
 
 TEST(RegionSets, TheLocalOneStaysHereAndTheOrganisationsGoesToAll) {
