@@ -20,8 +20,9 @@ endif()
 
 find_program(CCACHE ccache)
 if(CCACHE)
+    # Depend mode: else a changed precompiled header is looked up by its old compiled form, and a stale one comes back.
     set(CMAKE_CXX_COMPILER_LAUNCHER
-        env CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+        env CCACHE_DEPEND=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
     add_compile_options($<$<CXX_COMPILER_ID:GNU>:-fpch-preprocess>)
 endif()
 

@@ -15,15 +15,6 @@ bool SetClipboardBitmap(HBITMAP bitmap) {
     return !image.isNull();
 }
 
-bool SetClipboardText(std::string_view text) {
-    QGuiApplication::clipboard()->setText(ToQt(text));
-    return true;
-}
-
 HBITMAP GetClipboardBitmap() {
     return BitmapFrom(QGuiApplication::clipboard()->image());
-}
-
-std::string GetClipboardText() {
-    return FromQt(QGuiApplication::clipboard()->text());
 }

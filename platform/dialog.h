@@ -9,10 +9,10 @@
 // Returns non-zero when it has handled the message; for WM_INITDIALOG, when the first control is to get the focus.
 using DLGPROC = INT_PTR (*)(HWND, UINT, WPARAM, LPARAM);
 
-constexpr int IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE = 5, IDYES = 6, IDNO = 7;
+constexpr int IDOK = 1, IDCANCEL = 2, IDYES = 6, IDNO = 7;
 
 // Styles of a template. A dialog at 0, 0 is centred over its owner too.
-constexpr DWORD DS_SETFONT = 0x40, DS_MODALFRAME = 0x80, DS_CONTROL = 0x400, DS_CENTER = 0x800;
+constexpr DWORD DS_CENTER = 0x800;
 
 // WM_INITDIALOG runs inside, with `param` as its lParam. The owner and the procedure may be null.
 // A modeless dialog is shown when its template has WS_VISIBLE. Null, or -1, when there is no such template.
@@ -54,11 +54,9 @@ void ShowDlgItem(HWND dialog, int id, bool show);
 // Message boxes. They are dialogs named "MessageBox": the text is item kMessageBoxText, each button has its answer as
 // id.
 
-constexpr UINT MB_OK = 0, MB_OKCANCEL = 1, MB_YESNOCANCEL = 3, MB_YESNO = 4, MB_RETRYCANCEL = 5, MB_ICONERROR = 0x10,
-               MB_ICONHAND = 0x10, MB_ICONSTOP = 0x10, MB_ICONQUESTION = 0x20, MB_ICONWARNING = 0x30,
-               MB_ICONEXCLAMATION = 0x30, MB_ICONINFORMATION = 0x40, MB_ICONASTERISK = 0x40, MB_DEFBUTTON2 = 0x100,
-               MB_DEFBUTTON3 = 0x200, MB_SYSTEMMODAL = 0x1000, MB_TASKMODAL = 0x2000, MB_SETFOREGROUND = 0x10000,
-               MB_TOPMOST = 0x40000, MB_RIGHT = 0x80000, MB_RTLREADING = 0x100000;
+constexpr UINT MB_OK = 0, MB_OKCANCEL = 1, MB_YESNO = 4, MB_ICONERROR = 0x10, MB_ICONSTOP = 0x10,
+               MB_ICONQUESTION = 0x20, MB_ICONWARNING = 0x30, MB_ICONEXCLAMATION = 0x30, MB_ICONINFORMATION = 0x40,
+               MB_DEFBUTTON2 = 0x100;
 
 constexpr int kMessageBoxText = 0xFFFF;
 
@@ -80,4 +78,3 @@ struct OPENFILENAME {
 
 std::optional<std::string> GetOpenFileName(const OPENFILENAME& request);
 std::optional<std::string> GetSaveFileName(const OPENFILENAME& request);
-std::optional<std::string> GetFolderName(HWND owner, TextArg title, TextArg initialFolder);

@@ -1,4 +1,4 @@
-// Drawing: device contexts, pens, brushes, fonts, bitmaps, regions, raster operations and text.
+// Drawing: device contexts, pens, brushes, fonts, bitmaps, raster operations and text.
 // A null or dead handle makes a call do nothing and give its failure result.
 #pragma once
 
@@ -12,18 +12,10 @@
 
 enum : int {
     WHITE_BRUSH = 0,
-    LTGRAY_BRUSH = 1,
-    GRAY_BRUSH = 2,
-    DKGRAY_BRUSH = 3,
-    BLACK_BRUSH = 4,
     NULL_BRUSH = 5,
     HOLLOW_BRUSH = NULL_BRUSH,
-    WHITE_PEN = 6,
     BLACK_PEN = 7,
     NULL_PEN = 8,
-    ANSI_FIXED_FONT = 11,
-    ANSI_VAR_FONT = 12,
-    SYSTEM_FONT = 13,
     DEFAULT_GUI_FONT = 17,
 };
 HGDIOBJ GetStockObject(int which);
@@ -76,21 +68,14 @@ HBRUSH CreateTintBrush(HBITMAP pattern, COLORREF color, int cover);
 // Colours
 
 enum : int {
-    COLOR_SCROLLBAR = 0,
-    COLOR_BACKGROUND = 1,
-    COLOR_MENU = 4,
     COLOR_WINDOW = 5,
     COLOR_WINDOWFRAME = 6,
-    COLOR_MENUTEXT = 7,
     COLOR_WINDOWTEXT = 8,
-    COLOR_APPWORKSPACE = 12,
     COLOR_HIGHLIGHT = 13,
     COLOR_HIGHLIGHTTEXT = 14,
     COLOR_BTNFACE = 15,
     COLOR_BTNSHADOW = 16,
     COLOR_GRAYTEXT = 17,
-    COLOR_BTNTEXT = 18,
-    COLOR_BTNHIGHLIGHT = 20,
     COLOR_INFOTEXT = 23,
     COLOR_INFOBK = 24,
 };
@@ -104,8 +89,8 @@ inline constexpr COLORREF CLR_INVALID = 0xFFFFFFFF;
 
 // Fonts
 
-enum : int { FW_DONTCARE = 0, FW_LIGHT = 300, FW_NORMAL = 400, FW_MEDIUM = 500, FW_SEMIBOLD = 600, FW_BOLD = 700 };
-enum : uint8_t { ANSI_CHARSET = 0, DEFAULT_CHARSET = 1, HEBREW_CHARSET = 177 };
+enum : int { FW_LIGHT = 300, FW_NORMAL = 400, FW_SEMIBOLD = 600, FW_BOLD = 700 };
+enum : uint8_t { DEFAULT_CHARSET = 1, HEBREW_CHARSET = 177 };
 enum : uint8_t {
     OUT_DEFAULT_PRECIS = 0,
     OUT_TT_PRECIS = 4,
@@ -113,7 +98,7 @@ enum : uint8_t {
     DEFAULT_QUALITY = 0,
     PROOF_QUALITY = 2
 };
-enum : uint8_t { DEFAULT_PITCH = 0, FIXED_PITCH = 1, VARIABLE_PITCH = 2, FF_DONTCARE = 0, FF_SWISS = 0x20 };
+enum : uint8_t { DEFAULT_PITCH = 0, FIXED_PITCH = 1 };
 
 // Laid out as files store it. All zero is the default font.
 struct LOGFONT {
@@ -181,7 +166,6 @@ bool DrawBitmap(HDC dc, int x, int y, HBITMAP bitmap, DWORD operation = 0x00CC00
 // faster. With smoothing on, the steps of its edges are softened.
 bool DrawMask(HDC dc, int x, int y, HBITMAP mask, COLORREF color);
 
-bool SaveBitmapAsPng(HBITMAP bitmap, std::string_view path);
 bool SaveDCAsPng(HDC dc, std::string_view path);
 
 // Device-independent bitmaps, laid out as in files
@@ -250,27 +234,16 @@ private:
     int saved_;
 };
 
-enum : int { HORZRES = 8, VERTRES = 10, BITSPIXEL = 12, PLANES = 14, LOGPIXELSX = 88, LOGPIXELSY = 90 };
+enum : int { HORZRES = 8, VERTRES = 10, LOGPIXELSX = 88, LOGPIXELSY = 90 };
 int GetDeviceCaps(HDC dc, int index);  // HORZRES and VERTRES: the size of what the context draws on
 
 enum : int { TRANSPARENT = 1, OPAQUE = 2 };
-enum : int {
-    R2_BLACK = 1,
-    R2_NOT = 6,
-    R2_XORPEN = 7,
-    R2_MASKPEN = 9,
-    R2_NOTXORPEN = 10,
-    R2_COPYPEN = 13,
-    R2_MERGEPEN = 15,
-    R2_WHITE = 16
-};
+enum : int { R2_NOT = 6, R2_MASKPEN = 9, R2_COPYPEN = 13, R2_MERGEPEN = 15 };
 enum : int { COLORONCOLOR = 3, HALFTONE = 4 };  // stretching drops pixels, or blends them
 
 // The setters return the value before.
 COLORREF SetTextColor(HDC dc, COLORREF color);
-COLORREF GetTextColor(HDC dc);
 COLORREF SetBkColor(HDC dc, COLORREF color);
-COLORREF GetBkColor(HDC dc);
 int SetBkMode(HDC dc, int mode);
 int SetROP2(HDC dc, int operation);
 int SetStretchBltMode(HDC dc, int mode);
@@ -279,19 +252,14 @@ int SetStretchBltMode(HDC dc, int mode);
 // R2_COPYPEN.
 bool SetSmoothing(HDC dc, bool on);
 
-bool SetWindowOrgEx(HDC dc, int x, int y, POINT* before = nullptr);    // this point is drawn at the top left corner
-bool SetViewportOrgEx(HDC dc, int x, int y, POINT* before = nullptr);  // point (0, 0) is drawn here
+bool SetWindowOrgEx(HDC dc, int x, int y, POINT* before = nullptr);  // this point is drawn at the top left corner
 bool SetBrushOrgEx(HDC dc, int x, int y, POINT* before = nullptr);
 
 // Clipping
 
-enum : int { NULLREGION = 1, SIMPLEREGION = 2, COMPLEXREGION = 3 };  // 0 is failure
-
-HRGN CreateRectRgn(int left, int top, int right, int bottom);
-int SelectClipRgn(HDC dc, HRGN region);  // null: no clipping but that of the window
-int IntersectClipRect(HDC dc, int left, int top, int right, int bottom);
-int ExcludeClipRect(HDC dc, int left, int top, int right, int bottom);
-int GetClipBox(HDC dc, RECT* box);
+bool IntersectClipRect(HDC dc, int left, int top, int right, int bottom);
+bool ExcludeClipRect(HDC dc, int left, int top, int right, int bottom);
+bool GetClipBox(HDC dc, RECT* box);
 
 // Lines and shapes. A line leaves out its last pixel, a box its right and bottom edge; without a pen it is one pixel
 // smaller.
@@ -328,12 +296,9 @@ bool DrawFocusRect(HDC dc, const RECT* rect);  // a second call takes it away
 inline constexpr DWORD SRCCOPY = 0x00CC0020;
 inline constexpr DWORD SRCPAINT = 0x00EE0086;
 inline constexpr DWORD SRCAND = 0x008800C6;
-inline constexpr DWORD SRCINVERT = 0x00660046;
-inline constexpr DWORD NOTSRCCOPY = 0x00330008;
 inline constexpr DWORD PATCOPY = 0x00F00021;
 inline constexpr DWORD PATINVERT = 0x005A0049;
 inline constexpr DWORD DSTINVERT = 0x00550009;
-inline constexpr DWORD BLACKNESS = 0x00000042;
 inline constexpr DWORD WHITENESS = 0x00FF0062;
 
 bool PatBlt(HDC dc, int x, int y, int width, int height, DWORD operation);
@@ -347,8 +312,6 @@ bool StretchBlt(HDC dc, int x, int y, int width, int height, HDC source, int sou
 
 enum : UINT {
     TA_LEFT = 0,
-    TA_TOP = 0,
-    TA_NOUPDATECP = 0,
     TA_RIGHT = 2,
     TA_CENTER = 6,
     TA_BOTTOM = 8,
@@ -357,7 +320,6 @@ enum : UINT {
     TA_VISUALORDER = 0x10000,  // the text is in display order already: its letters go from left to right as they come
 };
 UINT SetTextAlign(HDC dc, UINT align);
-UINT GetTextAlign(HDC dc);
 
 // Gives every text a rim of this colour that keeps it readable on a map; CLR_INVALID, as in a new context, gives none.
 COLORREF SetTextHalo(HDC dc, COLORREF color);
@@ -367,19 +329,14 @@ inline bool TextOut(HDC dc, int x, int y, const char* text, size_t length) {
     return TextOut(dc, x, y, {text, length});
 }
 
-enum : UINT { ETO_OPAQUE = 2, ETO_CLIPPED = 4, ETO_RTLREADING = 128 };
-bool ExtTextOut(HDC dc, int x, int y, UINT options, const RECT* rect, std::string_view text);
-
 enum : UINT {
     DT_LEFT = 0,
-    DT_TOP = 0,
     DT_CENTER = 1,
     DT_RIGHT = 2,
     DT_VCENTER = 4,
     DT_BOTTOM = 8,
     DT_WORDBREAK = 0x10,
     DT_SINGLELINE = 0x20,
-    DT_EXPANDTABS = 0x40,
     DT_NOCLIP = 0x100,
     DT_CALCRECT = 0x400,
     DT_NOPREFIX = 0x800,  // an ampersand is never special here
@@ -392,10 +349,6 @@ int DrawText(HDC dc, std::string_view text, int length, RECT* rect, UINT format)
 
 // Of the text as if it were not turned.
 SIZE GetTextExtent(HDC dc, std::string_view text);
-inline bool GetTextExtentPoint32(HDC dc, const char* text, size_t length, SIZE* size) {
-    *size = GetTextExtent(dc, {text, length});
-    return size->cy > 0;
-}
 
 struct TEXTMETRIC {
     int tmHeight = 0;
@@ -408,7 +361,5 @@ struct TEXTMETRIC {
 };
 bool GetTextMetrics(HDC dc, TEXTMETRIC* metrics);
 
-// The colour and font dialogs. They start on the given value and return false, leaving it alone, when cancelled.
-
+// The colour dialog. It starts on the given colour and returns false, leaving it alone, when cancelled.
 bool ChooseColor(HWND owner, COLORREF* color, COLORREF* sixteenCustomColors = nullptr);
-bool ChooseFont(HWND owner, LOGFONT* font);  // keeps the angle and the character set

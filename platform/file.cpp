@@ -78,7 +78,7 @@ bool Matches(const char* pattern, const char* name) {
     return !*pattern;
 }
 
-std::vector<std::string> Find(std::string_view pattern, bool folders) {
+std::vector<std::string> Find(std::string_view pattern) {
     const size_t nameStart = pattern.find_last_of("/\\") + 1;
     const std::string folder = AsOnDisk(SpelledPath(pattern.substr(0, nameStart))) + '/';
     const std::string wanted(pattern.substr(nameStart) == "*.*" ? "*" : pattern.substr(nameStart));
@@ -87,7 +87,7 @@ std::vector<std::string> Find(std::string_view pattern, bool folders) {
         const std::string name = FromUtf8(entry);
         struct stat status;
         if (Matches(wanted.c_str(), name.c_str()) && stat((folder + entry).c_str(), &status) == 0 &&
-            S_ISDIR(status.st_mode) == folders)
+            !S_ISDIR(status.st_mode))
             names.push_back(name);
     }
     std::ranges::sort(names,
@@ -267,11 +267,7 @@ bool CreateDirectory(TextArg path) {
 }
 
 std::vector<std::string> FindFiles(TextArg pattern) {
-    return Find(pattern.chars, false);
-}
-
-std::vector<std::string> FindFolders(TextArg pattern) {
-    return Find(pattern.chars, true);
+    return Find(pattern.chars);
 }
 
 int MaxOpenFiles() {

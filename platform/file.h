@@ -77,7 +77,6 @@ bool CreateDirectory(TextArg path);       // true also when it is there
 
 // The names, without their folder, of the files that match a pattern such as "maps\\*.bnd"; sorted, ignoring case.
 std::vector<std::string> FindFiles(TextArg pattern);
-std::vector<std::string> FindFolders(TextArg pattern);
 
 // Raises the limit of open files as far as the system allows and returns it.
 int MaxOpenFiles();

@@ -21,8 +21,6 @@ bool SetMenu(HWND window, HMENU menu);  // the bar follows every later change by
 bool AppendMenu(HMENU menu, UINT flags, MessageArg idOrMenu = 0, TextArg text = "");
 bool InsertMenu(HMENU menu, int before, UINT flags, MessageArg idOrMenu = 0, TextArg text = "");
 bool ModifyMenu(HMENU menu, int item, UINT flags, MessageArg idOrMenu, TextArg text);
-bool DeleteMenu(HMENU menu, int item, UINT flags = MF_BYCOMMAND);
-bool RemoveMenu(HMENU menu, int item, UINT flags = MF_BYCOMMAND);  // a sub-menu lives on
 
 // These return the earlier state, or -1 when there is no such item.
 int CheckMenuItem(HMENU menu, int item, UINT flags);
@@ -32,9 +30,8 @@ int GetMenuState(HMENU menu, int item, UINT flags = MF_BYCOMMAND);
 int GetMenuItemCount(HMENU menu);
 int GetMenuItemID(HMENU menu, int position);  // -1 for a sub-menu, 0 for a separator
 HMENU GetSubMenu(HMENU menu, int position);
-std::string GetMenuString(HMENU menu, int item, UINT flags = MF_BYCOMMAND);
 
-constexpr UINT TPM_LEFTALIGN = 0, TPM_RIGHTBUTTON = 2, TPM_RETURNCMD = 0x100;
+constexpr UINT TPM_RIGHTBUTTON = 2, TPM_RETURNCMD = 0x100;
 
 // Shows the menu at a point of the screen until it is closed. Returns the chosen command, or 0.
 int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, HWND window);

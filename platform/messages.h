@@ -8,17 +8,15 @@ constexpr UINT WM_NULL = 0x00, WM_CREATE = 0x01, WM_DESTROY = 0x02, WM_MOVE = 0x
                WM_SETFOCUS = 0x07, WM_KILLFOCUS = 0x08, WM_ENABLE = 0x0A, WM_SETREDRAW = 0x0B, WM_SETTEXT = 0x0C,
                WM_PAINT = 0x0F, WM_CLOSE = 0x10, WM_QUERYENDSESSION = 0x11, WM_QUIT = 0x12, WM_ERASEBKGND = 0x14,
                WM_SHOWWINDOW = 0x18, WM_CANCELMODE = 0x1F, WM_SETCURSOR = 0x20, WM_GETMINMAXINFO = 0x24,
-               WM_SETFONT = 0x30, WM_GETFONT = 0x31, WM_NCDESTROY = 0x82, WM_TIMER = 0x113, WM_EXITSIZEMOVE = 0x232,
-               WM_USER = 0x400;
+               WM_SETFONT = 0x30, WM_NCDESTROY = 0x82, WM_TIMER = 0x113, WM_EXITSIZEMOVE = 0x232, WM_USER = 0x400;
 
 // Dialogs, controls and menus.
 constexpr UINT WM_DRAWITEM = 0x2B, WM_MEASUREITEM = 0x2C, WM_NOTIFY = 0x4E, WM_GETDLGCODE = 0x87, WM_INITDIALOG = 0x110,
-               WM_COMMAND = 0x111, WM_SYSCOMMAND = 0x112, WM_HSCROLL = 0x114, WM_VSCROLL = 0x115,
-               WM_INITMENUPOPUP = 0x117, WM_PARENTNOTIFY = 0x210;
+               WM_COMMAND = 0x111, WM_HSCROLL = 0x114, WM_VSCROLL = 0x115, WM_INITMENUPOPUP = 0x117;
 
 // Keyboard.
 constexpr UINT WM_KEYFIRST = 0x100, WM_KEYDOWN = 0x100, WM_KEYUP = 0x101, WM_CHAR = 0x102, WM_SYSKEYDOWN = 0x104,
-               WM_SYSKEYUP = 0x105, WM_KEYLAST = 0x108;
+               WM_KEYLAST = 0x108;
 
 // Mouse. WM_MOUSEWHEEL goes to the window under the pointer, with screen coordinates. Every window gets WM_MOUSELEAVE;
 // WM_MOUSEHOVER comes when the pointer has rested for 400 ms.
@@ -34,9 +32,8 @@ constexpr int GET_WHEEL_DELTA_WPARAM(WPARAM value) {
     return static_cast<i16>(value >> 16);
 }
 
-// Parameters of WM_SIZE, WM_ACTIVATE and WM_SYSCOMMAND.
-constexpr WPARAM SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2, WA_INACTIVE = 0, WA_ACTIVE = 1,
-                 SC_MINIMIZE = 0xF020, SC_MAXIMIZE = 0xF030, SC_CLOSE = 0xF060, SC_RESTORE = 0xF120;
+// Parameters of WM_SIZE and WM_ACTIVATE.
+constexpr WPARAM SIZE_RESTORED = 0, SIZE_MAXIMIZED = 2, WA_INACTIVE = 0, WA_ACTIVE = 1;
 
 // Answers to WM_GETDLGCODE: the keys that a control wants for itself.
 constexpr LRESULT DLGC_WANTARROWS = 1, DLGC_WANTTAB = 2, DLGC_WANTALLKEYS = 4, DLGC_WANTCHARS = 0x80;

@@ -17,7 +17,6 @@ using i64 = std::int64_t;
 using f32 = float;
 using f64 = double;
 
-using BYTE = u8;
 using WORD = u16;
 using DWORD = u32;
 using UINT = u32;
@@ -43,8 +42,6 @@ using HPEN = struct PenHandle*;
 using HBRUSH = struct BrushHandle*;
 using HFONT = struct FontHandle*;
 using HBITMAP = struct BitmapHandle*;
-using HPALETTE = struct PaletteHandle*;
-using HRGN = struct RegionHandle*;
 using HGDIOBJ = void*;
 
 inline u32 HandleNumber(const void* handle) {

@@ -17,7 +17,7 @@ void InitPlatform();
 
 using WNDPROC = LRESULT (*)(HWND, UINT, WPARAM, LPARAM);
 
-constexpr UINT CS_VREDRAW = 1, CS_HREDRAW = 2, CS_DBLCLKS = 8;
+constexpr UINT CS_HREDRAW = 2, CS_DBLCLKS = 8;
 
 struct WNDCLASS {
     UINT style = 0;
@@ -33,12 +33,11 @@ bool RegisterClass(const WNDCLASS* windowClass);
 bool UnregisterClass(TextArg className);
 
 // Children are always clipped out of their parent and of the siblings below them.
-constexpr DWORD WS_OVERLAPPED = 0, WS_POPUP = 0x80000000, WS_CHILD = 0x40000000, WS_VISIBLE = 0x10000000,
-                WS_DISABLED = 0x08000000, WS_CLIPSIBLINGS = 0x04000000, WS_CLIPCHILDREN = 0x02000000,
-                WS_MAXIMIZE = 0x01000000, WS_CAPTION = 0x00C00000, WS_BORDER = 0x00800000, WS_DLGFRAME = 0x00400000,
-                WS_VSCROLL = 0x00200000, WS_HSCROLL = 0x00100000, WS_SYSMENU = 0x00080000, WS_THICKFRAME = 0x00040000,
-                WS_GROUP = 0x00020000, WS_TABSTOP = 0x00010000, WS_MINIMIZEBOX = 0x00020000,
-                WS_MAXIMIZEBOX = 0x00010000, WS_OVERLAPPEDWINDOW = 0x00CF0000;
+constexpr DWORD WS_POPUP = 0x80000000, WS_CHILD = 0x40000000, WS_VISIBLE = 0x10000000, WS_DISABLED = 0x08000000,
+                WS_CLIPSIBLINGS = 0x04000000, WS_CLIPCHILDREN = 0x02000000, WS_CAPTION = 0x00C00000,
+                WS_BORDER = 0x00800000, WS_DLGFRAME = 0x00400000, WS_VSCROLL = 0x00200000, WS_HSCROLL = 0x00100000,
+                WS_SYSMENU = 0x00080000, WS_THICKFRAME = 0x00040000, WS_GROUP = 0x00020000, WS_TABSTOP = 0x00010000,
+                WS_MINIMIZEBOX = 0x00020000, WS_MAXIMIZEBOX = 0x00010000, WS_OVERLAPPEDWINDOW = 0x00CF0000;
 
 // WS_EX_NOACTIVATE: never takes the focus. WS_EX_RTLREADING: the text of a control runs from the right.
 constexpr DWORD WS_EX_TOPMOST = 8, WS_EX_TOOLWINDOW = 0x80, WS_EX_RTLREADING = 0x2000, WS_EX_NOACTIVATE = 0x08000000;
@@ -95,7 +94,6 @@ WNDPROC SetWindowProc(HWND window, WNDPROC procedure);  // returns the old one
 
 bool SetProp(HWND window, TextArg name, MessageArg value);
 LPARAM GetProp(HWND window, TextArg name);
-LPARAM RemoveProp(HWND window, TextArg name);
 
 bool SetWindowText(HWND window, TextArg text);  // sends WM_SETTEXT
 std::string GetWindowText(HWND window);
@@ -103,20 +101,19 @@ std::string GetClassName(HWND window);
 
 // Family and z-order
 
-constexpr UINT GW_HWNDFIRST = 0, GW_HWNDLAST = 1, GW_HWNDNEXT = 2, GW_HWNDPREV = 3, GW_OWNER = 4, GW_CHILD = 5;
+constexpr UINT GW_HWNDNEXT = 2, GW_HWNDPREV = 3, GW_OWNER = 4, GW_CHILD = 5;
 
 HWND GetWindow(HWND window, UINT relation);
 HWND GetParent(HWND window);  // the parent of a child, else the owner
 bool IsChild(HWND parent, HWND window);
-std::vector<HWND> ChildWindows(HWND parent);             // all descendants, each before its own children
-std::vector<HWND> TopLevelWindows();                     // from the top down
-HWND FindWindow(TextArg className, TextArg title = "");  // an empty text matches every window
+std::vector<HWND> ChildWindows(HWND parent);  // all descendants, each before its own children
+std::vector<HWND> TopLevelWindows();          // from the top down
 HWND WindowFromPoint(POINT screenPoint);
 
 // Place and state
 
-constexpr int SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOWMINIMIZED = 2, SW_SHOWMAXIMIZED = 3, SW_MAXIMIZE = 3,
-              SW_SHOWNOACTIVATE = 4, SW_SHOW = 5, SW_MINIMIZE = 6, SW_SHOWNA = 8, SW_RESTORE = 9;
+constexpr int SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOWMAXIMIZED = 3, SW_MAXIMIZE = 3, SW_SHOWNOACTIVATE = 4, SW_SHOW = 5,
+              SW_MINIMIZE = 6, SW_SHOWNA = 8, SW_RESTORE = 9;
 
 bool ShowWindow(HWND window, int command);  // returns whether it was shown before
 bool IsWindowVisible(HWND window);
@@ -125,8 +122,7 @@ bool IsZoomed(HWND window);
 bool EnableWindow(HWND window, bool enable);  // returns whether it was disabled before
 bool IsWindowEnabled(HWND window);
 
-constexpr UINT SWP_NOSIZE = 1, SWP_NOMOVE = 2, SWP_NOZORDER = 4, SWP_NOREDRAW = 8, SWP_NOACTIVATE = 0x10,
-               SWP_FRAMECHANGED = 0x20, SWP_SHOWWINDOW = 0x40, SWP_HIDEWINDOW = 0x80;
+constexpr UINT SWP_NOSIZE = 1, SWP_NOMOVE = 2, SWP_NOZORDER = 4, SWP_NOACTIVATE = 0x10, SWP_SHOWWINDOW = 0x40;
 
 inline const HWND HWND_TOP = nullptr, HWND_BOTTOM = HandleFrom<HWND>(1), HWND_TOPMOST = HandleFrom<HWND>(-1),
                   HWND_NOTOPMOST = HandleFrom<HWND>(-2);
@@ -140,8 +136,7 @@ bool GetClientRect(HWND window, RECT* rect);
 bool ClientToScreen(HWND window, POINT* point);
 bool ScreenToClient(HWND window, POINT* point);
 
-constexpr int SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CXVSCROLL = 2, SM_CYHSCROLL = 3, SM_CYCAPTION = 4, SM_CXBORDER = 5,
-              SM_CYBORDER = 6, SM_CYMENU = 15, SM_MOUSEPRESENT = 19, SM_CXFRAME = 32, SM_CYFRAME = 33;
+constexpr int SM_CXBORDER = 5, SM_CYBORDER = 6, SM_CYMENU = 15;
 
 int GetSystemMetrics(int index);
 RECT GetWorkArea();  // the main screen without its panels
@@ -165,8 +160,7 @@ int GetKeyState(UINT key);
 bool GetCursorPos(POINT* point);
 bool SetCursorPos(int x, int y);
 
-constexpr const char *IDC_ARROW = "#arrow", *IDC_WAIT = "#wait", *IDC_CROSS = "#cross", *IDC_IBEAM = "#text",
-                     *IDC_HAND = "#hand", *IDC_SIZEALL = "#move", *IDC_SIZEWE = "#across", *IDC_SIZENS = "#upright";
+constexpr const char *IDC_ARROW = "#arrow", *IDC_WAIT = "#wait", *IDC_CROSS = "#cross", *IDC_SIZEWE = "#across";
 
 // One of the names above or of a picture. Cursors and icons are loaded once and never destroyed. Null when missing.
 HCURSOR LoadCursor(TextArg name);
@@ -191,10 +185,6 @@ void ReleaseDC(HWND window, HDC dc);
 
 // A null rectangle is the whole client area; an inverted one is empty.
 bool InvalidateRect(HWND window, const RECT* rect, bool erase);
-bool ValidateRect(HWND window, const RECT* rect);
-bool GetUpdateRect(HWND window, RECT* rect);
-// The invalid area as it really is, when it is made of few rectangles; else their bounding rectangle.
-std::vector<RECT> GetUpdateRects(HWND window);
 // Sends WM_PAINT now when something is invalid and brings the window to the screen, also during long work.
 bool UpdateWindow(HWND window);
 

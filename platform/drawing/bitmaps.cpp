@@ -146,10 +146,6 @@ int GetDIBits(HDC, HBITMAP handle, int firstRow, int rows, void* bits, BITMAPINF
     return rows;
 }
 
-bool SaveBitmapAsPng(HBITMAP bitmap, std::string_view path) {
-    return SavePng(ImageOf(bitmap), path);
-}
-
 bool SaveDCAsPng(HDC handle, std::string_view path) {
     const Dc* dc = FindDc(handle);
     return dc && SavePng(dc->Image(), path);

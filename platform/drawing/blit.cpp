@@ -16,11 +16,10 @@ struct Operation {
     bool needsSource;
 };
 
-constexpr Operation kOperations[] = {{SRCCOPY, Mix::Copy, true},         {SRCPAINT, Mix::Or, true},
-                                     {SRCAND, Mix::And, true},           {SRCINVERT, Mix::Xor, true},
-                                     {NOTSRCCOPY, Mix::NotSource, true}, {PATCOPY, Mix::Copy, false},
-                                     {PATINVERT, Mix::Xor, false},       {DSTINVERT, Mix::NotTarget, false},
-                                     {BLACKNESS, Mix::Black, false},     {WHITENESS, Mix::White, false}};
+constexpr Operation kOperations[] = {{SRCCOPY, Mix::Copy, true},    {SRCPAINT, Mix::Or, true},
+                                     {SRCAND, Mix::And, true},      {PATCOPY, Mix::Copy, false},
+                                     {PATINVERT, Mix::Xor, false},  {DSTINVERT, Mix::NotTarget, false},
+                                     {WHITENESS, Mix::White, false}};
 
 const Operation* FindOperation(DWORD code) {
     const auto found = std::ranges::find(kOperations, code, &Operation::code);

@@ -43,23 +43,17 @@ bool SetPoint(HDC handle, POINT DcState::*field, POINT point, POINT* before) {
     return true;
 }
 
-int ClipKind(const Dc& dc) {
-    return std::min(NULLREGION + dc.Visible().rectCount(), int{COMPLEXREGION});
-}
-
-int SetClip(Dc& dc, std::optional<QRegion> clip) {
-    dc.clip = std::move(clip);
+bool SetClip(Dc& dc, const QRegion& clip) {
+    dc.clip = clip;
     dc.ClipChanged();
-    return ClipKind(dc);
+    return true;
 }
 
 QPainter::CompositionMode CompositionOf(Mix mix) {
     constexpr QPainter::CompositionMode kModes[] = {
-        QPainter::CompositionMode_SourceOver,       QPainter::RasterOp_SourceAndDestination,
-        QPainter::RasterOp_SourceOrDestination,     QPainter::RasterOp_SourceXorDestination,
-        QPainter::RasterOp_NotSourceXorDestination, QPainter::RasterOp_NotSource,
-        QPainter::RasterOp_NotDestination,          QPainter::RasterOp_ClearDestination,
-        QPainter::RasterOp_SetDestination};
+        QPainter::CompositionMode_SourceOver,   QPainter::RasterOp_SourceAndDestination,
+        QPainter::RasterOp_SourceOrDestination, QPainter::RasterOp_SourceXorDestination,
+        QPainter::RasterOp_NotDestination,      QPainter::RasterOp_SetDestination};
     return kModes[static_cast<int>(mix)];
 }
 
@@ -97,7 +91,7 @@ void Dc::Touch(const QRect& part) {
 
 QPoint Dc::ToPixel(i64 x, i64 y) const {
     const auto near = [](i64 value) { return static_cast<int>(std::clamp(value, -kFarthestPixel, kFarthestPixel)); };
-    return {near(x - windowOrigin.x + viewportOrigin.x), near(y - windowOrigin.y + viewportOrigin.y)};
+    return {near(x - windowOrigin.x), near(y - windowOrigin.y)};
 }
 
 QRect Dc::ToPixels(i64 left, i64 top, i64 right, i64 bottom) const {
@@ -111,13 +105,9 @@ QRect Dc::ToPixels(const RECT& rect) const {
 
 Mix Dc::PenMix() const {
     switch (rop) {
-        case R2_BLACK: return Mix::Black;
         case R2_NOT: return Mix::NotTarget;
-        case R2_XORPEN: return Mix::Xor;
         case R2_MASKPEN: return Mix::And;
-        case R2_NOTXORPEN: return Mix::NotXor;
         case R2_MERGEPEN: return Mix::Or;
-        case R2_WHITE: return Mix::White;
         default: return Mix::Copy;
     }
 }
@@ -200,8 +190,6 @@ int GetDeviceCaps(HDC handle, int index) {
     switch (index) {
         case HORZRES: return dc->Image().width();
         case VERTRES: return dc->Image().height();
-        case BITSPIXEL: return dc->IsMonochrome() ? 1 : 32;
-        case PLANES: return 1;
         case LOGPIXELSX:
         case LOGPIXELSY: return dc->dotsPerInch;
         default: return 0;
@@ -212,18 +200,8 @@ COLORREF SetTextColor(HDC dc, COLORREF color) {
     return Exchange(dc, &DcState::textColor, color, CLR_INVALID);
 }
 
-COLORREF GetTextColor(HDC handle) {
-    const Dc* dc = FindDc(handle);
-    return dc ? dc->textColor : CLR_INVALID;
-}
-
 COLORREF SetBkColor(HDC dc, COLORREF color) {
     return Exchange(dc, &DcState::backColor, color, CLR_INVALID);
-}
-
-COLORREF GetBkColor(HDC handle) {
-    const Dc* dc = FindDc(handle);
-    return dc ? dc->backColor : CLR_INVALID;
 }
 
 COLORREF SetTextHalo(HDC dc, COLORREF color) {
@@ -232,11 +210,6 @@ COLORREF SetTextHalo(HDC dc, COLORREF color) {
 
 UINT SetTextAlign(HDC dc, UINT align) {
     return Exchange(dc, &DcState::textAlign, align, 0u);
-}
-
-UINT GetTextAlign(HDC handle) {
-    const Dc* dc = FindDc(handle);
-    return dc ? dc->textAlign : 0;
 }
 
 int SetBkMode(HDC dc, int mode) {
@@ -259,10 +232,6 @@ bool SetWindowOrgEx(HDC dc, int x, int y, POINT* before) {
     return SetPoint(dc, &DcState::windowOrigin, {x, y}, before);
 }
 
-bool SetViewportOrgEx(HDC dc, int x, int y, POINT* before) {
-    return SetPoint(dc, &DcState::viewportOrigin, {x, y}, before);
-}
-
 bool SetBrushOrgEx(HDC dc, int x, int y, POINT* before) {
     return SetPoint(dc, &DcState::brushOrigin, {x, y}, before);
 }
@@ -271,31 +240,20 @@ bool MoveToEx(HDC dc, int x, int y, POINT* before) {
     return SetPoint(dc, &DcState::position, {x, y}, before);
 }
 
-HRGN CreateRectRgn(int left, int top, int right, int bottom) {
-    return static_cast<HRGN>(AddObject({QRegion(Dc().ToPixels(left, top, right, bottom))}));
-}
-
-int SelectClipRgn(HDC handle, HRGN regionHandle) {
+bool IntersectClipRect(HDC handle, int left, int top, int right, int bottom) {
     Dc* dc = FindDc(handle);
-    const auto region = FindAs<QRegion>(regionHandle);
-    if (!dc || (regionHandle && !region)) return 0;
-    return SetClip(*dc, region ? std::optional(*region) : std::nullopt);
+    return dc && SetClip(*dc, dc->Visible() & dc->ToPixels(left, top, right, bottom));
 }
 
-int IntersectClipRect(HDC handle, int left, int top, int right, int bottom) {
+bool ExcludeClipRect(HDC handle, int left, int top, int right, int bottom) {
     Dc* dc = FindDc(handle);
-    return dc ? SetClip(*dc, dc->Visible() & dc->ToPixels(left, top, right, bottom)) : 0;
+    return dc && SetClip(*dc, dc->Visible() - dc->ToPixels(left, top, right, bottom));
 }
 
-int ExcludeClipRect(HDC handle, int left, int top, int right, int bottom) {
-    Dc* dc = FindDc(handle);
-    return dc ? SetClip(*dc, dc->Visible() - dc->ToPixels(left, top, right, bottom)) : 0;
-}
-
-int GetClipBox(HDC handle, RECT* box) {
+bool GetClipBox(HDC handle, RECT* box) {
     const Dc* dc = FindDc(handle);
     *box = {};
-    if (!dc) return 0;
+    if (!dc) return false;
     if (!dc->Visible().isEmpty()) *box = FromQt(dc->Visible().boundingRect().translated(-dc->ToPixel(0, 0)));
-    return ClipKind(*dc);
+    return true;
 }

@@ -11,7 +11,7 @@
 namespace platform {
 
 // How a source pixel is combined with the one that is there.
-enum class Mix { Copy, And, Or, Xor, NotXor, NotSource, NotTarget, Black, White };
+enum class Mix { Copy, And, Or, Xor, NotTarget, White };
 
 constexpr QRgb Mixed(Mix mix, QRgb source, QRgb target) {
     switch (mix) {
@@ -19,10 +19,7 @@ constexpr QRgb Mixed(Mix mix, QRgb source, QRgb target) {
         case Mix::And: return kOpaque | (source & target);
         case Mix::Or: return kOpaque | source | target;
         case Mix::Xor: return kOpaque | (source ^ target);
-        case Mix::NotXor: return kOpaque | ~(source ^ target);
-        case Mix::NotSource: return kOpaque | ~source;
         case Mix::NotTarget: return kOpaque | ~target;
-        case Mix::Black: return kOpaque;
         default: return 0xFFFFFFFF;
     }
 }
@@ -55,7 +52,7 @@ struct DcState {
     int stretchMode = COLORONCOLOR;
     UINT textAlign = 0;
     bool smoothing = false;
-    POINT windowOrigin{}, viewportOrigin{}, brushOrigin{}, position{};
+    POINT windowOrigin{}, brushOrigin{}, position{};
     std::optional<QRegion> clip;  // in pixels of the surface
 };
 

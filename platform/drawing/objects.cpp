@@ -1,4 +1,4 @@
-// Pens, brushes, regions, the stock objects and the colours of the interface.
+// Pens, brushes, the stock objects and the colours of the interface.
 #include "platform/drawing/objects.h"
 
 #include <map>
@@ -23,16 +23,11 @@ HGDIOBJ AsStock(HGDIOBJ handle) {
 }
 
 HGDIOBJ MakeStockObject(int which) {
-    constexpr int kGreys[] = {255, 192, 128, 64, 0};
-    if (which >= WHITE_BRUSH && which <= BLACK_BRUSH) return CreateSolidBrush(kGreys[which] * RGB(1, 1, 1));
     switch (which) {
+        case WHITE_BRUSH: return CreateSolidBrush(RGB(255, 255, 255));
         case NULL_BRUSH: return AddObject({Brush{Brush::Hollow}});
-        case WHITE_PEN: return CreatePen(PS_SOLID, 1, RGB(255, 255, 255));
         case BLACK_PEN: return CreatePen(PS_SOLID, 1, 0);
         case NULL_PEN: return CreatePen(PS_NULL, 1, 0);
-        case ANSI_FIXED_FONT: return CreateFont(0, FW_NORMAL, "Courier");
-        case ANSI_VAR_FONT:
-        case SYSTEM_FONT:
         case DEFAULT_GUI_FONT: return CreateFont(0);
         default: return nullptr;
     }
@@ -135,15 +130,11 @@ HBRUSH CreateTintBrush(HBITMAP pattern, COLORREF color, int cover) {
 COLORREF GetSysColor(int index) {
     switch (index) {
         case COLOR_WINDOW:
-        case COLOR_HIGHLIGHTTEXT:
-        case COLOR_BTNHIGHLIGHT: return RGB(255, 255, 255);
-        case COLOR_MENUTEXT:
+        case COLOR_HIGHLIGHTTEXT: return RGB(255, 255, 255);
         case COLOR_WINDOWTEXT:
-        case COLOR_BTNTEXT:
         case COLOR_INFOTEXT: return RGB(0x1F, 0x29, 0x37);
         case COLOR_WINDOWFRAME:
         case COLOR_BTNSHADOW: return RGB(0xC5, 0xCB, 0xD3);
-        case COLOR_APPWORKSPACE:
         case COLOR_GRAYTEXT: return RGB(0x9C, 0xA3, 0xAF);
         case COLOR_HIGHLIGHT: return RGB(0x25, 0x63, 0xEB);
         case COLOR_INFOBK: return RGB(0xFF, 0xFB, 0xDB);

@@ -64,7 +64,7 @@ constexpr bool IsWhiteBit(QRgb pixel) {
 }
 
 struct GdiObject {
-    std::variant<Pen, Brush, Font, Bitmap, QRegion> value;
+    std::variant<Pen, Brush, Font, Bitmap> value;
     bool stock = false;
 };
 

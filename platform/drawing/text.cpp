@@ -10,7 +10,6 @@ namespace {
 
 constexpr int kTurnedZoom = 2;
 constexpr i64 kLargestKeptText = 200'000;  // pixels
-constexpr int kTabColumns = 8;
 constexpr char kEllipsis = '\x85';
 constexpr char kRightToLeftMark = '\xFE';  // a text that begins with it runs from the right
 
@@ -114,47 +113,30 @@ void DrawLine(Dc& dc, QPoint at, std::string_view text, UINT align) {
     }
 }
 
-// The stretches between the tabs of a line, and where each begins.
-struct Run {
-    std::string text;
-    int x = 0;
-};
-
 struct Line {
-    std::vector<Run> runs;
+    std::string text;
     int width = 0;
 };
 
-Line LayOut(Typeface& face, std::string_view text, bool expandTabs) {
-    const int tab = kTabColumns * face.Metrics().tmAveCharWidth;
-    Line line;
-    for (;;) {
-        const size_t end = expandTabs ? text.find('\t') : text.npos;
-        std::string run(text.substr(0, end));
-        std::ranges::replace_if(
-            run, [](u8 byte) { return byte < ' '; }, ' ');
-        const int width = face.Width(run);
-        line.runs.push_back({std::move(run), line.width});
-        line.width += width;
-        if (end == text.npos) return line;
-        line.width = (line.width / tab + 1) * tab;
-        text.remove_prefix(end + 1);
-    }
+Line LayOut(Typeface& face, std::string_view text) {
+    std::string shown(text);
+    std::ranges::replace_if(
+        shown, [](u8 byte) { return byte < ' '; }, ' ');
+    const int width = face.Width(shown);
+    return {std::move(shown), width};
 }
 
 // The length of the words that fit; at least one.
-size_t WordsThatFit(Typeface& face, std::string_view text, int width, bool expandTabs) {
-    if (LayOut(face, text, expandTabs).width <= width) return text.size();
+size_t WordsThatFit(Typeface& face, std::string_view text, int width) {
+    if (LayOut(face, text).width <= width) return text.size();
     size_t fitting = std::min(text.find(' ', 1), text.size());
     for (size_t end = fitting; (end = text.find(' ', end + 1)) != text.npos; fitting = end)
-        if (LayOut(face, text.substr(0, end), expandTabs).width > width) break;
+        if (LayOut(face, text.substr(0, end)).width > width) break;
     return fitting;
 }
 
-Line WithEllipsis(Typeface& face, std::string_view text, int width, bool expandTabs) {
-    const auto shortened = [&](size_t length) {
-        return LayOut(face, std::string(text.substr(0, length)) + kEllipsis, expandTabs);
-    };
+Line WithEllipsis(Typeface& face, std::string_view text, int width) {
+    const auto shortened = [&](size_t length) { return LayOut(face, std::string(text.substr(0, length)) + kEllipsis); };
     size_t fits = 0;
     for (size_t tooLong = text.size(); tooLong - fits > 1;) {
         const size_t middle = (fits + tooLong) / 2;
@@ -164,7 +146,7 @@ Line WithEllipsis(Typeface& face, std::string_view text, int width, bool expandT
 }
 
 std::vector<Line> BreakIntoLines(Typeface& face, std::string_view text, int width, UINT format) {
-    const bool single = format & DT_SINGLELINE, expandTabs = format & DT_EXPANDTABS;
+    const bool single = format & DT_SINGLELINE;
     std::vector<Line> lines;
     do {
         std::string_view paragraph = text.substr(0, single ? text.npos : text.find_first_of("\r\n"));
@@ -172,11 +154,10 @@ std::vector<Line> BreakIntoLines(Typeface& face, std::string_view text, int widt
         text.remove_prefix(text.starts_with("\r\n") ? 2 : text.empty() ? 0 : 1);
         do {
             const bool wrap = (format & DT_WORDBREAK) && !single;
-            const std::string_view words =
-                paragraph.substr(0, wrap ? WordsThatFit(face, paragraph, width, expandTabs) : text.npos);
-            lines.push_back(LayOut(face, words, expandTabs));
+            const std::string_view words = paragraph.substr(0, wrap ? WordsThatFit(face, paragraph, width) : text.npos);
+            lines.push_back(LayOut(face, words));
             if ((format & DT_END_ELLIPSIS) && lines.back().width > width)
-                lines.back() = WithEllipsis(face, words, width, expandTabs);
+                lines.back() = WithEllipsis(face, words, width);
             paragraph.remove_prefix(std::min(paragraph.find_first_not_of(' ', words.size()), paragraph.size()));
         } while (!paragraph.empty());
     } while (!text.empty());
@@ -185,22 +166,11 @@ std::vector<Line> BreakIntoLines(Typeface& face, std::string_view text, int widt
 
 }  // namespace
 
-bool TextOut(HDC dc, int x, int y, std::string_view text) {
-    return ExtTextOut(dc, x, y, 0, nullptr, text);
-}
-
-bool ExtTextOut(HDC handle, int x, int y, UINT options, const RECT* rect, std::string_view text) {
+bool TextOut(HDC handle, int x, int y, std::string_view text) {
     Dc* dc = FindDc(handle);
     if (!dc) return false;
-    if (rect && (options & ETO_OPAQUE)) FillSolidRect(handle, *rect, dc->backColor);
-    std::optional<ScopedDCState> clipped;
-    if (rect && (options & ETO_CLIPPED)) {
-        clipped.emplace(handle);
-        IntersectClipRect(handle, rect->left, rect->top, rect->right, rect->bottom);
-    }
-    DrawLine(
-        *dc, dc->ToPixel(x, y), text,
-        dc->textAlign | ((options & ETO_RTLREADING) || text.starts_with(kRightToLeftMark) ? UINT{TA_RTLREADING} : 0));
+    DrawLine(*dc, dc->ToPixel(x, y), text,
+             dc->textAlign | (text.starts_with(kRightToLeftMark) ? UINT{TA_RTLREADING} : 0));
     return true;
 }
 
@@ -226,7 +196,7 @@ int DrawText(HDC handle, std::string_view text, int length, RECT* rect, UINT for
     for (const Line& line : lines) {
         const int spare = RectWidth(*rect) - line.width;
         const int x = rect->left + (format & DT_CENTER ? spare / 2 : format & DT_RIGHT ? spare : 0);
-        for (const Run& run : line.runs) DrawLine(*dc, dc->ToPixel(x + run.x, y), run.text, align);
+        DrawLine(*dc, dc->ToPixel(x, y), line.text, align);
         y += lineHeight;
     }
     return height;

@@ -246,17 +246,16 @@ private:
 }  // namespace
 
 bool ControlTemplate::ShowsText() const {
-    if (SameIgnoringCase(className, "BUTTON")) return (style & BS_TYPEMASK) != BS_OWNERDRAW && !(style & BS_BITMAP);
+    if (SameIgnoringCase(className, "BUTTON")) return (style & BS_TYPEMASK) != BS_OWNERDRAW;
     return SameIgnoringCase(className, "STATIC") && (style & SS_TYPEMASK) != SS_BITMAP &&
            (style & SS_TYPEMASK) != SS_OWNERDRAW;
 }
 
 // The text of an owner-drawn button may also be a caption.
 bool ControlTemplate::NamesPicture() const {
-    const bool isButton = SameIgnoringCase(className, "BUTTON");
-    if (isButton && (style & BS_TYPEMASK) == BS_OWNERDRAW) return text.ends_with("Bmp") || text.ends_with("BMP");
-    return !text.empty() &&
-           (isButton ? style & BS_BITMAP : SameIgnoringCase(className, "STATIC") && (style & SS_TYPEMASK) == SS_BITMAP);
+    if (text.empty() || ShowsText()) return false;
+    return SameIgnoringCase(className, "STATIC") ? (style & SS_TYPEMASK) == SS_BITMAP
+                                                 : text.ends_with("Bmp") || text.ends_with("BMP");
 }
 
 void ReadScript(const std::string& fileName, std::string_view source, ResourceSet& set) {

@@ -13,7 +13,6 @@ constexpr int kMarkSize = 15, kMarkRoom = 21, kButtonPadding = 3, kTitleIndent =
 
 struct Button {
     bool checked = false, pressed = false, hot = false;
-    QImage picture;
 };
 
 DWORD TypeOf(const Window& button) {
@@ -127,12 +126,8 @@ void PaintButton(Window& window, const Button& button) {
         DrawFace(painter, window, button);
     if (HasMark(window) && focused) painter.setPen(kAccent);
 
-    const QImage picture = button.picture.isNull() && window.Has(BS_BITMAP) ? LoadPicture(window.text) : button.picture;
     const Label label = ButtonLabel(window);
-    if (picture.isNull())
-        DrawLabel(painter, window, label.rect, window.text, label.flags);
-    else
-        DrawPicture(painter, window, picture);
+    DrawLabel(painter, window, label.rect, window.text, label.flags);
 }
 
 void PaintStatic(Window& window) {
@@ -140,8 +135,7 @@ void PaintStatic(Window& window) {
     if (type == SS_OWNERDRAW) return PaintByOwner(window, ODT_STATIC, 0);
     ControlPainter painter(window);
     if (type == SS_ETCHEDHORZ) return painter.fillRect(0, 0, window.client.width(), 1, kLine);
-    if (type == SS_BITMAP)
-        return DrawPicture(painter, window, window.state ? window.State<QImage>() : LoadPicture(window.text));
+    if (type == SS_BITMAP) return DrawPicture(painter, window, LoadPicture(window.text));
     if (window.Has(SS_SUNKEN)) DrawRounded(painter, window.ClientArea(), Qt::transparent, kLine);
     const Label label = StaticLabel(window);
     DrawLabel(painter, window, label.rect, window.text, label.flags);
@@ -195,9 +189,6 @@ LRESULT platform::ButtonProc(HWND handle, UINT message, WPARAM wParam, LPARAM lP
             return 0;
         case BM_GETCHECK: return button.checked;
         case BM_SETCHECK: Set(*window, button.checked, wParam); return 0;
-        case BM_SETIMAGE:
-            button.picture = ImageOf(HandleFrom<HBITMAP>(lParam));
-            return InvalidateRect(handle, nullptr, false);
         case BM_CLICK:
             if (IsWindowEnabled(handle)) Click(*window, button);
             return 0;
@@ -227,23 +218,16 @@ LRESULT platform::ButtonProc(HWND handle, UINT message, WPARAM wParam, LPARAM lP
 }
 
 LRESULT platform::StaticProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message != WM_PAINT) return DefPaintedProc(handle, message, wParam, lParam);
     const WindowRef window = Find(handle);
-    switch (message) {
-        case WM_PAINT: PaintStatic(*window); return 0;
-        case STM_SETIMAGE:
-            window->State<QImage>() = ImageOf(HandleFrom<HBITMAP>(lParam));
-            return InvalidateRect(handle, nullptr, false);
-        case WM_LBUTTONDOWN:
-            if (window->Has(SS_NOTIFY)) NotifyParent(*window, BN_CLICKED);
-            return 0;
-    }
-    return DefPaintedProc(handle, message, wParam, lParam);
+    PaintStatic(*window);
+    return 0;
 }
 
 bool IsTextCutOff(HWND control) {
     const WindowRef window = Find(control);
     if (!window || window->text.empty()) return false;
-    const bool isButton = window->kind.name == "BUTTON" && TypeOf(*window) != BS_OWNERDRAW && !window->Has(BS_BITMAP);
+    const bool isButton = window->kind.name == "BUTTON" && TypeOf(*window) != BS_OWNERDRAW;
     const bool isText = window->kind.name == "STATIC" && (window->style & SS_TYPEMASK) <= SS_LEFTNOWORDWRAP;
     if (!isButton && !isText) return false;
     const Label label = isButton ? ButtonLabel(*window) : StaticLabel(*window);

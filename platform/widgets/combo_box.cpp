@@ -14,18 +14,16 @@ constexpr int kClosedHeight = 24, kArrowWidth = 18, kRowHeight = 20, kUsualListH
 
 struct Combo {
     HWND list = nullptr, edit = nullptr;
-    int listHeight = kUsualListHeight, listWidth = 0;
+    int listHeight = kUsualListHeight;
     int before = -1;  // the selection when the list dropped down
     bool settingText = false;
 };
 
 // The messages that a combo box only passes on to its list.
 constexpr std::pair<UINT, UINT> kListMessages[] = {
-    {CB_ADDSTRING, LB_ADDSTRING},       {CB_INSERTSTRING, LB_INSERTSTRING},
-    {CB_DELETESTRING, LB_DELETESTRING}, {CB_RESETCONTENT, LB_RESETCONTENT},
-    {CB_GETCOUNT, LB_GETCOUNT},         {CB_GETCURSEL, LB_GETCURSEL},
-    {CB_SETCURSEL, LB_SETCURSEL},       {CB_SELECTSTRING, LB_SELECTSTRING},
-    {CB_FINDSTRING, LB_FINDSTRING},     {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
+    {CB_ADDSTRING, LB_ADDSTRING},       {CB_INSERTSTRING, LB_INSERTSTRING}, {CB_DELETESTRING, LB_DELETESTRING},
+    {CB_RESETCONTENT, LB_RESETCONTENT}, {CB_GETCOUNT, LB_GETCOUNT},         {CB_GETCURSEL, LB_GETCURSEL},
+    {CB_SETCURSEL, LB_SETCURSEL},       {CB_SELECTSTRING, LB_SELECTSTRING}, {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
     {CB_GETITEMDATA, LB_GETITEMDATA},   {CB_SETITEMDATA, LB_SETITEMDATA}};
 
 int Current(const Combo& combo) {
@@ -79,8 +77,7 @@ void PlaceList(Window& window) {
     const int shown = std::clamp(rows.Count(), 1, std::max(combo.listHeight / rows.itemHeight, 4));
     const QRect box(ClientOrigin(window), window.client.size());
     const RECT screen = WorkAreaAround(box.center());
-    QRect place(box.x(), box.bottom() + 1, std::max({box.width(), combo.listWidth, WidestItem(*list)}),
-                shown * rows.itemHeight + 2);
+    QRect place(box.x(), box.bottom() + 1, std::max(box.width(), WidestItem(*list)), shown * rows.itemHeight + 2);
     if (window.RunsFromRight()) place.moveRight(box.right());
     if (place.bottom() >= screen.bottom) place.moveBottom(box.top() - 1);
     place.moveLeft(std::max(screen.left, std::min(place.x(), screen.right - place.width())));
@@ -276,7 +273,6 @@ LRESULT platform::ComboBoxProc(HWND handle, UINT message, WPARAM wParam, LPARAM 
         case CB_SETEDITSEL: return SendMessage(combo.edit, EM_SETSEL, GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
         case CB_SETITEMHEIGHT:
             return static_cast<int>(wParam) == -1 ? 0 : SendMessage(combo.list, LB_SETITEMHEIGHT, 0, lParam);
-        case CB_SETDROPPEDWIDTH: return combo.listWidth = static_cast<int>(wParam);
         case CB_GETDROPPEDSTATE: return IsDropped(combo);
         case CB_SHOWDROPDOWN: wParam ? DropDown(window) : CloseUp(window, false); return TRUE;
         case WM_CANCELMODE: CloseUp(window, false); return 0;

@@ -42,7 +42,6 @@ public:
     State validate(QString& text, int&) const override {
         const WindowRef window = Find(window_);
         if (!window || window->State<Edit>().setByProgram) return Acceptable;
-        if (window->Has(ES_UPPERCASE)) text = text.toUpper();
         if (text.size() < static_cast<qsizetype>(window->text.size()) || text == ToQt(window->text)) return Acceptable;
         const bool digitsOnly =
             std::ranges::all_of(text, [](QChar character) { return character >= '0' && character <= '9'; });
@@ -208,9 +207,6 @@ void platform::ColorEdit(Window& window) {
 LRESULT platform::EditProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     const WindowRef window = Find(handle);
     switch (message) {
-        case EM_SETREADONLY:
-            window->style = wParam ? window->style | ES_READONLY : window->style & ~ES_READONLY;
-            [[fallthrough]];
         case WM_CREATE:
         case WM_ENABLE:
             window->clientWidget->setProperty("readOnly", window->Has(ES_READONLY));

@@ -61,9 +61,7 @@ LRESULT platform::ProgressProc(HWND handle, UINT message, WPARAM wParam, LPARAM 
     QProgressBar& bar = As<QProgressBar>(handle);
     switch (message) {
         case PBM_SETRANGE: bar.setRange(LOWORD(lParam), HIWORD(lParam)); return 0;
-        case PBM_SETRANGE32: bar.setRange(static_cast<int>(wParam), static_cast<int>(lParam)); return 0;
         case PBM_SETPOS: bar.setValue(std::clamp(static_cast<int>(wParam), bar.minimum(), bar.maximum())); return 0;
-        case PBM_GETPOS: return bar.value();
     }
     return DefWindowProc(handle, message, wParam, lParam);
 }
@@ -103,7 +101,6 @@ LRESULT platform::TabsProc(HWND handle, UINT message, WPARAM wParam, LPARAM lPar
             return tabs.insertTab(static_cast<int>(wParam), ToQt(reinterpret_cast<const char*>(lParam)));
         case TCM_SETCURSEL: tabs.setCurrentIndex(static_cast<int>(wParam)); return 0;
         case TCM_GETCURSEL: return tabs.currentIndex();
-        case TCM_GETITEMCOUNT: return tabs.count();
         case kChangedByUser: return Notify(handle, TCN_SELCHANGE);
     }
     return DefWidgetProc(handle, message, wParam, lParam);

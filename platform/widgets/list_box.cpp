@@ -99,7 +99,7 @@ int CopySelection(Window& window, int room, int* indexes) {
 }
 
 void Notify(Window& window, int code) {
-    if (window.Has(LBS_NOTIFY) || code == LBN_SETFOCUS || code == LBN_KILLFOCUS) NotifyParent(window, code);
+    if (window.Has(LBS_NOTIFY)) NotifyParent(window, code);
 }
 
 // Scrolling by the user goes through the list's procedure, where a swapped one sees it.
@@ -110,7 +110,7 @@ void ReportScroll(Window& window, int before) {
 
 void SelectAsUser(Window& window, int index, WPARAM keys, bool toggles) {
     ListBox& list = window.State<ListBox>();
-    if (list.items.empty() || window.Has(LBS_NOSEL)) return;
+    if (list.items.empty()) return;
     const int top = list.top;
     list.caret = index = std::clamp(index, 0, list.Count() - 1);
     if (!(keys & MK_SHIFT)) list.anchor = index;
@@ -145,12 +145,6 @@ std::optional<int> TargetOfKey(Window& window, WPARAM key) {
     return std::nullopt;
 }
 
-void Scroll(Window& window, int how, int position) {
-    const int top = window.State<ListBox>().top, page = RowsPerPage(window);
-    const int targets[] = {top - 1, top + 1, top - page, top + page, position, position, 0, INT32_MAX};
-    if (how <= SB_BOTTOM) ScrollTo(window, targets[how]);
-}
-
 void TurnWheel(Window& window, int turn) {
     ListBox& list = window.State<ListBox>();
     list.wheelRest += turn * (window.Has(LBS_MULTICOLUMN) ? RowsPerPage(window) : kRowsPerNotch);
@@ -166,7 +160,7 @@ LRESULT UserMessage(Window& window, UINT message, WPARAM wParam, LPARAM lParam) 
     switch (message) {
         case WM_LBUTTONDOWN:
             SetFocus(window.handle);
-            if (!list.Holds(pointed) || window.Has(LBS_NOSEL)) return 0;
+            if (!list.Holds(pointed)) return 0;
             SetCapture(window.handle);
             SelectAsUser(window, pointed, wParam, true);
             return 0;
@@ -183,7 +177,7 @@ LRESULT UserMessage(Window& window, UINT message, WPARAM wParam, LPARAM lParam) 
             if (list.Holds(pointed)) Notify(window, LBN_DBLCLK);
             return 0;
         case WM_MOUSEWHEEL: TurnWheel(window, GET_WHEEL_DELTA_WPARAM(wParam)); return 0;
-        case WM_VSCROLL: Scroll(window, LOWORD(wParam), lParam ? static_cast<int>(lParam) : HIWORD(wParam)); return 0;
+        case WM_VSCROLL: ScrollTo(window, static_cast<int>(lParam)); return 0;
         case WM_KEYDOWN:
         case WM_CHAR: {
             const char typed[] = {static_cast<char>(wParam), 0};
@@ -199,8 +193,6 @@ LRESULT UserMessage(Window& window, UINT message, WPARAM wParam, LPARAM lParam) 
             return 0;
         }
         case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
-        case WM_SETFOCUS: Notify(window, LBN_SETFOCUS); break;
-        case WM_KILLFOCUS: Notify(window, LBN_KILLFOCUS); break;
     }
     return DefPaintedProc(window.handle, message, wParam, lParam);
 }
@@ -264,10 +256,8 @@ LRESULT platform::ListBoxProc(HWND handle, UINT message, WPARAM wParam, LPARAM l
 
         case LB_GETTOPINDEX: return list.top;
         case LB_SETTOPINDEX: ScrollTo(window, index); return list.Holds(index) ? 0 : LB_ERR;
-        case LB_GETITEMHEIGHT: return list.itemHeight;
         case LB_SETITEMHEIGHT: return change(list.itemHeight, std::max(number, 1));
         case LB_SETCOLUMNWIDTH: return change(list.columnWidth, std::max(index, 1));
-        case LB_SETHORIZONTALEXTENT: return change(list.extent, index);
         case LB_SETTABSTOPS:
             list.tabStops.resize(index);
             std::transform(reinterpret_cast<const int*>(lParam), reinterpret_cast<const int*>(lParam) + index,
@@ -277,12 +267,6 @@ LRESULT platform::ListBoxProc(HWND handle, UINT message, WPARAM wParam, LPARAM l
             if (!list.Holds(index)) return LB_ERR;
             *reinterpret_cast<RECT*>(lParam) = FromQt(ItemRect(window, index));
             return 0;
-        case LB_ITEMFROMPOINT: {
-            const QPoint point(GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
-            const int pointed = ItemAt(window, point);
-            return MAKELPARAM(std::min(std::max(pointed, 0), list.Count() - 1),
-                              !list.Holds(pointed) || !window.ClientArea().contains(point));
-        }
     }
     return UserMessage(window, message, wParam, lParam);
 }

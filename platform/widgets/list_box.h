@@ -17,9 +17,9 @@ struct ListBox {
     std::vector<ListItem> items;
     int current = -1;  // the selection of a list that allows one
     int caret = 0, anchor = 0, top = 0;
-    int itemHeight = 18, columnWidth = 120, extent = 0, wheelRest = 0;
+    int itemHeight = 18, columnWidth = 120, wheelRest = 0;
     std::vector<int> tabStops;  // pixels
-    QPointer<QScrollBar> rowBar, sideBar;
+    QPointer<QScrollBar> rowBar;
     HWND combo = nullptr;  // when it is the list of a combo box
 
     int Count() const { return static_cast<int>(items.size()); }

@@ -19,16 +19,15 @@ int LastTop(Window& window) {
     return std::max((list.Count() + rows - 1) / rows - std::max(window.client.width() / list.columnWidth, 1), 0) * rows;
 }
 
-void MakeBar(Window& window, QPointer<QScrollBar>& bar, Qt::Orientation orientation, bool movesRows) {
-    bar = new QScrollBar(orientation, window.widget);
+QScrollBar* MakeBar(const Window& window) {
+    auto* bar = new QScrollBar(HasColumns(window) ? Qt::Horizontal : Qt::Vertical, window.widget);
     bar->setFocusPolicy(Qt::NoFocus);
     bar->setContextMenuPolicy(Qt::NoContextMenu);
-    QObject::connect(bar, &QScrollBar::valueChanged, [handle = window.handle, movesRows](int value) {
-        const WindowRef list = Find(handle);
-        if (list && movesRows)
+    QObject::connect(bar, &QScrollBar::valueChanged, [handle = window.handle](int value) {
+        if (const WindowRef list = Find(handle))
             PostMessage(handle, WM_VSCROLL, SB_THUMBPOSITION, value * (HasColumns(*list) ? RowsPerPage(*list) : 1));
-        InvalidateRect(handle, nullptr, false);
     });
+    return bar;
 }
 
 void SetBar(QScrollBar* bar, bool shown, const QRect& place, int last, int page, int value) {
@@ -105,8 +104,7 @@ QRect ItemRect(Window& window, int index) {
     if (HasColumns(window))
         return Mirrored(window, {(index / rows - list.top / rows) * list.columnWidth, index % rows * list.itemHeight,
                                  list.columnWidth, list.itemHeight});
-    return Mirrored(window, {list.sideBar ? -list.sideBar->value() : 0, (index - list.top) * list.itemHeight,
-                             std::max(window.client.width(), list.extent), list.itemHeight});
+    return {0, (index - list.top) * list.itemHeight, window.client.width(), list.itemHeight};
 }
 
 int ItemAt(Window& window, QPoint point) {
@@ -138,12 +136,9 @@ void UpdateBars(Window& window) {
     ListBox& list = window.State<ListBox>();
     const bool columns = HasColumns(window);
     const bool rowsScroll = (columns || window.Has(WS_VSCROLL)) && LastTop(window) > 0;
-    const bool sideScrolls = !columns && list.extent > window.client.width();
-    if (rowsScroll && !list.rowBar) MakeBar(window, list.rowBar, columns ? Qt::Horizontal : Qt::Vertical, true);
-    if (sideScrolls && !list.sideBar) MakeBar(window, list.sideBar, Qt::Horizontal, false);
+    if (rowsScroll && !list.rowBar) list.rowBar = MakeBar(window);
 
-    const int side = rowsScroll && !columns ? kScrollBarWidth : 0,
-              bottom = sideScrolls || (rowsScroll && columns) ? kScrollBarWidth : 0;
+    const int side = rowsScroll && !columns ? kScrollBarWidth : 0, bottom = rowsScroll && columns ? kScrollBarWidth : 0;
     window.bars = window.RunsFromRight() ? QMargins(side, 0, 0, bottom) : QMargins(0, 0, side, bottom);
     LayOutClient(window);
     ScrollTo(window, list.top);
@@ -154,9 +149,6 @@ void UpdateBars(Window& window) {
                        client.height() + bottom);
     const int rows = RowsPerPage(window), unit = columns ? rows : 1;
     SetBar(list.rowBar, rowsScroll, columns ? below : beside, LastTop(window) / unit, rows / unit, list.top / unit);
-    if (list.sideBar)
-        SetBar(list.sideBar, sideScrolls, below, std::max(list.extent - client.width(), 0), client.width(),
-               list.sideBar->value());
 }
 
 void PaintList(Window& window) {

@@ -18,10 +18,10 @@ HCURSOR gCursor = nullptr;
 HWND gPointedAt = nullptr;
 
 std::shared_ptr<QCursor> MakeCursor(const std::string& name) {
-    static const std::map<std::string, Qt::CursorShape> kShapes = {
-        {IDC_ARROW, Qt::ArrowCursor},    {IDC_WAIT, Qt::WaitCursor},         {IDC_CROSS, Qt::CrossCursor},
-        {IDC_IBEAM, Qt::IBeamCursor},    {IDC_HAND, Qt::PointingHandCursor}, {IDC_SIZEALL, Qt::SizeAllCursor},
-        {IDC_SIZEWE, Qt::SizeHorCursor}, {IDC_SIZENS, Qt::SizeVerCursor}};
+    static const std::map<std::string, Qt::CursorShape> kShapes = {{IDC_ARROW, Qt::ArrowCursor},
+                                                                   {IDC_WAIT, Qt::WaitCursor},
+                                                                   {IDC_CROSS, Qt::CrossCursor},
+                                                                   {IDC_SIZEWE, Qt::SizeHorCursor}};
     if (kShapes.contains(name)) return std::make_shared<QCursor>(kShapes.at(name));
 
     const QImage picture = LoadPicture(name);

@@ -69,11 +69,6 @@ std::optional<std::string> GetSaveFileName(const OPENFILENAME& request) {
     return Choose(request, QFileDialog::AcceptSave, QFileDialog::AnyFile);
 }
 
-std::optional<std::string> GetFolderName(HWND owner, TextArg title, TextArg initialFolder) {
-    return Choose({.owner = owner, .title = title.chars, .initialFolder = initialFolder.chars}, QFileDialog::AcceptOpen,
-                  QFileDialog::Directory);
-}
-
 void AnswerNextFileDialog(TextArg path) {
     gAnswers.emplace_back(path.chars);
 }

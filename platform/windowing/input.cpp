@@ -165,7 +165,7 @@ class InputFilter : public QObject {
                 return false;
             case QEvent::Close:
                 event->ignore();
-                if (IsWindowEnabled(window)) QueueInput(window, WM_SYSCOMMAND, SC_CLOSE, 0, gPointer);
+                if (IsWindowEnabled(window)) QueueInput(window, WM_CLOSE, 0, 0, gPointer);
                 return true;
             case QEvent::Move:
             case QEvent::Resize:
@@ -231,11 +231,6 @@ void platform::BeforeMouseMessage(const MSG& message) {
     if (GetCapture()) return;
     SendMessage(message.hwnd, WM_SETCURSOR, message.hwnd, MAKELPARAM(1, message.message));
     if (!IsButtonDown(message.message)) return;
-    for (WindowRef window = Find(message.hwnd); window && window->parent; window = Find(window->parent)) {
-        POINT point = message.pt;
-        ScreenToClient(window->parent, &point);
-        SendMessage(window->parent, WM_PARENTNOTIFY, message.message, MAKELPARAM(point.x, point.y));
-    }
     if (const WindowRef root = RootOf(message.hwnd)) Activate(root->handle, true);
 }
 

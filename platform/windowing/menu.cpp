@@ -207,18 +207,6 @@ bool ModifyMenu(HMENU menu, int item, UINT flags, MessageArg idOrMenu, TextArg t
     return Changed(*place.menu);
 }
 
-bool DeleteMenu(HMENU menu, int item, UINT flags) {
-    if (const Place place = Locate(menu, item, flags)) DestroyMenu(place->subMenu);
-    return RemoveMenu(menu, item, flags);
-}
-
-bool RemoveMenu(HMENU menu, int item, UINT flags) {
-    const Place place = Locate(menu, item, flags);
-    if (!place) return false;
-    place.menu->items.erase(place.At());
-    return Changed(*place.menu);
-}
-
 int CheckMenuItem(HMENU menu, int item, UINT flags) {
     return SetFlags(menu, item, flags, MF_CHECKED);
 }
@@ -245,11 +233,6 @@ int GetMenuItemID(HMENU menu, int position) {
 HMENU GetSubMenu(HMENU menu, int position) {
     const Place place = Locate(menu, position, MF_BYPOSITION);
     return place ? place->subMenu : nullptr;
-}
-
-std::string GetMenuString(HMENU menu, int item, UINT flags) {
-    const Place place = Locate(menu, item, flags);
-    return place ? place->text : "";
 }
 
 int TrackPopupMenu(HMENU menu, UINT flags, int x, int y, HWND window) {

@@ -22,9 +22,7 @@ std::vector<Button> ButtonsOf(UINT type) {
     constexpr Button ok{IDOK, "OK"}, cancel{IDCANCEL, "Cancel"}, yes{IDYES, "Yes"}, no{IDNO, "No"};
     switch (type & 0xF) {
         case MB_OKCANCEL: return {ok, cancel};
-        case MB_YESNOCANCEL: return {yes, no, cancel};
         case MB_YESNO: return {yes, no};
-        case MB_RETRYCANCEL: return {{IDRETRY, "Retry"}, cancel};
     }
     return {ok};
 }
@@ -63,7 +61,6 @@ int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type) {
     DialogTemplate form{.name = "MessageBox",
                         .caption = caption.chars,
                         .style = WS_POPUP | WS_CAPTION | WS_SYSMENU,
-                        .exStyle = type & (MB_TOPMOST | MB_SYSTEMMODAL) ? WS_EX_TOPMOST : 0,
                         .rect = {0, 0, width, buttonsTop + kButtonHeight + 7}};
     if (PictureOf(type))
         form.controls.push_back({"STATIC",
@@ -90,6 +87,5 @@ int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type) {
                                  {left, buttonsTop, left + kButtonWidth, buttonsTop + kButtonHeight}});
         left += kButtonWidth + kGap;
     }
-    return static_cast<int>(
-        RunModal(form, IsHebrewInterface() || type & MB_RTLREADING, owner, MessageBoxProc, defaultAnswer));
+    return static_cast<int>(RunModal(form, IsHebrewInterface(), owner, MessageBoxProc, defaultAnswer));
 }

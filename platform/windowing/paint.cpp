@@ -132,27 +132,6 @@ bool InvalidateRect(HWND handle, const RECT* rect, bool erase) {
     return true;
 }
 
-bool ValidateRect(HWND handle, const RECT* rect) {
-    const WindowRef window = Find(handle);
-    if (!window) return false;
-    const QRegion rest = rect ? Region(window->invalid) - ToQt(*rect) : QRegion();
-    window->invalid.assign(rest.begin(), rest.end());
-    return true;
-}
-
-bool GetUpdateRect(HWND handle, RECT* rect) {
-    const WindowRef window = Find(handle);
-    if (rect) *rect = window ? FromQt(Bounds(window->invalid)) : RECT{};
-    return window && !window->invalid.empty();
-}
-
-std::vector<RECT> GetUpdateRects(HWND handle) {
-    std::vector<RECT> rects;
-    if (const WindowRef window = Find(handle))
-        for (const QRect& rect : window->invalid) rects.push_back(FromQt(rect));
-    return rects;
-}
-
 bool UpdateWindow(HWND window) {
     if (!IsWindow(window)) return false;
     PaintFamily(window);

@@ -165,7 +165,7 @@ bool ShowWindow(HWND handle, int command) {
     const WindowRef window = Find(handle);
     if (!window) return false;
     const bool wasShown = window->Has(WS_VISIBLE);
-    const bool minimizes = command == SW_MINIMIZE || command == SW_SHOWMINIMIZED;
+    const bool minimizes = command == SW_MINIMIZE;
     const bool activates = window->IsTopLevel() && command != SW_HIDE && command != SW_SHOWNA &&
                            command != SW_SHOWNOACTIVATE && !minimizes;
     if (window->IsTopLevel()) {
@@ -221,7 +221,6 @@ bool SetWindowPos(HWND handle, HWND insertAfter, int x, int y, int width, int he
     if (!(flags & SWP_NOZORDER)) Restack(*window, insertAfter);
     Place(*window, {flags & SWP_NOMOVE ? window->place.topLeft() : QPoint(x, y),
                     flags & SWP_NOSIZE ? window->place.size() : QSize(std::max(width, 0), std::max(height, 0))});
-    if (flags & SWP_HIDEWINDOW) ShowWindow(handle, SW_HIDE);
     if (flags & SWP_SHOWWINDOW) ShowWindow(handle, flags & SWP_NOACTIVATE ? SW_SHOWNA : SW_SHOW);
     return true;
 }
@@ -265,15 +264,7 @@ HWND WindowFromPoint(POINT screenPoint) {
 }
 
 int GetSystemMetrics(int index) {
-    switch (index) {
-        case SM_CXSCREEN: return Screen(false).width();
-        case SM_CYSCREEN: return Screen(false).height();
-        case SM_CXVSCROLL:
-        case SM_CYHSCROLL: return kScrollBarWidth;
-        case SM_CYMENU: return kMenuBarHeight;
-        case SM_MOUSEPRESENT: return 1;
-    }
-    return 0;
+    return index == SM_CYMENU ? kMenuBarHeight : 0;  // the frame is the window manager's
 }
 
 RECT GetWorkArea() {

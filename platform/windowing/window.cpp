@@ -123,7 +123,7 @@ HWND CreateWindowEx(DWORD exStyle, TextArg className, TextArg title, DWORD style
     const CREATESTRUCT create{param, parent, place.x(), place.y(), place.width(), place.height(), style};
     if (SendMessage(handle, WM_CREATE, 0, &create) == -1) DestroyWindow(handle);
     SendMessage(handle, WM_SIZE, SIZE_RESTORED, MAKELPARAM(window->client.width(), window->client.height()));
-    if (style & WS_VISIBLE) ShowWindow(handle, style & WS_MAXIMIZE ? SW_SHOWMAXIMIZED : SW_SHOW);
+    if (style & WS_VISIBLE) ShowWindow(handle, SW_SHOW);
     return IsWindow(handle) ? handle : nullptr;
 }
 
@@ -137,7 +137,6 @@ bool DestroyWindow(HWND handle) {
     if (!window || std::exchange(window->dying, true)) return false;
     for (const HWND other : TopLevelWindows())
         if (GetWindow(other, GW_OWNER) == handle) DestroyWindow(other);
-    SendMessage(window->parent, WM_PARENTNOTIFY, MAKEWPARAM(WM_DESTROY, window->id), handle);
     GiveUpFocus(*window);
     SendDestroy(*window);
     Remove(Find(handle));
@@ -170,7 +169,6 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
             window->font = HandleFrom<HFONT>(wParam);
             window->widget->setFont(FontOf(window->font));
             return InvalidateRect(handle, nullptr, true);
-        case WM_GETFONT: return MessageArg(window->font).value;
         case WM_SETREDRAW: window->redraws = wParam; return wParam && InvalidateRect(handle, nullptr, true);
         case WM_PAINT: {
             PAINTSTRUCT paint;
@@ -186,11 +184,6 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
             if (GetCapture() == handle) ReleaseCapture();
             return 0;
         case WM_CLOSE: return DestroyWindow(handle);
-        case WM_SYSCOMMAND:
-            if (wParam == SC_CLOSE) return SendMessage(handle, WM_CLOSE);
-            return ShowWindow(handle, wParam == SC_MINIMIZE   ? SW_MINIMIZE
-                                      : wParam == SC_MAXIMIZE ? SW_MAXIMIZE
-                                                              : SW_RESTORE);
         case WM_QUERYENDSESSION: return TRUE;
     }
     return 0;
@@ -241,12 +234,6 @@ LPARAM GetProp(HWND handle, TextArg name) {
     return window && window->properties.contains(name.chars) ? window->properties[name.chars] : 0;
 }
 
-LPARAM RemoveProp(HWND handle, TextArg name) {
-    const LPARAM old = GetProp(handle, name);
-    if (const WindowRef window = Find(handle)) window->properties.erase(name.chars);
-    return old;
-}
-
 bool SetWindowText(HWND window, TextArg text) {
     return SendMessage(window, WM_SETTEXT, 0, text.chars);
 }
@@ -267,8 +254,6 @@ HWND GetWindow(HWND handle, UINT relation) {
     const std::vector<HWND>& siblings = SiblingsOf(*window);
     const auto self = std::ranges::find(siblings, handle);
     switch (relation) {
-        case GW_HWNDFIRST: return siblings.front();
-        case GW_HWNDLAST: return siblings.back();
         case GW_HWNDNEXT: return handle == siblings.back() ? nullptr : self[1];
         case GW_HWNDPREV: return handle == siblings.front() ? nullptr : self[-1];
         case GW_OWNER: return window->owner;
@@ -300,13 +285,4 @@ std::vector<HWND> ChildWindows(HWND parent) {
 
 std::vector<HWND> TopLevelWindows() {
     return gTopLevels;
-}
-
-HWND FindWindow(TextArg className, TextArg title) {
-    const auto matches = [](TextArg wanted, const std::string& text) {
-        return !*wanted.chars || strcasecmp(wanted.chars, text.c_str()) == 0;
-    };
-    for (const HWND window : gTopLevels)
-        if (matches(className, GetClassName(window)) && matches(title, GetWindowText(window))) return window;
-    return nullptr;
 }
