@@ -8,11 +8,12 @@
 #include "shell/files.h"
 
 int main(int argc, char** argv) {
-    const std::string version = argc == 4 ? argv[3] : "3";
-    if (argc < 3 || argc > 4 || (version != "2" && version != "3")) {
+    const std::string version = argc >= 4 ? argv[3] : "3";
+    if (argc < 3 || argc > 5 || (version != "2" && version != "3")) {
         std::fputs(
-            "usage: mapwriter TOWN DATA-FOLDER [2|3]\n"
-            "Reads TOWN.streets, .areas and .places, writes a map of version 3 or 2 and adds it to the map list.\n",
+            "usage: mapwriter TOWN DATA-FOLDER [2|3 [NAME]]\n"
+            "Reads TOWN.streets, .areas and .places, writes a map of version 3 or 2 and adds it to the map list.\n"
+            "Addresses end with the name of their map, which is that of TOWN unless NAME is given.\n",
             stderr);
         return 2;
     }
@@ -21,7 +22,7 @@ int main(int argc, char** argv) {
         const Town town = ReadTown(source);
         if (!CreateDirectory(folder) || !SetCurrentDirectory(folder))
             throw std::runtime_error("cannot enter " + folder);
-        InstallMap(town, FileNamePart(source), std::stoi(version));
+        InstallMap(town, argc == 5 ? FromUtf8(argv[4]) : FileNamePart(source), std::stoi(version));
         InstallPlaces(town.places);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "mapwriter: %s\n", ToUtf8(error.what()).c_str());

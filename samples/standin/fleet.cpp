@@ -2,22 +2,27 @@
 #include "samples/standin/fleet.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "shell/ui/textutil.h"
 
 namespace {
 
 constexpr uint8_t kOnLine = 2;
 constexpr uint32_t kLiveReportSeconds = 2;  // while it drives and somebody watches
-constexpr uint32_t kReportSeconds = 10;
-constexpr uint32_t kReplySeconds = 6;
+constexpr uint32_t kReportSeconds = 4;
+constexpr uint32_t kReplySeconds = 4;
+constexpr size_t kHaltsPerDelivery = 15;  // at which the doors are opened
 constexpr double kSpeedingFrom = 70;  // km/h, in town
 constexpr double kHurriedPace = 1.5;
 
 // Events: a class and a code.
 constexpr uint8_t kSpeeding = 15, kEndOfSpeeding = 21;
 constexpr uint8_t kStillOrMoving = 16, kStillClass = 0, kMovingClass = 1;
+constexpr uint8_t kInputsClass = 5, kDoorsInput = 1;  // the code holds the states of the inputs
 
 constexpr uint8_t kTextMessage = 132, kLongTextMessage = 193;
-constexpr const char* kReplies[] = {"OK", "On my way", "There in five minutes", "Will call you back"};
+constexpr const char* kReplies[] = {"OK", "Understood", "Will do", "Will call you back"};
 
 std::vector<size_t> CrossingsOfArea(const RoadNet& roads, const std::vector<StandInArea>& areas,
                                     uint32_t subTerritory) {
@@ -40,6 +45,13 @@ std::string DriverText(std::string_view text, const UnitFix& fix) {
     return std::string(AsText(report.U32(0).F64(0).F64(fix.speed / 3.6).bytes));
 }
 
+const StandInDestination* DestinationIn(std::string_view message, const std::vector<StandInDestination>& destinations) {
+    const std::string text = ToUpperCase(std::string(message));
+    for (const StandInDestination& destination : destinations)
+        if (text.find(ToUpperCase(destination.word)) != text.npos) return &destination;
+    return nullptr;
+}
+
 void PlaceAt(UnitFix& fix, GeoPoint point) {
     fix.latitude = point.lat;
     fix.longitude = point.lon;
@@ -59,8 +71,10 @@ Fleet::Fleet(StandInServer& server, const Town& town, uint32_t start) : server_(
     }
     server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
         const uint8_t type = ByteReader(message).U8();
-        if (type == kTextMessage || type == kLongTextMessage)
-            std::ranges::find(vehicles_, &track, &Vehicle::track)->replyTime = now_ + kReplySeconds;
+        if (type != kTextMessage && type != kLongTextMessage) return;
+        Vehicle& vehicle = *std::ranges::find(vehicles_, &track, &Vehicle::track);
+        vehicle.replyTime = now_ + kReplySeconds;
+        vehicle.sentTo = DestinationIn(message, server_.Organisation().destinations);
     };
 }
 
@@ -82,24 +96,48 @@ size_t Fleet::Pick(size_t count) {
 
 void Fleet::Step(Vehicle& vehicle, size_t number) {
     vehicle.fix.time = now_;
-    if (vehicle.way.empty() && now_ >= vehicle.haltEnd) SetOut(vehicle);
+    if (vehicle.way.empty() && now_ >= vehicle.haltEnd) SetOut(vehicle, vehicle.errands[Pick(vehicle.errands.size())]);
     if (!vehicle.way.empty()) Drive(vehicle);
 
     // The vehicles take turns, so that the map moves all the time.
     const uint32_t interval = vehicle.way.empty() || server_.ClientCount() == 0 ? kReportSeconds : kLiveReportSeconds;
     if ((now_ + number) % interval == 0 && vehicle.track->unit.fix.time != now_)
         server_.MoveTrack(*vehicle.track, vehicle.fix);
-    if (now_ == vehicle.replyTime)
-        server_.SendUnitMessage(*vehicle.track, DriverText(kReplies[Pick(std::size(kReplies))], vehicle.fix));
+    if (now_ == vehicle.replyTime) Reply(vehicle);
 }
 
-void Fleet::SetOut(Vehicle& vehicle) {
-    const size_t destination = vehicle.errands[Pick(vehicle.errands.size())];
+void Fleet::Reply(Vehicle& vehicle) {
+    const StandInDestination* sentTo = vehicle.sentTo;
+    const std::string text = sentTo ? "On my way to the " + sentTo->word : kReplies[Pick(std::size(kReplies))];
+    server_.SendUnitMessage(*vehicle.track, DriverText(text, vehicle.fix));
+    if (!sentTo) return;
+    const UnitFix place = FixAtDegrees(0, sentTo->latitude, sentTo->longitude, 0, 0);
+    Divert(vehicle, roads_.NearestCrossing({place.latitude, place.longitude}));
+}
+
+// A vehicle that is under way turns off at its next crossing.
+void Fleet::Divert(Vehicle& vehicle, size_t destination) {
+    if (vehicle.way.empty()) return SetOut(vehicle, destination);
+    const auto last = std::ranges::find_if(vehicle.way, [&](const Leg& leg) { return std::ranges::count(roads_.Crossings(), leg.to) > 0; });
+    const std::vector<Leg> rest = roads_.Way(roads_.NearestCrossing(last->to), destination);
+    vehicle.way.erase(last + 1, vehicle.way.end());
+    vehicle.way.insert(vehicle.way.end(), rest.begin(), rest.end());
+    vehicle.destination = destination;
+}
+
+void Fleet::SetDoors(Vehicle& vehicle, bool open) {
+    constexpr char kChangedInputs[] = {0, kDoorsInput};
+    if (std::exchange(vehicle.doorsOpen, open) != open)
+        Report(vehicle, kInputsClass, open ? kDoorsInput : 0, {kChangedInputs, sizeof kChangedInputs});
+}
+
+void Fleet::SetOut(Vehicle& vehicle, size_t destination) {
     vehicle.way = roads_.Way(vehicle.destination, destination);
     if (vehicle.way.empty()) return;
     vehicle.destination = destination;
     vehicle.metresIntoLeg = 0;
     vehicle.pace = Pick(10) == 0 ? kHurriedPace : 0.8 + Pick(25) / 100.0;
+    SetDoors(vehicle, false);
     Report(vehicle, kMovingClass, kStillOrMoving);
 }
 
@@ -117,7 +155,7 @@ void Fleet::Drive(Vehicle& vehicle) {
     if (vehicle.way.empty()) {
         PlaceAt(vehicle.fix, roads_.Crossings()[vehicle.destination]);
         vehicle.fix.speed = 0;
-        vehicle.haltEnd = now_ + 15 + Pick(60);
+        vehicle.haltEnd = now_ + 10 + Pick(30);
     } else {
         const Leg& leg = vehicle.way.front();
         const double part = vehicle.metresIntoLeg / leg.metres;
@@ -132,10 +170,12 @@ void Fleet::Drive(Vehicle& vehicle) {
     const bool speeding = vehicle.pace == kHurriedPace && vehicle.fix.speed >= kSpeedingFrom;
     if (speeding != vehicle.speeding) Report(vehicle, 0, speeding ? kSpeeding : kEndOfSpeeding);
     vehicle.speeding = speeding;
-    if (vehicle.way.empty()) Report(vehicle, kStillClass, kStillOrMoving);
+    if (!vehicle.way.empty()) return;
+    Report(vehicle, kStillClass, kStillOrMoving);
+    SetDoors(vehicle, Pick(kHaltsPerDelivery) == 0);
 }
 
-void Fleet::Report(Vehicle& vehicle, uint8_t eventClass, uint8_t code) {
+void Fleet::Report(Vehicle& vehicle, uint8_t eventClass, uint8_t code, std::string_view data) {
     if (vehicle.track->unit.fix.time != now_) server_.MoveTrack(*vehicle.track, vehicle.fix);
-    server_.SendEvent(*vehicle.track, UnitEventReport(eventClass, code, "", vehicle.fix));
+    server_.SendEvent(*vehicle.track, UnitEventReport(eventClass, code, data, vehicle.fix));
 }

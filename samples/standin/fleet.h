@@ -1,5 +1,5 @@
 // Drives an organisation's vehicles through a town: from errand to errand inside their areas, with a halt at each.
-// Their units report positions, halts and speeding, and their drivers answer texts.
+// Their units report positions, halts, doors and speeding; their drivers answer texts and go where they are sent.
 #pragma once
 
 #include <random>
@@ -26,16 +26,21 @@ private:
         double metresIntoLeg = 0;
         double pace = 1;  // of the speed limit
         bool speeding = false;
+        bool doorsOpen = false;
         uint32_t haltEnd = 0;
         uint32_t replyTime = 0;  // 0: no text waits for the driver's reply
+        const StandInDestination* sentTo = nullptr;  // by that text
         UnitFix fix = {};
     };
 
     size_t Pick(size_t count);
-    void SetOut(Vehicle& vehicle);
+    void SetOut(Vehicle& vehicle, size_t destination);
+    void Divert(Vehicle& vehicle, size_t destination);
+    void Reply(Vehicle& vehicle);
+    void SetDoors(Vehicle& vehicle, bool open);
     void Drive(Vehicle& vehicle);
     void Step(Vehicle& vehicle, size_t number);
-    void Report(Vehicle& vehicle, uint8_t eventClass, uint8_t code);
+    void Report(Vehicle& vehicle, uint8_t eventClass, uint8_t code, std::string_view data = "");
 
     StandInServer& server_;
     RoadNet roads_;

@@ -34,6 +34,11 @@ bool ReadArea(std::istream& line, StandInOrganisation& organisation) {
     return !(line >> area.subTerritory >> area.latitude >> area.longitude >> area.radius).fail();
 }
 
+bool ReadDestination(std::istream& line, StandInOrganisation& organisation) {
+    StandInDestination& destination = organisation.destinations.emplace_back();
+    return !(line >> std::quoted(destination.word) >> destination.latitude >> destination.longitude).fail();
+}
+
 bool ReadLine(std::istream& line, StandInOrganisation& organisation) {
     std::string word;
     if (!(line >> word) || word.starts_with('#')) return true;
@@ -41,6 +46,7 @@ bool ReadLine(std::istream& line, StandInOrganisation& organisation) {
     if (word == "switches") return !(line >> organisation.switches).fail();
     if (word == "user") return ReadUser(line, organisation);
     if (word == "area") return ReadArea(line, organisation);
+    if (word == "destination") return ReadDestination(line, organisation);
     return word == "track" && ReadTrack(line, organisation);
 }
 

@@ -36,12 +36,20 @@ struct StandInArea {
     double radius = 0;  // metres
 };
 
+// Where a driver goes who is sent a text with this word.
+struct StandInDestination {
+    std::string word;
+    double latitude = 0;  // degrees
+    double longitude = 0;
+};
+
 struct StandInOrganisation {
     std::string name;
     uint32_t switches = 0;
     std::vector<StandInUser> users;
     std::vector<StandInTrack> tracks;
     std::vector<StandInArea> areas;
+    std::vector<StandInDestination> destinations;
     std::string folder;  // the organisation's files lie in "files", each user's own in "files-<user>"
 };
 

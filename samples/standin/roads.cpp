@@ -38,6 +38,11 @@ RoadNet::RoadNet(const Town& town) {
     }
 }
 
+size_t RoadNet::NearestCrossing(GeoPoint point) const {
+    const auto distance = [&](GeoPoint other) { return GeoDistance(point.lat, point.lon, other.lat, other.lon); };
+    return std::ranges::min_element(crossings_, {}, distance) - crossings_.begin();
+}
+
 std::vector<Leg> RoadNet::Way(size_t from, size_t to) const {
     std::vector<double> costs(crossings_.size(), HUGE_VAL);
     std::vector<const Road*> reachedBy(crossings_.size());

@@ -18,6 +18,7 @@ public:
     explicit RoadNet(const Town& town);
 
     const std::vector<GeoPoint>& Crossings() const { return crossings_; }
+    size_t NearestCrossing(GeoPoint point) const;
 
     // The quickest way between two crossings that enters no one-way street from its wrong end. Empty when there is none.
     std::vector<Leg> Way(size_t from, size_t to) const;

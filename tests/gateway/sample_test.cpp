@@ -4,7 +4,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "alerts/regions.h"
 #include "gateway/organisation.h"
+#include "samples/alerts/alert_writer.h"
+#include "shell/ui/textutil.h"
+#include "unitcommands/text_messages.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "samples/standin/fleet.h"
@@ -54,6 +58,28 @@ TEST(SampleOrganisation, ItsVehiclesKeepToTheStreetsAndStopNowAndThen) {
         }
     }
     EXPECT_GT(halts, 20);
+}
+
+TEST(SampleOrganisation, ADriverWhoIsSentToARegionDrivesIntoIt) {
+    InstallAlertRegions(SourcePath("samples/organisation/regions.txt"), ".");
+    const RunningProgram program;
+    StandInServer server(SampleOrganisation());
+    const Town town = SampleTown();
+    uint32_t now = 1000;
+    Fleet fleet(server, town, now);
+    StandInTrack& taxi = *server.FindTrack("Taxi 2");
+    for (const StandInDestination& destination : server.Organisation().destinations) {
+        fleet.DriveUntil(now += 30);
+        server.onUnitMessage(taxi, AsText(BuildShortTextMessage({"to the " + ToUpperCase(destination.word)})));
+        const AlertRegion* region = FindAlertRegionByName(destination.word);
+        ASSERT_TRUE(region) << destination.word;
+        const UnitFix& fix = taxi.unit.fix;
+        const auto arrived = [&] { return fix.speed == 0 && AlertRegionAt(fix.latitude, fix.longitude) == region; };
+        for (const uint32_t limit = now + 600; !arrived() && now < limit;) fleet.DriveUntil(++now);
+        EXPECT_TRUE(arrived()) << destination.word;
+    }
+    for (const UnitFix& fix : taxi.history)
+        ASSERT_TRUE(fix.speed == 0 || std::ranges::any_of(town.blocks, [&](const TownBlock& block) { return DrivesOn(block, fix); }));
 }
 
 TEST(SampleOrganisation, ItsLoginAsksNothingAndListsEveryVehicleInATerritory) {
