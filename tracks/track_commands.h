@@ -17,6 +17,7 @@ constexpr int kBroadcastPositionButton = 1112;
 constexpr int kEndReplayButton = 1126;
 constexpr int kOutputButton = 1168;
 constexpr int kSatelliteCombo = 1296;
+constexpr int kSendShortMessageButton = 1390;
 constexpr int kMessageField = 1402;
 constexpr int kGoToButton = 1437;
 

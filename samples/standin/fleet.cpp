@@ -12,8 +12,8 @@ constexpr uint8_t kOnLine = 2;
 constexpr uint32_t kLiveReportSeconds = 2;  // while it drives and somebody watches
 constexpr uint32_t kReportSeconds = 4;
 constexpr uint32_t kReplySeconds = 4;
-constexpr size_t kHaltsPerDelivery = 15;  // at which the doors are opened
-constexpr double kSpeedingFrom = 70;  // km/h, in town
+constexpr size_t kHaltsPerDelivery = 8;  // at which the doors are opened
+constexpr double kSpeedingFrom = 70;     // km/h, in town
 constexpr double kHurriedPace = 1.5;
 
 // Events: a class and a code.
@@ -118,7 +118,8 @@ void Fleet::Reply(Vehicle& vehicle) {
 // A vehicle that is under way turns off at its next crossing.
 void Fleet::Divert(Vehicle& vehicle, size_t destination) {
     if (vehicle.way.empty()) return SetOut(vehicle, destination);
-    const auto last = std::ranges::find_if(vehicle.way, [&](const Leg& leg) { return std::ranges::count(roads_.Crossings(), leg.to) > 0; });
+    const auto last = std::ranges::find_if(
+        vehicle.way, [&](const Leg& leg) { return std::ranges::count(roads_.Crossings(), leg.to) > 0; });
     const std::vector<Leg> rest = roads_.Way(roads_.NearestCrossing(last->to), destination);
     vehicle.way.erase(last + 1, vehicle.way.end());
     vehicle.way.insert(vehicle.way.end(), rest.begin(), rest.end());

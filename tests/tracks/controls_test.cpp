@@ -142,6 +142,17 @@ TEST(TrackControls, ActivationStartsAndEndsTheRecordingAndAddsOneHistoryTrack) {
     EXPECT_FALSE(gTrackActivity[phone].IsOnLine()) << "no modem, no line";
 }
 
+TEST(TrackControls, EnterSendsTheTypedText) {
+    LoggedInProgram program;
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
+    program.Vehicle("Car1").silent = true;
+    TypeInto(gTrackControlsWindow, kMessageField, "Come back");
+    PressKey(VK_RETURN);
+    const auto& queue = gTrackActivity[Live("Car1")].messageQueue;
+    ASSERT_EQ(queue.size(), 1u);
+    EXPECT_EQ(UnitMessageView(queue[0].message).text(11, 30), "Come back");
+}
+
 TEST(TrackControls, CommandsReachTheUnitInTheirOwnForms) {
     LoggedInProgram program;
     ChooseRow(gTrackListWindow, kTrackListBox, 0);

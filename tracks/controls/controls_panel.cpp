@@ -46,6 +46,15 @@ void MakeButton(HWND panel, HDC dc, const CommandButton& button) {
     CreateWindow("BUTTON", button.picture, WS_CHILD | BS_OWNERDRAW, 0, 0, width, kButtonHeight, panel, button.id);
 }
 
+// Enter in the text field presses the button beside it, where the layout has one.
+LRESULT MessageFieldProc(HWND field, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message != WM_KEYDOWN || wParam != VK_RETURN)
+        return CallSavedWindowProc(field, MessageFieldProc, message, wParam, lParam);
+    const HWND send = GetDlgItem(gTrackControlsWindow, kSendShortMessageButton);
+    if (IsWindowVisible(send) && IsWindowEnabled(send)) RunTrackCommand(kSendShortMessageButton);
+    return 0;
+}
+
 void Initialise(HWND panel) {
     gTrackControlsWindow = panel;
     const HDC dc = GetDC(nullptr);
@@ -54,6 +63,7 @@ void Initialise(HWND panel) {
     ReleaseDC(nullptr, dc);
 
     SendDlgItemMessage(panel, kMessageField, EM_LIMITTEXT, kLongestShortMessage);
+    SubclassWindow(GetDlgItem(panel, kMessageField), MessageFieldProc);
     const HWND satellite = GetDlgItem(panel, kSatelliteCombo);
     int number = 0;
     for (const char* text : kSatelliteCommands) AddComboItem(satellite, text, number++);

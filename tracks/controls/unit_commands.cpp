@@ -252,7 +252,7 @@ void RegisterUnitCommands() {
         {1160, Track, [](int track) { QueueUnitMessage(BlankUnitMessage(kCapture), AckPattern(kCapture), track); }},
         {1162, Track, AskAirTime, WindowExists("AIRTIMEUSAGEREAD")},
         {kOutputButton, Track, SwitchOutput1},
-        {1390, Track, SendShortMessage},
+        {kSendShortMessageButton, Track, SendShortMessage},
         {1392, Track, AskMovementControl, WindowExists("DRIVERCONTROL")},
         {2258, Track, SendToApplication},
     };
