@@ -30,15 +30,18 @@ void Place(HWND window, AlarmPlace place) {
 
 }  // namespace
 
-// An owned window is hidden with its minimised owner.
-HWND AlarmWindowOwner() {
-    return IsIconic(gMainWindow) && gShowPopupsMinimised ? nullptr : gMainWindow;
+HWND CreateAlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, LPARAM param) {
+    // An owned window is hidden with its minimised owner.
+    const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
+    const HWND window = CreateDialogParam(name, onItsOwn ? nullptr : gMainWindow, procedure, param);
+    Place(window, place);
+    return window;
 }
 
 HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved) {
     if (const HWND open = FindDialog(name)) return open;
-    const HWND window = CreateDialogParam(name, AlarmWindowOwner(), procedure);
-    if (!RestoreWindowPlace(window, saved)) Place(window, place);
+    const HWND window = CreateAlarmWindow(name, procedure, place);
+    RestoreWindowPlace(window, saved);
     return window;
 }
 

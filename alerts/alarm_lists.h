@@ -11,8 +11,8 @@ constexpr int kHeadline = 151, kEventList = 155, kDeleteButton = 144, kGoToButto
 // Where on the map a window first appears. Each kind has its own place, so that none hides another.
 enum class AlarmPlace { TopLeft, Top, TopRight, Left, Middle, Right, BottomLeft, Bottom, BottomRight };
 
-// The main window; none while that is minimised and alarms are to appear all the same.
-HWND AlarmWindowOwner();
+// A new window, not shown yet.
+HWND CreateAlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, LPARAM param = 0);
 
 // The window of this template, made when there is none. It is not shown yet. `saved` is its last place on the screen.
 HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved = {});

@@ -92,7 +92,7 @@ void ShowUnitMessagePopup(int track, const std::string& text) {
 
 HWND ShowAlertPopup(int track, const char* templateName) {
     DestroyWindow(gTrackActivity[track].window);
-    const HWND popup = CreateDialogParam(templateName, AlarmWindowOwner(), AlertPopupProc, track);
+    const HWND popup = CreateAlarmWindow(templateName, AlertPopupProc, AlarmPlace::Right, track);
     ShowAlarmWindow(popup);
     return popup;
 }
