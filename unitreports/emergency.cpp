@@ -84,8 +84,10 @@ void HandleEmergencyReport(int port, const UnitMessageView& message, int track) 
     if (port >= 0 && message.text(1, kUnitMessageHead - 1) != GetUnitCommandPrefix(track)) return;
     const Emergency emergency = DecodeEmergency(message, track);
     const auto [latitude, longitude] = emergency.position;
+    const std::string name = gTracks[track].name;
     TellMessagesPlugin(emergency, track);
-    if (emergency.reason > 0 || !IsTrack(track)) return;
+    if (!IsTrack(track)) return RaiseUnservedAlarm(port, message, name);
+    if (emergency.reason > 0) return;
 
     if (message.size() > 27) gTrackActivity[track].emergencyCount = emergency.heading;
     if (emergency.time != 0) {

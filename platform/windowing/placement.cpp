@@ -1,6 +1,7 @@
 // Where windows are, how they are stacked, and whether they are shown and enabled.
 #include <QApplication>
 #include <QScreen>
+#include <QWindow>
 #include <utility>
 
 #include "platform/widgets/widgets.h"
@@ -89,6 +90,11 @@ void SetShown(Window& window, bool shown, bool activates) {
 void PartFromMinimisedOwner(Window& window) {
     if (!(window.exStyle & WS_EX_TOPMOST) || !IsIconic(window.owner) || !window.widget->parentWidget()) return;
     window.widget->setParent(nullptr, FlagsOf(window));
+    // A new native window: the old one would come back from being minimised without its place on top.
+    if (QWindow* native = window.widget->windowHandle()) {
+        native->destroy();
+        native->setWindowStates(Qt::WindowNoState);
+    }
     window.widget->setWindowState(Qt::WindowNoState);
     window.widget->setGeometry(window.place);
     window.widget->setVisible(window.Has(WS_VISIBLE));

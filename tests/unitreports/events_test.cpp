@@ -489,6 +489,7 @@ TEST(HostileReports, APluginMayLogOutInTheMiddleOfOne) {
         DispatchUnitMessage(kGatewaySource, report, AddActiveTrack("Van"));
         EXPECT_EQ(gTrackCount, 0);
     }
+    EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {"Van;", "Emergency message"}));
 }
 
 }  // namespace
