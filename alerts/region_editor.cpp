@@ -312,6 +312,10 @@ const RegionDraft* EditedRegion() {
     return gDraft ? &*gDraft : nullptr;
 }
 
+void MakeEditedRegionNew() {
+    if (gDraft) gDraft->storedName.reset();
+}
+
 void NoteMarkInRegionEditor() {
     if (gDraft) EnableDlgItem(FindDialog(kTemplate), kRegionAtMarkButton, AlertRegionAtMark() != nullptr);
 }

@@ -19,5 +19,8 @@ struct RegionDraft {
 };
 const RegionDraft* EditedRegion();  // null while the editor is closed
 
+// Another set is opened: saving must not replace a region there that happens to have the same name.
+void MakeEditedRegionNew();
+
 // The marked point has moved.
 void NoteMarkInRegionEditor();

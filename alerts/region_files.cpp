@@ -35,6 +35,8 @@ public:
         return file_;
     }
 
+    bool IsChanged() const { return wanted_; }
+
     bool PutInPlace() {
         if (!wanted_) return true;
         if (!file_.Sync() || !MoveFile(copy_, path_)) return false;
@@ -118,6 +120,9 @@ bool StoreNewBlocks(const std::string& base, std::vector<AlertRegion>& regions, 
             int32_t(StoreDataBlock(sounds.Open(), AsText(ByteWriter().Text(region.soundFile, kSoundField).bytes)));
         if (record.soundPosition == 0) return false;
     }
+    // The place that a region without points names may have been given to another's just now.
+    for (AlertRegion& region : regions)
+        if (region.points.empty() && points.IsChanged()) region.record.pointCount = 0;
     return points.PutInPlace() && sounds.PutInPlace();
 }
 

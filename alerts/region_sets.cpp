@@ -4,8 +4,10 @@
 #include <cmath>
 #include <utility>
 
+#include "alerts/region_editor.h"
 #include "alerts/region_files.h"
 #include "alerts/regions.h"
+#include "gateway/login.h"
 #include "gateway/login_steps.h"
 #include "gateway/server_files.h"
 #include "platform/dialog.h"
@@ -28,6 +30,7 @@ constexpr int kLocalSetQuestion = 1172, kConfirmationCaption = 1407;
 
 bool gOwnSetAwaited = false;  // a change made now would take the place of the server's files
 bool gCirclesAwaited = false;
+bool gLastLoginHadOrganisationSet = false;
 
 std::string ChosenSet() {
     return gUseOrganisationAlerts ? kOrganisationSet : gUseLocalAlerts ? kLocalSet : kOwnSet;
@@ -52,6 +55,7 @@ void ChooseSet(std::string_view set) {
     if (std::exchange(gUseLocalAlerts, local) != local) gSettingsChanged = 1;
     gUseOrganisationAlerts = set == kOrganisationSet ? kOptionOn : kOptionOff;
     DestroyWindow(FindDialog("ALERTGROUPDISPLAY"));
+    MakeEditedRegionNew();
     OpenChosenSet();
 }
 
@@ -136,10 +140,16 @@ void AwaitOwnSet(bool awaited) {
     OpenChosenSet();
 }
 
+// A link that comes back by itself must not leave the operator with other regions than he believes are watched.
+void AwaitAtLogin() {
+    AwaitOwnSet(true);
+    if (gLastLoginHadOrganisationSet && IsAutomaticLogin()) FetchOrganisationAlerts();
+}
+
 void CloseAtLogout() {
     gOwnSetAwaited = true;
     gCirclesAwaited = false;
-    gUseOrganisationAlerts = kOptionOff;
+    gLastLoginHadOrganisationSet = std::exchange(gUseOrganisationAlerts, kOptionOff) == kOptionOn;
     OpenChosenSet();
     DeleteRegionSet(kOrganisationSet);
 }
@@ -154,7 +164,7 @@ bool KeepChangeForServer(const std::vector<AlertRegion>& regions) {
 void RegisterRegionSets() {
     SetStep(LoadStep::AlertRegions, [] { AwaitOwnSet(false); });
     SetStep(SettingsStep::OpenLocalAlerts, OpenChosenSet);
-    SetStep(LoginStep::AwaitAlertRegions, [] { AwaitOwnSet(true); });
+    SetStep(LoginStep::AwaitAlertRegions, AwaitAtLogin);
     SetStep(EndLoginStep::CloseAlertRegions, CloseAtLogout);
     SetStep(ShutdownStep::CloseAlertRegions, CloseAlertRegions);
     SetServerFileReader(kOwnTable, [] { AwaitOwnSet(false); });

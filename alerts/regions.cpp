@@ -4,11 +4,13 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "alerts/region_alerts.h"
 #include "alerts/region_files.h"
 #include "alerts/region_sets.h"
 #include "mapobjects/shape_hits.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/files.h"
@@ -83,6 +85,13 @@ void TakeSet(RegionSet set) {
 
 bool Holds(size_t index, int32_t lat, int32_t lon) {
     return gReaches[index].Holds(lat, lon) && IsInAlertRegion(gSet.regions[index], lat, lon);
+}
+
+// A fix that arrives after a newer one would send the vehicle out of a region and in again. Only a fix of about now
+// can overtake others, so that a unit whose clock jumps is never left unwatched for long.
+bool IsOvertaken(const PositionFix& fix, const PositionFix& checked) {
+    constexpr int64_t kAboutNow = 5 * 60;  // seconds
+    return fix.time < checked.time && std::abs(int64_t{CurrentUnixTime()} - checked.time) <= kAboutNow;
 }
 
 void Complain(const std::string& text) {
@@ -215,11 +224,18 @@ bool StoreAlertRegions(std::vector<AlertRegion> regions) {
     return set.has_value();
 }
 
-void CheckTrackAgainstAlertRegions(int track, const PositionFix* previous, const PositionFix& fix) {
+void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix) {
+    // A receiver that has lost its position has not left any region.
+    if (fix.IsNull()) return;
+    PositionFix& checked = gTrackActivity[track].regionCheckedFix;
+    if (checked.IsNull()) checked = fix;
+    // What a vehicle crosses while the regions are on their way from the server is found at its next fix after them.
+    if (!gIsOpen || IsOvertaken(fix, checked)) return;
+    const PositionFix before = std::exchange(checked, fix);
+
     // Copies, since a plug-in that hears of one event may change the regions.
     std::vector<std::pair<AlertRegion, RegionCrossing>> crossings;
     bool watchedForStays = false;
-    const PositionFix before = previous ? *previous : fix;
     std::vector<uint32_t> near;
     std::ranges::set_union(RegionsInBandOf(before.latitude), RegionsInBandOf(fix.latitude), std::back_inserter(near));
     for (const uint32_t i : near) {

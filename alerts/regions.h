@@ -54,6 +54,6 @@ bool StoreAlertRegions(std::vector<AlertRegion> regions);  // any number of chan
 // Offers an area of the map to the region editor, when that is open (FindDialog("EDITALERT")).
 void SetCurrentRegionFromPolygon(const std::vector<GeoPoint>& points, const std::string& name);
 
-// Raises the entry and exit events of the track's way from `previous` (null for its first fix) to `fix`. It is called
-// for every live fix, also for one too near the last to move the symbol and so to become the track's current fix.
-void CheckTrackAgainstAlertRegions(int track, const PositionFix* previous, const PositionFix& fix);
+// Raises the entry and exit events of the track's way from the fix checked last to this one; its first fix raises none.
+// It is called for every live fix, also for one too near the last to move the symbol and so to become the current fix.
+void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix);

@@ -20,11 +20,13 @@ std::mt19937 gRandom(1);
 
 GeoPoint Near(GeoPoint centre, double metres, double angle) {
     const double units = metres * kUnitsPerMetre;
-    return {centre.lat + int(units * std::sin(angle)), centre.lon + int(units * std::cos(angle) / std::cos(centre.lat * kRadiansPerUnit))};
+    return {centre.lat + int(units * std::sin(angle)),
+            centre.lon + int(units * std::cos(angle) / std::cos(centre.lat * kRadiansPerUnit))};
 }
 
 GeoPoint Anywhere() {
-    return Near({kDefaultCentreLat, kDefaultCentreLon}, kCityMetres / 2 * std::sqrt(gRandom() % 10'000 / 1e4), gRandom());
+    return Near({kDefaultCentreLat, kDefaultCentreLon}, kCityMetres / 2 * std::sqrt(gRandom() % 10'000 / 1e4),
+                gRandom());
 }
 
 // Circles, rectangles, and polygons and lines of 24 points, 200 to 1,000 m across: a point lies in more than one.
@@ -36,8 +38,10 @@ std::vector<AlertRegion> CityRegions() {
         const GeoPoint centre = Anywhere();
         const double radius = 100 + gRandom() % 400;
         std::vector<GeoPoint> ring;
-        for (int corner = 0; corner < kCorners; ++corner) ring.push_back(Near(centre, radius * (corner % 2 ? 1 : 0.8), 2 * std::numbers::pi * corner / kCorners));
-        regions.push_back(MakeAlertRegion(std::to_string(i), shape, shape == 'C' || shape == 'R' ? CirclePoints(centre, radius) : ring));
+        for (int corner = 0; corner < kCorners; ++corner)
+            ring.push_back(Near(centre, radius * (corner % 2 ? 1 : 0.8), 2 * std::numbers::pi * corner / kCorners));
+        regions.push_back(MakeAlertRegion(std::to_string(i), shape,
+                                          shape == 'C' || shape == 'R' ? CirclePoints(centre, radius) : ring));
     }
     return regions;
 }
@@ -55,8 +59,12 @@ void RegionCheck(benchmark::State& state) {
     }
     const Stopwatch watch;
     for (auto _ : state)
-        for (const auto& [from, to] : steps) CheckTrackAgainstAlertRegions(track, &from, to);
-    AtMost("Fix checked against 1,000 regions, with its events", watch.Microseconds() / (state.iterations() * steps.size()), 10, "us");
+        for (const auto& [from, to] : steps) {
+            gTrackActivity[track].regionCheckedFix = from;
+            CheckTrackAgainstAlertRegions(track, to);
+        }
+    AtMost("Fix checked against 1,000 regions, with its events",
+           watch.Microseconds() / (state.iterations() * steps.size()), 10, "us");
 
     const Stopwatch saving;
     AddAlertRegion(MakeAlertRegion("More", 'C', CirclePoints(Anywhere(), 100)));

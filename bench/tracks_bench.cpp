@@ -1,6 +1,7 @@
 // A large fleet on the map, and a very long history.
 #include <random>
 
+#include "alerts/regions.h"
 #include "bench/figure.h"
 #include "samples/mapwriter/map_writer.h"
 #include "samples/symbols/symbol_writer.h"
@@ -18,8 +19,19 @@ namespace {
 constexpr int kFleet = 10'000, kLongHistory = 1'000'000;
 constexpr uint32_t kStart = 1'600'000'000;
 
+// Small circles all over the view: about one fix in 70 adds a line to the alert list.
+void AddRegions(int count, std::mt19937& random) {
+    const double metres = PixelsToMetres(gMainView, gViewWidth, gViewHeight, 1);
+    std::vector<AlertRegion> regions;
+    for (int i = 0; i < count; ++i) {
+        const GeoPoint centre = MapPointAt({int(random() % gViewWidth), int(random() % gViewHeight)});
+        regions.push_back(MakeAlertRegion(std::to_string(i), 'C', CirclePoints(centre, metres)));
+    }
+    StoreAlertRegions(std::move(regions));
+}
+
 // Every vehicle is in sight and every fix moves its symbol. The message loop gets a turn every 100 fixes.
-void FleetPositions(benchmark::State& state) {
+void MoveFleet(benchmark::State& state, int regions) {
     InstallSampleTown();
     InstallPictureLibraries(SourcePath("samples/symbols"));
     RunningProgram program({.realClock = true});
@@ -29,6 +41,7 @@ void FleetPositions(benchmark::State& state) {
         AddActiveTrack("Van" + std::to_string(i));
         places.push_back({int(random() % gViewWidth), int(random() % gViewHeight)});
     }
+    AddRegions(regions, random);
     int round = 0;
     const auto moveAll = [&] {
         ++round;
@@ -40,15 +53,26 @@ void FleetPositions(benchmark::State& state) {
     moveAll();  // creates the files
     const Stopwatch watch;
     for (auto _ : state) moveAll();
-    AtLeast("Fixes applied, recorded and shown, 10,000 tracks", state.iterations() * kFleet / watch.Seconds(), 100'000,
-            "/s");
+    const std::string among = regions > 0 ? ", 1,000 regions" : "";
+    AtLeast("Fixes applied, recorded and shown, 10,000 tracks" + among, state.iterations() * kFleet / watch.Seconds(),
+            100'000, "/s");
+    if (regions > 0) return;
     RedrawMap();
     const Stopwatch paint;
     UpdateWindow(gMainWindow);
     AtMost("Map painted with 10,000 labelled tracks in sight", paint.Milliseconds(), 250, "ms");
     AtMost("Memory with 10,000 tracks", ResidentMegabytes(), 150, "MB");
 }
+
+void FleetPositions(benchmark::State& state) {
+    MoveFleet(state, 0);
+}
 BENCHMARK(FleetPositions)->Iterations(110);
+
+void FleetAmongRegions(benchmark::State& state) {
+    MoveFleet(state, 1000);
+}
+BENCHMARK(FleetAmongRegions)->Iterations(110);
 
 // Years of driving a grid of streets that fills the view.
 int AddLongHistory() {

@@ -150,6 +150,10 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     SendGatewayCommand("Client,LogInInfo," + LogEntry());
 }
 
+bool IsAutomaticLogin() {
+    return gLogin.automatic;
+}
+
 void LoginTick() {
     if (!gGatewayLoggedIn || gLoggingOut) return;
     if (gSettingsChanged) SaveOptions();  // at once, so that they outlive a crash

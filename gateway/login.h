@@ -15,6 +15,9 @@ struct GatewayIdentity {
 // Who was accepted last. gNetworkConfig holds what was last typed into the dialog, which may have been refused.
 inline GatewayIdentity gGatewayIdentity;
 
+// Whether the program has made this log-in by itself, after a lost link.
+bool IsAutomaticLogin();
+
 // Saves the operator's work, offers to send the changed files, waits until the server has them, and ends the log-in.
 // Also runs before the program quits. Does nothing while nobody is logged in.
 void LogoutFromGateway();

@@ -127,9 +127,7 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
     activity.fixSource = kReceiverTracking;
     if (!moveSymbol) return RefreshSensorStatusPanel(track, fix, true, false);
 
-    // A receiver that has lost its position has not left any region.
-    const PositionFix lastChecked = hadFix ? activity.regionCheckedFix : PositionFix{};
-    activity.regionCheckedFix = fix.IsNull() ? lastChecked : fix;
+    if (!hadFix) activity.regionCheckedFix = {};
     const bool locate = std::exchange(activity.locateOnNextFix, -1) >= 0;
     const bool moves = !hadFix || MovesSymbol(activity.CurrentFix(), fix);
     if (moves)
@@ -139,6 +137,5 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
     if (locate) ShowMapPoint(fix.latitude, fix.longitude);
     RefreshSensorStatusPanel(track, fix, moves, true);
     // Also for a step too small to see: an alarm must not depend on the scale of the map.
-    if (WatchesAlertRegions() && !fix.IsNull())
-        CheckTrackAgainstAlertRegions(track, lastChecked.IsNull() ? nullptr : &lastChecked, fix);
+    if (WatchesAlertRegions()) CheckTrackAgainstAlertRegions(track, fix);
 }

@@ -108,11 +108,10 @@ HBRUSH CreatePatternBrush(HBITMAP handle) {
     return static_cast<HBRUSH>(AddObject({Brush{Brush::MonoPattern, kOpaque, tile}}));
 }
 
-HBRUSH CreateTintBrush(HBITMAP pattern, COLORREF color, int cover) {
+namespace {
+
+QImage TintTile(const QImage& image, COLORREF color, int cover) {
     constexpr int kLeastTile = 32, kMostOpacity = 150;  // small tiles fill slowly
-    const auto bitmap = FindAs<Bitmap>(pattern);
-    if (!bitmap) return nullptr;
-    const QImage& image = bitmap->surface->image;
     const auto repeated = [](int side) { return (kLeastTile + side - 1) / side * side; };
     QImage tile = MonoTile({repeated(image.width()), repeated(image.height())}, [&](int x, int y) {
         return !IsWhiteBit(image.pixel(x % image.width(), y % image.height()));
@@ -123,8 +122,21 @@ HBRUSH CreateTintBrush(HBITMAP pattern, COLORREF color, int cover) {
     const i64 opacity = std::min<i64>(i64{cover} * tile.width() * tile.height() / std::max<i64>(inked, 1),
                                       std::max(cover, kMostOpacity));
     tile.setColorTable({qRgba(GetRValue(color), GetGValue(color), GetBValue(color), int(opacity)), 0});
-    return static_cast<HBRUSH>(
-        AddObject({Brush{Brush::ColorPattern, kOpaque, tile.convertToFormat(QImage::Format_ARGB32_Premultiplied)}}));
+    return tile.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+}
+
+}  // namespace
+
+HBRUSH CreateTintBrush(HBITMAP pattern, COLORREF color, int cover) {
+    const auto bitmap = FindAs<Bitmap>(pattern);
+    if (!bitmap) return nullptr;
+    // A map asks for the same few for each of its shapes, at every repaint.
+    constexpr size_t kMostKept = 256;
+    static std::map<std::tuple<qint64, COLORREF, int>, QImage> tiles;
+    if (tiles.size() >= kMostKept) tiles.clear();
+    QImage& tile = tiles[{bitmap->surface->image.cacheKey(), color, cover}];
+    if (tile.isNull()) tile = TintTile(bitmap->surface->image, color, cover);
+    return static_cast<HBRUSH>(AddObject({Brush{Brush::ColorPattern, kOpaque, tile}}));
 }
 
 COLORREF GetSysColor(int index) {

@@ -27,7 +27,9 @@
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
+#include "tracks/track_log.h"
 #include "tracks/track_position.h"
+#include "tracks/track_status.h"
 
 namespace {
 
@@ -111,6 +113,48 @@ TEST(RegionCrossing, NeedsTwoTrueFixesAndNotesHowLongAVehicleStays) {
     EXPECT_EQ(gTrackActivity[track].inRegionSince, 0u);
 }
 
+TEST(RegionCrossing, IsNotUndoneByALateFixNorMissedForAClockThatJumps) {
+    RunningProgram program;
+    AddAlertRegion(Circle("Yard", At(0)));
+    const int track = AddActiveTrack("Van");
+    const int32_t inside = 0, outside = 2000, now = CurrentUnixTime();
+    const struct {
+        int32_t east, time;
+        size_t lines;
+    } fixes[] = {{outside, now - 60, 0}, {inside, now, 1},        {outside, now - 30, 1}, {inside, now + 1, 1},
+                 {outside, now + 1, 2},  {inside, now + 3600, 3}, {outside, now + 2, 4},  {inside, 1000, 4}};
+    for (const auto& [east, time, lines] : fixes) {
+        UpdateTrackPosition(track, kLat, east, time);
+        EXPECT_EQ(AlertLines().size(), lines) << time - now;
+    }
+    AdvanceClock(6 * 60 * 1000);
+    UpdateTrackPosition(track, kLat, inside, 1001);
+    EXPECT_EQ(AlertLines().size(), 5u) << "a clock that stays behind";
+}
+
+TEST(RegionCrossing, IsRaisedOnceForAVehicleThatStandsOnTheBorder) {
+    RunningProgram program;
+    StoreAlertRegions({Circle("C", At(1000)), MakeAlertRegion("R", 'R', RectanglePoints(At(9000), At(9900, 900))),
+                       MakeAlertRegion("P", 'P', {At(5000), At(5900), At(5000, 900)})});
+    const int track = AddActiveTrack("Van");
+    for (const GeoPoint border : {At(AlertRegions()[0].record.west), At(9000), At(5000, 400)})
+        for (int i = 0; i < 5; ++i) Visit(track, border);
+    EXPECT_EQ(AlertLines(), (Texts{"Van exited C", "Van entered R", "Van exited R", "Van entered P"}));
+}
+
+TEST(RegionCrossing, WhileTheRegionsAreOnTheirWayIsRaisedOnceTheyAreHere) {
+    LoggedInProgram program;
+    ReplaceFile(program.ServerFile("orgAlerts.circle"), "Gate,513000.00,0.00,150,\r\n");
+    const int track = FindTrackByName("Car1", kGatewayTrack);
+    Visit(track, At(2000));
+    RunCommand(kCmdFetchOrganisationAlerts);
+    UpdateTrackPosition(track, kLat, 0, CurrentUnixTime());
+    ASSERT_FALSE(AreAlertRegionsOpen());
+    ASSERT_TRUE(TickUntil(AreAlertRegionsOpen));
+    Visit(track, At(0));
+    EXPECT_EQ(AlertLines(), Texts{"Car1 entered Gate"});
+}
+
 TEST(RegionCrossing, IsNoticedAfterALongJumpAndSouthOfTheEquator) {
     RunningProgram program;
     StoreAlertRegions({Circle("Sea", {-2000, 9000}, 300'000), Circle("Yard", At(0))});
@@ -157,6 +201,7 @@ TEST(RegionCrossing, GoesToTheListOrThePluginsAsModeAndLevelSay) {
     yard.displayName = "Yard";
     StoreAlertRegions({yard, MakeAlertRegion("Way", 'T', {At(0, -900), At(0, 900)})});
     const int track = FindTrackByName("Car1", kGatewayTrack);
+    ShowTrackStatusPanel(track);
     const auto count = [](const Texts& texts, const std::string& part) {
         return std::ranges::count_if(texts, [&](const std::string& text) { return text.find(part) != text.npos; });
     };
@@ -173,8 +218,11 @@ TEST(RegionCrossing, GoesToTheListOrThePluginsAsModeAndLevelSay) {
         RunTicks(3);
         EXPECT_EQ(std::ssize(AlertLines()), expected.listed);
         const Texts calls = TakePluginCalls(), lines = client.TakeLines();
+        const Texts log = SplitFields(GetWindowText(TrackLogWindow(track)), '\n');
+        SetWindowText(TrackLogWindow(track), "");
         for (const std::string line : {"Entry Event To:Y1,Car1", "Exit Event From:Y1,Car1"}) {
             EXPECT_EQ(count(calls, "Message " + line), expected.toPlugins);
+            EXPECT_EQ(count(log, line), expected.toPlugins);
             EXPECT_EQ(count(lines, "$A," + line), expected.toOthers);
             EXPECT_TRUE(
                 TickUntil([&] { return count(program.Received(PacketType::TextMessage), line) == expected.toOthers; }));
@@ -270,6 +318,11 @@ TEST(RegionFiles, ThatAreDamagedOrCannotBeWrittenAreToldOfAndLeftAlone) {
     EXPECT_EQ(AlertRegionNameAt(kLat, 0) + AlertRegionNameAt(kLat, 5000), "A");
     EXPECT_TRUE(DeleteAlertRegion("B") && AddAlertRegion(Circle("C", At(7000))));
 
+    DeleteFile("alerts.crd");
+    OpenAlertRegions();
+    AddAlertRegion(Circle("E", At(9000)));
+    EXPECT_TRUE(ReadRegionSet("alerts")->regions[0].points.empty()) << "it must not take on the shape of the new one";
+
     const std::string cut = ReadWholeFile("alerts.adb")->substr(0, 100);
     ReplaceFile("alerts.adb", cut);
     OpenAlertRegions();
@@ -278,6 +331,7 @@ TEST(RegionFiles, ThatAreDamagedOrCannotBeWrittenAreToldOfAndLeftAlone) {
     PumpMessages();
     EXPECT_EQ(MessageBoxTexts(), (Texts{"The alert regions could not be saved",
                                         "1 alert regions have lost their shape and are not watched",
+                                        "2 alert regions have lost their shape and are not watched",
                                         "Alert regions could not be opened", "Sorry; out of memory for alerts"}));
 }
 
@@ -322,6 +376,15 @@ TEST(RegionSets, TheLocalOneStaysHereAndTheOrganisationsGoesToAll) {
         return ReadWholeFile(program.ServerFile("orgAlerts.circle")) ==
                "Gate,513000.00,-10.00,150,Main gate\r\nYard,513000.00,100.00,80,\r\n";
     }));
+
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_TRUE(IsCommandChecked(kCmdOrganisationAlerts));
+    EXPECT_EQ(Names(AlertRegions()), (Texts{"Main gate", "Yard"})) << "they are watched again after a lost link";
+    LogoutFromGateway();
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(Names(AlertRegions()), Texts{});
 
     GiveCommand(kCmdLocalAlerts);
     LogoutFromGateway();

@@ -144,6 +144,17 @@ TEST(RegionEditor, RefusesWhatCannotBeStoredAndKeepsEverySetting) {
               "The yard, gate.wav, Yard");
 }
 
+TEST(RegionEditor, ReplacesNoNamesakeInAnotherSet) {
+    RunningProgram program;
+    WriteRegionSet("LocalAlerts", {}, {MakeAlertRegion("Yard", 'C', CirclePoints(MapPointAt({600, 200}), 20))});
+    AddCircle("Yard", {200, 200});
+    DoubleClick(gMainWindow, {200, 200});
+    RunCommand(kCmdLocalAlerts);
+    ClickItem(FindDialog("EDITALERT"), IDOK);
+    EXPECT_EQ(MessageBoxTexts().back(), "This name is taken.");
+    EXPECT_EQ(RegionAtPixel(600, 200), "Yard");
+}
+
 TEST(RegionCommands, FindDragAnnounceAndDelete) {
     LoggedInProgram program;
     AddCircle("Town", {400, 300}, 250);
