@@ -433,6 +433,10 @@ TEST_P(Reports, RouteEventsKeepTheRouteAndItsLog) {
     Send(Event(6, 5, "12-110"));
     EXPECT_EQ(Activity().routeName, "12-110");
     EXPECT_TRUE(Activity().routeActive == 1 && Activity().offScheduleFlag == 3 && Activity().manualStatus == 0);
+    Send(Inputs(1 << 5, 1 << 5, true));
+    EXPECT_TRUE(TickUntil([&] {
+        return bool(Holds(Joined(program->Received(PacketType::TextMessage)), {"RouteSched,5,12-110, " + name}));
+    }));
     Send(Event(6, 32, "12-110"));
     EXPECT_TRUE(Activity().routeActive == 0 && Activity().offScheduleFlag == 0);
     EXPECT_NEAR(Activity().nextRouteTime, CurrentUnixTime() + 600, 30);
