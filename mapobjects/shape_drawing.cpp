@@ -43,14 +43,17 @@ void DrawRoundShape(HDC dc, POINT a, POINT b) {
     std::vector<POINT> rim(size_t(std::min(kMostCorners, 4 * std::sqrt(std::max(across, down)))));
     for (size_t i = 0; i < rim.size(); ++i) {
         const double angle = 2 * std::numbers::pi * i / rim.size();
-        rim[i] = {NearestInt(std::midpoint(a.x, b.x) + across * std::cos(angle)), NearestInt(std::midpoint(a.y, b.y) + down * std::sin(angle))};
+        rim[i] = {NearestInt(std::midpoint(a.x, b.x) + across * std::cos(angle)),
+                  NearestInt(std::midpoint(a.y, b.y) + down * std::sin(angle))};
     }
     Polygon(dc, rim.data(), int(rim.size()));
 }
 
 void DrawFigure(HDC dc, char kind, COLORREF colour, int pattern, std::span<const POINT> points) {
     const bool isLine = kind == 'L' || kind == 'T';
-    const ScopedObject pen(dc, CreatePen(PS_SOLID, isLine ? std::max(GetPatternIndex(pattern), 1) : kOutlineWidth, Darkened(colour, 80)));
+    const ScopedObject pen(
+        dc, CreatePen(PS_SOLID, isLine ? std::max(GetPatternIndex(pattern), kOutlineWidth) : kOutlineWidth,
+                      Darkened(colour, 80)));
     const ScopedObject brush(dc, CreateFillBrush(isLine ? kHollowPatternCode : pattern, colour));
     const POINT a = points[0], b = points[1];
     const POINT corners[] = {a, {b.x, a.y}, b, {a.x, b.y}};
@@ -79,14 +82,16 @@ HFONT CreateShapeFont() {
     return CreateFont(kLabelHeight, FW_BOLD, gMapFontFace);
 }
 
-void DrawSymbol(HDC dc, const std::string& label, char kind, COLORREF colour, int pattern, std::span<const POINT> points) {
+void DrawSymbol(HDC dc, const std::string& label, char kind, COLORREF colour, int pattern,
+                std::span<const POINT> points) {
     if (points.size() < 2) return;
     const POINT middle = MiddleOf(kind == 'P' ? points : points.first(2));
     const bool named = gShapeNamesShown == kOptionOn && !label.empty();
     if (kind == 'C' && gCirclesAsSymbols == kOptionOn) {
         constexpr int kBelowSymbol = 20;
         DrawLabelledSymbol(dc, middle.x, middle.y, colour, kCircleSymbol);
-        if (named && gMapScale <= gRegionNameMaxScale) DrawLabel(dc, label, colour, {middle.x, TruncateInt(double(middle.y) + kBelowSymbol)});
+        if (named && gMapScale <= gRegionNameMaxScale)
+            DrawLabel(dc, label, colour, {middle.x, TruncateInt(double(middle.y) + kBelowSymbol)});
         return;
     }
     DrawFigure(dc, kind, colour, pattern, points);
