@@ -32,13 +32,12 @@ void WriteChime(QIODevice& file) {
 }
 
 QString ChimePath() {
-    static const QString path = [] {
-        auto* file = new QTemporaryFile(QDir::temp().filePath("ktz-XXXXXX.wav"), qApp);
-        if (file->open()) WriteChime(*file);
-        file->close();
-        return file->fileName();
-    }();
-    return path;
+    static QTemporaryFile file(QDir::temp().filePath("ktz-XXXXXX.wav"));  // removed when the program ends
+    if (file.fileName().isEmpty() && file.open()) {
+        WriteChime(file);
+        file.close();
+    }
+    return file.fileName();
 }
 
 void End(QPointer<QSoundEffect>& effect) {
