@@ -5,6 +5,7 @@
 
 #include "alerts/region_editor.h"
 #include "alerts/regions.h"
+#include "alerts/register.h"
 #include "mapengine/streetgeometry.h"
 #include "mapobjects/shape_drawing.h"
 #include "mapobjects/shape_hits.h"
@@ -79,7 +80,9 @@ void PickAlertCircleForDrag(int x, int y) {
 
 // A line has none, and so goes before any area.
 double BoxArea(const AlertRegionRecord& record) {
-    return record.shape == 'T' ? 0 : (double(record.north) - record.south) * WrapLongitude(int64_t{record.east} - record.west);
+    return record.shape == 'T'
+               ? 0
+               : (double(record.north) - record.south) * WrapLongitude(int64_t{record.east} - record.west);
 }
 
 }  // namespace

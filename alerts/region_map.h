@@ -18,5 +18,3 @@ const AlertRegion* AlertRegionAtMark();
 
 // As the map and the lists call it: by its display name only while that option is on.
 std::string RegionLabel(const AlertRegion& region);
-
-void RegisterRegionMap();

@@ -7,6 +7,7 @@
 #include "alerts/region_editor.h"
 #include "alerts/region_files.h"
 #include "alerts/regions.h"
+#include "alerts/register.h"
 #include "gateway/login.h"
 #include "gateway/login_steps.h"
 #include "gateway/server_files.h"

@@ -9,5 +9,3 @@
 // Before the open set is changed to these regions: sees to it that they are offered to the server, and outlive a lost
 // link or a crash until then. False when that fails.
 bool KeepChangeForServer(const std::vector<AlertRegion>& regions);
-
-void RegisterRegionSets();

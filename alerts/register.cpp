@@ -1,9 +1,7 @@
-// Joins alert regions and events to the program.
+// The rows of alert regions and events in the program's tables.
 #include "alerts/register.h"
 
 #include "alerts/region_alerts.h"
-#include "alerts/region_map.h"
-#include "alerts/region_sets.h"
 #include "gateway/login_steps.h"
 #include "platform/dialog.h"
 #include "unitreports/popups.h"

@@ -1,9 +1,11 @@
-// The rows that alert regions and events fill in the program's tables.
+// Fills the rows of alert regions and events in the program's tables.
 #pragma once
 
 void RegisterAlerts();
 
-// Its parts.
+// Its parts, each in the file of what it registers.
+void RegisterRegionSets();
+void RegisterRegionMap();
 void RegisterRegionCommands();
 void RegisterRegionImports();
 void RegisterEventMessages();

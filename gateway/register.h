@@ -1,4 +1,8 @@
-// Fills the gateway's rows in the tables of commands, steps, dialogs, packets and server files.
+// Fills the rows of the link to the gateway in the program's tables.
 #pragma once
 
 void RegisterGateway();
+
+// Its parts, each in the file of what it registers.
+void RegisterTrackSetupPackets();
+void RegisterTrafficPackets();

@@ -3,7 +3,7 @@
 
 #include "gateway/login_state.h"
 #include "gateway/session.h"
-#include "mapengine/overlays.h"
+#include "mapobjects/overlays.h"
 #include "platform/resource.h"
 #include "shell/scan.h"
 #include "shell/view/messages.h"

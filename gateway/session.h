@@ -61,8 +61,6 @@ INT_PTR GatewayLoginDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
 
 // Has the track list refilled at the next tick, once for any number of changes.
 inline bool gTrackListStale = false;
-void RegisterTrackSetupPackets();
-void RegisterTrafficPackets();
 // Tells the server which tracks the operator has left active.
 void SendTrackSetup();
 

@@ -6,6 +6,7 @@
 #include "gateway/files/transfers.h"
 #include "gateway/login_state.h"
 #include "gateway/packets.h"
+#include "gateway/register.h"
 #include "gateway/session.h"
 #include "integration/plugin_host.h"
 #include "platform/file.h"

@@ -1,5 +1,6 @@
 // What the vehicles report through the gateway: positions, messages of their units, and events.
 #include "gateway/packets.h"
+#include "gateway/register.h"
 #include "gateway/session.h"
 #include "shell/scan.h"
 #include "shell/view/messages.h"

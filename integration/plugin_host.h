@@ -35,9 +35,6 @@ inline std::vector<PluginRecord> gPluginTable;
 // The dashboard plug-in shows its window, which follows the selected track.
 inline bool gDashboardShown = false;
 
-// Loading, clean-up, drawing, hover text, the log-in and the buttons of the tool bar.
-void RegisterPlugins();
-
 // The first plug-in of this name in any letter case; null when there is none.
 const PluginRecord* FindPlugin(std::string_view name);
 

@@ -1,8 +1,8 @@
 // The dialogs DLGADDRESS and DlgLatLon.
-#include "mapobjects/address_dialog.h"
 
 #include <cstdlib>
 
+#include "mapobjects/register.h"
 #include "mapobjects/street_combo.h"
 #include "mapobjects/typed_address.h"
 #include "shell/files.h"

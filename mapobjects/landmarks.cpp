@@ -2,6 +2,7 @@
 #include "mapobjects/landmarks.h"
 
 #include "mapengine/streetgeometry.h"
+#include "mapobjects/register.h"
 #include "mapobjects/track_symbols.h"
 #include "platform/draw.h"
 #include "shell/files.h"

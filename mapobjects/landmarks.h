@@ -45,5 +45,3 @@ RecordTable<LandmarkRecord> LoadMapLandmarks(const std::string& mapPath);
 
 INT_PTR LandmarkTypesDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 INT_PTR GoToPointLandmarkDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
-
-void RegisterLandmarks();

@@ -5,7 +5,7 @@
 
 #include "gateway/login_state.h"
 #include "mapengine/legend.h"
-#include "mapengine/overlays.h"
+#include "mapobjects/overlays.h"
 #include "mapobjects/place_tags.h"
 #include "mapobjects/street_finder.h"
 #include "shell/files.h"

@@ -3,9 +3,9 @@
 #include <cstdlib>
 #include <numeric>
 
-#include "mapengine/overlays.h"
 #include "mapengine/streetgeometry.h"
 #include "mapobjects/location_text.h"
+#include "mapobjects/overlays.h"
 #include "mapobjects/place_labels.h"
 #include "platform/draw.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -23,7 +23,8 @@ constexpr int kFontHeight = -12, kPaddingAcross = 3, kPaddingDown = 1;
 constexpr int kReachPixels = 20;
 constexpr int kZoomMarginPixels = 32;
 
-constexpr int kNoAddressText = 661, kNoSignsText = 662, kDeleteAllText = 663, kDeleteCaption = 664, kNoSignThereText = 665;
+constexpr int kNoAddressText = 661, kNoSignsText = 662, kDeleteAllText = 663, kDeleteCaption = 664,
+              kNoSignThereText = 665;
 constexpr int kOneSignButton = IDOK, kAllSignsButton = 175;
 
 int gNoAddressWarningsLeft = 2;
@@ -49,7 +50,8 @@ void DeleteLastSign(Fits fits) {
 
 bool IsAtMark(const StreetSign& sign) {
     const POINT pixel = MapPixelOf(sign.point.lat, sign.point.lon);
-    return std::abs(int64_t{pixel.x} - gMarkedPointX) <= kReachPixels && std::abs(int64_t{pixel.y} - gMarkedPointY) <= kReachPixels;
+    return std::abs(int64_t{pixel.x} - gMarkedPointX) <= kReachPixels &&
+           std::abs(int64_t{pixel.y} - gMarkedPointY) <= kReachPixels;
 }
 
 // The gateway's overlay answers "area: 12 Street, city".
@@ -75,7 +77,9 @@ INT_PTR ChooseSignsToDelete(bool ask) {
         return IDCANCEL;
     }
     constexpr UINT kQuestion = MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION;
-    return !several || MessageBox(gMainWindow, LoadResString(kDeleteAllText), caption, kQuestion) == IDYES ? kAllSignsButton : IDCANCEL;
+    return !several || MessageBox(gMainWindow, LoadResString(kDeleteAllText), caption, kQuestion) == IDYES
+               ? kAllSignsButton
+               : IDCANCEL;
 }
 
 }  // namespace
@@ -100,14 +104,16 @@ void DrawSignText(HDC dc) {
         DrawText(dc, sign.text, -1, &room, format | DT_CALCRECT);
         const POINT middle = MapPixelOf(lat, lon);
         OffsetRect(&room, middle.x - (room.left + room.right) / 2, middle.y - room.bottom / 2);
-        Rectangle(dc, room.left - kPaddingAcross, room.top - kPaddingDown, room.right + kPaddingAcross, room.bottom + kPaddingDown);
+        Rectangle(dc, room.left - kPaddingAcross, room.top - kPaddingDown, room.right + kPaddingAcross,
+                  room.bottom + kPaddingDown);
         DrawText(dc, sign.text, -1, &room, format);
     }
 }
 
 void ShowStreetSignAtPoint() {
     const auto overlay = GetStreetNameAt(gMapCentreLat, gMapCentreLon);
-    const std::string text = overlay ? StreetOfOverlayText(*overlay) : StreetNameAtPoint(gMapCentreLat, gMapCentreLon, false);
+    const std::string text =
+        overlay ? StreetOfOverlayText(*overlay) : StreetNameAtPoint(gMapCentreLat, gMapCentreLon, false);
     if (!text.empty()) return AddSign({gMapCentreLat, gMapCentreLon}, text, false);
     if (gNoAddressWarningsLeft == 0) return;
     --gNoAddressWarningsLeft;
@@ -120,7 +126,8 @@ void AddStreetSign(int32_t latitude, int32_t longitude, const std::string& text)
 
 void DeleteStreetSignAt(int32_t latitude, int32_t longitude, const std::string& text) {
     DeleteLastSign([&](const StreetSign& sign) {
-        return sign.fromClient && sign.point == GeoPoint{latitude, longitude} && sign.text.starts_with(text.substr(0, kMaxSignText));
+        return sign.fromClient && sign.point == GeoPoint{latitude, longitude} &&
+               sign.text.starts_with(text.substr(0, kMaxSignText));
     });
 }
 

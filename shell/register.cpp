@@ -1,5 +1,38 @@
-// The main window's own rows in the tables of commands, steps, layers and dialogs.
+// The shell's rows in the program's tables.
 #include "shell/register.h"
+
+#include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/map_tips.h"
+#include "shell/mainwindow/paintlayers.h"
+#include "shell/mainwindow/steps.h"
+#include "shell/mainwindow/stop_info.h"
+#include "shell/settings/options.h"
+#include "shell/ui/notes.h"
+#include "shell/view/mousetools.h"
+
+namespace {
+
+void DestroyNotes() {
+    DestroyPostIt();
+    DestroyTrackSpeedWindow();
+    DestroyRFTooltip();
+}
+
+// The time that a vehicle has stood grows in its label without any report.
+void RepaintEveryMinute() {
+    constexpr uint8_t kStopTimeLabel = 0x10;
+    constexpr DWORD kMinute = 60'000;
+    static DWORD lastRepaint;
+    if (!(gTrackLabelItems[0] & kStopTimeLabel) || GetTickCount() - lastRepaint < kMinute) return;
+    lastRepaint = GetTickCount();
+    RedrawMap();
+}
+
+void PaintMouseTool(HDC dc, const RECT&) {
+    if (gMouseTool) gMouseTool(gMainWindow, WM_PAINT, HandleNumber(dc), 0);
+}
+
+}  // namespace
 
 void RegisterShell() {
     RegisterAboutDialogs();
@@ -8,4 +41,23 @@ void RegisterShell() {
     RegisterRasterDialog();
     RegisterBaseMapLayers();
     RegisterUnitActions();
+    RegisterReferenceMap();
+    RegisterCapture();
+    RegisterFileChoosers();
+    RegisterOptionDialogs();
+    RegisterMapListDialogs();
+    RegisterUsers();
+    RegisterNearestUnits();
+    RegisterTrailerWindow();
+
+    SetPaintLayer(Layer::MouseTool, PaintMouseTool);
+    SetStep(StartStep::CreateTooltip, [] { CreateRFTooltip(gMainWindow); });
+    SetStep(TickStep::RepaintEveryMinute, RepaintEveryMinute);
+    SetStep(SecondStep::CloseTrackSpeedWindow, DestroyTrackSpeedWindow);
+    SetStep(HoverStep::StreetName, [] { ShowStreetNameTip(gHoverPoint); });
+    SetStep(HoverStep::Track, [] { ShowTrackTip(gHoverPoint); });
+    SetStep(HoverStep::StopName, [] { ShowStopNameTip(gHoverPoint); });
+    SetStep(ClickStep::ShowStop, ShowStopInfo);
+    SetStep(MenuStep::ShowStop, ShowStopInfo);
+    SetStep(ShutdownStep::DestroyNotes, DestroyNotes);
 }

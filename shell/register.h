@@ -1,4 +1,4 @@
-// The main window's own rows in the tables of commands, steps, layers and dialogs.
+// Fills the rows of the main window, the map view and the settings in the program's tables.
 #pragma once
 
 void RegisterShell();
@@ -10,3 +10,11 @@ void RegisterViewDialogs();
 void RegisterRasterDialog();
 void RegisterBaseMapLayers();
 void RegisterUnitActions();
+void RegisterReferenceMap();
+void RegisterCapture();
+void RegisterFileChoosers();
+void RegisterOptionDialogs();
+void RegisterMapListDialogs();
+void RegisterUsers();
+void RegisterNearestUnits();
+void RegisterTrailerWindow();

@@ -5,9 +5,9 @@
 #include <numbers>
 
 #include "mapengine/draw/primitives.h"
-#include "mapengine/referencemap.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
+#include "shell/view/referencemap.h"
 
 POINT MapPixel(const PositionFix& fix) {
     return MapPixelOf(fix.latitude, fix.longitude);

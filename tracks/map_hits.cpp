@@ -20,6 +20,7 @@
 #include "shell/startup/app.h"
 #include "shell/view/mapview.h"
 #include "tracks/controls/controls_panel.h"
+#include "tracks/register.h"
 #include "tracks/track_action.h"
 #include "tracks/track_list.h"
 #include "tracks/track_status.h"

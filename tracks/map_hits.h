@@ -38,5 +38,3 @@ void SendCrystalQueryAtMark();
 
 // Makes the open track windows show the track at the marked point.
 void SelectTrackAtMarkInPanels();
-
-void RegisterMapHits();

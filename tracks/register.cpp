@@ -1,19 +1,66 @@
-// The rows that tracks and replays fill in the program's tables.
+// The rows of the tracks, their replays and their panels in the program's tables.
 #include "tracks/register.h"
 
+#include <algorithm>
+
+#include "gateway/login_state.h"
+#include "gateway/login_steps.h"
 #include "mapobjects/track_symbols.h"
+#include "platform/window.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/paintlayers.h"
 #include "shell/mainwindow/steps.h"
+#include "shell/ui/toolbar.h"
+#include "tracks/button_layouts.h"
+#include "tracks/controls/command_table.h"
+#include "tracks/map_hits.h"
+#include "tracks/panel_layout.h"
 #include "tracks/replay.h"
 #include "tracks/replay/windows.h"
+#include "tracks/track_action.h"
 #include "tracks/track_combo.h"
+#include "tracks/track_commands.h"
+#include "tracks/track_controls.h"
 #include "tracks/track_draw.h"
 #include "tracks/track_link.h"
 #include "tracks/track_list.h"
+#include "tracks/track_status.h"
+#include "tracks/track_tables.h"
+#include "tracks/track_windows.h"
 
-void RegisterTracks() {
+namespace {
+
+// The buttons that accelerators press: the main window's command has the button's id.
+constexpr int kAcceleratedButtons[] = {171, 173, 174, 179, 181, 447, 1067, 1392, 1395, 1396, 1399, 1437};
+
+// A key also reaches a button that the layout hides, but a history has no unit to be sent anything.
+void PressByKey(int id) {
+    const bool fitsView = !gHistoryMode || std::ranges::count(ReplayCommandTable, id, &CommandButton::id) > 0;
+    if (fitsView && IsTrackCommandAvailable(id)) RunTrackCommand(id);
+}
+
+void SetToolButtonForLoggedIn(int button, void (*run)()) {
+    SetToolButton(button, [run] {
+        if (gGatewayLoggedIn) run();
+    });
+}
+
+void ClearTrackPanels() {
+    if (gHistoryMode) EndReplayMode();
+    DestroyWindow(gSensorStatusPanel);
+    ClearTrackStatusWindow();
+    gSelectedListTrack = gContextTrack = -1;
+}
+
+void TogglePinFollow() {
+    static bool pinned = false;
+    pinned = !pinned;
+    PressToolButton(kToolPinFollow, pinned);
+    CentreMapOnTrack(gFollowedTrack);
+}
+
+void RegisterMapAndReplay() {
     SetStep(LoadStep::StopMark, LoadStopMark);
     SetStep(TickStep::BlinkRadiusEvents, BlinkRadiusEvents);
     SetStep(TickStep::RepaintPostponedTracks, RepaintPostponedTracks);
@@ -37,4 +84,37 @@ void RegisterTracks() {
     RegisterDialog("TRACKREPLAY", TrackReplayDlgProc);
     RegisterDialog("REPLAYMODE", ReplaySpeedDlgProc);
     RegisterDialog("REPLAYSTATUS", ReplayStatusDlgProc);
+}
+
+void RegisterPanels() {
+    SetStep(StartStep::CreatePanels, CreateTrackPanels);
+    SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
+    SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
+    SetStep(ViewStep::EnableTrackActionButtons, [] { EnableTrackActionButtons(gTrackActionWindow, nullptr); });
+
+    for (const int id : kAcceleratedButtons) SetCommand(id, [id] { PressByKey(id); });
+    SetCommandBlock(kCmdGoToTrackBlock, CentreMapOnTrack);
+    SetCommandBlock(kCmdTrackStatusBlock, ShowTrackStatusPanel);
+    SetCommandBlock(kCmdTrackControlBlock, [](int track) { OpenTrackControl(gTrackControlsWindow, track); });
+
+    SetToolButtonForLoggedIn(kToolTrackInfo, ToggleTrackInfoBox);
+    SetToolButtonForLoggedIn(kToolReports, OpenReportsProgram);
+    SetToolButton(kToolPinFollow, TogglePinFollow);
+    SetToolButton(kToolListScrollBar, ToggleTrackListScrollBar);
+    SetToolButton(kToolStretchList, ToggleTrackListStretch);
+    if (HasLocationsWindow()) SetToolButtonForLoggedIn(kToolLocations, OpenLocationsWindow);
+    if (HasAreasWindow()) SetToolButton(kToolAreas, OpenAreasWindow);
+}
+
+}  // namespace
+
+void RegisterTracks() {
+    RegisterMapAndReplay();
+    RegisterTrackActionWindows();
+    RegisterDisplayCommands();
+    RegisterUnitButtons();
+    RegisterWindowCommands();
+    RegisterPluginCommands();
+    RegisterMapHits();
+    RegisterPanels();
 }

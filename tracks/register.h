@@ -1,4 +1,12 @@
-// Adds the tracks on the map, their histories and the replay windows to the program.
+// Fills the rows of the tracks, their replays and their panels in the program's tables.
 #pragma once
 
 void RegisterTracks();
+
+// Its parts, each in the file of what it registers.
+void RegisterTrackActionWindows();
+void RegisterDisplayCommands();
+void RegisterUnitButtons();
+void RegisterWindowCommands();
+void RegisterPluginCommands();
+void RegisterMapHits();

@@ -15,6 +15,7 @@
 #include "shell/ui/winhelp.h"
 #include "shell/view/mapview.h"
 #include "tracks/button_layouts.h"
+#include "tracks/register.h"
 #include "tracks/self_track.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_files.h"

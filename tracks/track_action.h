@@ -24,5 +24,3 @@ enum TrackActionButton : int {
 };
 // Does what the button stands for; nothing for another id, or without a track.
 void RunTrackAction(HWND window, int button, int track);
-
-void RegisterTrackActionWindows();

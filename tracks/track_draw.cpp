@@ -5,13 +5,13 @@
 #include <span>
 
 #include "gateway/login_state.h"
-#include "mapengine/referencemap.h"
 #include "mapobjects/track_symbols.h"
 #include "platform/draw.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
 #include "shell/ui/notes.h"
 #include "shell/view/mapview.h"
+#include "shell/view/referencemap.h"
 #include "tracks/fix_drawing.h"
 #include "tracks/history_search.h"
 #include "tracks/radius_circles.h"

@@ -7,7 +7,6 @@
 
 #include "alerts/regions.h"
 #include "gateway/login_state.h"
-#include "mapengine/referencemap.h"
 #include "mapobjects/track_symbols.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -15,6 +14,7 @@
 #include "shell/mainwindow/users.h"
 #include "shell/settings/options.h"
 #include "shell/view/mapview.h"
+#include "shell/view/referencemap.h"
 #include "tracks/fix_drawing.h"
 #include "tracks/history_search.h"
 #include "tracks/track_action.h"

@@ -3,9 +3,6 @@
 
 #include <string_view>
 
-// Fills the rows of the unit line, the radio modems and the infra-red station in the table of port drivers.
-void RegisterLineReaders();
-
 // Decodes one byte of a modem call that carries frames.
 void FeedUnitFrameByte(int port, char byte);
 

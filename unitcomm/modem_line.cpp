@@ -10,6 +10,7 @@
 #include "unitcomm/port_io.h"
 #include "unitcomm/port_poll.h"
 #include "unitcomm/port_table.h"
+#include "unitcomm/register.h"
 
 namespace {
 

@@ -26,6 +26,3 @@ void HangUpModemIfIdle();
 
 // Writes the keep-alive bytes on a call that wants them, at most every two seconds over all ports.
 void KeepModemCallAlive(int port);
-
-// The start-up dialogues of the modems.
-void RegisterModemDrivers();

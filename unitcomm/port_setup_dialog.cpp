@@ -11,6 +11,7 @@
 #include "unitcomm/port_io.h"
 #include "unitcomm/port_table.h"
 #include "unitcomm/port_windows.h"
+#include "unitcomm/register.h"
 
 namespace {
 

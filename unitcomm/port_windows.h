@@ -5,7 +5,6 @@
 
 #include "platform/types.h"
 
-void RegisterPortSetupDialogs();
 INT_PTR InMarSatDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
 // Opens the monitor of a port, or brings it to the front.

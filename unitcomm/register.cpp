@@ -1,17 +1,15 @@
-// Where the unit links hang in the program.
+// The unit links' rows in the program's tables.
 #include "unitcomm/register.h"
 
 #include "platform/dialog.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/steps.h"
-#include "unitcomm/line_readers.h"
 #include "unitcomm/modem_line.h"
 #include "unitcomm/port_io.h"
 #include "unitcomm/port_poll.h"
 #include "unitcomm/port_table.h"
 #include "unitcomm/port_windows.h"
 #include "unitcomm/socket_layer.h"
-#include "unitcomm/unit_send.h"
 
 void RegisterUnitComm() {
     SetStep(LoadStep::PortLines, LoadPortSetup);

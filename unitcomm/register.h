@@ -1,4 +1,10 @@
-// Fills the rows of the serial ports and the network in the tables of steps, dialogs, port drivers and carriers.
+// Fills the rows of the serial ports and the network in the program's tables.
 #pragma once
 
 void RegisterUnitComm();
+
+// Its parts, each in the file of what it registers.
+void RegisterLineReaders();
+void RegisterModemDrivers();
+void RegisterUnitCarriers();
+void RegisterPortSetupDialogs();

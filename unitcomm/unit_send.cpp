@@ -11,6 +11,7 @@
 #include "unitcomm/ip_units.h"
 #include "unitcomm/port_io.h"
 #include "unitcomm/port_table.h"
+#include "unitcomm/register.h"
 #include "unitcomm/unit_queue.h"
 
 namespace {

@@ -10,8 +10,6 @@ void SendUnitMessage(int port, int track, UnitMessageView message);
 // How a kind of device carries a message. Without one nothing is sent.
 using UnitCarrier = void (*)(int port, int track, UnitMessageView message);
 void SetUnitCarrier(int deviceCode, UnitCarrier carrier);
-// Those of the framed lines and of the radios that take hexadecimal text.
-void RegisterUnitCarriers();
 
 // Asks a unit to say hello, in the form that its link needs.
 void SendUnitPollCommand(int port, int track);

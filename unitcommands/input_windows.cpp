@@ -12,6 +12,7 @@
 #include "shell/view/messages.h"
 #include "tracks/track_tables.h"
 #include "tracks/unit_requests.h"
+#include "unitcommands/register.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {

@@ -17,5 +17,3 @@ void RefreshInputStatusWindow(int track);
 
 // Shows the settings that the unit has reported, unless the operator is at work on another unit's.
 void ShowInputSettingsWindow(int track, const UnitMessageView& report);
-
-void RegisterInputWindows();

@@ -17,6 +17,7 @@
 #include "unitreports/event_steps.h"
 #include "unitreports/popups.h"
 #include "unitreports/positions.h"
+#include "unitreports/register.h"
 
 namespace {
 

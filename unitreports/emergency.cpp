@@ -18,6 +18,7 @@
 #include "unitcomm/message_table.h"
 #include "unitreports/event_steps.h"
 #include "unitreports/positions.h"
+#include "unitreports/register.h"
 
 namespace {
 

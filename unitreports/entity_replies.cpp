@@ -12,6 +12,7 @@
 #include "tracks/track_tables.h"
 #include "unitcomm/dispatcher.h"
 #include "unitcomm/unit_queue.h"
+#include "unitreports/register.h"
 
 namespace {
 

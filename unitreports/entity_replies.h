@@ -3,6 +3,3 @@
 
 // How many entries the list that is being sent has; the entry with this number is its last.
 inline int gListDownloadCount = 0;
-
-// Fills their rows in the dispatcher's table.
-void RegisterEntityReplies();

@@ -84,8 +84,3 @@ void ActOnTemperatureEvent(const UnitEvent& event, int track);
 std::string ChangedInputsText(const InputChanges& inputs);
 void StoreInputStates(const InputChanges& inputs, int track);
 void HandleInputsEvent(const UnitEvent& event, int track);
-
-// Each fills the rows and registers the windows of its file.
-void RegisterInputReports();
-void RegisterEmergencyReport();
-void RegisterDriverMessages();

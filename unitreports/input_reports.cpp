@@ -21,6 +21,7 @@
 #include "unitcommands/input_windows.h"
 #include "unitreports/event_steps.h"
 #include "unitreports/positions.h"
+#include "unitreports/register.h"
 
 namespace {
 
@@ -187,5 +188,4 @@ void RegisterInputReports() {
     for (const size_t length : {14, 16, 18})
         SetUnitMessageHandler(kInputSettingsType, length, HandleInputSettingsReport);
     for (const size_t length : {42, 44, 46}) SetUnitMessageHandler(kInputStatusType, length, HandleInputStatusReport);
-    RegisterInputWindows();
 }

@@ -1,13 +1,11 @@
 // A unit says hello, or acknowledges a text.
 #include "unitreports/link_reports.h"
 
-#include "gateway/login_steps.h"
 #include "gateway/services.h"
 #include "integration/db_reports.h"
 #include "integration/plugin_host.h"
 #include "platform/dialog.h"
 #include "shell/geo/formats.h"
-#include "shell/mainwindow/steps.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
@@ -26,9 +24,9 @@
 #include "unitcomm/unit_queue.h"
 #include "unitcomm/unit_send.h"
 #include "unitcommands/message_out.h"
-#include "unitreports/entity_replies.h"
 #include "unitreports/popups.h"
 #include "unitreports/positions.h"
+#include "unitreports/register.h"
 
 namespace {
 
@@ -137,11 +135,4 @@ void RegisterLinkReports() {
     SetUnitMessageHandler(135, 12, HandleEmergencyAckReport);
     SetUnitMessageHandler(194, 12, HandleAckMessageReport);
     SetUnitMessageHandler(231, 33, HandleLoadedPositionBlock);
-    RegisterUnitReplies();
-    RegisterEntityReplies();
-
-    RegisterDialog("EMERGENCYIN", AlertPopupProc);
-    RegisterDialog("MESSAGEIN", UnitMessagePopupProc);
-    SetStep(EndLoginStep::DetachUnitPopups, DetachPopupsFromTracks);
-    SetStep(TickStep::AlarmBeep, BeepWhileAlarmPending);
 }

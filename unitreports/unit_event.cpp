@@ -16,6 +16,7 @@
 #include "unitcomm/dispatcher.h"
 #include "unitreports/event_steps.h"
 #include "unitreports/positions.h"
+#include "unitreports/register.h"
 
 namespace {
 
@@ -143,7 +144,4 @@ void RegisterUnitEvents() {
         SetUnitMessageHandler(kUnitEventType, length, HandleUnitEventReport);
         SetUnitMessageHandler(kWarningEventType, length, HandleWarningEventReport);
     }
-    RegisterInputReports();
-    RegisterEmergencyReport();
-    RegisterDriverMessages();
 }

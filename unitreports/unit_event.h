@@ -48,6 +48,3 @@ inline bool gRouteChecking = true;
 
 // Port -1: the record came through the gateway, which has already moved the track when it is fresh.
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track);
-
-// Fills the dispatcher's rows of events, emergencies, inputs and drivers' texts, and registers their windows.
-void RegisterUnitEvents();

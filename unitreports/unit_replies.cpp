@@ -14,6 +14,7 @@
 #include "unitcomm/unit_send.h"
 #include "unitreports/link_reports.h"
 #include "unitreports/positions.h"
+#include "unitreports/register.h"
 
 namespace {
 

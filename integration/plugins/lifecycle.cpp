@@ -6,6 +6,7 @@
 #include "gateway/login_steps.h"
 #include "integration/plugin_host.h"
 #include "integration/plugins/callbacks.h"
+#include "integration/register.h"
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "shell/mainwindow/mainwindow.h"

@@ -8,7 +8,6 @@
 #include <optional>
 #include <vector>
 
-#include "platform/controls.h"
 #include "shell/geo/projection.h"
 
 namespace {
@@ -151,23 +150,4 @@ void DrawArrowHead(HDC dc, int x, int y, double angle, int size) {
     };
     const POINT dart[] = {{x, y}, corner(kArrowWingAngle), corner(0), corner(-kArrowWingAngle)};
     Polygon(dc, dart, std::size(dart));
-}
-
-void DrawBitmapSymbol(const DRAWITEMSTRUCT& item, std::string_view picture) {
-    const HDC dc = item.hDC;
-    RECT face = item.rcItem;
-    const ScopedDCState state(dc);
-    IntersectClipRect(dc, face.left, face.top, face.right, face.bottom);
-    FillSolidRect(dc, face, GetSysColor(COLOR_WINDOW));
-
-    const HBITMAP bitmap = LoadBitmap(picture);
-    const SIZE size = GetBitmapSize(bitmap);
-    const HBITMAP shown = item.itemState & ODS_DISABLED ? LoadBitmap(picture, size.cx, size.cy, true) : bitmap;
-    DrawBitmap(dc, face.left + (RectWidth(face) - size.cx) / 2, face.top + (RectHeight(face) - size.cy) / 2, shown);
-    DeleteObject(shown);
-    DeleteObject(bitmap);
-
-    FrameRect(dc, &face, GetSysColorBrush(item.itemState & ODS_FOCUS ? COLOR_HIGHLIGHT : COLOR_WINDOWFRAME));
-    InflateRect(&face, -1, -1);
-    if (item.itemState & ODS_SELECTED) InvertRect(dc, &face);
 }

@@ -6,8 +6,6 @@
 
 #include "platform/draw.h"
 
-struct DRAWITEMSTRUCT;
-
 inline uint8_t gMapCharSet = DEFAULT_CHARSET;
 
 // Sets gMapCharSet by the system's language and makes the pens and brushes of areas without a legend. Once is enough.
@@ -40,6 +38,3 @@ void FillCircleClipped(HDC dc, int radius, int centreX, int centreY);
 
 // A dart from the point to its tip `size` pixels along the angle, with the current pen and brush.
 void DrawArrowHead(HDC dc, int x, int y, double angle, int size);
-
-// The face of an owner-drawn button: a picture in a frame, inverted while it is pressed.
-void DrawBitmapSymbol(const DRAWITEMSTRUCT& item, std::string_view picture);

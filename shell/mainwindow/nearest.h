@@ -15,5 +15,3 @@ void RefreshNearestUnits();
 void ShowAndPollUnit(int track);
 
 void OpenFindNearestDialog();
-
-void RegisterNearestUnits();

@@ -9,6 +9,7 @@
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/user_file.h"
+#include "shell/register.h"
 #include "shell/scan.h"
 #include "shell/settings/dialogs.h"
 #include "shell/settings/options.h"

@@ -18,5 +18,3 @@ inline uint32_t gUserIsAdmin = 0;  // 1 for the first user of the file
 // Asks for a name and a password of the station's list. Without a list only the first account is accepted, and
 // starts one. Returns whether the operator is logged in.
 bool LogInStationUser();
-
-void RegisterUsers();

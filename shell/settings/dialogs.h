@@ -26,6 +26,3 @@ INT_PTR OptionDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 
 // Tells the database clients and plug-ins the zone offset, date order, clock and distance unit.
 void BroadcastRegionSettings();
-
-void RegisterOptionDialogs();
-void RegisterMapListDialogs();

@@ -5,6 +5,7 @@
 #include "platform/resource.h"
 #include "shell/files.h"
 #include "shell/mainwindow/mainwindow.h"
+#include "shell/register.h"
 #include "shell/scan.h"
 #include "shell/settings/dialogs.h"
 #include "shell/settings/options.h"

@@ -11,6 +11,7 @@
 #include "shell/geo/formats.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/steps.h"
+#include "shell/register.h"
 #include "shell/scan.h"
 #include "shell/settings/dialogs.h"
 #include "shell/settings/options.h"

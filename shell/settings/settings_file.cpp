@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "mapengine/bytewriter.h"
-#include "mapengine/referencemap.h"
 #include "mapobjects/location_text.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -16,6 +15,7 @@
 #include "shell/startup/app.h"
 #include "shell/ui/toolbar.h"
 #include "shell/view/messages.h"
+#include "shell/view/referencemap.h"
 #include "tracks/panel_layout.h"
 #include "tracks/track_list.h"
 #include "tracks/track_status.h"

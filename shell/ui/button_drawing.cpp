@@ -108,3 +108,22 @@ void BlitMonoBitmapTransparent(HDC dc, HBITMAP bitmap, int x, int y, int width, 
 void DrawIconFileCentred(const std::string& path, HDC dc, int x, int y) {
     DrawCentred(dc, {x, y, x, y}, LoadBitmapFile(path), RGB(0, 0, 0));
 }
+
+void DrawBitmapSymbol(const DRAWITEMSTRUCT& item, std::string_view picture) {
+    const HDC dc = item.hDC;
+    RECT face = item.rcItem;
+    const ScopedDCState state(dc);
+    IntersectClipRect(dc, face.left, face.top, face.right, face.bottom);
+    FillSolidRect(dc, face, GetSysColor(COLOR_WINDOW));
+
+    const HBITMAP bitmap = LoadBitmap(picture);
+    const SIZE size = GetBitmapSize(bitmap);
+    const HBITMAP shown = item.itemState & ODS_DISABLED ? LoadBitmap(picture, size.cx, size.cy, true) : bitmap;
+    DrawBitmap(dc, face.left + (RectWidth(face) - size.cx) / 2, face.top + (RectHeight(face) - size.cy) / 2, shown);
+    DeleteObject(shown);
+    DeleteObject(bitmap);
+
+    FrameRect(dc, &face, GetSysColorBrush(item.itemState & ODS_FOCUS ? COLOR_HIGHLIGHT : COLOR_WINDOWFRAME));
+    InflateRect(&face, -1, -1);
+    if (item.itemState & ODS_SELECTED) InvertRect(dc, &face);
+}

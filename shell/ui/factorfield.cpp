@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "mapengine/draw/primitives.h"
 #include "platform/dialog.h"
 #include "shell/scan.h"
 #include "shell/ui/winhelp.h"

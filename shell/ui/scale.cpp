@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "mapengine/referencemap.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/mainwindow/commands.h"
@@ -17,6 +16,7 @@
 #include "shell/ui/toolbar.h"
 #include "shell/ui/winhelp.h"
 #include "shell/view/mapview.h"
+#include "shell/view/referencemap.h"
 
 namespace {
 

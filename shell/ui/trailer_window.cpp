@@ -8,6 +8,7 @@
 #include "platform/draw.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/nearest.h"
+#include "shell/register.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
 #include "shell/ui/toolbar.h"

@@ -7,5 +7,3 @@ inline HWND gTrailerInfoWindow{};
 
 // Fills both lists anew from gTrailers; does nothing while the window is closed.
 void FillTrailerLists();
-
-void RegisterTrailerWindow();

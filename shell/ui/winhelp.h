@@ -3,6 +3,7 @@
 
 #include <initializer_list>
 #include <string>
+#include <string_view>
 
 #include "platform/controls.h"
 #include "platform/window.h"
@@ -47,6 +48,9 @@ void DrawShadedButton(const DRAWITEMSTRUCT& item, const std::string& caption = {
 
 // A picture in the middle of a white field.
 void DrawBitmapButton(const std::string& picture, const DRAWITEMSTRUCT& item);
+
+// A picture in a frame, inverted while the button is pressed.
+void DrawBitmapSymbol(const DRAWITEMSTRUCT& item, std::string_view picture);
 
 void BlitBitmap(HDC dc, HBITMAP bitmap, int x, int y, int width, int height);
 

@@ -10,6 +10,7 @@
 #include "platform/resource.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
+#include "shell/register.h"
 #include "shell/view/mousetools.h"
 
 namespace {

@@ -14,5 +14,3 @@ RECT PlaceOnPage(SIZE picture, SIZE page);
 
 void PrintScreen();
 void PrintWindowImage(HWND window);
-
-void RegisterCapture();

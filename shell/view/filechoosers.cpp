@@ -9,6 +9,7 @@
 #include "shell/files.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
+#include "shell/register.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"

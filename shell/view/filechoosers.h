@@ -74,5 +74,3 @@ bool ExportRemoteTracks();
 // Start the operator's editor, with a file or without.
 void OpenInEditor(const std::string& path);
 void OpenHelpDocument();
-
-void RegisterFileChoosers();

@@ -1,12 +1,14 @@
 // The layers that the main window draws itself: the maps of the two lists, the edge zones and the cross.
 #include "mapengine/draw/polygonlayer.h"
 #include "mapengine/draw/rastermap.h"
-#include "mapengine/draw/shapefile.h"
+#include "mapengine/draw/symbollibrary.h"
+#include "mapengine/streetmarkers.h"
 #include "mapengine/version2/map2draw.h"
 #include "mapengine/version3/street3draw.h"
 #include "platform/draw.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/paintlayers.h"
+#include "shell/mainwindow/steps.h"
 #include "shell/register.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
@@ -14,6 +16,7 @@
 #include "shell/view/filechoosers.h"
 #include "shell/view/mapsets.h"
 #include "shell/view/mapview.h"
+#include "shell/view/shapefile.h"
 
 namespace {
 
@@ -156,6 +159,11 @@ void ExcludeRasterMaps(HDC dc) {
 }
 
 void RegisterBaseMapLayers() {
+    SetStep(LoadStep::RoadShields, LoadRoadShields);
+    SetStep(ShutdownStep::FreeRoadShields, FreeRoadShields);
+    SetStep(LoadStep::SymbolLibraries, LoadPictureLibraries);
+    SetStep(ShutdownStep::FreeSymbolLibraries, FreePictureLibraries);
+
     SetPaintLayer(Layer::RasterMaps, DrawRasterMaps);
     SetPaintLayer(Layer::Polygons, [](HDC dc, const RECT& update) { DrawAreas(dc, update, kDrawAreas); });
     SetPaintLayer(Layer::ShapefileAreas, [](HDC dc, const RECT& update) { DrawShapefile(dc, update, true); });

@@ -1,7 +1,6 @@
 // Moving the main map, the cross at the marked point, the kept base map, and the commands that zoom and pan.
 #include "shell/view/mapview.h"
 
-#include "mapengine/referencemap.h"
 #include "mapobjects/location_text.h"
 #include "platform/draw.h"
 #include "shell/mainwindow/commands.h"
@@ -11,6 +10,7 @@
 #include "shell/settings/options.h"
 #include "shell/ui/toolbar.h"
 #include "shell/view/mousetools.h"
+#include "shell/view/referencemap.h"
 
 namespace {
 

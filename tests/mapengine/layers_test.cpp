@@ -10,7 +10,6 @@
 #include "mapengine/draw/polygonlayer.h"
 #include "mapengine/draw/primitives.h"
 #include "mapengine/draw/rastermap.h"
-#include "mapengine/draw/shapefile.h"
 #include "mapengine/draw/shapeprojection.h"
 #include "mapengine/draw/symbollibrary.h"
 #include "mapengine/legend.h"
@@ -18,6 +17,7 @@
 #include "samples/mapwriter/map_writer.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/settings/options.h"
+#include "shell/view/shapefile.h"
 #include "tests/support/canvas.h"
 #include "tests/support/folders.h"
 

@@ -3,15 +3,15 @@
 
 #include "mapengine/bytewriter.h"
 #include "mapengine/draw/palette.h"
-#include "mapengine/overlayrecords.h"
-#include "mapengine/overlays.h"
-#include "mapengine/referencemap.h"
+#include "mapobjects/overlay_records.h"
+#include "mapobjects/overlays.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
 #include "shell/ui/factorfield.h"
 #include "shell/ui/toolbar.h"
+#include "shell/view/referencemap.h"
 #include "tests/support/program.h"
 
 namespace {

@@ -6,7 +6,6 @@
 #include <random>
 
 #include "mapengine/bytewriter.h"
-#include "mapengine/referencemap.h"
 #include "platform/file.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -14,6 +13,7 @@
 #include "shell/settings/settings_record.h"
 #include "shell/ui/toolbar.h"
 #include "shell/view/messages.h"
+#include "shell/view/referencemap.h"
 #include "tests/support/program.h"
 
 namespace {

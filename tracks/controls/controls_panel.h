@@ -7,12 +7,6 @@
 
 INT_PTR TrackControlsDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM lParam);
 
-// Each fills its rows of the command table.
-void RegisterDisplayCommands();
-void RegisterUnitCommands();
-void RegisterWindowCommands();
-void RegisterPluginCommands();
-
 // For a track that belongs to a plug-in, which then answers in the program's place. False for any other track.
 bool ShowPluginControlsOf(int track);
 bool ShowPluginStatusOf(int track);

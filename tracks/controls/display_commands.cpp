@@ -11,6 +11,7 @@
 #include "tracks/history_export.h"
 #include "tracks/map_hits.h"
 #include "tracks/radius_circles.h"
+#include "tracks/register.h"
 #include "tracks/replay.h"
 #include "tracks/track_commands.h"
 #include "tracks/track_controls.h"

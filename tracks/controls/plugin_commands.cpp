@@ -9,6 +9,7 @@
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
 #include "tracks/controls/controls_panel.h"
+#include "tracks/register.h"
 #include "tracks/track_commands.h"
 #include "tracks/track_tables.h"
 #include "unitcomm/network_config.h"

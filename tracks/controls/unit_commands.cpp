@@ -11,6 +11,7 @@
 #include "shell/ui/textutil.h"
 #include "tracks/controls/controls_panel.h"
 #include "tracks/radius_circles.h"
+#include "tracks/register.h"
 #include "tracks/track_commands.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_tables.h"
@@ -225,7 +226,7 @@ void EndRoute(int track) {
 
 }  // namespace
 
-void RegisterUnitCommands() {
+void RegisterUnitButtons() {
     for (const PlainCommand& plain : kPlainCommands) {
         RegisterTrackCommand({plain.id, Track,
                               [&plain](int track) { SendToUnit(track, BlankUnitMessage(plain.type, plain.length)); },

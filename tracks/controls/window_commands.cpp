@@ -7,6 +7,7 @@
 #include "shell/scan.h"
 #include "shell/startup/app.h"
 #include "tracks/controls/controls_panel.h"
+#include "tracks/register.h"
 #include "tracks/track_commands.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_status.h"

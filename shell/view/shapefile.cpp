@@ -1,5 +1,5 @@
 // Reads and draws shapefiles: the shapes of the ".shp" file, and the names of points from the ".dbf" table.
-#include "mapengine/draw/shapefile.h"
+#include "shell/view/shapefile.h"
 
 #include "mapengine/draw/polygondraw.h"
 #include "mapengine/draw/shapeprojection.h"
@@ -124,7 +124,8 @@ void DrawOutlines(ByteReader file, uint32_t type, const ShapeLayer& layer, const
     const HDC dc = target.dc;
     const bool lines = type == kLineShape;
     const ScopedDCState state(dc);
-    const ScopedObject pen(dc, lines ? CreatePen(PS_DASHDOTDOT, 0, RGB(0, 0, 255)) : CreatePen(PS_SOLID, 2, RGB(0, 0, 0)));
+    const ScopedObject pen(dc,
+                           lines ? CreatePen(PS_DASHDOTDOT, 0, RGB(0, 0, 255)) : CreatePen(PS_SOLID, 2, RGB(0, 0, 0)));
     const ScopedObject brush(dc, CreateHatchBrush(HS_DIAGCROSS, RGB(255, 200, 150)));
     SetBkMode(dc, TRANSPARENT);
     SetSmoothing(dc, true);
@@ -142,7 +143,8 @@ void DrawOutlines(ByteReader file, uint32_t type, const ShapeLayer& layer, const
 void DrawLayer(const ShapeLayer& layer, const Target& target, bool polygonPass) {
     const MapFile shapes = OpenMapFile(layer.basePath + ".shp");
     ByteReader file(shapes.Bytes());
-    if (file.BigEndian(4) != kFileCode || file.Seek(24).BigEndian(4) != file.Size() / 2 || file.U32() != kVersion) return;
+    if (file.BigEndian(4) != kFileCode || file.Seek(24).BigEndian(4) != file.Size() / 2 || file.U32() != kVersion)
+        return;
     const uint32_t type = file.U32();
     if (type == kPointShape && !polygonPass) DrawPoints(file, layer, target);
     if (type == (polygonPass ? kPolygonShape : kLineShape)) DrawOutlines(file, type, layer, target);

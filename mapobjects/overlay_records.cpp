@@ -1,12 +1,12 @@
 // Reads the overlay packets, and names a point by the streets among them.
-#include "mapengine/overlayrecords.h"
+#include "mapobjects/overlay_records.h"
 
 #include <cmath>
 
 #include "mapengine/draw/polygongeometry.h"
 #include "mapengine/mapfile.h"
-#include "mapengine/overlays.h"
 #include "mapengine/streetgeometry.h"
+#include "mapobjects/overlays.h"
 #include "shell/mainwindow/mainwindow.h"
 
 namespace {

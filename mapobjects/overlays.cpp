@@ -1,15 +1,18 @@
 // Draws the gateway's areas and streets into the kept picture of the base map.
-#include "mapengine/overlays.h"
+#include "mapobjects/overlays.h"
 
 #include <cmath>
 
+#include "gateway/login_steps.h"
+#include "gateway/packets.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/polygondraw.h"
 #include "mapengine/draw/polygongeometry.h"
 #include "mapengine/draw/primitives.h"
 #include "mapengine/legend.h"
-#include "mapengine/overlayrecords.h"
 #include "mapengine/streetmarkers.h"
+#include "mapobjects/overlay_records.h"
+#include "mapobjects/register.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/ui/toolbar.h"
 #include "shell/view/mapview.h"
@@ -124,11 +127,13 @@ void DrawStreet(HDC dc, const OverlayStreet& street, int layers) {
         centreWidth = lineWidth - (code > 0 ? 6 : 2);
     }
     if (layers & kLines) DrawOverlaySegments(dc, segments, street.streetClass, lineWidth, street.lineColour);
-    if ((layers & kCentres) && centreWidth > 0) DrawOverlaySegments(dc, segments, street.streetClass, centreWidth, street.centreColour);
+    if ((layers & kCentres) && centreWidth > 0)
+        DrawOverlaySegments(dc, segments, street.streetClass, centreWidth, street.centreColour);
     if (!(layers & kMarksAndNames)) return;
 
     const Segment longest = std::ranges::max(segments, {}, &Segment::Length);
-    if (close && longest.Length() > kShortestMarkedSegment) DrawEndMarkers(dc, street, segments.front(), segments.back());
+    if (close && longest.Length() > kShortestMarkedSegment)
+        DrawEndMarkers(dc, street, segments.front(), segments.back());
     const std::optional<std::string>& name = street.texts[0];
     if (!name) return;
     if (street.streetClass >= 1 && street.streetClass <= kRoadShieldCount) {
@@ -166,4 +171,13 @@ void RedrawPendingOverlays() {
         for (const StreetLayer layer : {kLines, kCentres, kMarksAndNames})
             for (const OverlayStreet& street : gOverlayStreets) DrawStreet(dc, street, layer);
     });
+}
+
+void RegisterOverlays() {
+    SetGatewayPacketHandler(PacketType::OverlayPolygon,
+                            [](std::string_view packet) { DrawProjectedPolygon(AsBytes(packet)); });
+    SetGatewayPacketHandler(PacketType::OverlayMarkers,
+                            [](std::string_view packet) { DrawOverlayMarkers(AsBytes(packet)); });
+    SetStep(EndLoginStep::FreeOverlays, FreeOverlayObjects);
+    SetStep(TimerStep::BlinkOverlays, RedrawPendingOverlays);
 }

@@ -1,5 +1,5 @@
-// Where the places hang in the program.
-#include "mapobjects/register_places.h"
+// The map objects' rows in the program's tables.
+#include "mapobjects/register.h"
 
 #include "gateway/packets.h"
 #include "mapobjects/location_text.h"
@@ -9,7 +9,11 @@
 #include "shell/mainwindow/paintlayers.h"
 #include "shell/mainwindow/steps.h"
 
-void RegisterPlaces() {
+void RegisterMapObjects() {
+    RegisterOverlays();
+    RegisterAddressDialogs();
+    RegisterLandmarks();
+
     SetGatewayPacketHandler(PacketType::PlaceOfPoint, HandlePlaceAnswer);
 
     SetStep(LoadStep::PlaceTags, LoadPlaceTags);

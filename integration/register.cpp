@@ -1,5 +1,5 @@
-// Where the server of the database clients hangs in the program.
-#include "integration/register_clients.h"
+// The rows of the database clients and the plug-ins in the program's tables.
+#include "integration/register.h"
 
 #include "gateway/login_steps.h"
 #include "integration/db_log.h"
@@ -7,7 +7,9 @@
 #include "platform/dialog.h"
 #include "shell/mainwindow/mainwindow.h"
 
-void RegisterDbClients() {
+void RegisterIntegration() {
+    RegisterPlugins();
+
     SetStep(SettingsStep::OpenDbListener, OpenDbListenSocket);
     SetStep(EndLoginStep::CloseDbClients, CloseDbClients);
     SetStep(ShutdownStep::CloseDbClients, CloseDbClientsAtExit);

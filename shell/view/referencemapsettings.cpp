@@ -1,7 +1,6 @@
 // The dialog that says how wide the reference map is, what it shows and whether it follows a track.
 #include <algorithm>
 
-#include "mapengine/referencemap.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
@@ -11,6 +10,7 @@
 #include "shell/settings/options.h"
 #include "shell/ui/factorfield.h"
 #include "shell/ui/toolbar.h"
+#include "shell/view/referencemap.h"
 
 namespace {
 

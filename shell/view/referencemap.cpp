@@ -1,5 +1,5 @@
 // The window of the reference map. Its streets are kept in a picture, since every moving track repaints a bit of it.
-#include "mapengine/referencemap.h"
+#include "shell/view/referencemap.h"
 
 #include <utility>
 
@@ -8,9 +8,11 @@
 #include "mapengine/streetgeometry.h"
 #include "mapengine/version2/map2draw.h"
 #include "mapengine/version3/street3draw.h"
+#include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
+#include "shell/register.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
 #include "shell/ui/toolbar.h"
@@ -179,4 +181,9 @@ LRESULT ReferenceMapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lPa
             return 0;
         default: return DefWindowProc(window, message, wParam, lParam);
     }
+}
+
+void RegisterReferenceMap() {
+    SetCommand(kCmdReferenceMap, ToggleReferenceMap);
+    RegisterDialog("REFMAPSCALE", ReferenceMapSettingsDlgProc);
 }

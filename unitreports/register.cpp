@@ -1,0 +1,22 @@
+// The rows of the units' reports in the program's tables.
+#include "unitreports/register.h"
+
+#include "gateway/login_steps.h"
+#include "platform/dialog.h"
+#include "shell/mainwindow/steps.h"
+#include "unitreports/popups.h"
+
+void RegisterUnitReports() {
+    RegisterLinkReports();
+    RegisterUnitReplies();
+    RegisterEntityReplies();
+    RegisterUnitEvents();
+    RegisterInputReports();
+    RegisterEmergencyReport();
+    RegisterDriverMessages();
+
+    RegisterDialog("EMERGENCYIN", AlertPopupProc);
+    RegisterDialog("MESSAGEIN", UnitMessagePopupProc);
+    SetStep(EndLoginStep::DetachUnitPopups, DetachPopupsFromTracks);
+    SetStep(TickStep::AlarmBeep, BeepWhileAlarmPending);
+}

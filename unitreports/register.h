@@ -1,0 +1,13 @@
+// Fills the rows of the units' reports in the program's tables.
+#pragma once
+
+void RegisterUnitReports();
+
+// Its parts, each in the file of what it registers.
+void RegisterLinkReports();
+void RegisterUnitReplies();
+void RegisterEntityReplies();
+void RegisterUnitEvents();
+void RegisterInputReports();
+void RegisterEmergencyReport();
+void RegisterDriverMessages();
