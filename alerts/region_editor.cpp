@@ -30,7 +30,7 @@ constexpr int kPageTabs = 100, kNameField = 150, kDisplayNameField = 1411;
 constexpr int kDrawButton = 285, kAreaButton = 1167, kRegionAtMarkButton = 278;
 constexpr int kPatternList = 140, kSample = 148, kColourList = 308, kSoundField = 294, kSoundButton = 367,
               kBeepButton = 368;
-constexpr int kRectangleRadio = 514, kPolygonRadio = 517, kAlwaysRadio = 423, kByDaysRadio = 424;
+constexpr int kRectangleRadio = 514, kPolygonRadio = 517;
 constexpr int kFirstOfPage[] = {101, 102, kRegionAtMarkButton};  // and the first control that is on both
 constexpr size_t kFirstColour = 4;                               // blue: red is for alarms
 

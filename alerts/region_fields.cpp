@@ -4,13 +4,14 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
+#include "shell/geo/formats.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "shell/ui/textutil.h"
 
 namespace {
 
-constexpr int kFirstDayBox = 410, kAlwaysRadio = 423, kByDaysRadio = 424, kStartField = 1097, kEndField = 1096;
+constexpr int kFirstDayBox = 410, kStartField = 1097, kEndField = 1096;
 constexpr int kSpeedField = 1006, kSpeedUnit = 1007, kDelayField = 1009, kMarginField = 1057, kStillField = 1255;
 constexpr int kFirstActionBox = 1169, kSafeBox = 1177, kFirstOptionBox = 1178, kSilentBox = 1184;
 constexpr int kGroupLists[] = {1704, 1702};
@@ -19,7 +20,7 @@ constexpr int kMinutesPerDay = 24 * 60;
 
 // The operator's unit of speed in metres per second.
 double SpeedUnit() {
-    return (gDistanceUnit == 'K' ? 1000.0 : 1609.0) / 3600;
+    return (gDistanceUnit == 'K' ? 1000.0 : kMetresPerMile) / kSecondsPerHour;
 }
 
 void ShowBits(HWND dialog, int firstBox, int count, int bits) {
@@ -71,14 +72,16 @@ void PrepareRegionFields(HWND dialog) {
     for (size_t set = 0; set < gAlertGroupNames.size(); ++set) {
         SendDlgItemMessage(dialog, kGroupLists[set], CB_ADDSTRING, 0, Translate("None"));
         int number = 0;
-        for (const std::string& name : gAlertGroupNames[set]) SendDlgItemMessage(dialog, kGroupLists[set], CB_ADDSTRING, 0, Format("%d  %s", ++number, name));
+        for (const std::string& name : gAlertGroupNames[set])
+            SendDlgItemMessage(dialog, kGroupLists[set], CB_ADDSTRING, 0, Format("%d  %s", ++number, name));
     }
 }
 
 void ShowRegionFields(HWND dialog, const AlertRegionRecord& record) {
     CheckDlgButton(dialog, kSilentBox, record.flags & kSilentRegion);
     ShowNumber(dialog, kStillField, record.stillMinutes);
-    for (size_t set = 0; set < std::size(kGroupLists); ++set) SendDlgItemMessage(dialog, kGroupLists[set], CB_SETCURSEL, record.groups[set]);
+    for (size_t set = 0; set < std::size(kGroupLists); ++set)
+        SendDlgItemMessage(dialog, kGroupLists[set], CB_SETCURSEL, record.groups[set]);
     ShowBits(dialog, kFirstActionBox, kActionCount, record.actions);
     ShowBits(dialog, kFirstOptionBox, kOptionCount, record.options);
     ShowNumber(dialog, kMarginField, record.margin);
@@ -101,7 +104,8 @@ void EnableScheduleFields(HWND dialog) {
 
 int ReadRegionFields(HWND dialog, AlertRegionRecord& record) {
     FieldReader read{dialog};
-    record.flags = uint8_t((record.flags & ~kSilentRegion) | (IsDlgButtonChecked(dialog, kSilentBox) ? kSilentRegion : 0));
+    record.flags =
+        uint8_t((record.flags & ~kSilentRegion) | (IsDlgButtonChecked(dialog, kSilentBox) ? kSilentRegion : 0));
     record.stillMinutes = uint16_t(read.Number(kStillField, UINT16_MAX));
     for (size_t set = 0; set < std::size(kGroupLists); ++set)
         record.groups[set] = uint8_t(std::max<LRESULT>(SendDlgItemMessage(dialog, kGroupLists[set], CB_GETCURSEL), 0));
@@ -109,9 +113,11 @@ int ReadRegionFields(HWND dialog, AlertRegionRecord& record) {
     record.options = ReadBits(dialog, kFirstOptionBox, kOptionCount);
     record.margin = uint16_t(read.Number(kMarginField, UINT16_MAX));
     record.delaySeconds = uint8_t(read.Number(kDelayField, UINT8_MAX));
-    record.speedLimit = uint8_t(NearestInt(read.Number(kSpeedField, NearestInt(UINT8_MAX / SpeedUnit())) * SpeedUnit()));
+    record.speedLimit =
+        uint8_t(NearestInt(read.Number(kSpeedField, NearestInt(UINT8_MAX / SpeedUnit())) * SpeedUnit()));
     const bool byDays = IsDlgButtonChecked(dialog, kByDaysRadio);
-    record.days = uint8_t((byDays ? ReadBits(dialog, kFirstDayBox, kDayCount) : 0) | (IsDlgButtonChecked(dialog, kSafeBox) ? kSafeRegion : 0));
+    record.days = uint8_t((byDays ? ReadBits(dialog, kFirstDayBox, kDayCount) : 0) |
+                          (IsDlgButtonChecked(dialog, kSafeBox) ? kSafeRegion : 0));
     record.startMinute = uint16_t(byDays ? read.Minute(kStartField) : 0);
     record.endMinute = uint16_t(byDays ? read.Minute(kEndField) : 0);
     return read.wrong;

@@ -4,6 +4,8 @@
 #include "alerts/region_record.h"
 #include "platform/types.h"
 
+constexpr int kAlwaysRadio = 423, kByDaysRadio = 424;
+
 // Once, when the dialog opens.
 void PrepareRegionFields(HWND dialog);
 

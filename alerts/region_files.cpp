@@ -16,7 +16,6 @@ namespace {
 constexpr char kTable[] = ".adb", kPoints[] = ".crd", kNames[] = ".nam", kSounds[] = ".dat";
 constexpr char kOwnSounds[] = "alerts.dat";
 constexpr size_t kSoundField = 180;
-constexpr int32_t kPole = 90 * kUnitsPerDegree;
 
 using Positions = std::set<uint32_t>;
 
@@ -51,7 +50,7 @@ private:
 };
 
 bool IsOnEarth(GeoPoint point) {
-    return point.lat >= -kPole && point.lat <= kPole && point.lon >= 0 && point.lon <= kFullTurn;
+    return point.lat >= -kPoleLatitude && point.lat <= kPoleLatitude && point.lon >= 0 && point.lon <= kFullTurn;
 }
 
 bool HasSoundEntry(const AlertRegion& region) {

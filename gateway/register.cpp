@@ -28,8 +28,8 @@ void RequestCoolingStates() {
 }
 
 void RequestServerMap() {
-    const GeoPoint southWest = ScreenToGeo(gMainView, gViewWidth, gViewHeight, 0, gViewHeight);
-    const GeoPoint northEast = ScreenToGeo(gMainView, gViewWidth, gViewHeight, gViewWidth, 0);
+    const GeoPoint southWest = MapPointAt({0, gViewHeight});
+    const GeoPoint northEast = MapPointAt({gViewWidth, 0});
     SendGatewayPacket31(southWest.lat, southWest.lon, northEast.lat, northEast.lon, TruncateInt(gMapScale));
 }
 

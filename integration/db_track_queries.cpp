@@ -54,7 +54,7 @@ std::string HandleDbPositionRequest(const DbRequest& request) {
     const int track = FindTrackForClient(request.fields, TrackKinds::Live);
     if (track < 0) return "$A,G,Not In List\r\n";
     if (!gTrackActivity[track].IsOnLine()) return "$A,G,Not Active\r\n";
-    SendToUnit(track, BlankUnitMessage(kAskPosition));
+    SendToUnit(track, BlankUnitMessage(kAskPositionType));
     return "$A,G,\r\n";
 }
 

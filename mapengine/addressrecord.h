@@ -22,7 +22,7 @@ struct MapBounds {
 };
 
 // Meets nothing; widening it by a point gives that point.
-constexpr MapBounds kNoMapBounds{-32'400'000, 32'400'000, 0, 129'600'000};
+constexpr MapBounds kNoMapBounds{-kPoleLatitude, kPoleLatitude, 0, kFullTurn};
 
 // Maps index their streets by cells of 10 arc-minutes.
 constexpr int32_t kMapCellSize = 60'000;

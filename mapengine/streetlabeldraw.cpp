@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/primitives.h"
 #include "mapengine/legend.h"
 #include "mapengine/streetlabels.h"
@@ -103,9 +104,9 @@ void DrawMarker(HDC dc, const Label& label) {
     } else if (entry.kind == kStreetOneWayReversed) {
         DrawOneWayArrow(dc, entry.to, entry.from);
     } else if (label.node->version == MapVersion::Two) {
-        DrawStreetDot(dc, entry.Middle(), kMiddleDotRadius);
+        DrawDot(dc, entry.Middle(), kMiddleDotRadius);
     } else {
-        for (POINT end : {entry.from, entry.to}) DrawStreetDot(dc, end, kEndDotRadius);
+        for (POINT end : {entry.from, entry.to}) DrawDot(dc, end, kEndDotRadius);
     }
 }
 
@@ -119,8 +120,8 @@ int DrawCollectedLabels(MapVersion version, HWND window, HDC dc, bool centred) {
     const ScopedObject font(dc, CreateLabelFont());
     SetSmoothing(dc, true);
     SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, RGB(0, 0, 0));
-    SetTextHalo(dc, RGB(255, 255, 255));
+    SetTextColor(dc, kBlack);
+    SetTextHalo(dc, kWhite);
 
     // The labels of the other version are placed too, so that both calls agree on who gives way.
     std::vector<Label> labels = RankedLabels(window);

@@ -8,6 +8,10 @@
 #include "mapengine/streetdrawing.h"
 #include "platform/draw.h"
 
+// A style's line is one pixel wider than its width code, up to a limit; from there on it can get a centre line.
+constexpr int kMaxLineWidth = 3;
+constexpr int kCodeOfLineWithCentre = 3;
+
 class StreetLines {
 public:
     explicit StreetLines(const StreetDrawing& drawing);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "mapengine/draw/colours.h"
 #include "shell/geo/projection.h"
 #include "shell/ui/textutil.h"
 
@@ -52,7 +53,7 @@ void DrawRoadShield(HDC dc, int kind, POINT centre, std::string_view name) {
     const ScopedObject font(dc, CreateFont(kShieldFontHeight, FW_BOLD));
     SetBkMode(dc, TRANSPARENT);
     SetTextHalo(dc, CLR_INVALID);
-    SetTextColor(dc, shield.whiteText ? RGB(255, 255, 255) : RGB(0, 0, 0));
+    SetTextColor(dc, shield.whiteText ? kWhite : kBlack);
     RECT face{left, top, left + size.cx, top + size.cy};
     DrawText(dc, AbbreviateStreetName(name), -1, &face, DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOCLIP);
 }
@@ -81,10 +82,6 @@ void DrawOneWayArrow(HDC dc, POINT from, POINT tip) {
     };
     const POINT strokes[] = {wing(-kArrowSpread), tip, wing(kArrowSpread)};
     Polyline(dc, strokes, std::size(strokes));
-}
-
-void DrawStreetDot(HDC dc, POINT centre, int radius) {
-    Ellipse(dc, centre.x - radius, centre.y - radius, centre.x + radius + 1, centre.y + radius + 1);
 }
 
 void RailwayTicks::Add(POINT from, POINT to, std::vector<POINT>& ends) {

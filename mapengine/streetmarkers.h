@@ -24,9 +24,6 @@ std::string AbbreviateStreetName(std::string_view name);
 // With the current pen: two strokes that point along the line from `from` and meet at `tip`.
 void DrawOneWayArrow(HDC dc, POINT from, POINT tip);
 
-// With the current pen and brush.
-void DrawStreetDot(HDC dc, POINT centre, int radius);
-
 // The cross ticks of one railway line, 20 pixels apart from the fifth pixel on. Give it the segments in order.
 struct RailwayTicks {
     int halfLength = 3;

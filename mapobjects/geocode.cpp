@@ -15,8 +15,6 @@
 namespace {
 
 constexpr int kMatchLimit = 10;
-constexpr double kMetresPerMile = 1609;
-constexpr int32_t kPole = 90 * kUnitsPerDegree;
 
 // Beside the codes of GeocodeError.
 constexpr int kNoSwitches = -10, kNoStreetOrMap = -11, kStreetAmbiguous = -13, kCrossStreetAmbiguous = -14;
@@ -49,7 +47,7 @@ Request ParseRequest(std::string_view text) {
 
 std::string FoundAnswer(GeoPoint point, double miles) {
     const auto packed = [](int64_t lat, int64_t lon) {
-        return Format("%.2lf,%.2lf", LatitudeToDms(std::clamp<int64_t>(lat, -kPole, kPole)),
+        return Format("%.2lf,%.2lf", LatitudeToDms(std::clamp<int64_t>(lat, -kPoleLatitude, kPoleLatitude)),
                       LongitudeToDms(WrapLongitude(lon)));
     };
     const int64_t lat = point.lat, lon = point.lon;

@@ -4,6 +4,8 @@
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/files.h"
+#include "shell/ui/combo_items.h"
+#include "shell/ui/list_window.h"
 #include "shell/ui/textutil.h"
 #include "shell/view/mapsets.h"
 #include "shell/view/mapview.h"
@@ -15,24 +17,16 @@ constexpr int kDataFolder = -1;  // in place of a map's index
 
 RecordTable<LandmarkRecord> gOffered;
 
-void AddChoice(HWND dialog, int combo, const std::string& text, LPARAM data) {
-    SendDlgItemMessage(dialog, combo, CB_SETITEMDATA, SendDlgItemMessage(dialog, combo, CB_ADDSTRING, 0, text), data);
-}
-
-LPARAM Choice(HWND dialog, int combo) {
-    return SendDlgItemMessage(dialog, combo, CB_GETITEMDATA, SendDlgItemMessage(dialog, combo, CB_GETCURSEL));
-}
-
 void ListLandmarks(HWND dialog) {
-    const size_t map = Choice(dialog, kMapCombo);
+    const size_t map = SelectedComboNumber(GetDlgItem(dialog, kMapCombo));
     gOffered = map < gVectorMapList.size() ? LoadMapLandmarks(gVectorMapList[map].path) : gLandmarks;
-    const LPARAM type = Choice(dialog, kTypeCombo);
+    const LPARAM type = SelectedComboNumber(GetDlgItem(dialog, kTypeCombo));
     const HWND list = GetDlgItem(dialog, kLandmarkList);
     SendMessage(list, LB_RESETCONTENT);
     for (size_t index = 0; index < gOffered.size(); ++index) {
         const std::string name = FieldText(gOffered[index].name);
         if (gOffered[index].type != type || name.empty()) continue;
-        SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_ADDSTRING, 0, name), index);
+        AddListRow(list, name, index);
     }
     SendMessage(list, LB_SETCURSEL, 0);
     EnableDlgItem(dialog, IDOK, SendMessage(list, LB_GETCOUNT) > 0);
@@ -41,10 +35,11 @@ void ListLandmarks(HWND dialog) {
 void Fill(HWND dialog) {
     for (size_t index = 0; index < gVectorMapList.size(); ++index) {
         const std::string& path = gVectorMapList[index].path;
-        if (FileExists(LandmarkFileOfMap(path))) AddChoice(dialog, kMapCombo, FileNamePart(path), index);
+        if (FileExists(LandmarkFileOfMap(path))) AddComboItem(GetDlgItem(dialog, kMapCombo), FileNamePart(path), index);
     }
-    if (!gLandmarks.empty()) AddChoice(dialog, kMapCombo, Translate("Data folder"), kDataFolder);
-    for (const LandmarkTypeEntry& entry : gLandmarkTypes) AddChoice(dialog, kTypeCombo, entry.description, entry.type);
+    if (!gLandmarks.empty()) AddComboItem(GetDlgItem(dialog, kMapCombo), Translate("Data folder"), kDataFolder);
+    for (const LandmarkTypeEntry& entry : gLandmarkTypes)
+        AddComboItem(GetDlgItem(dialog, kTypeCombo), entry.description, entry.type);
     for (int combo : {kMapCombo, kTypeCombo}) SendDlgItemMessage(dialog, combo, CB_SETCURSEL, 0);
     ListLandmarks(dialog);
 }

@@ -1,6 +1,7 @@
 // Reads and writes the landmark types, and draws the landmarks on the main map.
 #include "mapobjects/landmarks.h"
 
+#include "mapengine/draw/colours.h"
 #include "mapengine/streetgeometry.h"
 #include "mapobjects/register.h"
 #include "mapobjects/track_symbols.h"
@@ -41,7 +42,7 @@ void DrawLandmarks(const RecordTable<LandmarkRecord>& landmarks, HDC dc, RECT up
     const ScopedObject font(dc, CreateFont(kNameFontHeight, FW_BOLD));
     SetBkMode(dc, TRANSPARENT);
     SetTextColor(dc, RGB(31, 41, 55));
-    SetTextHalo(dc, RGB(255, 255, 255));
+    SetTextHalo(dc, kWhite);
     SetSmoothing(dc, true);
     ForEachRecordInRange(landmarks, box.south, box.west, box.north, box.east,
                          [&](const LandmarkRecord& landmark, int) { DrawLandmark(dc, landmark); });

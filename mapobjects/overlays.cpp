@@ -5,6 +5,7 @@
 
 #include "gateway/login_steps.h"
 #include "gateway/packets.h"
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/polygondraw.h"
 #include "mapengine/draw/polygongeometry.h"
@@ -39,7 +40,7 @@ void DrawOnBaseMap(Draw draw) {
     const HDC dc = BeginOffscreen(nullptr);
     SetSmoothing(dc, true);
     SetBkMode(dc, TRANSPARENT);
-    SetTextHalo(dc, RGB(255, 255, 255));
+    SetTextHalo(dc, kWhite);
     draw(dc);
     DeleteDC(dc);
     RedrawMap();
@@ -99,7 +100,7 @@ void DrawEndMarkers(HDC dc, const OverlayStreet& street, const Segment& first, c
     if (street.kind == kStreetOneWay) DrawOneWayArrow(dc, last.from, last.to);
     if (street.kind == kStreetOneWayReversed) DrawOneWayArrow(dc, first.to, first.from);
     if (street.kind != kStreetDotted) return;
-    for (const POINT end : {first.from, last.to}) DrawStreetDot(dc, end, kDotRadius);
+    for (const POINT end : {first.from, last.to}) DrawDot(dc, end, kDotRadius);
 }
 
 void DrawHighwayShield(HDC dc, const Segment& segment, int kind, const std::string& name) {

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "mapengine/draw/colours.h"
 #include "mapengine/streetgeometry.h"
 #include "mapobjects/place_tags.h"
 #include "mapobjects/street_finder.h"
@@ -78,7 +79,7 @@ bool StoreNewTag(HWND dialog) {
 // A name gives way to the one drawn just before it, unless it is of a greater place.
 void DrawPlaceTags(HDC dc) {
     SetBkMode(dc, TRANSPARENT);
-    SetTextHalo(dc, RGB(255, 255, 255));
+    SetTextHalo(dc, kWhite);
     RECT lastRoom{};
     int lastClass = kMainCity;
     const MapBounds view = MainViewBox();

@@ -7,6 +7,7 @@
 #include <numeric>
 #include <vector>
 
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/symbollibrary.h"
 #include "mapobjects/track_symbols.h"
 #include "platform/draw.h"
@@ -20,7 +21,6 @@ constexpr int kCircleSymbol = 27;
 constexpr int kOutlineWidth = 2;
 constexpr int kFillCover = 24;  // of 255: streets and their names stay readable
 constexpr int kLabelHeight = -12;
-constexpr COLORREF kWhite = RGB(255, 255, 255);
 
 COLORREF Darkened(COLORREF colour, int percent) {
     return RGB(GetRValue(colour) * percent / 100, GetGValue(colour) * percent / 100, GetBValue(colour) * percent / 100);

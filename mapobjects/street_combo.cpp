@@ -15,6 +15,7 @@
 #include "platform/file.h"
 #include "shell/files.h"
 #include "shell/scan.h"
+#include "shell/ui/combo_items.h"
 #include "shell/ui/textutil.h"
 #include "shell/ui/winhelp.h"
 
@@ -74,8 +75,10 @@ std::deque<std::string> AliasesOf(const std::string& typed) {
         std::ranges::replace(line, '_', ' ');
         const std::string key = line.substr(0, blank), replacement = Trimmed(line.substr(blank));
         if (replacement.empty()) continue;
-        if (key.empty()) general.push_back(replacement + ' ' + text);
-        else if ((text + ' ').starts_with(key + ' ')) own.push_back(replacement + text.substr(key.size()));
+        if (key.empty())
+            general.push_back(replacement + ' ' + text);
+        else if ((text + ' ').starts_with(key + ' '))
+            own.push_back(replacement + text.substr(key.size()));
     }
     return own.empty() ? general : own;
 }
@@ -94,7 +97,7 @@ bool IsInCity(const StreetSearch& search, const MergedNameEntry& street) {
 }
 
 void AddName(HWND combo, const std::string& name, int row, bool fits) {
-    SendMessage(combo, CB_SETITEMDATA, SendMessage(combo, CB_INSERTSTRING, row, name), fits ? kFits : 0);
+    AddComboItem(combo, name, fits ? kFits : 0, row);
 }
 
 // False when the search is over.

@@ -13,7 +13,6 @@
 namespace {
 
 constexpr double kWideSearchMetres = 24960;
-constexpr double kMetresPerMile = 1609;
 constexpr int kPointedAtPixels = 20;
 
 struct Question {

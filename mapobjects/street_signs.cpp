@@ -49,9 +49,7 @@ void DeleteLastSign(Fits fits) {
 }
 
 bool IsAtMark(const StreetSign& sign) {
-    const POINT pixel = MapPixelOf(sign.point.lat, sign.point.lon);
-    return std::abs(int64_t{pixel.x} - gMarkedPointX) <= kReachPixels &&
-           std::abs(int64_t{pixel.y} - gMarkedPointY) <= kReachPixels;
+    return IsDrawnNear(sign.point.lat, sign.point.lon, {gMarkedPointX, gMarkedPointY}, kReachPixels);
 }
 
 // The gateway's overlay answers "area: 12 Street, city".

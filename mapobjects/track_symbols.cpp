@@ -7,6 +7,7 @@
 #include "alerts/regions.h"
 #include "gateway/login_state.h"
 #include "gateway/organisation.h"
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/symbollibrary.h"
 #include "platform/window.h"
@@ -17,9 +18,8 @@
 
 namespace {
 
-constexpr COLORREF kWhite = RGB(255, 255, 255), kBlack = RGB(0, 0, 0), kGreen = RGB(0, 255, 0), kRed = RGB(255, 0, 0),
-                   kBlue = RGB(0, 0, 255), kViolet = RGB(224, 176, 255), kPaleYellow = RGB(255, 255, 100),
-                   kLabelEdge = RGB(100, 116, 139);
+constexpr COLORREF kGreen = RGB(0, 255, 0), kBlue = RGB(0, 0, 255), kViolet = RGB(224, 176, 255),
+                   kPaleYellow = RGB(255, 255, 100), kLabelEdge = RGB(100, 116, 139);
 
 constexpr int kSmallSymbol = 21;
 constexpr int kLabelPadding = 3;

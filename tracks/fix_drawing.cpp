@@ -27,7 +27,7 @@ std::optional<double> HeadingAngle(const TrackActivity& activity) {
 }
 
 void DrawFixDot(HDC dc, POINT at, int radius) {
-    Ellipse(dc, at.x - radius, at.y - radius, at.x + radius + 1, at.y + radius + 1);
+    DrawDot(dc, at, radius);
 }
 
 void DrawFixArrow(HDC dc, POINT at, POINT from, POINT to) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "shell/files.h"
+#include "shell/geo/formats.h"
 #include "shell/geo/projection.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
@@ -16,7 +17,6 @@
 
 namespace {
 
-constexpr int32_t kSecondsPerDay = 86400;
 constexpr int64_t kShortestTimedLeg = 3;  // seconds
 constexpr size_t kRecordsPerRead = 4096;
 constexpr size_t kLongestLabel = 179;

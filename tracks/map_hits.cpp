@@ -129,9 +129,7 @@ void SetContextCommand(int command, void (*run)(int track)) {
 }  // namespace
 
 bool IsAtMarkedPoint(int latitude, int longitude) {
-    const POINT at = MapPixelOf(latitude, longitude);
-    return std::abs(int64_t{at.x} - gMarkedPointX) <= kHitPixels &&
-           std::abs(int64_t{at.y} - gMarkedPointY) <= kHitPixels;
+    return IsDrawnNear(latitude, longitude, {gMarkedPointX, gMarkedPointY}, kHitPixels);
 }
 
 int FindTrackAtMark(TrackFilter filter) {

@@ -10,6 +10,7 @@
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/scan.h"
 #include "shell/startup/app.h"
+#include "shell/ui/list_window.h"
 #include "shell/ui/textutil.h"
 #include "shell/ui/winhelp.h"
 #include "tracks/track_action.h"
@@ -42,8 +43,7 @@ INT_PTR DirectGpsPortDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
     const HWND list = GetDlgItem(dialog, kPortList);
     if (message == WM_INITDIALOG) {
         for (const int port : GpsPorts()) {
-            const LRESULT row = SendMessage(list, LB_ADDSTRING, 0, Format("Com%d-%s", port + 1, PortDeviceName(port)));
-            SendMessage(list, LB_SETITEMDATA, row, port);
+            const int row = AddListRow(list, Format("Com%d-%s", port + 1, PortDeviceName(port)), port);
             if (row == 0 || port == lParam) SendMessage(list, LB_SETCURSEL, row);
         }
         return TRUE;
@@ -51,7 +51,7 @@ INT_PTR DirectGpsPortDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
     if (message != WM_COMMAND) return FALSE;
     if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, -1);
     if (LOWORD(wParam) == IDOK || wParam == MAKEWPARAM(kPortList, LBN_DBLCLK))
-        EndDialog(dialog, SendMessage(list, LB_GETITEMDATA, SendMessage(list, LB_GETCURSEL)));
+        EndDialog(dialog, SelectedListNumber(list));
     return TRUE;
 }
 

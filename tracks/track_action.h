@@ -15,11 +15,14 @@ enum TrackActionButton : int {
     kActionStart = 171,
     kActionStop = 173,
     kActionFollow = 179,
+    kActionLocate = 180,
     kActionStatus = 181,
     kActionControl = 182,
     kActionBackToFollowed = 183,
     kActionNote = 374,
     kActionMessage = 1007,
+    kActionQuery = 1067,
+    kActionRadioText = 1076,
     kActionGoTo = 1437,
 };
 // Does what the button stands for; nothing for another id, or without a track.

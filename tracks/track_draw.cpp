@@ -5,6 +5,7 @@
 #include <span>
 
 #include "gateway/login_state.h"
+#include "mapengine/draw/colours.h"
 #include "mapobjects/track_symbols.h"
 #include "platform/draw.h"
 #include "shell/mainwindow/mainwindow.h"
@@ -20,7 +21,7 @@
 
 namespace {
 
-constexpr COLORREF kBlack = RGB(0, 0, 0), kGrey = RGB(128, 128, 128), kRed = RGB(255, 0, 0);
+constexpr COLORREF kGrey = RGB(128, 128, 128);
 constexpr int kLabelPixels = 12, kSmallLabelPixels = 7, kReferenceLabelPixels = 10;
 constexpr int kTailDotRadius = 2, kTrailDotRadius = 7;
 constexpr int kEventSymbol = 19;

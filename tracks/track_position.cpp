@@ -27,7 +27,6 @@
 
 namespace {
 
-constexpr int32_t kPoleLatitude = 90 * kUnitsPerDegree;
 constexpr int64_t kLatestRecordedAhead = 86400;  // seconds; a later date is a receiver's fault
 constexpr int kStandingPixels = 5;
 

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr uint8_t kPositionReport = 110;
-constexpr uint8_t kInputs = 199;
 constexpr uint32_t kSecondsBetweenPolls = 30;
 
 }  // namespace
@@ -25,7 +23,7 @@ void SendToUnit(int track, UnitMessageView message) {
 }
 
 void RequestUnitPosition(int track) {
-    SendToUnit(track, BlankUnitMessage(kAskPosition));
+    SendToUnit(track, BlankUnitMessage(kAskPositionType));
 }
 
 void RequestListedPositions() {
@@ -35,7 +33,7 @@ void RequestListedPositions() {
         if (gTracks[track].kind == kHistoryTrack || !activity.IsOnLine() || !activity.listed) continue;
         if (activity.linkState < kLinkOnLine || now - activity.lastPollRequest < kSecondsBetweenPolls) continue;
         activity.lastPollRequest = now;
-        QueueUnitMessage(BlankUnitMessage(kAskPosition), AckPattern(kPositionReport, 32), track);
+        QueueUnitMessage(BlankUnitMessage(kAskPositionType), AckPattern(kPositionType, 32), track);
     }
 }
 
@@ -44,7 +42,7 @@ void AskClientsForPositions(int track) {
 }
 
 void RequestUnitInputs(int track) {
-    QueueUnitMessage(BlankUnitMessage(kInputs), AckPattern(kInputs, 42), track);
+    QueueUnitMessage(BlankUnitMessage(kInputStatusType), AckPattern(kInputStatusType, 42), track);
 }
 
 bool PollUnitByRadioAddress(int track) {

@@ -6,11 +6,6 @@
 
 #include "unitcomm/unit_message.h"
 
-// Commands that consist of their type alone.
-constexpr uint8_t kAskConfiguration = 101;
-constexpr uint8_t kAskGpsHealth = 102;
-constexpr uint8_t kAskPosition = 112;
-
 // The number by which a unit acknowledges a text; shared by all commands.
 inline uint8_t gUnitMessageNumber = 0;
 

@@ -16,7 +16,6 @@
 namespace {
 
 constexpr uint8_t kHello = 100;
-constexpr uint8_t kSettingsAck = 114;
 constexpr size_t kUnitIdLength = 17;
 
 // The link letter of the units that can be heard on a port; 0 for none.
@@ -62,7 +61,7 @@ int IdentifyTrack(int port, UnitMessageView message) {
         return -1;
     }
     // A late acknowledgement does not bring a released unit back on line.
-    if (message.type() == kSettingsAck && gTrackActivity[track].lineState == kOffLine) return -1;
+    if (message.type() == kSettingsAckType && gTrackActivity[track].lineState == kOffLine) return -1;
 
     ServeTrackOnPort(track, port);
     gTrackActivity[track].unitMask = gTracks[track].unitKey;

@@ -5,6 +5,7 @@
 
 #include "platform/clock.h"
 #include "platform/sound.h"
+#include "shell/geo/formats.h"
 #include "shell/geo/projection.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
@@ -21,8 +22,7 @@ namespace {
 constexpr uint16_t kUnitFramePort = 18772;
 constexpr uint16_t kAlarmSourcePort = 21001;
 constexpr size_t kLongestUnfinishedText = 200;
-constexpr size_t kTextLength = 23;  // what we send is filled up with blanks
-constexpr uint32_t kSecondsPerDay = 86400;
+constexpr size_t kTextLength = 23;          // what we send is filled up with blanks
 constexpr uint32_t kOldestFixSeconds = 12;  // a fix may be this much older than the time that the unit has just told
 
 void QueueFrame(int track, const std::string& frame) {
@@ -60,8 +60,8 @@ void TakeDate(int track, std::string_view text) {
     if (Scan(text, ">RTM%2d%2d%2d%*3d%2d%2d%4d", h, m, s, d, mo, y) != 6) return;
     const year_month_day date{year(y), month(mo), day(d)};
     if (!date.ok()) return;
-    const auto earliest = uint32_t(seconds(sys_days(date).time_since_epoch()).count() + h * 3600 + m * 60 + s) -
-                          kOldestFixSeconds;
+    const auto earliest =
+        uint32_t(seconds(sys_days(date).time_since_epoch()).count() + h * 3600 + m * 60 + s) - kOldestFixSeconds;
     TrackActivity& activity = gTrackActivity[track];
     activity.unitEarliestSecond = earliest % kSecondsPerDay;
     activity.unitDayStart = earliest - activity.unitEarliestSecond;
@@ -115,7 +115,9 @@ void SendUnitFrameOverIp(int track, UnitMessageView message) {
     if (message.type() != 0) QueueFrame(track, EncodeUnitFrameWithoutRuns(message));
 }
 
-void SendRleUnitFrameOverIp(int track, UnitMessageView message) { QueueFrame(track, EncodeUnitFrame(message)); }
+void SendRleUnitFrameOverIp(int track, UnitMessageView message) {
+    QueueFrame(track, EncodeUnitFrame(message));
+}
 
 void SendTextToUnitIp(int track, uint16_t port, std::string_view text) {
     if (const auto unit = UnitAddress(track))

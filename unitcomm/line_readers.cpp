@@ -29,8 +29,6 @@ constexpr int kTextNotUnderstood = 1027;
 
 constexpr char kStx = 0x02;
 constexpr char kEtx = 0x03;
-constexpr uint8_t kPosition = 110;
-constexpr uint8_t kEmergency = 134;
 
 struct Assembly {
     FrameDecoder decoder;
@@ -180,9 +178,9 @@ void HandleMptTextLine(int port, std::string_view line) {
     });
 
     if (track < 0) {
-        if (type == kEmergency)
+        if (type == kEmergencyType)
             PostIncomingMessage(Format("Emergency from ID number:%4hd!!", number), kTransientMessage);
-    } else if (type == kPosition || type == kEmergency) {
+    } else if (type == kPositionType || type == kEmergencyType) {
         DecodePackedMptPosition(port, type, content.substr(2), track);
     } else if (line[1] == 'C') {
         ShowMptStatus(content);

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <string_view>
 
-constexpr uint8_t kPacketRelay = 166;
 constexpr size_t kLongestShortRelayText = 255;
 
 // The short form up to 255 bytes, above that the long one. False, and nothing is queued, above 511 bytes.

@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "unitcomm/message_types.h"
+
 // Byte 0 is the type, bytes 1 to 9 the unit command prefix, the fields follow, little-endian.
 using UnitMessage = std::vector<uint8_t>;
 constexpr size_t kUnitMessageHead = 10;

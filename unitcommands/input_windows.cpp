@@ -61,9 +61,8 @@ struct UnitWindow {
 UnitWindow gStatus, gSettings;
 
 void SendPulser(int track) {
-    constexpr uint8_t kPacketRelay = 166;
     constexpr std::string_view kText = "Rom+,Pulser";
-    SendToUnit(track, ByteWriter{BlankUnitMessage(kPacketRelay)}.U8(kText.size()).Bytes(kText).bytes);
+    SendToUnit(track, ByteWriter{BlankUnitMessage(kPacketRelayType)}.U8(kText.size()).Bytes(kText).bytes);
 }
 
 INT_PTR OdometerDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {

@@ -5,8 +5,6 @@
 #include "shell/startup/app.h"
 #include "unitcomm/unit_message.h"
 
-constexpr uint8_t kInputSettingsType = 191;
-
 // What the organisation calls that state of an input, counted from 0.
 SwitchText InputText(int input, int count, bool active);
 

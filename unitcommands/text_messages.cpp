@@ -12,10 +12,6 @@
 namespace {
 
 // The unit acknowledges each with the type that follows it.
-constexpr uint8_t kLongText = 132;
-constexpr uint8_t kEmergencyText = 134;
-constexpr uint8_t kShortText = 193;
-constexpr uint8_t kRadioGroupText = 148;
 
 constexpr size_t kNumberOffset = 10;
 constexpr size_t kLineField = kDisplayLineLength + 1;
@@ -64,7 +60,7 @@ std::vector<std::string> BreakIntoLines(const std::string& text, size_t width) {
 }
 
 UnitMessage BuildShortTextMessage(const std::vector<std::string>& lines) {
-    UnitMessage message = BlankUnitMessage(kShortText, 134);
+    UnitMessage message = BlankUnitMessage(kDisplayTextType, 134);
     PutLines(message, 11, lines, kShortMessageLines);
     message[125] = kDisplayMode;
     PutDisplayValues(message, 126, kUsualDisplay);
@@ -78,7 +74,7 @@ UnitMessage BuildLongTextMessage(const std::vector<std::string>& lines) {
 
 UnitMessage BuildListMessage(const std::vector<std::string>& lines, const DisplayBlock& block) {
     const size_t count = std::min(lines.size(), kMostListLines);
-    UnitMessage message = BlankUnitMessage(kLongText, 20 + kLineField * count);
+    UnitMessage message = BlankUnitMessage(kFreeTextType, 20 + kLineField * count);
     // The count has five bits: three above the display mode, two above the first display value.
     DisplayValues display = block.values;
     message[11] = block.mode | (count & 7) << 5;
@@ -89,15 +85,15 @@ UnitMessage BuildListMessage(const std::vector<std::string>& lines, const Displa
 }
 
 UnitMessage BuildOneLineMessage(const std::string& text) {
-    return OneLine(kLongText, text, kUsualDisplay);
+    return OneLine(kFreeTextType, text, kUsualDisplay);
 }
 
 UnitMessage BuildEmergencyMessage(const std::string& text) {
-    return OneLine(kEmergencyText, text, kEmergencyDisplay);
+    return OneLine(kEmergencyType, text, kEmergencyDisplay);
 }
 
 UnitMessage BuildRadioGroupText(const std::string& text) {
-    UnitMessage message = BlankUnitMessage(kRadioGroupText, 32);
+    UnitMessage message = BlankUnitMessage(kGroupTextType, 32);
     PutText(message, 1, text, message.size() - 1);
     return message;
 }

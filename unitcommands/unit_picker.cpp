@@ -3,6 +3,7 @@
 
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_tables.h"
@@ -14,8 +15,7 @@ using Sender = std::function<void(int track)>;
 void FillActiveUnitList(HWND picker) {
     const HWND list = GetDlgItem(picker, kUnitPickerList);
     for (int track = 0; track < gTrackCount; ++track) {
-        if (IsActiveUnit(track))
-            SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_ADDSTRING, 0, gTracks[track].name), track);
+        if (IsActiveUnit(track)) AddListRow(list, gTracks[track].name, track);
     }
     if (SendMessage(list, LB_GETCOUNT) > 0) return;
     PostIncomingMessage("There are no active ZPU tracks", MB_OK);

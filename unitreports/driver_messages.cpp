@@ -21,7 +21,6 @@
 
 namespace {
 
-constexpr uint8_t kFreeTextType = 132;
 constexpr size_t kFreeTextLength = 84;
 constexpr char kWithoutHeading = 'M';
 constexpr char kInputNotice[] = "6 Input events";  // no driver types this: some units send it by themselves

@@ -22,7 +22,6 @@
 
 namespace {
 
-constexpr uint8_t kEmergencyType = 134;
 constexpr int kEmergencyText = 1359;
 constexpr char kHebrewTitle[] = "\xE4\xE5\xE3\xF2\xFA \xE7\xE9\xF8\xE5\xED";
 

@@ -16,9 +16,6 @@
 
 namespace {
 
-constexpr uint8_t kEntityDeleted = 119, kEntityAdded = 127, kEntityRefused = 128;
-constexpr uint8_t kListEntryStored = 131, kResponseEntryStored = 212;
-
 // The replies about regions: 10 kind; 11 name[9].
 constexpr size_t kKind = 10, kName = 11, kNameRoom = 9;
 constexpr uint8_t kCircle = 1;
@@ -37,7 +34,7 @@ bool IsAboutLock(const UnitMessageView& reply) {
 }
 
 void HandleEntityAdded(int, const UnitMessageView& reply, int track) {
-    DequeueAnsweredCommand(kEntityAdded, reply, track);
+    DequeueAnsweredCommand(kRegionDefinedType, reply, track);
     if (IsAboutLock(reply)) gTrackActivity[track].regionLock = true;
     const std::string name = EntityName(reply);
     PostIncomingMessage(Format("The entity region %s was added successfully !!!", name), kTransientMessage);
@@ -46,7 +43,7 @@ void HandleEntityAdded(int, const UnitMessageView& reply, int track) {
 
 // Sending it again would not help, so the refusal ends the command too.
 void HandleEntityRefused(int, const UnitMessageView& reply, int track) {
-    DequeueAnsweredCommand(kEntityAdded, reply, track);
+    DequeueAnsweredCommand(kRegionDefinedType, reply, track);
     const std::string text = DbLine("There is no more Space for adding %s", EntityName(reply));
     PostIncomingMessage(text, kTransientMessage);
     BroadcastDbMessage(DbLine("$K,%s,8,%s", gTracks[track].name, EntityName(reply)));
@@ -54,7 +51,7 @@ void HandleEntityRefused(int, const UnitMessageView& reply, int track) {
 }
 
 void HandleEntityDeleted(int, const UnitMessageView& reply, int track) {
-    DequeueAnsweredCommand(kEntityDeleted, reply, track);
+    DequeueAnsweredCommand(kRegionDeletedType, reply, track);
     const std::string name = EntityName(reply), vehicle = gTracks[track].name;
     PostIncomingMessage(name.empty() ? Format("All Entities were deleted from %s", vehicle)
                                      : Format("%s was deleted from %s", name, vehicle),
@@ -75,14 +72,14 @@ void AnnounceListIfComplete(int entry, const std::string& vehicle, int text, con
 
 void HandleListEntryAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
-    if (gListDownloadCount != 0) DequeueAnsweredCommand(kListEntryStored, reply, track);
+    if (gListDownloadCount != 0) DequeueAnsweredCommand(kListEntryAckType, reply, track);
     BroadcastDbMessage(DbLine("$K,%s,3,%d", vehicle, reply.u8(kEntryNumber)));
     AnnounceListIfComplete(reply.u8(kEntryNumber), vehicle, kTextListLoaded, "Ack message list");
 }
 
 void HandleResponseListAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
-    DequeueAnsweredCommand(kResponseEntryStored, reply, track);
+    DequeueAnsweredCommand(kResponseEntryType, reply, track);
     BroadcastDbMessage(DbLine("$Response-List-ACK,%s,%d", vehicle, reply.u8(kEntryNumber)));
     AnnounceListIfComplete(reply.u8(kEntryNumber), vehicle, kTextResponseListLoaded, "Ack response message list");
 }
@@ -90,9 +87,9 @@ void HandleResponseListAck(int, const UnitMessageView& reply, int track) {
 }  // namespace
 
 void RegisterEntityReplies() {
-    SetUnitMessageHandler(kEntityDeleted, 20, HandleEntityDeleted);
-    SetUnitMessageHandler(kEntityAdded, 24, HandleEntityAdded);
-    SetUnitMessageHandler(kEntityRefused, 24, HandleEntityRefused);
-    SetUnitMessageHandler(kListEntryStored, 12, HandleListEntryAck);
-    SetUnitMessageHandler(kResponseEntryStored, 12, HandleResponseListAck);
+    SetUnitMessageHandler(kRegionDeletedType, 20, HandleEntityDeleted);
+    SetUnitMessageHandler(kRegionDefinedType, 24, HandleEntityAdded);
+    SetUnitMessageHandler(kRegionRefusedType, 24, HandleEntityRefused);
+    SetUnitMessageHandler(kListEntryAckType, 12, HandleListEntryAck);
+    SetUnitMessageHandler(kResponseEntryType, 12, HandleResponseListAck);
 }

@@ -25,7 +25,6 @@
 
 namespace {
 
-constexpr uint8_t kInputStatusType = 199;
 constexpr int kIgnitionOnMessage = 1341, kIgnitionOffMessage = 1342;
 
 // Where events have the ignition among more than 8 inputs. A track keeps it behind all the others.

@@ -30,9 +30,6 @@
 
 namespace {
 
-constexpr uint8_t kCaptureCommand = 103;
-constexpr uint8_t kHelloAnswer = 108;
-constexpr uint8_t kPositionRequest = 112;
 constexpr uint32_t kSinceLastFetch = 0xFFFFFFFF;
 constexpr int kTextWrongUnit = 1028;
 
@@ -82,7 +79,7 @@ bool TellMessagesPlugin(int track, int number) {
 void HandleHelloReport(int port, const UnitMessageView& message, int track) {
     gTrackActivity[track].longHello = message.size() > kUnitMessageHead;
     DequeueAckedUnitMessage(message.bytes(0, kUnitMessageHead), track);
-    UnitMessage answer = BlankUnitMessage(kHelloAnswer);
+    UnitMessage answer = BlankUnitMessage(kActivateType);
     PutBytes(answer, 1, message.bytes(1));
     SendUnitMessage(port, track, answer);
 
@@ -91,8 +88,8 @@ void HandleHelloReport(int port, const UnitMessageView& message, int track) {
 
     BringTrackOnLine(port, track);
     gHistoryFetchHeld = false;
-    SendUnitMessage(port, track, BlankUnitMessage(kPositionRequest));
-    if (gCaptureAllVehicles) SendUnitMessage(port, track, BlankUnitMessage(kCaptureCommand));
+    SendUnitMessage(port, track, BlankUnitMessage(kAskPositionType));
+    if (gCaptureAllVehicles) SendUnitMessage(port, track, BlankUnitMessage(kCaptureType));
 
     const int device = PortDeviceCode(port);
     if (IsModemDevice(device) || device == kDeviceUnitLine) {
@@ -128,11 +125,11 @@ void HandleEmergencyAckReport(int, const UnitMessageView& message, int track) {
 }
 
 void RegisterLinkReports() {
-    SetUnitMessageHandler(100, 10, HandleHelloReport);
-    SetUnitMessageHandler(110, 24, HandleLivePositionBlock);
-    SetUnitMessageHandler(110, 26, HandleOffSchedulePosition);
-    SetUnitMessageHandler(133, 12, HandleAckMessageReport);
-    SetUnitMessageHandler(135, 12, HandleEmergencyAckReport);
-    SetUnitMessageHandler(194, 12, HandleAckMessageReport);
-    SetUnitMessageHandler(231, 33, HandleLoadedPositionBlock);
+    SetUnitMessageHandler(kHelloType, 10, HandleHelloReport);
+    SetUnitMessageHandler(kPositionType, 24, HandleLivePositionBlock);
+    SetUnitMessageHandler(kPositionType, 26, HandleOffSchedulePosition);
+    SetUnitMessageHandler(kFreeTextAckType, 12, HandleAckMessageReport);
+    SetUnitMessageHandler(kEmergencyAckType, 12, HandleEmergencyAckReport);
+    SetUnitMessageHandler(kDisplayTextAckType, 12, HandleAckMessageReport);
+    SetUnitMessageHandler(kLoadedPositionType, 33, HandleLoadedPositionBlock);
 }

@@ -30,7 +30,7 @@ void HandleScheduleAdherencePosition(int track, const UnitMessageView& message) 
     activity.stateSince = int32_t(fix.time);
     if (activity.HasFix() && fix.time <= activity.CurrentFix().time) return;
 
-    const POINT pixel = GeoToScreen(gMainView, gViewWidth, gViewHeight, fix.latitude, fix.longitude);
+    const POINT pixel = MapPixelOf(fix.latitude, fix.longitude);
     InvalidateTrackOnMap(track, pixel.x, pixel.y);
     // The empty field is the planned time, which needs a schedule.
     if (activity.routeActive == 1)

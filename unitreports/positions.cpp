@@ -20,7 +20,6 @@
 
 namespace {
 
-constexpr int32_t kPoleLatitude = 90 * kUnitsPerDegree;
 constexpr size_t kLiveFixSize = 14;
 
 struct PositionSubtype {

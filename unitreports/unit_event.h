@@ -5,9 +5,6 @@
 
 #include "unitcomm/unit_message.h"
 
-constexpr uint8_t kUnitEventType = 137;
-constexpr uint8_t kWarningEventType = 195;  // the same record, for an event that the unit is set to raise as an alarm
-
 // UnitEvent::eventClass. The codes kStillFamily and kIdleFamily use the class to name their member instead.
 constexpr uint8_t kInputsClass = 5;
 constexpr uint8_t kTemperatureClass = 9;

@@ -126,15 +126,15 @@ void HandlePacketRelayAck(int, const UnitMessageView& message, int track) {
 }  // namespace
 
 void RegisterUnitReplies() {
-    SetUnitMessageHandler(103, 10, HandleCaptureAck);
-    SetUnitMessageHandler(103, 14, DequeueByMessage);
-    SetUnitMessageHandler(110, 18, HandleMap27PositionReport, RowCondition::OnMap27Port);
-    SetUnitMessageHandler(111, 86, HandlePseudoRangeReport);
-    SetUnitMessageHandler(141, 10, HandleSmsGprsSetupAck);
-    for (const size_t length : {42, 112, 134}) SetUnitMessageHandler(141, length, HandleSetupReply);
-    SetUnitMessageHandler(145, 18, ShowXmitMptReport);
-    SetUnitMessageHandler(166, 10, HandlePacketRelayAck);
-    SetUnitMessageHandler(204, 11, HandleRelayedData);
-    SetUnitMessageHandler(206, 10, HandleRelayAck);
-    SetUnitMessageHandler(215, 120, HandlePinRelayReport);
+    SetUnitMessageHandler(kCaptureType, 10, HandleCaptureAck);
+    SetUnitMessageHandler(kCaptureType, 14, DequeueByMessage);
+    SetUnitMessageHandler(kPositionType, 18, HandleMap27PositionReport, RowCondition::OnMap27Port);
+    SetUnitMessageHandler(kPseudoRangeType, 86, HandlePseudoRangeReport);
+    SetUnitMessageHandler(kSmsGprsSetupType, 10, HandleSmsGprsSetupAck);
+    for (const size_t length : {42, 112, 134}) SetUnitMessageHandler(kSmsGprsSetupType, length, HandleSetupReply);
+    SetUnitMessageHandler(kXmitMptType, 18, ShowXmitMptReport);
+    SetUnitMessageHandler(kPacketRelayType, 10, HandlePacketRelayAck);
+    SetUnitMessageHandler(kRelayedDataType, 11, HandleRelayedData);
+    SetUnitMessageHandler(kRelayAckType, 10, HandleRelayAck);
+    SetUnitMessageHandler(kPinRelayType, 120, HandlePinRelayReport);
 }

@@ -15,7 +15,6 @@
 namespace {
 
 constexpr uint8_t kMessageTaken = 1;
-constexpr int kSecondsPerHour = 3600;
 
 // "territory,sub-territory,type", or only the commas when one of them is unknown.
 std::string GroupsOf(const TrackRecord& track) {

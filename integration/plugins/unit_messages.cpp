@@ -16,10 +16,6 @@
 
 namespace {
 
-constexpr uint8_t kListEntry = 130, kListEntryAck = 131;
-constexpr uint8_t kResponseEntry = 212;                   // acknowledged with the same type
-constexpr uint8_t kFreeText = 132, kEmergencyText = 134;  // each with the type that follows it
-
 constexpr size_t kLongestRelayText = 1400;
 constexpr size_t kEmergencyLines = 29;
 constexpr DisplayBlock kListDisplay = {10, {400, 50, 1000, 50}};
@@ -67,7 +63,7 @@ void QueueOneLine(int track, uint8_t type, uint8_t number, const std::string& te
 // What does not fit one line goes as a list rather than being cut.
 void SendPlainText(int track, uint8_t number, const std::string& text) {
     if (text.size() > kOneLineTextLength) return SendAsList(track, number, text, kMostListLines);
-    QueueOneLine(track, kFreeText, number, text);
+    QueueOneLine(track, kFreeTextType, number, text);
 }
 
 // The head, u8 index, the text in 31 bytes, two values. The empty entry that closes a list waits for all before it.
@@ -98,9 +94,9 @@ void PluginSendRelayText(const char* trackName, const char* given) {
         return;
     }
     const uint8_t tick = GetTickCount();
-    ByteWriter message{BlankUnitMessage(kPacketRelay)};
+    ByteWriter message{BlankUnitMessage(kPacketRelayType)};
     message.U8(0).U8(tick).U16(text.size()).Bytes(text);
-    QueueUnitMessage(message.bytes, NumberedAck(kPacketRelay, tick), track);
+    QueueUnitMessage(message.bytes, NumberedAck(kPacketRelayType, tick), track);
 }
 
 void PluginSendFreeMessage(const char* trackName, uint8_t number, const char* given) {
@@ -122,13 +118,13 @@ void PluginSendEmergencyMessage(const char* trackName, uint8_t number, const cha
     const std::string text = TextArg(given).chars;
     if (track < 0) return;
     if (text.size() > kOneLineTextLength) return SendAsList(track, number, Unescaped(text), kEmergencyLines);
-    QueueOneLine(track, kEmergencyText, number, text);
+    QueueOneLine(track, kEmergencyType, number, text);
 }
 
 int32_t PluginSendListEntry(const char* trackName, uint8_t value, uint8_t index, const char* text) {
     const int track = GatewayTrackNamed(trackName);
     if (track < 0) return track;
-    const bool queued = QueueEntry(track, kListEntry, kListEntryAck, index, TextArg(text).chars, value, 0);
+    const bool queued = QueueEntry(track, kListEntryType, kListEntryAckType, index, TextArg(text).chars, value, 0);
     if (queued) gTrackActivity[track].listEntryIndex = index;
     return queued;
 }
@@ -137,7 +133,7 @@ int32_t PluginSendResponseListEntry(const char* trackName, uint8_t index, uint8_
                                     const char* text) {
     const int track = GatewayTrackNamed(trackName);
     if (track < 0) return track;
-    return QueueEntry(track, kResponseEntry, kResponseEntry, index, TextArg(text).chars, first, second);
+    return QueueEntry(track, kResponseEntryType, kResponseEntryType, index, TextArg(text).chars, first, second);
 }
 
 int32_t PluginSendGatewayBlock(const char* trackName, const void* data, uint32_t length) {

@@ -7,6 +7,7 @@
 
 #include <set>
 
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/polygondraw.h"
 #include "mapengine/draw/polygongeometry.h"
 #include "mapengine/draw/primitives.h"
@@ -156,7 +157,7 @@ public:
     void Draw(HDC dc) const {
         const ScopedDCState state(dc);
         SetBkMode(dc, TRANSPARENT);
-        SetTextHalo(dc, RGB(255, 255, 255));
+        SetTextHalo(dc, kWhite);
         for (const auto& [box, name] : labels_) TextOut(dc, box.left, box.top, name);
     }
 

@@ -143,6 +143,10 @@ void FillCircleClipped(HDC dc, int radius, int centreX, int centreY) {
     }
 }
 
+void DrawDot(HDC dc, POINT centre, int radius) {
+    Ellipse(dc, centre.x - radius, centre.y - radius, centre.x + radius + 1, centre.y + radius + 1);
+}
+
 void DrawArrowHead(HDC dc, int x, int y, double angle, int size) {
     const auto corner = [&](double turn) {
         return POINT{TruncateInt(x + std::trunc(size * std::cos(angle + turn))),

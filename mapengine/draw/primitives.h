@@ -37,4 +37,6 @@ void DrawRotatedText(HDC dc, std::string_view text, int x, int y, double angle, 
 void FillCircleClipped(HDC dc, int radius, int centreX, int centreY);
 
 // A dart from the point to its tip `size` pixels along the angle, with the current pen and brush.
+// With the current pen and brush.
+void DrawDot(HDC dc, POINT centre, int radius);
 void DrawArrowHead(HDC dc, int x, int y, double angle, int size);

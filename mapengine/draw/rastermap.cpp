@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "mapengine/bytereader.h"
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/primitives.h"
 #include "platform/file.h"
@@ -78,7 +79,7 @@ std::optional<Picture> OpenMapPicture(const std::string& path) {
     if (picture.kind < kCubeColours || picture.kind > kGreys) return std::nullopt;
     if (picture.file.Size() != picture.firstRow + picture.rowBytes * picture.height) return std::nullopt;
     for (int index = 0; index < 256; ++index) picture.colours[index] = PaletteColor(index);
-    if (picture.kind == kMonochrome) picture.colours = {RGB(0, 0, 0), RGB(255, 255, 255)};
+    if (picture.kind == kMonochrome) picture.colours = {kBlack, kWhite};
     return picture;
 }
 
@@ -92,8 +93,10 @@ std::optional<Picture> OpenBmpPicture(const std::string& path) {
     picture.height = header.I32();
     const int bits = picture.bits = header.Skip(2).U16();
     const uint32_t compression = header.U32(), coloursUsed = header.Skip(12).U32();
-    if (infoSize != sizeof(BITMAPINFOHEADER) || compression != BI_RGB || picture.width <= 0 || picture.height <= 0) return std::nullopt;
-    if ((bits != 1 && bits != 4 && bits != 8 && bits != 24) || coloursUsed > picture.colours.size()) return std::nullopt;
+    if (infoSize != sizeof(BITMAPINFOHEADER) || compression != BI_RGB || picture.width <= 0 || picture.height <= 0)
+        return std::nullopt;
+    if ((bits != 1 && bits != 4 && bits != 8 && bits != 24) || coloursUsed > picture.colours.size())
+        return std::nullopt;
 
     header.Seek(kBmpHeaderBytes);
     for (uint32_t i = 0; i < (coloursUsed != 0 || bits == 24 ? coloursUsed : 1u << bits); ++i)
@@ -130,7 +133,9 @@ std::vector<Columns> VisibleColumns(const Placement& place, int pictureWidth, co
     const int limit = std::min(place.width, pictureWidth);
     double westOffset = WrapLongitude(int64_t{view.westLon} - place.west);
     if (westOffset >= limit * place.lonUnitsPerColumn) westOffset -= kFullTurn;
-    const auto columnAt = [&](double x) { return std::floor((westOffset + x * view.lonUnitsPerPixel) / place.lonUnitsPerColumn + 1e-9); };
+    const auto columnAt = [&](double x) {
+        return std::floor((westOffset + x * view.lonUnitsPerPixel) / place.lonUnitsPerColumn + 1e-9);
+    };
     std::vector<Columns> columns;
     for (int x = 0; x < width; ++x) {
         const double first = columnAt(x), end = std::min<double>(columnAt(x + 1), limit);
@@ -144,11 +149,13 @@ bool ReadRow(const Picture& picture, int row, const std::vector<Columns>& column
     const size_t firstByte = size_t(columns.front().first) * picture.bits / 8;
     const size_t size = (size_t(columns.back().first + columns.back().count) * picture.bits + 7) / 8 - firstByte;
     const i64 stored = picture.kind == kWindowsBitmap ? picture.height - 1 - row : row;
-    const std::vector<uint8_t> bytes = ReadBytes(picture.file, picture.firstRow + stored * picture.rowBytes + firstByte, size);
+    const std::vector<uint8_t> bytes =
+        ReadBytes(picture.file, picture.firstRow + stored * picture.rowBytes + firstByte, size);
     if (bytes.size() != size) return false;
     pixels.clear();
     for (const Columns& source : columns) {
-        const COLORREF colour = ShrunkColour(picture, bytes, size_t(source.first) * picture.bits - firstByte * 8, source.count);
+        const COLORREF colour =
+            ShrunkColour(picture, bytes, size_t(source.first) * picture.bits - firstByte * 8, source.count);
         pixels.push_back({u8(GetBValue(colour)), u8(GetGValue(colour)), u8(GetRValue(colour))});
     }
     return true;
@@ -160,20 +167,25 @@ std::optional<MapBounds> RasterMapBounds(const std::string& imagePath) {
     const std::optional<Placement> place = ReadPlacement(imagePath);
     if (!place) return std::nullopt;
     return MapBounds{place->north, TruncateInt(place->north - std::trunc(place->height * place->latUnitsPerRow)),
-                     WrapLongitude(int64_t{place->west} + TruncateInt(place->width * place->lonUnitsPerColumn)), place->west};
+                     WrapLongitude(int64_t{place->west} + TruncateInt(place->width * place->lonUnitsPerColumn)),
+                     place->west};
 }
 
 double RasterUnitsPerPixel(const std::string& imagePath) {
     return ReadPlacement(imagePath).value_or(Placement()).latUnitsPerRow;
 }
 
-int DrawRasterMap(const std::string& imagePath, const MapView& view, int width, int height, HDC dc, const RECT& update, HDC second) {
+int DrawRasterMap(const std::string& imagePath, const MapView& view, int width, int height, HDC dc, const RECT& update,
+                  HDC second) {
     const std::optional<Placement> place = ReadPlacement(imagePath);
-    const std::optional<Picture> picture = HasExtension(imagePath, ".bmp") ? OpenBmpPicture(imagePath) : OpenMapPicture(WithoutExtension(imagePath) + ".map");
+    const std::optional<Picture> picture = HasExtension(imagePath, ".bmp")
+                                               ? OpenBmpPicture(imagePath)
+                                               : OpenMapPicture(WithoutExtension(imagePath) + ".map");
     if (!place || !picture) return 0;
     const std::vector<Columns> columns = VisibleColumns(*place, picture->width, view, width);
     const auto rowAt = [&](int y) {
-        return std::floor((double(place->north) - view.southLat - (height - y - 0.5) * view.latUnitsPerPixel) / place->latUnitsPerRow);
+        return std::floor((double(place->north) - view.southLat - (height - y - 0.5) * view.latUnitsPerPixel) /
+                          place->latUnitsPerRow);
     };
     const int rows = std::min(place->height, picture->height);
     const double rowsInView = std::min<double>(rowAt(height - 1), rows - 1) - std::max(rowAt(0), 0.0) + 1;
@@ -196,7 +208,8 @@ int DrawRasterMap(const std::string& imagePath, const MapView& view, int width, 
             StretchDIBits(dc, left, y, count, 1, 0, 0, count, 1, pixels.data(), &form, DIB_RGB_COLORS, SRCCOPY);
         }
         const int waiting = (y - top) % kRowsPerCopy + 1;
-        if (waiting == kRowsPerCopy || y + 1 == bottom) BlitRect(dc, second, {left, y + 1 - waiting, left + count, y + 1});
+        if (waiting == kRowsPerCopy || y + 1 == bottom)
+            BlitRect(dc, second, {left, y + 1 - waiting, left + count, y + 1});
     }
     return 0;
 }

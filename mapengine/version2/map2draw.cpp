@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/primitives.h"
 #include "mapengine/legend.h"
@@ -12,8 +13,6 @@
 
 namespace {
 
-constexpr int kMaxLineWidth = 3;
-constexpr int kCodeOfLineWithCentre = 3;  // and above
 constexpr int kMinorBandWidth = 12;
 constexpr int kBandWidth = 14;
 constexpr int kBandCentreWidth = 10;
@@ -46,7 +45,7 @@ public:
             return stop != 0;
         });
         Flush();
-        bandCentres_.Draw(kBandCentreWidth, RGB(255, 255, 255));
+        bandCentres_.Draw(kBandCentreWidth, kWhite);
         return stop;
     }
 

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int kMaxLineWidth = 3;
-constexpr int kCodeOfLineWithCentre = 3;
 constexpr int kMetresPerWidthCode = 3;
 constexpr int kTickHalfLength = 3;
 constexpr double kNamedShareOfLimit = 0.333;  // from there to its switch-off limit a style has no names

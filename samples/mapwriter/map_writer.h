@@ -7,7 +7,6 @@
 
 // Where InstallMap puts things, from the data folder.
 inline const std::string kInstalledLegend = "maps/streets.lgd";
-inline const std::string kSampleMap = "maps/town";
 
 // Makes the current folder a data folder that shows the town: writes "maps/<name>.*" with streets of version 2 or 3
 // and areas, writes the legend, and adds the map to "combomap.lst". Returns the base path of the map.

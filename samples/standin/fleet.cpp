@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "shell/ui/textutil.h"
+#include "unitcomm/message_types.h"
 
 namespace {
 
@@ -21,7 +22,6 @@ constexpr uint8_t kSpeeding = 15, kEndOfSpeeding = 21;
 constexpr uint8_t kStillOrMoving = 16, kStillClass = 0, kMovingClass = 1;
 constexpr uint8_t kInputsClass = 5, kDoorsInput = 1;  // the code holds the states of the inputs
 
-constexpr uint8_t kTextMessage = 132, kLongTextMessage = 193;
 constexpr const char* kReplies[] = {"OK", "Understood", "Will do", "Will call you back"};
 
 std::vector<size_t> CrossingsOfArea(const RoadNet& roads, const std::vector<StandInArea>& areas,
@@ -41,7 +41,7 @@ std::vector<size_t> CrossingsOfArea(const RoadNet& roads, const std::vector<Stan
 
 std::string DriverText(std::string_view text, const UnitFix& fix) {
     ByteWriter report;
-    report.U8(kTextMessage).Zeros(11).Text(text, 40).U32(fix.time).U32(fix.latitude).U32(fix.longitude);
+    report.U8(kFreeTextType).Zeros(11).Text(text, 40).U32(fix.time).U32(fix.latitude).U32(fix.longitude);
     return std::string(AsText(report.U32(0).F64(0).F64(fix.speed / 3.6).bytes));
 }
 
@@ -71,7 +71,7 @@ Fleet::Fleet(StandInServer& server, const Town& town, uint32_t start) : server_(
     }
     server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
         const uint8_t type = ByteReader(message).U8();
-        if (type != kTextMessage && type != kLongTextMessage) return;
+        if (type != kFreeTextType && type != kDisplayTextType) return;
         Vehicle& vehicle = *std::ranges::find(vehicles_, &track, &Vehicle::track);
         vehicle.replyTime = now_ + kReplySeconds;
         vehicle.sentTo = DestinationIn(message, server_.Organisation().destinations);

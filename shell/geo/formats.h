@@ -6,6 +6,9 @@
 #include <string>
 #include <string_view>
 
+inline constexpr int32_t kSecondsPerHour = 3600;
+inline constexpr int32_t kSecondsPerDay = 86400;
+
 // Seconds that history and replay add to every time shown, on top of gTimeZoneOffset.
 inline int32_t gSecondTimeOffset = 0;
 

@@ -9,10 +9,12 @@
 inline constexpr int32_t kUnitsPerDegree = 360'000;
 inline constexpr int32_t kFullTurn = 129'600'000;
 inline constexpr int32_t kHalfTurn = 64'800'000;
+inline constexpr int32_t kPoleLatitude = 90 * kUnitsPerDegree;
 inline constexpr int32_t kViewLatitudeLimit = 32'040'000;  // 89 degrees
 inline constexpr double kRadiansPerUnit = 4.8481368110953707e-8;
 inline constexpr double kMetresPerUnit = 0.30769277777777776;
 inline constexpr double kUnitsPerMetre = 3.249995034729808;
+inline constexpr double kMetresPerMile = 1609;
 
 struct GeoPoint {
     int32_t lat = 0;

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <cstdlib>
 #include <functional>
 #include <string>
 
@@ -26,6 +27,12 @@ inline POINT MapPixelOf(int32_t lat, int32_t lon) {
 }
 inline GeoPoint MapPointAt(POINT pixel) {
     return ScreenToGeo(gMainView, gViewWidth, gViewHeight, pixel.x, pixel.y);
+}
+
+// Whether the position is drawn at most `reach` pixels from that one, across and down.
+inline bool IsDrawnNear(int32_t lat, int32_t lon, POINT pixel, int reach) {
+    const POINT drawn = MapPixelOf(lat, lon);
+    return std::abs(int64_t{drawn.x} - pixel.x) <= reach && std::abs(int64_t{drawn.y} - pixel.y) <= reach;
 }
 
 // The marked point, on which the map commands act, and its pixel.

@@ -16,8 +16,7 @@ namespace {
 
 bool IsDrawnAt(const PositionFix& fix, POINT pixel) {
     constexpr int kReach = 7;
-    const POINT drawn = MapPixelOf(fix.latitude, fix.longitude);
-    return std::llabs(int64_t{drawn.x} - pixel.x) <= kReach && std::llabs(int64_t{drawn.y} - pixel.y) <= kReach;
+    return IsDrawnNear(fix.latitude, fix.longitude, pixel, kReach);
 }
 
 std::string TrackTipText(const TrackActivity& unit) {

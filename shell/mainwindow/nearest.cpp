@@ -12,6 +12,7 @@
 #include "shell/scan.h"
 #include "shell/settings/dialogs.h"
 #include "shell/settings/options.h"
+#include "shell/ui/list_window.h"
 #include "shell/ui/toolbar.h"
 #include "shell/view/mapview.h"
 #include "tracks/track_tables.h"
@@ -88,7 +89,7 @@ std::vector<NearUnit> NearestUnits() {
 
 // -1 without a selection.
 int SelectedUnit(HWND list) {
-    return static_cast<int>(SendMessage(list, LB_GETITEMDATA, SendMessage(list, LB_GETCURSEL)));
+    return static_cast<int>(SelectedListNumber(list));
 }
 
 // The selection follows its unit as the order changes, and the list stays where it is scrolled to.
@@ -99,9 +100,7 @@ void ListUnits(HWND dialog, const std::vector<NearUnit>& units) {
     const LRESULT top = SendMessage(list, LB_GETTOPINDEX);
     SendMessage(list, LB_RESETCONTENT);
     for (const NearUnit& unit : units) {
-        const LRESULT row =
-            SendMessage(list, LB_ADDSTRING, 0, Format("%s\t%.2lf", gTracks[unit.track].name, unit.distance));
-        SendMessage(list, LB_SETITEMDATA, row, unit.track);
+        const int row = AddListRow(list, Format("%s\t%.2lf", gTracks[unit.track].name, unit.distance), unit.track);
         if (unit.track == selected) SendMessage(list, LB_SETCURSEL, row);
     }
     SendMessage(list, LB_SETTOPINDEX, top);

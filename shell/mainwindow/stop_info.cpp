@@ -8,6 +8,7 @@
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/scan.h"
 #include "shell/startup/app.h"
+#include "shell/ui/list_window.h"
 #include "shell/ui/winhelp.h"
 
 namespace {
@@ -38,10 +39,6 @@ std::string LineText(const std::string& code) {
     return HasArrival(code) ? Format("%s (%d)", name, SoonestLineArrival(gStop, code)) : name;
 }
 
-void AddRow(HWND list, const std::string& text, LPARAM data) {
-    SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_ADDSTRING, 0, text), data);
-}
-
 void DrawRow(const DRAWITEMSTRUCT& item) {
     const std::string text = GetItemText(item.hwndItem, item.itemID);
     const bool selected = item.itemState & ODS_SELECTED;
@@ -58,7 +55,7 @@ void DrawRow(const DRAWITEMSTRUCT& item) {
 }
 
 void ShowSelectedRoute(HWND list) {
-    const LPARAM slot = SendMessage(list, LB_GETITEMDATA, SendMessage(list, LB_GETCURSEL));
+    const LPARAM slot = SelectedListNumber(list);
     if (slot >= 0 && slot < std::ssize(gStop.lines)) gBusLineSource->showRoute(gStop.lines[slot] + ".rte");
 }
 
@@ -86,10 +83,11 @@ void PlaceWindow(HWND dialog, const std::string& header) {
 void FillWindow(HWND dialog) {
     const HWND list = GetDlgItem(dialog, kLineList);
     const std::string header = Format("%s - %ld", gStop.name, gStop.number);
-    AddRow(list, header, kHeaderRow);
+    AddListRow(list, header, kHeaderRow);
     for (int slot = 0; slot < std::ssize(gStop.lines); ++slot) {
         const std::string& code = gStop.lines[slot];
-        if (IsPublicLine(code) && (!gHideLinesWithoutEstimate || HasArrival(code))) AddRow(list, LineText(code), slot);
+        if (IsPublicLine(code) && (!gHideLinesWithoutEstimate || HasArrival(code)))
+            AddListRow(list, LineText(code), slot);
     }
     PlaceWindow(dialog, header);
 }

@@ -42,8 +42,7 @@ void ShutDownPickedTrack() {
 
 // A text for the unit's display: three lines of 38 bytes from byte 11, then how long it shows and how it beeps.
 UnitMessage CardDisplayMessage(const std::string& card) {
-    constexpr uint8_t kDisplayText = 193;
-    UnitMessage message = BlankUnitMessage(kDisplayText, 134);
+    UnitMessage message = BlankUnitMessage(kDisplayTextType, 134);
     message[10] = NextUnitMessageNumber();
     PutBytes(message, 11, Format("Card: %s ", card).substr(0, 37));
     message[125] = 20;

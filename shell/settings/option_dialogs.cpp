@@ -9,6 +9,7 @@
 #include "platform/resource.h"
 #include "shell/geo/datum.h"
 #include "shell/geo/formats.h"
+#include "shell/geo/projection.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/steps.h"
 #include "shell/register.h"
@@ -68,7 +69,7 @@ constexpr Threshold kStreetNames{gStreetNameMaxScale, 398, 1425}, kRegionNames{g
 constexpr Threshold kLandmarks{gLandmarkMaxScale, 2135, 1178}, kLandmarkNames{gLandmarkNameMaxScale, 398, 2134};
 
 double MetresPerUnit() {
-    return gDistanceUnit == 'K' ? 1000 : 1609;
+    return gDistanceUnit == 'K' ? 1000 : kMetresPerMile;
 }
 
 std::string ThresholdText(const Threshold& threshold) {
@@ -99,10 +100,13 @@ constexpr DLGPROC kThresholdDialogProc =
 
 constexpr int kZoneField = 264, k24HoursButton = 433, k12HoursButton = 434, kAmericanButton = 1176,
               kEuropeanButton = 1177;
-constexpr double kSecondsPerHour = 3600;
+
+double ZoneHours() {
+    return double(gTimeZoneOffset) / kSecondsPerHour;
+}
 
 void FillTimeFormat(HWND dialog) {
-    SetDlgItemText(dialog, kZoneField, Format("%.2f", gTimeZoneOffset / kSecondsPerHour));
+    SetDlgItemText(dialog, kZoneField, Format("%.2f", ZoneHours()));
     CheckRadioButton(dialog, k24HoursButton, k12HoursButton,
                      gTimeDisplayFlags & kTwelveHourClock ? k12HoursButton : k24HoursButton);
     CheckRadioButton(dialog, kAmericanButton, kEuropeanButton, gDateOrderAmerican ? kAmericanButton : kEuropeanButton);
@@ -196,8 +200,7 @@ std::optional<double> NumberInField(HWND dialog, int id) {
 
 void BroadcastRegionSettings() {
     const int clock = gTimeDisplayFlags & kTwelveHourClock ? 12 : 24;
-    BroadcastDbMessage(
-        Format("$SETREGION,%.2f,%c,%d,%c\r\n", gTimeZoneOffset / kSecondsPerHour, gDateLetter, clock, gDistanceUnit));
+    BroadcastDbMessage(Format("$SETREGION,%.2f,%c,%d,%c\r\n", ZoneHours(), gDateLetter, clock, gDistanceUnit));
 }
 
 void RegisterOptionDialogs() {

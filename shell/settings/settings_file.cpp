@@ -138,7 +138,7 @@ bool LoadAlertSetup() {
     ByteReader view(bytes);
     const int64_t lat = view.I32(), lon = view.I32();
     const double scale = view.F64();
-    const bool sound = view.Ok() && std::abs(lat) <= 90 * kUnitsPerDegree && lon >= 0 && lon <= kFullTurn &&
+    const bool sound = view.Ok() && std::abs(lat) <= kPoleLatitude && lon >= 0 && lon <= kFullTurn &&
                        std::isfinite(scale) && scale > 0;
 
     gMapCentreLat = sound ? static_cast<int32_t>(lat) : kDefaultCentreLat;

@@ -10,20 +10,11 @@ namespace {
 
 constexpr char kLeastSize[] = "LeastSize", kLastSize[] = "LastSize";
 
-RECT PlaceIn(HWND dialog, HWND control) {
-    RECT rect{};
-    POINT origin{};
-    GetWindowRect(control, &rect);
-    ClientToScreen(dialog, &origin);
-    OffsetRect(&rect, -origin.x, -origin.y);
-    return rect;
-}
-
 void Stretch(HWND dialog, HWND list, int wider, int taller) {
-    const RECT frame = PlaceIn(dialog, list);
+    const RECT frame = PlaceInParent(list);
     for (const HWND control : ChildWindows(dialog)) {
         if (GetParent(control) != dialog) continue;
-        RECT rect = PlaceIn(dialog, control);
+        RECT rect = PlaceInParent(control);
         // Buttons stand in rows that begin at one of the edges; the template leaves a gap between the two rows.
         if (RectWidth(rect) == RectWidth(frame))
             rect.right += wider;
@@ -37,10 +28,18 @@ void Stretch(HWND dialog, HWND list, int wider, int taller) {
 
 }  // namespace
 
-int AddListRow(HWND dialog, int list, const std::string& text, LPARAM data) {
-    const int index = int(SendDlgItemMessage(dialog, list, LB_ADDSTRING, 0, text));
-    SendDlgItemMessage(dialog, list, LB_SETITEMDATA, index, data);
+int AddListRow(HWND list, const std::string& text, LPARAM data) {
+    const int index = int(SendMessage(list, LB_ADDSTRING, 0, text));
+    SendMessage(list, LB_SETITEMDATA, index, data);
     return index;
+}
+
+int AddListRow(HWND dialog, int list, const std::string& text, LPARAM data) {
+    return AddListRow(GetDlgItem(dialog, list), text, data);
+}
+
+LPARAM SelectedListNumber(HWND list) {
+    return SendMessage(list, LB_GETITEMDATA, SendMessage(list, LB_GETCURSEL));
 }
 
 std::optional<ListRow> SelectedRow(HWND dialog, int list) {

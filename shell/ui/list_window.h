@@ -7,7 +7,11 @@
 #include "platform/controls.h"
 
 // Returns the index of the new row.
+int AddListRow(HWND list, const std::string& text, LPARAM data);
 int AddListRow(HWND dialog, int list, const std::string& text, LPARAM data);
+
+// The number of the selected row; LB_ERR without a selection.
+LPARAM SelectedListNumber(HWND list);
 
 struct ListRow {
     int index = 0;

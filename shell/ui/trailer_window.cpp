@@ -11,6 +11,7 @@
 #include "shell/register.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
+#include "shell/ui/list_window.h"
 #include "shell/ui/toolbar.h"
 #include "shell/ui/winhelp.h"
 #include "shell/view/mapview.h"
@@ -67,7 +68,7 @@ void DrawTrailer(const DRAWITEMSTRUCT& item) {
 }
 
 void ShowSelectedTrailer(HWND list) {
-    const TrailerRecord* trailer = TrailerAt(SendMessage(list, LB_GETITEMDATA, SendMessage(list, LB_GETCURSEL)));
+    const TrailerRecord* trailer = TrailerAt(SelectedListNumber(list));
     if (!trailer) return;
     if (trailer->hooked) return ShowAndPollUnit(PullingTrack(*trailer));
     SetMapCentre(trailer->latitude, trailer->longitude);
@@ -124,8 +125,7 @@ void FillTrailerLists() {
         const LRESULT top = SendMessage(list, LB_GETTOPINDEX);
         SendMessage(list, LB_RESETCONTENT);
         for (size_t i = 0; i < gTrailers.size(); ++i)
-            if (gTrailers[i].hooked == (id == kHitchedList))
-                SendMessage(list, LB_SETITEMDATA, SendMessage(list, LB_ADDSTRING, 0, gTrailers[i].name), i);
+            if (gTrailers[i].hooked == (id == kHitchedList)) AddListRow(list, gTrailers[i].name, i);
         SendMessage(list, LB_SETTOPINDEX, top);
     }
 }

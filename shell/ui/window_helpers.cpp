@@ -26,6 +26,8 @@ std::vector<HWND> WindowsCovering(const RECT& rect, HWND window) {
     return covering;
 }
 
+}  // namespace
+
 RECT PlaceInParent(HWND control) {
     RECT rect{};
     POINT origin{};
@@ -34,8 +36,6 @@ RECT PlaceInParent(HWND control) {
     OffsetRect(&rect, -origin.x, -origin.y);
     return rect;
 }
-
-}  // namespace
 
 bool IsRectUncovered(const RECT& rect, HWND window) {
     return WindowsCovering(rect, window).empty();

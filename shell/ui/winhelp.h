@@ -67,6 +67,9 @@ bool IsRectUncovered(const RECT& rect, HWND window);
 bool HideOwnedWindowsOver(const RECT& rect, HWND window);
 void ShowOwnedWindowsAbove(HWND window);
 
+// In the client coordinates of the control's parent.
+RECT PlaceInParent(HWND control);
+
 // For a list window that only grows downward: its answers to WM_GETMINMAXINFO and WM_SIZE. The button goes to the
 // bottom, and the lists reach down to it.
 void KeepWidthAndLeastHeight(HWND dialog, MINMAXINFO& limits);

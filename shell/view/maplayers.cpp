@@ -1,4 +1,5 @@
 // The layers that the main window draws itself: the maps of the two lists, the edge zones and the cross.
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/polygonlayer.h"
 #include "mapengine/draw/rastermap.h"
 #include "mapengine/draw/symbollibrary.h"
@@ -63,7 +64,7 @@ void DrawAreaNames(HDC dc, const RECT& update) {
     const ScopedObject font(dc, CreateFont(-12, FW_BOLD, gMapFontFace));
     SetBkMode(dc, TRANSPARENT);
     SetTextColor(dc, RGB(51, 65, 85));
-    SetTextHalo(dc, RGB(255, 255, 255));
+    SetTextHalo(dc, kWhite);
     DrawAreas(dc, update, kDrawAreaNames);
 }
 

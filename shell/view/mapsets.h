@@ -8,7 +8,7 @@
 #include "mapengine/addressrecord.h"
 #include "platform/types.h"
 
-inline constexpr int32_t kNoMapBox = -32400000;  // as the north edge: the map could not be read
+inline constexpr int32_t kNoMapBox = -kPoleLatitude;  // as the north edge: the map could not be read
 inline constexpr int kNoScaleLimit = 65535;
 
 struct MapListEntry {

@@ -1,6 +1,7 @@
 // Moving the main map, the cross at the marked point, the kept base map, and the commands that zoom and pan.
 #include "shell/view/mapview.h"
 
+#include "mapengine/draw/colours.h"
 #include "mapobjects/location_text.h"
 #include "platform/draw.h"
 #include "shell/mainwindow/commands.h"
@@ -160,7 +161,7 @@ void DrawMarkCross(HDC dc) {
     if (crossHidden || !IsInView(MarkPixel())) return;
     const int x = gMarkedPointX, y = gMarkedPointY, arm = kCrossArm;
     const POINT ends[] = {{x - arm, y - arm}, {x + arm, y + arm}, {x - arm, y + arm}, {x + arm, y - arm}};
-    const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, RGB(255, 0, 0)));
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, kRed));
     const bool smooth = SetSmoothing(dc, true);
     Polyline(dc, ends, 2);
     Polyline(dc, ends + 2, 2);

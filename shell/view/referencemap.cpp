@@ -3,6 +3,7 @@
 
 #include <utility>
 
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/polygonlayer.h"
 #include "mapengine/draw/rastermap.h"
 #include "mapengine/streetgeometry.h"
@@ -80,11 +81,11 @@ void DrawBasePicture(const RECT& all) {
 
 void DrawMainMapFrame(HDC dc) {
     const auto pixelOf = [](int x, int y) {
-        const GeoPoint corner = ScreenToGeo(gMainView, gViewWidth, gViewHeight, x, y);
+        const GeoPoint corner = MapPointAt({x, y});
         return GeoToScreen(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, corner.lat, corner.lon);
     };
     const POINT from = pixelOf(0, 0), to = pixelOf(gViewWidth, gViewHeight);
-    const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, RGB(255, 0, 0)));
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, kRed));
     const ScopedSelect brush(dc, GetStockObject(HOLLOW_BRUSH));
     Rectangle(dc, from.x, from.y, to.x, to.y);
 }
@@ -111,7 +112,7 @@ void Resize(HWND window) {
     gReferenceViewWidth = client.right;
     gReferenceViewHeight = client.bottom;
     if (gReferenceRatio > 0) gReferenceScale = gMapScale * gReferenceRatio;
-    const GeoPoint centre = ScreenToGeo(gMainView, gViewWidth, gViewHeight, gViewWidth / 2, gViewHeight / 2);
+    const GeoPoint centre = MapPointAt({gViewWidth / 2, gViewHeight / 2});
     SetReferenceView(centre.lat, centre.lon);
 }
 

@@ -1,6 +1,7 @@
 // Reads and draws shapefiles: the shapes of the ".shp" file, and the names of points from the ".dbf" table.
 #include "shell/view/shapefile.h"
 
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/polygondraw.h"
 #include "mapengine/draw/shapeprojection.h"
 #include "mapengine/mapfile.h"
@@ -116,7 +117,7 @@ void DrawPoints(ByteReader file, const ShapeLayer& layer, const Target& target) 
         const std::optional<GeoPoint> point = ReadPoint(shape, layer.projection);
         if (!point || !BoxesOverlap({point->lat, point->lat, point->lon, point->lon}, box)) return;
         const POINT pixel = GeoToScreen(target.view, target.width, target.height, point->lat, point->lon);
-        DrawLabelledSymbol(target.dc, pixel.x, pixel.y, RGB(0, 0, 0), 0, names.Text(record));
+        DrawLabelledSymbol(target.dc, pixel.x, pixel.y, kBlack, 0, names.Text(record));
     });
 }
 
@@ -124,8 +125,7 @@ void DrawOutlines(ByteReader file, uint32_t type, const ShapeLayer& layer, const
     const HDC dc = target.dc;
     const bool lines = type == kLineShape;
     const ScopedDCState state(dc);
-    const ScopedObject pen(dc,
-                           lines ? CreatePen(PS_DASHDOTDOT, 0, RGB(0, 0, 255)) : CreatePen(PS_SOLID, 2, RGB(0, 0, 0)));
+    const ScopedObject pen(dc, lines ? CreatePen(PS_DASHDOTDOT, 0, RGB(0, 0, 255)) : CreatePen(PS_SOLID, 2, kBlack));
     const ScopedObject brush(dc, CreateHatchBrush(HS_DIAGCROSS, RGB(255, 200, 150)));
     SetBkMode(dc, TRANSPARENT);
     SetSmoothing(dc, true);

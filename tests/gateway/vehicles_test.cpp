@@ -22,10 +22,6 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-int Live(const char* name) {
-    return FindTrackByName(name, kGatewayTrack);
-}
-
 TrackActivity& Activity(const char* name) {
     return gTrackActivity.at(Live(name));
 }

@@ -25,10 +25,6 @@ namespace {
 
 using Calls = std::vector<std::string>;
 
-int Live(const char* name) {
-    return FindTrackByName(name, kGatewayTrack);
-}
-
 // Whether the map's tool tip shows after the pointer has rested on the pixel.
 bool Hover(int x, int y) {
     SendMessage(gMainWindow, WM_MOUSEHOVER, 0, MAKELPARAM(x, y));

@@ -8,6 +8,7 @@
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "platform/resource.h"
+#include "shell/ui/textutil.h"
 #include "tests/support/canvas.h"
 #include "tests/support/folders.h"
 #include "tests/support/windows.h"
@@ -19,11 +20,6 @@ struct Ids {
     std::set<int> all, mayOverlap;
 };
 
-std::string Upper(std::string text) {
-    for (char& letter : text) letter = static_cast<char>(std::toupper(letter));
-    return text;
-}
-
 std::map<std::string, Ids> ExpectedIds() {
     std::map<std::string, Ids> ids;
     std::istringstream lines(ReadWholeFile(SourcePath("tests/resources/control_ids.txt")).value());
@@ -31,17 +27,11 @@ std::map<std::string, Ids> ExpectedIds() {
         std::istringstream words(line);
         if (!(words >> name) || name == "#") continue;
         for (std::string word; words >> word;) {
-            ids[Upper(name)].all.insert(std::stoi(word));
-            if (word.ends_with('*')) ids[Upper(name)].mayOverlap.insert(std::stoi(word));
+            ids[ToUpperCase(name)].all.insert(std::stoi(word));
+            if (word.ends_with('*')) ids[ToUpperCase(name)].mayOverlap.insert(std::stoi(word));
         }
     }
     return ids;
-}
-
-RECT RectOf(HWND window) {
-    RECT rect;
-    GetWindowRect(window, &rect);
-    return rect;
 }
 
 bool Contains(const RECT& outer, const RECT& inner) {
@@ -51,7 +41,7 @@ bool Contains(const RECT& outer, const RECT& inner) {
 
 bool IsFrameAround(HWND control, HWND other) {
     return GetClassName(control) == "BUTTON" && (GetWindowLong(control, GWL_STYLE) & BS_TYPEMASK) == BS_GROUPBOX &&
-           Contains(RectOf(control), RectOf(other));
+           Contains(ScreenRectOf(control), ScreenRectOf(other));
 }
 
 std::string Describe(HWND control) {
@@ -66,10 +56,10 @@ void Inspect(HWND dialog, const Ids& ids) {
         if (GetParent(control) != dialog) continue;
         EXPECT_FALSE(IsTextCutOff(control)) << Describe(control) << " is cut off";
         if (!IsWindowVisible(control) || ids.mayOverlap.contains(GetDlgCtrlID(control))) continue;
-        const RECT rect = RectOf(control);
-        EXPECT_TRUE(Contains(RectOf(dialog), rect)) << Describe(control) << " lies outside";
+        const RECT rect = ScreenRectOf(control);
+        EXPECT_TRUE(Contains(ScreenRectOf(dialog), rect)) << Describe(control) << " lies outside";
         for (const HWND other : shown) {
-            RECT common, otherRect = RectOf(other);
+            RECT common, otherRect = ScreenRectOf(other);
             EXPECT_TRUE(!IntersectRect(&common, &rect, &otherRect) || IsFrameAround(control, other) ||
                         IsFrameAround(other, control))
                 << Describe(control) << " overlaps " << Describe(other);
@@ -118,7 +108,7 @@ TEST(Templates, HaveTheirControlsWithoutOverlapsOrCutTexts) {
             const HWND dialog = CreateDialogParam(name, parent, nullptr);
             ASSERT_TRUE(dialog);
             ShowWindow(dialog, SW_SHOW);
-            Inspect(dialog, ids[Upper(name)]);
+            Inspect(dialog, ids[ToUpperCase(name)]);
             Screenshot(dialog, "template-" + label);
             DestroyWindow(dialog);
         }

@@ -21,6 +21,7 @@
 #include "shell/ui/winhelp.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
+#include "tests/support/windows.h"
 #include "tracks/track_position.h"
 
 namespace {
@@ -31,12 +32,6 @@ HWND EmptyWindow() {
     const WNDCLASS plain{.lpfnWndProc = DefWindowProc, .lpszClassName = "Plain"};
     RegisterClass(&plain);
     return CreateWindow("Plain", "", WS_POPUP | WS_VISIBLE, 0, 0, 400, 300, nullptr);
-}
-
-RECT PlaceOf(HWND window) {
-    RECT rect{};
-    GetWindowRect(window, &rect);
-    return rect;
 }
 
 template <int Digit>
@@ -129,15 +124,15 @@ TEST_P(SmallWindows, NotesStayInsideTheMainWindow) {
     ASSERT_TRUE(note);
     Picture(note, "postit");
     EXPECT_EQ(GetWindowText(note), gHebrew ? LoadResString(958) : "Zoom in");
-    EXPECT_LT(PlaceOf(note).bottom, PlaceOf(button).top);
+    EXPECT_LT(ScreenRectOf(note).bottom, ScreenRectOf(button).top);
     EXPECT_EQ(GetActiveWindow(), gMainWindow);
     ShowControlHelp(button);
     EXPECT_EQ(gPostItWindow, note);
 
-    SetCursorPos(PlaceOf(gMainWindow).right - 2, 300);
+    SetCursorPos(ScreenRectOf(gMainWindow).right - 2, 300);
     ShowPostItMessage("A long text at the very edge", gMainWindow);
     EXPECT_FALSE(IsWindow(note));
-    EXPECT_EQ(PlaceOf(gPostItWindow).right, PlaceOf(gMainWindow).right);
+    EXPECT_EQ(ScreenRectOf(gPostItWindow).right, ScreenRectOf(gMainWindow).right);
 
     PumpMessages();
     ShowRFTooltip({5000, 5000}, "ab\nlonger");
@@ -145,8 +140,8 @@ TEST_P(SmallWindows, NotesStayInsideTheMainWindow) {
     const auto found = std::ranges::find(children, "RFTooltip", GetClassName);
     ASSERT_NE(found, children.end());
     const HWND tooltip = *found;
-    EXPECT_EQ(PlaceOf(tooltip).right, PlaceOf(gMainWindow).right);
-    EXPECT_EQ(PlaceOf(tooltip).bottom, PlaceOf(gMainWindow).bottom);
+    EXPECT_EQ(ScreenRectOf(tooltip).right, ScreenRectOf(gMainWindow).right);
+    EXPECT_EQ(ScreenRectOf(tooltip).bottom, ScreenRectOf(gMainWindow).bottom);
     Picture(tooltip, "tooltip");
     EXPECT_EQ(ShownPixel(tooltip, 2, 2), RGB(255, 255, 205));
 
@@ -247,11 +242,11 @@ TEST_P(SmallWindows, TrailersAreSortedByStateAndShownOnTheMap) {
     DoubleClickRow(gTrailerInfoWindow, 2204, 0);
     EXPECT_EQ(gMapCentreLat, 14'000'000);
 
-    const int listHeight = RectHeight(PlaceOf(GetDlgItem(gTrailerInfoWindow, 2204)));
-    const RECT place = PlaceOf(gTrailerInfoWindow);
+    const int listHeight = RectHeight(ScreenRectOf(GetDlgItem(gTrailerInfoWindow, 2204)));
+    const RECT place = ScreenRectOf(gTrailerInfoWindow);
     MoveWindow(gTrailerInfoWindow, 20, 30, RectWidth(place), RectHeight(place) - 100);
     Picture(gTrailerInfoWindow, "TRAILERINFO");
-    EXPECT_NEAR(RectHeight(PlaceOf(GetDlgItem(gTrailerInfoWindow, 2204))), listHeight - 100, 2);
+    EXPECT_NEAR(RectHeight(ScreenRectOf(GetDlgItem(gTrailerInfoWindow, 2204))), listHeight - 100, 2);
 
     gTrailers.clear();
     InvalidateRect(GetDlgItem(gTrailerInfoWindow, 2205), nullptr, true);

@@ -21,8 +21,12 @@ int AddActiveTrack(const std::string& name, char kind, int port) {
     return track;
 }
 
+int Live(const char* name) {
+    return FindTrackByName(name, kGatewayTrack);
+}
+
 PositionFix FixAtPixel(int x, int y, uint32_t time) {
-    const GeoPoint point = ScreenToGeo(gMainView, gViewWidth, gViewHeight, x, y);
+    const GeoPoint point = MapPointAt({x, y});
     return {time, point.lat, point.lon};
 }
 

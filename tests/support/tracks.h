@@ -10,6 +10,9 @@
 // without which no track is listed or drawn. Call RefillTrackList when the list's rows matter.
 int AddActiveTrack(const std::string& name, char kind = kGatewayTrack, int port = kGatewaySource);
 
+// The index of the gateway's track of that name; -1 when there is none.
+int Live(const char* name);
+
 // The fix that the main map shows at a pixel, and the same given to a track.
 PositionFix FixAtPixel(int x, int y, uint32_t time);
 PositionFix MoveTrackTo(int track, int x, int y, uint32_t time);

@@ -192,6 +192,12 @@ std::vector<std::string> ItemTexts(HWND dialog, int id) {
     return texts;
 }
 
+RECT ScreenRectOf(HWND window) {
+    RECT rect{};
+    GetWindowRect(window, &rect);
+    return rect;
+}
+
 void Screenshot(HWND window, const std::string& name) {
     if (const char* folder = std::getenv("KTZ_SCREENSHOTS"))
         SaveWindowPicture(window, std::string(folder) + "/" + name + ".png");

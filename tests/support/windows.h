@@ -44,6 +44,7 @@ void ChooseRow(HWND dialog, int id, int row);                 // of a list box o
 void DoubleClickRow(HWND dialog, int id, int row);
 
 std::vector<std::string> ItemTexts(HWND dialog, int id);  // the rows of a list box or a combo box
+RECT ScreenRectOf(HWND window);
 
 // Writes <name>.png into the folder that the environment variable KTZ_SCREENSHOTS names; nothing without it.
 void Screenshot(HWND window, const std::string& name);

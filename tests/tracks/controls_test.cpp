@@ -26,10 +26,6 @@ namespace {
 
 using Ids = std::vector<int>;
 
-int Live(const char* name) {
-    return FindTrackByName(name, kGatewayTrack);
-}
-
 HWND Button(int id) {
     return GetDlgItem(gTrackControlsWindow, id);
 }
@@ -253,7 +249,7 @@ TEST(TrackControls, AVehicleIsListedFollowedRecordedAndReplayed) {
     }
     EXPECT_GT(gMainView.westLon, westEdge) << "the map follows";
     const PositionFix last = gTrackActivity[car].CurrentFix();
-    const POINT at = GeoToScreen(gMainView, gViewWidth, gViewHeight, last.latitude, last.longitude);
+    const POINT at = MapPixelOf(last.latitude, last.longitude);
     const auto countPixels = [](RECT box, auto matches) {
         int count = 0;
         for (int y = box.top; y < box.bottom; y += 2)

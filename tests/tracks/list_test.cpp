@@ -14,6 +14,7 @@
 #include "shell/ui/toolbar.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
+#include "tests/support/windows.h"
 #include "tracks/list/list_panel.h"
 #include "tracks/replay.h"
 #include "tracks/track_commands.h"
@@ -29,18 +30,8 @@ Texts Rows() {
     return ItemTexts(gTrackListWindow, kTrackListBox);
 }
 
-int Live(const char* name) {
-    return FindTrackByName(name, kGatewayTrack);
-}
-
 void Choose(int id, int row) {
     ChooseRow(gTrackListWindow, id, row);
-}
-
-RECT PlaceOf(HWND window) {
-    RECT place{};
-    GetWindowRect(window, &place);
-    return place;
 }
 
 TEST(TrackList, SortsAsPeopleCountAndKeepsTheSelection) {
@@ -285,22 +276,22 @@ TEST(TrackList, TheInformationBoxTakesThePlaceOfTheFilters) {
                                                                  "C  3: 4.0\xB0"
                                                                  "C",
                                                                  ""}));
-    EXPECT_LE(PlaceOf(TrackListItem(kTrackInfoBox)).bottom, PlaceOf(TrackListItem(kTrackListBox)).top);
+    EXPECT_LE(ScreenRectOf(TrackListItem(kTrackInfoBox)).bottom, ScreenRectOf(TrackListItem(kTrackListBox)).top);
 }
 
 TEST(TrackList, ThePanelsShareTheWindowWithTheMapAndTheListCanBeWidened) {
     LoggedInProgram program;
     GiveCommand(kCmdStatusPanel);
-    const int usual = RectWidth(PlaceOf(gTrackListWindow));
+    const int usual = RectWidth(ScreenRectOf(gTrackListWindow));
     Drag(gTrackListWindow, {2, 300}, {-60, 300});
-    EXPECT_GT(RectWidth(PlaceOf(gTrackListWindow)), usual + 50);
+    EXPECT_GT(RectWidth(ScreenRectOf(gTrackListWindow)), usual + 50);
 
     POINT mapCorner{gViewWidth, gViewHeight};
     ClientToScreen(gMainWindow, &mapCorner);
-    EXPECT_EQ(mapCorner, (POINT{PlaceOf(gTrackListWindow).left, PlaceOf(gTrackStatusWindow).top}));
-    EXPECT_EQ(PlaceOf(gTrackStatusWindow).bottom, PlaceOf(gTrackControlsWindow).top);
-    EXPECT_EQ(PlaceOf(gTrackControlsWindow).bottom, PlaceOf(gToolBarWindow).top);
-    EXPECT_EQ(PlaceOf(gToolBarWindow).bottom, PlaceOf(gStatusLine).top);
+    EXPECT_EQ(mapCorner, (POINT{ScreenRectOf(gTrackListWindow).left, ScreenRectOf(gTrackStatusWindow).top}));
+    EXPECT_EQ(ScreenRectOf(gTrackStatusWindow).bottom, ScreenRectOf(gTrackControlsWindow).top);
+    EXPECT_EQ(ScreenRectOf(gTrackControlsWindow).bottom, ScreenRectOf(gToolBarWindow).top);
+    EXPECT_EQ(ScreenRectOf(gToolBarWindow).bottom, ScreenRectOf(gStatusLine).top);
 }
 
 }  // namespace

@@ -25,10 +25,6 @@ using Texts = std::vector<std::string>;
 
 const std::string kDegrees = {'\xB0', 'C'};
 
-int Live(const char* name) {
-    return FindTrackByName(name, kGatewayTrack);
-}
-
 TEST(TrackStatus, TheStripFollowsTheListAndItsTrack) {
     constexpr int kTime = 215, kSpeed = 1006, kTemperatures = 1269, kInputs = 1329, kEvent = 1953;
     LoggedInProgram program;
@@ -113,7 +109,7 @@ TEST(TrackOnMap, TheFirstShownTrackWithinSevenPixelsIsHit) {
     MoveTrackTo(far, 200, 200, 1000);
     MoveTrackTo(near, 207, 207, 1000);
     const PositionFix fix = gTrackActivity[far].CurrentFix();
-    const POINT at = GeoToScreen(gMainView, gViewWidth, gViewHeight, fix.latitude, fix.longitude);
+    const POINT at = MapPixelOf(fix.latitude, fix.longitude);
     const auto hit = [&](int dx, int dy) {
         gMarkedPointX = at.x + dx;
         gMarkedPointY = at.y + dy;

@@ -6,6 +6,7 @@
 #include "platform/dialog.h"
 #include "shell/ui/winhelp.h"
 #include "tracks/fix_drawing.h"
+#include "tracks/track_action.h"
 #include "tracks/track_controls.h"
 #include "tracks/track_files.h"
 #include "tracks/track_tables.h"
@@ -13,24 +14,9 @@
 
 namespace {
 
-enum Button {
-    kReplay = 138,
-    kActivate = 171,
-    kDeactivate = 173,
-    kFollow = 179,
-    kLocate = 180,
-    kStatus = 181,
-    kSettings = 182,
-    kBackToFollowed = 183,
-    kNotes = 374,
-    kMessages = 1007,
-    kQuery = 1067,
-    kRadioText = 1076,
-};
-constexpr Button kTrackButtons[] = {kReplay,   kActivate, kDeactivate, kFollow, kLocate,   kStatus,
-                                    kSettings, kNotes,    kMessages,   kQuery,  kRadioText};
-constexpr int kRadioDevice = 5;
-constexpr int kDeviceVantrel = 17;
+constexpr int kTrackButtons[] = {kActionReplay,  kActionStart,  kActionStop,     kActionFollow,
+                                 kActionLocate,  kActionStatus, kActionControl,  kActionNote,
+                                 kActionMessage, kActionQuery,  kActionRadioText};
 constexpr int kReceiversWithSettings[] = {15, kDeviceTsip, kDeviceRockwell, 28, kDeviceUnitLine, kDeviceInfraRed};
 
 bool FollowedTrackIsOutOfView() {
@@ -68,18 +54,18 @@ bool CanActivate(int track) {
     if (record.kind != kDataLinkTrack || IsReachedOverIp(record)) return true;
     if (record.subKind == 'C') return HasPortForLink('C');
     if (record.subKind == 'p') return HasFreePort(kDeviceVantrel);
-    if (IsOneOf(record.subKind, "Rr")) return HasFreePort(kRadioDevice);
+    if (IsOneOf(record.subKind, "Rr")) return HasFreePort(kDeviceRadio);
     if (IsOneOf(record.subKind, "Vs")) return HasPortForLink(record.linkType);
     return IsOneOf(record.subKind, "NTaBPSgm") && FindModemPort() >= 0;
 }
 
-bool UsableWhileInactive(int track, Button button) {
-    if (button == kActivate || button == kFollow) return CanActivate(track);
-    if (button == kReplay) return gTracks[track].kind != kHistoryTrack && CanActivate(track);
-    return button == kQuery && IsReachedOverIp(gTracks[track]);
+bool UsableWhileInactive(int track, int button) {
+    if (button == kActionStart || button == kActionFollow) return CanActivate(track);
+    if (button == kActionReplay) return gTracks[track].kind != kHistoryTrack && CanActivate(track);
+    return button == kActionQuery && IsReachedOverIp(gTracks[track]);
 }
 
-bool UsableWhileActive(int track, Button button) {
+bool UsableWhileActive(int track, int button) {
     const TrackRecord& record = gTracks[track];
     const TrackActivity& activity = gTrackActivity[track];
     const bool dataLink = record.kind == kDataLinkTrack;
@@ -88,14 +74,14 @@ bool UsableWhileActive(int track, Button button) {
     const bool takesCommands = record.kind == kGatewayTrack || model == 's' || IsWiredUnitDevice(device);
     const bool remoteReceiver = model == 'g' && record.remoteLink == kRemoteIp;
     switch (button) {
-        case kActivate: return false;
-        case kLocate: return activity.HasFix();
-        case kReplay: return activity.HasFix() && record.kind != kHistoryTrack;
-        case kStatus: return !dataLink || !IsOneOf(record.subKind, "Rmr");
-        case kMessages: return takesCommands || model == 'B';
-        case kQuery: return takesCommands || remoteReceiver;
-        case kRadioText: return model == 's' && record.linkType == 'k';
-        case kSettings:
+        case kActionStart: return false;
+        case kActionLocate: return activity.HasFix();
+        case kActionReplay: return activity.HasFix() && record.kind != kHistoryTrack;
+        case kActionStatus: return !dataLink || !IsOneOf(record.subKind, "Rmr");
+        case kActionMessage: return takesCommands || model == 'B';
+        case kActionQuery: return takesCommands || remoteReceiver;
+        case kActionRadioText: return model == 's' && record.linkType == 'k';
+        case kActionControl:
             return record.kind == kHistoryTrack || takesCommands || remoteReceiver || IsOneOf(model, "PpRrmNOCSxMLV") ||
                    std::ranges::count(kReceiversWithSettings, device) > 0;
         default: return true;
@@ -106,7 +92,7 @@ bool UsableWhileActive(int track, Button button) {
 
 void EnableTrackActionButtons(HWND window, HWND list) {
     if (!window) return;
-    EnableDlgItem(window, kBackToFollowed, FollowedTrackIsOutOfView());
+    EnableDlgItem(window, kActionBackToFollowed, FollowedTrackIsOutOfView());
     if (!list) return;
     const int row = SendMessage(list, LB_GETCURSEL);
     if (row < 0) return ShowListRequiredMessage(window);
@@ -114,5 +100,5 @@ void EnableTrackActionButtons(HWND window, HWND list) {
     const int track = SendMessage(list, LB_GETITEMDATA, row);
     const bool setUp = IsTrack(track) && gTracks[track].kind != 0 && !gTracks[track].name.empty();
     const auto usable = setUp && gTrackActivity[track].IsActive() ? UsableWhileActive : UsableWhileInactive;
-    for (const Button button : kTrackButtons) EnableDlgItem(window, button, setUp && usable(track, button));
+    for (const int button : kTrackButtons) EnableDlgItem(window, button, setUp && usable(track, button));
 }

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr uint8_t kActivateUnit = 108;
 constexpr size_t kActivateUnitLength = 28;
 constexpr int8_t kAnnounced = 2;  // line state of a unit that a database client is to reach
 
@@ -31,7 +30,7 @@ void OfferToCaptureAll(int track) {
 
 void TellUnitItsName(int track) {
     const std::string& route = gTrackActivity[track].routeName;
-    UnitMessage message = BlankUnitMessage(kActivateUnit, kActivateUnitLength);
+    UnitMessage message = BlankUnitMessage(kActivateType, kActivateUnitLength);
     PutBytes(message, kUnitMessageHead, gTracks[track].name + (route.empty() ? "" : "-" + route));
     SendToUnit(track, message);
 }

@@ -29,23 +29,6 @@ namespace {
 
 using enum TrackCommand::Needs;
 
-enum UnitCommandType : uint8_t {
-    kCapture = 103,
-    kAskMovementControl = 116,
-    kDeleteRegion = 118,
-    kRegionDeleted = 119,
-    kDefineRegion = 126,
-    kRegionDefined = 127,
-    kBroadcastText = 148,
-    kDemoPosition = 155,
-    kAskAirTime = 164,
-    kPlaySound = 165,
-    kOutputs = 190,
-    kAskDriverControl = 197,
-    kAskMileage = 226,
-    kEngine = 234,
-};
-
 // Commands whose body is all zeros. A request is of use only when the window that shows the answer exists.
 struct PlainCommand {
     int id;
@@ -54,15 +37,15 @@ struct PlainCommand {
     const char* answerWindow = nullptr;
 };
 constexpr PlainCommand kPlainCommands[] = {
-    {407, 169, 14},                         // remove the stop list
-    {1104, kOutputs, 10, "SWITCHES"},       // states of the outputs
-    {1108, 205, 10},                        // suspend
-    {1119, 232, 10, "TEMPCONFIG"},          // temperature settings
-    {1120, 233, 12},                        // stored temperatures
-    {1130, 236, 10, "TEMPHUMICONFIG"},      // temperature and humidity settings
-    {1132, 237, 10},                        // micro burst
-    {1154, 191, 10, "INPUTSETTINGS"},       // input settings
-    {1395, kAskGpsHealth, 10, "GPSHELTH"},  // satellites and signal
+    {407, 169, 14},                                   // remove the stop list
+    {1104, kOutputsType, 10, "SWITCHES"},             // states of the outputs
+    {1108, 205, 10},                                  // suspend
+    {1119, 232, 10, "TEMPCONFIG"},                    // temperature settings
+    {1120, 233, 12},                                  // stored temperatures
+    {1130, 236, 10, "TEMPHUMICONFIG"},                // temperature and humidity settings
+    {1132, 237, 10},                                  // micro burst
+    {1154, kInputSettingsType, 10, "INPUTSETTINGS"},  // input settings
+    {1395, kAskGpsHealthType, 10, "GPSHELTH"},        // satellites and signal
 };
 
 std::function<bool()> WindowExists(const char* name) {
@@ -75,7 +58,7 @@ std::string TypedText() {
 
 void SendDemoPosition(int track) {
     if (PollUnitByRadioAddress(track)) return;
-    UnitMessage message = BlankUnitMessage(kDemoPosition, 18);
+    UnitMessage message = BlankUnitMessage(kDemoPositionType, 18);
     PutField<int32_t>(message, 10, gMapCentreLat);
     PutField<int32_t>(message, 14, gMapCentreLon);
     SendToUnit(track, message);
@@ -89,7 +72,7 @@ void SendSound(int track) {
     if (!lines || lines->empty()) return;
     if (Scan(lines->front(), "%hd,%hd,%hd,%hd,%d,%d", words[0], words[1], words[2], words[3], bytes[0], bytes[1]) < 6)
         return;
-    UnitMessage message = BlankUnitMessage(kPlaySound, 20);
+    UnitMessage message = BlankUnitMessage(kPlaySoundType, 20);
     message[10] = bytes[0];
     message[11] = bytes[1];
     for (int i = 0; i < 4; ++i) PutField<int16_t>(message, 12 + 2 * i, words[i]);
@@ -98,7 +81,7 @@ void SendSound(int track) {
 
 void AskConfiguration(int track) {
     DestroyWindow(FindUnitConfigWindow());
-    if (!ShowPluginControlsOf(track)) SendToUnit(track, BlankUnitMessage(kAskConfiguration));
+    if (!ShowPluginControlsOf(track)) SendToUnit(track, BlankUnitMessage(kAskConfigurationType));
 }
 
 void LiveQuery(int track) {
@@ -121,7 +104,7 @@ void LiveQuery(int track) {
 void BroadcastText(int track) {
     constexpr size_t kLength = 32;
     if (TypedText().empty()) return;
-    UnitMessage message = BlankUnitMessage(kBroadcastText, kLength);
+    UnitMessage message = BlankUnitMessage(kGroupTextType, kLength);
     PutBytes(message, kUnitMessageHead, ConvertToDisplayOrder(TypedText()).substr(0, kLength - kUnitMessageHead - 1));
     SendToUnit(track, message);
 }
@@ -145,7 +128,7 @@ void SendToApplication(int track) {
 UnitMessage CircleRegion(std::string_view name, uint8_t kind, uint32_t time, int32_t latitude, int32_t longitude,
                          uint32_t metres) {
     constexpr uint8_t kEveryDay = 0x7F;
-    UnitMessage message = BlankUnitMessage(kDefineRegion, 46);
+    UnitMessage message = BlankUnitMessage(kDefineRegionType, 46);
     PutBytes(message, 10, name);
     message[19] = kind;
     PutField<uint32_t>(message, 20, time);
@@ -173,41 +156,41 @@ void LockCar(int track) {
     if (!gTrackActivity[track].HasFix()) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     const uint32_t now = CurrentUnixTime();
-    UnitMessage answer = AboutLockRegion(kRegionDefined, 24);
+    UnitMessage answer = AboutLockRegion(kRegionDefinedType, 24);
     PutField<uint32_t>(answer, 20, now);
     QueueUnitMessage(CircleRegion(kLockRegionName, 96, now, fix.latitude, fix.longitude, 200), answer, track);
     if (!FindDialog("LOCKLIST")) CreateRegisteredDialog("LOCKLIST", gMainWindow);
 }
 
 void UnlockCar(int track) {
-    QueueUnitMessage(AboutLockRegion(kDeleteRegion, 20), AboutLockRegion(kRegionDeleted, 20), track);
+    QueueUnitMessage(AboutLockRegion(kDeleteRegionType, 20), AboutLockRegion(kRegionDeletedType, 20), track);
 }
 
 void AskEngineSettings(int track) {
-    SendToUnit(track, BlankUnitMessage(kEngine, 12));
+    SendToUnit(track, BlankUnitMessage(kEngineType, 12));
     gEngineConfigAwaited = true;
 }
 
 void AskEngineReadings(int track) {
-    UnitMessage message = BlankUnitMessage(kEngine, 12);
+    UnitMessage message = BlankUnitMessage(kEngineType, 12);
     message[10] = 1;
     SendToUnit(track, message);
 }
 
 void AskMileage(int track) {
-    if (gUnitMileageOption) return SendToUnit(track, BlankUnitMessage(kAskMileage, 12));
+    if (gUnitMileageOption) return SendToUnit(track, BlankUnitMessage(kAskMileageType, 12));
     RequestUnitInputs(track);
     CreateRegisteredDialog("GETMILAGE", gMainWindow, track);
 }
 
 void AskAirTime(int track) {
-    SendToUnit(track, BlankUnitMessage(kAskAirTime));
+    SendToUnit(track, BlankUnitMessage(kAskAirTimeType));
     RegisteredDialogBox("AIRTIMEUSAGEREAD", gMainWindow, track);
 }
 
 void AskMovementControl(int track) {
-    SendToUnit(track, BlankUnitMessage(kAskMovementControl));
-    SendToUnit(track, BlankUnitMessage(kAskDriverControl));
+    SendToUnit(track, BlankUnitMessage(kAskMovementControlType));
+    SendToUnit(track, BlankUnitMessage(kAskDriverControlType));
     CreateRegisteredDialog("DRIVERCONTROL", gMainWindow, track);
 }
 
@@ -215,7 +198,7 @@ void AskMovementControl(int track) {
 void SwitchOutput1(int track) {
     const TrackActivity& activity = gTrackActivity[track];
     if (activity.outputFormat > 2) return;
-    UnitMessage message = BlankUnitMessage(kOutputs, kUnitMessageHead + 2 * activity.outputFormat);
+    UnitMessage message = BlankUnitMessage(kOutputsType, kUnitMessageHead + 2 * activity.outputFormat);
     PutField<uint8_t>(message, 10, !(activity.outputStatus & 2));
     SendToUnit(track, message);
 }
@@ -250,7 +233,8 @@ void RegisterUnitButtons() {
         {1139, Track, UnlockCar},
         {1156, Track, RequestUnitInputs},
         {1157, Track, AskMileage, WindowExists("GETMILAGE")},
-        {1160, Track, [](int track) { QueueUnitMessage(BlankUnitMessage(kCapture), AckPattern(kCapture), track); }},
+        {1160, Track,
+         [](int track) { QueueUnitMessage(BlankUnitMessage(kCaptureType), AckPattern(kCaptureType), track); }},
         {1162, Track, AskAirTime, WindowExists("AIRTIMEUSAGEREAD")},
         {kOutputButton, Track, SwitchOutput1},
         {kSendShortMessageButton, Track, SendShortMessage},

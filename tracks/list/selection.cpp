@@ -62,8 +62,8 @@ void ShowCoolingOf(int track) {
 // The open windows about one unit turn to the selected one.
 void ShowLiveTrackInOpenWindows(int track) {
     if (DestroyWindow(FindDialog("COMDATA"))) CreateRegisteredDialog("COMDATA", gMainWindow, track);
-    if (FindUnitConfigWindow()) SendToUnit(track, BlankUnitMessage(kAskConfiguration));
-    if (FindDialog("GPSHELTH")) SendToUnit(track, BlankUnitMessage(kAskGpsHealth));
+    if (FindUnitConfigWindow()) SendToUnit(track, BlankUnitMessage(kAskConfigurationType));
+    if (FindDialog("GPSHELTH")) SendToUnit(track, BlankUnitMessage(kAskGpsHealthType));
     ShowTrackInStatusWindow(track);
     if (gTrackStatusWindow && !gTrackActivity[track].inputsKnown) RequestUnitInputs(track);
     if (gSensorStatusPanel || gReplayStatusPanel) ShowTrackStatusPanel(track);
