@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr char kFile[] = "eventManagement";
 constexpr int kFirstRecordBox = 1168, kFirstAlertBox = 1184;
 
 // Where a family of events has its kEventRecorded and kEventAlerts, in the order of the dialog's rows.
@@ -50,13 +49,13 @@ bool Store(HWND dialog) {
                                                                               : 0;
         settings[byte] = uint8_t((settings[byte] & ~((kEventRecorded | kEventAlerts) << shift)) | flags << shift);
     }
-    MarkServerFileChanged(kFile);
-    if (!ReplaceFile(kFile, AsText(settings))) {
-        TellFileNotWritten(dialog, kFile);
+    MarkServerFileChanged(kEventManagementFile);
+    if (!ReplaceFile(kEventManagementFile, AsText(settings))) {
+        TellFileNotWritten(dialog, kEventManagementFile);
         return false;
     }
     gEventManagement = settings;
-    QueueFileUploadAs(kFile, "");
+    QueueFileUploadAs(kEventManagementFile, "");
     return true;
 }
 

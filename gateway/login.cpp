@@ -15,7 +15,6 @@
 #include "gateway/session.h"
 #include "gateway/track_setup.h"
 #include "platform/clock.h"
-#include "platform/resource.h"
 #include "shell/files.h"
 #include "shell/geo/formats.h"
 #include "shell/mainwindow/commands.h"
@@ -84,8 +83,8 @@ std::string LogEntry() {
 
 // Not before the operator's own options are in force: the defaults would take their place, here and on the server.
 void SaveOptions() {
-    if (!WasServerFileRead("settings")) return;
-    if (std::exchange(gSettingsChanged, 0)) MarkServerFileChanged("settings");
+    if (!WasServerFileRead(kSettingsFile)) return;
+    if (std::exchange(gSettingsChanged, 0)) MarkServerFileChanged(kSettingsFile);
     SaveSettings();
 }
 
@@ -93,7 +92,7 @@ void SaveWork() {
     SaveOptions();
     if (gLogin.filesArrived && gLogin.view != CurrentView()) {
         gLogin.view = CurrentView();
-        MarkServerFileChanged("alerts.stp");
+        MarkServerFileChanged(kStartViewFile);
         SaveAlertSetup();
     }
     RunSteps<SaveWorkStep>();

@@ -5,7 +5,6 @@
 #include "gateway/session.h"
 #include "platform/controls.h"
 #include "platform/draw.h"
-#include "platform/resource.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
@@ -65,7 +64,8 @@ void Fill(HWND dialog) {
 }
 
 void ShowBusy(HWND dialog, bool busy) {
-    for (int id : {kOrganisation, kUser, kPassword, kSavePassword, kAddress, kPort, IDOK}) EnableDlgItem(dialog, id, !busy);
+    for (int id : {kOrganisation, kUser, kPassword, kSavePassword, kAddress, kPort, IDOK})
+        EnableDlgItem(dialog, id, !busy);
     ShowDlgItem(dialog, kProgress, busy);
     if (busy) SetFocus(GetDlgItem(dialog, IDCANCEL));
 }
@@ -77,7 +77,8 @@ void Complain(HWND dialog, int id, const std::string& text) {
 
 void Connect(HWND dialog) {
     const int port = GetDlgItemInt(dialog, kPort);
-    if (Trimmed(GetDlgItemText(dialog, kAddress)).empty()) return Complain(dialog, kAddress, "The IPAddress is incorrect");
+    if (Trimmed(GetDlgItemText(dialog, kAddress)).empty())
+        return Complain(dialog, kAddress, "The IPAddress is incorrect");
     if (port < 0 || port > UINT16_MAX) return Complain(dialog, kPort, "The Port is incorrect");
 
     NetworkConfigRecord& config = gNetworkConfig;
@@ -95,7 +96,8 @@ void Connect(HWND dialog) {
                    if (outcome == LoginOutcome::Accepted)
                        EndDialog(dialog, IDOK);
                    else
-                       PostMessage(dialog, kLoginFailedMessage, outcome == LoginOutcome::Refused ? kPassword : kAddress, 0);
+                       PostMessage(dialog, kLoginFailedMessage, outcome == LoginOutcome::Refused ? kPassword : kAddress,
+                                   0);
                });
 }
 
@@ -104,7 +106,8 @@ void DrawLogo(const DRAWITEMSTRUCT& item) {
     const SIZE size = GetBitmapSize(logo);
     if (size.cx == 0 || size.cy == 0) return;
     const RECT& room = item.rcItem;
-    const double scale = std::min({1.0, double(room.right - room.left) / size.cx, double(room.bottom - room.top) / size.cy});
+    const double scale =
+        std::min({1.0, double(room.right - room.left) / size.cx, double(room.bottom - room.top) / size.cy});
     const int width = NearestInt(size.cx * scale);
     const int height = NearestInt(size.cy * scale);
     const HDC memory = CreateCompatibleDC(item.hDC);
@@ -146,6 +149,8 @@ INT_PTR GatewayLoginDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
 
 void ShowLoginDialog() {
     if (gGatewayLoggedIn || gLoginDialog) return;
-    const char* name = gExtendedLogin == kOptionOn ? "LOGINCLIENTEXT" : gLogoName.empty() ? "LOGINCLIENT" : "LOGINCLIENTLOGO";
+    const char* name = gExtendedLogin == kOptionOn ? "LOGINCLIENTEXT"
+                       : gLogoName.empty()         ? "LOGINCLIENT"
+                                                   : "LOGINCLIENTLOGO";
     DialogBoxParam(name, gMainWindow, GatewayLoginDialogProc);
 }

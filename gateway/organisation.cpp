@@ -7,7 +7,6 @@
 #include "platform/file.h"
 #include "shell/files.h"
 #include "shell/scan.h"
-#include "shell/ui/textutil.h"
 
 namespace {
 
@@ -81,7 +80,7 @@ uint8_t EmergencyOptions() {
 
 void ReadEventManagement() {
     gEventManagement = {};
-    File("eventManagement", FileMode::Read).Read(gEventManagement.data(), gEventManagement.size());
+    File(kEventManagementFile, FileMode::Read).Read(gEventManagement.data(), gEventManagement.size());
 }
 
 void ReadExclusiveTracks() {

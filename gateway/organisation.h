@@ -1,6 +1,7 @@
 // The organisation's tables, as its server files and notifications give them. All are emptied at log-out.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <string>
@@ -19,6 +20,13 @@ struct Territory {
 
 inline std::vector<Territory> gTerritories;  // "Territor"
 inline std::vector<NamedId> gTruckTypes;     // "Trucktyp"
+
+// The territory or truck type with that id; null when there is none.
+template <class Named>
+const Named* FindById(const std::vector<Named>& entries, uint32_t id) {
+    const auto found = std::ranges::find(entries, id, &Named::id);
+    return found == entries.end() ? nullptr : &*found;
+}
 
 // The territory that holds the sub-territory with this id; null when there is none.
 const Territory* FindTerritoryOf(uint32_t subTerritoryId);
@@ -51,6 +59,7 @@ inline std::array<std::string, 7> gTemperatureNames;
 
 // "eventManagement": which events are recorded, and which of those alert the operator. Bytes 0 and 1 hold a pair of
 // bits for each family of events; byte 2 + code holds the two flags below for the event codes 13, 21 and 23.
+constexpr char kEventManagementFile[] = "eventManagement";
 inline std::array<uint8_t, 32> gEventManagement{};
 constexpr uint8_t kEventRecorded = 1;
 constexpr uint8_t kEventAlerts = 2;

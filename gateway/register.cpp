@@ -4,7 +4,6 @@
 #include "gateway/files/transfers.h"
 #include "gateway/link.h"
 #include "gateway/login.h"
-#include "gateway/login_state.h"
 #include "gateway/organisation.h"
 #include "gateway/packets.h"
 #include "gateway/server_files.h"

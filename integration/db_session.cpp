@@ -5,7 +5,6 @@
 #include "gateway/login_state.h"
 #include "integration/db_fields.h"
 #include "integration/db_keywords.h"
-#include "tracks/track_tables.h"
 
 namespace {
 

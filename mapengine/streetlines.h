@@ -8,7 +8,7 @@
 #include "mapengine/streetdrawing.h"
 #include "platform/draw.h"
 
-// A style's line is one pixel wider than its width code, up to a limit; from there on it can get a centre line.
+// A style's line is one pixel wider than its width code, up to this; a line of that code also gets a centre line.
 constexpr int kMaxLineWidth = 3;
 constexpr int kCodeOfLineWithCentre = 3;
 

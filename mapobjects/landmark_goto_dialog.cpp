@@ -33,13 +33,13 @@ void ListLandmarks(HWND dialog) {
 }
 
 void Fill(HWND dialog) {
+    const HWND maps = GetDlgItem(dialog, kMapCombo), types = GetDlgItem(dialog, kTypeCombo);
     for (size_t index = 0; index < gVectorMapList.size(); ++index) {
         const std::string& path = gVectorMapList[index].path;
-        if (FileExists(LandmarkFileOfMap(path))) AddComboItem(GetDlgItem(dialog, kMapCombo), FileNamePart(path), index);
+        if (FileExists(LandmarkFileOfMap(path))) AddComboItem(maps, FileNamePart(path), index);
     }
-    if (!gLandmarks.empty()) AddComboItem(GetDlgItem(dialog, kMapCombo), Translate("Data folder"), kDataFolder);
-    for (const LandmarkTypeEntry& entry : gLandmarkTypes)
-        AddComboItem(GetDlgItem(dialog, kTypeCombo), entry.description, entry.type);
+    if (!gLandmarks.empty()) AddComboItem(maps, Translate("Data folder"), kDataFolder);
+    for (const LandmarkTypeEntry& entry : gLandmarkTypes) AddComboItem(types, entry.description, entry.type);
     for (int combo : {kMapCombo, kTypeCombo}) SendDlgItemMessage(dialog, combo, CB_SETCURSEL, 0);
     ListLandmarks(dialog);
 }

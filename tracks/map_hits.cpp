@@ -9,7 +9,6 @@
 #include "integration/db_reports.h"
 #include "integration/plugin_host.h"
 #include "mapobjects/object_document.h"
-#include "platform/dialog.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
 #include "shell/mainwindow/commands.h"

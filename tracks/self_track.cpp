@@ -12,7 +12,6 @@
 #include "shell/startup/app.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/textutil.h"
-#include "shell/ui/winhelp.h"
 #include "tracks/track_action.h"
 #include "tracks/track_files.h"
 #include "tracks/track_link.h"

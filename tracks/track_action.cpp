@@ -33,8 +33,8 @@
 namespace {
 
 // Five lists side by side are the columns of the table; each row carries its track in all of them.
-constexpr int kStateList = 178, kFollowList = 177, kSymbolList = 140, kNameList = 147, kSourceList = 139;
-constexpr std::array kColumns = {kStateList, kFollowList, kSymbolList, kNameList, kSourceList};
+constexpr int kSymbolList = 140, kNameList = 147, kSourceList = 139;
+constexpr std::array kColumns = {kActionStateList, kActionFollowList, kSymbolList, kNameList, kSourceList};
 constexpr int kRowHeight = 20;
 
 constexpr int kSetupButton = 104;

@@ -9,6 +9,9 @@ inline HWND gSelfTrackWindow = nullptr;    // SELFTRACK
 // Tells those of the two that are open that the link or the receiver of a track changed; -1 for the set of tracks.
 void NotifyTrackActionWindow(int track);
 
+// The first two columns of TRACKACTION.
+constexpr int kActionStateList = 178, kActionFollowList = 177;
+
 // The buttons that both windows have, or one of them.
 enum TrackActionButton : int {
     kActionReplay = 138,

@@ -10,7 +10,6 @@
 #include "mapobjects/track_symbols.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/users.h"
 #include "shell/settings/options.h"
 #include "shell/view/mapview.h"
@@ -31,7 +30,6 @@ constexpr int64_t kLatestRecordedAhead = 86400;  // seconds; a later date is a r
 constexpr int kStandingPixels = 5;
 
 // The two lists of the activation window.
-constexpr int kActionFirstList = 178, kActionSecondList = 177;
 
 // When the array is full its oldest entry moves out.
 template <size_t Size>
@@ -64,7 +62,7 @@ void StoreFix(TrackActivity& activity, const PositionFix& fix, std::optional<dou
 void EnableActionButtonsAfterFirstFix() {
     if (!gTrackActionWindow) return;
     HWND list = nullptr;
-    for (const int id : {kActionSecondList, kActionFirstList})
+    for (const int id : {kActionFollowList, kActionStateList})
         if (SendDlgItemMessage(gTrackActionWindow, id, LB_GETCURSEL) >= 0) list = GetDlgItem(gTrackActionWindow, id);
     EnableTrackActionButtons(gTrackActionWindow, list);
 }

@@ -1,5 +1,4 @@
 // PORTMON: shows what arrives on a port, saves it to a file, and sends typed lines.
-#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"

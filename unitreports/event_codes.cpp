@@ -5,7 +5,6 @@
 #include "alerts/regions.h"
 #include "integration/plugin_host.h"
 #include "mapobjects/location_text.h"
-#include "platform/dialog.h"
 #include "platform/sound.h"
 #include "shell/geo/formats.h"
 #include "shell/mainwindow/mainwindow.h"

@@ -4,7 +4,6 @@
 #include "gateway/services.h"
 #include "integration/db_reports.h"
 #include "integration/plugin_host.h"
-#include "platform/dialog.h"
 #include "shell/geo/formats.h"
 #include "shell/scan.h"
 #include "shell/settings/options.h"
@@ -24,7 +23,6 @@
 #include "unitcomm/unit_queue.h"
 #include "unitcomm/unit_send.h"
 #include "unitcommands/message_out.h"
-#include "unitreports/popups.h"
 #include "unitreports/positions.h"
 #include "unitreports/register.h"
 

@@ -12,7 +12,6 @@
 #include "unitcomm/dispatcher.h"
 #include "unitcomm/unit_queue.h"
 #include "unitcomm/unit_send.h"
-#include "unitreports/link_reports.h"
 #include "unitreports/positions.h"
 #include "unitreports/register.h"
 

@@ -9,6 +9,7 @@
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
 #include "gateway/login_state.h"
+#include "gateway/organisation.h"
 #include "gateway/session.h"
 #include "platform/clock.h"
 #include "platform/file.h"
@@ -164,9 +165,9 @@ void RequestTemperatureText() {
 
 // Ahead of all that waits: until it is read, the vehicles' events are neither recorded nor shown as alarms.
 void RequestEventManagement() {
-    constexpr char kFile[] = "eventManagement";
-    RequestServerFile(kFile);
-    std::ranges::stable_partition(gFetches.waiting, [&](const Request& request) { return request.name == kFile; });
+    RequestServerFile(kEventManagementFile);
+    std::ranges::stable_partition(gFetches.waiting,
+                                  [&](const Request& request) { return request.name == kEventManagementFile; });
 }
 
 void RequestSavedMessages() {

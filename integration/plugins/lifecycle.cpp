@@ -13,7 +13,6 @@
 #include "shell/mainwindow/paintlayers.h"
 #include "shell/mainwindow/users.h"
 #include "shell/ui/notes.h"
-#include "shell/ui/textutil.h"
 #include "shell/ui/toolbar.h"
 #include "tracks/track_commands.h"
 

@@ -6,7 +6,6 @@
 #include "mapobjects/location_text.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
-#include "shell/files.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/paintlayers.h"
 #include "shell/ui/toolbar.h"

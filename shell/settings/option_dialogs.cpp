@@ -7,7 +7,6 @@
 #include "mapobjects/location_text.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/geo/datum.h"
 #include "shell/geo/formats.h"
 #include "shell/geo/projection.h"
 #include "shell/mainwindow/mainwindow.h"

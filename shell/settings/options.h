@@ -157,6 +157,8 @@ inline RECT gEventPopupRect{};
 // Sets the options whose first value depends on the language or on the system's time zone.
 void InitOptions();
 
+inline constexpr char kSettingsFile[] = "settings", kStartViewFile[] = "alerts.stp";
+
 // Writes "settings". A failure is told to the operator and leaves the old file. Returns whether it was written.
 bool SaveSettings();
 

@@ -22,7 +22,6 @@
 
 namespace {
 
-constexpr char kSettingsFile[] = "settings", kStartViewFile[] = "alerts.stp";
 constexpr int kCannotSaveText = 593, kNoSettingsText = 594;
 
 char UsualDistanceUnit() {

@@ -9,7 +9,6 @@
 #include "shell/scan.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
-#include "shell/ui/textutil.h"
 #include "shell/ui/toolbar.h"
 #include "shell/view/mapview.h"
 #include "shell/view/messages.h"

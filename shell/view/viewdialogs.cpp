@@ -8,7 +8,6 @@
 #include "shell/settings/options.h"
 #include "shell/ui/factorfield.h"
 #include "shell/ui/toolbar.h"
-#include "shell/ui/winhelp.h"
 #include "shell/view/mapview.h"
 #include "tracks/track_list.h"
 

@@ -7,7 +7,6 @@
 #include "shell/view/mapview.h"
 #include "shell/view/mousetools.h"
 #include "tracks/button_layouts.h"
-#include "tracks/controls/controls_panel.h"
 #include "tracks/history_export.h"
 #include "tracks/map_hits.h"
 #include "tracks/radius_circles.h"

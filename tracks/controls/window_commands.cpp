@@ -13,7 +13,6 @@
 #include "tracks/track_status.h"
 #include "tracks/track_tables.h"
 #include "tracks/track_windows.h"
-#include "tracks/unit_requests.h"
 #include "unitcommands/message_out.h"
 
 namespace {

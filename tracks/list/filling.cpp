@@ -22,12 +22,6 @@
 
 namespace {
 
-template <class Named>
-const Named* FindById(const std::vector<Named>& entries, uint32_t id) {
-    const auto found = std::ranges::find(entries, id, &Named::id);
-    return found == entries.end() ? nullptr : &*found;
-}
-
 // Offers "all" and the entries. A choice that is no longer among them becomes "all".
 template <class Named>
 void FillFilterCombo(int id, const std::vector<Named>& entries, uint32_t& choice) {

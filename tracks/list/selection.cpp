@@ -27,8 +27,7 @@ constexpr char kCoolingWindow[] = "REFHEBAREA";
 constexpr int kDirectionsTrackName = 1411;
 
 const NamedId* TruckTypeOf(int track) {
-    const auto found = std::ranges::find(gTruckTypes, gTracks[track].truckTypeId, &NamedId::id);
-    return found == gTruckTypes.end() ? nullptr : &*found;
+    return FindById(gTruckTypes, gTracks[track].truckTypeId);
 }
 
 bool IsRefrigerated(int track) {

@@ -3,7 +3,6 @@
 
 #include "platform/controls.h"
 #include "platform/resource.h"
-#include "shell/geo/formats.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/scan.h"
 #include "shell/startup/app.h"

@@ -12,6 +12,7 @@
 #include "shell/scan.h"
 #include "shell/startup/app.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/winhelp.h"
 #include "tracks/readings.h"
 #include "tracks/track_combo.h"
 #include "tracks/track_list.h"
@@ -142,20 +143,17 @@ void OnCommand(int id, int code) {
 void Stretch(HWND window, int width) {
     constexpr char kLeft[] = "left", kRight[] = "right", kFullWidth[] = "width";
     for (HWND control = GetWindow(window, GW_CHILD); control; control = GetWindow(control, GW_HWNDNEXT)) {
-        RECT place{};
-        GetWindowRect(control, &place);
-        POINT corner{place.left, place.top};
-        ScreenToClient(window, &corner);
+        const RECT place = PlaceInParent(control);
         if (!GetProp(control, kFullWidth)) {
             SetProp(control, kFullWidth, width);
-            SetProp(control, kLeft, corner.x);
-            SetProp(control, kRight, corner.x + RectWidth(place));
+            SetProp(control, kLeft, place.left);
+            SetProp(control, kRight, place.right);
         }
         const auto scaled = [&](const char* edge) {
             return GetProp(control, edge) * width / GetProp(control, kFullWidth);
         };
         const int height = GetClassName(control) == "COMBOBOX" ? kDropDownHeight : RectHeight(place);
-        MoveWindow(control, scaled(kLeft), corner.y, scaled(kRight) - scaled(kLeft), height);
+        MoveWindow(control, scaled(kLeft), place.top, scaled(kRight) - scaled(kLeft), height);
     }
 }
 
