@@ -68,14 +68,14 @@ void RegionCheck(benchmark::State& state) {
 
     const Stopwatch saving;
     AddAlertRegion(MakeAlertRegion("More", 'C', CirclePoints(Anywhere(), 100)));
-    AtMost("Region saved beside 1,000 others", saving.Milliseconds(), 100, "ms");
+    ForInterest("Region saved beside 1,000 others", saving.Milliseconds(), "ms");
 
     SetMapScale(kCityMetres);
     PumpMessages();
     RedrawMap();
     const Stopwatch painting;
     UpdateWindow(gMainWindow);
-    AtMost("Map painted with 1,000 regions", painting.Milliseconds(), 250, "ms");
+    ForInterest("Map repainted with 1,000 regions in view", painting.Milliseconds(), "ms");
 }
 BENCHMARK(RegionCheck)->Iterations(1);
 

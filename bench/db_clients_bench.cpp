@@ -53,10 +53,9 @@ void DbClientPositions(benchmark::State& state) {
     if (logged) GiveCommand(kCmdDbDebug);
     for (auto _ : state) {
         const Outcome outcome = Drive(program, readers, 5, [] {});
-        AtLeast(logged ? "The same with the traffic log in its file and its window"
-                       : "Position lines to 100 clients, 100 tracks each",
+        AtLeast(std::string("Position lines to 100 clients following 100 tracks each") + (logged ? ", log open" : ""),
                 outcome.linesPerSecond, 5000, "per s");
-        AtMost("Longest time between two ticks, serving them", outcome.longestTickGap, 100, "ms");
+        AtMost(kLongestTickGap, outcome.longestTickGap, 100, "ms");
     }
 }
 BENCHMARK(DbClientPositions)->Arg(false)->Arg(true)->Iterations(1);
@@ -81,9 +80,9 @@ void DbClientsBesideBadOnes(benchmark::State& state) {
     };
     for (auto _ : state) {
         const Outcome outcome = Drive(program, readers, kRounds, misbehave);
-        AtLeast("Position lines beside a deaf and a greedy client", outcome.linesPerSecond, 5000, "per s");
-        AtMost("Longest time between two ticks beside those", outcome.longestTickGap, 100, "ms");
-        AtMost("Most bytes kept for the deaf client", mostWaiting / 1e6, kMostDbBacklog / 1e6, "MB");
+        AtLeast("Position lines to 98 clients beside one that does not read and one that floods", outcome.linesPerSecond, 5000, "per s");
+        AtMost(kLongestTickGap, outcome.longestTickGap, 100, "ms");
+        AtMost("    most memory held for the one that does not read", mostWaiting / 1e6, kMostDbBacklog / 1e6, "MB");
     }
 }
 BENCHMARK(DbClientsBesideBadOnes)->Iterations(1);

@@ -17,6 +17,8 @@
 // Stated again under the same name, the later value holds.
 void AtMost(const std::string& what, double value, double mark, const std::string& unit);
 void AtLeast(const std::string& what, double value, double mark, const std::string& unit);
+// A figure that is worth watching but has no mark to meet.
+void ForInterest(const std::string& what, double value, const std::string& unit);
 
 class Stopwatch {
 public:

@@ -2,6 +2,7 @@
 #include "bench/fleet.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "alerts/region_files.h"
 #include "platform/file.h"
@@ -52,6 +53,13 @@ ProgramWithFleet::ProgramWithFleet(int size, int mapWidth) : ProgramWithServer(F
     gMapScale = mapWidth;
     SaveAlertSetup();
     MoveFile("alerts.stp", ServerFile("alerts.stp"));
+}
+
+void ProgramWithFleet::Displace(int metres) {
+    for (StandInTrack& track : server.Organisation().tracks) {
+        track.unit.fix.latitude += int32_t(metres * kUnitsPerMetre);
+        track.unit.fix.longitude += int32_t(metres * kUnitsPerMetre / std::cos(kDefaultCentreLat * kRadiansPerUnit));
+    }
 }
 
 void ProgramWithFleet::Drive(int rounds) {

@@ -18,9 +18,15 @@ class ProgramWithFleet : public ProgramWithServer {
 public:
     ProgramWithFleet(int size, int mapWidth = kAllInView);
 
+    // Puts every vehicle so far to the north and to the east of its place.
+    void Displace(int metres);
+
     // Has the server send so many fixes of each vehicle, to and fro along its row.
     void Drive(int rounds);
 };
+
+// The name of its figure, which stands below that of the work.
+constexpr char kLongestTickGap[] = "    longest time between two ticks meanwhile";
 
 // The longest time between two ticks since it was made.
 class TickGaps {

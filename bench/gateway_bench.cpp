@@ -8,10 +8,6 @@ namespace {
 
 constexpr int kTracks = 10000;
 
-std::string InView(const benchmark::State& state) {
-    return state.range() == kAllInView ? ", all in view" : ", 200 in view";
-}
-
 void LogIn(ProgramWithServer& program, benchmark::State& state) {
     ResumeClock();
     program.BeginLogIn();
@@ -21,17 +17,18 @@ void LogIn(ProgramWithServer& program, benchmark::State& state) {
 }
 
 void GatewayLogin(benchmark::State& state) {
-    ProgramWithFleet program(kTracks, state.range());
+    ProgramWithFleet program(kTracks);
     const Stopwatch watch;
     for (auto _ : state) LogIn(program, state);
-    AtMost("Log-in with 10,000 tracks, listed and drawn" + InView(state), watch.Seconds(), 3, "s");
+    AtMost("Log-in with 10,000 tracks, all listed and drawn", watch.Seconds(), 3, "s");
 }
-BENCHMARK(GatewayLogin)->Arg(kSomeInView)->Arg(kAllInView)->Iterations(1);
+BENCHMARK(GatewayLogin)->Iterations(1);
 
 // A database client follows every vehicle, so each fix has its address looked up.
-void GatewayPositions(benchmark::State& state) {
+void GatewayPositions(benchmark::State& state, const std::string& where, int mapWidth, int metresAway) {
     constexpr int kRounds = 10;
-    ProgramWithFleet program(kTracks, state.range());
+    ProgramWithFleet program(kTracks, mapWidth);
+    program.Displace(metresAway);
     LogIn(program, state);
     DbClient client;
     client.LogIn();
@@ -44,9 +41,11 @@ void GatewayPositions(benchmark::State& state) {
     int lines = 0;
     const auto allTold = [&] { return (lines += CountAndDropLines(client)) == kRounds * kTracks; };
     for (auto _ : state) RunUntil(allTold, 60000);
-    AtLeast("Gateway positions applied and passed on" + InView(state), lines / watch.Seconds(), 10000, "per s");
-    AtMost("Longest time between two ticks meanwhile", gaps.LongestMilliseconds(), 100, "ms");
+    AtLeast("Gateway positions of 10,000 tracks applied and passed to a client, " + where, lines / watch.Seconds(), 10000, "per s");
+    AtMost(kLongestTickGap, gaps.LongestMilliseconds(), 100, "ms");
 }
-BENCHMARK(GatewayPositions)->Arg(kSomeInView)->Arg(kAllInView)->Iterations(1);
+BENCHMARK_CAPTURE(GatewayPositions, SomeInView, "200 in view", kSomeInView, 0)->Iterations(1);
+BENCHMARK_CAPTURE(GatewayPositions, AllInView, "all in view", kAllInView, 0)->Iterations(1);
+BENCHMARK_CAPTURE(GatewayPositions, OffTheMap, "all far off the map", kAllInView, 8000)->Iterations(1);
 
 }  // namespace

@@ -18,15 +18,28 @@
 
 namespace {
 
+constexpr int kWhatWidth = 88;
+
+enum class Limit { None, AtMost, AtLeast };
+
 struct Figure {
     std::string what;
     double value;
-    double mark;
     std::string unit;
-    bool atMost;
+    Limit limit = Limit::None;
+    double mark = 0;
 
-    bool Met() const { return atMost ? value <= mark : value >= mark; }
+    bool Met() const { return limit == Limit::None || (limit == Limit::AtMost ? value <= mark : value >= mark); }
 };
+
+void Print(const Figure& figure) {
+    const int decimals = figure.value < 1 ? 3 : figure.value < 100 ? 1 : 0;
+    std::printf("%-*s %9.*f %-11s", kWhatWidth, figure.what.c_str(), decimals, figure.value, figure.unit.c_str());
+    if (figure.limit != Limit::None)
+        std::printf(" %s %-7g %s", figure.limit == Limit::AtMost ? "<=" : ">=", figure.mark,
+                    figure.Met() ? "ok" : "MISSED");
+    std::printf("\n");
+}
 
 std::vector<Figure> gFigures;
 
@@ -69,20 +82,22 @@ int RunOne(const std::string& name) {
     WatchForDialogs();
     QuietReporter reporter;
     benchmark::RunSpecifiedBenchmarks(&reporter, "^" + name + "$");
-    for (const Figure& figure : gFigures)
-        std::printf("%-68s %12.*f %s %9.7g %-9s %s\n", figure.what.c_str(), figure.value < 100 ? 3 : 0, figure.value,
-                    figure.atMost ? "<=" : ">=", figure.mark, figure.unit.c_str(), figure.Met() ? "ok" : "MISSED");
+    std::ranges::for_each(gFigures, Print);
     return reporter.failed || !std::ranges::all_of(gFigures, &Figure::Met);
 }
 
 }  // namespace
 
 void AtMost(const std::string& what, double value, double mark, const std::string& unit) {
-    State({what, value, mark, unit, true});
+    State({what, value, unit, Limit::AtMost, mark});
 }
 
 void AtLeast(const std::string& what, double value, double mark, const std::string& unit) {
-    State({what, value, mark, unit, false});
+    State({what, value, unit, Limit::AtLeast, mark});
+}
+
+void ForInterest(const std::string& what, double value, const std::string& unit) {
+    State({what, value, unit});
 }
 
 double ProcessorSeconds() {
@@ -99,7 +114,7 @@ int main(int argc, char** argv) {
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
     if (argc == 3 && argv[1] == std::string("--one")) return RunOne(argv[2]);
 
-    std::printf("%-68s %12s %12s\n", "What", "Measured", "Mark");
+    std::printf("%-*s %9s %-11s %s\n", kWhatWidth, "What", "Measured", "", "Mark");
     bool missed = false;
     for (const std::string& name : BenchmarkNames(argc > 1 ? argv[1] : ".")) {
         std::fflush(stdout);

@@ -1,7 +1,7 @@
 // The message queue: busy, and with nothing to do but the tick.
-#include "bench/figure.h"
+#include "bench/fleet.h"
+#include "platform/clock.h"
 #include "platform/window.h"
-#include "tests/support/program.h"
 
 namespace {
 
@@ -21,12 +21,14 @@ void PostAndDispatch(benchmark::State& state) {
 BENCHMARK(PostAndDispatch)->Iterations(1'000'000);
 
 void IdleProgram(benchmark::State& state) {
-    const RunningProgram program({.realClock = true});
+    ProgramWithFleet program(100);
+    if (!program.LogIn()) return state.SkipWithError("no log-in");
+    ResumeClock();
     const double before = ProcessorSeconds();
     const Stopwatch watch;
     for (auto _ : state)
         for (MSG message; watch.Seconds() < 5 && GetMessage(&message);) DispatchMessage(&message);
-    AtMost("Idle program", 100 * (ProcessorSeconds() - before) / watch.Seconds(), 1, "% of a core");
+    AtMost("Idle program, logged in, 100 tracks standing", 100 * (ProcessorSeconds() - before) / watch.Seconds(), 1, "% of a core");
 }
 BENCHMARK(IdleProgram)->Iterations(1);
 

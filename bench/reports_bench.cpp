@@ -44,7 +44,8 @@ void LivePosition(benchmark::State& state, bool withPlace) {
         if (withPlace) lines += client.TakeLines().size();
     }
     if (withPlace && lines < count) state.SkipWithError("lines were lost");
-    AtMost(withPlace ? "A live position with its place" : "A live position without its place", microseconds / count, withPlace ? 100 : 20, "us");
+    AtMost(withPlace ? "Live position from frame body to applied fix and line, with the place text"
+                     : "Live position from frame body to applied fix and line, without the place text", microseconds / count, withPlace ? 100 : 20, "us");
 }
 BENCHMARK_CAPTURE(LivePosition, WithoutPlace, false)->Iterations(100);
 BENCHMARK_CAPTURE(LivePosition, WithPlace, true)->Iterations(100);

@@ -1,7 +1,12 @@
 // The main window: starting, repainting with many tracks, and doing nothing.
 #include "bench/figure.h"
 #include "samples/mapwriter/map_writer.h"
+#include "samples/symbols/symbol_writer.h"
 #include "shell/mainwindow/mainwindow.h"
+#include "shell/settings/options.h"
+#include "shell/ui/toolbar.h"
+#include "shell/view/mapview.h"
+#include "tests/support/folders.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tracks/track_list.h"
@@ -18,17 +23,19 @@ void AddTracksAllOverTheView(int count) {
 }
 
 void ProgramStart(benchmark::State& state) {
+    const double loading = ProcessorSeconds() * 1e3;  // of this process, its libraries and the toolkit
     InstallSampleTown();
     for (auto _ : state) {
         const Stopwatch watch;
         const RunningProgram program({.width = 1920, .height = 1080});
-        AtMost("Start to the painted map", watch.Milliseconds(), 1000, "ms");
+        AtMost("Start of the program to the painted map", loading + watch.Milliseconds(), 1000, "ms");
     }
 }
 BENCHMARK(ProgramStart)->Iterations(1);
 
 void MapRepaint(benchmark::State& state) {
     InstallSampleTown();
+    InstallPictureLibraries(SourcePath("samples/symbols"));
     const RunningProgram program({.width = 1920, .height = 1080});
     AddTracksAllOverTheView(1000);
     const Stopwatch watch;
@@ -36,9 +43,25 @@ void MapRepaint(benchmark::State& state) {
         RedrawMap();
         SendMessage(gMainWindow, WM_PAINT);
     }
-    AtMost("Map repaint, 1920 x 1080, 1,000 tracks", watch.Milliseconds() / state.iterations(), 10, "ms");
+    AtMost("Repaint over an unchanged base map, 1920 x 1080, 1,000 tracks", watch.Milliseconds() / state.iterations(), 10, "ms");
 }
 BENCHMARK(MapRepaint)->Iterations(100);
+
+// Each step draws the base map anew.
+void PanAndZoom(benchmark::State& state) {
+    InstallSampleTown();
+    const RunningProgram program({.width = 1920, .height = 1080});
+    AddTracksAllOverTheView(100);
+    int step = 0;
+    const Stopwatch watch;
+    for (auto _ : state) {
+        SetMapScale(500 << ++step % 5);
+        ShowMapPoint(kDefaultCentreLat + step * 20, kDefaultCentreLon + step * 20);
+        PumpMessages();
+    }
+    ForInterest("Sample town panned and zoomed, 1920 x 1080, each step", watch.Milliseconds() / step, "ms");
+}
+BENCHMARK(PanAndZoom)->Iterations(50);
 
 void IdleTick(benchmark::State& state) {
     const RunningProgram program;

@@ -118,10 +118,11 @@ void DrawStreets(benchmark::State& state, const std::string& what, size_t blocks
         DrawWithToolkit(image, lines);
         toolkit = std::min(toolkit, second.Milliseconds());
     }
-    AtMost("Streets with names, " + what, ours, 1.5 * toolkit, "ms");
+    AtMost("Streets with names against the bare lines, " + what, ours / toolkit, 1.5, "x QPainter");
+    ForInterest("    the time of that drawing", ours, "ms");
 }
-BENCHMARK_CAPTURE(DrawStreets, town, "whole town (mark: 1.5 times QPainter)", SIZE_MAX)->Iterations(5);
-BENCHMARK_CAPTURE(DrawStreets, district, "2,500 blocks (mark: 1.5 times QPainter)", 2500)->Iterations(10);
+BENCHMARK_CAPTURE(DrawStreets, town, "whole town", SIZE_MAX)->Iterations(5);
+BENCHMARK_CAPTURE(DrawStreets, district, "2,500 blocks", 2500)->Iterations(10);
 
 void AddressAtPoint(benchmark::State& state) {
     const BigTown map;

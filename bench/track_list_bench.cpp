@@ -24,7 +24,7 @@ void TrackListRefill(benchmark::State& state) {
         RefillTrackList();
         UpdateWindow(GetDlgItem(gTrackListWindow, kTrackListBox));
     }
-    AtMost("Refill of the list, 10,000 tracks", watch.Milliseconds() / state.iterations(), 50, "ms");
+    AtMost("List of 10,000 tracks refilled and painted", watch.Milliseconds() / state.iterations(), 50, "ms");
 }
 BENCHMARK(TrackListRefill)->Iterations(20);
 
@@ -39,7 +39,7 @@ void TrackListScrolling(benchmark::State& state) {
         UpdateWindow(list);
         PumpMessages();
     }
-    AtMost("A new page of the list, 10,000 tracks", watch.Milliseconds() / state.iterations(), 16, "ms");
+    AtMost("List of 10,000 tracks scrolled by a page (smooth: 60 a second)", watch.Milliseconds() / state.iterations(), 16, "ms");
 }
 BENCHMARK(TrackListScrolling)->Iterations(200);
 

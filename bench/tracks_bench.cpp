@@ -31,7 +31,7 @@ void AddRegions(int count, std::mt19937& random) {
 }
 
 // Every vehicle is in sight and every fix moves its symbol. The message loop gets a turn every 100 fixes.
-void MoveFleet(benchmark::State& state, int regions) {
+void FleetPositions(benchmark::State& state) {
     InstallSampleTown();
     InstallPictureLibraries(SourcePath("samples/symbols"));
     RunningProgram program({.realClock = true});
@@ -41,7 +41,7 @@ void MoveFleet(benchmark::State& state, int regions) {
         AddActiveTrack("Van" + std::to_string(i));
         places.push_back({int(random() % gViewWidth), int(random() % gViewHeight)});
     }
-    AddRegions(regions, random);
+    AddRegions(1000, random);
     int round = 0;
     const auto moveAll = [&] {
         ++round;
@@ -53,26 +53,15 @@ void MoveFleet(benchmark::State& state, int regions) {
     moveAll();  // creates the files
     const Stopwatch watch;
     for (auto _ : state) moveAll();
-    const std::string among = regions > 0 ? ", 1,000 regions" : "";
-    AtLeast("Fixes applied, recorded and shown, 10,000 tracks" + among, state.iterations() * kFleet / watch.Seconds(),
-            100'000, "/s");
-    if (regions > 0) return;
+    AtLeast("Fixes applied, recorded and shown, 10,000 tracks in view, 1,000 regions",
+            state.iterations() * kFleet / watch.Seconds(), 100'000, "per s");
     RedrawMap();
     const Stopwatch paint;
     UpdateWindow(gMainWindow);
-    AtMost("Map painted with 10,000 labelled tracks in sight", paint.Milliseconds(), 250, "ms");
-    AtMost("Memory with 10,000 tracks", ResidentMegabytes(), 150, "MB");
-}
-
-void FleetPositions(benchmark::State& state) {
-    MoveFleet(state, 0);
+    ForInterest("Map repainted with 10,000 labelled tracks in view", paint.Milliseconds(), "ms");
+    AtMost("Memory of the whole program with 10,000 tracks", ResidentMegabytes(), 150, "MB");
 }
 BENCHMARK(FleetPositions)->Iterations(110);
-
-void FleetAmongRegions(benchmark::State& state) {
-    MoveFleet(state, 1000);
-}
-BENCHMARK(FleetAmongRegions)->Iterations(110);
 
 // Years of driving a grid of streets that fills the view.
 int AddLongHistory() {

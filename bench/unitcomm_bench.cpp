@@ -120,7 +120,7 @@ void SixteenBusyPorts(benchmark::State& state) {
     if (clientLines != std::reduce(steps, steps + kPortCount)) state.SkipWithError("client lines were lost");
     if (ReadHistory("Unit15").size() != size_t(steps[15])) state.SkipWithError("positions were lost");
     AtMost(std::string("16 ports busy at 115,200 baud") + (withLog ? ", with the traffic log open" : ""),
-           100 * seconds * kTicksPerSecond / state.iterations(), 25, "% of core");
+           100 * seconds * kTicksPerSecond / state.iterations(), 25, "% of a core");
 }
 BENCHMARK(SixteenBusyPorts)->Arg(false)->Arg(true)->Iterations(100);
 

@@ -6,6 +6,7 @@
 #include <bit>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <span>
 #include <string>
 #include <string_view>
@@ -62,12 +63,10 @@ public:
 
     // A number of 1 to 8 bytes.
     uint64_t Unsigned(size_t width) {
+        static_assert(std::endian::native == std::endian::little);
         uint64_t value = 0;
-        int shift = 0;
-        for (uint8_t byte : Bytes(width)) {
-            value |= uint64_t{byte} << shift;
-            shift += 8;
-        }
+        if (const ByteSpan bytes = Bytes(width); !bytes.empty())
+            std::memcpy(&value, bytes.data(), std::min(width, sizeof value));
         return value;
     }
     uint64_t BigEndian(size_t width) {

@@ -23,6 +23,7 @@ constexpr COLORREF kGreen = RGB(0, 255, 0), kBlue = RGB(0, 0, 255), kViolet = RG
 
 constexpr int kSmallSymbol = 21;
 constexpr int kLabelPadding = 3;
+constexpr int kRingGap = 5, kMarksReach = 8;  // pixels beyond the symbol
 constexpr uint8_t kScheduleStates = 4;  // on time, late, early, off the route
 
 SymbolBitmapPair gStopMarkSymbol;
@@ -90,19 +91,27 @@ void DrawPlate(HDC dc, RECT plate, COLORREF edge, COLORREF face) {
     FillSolidRect(dc, plate, face);
 }
 
-// The text stands on a plate with an edge, so that it reads on any map and apart from the labels it overlaps.
-int DrawLabel(HDC dc, int x, int top, const std::string& text, COLORREF face, bool rightToLeft) {
-    const SIZE size = GetTextExtent(dc, text);
-    const int left = x - size.cx / 2;
-    DrawPlate(dc, {left - kLabelPadding, top, left + size.cx + kLabelPadding, top + size.cy + 2}, kLabelEdge, face);
-    const COLORREF colour = SetTextColor(dc, kBlack);
-    const int mode = SetBkMode(dc, TRANSPARENT);
-    const UINT align = SetTextAlign(dc, rightToLeft ? TA_RTLREADING : TA_LEFT);
-    TextOut(dc, left, top + 1, text);
-    SetTextAlign(dc, align);
-    SetBkMode(dc, mode);
-    SetTextColor(dc, colour);
-    return size.cx;
+// The gateway track of this name, or -1. Mostly it is the one being drawn, which saves the search.
+int NamedTrack(const std::string& label, int track) {
+    if (IsTrack(track) && gTracks[track].kind == kGatewayTrack && gTracks[track].name == label) return track;
+    return label.empty() ? -1 : FindTrackByName(label, kGatewayTrack);
+}
+
+void LayOutLabel(HDC dc, LabelledSymbol& symbol, const std::string& label, int track, int named) {
+    const bool isTrack = IsTrack(track);
+    int top = CentredRect(symbol.picture->mask, symbol.at.x, symbol.at.y).bottom;
+    // The label makes way for a heading arrow that points down.
+    if (const auto angle = isTrack ? HeadingAngle(gTrackActivity[track]) : std::nullopt)
+        top = std::max(top, symbol.at.y + static_cast<int>(std::sin(*angle) * kHeadingLength) + 3);
+
+    const char letter = isTrack ? gTrackActivity[track].arrowLetter : 0;
+    symbol.text = letter ? Format("%s->%c ", label, letter) : named >= 0 ? BuildTrackLabelText(named) : label;
+    symbol.rightToLeft = !letter && (static_cast<uint8_t>(label[0]) >= 0x80 || (isTrack && named < 0));
+    symbol.face = isTrack ? kPaleYellow : kWhite;
+    const SIZE size = GetTextExtent(dc, symbol.text);
+    const int left = symbol.at.x - size.cx / 2;
+    symbol.plate = {left - kLabelPadding, top, left + size.cx + kLabelPadding, top + size.cy + 2};
+    if (letter) gWidestLabel = std::max(gWidestLabel, size.cx);
 }
 
 bool IsCurrentRow(const DRAWITEMSTRUCT& item, UINT state) {
@@ -127,34 +136,54 @@ void FreeStopMark() {
     gStopMarkSymbol = {};
 }
 
-void DrawLabelledSymbol(HDC dc, int x, int y, COLORREF colour, int symbol, const std::string& label, int track) {
+std::optional<LabelledSymbol> LayOutLabelledSymbol(HDC dc, POINT at, COLORREF colour, int symbol,
+                                                   const std::string& label, int track) {
     if (gSmallTrackSymbols) symbol = kSmallSymbol;
     const SymbolBitmapPair& pair = symbol == kStopMarkSymbol ? gStopMarkSymbol : LibrarySymbol(symbol);
-    if (!pair.image) return;
-    const int named = label.empty() ? -1 : FindTrackByName(label, kGatewayTrack);
-    int labelTop = DrawSymbol(dc, pair, x, y, named >= 0 ? StateColour(gTrackActivity[named], colour) : colour);
-    if (label.empty()) return;
+    if (!pair.image) return std::nullopt;
+    LabelledSymbol laid{.at = at, .picture = &pair, .colour = colour, .box = CentredRect(pair.mask, at.x, at.y)};
+    const RECT image = CentredRect(pair.image, at.x, at.y);
+    UnionRect(&laid.box, &laid.box, &image);
 
+    const int named = NamedTrack(label, track);
     if (named >= 0) {
-        const RECT image = CentredRect(pair.image, x, y);
-        const int halfWidth = RectWidth(image) / 2;
-        if (named == gSelectedListTrack) DrawSelectionRing(dc, x, y, halfWidth + 5);
-        if (gTrackActivity[named].overCapacity)
-            DrawPlate(dc, {image.left, image.top - 5, image.left + halfWidth, image.top + 2}, kBlack, kRed);
+        laid.colour = StateColour(gTrackActivity[named], colour);
+        laid.ringed = named == gSelectedListTrack;
+        laid.overCapacity = gTrackActivity[named].overCapacity;
     }
+    if (laid.ringed || laid.overCapacity) InflateRect(&laid.box, kMarksReach, kMarksReach + RectWidth(image) / 2);
+    if (!label.empty()) LayOutLabel(dc, laid, label, track, named);
+    return laid;
+}
 
-    const bool isTrack = IsTrack(track);
-    // The label makes way for a heading arrow that points down.
-    if (const auto angle = isTrack ? HeadingAngle(gTrackActivity[track]) : std::nullopt)
-        labelTop = std::max(labelTop, y + static_cast<int>(std::sin(*angle) * kHeadingLength) + 3);
-    const COLORREF face = isTrack ? kPaleYellow : kWhite;
-    if (const char letter = isTrack ? gTrackActivity[track].arrowLetter : 0) {
-        const int width = DrawLabel(dc, x, labelTop, Format("%s->%c ", label, letter), face, false);
-        gWidestLabel = std::max(gWidestLabel, width);
-        return;
-    }
-    const bool rightToLeft = static_cast<uint8_t>(label[0]) >= 0x80 || (isTrack && named < 0);
-    DrawLabel(dc, x, labelTop, named >= 0 ? BuildTrackLabelText(named) : label, face, rightToLeft);
+void DrawSymbolAndMarks(HDC dc, const LabelledSymbol& symbol) {
+    const auto [x, y] = symbol.at;
+    DrawSymbol(dc, *symbol.picture, x, y, symbol.colour);
+    const RECT image = CentredRect(symbol.picture->image, x, y);
+    const int halfWidth = RectWidth(image) / 2;
+    if (symbol.ringed) DrawSelectionRing(dc, x, y, halfWidth + kRingGap);
+    if (symbol.overCapacity)
+        DrawPlate(dc, {image.left, image.top - 5, image.left + halfWidth, image.top + 2}, kBlack, kRed);
+}
+
+// The text stands on a plate with an edge, so that it reads on any map and apart from the labels it overlaps.
+void DrawSymbolLabel(HDC dc, const LabelledSymbol& symbol) {
+    if (IsRectEmpty(&symbol.plate)) return;
+    DrawPlate(dc, symbol.plate, kLabelEdge, symbol.face);
+    const COLORREF colour = SetTextColor(dc, kBlack);
+    const int mode = SetBkMode(dc, TRANSPARENT);
+    const UINT align = SetTextAlign(dc, symbol.rightToLeft ? TA_RTLREADING : TA_LEFT);
+    TextOut(dc, symbol.plate.left + kLabelPadding, symbol.plate.top + 1, symbol.text);
+    SetTextAlign(dc, align);
+    SetBkMode(dc, mode);
+    SetTextColor(dc, colour);
+}
+
+void DrawLabelledSymbol(HDC dc, int x, int y, COLORREF colour, int symbol, const std::string& label, int track) {
+    const auto laid = LayOutLabelledSymbol(dc, {x, y}, colour, symbol, label, track);
+    if (!laid) return;
+    DrawSymbolAndMarks(dc, *laid);
+    DrawSymbolLabel(dc, *laid);
 }
 
 void DrawLandmarkSymbol(HDC dc, int x, int y, COLORREF colour, int symbol, const std::string& name) {

@@ -1,6 +1,7 @@
 // Symbols with their labels: tracks, history points, icons, landmarks and the samples in pickers.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "platform/controls.h"
@@ -26,6 +27,26 @@ void FreeStopMark();
 // track being drawn, -1 for everything else.
 void DrawLabelledSymbol(HDC dc, int x, int y, COLORREF colour, int symbol, const std::string& label = {},
                         int track = -1);
+
+// The same in steps, for a crowded map on which much is hidden: what would be drawn where, and its two parts.
+struct SymbolBitmapPair;
+struct LabelledSymbol {
+    POINT at{};
+    const SymbolBitmapPair* picture = nullptr;
+    COLORREF colour = 0;
+    bool ringed = false;
+    bool overCapacity = false;
+    RECT box{};  // around the symbol and its marks
+
+    std::string text;
+    bool rightToLeft = false;
+    COLORREF face = 0;
+    RECT plate{};  // of the label, which hides all beneath it; empty for no label
+};
+std::optional<LabelledSymbol> LayOutLabelledSymbol(HDC dc, POINT at, COLORREF colour, int symbol,
+                                                   const std::string& label, int track);
+void DrawSymbolAndMarks(HDC dc, const LabelledSymbol& symbol);
+void DrawSymbolLabel(HDC dc, const LabelledSymbol& symbol);
 
 // The plain variant for landmarks; the name (may be empty) takes the colours of `dc`.
 void DrawLandmarkSymbol(HDC dc, int x, int y, COLORREF colour, int symbol, const std::string& name);

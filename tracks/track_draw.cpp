@@ -2,18 +2,23 @@
 #include "tracks/track_draw.h"
 
 #include <algorithm>
+#include <ranges>
 #include <span>
+#include <utility>
+#include <vector>
 
 #include "gateway/login_state.h"
 #include "mapengine/draw/colours.h"
 #include "mapobjects/track_symbols.h"
 #include "platform/draw.h"
 #include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/paintlayers.h"
 #include "shell/settings/options.h"
 #include "shell/ui/notes.h"
 #include "shell/view/mapview.h"
 #include "shell/view/referencemap.h"
 #include "tracks/fix_drawing.h"
+#include "tracks/hidden_area.h"
 #include "tracks/history_search.h"
 #include "tracks/radius_circles.h"
 #include "tracks/track_list.h"
@@ -33,9 +38,10 @@ constexpr int kFarPixels = 32760;
 
 // With thousands of vehicles in sight, a repaint for every report would leave no time for the operator or for the
 // reports themselves. So a slow paint is followed by a rest, in which moves are only noted.
-constexpr DWORD kSlowPaintMs = 20, kRestPerPaint = 3, kLongestRestMs = 1000;
+constexpr DWORD kSlowPaintMs = 10, kRestPerPaint = 5, kLongestRestMs = 1000;
+constexpr size_t kMostNotedRects = 32;
 DWORD gRestStart = 0, gRestLength = 0;
-bool gRepaintOwed = false;
+std::vector<std::pair<HWND, RECT>> gNotedRects;
 
 void RestAfterPaint(DWORD paintStart) {
     const DWORD now = GetTickCount();
@@ -44,8 +50,20 @@ void RestAfterPaint(DWORD paintStart) {
     gRestLength = std::min(kRestPerPaint * (now - paintStart), kLongestRestMs);
 }
 
-bool PostponeRepaint() {
-    return gRepaintOwed = gRepaintOwed || GetTickCount() - gRestStart < gRestLength;
+bool IsResting() {
+    return GetTickCount() - gRestStart < gRestLength;
+}
+
+// So much has moved that both maps will be painted whole.
+bool IsWholeRepaintOwed() {
+    return gNotedRects.size() >= kMostNotedRects;
+}
+
+void InvalidateAfterRest(HWND window, const RECT& rect) {
+    if (IsResting())
+        gNotedRects.emplace_back(window, rect);
+    else
+        InvalidateRect(window, &rect, false);
 }
 
 RECT MainViewRect() {
@@ -93,7 +111,7 @@ RECT CoveredRect(int track, POINT at, const RECT& bounds) {
 
 void InvalidateCovered(HWND window, const RECT& view, int track, POINT at) {
     if (const RECT covered = CoveredRect(track, at, view); !IsRectEmpty(&covered))
-        InvalidateRect(window, &covered, false);
+        InvalidateAfterRest(window, covered);
 }
 
 void InvalidateLeg(HWND window, const RECT& view, POINT a, POINT b) {
@@ -101,7 +119,7 @@ void InvalidateLeg(HWND window, const RECT& view, POINT a, POINT b) {
     const auto y = [&](int value) { return std::clamp(value, -2 * kMarkReach, view.bottom + 2 * kMarkReach); };
     RECT box{x(std::min(a.x, b.x)), y(std::min(a.y, b.y)), x(std::max(a.x, b.x)), y(std::max(a.y, b.y))};
     InflateRect(&box, kMarkReach, kMarkReach);
-    if (IntersectRect(&box, &box, &view)) InvalidateRect(window, &box, false);
+    if (IntersectRect(&box, &box, &view)) InvalidateAfterRest(window, box);
 }
 
 void DrawTrackSymbol(HDC dc, int track, POINT at, const RECT& update) {
@@ -142,9 +160,49 @@ void DrawTailAndTrail(HDC dc, int track, const RECT& update) {
     DrawWay(dc, trail, kTrailDotRadius, update);
 }
 
-void DrawHeading(HDC dc, int track, POINT at, const RECT& update) {
-    const auto angle = HeadingAngle(gTrackActivity[track]);
-    if (angle && IsNearRect(at, update, kHeadingLength + 2)) DrawArrow(dc, at.x, at.y, *angle, kHeadingLength);
+// The parts of one track that can be seen.
+struct ShownTrack {
+    POINT at;
+    LabelledSymbol symbol;
+    bool withSymbol = false;
+    bool withLabel = false;
+    std::optional<double> heading;
+};
+
+// `hidden` holds the labels of the tracks above this one, and gets its label too.
+ShownTrack WhatShows(HDC dc, int track, POINT at, const RECT& update, HiddenArea& hidden) {
+    constexpr int kArrowReach = kHeadingLength + 3;
+    ShownTrack shown{at};
+    if (const auto angle = HeadingAngle(gTrackActivity[track]);
+        angle && IsNearRect(at, update, kArrowReach) &&
+        !hidden.Holds({at.x - kArrowReach, at.y - kArrowReach, at.x + kArrowReach, at.y + kArrowReach}))
+        shown.heading = angle;
+    if (const RECT covered = CoveredRect(track, at, update); IsRectEmpty(&covered)) return shown;
+
+    const TrackRecord& record = gTracks[track];
+    if (auto symbol = LayOutLabelledSymbol(dc, at, record.color, record.symbol, record.name, track)) {
+        shown.withSymbol = !hidden.Holds(symbol->box);
+        shown.withLabel = !hidden.Holds(symbol->plate);
+        if (shown.withLabel) hidden.Add(symbol->plate);
+        shown.symbol = std::move(*symbol);
+    }
+    return shown;
+}
+
+// The topmost first. In a crowd most symbols and labels lie wholly under other labels; those are left out.
+std::vector<ShownTrack> ShownTracks(HDC dc, const RECT& update) {
+    HiddenArea hidden(update);
+    std::vector<ShownTrack> tracks;
+    const auto add = [&](int track) {
+        if (!IsOnMainMap(track)) return;
+        ShownTrack shown = WhatShows(dc, track, MapPixel(gTrackActivity[track].CurrentFix()), update, hidden);
+        if (shown.withSymbol || shown.withLabel || shown.heading) tracks.push_back(std::move(shown));
+    };
+    const int selected = SelectedTrack();
+    if (IsTrack(selected)) add(selected);
+    for (int track = gTrackCount - 1; track >= 0; --track)
+        if (track != selected) add(track);
+    return tracks;
 }
 
 bool IsInRadiusCircle(const PositionFix& fix) {
@@ -161,7 +219,6 @@ POINT CentrePixel(const RadiusCircle& circle) {
 
 void DrawTracksOnMap(HDC dc, const RECT& update) {
     if (!gGatewayTracksReady || !gTruckTypesLoaded) return;
-    const DWORD start = GetTickCount();
     const ScopedDCState state(dc);
     SetSmoothing(dc, true);
     // All ways first, so that none crosses another track's label.
@@ -170,17 +227,13 @@ void DrawTracksOnMap(HDC dc, const RECT& update) {
 
     const ScopedObject font(dc, CreateMainMapFont());
     const ScopedObject headingPen(dc, CreatePen(PS_SOLID, 2, kBlack));
-    const auto draw = [&](int track) {
-        if (!IsOnMainMap(track)) return;
-        const POINT at = MapPixel(gTrackActivity[track].CurrentFix());
-        DrawTrackSymbol(dc, track, at, update);
-        DrawHeading(dc, track, at, update);
-    };
-    const int selected = SelectedTrack();
-    for (int track = 0; track < gTrackCount; ++track)
-        if (track != selected) draw(track);
-    if (IsTrack(selected)) draw(selected);
-    RestAfterPaint(start);
+    const std::vector<ShownTrack> tracks = ShownTracks(dc, update);
+    for (const ShownTrack& shown : std::views::reverse(tracks)) {
+        if (shown.withSymbol) DrawSymbolAndMarks(dc, shown.symbol);
+        if (shown.withLabel) DrawSymbolLabel(dc, shown.symbol);
+        if (shown.heading) DrawArrow(dc, shown.at.x, shown.at.y, *shown.heading, kHeadingLength);
+    }
+    RestAfterPaint(gOverlayPaintStart);
 }
 
 void DrawTracksOnReferenceMap(HDC dc, const RECT& update) {
@@ -201,24 +254,30 @@ void DrawTracksOnReferenceMap(HDC dc, const RECT& update) {
 }
 
 void RepaintPostponedTracks() {
-    if (!gRepaintOwed || GetTickCount() - gRestStart < gRestLength) return;
-    gRepaintOwed = false;
-    RedrawMap();
-    InvalidateRect(gReferenceWindow, nullptr, false);
+    if (IsResting()) return;
+    if (IsWholeRepaintOwed()) {
+        RedrawMap();
+        InvalidateRect(gReferenceWindow, nullptr, false);
+    }
+    for (const auto& [window, rect] : std::exchange(gNotedRects, {})) InvalidateRect(window, &rect, false);
 }
 
 void InvalidateTrackOnMap(int track, int x, int y) {
-    if (gTracks[track].kind != kHistoryTrack && (gHistoryMode || PostponeRepaint())) return;
-    InvalidateCovered(gMainWindow, MainViewRect(), track, {x, y});
+    if (gTracks[track].kind == kHistoryTrack) {  // a replay's step is the operator's own doing, and does not wait
+        const RECT covered = CoveredRect(track, {x, y}, MainViewRect());
+        InvalidateRect(gMainWindow, &covered, false);
+    } else if (!gHistoryMode && !IsWholeRepaintOwed()) {
+        InvalidateCovered(gMainWindow, MainViewRect(), track, {x, y});
+    }
 }
 
 void InvalidateTrackOnReferenceMap(int track, int x, int y) {
-    if (PostponeRepaint()) return;
+    if (IsWholeRepaintOwed()) return;
     InvalidateCovered(gReferenceWindow, {0, 0, gReferenceViewWidth, gReferenceViewHeight}, track, {x, y});
 }
 
 void InvalidateTrackTail(int track) {
-    if (gHistoryMode || PostponeRepaint()) return;
+    if (gHistoryMode || IsWholeRepaintOwed()) return;
     for (const auto way : {Tail(gTrackActivity[track]), Trail(gTrackActivity[track])}) {
         if (way.size() < 2) continue;
         for (const auto leg : {way.first(2), way.last(2)})

@@ -13,9 +13,9 @@ namespace {
 // Of two streets that are equally near within this, the one found first stays, unless only the other has a name.
 constexpr double kTieMetres = 1;
 
-// A wide search looks this far first, and then ever farther: most points have a street nearby.
+// A wide search looks this far into the map first, and then ever farther: most points have a street nearby.
 constexpr double kFirstRadius = 100;
-constexpr double kRadiusGrowth = 4;
+constexpr double kRadiusGrowth = 2;
 
 struct Nearest {
     double metres = 0;
@@ -25,6 +25,29 @@ struct Nearest {
     size_t segment = 0;
     SegmentDistance foot{};
 };
+
+// The way from a point to the nearest point of a box, in metres.
+struct Gap {
+    double northSouth, eastWest;
+
+    double Metres() const { return std::sqrt(northSouth * northSouth + eastWest * eastWest); }
+};
+
+Gap GapToBox(GeoPoint point, const MapBounds& box, double lonFactor) {
+    const double lat = std::max({0.0, double(box.south) - point.lat, double(point.lat) - box.north});
+    const double lon = BoxesOverlap(box, {box.north, box.south, point.lon, point.lon})
+                           ? 0
+                           : std::min(std::abs(LongitudeDifference(point.lon, box.west)),
+                                      std::abs(LongitudeDifference(point.lon, box.east)));
+    return {lat * kMetresPerUnit, lon * lonFactor * kMetresPerUnit};
+}
+
+// Holds all of the map that lies within the radius. From far outside, that is much less than the circle's box holds.
+MapBounds BoxOfReach(GeoPoint point, double radius, Gap toMap) {
+    const auto boxBeyond = [&](double gap) { return BoxAround(point, std::sqrt(radius * radius - gap * gap)); };
+    const MapBounds rows = boxBeyond(toMap.eastWest), columns = boxBeyond(toMap.northSouth);
+    return {rows.north, rows.south, columns.east, columns.west};
+}
 
 void SearchStreetPart(GeoPoint point, const StreetPart& part, const MapIndexRecord& chunk, MapBounds& box,
                       Nearest& best) {
@@ -43,10 +66,12 @@ void SearchStreetPart(GeoPoint point, const StreetPart& part, const MapIndexReco
 Nearest SearchWithin(StreetGrid& grid, const MapIndex& index, const Legend& legend, GeoPoint point, double radius,
                      bool namedOnly) {
     Nearest best{radius};
-    MapBounds box = BoxAround(point, radius);
+    const double lonFactor = std::cos(point.lat * kRadiansPerUnit);
+    MapBounds box = BoxOfReach(point, radius, GapToBox(point, index.Box(), lonFactor));
     StreetPart part;
     for (const StreetGrid::Entry* entry : grid.PartsIn(box)) {
         if (!BoxesOverlap(entry->box, box)) continue;
+        if (GapToBox(point, entry->box, lonFactor).Metres() > best.metres + kTieMetres) continue;
         const MapIndexRecord chunk = index.Record(entry->chunk);
         const StreetStyleRecord style = legend.Style(chunk.style);
         if (style.visibility == kNeverVisible || (namedOnly && style.streetClass == kRailwayClass)) continue;
@@ -108,7 +133,10 @@ std::optional<StreetAddressRecord> FindAddressAtPoint(const std::string& basePat
     if (!(radius > 0) || !index.Valid() || !BoxesOverlap(index.Box(), BoxAround(point, radius))) return std::nullopt;
     StreetGrid& grid = StreetGrid::Of(basePath, index, OpenMapFile(basePath + ".streets"));
     const Legend legend(legendPath);
-    for (double reach = kFirstRadius;; reach *= kRadiusGrowth) {
+    const double outside = GapToBox(point, index.Box(), std::cos(lat * kRadiansPerUnit)).Metres();
+    if (outside >= radius) return std::nullopt;
+    for (double depth = kFirstRadius;; depth *= kRadiusGrowth) {
+        const double reach = outside + depth;
         const Nearest best = SearchWithin(grid, index, legend, point, std::min(reach, radius), namedOnly);
         if (best.found) return Describe(basePath, point, best);
         if (reach >= radius) return std::nullopt;

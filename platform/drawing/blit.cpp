@@ -144,6 +144,9 @@ Coverage InkOf(const QImage& image, bool softened) {
 void BlendFour(QRgb pixel, QRgb* to, const u8* cover) {
     using Pixels = u32 __attribute__((vector_size(16)));
     using Channels = u16 __attribute__((vector_size(16)));
+    u32 anyCover;
+    std::memcpy(&anyCover, cover, sizeof anyCover);
+    if (anyCover == 0) return;
     Pixels target, covers{cover[0], cover[1], cover[2], cover[3]};
     std::memcpy(&target, to, sizeof target);
     covers += covers >> 7;

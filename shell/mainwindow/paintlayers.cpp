@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "platform/clock.h"
 #include "platform/draw.h"
 #include "shell/mainwindow/mainwindow.h"
 #include "shell/mainwindow/steps.h"
@@ -82,6 +83,7 @@ void PaintMainWindow() {
     if (onView) {
         IntersectClipRect(dc, view.left, view.top, view.right, view.bottom);
         if ((gMapRedrawFlags & kBaseMapChanged) || !BlitOffscreen(dc, update)) DrawBaseMap(dc, view);
+        gOverlayPaintStart = GetTickCount();
         DrawLayers(Layer::PlaceTags, Layer::MarkCross, dc, update);
     }
     EndPaint(gMainWindow, &paint);

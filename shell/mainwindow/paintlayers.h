@@ -47,5 +47,8 @@ bool HasPaintLayer(Layer layer);
 // Draws the landmarks that lie beside one vector map, right after its streets.
 void SetMapLandmarkPainter(std::function<void(const char* mapPath, HDC dc, const RECT& update)> draw);
 
+// The tick count at which the present or last repaint began to draw over the base map.
+inline DWORD gOverlayPaintStart = 0;
+
 // The answer to WM_PAINT.
 void PaintMainWindow();

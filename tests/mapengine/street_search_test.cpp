@@ -1,7 +1,10 @@
 // Addresses from points and points from addresses, on maps of both versions.
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "mapengine/bytewriter.h"
+#include "mapengine/streetgeometry.h"
 #include "mapengine/streetgeometry.h"
 #include "mapengine/version2/cities2.h"
 #include "mapengine/version2/lookup2.h"
@@ -92,6 +95,20 @@ TEST(StreetSearch, NamedOnlyHiddenStylesAndTies) {
     EXPECT_TRUE(FindAddressAtPoint(map, 0, 59'600, 60, "", false));
     DeleteFile(map + ".streets");
     EXPECT_FALSE(FindAddressAtPoint(map, 0, 59'600, 60, "", false));
+}
+
+TEST(StreetSearch, FindsTheNearestStreetFromFarOutsideTheMap) {
+    const Town town = SampleTown();
+    const std::string map = InstallMap(town, "town");
+    const GeoPoint start = town.blocks[0].points[0];
+    for (int i = 1; i <= 40; ++i) {
+        const GeoPoint point{start.lat + int(1500 * i * std::sin(i)), start.lon + int(1500 * i * std::cos(i))};
+        double nearest = HUGE_VAL;
+        for (const TownBlock& block : town.blocks)
+            for (size_t at = 0; at + 1 < block.points.size(); ++at)
+                nearest = std::min(nearest, DistanceToSegment(point, block.points[at], block.points[at + 1]).metres);
+        EXPECT_NEAR(FindAddressAtPoint(map, point.lat, point.lon, 24'960, "", false).value().distance, nearest, 2) << i;
+    }
 }
 
 TEST(StreetSearch, FindsAStreetAcrossLongitudeZero) {

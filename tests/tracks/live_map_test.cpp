@@ -4,12 +4,15 @@
 #include "gateway/login_state.h"
 #include "gateway/organisation.h"
 #include "mapobjects/track_symbols.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/files.h"
 #include "shell/mainwindow/commands.h"
 #include "shell/mainwindow/mainwindow.h"
+#include "shell/mainwindow/paintlayers.h"
 #include "shell/settings/options.h"
 #include "shell/startup/app.h"
+#include "shell/ui/notes.h"
 #include "shell/view/mapview.h"
 #include "tests/support/canvas.h"
 #include "tests/support/program.h"
@@ -17,6 +20,7 @@
 #include "tracks/fix_drawing.h"
 #include "tracks/history_search.h"
 #include "tracks/radius_circles.h"
+#include "tracks/track_draw.h"
 #include "tracks/track_log.h"
 #include "tracks/track_position.h"
 #include "tracks/track_status.h"
@@ -88,6 +92,45 @@ TEST_F(LiveTrack, RepaintsLeaveWhatAFullPaintWouldShow) {
     EXPECT_TRUE(IsShownNear(kLabelYellow, MapPixel(gTrackActivity[van].CurrentFix()), 30));
     RedrawMap();
     EXPECT_TRUE(pieceByPiece == MapPixels());
+}
+
+TEST_F(LiveTrack, ACrowdLooksAsIfEveryTrackWereDrawn) {
+    gTrackDisplayFlags = kShowDirection;
+    gSelectedListTrack = 500;
+    for (int i = 1; i <= 600; ++i) {
+        const int track = AddActiveTrack("Car" + std::to_string(i));
+        MoveTrackTo(track, i * 7919 % 233 - 10, i * 104729 % 157 - 10, 1);
+        gTrackActivity[track].heading = i % 3 == 0 ? i % 180 : -1;
+        gTrackActivity[track].overCapacity = i % 7 == 0;
+    }
+    const Canvas shown(260, 200), expected(260, 200);
+    gDrawnSymbolCount = 0;
+    DrawTracksOnMap(shown.dc, {0, 0, shown.width, shown.height});
+    EXPECT_LT(gDrawnSymbolCount, 500);
+
+    SetSmoothing(expected.dc, true);
+    const ScopedObject font(expected.dc, CreateTrackFont(12)), pen(expected.dc, CreatePen(PS_SOLID, 2, 0));
+    for (int track = van + 1; track < gTrackCount; ++track) {
+        const auto [x, y] = MapPixel(gTrackActivity[track].CurrentFix());
+        DrawLabelledSymbol(expected.dc, x, y, gTracks[track].color, gTracks[track].symbol, gTracks[track].name, track);
+        if (const auto angle = HeadingAngle(gTrackActivity[track])) DrawArrow(expected.dc, x, y, *angle, kHeadingLength);
+    }
+    for (int y = 0; y < shown.height; ++y)
+        for (int x = 0; x < shown.width; ++x) ASSERT_EQ(shown.At(x, y), expected.At(x, y)) << x << ", " << y;
+}
+
+TEST_F(LiveTrack, MovesDuringTheRestAfterASlowPaintAreShownAfterIt) {
+    for (const int moves : {1, 100}) {
+        SetPaintLayer(Layer::Stops, [](HDC, const RECT&) { AdvanceClock(40); });
+        MoveTrackTo(van, 100, 100, 1000 * moves);
+        PumpMessages();
+        SetPaintLayer(Layer::Stops, nullptr);
+        for (int i = moves; i > 0; --i) MoveTrackTo(van, 300 + 10 * i, 300, 1000 * moves + 200 - i);
+        EXPECT_FALSE(IsShownNear(kOrange, {310, 300}));
+        RunFor(300);
+        EXPECT_TRUE(IsShownNear(kOrange, {310, 300}));
+        EXPECT_FALSE(IsShownNear(kOrange, {100, 100}));
+    }
 }
 
 TEST_F(LiveTrack, IsDrawnOnlyWhileListedAndInItsStateColour) {

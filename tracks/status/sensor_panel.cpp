@@ -190,7 +190,8 @@ void FillSensorStatusPanel(HWND panel, int track) {
 void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlace, bool withTemperatures) {
     if (!gSensorStatusPanel || track != SensorStatusTrack()) return;
     ShowFix(gSensorStatusPanel, track, fix, withPlace);
-    if (!withTemperatures) return;
+    // Where none are shown and none are to be, the many fields need not be touched for every fix.
+    if (!withTemperatures || (gTempSensorCount == 0 && !IsWindowVisible(GetDlgItem(gSensorStatusPanel, kTemperatureCaption)))) return;
     ShowTemperatures(gSensorStatusPanel, gTrackActivity[track]);
     ArrangeLog(gSensorStatusPanel);
 }
