@@ -59,7 +59,7 @@ int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type) {
     const int buttonsTop = kMargin + std::max(textHeight, kIconHeight) + kMargin;
 
     DialogTemplate form{.name = "MessageBox",
-                        .caption = *caption.chars ? caption.chars : GetWindowText(owner),
+                        .caption = *caption.chars ? caption.chars : Translate("Message"),
                         .style = WS_POPUP | WS_CAPTION | WS_SYSMENU,
                         .rect = {0, 0, width, buttonsTop + kButtonHeight + 7}};
     if (PictureOf(type))

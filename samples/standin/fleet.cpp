@@ -19,7 +19,6 @@ constexpr double kHurriedPace = 1.5;
 
 // Events: a class and a code.
 constexpr uint8_t kSpeeding = 15, kEndOfSpeeding = 21;
-constexpr uint8_t kStillOrMoving = 16, kStillClass = 0, kMovingClass = 1;
 constexpr uint8_t kInputsClass = 5, kDoorsInput = 1;  // the code holds the states of the inputs
 
 constexpr const char* kReplies[] = {"OK", "Understood", "Will do", "Will call you back"};
@@ -139,7 +138,6 @@ void Fleet::SetOut(Vehicle& vehicle, size_t destination) {
     vehicle.metresIntoLeg = 0;
     vehicle.pace = Pick(10) == 0 ? kHurriedPace : 0.8 + Pick(25) / 100.0;
     SetDoors(vehicle, false);
-    Report(vehicle, kMovingClass, kStillOrMoving);
 }
 
 void Fleet::Drive(Vehicle& vehicle) {
@@ -171,9 +169,7 @@ void Fleet::Drive(Vehicle& vehicle) {
     const bool speeding = vehicle.pace == kHurriedPace && vehicle.fix.speed >= kSpeedingFrom;
     if (speeding != vehicle.speeding) Report(vehicle, 0, speeding ? kSpeeding : kEndOfSpeeding);
     vehicle.speeding = speeding;
-    if (!vehicle.way.empty()) return;
-    Report(vehicle, kStillClass, kStillOrMoving);
-    SetDoors(vehicle, Pick(kHaltsPerDelivery) == 0);
+    if (vehicle.way.empty()) SetDoors(vehicle, Pick(kHaltsPerDelivery) == 0);
 }
 
 void Fleet::Report(Vehicle& vehicle, uint8_t eventClass, uint8_t code, std::string_view data) {

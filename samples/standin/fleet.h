@@ -1,5 +1,5 @@
 // Drives an organisation's vehicles through a town: from errand to errand inside their areas, with a halt at each.
-// Their units report positions, halts, doors and speeding; their drivers answer texts and go where they are sent.
+// Their units report positions, doors and speeding; their drivers answer texts and go where they are sent.
 #pragma once
 
 #include <random>

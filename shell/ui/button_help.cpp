@@ -58,7 +58,7 @@ constexpr std::pair<int, const char*> kButtonNames[] = {
     {178, "Scroll bar of the vehicle list"},
     {179, "Follow"},
     {111, "History"},
-    {405, "Manage alert regions"},
+    {405, "Event messages"},
 };
 
 constexpr ButtonHelp kTrackControlsHelp[] = {
