@@ -13,7 +13,7 @@ constexpr uint8_t kOnLine = 2;
 constexpr uint32_t kLiveReportSeconds = 2;  // while it drives and somebody watches
 constexpr uint32_t kReportSeconds = 4;
 constexpr uint32_t kReplySeconds = 4;
-constexpr size_t kHaltsPerDelivery = 8;  // at which the doors are opened
+constexpr size_t kHaltsPerDelivery = 12;  // at which the doors are opened
 constexpr double kSpeedingFrom = 70;     // km/h, in town
 constexpr double kHurriedPace = 1.5;
 

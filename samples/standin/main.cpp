@@ -24,7 +24,7 @@ Serves the organisation of FOLDER on 127.0.0.1 and prints the port. What operato
   --script FILE     what happens when, see samples/standin/script.h; "-" reads standard input
   --client FOLDER   fills in the first user's log-in for the program that starts in this data folder)";
 
-constexpr uint32_t kPastSeconds = 10 * 60;  // so that there is something to replay at once
+constexpr uint32_t kPastSeconds = 20 * 60;  // so that there is something to replay at once
 constexpr int kWaitMs = 50;
 
 using Options = std::map<std::string, std::string>;

@@ -398,7 +398,7 @@ TEST(SampleOrganisation, ItsVehiclesCrossARegionInTheFirstMinute) {
     const std::vector<AlertRegion> regions = ReadRegionSet("alerts").value().regions;
     std::string error;
     StandInServer server(LoadOrganisation(SourcePath("samples/organisation"), error).value());
-    constexpr uint32_t kStart = 10 * 60;  // the stand-in drives so long before the program starts
+    constexpr uint32_t kStart = 20 * 60;  // the stand-in drives so long before the program starts
     Fleet(server, SampleTown(), 0).DriveUntil(kStart + 60);
     std::set<std::string> crossed;
     for (const StandInTrack& track : server.Organisation().tracks) {
