@@ -45,10 +45,10 @@ std::string gBase;  // of the files that were opened
 RegionSet gSet;
 std::vector<Reach> gReaches;
 
-// The earth is cut into bands of latitude, about 300 m high, that share these lists in turn. Each list names, in the
+// The earth is cut into bands of latitude, about 80 m high, that share these lists in turn. Each list names, in the
 // order of the table, the regions that reach into one of its bands.
-constexpr int kBandShift = 10;
-std::array<std::vector<uint32_t>, 256> gBands;
+constexpr int kBandShift = 8;
+std::array<std::vector<uint32_t>, 1024> gBands;
 
 std::vector<uint32_t>& RegionsInBandOf(int32_t lat) {
     return gBands[size_t(lat >> kBandShift) % gBands.size()];

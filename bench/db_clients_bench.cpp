@@ -27,7 +27,7 @@ struct Outcome {
 // Moves the whole fleet so many times and waits until the readers have every line.
 Outcome Drive(ProgramWithFleet& program, std::list<DbClient>& readers, int rounds,
               const std::function<void()>& meanwhile) {
-    program.Drive(rounds);
+    program.DriveUpTo(rounds * int(program.server.Organisation().tracks.size()));
     ResumeClock();
     const Stopwatch watch;
     const TickGaps gaps;
@@ -70,17 +70,21 @@ void DbClientsBesideBadOnes(benchmark::State& state) {
     std::list<DbClient> readers(kClients - 2);
     for (DbClient& reader : readers) Follow(reader, 0);
 
+    // Thousands of them always wait, but never so many that sending blocks: the readers share this thread.
+    constexpr int kQuestions = 2000;
     std::string questions;
-    while (questions.size() < 10000) questions += "$Q,0\r\n";
+    for (int i = 0; i < kQuestions; ++i) questions += "$Q,0\r\n";
+    int unanswered = 0;
     size_t mostWaiting = 0;
     const auto misbehave = [&] {
         mostWaiting = std::max(mostWaiting, GetSocketPendingBytes(gDbClients[0].socket));
-        greedy.Send(questions);
-        CountAndDropLines(greedy);
+        for (unanswered -= CountAndDropLines(greedy); unanswered <= kQuestions; unanswered += kQuestions)
+            greedy.Send(questions);
     };
     for (auto _ : state) {
         const Outcome outcome = Drive(program, readers, kRounds, misbehave);
-        AtLeast("Position lines to 98 clients beside one that does not read and one that floods", outcome.linesPerSecond, 5000, "per s");
+        AtLeast("Position lines to 98 clients beside one that does not read and one that floods",
+                outcome.linesPerSecond, 5000, "per s");
         AtMost(kLongestTickGap, outcome.longestTickGap, 100, "ms");
         AtMost("    most memory held for the one that does not read", mostWaiting / 1e6, kMostDbBacklog / 1e6, "MB");
     }

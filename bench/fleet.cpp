@@ -17,6 +17,7 @@ namespace {
 constexpr int kRow = 100, kRegions = 1000, kRegionMetres = 5;
 constexpr int32_t kSpacing = 80;  // 25 m
 constexpr int32_t kStep = 120;    // far enough to move the symbol
+constexpr TickStep kUnusedEarlyStep = TickStep::RetryApplicationDownload;
 
 GeoPoint PlaceOf(int number) {
     return {kDefaultCentreLat + (number / kRow - kRow / 2) * kSpacing,
@@ -62,24 +63,25 @@ void ProgramWithFleet::Displace(int metres) {
     }
 }
 
-void ProgramWithFleet::Drive(int rounds) {
-    for (int round = 0; round < rounds; ++round)
-        for (StandInTrack& track : server.Organisation().tracks) {
-            const UnitFix& last = track.unit.fix;
-            server.MoveTrack(track,
-                             {last.time + 1, last.latitude, last.longitude + (round % 2 ? kStep : -kStep), 50, 45});
-        }
+void ProgramWithFleet::DriveUpTo(int fixes) {
+    auto& tracks = server.Organisation().tracks;
+    for (; fixesSent_ < fixes; ++fixesSent_) {
+        StandInTrack& track = tracks[fixesSent_ % tracks.size()];
+        const UnitFix& last = track.unit.fix;
+        const int32_t step = fixesSent_ / tracks.size() % 2 ? kStep : -kStep;
+        server.MoveTrack(track, {last.time + 1, last.latitude, last.longitude + step, 50, 45});
+    }
 }
 
 TickGaps::TickGaps() {
-    SetStep(TickStep::CheckLineDepartures, [this] {
+    SetStep(kUnusedEarlyStep, [this] {
         longest_ = std::max(longest_, sinceTick_.Milliseconds());
         sinceTick_ = {};
     });
 }
 
 TickGaps::~TickGaps() {
-    SetStep(TickStep::CheckLineDepartures, [] {});
+    SetStep(kUnusedEarlyStep, [] {});
 }
 
 int CountAndDropLines(DbClient& client) {

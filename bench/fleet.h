@@ -21,8 +21,11 @@ public:
     // Puts every vehicle so far to the north and to the east of its place.
     void Displace(int metres);
 
-    // Has the server send so many fixes of each vehicle, to and fro along its row.
-    void Drive(int rounds);
+    // Has the server send fixes of one vehicle after the other, to and fro along its row, until it has sent so many.
+    void DriveUpTo(int fixes);
+
+private:
+    int fixesSent_ = 0;
 };
 
 // The name of its figure, which stands below that of the work.

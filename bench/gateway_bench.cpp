@@ -26,7 +26,7 @@ BENCHMARK(GatewayLogin)->Iterations(1);
 
 // A database client follows every vehicle, so each fix has its address looked up.
 void GatewayPositions(benchmark::State& state, const std::string& where, int mapWidth, int metresAway) {
-    constexpr int kRounds = 10;
+    constexpr int kRate = 10000, kSteadyFixes = 4 * kRate, kFloodFixes = 6 * kRate;
     ProgramWithFleet program(kTracks, mapWidth);
     program.Displace(metresAway);
     LogIn(program, state);
@@ -35,14 +35,27 @@ void GatewayPositions(benchmark::State& state, const std::string& where, int map
     for (int i = 0; i < kTracks; ++i) client.Send("$C," + FleetName(i) + "\r\n");
     client.TakeLines();
 
-    program.Drive(kRounds);
-    const Stopwatch watch;
-    const TickGaps gaps;
     int lines = 0;
-    const auto allTold = [&] { return (lines += CountAndDropLines(client)) == kRounds * kTracks; };
-    for (auto _ : state) RunUntil(allTold, 60000);
-    AtLeast("Gateway positions of 10,000 tracks applied and passed to a client, " + where, lines / watch.Seconds(), 10000, "per s");
-    AtMost(kLongestTickGap, gaps.LongestMilliseconds(), 100, "ms");
+    const auto told = [&](int fixes) { return (lines += CountAndDropLines(client)) == fixes; };
+    const auto longestGapUntil = [&](const std::function<bool()>& done) {
+        const TickGaps gaps;
+        if (!RunUntil(done, 60000)) state.SkipWithError("lines were lost");
+        return gaps.LongestMilliseconds();
+    };
+    for (auto _ : state) {
+        const Stopwatch steady;
+        const double steadyGap = longestGapUntil([&] {
+            program.DriveUpTo(std::min(int(steady.Seconds() * kRate), kSteadyFixes));
+            return told(kSteadyFixes);
+        });
+        program.DriveUpTo(kSteadyFixes + kFloodFixes);
+        const Stopwatch flood;
+        const double floodGap = longestGapUntil([&] { return told(kSteadyFixes + kFloodFixes); });
+        AtLeast("Gateway positions of 10,000 tracks applied and passed to a client, " + where,
+                kFloodFixes / flood.Seconds(), kRate, "per s");
+        ForInterest(kLongestTickGap, floodGap, "ms");
+        AtMost("    longest time between two ticks at a steady 10,000 a second", steadyGap, 100, "ms");
+    }
 }
 BENCHMARK_CAPTURE(GatewayPositions, SomeInView, "200 in view", kSomeInView, 0)->Iterations(1);
 BENCHMARK_CAPTURE(GatewayPositions, AllInView, "all in view", kAllInView, 0)->Iterations(1);

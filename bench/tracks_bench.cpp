@@ -30,7 +30,8 @@ void AddRegions(int count, std::mt19937& random) {
     StoreAlertRegions(std::move(regions));
 }
 
-// Every vehicle is in sight and every fix moves its symbol. The message loop gets a turn every 100 fixes.
+// Every vehicle is in sight and every fix moves its symbol. The message loop gets a turn every 1,000 fixes, which is
+// some 10 ms; the gateway link gives it one every 30 ms.
 void FleetPositions(benchmark::State& state) {
     InstallSampleTown();
     InstallPictureLibraries(SourcePath("samples/symbols"));
@@ -47,7 +48,7 @@ void FleetPositions(benchmark::State& state) {
         ++round;
         for (int track = 0; track < kFleet; ++track) {
             MoveTrackTo(track, places[track].x + round % 2 * 10, places[track].y, kStart + round);
-            if (track % 100 == 0) PumpMessages();
+            if (track % 1000 == 0) PumpMessages();
         }
     };
     moveAll();  // creates the files

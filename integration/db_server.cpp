@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr size_t kMostBytesPerRead = 10000;
+constexpr size_t kMostBytesPerRead = 2000;  // so that a flood of requests holds up nothing else for long
 constexpr size_t kLongestLine = 9999;
 constexpr int kFarewellMilliseconds = 6000;
 

@@ -73,10 +73,10 @@ public:
             const uint64_t start = index.U32(), end = ByteReader(index).Skip(kBlockRecordSize - 4).U32();
             if (start < walked || !BoxesOverlap(blockBox, box)) continue;
             for (uint64_t offset = start; offset + kPolygonRecordSize <= end; offset += kPolygonRecordSize) {
-                const std::optional<AreaRecord> record = Record(offset);
-                if (!record) break;
+                if (offset + kPolygonRecordSize > records_.Bytes().size()) break;
                 walked = offset + kPolygonRecordSize;
-                if (BoxesOverlap(record->box, box) && visit(*record)) return true;
+                ByteReader reader(records_.Bytes(), offset);
+                if (BoxesOverlap(ReadMapBounds(reader), box) && visit(Record(offset).value())) return true;
             }
         }
         return true;

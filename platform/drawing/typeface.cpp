@@ -100,20 +100,21 @@ Typeface::Typeface(const LOGFONT& description) : font_(FamilyOf(description)) {
     metrics_.tmMaxCharWidth = qRound(measures.horizontalAdvance(QChar('W')) * stretch_);
 }
 
-void Typeface::MakeRoom(size_t bytes) {
+Typeface::KeptText& Typeface::Kept(std::string_view text) {
     if (keptBytes_ > kMostKeptBytes) {
-        widths_.clear();
-        pictures_.clear();
+        texts_.clear();
         keptBytes_ = 0;
     }
-    keptBytes_ += bytes + kBytesPerEntry;
+    const auto [entry, isNew] = texts_.try_emplace(std::string(text));
+    if (isNew) {
+        entry->second.width = qCeil(QFontMetricsF(font_).horizontalAdvance(ToQt(text)) * stretch_);
+        keptBytes_ += text.size() + kBytesPerEntry;
+    }
+    return entry->second;
 }
 
 int Typeface::Width(std::string_view text) {
-    std::string key(text);
-    if (const auto found = widths_.find(key); found != widths_.end()) return found->second;
-    MakeRoom(text.size());
-    return widths_[std::move(key)] = qCeil(QFontMetricsF(font_).horizontalAdvance(ToQt(text)) * stretch_);
+    return Kept(text).width;
 }
 
 void Typeface::Paint(QPainter& painter, std::string_view text, Reading reading) const {
@@ -125,29 +126,33 @@ void Typeface::Paint(QPainter& painter, std::string_view text, Reading reading) 
                      reading == Reading::AsGiven ? kLeftToRightOverride + ToQt(text) : ToQt(text));
 }
 
-const TextPicture& Typeface::Picture(std::string_view text, Reading reading, int zoom, bool withHalo) {
-    std::string key(text);
-    key += static_cast<char>(static_cast<int>(reading) * 4 + zoom);
-    auto found = pictures_.find(key);
-    if (found == pictures_.end()) {
-        const int margin = 3 + metrics_.tmHeight / 8;  // for the halo and for letters that lean out of their cell
-        QImage image((Width(text) + 2 * margin) * zoom, (metrics_.tmHeight + 2 * margin) * zoom,
-                     QImage::Format_ARGB32_Premultiplied);
-        image.fill(Qt::transparent);
-        QPainter painter(&image);
-        painter.scale(zoom, zoom);
-        painter.translate(margin, margin);
-        Paint(painter, text, reading);
-        painter.end();
+TextPicture Typeface::Render(std::string_view text, int width, Reading reading, int zoom) const {
+    const int margin = 3 + metrics_.tmHeight / 8;  // for the halo and for letters that lean out of their cell
+    QImage image((width + 2 * margin) * zoom, (metrics_.tmHeight + 2 * margin) * zoom,
+                 QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.scale(zoom, zoom);
+    painter.translate(margin, margin);
+    Paint(painter, text, reading);
+    painter.end();
 
-        TextPicture picture{Coverage(image.width(), image.height()), {}, margin};
-        const auto* pixels = reinterpret_cast<const QRgb*>(image.constBits());
-        std::transform(pixels, pixels + picture.letters.values.size(), picture.letters.values.begin(),
-                       [](QRgb pixel) { return qAlpha(pixel); });
-        MakeRoom((withHalo ? 2 : 1) * picture.letters.values.size());
-        found = pictures_.emplace(std::move(key), std::move(picture)).first;
+    TextPicture picture{Coverage(image.width(), image.height()), {}, margin, reading, zoom};
+    const auto* pixels = reinterpret_cast<const QRgb*>(image.constBits());
+    std::transform(pixels, pixels + picture.letters.values.size(), picture.letters.values.begin(),
+                   [](QRgb pixel) { return qAlpha(pixel); });
+    return picture;
+}
+
+const TextPicture& Typeface::Picture(std::string_view text, Reading reading, int zoom, bool withHalo) {
+    KeptText& kept = Kept(text);
+    auto found = std::ranges::find_if(
+        kept.pictures, [&](const TextPicture& picture) { return picture.reading == reading && picture.zoom == zoom; });
+    if (found == kept.pictures.end()) {
+        found = kept.pictures.insert(found, Render(text, kept.width, reading, zoom));
+        keptBytes_ += (withHalo ? 2 : 1) * found->letters.values.size() + kBytesPerEntry;
     }
-    TextPicture& picture = found->second;
+    TextPicture& picture = *found;
     if (withHalo && picture.halo.width == 0) picture.halo = HaloOf(picture.letters, zoom);
     return picture;
 }

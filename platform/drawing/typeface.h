@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/drawing/objects.h"
 
@@ -17,6 +18,8 @@ struct TextPicture {
     Coverage letters;
     Coverage halo;  // made when first needed
     int margin = 0;
+    Reading reading = Reading::LeftToRight;
+    int zoom = 1;
 };
 
 class Typeface {
@@ -34,13 +37,18 @@ public:
     void Paint(QPainter& painter, std::string_view text, Reading reading) const;
 
 private:
-    void MakeRoom(size_t bytes);
+    struct KeptText {
+        int width = 0;
+        std::vector<TextPicture> pictures;
+    };
+
+    KeptText& Kept(std::string_view text);  // valid until the next call
+    TextPicture Render(std::string_view text, int width, Reading reading, int zoom) const;
 
     QFont font_;
     TEXTMETRIC metrics_;
     double stretch_ = 1;
-    std::unordered_map<std::string, int> widths_;
-    std::unordered_map<std::string, TextPicture> pictures_;
+    std::unordered_map<std::string, KeptText> texts_;
     size_t keptBytes_ = 0;
 };
 
