@@ -69,6 +69,19 @@ void Restack(Window& window, HWND after) {
     window.widget->raise();
 }
 
+// The toolkit closes an open menu whenever a window appears. A window that leaves the keyboard where it is must leave
+// the menu too, or the click that was meant for an item lands on whatever lay under it.
+void ShowBesideOpenMenu(QWidget& widget) {
+    struct : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() == QEvent::Close) event->ignore();
+            return event->type() == QEvent::Close;
+        }
+    } refusesToClose;
+    qApp->installEventFilter(&refusesToClose);
+    widget.setVisible(true);
+}
+
 void SetShown(Window& window, bool shown, bool activates) {
     if (shown == window.Has(WS_VISIBLE)) return;
     SendMessage(window.handle, WM_SHOWWINDOW, shown);
@@ -81,7 +94,10 @@ void SetShown(Window& window, bool shown, bool activates) {
         SchedulePaint(window);
         for (const HWND child : ChildWindows(window.handle)) SchedulePaint(*Find(child));
     }
-    window.widget->setVisible(shown);
+    if (shown && !activates && QApplication::activePopupWidget())
+        ShowBesideOpenMenu(*window.widget);
+    else
+        window.widget->setVisible(shown);
     if (!shown) GiveUpFocus(window);
 }
 

@@ -1,6 +1,7 @@
 // The mouse and the keyboard on the main map: panning at the edges, marking, the mouse tool, and help on resting.
 #include "shell/mainwindow/mapinput.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -194,11 +195,9 @@ void WatchRestingPointer() {
 
     POINT pointer{};
     GetCursorPos(&pointer);
-    restedTicks = pointer == last ? restedTicks + 1 : 0;
-    if (restedTicks > kMapTipTicks) {
-        restedTicks = kMapTipTicks + 1;
-        return;
-    }
+    restedTicks = pointer == last ? std::min(restedTicks, kMapTipTicks) + 1 : 0;
+    // A tip is watched for as long as it is shown: it must not lie over a window that opens under the pointer.
+    if (restedTicks > kMapTipTicks && !gPostItWindow) return;
     if (IsFurtherThan(pointer, last, 3)) DestroyPostIt();
     last = pointer;
 

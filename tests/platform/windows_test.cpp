@@ -166,12 +166,16 @@ TEST(Windows, AnAlarmCanBeAnsweredWhileAChooserIsOpenAndTheChooserGoesWithItsOwn
     }
 }
 
-TEST(Windows, AMessageBoxClosesAnOpenPopUpMenu) {
+TEST(Windows, AnOpenPopUpMenuOutlastsAWindowThatTakesNoFocusButNotAMessageBox) {
     const HWND window = OpenWindow();
     const HMENU menu = CreatePopupMenu();
     AppendMenu(menu, MF_STRING, 7, "Seven");
     gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) {
-        if (message == WM_USER) MessageBox(window, "Alarm", "", MB_OK);
+        if (message == WM_USER) {
+            ShowWindow(CreateWindow("STATIC", "Alerts", WS_POPUP | WS_CAPTION, 0, 0, 90, 90, window), SW_SHOWNA);
+            SetTimer(window, 1, 100);
+        }
+        if (message == WM_TIMER && KillTimer(window, 1)) MessageBox(window, "Alarm", "", MB_OK);
     };
     PostMessage(window, WM_USER);
     EXPECT_EQ(TrackPopupMenu(menu, TPM_RETURNCMD, 0, 0, window), 0);

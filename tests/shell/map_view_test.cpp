@@ -152,6 +152,14 @@ TEST(MapView, ExplainsWhatThePointerRestsOn) {
         RunTicks(button == kToolZoomIn ? 12 : 2);
         EXPECT_TRUE(gPostItWindow) << button;
     }
+
+    InjectMouse(gMainWindow, WM_MOUSEMOVE, {50, 5});
+    RunTicks(100);
+    EXPECT_TRUE(gPostItWindow);
+    const RECT map = ScreenRectOf(gMainWindow);
+    CreateWindow("STATIC", "Alarm", WS_POPUP | WS_VISIBLE, map.left, map.top, 200, 200, gMainWindow);
+    RunTicks(1);
+    EXPECT_FALSE(gPostItWindow) << "a window has opened under the pointer";
 }
 
 TEST(MapView, TheZoomToolEndsWhenAnotherTakesItsPlace) {
