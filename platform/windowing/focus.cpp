@@ -57,8 +57,9 @@ void platform::Activate(HWND handle, bool tellToolkit) {
     if (tellToolkit) BringForward(*window);
     SendMessage(before, WM_ACTIVATE, WA_INACTIVE, handle);
     SendMessage(handle, WM_ACTIVATE, WA_ACTIVE, before);
+    const HWND last = window->lastFocus;
     if (gActive == handle && !IsWithin(gFocus, *window))
-        MoveFocus(IsWindowVisible(window->lastFocus) ? window->lastFocus : handle);
+        MoveFocus(IsWindowVisible(last) && IsWindowEnabled(last) ? last : handle);
 }
 
 void platform::GiveUpFocus(const Window& window) {

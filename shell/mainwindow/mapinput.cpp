@@ -128,7 +128,7 @@ void OnWheel(int turned, POINT pointer) {
 void ShowMapHelp(POINT screenPoint) {
     gHoverPoint = screenPoint;
     ScreenToClient(gMainWindow, &gHoverPoint);
-    if (!IsOnMap(gHoverPoint) || IsCaptured()) return;
+    if (!IsOnMap(gHoverPoint) || IsCaptured() || !IsWindowEnabled(gMainWindow)) return;
     if (const EdgeZone zone = EdgeZoneAt(gHoverPoint.x, gHoverPoint.y); zone != kNoEdge) {
         ShowPostItMessage(LoadResString(kEdgeHelpTexts + zone), gMainWindow);
     } else {

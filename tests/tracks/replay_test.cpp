@@ -214,6 +214,12 @@ TEST_F(Replay, MiniControlsStandInForTheDialogUntilTheTrackEnds) {
     EXPECT_FALSE(IsEnabled(kPlayButton) || IsEnabled(150));
 }
 
+TEST_F(Replay, EscapeInTheMiniControlsClosesTheDialogToo) {
+    ClickItem(dialog, 377);
+    PressKey(VK_ESCAPE);
+    EXPECT_FALSE(gMiniReplayWindow || IsWindow(dialog));
+}
+
 TEST_F(Replay, ReportHasALineForEveryPositionOfTheSpan) {
     const auto& started = RecordStartedPrograms();
     WriteHistory("Van", {fixes[0], {kStart + 5, 0, 0}, fixes[1], fixes[2]});
