@@ -1,8 +1,8 @@
 // The rows of alert regions and events in the program's tables.
 #include "alerts/register.h"
 
-#include "alerts/region_alerts.h"
-#include "gateway/login_steps.h"
+#include "alerts/regions/alerts.h"
+#include "model/login_steps.h"
 #include "platform/dialog.h"
 #include "unitreports/popups.h"
 

@@ -2,7 +2,7 @@
 #include "app/subsystems.h"
 #include "platform/process.h"
 #include "platform/window.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 
 int main() {

@@ -3,11 +3,11 @@
 #include <numbers>
 #include <random>
 
-#include "alerts/regions.h"
+#include "alerts/regions/regions.h"
 #include "bench/figure.h"
 #include "samples/symbols/symbol_writer.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/ui/toolbar.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "tests/support/folders.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"

@@ -3,11 +3,11 @@
 #include <list>
 
 #include "bench/fleet.h"
-#include "integration/db_server.h"
+#include "integration/clients/server.h"
+#include "model/options.h"
 #include "platform/clock.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/settings/options.h"
-#include "unitcomm/socket_queue.h"
+#include "shell/main_window/commands.h"
+#include "unitcomm/network/socket_queue.h"
 
 namespace {
 

@@ -4,13 +4,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "alerts/region_files.h"
+#include "alerts/regions/files.h"
+#include "model/options.h"
+#include "model/steps.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/steps.h"
-#include "shell/settings/options.h"
-#include "shell/ui/toolbar.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // A large organisation behind the gateway: its log-in, and the flood of its positions.
-#include "alerts/regions.h"
+#include "alerts/regions/regions.h"
 #include "bench/fleet.h"
 #include "platform/clock.h"
-#include "tracks/track_list.h"
+#include "tracks/list/list.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // One live position, from the body of its frame to the moved track and the client's line.
 #include "bench/figure.h"
-#include "integration/plugin_host.h"
+#include "integration/plugins/host.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "samples/mapwriter/map_writer.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
-#include "tracks/track_tables.h"
-#include "unitcomm/dispatcher.h"
+#include "unitcomm/messages/dispatcher.h"
 
 namespace {
 
@@ -15,7 +15,8 @@ constexpr int kPositionsPerRound = 200;
 // Every point of the sample town's streets.
 std::vector<GeoPoint> StreetPoints() {
     std::vector<GeoPoint> points;
-    for (const TownBlock& block : SampleTown().blocks) points.insert(points.end(), block.points.begin(), block.points.end());
+    for (const TownBlock& block : SampleTown().blocks)
+        points.insert(points.end(), block.points.begin(), block.points.end());
     return points;
 }
 
@@ -45,7 +46,8 @@ void LivePosition(benchmark::State& state, bool withPlace) {
     }
     if (withPlace && lines < count) state.SkipWithError("lines were lost");
     AtMost(withPlace ? "Live position from frame body to applied fix and line, with the place text"
-                     : "Live position from frame body to applied fix and line, without the place text", microseconds / count, withPlace ? 100 : 20, "us");
+                     : "Live position from frame body to applied fix and line, without the place text",
+           microseconds / count, withPlace ? 100 : 20, "us");
 }
 BENCHMARK_CAPTURE(LivePosition, WithoutPlace, false)->Iterations(100);
 BENCHMARK_CAPTURE(LivePosition, WithPlace, true)->Iterations(100);

@@ -1,15 +1,15 @@
 // The main window: starting, repainting with many tracks, and doing nothing.
 #include "bench/figure.h"
+#include "model/options.h"
 #include "samples/mapwriter/map_writer.h"
 #include "samples/symbols/symbol_writer.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
-#include "shell/ui/toolbar.h"
-#include "shell/view/mapview.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
 #include "tests/support/folders.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
-#include "tracks/track_list.h"
+#include "tracks/list/list.h"
 
 namespace {
 
@@ -43,7 +43,8 @@ void MapRepaint(benchmark::State& state) {
         RedrawMap();
         SendMessage(gMainWindow, WM_PAINT);
     }
-    AtMost("Repaint over an unchanged base map, 1920 x 1080, 1,000 tracks", watch.Milliseconds() / state.iterations(), 10, "ms");
+    AtMost("Repaint over an unchanged base map, 1920 x 1080, 1,000 tracks", watch.Milliseconds() / state.iterations(),
+           10, "ms");
 }
 BENCHMARK(MapRepaint)->Iterations(100);
 

@@ -6,9 +6,9 @@
 #include <random>
 
 #include "bench/figure.h"
-#include "mapengine/streetgeometry.h"
-#include "mapengine/version3/lookup3.h"
-#include "mapengine/version3/reverse3.h"
+#include "mapengine/streets/geometry.h"
+#include "mapengine/version3/lookup.h"
+#include "mapengine/version3/reverse_lookup.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_style.h"
@@ -23,7 +23,9 @@ constexpr int kHeight = 900;
 
 Town GridTown() {
     constexpr int kStreets = 75;
-    const auto crossing = [](int row, int column) { return GeoPoint{14'110'000 + row * 260 + column * 9, 102'010'000 + column * 470 - row * 11}; };
+    const auto crossing = [](int row, int column) {
+        return GeoPoint{14'110'000 + row * 260 + column * 9, 102'010'000 + column * 470 - row * 11};
+    };
     Town town;
     for (bool avenue : {false, true}) {
         for (int street = 0; street < kStreets; ++street) {
@@ -62,8 +64,11 @@ struct BigTown {
             MapView view;
             SetViewScale(view, kWidth, kHeight, metres, Centre().lat, Centre().lon);
             const MapBounds shown = BoxOfPixels(view, kWidth, kHeight, {0, 0, kWidth, kHeight});
-            const auto inside = [&](const TownBlock& block) { return shown.Contains(block.points[0].lat, block.points[0].lon); };
-            if (size_t(std::ranges::count_if(town.blocks, inside)) >= std::min(blocks, town.blocks.size())) return metres;
+            const auto inside = [&](const TownBlock& block) {
+                return shown.Contains(block.points[0].lat, block.points[0].lon);
+            };
+            if (size_t(std::ranges::count_if(town.blocks, inside)) >= std::min(blocks, town.blocks.size()))
+                return metres;
         }
     }
 
@@ -80,11 +85,13 @@ struct ToolkitLine {
 std::vector<ToolkitLine> LinesInView(const BigTown& map, const MapCanvas& canvas) {
     std::vector<ToolkitLine> lines;
     const MapBounds view = BoxOfPixels(canvas.drawing.view, kWidth, kHeight, canvas.drawing.update);
-    EnumerateMapStreets(map.path, kInstalledLegend, view, 0, [&](auto, auto&, const StreetPart& part, const StreetStyleRecord& style) {
-        lines.push_back({{}, style});
-        for (GeoPoint point : part.Points()) lines.back().points << QPoint(canvas.PixelOf(point).x, canvas.PixelOf(point).y);
-        return false;
-    });
+    EnumerateMapStreets(map.path, kInstalledLegend, view, 0,
+                        [&](auto, auto&, const StreetPart& part, const StreetStyleRecord& style) {
+                            lines.push_back({{}, style});
+                            for (GeoPoint point : part.Points())
+                                lines.back().points << QPoint(canvas.PixelOf(point).x, canvas.PixelOf(point).y);
+                            return false;
+                        });
     return lines;
 }
 
@@ -97,7 +104,8 @@ void DrawWithToolkit(QImage& image, const std::vector<ToolkitLine>& lines) {
             const bool railway = style.streetClass == kRailwayClass;
             if (railway && !casing) continue;
             const int width = railway ? 1 : style.widthCode == 0 ? (casing ? 12 : 10) : (casing ? 14 : 8);
-            const QPen pen(QColor(casing ? style.lineColour : style.centreColour), width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
+            const QPen pen(QColor(casing ? style.lineColour : style.centreColour), width, Qt::SolidLine, Qt::RoundCap,
+                           Qt::RoundJoin);
             if (painter.pen() != pen) painter.setPen(pen);
             painter.drawPolyline(points);
         }

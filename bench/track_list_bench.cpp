@@ -2,7 +2,7 @@
 #include "bench/figure.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
-#include "tracks/track_list.h"
+#include "tracks/list/list.h"
 
 namespace {
 
@@ -39,7 +39,8 @@ void TrackListScrolling(benchmark::State& state) {
         UpdateWindow(list);
         PumpMessages();
     }
-    AtMost("List of 10,000 tracks scrolled by a page (smooth: 60 a second)", watch.Milliseconds() / state.iterations(), 16, "ms");
+    AtMost("List of 10,000 tracks scrolled by a page (smooth: 60 a second)", watch.Milliseconds() / state.iterations(),
+           16, "ms");
 }
 BENCHMARK(TrackListScrolling)->Iterations(200);
 

@@ -1,18 +1,18 @@
 // A large fleet on the map, and a very long history.
 #include <random>
 
-#include "alerts/regions.h"
+#include "alerts/regions/regions.h"
 #include "bench/figure.h"
+#include "model/options.h"
 #include "samples/mapwriter/map_writer.h"
 #include "samples/symbols/symbol_writer.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/folders.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
-#include "tracks/fix_drawing.h"
-#include "tracks/history_search.h"
-#include "tracks/replay.h"
+#include "tracks/drawing/fixes.h"
+#include "tracks/history/search.h"
+#include "tracks/replay/replay.h"
 
 namespace {
 

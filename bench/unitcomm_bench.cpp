@@ -2,18 +2,18 @@
 #include <deque>
 #include <numeric>
 
-#include "alerts/regions.h"
+#include "alerts/regions/regions.h"
 #include "bench/figure.h"
-#include "integration/db_server.h"
+#include "integration/clients/server.h"
 #include "samples/mapwriter/map_writer.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "tracks/track_status.h"
-#include "unitcomm/port_binding.h"
-#include "unitcomm/port_poll.h"
-#include "unitcomm/socket_queue.h"
+#include "tracks/status/status.h"
+#include "unitcomm/network/socket_queue.h"
+#include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/poll.h"
 
 namespace {
 

@@ -2,14 +2,14 @@
 #include <optional>
 #include <utility>
 
-#include "gateway/login_state.h"
 #include "gateway/session.h"
+#include "model/login_state.h"
+#include "model/options.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
-#include "shell/settings/options.h"
 #include "shell/view/messages.h"
-#include "unitcomm/network_config.h"
-#include "unitcomm/socket_queue.h"
+#include "unitcomm/network/config.h"
+#include "unitcomm/network/socket_queue.h"
 
 namespace {
 

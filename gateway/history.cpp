@@ -6,22 +6,22 @@
 #include <utility>
 #include <vector>
 
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
 #include "gateway/files/transfers.h"
-#include "gateway/login_state.h"
 #include "gateway/session.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/files.h"
-#include "shell/scan.h"
-#include "shell/ui/textutil.h"
-#include "shell/view/mapview.h"
+#include "shell/view/map_view.h"
 #include "shell/view/messages.h"
-#include "tracks/history_search.h"
-#include "tracks/replay.h"
-#include "tracks/track_files.h"
-#include "tracks/track_list.h"
-#include "tracks/track_tables.h"
+#include "tracks/history/files.h"
+#include "tracks/history/search.h"
+#include "tracks/list/list.h"
+#include "tracks/replay/replay.h"
 
 namespace {
 

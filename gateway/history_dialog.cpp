@@ -3,17 +3,17 @@
 #include <utility>
 
 #include "gateway/history.h"
-#include "gateway/login_state.h"
 #include "gateway/session.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/resource.h"
-#include "shell/settings/options.h"
-#include "tracks/history_search.h"
-#include "tracks/replay.h"
-#include "tracks/track_files.h"
-#include "tracks/track_tables.h"
-#include "unitcommands/history_time.h"
+#include "tracks/history/files.h"
+#include "tracks/history/search.h"
+#include "tracks/replay/replay.h"
+#include "unitcommands/history/time_picker.h"
 
 namespace {
 

@@ -5,17 +5,17 @@
 #include <utility>
 
 #include "gateway/files/transfers.h"
-#include "gateway/login_state.h"
 #include "gateway/packets.h"
 #include "gateway/session.h"
-#include "mapengine/mapfile.h"
+#include "mapengine/map_file.h"
+#include "model/login_state.h"
 #include "platform/clock.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "tracks/track_list.h"
-#include "tracks/track_log.h"
-#include "unitcomm/ip_units.h"
-#include "unitcomm/socket_layer.h"
-#include "unitcomm/socket_queue.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/list/list.h"
+#include "tracks/status/traffic_log.h"
+#include "unitcomm/network/ip_units.h"
+#include "unitcomm/network/socket_layer.h"
+#include "unitcomm/network/socket_queue.h"
 
 namespace {
 

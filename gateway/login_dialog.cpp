@@ -1,15 +1,15 @@
 // The dialog in which the operator logs in to the gateway server.
 #include <algorithm>
 
-#include "gateway/login_state.h"
+#include "base/text.h"
 #include "gateway/session.h"
+#include "model/login_state.h"
+#include "model/options.h"
 #include "platform/controls.h"
 #include "platform/draw.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
-#include "shell/ui/textutil.h"
-#include "unitcomm/network_config.h"
+#include "unitcomm/network/config.h"
 
 namespace {
 

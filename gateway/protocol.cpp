@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "shell/files.h"
+#include "base/files.h"
 
 namespace {
 
@@ -63,10 +63,6 @@ std::string Packet(PacketType type, const ByteWriter& body) {
 
 ByteReader PacketBody(std::string_view packet) {
     return ByteReader(packet, HasLength(TypeOfPacket(packet)) ? kVariableHeaderSize : kTypeSize);
-}
-
-std::string ReadField(ByteReader& body, size_t width) {
-    return std::string(TextAt(body.Bytes(width), 0, width - 1));
 }
 
 PacketType TypeOfPacket(std::string_view packet) {

@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "mapengine/bytewriter.h"
+#include "base/byte_writer.h"
 
 constexpr uint16_t kDefaultGatewayPort = 18771;
 constexpr uint32_t kKeepAliveMs = 30000;  // each side sends a keep-alive when it has sent nothing for so long
@@ -74,9 +74,6 @@ std::string Packet(PacketType type, const ByteWriter& body = {});
 
 // A reader that stands behind the header of a whole packet.
 ByteReader PacketBody(std::string_view packet);
-
-// The text of a field, cut to what the field could hold with a terminator.
-std::string ReadField(ByteReader& body, size_t width);
 
 PacketType TypeOfPacket(std::string_view packet);
 

@@ -4,16 +4,16 @@
 #include "gateway/files/transfers.h"
 #include "gateway/link.h"
 #include "gateway/login.h"
-#include "gateway/organisation.h"
 #include "gateway/packets.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/steps.h"
-#include "shell/ui/toolbar.h"
-#include "tracks/track_tables.h"
+#include "model/organisation.h"
+#include "model/steps.h"
+#include "model/track_tables.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // Builds the small packets that the rest of the program sends.
 #include "gateway/services.h"
 
-#include "gateway/login_state.h"
+#include "base/scan.h"
 #include "gateway/session.h"
-#include "mapobjects/overlays.h"
+#include "mapobjects/places/overlays.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
 #include "platform/resource.h"
-#include "shell/scan.h"
 #include "shell/view/messages.h"
-#include "tracks/track_tables.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "unitcomm/unit_message.h"
+#include "unitcomm/messages/unit_message.h"
 
 // A text command such as "Client,LogInRequest,%s"; cut at 10,000 bytes.
 void SendGatewayCommand(std::string_view text);

@@ -3,23 +3,23 @@
 
 #include <map>
 
+#include "base/text.h"
 #include "gateway/files/transfers.h"
-#include "gateway/login_state.h"
 #include "gateway/packets.h"
 #include "gateway/register.h"
 #include "gateway/session.h"
-#include "integration/plugin_host.h"
+#include "integration/plugins/host.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
 #include "platform/file.h"
-#include "shell/mainwindow/nearest.h"
-#include "shell/ui/textutil.h"
 #include "shell/view/messages.h"
-#include "tracks/replay.h"
-#include "tracks/track_action.h"
-#include "tracks/track_files.h"
-#include "tracks/track_link.h"
-#include "tracks/track_tables.h"
-#include "unitcomm/port_table.h"
-#include "unitcommands/message_out.h"
+#include "tracks/history/files.h"
+#include "tracks/link.h"
+#include "tracks/locations/nearest.h"
+#include "tracks/replay/replay.h"
+#include "tracks/setup/action_window.h"
+#include "unitcomm/ports/table.h"
+#include "unitcommands/texts/message_out.h"
 
 namespace {
 

@@ -1,15 +1,15 @@
 // What the vehicles report through the gateway: positions, messages of their units, and events.
+#include "base/scan.h"
 #include "gateway/packets.h"
 #include "gateway/register.h"
 #include "gateway/session.h"
-#include "shell/scan.h"
+#include "model/track_tables.h"
 #include "shell/view/messages.h"
-#include "tracks/track_position.h"
-#include "tracks/track_tables.h"
-#include "unitcomm/dispatcher.h"
-#include "unitreports/emergency.h"
-#include "unitreports/positions.h"
-#include "unitreports/unit_event.h"
+#include "tracks/position.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitreports/events/emergency.h"
+#include "unitreports/events/unit_event.h"
+#include "unitreports/positions/live.h"
 
 namespace {
 

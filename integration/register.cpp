@@ -1,11 +1,11 @@
 // The rows of the database clients and the plug-ins in the program's tables.
 #include "integration/register.h"
 
-#include "gateway/login_steps.h"
-#include "integration/db_log.h"
-#include "integration/db_server.h"
+#include "integration/clients/log.h"
+#include "integration/clients/server.h"
+#include "model/login_steps.h"
 #include "platform/dialog.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "shell/main_window/main_window.h"
 
 void RegisterIntegration() {
     RegisterPlugins();

@@ -1,8 +1,8 @@
 // Reads the three layouts of the legend file and the texts beside it.
 #include "mapengine/legend.h"
 
+#include "base/files.h"
 #include "mapengine/draw/palette.h"
-#include "shell/files.h"
 
 namespace {
 

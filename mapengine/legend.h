@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "mapengine/mapfile.h"
+#include "mapengine/map_file.h"
 #include "platform/types.h"
 
 constexpr int kLegendRecordCount = 2048;

@@ -2,12 +2,12 @@
 #include "mapobjects/register.h"
 
 #include "gateway/packets.h"
-#include "mapobjects/location_text.h"
-#include "mapobjects/place_labels.h"
-#include "mapobjects/place_tags.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/paintlayers.h"
-#include "shell/mainwindow/steps.h"
+#include "mapobjects/places/labels.h"
+#include "mapobjects/places/location_text.h"
+#include "mapobjects/places/tags.h"
+#include "model/steps.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/paint_layers.h"
 
 void RegisterMapObjects() {
     RegisterOverlays();

@@ -1,14 +1,14 @@
 // The shell's rows in the program's tables.
 #include "shell/register.h"
 
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/map_tips.h"
-#include "shell/mainwindow/paintlayers.h"
-#include "shell/mainwindow/steps.h"
-#include "shell/mainwindow/stop_info.h"
-#include "shell/settings/options.h"
+#include "model/options.h"
+#include "model/steps.h"
+#include "routes/lines/stop_window.h"
+#include "shell/main_window/main_window.h"
+#include "shell/main_window/map_tips.h"
+#include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
-#include "shell/view/mousetools.h"
+#include "shell/view/mouse_tools.h"
 
 namespace {
 
@@ -47,8 +47,6 @@ void RegisterShell() {
     RegisterOptionDialogs();
     RegisterMapListDialogs();
     RegisterUsers();
-    RegisterNearestUnits();
-    RegisterTrailerWindow();
 
     SetPaintLayer(Layer::MouseTool, PaintMouseTool);
     SetStep(StartStep::CreateTooltip, [] { CreateRFTooltip(gMainWindow); });

@@ -16,5 +16,3 @@ void RegisterFileChoosers();
 void RegisterOptionDialogs();
 void RegisterMapListDialogs();
 void RegisterUsers();
-void RegisterNearestUnits();
-void RegisterTrailerWindow();

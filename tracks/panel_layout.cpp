@@ -4,16 +4,16 @@
 
 #include <algorithm>
 
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
-#include "shell/ui/toolbar.h"
-#include "shell/view/mapview.h"
-#include "tracks/button_layouts.h"
-#include "tracks/controls/controls_panel.h"
-#include "tracks/list/list_panel.h"
-#include "tracks/replay.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_status.h"
+#include "model/options.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/controls/controls.h"
+#include "tracks/controls/panel.h"
+#include "tracks/list/panel.h"
+#include "tracks/replay/replay.h"
+#include "tracks/status/status.h"
 
 namespace {
 

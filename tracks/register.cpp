@@ -3,31 +3,36 @@
 
 #include <algorithm>
 
-#include "gateway/login_state.h"
-#include "gateway/login_steps.h"
-#include "mapobjects/track_symbols.h"
+#include "mapobjects/symbols/track_symbols.h"
+#include "model/language.h"
+#include "model/login_state.h"
+#include "model/login_steps.h"
+#include "model/steps.h"
+#include "model/track_tables.h"
 #include "platform/window.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/paintlayers.h"
-#include "shell/mainwindow/steps.h"
-#include "shell/ui/toolbar.h"
-#include "tracks/button_layouts.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/main_window/paint_layers.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/messages.h"
+#include "tracks/controls/button_layouts.h"
 #include "tracks/controls/command_table.h"
-#include "tracks/map_hits.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/controls.h"
+#include "tracks/drawing/live_tracks.h"
+#include "tracks/drawing/map_hits.h"
+#include "tracks/history/files.h"
+#include "tracks/link.h"
+#include "tracks/list/list.h"
+#include "tracks/locations/nearest.h"
+#include "tracks/locations/trailer_window.h"
 #include "tracks/panel_layout.h"
-#include "tracks/replay.h"
+#include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/track_action.h"
-#include "tracks/track_combo.h"
-#include "tracks/track_commands.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_draw.h"
-#include "tracks/track_link.h"
-#include "tracks/track_list.h"
-#include "tracks/track_status.h"
-#include "tracks/track_tables.h"
-#include "tracks/track_windows.h"
+#include "tracks/setup/action_window.h"
+#include "tracks/status/status.h"
+#include "tracks/status/track_combo.h"
+#include "tracks/windows.h"
 
 namespace {
 
@@ -51,6 +56,11 @@ void ClearTrackPanels() {
     DestroyWindow(gSensorStatusPanel);
     ClearTrackStatusWindow();
     gSelectedListTrack = gContextTrack = -1;
+}
+
+void TellNoMemoryForTrack() {
+    constexpr int kTextNoMemoryForTrack = 530;
+    PostIncomingMessage(LoadResString(kTextNoMemoryForTrack), kTransientMessage);
 }
 
 void TogglePinFollow() {
@@ -109,6 +119,9 @@ void RegisterPanels() {
 }  // namespace
 
 void RegisterTracks() {
+    gTrackTableListener = {NotifyTrackActionWindow, ReleaseHistoryFiles, TellNoMemoryForTrack};
+    RegisterNearestUnits();
+    RegisterTrailerWindow();
     RegisterMapAndReplay();
     RegisterTrackActionWindows();
     RegisterDisplayCommands();

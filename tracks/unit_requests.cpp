@@ -1,16 +1,16 @@
 // The small requests to units that several windows send.
 #include "tracks/unit_requests.h"
 
-#include "integration/db_fields.h"
-#include "integration/db_reports.h"
+#include "base/scan.h"
+#include "integration/clients/fields.h"
+#include "integration/clients/reports.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
-#include "shell/scan.h"
-#include "tracks/track_list.h"
-#include "tracks/track_tables.h"
-#include "unitcomm/port_io.h"
-#include "unitcomm/port_table.h"
-#include "unitcomm/unit_queue.h"
-#include "unitcomm/unit_send.h"
+#include "tracks/list/list.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/send.h"
+#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/table.h"
 
 namespace {
 

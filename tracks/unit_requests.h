@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "unitcomm/unit_message.h"
+#include "unitcomm/messages/unit_message.h"
 
 // The number by which a unit acknowledges a text; shared by all commands.
 inline uint8_t gUnitMessageNumber = 0;

@@ -1,15 +1,15 @@
 // The unit links' rows in the program's tables.
 #include "unitcomm/register.h"
 
+#include "model/steps.h"
 #include "platform/dialog.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/steps.h"
-#include "unitcomm/modem_line.h"
-#include "unitcomm/port_io.h"
-#include "unitcomm/port_poll.h"
-#include "unitcomm/port_table.h"
-#include "unitcomm/port_windows.h"
-#include "unitcomm/socket_layer.h"
+#include "shell/main_window/main_window.h"
+#include "unitcomm/network/socket_layer.h"
+#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/poll.h"
+#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/windows.h"
+#include "unitcomm/radios/modem_line.h"
 
 void RegisterUnitComm() {
     SetStep(LoadStep::PortLines, LoadPortSetup);

@@ -1,12 +1,12 @@
 // The dialogs that send one command to several units.
 #include "unitcommands/unit_picker.h"
 
+#include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
-#include "tracks/track_messages.h"
-#include "tracks/track_tables.h"
+#include "tracks/messages.h"
 
 namespace {
 

@@ -3,16 +3,16 @@
 
 #include <set>
 
-#include "alerts/alarm_lists.h"
+#include "alerts/events/alarm_lists.h"
+#include "model/options.h"
+#include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/sound.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/mapview.h"
-#include "tracks/track_tables.h"
+#include "shell/view/map_view.h"
 #include "tracks/unit_requests.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // The rows of the units' reports in the program's tables.
 #include "unitreports/register.h"
 
-#include "gateway/login_steps.h"
+#include "model/login_steps.h"
+#include "model/steps.h"
 #include "platform/dialog.h"
-#include "shell/mainwindow/steps.h"
 #include "unitreports/popups.h"
 
 void RegisterUnitReports() {

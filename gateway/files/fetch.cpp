@@ -5,18 +5,18 @@
 #include <optional>
 #include <set>
 
-#include "gateway/files/file_table.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "gateway/files/table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
-#include "gateway/login_state.h"
-#include "gateway/organisation.h"
 #include "gateway/session.h"
+#include "model/login_state.h"
+#include "model/organisation.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/files.h"
-#include "shell/scan.h"
-#include "shell/ui/textutil.h"
 #include "shell/view/messages.h"
 
 namespace {

@@ -3,19 +3,19 @@
 
 #include <algorithm>
 
-#include "gateway/files/file_table.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "gateway/files/table.h"
 #include "gateway/files/transfers.h"
-#include "gateway/login_state.h"
 #include "gateway/protocol.h"
+#include "model/login_state.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/files.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
-#include "shell/ui/textutil.h"
+#include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
-#include "unitcomm/network_config.h"
+#include "unitcomm/network/config.h"
 
 namespace {
 
@@ -108,14 +108,17 @@ void ClaimUnsentFiles(const std::string& organisation, const std::string& user) 
         if (MoveFile(name, name + ".unsent")) putAside.push_back(name + ".unsent");
     DeleteFile(kListFile);
     if (putAside.empty()) return;
-    const std::string text = Format(Translate("Changes of %s never reached the server. They are kept in these files:"), list.owner);
+    const std::string text =
+        Format(Translate("Changes of %s never reached the server. They are kept in these files:"), list.owner);
     PostMainWindowText(text + OneToALine(putAside), MB_ICONEXCLAMATION);
 }
 
 void OfferFilesLeftUnsent(bool ask) {
     const Names names = gLeftOver;
     if (names.empty()) return;
-    if (ask && !Ask(Translate("These files were changed here and have not reached the server. Send them now?") + OneToALine(names))) return;
+    if (ask && !Ask(Translate("These files were changed here and have not reached the server. Send them now?") +
+                    OneToALine(names)))
+        return;
     for (const std::string& name : names) UploadChangedFile(name);
 }
 
@@ -138,6 +141,7 @@ void SaveChangedFilesOnServer() {
 void ReportUnsentFiles() {
     const Names names = ReadList().names;
     if (names.empty()) return;
-    const std::string text = Translate("These files could not be stored on the server. They stay here until your next log-in:");
+    const std::string text =
+        Translate("These files could not be stored on the server. They stay here until your next log-in:");
     MessageBox(gMainWindow, text + OneToALine(names), Translate("Save on the server"), MB_ICONEXCLAMATION);
 }

@@ -4,19 +4,19 @@
 #include <algorithm>
 #include <set>
 
-#include "alerts/regions.h"
+#include "alerts/regions/regions.h"
+#include "base/text.h"
 #include "gateway/history.h"
-#include "integration/plugin_host.h"
-#include "mapobjects/location_text.h"
+#include "integration/plugins/host.h"
+#include "mapobjects/places/location_text.h"
+#include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/ui/textutil.h"
-#include "shell/view/mapview.h"
-#include "tracks/button_layouts.h"
-#include "tracks/map_hits.h"
-#include "tracks/track_list.h"
-#include "tracks/track_tables.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/map_view.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/drawing/map_hits.h"
+#include "tracks/list/list.h"
 #include "tracks/unit_requests.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The table of what plug-ins may call, and those of its entries that send something to a unit.
 #pragma once
 
-#include "integration/plugin_api.h"
+#include "integration/plugins/api.h"
 #include "platform/types.h"
 
 extern const PluginHost kPluginHost;
@@ -13,5 +13,6 @@ void PluginSendRelayText(const char* trackName, const char* text);
 void PluginSendFreeMessage(const char* trackName, uint8_t number, const char* text);
 void PluginSendEmergencyMessage(const char* trackName, uint8_t number, const char* text);
 int32_t PluginSendListEntry(const char* trackName, uint8_t value, uint8_t index, const char* text);
-int32_t PluginSendResponseListEntry(const char* trackName, uint8_t index, uint8_t first, uint8_t second, const char* text);
+int32_t PluginSendResponseListEntry(const char* trackName, uint8_t index, uint8_t first, uint8_t second,
+                                    const char* text);
 int32_t PluginSendGatewayBlock(const char* trackName, const void* data, uint32_t length);

@@ -1,16 +1,16 @@
 // What the program tells its plug-ins.
 #include <algorithm>
 
-#include "alerts/regions.h"
-#include "gateway/organisation.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
 #include "gateway/protocol.h"
-#include "integration/plugin_host.h"
-#include "shell/files.h"
-#include "shell/geo/formats.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/ui/textutil.h"
-#include "tracks/track_tables.h"
+#include "integration/plugins/host.h"
+#include "model/formats.h"
+#include "model/options.h"
+#include "model/organisation.h"
+#include "model/track_tables.h"
 
 namespace {
 

@@ -3,18 +3,18 @@
 #include <array>
 
 #include "gateway/login.h"
-#include "gateway/login_steps.h"
-#include "integration/plugin_host.h"
 #include "integration/plugins/callbacks.h"
+#include "integration/plugins/host.h"
 #include "integration/register.h"
+#include "model/login_steps.h"
+#include "model/operator.h"
 #include "platform/draw.h"
 #include "platform/file.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/paintlayers.h"
-#include "shell/mainwindow/users.h"
+#include "shell/main_window/main_window.h"
+#include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
-#include "shell/ui/toolbar.h"
-#include "tracks/track_commands.h"
+#include "shell/ui/tool_bar.h"
+#include "tracks/controls/commands.h"
 
 namespace {
 

@@ -1,18 +1,18 @@
 // The messages that plug-ins send to the units of gateway tracks.
 #include <optional>
 
+#include "base/byte_writer.h"
+#include "base/scan.h"
+#include "base/text.h"
 #include "gateway/services.h"
 #include "integration/plugins/callbacks.h"
-#include "mapengine/bytewriter.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
-#include "shell/scan.h"
-#include "shell/ui/textutil.h"
-#include "tracks/track_tables.h"
 #include "tracks/unit_requests.h"
-#include "unitcomm/packet_relay.h"
-#include "unitcomm/unit_queue.h"
-#include "unitcommands/text_messages.h"
-#include "unitreports/entity_replies.h"
+#include "unitcomm/messages/packet_relay.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcommands/texts/commands.h"
+#include "unitreports/replies/entities.h"
 
 namespace {
 

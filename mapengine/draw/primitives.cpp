@@ -8,7 +8,7 @@
 #include <optional>
 #include <vector>
 
-#include "shell/geo/projection.h"
+#include "base/geo/projection.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include <numbers>
 #include <stdexcept>
 
-#include "alerts/region_files.h"
-#include "mapengine/bytewriter.h"
-#include "shell/files.h"
-#include "shell/scan.h"
+#include "alerts/regions/files.h"
+#include "base/byte_writer.h"
+#include "base/files.h"
+#include "base/scan.h"
 
 namespace {
 
@@ -27,11 +27,13 @@ std::vector<GeoPoint> ParsePoints(const std::string& text) {
 AlertRegion ParseRegion(const std::string& line) {
     const std::vector<std::string> columns = SplitFields(line, '\t');
     uint32_t rgb = 0;
-    if (columns.size() != kColumnCount || Scan(columns[kColour], "%x", rgb) != 1) throw std::runtime_error("not a region: " + line);
+    if (columns.size() != kColumnCount || Scan(columns[kColour], "%x", rgb) != 1)
+        throw std::runtime_error("not a region: " + line);
     const std::vector<GeoPoint> points = ParsePoints(columns[kPoints]);
     double radius = 0;
     const bool round = Scan(columns[kShape], "circle %f", radius) == 1;
-    AlertRegion region = MakeAlertRegion(columns[kName], round ? 'C' : 'P', round ? CirclePoints(points[0], radius) : points);
+    AlertRegion region =
+        MakeAlertRegion(columns[kName], round ? 'C' : 'P', round ? CirclePoints(points[0], radius) : points);
     region.displayName = columns[kDisplayName];
     region.record.colourWord = RGB(rgb >> 16, rgb >> 8, rgb);
     if (columns[kSound] == "silent")
@@ -55,7 +57,10 @@ struct Sound {
 
 // The graver the cause, the louder and harder the sound.
 const Sound kSounds[] = {
-    {"emergency.wav", 0.8, 0, {{960, 0.3}, {720, 0.3}, {960, 0.3}, {720, 0.3}, {960, 0.3}, {720, 0.3}, {960, 0.3}, {720, 0.3}}},
+    {"emergency.wav",
+     0.8,
+     0,
+     {{960, 0.3}, {720, 0.3}, {960, 0.3}, {720, 0.3}, {960, 0.3}, {720, 0.3}, {960, 0.3}, {720, 0.3}}},
     {"alert.wav", 0.6, 3, {{880, 0.16}, {880, 0.16}, {880, 0.3}, {0, 0.9}}},
     {"input.wav", 0.6, 3, {{784, 0.2}, {988, 0.35}, {0, 1.0}}},
     {"message.wav", 0.35, 8, {{659, 0.12}, {880, 0.4}}},
@@ -71,7 +76,8 @@ std::string WaveFile(const Sound& sound) {
     for (const Note& note : sound.notes) {
         for (int i = 0; i < note.seconds * kRate; ++i) {
             const double at = double(i) / kRate, ramp = std::min({1.0, at / kRamp, (note.seconds - at) / kRamp});
-            samples.U16(NearestInt(INT16_MAX * sound.loudness * ramp * std::exp(-sound.fading * at) * std::sin(2 * std::numbers::pi * note.hertz * at)));
+            samples.U16(NearestInt(INT16_MAX * sound.loudness * ramp * std::exp(-sound.fading * at) *
+                                   std::sin(2 * std::numbers::pi * note.hertz * at)));
         }
     }
     ByteWriter file;
@@ -95,5 +101,6 @@ void InstallAlertRegions(const std::string& source, const std::string& folder) {
 
 void InstallSounds(const std::string& folder) {
     for (const Sound& sound : kSounds)
-        if (!ReplaceFile(folder + "/" + sound.file, WaveFile(sound))) throw std::runtime_error("cannot write into " + folder);
+        if (!ReplaceFile(folder + "/" + sound.file, WaveFile(sound)))
+            throw std::runtime_error("cannot write into " + folder);
 }

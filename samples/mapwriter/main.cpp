@@ -2,10 +2,10 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "base/files.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/files.h"
 
 int main(int argc, char** argv) {
     const std::string version = argc >= 4 ? argv[3] : "3";

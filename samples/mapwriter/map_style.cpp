@@ -1,8 +1,8 @@
 // The colours, widths and scales of written maps, and the legend file that holds them.
 #include "samples/mapwriter/map_style.h"
 
+#include "base/files.h"
 #include "samples/mapwriter/street_pieces.h"
-#include "shell/files.h"
 
 namespace {
 

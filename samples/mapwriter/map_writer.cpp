@@ -3,11 +3,11 @@
 
 #include <stdexcept>
 
-#include "mapengine/citycodes.h"
+#include "base/files.h"
+#include "mapengine/city_codes.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_style.h"
 #include "samples/mapwriter/street_pieces.h"
-#include "shell/files.h"
 
 namespace {
 

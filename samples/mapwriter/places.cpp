@@ -1,11 +1,11 @@
 // Writes the places of a town: its cities as place tags, everything else as landmarks.
 #include <stdexcept>
 
-#include "mapobjects/landmarks.h"
-#include "mapobjects/place_tags.h"
+#include "base/text.h"
+#include "mapobjects/places/landmarks.h"
+#include "mapobjects/places/tags.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/ui/textutil.h"
 
 namespace {
 
@@ -20,9 +20,11 @@ struct LandmarkKind {
 
 // A kind's place in the table is its type.
 constexpr LandmarkKind kLandmarkKinds[] = {
-    {"Hospital", 31, RGB(254, 178, 178)}, {"Police", 33, RGB(165, 200, 255)},    {"Fire station", 34, RGB(253, 186, 116)},
-    {"Station", 30, RGB(186, 230, 253)},  {"Depot", 32, RGB(221, 200, 255)},     {"Fuel", 36, RGB(167, 235, 190)},
-    {"School", 35, RGB(253, 230, 138)},   {"Town hall", 37, RGB(241, 245, 249)}, {"Market", 38, RGB(251, 207, 232)},
+    {"Hospital", 31, RGB(254, 178, 178)},     {"Police", 33, RGB(165, 200, 255)},
+    {"Fire station", 34, RGB(253, 186, 116)}, {"Station", 30, RGB(186, 230, 253)},
+    {"Depot", 32, RGB(221, 200, 255)},        {"Fuel", 36, RGB(167, 235, 190)},
+    {"School", 35, RGB(253, 230, 138)},       {"Town hall", 37, RGB(241, 245, 249)},
+    {"Market", 38, RGB(251, 207, 232)},
 };
 
 std::vector<LandmarkTypeEntry> StandardLandmarkTypes() {
@@ -37,16 +39,20 @@ std::vector<LandmarkTypeEntry> StandardLandmarkTypes() {
 }
 
 LandmarkRecord LandmarkOf(const TownPlace& place) {
-    const auto kind = std::ranges::find_if(kLandmarkKinds, [&](auto& known) { return EqualsNoCase(known.name, place.kind); });
+    const auto kind =
+        std::ranges::find_if(kLandmarkKinds, [&](auto& known) { return EqualsNoCase(known.name, place.kind); });
     if (kind == std::end(kLandmarkKinds)) throw std::runtime_error("no kind of place: " + place.kind);
-    LandmarkRecord landmark{.latitude = place.point.lat, .longitude = place.point.lon, .type = uint8_t(kind - kLandmarkKinds)};
+    LandmarkRecord landmark{
+        .latitude = place.point.lat, .longitude = place.point.lon, .type = uint8_t(kind - kLandmarkKinds)};
     SetFieldText(landmark.name, place.name);
     return landmark;
 }
 
 template <class Record>
 bool HasRecordAt(const RecordTable<Record>& table, GeoPoint point) {
-    return std::ranges::any_of(table, [&](const Record& record) { return GeoPoint{record.latitude, record.longitude} == point; });
+    return std::ranges::any_of(table, [&](const Record& record) {
+        return GeoPoint{record.latitude, record.longitude} == point;
+    });
 }
 
 }  // namespace

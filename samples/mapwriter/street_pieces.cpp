@@ -4,7 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "mapengine/version3/lookup3.h"
+#include "mapengine/version3/lookup.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_style.h"
 

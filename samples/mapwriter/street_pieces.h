@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "mapengine/addressrecord.h"
-#include "mapengine/bytewriter.h"
+#include "base/byte_writer.h"
+#include "mapengine/address_record.h"
 #include "samples/mapwriter/town.h"
 
 // At most 32 segments of one block inside one cell.

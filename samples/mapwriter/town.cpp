@@ -7,8 +7,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "base/files.h"
 #include "platform/resource.h"
-#include "shell/files.h"
 
 namespace {
 

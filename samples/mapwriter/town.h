@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "shell/geo/projection.h"
+#include "base/geo/projection.h"
 
 enum class RoadClass { Path, Motorway, Primary, Secondary, Tertiary, Residential, Service, Railway };
 

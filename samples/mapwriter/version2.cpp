@@ -1,9 +1,9 @@
 // Writes ".idx", ".cst", ".ccr", ".nam" and ".lnk" of a version-2 map.
-#include "mapengine/citycodes.h"
-#include "mapengine/nameorder.h"
-#include "mapengine/version2/map2files.h"
+#include "base/files.h"
+#include "mapengine/city_codes.h"
+#include "mapengine/name_order.h"
+#include "mapengine/version2/files.h"
 #include "samples/mapwriter/street_pieces.h"
-#include "shell/files.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #include <stdexcept>
 #include <utility>
 
-#include "mapengine/nameorder.h"
-#include "mapengine/version3/map3files.h"
+#include "mapengine/name_order.h"
+#include "mapengine/version3/files.h"
 #include "samples/mapwriter/street_pieces.h"
 
 namespace {

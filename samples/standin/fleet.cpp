@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "shell/ui/textutil.h"
-#include "unitcomm/message_types.h"
+#include "base/text.h"
+#include "unitcomm/messages/types.h"
 
 namespace {
 
@@ -14,7 +14,7 @@ constexpr uint32_t kLiveReportSeconds = 2;  // while it drives and somebody watc
 constexpr uint32_t kReportSeconds = 4;
 constexpr uint32_t kReplySeconds = 4;
 constexpr size_t kHaltsPerDelivery = 12;  // at which the doors are opened
-constexpr double kSpeedingFrom = 70;     // km/h, in town
+constexpr double kSpeedingFrom = 70;      // km/h, in town
 constexpr double kHurriedPace = 1.5;
 
 // Events: a class and a code.

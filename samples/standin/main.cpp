@@ -7,13 +7,13 @@
 #include <optional>
 #include <stdexcept>
 
+#include "base/scan.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "samples/standin/fleet.h"
 #include "samples/standin/script.h"
-#include "shell/scan.h"
-#include "unitcomm/network_config.h"
+#include "unitcomm/network/config.h"
 
 namespace {
 
@@ -43,7 +43,8 @@ public:
         ReadInput();
         while (!lines_.empty() && lines_.begin()->first * 1000 <= GetTickCount() - start_) {
             const std::string command = lines_.extract(lines_.begin()).mapped();
-            if (!RunScriptCommand(server, command, CurrentUnixTime())) std::fprintf(stderr, "Not understood: %s\n", command.c_str());
+            if (!RunScriptCommand(server, command, CurrentUnixTime()))
+                std::fprintf(stderr, "Not understood: %s\n", command.c_str());
         }
     }
 
@@ -73,7 +74,8 @@ private:
 };
 
 Options ReadOptions(int count, char** arguments) {
-    Options options{{"--port", std::to_string(kDefaultGatewayPort)}, {"--town", ""}, {"--script", ""}, {"--client", ""}};
+    Options options{
+        {"--port", std::to_string(kDefaultGatewayPort)}, {"--town", ""}, {"--script", ""}, {"--client", ""}};
     if (count < 2 || count % 2 != 0 || arguments[1][0] == '-') throw std::runtime_error(kUsage);
     for (int i = 2; i < count; i += 2) {
         if (!options.contains(arguments[i])) throw std::runtime_error(kUsage);
@@ -85,7 +87,8 @@ Options ReadOptions(int count, char** arguments) {
 
 void FillInLogin(StandInServer& server, const std::string& dataFolder) {
     const std::string folder = GetCurrentDirectory();
-    if (server.Organisation().users.empty() || !SetCurrentDirectory(dataFolder)) throw std::runtime_error("cannot fill in the log-in");
+    if (server.Organisation().users.empty() || !SetCurrentDirectory(dataFolder))
+        throw std::runtime_error("cannot fill in the log-in");
     LoadNetworkConfig();
     gNetworkConfig.gatewayHost = FormatIpAddress(kLoopbackAddress);
     gNetworkConfig.gatewayPort = server.Port();
@@ -114,9 +117,11 @@ bool LogUnitMessage(std::string_view packet) {
     StandInServer server(std::move(*organisation));
     server.intercept = LogUnitMessage;
     uint16_t port = 0;
-    if (Scan(options["--port"], "%u", port) != 1 || !server.Listen(port)) throw std::runtime_error("cannot listen on port " + options["--port"]);
+    if (Scan(options["--port"], "%u", port) != 1 || !server.Listen(port))
+        throw std::runtime_error("cannot listen on port " + options["--port"]);
 
-    Fleet fleet(server, options["--town"].empty() ? Town{} : ReadTown(options["--town"]), CurrentUnixTime() - kPastSeconds);
+    Fleet fleet(server, options["--town"].empty() ? Town{} : ReadTown(options["--town"]),
+                CurrentUnixTime() - kPastSeconds);
     Script script(options["--script"]);
     if (!options["--client"].empty()) FillInLogin(server, options["--client"]);
     std::printf("%d\n", server.Port());

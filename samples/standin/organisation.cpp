@@ -4,7 +4,7 @@
 #include <iomanip>
 #include <sstream>
 
-#include "shell/files.h"
+#include "base/files.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 
 #include <stdexcept>
 
-#include "mapengine/bytewriter.h"
+#include "base/byte_writer.h"
+#include "base/files.h"
+#include "base/scan.h"
 #include "platform/file.h"
-#include "shell/files.h"
-#include "shell/scan.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "platform/dialog.h"
-#include "shell/ui/winhelp.h"
+#include "shell/ui/helpers.h"
 
 // The number in a field; nothing when it holds none.
 std::optional<double> NumberInField(HWND dialog, int id);

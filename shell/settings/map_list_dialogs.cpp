@@ -2,17 +2,17 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "model/language.h"
+#include "model/options.h"
 #include "platform/resource.h"
-#include "shell/files.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "shell/main_window/main_window.h"
 #include "shell/register.h"
-#include "shell/scan.h"
 #include "shell/settings/dialogs.h"
-#include "shell/settings/options.h"
-#include "shell/startup/app.h"
-#include "shell/ui/textutil.h"
-#include "shell/view/filechoosers.h"
-#include "shell/view/mapsets.h"
+#include "shell/view/file_choosers.h"
+#include "shell/view/map_sets.h"
 #include "shell/view/messages.h"
 
 namespace {

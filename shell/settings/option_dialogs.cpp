@@ -1,24 +1,24 @@
 // The small option dialogs: each is a pair of functions, one that fills it and one that stores what it holds.
 #include <algorithm>
 
-#include "gateway/organisation.h"
+#include "base/geo/projection.h"
+#include "base/scan.h"
+#include "base/text.h"
 #include "gateway/server_files.h"
-#include "integration/db_reports.h"
-#include "mapobjects/location_text.h"
+#include "integration/clients/reports.h"
+#include "mapobjects/places/location_text.h"
+#include "model/formats.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/organisation.h"
+#include "model/steps.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/geo/formats.h"
-#include "shell/geo/projection.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/steps.h"
+#include "shell/main_window/main_window.h"
 #include "shell/register.h"
-#include "shell/scan.h"
 #include "shell/settings/dialogs.h"
-#include "shell/settings/options.h"
-#include "shell/startup/app.h"
-#include "shell/ui/textutil.h"
-#include "shell/view/filechoosers.h"
-#include "tracks/track_status.h"
+#include "shell/view/file_choosers.h"
+#include "tracks/status/status.h"
 
 namespace {
 

@@ -1,13 +1,14 @@
 // The about box and the rest of the Help menu.
 #include "shell/startup/about.h"
 
+#include "base/scan.h"
+#include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/process.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/register.h"
-#include "shell/scan.h"
 #include "shell/startup/app.h"
 
 namespace {

@@ -1,21 +1,21 @@
 // Start-up, the message loop and shutdown, in their order.
 #include "shell/startup/app.h"
 
+#include "base/scan.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/primitives.h"
-#include "mapobjects/location_text.h"
+#include "mapobjects/places/location_text.h"
+#include "model/steps.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
 #include "platform/sound.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/steps.h"
-#include "shell/mainwindow/toggles.h"
-#include "shell/scan.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/main_window/toggles.h"
 #include "shell/view/messages.h"
-#include "tracks/track_controls.h"
+#include "tracks/controls/controls.h"
 
 namespace {
 
@@ -108,14 +108,6 @@ void StopApplication() {
     RunSteps<ShutdownStep>();
     DeleteMapPens();
     UnregisterClass(kMainWindowClass);
-}
-
-std::string LoadResString(int id) {
-    return LoadString(id);
-}
-
-int InterfaceCharset() {
-    return gHebrew > 0 ? HEBREW_CHARSET : DEFAULT_CHARSET;
 }
 
 int PollAbortKey() {

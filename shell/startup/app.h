@@ -11,7 +11,6 @@ inline constexpr char kProductTitle[] = "KTZ Zephalonix Web ";
 inline constexpr double kProgramVersion = 1.0;
 
 inline std::string gStartFolder;      // the data folder
-inline uint8_t gHebrew = 0;           // above 0: Hebrew texts, laid out from the right
 inline std::string gLogoName;         // the customer's logo file; empty = none
 inline int gClientMode = 0;           // 1 when "ktzClient.cfg" says so
 inline int gClientModeUnits = 0;      // the same at start
@@ -43,12 +42,6 @@ void StopApplication();
 
 // One turn of the message loop: dialog keys, accelerators, dispatch.
 void HandleMessage(MSG& message);
-
-// The text of the string table; empty when there is none.
-std::string LoadResString(int id);
-
-// The character set for fonts in the language of the interface.
-int InterfaceCharset();
 
 // Takes one waiting key message out of the queue: 2 for Esc, 1 for Space, else 0. Long drawings ask it.
 int PollAbortKey();

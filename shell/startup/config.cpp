@@ -1,10 +1,11 @@
 // The small configuration files of the data folder that are read at start.
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "model/language.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/files.h"
-#include "shell/scan.h"
 #include "shell/startup/app.h"
-#include "shell/ui/textutil.h"
 
 #include <span>
 

@@ -1,10 +1,10 @@
 // The look of the owner-drawn buttons, and small ways to put a picture on a device context.
 #include <algorithm>
 
+#include "base/text.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
-#include "shell/ui/textutil.h"
-#include "shell/ui/winhelp.h"
+#include "shell/ui/helpers.h"
 
 namespace {
 

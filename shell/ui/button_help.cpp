@@ -3,11 +3,11 @@
 #include <span>
 #include <utility>
 
+#include "base/text.h"
+#include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/startup/app.h"
 #include "shell/ui/notes.h"
-#include "shell/ui/textutil.h"
 
 namespace {
 

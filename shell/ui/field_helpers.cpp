@@ -1,10 +1,10 @@
 // Filters for edit fields, and the state of buttons.
 #include <utility>
 
+#include "base/text.h"
 #include "platform/dialog.h"
 #include "platform/sound.h"
-#include "shell/ui/textutil.h"
-#include "shell/ui/winhelp.h"
+#include "shell/ui/helpers.h"
 
 namespace {
 

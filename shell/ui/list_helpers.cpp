@@ -1,9 +1,9 @@
 // Changing a line of a list box in place, and keeping the lists of a group in step.
 #include <vector>
 
+#include "model/language.h"
 #include "platform/dialog.h"
-#include "shell/startup/app.h"
-#include "shell/ui/winhelp.h"
+#include "shell/ui/helpers.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include <cmath>
 #include <utility>
 
+#include "base/text.h"
 #include "platform/draw.h"
 #include "platform/window.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/ui/textutil.h"
+#include "shell/main_window/main_window.h"
 
 namespace {
 

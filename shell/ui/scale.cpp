@@ -4,19 +4,19 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/scan.h"
+#include "base/text.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/steps.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/steps.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/startup/app.h"
-#include "shell/ui/textutil.h"
-#include "shell/ui/toolbar.h"
-#include "shell/ui/winhelp.h"
-#include "shell/view/mapview.h"
-#include "shell/view/referencemap.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/helpers.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
+#include "shell/view/reference_map.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <map>
 #include <vector>
 
-#include "shell/ui/winhelp.h"
+#include "shell/ui/helpers.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/dialog.h"
-#include "shell/ui/winhelp.h"
+#include "shell/ui/helpers.h"
 
 namespace {
 

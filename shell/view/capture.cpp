@@ -8,10 +8,10 @@
 #include "platform/draw.h"
 #include "platform/print.h"
 #include "platform/resource.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/register.h"
-#include "shell/view/mousetools.h"
+#include "shell/view/mouse_tools.h"
 
 namespace {
 

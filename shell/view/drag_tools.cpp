@@ -3,18 +3,18 @@
 #include <cmath>
 #include <numeric>
 
-#include "integration/plugin_host.h"
-#include "mapobjects/location_text.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/startup/app.h"
-#include "shell/ui/toolbar.h"
-#include "shell/view/mapview.h"
+#include "base/scan.h"
+#include "integration/plugins/host.h"
+#include "mapobjects/places/location_text.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
 #include "shell/view/messages.h"
-#include "shell/view/mousetools.h"
+#include "shell/view/mouse_tools.h"
 #include "shell/view/tool_figure.h"
-#include "tracks/track_tables.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include <deque>
 #include <map>
 
+#include "base/scan.h"
+#include "model/options.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/sound.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/main_window.h"
 #include "shell/startup/about.h"
 #include "shell/startup/app.h"
 

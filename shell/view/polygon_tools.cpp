@@ -1,7 +1,7 @@
 // The mouse tools that collect points click by click, until a double click.
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/view/mapview.h"
-#include "shell/view/mousetools.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/map_view.h"
+#include "shell/view/mouse_tools.h"
 #include "shell/view/tool_figure.h"
 
 namespace {

@@ -1,15 +1,15 @@
 // Reads and draws shapefiles: the shapes of the ".shp" file, and the names of points from the ".dbf" table.
 #include "shell/view/shapefile.h"
 
+#include "base/files.h"
+#include "base/text.h"
 #include "mapengine/draw/colours.h"
-#include "mapengine/draw/polygondraw.h"
-#include "mapengine/draw/shapeprojection.h"
-#include "mapengine/mapfile.h"
-#include "mapengine/streetgeometry.h"
-#include "mapobjects/track_symbols.h"
-#include "shell/files.h"
-#include "shell/settings/options.h"
-#include "shell/ui/textutil.h"
+#include "mapengine/draw/polygons.h"
+#include "mapengine/draw/shape_projection.h"
+#include "mapengine/map_file.h"
+#include "mapengine/streets/geometry.h"
+#include "mapobjects/symbols/track_symbols.h"
+#include "model/options.h"
 #include "shell/view/messages.h"
 
 namespace {

@@ -3,8 +3,8 @@
 
 #include <string>
 
+#include "base/geo/projection.h"
 #include "platform/types.h"
-#include "shell/geo/projection.h"
 
 // A repaint makes two calls: the polygon pass, under the streets, draws polygon files, the other pass points and lines.
 // The projection is that of the file's ".prj", else of gProjectionFile; without either the operator is told, once.

@@ -1,5 +1,5 @@
 // Vehicles that cross regions, and the files in which regions are kept.
-#include "alerts/regions.h"
+#include "alerts/regions/regions.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -8,28 +8,28 @@
 #include <csignal>
 #include <set>
 
-#include "alerts/region_files.h"
+#include "alerts/regions/files.h"
+#include "base/byte_writer.h"
+#include "base/scan.h"
+#include "base/text.h"
 #include "gateway/login.h"
-#include "gateway/login_state.h"
-#include "mapengine/bytewriter.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/options.h"
 #include "platform/sound.h"
 #include "samples/alerts/alert_writer.h"
 #include "samples/standin/fleet.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/users.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/ui/textutil.h"
-#include "shell/ui/toolbar.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "tests/support/db_client.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
-#include "tracks/track_log.h"
-#include "tracks/track_position.h"
-#include "tracks/track_status.h"
+#include "tracks/position.h"
+#include "tracks/status/status.h"
+#include "tracks/status/traffic_log.h"
 
 namespace {
 

@@ -2,24 +2,24 @@
 #include <gtest/gtest.h>
 #include <utime.h>
 
-#include "alerts/events.h"
-#include "alerts/region_files.h"
-#include "alerts/regions.h"
-#include "gateway/organisation.h"
-#include "mapengine/bytewriter.h"
+#include "alerts/events/events.h"
+#include "alerts/regions/files.h"
+#include "alerts/regions/regions.h"
+#include "base/byte_writer.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "model/options.h"
+#include "model/organisation.h"
 #include "platform/sound.h"
 #include "samples/symbols/symbol_writer.h"
-#include "shell/files.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/ui/toolbar.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "tests/support/db_client.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
-#include "unitreports/unit_event.h"
+#include "unitreports/events/unit_event.h"
 
 namespace {
 

@@ -8,12 +8,12 @@
 #include <map>
 #include <random>
 
+#include "base/scan.h"
 #include "platform/clock.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
+#include "shell/main_window/main_window.h"
 #include "tests/fuzz/frame_fuzz.h"
-#include "unitcomm/frame_codec.h"
-#include "unitcomm/message_table.h"
+#include "unitcomm/messages/frame_codec.h"
+#include "unitcomm/messages/table.h"
 
 namespace {
 

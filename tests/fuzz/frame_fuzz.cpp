@@ -6,19 +6,19 @@
 #include <cstdlib>
 #include <utility>
 
-#include "alerts/regions.h"
+#include "alerts/regions/regions.h"
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/db_client.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "tracks/track_status.h"
-#include "unitcomm/dispatcher.h"
-#include "unitcomm/port_binding.h"
-#include "unitcomm/port_poll.h"
+#include "tracks/status/status.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/poll.h"
 
 namespace {
 

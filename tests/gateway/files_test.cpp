@@ -2,17 +2,17 @@
 #include <gtest/gtest.h>
 
 #include "gateway/files/transfers.h"
-#include "gateway/login_state.h"
-#include "gateway/organisation.h"
 #include "gateway/server_files.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/organisation.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/commands.h"
 #include "shell/startup/app.h"
 #include "tests/support/gateway.h"
-#include "tracks/button_layouts.h"
-#include "tracks/track_list.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/list/list.h"
 
 namespace {
 

@@ -4,20 +4,20 @@
 #include <random>
 
 #include "gateway/link.h"
-#include "gateway/login_state.h"
-#include "gateway/organisation.h"
 #include "gateway/session.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "model/organisation.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/users.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/gateway.h"
-#include "tracks/track_list.h"
-#include "tracks/track_tables.h"
-#include "unitcomm/network_config.h"
-#include "unitcomm/socket_layer.h"
+#include "tracks/list/list.h"
+#include "unitcomm/network/config.h"
+#include "unitcomm/network/socket_layer.h"
 
 namespace {
 
@@ -171,10 +171,10 @@ TEST(GatewayLogin, WhatCannotBeFramedEndsTheLinkBehindWhatCameBefore) {
     using namespace std::string_literals;
     const std::string endings[] = {
         Packet(PacketType::Logout),
-        "\x07\0"s,                                         // no such type
-        Packet(PacketType::PositionRequest),               // not the server's to send
-        "\x2A\0\x05\0\0\0"s,                               // shorter than its header
-        "\x2A\0\x01\0\x10\0"s,                             // above a megabyte
+        "\x07\0"s,                                          // no such type
+        Packet(PacketType::PositionRequest),                // not the server's to send
+        "\x2A\0\x05\0\0\0"s,                                // shorter than its header
+        "\x2A\0\x01\0\x10\0"s,                              // above a megabyte
         Packet(PacketType::UnitEvent, ByteWriter().U8(1)),  // shorter than its fixed part
     };
     ProgramWithServer program;
@@ -194,9 +194,10 @@ TEST(GatewayLogin, WhatCannotBeFramedEndsTheLinkBehindWhatCameBefore) {
 TEST(GatewayLogin, WellFramedRubbishDoesNoHarm) {
     using enum PacketType;
     const std::pair<PacketType, size_t> bodies[] = {
-        {LoginAnswer, 11}, {TrackSetup, 32}, {Position, 35},   {TrackInfo, 66}, {SetupComplete, 0},  {OverlayPolygon, 40},
-        {UnitMessage, 17}, {UnitMessage, 41}, {UnitMessage, 67}, {UnitEvent, 67}, {OverlayMarkers, 0}, {TextCommand, 9},
-        {FileData, 60},    {FileStored, 42}, {TrackGroup, 25}, {Rename, 34},
+        {LoginAnswer, 11},  {TrackSetup, 32},     {Position, 35},      {TrackInfo, 66},
+        {SetupComplete, 0}, {OverlayPolygon, 40}, {UnitMessage, 17},   {UnitMessage, 41},
+        {UnitMessage, 67},  {UnitEvent, 67},      {OverlayMarkers, 0}, {TextCommand, 9},
+        {FileData, 60},     {FileStored, 42},     {TrackGroup, 25},    {Rename, 34},
     };
     LoggedInProgram program;
     std::minstd_rand random;

@@ -4,18 +4,18 @@
 #include <algorithm>
 #include <cmath>
 
-#include "alerts/regions.h"
-#include "gateway/organisation.h"
-#include "samples/alerts/alert_writer.h"
-#include "shell/ui/textutil.h"
-#include "unitcommands/text_messages.h"
+#include "alerts/regions/regions.h"
+#include "base/text.h"
+#include "model/organisation.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "samples/alerts/alert_writer.h"
 #include "samples/standin/fleet.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
-#include "tracks/track_list.h"
-#include "tracks/track_tables.h"
+#include "tracks/list/list.h"
+#include "unitcommands/texts/commands.h"
 
 namespace {
 
@@ -79,7 +79,8 @@ TEST(SampleOrganisation, ADriverWhoIsSentToARegionDrivesIntoIt) {
         EXPECT_TRUE(arrived()) << destination.word;
     }
     for (const UnitFix& fix : taxi.history)
-        ASSERT_TRUE(fix.speed == 0 || std::ranges::any_of(town.blocks, [&](const TownBlock& block) { return DrivesOn(block, fix); }));
+        ASSERT_TRUE(fix.speed == 0 ||
+                    std::ranges::any_of(town.blocks, [&](const TownBlock& block) { return DrivesOn(block, fix); }));
 }
 
 TEST(SampleOrganisation, ItsLoginAsksNothingAndListsEveryVehicleInATerritory) {

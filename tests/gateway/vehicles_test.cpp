@@ -2,20 +2,20 @@
 #include <gtest/gtest.h>
 
 #include "gateway/history.h"
-#include "gateway/login_state.h"
 #include "gateway/services.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "samples/standin/script.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_list.h"
-#include "tracks/track_tables.h"
-#include "unitcomm/unit_queue.h"
-#include "unitcommands/message_out.h"
+#include "tracks/controls/controls.h"
+#include "tracks/list/list.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcommands/texts/message_out.h"
 #include "unitreports/popups.h"
 
 namespace {

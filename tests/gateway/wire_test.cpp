@@ -3,15 +3,15 @@
 #include <gtest/gtest.h>
 
 #include "gateway/history.h"
-#include "gateway/login_state.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/track_tables.h"
 #include "platform/file.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/users.h"
+#include "shell/main_window/commands.h"
 #include "tests/support/program.h"
-#include "tracks/track_tables.h"
 
 namespace {
 

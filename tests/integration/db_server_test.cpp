@@ -1,25 +1,25 @@
 // Database clients on real connections: who gets in, what requests are answered, and what a bad client cannot do.
-#include "integration/db_server.h"
+#include "integration/clients/server.h"
 
 #include <gtest/gtest.h>
 
 #include <list>
 #include <random>
 
+#include "base/files.h"
+#include "base/scan.h"
 #include "gateway/login.h"
-#include "gateway/login_state.h"
-#include "integration/db_reports.h"
+#include "integration/clients/reports.h"
+#include "model/login_state.h"
+#include "model/options.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "shell/files.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/commands.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "unitcomm/socket_queue.h"
+#include "unitcomm/network/socket_queue.h"
 
 namespace {
 

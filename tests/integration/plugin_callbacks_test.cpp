@@ -1,16 +1,16 @@
 // What a plug-in gets from the slots of the host, and the bytes that it makes the program send.
 #include <gtest/gtest.h>
 
-#include "alerts/regions.h"
-#include "integration/plugin_host.h"
+#include "alerts/regions/regions.h"
+#include "integration/plugins/host.h"
 #include "platform/clock.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/ui/toolbar.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
-#include "tracks/track_list.h"
-#include "unitcomm/unit_message.h"
+#include "tracks/list/list.h"
+#include "unitcomm/messages/unit_message.h"
 
 namespace {
 
@@ -65,14 +65,19 @@ TEST_F(PluginSlots, QueueTextsAndListEntriesWithTheAnswerTheyWaitFor) {
         bool sticky = false;
     } cases[] = {
         {[&] { host.SendFreeMessage("Car1", 7, thirty.c_str()); }, OneLine(132, 7, thirty), Head(133) + "\7\0"s},
-        {[&] { host.SendFreeMessage("Car1", 7, "a MessageResponse->\xE0\xE1"); }, OneLine(132, 7, "\xE1\xE0"), Head(133) + "\7\0"s},
+        {[&] { host.SendFreeMessage("Car1", 7, "a MessageResponse->\xE0\xE1"); }, OneLine(132, 7, "\xE1\xE0"),
+         Head(133) + "\7\0"s},
         {[&] { host.SendEmergencyMessage("Car1", 6, "Help"); }, OneLine(134, 6, "Help"), Head(135) + "\6\0"s},
-        {[&] { EXPECT_EQ(host.SendListEntry("Car1", 5, 2, thirty.c_str()), 1); }, Head(130) + "\2" + thirty + "\0\5\0"s, Head(131) + "\2\0"s},
+        {[&] { EXPECT_EQ(host.SendListEntry("Car1", 5, 2, thirty.c_str()), 1); }, Head(130) + "\2" + thirty + "\0\5\0"s,
+         Head(131) + "\2\0"s},
         {[&] { host.SendListEntry("Car1", 0, 3, ""); }, Padded(Head(130) + "\3", 44), Head(131) + "\3\0"s, true},
-        {[&] { host.SendResponseListEntry("Car1", 1, 4, 5, "Yes"); }, Head(212) + Padded("\1Yes", 32) + "\4\5", Head(212) + "\1\0"s},
+        {[&] { host.SendResponseListEntry("Car1", 1, 4, 5, "Yes"); }, Head(212) + Padded("\1Yes", 32) + "\4\5",
+         Head(212) + "\1\0"s},
         {[&] { host.SendRelayText("Car1", &relay[1400 - 255]); }, Head(166) + "\xFF" + relay.substr(0, 255), Head(166)},
-        {[&] { host.SendRelayText("Car1", &relay[1400 - 256]); }, Head(166) + '\0' + tick + "\0\1"s + relay.substr(0, 256), Head(166) + tick + '\0'},
-        {[&] { host.SendRelayText("Car1", relay.c_str()); }, Head(166) + '\0' + tick + "\x78\5" + relay, Head(166) + tick + '\0'},
+        {[&] { host.SendRelayText("Car1", &relay[1400 - 256]); },
+         Head(166) + '\0' + tick + "\0\1"s + relay.substr(0, 256), Head(166) + tick + '\0'},
+        {[&] { host.SendRelayText("Car1", relay.c_str()); }, Head(166) + '\0' + tick + "\x78\5" + relay,
+         Head(166) + tick + '\0'},
     };
     auto& queue = gTrackActivity[car].messageQueue;
     for (const auto& each : cases) {
@@ -139,11 +144,13 @@ TEST_F(PluginSlots, ShowAlertRegionsAndSayWhoIsInThem) {
     const GeoPoint depot{fix.latitude, fix.longitude}, start = MapPointAt({-900, 100});
     AlertRegion circle = MakeAlertRegion("Yard", 'C', CirclePoints(depot, 100));
     circle.displayName = "North yard";
-    ASSERT_TRUE(AddAlertRegion(circle) && AddAlertRegion(MakeAlertRegion("Road", 'T', {start, MapPointAt({-100, 900})})));
+    ASSERT_TRUE(AddAlertRegion(circle) &&
+                AddAlertRegion(MakeAlertRegion("Road", 'T', {start, MapPointAt({-100, 900})})));
 
     TakePluginCalls();
     SendAlertStateToPlugins();
-    EXPECT_EQ(TakePluginCalls(), (std::vector{"P Message Alert Names:Road;Yard;"s, "P Message Still In:North yard,Car1"s}));
+    EXPECT_EQ(TakePluginCalls(),
+              (std::vector{"P Message Alert Names:Road;Yard;"s, "P Message Still In:North yard,Car1"s}));
     EXPECT_EQ(host.ShowAlertRegion("Nowhere"), -1);
     EXPECT_EQ(host.ShowAlertRegion("Yard"), 0);
     EXPECT_NEAR(gMapCentreLat, depot.lat, 1);

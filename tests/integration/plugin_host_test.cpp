@@ -1,25 +1,25 @@
 // Real plug-in libraries in the running program: which are loaded, and when they are called.
-#include "integration/plugin_host.h"
+#include "integration/plugins/host.h"
 
 #include <gtest/gtest.h>
 
-#include "gateway/login_state.h"
+#include "base/scan.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/steps.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/steps.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/ui/toolbar.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
-#include "tracks/replay.h"
-#include "tracks/track_commands.h"
-#include "tracks/track_list.h"
-#include "unitcomm/unit_queue.h"
+#include "tracks/controls/commands.h"
+#include "tracks/list/list.h"
+#include "tracks/replay/replay.h"
+#include "unitcomm/messages/queue.h"
 
 namespace {
 

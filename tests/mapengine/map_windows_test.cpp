@@ -1,17 +1,17 @@
 // The reference map and the gateway's overlays, in the running program.
 #include <gtest/gtest.h>
 
-#include "mapengine/bytewriter.h"
+#include "base/byte_writer.h"
 #include "mapengine/draw/palette.h"
-#include "mapobjects/overlay_records.h"
-#include "mapobjects/overlays.h"
+#include "mapobjects/places/overlay_records.h"
+#include "mapobjects/places/overlays.h"
+#include "model/options.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
-#include "shell/ui/factorfield.h"
-#include "shell/ui/toolbar.h"
-#include "shell/view/referencemap.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/factor_field.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/reference_map.h"
 #include "tests/support/program.h"
 
 namespace {

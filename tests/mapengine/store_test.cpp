@@ -4,9 +4,9 @@
 #include <map>
 #include <random>
 
-#include "mapengine/bytewriter.h"
-#include "mapengine/store/filesorter.h"
-#include "mapengine/store/indexedtable.h"
+#include "base/byte_writer.h"
+#include "mapengine/store/file_sorter.h"
+#include "mapengine/store/indexed_table.h"
 #include "tests/support/windows.h"
 
 namespace {

@@ -1,20 +1,24 @@
 // What the street maps stand on: the byte reader, the memory of files, geometry, the order of names, the legend.
 #include <gtest/gtest.h>
 
-#include "mapengine/bytewriter.h"
-#include "mapengine/citycodes.h"
+#include "base/byte_writer.h"
+#include "mapengine/city_codes.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/legend.h"
-#include "mapengine/nameorder.h"
-#include "mapengine/streetgeometry.h"
-#include "mapengine/streetmarkers.h"
+#include "mapengine/name_order.h"
+#include "mapengine/streets/geometry.h"
+#include "mapengine/streets/markers.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_style.h"
 
 using namespace std::string_view_literals;
 
 TEST(ByteReader, ReadsLittleEndianAndGivesZerosPastTheEnd) {
-    ByteReader reader("\xFE\xFF\x01\x02\x03" "ab\0x" "cd\0" "ef"sv);
+    ByteReader reader(
+        "\xFE\xFF\x01\x02\x03"
+        "ab\0x"
+        "cd\0"
+        "ef"sv);
     EXPECT_EQ(reader.I16(), -2);
     EXPECT_EQ(reader.U24(), 0x030201u);
     EXPECT_EQ(reader.Text(4), "ab");
@@ -41,8 +45,11 @@ TEST(MapFile, NoticesAChangeInPlaceAndARemoval) {
 
 TEST(StreetGeometry, BoxesMeetAcrossLongitudeZero) {
     const MapBounds wrapped{10, 0, 100, kFullTurn - 100};
-    const std::pair<MapBounds, bool> cases[] = {{{10, 0, 200, 100}, true}, {{10, 0, 200, 101}, false}, {{20, 11, 50, 0}, false},
-        {{10, 0, kFullTurn - 100, 101}, true}, {{10, 0, 1, kFullTurn - 1}, true}};
+    const std::pair<MapBounds, bool> cases[] = {{{10, 0, 200, 100}, true},
+                                                {{10, 0, 200, 101}, false},
+                                                {{20, 11, 50, 0}, false},
+                                                {{10, 0, kFullTurn - 100, 101}, true},
+                                                {{10, 0, 1, kFullTurn - 1}, true}};
     for (const auto& [box, meets] : cases) {
         EXPECT_EQ(BoxIntersectsView(box, wrapped), meets) << box.west;
         EXPECT_EQ(BoxIntersectsView(wrapped, box), meets) << box.west;
@@ -54,9 +61,13 @@ TEST(StreetGeometry, DistanceFractionAndSide) {
         GeoPoint point;
         double metres, fraction;
         int side;
-    } cases[] = {{{0, 0}, 0, 0, kLeftSide}, {{0, 1000}, 0, 1, kLeftSide}, {{0, 250}, 0, 0.25, kLeftSide},
-                 {{325, 500}, 100, 0.5, kLeftSide}, {{-325, 750}, 100, 0.75, kRightSide},
-                 {{0, 1325}, 100.5, 1, kLeftSide}, {{0, kFullTurn - 325}, 100.5, 0, kLeftSide}};
+    } cases[] = {{{0, 0}, 0, 0, kLeftSide},
+                 {{0, 1000}, 0, 1, kLeftSide},
+                 {{0, 250}, 0, 0.25, kLeftSide},
+                 {{325, 500}, 100, 0.5, kLeftSide},
+                 {{-325, 750}, 100, 0.75, kRightSide},
+                 {{0, 1325}, 100.5, 1, kLeftSide},
+                 {{0, kFullTurn - 325}, 100.5, 0, kLeftSide}};
     for (const auto& expected : cases) {
         const SegmentDistance found = DistanceToSegment(expected.point, {0, 0}, {0, 1000});
         EXPECT_NEAR(found.metres, expected.metres, 0.5) << expected.point.lon;
@@ -66,13 +77,20 @@ TEST(StreetGeometry, DistanceFractionAndSide) {
 }
 
 TEST(StreetNames, ShieldTexts) {
-    const std::pair<const char*, const char*> cases[] = {{"Broadway", "Broadway"}, {"I-95 North", "95"}, {"A 1234567890", "123456789"},
-        {"Garden State PKWY", "GSP"}, {"Belt PKWY", "BeP"}, {"st hwy Old Mill TPKE", "OMT"}, {"ST HWY ", ""}, {"-", "-"}};
+    const std::pair<const char*, const char*> cases[] = {{"Broadway", "Broadway"},
+                                                         {"I-95 North", "95"},
+                                                         {"A 1234567890", "123456789"},
+                                                         {"Garden State PKWY", "GSP"},
+                                                         {"Belt PKWY", "BeP"},
+                                                         {"st hwy Old Mill TPKE", "OMT"},
+                                                         {"ST HWY ", ""},
+                                                         {"-", "-"}};
     for (const auto& [name, text] : cases) EXPECT_EQ(AbbreviateStreetName(name), text);
 }
 
 TEST(StreetNames, Order) {
-    const std::string_view sorted[] = {"", " z", "_z", "1st", "a", "A b", "Coop", "Co-op", "Coopers", "z", "\xE0", "\xE0\xC8\xE1", "\xE0\xE2"};
+    const std::string_view sorted[] = {"",        " z", "_z",   "1st",          "a",       "A b", "Coop", "Co-op",
+                                       "Coopers", "z",  "\xE0", "\xE0\xC8\xE1", "\xE0\xE2"};
     for (size_t i = 1; i < std::size(sorted); ++i) {
         EXPECT_EQ(CompareNamesNoCase(sorted[i - 1], sorted[i]), -1) << sorted[i];
         EXPECT_EQ(CompareNamesNoCase(sorted[i], sorted[i - 1]), 1) << sorted[i];
@@ -101,7 +119,8 @@ TEST(Legend, ThreeLayoutsHoldTheSameStyle) {
     for (const ByteWriter& record : records) {
         ReplaceFile("a.lgd", AsText(ByteWriter().Zeros(record.Size() * 2047).Bytes(record.bytes).bytes));
         const StreetStyleRecord style = Legend("a.lgd").Style(StyleIndex(7, 255));
-        EXPECT_EQ(std::tuple(style.textOffset, style.lineColour, style.widthCode, style.streetClass), std::tuple(9u, line, 3, 5));
+        EXPECT_EQ(std::tuple(style.textOffset, style.lineColour, style.widthCode, style.streetClass),
+                  std::tuple(9u, line, 3, 5));
         EXPECT_EQ(style.centreColour, record.Size() == 13 ? 0 : centre);
         EXPECT_TRUE(style.VisibleAt(499));
         EXPECT_FALSE(style.VisibleAt(500));

@@ -1,19 +1,19 @@
 // Streets and their labels as they appear, on sound maps and on damaged ones.
 #include <gtest/gtest.h>
 
-#include "mapengine/draw/polygonlayer.h"
+#include "mapengine/draw/polygon_layer.h"
 #include "mapengine/draw/primitives.h"
-#include "mapengine/streetgeometry.h"
-#include "mapengine/streetlabels.h"
-#include "mapengine/streetmarkers.h"
-#include "mapengine/version2/cities2.h"
-#include "mapengine/version2/lookup2.h"
-#include "mapengine/version3/lookup3.h"
-#include "mapengine/version3/reverse3.h"
+#include "mapengine/streets/geometry.h"
+#include "mapengine/streets/labels.h"
+#include "mapengine/streets/markers.h"
+#include "mapengine/version2/cities.h"
+#include "mapengine/version2/lookup.h"
+#include "mapengine/version3/lookup.h"
+#include "mapengine/version3/reverse_lookup.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_style.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/map_canvas.h"
 #include "tests/support/program.h"
 

@@ -3,14 +3,13 @@
 
 #include <cmath>
 
-#include "mapengine/bytewriter.h"
-#include "mapengine/streetgeometry.h"
-#include "mapengine/streetgeometry.h"
-#include "mapengine/version2/cities2.h"
-#include "mapengine/version2/lookup2.h"
-#include "mapengine/version3/lookup3.h"
-#include "mapengine/version3/mapimage.h"
-#include "mapengine/version3/reverse3.h"
+#include "base/byte_writer.h"
+#include "mapengine/streets/geometry.h"
+#include "mapengine/version2/cities.h"
+#include "mapengine/version2/lookup.h"
+#include "mapengine/version3/lookup.h"
+#include "mapengine/version3/map_image.h"
+#include "mapengine/version3/reverse_lookup.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_style.h"
 #include "samples/mapwriter/map_writer.h"
@@ -222,8 +221,11 @@ TEST(StreetSearch, CellsAndBoundsSouthOfTheEquator) {
 }
 
 TEST(StreetSearch, MergesTheNamesOfVersion2Maps) {
-    const Texts maps = {InstallMap(SmallTown(), "one", 2), InstallMap(SmallTown(), "new", 3),
-                        InstallMap({{{.name = "cross rd", .points = {{0, 0}, {9, 9}}}, {.name = "\xE0", .points = {{0, 0}, {9, 9}}}}, {}}, "two", 2)};
+    const Texts maps = {
+        InstallMap(SmallTown(), "one", 2), InstallMap(SmallTown(), "new", 3),
+        InstallMap(
+            {{{.name = "cross rd", .points = {{0, 0}, {9, 9}}}, {.name = "\xE0", .points = {{0, 0}, {9, 9}}}}, {}},
+            "two", 2)};
     const auto list = [](const Texts& paths, const char* start) {
         Texts names;
         MergedNameWalk walk(paths, start);

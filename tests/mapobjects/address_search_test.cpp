@@ -1,15 +1,15 @@
 // Finding addresses on maps of both versions: as a request, and in the dialogs.
 #include <gtest/gtest.h>
 
-#include "alerts/regions.h"
-#include "mapobjects/geocode.h"
-#include "mapobjects/typed_address.h"
+#include "alerts/regions/regions.h"
+#include "mapobjects/search/geocode.h"
+#include "mapobjects/search/typed_address.h"
+#include "model/options.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
-#include "shell/ui/toolbar.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "tests/support/program.h"
 
 namespace {
@@ -28,12 +28,13 @@ TownBlock Block(const char* name, const char* city, GeoPoint from, GeoPoint to, 
 
 // Main runs east through both cities and crosses Elm St in Ash and Old Elm Rd in Birch.
 void InstallTowns(int version) {
-    InstallMap({{Block("Main", "Birch", {0, 1000}, {0, 2000}, 21), Block("Main", "Ash", {0, 0}, {0, 1000}),
-                 Block("Main St", "Ash", {3000, 0}, {3000, 1000}), Block("Elm St", "Ash", {0, 0}, {1000, 0}),
-                 Block("Old Elm Rd", "Birch", {0, 2000}, {1000, 2000}), Block("Saint Ann", "Birch", {5000, 0}, {5000, 900}),
-                 Block("Stone Ln", "Ash", {6000, 0}, {6000, 900}), Block("1st Elm Way", "Ash", {7000, 0}, {7000, 900})},
-                {}},
-               "north", version);
+    InstallMap(
+        {{Block("Main", "Birch", {0, 1000}, {0, 2000}, 21), Block("Main", "Ash", {0, 0}, {0, 1000}),
+          Block("Main St", "Ash", {3000, 0}, {3000, 1000}), Block("Elm St", "Ash", {0, 0}, {1000, 0}),
+          Block("Old Elm Rd", "Birch", {0, 2000}, {1000, 2000}), Block("Saint Ann", "Birch", {5000, 0}, {5000, 900}),
+          Block("Stone Ln", "Ash", {6000, 0}, {6000, 900}), Block("1st Elm Way", "Ash", {7000, 0}, {7000, 900})},
+         {}},
+        "north", version);
     InstallMap({{Block("Mill Rd", "Cedar", {9000, 0}, {9000, 900})}, {}}, "north2", version);
 }
 
@@ -198,7 +199,8 @@ TEST(ZoomToShowMap, GoesToTheNearestEndOfTheRange) {
 TEST(LatLonDialog, TakesOnlyPositionsOnEarth) {
     RunningProgram program;
     WhenDialogOpens("DlgLatLon", [](HWND dialog) {
-        for (const auto& [lat, lon] : {std::pair{"", ""}, {"91N", "20E"}, {"10E", "20E"}, {"10N", "20S"}, {"1030s ", "20.5W"}}) {
+        for (const auto& [lat, lon] :
+             {std::pair{"", ""}, {"91N", "20E"}, {"10E", "20E"}, {"10N", "20S"}, {"1030s ", "20.5W"}}) {
             TypeInto(dialog, 501, lat);
             TypeInto(dialog, 504, lon);
             ClickItem(dialog, IDOK);

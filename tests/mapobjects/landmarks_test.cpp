@@ -1,18 +1,18 @@
 // Landmarks on the map, their two dialogs, and the places of the sample town.
-#include "mapobjects/landmarks.h"
+#include "mapobjects/places/landmarks.h"
 
 #include <gtest/gtest.h>
 
-#include "mapobjects/place_tags.h"
+#include "mapobjects/places/tags.h"
+#include "model/options.h"
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
 #include "samples/symbols/symbol_writer.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
-#include "shell/ui/toolbar.h"
-#include "shell/view/mapview.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
 #include "tests/support/folders.h"
 #include "tests/support/program.h"
 
@@ -24,7 +24,8 @@ constexpr GeoPoint kWell{kDefaultCentreLat + 2000, kDefaultCentreLon + 2000};
 
 void InstallWell(uint8_t type) {
     InstallPictureLibraries(SourcePath("samples/symbols"));
-    ReplaceFile("types.poi", " 9 9 9 0 0 9 0 0 a comment\r\n5 10 2 0 ff 4 0 ff0000 Deep wells \r\n6 1 1\r\n7 1 1 0 0 1 0 0\r\n");
+    ReplaceFile("types.poi",
+                " 9 9 9 0 0 9 0 0 a comment\r\n5 10 2 0 ff 4 0 ff0000 Deep wells \r\n6 1 1\r\n7 1 1 0 0 1 0 0\r\n");
     SaveRecordTable<LandmarkRecord>({{kWell.lat, kWell.lon, "Well", type}}, "landmark.poi");
 }
 

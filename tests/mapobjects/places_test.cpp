@@ -1,19 +1,19 @@
 // Where a point is, in words; and the tags and signs that the operator puts on the map.
 #include <gtest/gtest.h>
 
-#include "gateway/login_state.h"
-#include "mapobjects/location_text.h"
-#include "mapobjects/place_labels.h"
-#include "mapobjects/place_tags.h"
-#include "mapobjects/street_finder.h"
+#include "mapobjects/places/labels.h"
+#include "mapobjects/places/location_text.h"
+#include "mapobjects/places/street_finder.h"
+#include "mapobjects/places/tags.h"
+#include "model/language.h"
+#include "model/login_state.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/startup/app.h"
-#include "shell/ui/toolbar.h"
-#include "shell/view/mapsets.h"
-#include "shell/view/mapview.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 
@@ -21,7 +21,8 @@ namespace {
 
 // Metres north and east of the start view's middle.
 GeoPoint At(double north, double east) {
-    return {kDefaultCentreLat + NearestInt(north * kUnitsPerMetre), kDefaultCentreLon + NearestInt(east * kUnitsPerMetre / 0.756)};
+    return {kDefaultCentreLat + NearestInt(north * kUnitsPerMetre),
+            kDefaultCentreLon + NearestInt(east * kUnitsPerMetre / 0.756)};
 }
 
 TownBlock Street(const std::string& name, double north, const std::string& city, const std::string& secondCity) {
@@ -33,7 +34,8 @@ void InstallSmallTown() {
     TownBlock main = Street("Main St", 0, "Haifa", "Haifa");
     main.houses = {HouseRange{2, 22}, HouseRange{1, 21}};
     main.postalCodes = {"31000", "31000"};
-    InstallMap({{main, Street("A,B/C", 300, "Haifa", "Nesher"), Street("Farm Rd", 600, "", ""), Street("", -300, "Haifa", "Haifa")},
+    InstallMap({{main, Street("A,B/C", 300, "Haifa", "Nesher"), Street("Farm Rd", 600, "", ""),
+                 Street("", -300, "Haifa", "Haifa")},
                 {{AreaKind::Park, "Oak Park", {At(-100, 100), At(100, 100), At(100, 300), At(-100, 300)}}}},
                "north");
 }
@@ -49,9 +51,12 @@ TEST(Places, EachFormNamesAreaNumberStreetCityAndMap) {
         GeoPoint point;
         const char *fields, *brief, *full, *name;
     } cases[] = {
-        {At(10, 0), ",12,Main St,Haifa,north", "12 Main St, Haifa, north 31000", "12;Main St;, Haifa; north;", "12 Main"},
-        {At(5, 160), "Oak Park,20,Main St,Haifa,north", "Oak Park: 20 Main St, Haifa, north 31000", "Oak Park: 20;Main St;, Haifa; north;", "20 Main"},
-        {At(35, 160), "Oak Park,20,Main St,Haifa,north", "Oak Park: 20 Main St, Haifa, north 31000", "Oak Park;;;north;", "Oak Park"},
+        {At(10, 0), ",12,Main St,Haifa,north", "12 Main St, Haifa, north 31000", "12;Main St;, Haifa; north;",
+         "12 Main"},
+        {At(5, 160), "Oak Park,20,Main St,Haifa,north", "Oak Park: 20 Main St, Haifa, north 31000",
+         "Oak Park: 20;Main St;, Haifa; north;", "20 Main"},
+        {At(35, 160), "Oak Park,20,Main St,Haifa,north", "Oak Park: 20 Main St, Haifa, north 31000",
+         "Oak Park;;;north;", "Oak Park"},
         {At(300, 0), ",,A\\cB/C,Haifa;Nesher,north", "A,B/C, Haifa(Nesher), north ", ";A,B/C;, Haifa; north;", "A,B/C"},
         {At(600, 0), ",,Farm Rd,,north", "Farm Rd, north ", ";Farm Rd;Unknown city; north;", "Farm Rd"},
         {At(3000, 0), "*,,Farm Rd,,north", "", "*;Farm Rd;Unknown city; north;", ""},
@@ -107,7 +112,8 @@ TEST(Places, TheStatusLineAsksTheGatewayOnlyWhereNoMapKnows) {
     ASSERT_TRUE(TickUntil([&] { return program.Received(PacketType::PlaceOfPoint).size() == 2; }));
     for (const std::string& question : program.Received(PacketType::PlaceOfPoint)) {
         const char* place = question == program.Received(PacketType::PlaceOfPoint)[0] ? "too late" : "Open\nfield";
-        program.server.Broadcast(Packet(PacketType::PlaceOfPoint, ByteWriter().Bytes(PacketBody(question).Rest()).CString(place)));
+        program.server.Broadcast(
+            Packet(PacketType::PlaceOfPoint, ByteWriter().Bytes(PacketBody(question).Rest()).CString(place)));
     }
     ASSERT_TRUE(TickUntil([] { return !GetWindowText(gStatusLine).ends_with("->"); }));
     EXPECT_TRUE(GetWindowText(gStatusLine).ends_with("->Open field")) << GetWindowText(gStatusLine);

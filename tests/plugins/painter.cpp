@@ -1,5 +1,5 @@
 // A plug-in that paints a magenta square on the marked point, with the functions of the platform layer.
-#include "integration/plugin_api.h"
+#include "integration/plugins/api.h"
 #include "platform/draw.h"
 
 namespace {

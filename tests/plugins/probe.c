@@ -5,7 +5,7 @@
 #include <stdio.h>
 #include <string.h>
 
-#include "integration/plugin_api.h"
+#include "integration/plugins/api.h"
 
 static const PluginHost* gHost;
 static char gName[64];

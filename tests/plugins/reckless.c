@@ -2,7 +2,7 @@
 #include <stddef.h>
 #include <string.h>
 
-#include "integration/plugin_api.h"
+#include "integration/plugins/api.h"
 
 static const PluginHost* gHost;
 static int gWantsToDraw;

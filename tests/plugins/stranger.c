@@ -1,5 +1,5 @@
 // A library that is no plug-in.
-#include "integration/plugin_api.h"
+#include "integration/plugins/api.h"
 
 const char* GetPrefix(void) {
     return "Truck";

@@ -5,10 +5,10 @@
 #include <span>
 #include <sstream>
 
+#include "base/text.h"
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/ui/textutil.h"
 #include "tests/support/canvas.h"
 #include "tests/support/folders.h"
 #include "tests/support/windows.h"

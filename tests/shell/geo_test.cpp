@@ -4,10 +4,10 @@
 #include <cmath>
 #include <numbers>
 
-#include "shell/geo/datum.h"
-#include "shell/geo/formats.h"
-#include "shell/geo/projection.h"
-#include "shell/settings/options.h"
+#include "base/geo/datum.h"
+#include "base/geo/projection.h"
+#include "model/formats.h"
+#include "model/options.h"
 
 namespace {
 

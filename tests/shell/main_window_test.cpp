@@ -1,22 +1,23 @@
 // Starting and leaving the program, its menu, its timers and its messages to the operator.
 #include <gtest/gtest.h>
 
+#include "model/language.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "model/steps.h"
+#include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/steps.h"
-#include "shell/mainwindow/users.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 #include "shell/view/messages.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
-#include "tracks/map_hits.h"
-#include "tracks/track_tables.h"
-#include "unitcomm/unit_queue.h"
+#include "tracks/drawing/map_hits.h"
+#include "unitcomm/messages/queue.h"
 
 namespace {
 

@@ -1,18 +1,18 @@
 // Zooming, panning, marking and measuring on the main map, and the maps that it shows.
 #include <gtest/gtest.h>
 
-#include "mapengine/bytewriter.h"
+#include "base/byte_writer.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/paintlayers.h"
-#include "shell/mainwindow/toggles.h"
+#include "shell/main_window/main_window.h"
+#include "shell/main_window/paint_layers.h"
+#include "shell/main_window/toggles.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/scale.h"
-#include "shell/ui/toolbar.h"
-#include "shell/view/mapsets.h"
-#include "shell/view/mapview.h"
-#include "shell/view/mousetools.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
+#include "shell/view/mouse_tools.h"
 #include "tests/support/program.h"
 
 namespace {

@@ -1,19 +1,19 @@
 // The mouse tools on the real main window, and copying and printing the map.
 #include <gtest/gtest.h>
 
-#include "integration/plugin_host.h"
+#include "base/scan.h"
+#include "integration/plugins/host.h"
+#include "model/options.h"
 #include "platform/clipboard.h"
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "platform/print.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/ui/toolbar.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/capture.h"
 #include "shell/view/messages.h"
-#include "shell/view/mousetools.h"
+#include "shell/view/mouse_tools.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 

@@ -5,15 +5,15 @@
 #include <cstring>
 #include <random>
 
-#include "mapengine/bytewriter.h"
+#include "base/byte_writer.h"
+#include "model/options.h"
 #include "platform/file.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
-#include "shell/settings/settings_record.h"
-#include "shell/ui/toolbar.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/settings/record.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/messages.h"
-#include "shell/view/referencemap.h"
+#include "shell/view/reference_map.h"
 #include "tests/support/program.h"
 
 namespace {

@@ -3,9 +3,9 @@
 
 #include <fstream>
 
-#include "shell/files.h"
-#include "shell/scan.h"
-#include "shell/ui/textutil.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 
 #include <stdexcept>
 
-#include "integration/db_server.h"
+#include "integration/clients/server.h"
 #include "tests/support/windows.h"
-#include "unitcomm/socket_queue.h"
+#include "unitcomm/network/socket_queue.h"
 
 DbClient::DbClient(const std::string& address) : socket_(OpenTcpSocket()) {
     constexpr int kConnectMilliseconds = 20000;

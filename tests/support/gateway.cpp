@@ -5,13 +5,13 @@
 
 #include "gateway/files/transfers.h"
 #include "gateway/link.h"
-#include "gateway/login_state.h"
 #include "gateway/session.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/steps.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/steps.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/folders.h"
 
 namespace {
@@ -66,7 +66,8 @@ ProgramWithServer::~ProgramWithServer() {
 }
 
 void ProgramWithServer::BeginLogIn(const std::string& user) {
-    BeginLogin({"127.0.0.1", server.Port(), server.Organisation().name, user, "secret"}, [](LoginOutcome, const std::string&) {});
+    BeginLogin({"127.0.0.1", server.Port(), server.Organisation().name, user, "secret"},
+               [](LoginOutcome, const std::string&) {});
 }
 
 bool ProgramWithServer::LogIn(const std::string& user) {

@@ -1,9 +1,9 @@
 // Draws street maps into a bitmap for tests and benchmarks.
 #include "tests/support/map_canvas.h"
 
-#include "mapengine/streetmarkers.h"
-#include "mapengine/version2/map2draw.h"
-#include "mapengine/version3/street3draw.h"
+#include "mapengine/streets/markers.h"
+#include "mapengine/version2/drawing.h"
+#include "mapengine/version3/drawing.h"
 #include "platform/file.h"
 
 MapCanvas::MapCanvas(int width, int height, GeoPoint centre, double widthMetres)

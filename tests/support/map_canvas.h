@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "mapengine/streetdrawing.h"
+#include "mapengine/streets/drawing.h"
 #include "platform/draw.h"
 
 class MapCanvas {

@@ -3,9 +3,9 @@
 
 #include <stdexcept>
 
-#include "integration/plugin_host.h"
+#include "base/files.h"
+#include "integration/plugins/host.h"
 #include "platform/file.h"
-#include "shell/files.h"
 #include "tests/support/folders.h"
 
 void InstallPlugin(const std::string& name, const std::string& library) {

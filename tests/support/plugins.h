@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "integration/plugin_api.h"
+#include "integration/plugins/api.h"
 
 // Copies a library to "<name>.dll". Do it before the program starts.
 void InstallPlugin(const std::string& name, const std::string& library = "probe");

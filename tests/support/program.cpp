@@ -6,11 +6,11 @@
 #include <thread>
 
 #include "app/subsystems.h"
-#include "integration/db_server.h"
+#include "integration/clients/server.h"
 #include "platform/file.h"
 #include "platform/menu.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 
 namespace {

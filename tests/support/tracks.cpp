@@ -3,12 +3,12 @@
 
 #include <algorithm>
 
-#include "gateway/login_state.h"
+#include "model/login_state.h"
 #include "platform/draw.h"
 #include "platform/file.h"
-#include "shell/mainwindow/mainwindow.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/windows.h"
-#include "tracks/track_position.h"
+#include "tracks/position.h"
 
 int AddActiveTrack(const std::string& name, char kind, int port) {
     gGatewayTracksReady = gTruckTypesLoaded = true;

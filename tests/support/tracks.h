@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "tracks/track_tables.h"
+#include "model/track_tables.h"
 
 // A listed, recording track as the gateway would have set it up. Also opens the two gates that the log-in opens,
 // without which no track is listed or drawn. Call RefillTrackList when the list's rows matter.

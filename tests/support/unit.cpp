@@ -11,16 +11,16 @@
 #include <stdexcept>
 #include <utility>
 
-#include "gateway/login_state.h"
-#include "mapengine/bytewriter.h"
+#include "base/byte_writer.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
 #include "platform/file.h"
-#include "shell/files.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/scan.h"
+#include "shell/main_window/commands.h"
 #include "shell/view/messages.h"
 #include "tests/support/program.h"
-#include "tracks/track_action.h"
-#include "tracks/track_tables.h"
+#include "tracks/setup/action_window.h"
 
 SerialDevice::SerialDevice(int port, DeviceCode code)
     : master_(posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)) {

@@ -11,8 +11,8 @@
 #include <vector>
 
 #include "samples/standin/unit_answers.h"
-#include "unitcomm/frame_codec.h"
-#include "unitcomm/port_table.h"
+#include "unitcomm/messages/frame_codec.h"
+#include "unitcomm/ports/table.h"
 
 // Enters itself and its kind of device in the files "comports" and "ports".
 class SerialDevice {

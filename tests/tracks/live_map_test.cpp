@@ -1,29 +1,29 @@
 // Live tracks in the running program: moving, following, drawing, labels and the traffic log.
 #include <gtest/gtest.h>
 
-#include "gateway/login_state.h"
-#include "gateway/organisation.h"
-#include "mapobjects/track_symbols.h"
+#include "base/files.h"
+#include "mapobjects/symbols/track_symbols.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/organisation.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "shell/files.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/paintlayers.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/main_window/paint_layers.h"
 #include "shell/startup/app.h"
 #include "shell/ui/notes.h"
-#include "shell/view/mapview.h"
+#include "shell/view/map_view.h"
 #include "tests/support/canvas.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
-#include "tracks/fix_drawing.h"
-#include "tracks/history_search.h"
-#include "tracks/radius_circles.h"
-#include "tracks/track_draw.h"
-#include "tracks/track_log.h"
-#include "tracks/track_position.h"
-#include "tracks/track_status.h"
+#include "tracks/drawing/fixes.h"
+#include "tracks/drawing/live_tracks.h"
+#include "tracks/drawing/radius_circles.h"
+#include "tracks/history/search.h"
+#include "tracks/position.h"
+#include "tracks/status/status.h"
+#include "tracks/status/traffic_log.h"
 
 namespace {
 
@@ -113,7 +113,8 @@ TEST_F(LiveTrack, ACrowdLooksAsIfEveryTrackWereDrawn) {
     for (int track = van + 1; track < gTrackCount; ++track) {
         const auto [x, y] = MapPixel(gTrackActivity[track].CurrentFix());
         DrawLabelledSymbol(expected.dc, x, y, gTracks[track].color, gTracks[track].symbol, gTracks[track].name, track);
-        if (const auto angle = HeadingAngle(gTrackActivity[track])) DrawArrow(expected.dc, x, y, *angle, kHeadingLength);
+        if (const auto angle = HeadingAngle(gTrackActivity[track]))
+            DrawArrow(expected.dc, x, y, *angle, kHeadingLength);
     }
     for (int y = 0; y < shown.height; ++y)
         for (int x = 0; x < shown.width; ++x) ASSERT_EQ(shown.At(x, y), expected.At(x, y)) << x << ", " << y;

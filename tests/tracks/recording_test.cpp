@@ -6,15 +6,15 @@
 
 #include <csignal>
 
+#include "base/files.h"
+#include "base/geo/projection.h"
+#include "model/options.h"
 #include "platform/clock.h"
-#include "shell/files.h"
-#include "shell/geo/projection.h"
-#include "shell/settings/options.h"
 #include "tests/support/tracks.h"
-#include "tracks/history_search.h"
-#include "tracks/track_files.h"
-#include "tracks/track_link.h"
-#include "tracks/track_position.h"
+#include "tracks/history/files.h"
+#include "tracks/history/search.h"
+#include "tracks/link.h"
+#include "tracks/position.h"
 
 namespace {
 

@@ -1,24 +1,24 @@
 // Replaying a history through its windows, from a single step to the whole road from the gateway.
 #include <gtest/gtest.h>
 
+#include "base/files.h"
+#include "base/scan.h"
+#include "model/options.h"
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/files.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/view/mapview.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
-#include "tracks/button_layouts.h"
-#include "tracks/history_search.h"
-#include "tracks/replay.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_link.h"
-#include "tracks/track_list.h"
-#include "tracks/track_messages.h"
-#include "tracks/track_windows.h"
-#include "unitcommands/history_time.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/controls/controls.h"
+#include "tracks/history/search.h"
+#include "tracks/link.h"
+#include "tracks/list/list.h"
+#include "tracks/messages.h"
+#include "tracks/replay/replay.h"
+#include "tracks/windows.h"
+#include "unitcommands/history/time_picker.h"
 
 namespace {
 

@@ -1,23 +1,23 @@
 // The strip under the map, the status panel, and the menus of a track on the map.
 #include <gtest/gtest.h>
 
+#include "model/formats.h"
+#include "model/options.h"
 #include "platform/file.h"
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/geo/formats.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
-#include "shell/ui/toolbar.h"
+#include "shell/ui/tool_bar.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
-#include "tracks/map_hits.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_list.h"
-#include "tracks/track_position.h"
-#include "tracks/track_status.h"
-#include "unitcommands/message_out.h"
+#include "tracks/controls/controls.h"
+#include "tracks/drawing/map_hits.h"
+#include "tracks/list/list.h"
+#include "tracks/position.h"
+#include "tracks/status/status.h"
+#include "unitcommands/texts/message_out.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 
 #include <algorithm>
 
+#include "base/natural_order.h"
 #include "tests/support/tracks.h"
-#include "tracks/natural_order.h"
-#include "tracks/track_link.h"
-#include "unitcomm/port_table.h"
+#include "tracks/link.h"
+#include "unitcomm/ports/table.h"
 
 TEST(TrackTables, NamesAreFoundExactlyButAddedOnceInAnyCase) {
     const int live = AddTrack("Van", kGatewayTrack, kGatewaySource), replay = AddTrack("Van", kHistoryTrack, -1);

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/support/unit.h"
-#include "unitcomm/field_escape.h"
+#include "unitcomm/messages/field_escape.h"
 
 namespace {
 
@@ -30,7 +30,8 @@ TEST(UnitFrames, EncodesRunsAndMarkers) {
         EXPECT_EQ(EncodeUnitFrame(message), HexBytes(frame));
         EXPECT_EQ(Bodies(HexBytes(frame), 1), Texts{message});
     }
-    EXPECT_EQ(EncodeUnitFrameWithoutRuns(HexBytes("01 FF FC FE 41 41 41")), HexBytes("FF 01 FD 30 FC FD 31 41 41 41 FE"));
+    EXPECT_EQ(EncodeUnitFrameWithoutRuns(HexBytes("01 FF FC FE 41 41 41")),
+              HexBytes("FF 01 FD 30 FC FD 31 41 41 41 FE"));
     EXPECT_EQ(EncodeUnitFrame("d"s, HexBytes("00 00 00 FF")), HexBytes("FF 00 00 00 FD 30 64 FE"));
 }
 
@@ -73,7 +74,8 @@ TEST(FieldEscapes, GoBothWays) {
 TEST(FieldEscapes, NameListsStaySortedAndCutLongNames) {
     NameList list;
     RemoveNameFromList(list, "A");
-    for (const char* name : {"B", "\xE0", "A", "B", "12345678901234567", "12345678901234568"}) AddNameToList(list, name);
+    for (const char* name : {"B", "\xE0", "A", "B", "12345678901234567", "12345678901234568"})
+        AddNameToList(list, name);
     RemoveNameFromList(list, "AA");
     EXPECT_EQ(list, (NameList{"1234567890123456", "A", "B", "\xE0"}));
     RemoveNameFromList(list, "12345678901234569");

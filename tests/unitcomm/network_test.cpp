@@ -2,16 +2,16 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include "base/scan.h"
+#include "model/track_tables.h"
 #include "platform/file.h"
-#include "shell/mainwindow/commands.h"
-#include "shell/scan.h"
+#include "shell/main_window/commands.h"
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"
-#include "tracks/track_tables.h"
-#include "unitcomm/ip_units.h"
-#include "unitcomm/network_config.h"
-#include "unitcomm/socket_layer.h"
-#include "unitcomm/socket_queue.h"
+#include "unitcomm/network/config.h"
+#include "unitcomm/network/ip_units.h"
+#include "unitcomm/network/socket_layer.h"
+#include "unitcomm/network/socket_queue.h"
 
 namespace {
 
@@ -121,7 +121,8 @@ TEST_F(Sockets, DatagramsArePacedAndNotRepeated) {
     StopClock();
     const SOCKET sender = OpenUdpSocket({kLoopbackAddress, 0}), unit = OpenUdpSocket({kLoopbackAddress, 0});
     QueueSocketDatagram(sender, {kLoopbackAddress, 0}, "to no port");
-    for (const char fill : {'a', 'a', 'b', 'c'}) QueueSocketDatagram(sender, LocalSocketAddress(unit), std::string(300, fill));
+    for (const char fill : {'a', 'a', 'b', 'c'})
+        QueueSocketDatagram(sender, LocalSocketAddress(unit), std::string(300, fill));
     QueueSocketData(near, "streams go on");
     for (const int wait : {0, 1000}) {
         AdvanceClock(wait);
@@ -214,7 +215,8 @@ TEST(IpUnits, TheSatelliteStationIsCheckedSavedAndConnected) {
         ClickItem(dialog, 466);
     });
     GiveCommand(kCmdInmarsat);
-    EXPECT_EQ(MessageBoxTexts(), (std::vector<std::string>{"The IPAddress is incorrect", "This InMarSat address is not reachable"}));
+    EXPECT_EQ(MessageBoxTexts(),
+              (std::vector<std::string>{"The IPAddress is incorrect", "This InMarSat address is not reachable"}));
     EXPECT_EQ(TakeNote(), "Connected to the InMarSat D+ station");
     LoadNetworkConfig();
     EXPECT_EQ(gNetworkConfig.stationAddress, LocalSocketAddress(station));

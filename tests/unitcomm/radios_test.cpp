@@ -3,16 +3,16 @@
 
 #include <thread>
 
+#include "model/options.h"
 #include "platform/file.h"
-#include "shell/settings/options.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "unitcomm/line_readers.h"
-#include "unitcomm/modem_line.h"
-#include "unitcomm/port_binding.h"
-#include "unitcomm/port_io.h"
-#include "unitcomm/unit_send.h"
+#include "unitcomm/messages/send.h"
+#include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/line_readers.h"
+#include "unitcomm/radios/modem_line.h"
 
 namespace {
 
@@ -111,8 +111,8 @@ TEST(Modems, SendersAreMatchedInEitherFormOfTheirNumber) {
     RunningProgram program;
     AddUnit("Empty", 'S');
     const int van = AddUnit("Van", 'S', "+972521234567"), bus = AddUnit("Bus", 'S', "054-7654321");
-    const std::pair<const char*, int> cases[] = {{"0521234567", van}, {"972521234567", van}, {"44521234567", -1},
-                                                 {"+972547654321", bus}, {"567", -1}, {"", -1}};
+    const std::pair<const char*, int> cases[] = {{"0521234567", van},    {"972521234567", van}, {"44521234567", -1},
+                                                 {"+972547654321", bus}, {"567", -1},           {"", -1}};
     for (const auto& [number, track] : cases) EXPECT_EQ(FindTrackBySmsSender(number), track) << number;
 }
 

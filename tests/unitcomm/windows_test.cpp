@@ -1,18 +1,19 @@
 // The windows that set ports up and start tracks on them.
 #include <gtest/gtest.h>
 
-#include "mapengine/bytereader.h"
-#include "mapengine/store/heapfile.h"
+#include "base/byte_reader.h"
+#include "mapengine/store/heap_file.h"
+#include "model/language.h"
 #include "samples/symbols/symbol_writer.h"
-#include "shell/mainwindow/commands.h"
+#include "shell/main_window/commands.h"
 #include "shell/startup/app.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "tracks/track_action.h"
-#include "tracks/track_notes.h"
-#include "unitcomm/port_windows.h"
+#include "tracks/history/notes.h"
+#include "tracks/setup/action_window.h"
+#include "unitcomm/ports/windows.h"
 #include "unitreports/popups.h"
 
 namespace {

@@ -1,16 +1,16 @@
 // Texts for units: their bytes, and their way from the window to the unit and back as an acknowledgement.
 #include <gtest/gtest.h>
 
-#include "shell/startup/app.h"
+#include "model/language.h"
+#include "model/track_tables.h"
 #include "shell/view/messages.h"
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_list.h"
-#include "tracks/track_tables.h"
+#include "tracks/controls/controls.h"
+#include "tracks/list/list.h"
 #include "tracks/unit_requests.h"
-#include "unitcommands/message_out.h"
-#include "unitcommands/text_messages.h"
+#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/message_out.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {

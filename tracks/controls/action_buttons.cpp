@@ -2,15 +2,15 @@
 #include <algorithm>
 #include <vector>
 
+#include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/ui/winhelp.h"
-#include "tracks/fix_drawing.h"
-#include "tracks/track_action.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_files.h"
-#include "tracks/track_tables.h"
-#include "unitcomm/port_table.h"
+#include "shell/ui/helpers.h"
+#include "tracks/controls/controls.h"
+#include "tracks/drawing/fixes.h"
+#include "tracks/history/files.h"
+#include "tracks/setup/action_window.h"
+#include "unitcomm/ports/table.h"
 
 namespace {
 

@@ -2,26 +2,26 @@
 //
 // A layout file begins with one 16-bit slot for each row of its table. A slot holds the row of the button that stands
 // at that place; any other value is empty.
-#include "tracks/button_layouts.h"
+#include "tracks/controls/button_layouts.h"
 
 #include <algorithm>
 #include <span>
 #include <vector>
 
-#include "mapengine/bytereader.h"
+#include "base/byte_reader.h"
+#include "base/files.h"
+#include "model/language.h"
+#include "model/operator.h"
+#include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
-#include "shell/files.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/users.h"
-#include "shell/startup/app.h"
+#include "shell/main_window/main_window.h"
 #include "tracks/controls/command_table.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/controls.h"
+#include "tracks/drawing/radius_circles.h"
+#include "tracks/list/list.h"
 #include "tracks/panel_layout.h"
-#include "tracks/radius_circles.h"
-#include "tracks/track_commands.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_list.h"
-#include "tracks/track_tables.h"
 
 namespace {
 

@@ -1,18 +1,18 @@
 // The buttons that belong to plug-ins, and what the panel asks of a plug-in that owns a track.
-#include "gateway/login_state.h"
+#include "base/scan.h"
 #include "gateway/server_files.h"
-#include "integration/plugin_host.h"
+#include "integration/plugins/host.h"
+#include "model/language.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/process.h"
-#include "shell/mainwindow/users.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/startup/app.h"
-#include "tracks/controls/controls_panel.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/panel.h"
 #include "tracks/register.h"
-#include "tracks/track_commands.h"
-#include "tracks/track_tables.h"
-#include "unitcomm/network_config.h"
+#include "unitcomm/network/config.h"
 
 namespace {
 

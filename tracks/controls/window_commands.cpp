@@ -1,19 +1,19 @@
 // The buttons that open a window. Windows are opened by the names of their templates, so a button comes alive when the
 // window's folder registers that name.
-#include "gateway/login_state.h"
-#include "mapobjects/location_text.h"
-#include "shell/geo/formats.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
-#include "shell/startup/app.h"
-#include "tracks/controls/controls_panel.h"
+#include "base/scan.h"
+#include "mapobjects/places/location_text.h"
+#include "model/formats.h"
+#include "model/language.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/controls.h"
+#include "tracks/controls/panel.h"
 #include "tracks/register.h"
-#include "tracks/track_commands.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_status.h"
-#include "tracks/track_tables.h"
-#include "tracks/track_windows.h"
-#include "unitcommands/message_out.h"
+#include "tracks/status/status.h"
+#include "tracks/windows.h"
+#include "unitcommands/texts/message_out.h"
 
 namespace {
 

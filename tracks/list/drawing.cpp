@@ -1,15 +1,15 @@
 // Draws the rows of the track list, the entries of its status combo and the lines of its information box.
 //
 // A row's frame says whether the track is on line; the lamp and the colour of the text say how its link is.
-#include "gateway/login_state.h"
+#include "base/text.h"
 #include "mapengine/draw/palette.h"
+#include "model/language.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/track_tables.h"
 #include "platform/draw.h"
-#include "shell/settings/options.h"
-#include "shell/startup/app.h"
-#include "shell/ui/textutil.h"
-#include "tracks/button_layouts.h"
-#include "tracks/list/list_panel.h"
-#include "tracks/track_tables.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/list/panel.h"
 
 namespace {
 

@@ -3,22 +3,22 @@
 #include <array>
 #include <utility>
 
+#include "base/scan.h"
+#include "base/text.h"
 #include "gateway/history.h"
-#include "gateway/login_state.h"
-#include "gateway/organisation.h"
+#include "model/language.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/organisation.h"
+#include "model/track_tables.h"
 #include "platform/resource.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/startup/app.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
-#include "shell/ui/textutil.h"
-#include "tracks/button_layouts.h"
-#include "tracks/list/list_panel.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/link.h"
+#include "tracks/list/panel.h"
 #include "tracks/panel_layout.h"
-#include "tracks/replay.h"
-#include "tracks/track_link.h"
-#include "tracks/track_tables.h"
+#include "tracks/replay/replay.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <charconv>
 #include <limits>
 
-#include "shell/ui/textutil.h"
-#include "tracks/natural_order.h"
-#include "tracks/track_list.h"
-#include "tracks/track_tables.h"
+#include "base/natural_order.h"
+#include "base/text.h"
+#include "model/track_tables.h"
+#include "tracks/list/list.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // What the rows of the track list and the lines of its information box say.
-#include "alerts/regions.h"
-#include "gateway/login_state.h"
-#include "mapobjects/location_text.h"
-#include "shell/geo/formats.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "tracks/list/list_panel.h"
-#include "tracks/readings.h"
-#include "tracks/track_tables.h"
+#include "alerts/regions/regions.h"
+#include "base/scan.h"
+#include "mapobjects/places/location_text.h"
+#include "model/formats.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "tracks/list/panel.h"
+#include "tracks/status/readings.h"
 
 namespace {
 

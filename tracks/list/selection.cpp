@@ -1,21 +1,21 @@
 // What a click and a double click on a row of the track list set in motion.
 #include <algorithm>
 
-#include "gateway/organisation.h"
+#include "base/scan.h"
 #include "gateway/services.h"
-#include "integration/plugin_host.h"
-#include "mapobjects/track_symbols.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
-#include "tracks/button_layouts.h"
-#include "tracks/list/list_panel.h"
-#include "tracks/map_hits.h"
-#include "tracks/replay.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_status.h"
-#include "tracks/track_tables.h"
-#include "tracks/track_windows.h"
+#include "integration/plugins/host.h"
+#include "mapobjects/symbols/track_symbols.h"
+#include "model/organisation.h"
+#include "model/track_tables.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/controls/controls.h"
+#include "tracks/drawing/map_hits.h"
+#include "tracks/list/panel.h"
+#include "tracks/replay/replay.h"
+#include "tracks/status/status.h"
 #include "tracks/unit_requests.h"
+#include "tracks/windows.h"
 
 namespace {
 

@@ -2,16 +2,16 @@
 #include <utility>
 #include <vector>
 
-#include "mapobjects/track_symbols.h"
+#include "base/scan.h"
+#include "mapobjects/symbols/track_symbols.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/track_tables.h"
 #include "platform/draw.h"
-#include "shell/scan.h"
-#include "shell/settings/options.h"
-#include "shell/startup/app.h"
 #include "shell/view/messages.h"
-#include "tracks/fix_drawing.h"
-#include "tracks/history_search.h"
-#include "tracks/track_draw.h"
-#include "tracks/track_tables.h"
+#include "tracks/drawing/fixes.h"
+#include "tracks/drawing/live_tracks.h"
+#include "tracks/history/search.h"
 
 namespace {
 

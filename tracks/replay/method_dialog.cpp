@@ -2,13 +2,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/scan.h"
+#include "model/language.h"
+#include "model/track_tables.h"
 #include "platform/controls.h"
-#include "shell/scan.h"
-#include "shell/startup/app.h"
-#include "shell/ui/winhelp.h"
-#include "tracks/replay.h"
+#include "shell/ui/helpers.h"
+#include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/track_tables.h"
 
 namespace {
 

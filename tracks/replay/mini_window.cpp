@@ -1,11 +1,11 @@
 // MINIREPLAY: the transport buttons alone, in place of the replay dialog, so that more of the map can be seen.
+#include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/resource.h"
-#include "shell/ui/winhelp.h"
-#include "tracks/replay.h"
+#include "shell/ui/helpers.h"
+#include "tracks/messages.h"
+#include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/track_messages.h"
-#include "tracks/track_tables.h"
 
 namespace {
 

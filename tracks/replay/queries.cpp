@@ -4,14 +4,14 @@
 #include <utility>
 #include <vector>
 
-#include "shell/geo/formats.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/startup/app.h"
-#include "tracks/replay.h"
+#include "model/formats.h"
+#include "model/language.h"
+#include "model/track_tables.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/history/files.h"
+#include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/track_combo.h"
-#include "tracks/track_files.h"
-#include "tracks/track_tables.h"
+#include "tracks/status/track_combo.h"
 
 namespace {
 

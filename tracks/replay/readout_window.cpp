@@ -1,17 +1,17 @@
 // PLAYBACK: the strip over the map that says when and where the replayed record is, and how far along the way.
 #include <algorithm>
 
-#include "mapobjects/location_text.h"
+#include "base/scan.h"
+#include "mapobjects/places/location_text.h"
+#include "model/formats.h"
+#include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/draw.h"
-#include "shell/geo/formats.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/scan.h"
-#include "shell/ui/winhelp.h"
-#include "tracks/readings.h"
-#include "tracks/replay.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/helpers.h"
+#include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/track_tables.h"
+#include "tracks/status/readings.h"
 
 namespace {
 

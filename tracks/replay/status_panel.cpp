@@ -1,15 +1,15 @@
 // REPLAYSTATUS: the span of a history track and everything about the record at its cursor.
-#include "mapobjects/location_text.h"
+#include "mapobjects/places/location_text.h"
+#include "model/formats.h"
+#include "model/track_tables.h"
 #include "platform/controls.h"
-#include "shell/geo/formats.h"
+#include "tracks/messages.h"
 #include "tracks/panel_layout.h"
-#include "tracks/replay.h"
+#include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/track_combo.h"
-#include "tracks/track_messages.h"
-#include "tracks/track_status.h"
-#include "tracks/track_tables.h"
-#include "tracks/track_windows.h"
+#include "tracks/status/status.h"
+#include "tracks/status/track_combo.h"
+#include "tracks/windows.h"
 
 namespace {
 

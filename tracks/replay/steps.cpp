@@ -2,19 +2,19 @@
 #include <algorithm>
 #include <cmath>
 
-#include "integration/plugin_host.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/settings/options.h"
-#include "shell/ui/winhelp.h"
-#include "shell/view/mapview.h"
-#include "tracks/fix_drawing.h"
-#include "tracks/replay.h"
+#include "integration/plugins/host.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/helpers.h"
+#include "shell/view/map_view.h"
+#include "tracks/controls/controls.h"
+#include "tracks/drawing/fixes.h"
+#include "tracks/drawing/live_tracks.h"
+#include "tracks/list/list.h"
+#include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/track_combo.h"
-#include "tracks/track_controls.h"
-#include "tracks/track_draw.h"
-#include "tracks/track_list.h"
-#include "tracks/track_tables.h"
+#include "tracks/status/track_combo.h"
 
 namespace {
 

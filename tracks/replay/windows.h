@@ -2,8 +2,8 @@
 #pragma once
 
 #include "platform/dialog.h"
-#include "shell/view/mousetools.h"
-#include "tracks/history_search.h"
+#include "shell/view/mouse_tools.h"
+#include "tracks/history/search.h"
 
 // A rate nearer to 0 than this steps on command only.
 constexpr double kLeastReplayRate = 0.001;

@@ -1,23 +1,23 @@
 // The status panel of one live track: its newest fix, its temperatures and the log of its traffic.
 #include <functional>
 
-#include "mapobjects/location_text.h"
+#include "base/scan.h"
+#include "mapobjects/places/location_text.h"
+#include "model/formats.h"
+#include "model/operator.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/geo/formats.h"
-#include "shell/mainwindow/mainwindow.h"
-#include "shell/mainwindow/users.h"
-#include "shell/scan.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
+#include "tracks/messages.h"
 #include "tracks/panel_layout.h"
-#include "tracks/readings.h"
-#include "tracks/replay.h"
-#include "tracks/track_combo.h"
-#include "tracks/track_messages.h"
-#include "tracks/track_position.h"
-#include "tracks/track_status.h"
-#include "tracks/track_windows.h"
+#include "tracks/position.h"
+#include "tracks/replay/replay.h"
+#include "tracks/status/readings.h"
+#include "tracks/status/status.h"
+#include "tracks/status/track_combo.h"
+#include "tracks/windows.h"
 
 namespace {
 
@@ -191,7 +191,9 @@ void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlace,
     if (!gSensorStatusPanel || track != SensorStatusTrack()) return;
     ShowFix(gSensorStatusPanel, track, fix, withPlace);
     // Where none are shown and none are to be, the many fields need not be touched for every fix.
-    if (!withTemperatures || (gTempSensorCount == 0 && !IsWindowVisible(GetDlgItem(gSensorStatusPanel, kTemperatureCaption)))) return;
+    if (!withTemperatures ||
+        (gTempSensorCount == 0 && !IsWindowVisible(GetDlgItem(gSensorStatusPanel, kTemperatureCaption))))
+        return;
     ShowTemperatures(gSensorStatusPanel, gTrackActivity[track]);
     ArrangeLog(gSensorStatusPanel);
 }

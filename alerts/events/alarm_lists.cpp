@@ -1,0 +1,102 @@
+// Opens, places and fills the windows that list alarms.
+#include "alerts/events/alarm_lists.h"
+
+#include <algorithm>
+
+#include "mapobjects/places/location_text.h"
+#include "model/formats.h"
+#include "model/options.h"
+#include "platform/draw.h"
+#include "platform/sound.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/list_window.h"
+#include "shell/view/map_view.h"
+#include "unitreports/popups.h"
+
+namespace {
+
+constexpr int kInset = 40;  // leaves room for the frame, and the map's edges free
+
+void Place(HWND window, AlarmPlace place) {
+    RECT own{};
+    GetWindowRect(window, &own);
+    const int right = std::max(gViewWidth - RectWidth(own), 0), bottom = std::max(gViewHeight - RectHeight(own), 0);
+    const int columns[] = {kInset / 2, right / 2, std::max(right - kInset / 2, 0)};
+    const int rows[] = {kInset, bottom / 2, std::max(bottom - kInset, 0)};
+    POINT corner{columns[int(place) % 3], rows[int(place) / 3]};
+    ClientToScreen(gMainWindow, &corner);
+    RestoreWindowPlace(window, {corner.x, corner.y, corner.x + RectWidth(own), corner.y + RectHeight(own)});
+}
+
+}  // namespace
+
+HWND CreateAlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, LPARAM param) {
+    // An owned window is hidden with its minimised owner.
+    const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
+    const HWND window = CreateDialogParam(name, onItsOwn ? nullptr : gMainWindow, procedure, param);
+    Place(window, place);
+    return window;
+}
+
+HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved) {
+    if (const HWND open = FindDialog(name)) return open;
+    const HWND window = CreateAlarmWindow(name, procedure, place);
+    RestoreWindowPlace(window, saved);
+    return window;
+}
+
+void ShowAlarmWindow(HWND window) {
+    ShowWindow(window, IsIconic(window) ? SW_SHOWNOACTIVATE : SW_SHOWNA);
+    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    FlashWindow(gMainWindow);
+}
+
+void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
+    const bool inUse = GetActiveWindow() == window && SelectedRow(window, list);
+    const int row = AddListRow(window, list, text, data);
+    SendDlgItemMessage(window, list, inUse ? LB_SETTOPINDEX : LB_SETCURSEL, row);
+}
+
+void CloseAlarmWindow(HWND window) {
+    DestroyWindow(window);
+    StopSoundAfterLastAlarm();
+}
+
+void StopSoundAfterLastAlarm() {
+    constexpr const char* kLists[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "TEMPEVENTLINELIST"};
+    const bool listed = std::ranges::any_of(kLists, [](const char* name) { return FindDialog(name) != nullptr; });
+    if (!listed && !IsAlertPopupOpen()) sndPlaySound(nullptr, 0);
+}
+
+void PaintAlarmHeadline(HWND window, Urgency urgency) {
+    constexpr int kHeight = 22;
+    static const HFONT font = CreateFont(kHeight, FW_BOLD);
+    SetControlColors(GetDlgItem(window, kHeadline), RGB(255, 255, 255),
+                     urgency == Urgency::Alarm ? RGB(0xDC, 0x26, 0x26) : RGB(0xD9, 0x77, 0x06));
+    SendDlgItemMessage(window, kHeadline, WM_SETFONT, font);
+}
+
+bool RestoreWindowPlace(HWND window, const RECT& saved) {
+    if (IsRectEmpty(&saved) || !IsRectOnAnyScreen(saved)) return false;
+    return MoveWindow(window, saved.left, saved.top, RectWidth(saved), RectHeight(saved));
+}
+
+void SaveWindowPlace(HWND window, RECT& saved) {
+    if (!IsIconic(window)) GetWindowRect(window, &saved);
+}
+
+std::string AlarmPlaceText(int32_t latitude, int32_t longitude) {
+    if (latitude == 0 && longitude == 0) return "";
+    const std::string address = DescribeLocationShort(latitude, longitude);
+    return address.empty() ? FormatCoordinates(latitude, longitude) : address;
+}
+
+LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
+    static_assert(sizeof(LPARAM) == 8);
+    return LPARAM(uint64_t{uint32_t(latitude)} << 32 | uint32_t(longitude));
+}
+
+void GoToPlaceOfRow(HWND window) {
+    const std::optional<ListRow> row = RequiredRow(window, kEventList);
+    if (row && row->data != PlaceAsRowData(0, 0)) ShowMapPoint(int32_t(row->data >> 32), int32_t(row->data));
+}

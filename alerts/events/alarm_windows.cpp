@@ -1,0 +1,131 @@
+// The windows of the alarms that units raise: EMERGENCYEVENT and WMBEMERGENCY.
+#include <vector>
+
+#include "alerts/events/alarm_lists.h"
+#include "alerts/events/events.h"
+#include "base/scan.h"
+#include "integration/clients/fields.h"
+#include "integration/clients/reports.h"
+#include "model/formats.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/sound.h"
+#include "shell/ui/list_window.h"
+#include "tracks/position.h"
+#include "unitreports/events/unit_event.h"
+#include "unitreports/positions/live.h"
+
+namespace {
+
+constexpr char kWarningWindow[] = "EMERGENCYEVENT", kEmergencyWindow[] = "WMBEMERGENCY";
+constexpr char kEmergencySound[] = "emergency.wav", kWarningSound[] = "alert.wav";
+constexpr int kSelectedLineField = 1516, kShopNumberField = 1411;
+
+struct Emergency {
+    uint32_t number = 0;
+    std::string trackName;
+    std::string shopNumber;
+};
+
+std::vector<Emergency> gEmergencies;  // the rows of the open window
+uint32_t gLastEmergencyNumber = 0;
+
+bool IsEmergencySounding() {
+    return GetSoundLog().looping == kEmergencySound;
+}
+
+void ShowSelectedLine(HWND dialog) {
+    const std::optional<ListRow> row = SelectedRow(dialog, kEventList);
+    SetDlgItemText(dialog, kSelectedLineField, row ? GetItemText(GetDlgItem(dialog, kEventList), row->index) : "");
+}
+
+INT_PTR EventWarningDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kEventList, message, lParam);
+    if (message == WM_INITDIALOG) PaintAlarmHeadline(dialog);
+    if (message != WM_COMMAND) return FALSE;
+    if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
+    if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);
+    if (LOWORD(wParam) == kDeleteButton) {
+        const std::optional<ListRow> row = RequiredRow(dialog, kEventList);
+        if (row && !DeleteListRow(dialog, kEventList, row->index)) CloseAlarmWindow(dialog);
+    }
+    if (LOWORD(wParam) == kDeleteButton || wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog);
+    return TRUE;
+}
+
+void ShowShopNumber(HWND dialog) {
+    const std::optional<ListRow> row = SelectedRow(dialog, kEventList);
+    SetDlgItemText(dialog, kShopNumberField, row ? gEmergencies[row->index].shopNumber : "");
+}
+
+INT_PTR UnitEmergencyDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kEventList, message, lParam);
+    if (message == WM_INITDIALOG) {
+        gEmergencies.clear();
+        PaintAlarmHeadline(dialog);
+    }
+    if (message != WM_COMMAND) return FALSE;
+    if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
+    if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowShopNumber(dialog);
+    if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);
+    return TRUE;
+}
+
+}  // namespace
+
+void SoundAlarm(const std::string& file) {
+    if (!gSoundOn || IsEmergencySounding()) return;
+    sndPlaySound(file, gPlaySoundOnce ? SND_ASYNC : SND_ASYNC | SND_LOOP);
+}
+
+std::string EventWarningLine(const std::string& vehicle, const std::string& what, uint32_t time, int32_t latitude,
+                             int32_t longitude) {
+    const std::string place = AlarmPlaceText(latitude, longitude);
+    return Format("%s;  %s   %s; %s%s", vehicle, FormatDate(TimeOrNow(time)), FormatTimeOfDay(TimeOrNow(time)), what,
+                  place.empty() ? "" : " -> " + place);
+}
+
+void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t longitude) {
+    const HWND window = AlarmWindow(kWarningWindow, EventWarningDlgProc, AlarmPlace::BottomRight);
+    AddAlarmRow(window, kEventList, text, PlaceAsRowData(latitude, longitude));
+    ShowSelectedLine(window);
+    ShowAlarmWindow(window);
+}
+
+void ShowEventWarning(int port, const UnitEvent& event, int track) {
+    if (!IsTrack(track) || (port >= 0 && event.prefix != GetUnitCommandPrefix(track))) return;
+    const bool hasPosition = event.time != 0 && (event.latitude != 0 || event.longitude != 0);
+    if (event.type == kWarningEventType && hasPosition)
+        UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
+    const std::string line =
+        EventWarningLine(gTracks[track].name, UnitEventText(event), event.time, event.latitude, event.longitude);
+    AddEventWarningLine(line, event.latitude, event.longitude);
+    SoundAlarm(kWarningSound);
+    if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself
+    ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
+                         event.speed, event.value);
+}
+
+void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uint32_t time) {
+    if (!IsTrack(track)) return;
+    const Emergency emergency{++gLastEmergencyNumber, gTracks[track].name, ""};
+    const std::string line = Format("%s, %s %s, %s", emergency.trackName, FormatDate(time), FormatTimeOfDay(time),
+                                    AlarmPlaceText(latitude, longitude));
+    const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, AlarmPlace::TopRight);
+    gEmergencies.push_back(emergency);
+    AddAlarmRow(window, kEventList, line, PlaceAsRowData(latitude, longitude));
+    ShowShopNumber(window);
+    ShowAlarmWindow(window);
+    BroadcastDbMessage(DbLine("$ShopNumber,%s,%ld", emergency.trackName, emergency.number));
+}
+
+bool SetEmergencyShopNumber(const std::string& trackName, uint32_t number, const std::string& shopNumber) {
+    const HWND window = FindDialog(kEmergencyWindow);
+    for (size_t row = 0; window && row < gEmergencies.size(); ++row) {
+        if (gEmergencies[row].number != number || gEmergencies[row].trackName != trackName) continue;
+        gEmergencies[row].shopNumber = shopNumber;
+        SendDlgItemMessage(window, kEventList, LB_SETCURSEL, row);
+        ShowShopNumber(window);
+    }
+    return window != nullptr;
+}

@@ -1,0 +1,165 @@
+// The event messages: one file for each day of the week, the window that shows a day, and the popup of new alerts.
+// A line is: track, kind, date, time of day, text, location, seconds since 1970; with tabs between them.
+#include <algorithm>
+
+#include "alerts/events/alarm_lists.h"
+#include "alerts/events/events.h"
+#include "alerts/register.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "model/formats.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "shell/ui/list_window.h"
+#include "shell/view/messages.h"
+#include "tracks/drawing/map_hits.h"
+#include "tracks/list/list.h"
+
+namespace {
+
+constexpr char kDayWindow[] = "EVENTMANAGEMENTUSER", kPopupWindow[] = "EVENTMANAGEMENTUSERPOPUP";
+constexpr int kWeekdayList = 363, kRefreshButton = 1595, kSettingsButton = 1596;
+constexpr int64_t kSecondsPerDay = 86'400;
+
+enum Field { kTrack, kKind, kDate, kTimeOfDay, kText, kLocation, kSeconds, kFieldCount };
+
+struct Weekday {
+    const char* inFileName;
+    const char* shown;
+};
+constexpr Weekday kWeekdays[] = {{"Sunday", "Sunday"},       {"Monday", "Monday"},     {"Tuesday", "Tuesday"},
+                                 {"Wednesday", "Wednesday"}, {"Thursday", "Thursday"}, {"Friday", "Friday"},
+                                 {"Shabbatday", "Saturday"}};
+
+std::vector<std::string> gVehiclesInEmergency;  // of the popup's rows, the latest first
+
+int Today() {
+    constexpr int kFirstDayOf1970 = 4;
+    return int(((int64_t{CurrentUnixTime()} + gTimeZoneOffset) / kSecondsPerDay + kFirstDayOf1970) % 7);
+}
+
+std::string FileOfDay(int weekday) {
+    return Format("eventMessage-%s.txt", kWeekdays[weekday].inFileName);
+}
+
+// The file of today's weekday is either today's or about a week old. Asking for more than "before today" keeps a
+// change of the clock or the zone from wiping out today's events.
+bool IsFromEarlierWeek(const std::string& path) {
+    const std::optional<FileInfo> info = GetFileInfo(path);
+    return info && CurrentUnixTime() - info->modified / 1'000'000'000 > 3 * kSecondsPerDay;
+}
+
+std::string OnOneField(std::string text) {
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\t' || c == '\r' || c == '\n'; }, ' ');
+    return text;
+}
+
+std::string RowText(const std::vector<std::string>& fields) {
+    return Format("%s\t%s %s\t%s\t%s", fields[kTrack], fields[kDate], fields[kTimeOfDay], fields[kText],
+                  fields[kLocation]);
+}
+
+void SetColumns(HWND dialog) {
+    constexpr int kStops[] = {56, 140, 250};
+    SendDlgItemMessage(dialog, kEventList, LB_SETTABSTOPS, std::size(kStops), kStops);
+}
+
+int ShownWeekday(HWND dialog) {
+    return std::max(int(SendDlgItemMessage(dialog, kWeekdayList, CB_GETCURSEL)), 0);
+}
+
+void FillDay(HWND dialog) {
+    SendDlgItemMessage(dialog, kEventList, LB_RESETCONTENT);
+    int last = -1;
+    for (const std::string& line : ReadTextLines(FileOfDay(ShownWeekday(dialog))).value_or(std::vector<std::string>{}))
+        if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount)
+            last = AddListRow(dialog, kEventList, RowText(fields), 0);
+    SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, last);
+}
+
+void OpenDayWindow(HWND dialog) {
+    SetColumns(dialog);
+    for (const Weekday& day : kWeekdays)
+        SendDlgItemMessage(dialog, kWeekdayList, CB_ADDSTRING, 0, Translate(day.shown));
+    SendDlgItemMessage(dialog, kWeekdayList, CB_SETCURSEL, Today());
+    EnableDlgItem(dialog, kSettingsButton, gUserIsAdmin);
+    RestoreWindowPlace(dialog, gEventMessagesRect);
+    FillDay(dialog);
+}
+
+// The file holds no position, so this shows where the vehicle is now.
+void GoToTrackOfRow(HWND dialog) {
+    if (const std::optional<ListRow> row = RequiredRow(dialog, kEventList))
+        ShowTrackOnMap(ScanTrackByName(SplitFields(GetItemText(GetDlgItem(dialog, kEventList), row->index), '\t')[0]));
+}
+
+INT_PTR EventMessagesWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kEventList, message, lParam);
+    if (message == WM_INITDIALOG) OpenDayWindow(dialog);
+    if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventMessagesRect);
+    if (message != WM_COMMAND) return message == WM_INITDIALOG;
+    if (LOWORD(wParam) == kRefreshButton || wParam == MAKEWPARAM(kWeekdayList, CBN_SELCHANGE)) FillDay(dialog);
+    if (IsGoTo(wParam, kEventList)) GoToTrackOfRow(dialog);
+    if (LOWORD(wParam) == kSettingsButton) RegisteredDialogBox("EVENTMANAGEMENT", dialog);
+    if (LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+    return TRUE;
+}
+
+INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kEventList, message, lParam);
+    if (message == WM_INITDIALOG) {
+        gVehiclesInEmergency.clear();
+        SetColumns(dialog);
+        PaintAlarmHeadline(dialog, Urgency::Notice);
+    }
+    if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
+    if (message != WM_COMMAND) return FALSE;
+    if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
+    if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);  // some alarms have no other window
+    return TRUE;
+}
+
+// Lesser events that follow an emergency take neither the headline nor the selection from it.
+void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, bool emergency) {
+    const HWND popup = AlarmWindow(kPopupWindow, EventPopupDialogProc, AlarmPlace::TopLeft, gEventPopupRect);
+    if (emergency) {
+        std::erase(gVehiclesInEmergency, vehicle);
+        gVehiclesInEmergency.insert(gVehiclesInEmergency.begin(), vehicle);
+        std::string names;
+        for (const std::string& name : gVehiclesInEmergency) names += (names.empty() ? "" : ", ") + name;
+        SetDlgItemText(popup, kHeadline, Format(Translate("Emergency: %s"), names));
+        PaintAlarmHeadline(popup);
+        SendDlgItemMessage(popup, kEventList, LB_SETCURSEL, AddListRow(popup, kEventList, row, place));
+    } else if (gVehiclesInEmergency.empty()) {
+        AddAlarmRow(popup, kEventList, row, place);
+    } else {
+        AddListRow(popup, kEventList, row, place);
+    }
+    ShowAlarmWindow(popup);
+}
+
+}  // namespace
+
+void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
+                        bool alert, int kind) {
+    if (!IsTrack(track) || (!IsTrackWatched(track) && !(alert && kind == kEmergencyEventKind))) return;
+    const std::string line =
+        Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), kind, FormatDate(time),
+               FormatTimeOfDay(time), OnOneField(text), OnOneField(AlarmPlaceText(latitude, longitude)), time);
+    const std::string path = FileOfDay(Today()), row = RowText(SplitFields(line, '\t'));
+    if (IsFromEarlierWeek(path)) DeleteFile(path);
+    if (!AppendTextLine(path, line))
+        PostIncomingMessage(Format(Translate("%s could not be written"), path), kTransientMessage);
+
+    if (const HWND day = FindDialog(kDayWindow); day && ShownWeekday(day) == Today())
+        AddAlarmRow(day, kEventList, row, 0);
+    if (alert) AddPopupRow(row, PlaceAsRowData(latitude, longitude), gTracks[track].name, kind == kEmergencyEventKind);
+}
+
+void RegisterEventMessages() {
+    RegisterDialog(kDayWindow, EventMessagesWindowProc);
+}

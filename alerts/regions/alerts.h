@@ -1,0 +1,14 @@
+// What happens when a vehicle enters or leaves a region.
+#pragma once
+
+#include <cstdint>
+
+#include "alerts/regions/record.h"
+
+enum class RegionCrossing { Entry = 2, Exit = 4 };
+
+// The region's sound, and a line in the window TRACKALERT; in relay mode a line to the plug-ins instead.
+void RaiseAlertEvent(int track, const AlertRegion& region, RegionCrossing crossing, uint32_t time);
+
+// Before the tracks are discarded. The lines stay, for a lost link must not take away an alert that nobody has seen.
+void DetachRegionAlertsFromTracks();

@@ -1,0 +1,328 @@
+// The region editor: names, shape, look and sound. Its plain settings are in fields.cpp.
+#include "alerts/regions/editor.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "alerts/regions/fields.h"
+#include "alerts/regions/map.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "base/text.h"
+#include "mapengine/draw/symbol_library.h"
+#include "mapobjects/objects/shape_drawing.h"
+#include "mapobjects/objects/shape_hits.h"
+#include "mapobjects/symbols/track_symbols.h"
+#include "platform/dialog.h"
+#include "platform/draw.h"
+#include "platform/resource.h"
+#include "shell/main_window/main_window.h"
+#include "shell/startup/app.h"
+#include "shell/ui/list_window.h"
+#include "shell/view/file_choosers.h"
+#include "shell/view/messages.h"
+#include "shell/view/mouse_tools.h"
+
+namespace {
+
+constexpr char kTemplate[] = "EDITALERT";
+constexpr int kPageTabs = 100, kNameField = 150, kDisplayNameField = 1411;
+constexpr int kDrawButton = 285, kAreaButton = 1167, kRegionAtMarkButton = 278;
+constexpr int kPatternList = 140, kSample = 148, kColourList = 308, kSoundField = 294, kSoundButton = 367,
+              kBeepButton = 368;
+constexpr int kRectangleRadio = 514, kPolygonRadio = 517;
+constexpr int kFirstOfPage[] = {101, 102, kRegionAtMarkButton};  // and the first control that is on both
+constexpr size_t kFirstColour = 4;                               // blue: red is for alarms
+
+struct ShapeTool {
+    int radio;
+    char shape;
+    WNDPROC tool;
+    const char* cursor;
+    const char* hint;
+};
+const ShapeTool kShapeTools[] = {
+    {515, 'C', CircleToolProc, "CircleCursor", "Press at the centre and drag to draw a circle"},
+    {514, 'R', RectangleToolProc, IDC_CROSS, "Press and drag to draw a rectangle"},
+    {517, 'P', PolygonToolProc, "PolygonCursor", "Click at each corner, and double-click to finish"},
+    {516, 'T', PolygonCursorToolProc, "PolygonCursor", "Click at each bend, and double-click to finish"},
+};
+
+std::optional<RegionDraft> gDraft;
+AlertRegion gPickedArea;  // of the map, offered by SetCurrentRegionFromPolygon
+char gLastShape = 'C';
+
+const ShapeTool& ChosenTool(HWND dialog) {
+    const auto* tool =
+        std::ranges::find_if(kShapeTools, [&](const ShapeTool& row) { return IsDlgButtonChecked(dialog, row.radio); });
+    return tool != std::end(kShapeTools) ? *tool : kShapeTools[0];
+}
+
+int PageOf(HWND dialog, HWND wanted) {
+    int page = -1;
+    for (const HWND control : ChildWindows(dialog)) {
+        if (GetParent(control) == dialog && std::ranges::count(kFirstOfPage, GetDlgCtrlID(control))) ++page;
+        if (control == wanted) break;
+    }
+    return page;
+}
+
+void ShowPage(HWND dialog, int shown) {
+    SendDlgItemMessage(dialog, kPageTabs, TCM_SETCURSEL, shown);
+    for (const HWND control : ChildWindows(dialog)) {
+        const int page = GetParent(control) == dialog ? PageOf(dialog, control) : -1;
+        if (page == 0 || page == 1) ShowWindow(control, page == shown ? SW_SHOW : SW_HIDE);
+    }
+}
+
+void ShowLook(HWND dialog) {
+    for (const int id : {kPatternList, kSample}) InvalidateRect(GetDlgItem(dialog, id), nullptr, true);
+    RedrawMap();
+}
+
+void ShowShape(HWND dialog) {
+    const auto* tool = std::ranges::find(kShapeTools, gDraft->region.record.shape, &ShapeTool::shape);
+    if (tool != std::end(kShapeTools)) CheckRadioButton(dialog, kRectangleRadio, kPolygonRadio, tool->radio);
+    ShowLook(dialog);
+}
+
+void ShowSound(HWND dialog) {
+    const std::string& file = gDraft->region.soundFile;
+    SetDlgItemText(dialog, kSoundField, file.empty() ? Translate("Beep") : FileNamePart(file));
+    EnableDlgItem(dialog, kBeepButton, !file.empty());
+}
+
+void SelectRowWith(HWND dialog, int list, LPARAM data) {
+    LRESULT row = SendDlgItemMessage(dialog, list, LB_GETCOUNT);
+    while (--row >= 0 && SendDlgItemMessage(dialog, list, LB_GETITEMDATA, row) != data) {
+    }
+    SendDlgItemMessage(dialog, list, LB_SETCURSEL, row);
+}
+
+void ShowDraft(HWND dialog, RegionDraft draft) {
+    gDraft = draft;
+    SetDlgItemText(dialog, kNameField, draft.region.Name());
+    SetDlgItemText(dialog, kDisplayNameField, draft.region.displayName);
+    SelectRowWith(dialog, kPatternList, draft.region.Pattern());
+    SelectRowWith(dialog, kColourList, draft.region.Colour());
+    ShowRegionFields(dialog, draft.region.record);
+    ShowSound(dialog);
+    ShowShape(dialog);
+    NoteMarkInRegionEditor();
+}
+
+void PrepareSwatches(HWND dialog, int list, int columns) {
+    RECT client{};
+    GetClientRect(GetDlgItem(dialog, list), &client);
+    constexpr int kFrame = 4;
+    SendDlgItemMessage(dialog, list, LB_SETITEMHEIGHT, 0, (client.bottom - kFrame) / 2);
+    SendDlgItemMessage(dialog, list, LB_SETCOLUMNWIDTH, (client.right - kFrame) / columns);
+}
+
+void Prepare(HWND dialog) {
+    constexpr int kPatternColumns = 5, kColourColumns = 8;
+    SendDlgItemMessage(dialog, kPageTabs, TCM_INSERTITEM, 0, Translate("Region"));
+    SendDlgItemMessage(dialog, kPageTabs, TCM_INSERTITEM, 1, Translate("In the vehicle's unit"));
+    SendDlgItemMessage(dialog, kNameField, EM_LIMITTEXT, kMaxRegionName);
+    SendDlgItemMessage(dialog, kDisplayNameField, EM_LIMITTEXT, kMaxRegionDisplayName);
+    PrepareSwatches(dialog, kPatternList, kPatternColumns);
+    PrepareSwatches(dialog, kColourList, kColourColumns);
+    for (int code = 0; code < std::ssize(gPatternCodeMap); ++code)
+        if (code == kHollowPatternCode || FindPattern(code))
+            AddListRow(dialog, kPatternList, std::to_string(code), code);
+    for (const COLORREF colour : gCustomColours) AddListRow(dialog, kColourList, "", colour);
+    EnableDlgItem(dialog, kAreaButton, false);
+    PrepareRegionFields(dialog);
+
+    RegionDraft fresh;
+    fresh.region.record.shape = gLastShape;
+    fresh.region.record.colourWord = gCustomColours[kFirstColour];
+    ShowDraft(dialog, fresh);
+    SetFocus(GetDlgItem(dialog, kNameField));
+}
+
+void TakeLook(HWND dialog) {
+    AlertRegion& region = gDraft->region;
+    const auto pattern = SelectedRow(dialog, kPatternList), colour = SelectedRow(dialog, kColourList);
+    region.record.colourWord =
+        uint32_t(pattern ? pattern->data : region.Pattern()) << 24 | uint32_t(colour ? colour->data : region.Colour());
+    ShowLook(dialog);
+}
+
+void TakeNames(HWND dialog, int field) {
+    const std::string text = Trimmed(GetDlgItemText(dialog, field));
+    if (field == kNameField)
+        SetFieldText(gDraft->region.record.name, text);
+    else
+        gDraft->region.displayName = text;
+    RedrawMap();
+}
+
+void DrawItem(HWND dialog, const DRAWITEMSTRUCT& item) {
+    const AlertRegion& region = gDraft->region;
+    const bool isLine = ChosenTool(dialog).shape == 'T';
+    if (item.CtlID == kSample) DrawPatternSample(item, region.Colour(), region.Pattern(), isLine);
+    if (item.itemID < 0) return;
+    if (item.CtlID == kPatternList) DrawPatternSample(item, region.Colour(), int(item.itemData), isLine);
+    if (item.CtlID == kColourList) {
+        DRAWITEMSTRUCT swatch = item;
+        FillSolidRect(item.hDC, item.rcItem,
+                      GetSysColor(item.itemState & ODS_SELECTED ? COLOR_HIGHLIGHT : COLOR_WINDOW));
+        InflateRect(&swatch.rcItem, -2, -2);
+        DrawColourSwatchItem(swatch, COLORREF(item.itemData));
+    }
+}
+
+void StartDrawing(HWND dialog) {
+    const ShapeTool& tool = ChosenTool(dialog);
+    const AlertRegion& region = gDraft->region;
+    gLastShape = tool.shape;
+    ShowWindow(dialog, SW_HIDE);
+    BeginMouseTool(tool.tool, dialog, LoadCursor(tool.cursor));
+    if (tool.shape == 'P' && region.record.shape == 'P') ResumePolygonAtNearestEdge(region.points);
+    if (tool.shape == 'T' && region.record.shape == 'T') PresetToolPoints(region.points);
+    PostMainWindowText(Translate(tool.hint), kTransientMessage);
+}
+
+void StopDrawing(HWND dialog) {
+    if (gToolResultWindow == dialog && IsMouseToolWaiting()) EndMouseTool();
+    ClearToolResultWindow(dialog);
+}
+
+std::vector<GeoPoint> DrawnPoints(char shape, LPARAM result) {
+    if (shape == kShapeCircle) {
+        const auto* circle = reinterpret_cast<const ToolCircle*>(result);
+        return CirclePoints(circle->centre, circle->radius);
+    }
+    if (shape != kShapeRectangle) return ToolPoints(result);
+    const auto* corners = reinterpret_cast<const ToolCorners*>(result);
+    return RectanglePoints(corners->from, corners->to);
+}
+
+void TakeDrawnShape(HWND dialog, char shape, LPARAM result) {
+    if (shape != 0) gDraft->region.SetShape(shape, DrawnPoints(shape, result));
+    ShowShape(dialog);
+    ShowWindow(dialog, SW_SHOW);
+    SetFocus(GetDlgItem(dialog, gDraft->region.Name().empty() ? kNameField : shape != 0 ? IDOK : kDrawButton));
+}
+
+void TakePickedArea(HWND dialog) {
+    gDraft->region.SetShape('P', gPickedArea.points);
+    if (gDraft->region.Name().empty()) SetDlgItemText(dialog, kNameField, gPickedArea.Name());
+    if (gDraft->region.displayName.empty()) SetDlgItemText(dialog, kDisplayNameField, gPickedArea.displayName);
+    for (const int field : {kNameField, kDisplayNameField}) TakeNames(dialog, field);
+    ShowShape(dialog);
+}
+
+void ChooseSound(HWND dialog, int button) {
+    const std::string file = button == kSoundButton ? ChooseSoundFile(dialog) : "";
+    if (!gDraft || (file.empty() && button == kSoundButton)) return;
+    gDraft->region.soundFile = file;
+    gDraft->region.record.soundPosition = -1;
+    ShowSound(dialog);
+}
+
+struct Objection {
+    int control = 0;
+    const char* text = nullptr;
+};
+
+Objection CheckDraft(HWND dialog) {
+    AlertRegion& region = gDraft->region;
+    const std::string name = region.Name();
+    if (name.empty()) return {kNameField, "Give the region a name."};
+    if (name.find_first_of(",;") != name.npos) return {kNameField, "A name cannot hold a comma or a semicolon."};
+    if (name == kLockRegionName || (name != gDraft->storedName && FindAlertRegionByName(name)))
+        return {kNameField, "This name is taken."};
+    if (region.points.empty()) return {kDrawButton, "Draw the region first."};
+    if (gUseOrganisationAlerts && region.record.shape != 'C')
+        return {kDrawButton, "The organisation's regions can only be circles."};
+    if (const int wrong = ReadRegionFields(dialog, region.record)) return {wrong, "This value cannot be used."};
+    return {};
+}
+
+void Save(HWND dialog) {
+    if (const Objection objection = CheckDraft(dialog); objection.text) {
+        const HWND control = GetDlgItem(dialog, objection.control);
+        ShowPage(dialog, PageOf(dialog, control));
+        SetFocus(control);
+        SendMessage(control, EM_SETSEL, 0, -1);
+        MessageBox(dialog, Translate(objection.text), GetWindowText(dialog), MB_ICONEXCLAMATION);
+        return;
+    }
+    const auto& [region, storedName] = *gDraft;
+    const bool exists = storedName && FindAlertRegionByName(*storedName);
+    if (exists ? ReplaceAlertRegion(*storedName, region) : AddAlertRegion(region)) DestroyWindow(dialog);
+}
+
+void OnCommand(HWND dialog, int id, int code) {
+    if (id == IDOK) return Save(dialog);
+    if (id == IDCANCEL) DestroyWindow(dialog);
+    if (id == kDrawButton) StartDrawing(dialog);
+    if (id == kAreaButton) TakePickedArea(dialog);
+    if (id == kRegionAtMarkButton && AlertRegionAtMark()) EditAlertRegion(*AlertRegionAtMark());
+    if (id == kSoundButton || id == kBeepButton) ChooseSound(dialog, id);
+    if (id == kAlwaysRadio || id == kByDaysRadio) EnableScheduleFields(dialog);
+    if (id >= kRectangleRadio && id <= kPolygonRadio) ShowLook(dialog);
+    if ((id == kPatternList || id == kColourList) && code == LBN_SELCHANGE) TakeLook(dialog);
+    if ((id == kNameField || id == kDisplayNameField) && code == EN_CHANGE) TakeNames(dialog, id);
+}
+
+INT_PTR EditAlertDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) Prepare(dialog);
+    if (!gDraft) return FALSE;
+    switch (message) {
+        case WM_COMMAND: OnCommand(dialog, LOWORD(wParam), HIWORD(wParam)); return TRUE;
+        case WM_NOTIFY: ShowPage(dialog, int(SendDlgItemMessage(dialog, kPageTabs, TCM_GETCURSEL))); return TRUE;
+        case WM_DRAWITEM: DrawItem(dialog, *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
+        case kMsgToolResult: TakeDrawnShape(dialog, char(wParam), lParam); return TRUE;
+        case WM_DESTROY:
+            StopDrawing(dialog);
+            gDraft.reset();
+            RedrawMap();
+            return TRUE;
+        default: return FALSE;
+    }
+}
+
+}  // namespace
+
+void ShowEditAlertDialog() {
+    HWND dialog = FindDialog(kTemplate);
+    if (!dialog) {
+        dialog = CreateDialogParam(kTemplate, gMainWindow, EditAlertDialogProc);
+        // In the top right corner of the map, clear of its middle and of the alert list.
+        RECT own{};
+        GetWindowRect(dialog, &own);
+        POINT corner{std::max(gViewWidth - RectWidth(own) - 20, 0), 40};
+        ClientToScreen(gMainWindow, &corner);
+        SetWindowPos(dialog, nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    }
+    StopDrawing(dialog);
+    ShowWindow(dialog, SW_SHOW);
+}
+
+void EditAlertRegion(AlertRegion region) {
+    ShowEditAlertDialog();
+    const std::string name = region.Name();
+    ShowDraft(FindDialog(kTemplate), {std::move(region), name});
+}
+
+const RegionDraft* EditedRegion() {
+    return gDraft ? &*gDraft : nullptr;
+}
+
+void MakeEditedRegionNew() {
+    if (gDraft) gDraft->storedName.reset();
+}
+
+void NoteMarkInRegionEditor() {
+    if (gDraft) EnableDlgItem(FindDialog(kTemplate), kRegionAtMarkButton, AlertRegionAtMark() != nullptr);
+}
+
+void SetCurrentRegionFromPolygon(const std::vector<GeoPoint>& points, const std::string& name) {
+    if (!gDraft || points.size() < 3) return;
+    gPickedArea = MakeAlertRegion(Trimmed(name), 'P', points);
+    gPickedArea.displayName = name;
+    EnableDlgItem(FindDialog(kTemplate), kAreaButton, true);
+}

@@ -1,0 +1,20 @@
+// The regions on the main map: how they are drawn, picked and dragged.
+#pragma once
+
+#include <string>
+
+#include "alerts/regions/record.h"
+
+// Hidden regions are still watched.
+inline bool gAlertRegionsShown = true;
+
+// The name of the region that the operator has clicked or chosen last; empty again once the map has moved.
+inline std::string gCurrentAlertRegion;
+
+// The region that a click at the point means; null for none. Unlike AlertRegionAt it takes a line from some pixels
+// away, and prefers a small region to one that lies around it.
+const AlertRegion* PickAlertRegionAt(int32_t latitude, int32_t longitude);
+const AlertRegion* AlertRegionAtMark();
+
+// As the map and the lists call it: by its display name only while that option is on.
+std::string RegionLabel(const AlertRegion& region);

@@ -1,0 +1,59 @@
+// The alert regions of the set that is open. Every change is on the disk before it takes effect.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "alerts/regions/record.h"
+
+// The region that a unit is given to lock its vehicle in place.
+inline constexpr char kLockRegionName[] = "Njpi328";
+
+struct PositionFix;
+
+// Reads the set that gAlertTablePath names. When that fails the operator is told, and no set is open.
+void OpenAlertRegions();
+void CloseAlertRegions();
+bool AreAlertRegionsOpen();
+
+// In the order of the table. This and the pointers below hold until the next change.
+const std::vector<AlertRegion>& AlertRegions();
+
+// Null when there is none. A line holds the points within its margin, whatever the scale of the map.
+const AlertRegion* FindAlertRegionByName(const std::string& name);
+const AlertRegion* AlertRegionAt(int32_t latitude, int32_t longitude);  // the first that holds the point
+bool IsInAlertRegion(const AlertRegion& region, int32_t latitude, int32_t longitude);
+
+// The display names of all regions that hold the point, each followed by ';'.
+std::string FindAlertRegionAtPoint(int32_t latitude, int32_t longitude);
+
+// The names of all regions, sorted and distinct.
+std::vector<std::string> SortedAlertRegionNames();
+
+// The display name of the first region that holds the point; empty when there is none.
+std::string AlertRegionNameAt(int32_t latitude, int32_t longitude);
+
+// The name by which operators know the region with this code; the code itself when it has no other.
+std::string GetAlertDisplayName(const std::string& code);
+
+// Whether the first region that holds the point is marked as an IP region or a parking area.
+bool IsInParkingOrIpRegion(int32_t latitude, int32_t longitude);
+
+// Whether the first region that holds the point reports vehicles that stay in it; nothing outside every region.
+std::optional<bool> IsRegionAtWatchedForStays(int32_t latitude, int32_t longitude);
+
+// Changes. False: nothing has changed, and unless the name is unknown the operator has been told why.
+bool AddAlertRegion(const AlertRegion& region);
+bool UpdateAlertRegionByName(const AlertRegion& region);  // without a display name it keeps the one it had
+bool ReplaceAlertRegion(const std::string& name, const AlertRegion& region);
+bool DeleteAlertRegion(const std::string& name);
+bool StoreAlertRegions(std::vector<AlertRegion> regions);  // any number of changes at once
+
+// Offers an area of the map to the region editor, when that is open (FindDialog("EDITALERT")).
+void SetCurrentRegionFromPolygon(const std::vector<GeoPoint>& points, const std::string& name);
+
+// Raises the entry and exit events of the track's way from the fix checked last to this one; its first fix raises none.
+// It is called for every live fix, also for one too near the last to move the symbol and so to become the current fix.
+void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix);

@@ -1,0 +1,72 @@
+// The lines that go out to the plug-ins and the database clients.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+// Set for the one broadcast that only the clients which asked for the bus-stop information get.
+inline bool gBulkBroadcast = false;
+
+// Hands finished lines to every plug-in and every logged-in client; to "DbBackUp.txt" when there is no such client.
+// A line that holds a name or a text is to be built with DbLine (fields.h).
+void BroadcastDbMessage(const std::string& line);
+
+bool AnyDbClientLoggedIn();
+
+// A text that the operator has sent to a unit; the gateway is told too.
+void SendBaseMessageToDb(int track, const std::string& text);
+
+// Queries about a track, or about a place.
+void ReportCrystalTextToDb(int track, int32_t latitude, int32_t longitude);
+void ReportCrystalPlaceToDb(int32_t latitude, int32_t longitude);
+
+// A position, for the clients that follow the track and the plug-ins. The heading is in units of 2 degrees.
+void ReportTrackPositionToDb(int track, int32_t latitude, int32_t longitude, uint32_t time, uint8_t speedKmh,
+                             uint8_t heading, uint32_t value);
+// The unit has answered that it has no position.
+void SendTrackNakToDbClients(int track);
+// The unit has said hello.
+void ReportVehicleChangeToDb(int track);
+
+// Inputs and events. Speeds are in metres per second; the texts need no cleaning.
+// The bytes of both lists are printed as digits, one after the other, and the text follows them at once.
+void ReportTrackStatusListToDb(int track, std::span<const uint8_t> firstDigits, std::span<const uint8_t> secondDigits,
+                               const std::string& text, uint32_t time, int32_t latitude, int32_t longitude,
+                               double speed, double value);
+// Inputs 1 to 8, then outputs 1 to 3; each 0, 1, or 9 for unknown.
+void ReportTrackInputsToDb(int track, const std::array<uint8_t, 11>& inputs, uint32_t time, int32_t latitude,
+                           int32_t longitude, double speed, double value, int32_t number);
+void ReportTrackEventToDb(int track, const std::string& text, uint32_t time, int32_t latitude, int32_t longitude,
+                          int32_t number, double speed, double value);
+// The line that the function above sends.
+std::string TrackEventLine(int track, const std::string& text, uint32_t time, int32_t latitude, int32_t longitude,
+                           int32_t number, double speed, double value);
+void ReportMdtEmergencyToDb(int track, int32_t latitude, int32_t longitude, uint32_t time, int32_t number,
+                            uint32_t value);
+
+struct DriverMessage {
+    int track = -1;
+    uint8_t code = 0;
+    std::string text;
+    uint32_t time = 0;
+    int32_t latitude = 0;
+    int32_t longitude = 0;
+    double value = 0;
+    double speed = 0;
+    uint8_t heading = 0;  // in units of 2 degrees
+};
+// Only the kind 'V' has a heading.
+void ReportStatusBMToDb(const DriverMessage& message, char kind);
+
+// The unit has acknowledged a text, relayed data, a packet relay message.
+void ReportKStatus0ToDb(int track);
+void ReportKStatus2ToDb(int track);
+void ReportPacketRelayAckToDb(int track);
+
+// Data that a unit relays from its terminal, without and with a position.
+void ReportRRecordToDb(int track, std::string_view data);
+void ReportZRecordToDb(int track, std::string_view data, uint32_t time, int32_t latitude, int32_t longitude,
+                       double speed, double value);

@@ -1,0 +1,208 @@
+// Listening, admitting, cutting bytes into lines, and closing. No client can make the program wait.
+#include "integration/clients/server.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "integration/clients/keywords.h"
+#include "integration/clients/log.h"
+#include "platform/clock.h"
+#include "platform/resource.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
+#include "unitcomm/network/socket_layer.h"
+#include "unitcomm/network/socket_queue.h"
+
+namespace {
+
+constexpr size_t kMostBytesPerRead = 2000;  // so that a flood of requests holds up nothing else for long
+constexpr size_t kLongestLine = 9999;
+constexpr int kFarewellMilliseconds = 6000;
+
+// A connection waits for a slot. The listener says no more until it is asked again.
+bool gConnectionWaits = false;
+
+// Returns the port to ask for.
+uint16_t ReadServerConfig() {
+    int port = 0, numbered = 0;
+    for (const std::string& line : ReadTextLines("dbserver.cfg").value_or(std::vector<std::string>())) {
+        Scan(line, "Port=%d", port);
+        Scan(line, "NumberedMessages=%d", numbered);
+    }
+    gDbNumberedMessages = numbered != 0;
+    return port > 0 && port <= UINT16_MAX ? uint16_t(port) : gDbListenAddress.port;
+}
+
+void WatchListener() {
+    WSAAsyncSelect(gDbListenSocket, gMainWindow, kMsgDbClientAccept, FD_ACCEPT);
+}
+
+void OfferSlotToWaiting() {
+    if (std::exchange(gConnectionWaits, false)) WatchListener();
+}
+
+void FreeSlot(DbClientSlot& client) {
+    if (client.socket == INVALID_SOCKET) return;
+    FreeSocketQueue(client.socket);
+    closesocket(client.socket);
+    client = {};
+    OfferSlotToWaiting();
+}
+
+DbClientSlot* SlotOf(SOCKET socket) {
+    const auto found = std::ranges::find(gDbClients, socket, &DbClientSlot::socket);
+    return found == gDbClients.end() ? nullptr : &*found;
+}
+
+DbClientSlot* TakeFreeSlot() {
+    if (DbClientSlot* free = SlotOf(INVALID_SOCKET)) return free;
+    const auto leaving = std::ranges::find_if(gDbClients, &DbClientSlot::leaving);
+    if (leaving == gDbClients.end()) return nullptr;
+    FreeSlot(*leaving);
+    return &*leaving;
+}
+
+bool MatchesAddress(std::string_view pattern, std::string_view address) {
+    if (pattern == "*.*.*.*" || pattern == address) return true;
+    return pattern.ends_with(".*") && pattern.substr(0, pattern.size() - 2) == address.substr(0, address.rfind('.'));
+}
+
+std::optional<ValidIpRecord> FindValidIp(uint32_t address) {
+    const std::string text = FormatIpAddress(address);
+    for (const ValidIpRecord& record : gValidIps)
+        if (MatchesAddress(record.address, text)) return record;
+    return {};
+}
+
+void SendWhatWaits(DbClientSlot& client) {
+    FlushSocketQueue(client.socket);
+    if (client.leaving && !HasQueuedSocketData(client.socket)) FreeSlot(client);
+}
+
+// Leaving lines out would be worse: the client could not tell that it had missed an alarm.
+void DropIfNotReading(DbClientSlot& client) {
+    if (GetSocketPendingBytes(client.socket) <= kMostDbBacklog) return;
+    SendWhatWaits(client);
+    if (GetSocketPendingBytes(client.socket) <= kMostDbBacklog) return;
+    PostIncomingMessage(Format(Translate("The database client at %s does not read its data and was disconnected."),
+                               FormatIpAddress(client.address)),
+                        kTransientMessage);
+    FreeSlot(client);
+}
+
+void EndLine(DbClientSlot& client) {
+    const std::string bytes = std::exchange(client.line, {});
+    const bool secret = std::exchange(client.lineIsSecret, false);
+    // The line is dropped whole, because its first part might be a valid request of another meaning.
+    if (std::exchange(client.lineTooLong, false) || bytes.empty()) return;
+    const std::string_view line = bytes.c_str();
+    LogDbLineArrived(client.address, secret ? "$***" : line);
+    DispatchDbMessage(client, line);
+}
+
+void TakeByte(DbClientSlot& client, char byte) {
+    if (byte == '\r' || byte == '\n') {
+        EndLine(client);
+    } else if (byte == '$') {
+        client.lineIsSecret |= IsDbLoginRequest(client.line);
+        client.line.assign(1, byte);
+        client.lineTooLong = false;
+    } else if (client.line.size() < kLongestLine) {
+        client.line += byte;
+    } else {
+        client.lineTooLong = true;
+    }
+}
+
+void ReadLines(DbClientSlot& client) {
+    const SOCKET socket = client.socket;
+    char bytes[kMostBytesPerRead];
+    const int count = ReceiveFromSocket(socket, bytes, sizeof bytes);
+    // Any line may be the client's last.
+    for (int i = 0; i < count && client.socket == socket && !client.leaving; ++i) TakeByte(client, bytes[i]);
+}
+
+}  // namespace
+
+void OpenDbListenSocket() {
+    if (gDbListenSocket != INVALID_SOCKET) return;
+    const uint16_t wanted = ReadServerConfig();
+    gDbListenSocket = OpenTcpListener({gDbListenAddress.address, wanted});
+    const bool taken = gDbListenSocket == INVALID_SOCKET;
+    if (taken) gDbListenSocket = OpenTcpListener({gDbListenAddress.address, 0});
+    if (gDbListenSocket == INVALID_SOCKET) return;
+
+    WatchListener();
+    gDbListenPort = LocalSocketAddress(gDbListenSocket).port;
+    if (taken)
+        PostIncomingMessage(Format("Using TCP port %hu -- %hu is in use", gDbListenPort, wanted), kTransientMessage);
+}
+
+void AcceptDbClient(SOCKET listener, int event) {
+    if (event != FD_ACCEPT) return;
+    DbClientSlot* client = TakeFreeSlot();
+    if (!client) {
+        gConnectionWaits = true;
+        return PostIncomingMessage("Over 100 DB LogIn's AAA", kTransientMessage);
+    }
+
+    SocketAddress peer;
+    const SOCKET socket = AcceptConnection(listener, &peer);
+    if (socket == INVALID_SOCKET) return;
+    const std::optional<ValidIpRecord> record = FindValidIp(peer.address);
+    if (!record && peer.address != kLoopbackAddress) {
+        SendOnSocket(socket, "$No Valid IP in ValidIps file\r\n$A,L,P\r\n");
+        closesocket(socket);
+        return PostIncomingMessage("No Valid IP in ValidIps file", kTransientMessage);
+    }
+    *client = {.socket = socket, .address = peer.address, .admittedBy = record};
+    WSAAsyncSelect(socket, gMainWindow, kMsgDbClientData, FD_READ | FD_WRITE | FD_CLOSE);
+}
+
+void ReadDbClientData(SOCKET socket, int event) {
+    DbClientSlot* client = SlotOf(socket);
+    if (!client) return PostIncomingMessage("Over 100 DB LogIn's BBB", kTransientMessage);
+    if (event == FD_CLOSE) return CloseDbClient(*client);
+    if (event == FD_READ) ReadLines(*client);
+    SendWhatWaits(*client);
+}
+
+void SendToDbClient(DbClientSlot& client, std::string_view lines) {
+    if (!client.IsConnected()) return;
+    SendLoggedToSocket(client.socket, lines);
+    DropIfNotReading(client);
+}
+
+void QueueForDbClient(DbClientSlot& client, std::string_view lines) {
+    if (!client.IsConnected()) return;
+    QueueSocketData(client.socket, lines);
+    DropIfNotReading(client);
+}
+
+void CloseDbClient(DbClientSlot& client) {
+    if (!client.IsConnected()) return;
+    client = {.socket = client.socket, .leaving = true};
+    WSAAsyncSelect(client.socket, gMainWindow, kMsgDbClientData, FD_WRITE);
+    SendWhatWaits(client);
+    OfferSlotToWaiting();
+}
+
+void CloseDbClients() {
+    CloseSocketGracefully(gDbListenSocket);
+    gConnectionWaits = false;
+    for (DbClientSlot& client : gDbClients) {
+        if (client.loggedIn) QueueForDbClient(client, kDbLogOffLine);
+        CloseDbClient(client);
+    }
+}
+
+void CloseDbClientsAtExit() {
+    CloseDbClients();
+    const uint32_t start = GetTickCount();
+    for (DbClientSlot& client : gDbClients) {
+        DrainSocketQueue(client.socket, std::max(kFarewellMilliseconds - int(GetTickCount() - start), 0));
+        FreeSlot(client);
+    }
+}

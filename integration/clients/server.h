@@ -1,0 +1,65 @@
+// The server to which the database clients connect: other programs that ask and are told in lines of text.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "model/organisation.h"
+#include "platform/socket.h"
+#include "unitcomm/messages/field_escape.h"
+
+// Where it tries to listen, and the port that it got. A line "Port=n" in "dbserver.cfg" names another port.
+inline SocketAddress gDbListenAddress{kAnyAddress, 21953};
+inline uint16_t gDbListenPort = gDbListenAddress.port;
+inline SOCKET gDbListenSocket = INVALID_SOCKET;
+
+// A line "NumberedMessages=1" there: every driver message is reported with its code.
+inline bool gDbNumberedMessages = false;
+
+constexpr char kShortPositionLines = 'P';
+constexpr uint32_t kSpecialClientLevel = 999;  // gets no broadcasts
+
+// A client that lets more than this pile up unread is disconnected.
+constexpr size_t kMostDbBacklog = 4'000'000;
+
+struct DbClientSlot {
+    bool IsConnected() const { return socket != INVALID_SOCKET && !leaving; }
+
+    SOCKET socket = INVALID_SOCKET;  // the slot is free without one
+    bool leaving = false;            // closed but for its last lines, which are still on their way
+    uint32_t address = 0;
+    std::optional<ValidIpRecord> admittedBy;  // none for the local address; a copy, as the list may be read anew
+
+    bool loggedIn = false;
+    uint32_t level = 0;
+    char formatLetter = 0;
+    bool busStopInfo = false;
+    NameList tracks;  // those whose positions it gets
+
+    std::string line;  // begun and not yet ended
+    bool lineTooLong = false;
+    bool lineIsSecret = false;  // its "$" stood inside a log-in, so it may be the rest of a password
+};
+inline std::array<DbClientSlot, 100> gDbClients;
+
+// Nothing happens while it is open already.
+void OpenDbListenSocket();
+
+// The main window's answers to kMsgDbClientAccept and kMsgDbClientData.
+void AcceptDbClient(SOCKET listener, int event);
+void ReadDbClientData(SOCKET socket, int event);
+
+// Both queue whole lines; only the first also writes them to the traffic log. Either may disconnect the client.
+void SendToDbClient(DbClientSlot& client, std::string_view lines);
+void QueueForDbClient(DbClientSlot& client, std::string_view lines);
+
+// Never waits: what the client has not taken yet follows as it reads, unless a newcomer needs the slot.
+void CloseDbClient(DbClientSlot& client);
+
+// At a log-out from the gateway: closes the listener and logs every client off.
+void CloseDbClients();
+// The same at shutdown, where all clients together get six seconds to take their last lines.
+void CloseDbClientsAtExit();

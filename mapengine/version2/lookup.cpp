@@ -1,0 +1,158 @@
+// Searches a version-2 map for the street at a point, a house number and a crossing.
+#include "mapengine/version2/lookup.h"
+
+#include <cmath>
+
+#include "mapengine/streets/geometry.h"
+#include "mapengine/version2/cities.h"
+
+namespace {
+
+uint32_t InterpolateNumber(uint32_t first, uint32_t second, double fraction) {
+    if (first == 0 || second == 0) return 0;
+    const auto number = uint32_t(std::lerp(first, second, fraction));
+    return first % 2 == second % 2 && number % 2 != first % 2 ? number + 1 : number;
+}
+
+bool RangeHolds(uint32_t first, uint32_t second, uint32_t number) {
+    if (first == 0 || second == 0 || (first % 2 == second % 2 && number % 2 != first % 2)) return false;
+    return number >= std::min(first, second) && number <= std::max(first, second);
+}
+
+struct StreetLine {
+    MapBounds box;
+    std::vector<SegmentPoint> points{};
+};
+
+// The segments of a street that pass its filter of state and city.
+std::vector<StreetLine> ReadStreetLines(const MergedNameEntry& street) {
+    const SegmentFiles files(street.basePath);
+    std::vector<StreetLine> lines;
+    if (files.index.Multiplier() != 1) return lines;
+    for (const auto& [offset, segment] : ReadStreetSegments(street.basePath, street.streetKey)) {
+        const bool inCity = segment.stateCode == street.stateCode && segment.cityCode == uint32_t(street.cityCode);
+        const std::optional<MapCell> cell = files.index.CellOfSegment(offset);
+        if (!cell || (street.cityCode >= 0 && !inCity)) continue;
+        lines.push_back({segment.Box(*cell)});
+        ReadSegmentPoints(files.points.Bytes(), segment, *cell, 1, lines.back().points);
+    }
+    return lines;
+}
+
+GeoPoint Between(GeoPoint from, GeoPoint to, double fraction) {
+    return {NearestInt(std::lerp(from.lat, to.lat, fraction)), NearestInt(std::lerp(from.lon, to.lon, fraction))};
+}
+
+// Twice the signed area of the triangle: 0 when the point lies on the line through the other two.
+double Turn(GeoPoint from, GeoPoint to, GeoPoint point) {
+    return double(to.lon - from.lon) * (point.lat - from.lat) - double(to.lat - from.lat) * (point.lon - from.lon);
+}
+
+std::optional<GeoPoint> CrossingOfPieces(GeoPoint a, GeoPoint b, GeoPoint c, GeoPoint d) {
+    if (!BoxesOverlap(BoxOfSegment(a, b), BoxOfSegment(c, d))) return std::nullopt;
+    const double sideOfA = Turn(c, d, a), sideOfB = Turn(c, d, b);
+    if (sideOfA * sideOfB > 0 || Turn(a, b, c) * Turn(a, b, d) > 0) return std::nullopt;
+    if (sideOfA != sideOfB) return Between(a, b, sideOfA / (sideOfA - sideOfB));
+
+    // On one line they meet where their overlap begins.
+    const auto before = [](GeoPoint p, GeoPoint q) { return std::pair(p.lat, p.lon) < std::pair(q.lat, q.lon); };
+    return std::max(std::min(a, b, before), std::min(c, d, before), before);
+}
+
+std::optional<GeoPoint> CrossingOfLines(const std::vector<SegmentPoint>& one, const std::vector<SegmentPoint>& other) {
+    for (size_t i = 1; i < one.size(); ++i) {
+        for (size_t k = 1; k < other.size(); ++k) {
+            const auto crossing =
+                CrossingOfPieces(one[i - 1].position, one[i].position, other[k - 1].position, other[k].position);
+            if (crossing) return crossing;
+        }
+    }
+    return std::nullopt;
+}
+
+}  // namespace
+
+std::optional<StreetAddressRecord> FindAddressAtPointV2(const std::string& basePath, int32_t lat, int32_t lon,
+                                                        double radius) {
+    const GeoPoint point{lat, lon};
+    const SegmentFiles files(basePath);
+    MapBounds box = BoxAround(point, radius);
+    if (files.index.Multiplier() != 1 || !BoxesOverlap(files.index.Box(), box)) return std::nullopt;
+
+    StreetAddressRecord address;
+    address.distance = radius;
+    std::optional<MapSegment> nearest;
+    std::vector<SegmentPoint> points;
+    files.ForEachSegment(box, [&](const MapSegment& segment, const MapCell& cell) {
+        ReadSegmentPoints(files.points.Bytes(), segment, cell, 1, points);
+        for (size_t i = 1; i < points.size(); ++i) {
+            const SegmentPoint &from = points[i - 1], &to = points[i];
+            if (!BoxesOverlap(BoxOfSegment(from.position, to.position), box)) continue;
+            const SegmentDistance foot = DistanceToSegment(point, from.position, to.position);
+            if (foot.metres >= address.distance) continue;
+            nearest = segment;
+            address.houseNumber = InterpolateNumber(from.numbers[foot.side], to.numbers[foot.side], foot.fraction);
+            address.segmentStart = from.position;
+            address.segmentEnd = to.position;
+            address.distance = foot.metres;
+            box = BoxAround(point, foot.metres);
+        }
+        return false;
+    });
+    if (!nearest) return std::nullopt;
+    address.street = StreetNameAt(OpenMapFile(basePath + ".nam").Bytes(), nearest->streetKey);
+    address.city = LookupCityNameV2(basePath, nearest->stateCode, nearest->cityCode);
+    address.styleHigh = nearest->style / 256;
+    address.styleLow = nearest->style % 256;
+    address.streetKind = nearest->kind;
+    address.stateCode = nearest->stateCode;
+    return address;
+}
+
+std::optional<GeoPoint> LocateAddressV2(uint32_t houseNumber, const MergedNameEntry& street) {
+    for (const auto& [box, points] : ReadStreetLines(street)) {
+        if (houseNumber == 0 && !points.empty()) return points.front().position;
+        for (size_t i = 1; i < points.size(); ++i) {
+            for (int side : {kLeftSide, kRightSide}) {
+                const uint32_t first = points[i - 1].numbers[side], second = points[i].numbers[side];
+                if (!RangeHolds(first, second, houseNumber)) continue;
+                const GeoPoint from = points[i - 1].position, to = points[i].position;
+                const double fraction =
+                    houseNumber == first ? 0 : (double(houseNumber) - first) / (double(second) - first);
+                return BesideStreet(Between(from, to, fraction), from, to, side);
+            }
+        }
+    }
+    return std::nullopt;
+}
+
+std::optional<GeoPoint> LocateIntersectionV2(const MergedNameEntry& street, const MergedNameEntry& crossStreet) {
+    const std::vector<StreetLine> crossLines = ReadStreetLines(crossStreet);
+    for (const StreetLine& line : ReadStreetLines(street)) {
+        for (const StreetLine& crossLine : crossLines) {
+            if (!BoxesOverlap(line.box, crossLine.box)) continue;
+            if (const auto crossing = CrossingOfLines(line.points, crossLine.points)) return crossing;
+        }
+    }
+    return std::nullopt;
+}
+
+bool StreetInCitiesV2(const MergedNameEntry& street, std::span<const uint32_t> cityCodes) {
+    return std::ranges::any_of(ReadStreetSegments(street.basePath, street.streetKey), [&](const LinkedSegment& linked) {
+        return std::ranges::count(cityCodes, linked.segment.cityCode) > 0;
+    });
+}
+
+void EnumerateMapSegments(const std::string& basePath, const std::string& legendPath, const MapBounds& box,
+                          const MapSegmentVisitor& visit) {
+    const SegmentFiles files(basePath);
+    const MapFile names = OpenMapFile(basePath + ".nam");
+    const Legend legend(legendPath);
+    std::vector<SegmentPoint> points;
+    files.ForEachSegment(box, [&](const MapSegment& segment, const MapCell& cell) {
+        ReadSegmentPoints(files.points.Bytes(), segment, cell, files.index.Multiplier(), points);
+        return !points.empty() && visit(StreetNameAt(names.Bytes(), segment.streetKey),
+                                        LookupCityNameV2(basePath, segment.stateCode, segment.cityCode), points,
+                                        legend.Style(segment.style));
+    });
+}

@@ -1,0 +1,38 @@
+// Finds the street parts near a place without reading a whole cell: a grid over each cell, built at its first use.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "mapengine/version3/files.h"
+
+class StreetGrid {
+public:
+    struct Entry {
+        MapBounds box;
+        uint32_t chunk = 0;       // the number of its index record
+        StreetPartReader reader;  // stands before the part
+    };
+
+    // The grid of a map, kept until one of the two files changes.
+    static StreetGrid& Of(const std::string& basePath, const MapIndex& index, const MapFile& streets);
+
+    // The parts whose boxes meet the box, in the order of the file.
+    std::vector<const Entry*> PartsIn(const MapBounds& box);
+
+    StreetGrid(const MapIndex& index, const MapFile& streets);
+
+private:
+    struct Cell {
+        MapBounds bounds;
+        std::vector<uint32_t> chunks;
+        std::vector<Entry> entries;
+        std::vector<std::vector<uint32_t>> squares;  // numbers of entries; empty until the cell is read
+    };
+
+    void Read(Cell& cell) const;
+
+    MapIndex index_;
+    MapFile streets_;
+    std::map<std::pair<int, int>, Cell> cells_;  // by row and column
+};

@@ -1,0 +1,91 @@
+// Puts places into controls and into the status line, with the gateway's help where no map knows them.
+#include <map>
+
+#include "alerts/regions/regions.h"
+#include "gateway/protocol.h"
+#include "gateway/services.h"
+#include "mapengine/legend.h"
+#include "mapobjects/places/location_text.h"
+#include "mapobjects/places/overlays.h"
+#include "mapobjects/places/street_finder.h"
+#include "model/formats.h"
+#include "model/options.h"
+#include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/helpers.h"
+#include "shell/view/map_sets.h"
+
+namespace {
+
+constexpr size_t kLongestPlace = 200;
+
+// What each control has last asked the gateway. An answer to anything else is too late, or not ours.
+std::map<std::pair<HWND, uint16_t>, GeoPoint> gOpenQuestions;
+
+void SetOrAppendWindowText(HWND control, uint16_t row, const std::string& text) {
+    if (control == gStatusLine)
+        SetWindowText(control, GetWindowText(control) + text);
+    else if (row == kWholeControl)
+        SetWindowText(control, text);
+    else
+        ReplaceListItemText(control, row, GetItemText(control, row) + text);
+}
+
+void ShowPlaceOrAsk(HWND control, uint16_t row, GeoPoint point, const std::string& place) {
+    SetOrAppendWindowText(control, row, place);
+    std::erase_if(gOpenQuestions, [](const auto& question) { return !IsWindow(question.first.first); });
+    gOpenQuestions.erase({control, row});
+    if (!place.empty()) return;
+    gOpenQuestions[{control, row}] = point;
+    SendGatewayPacket40(uint32_t(reinterpret_cast<uintptr_t>(control)), row, point.lat, point.lon);
+}
+
+std::string PlaceOfMarkedPoint() {
+    const bool hasMap =
+        std::ranges::any_of(gVectorMapList, [](const auto& map) { return map.box.north > map.box.south; });
+    std::string place = hasMap ? DescribeLocationShort(gMapCentreLat, gMapCentreLon) : "";
+    if (place.empty()) return GetStreetNameAt(gMapCentreLat, gMapCentreLon).value_or("");
+    const auto street = gStreetTypeOn == kOptionOn ? FindStreetPointedAt(gMapCentreLat, gMapCentreLon) : std::nullopt;
+    if (street)
+        if (const auto type =
+                ReadAreaLegendText(street->styleHigh, street->styleLow, gVectorMapList[street->map].legend))
+            place += " / " + *type;
+    return place;
+}
+
+// While a region is being made, a named area at the mark can be taken for its shape.
+void OfferAreaAsRegion() {
+    constexpr int kUnitShapeButton = 278;
+    const HWND unitShape = FindDialog("ZPUSHAPECONFIG"), editor = FindDialog("EDITALERT");
+    const auto area = unitShape || editor ? FindAreaForPoint(gMapCentreLat, gMapCentreLon) : std::nullopt;
+    const bool usable = area && area->pointCount > 0 && !area->name.empty();
+    EnableDlgItem(unitShape, kUnitShapeButton, usable);
+    if (usable)
+        SetCurrentRegionFromPolygon(ReadPolygonPoints(gVectorMapList[area->map].path, area->recordNumber), area->name);
+}
+
+}  // namespace
+
+void SetLocationText(HWND control, int32_t latitude, int32_t longitude, uint16_t row) {
+    if (!control) return;
+    const std::optional<std::string> overlay = GetStreetNameAt(latitude, longitude);
+    ShowPlaceOrAsk(control, row, {latitude, longitude},
+                   overlay ? *overlay : DescribeLocationShort(latitude, longitude));
+}
+
+void HandlePlaceAnswer(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const std::pair asker{HandleFrom<HWND>(body.U32()), body.U16()};
+    const GeoPoint point{body.I32(), body.I32()};
+    const auto question = gOpenQuestions.find(asker);
+    if (question == gOpenQuestions.end() || question->second != point) return;
+    gOpenQuestions.erase(question);
+    SetOrAppendWindowText(asker.first, asker.second, UnitMessageView(AsText(body.Rest())).text(0, kLongestPlace));
+}
+
+void UpdateLocationBox() {
+    if (!gStatusLine) return;
+    SetWindowText(gStatusLine, FormatCoordinates(gMapCentreLat, gMapCentreLon) + "->");
+    ShowPlaceOrAsk(gStatusLine, kWholeControl, {gMapCentreLat, gMapCentreLon}, PlaceOfMarkedPoint());
+    OfferAreaAsRegion();
+}

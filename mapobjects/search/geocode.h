@@ -1,0 +1,29 @@
+// From the words of an address to its position.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "mapengine/version2/merged_names.h"
+
+// The names of the version-2 maps with this file name, from the first that is not below `start`.
+MergedNameWalk WalkStreetsOfMap(const std::string& mapName, const std::string& start);
+
+struct StreetMatch {
+    int count = 0;  // 0 none, 1 unique, more ambiguous
+    MergedNameEntry first;
+};
+
+// The streets of a version-2 map that begin with the text; a name that is the whole text makes the match unique.
+// With city codes or a further text, only those count that run through one of the cities and contain the text.
+StreetMatch MatchStreetName(const std::string& street, const std::string& mapName,
+                            std::span<const uint32_t> cityCodes = {}, const std::string& containing = {});
+
+// Confines the street, and the cross street if there is one, to the first city that begins with the text and that
+// they run through. False when there is none.
+bool ConfineToCity(const std::string& city, MergedNameEntry& street, MergedNameEntry* crossStreet);
+
+// Answers a request like "/# 12 /S Main St /C Alderford /T town" (/X cross street, /R radius in miles) with
+// "0,latitude,longitude", with the position and the corners of the radius, or with a negative code. Shows nothing.
+std::string GeocodeAddressString(std::string_view request);

@@ -1,0 +1,45 @@
+// Times, dates, speeds and positions as the operator has chosen to see them, and as units and clients write them.
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <string>
+#include <string_view>
+
+#include "base/geo/angles.h"
+
+inline constexpr int32_t kSecondsPerHour = 3600;
+inline constexpr int32_t kSecondsPerDay = 86400;
+
+// Seconds that history and replay add to every time shown, on top of gTimeZoneOffset.
+inline int32_t gSecondTimeOffset = 0;
+
+// A stored (universal) time as the operator's calendar and clock show it.
+std::tm ShownTime(uint32_t time);
+
+// "31/12/24", or "12/31/24" with gDateOrderAmerican.
+std::string FormatDate(uint32_t time);
+
+// "9:05:00 " or "9:05:00 am ", with the blank at the end. The suffix is ";GMT", and only where the zone offset is 0.
+std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix = false);
+
+// "31-12-24 23:59:59" by this computer's clock, for the log files.
+std::string LogTimeStamp();
+
+std::string FormatTimeString(std::string_view digits);    // "093000" to "09:30:00", whatever the characters are
+std::string StripTimeColons(std::string_view time);       // and back
+std::string ReformatTimeDigits(std::string_view digits);  // "093000" to "09:30:00", read as three numbers
+std::string PackTimeDigits(std::string_view time);        // "9:30:00" to "093000"
+
+inline constexpr double kMilesPerKilometre = 0.625;
+inline constexpr char kHebrewKilometresPerHour[] = "\xF7\xEE''\xF9";
+
+// A speed with its unit, or a star for one too high to be true.
+std::string FormatSpeedValue(double kilometresPerHour);
+
+// The same for the speed of a track, and for its speed in a replay; empty when there is no such track.
+std::string FormatSpeed(int track);
+std::string FormatSecondSpeed(int track);
+
+// A position in the style and datum of gCoordinateFormat.
+std::string FormatCoordinates(int32_t lat, int32_t lon);

@@ -1,0 +1,31 @@
+// What the other subsystems do when a gateway log-in begins and ends. Each fills its own steps with SetStep.
+#pragma once
+
+#include "model/steps.h"
+
+// The server has accepted the operator; user, level and organisation are set, no track or file has arrived yet.
+enum class LoginStep { AwaitAlertRegions, ResetNamedPoints, ResetStops, TellPlugins, Count };
+
+// The truck types have arrived: from now on tracks are listed.
+enum class TracksListedStep { GivePluginsParentWindow, Count };
+
+// At a log-out and when the link is lost, while every table still stands: changed work is written to its files.
+enum class SaveWorkStep { ClientObjects, Shapes, TextLabels, Count };
+
+// The log-in is over. The tracks are discarded and the server's files deleted after these.
+enum class EndLoginStep {
+    ResetPlugins,
+    CloseDbClients,
+    CloseAlertWindows,  // whatever holds a track number
+    CloseInputWindows,
+    ClearTrackPanels,
+    DetachUnitPopups,
+    CloseAlertRegions,
+    FreeOverlays,
+    CloseClientObjects,
+    CloseShapes,
+    CloseTextLabels,
+    ClearNamedPoints,
+    ClearStops,
+    Count
+};

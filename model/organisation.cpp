@@ -1,0 +1,106 @@
+// The readers of the organisation's tables.
+#include "model/organisation.h"
+
+#include <algorithm>
+
+#include "base/byte_reader.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "platform/file.h"
+
+namespace {
+
+constexpr size_t kTextField = 20;  // of territories, truck types and valid addresses
+constexpr size_t kSensorNameField = 30;
+constexpr uint32_t kMostExclusiveTerritories = 50;
+
+std::vector<std::string> LinesOf(const char* name) {
+    return ReadTextLines(name).value_or(std::vector<std::string>{});
+}
+
+// A line "id,name".
+std::optional<NamedId> ParseNamedId(const std::string& line) {
+    NamedId entry;
+    if (Scan(line, "%lu,%19[^\r\n]", entry.id, entry.name) != 2) return {};
+    return entry;
+}
+
+}  // namespace
+
+const Territory* FindTerritoryOf(uint32_t subTerritoryId) {
+    for (const Territory& territory : gTerritories)
+        if (std::ranges::count(territory.subTerritories, subTerritoryId, &NamedId::id) > 0) return &territory;
+    return nullptr;
+}
+
+void ReadTerritories() {
+    gTerritories.clear();
+    for (const std::string& line : LinesOf("Territor")) {
+        const std::optional<NamedId> entry = ParseNamedId(line);
+        if (!entry) continue;
+        if (!line.starts_with(' '))
+            gTerritories.push_back({entry->name, entry->id, {}});
+        else if (!gTerritories.empty())
+            gTerritories.back().subTerritories.push_back(*entry);
+    }
+}
+
+void ReadTruckTypes() {
+    gTruckTypes.clear();
+    for (const std::string& line : LinesOf("Trucktyp"))
+        if (const std::optional<NamedId> entry = ParseNamedId(line)) gTruckTypes.push_back(*entry);
+}
+
+void ReadValidIps() {
+    gValidIps.clear();
+    for (const std::string& line : LinesOf("Validips")) {
+        ValidIpRecord record;
+        if (Scan(line, "%s %s %s", record.address, record.login, record.password) == 0) continue;
+        for (std::string* text : {&record.address, &record.login, &record.password})
+            *text = text->substr(0, kTextField - 1);
+        gValidIps.push_back(record);
+    }
+}
+
+void ReadStatusColours() {
+    const std::vector<std::string> fields = SplitFields(ReadWholeFile("StatusColors.txt").value_or(""));
+    if (fields.size() < gStatusColours.size()) return;
+    for (size_t i = 0; i < gStatusColours.size(); ++i) Scan(fields[i], "%ld", gStatusColours[i]);
+}
+
+void ReadTemperatureText() {
+    const std::string bytes = ReadWholeFile("temperature.text").value_or("");
+    ByteReader reader(bytes);
+    for (std::string& name : gTemperatureNames) name = ReadField(reader, kSensorNameField);
+}
+
+uint8_t EmergencyOptions() {
+    return gEventManagement == decltype(gEventManagement){} ? kEventRecorded | kEventAlerts : gEmergencyOptions;
+}
+
+void ReadEventManagement() {
+    gEventManagement = {};
+    File(kEventManagementFile, FileMode::Read).Read(gEventManagement.data(), gEventManagement.size());
+}
+
+void ReadExclusiveTracks() {
+    const std::string bytes = ReadWholeFile("tracks.info").value_or("");
+    ByteReader reader(bytes);
+    gExclusiveTracks = {};
+    const uint32_t count = reader.U32();
+    for (uint32_t i = 0; i < kMostExclusiveTerritories; ++i) {
+        const std::string name = ReadField(reader, kTextField);
+        if (i < count && reader.Ok()) gExclusiveTracks.territories.push_back(name);
+    }
+    gExclusiveTracks.locationOnlyOnDuty = reader.U8() != 0;
+}
+
+void ClearOrganisationTables() {
+    gTerritories.clear();
+    gTruckTypes.clear();
+    gTrailers.clear();
+    gValidIps.clear();
+    gTemperatureNames = {};
+    gEventManagement = {};
+    gExclusiveTracks = {};
+}

@@ -1,0 +1,79 @@
+// Dates and times of day as text.
+#include <algorithm>
+
+#include "base/scan.h"
+#include "model/formats.h"
+#include "model/options.h"
+#include "platform/clock.h"
+
+namespace {
+
+std::time_t ShownSeconds(uint32_t time) {
+    return std::max<int64_t>(int64_t{time} + gTimeZoneOffset + gSecondTimeOffset, 0);
+}
+
+std::string RewriteTime(std::string_view text, const char* from, const char* to) {
+    int hour = 0, minute = 0, second = 0;
+    Scan(text, from, hour, minute, second);
+    return Format(to, hour, minute, second);
+}
+
+}  // namespace
+
+std::tm ShownTime(uint32_t time) {
+    const std::time_t seconds = ShownSeconds(time);
+    std::tm parts{};
+    gmtime_r(&seconds, &parts);
+    return parts;
+}
+
+std::string FormatDate(uint32_t time) {
+    const std::tm date = ShownTime(time);
+    const int year = ShownSeconds(time) == 0 ? 0 : date.tm_year % 100;
+    const int month = date.tm_mon + 1;
+    return Format("%02d/%02d/%02d", gDateOrderAmerican ? month : date.tm_mday,
+                  gDateOrderAmerican ? date.tm_mday : month, year);
+}
+
+std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix) {
+    const std::tm clock = ShownTime(time);
+    const bool twelveHours = gTimeDisplayFlags & kTwelveHourClock;
+    const int hour = twelveHours && clock.tm_hour > 12 ? clock.tm_hour - 12 : clock.tm_hour;
+    std::string text = Format("%d:%02d:%02d ", hour, clock.tm_min, clock.tm_sec);
+    if (twelveHours) text += clock.tm_hour >= 12 ? "pm " : "am ";
+    if (zoneSuffix && gTimeZoneOffset == 0) text += ";GMT";
+    return text;
+}
+
+std::string LogTimeStamp() {
+    const std::time_t seconds = std::time_t{CurrentUnixTime()} + LocalZoneOffset();
+    std::tm now{};
+    gmtime_r(&seconds, &now);
+    return Format("%02d-%02d-%02d %02d:%02d:%02d", now.tm_mday, now.tm_mon + 1, now.tm_year % 100, now.tm_hour,
+                  now.tm_min, now.tm_sec);
+}
+
+std::string FormatTimeString(std::string_view digits) {
+    std::string time;
+    for (size_t i = 0; i < digits.size() && i < 6; ++i) {
+        if (i == 2 || i == 4) time += ':';
+        time += digits[i];
+    }
+    return time;
+}
+
+std::string StripTimeColons(std::string_view time) {
+    std::string digits;
+    for (size_t i = 0; i < time.size() && i < 8; ++i) {
+        if (i % 3 != 2) digits += time[i];
+    }
+    return digits;
+}
+
+std::string ReformatTimeDigits(std::string_view digits) {
+    return RewriteTime(digits, "%2hd%2hd%2hd", "%02d:%02d:%02d");
+}
+
+std::string PackTimeDigits(std::string_view time) {
+    return RewriteTime(time, "%2hd%*c%2hd%*c%2hd", "%02d%02d%02d");
+}

@@ -1,0 +1,188 @@
+// Finding, adding and resetting tracks.
+#include "model/track_tables.h"
+
+#include <algorithm>
+#include <new>
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "platform/file.h"
+
+namespace {
+
+template <class Predicate>
+int FirstTrack(Predicate matches) {
+    for (int track = 0; track < gTrackCount; ++track)
+        if (matches(gTracks[track], gTrackActivity[track])) return track;
+    return -1;
+}
+
+// Among equal names this is the place before the others.
+std::vector<int>::iterator PlaceInNameIndex(std::string_view name) {
+    return std::lower_bound(gTrackNameIndex.begin(), gTrackNameIndex.end(), name,
+                            [](int track, std::string_view sought) { return gTracks[track].name < sought; });
+}
+
+// Ends whatever was under way between the operator and the unit.
+void SetIdle(TrackActivity& activity) {
+    activity.historyCursor = activity.historyStart = activity.historyEnd = -1;
+    activity.historyFileName.clear();
+    activity.speed = 0;
+    activity.heading = -1;
+    activity.scheduleConfig = -1;
+    activity.offScheduleFlag = 0;
+    activity.locateOnNextFix = -1;
+    activity.arrowLetter = 0;
+    activity.textAckPending = false;
+    activity.pendingAck = -1;
+    activity.eventListPending = false;
+    activity.eventListState = 0;
+    activity.eventWarningShown = false;
+    activity.alertWindowState = 255;
+    activity.window = nullptr;
+    activity.messageQueue.clear();
+    activity.resendTime = 0;
+    activity.resendMessage.clear();
+}
+
+bool HasSource(int track, int port) {
+    return port >= 0 && (gTracks[track].kind != kHistoryTrack || HistoryFileExists(track));
+}
+
+void Start(int track, int port) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.sourcePort = static_cast<int8_t>(port);
+    activity.lineState = kOnLine;
+    activity.historyRecording = gTracks[track].kind != kHistoryTrack;
+}
+
+void Reactivate(int track, int port) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.reporting = true;
+    if (activity.IsActive() || !HasSource(track, port)) return;
+    SetIdle(activity);
+    activity.addedFlag = false;
+    activity.fixSource = kReceiverSilent;
+    activity.replayMethod = 0;
+    activity.ipLinkState = 0;
+    Start(track, port);
+    gTrackTableListener.changed(track);
+}
+
+}  // namespace
+
+int FindTrackByName(std::string_view name, char kind) {
+    for (auto at = PlaceInNameIndex(name); at != gTrackNameIndex.end() && gTracks[*at].name == name; ++at)
+        if (gTracks[*at].kind == kind) return *at;
+    return -1;
+}
+
+int ScanTrackByName(std::string_view name) {
+    return FirstTrack([&](const TrackRecord& record, const TrackActivity&) {
+        return (!gHistoryMode || record.kind == kHistoryTrack) && EqualsNoCase(record.name, name);
+    });
+}
+
+int FindTrackByUnitNumber(const std::string& text) {
+    uint32_t number = 0;
+    if (Scan(text, "%ld", number) != 1) return -1;
+    return FirstTrack([&](const TrackRecord& record, const TrackActivity&) {
+        return record.kind != kHistoryTrack && record.unitNumber == number;
+    });
+}
+
+int FindTrackByDriverNumber(const std::string& text) {
+    int32_t number = 0;
+    if (Scan(text, "%ld", number) != 1) return -1;
+    return FirstTrack([&](const TrackRecord& record, const TrackActivity& activity) {
+        return record.kind != kHistoryTrack && activity.driverNumber == number;
+    });
+}
+
+int FindTrackByDriverName(std::string_view name) {
+    return FirstTrack([&](const TrackRecord& record, const TrackActivity& activity) {
+        return record.kind != kHistoryTrack && EqualsNoCase(activity.driverName, name);
+    });
+}
+
+int FindGatewayTrackByUnitId(std::string_view unitId) {
+    return FirstTrack([&](const TrackRecord& record, const TrackActivity&) {
+        return record.kind == kGatewayTrack && EqualsNoCase(record.unitId, unitId);
+    });
+}
+
+int CreateTrack(std::string_view name, char kind) {
+    const int track = gTrackCount;
+    TrackRecord record;
+    record.name = name.substr(0, kMaxTrackName);  // copied first: the name may lie in the table that is about to move
+    record.kind = kind;
+    try {
+        gTrackActivity.emplace_back();
+        gTracks.push_back(record);
+        gTrackNameIndex.insert(PlaceInNameIndex(record.name), track);
+    } catch (const std::bad_alloc&) {
+        gTracks.resize(track);
+        gTrackActivity.resize(track);
+        gTrackTableListener.outOfMemory();
+        return -1;
+    }
+    ++gTrackCount;
+    return track;
+}
+
+int AddTrack(std::string_view name, char kind, int port) {
+    name = name.substr(0, kMaxTrackName);
+    int track = FindTrackByName(name, kind);
+    if (track < 0)
+        track = FirstTrack([&](const TrackRecord& record, const TrackActivity&) {
+            return record.kind == kind && EqualsNoCase(record.name, name);
+        });
+    if (track >= 0) {
+        Reactivate(track, port);
+        return track;
+    }
+
+    track = CreateTrack(name, kind);
+    if (track < 0) return -1;
+    TrackActivity& activity = gTrackActivity[track];
+    activity.speed = 0.1;
+    activity.reporting = activity.addedFlag = true;
+    if (HasSource(track, port)) Start(track, port);
+    gTrackTableListener.changed(-1);
+    return track;
+}
+
+void RenameTrack(int track, std::string_view name) {
+    std::erase(gTrackNameIndex, track);
+    gTracks[track].name = std::string(name.substr(0, kMaxTrackName));
+    gTrackNameIndex.insert(PlaceInNameIndex(gTracks[track].name), track);
+}
+
+void ResetTrackActivity(int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    SetIdle(activity);
+    activity.sourcePort = kNoSource;
+    activity.lineState = kOffLine;
+    activity.recentIndex = activity.trailIndex = -1;
+    activity.ipLinkState = 1;
+    activity.ipPollTick = 0;
+}
+
+void DiscardAllTracks() {
+    gTrackTableListener.discarding();
+    gTrackCount = 0;
+    gTracks.clear();
+    gTrackActivity.clear();
+    gTrackNameIndex.clear();
+    gSelfTrack = gFollowedTrack = -1;
+    gTrackTableListener.changed(-1);
+}
+
+std::string TrackFileName(std::string_view trackName, std::string_view extension) {
+    return PlainFileName(trackName) ? std::string(trackName).append(extension) : std::string();
+}
+
+bool HistoryFileExists(int track) {
+    return bool(File(TrackFileName(gTracks[track].name, ".bin"), FileMode::Read));
+}

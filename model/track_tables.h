@@ -1,0 +1,67 @@
+// The track tables. A track's number, its index in gTracks and gTrackActivity, is its identity
+// everywhere. Adding a track may move the tables: keep no reference into them across that.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "model/track_types.h"
+
+// Only the functions below grow and shrink the tables.
+inline std::vector<TrackRecord> gTracks;
+inline std::vector<TrackActivity> gTrackActivity;
+inline std::vector<int> gTrackNameIndex;  // track numbers in byte order of their names
+inline int gTrackCount = 0;
+
+inline int gSelfTrack = -1;        // the own vehicle
+inline int gFollowedTrack = -1;    // the track that the map follows
+inline bool gHistoryMode = false;  // only history tracks are listed and repainted
+
+// What the windows and the history files must hear of the tables.
+struct TrackTableListener {
+    void (*changed)(int track) = [](int) {};  // it became active; -1: the set of tracks changed
+    void (*discarding)() = [] {};             // all tracks are about to go
+    void (*outOfMemory)() = [] {};
+};
+inline TrackTableListener gTrackTableListener;
+
+inline bool IsTrack(int track) {
+    return track >= 0 && track < gTrackCount;
+}
+
+// The look-ups return the track number, or -1.
+// Exactly this name and kind; fast enough for every position packet.
+int FindTrackByName(std::string_view name, char kind);
+// The first track of this name in any letter case; in history mode only history tracks count.
+int ScanTrackByName(std::string_view name);
+// The first live track with the number that the text begins with.
+int FindTrackByUnitNumber(const std::string& text);
+int FindTrackByDriverNumber(const std::string& text);
+// These two ignore letter case.
+int FindTrackByDriverName(std::string_view name);
+int FindGatewayTrackByUnitId(std::string_view unitId);
+
+// Returns the track of this name (any letter case, cut to kMaxTrackName) and kind, creating it
+// when there is none, and makes it active on `port`: a serial port, kGatewaySource, or negative
+// for a track that stays inactive. A live track records its fixes from then on; a history track
+// without a history file stays inactive. Returns -1 when memory has run out.
+int AddTrack(std::string_view name, char kind, int port);
+
+// Appends an inactive track without looking for one of that name; -1 when memory has run out.
+int CreateTrack(std::string_view name, char kind);
+
+void RenameTrack(int track, std::string_view name);
+
+// Makes a track inactive and off line, and forgets its fixes, queued messages and window.
+void ResetTrackActivity(int track);
+
+// Empties the tables and closes the open history files; no track is followed afterwards.
+void DiscardAllTracks();
+
+// The name followed by `extension` (".bin"). Track names come from outside: one that is no plain
+// file name gives the empty text, which no file opens under.
+std::string TrackFileName(std::string_view trackName, std::string_view extension);
+
+// Whether "<name>.bin" can be opened for reading.
+bool HistoryFileExists(int track);

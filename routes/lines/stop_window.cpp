@@ -1,0 +1,145 @@
+// STOPINFO: a header with the stop's name, then one row for each of its lines.
+#include "routes/lines/stop_window.h"
+
+#include <algorithm>
+
+#include "base/scan.h"
+#include "model/language.h"
+#include "platform/dialog.h"
+#include "platform/draw.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/helpers.h"
+#include "shell/ui/list_window.h"
+
+namespace {
+
+constexpr int kLineList = 155;
+constexpr LPARAM kHeaderRow = 99999;  // as item data; the other rows hold their slot
+constexpr int kRowHeight = 25, kLetterHeight = 17;
+constexpr int kFirstMarker = 8888;  // estimates from here on are marks, not minutes
+constexpr COLORREF kHeaderColor = RGB(170, 170, 170), kArrivingColor = RGB(0, 255, 0);
+
+BusStop gStop;
+
+// Counted from 1, as the codes are described.
+char CodeCharacter(const std::string& code, size_t place) {
+    return place <= code.size() ? code[place - 1] : '\0';
+}
+
+bool IsPublicLine(const std::string& code) {
+    return CodeCharacter(code, 6) == '0' && (CodeCharacter(code, 8) < '7' || CodeCharacter(code, 8) > '9');
+}
+
+bool HasArrival(const std::string& code) {
+    return SoonestLineArrival(gStop, code) < kFirstMarker;
+}
+
+std::string LineText(const std::string& code) {
+    const std::string name = gBusLineSource->displayName(code);
+    return HasArrival(code) ? Format("%s (%d)", name, SoonestLineArrival(gStop, code)) : name;
+}
+
+void DrawRow(const DRAWITEMSTRUCT& item) {
+    const std::string text = GetItemText(item.hwndItem, item.itemID);
+    const bool selected = item.itemState & ODS_SELECTED;
+    COLORREF background = text.find('(') != text.npos ? kArrivingColor : GetSysColor(COLOR_WINDOW);
+    if (item.itemData == kHeaderRow) background = kHeaderColor;
+    RECT rect = item.rcItem;
+    FillSolidRect(item.hDC, rect, selected ? GetSysColor(COLOR_HIGHLIGHT) : background);
+
+    ScopedObject font(item.hDC, CreateFont(kLetterHeight, FW_BOLD));
+    SetBkMode(item.hDC, TRANSPARENT);
+    SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
+    InflateRect(&rect, -4, 0);
+    DrawText(item.hDC, text, -1, &rect, DT_SINGLELINE | DT_VCENTER | (gHebrew ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
+}
+
+void ShowSelectedRoute(HWND list) {
+    const LPARAM slot = SelectedListNumber(list);
+    if (slot >= 0 && slot < std::ssize(gStop.lines)) gBusLineSource->showRoute(gStop.lines[slot] + ".rte");
+}
+
+// At the mark, and wide enough for the header.
+void PlaceWindow(HWND dialog, const std::string& header) {
+    constexpr int kRoomBesideHeader = 35;
+    HDC dc = GetDC(nullptr);
+    int width = 0;
+    {
+        ScopedObject font(dc, CreateFont(kLetterHeight, FW_BOLD));
+        width = GetTextExtent(dc, header).cx + kRoomBesideHeader;
+    }
+    ReleaseDC(nullptr, dc);
+
+    RECT window{}, list{};
+    GetWindowRect(dialog, &window);
+    GetWindowRect(GetDlgItem(dialog, kLineList), &list);
+    width = std::max(width, RectWidth(window));
+    POINT mark{gMarkedPointX, gMarkedPointY};
+    ClientToScreen(gMainWindow, &mark);
+    MoveWindow(dialog, mark.x, mark.y, width, RectHeight(window));
+    MoveWindow(GetDlgItem(dialog, kLineList), 0, 0, width, RectHeight(list));
+}
+
+void FillWindow(HWND dialog) {
+    const HWND list = GetDlgItem(dialog, kLineList);
+    const std::string header = Format("%s - %ld", gStop.name, gStop.number);
+    AddListRow(list, header, kHeaderRow);
+    for (int slot = 0; slot < std::ssize(gStop.lines); ++slot) {
+        const std::string& code = gStop.lines[slot];
+        if (IsPublicLine(code) && (!gHideLinesWithoutEstimate || HasArrival(code)))
+            AddListRow(list, LineText(code), slot);
+    }
+    PlaceWindow(dialog, header);
+}
+
+INT_PTR StopInfoDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_INITDIALOG: FillWindow(dialog); break;
+        case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kRowHeight; break;
+        case WM_DRAWITEM: DrawRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
+        case WM_COMMAND:
+            if (LOWORD(wParam) == IDCANCEL)
+                DestroyWindow(dialog);
+            else if (HIWORD(wParam) == LBN_DBLCLK)
+                ShowSelectedRoute(GetDlgItem(dialog, kLineList));
+            break;
+        case WM_DESTROY:
+            gStopInfoWindow = nullptr;
+            gHideLinesWithoutEstimate = false;
+            break;
+        default: return FALSE;
+    }
+    return TRUE;
+}
+
+}  // namespace
+
+int SoonestLineArrival(const BusStop& stop, const std::string& code) {
+    const int direction = CodeCharacter(code, 5) == '2' ? 2 : 1;
+    int soonest = kNoEstimate;
+    if (!gBusLineSource || !gBusLineSource->estimate(code, direction, stop.number)) return soonest;
+    for (const std::string& other : stop.lines) {
+        const auto same = [&](size_t place) { return CodeCharacter(other, place) == CodeCharacter(code, place); };
+        if (!std::ranges::all_of(std::initializer_list<size_t>{1, 2, 3, 5, 8}, same)) continue;
+        const int minutes = gBusLineSource->estimate(other, direction, stop.number).value_or(kNoEstimate);
+        if (minutes >= 0) soonest = std::min(soonest, minutes);
+    }
+    return soonest;
+}
+
+bool ShowStopInfo() {
+    const std::optional<BusStop> stop =
+        gBusLineSource ? gBusLineSource->stopAt({gMarkedPointX, gMarkedPointY}) : std::nullopt;
+    if (stop && !gStopInfoWindow) {
+        gStop = *stop;
+        gStopInfoWindow = CreateDialogParam("STOPINFO", gMainWindow, StopInfoDialogProc);
+        ShowWindow(gStopInfoWindow, SW_SHOW);
+    }
+    return stop.has_value();
+}
+
+void RefreshStopInfoLines() {
+    const HWND list = GetDlgItem(gStopInfoWindow, kLineList);
+    for (int row = 1; row < SendMessage(list, LB_GETCOUNT); ++row)
+        ReplaceListItemText(list, row, LineText(gStop.lines[SendMessage(list, LB_GETITEMDATA, row)]));
+}

@@ -1,0 +1,119 @@
+// The table of commands, and the state of their items in the main menu.
+#include "shell/main_window/commands.h"
+
+#include <map>
+
+#include "platform/menu.h"
+#include "shell/main_window/command_windows.h"
+#include "shell/main_window/main_window.h"
+
+namespace {
+
+constexpr int kBlockSize = 1000;
+
+std::map<int, std::function<void()>> commands;
+std::map<int, std::function<void(int)>> blocks;
+
+int BlockOf(int command) {
+    return command - command % kBlockSize;
+}
+
+bool HoldsOwnedCommand(HMENU menu) {
+    for (int i = 0; i < GetMenuItemCount(menu); ++i) {
+        const HMENU subMenu = GetSubMenu(menu, i);
+        if (subMenu ? HoldsOwnedCommand(subMenu) : HasCommand(GetMenuItemID(menu, i))) return true;
+    }
+    return false;
+}
+
+void GreyOwnerless(HMENU menu) {
+    for (int i = 0; i < GetMenuItemCount(menu); ++i) {
+        const HMENU subMenu = GetSubMenu(menu, i);
+        if (subMenu) GreyOwnerless(subMenu);
+        const bool owned = subMenu ? HoldsOwnedCommand(subMenu) : HasCommand(GetMenuItemID(menu, i));
+        if (!owned) EnableMenuItem(menu, i, MF_BYPOSITION | MF_GRAYED);
+    }
+}
+
+}  // namespace
+
+void SetCommand(int command, std::function<void()> run) {
+    commands[command] = std::move(run);
+}
+
+void SetCommandBlock(int first, std::function<void(int number)> run) {
+    blocks[first] = std::move(run);
+}
+
+bool HasCommand(int command) {
+    return commands.contains(command) || blocks.contains(BlockOf(command)) || HasCommandWindow(command);
+}
+
+bool RunCommand(int command) {
+    if (const auto row = commands.find(command); row != commands.end()) {
+        row->second();
+        return true;
+    }
+    if (const auto block = blocks.find(BlockOf(command)); block != blocks.end()) {
+        block->second(command - block->first);
+        return true;
+    }
+    return OpenCommandWindow(command);
+}
+
+void PostCommand(int command) {
+    PostMessage(gMainWindow, WM_COMMAND, command);
+}
+
+void EnableCommand(int command, bool enabled) {
+    EnableMenuItem(GetMenu(gMainWindow), command, enabled && HasCommand(command) ? MF_ENABLED : MF_GRAYED);
+}
+
+void CheckCommand(int command, bool checked) {
+    CheckMenuItem(GetMenu(gMainWindow), command, checked ? MF_CHECKED : MF_UNCHECKED);
+}
+
+void SetCommandText(int command, const std::string& text) {
+    const HMENU menu = GetMenu(gMainWindow);
+    const int state = GetMenuState(menu, command);
+    if (state >= 0) ModifyMenu(menu, command, state & (MF_GRAYED | MF_CHECKED), command, text);
+}
+
+void EnableSubMenuOf(int command, bool enabled) {
+    const HMENU menu = GetMenu(gMainWindow);
+    const HMENU subMenu = FindMenuItemOwner(menu, command);
+    HMENU parent{};
+    int position = 0;
+    if (!subMenu || !FindSubMenuParent(menu, subMenu, parent, position)) return;
+    EnableMenuItem(parent, position, MF_BYPOSITION | (enabled && HoldsOwnedCommand(subMenu) ? MF_ENABLED : MF_GRAYED));
+}
+
+void GreyOwnerlessCommands() {
+    GreyOwnerless(GetMenu(gMainWindow));
+}
+
+HMENU FindMenuItemOwner(HMENU menu, int command) {
+    if (command == 0) return nullptr;
+    for (int i = 0; i < GetMenuItemCount(menu); ++i) {
+        if (const HMENU subMenu = GetSubMenu(menu, i)) {
+            if (const HMENU owner = FindMenuItemOwner(subMenu, command)) return owner;
+        } else if (GetMenuItemID(menu, i) == command) {
+            return menu;
+        }
+    }
+    return nullptr;
+}
+
+bool FindSubMenuParent(HMENU menu, HMENU subMenu, HMENU& parent, int& position) {
+    for (int i = 0; i < GetMenuItemCount(menu); ++i) {
+        const HMENU child = GetSubMenu(menu, i);
+        if (!child) continue;
+        if (child == subMenu) {
+            parent = menu;
+            position = i;
+            return true;
+        }
+        if (FindSubMenuParent(child, subMenu, parent, position)) return true;
+    }
+    return false;
+}

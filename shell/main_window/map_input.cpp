@@ -1,0 +1,216 @@
+// The mouse and the keyboard on the main map: panning at the edges, marking, the mouse tool, and help on resting.
+#include "shell/main_window/map_input.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "model/language.h"
+#include "model/steps.h"
+#include "platform/controls.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/helpers.h"
+#include "shell/ui/notes.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
+#include "shell/view/mouse_tools.h"
+#include "tracks/controls/controls.h"
+
+namespace {
+
+constexpr int kEdgeHelpTexts = 986;  // plus the zone
+constexpr int kMapTipTicks = 20, kToolBarHelpTicks = 10, kTrackButtonHelpTicks = 1;
+constexpr WPARAM kBothButtons = MK_LBUTTON | MK_RBUTTON;
+
+bool IsFurtherThan(POINT a, POINT b, int pixels) {
+    return std::abs(a.x - b.x) > pixels || std::abs(a.y - b.y) > pixels;
+}
+
+bool IsOnMap(POINT point) {
+    return point.x >= 0 && point.x < gViewWidth && point.y >= 0 && point.y < gViewHeight;
+}
+
+void ToTool(UINT message, WPARAM wParam, LPARAM lParam) {
+    if (!gMouseTool) gMouseTool = MeasureToolProc;
+    gMouseTool(gMainWindow, message, wParam, lParam);
+}
+
+bool IsCaptured() {
+    return GetCapture() == gMainWindow;
+}
+
+// The point moved onto the edge, or into the corner, of its zone.
+POINT EdgeTarget(EdgeZone zone, POINT point) {
+    if (zone == kNorth || zone == kNorthEast || zone == kNorthWest) point.y = 0;
+    if (zone == kSouth || zone == kSouthEast || zone == kSouthWest) point.y = gViewHeight;
+    if (zone == kWest || zone == kNorthWest || zone == kSouthWest) point.x = 0;
+    if (zone == kEast || zone == kNorthEast || zone == kSouthEast) point.x = gViewWidth;
+    return point;
+}
+
+bool PanFromEdge(POINT point) {
+    const EdgeZone zone = IsCaptured() ? kNoEdge : EdgeZoneAt(point.x, point.y);
+    if (zone != kNoEdge) PanMapTo(EdgeTarget(zone, point));
+    return zone != kNoEdge;
+}
+
+void OnMouseMove(POINT point, WPARAM keys, LPARAM lParam) {
+    if (IsFurtherThan(point, gHoverPoint, 2)) HideRFTooltip();
+    NoticeZoomToolReplaced();
+    if (!IsCaptured()) {
+        const EdgeZone zone = keys & kBothButtons ? kNoEdge : EdgeZoneAt(point.x, point.y);
+        SetCursor(zone == kNoEdge && gMapCursor ? gMapCursor : gEdgePanCursors[zone]);
+        if (zone != kNoEdge) return;
+    }
+    ToTool(WM_MOUSEMOVE, keys, lParam);
+}
+
+// Returns whether the point became the marked point.
+bool Mark(POINT point, bool rightButton) {
+    gRightButtonClick = rightButton;
+    if (!IsOnMap(point) || RunSteps<BeforeMarkStep>()) return false;
+    const GeoPoint before{gMapCentreLat, gMapCentreLon};
+    const GeoPoint place = MapPointAt(point);
+    SetMarkedPoint(place.lat, place.lon);
+    UpdatePathDistance(before.lat, before.lon, place.lat, place.lon);
+    return true;
+}
+
+void OnButtonDown(UINT message, POINT point, WPARAM keys, LPARAM lParam) {
+    const bool right = message == WM_RBUTTONDOWN;
+    SetFocus(gMainWindow);
+    if (right && gZoomToolSelectsUnits) EndZoomTool();
+    if (PanFromEdge(point)) return;
+
+    const bool wasCaptured = IsCaptured();
+    ToTool(message, keys, lParam);
+    if (wasCaptured || (keys & kBothButtons) == kBothButtons || !Mark(point, right)) return;
+    if (!right) {
+        RunSteps<ClickStep>();
+    } else if (RunSteps<MenuStep>() && IsCaptured()) {
+        ToTool(WM_RBUTTONUP, 0, lParam);  // the menu took the release that the tool waits for
+    }
+}
+
+void OnDoubleClick(UINT message, POINT point, WPARAM keys, LPARAM lParam) {
+    if (PanFromEdge(point)) return;
+    const bool finishesShape = IsMouseToolWaiting();
+    ToTool(message, keys, lParam);
+    if (!finishesShape) RunSteps<DoubleClickStep>();
+}
+
+// A click at the pointer that selects no stop and no track.
+void OnEnterKey() {
+    POINT point{};
+    GetCursorPos(&point);
+    ScreenToClient(gMainWindow, &point);
+    if (!IsOnMap(point) || PanFromEdge(point)) return;
+    ToTool(WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(point.x, point.y));
+    if (Mark(point, false)) RunStep(ClickStep::SelectAlertRegion);
+    ToTool(WM_LBUTTONUP, 0, MAKELPARAM(point.x, point.y));
+}
+
+// Zooms around the pointer. Touch pads send a notch in many small pieces.
+void OnWheel(int turned, POINT pointer) {
+    static int pending = 0;
+    ScreenToClient(gMainWindow, &pointer);
+    if (IsCaptured() || !IsOnMap(pointer)) return;
+    pending += turned;
+    if (std::abs(pending) < WHEEL_DELTA) return;
+
+    const GeoPoint place = MapPointAt(pointer);
+    RunCommand(std::exchange(pending, 0) > 0 ? kCmdZoomIn : kCmdZoomOut);
+    const POINT now = MapPixelOf(place.lat, place.lon);
+    RecentreMapOnPixel({gViewWidth / 2 + now.x - pointer.x, gViewHeight / 2 + now.y - pointer.y});
+}
+
+void ShowMapHelp(POINT screenPoint) {
+    gHoverPoint = screenPoint;
+    ScreenToClient(gMainWindow, &gHoverPoint);
+    if (!IsOnMap(gHoverPoint) || IsCaptured() || !IsWindowEnabled(gMainWindow)) return;
+    if (const EdgeZone zone = EdgeZoneAt(gHoverPoint.x, gHoverPoint.y); zone != kNoEdge) {
+        ShowPostItMessage(LoadResString(kEdgeHelpTexts + zone), gMainWindow);
+    } else {
+        RunSteps<HoverStep>();
+    }
+}
+
+// The control of a panel that is the window or holds it; null when the window lies elsewhere.
+HWND ControlOf(HWND panel, HWND window) {
+    while (window && GetParent(window) != panel) window = GetParent(window);
+    return panel ? window : nullptr;
+}
+
+}  // namespace
+
+void LoadEdgePanCursors() {
+    constexpr const char* kNames[] = {IDC_ARROW,         "NorthCursor",     "SouthCursor",
+                                      "EastCursor",      "WestCursor",      "NorthEastCursor",
+                                      "NorthWestCursor", "SouthEastCursor", "SouthWestCursor"};
+    for (size_t zone = 0; zone < gEdgePanCursors.size(); ++zone) gEdgePanCursors[zone] = LoadCursor(kNames[zone]);
+}
+
+EdgeZone EdgeZoneAt(int x, int y) {
+    const bool west = x < kEdgeCorner, east = gViewWidth - x < kEdgeCorner;
+    const bool north = y < kEdgeCorner, south = gViewHeight - y < kEdgeCorner;
+    if (y < kEdgeBand) return west ? kNorthWest : east ? kNorthEast : kNorth;
+    if (y >= gViewHeight - kEdgeBand) return west ? kSouthWest : east ? kSouthEast : kSouth;
+    if (x < kEdgeBand) return north ? kNorthWest : south ? kSouthWest : kWest;
+    if (x >= gViewWidth - kEdgeBand) return north ? kNorthEast : south ? kSouthEast : kEast;
+    return kNoEdge;
+}
+
+bool HandleMapInput(UINT message, WPARAM wParam, LPARAM lParam) {
+    const POINT point{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
+    switch (message) {
+        case WM_SETCURSOR: return HandleFrom<HWND>(wParam) == gMainWindow;  // the move that follows sets it
+        case WM_MOUSEMOVE: OnMouseMove(point, wParam, lParam); return true;
+        case WM_LBUTTONDOWN:
+        case WM_RBUTTONDOWN: OnButtonDown(message, point, wParam, lParam); return true;
+        case WM_LBUTTONDBLCLK:
+        case WM_RBUTTONDBLCLK: OnDoubleClick(message, point, wParam, lParam); return true;
+        case WM_LBUTTONUP:
+        case WM_RBUTTONUP:
+        case WM_CHAR: ToTool(message, wParam, lParam); return true;
+        case WM_MOUSEWHEEL: OnWheel(GET_WHEEL_DELTA_WPARAM(wParam), point); return true;
+        case WM_MOUSEHOVER:
+            gHoverPoint = point;
+            RunSteps<TooltipStep>();
+            return true;
+        case WM_MOUSELEAVE: HideRFTooltip(); return true;
+        case WM_KEYDOWN:
+            if (wParam == VK_RETURN) OnEnterKey();
+            MoveCursorByArrowKey(gMainWindow, static_cast<int>(wParam));
+            return true;
+        case WM_KEYUP: ResetArrowStep(); return true;
+    }
+    return false;
+}
+
+void WatchRestingPointer() {
+    static POINT last{-1, -1};
+    static int restedTicks = 0;
+    static bool helpShown = false;  // then the neighbouring buttons explain themselves at once
+
+    POINT pointer{};
+    GetCursorPos(&pointer);
+    restedTicks = pointer == last ? std::min(restedTicks, kMapTipTicks) + 1 : 0;
+    // A tip is watched for as long as it is shown: it must not lie over a window that opens under the pointer.
+    if (restedTicks > kMapTipTicks && !gPostItWindow) return;
+    if (IsFurtherThan(pointer, last, 3)) DestroyPostIt();
+    last = pointer;
+
+    const HWND under = WindowFromPoint(pointer);
+    if (const HWND button = ControlOf(gToolBarWindow, under)) {
+        helpShown |= restedTicks >= kToolBarHelpTicks;
+        if (helpShown && !SendMessage(button, CB_GETDROPPEDSTATE)) ShowControlHelp(button);
+    } else if (const HWND trackButton = ControlOf(gTrackControlsWindow, under)) {
+        helpShown |= restedTicks >= kTrackButtonHelpTicks;
+        if (helpShown) ShowControlHelp2(trackButton);
+    } else {
+        helpShown = false;
+        if (under != gMainWindow && under != gPostItWindow) DestroyPostIt();
+        if (under == gMainWindow && restedTicks == kMapTipTicks) ShowMapHelp(pointer);
+    }
+}

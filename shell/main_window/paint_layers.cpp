@@ -1,0 +1,90 @@
+// Paints the main map: the kept base map, drawn anew only when it has changed, and the layers over it.
+#include "shell/main_window/paint_layers.h"
+
+#include <algorithm>
+
+#include "model/options.h"
+#include "model/steps.h"
+#include "platform/clock.h"
+#include "platform/draw.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
+
+namespace {
+
+std::array<std::function<void(HDC, const RECT&)>, static_cast<size_t>(Layer::Count)> layers;
+
+bool IsSwitchedOff(Layer layer) {
+    switch (layer) {
+        case Layer::RasterMaps: return gRasterLayerOn != kOptionOn;
+        case Layer::PolygonNames: return gSitesOn != kOptionOn;
+        case Layer::PlaceTags: return gPlaceTagsOn != kOptionOn;
+        case Layer::Shapes:
+        case Layer::Icons: return gOverlayLayerOn != kOptionOn;
+        case Layer::StreetSigns: return gStreetSignsOn != kOptionOn;
+        default: return false;
+    }
+}
+
+// Each layer finds the context as the first did.
+void DrawLayers(Layer first, Layer last, HDC dc, const RECT& update) {
+    for (auto i = static_cast<size_t>(first); i <= static_cast<size_t>(last); ++i) {
+        if (!layers[i] || IsSwitchedOff(static_cast<Layer>(i))) continue;
+        const ScopedDCState state(dc);
+        layers[i](dc, update);
+    }
+}
+
+void DrawBaseMap(HDC window, const RECT& view) {
+    RunSteps(ViewStep::ForgetSelectedIcon, ViewStep::ForgetSelectedAlertRegion);
+    const MapBounds box = MainViewBox();
+    if (std::ranges::none_of(gVectorMapList, [&](const auto& map) { return VectorMapVisible(map, gMapScale, box); })) {
+        RunStep(ViewStep::RequestServerMap);
+    }
+
+    const HDC memory = BeginOffscreen(window);
+    if (!memory) return;
+    FillSolidRect(memory, view, kMapBackground);
+    DrawLayers(Layer::RasterMaps, Layer::RasterMaps, memory, view);
+    if (!IsSwitchedOff(Layer::RasterMaps)) ExcludeRasterMaps(memory);
+    DrawLayers(Layer::Polygons, Layer::PluginBaseDrawings, memory, view);
+    gMapRedrawFlags &= ~kBaseMapChanged;
+    RunStep(ViewStep::TellPlugins);
+    EndOffscreen(memory, window, view);
+}
+
+// What the panels leave uncovered, as while the window is being enlarged.
+void FillBesideView(HDC dc, const RECT& view, const RECT& update) {
+    const ScopedDCState state(dc);
+    ExcludeClipRect(dc, view.left, view.top, view.right, view.bottom);
+    FillSolidRect(dc, update, GetSysColor(COLOR_BTNFACE));
+}
+
+}  // namespace
+
+void SetPaintLayer(Layer layer, std::function<void(HDC dc, const RECT& update)> draw) {
+    layers[static_cast<size_t>(layer)] = std::move(draw);
+}
+
+bool HasPaintLayer(Layer layer) {
+    return layers[static_cast<size_t>(layer)] != nullptr;
+}
+
+void PaintMainWindow() {
+    if (gMapRedrawFlags & kBaseMapChanged) RedrawMap();  // no part of the old picture may stay
+    PAINTSTRUCT paint;
+    const HDC dc = BeginPaint(gMainWindow, &paint);
+    const RECT view{0, 0, gViewWidth, gViewHeight};
+    RECT update{};
+    const bool onView = IntersectRect(&update, &paint.rcPaint, &view);
+    if (update != paint.rcPaint) FillBesideView(dc, view, paint.rcPaint);
+    if (onView) {
+        IntersectClipRect(dc, view.left, view.top, view.right, view.bottom);
+        if ((gMapRedrawFlags & kBaseMapChanged) || !BlitOffscreen(dc, update)) DrawBaseMap(dc, view);
+        gOverlayPaintStart = GetTickCount();
+        DrawLayers(Layer::PlaceTags, Layer::MarkCross, dc, update);
+    }
+    EndPaint(gMainWindow, &paint);
+}

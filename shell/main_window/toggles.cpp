@@ -1,0 +1,153 @@
+// The options that menu items switch on and off, with what follows from them on the map and the tool bar.
+#include "shell/main_window/toggles.h"
+
+#include <variant>
+
+#include "mapobjects/places/location_text.h"
+#include "model/track_tables.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "shell/main_window/main_window.h"
+#include "shell/main_window/paint_layers.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/file_choosers.h"
+#include "shell/view/map_view.h"
+#include "tracks/panel_layout.h"
+#include "tracks/status/status.h"
+#include "unitcomm/messages/queue.h"
+
+namespace {
+
+constexpr int kMessageLogFiles = 1055;
+
+// A recording begins with an empty file; without a file it does not begin.
+void ChooseMessageLogFile() {
+    if (gLogQueuedMessages != kOptionOn) return;
+    const std::string path = ChooseFileToSave(gMainWindow, kMessageLogFiles);
+    if (path.empty()) {
+        ToggleOption(gLogQueuedMessages, kCmdLogQueuedMessages);
+        return;
+    }
+    gMessageLogFile = path;
+    DeleteFile(path);
+}
+
+struct Toggle {
+    int command;
+    std::variant<uint8_t*, uint16_t*, int32_t*> option;
+    bool saved = false;
+    void (*then)() = nullptr;
+    int toolButton = 0;
+    Layer drawnBy = Layer::Count;  // the layer without which the option means nothing
+};
+
+constexpr bool kSaved = true, kNotSaved = false;
+
+const Toggle kToggles[] = {
+    {kCmdStreetNames, &gStreetNamesOn, kNotSaved, RedrawBaseMap, kToolStreetNames},
+    {kCmdStreetSigns, &gStreetSignsOn, kNotSaved, RedrawMap, kToolStreetSigns, Layer::StreetSigns},
+    {kCmdPlaceTags, &gPlaceTagsOn, kNotSaved, RedrawMap, kToolPlaceTags, Layer::PlaceTags},
+    {kCmdSites, &gSitesOn, kNotSaved, RedrawBaseMap},
+    {kCmdOverlayLayer, &gOverlayLayerOn, kNotSaved, RedrawMap, kToolOverlays, Layer::Icons},
+    {kCmdRasterLayer, &gRasterLayerOn, kNotSaved, RedrawBothMaps, kToolRaster},
+    {kCmdShowLandmarks, &gShowLandmarks, kSaved, RecentreOnMarkedPoint, 0, Layer::Landmarks},
+    {kCmdStreetType, &gStreetTypeOn, kNotSaved, UpdateLocationBox},
+    {kCmdStreetNameTips, &gStreetNameTipsOn},
+
+    {kCmdAlertAliases, &gAlertNameOption, kSaved, RedrawMap, 0, Layer::AlertRegions},
+    {kCmdWatchStillInRegion, &gWatchStillInRegion, kSaved, nullptr, 0, Layer::AlertRegions},
+    {kCmdDragAlertRegion, &gDragAlertRegion, kNotSaved, nullptr, 0, Layer::AlertRegions},
+    {kCmdNewOrganisationRegions, &gNewOrganisationRegions, kNotSaved, nullptr, 0, Layer::AlertRegions},
+    {kCmdStopNumbersOnly, &gStopNumbersOnly, kSaved, RedrawMap, 0, Layer::Stops},
+    {kCmdRemoveStopNames, &gStopNamesRemoved, kNotSaved, RedrawMap, 0, Layer::Stops},
+
+    {kCmdSound, &gSoundOn, kSaved},
+    {kCmdSoundOnce, &gPlaySoundOnce, kSaved},
+    {kCmdIncomingMessages, &gShowIncomingMessages, kSaved},
+    {kCmdSpecialEvents, &gShowSpecialEvents, kSaved},
+    {kCmdHidePopups, &gHidePopups, kSaved},
+    {kCmdPopupsMinimised, &gShowPopupsMinimised, kSaved},
+    {kCmdLogQueuedMessages, &gLogQueuedMessages, kNotSaved, ChooseMessageLogFile},
+
+    {kCmdRecordDgps, &gRecordDgpsFiles},
+    {kCmdAutoActivate, &gAutoActivateUnits},
+    {kCmdCaptureAll, &gCaptureAllVehicles, kSaved},
+    {kCmdFirstRepeatedOnly, &gFirstRepeatedMessageOnly},
+    {kCmdAutoReconnect, &gAutoReconnect, kSaved},
+    {kCmdManualConnection, &gManualConnection, kSaved},
+    {kCmdExtendedLogin, &gExtendedLogin},
+};
+
+constexpr std::pair<int, int16_t> kSensorCounts[] = {{kCmdTwoSensors, 2}, {kCmdFourSensors, 4}, {kCmdSevenSensors, 7}};
+
+void Show(const Toggle& toggle) {
+    const bool on = std::visit([](auto* option) { return *option == kOptionOn; }, toggle.option);
+    CheckCommand(toggle.command, on);
+    if (toggle.toolButton == kToolRaster) SetDlgItemText(gToolBarWindow, kToolRaster, on ? "RasterYBmp" : "RasterNBmp");
+    if (toggle.toolButton != 0) PressToolButton(toggle.toolButton, on);
+}
+
+void Flip(const Toggle& toggle) {
+    std::visit([&](auto* option) { ToggleOption(*option, toggle.command); }, toggle.option);
+    Show(toggle);
+    if (toggle.saved) gSettingsChanged = 1;
+    if (toggle.then) toggle.then();
+}
+
+void ChooseSensorCount(int16_t count) {
+    gTempSensorCount = gTempSensorCount == count ? 0 : count;
+    gSettingsChanged = 1;
+    ShowOptionsInMenu();
+}
+
+// Fetching by itself costs air time, which the operator must accept where that warning exists.
+void ToggleAutoHistoryFetch() {
+    constexpr int kHistoryFetchWarning = 4;
+    if (gAutoHistoryFetch != kOptionOn && IsDialogRegistered("AIRTIME") &&
+        RegisteredDialogBox("AIRTIME", gMainWindow, kHistoryFetchWarning) == 0) {
+        return;
+    }
+    ToggleOption(gAutoHistoryFetch, kCmdAutoHistoryFetch);
+}
+
+}  // namespace
+
+void ToggleRasterLayer103() {
+    RunCommand(kCmdStreetSigns);
+}
+
+void ToggleRasterLayer104() {
+    RunCommand(kCmdPlaceTags);
+}
+
+void ToggleRasterDisplay() {
+    RunCommand(kCmdRasterLayer);
+}
+
+void ToggleTrackListWindow() {
+    if (gHistoryMode) return;
+    gStatusPanelMode = gStatusPanelMode > 0 ? 0 : 1;
+    if (gStatusPanelMode == 0) DestroyWindow(gTrackStatusWindow);
+    LayoutMapPanels();
+    CheckCommand(kCmdStatusPanel, gStatusPanelMode > 0);
+    gSettingsChanged = 1;
+}
+
+void ShowOptionsInMenu() {
+    for (const Toggle& toggle : kToggles) Show(toggle);
+    for (const auto& [command, count] : kSensorCounts) CheckCommand(command, gTempSensorCount == count);
+    CheckCommand(kCmdStatusPanel, gStatusPanelMode > 0);
+    CheckCommand(kCmdNearestSetup, gNearestTrackOption != 0);
+    CheckCommand(kCmdLocalAlerts, gUseLocalAlerts != 0);
+    CheckCommand(kCmdCirclesAsSymbols, gCirclesAsSymbols == kOptionOn);
+}
+
+void RegisterToggles() {
+    for (const Toggle& toggle : kToggles) {
+        if (toggle.drawnBy != Layer::Count && !HasPaintLayer(toggle.drawnBy)) continue;
+        SetCommand(toggle.command, [&toggle] { Flip(toggle); });
+    }
+    for (const auto& sensors : kSensorCounts) SetCommand(sensors.first, [&] { ChooseSensorCount(sensors.second); });
+    SetCommand(kCmdStatusPanel, ToggleTrackListWindow);
+    SetCommand(kCmdAutoHistoryFetch, ToggleAutoHistoryFetch);
+}

@@ -1,0 +1,6 @@
+// The station's own list of operators in the file "users".
+#pragma once
+
+// Asks for a name and a password of the station's list. Without a list only the first account is accepted, and
+// starts one. Returns whether the operator is logged in.
+bool LogInStationUser();

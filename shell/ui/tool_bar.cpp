@@ -1,0 +1,163 @@
+// The tool bar: its buttons, what they do, and their places in one row below the scale bar.
+#include "shell/ui/tool_bar.h"
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+#include "model/language.h"
+#include "model/login_state.h"
+#include "platform/dialog.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/helpers.h"
+#include "shell/ui/notes.h"
+#include "shell/ui/scale.h"
+
+namespace {
+
+constexpr int kMargin = 4, kGroupGap = 10, kScaleBarHeight = 22, kButtonSize = 32, kSmallestButton = 18;
+constexpr int kListWidth = 128, kListHeight = 24, kDroppedListHeight = 260, kAcrossWidth = 62, kUnitWidth = 90;
+constexpr int kTextHeight = 16;
+
+// The row, group by group, after the scale list and its readout.
+const std::vector<std::vector<int>> kGroups = {
+    {kToolZoomIn, kToolZoomOut, kToolZoomArea, kToolZoomToSigns, kToolCentreMap, kToolPinFollow, kToolMeasure},
+    {kToolStreetNames, kToolStreetSigns, kToolPlaceTags, kToolOverlays, kToolRaster, kToolReferenceMap},
+    {kToolAddSign, kToolRemoveSign, kToolAddIcon, kToolRemoveIcon, kToolAddShape, kToolRemoveShape, kToolAddText,
+     kToolRemoveText},
+    {kToolFindTrack, kToolLocations, kToolAreas, kToolTrailers, kToolReports},
+    {kToolTrackInfo, kToolStretchList, kToolListScrollBar},
+    {kToolClientTree, kToolZpuConfig, kToolPirandel, kToolFileToServer, kToolVimbrel, kToolVimbrel2, kToolUkor,
+     kToolFetchHistory, kToolWiFiConfig, kToolFileDownload},
+};
+
+// The buttons that stand for a command of the main window.
+const std::map<int, int> kCommandOfButton = {
+    {kToolZoomToSigns, kCmdZoomToSigns},      {kToolCentreMap, kCmdCentreMap},
+    {kToolMeasure, kCmdPathDistance},         {kToolStreetNames, kCmdStreetNames},
+    {kToolStreetSigns, kCmdStreetSigns},      {kToolPlaceTags, kCmdPlaceTags},
+    {kToolOverlays, kCmdOverlayLayer},        {kToolRaster, kCmdRasterLayer},
+    {kToolReferenceMap, kCmdReferenceMap},    {kToolAddSign, kCmdAddStreetSign},
+    {kToolRemoveSign, kCmdDeleteStreetSigns}, {kToolAddIcon, kCmdNewIcon},
+    {kToolRemoveIcon, kCmdDeleteIcon},        {kToolAddShape, kCmdNewShape},
+    {kToolRemoveShape, kCmdDeleteShape},      {kToolAddText, kCmdNewText},
+    {kToolRemoveText, kCmdDeleteText},        {kToolFindTrack, kCmdFindTrackOrDriver},
+};
+
+std::map<int, std::function<void()>> buttonWork;
+
+bool HasWork(int button) {
+    const auto command = kCommandOfButton.find(button);
+    return buttonWork.contains(button) || (command != kCommandOfButton.end() && HasCommand(command->second));
+}
+
+void RunButton(int button) {
+    if (button == kToolFindTrack && !gGatewayLoggedIn) return;
+    if (const auto work = buttonWork.find(button); work != buttonWork.end()) {
+        work->second();
+    } else if (HasWork(button)) {
+        RunCommand(kCommandOfButton.at(button));
+    }
+}
+
+// In a narrow window the buttons move closer together.
+int ButtonWidth(int room) {
+    int buttons = 0;
+    for (const auto& group : kGroups) {
+        const int offered = static_cast<int>(std::ranges::count_if(group, HasWork));
+        buttons += offered;
+        if (offered > 0) room -= kGroupGap;
+    }
+    return std::clamp(room / std::max(buttons, 1), kSmallestButton, kButtonSize);
+}
+
+void Arrange() {
+    RECT client{};
+    if (!GetClientRect(gToolBarWindow, &client)) return;
+    MoveWindow(GetDlgItem(gToolBarWindow, kScaleBar), 0, 0, client.right, kScaleBarHeight);
+
+    int next = kMargin;
+    const int middle = (kScaleBarHeight + client.bottom) / 2;
+    const auto place = [&](int id, int width, int height, int fullHeight = 0) {
+        const int x = gHebrew ? client.right - next - width : next;
+        MoveWindow(GetDlgItem(gToolBarWindow, id), x, middle - height / 2, width, std::max(height, fullHeight));
+        next += width;
+    };
+
+    place(kScaleList, kListWidth, kListHeight, kDroppedListHeight);
+    std::pair<int, int> readout[] = {{kWidthAcross, kAcrossWidth}, {kUnitAcross, kUnitWidth}};
+    if (gHebrew) std::ranges::reverse(readout);  // it reads from the left in both languages
+    for (const auto& [id, width] : readout) {
+        next += kMargin;
+        place(id, width, kTextHeight);
+    }
+
+    const int buttonWidth = ButtonWidth(client.right - next - kMargin);
+    for (const auto& group : kGroups) {
+        if (std::ranges::any_of(group, HasWork)) next += kGroupGap;
+        for (int button : group) {
+            if (HasWork(button)) place(button, buttonWidth, kButtonSize);
+            ShowDlgItem(gToolBarWindow, button, HasWork(button));
+        }
+    }
+}
+
+// The keyboard goes back to the map, whose arrow keys and Enter the operator expects to go on working.
+void OnCommand(int id, int notification) {
+    if (id == IDOK) {
+        SendDlgItemMessage(gToolBarWindow, kScaleList, CB_SHOWDROPDOWN, FALSE);
+    } else if (id == kScaleList && notification == CBN_DROPDOWN) {
+        DestroyPostIt();
+    } else if (id == kScaleList && notification == CBN_SELENDOK) {
+        ApplyChosenScale();
+        SetFocus(gMainWindow);
+    } else if (HasWork(id) && (notification == BN_CLICKED || notification == BN_DOUBLECLICKED)) {
+        SetFocus(gMainWindow);
+        RunButton(id);
+    }
+}
+
+void OnDrawItem(DRAWITEMSTRUCT item) {
+    item.itemState &= ~ODS_FOCUS;
+    if (item.CtlID == kScaleBar) {
+        DrawScaleBar(item);
+    } else {
+        DrawShadedButton(item);
+    }
+}
+
+INT_PTR ToolBarDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_INITDIALOG:
+            gToolBarWindow = dialog;
+            SubclassWindow(GetDlgItem(dialog, kScaleBar), ScaleBarProc);
+            FillScaleList();
+            Arrange();
+            return FALSE;
+        case WM_SIZE: Arrange(); return TRUE;
+        case WM_COMMAND: OnCommand(LOWORD(wParam), HIWORD(wParam)); return TRUE;
+        case WM_DRAWITEM: OnDrawItem(*reinterpret_cast<DRAWITEMSTRUCT*>(lParam)); return TRUE;
+        case WM_DESTROY: gToolBarWindow = nullptr; return FALSE;
+    }
+    return FALSE;
+}
+
+}  // namespace
+
+void CreateToolBar() {
+    CreateDialogParam("TOOLBAR", gMainWindow, ToolBarDialogProc);
+}
+
+void SetToolButton(int button, std::function<void()> run) {
+    buttonWork[button] = std::move(run);
+    if (gToolBarWindow) Arrange();
+}
+
+void PressToolButton(int button, bool pressed) {
+    (pressed ? MarkFieldModified : ClearFieldMark)(gToolBarWindow, button);
+}
+
+void EnableToolButton(int button, bool enabled) {
+    EnableDlgItem(gToolBarWindow, button, enabled);
+}

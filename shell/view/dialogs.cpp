@@ -1,0 +1,145 @@
+// The small dialogs of the map view: path distance, zoom factor, automatic zoom, distance unit and lost vehicles.
+#include "shell/settings/dialogs.h"
+#include "base/geo/projection.h"
+#include "base/scan.h"
+#include "model/options.h"
+#include "platform/dialog.h"
+#include "platform/resource.h"
+#include "shell/register.h"
+#include "shell/ui/factor_field.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
+#include "tracks/list/list.h"
+
+namespace {
+
+// Path distance
+
+constexpr int kResetPath = 366, kLastLeg = 371, kWholePath = 373;
+
+HWND pathWindow{};
+double pathMetres = 0;
+
+std::string DistanceText(double metres) {
+    if (gDistanceUnit == 'K') {
+        return metres < 1000 ? Format("%d m.", TruncateInt(metres)) : Format("%.2lf km.", metres / 1000);
+    }
+    const double miles = metres / kMetresPerScaleMile;
+    return miles < 0.1 ? Format("%d feet", TruncateInt(metres * 3.3)) : Format("%.2lf miles", miles);
+}
+
+void ShowPath(double leg, double whole) {
+    pathMetres = whole;
+    SetDlgItemText(pathWindow, kLastLeg, DistanceText(leg));
+    SetDlgItemText(pathWindow, kWholePath, DistanceText(whole));
+}
+
+INT_PTR PathDistanceDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    switch (message) {
+        case WM_INITDIALOG:
+            pathWindow = dialog;
+            ShowPath(0, 0);
+            return TRUE;
+        case WM_COMMAND:
+            if (LOWORD(wParam) == kResetPath) ShowPath(0, 0);
+            if (LOWORD(wParam) == IDOK || LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+            return TRUE;
+        case WM_DESTROY: pathWindow = nullptr; return FALSE;
+    }
+    return FALSE;
+}
+
+// Zoom factor
+
+void ShowZoomFactor(HWND dialog) {
+    SetDlgItemText(dialog, kFactorField, Format("%.2lf", gZoomFactor));
+}
+
+bool StoreZoomFactor(HWND dialog) {
+    const double factor = NumberInField(dialog, kFactorField).value_or(0);
+    if (factor > 0) gZoomFactor = factor;
+    gSettingsChanged = 1;
+    return true;
+}
+
+INT_PTR ZoomFactorDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    return HandleFactorField(dialog, message, wParam, lParam) ||
+           OptionDialogProc<ShowZoomFactor, StoreZoomFactor>(dialog, message, wParam, lParam);
+}
+
+// Automatic zoom
+
+struct AutoZoomChoice {
+    int button;
+    int inKilometreMode;  // metres
+    int inMileMode;
+};
+
+constexpr AutoZoomChoice kAutoZoomChoices[] = {
+    {1403, 250, 400}, {1405, 500, 800}, {1426, 1000, 1600}, {1427, 5000, 8000}};
+constexpr int kAutoZoomUnit = 1425;
+
+void ShowAutoZoom(HWND dialog) {
+    SetDlgItemText(dialog, kAutoZoomUnit, Translate(gDistanceUnit == 'K' ? "(KM)." : "(Miles)."));
+    for (const auto& [button, inKilometreMode, inMileMode] : kAutoZoomChoices) {
+        CheckDlgButton(dialog, button, gAutoZoomScale == inKilometreMode || gAutoZoomScale == inMileMode);
+    }
+}
+
+bool StoreAutoZoom(HWND dialog) {
+    for (const auto& [button, inKilometreMode, inMileMode] : kAutoZoomChoices) {
+        if (IsDlgButtonChecked(dialog, button)) gAutoZoomScale = gDistanceUnit == 'K' ? inKilometreMode : inMileMode;
+    }
+    return true;
+}
+
+// Distance unit
+
+constexpr int kMiles = 1170, kKilometres = 1171;
+
+void ShowDistanceUnit(HWND dialog) {
+    CheckRadioButton(dialog, kMiles, kKilometres, gDistanceUnit == 'K' ? kKilometres : kMiles);
+}
+
+bool StoreDistanceUnit(HWND dialog) {
+    gDistanceUnit = IsDlgButtonChecked(dialog, kKilometres) ? 'K' : 'M';
+    gSettingsChanged = 1;
+    FillScaleList();
+    ZoomMapTo(gMapScale);
+    BroadcastRegionSettings();
+    return true;
+}
+
+// Lost vehicles
+
+constexpr int kLostMinutes = 1103, kLostFlashes = 1168;
+
+void ShowLostTrack(HWND dialog) {
+    SendDlgItemMessage(dialog, kLostMinutes, EM_LIMITTEXT, 3);
+    if (gNoContactMinutes != 0) SetDlgItemInt(dialog, kLostMinutes, gNoContactMinutes);
+    CheckDlgButton(dialog, kLostFlashes, gListBlinkEnabled != 0);
+}
+
+bool StoreLostTrack(HWND dialog) {
+    Scan(GetDlgItemText(dialog, kLostMinutes), "%hd", gNoContactMinutes);
+    gListBlinkEnabled = IsDlgButtonChecked(dialog, kLostFlashes);
+    gSettingsChanged = 1;
+    InvalidateTrackList();
+    return true;
+}
+
+}  // namespace
+
+void UpdatePathDistance(int32_t lat1, int32_t lon1, int32_t lat2, int32_t lon2) {
+    if (!pathWindow) return;
+    const double leg = GeoDistance(lat1, lon1, lat2, lon2);
+    ShowPath(leg, pathMetres + leg);
+}
+
+void RegisterViewDialogs() {
+    RegisterDialog("PATHDISTANCE", PathDistanceDialogProc);
+    RegisterDialog("ZOOMFACTOR", ZoomFactorDialogProc);
+    RegisterDialog("AUTOZOMSCALE", OptionDialogProc<ShowAutoZoom, StoreAutoZoom>);
+    RegisterDialog("SCALEFORMAT", OptionDialogProc<ShowDistanceUnit, StoreDistanceUnit>);
+    RegisterDialog("LOSTTRACKFACTOR", OptionDialogProc<ShowLostTrack, StoreLostTrack>);
+}

@@ -1,0 +1,212 @@
+// The open and save dialogs, and what follows from a choice.
+#include "shell/view/file_choosers.h"
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "platform/process.h"
+#include "platform/resource.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/register.h"
+#include "shell/startup/app.h"
+#include "unitcomm/network/config.h"
+
+namespace {
+
+constexpr int kSaveChangesText = 604, kHistoryFolderText = 605, kWarningText = 648, kSaveUntitledText = 702;
+constexpr size_t kShortNameLength = 8;
+
+bool IsInCurrentFolder(const std::string& path) {
+    return EqualsNoCase(GetFullPathName(path), GetFullPathName(FileNamePart(path)));
+}
+
+std::string ShortestName(const std::string& path) {
+    return !path.empty() && IsInCurrentFolder(path) ? FileNamePart(path) : path;
+}
+
+// Programs have no extension here, so every file is offered.
+std::string ChooseProgram(const std::string& folder) {
+    return GetOpenFileName({.owner = gMainWindow,
+                            .filter = Translate("All files") + "|*|",
+                            .initialFolder = folder,
+                            .flags = OFN_FILEMUSTEXIST})
+        .value_or("");
+}
+
+std::string ProposedFromObjectFile() {
+    return gObjectFileName == kUntitled ? "" : WithoutExtension(gObjectFilePath);
+}
+
+bool TakeObjectFile(const std::string& path) {
+    if (path.empty()) return false;
+    const std::string name = FileNamePart(path);
+    gObjectFilePath = path;
+    gObjectFileName = name.substr(0, std::min(name.find('.'), kShortNameLength));
+    return true;
+}
+
+bool TakeAlertFile(const std::string& path) {
+    if (path.empty()) return false;
+    gAlertTablePath = path;
+    gAlertCrdPath = WithoutExtension(path) + ".crd";
+    return true;
+}
+
+bool ShowIfWritten(const std::string& path, bool written) {
+    if (written)
+        OpenInEditor(path);
+    else
+        TellFileNotWritten(gMainWindow, path);
+    return written;
+}
+
+// Empty for a link that the list does not know.
+std::string RemoteTrackLine(const TrackRecord& track) {
+    switch (track.linkType) {
+        case 0: return Format("Automatic\t%s", track.name);
+        case 'c': return Format("%s\t%s\t%s", track.unitId, track.address, track.name);
+        case 'V': return Format("VarIP\t%s/%lu\t%s", track.address, track.unitNumber, track.name);
+        default: return "";
+    }
+}
+
+void ChooseEditor() {
+    const std::string program = ChooseProgram("/usr/bin");
+    if (program.empty()) return;
+    if (ReplaceFile("useredit", program + '\0'))
+        gEditorPath = program;
+    else
+        TellFileNotWritten(gMainWindow, "useredit");
+}
+
+}  // namespace
+
+std::string ChooseFileToOpen(HWND owner, int filter, const std::string& folder) {
+    const OPENFILENAME request{
+        .owner = owner, .filter = LoadResString(filter), .initialFolder = folder, .flags = OFN_FILEMUSTEXIST};
+    return request.filter.empty() ? "" : GetOpenFileName(request).value_or("");
+}
+
+std::string ChooseFileToSave(HWND owner, int filter, const std::string& proposal) {
+    OPENFILENAME request{
+        .owner = owner, .filter = LoadResString(filter), .file = proposal, .flags = OFN_OVERWRITEPROMPT};
+    // Without the extension of its filter the file would not be offered when it is looked for.
+    Scan(request.filter, "%*[^|]|*.%[^;|]", request.defaultExtension);
+    return request.filter.empty() ? "" : GetSaveFileName(request).value_or("");
+}
+
+void TellFileNotWritten(HWND owner, const std::string& path) {
+    MessageBox(owner, Translate("This file could not be written:") + "\n" + path, "", MB_ICONERROR);
+}
+
+std::string ChooseHistoryFile(HWND owner) {
+    const std::string path = ChooseFileToOpen(owner, kHistoryFiles);
+    if (!path.empty() && !IsInCurrentFolder(path))
+        MessageBox(owner, LoadResString(kHistoryFolderText), LoadResString(kWarningText));
+    return WithoutExtension(FileNamePart(path));
+}
+
+std::string ChooseDigitalMapFile(HWND owner, const std::string& folder) {
+    return WithoutExtension(ChooseFileToOpen(owner, kDigitalMapFiles, folder));
+}
+
+std::string ChooseScannedMapFile(HWND owner) {
+    static std::string lastFolder;
+    const std::string path = ChooseFileToOpen(owner, kScannedMapFiles, lastFolder);
+    if (!path.empty()) lastFolder = FolderPart(path);
+    return HasExtension(path, ".bmp") ? path : WithoutExtension(path);
+}
+
+std::string ChooseLegendFile(HWND owner) {
+    return ShortestName(ChooseFileToOpen(owner, kLegendFiles));
+}
+
+std::string ChooseSoundFile(HWND owner) {
+    return ShortestName(ChooseFileToOpen(owner, kSoundFiles));
+}
+
+bool OpenObjectFile() {
+    return TakeObjectFile(ChooseFileToOpen(gMainWindow, kObjectFiles));
+}
+
+bool SaveObjectFileAs() {
+    return TakeObjectFile(ChooseFileToSave(gMainWindow, kObjectFiles, ProposedFromObjectFile()));
+}
+
+bool OfferSaveObjectDb(const std::string& kind) {
+    const bool untitled = gObjectFileName == kUntitled;
+    const std::string question = untitled ? Format(LoadResString(kSaveUntitledText), kind)
+                                          : Format(LoadResString(kSaveChangesText), gObjectFileName, kind);
+    return MessageBox(gMainWindow, question, gObjectFileName, MB_YESNO) == IDYES && (!untitled || SaveObjectFileAs());
+}
+
+bool OpenAlertFile() {
+    if (!TakeAlertFile(ChooseFileToOpen(gMainWindow, kAlertFiles))) return false;
+    gAlertTableIsStates = EqualsNoCase(WithoutExtension(FileNamePart(gAlertTablePath)), "States");
+    return true;
+}
+
+bool ChooseAlertFileName() {
+    return TakeAlertFile(ChooseFileToSave(gMainWindow, kAlertFiles));
+}
+
+void ChooseShapeFile() {
+    const std::string path = ChooseFileToOpen(gMainWindow, kShapeFiles);
+    if (path.empty()) return;
+    gShapefilePath = path;
+    RedrawBaseMap();
+}
+
+void ChooseProjectionFile() {
+    const std::string path = ChooseFileToOpen(gMainWindow, kProjectionFiles);
+    if (path.empty()) return;
+    gProjectionFile = path;
+    gSettingsChanged = 1;
+    RedrawBaseMap();
+}
+
+void ChooseImportFile() {
+    const std::string program = ChooseProgram(FolderPart(gNetworkConfig.importPath));
+    if (!program.empty()) gNetworkConfig.importPath = program;
+}
+
+bool SaveEventListToFile(HWND list) {
+    const std::string path = ChooseFileToSave(gMainWindow, kEventFiles, ProposedFromObjectFile());
+    if (path.empty()) return false;
+    std::string text;
+    for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row) text += GetItemText(list, row) + "\r\n";
+    return text.empty() || ShowIfWritten(path, File(path, FileMode::Append).Write(text));
+}
+
+bool ExportRemoteTracks() {
+    const std::string path = ChooseFileToSave(gMainWindow, kTrackListFiles);
+    if (path.empty()) return false;
+    std::vector<std::string> lines;
+    for (int track = 0; track < gTrackCount; ++track)
+        if (gTracks[track].kind == kGatewayTrack && gTrackActivity[track].listed)
+            lines.push_back(RemoteTrackLine(gTracks[track]));
+    std::erase(lines, "");
+    return ShowIfWritten(path, WriteTextLines(path, lines));
+}
+
+void OpenInEditor(const std::string& path) {
+    OpenTextFile(path, gEditorPath);
+}
+
+void OpenHelpDocument() {
+    StartProgram(gEditorPath);
+}
+
+void RegisterFileChoosers() {
+    SetCommand(kCmdTextEditor, ChooseEditor);
+    SetCommand(kCmdReportProgram, ChooseImportFile);
+    SetCommand(kCmdOpenShapefile, ChooseShapeFile);
+    SetCommand(kCmdProjectionFile, ChooseProjectionFile);
+}

@@ -1,0 +1,66 @@
+// The operator's maps: the vector maps of "combomap.lst" and the scanned maps of "rastmaps.lst".
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "mapengine/address_record.h"
+#include "platform/types.h"
+
+inline constexpr int32_t kNoMapBox = -kPoleLatitude;  // as the north edge: the map could not be read
+inline constexpr int kNoScaleLimit = 65535;
+
+struct MapListEntry {
+    std::string path;  // of its files, without an extension
+    std::string legend;
+    MapBounds box{};
+    int showFrom = 0;  // map widths, in units of 1,600 m
+    int showTo = kNoScaleLimit;
+    bool drawn = true;
+    bool version3 = false;
+    bool driveReady = false;
+};
+
+struct RasterMapEntry {
+    std::string path;
+    std::string name;
+    MapBounds box{};
+    int showFrom = 0;  // map widths, in kilometres when that is the distance unit, else in units of 1,600 m
+    int showTo = kNoScaleLimit;
+    bool shown = true;
+};
+
+inline std::vector<MapListEntry> gVectorMapList;
+inline std::vector<RasterMapEntry> gRasterMapList;
+
+// Read the list anew. A missing file gives an empty list and false.
+bool LoadVectorMapList();
+bool LoadRasterMapList();
+void FreeMapLists();
+
+// What the main map shows.
+MapBounds MainViewBox();
+
+// Whether a map is switched on, meant for this map width, and meets the box.
+bool VectorMapVisible(const MapListEntry& map, double scale, const MapBounds& view);
+
+// Whether a map is meant for the main map's width and meets the box, shown or not.
+bool RasterMapVisible(const RasterMapEntry& map, const MapBounds& view);
+
+// Bring the main map to the nearest width at which that map is drawn, and of a vector map also the street at the marked
+// point. False when it is there already.
+bool ZoomToShowMap(const MapListEntry& map);
+bool ZoomToShowMap(const RasterMapEntry& map);
+
+// Whether version-3 streets are bands with casings and names on a map of this width.
+bool HasWideStreets(double scale);
+
+// Draws the streets of the visible maps on the main view. Returns 2 when the operator broke it off, else 0.
+int DrawVectorMaps(HDC dc, const RECT& update, bool withNames);
+
+// Keeps further drawing off the raster maps that the main view shows.
+void ExcludeRasterMaps(HDC dc);
+
+// False for a path on a drive that does not answer; such a drive is left alone for two seconds.
+bool IsDriveReady(const std::string& path);

@@ -1,0 +1,259 @@
+// Moving the main map, the cross at the marked point, the kept base map, and the commands that zoom and pan.
+#include "shell/view/map_view.h"
+
+#include "mapengine/draw/colours.h"
+#include "mapobjects/places/location_text.h"
+#include "model/options.h"
+#include "model/steps.h"
+#include "platform/draw.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/register.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/mouse_tools.h"
+#include "shell/view/reference_map.h"
+
+namespace {
+
+constexpr int kCrossArm = 5;
+
+bool crossHidden = false;
+bool zoomToolInUse = false;
+HBITMAP baseMap{};
+
+// The bottom edge counts as inside.
+bool IsInView(POINT point) {
+    return point.x >= 0 && point.x < gViewWidth && point.y >= 0 && point.y <= gViewHeight;
+}
+
+POINT MarkPixel() {
+    return {gMarkedPointX, gMarkedPointY};
+}
+
+void InvalidateCross() {
+    if (!IsInView(MarkPixel())) return;
+    RECT cross{gMarkedPointX, gMarkedPointY, gMarkedPointX + 1, gMarkedPointY + 1};
+    InflateRect(&cross, kCrossArm + 2, kCrossArm + 2);
+    InvalidateRect(gMainWindow, &cross, false);
+}
+
+GeoPoint ViewCentre() {
+    return MapPointAt({gViewWidth / 2, gViewHeight / 2});
+}
+
+void CentreReferenceView(int32_t lat, int32_t lon) {
+    if (!gReferenceWindow) return;
+    SetViewScaleMetres(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, lat, lon);
+    RedrawReferenceMap();
+}
+
+void StartZoomTool(const char* cursor) {
+    BeginMouseTool(ZoomRectToolProc, nullptr, LoadCursor(cursor));
+    zoomToolInUse = true;
+}
+
+void ForgetZoomTool() {
+    zoomToolInUse = gZoomToolSticky = gZoomToolSelectsUnits = false;
+    PressToolButton(kToolZoomArea, false);
+    EnableToolButton(kToolZoomArea, true);
+    EnableCommand(kCmdZoomToRectangle, true);
+}
+
+void StartStickyZoomTool() {
+    StartZoomTool("ZoomInnCursor");
+    gZoomToolSticky = true;
+    PressToolButton(kToolZoomArea, true);
+}
+
+void ToggleStickyZoomTool() {
+    if (gZoomToolSticky) {
+        EndZoomTool();
+    } else if (!IsMouseToolWaiting()) {
+        StartStickyZoomTool();
+    }
+}
+
+void ZoomByButton(int command) {
+    RunCommand(command);
+    if (gZoomToolSticky) EndZoomTool();
+}
+
+}  // namespace
+
+void SetMapCentre(int32_t lat, int32_t lon) {
+    const POINT pixel = MapPixelOf(lat, lon);
+    gMapCentreLat = lat;
+    gMapCentreLon = lon;
+    gMarkedPointX = pixel.x;
+    gMarkedPointY = pixel.y;
+}
+
+void RecentreMap(int32_t lat, int32_t lon) {
+    SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, lat, lon);
+    SetMapCentre(gMapCentreLat, gMapCentreLon);
+    if (!IsInView(MarkPixel())) {
+        const GeoPoint centre = ViewCentre();
+        SetMapCentre(centre.lat, centre.lon);
+    }
+    RedrawBaseMap();
+    UpdateLocationBox();
+    if (!gRefMapFollows) CentreReferenceView(lat, lon);
+    InvalidateRect(gReferenceWindow, nullptr, false);  // the frame of the main map moves in any case
+    RunStep(ViewStep::EnableTrackActionButtons);
+    UpdateWindow(gMainWindow);
+}
+
+void RecentreMapOnPixel(POINT pixel) {
+    const GeoPoint place = MapPointAt(pixel);
+    RecentreMap(place.lat, place.lon);
+}
+
+void PanMapTo(POINT pixel) {
+    constexpr int kRim = 2;
+    RecentreMapOnPixel(pixel);
+    const RECT inner{kRim, kRim, gViewWidth - kRim, gViewHeight - kRim};
+    if (PtInRect(&inner, MarkPixel())) return;
+    InvalidateCross();
+    const GeoPoint centre = ViewCentre();
+    SetMapCentre(centre.lat, centre.lon);
+    InvalidateCross();
+    UpdateLocationBox();
+}
+
+void RecentreOnMarkedPoint() {
+    RecentreMap(gMapCentreLat, gMapCentreLon);
+}
+
+void RecentreReferenceMap(int32_t lat, int32_t lon) {
+    if (gRefMapFollows) CentreReferenceView(lat, lon);
+}
+
+void RedrawBothMaps() {
+    RedrawBaseMap();
+    RedrawReferenceMap();
+}
+
+bool ShowMapPoint(int32_t lat, int32_t lon) {
+    if (IsInView(MapPixelOf(lat, lon))) {
+        SetMarkedPoint(lat, lon);
+        return false;
+    }
+    SetMapCentre(lat, lon);
+    RecentreMap(lat, lon);
+    return true;
+}
+
+void SetMarkedPoint(int32_t lat, int32_t lon) {
+    InvalidateCross();
+    SetMapCentre(lat, lon);
+    ShowMarkCross();
+    RunSteps(MarkStep::ClosePointInfo, MarkStep::SelectTrack);
+    UpdateLocationBox();
+    RunSteps(MarkStep::EnableNearPointButtons, MarkStep::EditRoute);
+}
+
+void MarkViewCentre() {
+    const GeoPoint centre = ViewCentre();
+    SetMarkedPoint(centre.lat, centre.lon);
+}
+
+void DrawMarkCross(HDC dc) {
+    if (crossHidden || !IsInView(MarkPixel())) return;
+    const int x = gMarkedPointX, y = gMarkedPointY, arm = kCrossArm;
+    const POINT ends[] = {{x - arm, y - arm}, {x + arm, y + arm}, {x - arm, y + arm}, {x + arm, y - arm}};
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, kRed));
+    const bool smooth = SetSmoothing(dc, true);
+    Polyline(dc, ends, 2);
+    Polyline(dc, ends + 2, 2);
+    SetSmoothing(dc, smooth);
+}
+
+void ShowMarkCross() {
+    crossHidden = false;
+    InvalidateCross();
+}
+
+void HideMarkCross() {
+    crossHidden = true;
+    InvalidateCross();
+    UpdateWindow(gMainWindow);
+}
+
+bool HasOffscreen() {
+    return GetBitmapSize(baseMap) == SIZE{gViewWidth, gViewHeight};
+}
+
+HDC BeginOffscreen(HDC window) {
+    if (!HasOffscreen()) {
+        FreeOffscreen();
+        baseMap = CreateCompatibleBitmap(window, gViewWidth, gViewHeight);
+    }
+    if (!baseMap) return nullptr;
+    const HDC memory = CreateCompatibleDC(window);
+    SelectObject(memory, baseMap);
+    return memory;
+}
+
+void EndOffscreen(HDC memory, HDC target, const RECT& part) {
+    DeleteDC(memory);
+    BlitOffscreen(target, part);
+}
+
+bool BlitOffscreen(HDC target, const RECT& part) {
+    if (!HasOffscreen()) return false;
+    const HDC memory = CreateCompatibleDC(target);
+    SelectObject(memory, baseMap);
+    BitBlt(target, part.left, part.top, RectWidth(part), RectHeight(part), memory, part.left, part.top, SRCCOPY);
+    DeleteDC(memory);
+    return true;
+}
+
+void FreeOffscreen() {
+    DeleteObject(baseMap);
+    baseMap = nullptr;
+}
+
+void BeginZoomTool() {
+    if (IsMouseToolWaiting()) return;
+    StartZoomTool("ZoomInCursor");
+    EnableToolButton(kToolZoomArea, false);
+    EnableCommand(kCmdZoomToRectangle, false);
+}
+
+void SetZoomTool() {
+    gMouseTool = ZoomRectToolProc;
+}
+
+void EndZoomTool() {
+    EndMouseTool();
+    ForgetZoomTool();
+}
+
+void NoticeZoomToolReplaced() {
+    if (zoomToolInUse && gMouseTool != ZoomRectToolProc) ForgetZoomTool();
+}
+
+void RegisterViewCommands() {
+    SetCommand(kCmdZoomIn, [] { ZoomMapTo(gMapScale / gZoomFactor); });
+    SetCommand(kCmdZoomOut, [] { ZoomMapTo(gMapScale * gZoomFactor); });
+    SetCommand(kCmdAutoZoom, [] {
+        ZoomMapTo(gAutoZoomScale);
+        UpdateLocationBox();
+    });
+    SetCommand(kCmdZoomToRectangle, BeginZoomTool);
+    SetCommand(kCmdSelectUnitsByArea, [] {
+        StartStickyZoomTool();
+        gZoomToolSelectsUnits = true;
+    });
+    SetCommand(kCmdCentreMap, RecentreOnMarkedPoint);
+    SetCommand(kCmdCentreOnMark, RecentreOnMarkedPoint);
+    SetCommand(kCmdPanNorth, [] { PanMapTo({gViewWidth / 2, 0}); });
+    SetCommand(kCmdPanSouth, [] { PanMapTo({gViewWidth / 2, gViewHeight}); });
+    SetCommand(kCmdPanEast, [] { PanMapTo({gViewWidth, gViewHeight / 2}); });
+    SetCommand(kCmdPanWest, [] { PanMapTo({0, gViewHeight / 2}); });
+    SetCommand(kCmdEditSelected, [] { RunSteps<EditStep>(); });
+
+    SetToolButton(kToolZoomIn, [] { ZoomByButton(kCmdZoomIn); });
+    SetToolButton(kToolZoomOut, [] { ZoomByButton(kCmdZoomOut); });
+    SetToolButton(kToolZoomArea, ToggleStickyZoomTool);
+}

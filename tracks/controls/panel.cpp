@@ -1,0 +1,122 @@
+// The window of the controls panel. It makes a hidden control for every row of the two button tables; the layouts
+// show and place them.
+#include "tracks/controls/panel.h"
+
+#include <algorithm>
+#include <map>
+
+#include "platform/draw.h"
+#include "platform/resource.h"
+#include "shell/ui/combo_items.h"
+#include "shell/ui/helpers.h"
+#include "shell/ui/notes.h"
+#include "shell/view/messages.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/controls/command_table.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/controls.h"
+#include "tracks/list/list.h"
+#include "unitcomm/network/socket_layer.h"
+
+namespace {
+
+constexpr int kButtonWidth = 36;
+constexpr int kButtonHeight = 32;
+constexpr int kCaptionPadding = 16;
+constexpr int kLongestShortMessage = 30;
+
+// The place in this list is the number of the command; the first line is only the title.
+constexpr const char* kSatelliteCommands[] = {"D+",        "Monitor",       "Activate",   "Position",
+                                              "Reset GPS", "Deactivate",    "Message...", "Long Message...",
+                                              "Config...", "I/O Status...", "OutPuts..."};
+
+std::map<int, TrackCommand> gCommands;
+
+// What a button without a picture shows instead.
+std::string CaptionOf(int id) {
+    if (const std::string help = TrackButtonHelp(id); !help.empty()) return help;
+    const auto row = std::ranges::find(TrackCommandTable, id, &CommandButton::id);
+    return row == TrackCommandTable.end() ? "" : std::string(row->caption);
+}
+
+void MakeButton(HWND panel, HDC dc, const CommandButton& button) {
+    if (button.id == kSpaceButton || GetDlgItem(panel, button.id)) return;
+    const int width =
+        HasPicture(button.picture) ? kButtonWidth : GetTextExtent(dc, CaptionOf(button.id)).cx + kCaptionPadding;
+    CreateWindow("BUTTON", button.picture, WS_CHILD | BS_OWNERDRAW, 0, 0, width, kButtonHeight, panel, button.id);
+}
+
+// Enter in the text field presses the button beside it, where the layout has one.
+LRESULT MessageFieldProc(HWND field, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message != WM_KEYDOWN || wParam != VK_RETURN)
+        return CallSavedWindowProc(field, MessageFieldProc, message, wParam, lParam);
+    const HWND send = GetDlgItem(gTrackControlsWindow, kSendShortMessageButton);
+    if (IsWindowVisible(send) && IsWindowEnabled(send)) RunTrackCommand(kSendShortMessageButton);
+    return 0;
+}
+
+void Initialise(HWND panel) {
+    gTrackControlsWindow = panel;
+    const HDC dc = GetDC(nullptr);
+    for (const CommandButton& button : TrackCommandTable) MakeButton(panel, dc, button);
+    for (const CommandButton& button : ReplayCommandTable) MakeButton(panel, dc, button);
+    ReleaseDC(nullptr, dc);
+
+    SendDlgItemMessage(panel, kMessageField, EM_LIMITTEXT, kLongestShortMessage);
+    SubclassWindow(GetDlgItem(panel, kMessageField), MessageFieldProc);
+    const HWND satellite = GetDlgItem(panel, kSatelliteCombo);
+    int number = 0;
+    for (const char* text : kSatelliteCommands) AddComboItem(satellite, text, number++);
+    SendMessage(satellite, CB_SETCURSEL, 0);
+}
+
+void OnSatelliteCombo(HWND combo, int code) {
+    if (code == CBN_DROPDOWN && gInMarSatStationSocket == INVALID_SOCKET) {
+        PostMessage(combo, CB_SHOWDROPDOWN, FALSE);
+        PostIncomingMessage("Not connected to an InMarSat D+ station", MB_ICONSTOP);
+    } else if (code == CBN_SELCHANGE) {
+        RunTrackCommand(kSatelliteCombo);
+        SendMessage(combo, CB_SETCURSEL, 0);
+    }
+}
+
+void DrawButton(DRAWITEMSTRUCT item) {
+    item.itemState &= ~ODS_FOCUS;
+    DrawShadedButton(item, CaptionOf(item.CtlID));
+}
+
+}  // namespace
+
+INT_PTR TrackControlsDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_INITDIALOG: Initialise(panel); return FALSE;
+        case WM_SIZE: ArrangeTrackControlButtons(); return TRUE;
+        case WM_DRAWITEM: DrawButton(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
+        case WM_COMMAND:
+            if (LOWORD(wParam) == kSatelliteCombo) {
+                OnSatelliteCombo(GetDlgItem(panel, kSatelliteCombo), HIWORD(wParam));
+            } else if (LOWORD(wParam) != kMessageField) {
+                RunTrackCommand(LOWORD(wParam));
+            }
+            return TRUE;
+        case WM_DESTROY: gTrackControlsWindow = nullptr; return FALSE;
+    }
+    return FALSE;
+}
+
+void RegisterTrackCommand(TrackCommand command) {
+    gCommands[command.id] = std::move(command);
+}
+
+void RunTrackCommand(int id) {
+    const auto row = gCommands.find(id);
+    if (row == gCommands.end()) return;
+    const int track = SelectedTrack();
+    if (track >= 0 || row->second.needs == TrackCommand::Nothing) row->second.run(track);
+}
+
+bool IsTrackCommandAvailable(int id) {
+    if (id == kMessageField) return true;
+    const auto row = gCommands.find(id);
+    return row != gCommands.end() && (!row->second.available || row->second.available());
+}

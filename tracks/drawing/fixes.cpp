@@ -1,0 +1,46 @@
+// The marks from which tails, trails and histories are drawn.
+#include "tracks/drawing/fixes.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "mapengine/draw/primitives.h"
+#include "model/options.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/reference_map.h"
+
+POINT MapPixel(const PositionFix& fix) {
+    return MapPixelOf(fix.latitude, fix.longitude);
+}
+
+POINT ReferenceMapPixel(const PositionFix& fix) {
+    return GeoToScreen(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, fix.latitude, fix.longitude);
+}
+
+bool IsPointInMapView(POINT pixel) {
+    return IsNearRect(pixel, {0, 0, gViewWidth, gViewHeight}, 0);
+}
+
+std::optional<double> HeadingAngle(const TrackActivity& activity) {
+    if (activity.heading < 0 || !(gTrackDisplayFlags & kShowDirection)) return {};
+    return (activity.heading * 2 - 90) * std::numbers::pi / 180;
+}
+
+void DrawFixDot(HDC dc, POINT at, int radius) {
+    DrawDot(dc, at, radius);
+}
+
+void DrawFixArrow(HDC dc, POINT at, POINT from, POINT to) {
+    constexpr int kSize = 10;
+    DrawArrowHead(dc, at.x, at.y, std::atan2(double(to.y) - from.y, double(to.x) - from.x), kSize);
+}
+
+void DrawLeg(HDC dc, POINT from, POINT to) {
+    if (from == to || !ClipSegment(from.x, from.y, to.x, to.y, 0, 0, gViewWidth - 1, gViewHeight - 1)) return;
+    const POINT ends[] = {from, to};
+    Polyline(dc, ends, 2);
+}
+
+HFONT CreateTrackFont(int pixels, int weight) {
+    return CreateFont(-pixels, weight, gMapFontFace);
+}

@@ -1,0 +1,37 @@
+// What live tracks and replays share on the main map: the pixel of a fix, the marks along a way, the label font.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "model/track_types.h"
+#include "platform/types.h"
+
+// Bits of gTrackDisplayFlags and gReplayDisplayFlags.
+constexpr uint8_t kShowDirection = 1;
+constexpr uint8_t kJoinFixes = 2;
+
+// No mark reaches further from its pixel.
+constexpr int kMarkReach = 12;
+
+POINT MapPixel(const PositionFix& fix);
+POINT ReferenceMapPixel(const PositionFix& fix);
+bool IsPointInMapView(POINT pixel);
+
+// Whether the pixel lies in the rectangle or at most `margin` outside.
+constexpr bool IsNearRect(POINT pixel, RECT rect, int margin) {
+    InflateRect(&rect, margin, margin);
+    return PtInRect(&rect, pixel);
+}
+
+// The arrow from the middle of a live track's symbol: radians clockwise from east, nothing when none is shown.
+constexpr int kHeadingLength = 20;
+std::optional<double> HeadingAngle(const TrackActivity& activity);
+
+// All three draw with the current pen and brush.
+void DrawFixDot(HDC dc, POINT at, int radius = 2);
+void DrawFixArrow(HDC dc, POINT at, POINT from, POINT to);  // points the way from `from` to `to`
+void DrawLeg(HDC dc, POINT from, POINT to);                 // cut at the edges of the main map
+
+// The caller deletes it.
+HFONT CreateTrackFont(int pixels, int weight = 0);

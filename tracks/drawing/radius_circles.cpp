@@ -1,0 +1,26 @@
+// The circles that mark events on the map.
+#include "tracks/drawing/radius_circles.h"
+
+#include "shell/main_window/main_window.h"
+
+void AddRadiusCircle(const RadiusCircle& circle) {
+    gRadiusCircles.push_back(circle);
+    gRadiusCirclesShown = true;
+    RedrawMap();
+}
+
+void RemoveRadiusCircle(int index) {
+    gSelectedRadiusCircle = -1;
+    if (index < 0 || index >= std::ssize(gRadiusCircles)) return;
+    gRadiusCircles.erase(gRadiusCircles.begin() + index);
+    if (gRadiusCircles.empty()) gRadiusCirclesShown = false;
+    RedrawMap();
+}
+
+int FindRadiusCircle(int latitude, int longitude, double metres) {
+    for (int index = 0; index < std::ssize(gRadiusCircles); ++index) {
+        const RadiusCircle& circle = gRadiusCircles[index];
+        if (GeoDistance(circle.latitude, circle.longitude, latitude, longitude) <= metres) return index;
+    }
+    return -1;
+}

@@ -1,0 +1,128 @@
+// Records the fixes of live tracks in their history files and keeps those files in order.
+#include "tracks/history/files.h"
+
+#include <cstring>
+#include <unordered_map>
+#include <vector>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "gateway/server_files.h"
+#include "mapengine/store/file_sorter.h"
+#include "model/track_tables.h"
+#include "platform/file.h"
+#include "platform/window.h"
+#include "shell/view/messages.h"
+#include "tracks/history/search.h"
+
+namespace {
+
+constexpr uint32_t kSpeedRecordSize = 20;
+
+// A file is closed after so many fixes, so that one removed or replaced from outside is noticed.
+constexpr int kFixesPerOpening = 100;
+
+struct OpenHistory {
+    File file;
+    int fixesWritten = 0;
+};
+
+// By lower-case file name: tracks whose names differ only in case share their file.
+std::unordered_map<std::string, OpenHistory> gOpenHistories;
+
+// Sockets, ports and maps must always find a descriptor. The tracks beyond this open their file for each fix.
+size_t MostOpenHistories() {
+    static const size_t most = MaxOpenFiles() / 4 * 3;
+    return most;
+}
+
+std::string RecordingFileName(int track) {
+    const std::string& chosen = gTrackActivity[track].historyFileName;
+    return chosen.empty() ? TrackFileName(gTracks[track].name, ".bin") : TrackFileName(chosen, "");
+}
+
+// A crash or a full disk may leave part of a record behind, which would shift every record after it.
+bool CutToWholeRecords(File& file, i64 recordSize) {
+    const i64 size = file.Size();
+    return size % recordSize == 0 || file.Truncate(size - size % recordSize);
+}
+
+bool WriteFix(File& file, const PositionFix& fix) {
+    if (file.Write(&fix, sizeof fix)) return true;
+    CutToWholeRecords(file, kFixSize);
+    return false;
+}
+
+int CompareFirstInt(const uint8_t* a, const uint8_t* b) {
+    int32_t x, y;
+    std::memcpy(&x, a, sizeof x);
+    std::memcpy(&y, b, sizeof y);
+    return (x > y) - (x < y);
+}
+
+bool IsInTimeOrder(const File& file, size_t recordSize) {
+    std::vector<uint8_t> block(4096 * recordSize);
+    // Each block begins with the last record of the one before.
+    for (i64 offset = 0;; offset += block.size() - recordSize) {
+        const size_t size = file.ReadAt(offset, block.data(), block.size());
+        for (size_t at = recordSize; at + recordSize <= size; at += recordSize)
+            if (CompareFirstInt(&block[at - recordSize], &block[at]) > 0) return false;
+        if (size < block.size()) return true;
+    }
+}
+
+// Nearly every file is in order already. Stopping a whole fleet then costs no copies and raises no notes.
+void SortByTime(const std::string& fileName, uint32_t recordSize) {
+    File file(fileName, FileMode::Update);
+    if (!file || !CutToWholeRecords(file, recordSize) || IsInTimeOrder(file, recordSize)) return;
+    file.Close();
+    SortFile(fileName, 0, recordSize, {}, CompareFirstInt,
+             [](const std::string& progress) { PostIncomingMessage(progress, kTransientMessage); });
+}
+
+}  // namespace
+
+void AppendTrackHistoryFix(int track, const PositionFix& fix) {
+    if (!gTrackActivity[track].historyRecording) return;
+    const std::string name = RecordingFileName(track);
+    std::string key = ToLowerCase(name);
+    if (const auto open = gOpenHistories.find(key); open != gOpenHistories.end()) {
+        OpenHistory& history = open->second;
+        if (!WriteFix(history.file, fix) || ++history.fixesWritten == kFixesPerOpening) gOpenHistories.erase(open);
+        return;
+    }
+
+    if (name.empty() || IsFileBeingFetched(name)) return;
+    File file(name, FileMode::Append);
+    if (!file || !CutToWholeRecords(file, kFixSize) || !WriteFix(file, fix)) return;
+    if (gOpenHistories.size() < MostOpenHistories())
+        gOpenHistories.emplace(std::move(key), OpenHistory{std::move(file), 1});
+}
+
+void ReleaseHistoryFile(std::string_view fileName) {
+    gOpenHistories.erase(ToLowerCase(FileNamePart(fileName)));
+}
+
+void ReleaseHistoryFiles() {
+    gOpenHistories.clear();
+}
+
+void SortTrackHistory(const std::string& fileName) {
+    ReleaseHistoryFile(fileName);
+    SortByTime(fileName, kFixSize);
+}
+
+void CloseTrackHistory(int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    if (!activity.historyRecording) return;
+    activity.historyRecording = activity.IsActive() && gTracks[track].kind != kHistoryTrack;
+    SortTrackHistory(RecordingFileName(track));
+    SortByTime(TrackFileName(gTracks[track].name, ".spd"), kSpeedRecordSize);
+}
+
+bool FillListWithFiles(HWND control, UINT message, const std::string& pattern, bool stripExtension) {
+    const std::vector<std::string> names = FindFiles(pattern);
+    for (const std::string& name : names)
+        SendMessage(control, message, 0, stripExtension ? name.substr(0, name.find('.')) : name);
+    return !names.empty();
+}

@@ -1,0 +1,28 @@
+// The files named after a track, and the recording of its history.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "model/track_types.h"
+#include "platform/types.h"
+
+// Appends the fix to the track's history file while the track is recording. The record has
+// reached the system on return, whole or not at all.
+void AppendTrackHistoryFix(int track, const PositionFix& fix);
+
+// History files stay open between fixes. Call this before cutting, replacing, renaming or
+// deleting one; the next fix opens it again.
+void ReleaseHistoryFile(std::string_view fileName);
+void ReleaseHistoryFiles();
+
+// Sorts a history file by time, keeping equal records. Recording goes on.
+void SortTrackHistory(const std::string& fileName);
+
+// When the track is recording, sorts its history and speed files. The recording ends with this
+// unless the track is a live one that is still active.
+void CloseTrackHistory(int track);
+
+// Sends `message` (LB_ADDSTRING, CB_ADDSTRING) to the control with the name of each file that
+// matches the pattern, cut at its first '.' with `stripExtension`. False when none matches.
+bool FillListWithFiles(HWND control, UINT message, const std::string& pattern, bool stripExtension);

@@ -1,0 +1,113 @@
+// From an arrived message to its track and its handler.
+#include "unitcomm/messages/dispatcher.h"
+
+#include "base/scan.h"
+#include "integration/plugins/host.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
+#include "shell/view/messages.h"
+#include "tracks/status/traffic_log.h"
+#include "unitcomm/messages/send.h"
+#include "unitcomm/messages/table.h"
+#include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/table.h"
+#include "unitreports/events/emergency.h"
+
+namespace {
+
+constexpr uint8_t kHello = 100;
+constexpr size_t kUnitIdLength = 17;
+
+// The link letter of the units that can be heard on a port; 0 for none.
+char LinkHeardOn(int port) {
+    if (port >= kPortCount) return 'M';
+    switch (PortDeviceCode(port)) {
+        case kDeviceModem: return 'P';
+        case kDevicePacComm: return 'C';
+        case kDeviceMobitex: return 'M';
+        case kDeviceTrunkedRadio: return 'k';
+        case kDeviceMptKenwood:
+        case kDeviceMpt220: return 'K';
+        case kDeviceKtzModem: return 'I';
+        default: return IsSmsDevice(PortDeviceCode(port)) ? 'S' : 0;
+    }
+}
+
+bool FitsPort(const TrackRecord& record, int port) {
+    if (record.kind == kHistoryTrack || (record.kind == kDataLinkTrack && !IsLinkedUnit(record))) return false;
+    if (PortDeviceCode(port) == kDeviceUnitLine) return record.kind == kGpsTrack;
+    if (PortDeviceCode(port) == kDeviceKtzModem && record.kind != kDataLinkTrack) return false;
+    return record.linkType != 0 && record.linkType == LinkHeardOn(port);
+}
+
+void BringOnLine(int port, int track, bool poll) {
+    const TrackActivity& activity = gTrackActivity[track];
+    if (activity.IsOnLine()) return;
+    // Line state 0: it has just been polled, and this is its answer.
+    if (poll && activity.lineState != 0) SendUnitPollCommand(port, track);
+    BringTrackOnLine(port, track);
+}
+
+// Finds the sender by the name in its message and binds it to the port; -1 when the message is to be dropped.
+int IdentifyTrack(int port, UnitMessageView message) {
+    const std::string unitId = message.text(1, kUnitIdLength);
+    int track = 0;
+    while (track < gTrackCount && !(FitsPort(gTracks[track], port) && GetUnitCommandPrefix(track) == unitId)) ++track;
+    if (track == gTrackCount) {
+        RaiseUnservedAlarm(port, message, unitId.empty() ? Format("Com%d", port + 1) : unitId);
+        // Without a log-in nothing is set up, and the complaint would cover the note that tells why.
+        if (!gGatewayTracksReady) return -1;
+        PostIncomingMessage(Format("ZPU %s is found, but not set up", unitId), kTransientMessage);
+        return -1;
+    }
+    // A late acknowledgement does not bring a released unit back on line.
+    if (message.type() == kSettingsAckType && gTrackActivity[track].lineState == kOffLine) return -1;
+
+    ServeTrackOnPort(track, port);
+    gTrackActivity[track].unitMask = gTracks[track].unitKey;
+    const bool onTelephone = PortDeviceCode(port) == kDeviceModem;
+    if (onTelephone) gPortLines[port].subCode = kCallFramed;
+    BringOnLine(port, track, true);
+    if (onTelephone) gPortLines[port].boundTrack = -1;  // the next caller may be another unit
+    return track;
+}
+
+void CallHandler(const UnitMessageRow& row, int port, const UnitMessageView& message, int track) {
+    if (row.condition == RowCondition::EngineConfigAwaited) gEngineConfigAwaited = false;
+    if (row.notice) PostIncomingMessage(Format(row.notice, gTracks[track].name), kTransientMessage);
+    if (row.handler) row.handler(port, message, track);
+}
+
+void LogAndRoute(int port, const UnitMessageView& message, int track) {
+    const HWND log = TrackLogWindow(track);
+    std::string line;
+    if (log) line = Format("\r\n%u: (%u)%s ", ++gLoggedMessageCount, message.type(), gTracks[track].name);
+
+    // A plug-in may do anything to the tracks, even log out.
+    const bool taken = OfferUnitMessageToPlugins(track, message.bytes()) || !IsTrack(track);
+    const UnitMessageRow* row = taken ? nullptr : FindUnitMessageRow(port, message);
+    if (!row) return AppendLogLine(log, line);
+
+    if (log) line += row->logWord;
+    if (row->logLine == LogLine::BeforeHandler) AppendLogLine(log, line);
+    CallHandler(*row, port, message, track);
+    if (row->logLine == LogLine::AfterHandler) AppendLogLine(log, line);
+}
+
+}  // namespace
+
+void DispatchUnitMessage(int port, UnitMessageView message, int track) {
+    if (message.empty()) return;
+    // One radio modem serves many units, so its binding says nothing about the sender.
+    if (IsTrack(track) && PortDeviceCode(port) != kDeviceKtzModem) {
+        BringOnLine(port, track, gTracks[track].linkType == 'c');
+    } else {
+        track = IdentifyTrack(port, message);
+        if (track < 0) return;
+        if (message.type() == kHello) {
+            if (const UnitMessageRow* row = FindUnitMessageRow(port, message)) CallHandler(*row, port, message, track);
+            return;
+        }
+    }
+    LogAndRoute(port, message, track);
+}

@@ -1,0 +1,28 @@
+// Where every message of a unit arrives, whatever carried it, and is routed by its type and length.
+#pragma once
+
+#include "unitcomm/messages/unit_message.h"
+
+// Finds the track (`track` is negative when the carrier does not know it), brings it on line, writes the log line,
+// offers the message to the plug-ins and calls the handler of its row.
+void DispatchUnitMessage(int port, UnitMessageView message, int track);
+
+// Gets a valid track and a message of a length that its row takes. A handler that fills a window opens it first.
+using UnitMessageHandler = void (*)(int port, const UnitMessageView& message, int track);
+
+// Some rows count only at times, and then go before the plain row of the same length.
+enum class RowCondition { Always, OnMap27Port, EngineConfigAwaited };
+
+// Gives a handler to the row of unitcomm/messages/table.cpp that takes this type and length. The row keeps all its
+// lengths, its log word and its notice to the operator. A row without a handler only logs.
+void SetUnitMessageHandler(uint8_t type, size_t length, UnitMessageHandler handler,
+                           RowCondition condition = RowCondition::Always);
+
+// The number of the last line in the traffic log.
+inline uint16_t gLoggedMessageCount = 0;
+
+// Set by who asks a unit for its engine configuration; cleared by the answer.
+inline bool gEngineConfigAwaited = false;
+// While set, history positions are not taken and history requests not repeated. Set when a unit is released; cleared
+// by a hello, a live position and the start of a fetch.
+inline bool gHistoryFetchHeld = false;

@@ -1,0 +1,101 @@
+// The outgoing queues of the tracks.
+#include "unitcomm/messages/queue.h"
+
+#include "base/byte_writer.h"
+#include "base/scan.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "shell/view/messages.h"
+#include "unitcomm/messages/send.h"
+
+namespace {
+
+using Queue = std::vector<UnitMessageNode>;
+
+constexpr uint32_t kRetryMilliseconds = 5000;
+constexpr int kSends = 10;
+constexpr int kStickySends = 255;
+constexpr size_t kEntriesUnderWay = 2;
+
+// The commands that change a unit's settings.
+constexpr uint8_t kLoggedTypes[] = {103, 117, 118, 124, 126, 130, 139, 141, 152, 153, 162,
+                                    166, 170, 172, 175, 191, 197, 223, 224, 225, 229, 230};
+
+uint32_t gRetryCount = 0;
+
+// A record is: u16 length of the message, u16 length of the pattern, the message, the pattern.
+void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern) {
+    if (gMessageLogFile.empty() || std::ranges::count(kLoggedTypes, message.type()) == 0) return;
+    // Settings hold passwords and PINs.
+    if (!FileExists(gMessageLogFile) && !ReplaceFile(gMessageLogFile, "", FileAccess::OwnerOnly)) return;
+    ByteWriter record;
+    record.U16(message.size()).U16(ackPattern.size()).Bytes(message.bytes()).Bytes(ackPattern.bytes());
+    File(gMessageLogFile, FileMode::Append).Write(AsText(record.bytes));
+}
+
+// Sticky entries in a row are the parts of one transfer: when one is spent, those behind it are of no use.
+void PurgeSpentUnitMessages(Queue& queue) {
+    bool transferFailed = false;
+    for (UnitMessageNode& node : queue) {
+        if (transferFailed && node.sticky) node.retriesLeft = 0;
+        transferFailed = node.sticky && node.retriesLeft == 0;
+    }
+    std::erase_if(queue, [](const UnitMessageNode& node) { return node.retriesLeft == 0; });
+}
+
+void SendDueMessages(int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    for (size_t index = 0; index < std::min(activity.messageQueue.size(), kEntriesUnderWay); ++index) {
+        UnitMessageNode& node = activity.messageQueue[index];
+        if (GetTickCount() - node.lastSend < kRetryMilliseconds || (node.sticky && index > 0)) continue;
+        --node.retriesLeft;
+        PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, ++gRetryCount),
+                            kTransientMessage);
+        SendUnitMessage(activity.sourcePort, track, node.message);
+        node.lastSend = GetTickCount();
+    }
+    PurgeSpentUnitMessages(activity.messageQueue);
+}
+
+}  // namespace
+
+void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int track, bool sticky) {
+    if (!IsTrack(track) || message.empty()) return;
+    if (gLogQueuedMessages == kOptionOn) LogQueuedUnitMessage(message, ackPattern);
+    Queue& queue = gTrackActivity[track].messageQueue;
+    for (const UnitMessageNode& node : queue)
+        if (message == node.message) return;
+    queue.push_back({.message = message.copy(),
+                     .ackPattern = ackPattern.copy(),
+                     .sticky = sticky,
+                     .lastSend = GetTickCount() - kRetryMilliseconds,
+                     .retriesLeft = sticky ? kStickySends : kSends});
+}
+
+void RetryQueuedUnitMessages() {
+    for (int track = 0; track < gTrackCount; ++track)
+        if (!gTrackActivity[track].messageQueue.empty() && gTrackActivity[track].IsActive()) SendDueMessages(track);
+}
+
+const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track) {
+    if (!IsTrack(track)) return nullptr;
+    for (const UnitMessageNode& node : gTrackActivity[track].messageQueue)
+        if (ackPattern == node.ackPattern) return &node;
+    return nullptr;
+}
+
+void DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
+    const UnitMessageNode* node = FindQueuedUnitMessage(ackPattern, track);
+    if (!node) return;
+    Queue& queue = gTrackActivity[track].messageQueue;
+    const ptrdiff_t index = node - queue.data();
+    if (index == 0 || !node->sticky) queue.erase(queue.begin() + index);
+}
+
+void DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track) {
+    UnitMessage pattern = AckPattern(type, reply.size());
+    PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
+    DequeueAckedUnitMessage(pattern, track);
+}

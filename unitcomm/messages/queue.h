@@ -1,0 +1,21 @@
+// Each track's queue of commands, sent every five seconds until the unit acknowledges them.
+#pragma once
+
+#include "unitcomm/messages/unit_message.h"
+
+struct UnitMessageNode;
+
+// Queues a copy, unless the same bytes are queued already. It is sent 10 times at most; a sticky one 255 times, and
+// only while it heads the queue.
+void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int track, bool sticky = false);
+// Sends what is due among the first two entries of every served track.
+void RetryQueuedUnitMessages();
+// Removes the first entry that waits for exactly this answer; a sticky one only at the head.
+void DequeueAckedUnitMessage(UnitMessageView ackPattern, int track);
+// The same for a reply that is its own pattern, under that type and whatever prefix the unit has put into it.
+void DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track);
+// The entry that waits for this answer, left in the queue; null when there is none. Valid until the queue changes.
+const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track);
+
+// Where settings commands are recorded while "Record settings" is on; empty for nowhere.
+inline std::string gMessageLogFile;

@@ -1,0 +1,115 @@
+// Chooses the carrier of a message, and the carriers of the framed lines and the text radios.
+#include "unitcomm/messages/send.h"
+
+#include "base/byte_writer.h"
+#include "base/scan.h"
+#include "gateway/services.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "unitcomm/messages/frame_codec.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcomm/network/ip_units.h"
+#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/table.h"
+#include "unitcomm/register.h"
+
+namespace {
+
+constexpr uint8_t kPollCommand = 'd';
+constexpr uint8_t kHistoryRequest = 'x';
+constexpr uint32_t kHighestMptNumber = 9999;
+constexpr size_t kLongestShortMptMessage = 11;
+
+std::array<UnitCarrier, 256> gCarriers{};
+
+std::string HexDigits(UnitMessageView message) {
+    std::string digits;
+    for (const uint8_t byte : message) digits += Format("%02x", byte);
+    return digits;
+}
+
+void SendFrame(int port, int, UnitMessageView message) {
+    WritePortString(port, EncodeUnitFrame(message));
+}
+
+void SendFrameOnCall(int port, int track, UnitMessageView message) {
+    if (gPortLines[port].subCode == kCallFramed) SendFrame(port, track, message);
+}
+
+void SendFrameByRadio(int port, int, UnitMessageView message) {
+    ByteWriter header;
+    header.U16(gPortLines[port].transmitDelay).U8(gPortLines[port].channelDelay).U8(0).U16(gOwnRadioId);
+    WritePortString(port, EncodeUnitFrame(message, header.bytes));
+}
+
+void SendPacCommHexMessage(int, int, UnitMessageView message) {
+    WritePortString(FindPacCommPort(), HexDigits(message) + '\r');
+}
+
+void SendMpt1327HexMessage(int, int track, UnitMessageView message) {
+    int16_t number = 0;
+    if (Scan(gTracks[track].address, "%hd", number) != 1) return;
+    const int port = FindMpt1327Port();
+    const bool isLong = PortDeviceCode(port) == kDeviceMpt220 && message.size() > kLongestShortMptMessage;
+    WritePortString(port, Format("\x02%c%04hd%s\x03", isLong ? 'T' : 'B', number, HexDigits(message)));
+}
+
+}  // namespace
+
+void SendUnitMessage(int port, int track, UnitMessageView message) {
+    if (message.empty() || !IsTrack(track)) return;
+    const TrackActivity& activity = gTrackActivity[track];
+    if (gTracks[track].kind == kGatewayTrack && activity.linkState >= kLinkOnLine) {
+        SendGatewayBlock34(track, message);
+    } else if (port >= kPortCount) {
+        (activity.ipLinkState == 0 ? SendUnitFrameOverIp : SendRleUnitFrameOverIp)(track, message);
+    } else if (const UnitCarrier carrier = gCarriers[PortDeviceCode(port)]) {
+        carrier(port, track, message);
+    }
+}
+
+void SetUnitCarrier(int deviceCode, UnitCarrier carrier) {
+    gCarriers[uint8_t(deviceCode)] = carrier;
+}
+
+void RegisterUnitCarriers() {
+    for (const DeviceKind& kind : DeviceKinds()) {
+        if (IsWiredUnitDevice(kind.code)) SetUnitCarrier(kind.code, SendFrame);
+        if (IsModemDevice(kind.code)) SetUnitCarrier(kind.code, SendFrameOnCall);
+    }
+    SetUnitCarrier(kDeviceKtzModem, SendFrameByRadio);
+    SetUnitCarrier(kDevicePacComm, SendPacCommHexMessage);
+    SetUnitCarrier(kDeviceMptKenwood, SendMpt1327HexMessage);
+    SetUnitCarrier(kDeviceMpt220, SendMpt1327HexMessage);
+}
+
+void SendUnitPollCommand(int port, int track) {
+    if (!IsTrack(track)) return;
+    const UnitMessage shortPoll = BlankUnitMessage(kPollCommand, 2);
+    const UnitMessage longPoll = BlankUnitMessage(kPollCommand);
+    const char link = gTracks[track].linkType;
+    const int device = PortDeviceCode(port);
+    if (gTracks[track].kind != kDataLinkTrack || link == 'M')
+        SendUnitMessage(port, track, shortPoll);
+    else if (link == 'k')
+        SendMptStatus(port, track, MptStatus::Poll);
+    else if (link == 'C' || link == 'I' || device == kDeviceMap27 || device == kDeviceSmsOem)
+        SendUnitMessage(port, track, longPoll);
+    else
+        QueueUnitMessage(shortPoll, longPoll, track);  // the hello looks like the long poll
+}
+
+void SendHistoryRequest(int track, uint32_t since) {
+    UnitMessage request = BlankUnitMessage(kHistoryRequest, kUnitMessageHead + sizeof since);
+    PutField<uint32_t>(request, kUnitMessageHead, since);
+    TrackActivity& activity = gTrackActivity[track];
+    SendUnitMessage(activity.sourcePort, track, request);
+    activity.eventTimeA = CurrentUnixTime();
+    activity.eventTimeB = since;
+}
+
+void SendMptStatus(int port, int track, MptStatus status) {
+    const uint32_t number = gTracks[track].unitNumber;
+    if (number <= kHighestMptNumber) WritePortString(port, Format("%cC%04ld%02d%c", '\x02', number, status, '\x03'));
+}

@@ -1,0 +1,40 @@
+// The start and end of networking.
+#include "unitcomm/network/socket_layer.h"
+
+#include "model/track_tables.h"
+#include "unitcomm/network/config.h"
+#include "unitcomm/network/socket_queue.h"
+
+namespace {
+
+constexpr uint16_t kBroadcastPort = 18773;
+constexpr int kCloseMilliseconds = 6000;
+constexpr std::string_view kLogOutPacket("\x09\x00", 2);
+
+}  // namespace
+
+void LoadWinsock() {
+    LoadNetworkConfig();
+    LoadAuthorizedAddresses();
+    gBroadcastSocket = OpenUdpSocket({kAnyAddress, kBroadcastPort});
+}
+
+void CloseNetwork() {
+    SaveAuthorizedAddresses();
+    SaveNetworkConfig();
+    DrainSocketQueue(gUnitIpServerSocket);
+    // Through the queue: sent past it, the two bytes could land inside a half-sent packet.
+    SendToGateway(kLogOutPacket);
+    for (SOCKET* socket : {&gUnitIpServerSocket, &gInMarSatStationSocket, &gGatewaySocket, &gBroadcastSocket})
+        CloseSocketGracefully(*socket);
+    for (TrackActivity& activity : gTrackActivity) CloseSocketGracefully(activity.unitSocket);
+}
+
+int CloseSocketGracefully(SOCKET& socket) {
+    if (socket == INVALID_SOCKET) return 0;
+    DrainSocketQueue(socket, kCloseMilliseconds);
+    FreeSocketQueue(socket);
+    const int result = closesocket(socket);
+    socket = INVALID_SOCKET;
+    return result;
+}

@@ -1,0 +1,138 @@
+// Which port serves which track.
+#include "unitcomm/ports/binding.h"
+
+#include "model/language.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/list/list.h"
+#include "tracks/setup/action_window.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/send.h"
+#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/table.h"
+#include "unitcomm/radios/modem_line.h"
+
+namespace {
+
+constexpr uint8_t kReleaseCommand = 205;
+constexpr int8_t kBeingCalled = 0;  // the line state of a track between its poll and its hello
+constexpr uint8_t kLinkNotActive = 0;
+constexpr int kTextNoGpsPort = 547;
+constexpr int kTextUnitDisconnected = 1036;
+
+void ShowLinkChange(int track) {
+    // A track of the gateway is listed whatever its link; the others only while they are active.
+    if (gTracks[track].kind == kGatewayTrack)
+        InvalidateTrackList();
+    else
+        RefillTrackList();
+    RefreshTrackControlButtons();
+    NotifyTrackActionWindow(track);
+}
+
+// The lamp, the command buttons and the contact time-out go by the link state. The gateway tells that of its own
+// tracks; of the others only we can know it.
+void SetOwnLinkState(int track, uint8_t state) {
+    if (gTracks[track].kind == kGatewayTrack) return;
+    TrackActivity& activity = gTrackActivity[track];
+    activity.linkState = state;
+    activity.lastHeard = CurrentUnixTime();
+    activity.silent = false;
+}
+
+}  // namespace
+
+void ServeTrackOnPort(int track, int port) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.sourcePort = int8_t(port);
+    activity.historyRecording = true;
+    if (IsSerialPort(port)) gPortLines[port].boundTrack = track;
+}
+
+void BindTrackToPort(int track, int port) {
+    if (!IsTrack(track) || !IsSerialPort(port)) return;
+    ServeTrackOnPort(track, port);
+    gTrackActivity[track].lineState = kBeingCalled;
+    SetOwnLinkState(track, kLinkNotActive);
+    ShowLinkChange(track);
+    SendUnitPollCommand(port, track);
+}
+
+void BindTrackToSmsModemPort(int track) {
+    BindTrackToPort(track, FindSmsModemPort());
+}
+void BindTrackToMpt1327Port(int track) {
+    BindTrackToPort(track, FindMpt1327Port());
+}
+void BindTrackToTetraPort(int track) {
+    BindTrackToPort(track, FindTetraPort());
+}
+void BindTrackToPacCommPort(int track) {
+    BindTrackToPort(track, FindPacCommPort());
+}
+void BindTrackToKtzModemPort(int track) {
+    BindTrackToPort(track, FindKtzModemPort());
+}
+
+void BindGpsTracksToPort(int port) {
+    for (int track = 0; track < gTrackCount; ++track)
+        if (gTracks[track].kind == kGpsTrack) BindTrackToPort(track, port);
+}
+
+bool ConnectGpsTrack(int track) {
+    const int port = gTracks[track].port;
+    if (!IsGpsDevice(PortDeviceCode(port))) {
+        PostIncomingMessage(LoadResString(kTextNoGpsPort), kTransientMessage);
+        return false;
+    }
+    ResetPortTimers(port);
+    if (IsWiredUnitDevice(PortDeviceCode(port))) {
+        BindTrackToPort(track, port);
+    } else {
+        BringTrackOnLine(port, track);  // a receiver says no hello
+        gPortLines[port].lineState = kPortConnected;
+    }
+    return true;
+}
+
+void BringTrackOnLine(int port, int track) {
+    ServeTrackOnPort(track, port);
+    if (IsSerialPort(port)) gPortLines[port].lineState = kPortCarriesData;
+    if (gTrackActivity[track].IsOnLine()) return;
+    gTrackActivity[track].lineState = kOnLine;
+    SetOwnLinkState(track, kLinkOnLine);
+    ShowLinkChange(track);
+}
+
+int FindTrackServedByPort(int port) {
+    const auto found = std::ranges::find(gTrackActivity, port, &TrackActivity::sourcePort);
+    return found == gTrackActivity.end() ? -1 : int(found - gTrackActivity.begin());
+}
+
+void ResetUnitPendingList(int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.messageQueue.clear();
+    if (!activity.IsActive()) return;
+
+    const int port = activity.sourcePort;
+    // A unit on the telephone keeps its port and its place on the map: it calls again.
+    if (gTracks[track].linkType != 'P') {
+        SendUnitMessage(port, track, BlankUnitMessage(kReleaseCommand));
+        activity.sourcePort = kNoSource;
+        activity.recentIndex = activity.trailIndex = -1;
+    }
+    activity.lineState = kOffLine;
+    activity.eventTimeA = 0;
+    gHistoryFetchHeld = true;
+    ShowLinkChange(track);
+    RedrawMap();
+
+    if (!IsSerialPort(port)) return;
+    gPortLines[port].boundTrack = -1;
+    if (PortDeviceCode(port) != kDeviceModem) return;
+    PostIncomingMessage(LoadResString(kTextUnitDisconnected), kTransientMessage);
+    if (gPortLines[port].subCode == kCallFramed) ResetPortLink(port);
+}

@@ -1,0 +1,182 @@
+// Serial ports: opening, closing, reading, writing, and noticing silence.
+#include "unitcomm/ports/io.h"
+
+#include <optional>
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "model/language.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "shell/view/messages.h"
+#include "tracks/setup/action_window.h"
+#include "unitcomm/ports/poll.h"
+#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/windows.h"
+#include "unitcomm/radios/modem_line.h"
+
+namespace {
+
+constexpr uint32_t kSilenceMilliseconds = 30000;
+constexpr uint32_t kComplaintMilliseconds = 30000;
+constexpr int kReplyPollMilliseconds = 5;
+constexpr int kTextOpeningPort = 691;
+
+struct PortReceiveState {
+    std::array<char, 4096> buffer{};
+    std::string_view pending;  // what is left of the buffer
+    uint32_t lastByteTick = 0;
+    bool silenceTold = false;
+    std::optional<uint32_t> lastComplaintTick;
+};
+
+std::array<PortReceiveState, kPortCount> gReceiveStates;
+
+SerialSettings LineSettings(int code, uint32_t baudRate) {
+    SerialSettings settings{baudRate};
+    // The MPT1327(220) wants CTS alone, which a tty cannot do; RTS then drops only while our buffer is full.
+    settings.hardwareFlow = (IsModemDevice(code) && code != kDeviceModemNoFlow) || code == kDeviceUnitLine ||
+                            code == kDeviceKtzModem || code == kDeviceMpt220;
+    if (code == kDeviceTsip || code == kDeviceRockwell) settings.parity = Parity::Odd;
+    if (code == kDeviceMobitex) {
+        settings.dataBits = 7;
+        settings.parity = Parity::Even;
+    }
+    return settings;
+}
+
+void Refill(int port) {
+    PortReceiveState& state = gReceiveStates[port];
+    const int count = ReadSerialDevice(gPortLines[port].handle, state.buffer.data(), state.buffer.size());
+    if (count > 0) {
+        state.pending = {state.buffer.data(), size_t(count)};
+        ResetPortTimers(port);
+        EchoToPortMonitor(port, state.pending);
+    } else if (!state.silenceTold && MillisecondsSincePortTraffic(port) > kSilenceMilliseconds) {
+        state.silenceTold = true;
+        SetPortGpsStatus(port, kReceiverSilent);
+    }
+}
+
+// Hands each byte to `isDone` until that says so (true) or the time is up (false).
+template <class Test>
+bool ReadUntil(int port, int milliseconds, Test isDone) {
+    for (const uint32_t start = GetTickCount(); GetTickCount() - start < uint32_t(milliseconds);) {
+        const int byte = ReadPortByte(port);
+        if (byte < 0)
+            Sleep(kReplyPollMilliseconds);
+        else if (isDone(char(byte & 0x7F)))
+            return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+std::string PortDevicePath(int port) {
+    for (const std::string& line : ReadTextLines("comports").value_or(std::vector<std::string>{})) {
+        int number = 0;
+        std::string path;
+        if (Scan(line, "%d %[^\n]", number, path) == 2 && number == port + 1) return NativePath(Trimmed(path));
+    }
+    return Format("/dev/ttyS%d", port);
+}
+
+void OpenSerialPort(int port) {
+    if (!IsSerialPort(port)) return;
+    CloseSerialPort(port);
+    PortLineRecord& line = gPortLines[port];
+    line.handle = OpenSerialDevice(PortDevicePath(port));
+    line.present = line.handle != kNoSerialHandle;
+    if (!line.present) return;
+    if (PortDeviceCode(port) <= kDeviceNotUsed) return CloseSerialPort(port);
+
+    SetPortBaudRate(port, gPortSetup[port].baudRate);
+    ResetPortTimers(port);
+    if (const auto startUp = PortDriverFor(PortDeviceCode(port)).startUp) startUp(port);
+}
+
+void CloseSerialPort(int port) {
+    if (!IsSerialPort(port) || gPortLines[port].handle == kNoSerialHandle) return;
+    DisableModemAutoAnswer(port);
+    PortLineRecord& line = gPortLines[port];
+    CloseSerialDevice(line.handle);
+    line.handle = kNoSerialHandle;
+    line.lineState = kPortFree;
+    line.dataCall = false;
+    gReceiveStates[port].pending = {};
+}
+
+void OpenAllPorts() {
+    for (int port = 0; port < kPortCount; ++port) {
+        if (gPortSetup[port].kindIndex != 0)
+            ShowProgressPercent(Format(LoadResString(kTextOpeningPort), port + 1, PortDeviceName(port)),
+                                50 + 50 * port / kPortCount);
+        OpenSerialPort(port);
+    }
+}
+
+void CloseAllPorts() {
+    for (int port = 0; port < kPortCount; ++port) CloseSerialPort(port);
+}
+
+void SetPortBaudRate(int port, uint32_t baudRate) {
+    ConfigureSerialDevice(gPortLines[port].handle, LineSettings(PortDeviceCode(port), baudRate));
+}
+
+int WritePortString(int port, std::string_view bytes) {
+    return IsSerialPort(port) ? WriteSerialDevice(gPortLines[port].handle, bytes) : -1;
+}
+
+std::string_view& PendingPortBytes(int port) {
+    if (gReceiveStates[port].pending.empty()) Refill(port);
+    return gReceiveStates[port].pending;
+}
+
+int ReadPortByte(int port) {
+    std::string_view& pending = PendingPortBytes(port);
+    if (pending.empty()) return -1;
+    const auto byte = uint8_t(pending.front());
+    pending.remove_prefix(1);
+    return byte;
+}
+
+bool WaitForPortReply(int port, std::string_view expected, int milliseconds) {
+    std::string latest;
+    return ReadUntil(port, milliseconds, [&](char byte) {
+        latest += byte;
+        if (latest.size() > expected.size()) latest.erase(0, 1);
+        return latest == expected;
+    });
+}
+
+void PauseOnPort(int port, int milliseconds) {
+    ReadUntil(port, milliseconds, [](char) { return false; });
+}
+
+uint32_t MillisecondsSincePortTraffic(int port) {
+    return GetTickCount() - gReceiveStates[port].lastByteTick;
+}
+
+void ResetPortTimers(int port) {
+    if (!IsSerialPort(port)) return;
+    gReceiveStates[port].lastByteTick = GetTickCount();
+    gReceiveStates[port].silenceTold = false;
+}
+
+void ShowPortStatusThrottled(int port, const std::string& text) {
+    std::optional<uint32_t>& last = gReceiveStates[port].lastComplaintTick;
+    if (last && GetTickCount() - *last < kComplaintMilliseconds) return;
+    if (last) PostIncomingMessage(text, kTransientMessage);
+    last = GetTickCount();
+}
+
+void SetPortGpsStatus(int port, uint8_t status) {
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTrackActivity[track].sourcePort != port) continue;
+        gTrackActivity[track].fixSource = status;
+        NotifyTrackActionWindow(track);
+    }
+}

@@ -1,0 +1,260 @@
+// From the bytes of a port to the dispatcher.
+#include "unitcomm/ports/line_readers.h"
+
+#include <charconv>
+#include <optional>
+#include <utility>
+
+#include "base/scan.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "shell/view/messages.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/frame_codec.h"
+#include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/poll.h"
+#include "unitcomm/ports/table.h"
+#include "unitcomm/register.h"
+
+namespace {
+
+// One busy port must not hold up the others and the rest of the tick.
+constexpr uint32_t kReadBudgetMilliseconds = 100;
+constexpr uint32_t kInfraRedRebindSeconds = 5;
+constexpr int kPacCommPromptMilliseconds = 3000;
+constexpr int kTextNotUnderstood = 1027;
+
+constexpr char kStx = 0x02;
+constexpr char kEtx = 0x03;
+
+struct Assembly {
+    FrameDecoder decoder;
+    std::string line;
+};
+std::array<Assembly, kPortCount> gAssemblies;
+
+template <class Test>
+int FindTrack(Test fits) {
+    for (int track = 0; track < gTrackCount; ++track)
+        if (fits(track, gTracks[track])) return track;
+    return -1;
+}
+
+bool IsSentBy(UnitMessageView message, int track) {
+    return message.text(1, kUnitMessageHead - 1) == GetUnitCommandPrefix(track);
+}
+
+// Calls `take` with the waiting bytes, of which it removes at least one, until none is left or the time is up.
+template <class Take>
+void ReadPort(int port, Take take) {
+    for (const uint32_t start = GetTickCount(); GetTickCount() - start <= kReadBudgetMilliseconds;) {
+        std::string_view& bytes = PendingPortBytes(port);
+        if (bytes.empty()) return;
+        take(bytes);
+    }
+}
+
+// Frames
+
+using FrameHandler = void (*)(int port, UnitMessageView body);
+
+void DecodeSome(int port, std::string_view& bytes, FrameHandler handle) {
+    FrameDecoder& decoder = gAssemblies[port].decoder;
+    const FrameDecoder::Result result = decoder.Decode(bytes);
+    if (result == FrameDecoder::Result::Frame) handle(port, decoder.body());
+    if (result == FrameDecoder::Result::Garbage) ShowPortStatusThrottled(port, LoadResString(kTextNotUnderstood));
+}
+
+template <FrameHandler handle>
+void DecodeUnitPortFrames(int port) {
+    ReadPort(port, [port](std::string_view& bytes) { DecodeSome(port, bytes, handle); });
+}
+
+void DispatchFrame(int port, UnitMessageView body) {
+    DispatchUnitMessage(port, body, gPortLines[port].boundTrack);
+}
+
+// The body begins with the station that it is meant for; 0 means all.
+void DispatchRadioFrame(int port, UnitMessageView body) {
+    const uint16_t station = body.u16(0);
+    if (station == 0 || station == gOwnRadioId) DispatchFrame(port, body.bytes(sizeof station));
+}
+
+void DispatchInfraFrame(int port, UnitMessageView body) {
+    const int track =
+        FindTrack([&](int t, const TrackRecord& record) { return record.kind == kGpsTrack && IsSentBy(body, t); });
+    if (track >= 0) DispatchUnitMessage(port, body, track);
+}
+
+void DecodeInfraPortFrames(int port) {
+    // Between two fetches the station keeps calling for the next vehicle.
+    static uint32_t lastBinding = 0;
+    if (gInfraRedAutoFetch && gHistoryFetchHeld && CurrentUnixTime() - lastBinding >= kInfraRedRebindSeconds) {
+        lastBinding = CurrentUnixTime();
+        BindGpsTracksToPort(port);
+    }
+    if (gPortLines[port].boundTrack >= 0) DecodeUnitPortFrames<DispatchInfraFrame>(port);
+}
+
+// Text lines
+
+// Nothing when a pair is not hexadecimal; a last single digit is ignored.
+std::optional<UnitMessage> FromHexDigits(std::string_view digits) {
+    UnitMessage message(digits.size() / 2);
+    const char* pair = digits.data();
+    for (uint8_t& byte : message) {
+        if (std::from_chars(pair, pair + 2, byte, 16).ptr != pair + 2) return {};
+        pair += 2;
+    }
+    return message;
+}
+
+// Calls `take` with the port's line and each waiting byte.
+template <void (*take)(int port, std::string& line, char byte)>
+void ReadLines(int port) {
+    ReadPort(port, [port](std::string_view&) { take(port, gAssemblies[port].line, char(ReadPortByte(port))); });
+}
+
+void AppendToLine(std::string& line, char byte) {
+    if (line.size() < kLongestFrameBody) line += byte;
+}
+
+void HandlePacCommHexLine(int port, const std::string& line) {
+    const auto message = FromHexDigits(line);
+    if (!message) return;
+    const int track = FindTrack([&](int t, const TrackRecord& record) {
+        return IsLinkedUnit(record) && record.linkType == 'C' && IsSentBy(*message, t);
+    });
+    if (track >= 0) DispatchUnitMessage(port, *message, track);
+}
+
+void TakePacCommByte(int port, std::string& line, char byte) {
+    if (byte != '\r' && byte != '\n') return AppendToLine(line, byte);
+    HandlePacCommHexLine(port, std::exchange(line, {}));
+}
+
+// Sixteen characters of six bits each, lowest first, hold the time, the latitude and the longitude.
+void DecodePackedMptPosition(int port, uint8_t type, std::string_view packed, int track) {
+    constexpr size_t kCharacters = 16;
+    if (packed.size() < kCharacters) return;
+    std::string fields;
+    uint32_t bits = 0;
+    int bitCount = 0;
+    for (const char character : packed.substr(0, kCharacters)) {
+        bits |= uint32_t((character - '!') & 0x3F) << bitCount;
+        for (bitCount += 6; bitCount >= 8; bitCount -= 8, bits >>= 8) fields += char(bits);
+    }
+    UnitMessage message = BlankUnitMessage(type, 28);
+    PutBytes(message, 10, fields.substr(0, 4));
+    PutBytes(message, 18, fields.substr(4));
+    DispatchUnitMessage(port, message, track);
+}
+
+void ShowMptStatus(std::string_view text) {
+    constexpr std::pair<int, const char*> kTexts[] = {
+        {4, "The Emergency was received successfully !!!"},
+        {7, "The new settings have been successfully loaded into the ZPU!!"},
+        {11, "The message was received successfully !!!"},
+    };
+    int received = 0;
+    Scan(text, "%d", received);
+    for (const auto& [status, meaning] : kTexts)
+        if (status == received) PostIncomingMessage(meaning, kTransientMessage);
+}
+
+// STX, a letter, four digits of the unit's number, then a status or a message.
+void HandleMptTextLine(int port, std::string_view line) {
+    constexpr size_t kContent = 6;
+    int16_t number = 0;
+    if (line.size() <= kContent || std::string_view("BCMT").find(line[1]) == line.npos) return;
+    if (Scan(line.substr(2, 4), "%4hd", number) != 1) return;
+    const std::string_view content = line.substr(kContent);
+    const uint8_t type = UnitMessageView(FromHexDigits(content.substr(0, 2)).value_or(UnitMessage{})).type();
+    const int track = FindTrack([&](int, const TrackRecord& record) {
+        return IsLinkedUnit(record) && record.linkType == 'k' && record.unitNumber == uint32_t(number);
+    });
+
+    if (track < 0) {
+        if (type == kEmergencyType)
+            PostIncomingMessage(Format("Emergency from ID number:%4hd!!", number), kTransientMessage);
+    } else if (type == kPositionType || type == kEmergencyType) {
+        DecodePackedMptPosition(port, type, content.substr(2), track);
+    } else if (line[1] == 'C') {
+        ShowMptStatus(content);
+    } else if (const auto message = FromHexDigits(content.substr(0, content.find(' ')))) {
+        DispatchUnitMessage(port, *message, track);
+    }
+}
+
+void TakeMptByte(int port, std::string& line, char byte) {
+    if (byte == kStx)
+        line = kStx;
+    else if (byte == kEtx)
+        HandleMptTextLine(port, std::exchange(line, {}));
+    else if (!line.empty())
+        AppendToLine(line, byte);
+}
+
+// Start-up
+
+void ForgetHalfMessage(int port) {
+    gAssemblies[port] = {};
+}
+
+void StartPacComm(int port) {
+    ForgetHalfMessage(port);
+    gPortLines[port].boundTrack = -1;
+    for (const char* command : {"\x03", "restart\r"}) {
+        WritePortString(port, command);
+        WaitForPortReply(port, "cmd:", kPacCommPromptMilliseconds);
+    }
+}
+
+void StartMpt220(int port) {
+    ForgetHalfMessage(port);
+    gPortLines[port].boundTrack = -1;
+    WritePortString(port, "\x02#\x03");
+}
+
+// Telephone numbers
+
+constexpr size_t kFewestTailDigits = 7;
+
+bool IsSameTelephone(std::string a, std::string b) {
+    const auto makePlainAndTellIfLocal = [](std::string& number) {
+        std::erase_if(number, [](char character) { return character < '0' || character > '9'; });
+        const bool trunkZero = number.starts_with('0');
+        if (trunkZero) number.erase(0, 1);
+        return trunkZero || number.size() < kFewestTailDigits;
+    };
+    const bool sameForm = makePlainAndTellIfLocal(a) == makePlainAndTellIfLocal(b);
+    if (a.size() > b.size()) a.swap(b);
+    return !a.empty() && (sameForm || a.size() < kFewestTailDigits ? a == b : b.ends_with(a));
+}
+
+}  // namespace
+
+void RegisterLineReaders() {
+    PortDriverFor(kDeviceUnitLine) = {ForgetHalfMessage, DecodeUnitPortFrames<DispatchFrame>};
+    PortDriverFor(kDeviceKtzModem) = {ForgetHalfMessage, DecodeUnitPortFrames<DispatchRadioFrame>};
+    PortDriverFor(kDeviceInfraRed) = {ForgetHalfMessage, DecodeInfraPortFrames};
+    PortDriverFor(kDevicePacComm) = {StartPacComm, ReadLines<TakePacCommByte>};
+    PortDriverFor(kDeviceMptKenwood) = {ForgetHalfMessage, ReadLines<TakeMptByte>};
+    PortDriverFor(kDeviceMpt220) = {StartMpt220, ReadLines<TakeMptByte>};
+}
+
+void FeedUnitFrameByte(int port, char byte) {
+    std::string_view bytes(&byte, 1);
+    DecodeSome(port, bytes, DispatchFrame);
+}
+
+int FindTrackBySmsSender(std::string_view number) {
+    return FindTrack([&](int, const TrackRecord& record) {
+        if (record.kind == kDataLinkTrack && record.subKind == 'b')
+            return IsSameTelephone(std::string(number), record.unitText);
+        return IsLinkedUnit(record) && record.linkType == 'S' && IsSameTelephone(std::string(number), record.address);
+    });
+}

@@ -1,0 +1,143 @@
+// The kinds of devices, the file "ports", and the searches for a port.
+#include "unitcomm/ports/table.h"
+
+#include <algorithm>
+
+#include "base/byte_writer.h"
+#include "model/language.h"
+#include "platform/file.h"
+#include "shell/view/messages.h"
+
+namespace {
+
+constexpr char kPortsFile[] = "ports";
+
+constexpr int kTextNoRadioPort = 1029;
+constexpr int kTextNoTetraPort = 1056;
+
+constexpr DeviceKind kDeviceKinds[] = {
+    {kDeviceNotUsed, "(Not used)", 0},
+    {kDeviceNmea, "NMEA 183", 9600},
+    {kDeviceMagellan, "Magellan GPS", 9600},
+    {kDeviceArnav, "Arnav GPS", 9600},
+    {kDeviceTsip, "Trimble (TSIP) GPS", 9600},
+    {kDeviceRockwell, "Rockwell GPS", 9600},
+    {kDeviceModem, "Modem", 38400},
+    {kDeviceModemAnswerOnly, "Modem (ans only)", 38400},
+    {kDeviceModemCallOnly, "Modem (call only)", 38400},
+    {kDeviceModemNoFlow, "Modem (no h/w flow)", 38400},
+    {kDevicePacComm, "PacComm RF Modem", 9600},
+    {kDeviceSony, "Sony PYXIS GPS", 9600},
+    {kDeviceMobitex, "Mobitex Modem", 9600},
+    {kDeviceUnitLine, "ZPU", 115200},
+    {kDeviceMap27, "MAP27", 9600},
+    {kDeviceInfraRed, "ZPU2000 Infra", 115200},
+    {kDeviceMptKenwood, "MPT1327-Kenwood", 9600},
+    {kDeviceMpt220, "MPT1327(220)", 9600},
+    {kDeviceSmsM1, "SMS M1", 9600},
+    {kDeviceSmsOem, "SMS OEM", 9600},
+    {kDeviceKtzModem, "KTZ Modem", 9600},
+    {kDeviceOutRs232, "Out-RS232", 4800},
+    {kDeviceOutSms, "Out-SMS", 19200},
+    {kDeviceSmsGm12, "SMS-GM12", 9600},
+    {kDeviceTetra, "Tetra-Nokia", 9600},
+};
+
+using Codes = std::initializer_list<int>;
+
+bool IsOneOf(int code, Codes codes) {
+    return std::ranges::find(codes, code) != codes.end();
+}
+
+int FindPort(Codes codes, int complaint = 0) {
+    for (int port = 0; port < kPortCount; ++port)
+        if (IsOneOf(PortDeviceCode(port), codes)) return port;
+    if (complaint) PostIncomingMessage(LoadResString(complaint), kTransientMessage);
+    return -1;
+}
+
+}  // namespace
+
+bool IsModemDevice(int code) {
+    return IsOneOf(code, {kDeviceModem, kDeviceModemAnswerOnly, kDeviceModemCallOnly, kDeviceModemNoFlow});
+}
+
+bool IsSmsDevice(int code) {
+    return IsOneOf(code, {kDeviceSmsM1, kDeviceSmsOem, kDeviceSmsGm12});
+}
+
+bool IsGpsDevice(int code) {
+    return IsWiredUnitDevice(code) ||
+           IsOneOf(code, {kDeviceMagellan, kDeviceArnav, kDeviceTsip, kDeviceRockwell, kDeviceNmea, kDeviceSony});
+}
+
+std::span<const DeviceKind> DeviceKinds() {
+    return kDeviceKinds;
+}
+
+int DeviceKindIndex(int code) {
+    const auto found = std::ranges::find(kDeviceKinds, code, &DeviceKind::code);
+    return found == std::end(kDeviceKinds) ? 0 : int(found - kDeviceKinds);
+}
+
+const char* PortDeviceName(int port) {
+    return kDeviceKinds[DeviceKindIndex(PortDeviceCode(port))].name;
+}
+
+// The stored kind index is not believed: it is 0 for a port that was unplugged when the file was written.
+void LoadPortSetup() {
+    const std::string bytes = ReadWholeFile(kPortsFile).value_or("");
+    ByteReader in(bytes);
+    for (PortSetupRecord& setup : gPortSetup) {
+        setup = {in.U8(), in.U32(), in.U32()};
+        setup.kindIndex = DeviceKindIndex(setup.deviceCode);
+        const DeviceKind& kind = kDeviceKinds[setup.kindIndex];
+        if (setup.deviceCode != kDeviceNeverSet) setup.deviceCode = kind.code;
+        if (setup.baudRate == 0 || setup.kindIndex == 0) setup.baudRate = kind.defaultBaudRate;
+    }
+}
+
+bool SavePortSetup() {
+    ByteWriter out;
+    for (const PortSetupRecord& setup : gPortSetup) out.U8(setup.deviceCode).U32(setup.kindIndex).U32(setup.baudRate);
+    return ReplaceFile(kPortsFile, AsText(out.bytes));
+}
+
+void FreePortLine(int port) {
+    if (!IsSerialPort(port)) return;
+    gPortLines[port].boundTrack = -1;
+    gPortLines[port].lineState = kPortFree;
+}
+
+void FreeAllPortLines() {
+    for (int port = 0; port < kPortCount; ++port) FreePortLine(port);
+}
+
+int FindMap27Port() {
+    return FindPort({kDeviceMap27});
+}
+int FindKtzModemPort() {
+    return FindPort({kDeviceKtzModem});
+}
+int FindSmsModemPort() {
+    return FindPort({kDeviceSmsM1, kDeviceSmsOem, kDeviceSmsGm12});
+}
+int FindMpt1327Port(bool quietly) {
+    return FindPort({kDeviceMpt220, kDeviceMptKenwood}, quietly ? 0 : kTextNoRadioPort);
+}
+int FindTetraPort(bool quietly) {
+    return FindPort({kDeviceTetra}, quietly ? 0 : kTextNoTetraPort);
+}
+int FindPacCommPort(bool quietly) {
+    return FindPort({kDevicePacComm}, quietly ? 0 : kTextNoRadioPort);
+}
+
+int FindModemPort() {
+    int found = -1;
+    for (int port = 0; port < kPortCount; ++port) {
+        if (!gPortLines[port].present || gPortLines[port].lineState != kPortFree) continue;
+        if (PortDeviceCode(port) == kDeviceModemCallOnly) return port;
+        if (IsOneOf(PortDeviceCode(port), {kDeviceModem, kDeviceModemNoFlow})) found = port;
+    }
+    return found;
+}

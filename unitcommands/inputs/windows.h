@@ -1,0 +1,17 @@
+// The windows that show a unit's inputs, and those that set which of their changes it reports. Units have 8, 17 or 24
+// inputs, the last of which is the ignition.
+#pragma once
+
+#include "shell/startup/app.h"
+#include "unitcomm/messages/unit_message.h"
+
+// What the organisation calls that state of an input, counted from 0.
+SwitchText InputText(int input, int count, bool active);
+
+// One window shows one unit. It gives way to another unit only when the operator has `asked` for that one.
+void ShowInputStatusWindow(int track, int count, bool asked);
+// Shows the track's inputs anew when the window is the track's.
+void RefreshInputStatusWindow(int track);
+
+// Shows the settings that the unit has reported, unless the operator is at work on another unit's.
+void ShowInputSettingsWindow(int track, const UnitMessageView& report);

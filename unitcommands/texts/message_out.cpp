@@ -1,0 +1,172 @@
+// The window in which the operator writes a text for one unit or for a group of them.
+#include "unitcommands/texts/message_out.h"
+
+#include <optional>
+#include <utility>
+
+#include "base/scan.h"
+#include "base/text.h"
+#include "gateway/services.h"
+#include "integration/clients/reports.h"
+#include "model/language.h"
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/draw.h"
+#include "platform/resource.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
+#include "tracks/messages.h"
+#include "tracks/unit_requests.h"
+#include "unitcomm/ports/table.h"
+#include "unitcommands/texts/commands.h"
+#include "unitcommands/unit_picker.h"
+
+namespace {
+
+enum Control { kTextBox = 221, kSendButton = 265, kGroupButton = 403, kDistressBox = 1018, kEraseButton = 1430 };
+
+constexpr int kNoMessageText = 1037;
+constexpr size_t kShortLineLength = 22;
+constexpr char kRadioGroupAddress[] = "7000";
+constexpr char kTextPicker[] = "BROADCASTLONGMESSAGE";
+constexpr char kEmergencyPicker[] = "BROADCASTEMERGENCY";
+
+HFONT gTextFont = nullptr;
+
+size_t LineLength() {
+    return gShortLineOption ? kShortLineLength : kDisplayLineLength;
+}
+
+std::string TypedText() {
+    return GetDlgItemText(gMessageOutWindow, kTextBox);
+}
+
+bool HasText() {
+    if (!TypedText().empty()) return true;
+    MessageBox(gMessageOutWindow, LoadResString(kNoMessageText), GetWindowText(gMessageOutWindow), MB_ICONEXCLAMATION);
+    return false;
+}
+
+std::optional<UnitMessage> TypedEmergencyMessage() {
+    if (TypedText().size() > kOneLineTextLength) {
+        PostMainWindowText("The emergency message is too long (not more than 30 characters) !!!", kTransientMessage);
+        return std::nullopt;
+    }
+    gLastEmergencyText = TypedText();
+    return BuildEmergencyMessage(gLastEmergencyText);
+}
+
+void SendEmergency(int track) {
+    const std::optional<UnitMessage> prepared = TypedEmergencyMessage();
+    if (!prepared) return;
+    const UnitMessage message = Numbered(*prepared);
+    gTrackActivity[track].resendTime = CurrentUnixTime();
+    SendToUnit(track, message);
+    if (gTracks[track].kind == kGatewayTrack) SendTrackNoticePacket(message);
+}
+
+void SendShortText(int track, const std::vector<std::string>& lines) {
+    gLastEmergencyText.clear();
+    QueueTextMessage(track, BuildShortTextMessage(lines));
+    NextUnitMessageNumber();  // a short text uses up two numbers
+    std::string shown = ConvertToDisplayOrder(lines[0]);
+    for (size_t i = 1; i < lines.size(); ++i) {
+        if (!lines[i].empty()) shown += " " + ConvertToDisplayOrder(lines[i]);
+    }
+    SendBaseMessageToDb(track, shown);
+}
+
+void Send(int track) {
+    const bool distress = IsDlgButtonChecked(gMessageOutWindow, kDistressBox);
+    if (distress && !gOperatorMode) return SendEmergency(track);
+    if (!HasText()) return;
+    const std::vector<std::string> lines = BreakIntoLines(TypedText(), LineLength());
+    if (distress || lines.size() > kShortMessageLines) {
+        QueueTextMessage(track, BuildLongTextMessage(lines), !distress);
+    } else {
+        SendShortText(track, lines);
+    }
+    DestroyWindow(gMessageOutWindow);
+}
+
+// The radio takes its destination from the track's address.
+void SendToRadioGroup(int track) {
+    gTrackActivity[track].resendTime = CurrentUnixTime();
+    const std::string ownAddress = std::exchange(gTracks[track].address, kRadioGroupAddress);
+    SendToUnit(track, BuildRadioGroupText(TypedText()));
+    gTracks[track].address = ownAddress;
+}
+
+void SendToGroup(int track) {
+    const std::vector<std::string> lines = BreakIntoLines(TypedText(), LineLength());
+    if (lines.size() > kLongMessageLines || !HasText()) return;
+    if (PortDeviceCode(gTrackActivity[track].sourcePort) == kDeviceMptKenwood) {
+        SendToRadioGroup(track);
+    } else if (!IsDlgButtonChecked(gMessageOutWindow, kDistressBox)) {
+        PickUnits(kTextPicker, gMessageOutWindow,
+                  [&](int unit) { QueueTextMessage(unit, BuildLongTextMessage(lines)); });
+    } else if (const std::optional<UnitMessage> message = TypedEmergencyMessage()) {
+        PickUnits(kEmergencyPicker, gMessageOutWindow, [&](int unit) { SendToUnit(unit, Numbered(*message)); });
+    }
+}
+
+// Letters of one width, in a box that breaks its lines where the unit's display does.
+void ShapeTextBox(HWND box) {
+    constexpr int kBoxPadding = 14;
+    gTextFont = CreateFont(-20, 0, 0, 0, FW_NORMAL, false, false, false, InterfaceCharset(), OUT_DEFAULT_PRECIS,
+                           CLIP_DEFAULT_PRECIS, PROOF_QUALITY, FIXED_PITCH, "");
+    SendMessage(box, WM_SETFONT, gTextFont);
+    SendMessage(box, EM_LIMITTEXT, kLongMessageLines * kDisplayLineLength);
+
+    const HDC dc = GetDC(nullptr);
+    SelectObject(dc, gTextFont);
+    const int width = GetTextExtent(dc, std::string(LineLength(), 'W')).cx + kBoxPadding;
+    ReleaseDC(nullptr, dc);
+    RECT place{};
+    GetWindowRect(box, &place);
+    SetWindowPos(box, nullptr, 0, 0, width, RectHeight(place), SWP_NOMOVE | SWP_NOZORDER);
+}
+
+void Initialise(HWND window, int track) {
+    gMessageOutWindow = window;
+    gMessageOutTrack = track;
+    SetWindowText(window, Format(Translate("%s Message out"), gTracks[track].name));
+    ShapeTextBox(GetDlgItem(window, kTextBox));
+    SetDlgItemText(window, kTextBox, gLastEmergencyText);
+}
+
+void OnCommand(HWND window, int id) {
+    if (id == kSendButton) Send(gMessageOutTrack);
+    if (id == kGroupButton) SendToGroup(gMessageOutTrack);
+    if (id == IDCANCEL) DestroyWindow(window);
+    if (id == kEraseButton) {
+        SetDlgItemText(window, kTextBox, "");
+        SetFocus(GetDlgItem(window, kTextBox));
+    }
+}
+
+INT_PTR MessageOutDialogProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_INITDIALOG: Initialise(window, lParam); return TRUE;
+        case WM_COMMAND: OnCommand(window, LOWORD(wParam)); return TRUE;
+        case kUnitAcknowledgedMessage:
+            for (const char* picker : {kTextPicker, kEmergencyPicker}) SendMessage(FindDialog(picker), message, wParam);
+            return TRUE;
+        case WM_DESTROY:
+            DeleteObject(gTextFont);
+            gMessageOutWindow = nullptr;
+            return FALSE;
+    }
+    return FALSE;
+}
+
+}  // namespace
+
+void OpenMessageOutWindow(int track) {
+    if (gMessageOutWindow) {
+        SetActiveWindow(gMessageOutWindow);
+    } else if (IsTrack(track)) {
+        CreateDialogParam("MESSAGEOUT", gMainWindow, MessageOutDialogProc, track);
+    }
+}

@@ -1,0 +1,207 @@
+// What each event code is called, and what it does: regions, speeding, standing, idling and the antenna.
+#include <utility>
+
+#include "alerts/events/events.h"
+#include "alerts/regions/regions.h"
+#include "base/scan.h"
+#include "integration/plugins/host.h"
+#include "mapobjects/places/location_text.h"
+#include "model/formats.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/sound.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/status/traffic_log.h"
+#include "unitreports/events/steps.h"
+#include "unitreports/popups.h"
+#include "unitreports/positions/live.h"
+
+namespace {
+
+constexpr int kEntryText = 1212, kExitText = 1214, kSpeedingMessage = 1335, kIdleMessage = 1337, kIdleEndMessage = 1338,
+              kLostAntennaMessage = 1339, kHaveAntennaMessage = 1340, kIdleGoesOnMessage = 1352;
+
+// "High speed ... km/h", and "End of speeding ... km/h" without and with "... minutes".
+constexpr char kHebrewSpeeding[] = "\xEE\xE4\xE9\xF8\xE5\xFA \xE2\xE1\xE5\xE4\xE4 %.0lf \xF7\xEE''\xF9";
+constexpr char kHebrewSpeedingEnd[] = "\xF1\xE9\xE5\xED \xEE\xE4\xE9\xF8\xE5\xFA %.0lf \xF7\xEE''\xF9";
+constexpr char kHebrewSpeedingEndAfter[] =
+    "\xF1\xE9\xE5\xED \xEE\xE4\xE9\xF8\xE5\xFA  %.0lf \xF7\xEE''\xF9 %ld \xE3\xF7\xE5\xFA";
+
+constexpr int kAnyClass = -1;
+
+// What follows the text, or fills its format.
+enum class Detail { None, StopNumber, Data, RegionAround };
+
+struct EventName {
+    uint8_t code;
+    int eventClass;
+    int textId;  // in the string table; 0 takes `text`
+    const char* text = "";
+    Detail detail = Detail::None;
+};
+
+// The first row that fits is taken.
+constexpr EventName kNames[] = {
+    {1, kAnyClass, 0, "Entry Warning To: "},
+    {kRegionEntry, kAnyClass, kEntryText},
+    {3, kAnyClass, 0, "Exit Warning From: "},
+    {kRegionExit, kAnyClass, kExitText},
+    {kRouteLeft, kAnyClass, 0, "Leave Event From: "},
+    {kRouteRegained, kAnyClass, 0, "Return Event To: "},
+    {7, kAnyClass, 0, "Early Arrival At: (%hd) ", Detail::StopNumber},
+    {8, kAnyClass, 0, "On Time Arrival At: (%hd) ", Detail::StopNumber},
+    {9, kAnyClass, 0, "Arrival Time At: (%hd) ", Detail::StopNumber},
+    {10, kAnyClass, 0, "Late Arrival At: (%hd) ", Detail::StopNumber},
+    {11, kAnyClass, 0, "Early Departure At: (%hd) ", Detail::StopNumber},
+    {12, kAnyClass, 0, "On Time Departure At: (%hd) ", Detail::StopNumber},
+    {13, kAnyClass, 0, "Departure Time At: (%hd) ", Detail::StopNumber},
+    {14, kAnyClass, 0, "Late Departure At: (%hd) ", Detail::StopNumber},
+    {kSpeeding, kAnyClass, 1218, "", Detail::RegionAround},
+    {kStillFamily, kStill, 1216, "", Detail::RegionAround},
+    {kStillFamily, kMoving, 1217, "", Detail::RegionAround},
+    {kStillFamily, kStillRepeat, 0, "Still Repeat Event ", Detail::RegionAround},
+    {kStillFamily, kStolen, 0, "Stolen Event ", Detail::RegionAround},
+    {kStillFamily, kNoDriverLogIn, 1250, "", Detail::RegionAround},
+    {kStillFamily, kAnyClass, 0, "", Detail::RegionAround},
+    {kHaveAntenna, kAnyClass, 0, "Have Antenna Event "},
+    {kLostAntenna, kAnyClass, 0, "Lost Antenna Event "},
+    {kSpeedingEnd, kAnyClass, 0, "End Speeding Event ", Detail::RegionAround},
+    {kHeat, kAnyClass, 1285},
+    {kHeat + 1, kAnyClass, 1286},  // each excursion has a start, a "goes on" and an end
+    {kHeatEnd, kAnyClass, 1287},
+    {kCold, kAnyClass, 1294},
+    {kCold + 1, kAnyClass, 1295},
+    {kColdEnd, kAnyClass, 1296},
+    {kUnitOnLine, kLineClass, 0, "On Line Event RSSI: %s ", Detail::Data},
+    {kUnitOffLine, kLineClass, 0, "Off Line Event RSSI: %s ", Detail::Data},
+    {kRouteEnd, kAnyClass, 0, "End Of Route: "},
+    {kIdleFamily, kIdle, 1251},
+    {kIdleFamily, kIdleEnd, 1252},
+    {kIdleFamily, kIdleGoesOn, 1351},
+    {kIdleFamily, kAnyClass, 0, "", Detail::RegionAround},
+    {kRouteStart, kAnyClass, 0, "Start Of Route: "},
+    {kHumidity, kAnyClass, 1288},
+    {kHumidity + 1, kAnyClass, 1289},
+    {kHumidityEnd, kAnyClass, 1290},
+    {kDryness, kAnyClass, 1291},
+    {kDryness + 1, kAnyClass, 1292},
+    {kDrynessEnd, kAnyClass, 1293},
+};
+
+void TellPluginsAndLog(int track, const std::string& line) {
+    if (gPluginTable.empty()) return;
+    AppendLogLine(TrackLogWindow(track), "\r\n" + line);
+    SendToPlugins(line);
+}
+
+void EnterRegion(const UnitEvent& event, int track) {
+    const std::string name = gTracks[track].name;
+    gTrackActivity[track].entryRegionName = event.data;
+    gTrackActivity[track].entryRegionTime = event.time;
+    RecordUnitEvent(event, track, EventKind::Entry, LoadResString(kEntryText) + " " + GetAlertDisplayName(event.data));
+    TellPluginsAndLog(track, Format("Entry Event To:%s,%s", event.data, name));
+}
+
+void ExitRegion(const UnitEvent& event, int track) {
+    const std::string name = gTracks[track].name, region = GetAlertDisplayName(event.data);
+    gTrackActivity[track].entryRegionName.clear();
+    gTrackActivity[track].entryRegionTime = 0;
+    RecordUnitEvent(event, track, EventKind::Exit, LoadResString(kExitText) + " " + region);
+    if (IsLockBroken(event)) {
+        SetWindowText(ShowAlertPopup(track, "ALARMWATCH"), LoadResString(kLockedMovedText));
+        if (gSoundOn) sndPlaySound("emergency.wav", SND_ASYNC | SND_LOOP);
+    }
+    TellPluginsAndLog(track, Format("Exit Event From:%s,%s", region, name));
+}
+
+double KilometresPerHour(const UnitEvent& event) {
+    return event.speed * kKmhPerMetrePerSecond;
+}
+
+// The whole part; a hair is added for a speed that was whole before it became metres per second.
+int64_t MilesPerHour(const UnitEvent& event) {
+    return int64_t(KilometresPerHour(event) * kMilesPerKilometre + 1e-6);
+}
+
+void StartSpeeding(const UnitEvent& event, int track) {
+    gTrackActivity[track].speedingSince = int32_t(event.time);
+    RecordUnitEvent(event, track, EventKind::Speeding,
+                    gHebrew ? Format(kHebrewSpeeding, KilometresPerHour(event))
+                            : Format("%s %ld MPH", LoadResString(kSpeedingMessage), MilesPerHour(event)));
+}
+
+void EndSpeeding(const UnitEvent& event, int track) {
+    const int32_t since = std::exchange(gTrackActivity[track].speedingSince, -1);
+    const int64_t minutes = (int64_t{event.time} - since) / 60;
+    RecordUnitEvent(
+        event, track, EventKind::SpeedingEnd,
+        gHebrew ? Format(since > 0 ? kHebrewSpeedingEndAfter : kHebrewSpeedingEnd, KilometresPerHour(event), minutes)
+        : since > 0 ? Format("End speeding %ld MPH %ld minutes", MilesPerHour(event), minutes)
+                    : Format("End Speeding %ld", MilesPerHour(event)));
+}
+
+void RaiseDriverAlarm(const UnitEvent& event, int track) {
+    if (!gShowSpecialEvents) return;
+    AddEventWarningLine(Format("%s;  %s; -> %s %s", gTracks[track].name, EventTimeText(TimeOrNow(event.time)),
+                               DescribeLocationFull(event.latitude, event.longitude), EventCodeText(event)),
+                        event.latitude, event.longitude);
+    SoundAlarm("alert.wav");
+}
+
+void NoteStanding(const UnitEvent& event, int track) {
+    if (event.eventClass > kNoDriverLogIn || event.eventClass == kStillRepeat) return;
+    gTrackActivity[track].stopStartTime = event.eventClass == kStill ? event.time : 0;
+    RedrawMap();
+    if (event.eventClass == kStill) SendToPlugins("Still Event From:" + gTracks[track].name);
+    if (event.eventClass == kMoving) SendToPlugins("Moving Event From:" + gTracks[track].name);
+    if (event.eventClass == kNoDriverLogIn) RaiseDriverAlarm(event, track);
+}
+
+void NoteIdling(const UnitEvent& event, int track) {
+    switch (event.eventClass) {
+        case kIdle: return RecordUnitEvent(event, track, EventKind::Idle, LoadResString(kIdleMessage));
+        case kIdleGoesOn:
+            return RecordUnitEvent(event, track, EventKind::IdleGoesOn, LoadResString(kIdleGoesOnMessage));
+        case kIdleEnd:
+            if (IsRouteOperator()) WithdrawRouteAlert(track, RouteAlert::Idle);
+            return RecordUnitEvent(event, track, EventKind::IdleEnd, LoadResString(kIdleEndMessage));
+        default: return RaiseDriverAlarm(event, track);
+    }
+}
+
+}  // namespace
+
+bool IsLockBroken(const UnitEvent& event) {
+    return event.eventClass != kInputsClass && event.code == kRegionExit && event.data == kLockRegionName;
+}
+
+std::string EventCodeText(const UnitEvent& event) {
+    const auto name = std::ranges::find_if(kNames, [&](const EventName& row) {
+        return row.code == event.code && (row.eventClass == kAnyClass || row.eventClass == event.eventClass);
+    });
+    if (name == std::end(kNames)) return {};
+    const std::string text = name->textId != 0 ? LoadResString(name->textId) : name->text;
+    if (name->detail == Detail::Data) return Format(text, event.data);
+    // The events at a stop have the high byte of its number in the place of the speed.
+    if (name->detail == Detail::StopNumber)
+        return Format(text, int16_t(uint8_t(int32_t(event.speed)) << 8 | event.auxiliary));
+    const std::string region =
+        name->detail == Detail::RegionAround ? AlertRegionNameAt(event.latitude, event.longitude) : "";
+    return region.empty() ? text : text + "In: " + region;
+}
+
+void ActOnEventCode(const UnitEvent& event, int track) {
+    switch (event.code) {
+        case kRegionEntry: return EnterRegion(event, track);
+        case kRegionExit: return ExitRegion(event, track);
+        case kSpeeding: return StartSpeeding(event, track);
+        case kSpeedingEnd: return EndSpeeding(event, track);
+        case kStillFamily: return NoteStanding(event, track);
+        case kIdleFamily: return NoteIdling(event, track);
+        case kHaveAntenna:
+            return RecordUnitEvent(event, track, EventKind::HaveAntenna, LoadResString(kHaveAntennaMessage));
+        case kLostAntenna:
+            return RecordUnitEvent(event, track, EventKind::LostAntenna, LoadResString(kLostAntennaMessage));
+    }
+}

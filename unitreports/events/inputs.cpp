@@ -1,0 +1,191 @@
+// A unit's inputs (doors, panic button, ignition ...): their changes, their states when asked, and their settings.
+#include <array>
+
+#include "alerts/events/alarm_lists.h"
+#include "alerts/events/events.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "integration/clients/reports.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "platform/sound.h"
+#include "shell/main_window/main_window.h"
+#include "shell/startup/app.h"
+#include "shell/view/messages.h"
+#include "tracks/position.h"
+#include "tracks/status/status.h"
+#include "tracks/status/traffic_log.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcommands/inputs/windows.h"
+#include "unitreports/events/steps.h"
+#include "unitreports/positions/live.h"
+#include "unitreports/register.h"
+
+namespace {
+
+constexpr int kIgnitionOnMessage = 1341, kIgnitionOffMessage = 1342;
+
+// Where events have the ignition among more than 8 inputs. A track keeps it behind all the others.
+constexpr int kIgnitionBit = 16;
+
+// Among route operators, this input raises an alert, which a short press takes back.
+constexpr int kRouteAlertInput = 5;
+constexpr uint32_t kShortPressSeconds = 60;
+
+bool Bit(uint32_t bits, int number) {
+    return bits >> number & 1;
+}
+
+// From the bit of an event to the input's number in a track.
+int InputOfBit(int bit, int count) {
+    return bit < kIgnitionBit ? bit : bit == kIgnitionBit ? count - 1 : bit - 1;
+}
+
+SwitchText TextOfBit(const InputChanges& inputs, int bit) {
+    return InputText(InputOfBit(bit, inputs.count), inputs.count, Bit(inputs.active, bit));
+}
+
+void SetInputStates(int track, uint32_t states, int count) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.inputStates = states;
+    activity.inputsKnown = true;
+    activity.ignition = Bit(states, count - 1);
+    RefreshInputStatusWindow(track);
+    RefreshTrackStatusWindow(track);
+    RedrawMap();
+}
+
+// Inputs 1 to 8 and outputs 1 to 3, as the clients get them.
+std::array<uint8_t, 11> InputDigits(const TrackActivity& activity) {
+    constexpr uint8_t kUnknown = 9;
+    std::array<uint8_t, 11> digits{};
+    for (int input = 0; input < 8; ++input) digits[input] = Bit(activity.inputStates, input);
+    for (int output = 1; output <= 3; ++output)
+        digits[7 + output] = Bit(activity.outputStatus, 0) ? Bit(activity.outputStatus, output) : kUnknown;
+    return digits;
+}
+
+// It must not silence an alarm.
+void SoundIgnition() {
+    if (gSoundOn) sndPlaySound("car.wav", SND_ASYNC | SND_NOSTOP);
+}
+
+void FollowRouteAlertInput(int track, bool active) {
+    TrackActivity& activity = gTrackActivity[track];
+    if (active && activity.routeActive == 1) {
+        activity.input5Since = CurrentUnixTime();
+        RaiseRouteAlert(track, Format("RouteSched,5,%s, %s %s", ConvertToDisplayOrder(activity.routeName),
+                                      gTracks[track].name, RouteAlertTime()));
+    } else if (!active && CurrentUnixTime() - activity.input5Since < kShortPressSeconds) {
+        WithdrawRouteAlert(track, RouteAlert::Input5);
+    }
+}
+
+void NoteChangeOfEight(const UnitEvent& event, int track, int bit) {
+    const SwitchText text = TextOfBit(event.inputs, bit);
+    RecordUnitEvent(event, track, EventKind::Input, text.text);
+    if (text.flagged) {
+        UnitEvent change = event;
+        change.inputs.changed = 1u << bit;
+        ShowEventWarning(-1, change, track);
+    } else if (bit == event.inputs.count - 1) {
+        SoundIgnition();
+    }
+}
+
+void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
+    const bool active = Bit(event.inputs.active, bit);
+    if (bit == kIgnitionBit) {
+        if (active) SoundIgnition();
+        return RecordUnitEvent(event, track, active ? EventKind::IgnitionOn : EventKind::IgnitionOff,
+                               LoadResString(active ? kIgnitionOnMessage : kIgnitionOffMessage));
+    }
+    if (bit == kRouteAlertInput && IsRouteOperator()) FollowRouteAlertInput(track, active);
+    const SwitchText text = TextOfBit(event.inputs, bit);
+    RecordUnitEvent(event, track, EventKind::Input, text.text);
+    if (!active || !text.flagged || gHidePopups) return;
+    AddEventWarningLine(Format("ID: %s %s;  %s -> %s", gTracks[track].name, text.text,
+                               EventTimeText(TimeOrNow(event.time)), AlarmPlaceText(event.latitude, event.longitude)),
+                        event.latitude, event.longitude);
+    SoundAlarm("input.wav");
+}
+
+// 10 the inputs, in one byte or three, then a status; the last 28 bytes: time, latitude, longitude, f64 odometer, f64
+// speed.
+void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
+    constexpr size_t kRequestLength = 42, kTailLength = 28;
+    constexpr int kEngineLockedBit = 2, kModelShift = 3;
+    const int model = message.size() <= kRequestLength ? 1 : message.size() == 44 ? 2 : 3;
+    const int count = std::array{8, 17, 24}[model - 1];
+    const size_t tail = message.size() - kTailLength;
+
+    TrackActivity& activity = gTrackActivity[track];
+    const UnitMessage request = AckPattern(kInputStatusType, kRequestLength);
+    const bool asked = FindQueuedUnitMessage(request, track);
+    // The status strip asks by itself whenever a vehicle is chosen for the first time; that deserves no window.
+    const bool forStrip = asked && gTrackStatusWindow && !activity.inputsKnown;
+    DequeueAckedUnitMessage(request, track);
+
+    activity.engineLocked = Bit(message.u8(model == 1 ? 11 : 13), kEngineLockedBit);
+    activity.unitFamily = uint8_t(activity.unitFamily % (1 << kModelShift) | model << kModelShift);
+    activity.odometer = ReportedReal(message, tail + 12);
+    SetInputStates(track, message.u32(10) & ((1u << count) - 1), count);
+    if (!forStrip) ShowInputStatusWindow(track, count, asked);
+
+    const uint32_t time = message.u32(tail);
+    const int32_t latitude = message.i32(tail + 4), longitude = message.i32(tail + 8);
+    if (time != 0) UpdateTrackPosition(track, latitude, longitude, int32_t(time));
+    if (IsTrack(track))
+        ReportTrackInputsToDb(track, InputDigits(gTrackActivity[track]), time, latitude, longitude,
+                              ReportedReal(message, tail + 20), gTrackActivity[track].odometer, 0);
+}
+
+void HandleInputSettingsReport(int, const UnitMessageView& message, int track) {
+    ShowInputSettingsWindow(track, message);
+}
+
+}  // namespace
+
+std::string ChangedInputsText(const InputChanges& inputs) {
+    std::string text;
+    for (int bit = 0; bit < inputs.count; ++bit)
+        if (Bit(inputs.changed, bit)) text += (text.empty() ? "" : ", ") + TextOfBit(inputs, bit).text;
+    return text;
+}
+
+void StoreInputStates(const InputChanges& inputs, int track) {
+    uint32_t states = 0;
+    for (int bit = 0; bit < inputs.count; ++bit)
+        states |= uint32_t{Bit(inputs.active, bit)} << InputOfBit(bit, inputs.count);
+    SetInputStates(track, states, inputs.count);
+}
+
+void HandleInputsEvent(const UnitEvent& event, int track) {
+    const bool ofEight = event.inputs.count == 8;
+    const std::string name = gTracks[track].name, summary = ChangedInputsText(event.inputs);
+    StoreInputStates(event.inputs, track);
+    const std::array<uint8_t, 11> digits = InputDigits(gTrackActivity[track]);
+    for (int bit = 0; bit < event.inputs.count && IsTrack(track); ++bit) {
+        if (!Bit(event.inputs.changed, bit)) continue;
+        (ofEight ? NoteChangeOfEight : NoteChangeOfMany)(event, track, bit);
+        PostIncomingMessage(Format("ID: %s %s", name, TextOfBit(event.inputs, bit).text), kTransientMessage);
+    }
+    PostIncomingMessage(Format("INPUTS from: %s:  %s", name, summary), kTransientMessage);
+    if (!IsTrack(track)) return;
+    AppendLogLine(TrackLogWindow(track), summary + "\r\n");
+    if (ofEight)
+        ReportTrackStatusListToDb(track, std::span(digits).first(8), std::span(digits).subspan(8), "", event.time,
+                                  event.latitude, event.longitude, event.speed, event.value);
+    else
+        ReportTrackInputsToDb(track, digits, event.time, event.latitude, event.longitude, event.speed, event.value,
+                              event.auxiliary * 2);
+}
+
+void RegisterInputReports() {
+    for (const size_t length : {14, 16, 18})
+        SetUnitMessageHandler(kInputSettingsType, length, HandleInputSettingsReport);
+    for (const size_t length : {42, 44, 46}) SetUnitMessageHandler(kInputStatusType, length, HandleInputStatusReport);
+}

@@ -1,0 +1,165 @@
+// What a unit's events mean for its route: the route's state, the route log, and the alerts among route operators.
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "gateway/services.h"
+#include "integration/plugins/host.h"
+#include "model/formats.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "routes/lines/stop_window.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/history/files.h"
+#include "tracks/list/list.h"
+#include "unitcomm/messages/packet_relay.h"
+#include "unitreports/events/steps.h"
+#include "unitreports/positions/bodies.h"
+
+namespace {
+
+constexpr uint8_t kRaiseAlertKind = 60, kWithdrawAlertKind = 62;
+
+// A driver who starts this route only wants to end the one before.
+constexpr char kNoRoute[] = "99901099";
+
+constexpr std::pair<uint8_t, const char*> kRouteLogNames[] = {
+    {kRouteLeft, "Leave Event"},
+    {kRouteRegained, "Return Event"},
+    {kHaveAntenna, "Have Antenna Event"},
+    {kLostAntenna, "Lost Antenna Event"},
+    {kHavePosition, "Have Position Event"},
+    {kLostPosition, "Lost Position Event"},
+    {kTimeLapse, "Time Lapse Event"},
+    {kUnitOnLine, "On Line Event"},
+    {kUnitOffLine, "Off Line Event"},
+    {kRouteEnd, "End Of Route"},
+    {kRouteStart, "Start Of Route"},
+};
+
+bool WatchesBusLines() {
+    return IsRouteOperator() && gBusLineSource;
+}
+
+bool BelongsInRouteLog(const UnitEvent& event) {
+    if (event.code == kRouteStart || event.code == kRouteEnd) return true;
+    const bool ofLine = event.code == kUnitOnLine || event.code == kUnitOffLine;
+    return gRouteChecking && (!ofLine || (event.eventClass == kLineClass && !gOrgMessagingMode));
+}
+
+void AppendRouteLog(const UnitEvent& event, int track) {
+    const auto name = std::ranges::find(kRouteLogNames, event.code, [](const auto& row) { return row.first; });
+    if (name == std::end(kRouteLogNames) || !WatchesBusLines() || !BelongsInRouteLog(event)) return;
+    const std::string line = Format("%s ==> %s %s ==> %s", LogTimeStamp(), name->second, EventTimeText(event.time),
+                                    event.code == kRouteLeft ? ConvertToDisplayOrder(event.data) : event.data);
+    AppendTextLine(TrackFileName(gTracks[track].name, ".sel"), line);
+    SendSelectionLogToGateway(track, line);
+}
+
+void LeaveRoute(const UnitEvent& event, int track) {
+    gTrackActivity[track].offScheduleFlag = kOffRoute;
+    gTrackActivity[track].routeLeaveTime = CurrentUnixTime();
+    if (WatchesBusLines())
+        RaiseRouteAlert(track, Format("RouteSched,7,%s, %s, %s", ConvertToDisplayOrder(event.data), gTracks[track].name,
+                                      RouteAlertTime()));
+}
+
+void RegainRoute(int track) {
+    if (IsRouteOperator()) WithdrawRouteAlert(track, RouteAlert::LeftRoute);
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.offScheduleFlag != kOffRoute) return;
+    activity.offScheduleFlag = kOnTime;
+    activity.routeLeaveTime = 0;
+}
+
+// The last number of "com.ini", in minutes.
+uint32_t RestSeconds() {
+    uint16_t minutes = 0;
+    for (const std::string& line : ReadTextLines("com.ini").value_or(std::vector<std::string>()))
+        Scan(line, "%d", minutes);
+    return minutes * 60;
+}
+
+void ResetRouteProgress(TrackActivity& activity) {
+    activity.offScheduleFlag = kOnTime;
+    activity.routeLeaveTime = 0;
+    activity.minutesOffSchedule = 0;
+    activity.routeStage = 0;
+    activity.routeProgress = 0;
+}
+
+void TellPluginsOfTrip(int track, const std::string& line) {
+    const TrackActivity& activity = gTrackActivity[track];
+    SendToPlugins(Format("LogInLine,%s,%ld,%s,%s", gTracks[track].name, activity.listNumber, activity.routeName,
+                         activity.driverNote));
+    SendToPlugins(line);
+}
+
+void EndRoute(int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    ResetRouteProgress(activity);
+    activity.tripText.clear();
+    activity.routeActive = 0;
+    activity.routeNear = false;
+    activity.stopIndex = -1;
+    activity.nextRouteTime = CurrentUnixTime() + RestSeconds();
+    TellPluginsOfTrip(track, "End Of Route:" + gTracks[track].name);
+}
+
+// The statuses that an operator gives a vehicle which is out of service end when it starts a route.
+void ClearManualStatus(int track) {
+    int32_t& status = gTrackActivity[track].manualStatus;
+    if (status != 2 && status != 9 && status != 10) return;
+    status = 0;
+    const std::tm now = ShownTime(CurrentUnixTime());
+    SendGatewayCommand(Format("ManualStatus,%s,0,%02d%02d%02d%02d%02d%02d,SYSTEM,", gTracks[track].name, now.tm_mon + 1,
+                              now.tm_mday, now.tm_year % 100, now.tm_hour, now.tm_min, now.tm_sec));
+    SendToPlugins(Format("Manual_Status:,%s,0", gTracks[track].name));
+}
+
+void StartRoute(const UnitEvent& event, int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    ResetRouteProgress(activity);
+    activity.routeActive = 1;
+    activity.routeStartTime = CurrentUnixTime();
+    activity.routeName = event.data;
+    if (gOrgMessagingMode && event.data == kNoRoute) QueuePacketRelayText(track, "WMB,ENDROUTE,999,1");
+    if (gOrgMessagingMode) ClearManualStatus(track);
+    if (IsTrack(track)) TellPluginsOfTrip(track, Format("Start Of Route:%s,%s", gTracks[track].name, event.data));
+}
+
+}  // namespace
+
+bool IsRouteOperator() {
+    return gUserLevel == kServerLevel || gUserLevel == kSupervisorLevel;
+}
+
+std::string RouteAlertTime() {
+    const std::tm now = ShownTime(CurrentUnixTime());
+    return Format(" %02d:%02d:%02d", now.tm_hour, now.tm_min, now.tm_sec);
+}
+
+void RaiseRouteAlert(int track, const std::string& text) {
+    SendGatewayTextMessage(gTracks[track].name, kRaiseAlertKind, text);
+}
+
+void WithdrawRouteAlert(int track, RouteAlert alert) {
+    SendGatewayTextMessage(gTracks[track].name, kWithdrawAlertKind, std::to_string(int(alert)));
+}
+
+void ActOnRouteEvent(const UnitEvent& event, int track) {
+    AppendRouteLog(event, track);
+    if (event.code == kRouteLeft && gRouteChecking)
+        LeaveRoute(event, track);
+    else if (event.code == kRouteRegained && gRouteChecking)
+        RegainRoute(track);
+    else if (event.code == kRouteEnd)
+        EndRoute(track);
+    else if (event.code == kRouteStart)
+        StartRoute(event, track);
+    else
+        return;
+    InvalidateTrackList();
+    RedrawMap();
+}

@@ -1,0 +1,86 @@
+// What the files that handle a unit's events share. Plug-ins hear of most events and may do anything to the tracks,
+// even log out: every step here copes with a track that is gone.
+#pragma once
+
+#include "unitreports/events/unit_event.h"
+
+// UnitEvent::code
+enum EventCode : uint8_t {
+    kRegionEntry = 2,
+    kRegionExit = 4,
+    kRouteLeft = 5,
+    kRouteRegained = 6,
+    kSpeeding = 15,
+    kStillFamily = 16,
+    kHaveAntenna = 17,
+    kLostAntenna = 18,
+    kHavePosition = 19,
+    kLostPosition = 20,
+    kSpeedingEnd = 21,
+    kHeat = 23,
+    kHeatEnd = 25,
+    kCold = 26,
+    kColdEnd = 28,
+    kTimeLapse = 29,
+    kUnitOnLine = 30,
+    kUnitOffLine = 31,
+    kRouteEnd = 32,
+    kIdleFamily = 33,
+    kRouteStart = 34,
+    kHumidity = 35,
+    kHumidityEnd = 37,
+    kDryness = 38,
+    kDrynessEnd = 40,
+};
+
+// The classes of kStillFamily and of kIdleFamily.
+enum StillClass : uint8_t { kStill, kMoving, kStillRepeat, kStolen, kNoDriverLogIn };
+enum IdleClass : uint8_t { kIdle, kIdleEnd, kIdleGoesOn };
+
+// The kinds of event messages.
+enum class EventKind {
+    Speeding = 2,
+    SpeedingEnd,
+    Entry,
+    Exit,
+    LostAntenna,
+    HaveAntenna,
+    Idle,
+    IdleEnd,
+    IgnitionOn,
+    IgnitionOff,
+    Input,
+    IdleGoesOn = 20,
+};
+
+// Records an event message when the organisation wants those of that kind.
+void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const std::string& text);
+
+// "31/12/24   9:05:00 "
+std::string EventTimeText(uint32_t time);
+
+// A vehicle has left the place where it was locked.
+bool IsLockBroken(const UnitEvent& event);
+constexpr int kLockedMovedText = 1275;
+
+// The text of the event's code alone; and what the code does beyond it.
+std::string EventCodeText(const UnitEvent& event);
+void ActOnEventCode(const UnitEvent& event, int track);
+
+// routes.cpp. The alerts of the operators who watch the routes go to their colleagues through the gateway.
+enum class RouteAlert { LeftRoute = 1, Input5 = 5, Idle = 8 };
+bool IsRouteOperator();
+void RaiseRouteAlert(int track, const std::string& text);
+void WithdrawRouteAlert(int track, RouteAlert alert);
+std::string RouteAlertTime();
+void ActOnRouteEvent(const UnitEvent& event, int track);
+
+// temperatures.cpp
+bool HasTemperatureReading(const UnitEvent& event);
+std::string WithTemperatureReading(const UnitEvent& event, const std::string& text);
+void ActOnTemperatureEvent(const UnitEvent& event, int track);
+
+// inputs.cpp
+std::string ChangedInputsText(const InputChanges& inputs);
+void StoreInputStates(const InputChanges& inputs, int track);
+void HandleInputsEvent(const UnitEvent& event, int track);

@@ -1,0 +1,115 @@
+// A load has become too hot, cold, damp or dry, or is well again: the reading, the list of such events, and its log.
+#include "alerts/events/alarm_lists.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "integration/plugins/host.h"
+#include "mapobjects/places/location_text.h"
+#include "model/formats.h"
+#include "model/options.h"
+#include "model/organisation.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/sound.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/list_window.h"
+#include "tracks/status/readings.h"
+#include "unitreports/events/steps.h"
+
+namespace {
+
+constexpr char kListTemplate[] = "TEMPEVENTLINELIST";
+constexpr int kTabStops[] = {60, 105, 190, 280, 365};
+constexpr int kRowsKept = 1000;
+
+constexpr uint8_t kStartsAndEnds[] = {kHeat, kHeatEnd, kCold, kColdEnd, kHumidity, kHumidityEnd, kDryness, kDrynessEnd};
+
+// The data of these events is "sensor:value". The sensors count from 1; 0 for any other text.
+int SensorOf(const std::string& data) {
+    return data.size() >= 2 && data[1] == ':' && data[0] >= '1' && data[0] < '1' + kTemperatureSensors ? data[0] - '0'
+                                                                                                       : 0;
+}
+
+std::string ReadingText(const std::string& data, int track) {
+    const size_t colon = data.find(':');
+    const std::string value = data.substr(colon == data.npos ? 0 : colon + 1) + "\xB0 ";
+    const int sensor = SensorOf(data);
+    if (sensor == 0) return value;
+    const std::string& own = gTrackActivity[track].sensorNames[sensor - 1];
+    const std::string& name = own.empty() ? gTemperatureNames[sensor - 1] : own;
+    return name.empty() ? Format("Temp%d: %s", sensor, value) : name + ":  " + value;
+}
+
+INT_PTR TempEventListDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kEventList, message, lParam);
+    if (message == WM_INITDIALOG)
+        SendDlgItemMessage(dialog, kEventList, LB_SETTABSTOPS, std::size(kTabStops), kTabStops);
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);
+    return message == WM_COMMAND;
+}
+
+void ListEvent(const UnitEvent& event, int track) {
+    const std::string name = gTracks[track].name, time = EventTimeText(event.time), text = EventCodeText(event);
+    const std::string reading = ReadingText(event.data, track),
+                      place = DescribeLocation(event.latitude, event.longitude);
+    if (!gHidePopups) {
+        const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, AlarmPlace::Middle);
+        const HWND list = GetDlgItem(window, kEventList);
+        SendMessage(list, LB_INSERTSTRING, 0,
+                    Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading, text, place));
+        SendMessage(list, LB_DELETESTRING, kRowsKept);
+        SendMessage(list, LB_SETCURSEL, 0);
+        ShowAlarmWindow(window);
+    }
+    if (!gLogTemperatureEvents) return;
+    const std::tm today = ShownTime(CurrentUnixTime());
+    AppendTextLine(Format("%02d-%02d-%02d-EventTemp.log", today.tm_mon + 1, today.tm_mday, today.tm_year + 1900),
+                   Format("%s;%s;%s;%s;%s", name, time, reading, text, place));
+}
+
+// The sound repeats only while there is a window whose closing ends it.
+void SoundExcursion() {
+    if (gSoundOn) sndPlaySound("emergency.wav", SND_ASYNC | (FindDialog(kListTemplate) ? SND_LOOP : SND_NOSTOP));
+}
+
+void HandleTemperatureReport(const UnitEvent& event, int track) {
+    const int sensor = SensorOf(event.data);
+    double value = 0;
+    if (sensor == 0 || Scan(event.data, "%*d:%lf", value) != 1) return;
+    TrackActivity& activity = gTrackActivity[track];
+    TemperatureReading& reading = activity.temperatures[sensor - 1];
+    const bool ofHumidity = event.code >= kHumidity;
+    if (!ofHumidity) reading.value = value;
+    if (ofHumidity) reading.aux1 = uint8_t(std::clamp(value, 0.0, 100.0));
+    reading.aux2 = int8_t(sensor);
+    if (event.code == kHeat || event.code == kHeatEnd) {
+        activity.coolingAlarmLetter = event.code == kHeat ? 'H' : 0;
+        activity.stateSince = event.code == kHeat ? int32_t(event.time) : 0;
+    }
+    RedrawMap();
+
+    const std::string name = gTracks[track].name;
+    for (const PluginRecord& plugin : gPluginTable)
+        CallIfPresent(
+            ofHumidity ? PLUGIN_EXPORT(plugin, SetTempHumiException) : PLUGIN_EXPORT(plugin, SetTempException),
+            name.c_str(), sensor, event.code, value, 0);
+}
+
+}  // namespace
+
+bool HasTemperatureReading(const UnitEvent& event) {
+    return event.eventClass == kTemperatureClass && gTempSensorCount != 0;
+}
+
+std::string WithTemperatureReading(const UnitEvent& event, const std::string& text) {
+    if (event.code >= kHumidity && event.code <= kDrynessEnd) return text;
+    return Format(event.code == kHeatEnd || event.code == kColdEnd ? "%s:Reached %s%s" : "%s: %s%s", text, event.data,
+                  kCelsius);
+}
+
+void ActOnTemperatureEvent(const UnitEvent& event, int track) {
+    if (HasTemperatureReading(event)) ListEvent(event, track);
+    if (event.code == kHeat || event.code == kCold) SoundExcursion();
+    if (std::ranges::count(kStartsAndEnds, event.code) > 0) HandleTemperatureReport(event, track);
+}

@@ -1,0 +1,147 @@
+// The road that every event takes: from its bytes to the track's position, through what its code does, to the clients.
+#include "unitreports/events/unit_event.h"
+
+#include "alerts/events/events.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "integration/clients/reports.h"
+#include "integration/plugins/host.h"
+#include "model/formats.h"
+#include "model/organisation.h"
+#include "model/track_tables.h"
+#include "tracks/position.h"
+#include "tracks/status/status.h"
+#include "tracks/status/traffic_log.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitreports/events/steps.h"
+#include "unitreports/positions/live.h"
+#include "unitreports/register.h"
+
+namespace {
+
+constexpr size_t kEventLength = 50, kShortEventLength = 48;
+constexpr int kMovingCode = 99;  // as a track's last event
+
+// The short form has the states in the place of the code, and nothing in bytes 14 to 18.
+InputChanges DecodeInputs(const UnitMessageView& message) {
+    if (message.u8(14) == 0 && message.u32(15) == 0) return {8, message.u8(13), message.u8(11)};
+    const int count = message.u8(19) != 0 ? 24 : 17;
+    const uint32_t mask = (1u << count) - 1;
+    return {count, message.u32(13) & mask, message.u32(16) & mask};
+}
+
+bool NamesRegion(uint8_t eventClass) {
+    return (eventClass >= 1 && eventClass <= 4) || eventClass == 6 || eventClass == 8;
+}
+
+// A position from the past goes into the history only. Time 0 says that the unit has none.
+void ApplyEventPosition(int port, const UnitEvent& event, int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    const bool fresh = !activity.HasFix() || event.time >= activity.CurrentFix().time;
+    const bool fromUnit = port >= 0 && event.type == kUnitEventType;
+    if (fromUnit) {
+        NoteUnitHeard(track);
+        activity.speed = event.speed * kKmhPerMetrePerSecond;
+    }
+    if ((fromUnit || !fresh) && event.time != 0)
+        UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time), fresh);
+}
+
+void RememberEvent(const UnitEvent& event, int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.lastEventTime = event.time;
+    activity.lastEventCode = event.code == kStillFamily && event.eventClass == kMoving ? kMovingCode : event.code;
+    activity.lastEventRegion = event.data;
+    RefreshTrackStatusWindow(track);
+}
+
+void PassEventOn(const UnitEvent& event, int track) {
+    const std::string text = UnitEventText(event);
+    const int heading = event.auxiliary * 2;
+    ReportTrackEventToDb(track, text, event.time, event.latitude, event.longitude, heading, event.speed, event.value);
+    if (const PluginRecord* routes = FindPlugin("RtMgr")) {
+        if (!routes->deliverMessage || event.time > INT32_MAX || !IsTrack(track)) return;
+        routes->deliverMessage(
+            TrackEventLine(track, text, event.time, event.latitude, event.longitude, heading, event.speed, event.value)
+                .c_str());
+    }
+    AppendLogLine(TrackLogWindow(track), text);
+}
+
+void HandleWarningEventReport(int port, const UnitMessageView& message, int track) {
+    const UnitEvent event = DecodeUnitEvent(message, track);
+    if (event.eventClass == kInputsClass && !event.unitFault) StoreInputStates(event.inputs, track);
+    ShowEventWarning(port, event, track);
+}
+
+}  // namespace
+
+// 10 class; 11 code; 12 data[8]; 20 fault; 21 auxiliary; 22 time; 26 latitude; 30 longitude; 34 f64 value; 42 f64
+// speed. The short form has no fault flag, a u32 value at 38 and the speed in km/h at 46.
+UnitEvent DecodeUnitEvent(const UnitMessageView& message, int track) {
+    const bool isShort = message.size() == kShortEventLength;
+    const GeoPoint position = UnmaskedPosition(message, 26, track);
+    return {.type = message.type(),
+            .prefix = message.text(1, kUnitMessageHead - 1),
+            .eventClass = message.u8(10),
+            .code = message.u8(11),
+            .data = message.text(12, 8),
+            .inputs = message.u8(10) == kInputsClass ? DecodeInputs(message) : InputChanges{},
+            .unitFault = !isShort && message.u8(20) != 0,
+            .auxiliary = message.u8(21),
+            .time = message.u32(22),
+            .latitude = position.lat,
+            .longitude = position.lon,
+            .value = isShort ? message.u32(38) : ReportedReal(message, 34),
+            .speed = isShort ? message.u8(46) / kKmhPerMetrePerSecond : ReportedReal(message, 42)};
+}
+
+std::string UnitEventText(const UnitEvent& event) {
+    if (event.eventClass == kInputsClass) return ChangedInputsText(event.inputs);
+    const std::string text = EventCodeText(event);
+    if (HasTemperatureReading(event)) return WithTemperatureReading(event, text);
+    return NamesRegion(event.eventClass) ? text + GetAlertDisplayName(event.data) : text;
+}
+
+void HandleUnitEventReport(int port, const UnitMessageView& message, int track) {
+    if (!IsTrack(track) || !gTrackActivity[track].IsOnLine()) return;
+    const UnitEvent event = DecodeUnitEvent(message, track);
+    if (event.unitFault) {
+        AppendTextLine("Problems.txt", Format("Problem in Unit:%s Contact K.T.Z", gTracks[track].name));
+        return;
+    }
+    if (port >= 0 && event.prefix != GetUnitCommandPrefix(track)) return;
+
+    ApplyEventPosition(port, event, track);
+    if (!IsTrack(track)) return;
+    if (event.eventClass == kInputsClass) return HandleInputsEvent(event, track);
+    RememberEvent(event, track);
+    for (const auto step : {ActOnEventCode, ActOnRouteEvent, ActOnTemperatureEvent, PassEventOn})
+        if (IsTrack(track)) step(event, track);
+}
+
+// Each family of events has two bits in the first two bytes of gEventManagement: recorded, and above it alerting.
+void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const std::string& text) {
+    using enum EventKind;
+    const int firstBit = kind == Speeding || kind == SpeedingEnd                 ? 0
+                         : kind == Entry || kind == Exit                         ? 2
+                         : kind == LostAntenna || kind == HaveAntenna            ? 8
+                         : kind == Idle || kind == IdleEnd || kind == IdleGoesOn ? 10
+                                                                                 : 14;
+    const int options = (gEventManagement[0] | gEventManagement[1] << 8) >> firstBit;
+    if ((options & kEventRecorded) && IsTrack(track))
+        RecordEventMessage(text, TimeOrNow(event.time), event.latitude, event.longitude, track, options & kEventAlerts,
+                           int(kind));
+}
+
+std::string EventTimeText(uint32_t time) {
+    return FormatDate(time) + "   " + FormatTimeOfDay(time);
+}
+
+void RegisterUnitEvents() {
+    for (const size_t length : {kEventLength, kShortEventLength}) {
+        SetUnitMessageHandler(kUnitEventType, length, HandleUnitEventReport);
+        SetUnitMessageHandler(kWarningEventType, length, HandleWarningEventReport);
+    }
+}

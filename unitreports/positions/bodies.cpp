@@ -1,0 +1,51 @@
+// Schedule adherence and signal strength as the unit measures them.
+#include "unitreports/positions/bodies.h"
+
+#include <cmath>
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "integration/plugins/host.h"
+#include "model/formats.h"
+#include "model/track_tables.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/drawing/live_tracks.h"
+#include "unitreports/positions/live.h"
+
+namespace {
+
+ScheduleState ScheduleStateOf(int minutes) {
+    if (minutes > 0 && minutes >= gLateLimitMinutes) return kLate;
+    return minutes < 0 && minutes <= -gEarlyLimitMinutes ? kEarly : kOnTime;
+}
+
+}  // namespace
+
+void HandleScheduleAdherencePosition(int track, const UnitMessageView& message) {
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.offScheduleFlag == kOffRoute) return;
+    const SingleFix fix = ReadSingleFix(message);
+    activity.minutesOffSchedule = int(std::lround(message.i16(34) / 60.0));
+    activity.offScheduleFlag = ScheduleStateOf(activity.minutesOffSchedule);
+    activity.stateSince = int32_t(fix.time);
+    if (activity.HasFix() && fix.time <= activity.CurrentFix().time) return;
+
+    const POINT pixel = MapPixelOf(fix.latitude, fix.longitude);
+    InvalidateTrackOnMap(track, pixel.x, pixel.y);
+    // The empty field is the planned time, which needs a schedule.
+    if (activity.routeActive == 1)
+        SendToPlugins(Format("UpdateOffSchedulePositionMsg:%s,%ld,%ld,%ld,%s,%d,%d,%.0lf,,%s,%d", gTracks[track].name,
+                             fix.latitude, fix.longitude, fix.time, activity.lineName, activity.minutesOffSchedule,
+                             activity.offScheduleFlag, activity.routeProgress, activity.routeName, fix.speedKmh));
+}
+
+void LogUnitSignalPosition(int track, const UnitMessageView& message) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.rssi = message.i8(33);
+    activity.altitude = message.i32(34);
+    RedrawMap();
+    const SingleFix fix = ReadSingleFix(message);
+    AppendTextLine("Skelmar.txt", Format("%s->;%s   %s;%ld;%d;%ld;%ld", gTracks[track].name, FormatDate(fix.time),
+                                         FormatTimeOfDay(fix.time, true), activity.altitude, activity.rssi,
+                                         fix.latitude, fix.longitude));
+}

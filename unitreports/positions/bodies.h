@@ -1,0 +1,17 @@
+// Two of the bodies that follow the fix of a loaded position block: the schedule and the radio signal.
+#pragma once
+
+#include "unitcomm/messages/unit_message.h"
+
+// TrackActivity::offScheduleFlag
+enum ScheduleState : uint8_t { kOnTime, kLate, kEarly, kOffRoute };
+
+// From this many minutes a vehicle counts as late, or as early.
+inline int gLateLimitMinutes = 5;
+inline int gEarlyLimitMinutes = 5;
+
+// Bytes 34-35: the seconds by which the vehicle is late; negative when it is early.
+void HandleScheduleAdherencePosition(int track, const UnitMessageView& message);
+
+// Byte 33: the signal strength in dBm; bytes 34-37: a figure of the unit's. Both also go to "Skelmar.txt".
+void LogUnitSignalPosition(int track, const UnitMessageView& message);

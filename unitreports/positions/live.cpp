@@ -1,0 +1,185 @@
+// Live positions, and the loaded position block with its further bodies.
+#include "unitreports/positions/live.h"
+
+#include <cmath>
+
+#include "alerts/regions/regions.h"
+#include "base/geo/projection.h"
+#include "integration/clients/reports.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/list/list.h"
+#include "tracks/locations/nearest.h"
+#include "tracks/position.h"
+#include "tracks/status/traffic_log.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
+#include "unitreports/positions/bodies.h"
+
+namespace {
+
+constexpr size_t kLiveFixSize = 14;
+
+struct PositionSubtype {
+    uint8_t key;
+    size_t length;  // of the whole message; 0 for any
+    PositionSubtypeHandler handler;
+};
+
+PositionSubtype gPositionSubtypes[] = {
+    {0, 36, nullptr},
+    {1, 0, nullptr},
+    {2, 0, nullptr},
+    {4, 38, LogUnitSignalPosition},
+    {3, 36, HandleScheduleAdherencePosition},
+};
+
+// Whatever form the position has, it answers the position request that may be queued.
+void DequeuePositionRequest(int track) {
+    static const UnitMessage kPattern = AckPattern('n', 32);
+    DequeueAckedUnitMessage(kPattern, track);
+}
+
+bool IsWithinContactTime(int64_t ageSeconds) {
+    return ageSeconds <= gNoContactMinutes * 60;
+}
+
+void ChangeLinkState(TrackActivity& activity, uint8_t from, uint8_t to) {
+    if (activity.linkState != from) return;
+    activity.linkState = to;
+    InvalidateTrackList();
+}
+
+// The list of the nearest units changes when one of those within its reach moves.
+void RefreshNearestUnitsFor(const TrackActivity& activity) {
+    if (!gNearestWindow || !activity.HasFix()) return;
+    const PositionFix fix = activity.CurrentFix();
+    const double metres = GeoDistance(gMapCentreLat, gMapCentreLon, fix.latitude, fix.longitude);
+    if (metres / (gDistanceUnit == 'K' ? 1000 : 1600) <= gNearestLimit) RefreshNearestUnits();
+}
+
+void NoteStayInRegion(TrackActivity& activity, const SingleFix& fix) {
+    const std::optional<bool> watched = IsRegionAtWatchedForStays(fix.latitude, fix.longitude);
+    if (!watched)
+        activity.inRegionSince = 0;
+    else if (*watched && activity.inRegionSince == 0)
+        activity.inRegionSince = CurrentUnixTime();
+}
+
+}  // namespace
+
+SingleFix ReadSingleFix(const UnitMessageView& message) {
+    return {.time = message.u32(10),
+            .latitude = std::clamp(message.i32(18), -kPoleLatitude, kPoleLatitude),
+            .longitude = std::clamp(message.i32(22), 0, kFullTurn),
+            .speedKmh = message.u8(26),
+            .heading = message.size() > 27 ? message.u8(27) : kUnknownHeading,
+            .value = uint32_t(std::max(message.i32(28), 0))};
+}
+
+GeoPoint UnmaskedPosition(const UnitMessageView& message, size_t offset, int track) {
+    const auto mask = IsTrack(track) ? gTrackActivity[track].unitMask : decltype(TrackActivity::unitMask){};
+    return {std::clamp(int32_t(message.u32(offset) ^ mask[0]), -kPoleLatitude, kPoleLatitude),
+            std::clamp(int32_t(message.u32(offset + 4) ^ mask[1]), 0, kFullTurn)};
+}
+
+double ReportedReal(const UnitMessageView& message, size_t offset) {
+    const double value = message.f64(offset);
+    return std::isnan(value) ? 0 : std::clamp<double>(value, INT32_MIN, INT32_MAX);
+}
+
+uint32_t TimeOrNow(uint32_t reported) {
+    return reported != 0 && reported <= INT32_MAX ? reported : CurrentUnixTime();
+}
+
+void NoteUnitHeard(int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.silent) InvalidateTrackList();
+    activity.reporting = true;
+    activity.silent = false;
+    activity.lastHeard = CurrentUnixTime();
+}
+
+bool NoteFixHeard(int track, uint32_t time) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.reporting = !activity.HasFix() || activity.CurrentFix().time != time;
+    if (activity.reporting) NoteUnitHeard(track);
+    return activity.reporting;
+}
+
+void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
+                  uint32_t value) {
+    if (!IsTrack(track) || !gTrackActivity[track].IsOnLine() || time > INT32_MAX) return;
+    if (time == 0) return SendTrackNakToDbClients(track);
+    latitude = std::clamp(latitude, -kPoleLatitude, kPoleLatitude);
+    longitude = std::clamp(longitude, 0, kFullTurn);
+
+    TrackActivity& activity = gTrackActivity[track];
+    // The last known position, which the gateway sends at the log-in, must not revive a lost unit.
+    if (NoteFixHeard(track, time) && IsWithinContactTime(int64_t(CurrentUnixTime()) - time))
+        ChangeLinkState(activity, kLinkLost, kLinkOnLine);
+    activity.heading = heading == kUnknownHeading ? -1 : heading;
+    activity.speed = speedKmh;
+    gHistoryFetchHeld = false;
+
+    RefreshNearestUnitsFor(activity);
+    UpdateTrackPosition(track, latitude, longitude, int32_t(time));
+    if (IsTrack(track)) ReportTrackPositionToDb(track, latitude, longitude, time, speedKmh, heading, value);
+}
+
+// A fix is: u32 time, i32 latitude, i32 longitude, u8 speed, u8 heading.
+void HandleLivePositionBlock(int, const UnitMessageView& message, int track) {
+    DequeuePositionRequest(track);
+    if (message.size() < kUnitMessageHead + kLiveFixSize) return ApplyUnitFix(track, 0, 0, 0, 0, 0, 0);
+    for (size_t at = kUnitMessageHead; at + kLiveFixSize <= message.size(); at += kLiveFixSize)
+        ApplyUnitFix(track, message.u32(at), message.i32(at + 4), message.i32(at + 8), message.u8(at + 12),
+                     message.u8(at + 13), kNoFixValue);
+}
+
+void HandleOffSchedulePosition(int, const UnitMessageView& message, int track) {
+    DequeuePositionRequest(track);
+    const SingleFix fix = ReadSingleFix(message);
+    ApplyUnitFix(track, fix.time, fix.latitude, fix.longitude, fix.speedKmh, fix.heading, fix.value);
+}
+
+void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
+    constexpr size_t kAge = 14, kSubtypeKey = 32;
+    TrackActivity& activity = gTrackActivity[track];
+    if (message.size() <= kSubtypeKey || !activity.IsOnLine()) return;
+    DequeuePositionRequest(track);
+    const SingleFix fix = ReadSingleFix(message);
+    if (fix.time > INT32_MAX) return;
+    if (fix.time == 0) {
+        activity.reporting = false;
+        AppendLogLine(TrackLogWindow(track), ":No position");
+        return SendTrackNakToDbClients(track);
+    }
+
+    if (IsWithinContactTime(message.i32(kAge)))
+        ChangeLinkState(activity, kLinkLost, kLinkOnLine);
+    else
+        ChangeLinkState(activity, kLinkOnLine, kLinkLost);
+    const bool newer = !activity.HasFix() || fix.time > activity.CurrentFix().time;
+    const bool isNew = NoteFixHeard(track, fix.time);
+    AppendLogLine(TrackLogWindow(track), isNew ? ":->New Loaded position" : ":->Old Loaded position");
+    activity.speed = fix.speedKmh;
+    activity.heading = fix.heading == kUnknownHeading ? -1 : fix.heading;
+    if (gWatchStillInRegion) NoteStayInRegion(activity, fix);
+    ReportTrackPositionToDb(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh, fix.heading, fix.value);
+
+    const auto subtype = std::ranges::find_if(gPositionSubtypes, [&](const PositionSubtype& row) {
+        return row.key == message.u8(kSubtypeKey) && (row.length == 0 || row.length == message.size());
+    });
+    if (subtype == std::end(gPositionSubtypes) || !IsTrack(track)) return;
+    if (subtype->handler) subtype->handler(track, message);
+    if (!IsTrack(track)) return;
+    RefreshNearestUnitsFor(gTrackActivity[track]);
+    UpdateTrackPosition(track, fix.latitude, fix.longitude, int32_t(fix.time), newer);
+}
+
+void SetPositionSubtypeHandler(uint8_t key, PositionSubtypeHandler handler) {
+    for (PositionSubtype& row : gPositionSubtypes)
+        if (row.key == key) row.handler = handler;
+}

@@ -1,0 +1,52 @@
+// Live positions: what a fix from a unit or from the gateway does to its track.
+#pragma once
+
+#include "base/geo/projection.h"
+#include "unitcomm/messages/unit_message.h"
+
+constexpr uint8_t kUnknownHeading = 255;
+// The value that client lines carry for a fix that brought none.
+constexpr uint32_t kNoFixValue = 0xFFFFFFFF;
+
+// Moves a track that is on line and tells the database clients. Time 0 means that the unit has no position.
+// The heading is in units of 2 degrees.
+void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
+                  uint32_t value);
+
+constexpr double kKmhPerMetrePerSecond = 3.6;
+
+// The latitude and longitude at that offset of an event or an emergency, without the track's mask (-1: none) and within
+// range.
+GeoPoint UnmaskedPosition(const UnitMessageView& message, size_t offset, int track);
+
+// An f64 of a report, made fit to print and to cut to an integer.
+double ReportedReal(const UnitMessageView& message, size_t offset);
+
+// The time to tell the operator: a unit without a clock reports 0.
+uint32_t TimeOrNow(uint32_t reported);
+
+void NoteUnitHeard(int track);
+
+// Notes that the unit was heard with a fix of that time; false when the track has that fix already.
+bool NoteFixHeard(int track, uint32_t time);
+
+// What the messages with one fix share in bytes 10 to 31, with the position brought into range.
+struct SingleFix {
+    uint32_t time;
+    int32_t latitude;
+    int32_t longitude;
+    uint8_t speedKmh;
+    uint8_t heading;
+    uint32_t value;
+};
+SingleFix ReadSingleFix(const UnitMessageView& message);
+
+// Type 110: any number of 14-byte fixes; and the single fix of 26, 28 or 32 bytes.
+void HandleLivePositionBlock(int port, const UnitMessageView& message, int track);
+void HandleOffSchedulePosition(int port, const UnitMessageView& message, int track);
+
+// Type 231: one fix, and a further body chosen by byte 32.
+void HandleLoadedPositionBlock(int port, const UnitMessageView& message, int track);
+// Gives a handler to the row of such a body: 0 to 2 are temperatures, 3 the schedule, 4 the radio signal.
+using PositionSubtypeHandler = void (*)(int track, const UnitMessageView& message);
+void SetPositionSubtypeHandler(uint8_t key, PositionSubtypeHandler handler);

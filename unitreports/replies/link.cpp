@@ -1,0 +1,133 @@
+// A unit says hello, or acknowledges a text.
+#include "unitreports/replies/link.h"
+
+#include "base/scan.h"
+#include "gateway/services.h"
+#include "integration/clients/reports.h"
+#include "integration/plugins/host.h"
+#include "model/formats.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "shell/view/messages.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/list/list.h"
+#include "tracks/messages.h"
+#include "tracks/setup/action_window.h"
+#include "tracks/status/status.h"
+#include "tracks/status/traffic_log.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/send.h"
+#include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/table.h"
+#include "unitcomm/radios/modem_line.h"
+#include "unitcommands/texts/message_out.h"
+#include "unitreports/positions/live.h"
+#include "unitreports/register.h"
+
+namespace {
+
+constexpr uint32_t kSinceLastFetch = 0xFFFFFFFF;
+constexpr int kTextWrongUnit = 1028;
+
+constexpr size_t kAckNumber = 10;
+constexpr size_t kAckFlags = 11;
+constexpr uint8_t kMoreOfListFollows = 1;
+constexpr uint8_t kAcknowledgedNumberKind = 49;
+
+void EndFramedCall(int port) {
+    if (IsSerialPort(port) && gPortLines[port].subCode == kCallFramed) ResetPortLink(port);
+}
+
+// Another unit than the expected one is on the line.
+void TurnAwayUnit(int port, int track, const std::string& name) {
+    if (track == gSelfTrack) return RefillTrackList();
+    PostIncomingMessage(Format(LoadResString(kTextWrongUnit), name, GetUnitCommandPrefix(track)), kTransientMessage);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.sourcePort = kNoSource;
+    activity.lineState = kOffLine;
+    activity.recentIndex = activity.trailIndex = -1;
+    if (IsSerialPort(port)) gPortLines[port].boundTrack = FindTrackServedByPort(port);
+    RefillTrackList();
+    RefreshTrackControlButtons();
+    NotifyTrackActionWindow(track);
+    EndFramedCall(port);
+}
+
+void LogHello(int track) {
+    const std::tm now = ShownTime(CurrentUnixTime());
+    AppendLogLine(TrackLogWindow(track), Format("\r\n%s ==> Hello Cmd %s %02d:%02d:%02d\r\n", gTracks[track].name,
+                                                FormatDate(CurrentUnixTime()), now.tm_hour, now.tm_min, now.tm_sec));
+}
+
+// False when the messages plug-in is there but takes no messages.
+bool TellMessagesPlugin(int track, int number) {
+    const PluginRecord* plugin = FindPlugin("MessagesDll");
+    if (!plugin) return true;
+    if (!plugin->deliverMessage) return false;
+    const std::string name = gTracks[track].name;
+    plugin->deliverMessage(Format("%s,%d, Ack message received", name, number).c_str());
+    SendGatewayTextMessage(name, kAcknowledgedNumberKind, std::to_string(number));
+    return IsTrack(track);
+}
+
+}  // namespace
+
+void HandleHelloReport(int port, const UnitMessageView& message, int track) {
+    gTrackActivity[track].longHello = message.size() > kUnitMessageHead;
+    DequeueAckedUnitMessage(message.bytes(0, kUnitMessageHead), track);
+    UnitMessage answer = BlankUnitMessage(kActivateType);
+    PutBytes(answer, 1, message.bytes(1));
+    SendUnitMessage(port, track, answer);
+
+    const std::string name = message.text(1, kUnitMessageHead - 1);
+    if (name != GetUnitCommandPrefix(track)) return TurnAwayUnit(port, track, name);
+
+    BringTrackOnLine(port, track);
+    gHistoryFetchHeld = false;
+    SendUnitMessage(port, track, BlankUnitMessage(kAskPositionType));
+    if (gCaptureAllVehicles) SendUnitMessage(port, track, BlankUnitMessage(kCaptureType));
+
+    const int device = PortDeviceCode(port);
+    if (IsModemDevice(device) || device == kDeviceUnitLine) {
+        ShowTrackStatusPanel(track);
+        LogHello(track);
+        SendUnitMessage(port, track, answer);
+    }
+    if (device == kDeviceMptKenwood) SendMptStatus(port, track, MptStatus::HelloAnswer);
+    if (device == kDeviceInfraRed && gInfraRedAutoFetch) SendHistoryRequest(track, kSinceLastFetch);
+    ReportVehicleChangeToDb(track);
+}
+
+void HandleAckMessageReport(int, const UnitMessageView& message, int track) {
+    DequeueAnsweredCommand(message.type(), message, track);
+    if (!(message.u8(kAckFlags) & kMoreOfListFollows)) {
+        if (!TellMessagesPlugin(track, message.u8(kAckNumber))) return;
+        SendMessage(gMessageOutWindow, kUnitAcknowledgedMessage, track);
+    }
+    TrackActivity& activity = gTrackActivity[track];
+    activity.textAckPending = false;
+    if (activity.confirmTextDelivery)
+        PostIncomingMessage("The message was received successfully !!!", kTransientMessage);
+    activity.confirmTextDelivery = false;
+    if (activity.pendingAck >= 0) ReportKStatus0ToDb(track);
+}
+
+void HandleEmergencyAckReport(int, const UnitMessageView& message, int track) {
+    gTrackActivity[track].textAckPending = false;
+    PostIncomingMessage("The Emergency was received successfully !!!", kTransientMessage);
+    DequeueAnsweredCommand(message.type(), message, track);
+    SendMessage(gMessageOutWindow, kUnitAcknowledgedMessage, track);
+    TellMessagesPlugin(track, message.u8(kAckNumber));
+}
+
+void RegisterLinkReports() {
+    SetUnitMessageHandler(kHelloType, 10, HandleHelloReport);
+    SetUnitMessageHandler(kPositionType, 24, HandleLivePositionBlock);
+    SetUnitMessageHandler(kPositionType, 26, HandleOffSchedulePosition);
+    SetUnitMessageHandler(kFreeTextAckType, 12, HandleAckMessageReport);
+    SetUnitMessageHandler(kEmergencyAckType, 12, HandleEmergencyAckReport);
+    SetUnitMessageHandler(kDisplayTextAckType, 12, HandleAckMessageReport);
+    SetUnitMessageHandler(kLoadedPositionType, 33, HandleLoadedPositionBlock);
+}

@@ -1,0 +1,139 @@
+// Positions in their rarer forms, relayed data, and a unit's replies about its own settings.
+#include <ctime>
+
+#include "base/scan.h"
+#include "integration/clients/reports.h"
+#include "model/track_tables.h"
+#include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
+#include "tracks/position.h"
+#include "tracks/status/traffic_log.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/send.h"
+#include "unitreports/positions/live.h"
+#include "unitreports/register.h"
+
+namespace {
+
+// The fields of the settings windows.
+constexpr int kMptNumberField = 1049, kPinField = 1051, kSmsCentreField = 1052, kUserField = 1411, kApnField = 1705,
+              kPasswordField = 1706, kServerField = 1707;
+
+constexpr uint8_t kSmsSetupReceived = 'j';
+
+// Byte 1: 'n', or anything else when a region event caused it; 2 time; 10 latitude; 14 longitude.
+void HandleMap27PositionReport(int, const UnitMessageView& message, int track) {
+    if (!gTrackActivity[track].IsOnLine()) return;
+    const uint32_t time = message.u32(2);
+    const char* kind = message.u8(1) == 'n' ? "->New position" : "->New region event position";
+    if (time == 0)
+        kind = "No position";
+    else if (!NoteFixHeard(track, time))
+        kind = "->Old position";
+    AppendLogLine(TrackLogWindow(track), gTracks[track].name + ":" + kind);
+    if (time != 0) UpdateTrackPosition(track, message.i32(10), message.i32(14), int32_t(time));
+}
+
+// 10 time, with its top bit set when the ranges are integers; 18 mask of the satellites; 22 a range for each.
+void HandlePseudoRangeReport(int, const UnitMessageView& message, int track) {
+    const HWND log = TrackLogWindow(track);
+    if (!log) return;
+    const bool integers = message.i32(10) < 0;
+    const std::time_t seconds = message.u32(10) & INT32_MAX;
+    std::tm time{};
+    gmtime_r(&seconds, &time);
+    std::string text =
+        Format("\n%s -> %d:%02d:%02d, %d/%d/%02d:\n", message.text(1, kUnitMessageHead - 1), time.tm_hour, time.tm_min,
+               time.tm_sec, time.tm_mon + 1, time.tm_mday, time.tm_year % 100);
+    size_t at = 22;
+    for (int satellite = 1; satellite <= 32 && at < message.size(); ++satellite) {
+        if (!(message.u32(18) >> (satellite - 1) & 1)) continue;
+        text += integers ? Format("\t%d: %lu\n", satellite, message.u32(at))
+                         : Format("\t%d: %f\n", satellite, message.f32(at));
+        at += 4;
+    }
+    AppendLogLine(log, text);
+}
+
+// 10 length of the data; 11 data[81]; 92 time; 96 latitude; 100 longitude; 104 f64 value; 112 f64 speed; 120 heading.
+void HandlePinRelayReport(int, const UnitMessageView& message, int track) {
+    constexpr size_t kDataRoom = 81;
+    const uint32_t time = message.u32(92);
+    if (time != 0) UpdateTrackPosition(track, message.i32(96), message.i32(100), int32_t(time));
+    ReportZRecordToDb(track, message.bytes(11, std::min<size_t>(message.u8(10), kDataRoom)), time, message.i32(96),
+                      message.i32(100), ReportedReal(message, 112), ReportedReal(message, 104));
+}
+
+// Byte 10 repeats the length of the whole message.
+void HandleRelayedData(int, const UnitMessageView& message, int track) {
+    if (message.u8(10) == message.size()) ReportRRecordToDb(track, message.bytes(11));
+}
+
+// For the acknowledgements that are their own pattern.
+void DequeueByMessage(int, const UnitMessageView& message, int track) {
+    DequeueAckedUnitMessage(message, track);
+}
+
+void HandleSmsGprsSetupAck(int, const UnitMessageView& message, int track) {
+    DequeueAnsweredCommand(message.type(), message, track);
+}
+
+void HandleCaptureAck(int, const UnitMessageView& message, int track) {
+    DequeueAnsweredCommand(message.type(), message, track);
+    PostIncomingMessage(Format("Capture Ack from ID: %s !!", gTracks[track].name), kTransientMessage);
+}
+
+// 10 u16 PIN; 12 SMS centre[30]. For GPRS further: 42 APN[30]; 72 user, then password[18] and the server's address.
+void HandleSetupReply(int, const UnitMessageView& message, int track) {
+    constexpr size_t kSmsReplyLength = 42, kUser = 72, kPasswordRoom = 18;
+    const bool isGprs = message.size() > kSmsReplyLength;
+    if (isGprs && !gTrackActivity[track].window) CreateRegisteredDialog("GPRSSETTINGS", gMainWindow, track);
+    const HWND window = gTrackActivity[track].window;
+    if (!window) return;
+    SetDlgItemText(window, kPinField, Format("%04u", message.u16(10)));
+    SetDlgItemText(window, kSmsCentreField, message.text(12, 30));
+    if (!isGprs || !GetDlgItem(window, kApnField))
+        return SendUnitMessage(gTrackActivity[track].sourcePort, track, BlankUnitMessage(kSmsSetupReceived));
+
+    const size_t server = message.size() - 4;
+    const size_t password = server - kPasswordRoom;
+    SetDlgItemText(window, kApnField, message.text(42, 30));
+    SetDlgItemText(window, kUserField, message.text(kUser, password - kUser));
+    SetDlgItemText(window, kPasswordField, message.text(password, kPasswordRoom));
+    SetDlgItemText(window, kServerField,
+                   Format("%d.%d.%d.%d", message.u8(server), message.u8(server + 1), message.u8(server + 2),
+                          message.u8(server + 3)));
+}
+
+void ShowXmitMptReport(int, const UnitMessageView& message, int track) {
+    SetDlgItemText(gTrackActivity[track].window, kMptNumberField, Format("%04hd", message.i16(10)));
+}
+
+void HandleRelayAck(int, const UnitMessageView&, int track) {
+    ReportKStatus2ToDb(track);
+}
+
+// Ten bytes answer the short form of a packet relay message, twelve the long one.
+void HandlePacketRelayAck(int, const UnitMessageView& message, int track) {
+    DequeueAnsweredCommand(message.type(), message, track);
+    if (message.size() == kUnitMessageHead) PostIncomingMessage("Packet Relay Ack!!", kTransientMessage);
+    ReportPacketRelayAckToDb(track);
+}
+
+}  // namespace
+
+void RegisterUnitReplies() {
+    SetUnitMessageHandler(kCaptureType, 10, HandleCaptureAck);
+    SetUnitMessageHandler(kCaptureType, 14, DequeueByMessage);
+    SetUnitMessageHandler(kPositionType, 18, HandleMap27PositionReport, RowCondition::OnMap27Port);
+    SetUnitMessageHandler(kPseudoRangeType, 86, HandlePseudoRangeReport);
+    SetUnitMessageHandler(kSmsGprsSetupType, 10, HandleSmsGprsSetupAck);
+    for (const size_t length : {42, 112, 134}) SetUnitMessageHandler(kSmsGprsSetupType, length, HandleSetupReply);
+    SetUnitMessageHandler(kXmitMptType, 18, ShowXmitMptReport);
+    SetUnitMessageHandler(kPacketRelayType, 10, HandlePacketRelayAck);
+    SetUnitMessageHandler(kRelayedDataType, 11, HandleRelayedData);
+    SetUnitMessageHandler(kRelayAckType, 10, HandleRelayAck);
+    SetUnitMessageHandler(kPinRelayType, 120, HandlePinRelayReport);
+}

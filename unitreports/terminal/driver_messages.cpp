@@ -1,0 +1,92 @@
+// The texts that drivers send from their terminals. Whatever its kind, a text is shown to the operator.
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "integration/clients/reports.h"
+#include "integration/plugins/host.h"
+#include "model/formats.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "platform/sound.h"
+#include "tracks/position.h"
+#include "tracks/status/traffic_log.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitreports/events/steps.h"
+#include "unitreports/popups.h"
+#include "unitreports/positions/live.h"
+#include "unitreports/register.h"
+
+namespace {
+
+constexpr size_t kFreeTextLength = 84;
+constexpr char kWithoutHeading = 'M';
+constexpr char kInputNotice[] = "6 Input events";  // no driver types this: some units send it by themselves
+
+// 11 kind; 12 text[40]; 52 time, 0 without a position; 56 latitude; 60 longitude; 68 f64 value; 76 f64 speed.
+DriverMessage DecodeDriverMessage(const UnitMessageView& report, int track) {
+    return {.track = track,
+            .code = report.u8(11),
+            .text = report.text(12, 40),
+            .time = report.u32(52),
+            .latitude = report.i32(56),
+            .longitude = report.i32(60),
+            .value = ReportedReal(report, 68),
+            .speed = ReportedReal(report, 76)};
+}
+
+// It must not silence an alarm.
+void SoundMessage(int beeps) {
+    if (!gSoundOn) return;
+    sndPlaySound("message.wav", SND_ASYNC | SND_NOSTOP);
+    while (beeps-- > 0) MessageBeep();
+}
+
+bool GiveToMessagesPlugin(const DriverMessage& message) {
+    const PluginRecord* plugin = FindPlugin("MessagesDll");
+    if (!plugin || !plugin->deliverMessage) return false;
+    TrackActivity& activity = gTrackActivity[message.track];
+    ++activity.driverMessageCount;
+    plugin->deliverMessage(Format("DriverMessages,%s,%ld,%ld,%ld,%ld,%s,%ld,%s,%d,%s", gTracks[message.track].name,
+                                  message.time, message.latitude, message.longitude, activity.driverNumber,
+                                  activity.driverName, activity.driverMessageCount, ConvertToDisplayOrder(message.text),
+                                  message.code, activity.lineName)
+                               .c_str());
+    SoundMessage(0);
+    return true;
+}
+
+void ShowAndKeep(const DriverMessage& message) {
+    const std::string line = Format("%s->%s  %s", gTracks[message.track].name, EventTimeText(TimeOrNow(message.time)),
+                                    ConvertToDisplayOrder(message.text));
+    ShowUnitMessagePopup(message.track, line);
+    const std::tm today = ShownTime(CurrentUnixTime());
+    AppendTextLine(Format("in%02d%02d%02d.txt", today.tm_mday, today.tm_mon + 1, today.tm_year % 100), line);
+}
+
+void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {
+    if (port >= 0 && report.text(1, kUnitMessageHead - 1) != GetUnitCommandPrefix(track)) return;
+    const DriverMessage message = DecodeDriverMessage(report, track);
+    if (FindTextNoCase(message.text, kInputNotice) != std::string::npos)
+        return AppendLogLine(TrackLogWindow(track), Format("\r\n%u: (%u) %s %s", ++gLoggedMessageCount, kFreeTextType,
+                                                           gTracks[track].name, message.text));
+    if (GiveToMessagesPlugin(message)) return;
+    // A station that nobody sits at leaves the messages to the others.
+    if (!gOrgMessagingMode && (gHidePopups || (gUserLevel == kServerLevel && gUserIsAdmin))) return;
+
+    SoundMessage(2);
+    if (!gHidePopups && gShowIncomingMessages) ShowAndKeep(message);
+    if (message.time != 0) {
+        NoteUnitHeard(track);
+        UpdateTrackPosition(track, message.latitude, message.longitude, int32_t(message.time));
+    }
+    if (IsTrack(track)) ReportStatusBMToDb(message, kWithoutHeading);
+}
+
+}  // namespace
+
+void RegisterDriverMessages() {
+    SetUnitMessageHandler(kFreeTextType, kFreeTextLength, HandleFreeTextMessage);
+}
