@@ -11,6 +11,7 @@
 
 #include <cerrno>
 #include <chrono>
+#include <map>
 #include <thread>
 
 namespace {
@@ -20,6 +21,20 @@ using std::chrono::milliseconds;
 
 constexpr int kWriteMillisecondsPerByte = 10;
 constexpr int kCloseDrainMilliseconds = 500;
+
+constexpr char kCarrierFileSuffix[] = ".carrier";
+
+std::map<SerialHandle, std::string> gDevicePaths;
+
+// Other programs, stty among them, understand only the rates that have a name.
+tcflag_t BaudRateFlag(uint32_t rate) {
+    constexpr std::pair<uint32_t, tcflag_t> kNamed[] = {
+        {300, B300},   {600, B600},     {1200, B1200},   {2400, B2400},   {4800, B4800},
+        {9600, B9600}, {19200, B19200}, {38400, B38400}, {57600, B57600}, {115200, B115200}};
+    for (const auto& [named, flag] : kNamed)
+        if (named == rate) return flag;
+    return BOTHER;
+}
 
 // A pseudo-terminal has no such lines and refuses, which does no harm.
 void SetModemLines(SerialHandle handle, bool raised) {
@@ -48,6 +63,7 @@ SerialHandle OpenSerialDevice(const std::string& path) {
         return kNoSerialHandle;
     }
     ioctl(handle, TIOCEXCL);
+    gDevicePaths[handle] = path;
     return handle;
 }
 
@@ -57,7 +73,7 @@ bool ConfigureSerialDevice(SerialHandle handle, const SerialSettings& settings) 
     state.c_iflag = settings.parity == Parity::None ? 0 : INPCK;
     state.c_oflag = 0;
     state.c_lflag = 0;
-    state.c_cflag = BOTHER | CLOCAL | CREAD | (settings.dataBits == 7 ? CS7 : CS8);
+    state.c_cflag = BaudRateFlag(settings.baudRate) | CLOCAL | CREAD | (settings.dataBits == 7 ? CS7 : CS8);
     if (settings.parity != Parity::None) state.c_cflag |= PARENB;
     if (settings.parity == Parity::Odd) state.c_cflag |= PARODD;
     if (settings.hardwareFlow) state.c_cflag |= CRTSCTS;
@@ -76,6 +92,14 @@ void CloseSerialDevice(SerialHandle handle) {
     SetModemLines(handle, false);
     ioctl(handle, TIOCNXCL);
     close(handle);
+    gDevicePaths.erase(handle);
+}
+
+bool IsCarrierDetected(SerialHandle handle) {
+    int lines = 0;
+    if (ioctl(handle, TIOCMGET, &lines) == 0) return lines & TIOCM_CAR;
+    const auto path = gDevicePaths.find(handle);
+    return path != gDevicePaths.end() && access((path->second + kCarrierFileSuffix).c_str(), F_OK) == 0;
 }
 
 int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size) {

@@ -25,6 +25,10 @@ bool ConfigureSerialDevice(SerialHandle handle, const SerialSettings& settings);
 // Lowers DTR and RTS and closes.
 void CloseSerialDevice(SerialHandle handle);
 
+// Whether the modem has a call up. A pseudo-terminal has no such line: opened through a link, it has carrier while
+// the file "<link>.carrier" exists.
+bool IsCarrierDetected(SerialHandle handle);
+
 // The count of bytes that were waiting, possibly 0; -1 on failure.
 int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size);
 // The count of bytes written, -1 on failure. A line without room is waited for 10 ms per byte at most.

@@ -23,11 +23,13 @@
 #include "tracks/setup/action_window.h"
 
 SerialDevice::SerialDevice(int port, DeviceCode code)
-    : master_(posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)) {
+    : master_(posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)), link_(NativePath(Format("com%d", port + 1))) {
     if (master_ < 0 || unlockpt(master_) != 0) throw std::runtime_error("no pseudo-terminal");
     line_ = open(ptsname(master_), O_RDWR | O_NOCTTY | O_CLOEXEC);
     ConfigureSerialDevice(line_, {});
-    AppendTextLine("comports", Format("%d %s", port + 1, ptsname(master_)));
+    unlink(link_.c_str());
+    if (symlink(ptsname(master_), link_.c_str()) != 0) throw std::runtime_error("no link to the pseudo-terminal");
+    AppendTextLine("comports", Format("%d %s", port + 1, link_));
 
     const int kind = DeviceKindIndex(code);
     ByteWriter record;
@@ -42,6 +44,10 @@ SerialDevice::~SerialDevice() {
 void SerialDevice::Unplug() {
     close(std::exchange(line_, -1));
     close(std::exchange(master_, -1));
+}
+
+void SerialDevice::SetCarrier(bool raised) {
+    raised ? ReplaceFile(link_ + ".carrier", "") : DeleteFile(link_ + ".carrier");
 }
 
 void SerialDevice::SendRaw(std::string_view bytes) {

@@ -25,10 +25,12 @@ public:
     // What the program has written since the last call.
     std::string ReadRaw();
     uint32_t BaudRate() const;
+    void SetCarrier(bool raised);
     void Unplug();
 
 private:
     int master_;
+    std::string link_;
     int line_;  // held open, or the terminal would hang up whenever the program closes it
 };
 
