@@ -11,11 +11,12 @@
 void SetHebrewInterface(bool hebrew);
 bool IsHebrewInterface();
 
-// A text of the string table in the language of the interface; empty when there is none.
+// A text of the string table: one of a VERBATIM table as it stands, another translated. Empty when there is none.
 std::string LoadString(UINT id);
 
-// The Hebrew of the catalogue for an English text when the interface is Hebrew; else the text itself.
-std::string Translate(TextArg english);
+// A text of the program's own in the language of the interface: its twin in the catalogue when it is written in the
+// other language, else the text itself.
+std::string Translate(TextArg text);
 
 // The bytes of a file of resources/, such as "pictures/ZoomInBmp.svg", in any letter case; empty when there is none.
 std::string_view ResourceFile(TextArg name);
@@ -27,4 +28,4 @@ std::string FromUtf8(std::string_view text);
 
 // For the test of all resources.
 std::vector<std::string> DialogTemplateNames();
-std::vector<std::string> ResourceProblems();  // faults in the scripts, and English texts that have no Hebrew
+std::vector<std::string> ResourceProblems();  // faults in the scripts, and texts that lack their twin

@@ -85,9 +85,9 @@ void SaveWindowPlace(HWND window, RECT& saved) {
     if (!IsIconic(window)) GetWindowRect(window, &saved);
 }
 
-std::string AlarmPlaceText(int32_t latitude, int32_t longitude) {
+std::string AlarmPlaceText(int32_t latitude, int32_t longitude, LocationForm form) {
     if (latitude == 0 && longitude == 0) return "";
-    const std::string address = DescribeLocationShort(latitude, longitude);
+    const std::string address = DescribeLocationShort(latitude, longitude, form);
     return address.empty() ? FormatCoordinates(latitude, longitude) : address;
 }
 

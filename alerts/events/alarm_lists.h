@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "mapobjects/places/location_text.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 
@@ -36,7 +37,7 @@ bool RestoreWindowPlace(HWND window, const RECT& saved);
 void SaveWindowPlace(HWND window, RECT& saved);
 
 // The address for the operator; the coordinates where no map knows it, and nothing for the position 0, 0.
-std::string AlarmPlaceText(int32_t latitude, int32_t longitude);
+std::string AlarmPlaceText(int32_t latitude, int32_t longitude, LocationForm form = LocationForm::Display);
 
 // A position as the data of a row, and "Go To" for a list of such rows.
 LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude);

@@ -98,7 +98,7 @@ void ShowEventWarning(int port, const UnitEvent& event, int track) {
     if (event.type == kWarningEventType && hasPosition)
         UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
     const std::string line =
-        EventWarningLine(gTracks[track].name, UnitEventText(event), event.time, event.latitude, event.longitude);
+        EventWarningLine(gTracks[track].name, ShownUnitEventText(event), event.time, event.latitude, event.longitude);
     AddEventWarningLine(line, event.latitude, event.longitude);
     SoundAlarm(kWarningSound);
     if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself

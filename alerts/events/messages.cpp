@@ -7,7 +7,9 @@
 #include "alerts/register.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "model/formats.h"
+#include "model/language.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -17,6 +19,7 @@
 #include "shell/view/messages.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
+#include "unitreports/events/steps.h"
 
 namespace {
 
@@ -58,9 +61,23 @@ std::string OnOneField(std::string text) {
     return text;
 }
 
+// The file keeps the names of events as they are passed on. What follows a name, and the name of an input, are the
+// organisation's words.
+std::string ShownEventText(const std::string& text, bool ofInput) {
+    constexpr int kNames[] = {1197, 1198, 1212, 1214, 1335, 1337, 1338, 1339, 1340, 1352, 1359};
+    if (gHebrew || !HasHebrewLetter(text)) return text;
+    for (const int id : kNames) {
+        const std::string name = LoadPassedOnString(id);
+        if (text == name || (!ofInput && text.starts_with(name + ' ')))
+            return LoadResString(id) + text.substr(name.size());
+    }
+    return text;
+}
+
 std::string RowText(const std::vector<std::string>& fields) {
-    return Format("%s\t%s %s\t%s\t%s", fields[kTrack], fields[kDate], fields[kTimeOfDay], fields[kText],
-                  fields[kLocation]);
+    return Format("%s\t%s %s\t%s\t%s", fields[kTrack], fields[kDate], fields[kTimeOfDay],
+                  ShownEventText(fields[kText], fields[kKind] == std::to_string(int(EventKind::Input))),
+                  ShownLocation(fields[kLocation]));
 }
 
 void SetColumns(HWND dialog) {
@@ -147,9 +164,9 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
 void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
                         bool alert, int kind) {
     if (!IsTrack(track) || (!IsTrackWatched(track) && !(alert && kind == kEmergencyEventKind))) return;
-    const std::string line =
-        Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), kind, FormatDate(time),
-               FormatTimeOfDay(time), OnOneField(text), OnOneField(AlarmPlaceText(latitude, longitude)), time);
+    const std::string line = Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), kind,
+                                    FormatDate(time), FormatTimeOfDay(time), OnOneField(text),
+                                    OnOneField(AlarmPlaceText(latitude, longitude, LocationForm::PassedOn)), time);
     const std::string path = FileOfDay(Today()), row = RowText(SplitFields(line, '\t'));
     if (IsFromEarlierWeek(path)) DeleteFile(path);
     if (!AppendTextLine(path, line))

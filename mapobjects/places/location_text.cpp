@@ -61,13 +61,16 @@ struct Description {
         request = Format("/# %lu", number);
     }
     void AddStreet(const std::string& name) {
-        display += name.empty() ? LoadResString(kUnnamedStreetText) : name;
+        display += name.empty() ? LoadPassedOnString(kUnnamedStreetText) : name;
         if (name.empty())
             request = display;
         else
             AddSwitch("/S", name);
     }
-    std::string In(LocationForm form) const { return form == LocationForm::Request ? request + " /" : display; }
+    std::string In(LocationForm form) const {
+        if (form == LocationForm::Request) return request + " /";
+        return form == LocationForm::Display ? ShownLocation(display) : display;
+    }
 };
 
 void AddShortAddress(Description& text, const NearestStreet& street) {
@@ -110,6 +113,10 @@ std::string AddressFields(const NearestStreet& street, int32_t latitude, int32_t
 }
 
 }  // namespace
+
+std::string ShownLocation(const std::string& passedOn) {
+    return WithShownStrings(passedOn, {kUnnamedStreetText});
+}
 
 std::string DescribeLocation(int32_t latitude, int32_t longitude) {
     Street street = FindNearestStreet(latitude, longitude);

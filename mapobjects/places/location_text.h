@@ -10,8 +10,12 @@
 // place tag stands as a sixth before the map.
 std::string DescribeLocation(int32_t latitude, int32_t longitude);
 
-// A description can also be had as the request that finds the place again: "/# 12 /S Main St /T town /".
-enum class LocationForm { Display, Request };
+// A description is for the screen; or for files and peers, where a street without a name is called so in Hebrew; or it
+// is the request that finds the place again: "/# 12 /S Main St /T town /".
+enum class LocationForm { Display, PassedOn, Request };
+
+// The form for the screen of a description that was passed on.
+std::string ShownLocation(const std::string& passedOn);
 
 // For the operator; the short form is empty when nothing is known. The full one has fields that end in ';'.
 std::string DescribeLocationShort(int32_t latitude, int32_t longitude, LocationForm form = LocationForm::Display);

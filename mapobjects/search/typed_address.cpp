@@ -34,8 +34,8 @@ void SaveUserLocation(std::string name, GeoPoint point) {
     region.record.actions = kStoreEventAndPositionOnEntry;
     region.record.days = kWeekDays;
     std::ranges::replace(name, ',', ' ');
-    AppendTextLine("custom.loc",
-                   Format("%s,%ld,%ld,%s,", name, point.lat, point.lon, DescribeLocationShort(point.lat, point.lon)));
+    AppendTextLine("custom.loc", Format("%s,%ld,%ld,%s,", name, point.lat, point.lon,
+                                        DescribeLocationShort(point.lat, point.lon, LocationForm::PassedOn)));
     AddAlertRegion(region);
     RedrawMap();
 }

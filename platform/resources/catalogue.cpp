@@ -22,10 +22,14 @@ bool IsHebrewLetter(u8 byte) {
     return byte >= 0xE0 && byte <= 0xFA;
 }
 
+bool IsHebrew(std::string_view text) {
+    return std::ranges::any_of(text, IsHebrewLetter);
+}
+
 // Texts are laid out from the left unless they begin with the mark. Only bare Hebrew words read the same either way.
 std::string Marked(const std::string& hebrew) {
     const bool isBare = std::ranges::all_of(hebrew, [](u8 byte) { return IsHebrewLetter(byte) || byte == ' '; });
-    if (isBare || std::ranges::none_of(hebrew, IsHebrewLetter)) return hebrew;
+    if (isBare || !IsHebrew(hebrew)) return hebrew;
     return kRightToLeftMark + hebrew +
            (std::ispunct(static_cast<u8>(hebrew.back())) ? std::string(1, kRightToLeftMark) : "");
 }
@@ -38,12 +42,12 @@ std::string Unescaped(std::string text) {
 
 const std::unordered_map<std::string, std::string>& Catalogue() {
     static const auto catalogue = [] {
-        std::unordered_map<std::string, std::string> hebrewOf;
+        std::unordered_map<std::string, std::string> twinOf;
         std::istringstream lines(FromUtf8(ResourceFile("hebrew.txt")));
         for (std::string line; std::getline(lines, line);)
             if (const size_t tab = line.find('\t'); tab != line.npos)
-                hebrewOf.emplace(Unescaped(line.substr(0, tab)), Marked(Unescaped(line.substr(tab + 1))));
-        return hebrewOf;
+                twinOf.emplace(Unescaped(line.substr(0, tab)), Marked(Unescaped(line.substr(tab + 1))));
+        return twinOf;
     }();
     return catalogue;
 }
@@ -56,17 +60,22 @@ std::string KeyOf(std::string english) {
     return english;
 }
 
-void CheckHebrew(const std::string& where, const std::string& english, std::vector<std::string>& problems) {
-    const std::string key = KeyOf(english);
+void CheckTwin(const std::string& where, const std::string& text, std::vector<std::string>& problems) {
+    const std::string key = KeyOf(text);
+    if (IsHebrew(key)) {
+        if (!Catalogue().contains(key) || IsHebrew(Catalogue().at(key)))
+            problems.push_back(where + ": no English for \"" + ToUtf8(key) + "\"");
+        return;
+    }
     const bool hasWord =
         std::ranges::adjacent_find(key, [](u8 a, u8 b) { return std::isalpha(a) && std::isalpha(b); }) != key.end();
     if (hasWord && !Catalogue().contains(key)) problems.push_back(where + ": no Hebrew for \"" + ToUtf8(key) + "\"");
 }
 
-void CheckHebrew(const std::string& where, const std::vector<MenuEntry>& entries, std::vector<std::string>& problems) {
+void CheckTwin(const std::string& where, const std::vector<MenuEntry>& entries, std::vector<std::string>& problems) {
     for (const MenuEntry& entry : entries) {
-        CheckHebrew(where, entry.text, problems);
-        CheckHebrew(where, entry.entries, problems);
+        CheckTwin(where, entry.text, problems);
+        CheckTwin(where, entry.entries, problems);
     }
 }
 
@@ -93,17 +102,16 @@ bool IsHebrewInterface() {
 
 std::string LoadString(UINT id) {
     const auto found = Resources().strings.find(id);
-    return found == Resources().strings.end() ? ""
-           : found->second.verbatim           ? found->second.text
-                                              : Translate(found->second.text);
+    if (found == Resources().strings.end()) return "";
+    return found->second.verbatim ? found->second.text : Translate(found->second.text);
 }
 
 std::string Translate(TextArg text) {
-    const std::string english = text.chars;
-    if (!gHebrewInterface) return english;
-    const auto found = Catalogue().find(KeyOf(english));
-    return found == Catalogue().end() ? english
-                                      : found->second + english.substr(std::min(english.find('\t'), english.size()));
+    const std::string written = text.chars;
+    if (IsHebrew(written) == gHebrewInterface) return written;
+    const auto found = Catalogue().find(KeyOf(written));
+    return found == Catalogue().end() ? written
+                                      : found->second + written.substr(std::min(written.find('\t'), written.size()));
 }
 
 std::string_view ResourceFile(TextArg name) {
@@ -132,13 +140,13 @@ std::vector<std::string> ResourceProblems() {
             if (control.NamesPicture() && !HasPicture(control.text))
                 problems.push_back(name + ": no picture " + control.text);
         if (name.ends_with("_HE") || set.dialogs.contains(name + "_HE")) continue;
-        CheckHebrew(name, form.caption, problems);
+        CheckTwin(name, form.caption, problems);
         for (const ControlTemplate& control : form.controls)
-            if (control.ShowsText()) CheckHebrew(name, control.text, problems);
+            if (control.ShowsText()) CheckTwin(name, control.text, problems);
     }
-    for (const auto& [name, entries] : set.menus) CheckHebrew(name, entries, problems);
+    for (const auto& [name, entries] : set.menus) CheckTwin(name, entries, problems);
     for (const auto& [id, entry] : set.strings)
-        if (!entry.verbatim) CheckHebrew("text " + std::to_string(id), entry.text, problems);
+        if (!entry.verbatim || IsHebrew(entry.text)) CheckTwin("text " + std::to_string(id), entry.text, problems);
     return problems;
 }
 

@@ -3,7 +3,6 @@
 #include <span>
 #include <utility>
 
-#include "base/text.h"
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
@@ -24,41 +23,12 @@ constexpr ButtonHelp kToolBarHelp[] = {
     {413, 1318}, {414, 1320},  {415, 1321},  {416, 1323},  {418, 1324}, {417, 1325}, {419, 1326},
 };
 
-// For the buttons whose text is Hebrew in both languages, and for those that have none.
+// For the buttons that have no text there.
 constexpr std::pair<int, const char*> kButtonNames[] = {
-    {105, "Zoom in"},
-    {110, "Zoom out"},
-    {160, "Zoom to an area"},
-    {364, "Zoom to the signs"},
-    {161, "Centre on the mark"},
-    {287, "Keep the followed vehicle in the middle"},
     {158, "Measure a distance..."},
-    {159, "Choose a scale"},
     {109, "Drag to change the scale"},
-    {163, "Street names"},
-    {164, "Street signs"},
-    {165, "City names"},
-    {286, "Overlay layer"},
-    {176, "Raster map"},
-    {162, "Reference map"},
-    {166, "Add a street sign"},
-    {167, "Delete street signs"},
-    {288, "Add a symbol"},
-    {289, "Delete a symbol"},
-    {295, "Add a shape"},
-    {296, "Delete a shape"},
-    {290, "Add a text label"},
-    {291, "Delete a text label"},
-    {1143, "Find a vehicle or driver"},
-    {1116, "Last locations"},
-    {1117, "Vehicles by area"},
-    {1715, "Trailers"},
-    {1121, "Report program"},
     {180, "Vehicle list without its filters"},
     {178, "Scroll bar of the vehicle list"},
-    {179, "Follow"},
-    {111, "History"},
-    {405, "Event messages"},
 };
 
 constexpr ButtonHelp kTrackControlsHelp[] = {
@@ -86,7 +56,7 @@ constexpr ButtonHelp kTrackControlsHelp[] = {
 std::string HelpText(std::span<const ButtonHelp> table, int button) {
     const auto row = std::ranges::find(table, button, &ButtonHelp::button);
     const std::string text = row == table.end() ? "" : LoadResString(row->text);
-    if (text.empty() || (!gHebrew && HasHebrewLetter(text))) {
+    if (text.empty()) {
         for (const auto& [id, name] : kButtonNames)
             if (id == button) return Translate(name);
     }

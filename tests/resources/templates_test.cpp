@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "base/text.h"
+#include "model/language.h"
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "platform/resource.h"
@@ -51,9 +52,11 @@ std::string Describe(HWND control) {
 void Inspect(HWND dialog, const Ids& ids) {
     for (const int id : ids.all)
         EXPECT_TRUE(GetDlgItem(dialog, id) || (id == 0xFFFF && GetDlgItem(dialog, -1))) << "no control " << id;
+    EXPECT_TRUE(IsHebrewInterface() || !HasHebrewLetter(GetWindowText(dialog)));
     std::vector<HWND> shown;
     for (const HWND control : ChildWindows(dialog)) {
         if (GetParent(control) != dialog) continue;
+        EXPECT_TRUE(IsHebrewInterface() || !HasHebrewLetter(GetWindowText(control))) << Describe(control);
         EXPECT_FALSE(IsTextCutOff(control)) << Describe(control) << " is cut off";
         if (!IsWindowVisible(control) || ids.mayOverlap.contains(GetDlgCtrlID(control))) continue;
         const RECT rect = ScreenRectOf(control);
@@ -70,6 +73,17 @@ void Inspect(HWND dialog, const Ids& ids) {
 
 TEST(Templates, ScriptsAreSoundAndHaveTheirHebrewAndPictures) {
     for (const std::string& problem : ResourceProblems()) ADD_FAILURE() << problem;
+}
+
+TEST(Templates, TheEnglishInterfaceShowsNoHebrewTextAndPassesItOnAsItStands) {
+    constexpr int kEmergency = 1359, kLastText = 9999;
+    const auto conversions = [](const std::string& text) { return std::ranges::count(text, '%'); };
+    for (int id = 0; id <= kLastText; ++id) {
+        EXPECT_FALSE(HasHebrewLetter(LoadResString(id))) << id;
+        EXPECT_EQ(conversions(LoadResString(id)), conversions(LoadPassedOnString(id))) << id;
+    }
+    EXPECT_EQ(LoadResString(kEmergency), "Emergency");
+    EXPECT_EQ(ToUtf8(LoadPassedOnString(kEmergency)), "התראה");
 }
 
 TEST(Templates, EveryPictureShowsSomething) {

@@ -154,7 +154,7 @@ TEST_P(Reports, AnEventReachesTrackHistoryLogFileAndClient) {
     EXPECT_EQ(Activity().lastEventCode, 15);
     EXPECT_TRUE(Holds(Log(), {LoadResString(1218)}));
     EXPECT_TRUE(
-        Holds(Lines(), {"$S," + name + ",", ",E,0,", ",Main St,Alderford,town ," + LoadResString(1218) + ",0"}));
+        Holds(Lines(), {"$S," + name + ",", ",E,0,", ",Main St,Alderford,town ," + LoadPassedOnString(1218) + ",0"}));
 
     fix.time += 150;
     Send(Event(0, 21));
@@ -185,15 +185,15 @@ TEST_P(Reports, EventsReadAsTheirCodesSay) {
         std::string text;
     } cases[] = {
         {1, 1, "Depot", "Entry Warning To: Depot"},
-        {2, 4, "A\r\n$Bcdef", LoadResString(1214) + "A  $Bcde"},
+        {2, 4, "A\r\n$Bcdef", LoadPassedOnString(1214) + "A  $Bcde"},
         {7, 10, "", "Late Arrival At: (261) "},
         {3, 16, "", "Stolen Event In: Depot"},
         {10, 30, "-71", "On Line Event RSSI: -71 "},
         {0, 30, "-71", ""},
         {9, 25, "2:-18.5",
-         LoadResString(1287) + ":Reached 2:-18.5\xB0"
-                               "C"},
-        {9, 35, "1:80", LoadResString(1288)},
+         LoadPassedOnString(1287) + ":Reached 2:-18.5\xB0"
+                                    "C"},
+        {9, 35, "1:80", LoadPassedOnString(1288)},
         {0, 200, "", ""},
     };
     for (const auto& row : cases) {
@@ -379,8 +379,9 @@ TEST_P(Reports, ATemperatureAlarmSoundsUntilItsListIsClosed) {
     Send(Event(kTemperatureClass, 24, "9:1"));
     EXPECT_EQ(Activity().temperatures[1].value, -8.5);
     EXPECT_EQ(Activity().coolingAlarmLetter, 'H');
-    for (const std::string& text : {RowsOf("TEMPEVENTLINELIST"), FilesLike("*-EventTemp.log")})
-        EXPECT_TRUE(Holds(text, {name, "Freezer:  -8.5\xB0 ", LoadResString(1285), "Main St"}));
+    EXPECT_TRUE(Holds(RowsOf("TEMPEVENTLINELIST"), {name, "Freezer:  -8.5\xB0 ", "Too hot", "Main St"}));
+    EXPECT_TRUE(
+        Holds(FilesLike("*-EventTemp.log"), {name, "Freezer:  -8.5\xB0 ", LoadPassedOnString(1285), "Main St"}));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
     Screenshot(FindDialog("TEMPEVENTLINELIST"), "temperature-events");
     ClickItem(FindDialog("TEMPEVENTLINELIST"), IDCANCEL);

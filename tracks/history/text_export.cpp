@@ -30,7 +30,9 @@ std::string Line(const PositionFix& previous, const PositionFix& fix) {
     const double speed = timed ? SpeedBetween(previous, fix) : 0;
     return Format("%s ;%s ;%s ;%s ;%s ;\r\n", FormatDate(fix.time), FormatTimeOfDay(fix.time, true),
                   FormatCoordinates(fix.latitude, fix.longitude),
-                  gReplayDisplayFlags & kExportAddresses ? DescribeLocationFull(fix.latitude, fix.longitude) : "",
+                  gReplayDisplayFlags & kExportAddresses
+                      ? DescribeLocationFull(fix.latitude, fix.longitude, LocationForm::PassedOn)
+                      : "",
                   Format(ShowsKilometres() ? "%.0lf KPH" : "%.0lf MPH", InChosenUnit(speed)));
 }
 

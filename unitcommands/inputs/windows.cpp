@@ -123,10 +123,10 @@ INT_PTR InputSettingsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
 
 }  // namespace
 
-SwitchText InputText(int input, int count, bool active) {
+SwitchText InputText(int input, int count, bool active, StringLoader load) {
     const int record = 2 * input + !active;
     if (input < count - 1) return count == 8 ? gSwitchTexts1000[record] : gSwitchTexts[record];
-    return {LoadResString(active ? kIgnitionOnText : kIgnitionOffText), count == 8 && gSwitchTexts1000[record].flagged};
+    return {load(active ? kIgnitionOnText : kIgnitionOffText), count == 8 && gSwitchTexts1000[record].flagged};
 }
 
 void ShowInputStatusWindow(int track, int count, bool asked) {

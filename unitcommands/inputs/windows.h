@@ -2,11 +2,12 @@
 // inputs, the last of which is the ignition.
 #pragma once
 
+#include "model/language.h"
 #include "shell/startup/app.h"
 #include "unitcomm/messages/unit_message.h"
 
 // What the organisation calls that state of an input, counted from 0.
-SwitchText InputText(int input, int count, bool active);
+SwitchText InputText(int input, int count, bool active, StringLoader load = LoadResString);
 
 // One window shows one unit. It gives way to another unit only when the operator has `asked` for that one.
 void ShowInputStatusWindow(int track, int count, bool asked);

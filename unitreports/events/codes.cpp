@@ -99,7 +99,8 @@ void EnterRegion(const UnitEvent& event, int track) {
     const std::string name = gTracks[track].name;
     gTrackActivity[track].entryRegionName = event.data;
     gTrackActivity[track].entryRegionTime = event.time;
-    RecordUnitEvent(event, track, EventKind::Entry, LoadResString(kEntryText) + " " + GetAlertDisplayName(event.data));
+    RecordUnitEvent(event, track, EventKind::Entry,
+                    LoadPassedOnString(kEntryText) + " " + GetAlertDisplayName(event.data));
     TellPluginsAndLog(track, Format("Entry Event To:%s,%s", event.data, name));
 }
 
@@ -107,7 +108,7 @@ void ExitRegion(const UnitEvent& event, int track) {
     const std::string name = gTracks[track].name, region = GetAlertDisplayName(event.data);
     gTrackActivity[track].entryRegionName.clear();
     gTrackActivity[track].entryRegionTime = 0;
-    RecordUnitEvent(event, track, EventKind::Exit, LoadResString(kExitText) + " " + region);
+    RecordUnitEvent(event, track, EventKind::Exit, LoadPassedOnString(kExitText) + " " + region);
     if (IsLockBroken(event)) {
         SetWindowText(ShowAlertPopup(track, "ALARMWATCH"), LoadResString(kLockedMovedText));
         if (gSoundOn) sndPlaySound("emergency.wav", SND_ASYNC | SND_LOOP);
@@ -128,7 +129,7 @@ void StartSpeeding(const UnitEvent& event, int track) {
     gTrackActivity[track].speedingSince = int32_t(event.time);
     RecordUnitEvent(event, track, EventKind::Speeding,
                     gHebrew ? Format(kHebrewSpeeding, KilometresPerHour(event))
-                            : Format("%s %ld MPH", LoadResString(kSpeedingMessage), MilesPerHour(event)));
+                            : Format("%s %ld MPH", LoadPassedOnString(kSpeedingMessage), MilesPerHour(event)));
 }
 
 void EndSpeeding(const UnitEvent& event, int track) {
@@ -143,9 +144,10 @@ void EndSpeeding(const UnitEvent& event, int track) {
 
 void RaiseDriverAlarm(const UnitEvent& event, int track) {
     if (!gShowSpecialEvents) return;
-    AddEventWarningLine(Format("%s;  %s; -> %s %s", gTracks[track].name, EventTimeText(TimeOrNow(event.time)),
-                               DescribeLocationFull(event.latitude, event.longitude), EventCodeText(event)),
-                        event.latitude, event.longitude);
+    AddEventWarningLine(
+        Format("%s;  %s; -> %s %s", gTracks[track].name, EventTimeText(TimeOrNow(event.time)),
+               DescribeLocationFull(event.latitude, event.longitude), EventCodeText(event, LoadResString)),
+        event.latitude, event.longitude);
     SoundAlarm("alert.wav");
 }
 
@@ -160,12 +162,12 @@ void NoteStanding(const UnitEvent& event, int track) {
 
 void NoteIdling(const UnitEvent& event, int track) {
     switch (event.eventClass) {
-        case kIdle: return RecordUnitEvent(event, track, EventKind::Idle, LoadResString(kIdleMessage));
+        case kIdle: return RecordUnitEvent(event, track, EventKind::Idle, LoadPassedOnString(kIdleMessage));
         case kIdleGoesOn:
-            return RecordUnitEvent(event, track, EventKind::IdleGoesOn, LoadResString(kIdleGoesOnMessage));
+            return RecordUnitEvent(event, track, EventKind::IdleGoesOn, LoadPassedOnString(kIdleGoesOnMessage));
         case kIdleEnd:
             if (IsRouteOperator()) WithdrawRouteAlert(track, RouteAlert::Idle);
-            return RecordUnitEvent(event, track, EventKind::IdleEnd, LoadResString(kIdleEndMessage));
+            return RecordUnitEvent(event, track, EventKind::IdleEnd, LoadPassedOnString(kIdleEndMessage));
         default: return RaiseDriverAlarm(event, track);
     }
 }
@@ -176,12 +178,12 @@ bool IsLockBroken(const UnitEvent& event) {
     return event.eventClass != kInputsClass && event.code == kRegionExit && event.data == kLockRegionName;
 }
 
-std::string EventCodeText(const UnitEvent& event) {
+std::string EventCodeText(const UnitEvent& event, StringLoader load) {
     const auto name = std::ranges::find_if(kNames, [&](const EventName& row) {
         return row.code == event.code && (row.eventClass == kAnyClass || row.eventClass == event.eventClass);
     });
     if (name == std::end(kNames)) return {};
-    const std::string text = name->textId != 0 ? LoadResString(name->textId) : name->text;
+    const std::string text = name->textId != 0 ? load(name->textId) : name->text;
     if (name->detail == Detail::Data) return Format(text, event.data);
     // The events at a stop have the high byte of its number in the place of the speed.
     if (name->detail == Detail::StopNumber)
@@ -200,8 +202,8 @@ void ActOnEventCode(const UnitEvent& event, int track) {
         case kStillFamily: return NoteStanding(event, track);
         case kIdleFamily: return NoteIdling(event, track);
         case kHaveAntenna:
-            return RecordUnitEvent(event, track, EventKind::HaveAntenna, LoadResString(kHaveAntennaMessage));
+            return RecordUnitEvent(event, track, EventKind::HaveAntenna, LoadPassedOnString(kHaveAntennaMessage));
         case kLostAntenna:
-            return RecordUnitEvent(event, track, EventKind::LostAntenna, LoadResString(kLostAntennaMessage));
+            return RecordUnitEvent(event, track, EventKind::LostAntenna, LoadPassedOnString(kLostAntennaMessage));
     }
 }

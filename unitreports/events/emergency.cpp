@@ -73,7 +73,7 @@ void AlarmOperator(const Emergency& emergency, int track) {
     if (gOrgMessagingMode)
         ShowUnitEmergencyWindow(track, place.lat, place.lon, time);
     else if (recorded)
-        RecordEventMessage(LoadResString(kEmergencyText), time, place.lat, place.lon, track, alerts,
+        RecordEventMessage(LoadPassedOnString(kEmergencyText), time, place.lat, place.lon, track, alerts,
                            kEmergencyEventKind);
 
     if (gOrgMessagingMode || (recorded && alerts)) SoundEmergency();
@@ -119,7 +119,7 @@ void RaiseUnservedAlarm(int port, const UnitMessageView& message, const std::str
         const UnitEvent event = DecodeUnitEvent(message, -1);
         const GeoPoint place{event.latitude, event.longitude};
         if (event.type == kWarningEventType)
-            raise(UnitEventText(event), event.time, place);
+            raise(ShownUnitEventText(event), event.time, place);
         else if (IsLockBroken(event))
             raise(LoadResString(kLockedMovedText), event.time, place);
     }

@@ -44,8 +44,8 @@ int InputOfBit(int bit, int count) {
     return bit < kIgnitionBit ? bit : bit == kIgnitionBit ? count - 1 : bit - 1;
 }
 
-SwitchText TextOfBit(const InputChanges& inputs, int bit) {
-    return InputText(InputOfBit(bit, inputs.count), inputs.count, Bit(inputs.active, bit));
+SwitchText TextOfBit(const InputChanges& inputs, int bit, StringLoader load = LoadPassedOnString) {
+    return InputText(InputOfBit(bit, inputs.count), inputs.count, Bit(inputs.active, bit), load);
 }
 
 void SetInputStates(int track, uint32_t states, int count) {
@@ -149,10 +149,10 @@ void HandleInputSettingsReport(int, const UnitMessageView& message, int track) {
 
 }  // namespace
 
-std::string ChangedInputsText(const InputChanges& inputs) {
+std::string ChangedInputsText(const InputChanges& inputs, StringLoader load) {
     std::string text;
     for (int bit = 0; bit < inputs.count; ++bit)
-        if (Bit(inputs.changed, bit)) text += (text.empty() ? "" : ", ") + TextOfBit(inputs, bit).text;
+        if (Bit(inputs.changed, bit)) text += (text.empty() ? "" : ", ") + TextOfBit(inputs, bit, load).text;
     return text;
 }
 
@@ -165,13 +165,14 @@ void StoreInputStates(const InputChanges& inputs, int track) {
 
 void HandleInputsEvent(const UnitEvent& event, int track) {
     const bool ofEight = event.inputs.count == 8;
-    const std::string name = gTracks[track].name, summary = ChangedInputsText(event.inputs);
+    const std::string name = gTracks[track].name, summary = ChangedInputsText(event.inputs, LoadResString);
     StoreInputStates(event.inputs, track);
     const std::array<uint8_t, 11> digits = InputDigits(gTrackActivity[track]);
     for (int bit = 0; bit < event.inputs.count && IsTrack(track); ++bit) {
         if (!Bit(event.inputs.changed, bit)) continue;
         (ofEight ? NoteChangeOfEight : NoteChangeOfMany)(event, track, bit);
-        PostIncomingMessage(Format("ID: %s %s", name, TextOfBit(event.inputs, bit).text), kTransientMessage);
+        PostIncomingMessage(Format("ID: %s %s", name, TextOfBit(event.inputs, bit, LoadResString).text),
+                            kTransientMessage);
     }
     PostIncomingMessage(Format("INPUTS from: %s:  %s", name, summary), kTransientMessage);
     if (!IsTrack(track)) return;

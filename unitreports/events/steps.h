@@ -2,6 +2,7 @@
 // even log out: every step here copes with a track that is gone.
 #pragma once
 
+#include "model/language.h"
 #include "unitreports/events/unit_event.h"
 
 // UnitEvent::code
@@ -64,7 +65,7 @@ bool IsLockBroken(const UnitEvent& event);
 constexpr int kLockedMovedText = 1275;
 
 // The text of the event's code alone; and what the code does beyond it.
-std::string EventCodeText(const UnitEvent& event);
+std::string EventCodeText(const UnitEvent& event, StringLoader load = LoadPassedOnString);
 void ActOnEventCode(const UnitEvent& event, int track);
 
 // routes.cpp. The alerts of the operators who watch the routes go to their colleagues through the gateway.
@@ -81,6 +82,6 @@ std::string WithTemperatureReading(const UnitEvent& event, const std::string& te
 void ActOnTemperatureEvent(const UnitEvent& event, int track);
 
 // inputs.cpp
-std::string ChangedInputsText(const InputChanges& inputs);
+std::string ChangedInputsText(const InputChanges& inputs, StringLoader load = LoadPassedOnString);
 void StoreInputStates(const InputChanges& inputs, int track);
 void HandleInputsEvent(const UnitEvent& event, int track);

@@ -57,7 +57,8 @@ void ListEvent(const UnitEvent& event, int track) {
         const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, AlarmPlace::Middle);
         const HWND list = GetDlgItem(window, kEventList);
         SendMessage(list, LB_INSERTSTRING, 0,
-                    Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading, text, place));
+                    Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading,
+                           EventCodeText(event, LoadResString), place));
         SendMessage(list, LB_DELETESTRING, kRowsKept);
         SendMessage(list, LB_SETCURSEL, 0);
         ShowAlarmWindow(window);

@@ -56,6 +56,13 @@ void RememberEvent(const UnitEvent& event, int track) {
     RefreshTrackStatusWindow(track);
 }
 
+std::string EventText(const UnitEvent& event, StringLoader load) {
+    if (event.eventClass == kInputsClass) return ChangedInputsText(event.inputs, load);
+    const std::string text = EventCodeText(event, load);
+    if (HasTemperatureReading(event)) return WithTemperatureReading(event, text);
+    return NamesRegion(event.eventClass) ? text + GetAlertDisplayName(event.data) : text;
+}
+
 void PassEventOn(const UnitEvent& event, int track) {
     const std::string text = UnitEventText(event);
     const int heading = event.auxiliary * 2;
@@ -66,7 +73,7 @@ void PassEventOn(const UnitEvent& event, int track) {
             TrackEventLine(track, text, event.time, event.latitude, event.longitude, heading, event.speed, event.value)
                 .c_str());
     }
-    AppendLogLine(TrackLogWindow(track), text);
+    AppendLogLine(TrackLogWindow(track), ShownUnitEventText(event));
 }
 
 void HandleWarningEventReport(int port, const UnitMessageView& message, int track) {
@@ -98,10 +105,11 @@ UnitEvent DecodeUnitEvent(const UnitMessageView& message, int track) {
 }
 
 std::string UnitEventText(const UnitEvent& event) {
-    if (event.eventClass == kInputsClass) return ChangedInputsText(event.inputs);
-    const std::string text = EventCodeText(event);
-    if (HasTemperatureReading(event)) return WithTemperatureReading(event, text);
-    return NamesRegion(event.eventClass) ? text + GetAlertDisplayName(event.data) : text;
+    return EventText(event, LoadPassedOnString);
+}
+
+std::string ShownUnitEventText(const UnitEvent& event) {
+    return EventText(event, LoadResString);
 }
 
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track) {

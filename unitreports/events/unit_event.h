@@ -39,6 +39,7 @@ UnitEvent DecodeUnitEvent(const UnitMessageView& message, int track);
 
 // What happened, in words, with the name of its region or the texts of the changed inputs. Changes nothing.
 std::string UnitEventText(const UnitEvent& event);
+std::string ShownUnitEventText(const UnitEvent& event);  // the same for the screen
 
 // Whether a vehicle's leaving and regaining its route is followed, and the route log kept in full.
 inline bool gRouteChecking = true;
