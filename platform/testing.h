@@ -7,7 +7,9 @@
 
 #include "platform/types.h"
 
-// These go through the toolkit and into the queue, as real input does. `keys` holds MK_SHIFT and MK_CONTROL.
+constexpr WPARAM MK_ALT = 0x20;
+
+// These go through the toolkit and into the queue, as real input does. `keys` holds MK_SHIFT, MK_CONTROL and MK_ALT.
 void InjectKey(UINT key, WPARAM keys = 0);  // down and up, to the window with the focus
 void InjectText(TextArg text);
 // `message` is one of the mouse messages; the point is in client coordinates. WM_MOUSEWHEEL turns by `wheel`.

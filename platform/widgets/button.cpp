@@ -34,9 +34,9 @@ struct Label {
 
 Label ButtonLabel(const Window& button) {
     const QRect area = button.ClientArea();
-    constexpr int kFlags = Qt::TextHideMnemonic | Qt::TextWordWrap;
+    constexpr int kFlags = Qt::TextShowMnemonic | Qt::TextWordWrap;
     if (IsGroupBox(button))
-        return {{kTitleIndent + 3, 0, area.width() - 2 * kTitleIndent - 6, kTitleHeight}, Qt::TextHideMnemonic};
+        return {{kTitleIndent + 3, 0, area.width() - 2 * kTitleIndent - 6, kTitleHeight}, Qt::TextShowMnemonic};
     if (HasMark(button)) return {Mirrored(button, area.adjusted(kMarkRoom, 0, 0, 0)), kFlags | Qt::AlignVCenter};
     return {area.adjusted(kButtonPadding, 0, -kButtonPadding, 0), kFlags | Qt::AlignCenter};
 }
@@ -46,7 +46,7 @@ Label StaticLabel(const Window& window) {
     int flags = Qt::TextExpandTabs;
     if (type == SS_CENTER) flags |= Qt::AlignHCenter;
     if (type == SS_RIGHT) flags |= Qt::AlignRight;
-    if (!window.Has(SS_NOPREFIX)) flags |= Qt::TextHideMnemonic;
+    if (!window.Has(SS_NOPREFIX)) flags |= Qt::TextShowMnemonic;
     if (window.Has(SS_CENTERIMAGE))
         flags |= Qt::AlignVCenter;
     else if (type != SS_LEFTNOWORDWRAP)
@@ -95,7 +95,7 @@ void DrawFace(QPainter& painter, const Window& window, const Button& button) {
 
 void DrawGroupFrame(QPainter& painter, const Window& window) {
     DrawRounded(painter, window.ClientArea().adjusted(0, kTitleHeight / 2, 0, 0), Qt::transparent, kLine);
-    const int width = TextSize(painter.font(), window.text, INT16_MAX, Qt::TextHideMnemonic).width();
+    const int width = TextSize(painter.font(), window.text, INT16_MAX, Qt::TextShowMnemonic).width();
     if (!window.text.empty())
         painter.fillRect(Mirrored(window, {kTitleIndent, 0, width + 6, kTitleHeight}), BackgroundOf(window));
 }

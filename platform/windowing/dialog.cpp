@@ -7,6 +7,7 @@
 #include "platform/internal/toolkit.h"
 #include "platform/resource.h"
 #include "platform/testing.h"
+#include "platform/windowing/access_keys.h"
 
 using namespace platform;
 
@@ -37,8 +38,7 @@ std::optional<Localized> Localize(const std::string& name) {
     form.name = name;
     if (found == twin) return Localized{form, false};
     form.caption = Translate(form.caption);
-    for (ControlTemplate& control : form.controls)
-        if (control.ShowsText()) control.text = Translate(control.text);
+    TranslateControls(form.controls);
     return Localized{form, IsHebrewInterface() && !form.fixedLayout};
 }
 
@@ -122,6 +122,16 @@ LRESULT platform::DialogWindowProc(HWND handle, UINT message, WPARAM wParam, LPA
     }
     if (message == WM_CLOSE) return PostMessage(handle, WM_COMMAND, IDCANCEL, GetDlgItem(handle, IDCANCEL));
     return DefWindowProc(handle, message, wParam, lParam);
+}
+
+void platform::TranslateControls(std::span<ControlTemplate> controls) {
+    std::vector<std::string*> marked;
+    for (ControlTemplate& control : controls) {
+        if (!control.ShowsText()) continue;
+        if (AccessKeyOf(control.text)) marked.push_back(&control.text);
+        control.text = Translate(control.text);
+    }
+    GiveAccessKeys(marked);
 }
 
 INT_PTR platform::RunModal(const DialogTemplate& form, bool mirrored, HWND owner, DLGPROC procedure, LPARAM param) {

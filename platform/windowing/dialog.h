@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "platform/dialog.h"
 #include "platform/resources/script.h"
@@ -16,6 +17,9 @@ constexpr int PixelsAcross(int units) {
 constexpr int PixelsDown(int units) {
     return units * 2;
 }
+
+// Those that had an access key have one in Hebrew too.
+void TranslateControls(std::span<ControlTemplate> controls);
 
 // The texts of `form` are shown as they are; `mirrored` lays it out from the right.
 INT_PTR RunModal(const DialogTemplate& form, bool mirrored, HWND owner, DLGPROC procedure, LPARAM param);

@@ -3,6 +3,7 @@
 #include <QScrollBar>
 #include <bitset>
 
+#include "platform/testing.h"
 #include "platform/windowing/core.h"
 
 using namespace platform;
@@ -155,6 +156,9 @@ class InputFilter : public QObject {
             case QEvent::MouseButtonDblClick:
             case QEvent::MouseMove:
             case QEvent::Wheel: return FilterInput(window, receiver, event);
+            case QEvent::ShortcutOverride:  // access keys wait in the queue like all keys
+                event->setAccepted(static_cast<QKeyEvent*>(event)->modifiers() & Qt::AltModifier);
+                return event->isAccepted();
             case QEvent::ContextMenu: return !TakesInput(window);
             case QEvent::InputMethod:
                 for (const u8 character : FromQt(static_cast<QInputMethodEvent*>(event)->commitString()))
@@ -236,7 +240,8 @@ void platform::BeforeMouseMessage(const MSG& message) {
 
 std::unique_ptr<QKeyEvent> platform::MakeKeyEvent(QEvent::Type type, UINT key, WPARAM keys, const QString& text) {
     const Qt::KeyboardModifiers modifiers = (keys & MK_SHIFT ? Qt::ShiftModifier : Qt::NoModifier) |
-                                            (keys & MK_CONTROL ? Qt::ControlModifier : Qt::NoModifier);
+                                            (keys & MK_CONTROL ? Qt::ControlModifier : Qt::NoModifier) |
+                                            (keys & MK_ALT ? Qt::AltModifier : Qt::NoModifier);
     return std::make_unique<QKeyEvent>(type, ToolkitKey(key), modifiers, text);
 }
 

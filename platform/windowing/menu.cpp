@@ -10,6 +10,7 @@
 #include "platform/resource.h"
 #include "platform/resources/script.h"
 #include "platform/testing.h"
+#include "platform/windowing/access_keys.h"
 #include "platform/windowing/core.h"
 
 using namespace platform;
@@ -95,8 +96,12 @@ void Fill(QWidget* shown, HMENU menu, HWND window, bool posts) {
         (owner ? owner : old)->deleteLater();
     }
     shown->setLayoutDirection(IsHebrewInterface() ? Qt::RightToLeft : Qt::LeftToRight);
+    std::vector<Item> items = ItemsOf(menu);
+    std::vector<std::string*> texts;
+    for (Item& item : items) texts.push_back(&item.text);
+    GiveAccessKeys(texts);
     int position = 0;
-    for (const Item& item : ItemsOf(menu)) {
+    for (const Item& item : items) {
         QAction* action = MakeAction(shown, item, position++, window, posts);
         action->setText(ToQt(item.text));
         action->setEnabled(!(item.flags & kGrey));

@@ -19,7 +19,7 @@ struct Button {
 };
 
 std::vector<Button> ButtonsOf(UINT type) {
-    constexpr Button ok{IDOK, "OK"}, cancel{IDCANCEL, "Cancel"}, yes{IDYES, "Yes"}, no{IDNO, "No"};
+    constexpr Button ok{IDOK, "OK"}, cancel{IDCANCEL, "Cancel"}, yes{IDYES, "&Yes"}, no{IDNO, "&No"};
     switch (type & 0xF) {
         case MB_OKCANCEL: return {ok, cancel};
         case MB_YESNO: return {yes, no};
@@ -36,8 +36,9 @@ const char* PictureOf(UINT type) {
 INT_PTR MessageBoxProc(HWND box, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) SetFocus(GetDlgItem(box, static_cast<int>(lParam)));
     if (message != WM_COMMAND) return FALSE;
-    // Esc means "Cancel", or the only button; a question with Yes and No must be answered.
-    const int answer = LOWORD(wParam) == IDCANCEL && !GetDlgItem(box, IDCANCEL) ? IDOK : LOWORD(wParam);
+    // Esc and the close button mean "Cancel", else "No", else the only button.
+    int answer = LOWORD(wParam);
+    if (answer == IDCANCEL && !GetDlgItem(box, IDCANCEL)) answer = GetDlgItem(box, IDNO) ? IDNO : IDOK;
     if (GetDlgItem(box, answer)) EndDialog(box, answer);
     return TRUE;
 }
@@ -80,12 +81,13 @@ int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type) {
         const DWORD style =
             WS_VISIBLE | WS_TABSTOP | (button.answer == defaultAnswer ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON);
         form.controls.push_back({"BUTTON",
-                                 Translate(button.text),
+                                 button.text,
                                  button.answer,
                                  style,
                                  0,
                                  {left, buttonsTop, left + kButtonWidth, buttonsTop + kButtonHeight}});
         left += kButtonWidth + kGap;
     }
+    TranslateControls(std::span(form.controls).last(buttons.size()));
     return static_cast<int>(RunModal(form, IsHebrewInterface(), owner, MessageBoxProc, defaultAnswer));
 }

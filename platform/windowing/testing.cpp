@@ -2,6 +2,7 @@
 #include "platform/testing.h"
 
 #include <QApplication>
+#include <QMenu>
 
 #include "platform/file.h"
 #include "platform/windowing/core.h"
@@ -13,8 +14,10 @@ namespace {
 void Strike(UINT key, WPARAM keys, const QString& text) {
     const WindowRef window = Find(GetFocus() ? GetFocus() : GetActiveWindow());
     if (!window) return;
+    QWidget* openMenu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
-        QApplication::sendEvent(window->clientWidget, MakeKeyEvent(type, key, keys, text).get());
+        QApplication::sendEvent(openMenu ? openMenu : window->clientWidget.data(),
+                                MakeKeyEvent(type, key, keys, text).get());
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "platform/internal/handle_table.h"
 #include "platform/menu.h"
+#include "platform/windowing/access_keys.h"
 #include "platform/windowing/core.h"
 
 using namespace platform;
@@ -183,6 +184,7 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_CANCELMODE:
             if (GetCapture() == handle) ReleaseCapture();
             return 0;
+        case WM_SYSKEYDOWN: return PressAccessKey(*RootOf(handle), static_cast<UINT>(wParam));
         case WM_CLOSE: return DestroyWindow(handle);
         case WM_QUERYENDSESSION: return TRUE;
     }

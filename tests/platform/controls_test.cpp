@@ -200,16 +200,21 @@ TEST(Controls, AModalDialogBlocksItsOwnerButNotItsTimers) {
     EXPECT_EQ(GetFocus(), GetDlgItem(owner, kName));
 }
 
-TEST(Controls, AQuestionCannotBeEscaped) {
-    WhenDialogOpens("MessageBox", [](HWND box) {
+TEST(Controls, EscapeAndTheCloseButtonAnswerAQuestionWithNo) {
+    const auto answerTo = [](std::function<void(HWND)> user) {
+        WhenDialogOpens("MessageBox", user);
+        return MessageBox(nullptr, "Send the changed files?\r\nThey are kept until then.", "Log-out",
+                          MB_YESNO | MB_ICONQUESTION);
+    };
+    EXPECT_EQ(answerTo([](HWND) { PressKey(VK_ESCAPE); }), IDNO);
+    EXPECT_EQ(answerTo([](HWND box) { PostMessage(box, WM_CLOSE); }), IDNO);
+    EXPECT_EQ(answerTo([](HWND) { PressKey('N', MK_ALT); }), IDNO);
+    const auto lookAndAgree = [](HWND box) {
         Screenshot(box, "message-box");
         EXPECT_FALSE(IsTextCutOff(GetDlgItem(box, kMessageBoxText)));
-        PressKey(VK_ESCAPE);
         PressKey(VK_RETURN);
-    });
-    EXPECT_EQ(MessageBox(nullptr, "Send the changed files?\r\nThey are kept until then.", "Log-out",
-                         MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION),
-              IDNO);
+    };
+    EXPECT_EQ(answerTo(lookAndAgree), IDYES);
 }
 
 TEST(Controls, WhatIsMissingFailsQuietly) {
