@@ -19,7 +19,6 @@
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"
 #include "unitcomm/ports/table.h"
-#include "unitcommands/texts/message_out.h"
 
 namespace {
 
@@ -166,7 +165,7 @@ void DiscardGatewayTracks() {
         if (gTracks[track].kind != kGatewayTrack && gTrackActivity[track].IsActive()) StopTrack(track);
         if (gTrackActivity[track].window) DestroyWindow(gTrackActivity[track].window);
     }
-    for (HWND window : {gMessageOutWindow, gTrackActionWindow, gSelfTrackWindow, gNearestWindow}) DestroyWindow(window);
+    for (HWND window : {gTrackActionWindow, gSelfTrackWindow, gNearestWindow}) DestroyWindow(window);
     FreeAllPortLines();
     DiscardAllTracks();
     gAnnouncedActive.clear();

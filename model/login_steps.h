@@ -17,7 +17,7 @@ enum class EndLoginStep {
     ResetPlugins,
     CloseDbClients,
     CloseAlertWindows,  // whatever holds a track number
-    CloseInputWindows,
+    CloseUnitWindows,
     ClearTrackPanels,
     DetachUnitPopups,
     CloseAlertRegions,

@@ -20,6 +20,7 @@
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"
+#include "unitcommands/unit_windows.h"
 
 namespace {
 
@@ -79,6 +80,7 @@ void TellWindowsTrackStopped(int track) {
     for (const HWND window : {gSensorStatusPanel, gReplayStatusPanel, gTrackReplayDialog})
         if (window && window != gTrackActivity[track].window) SendMessage(window, kTrackStoppedMessage, track);
     if (const HWND own = gTrackActivity[track].window) SendMessage(own, kTrackStoppedMessage, track);
+    CloseUnitWindows(track);
 }
 
 void ReleaseTorvi(int track) {

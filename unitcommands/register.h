@@ -5,3 +5,4 @@ void RegisterUnitCommands();
 
 // Its parts, each in the file of what it registers.
 void RegisterInputWindows();
+void RegisterMessageOutWindow();

@@ -1,61 +1,76 @@
 // The dialogs that send one command to several units.
 #include "unitcommands/unit_picker.h"
 
+#include <map>
+#include <utility>
+
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
 #include "tracks/messages.h"
+#include "unitcommands/unit_command.h"
+#include "unitcommands/unit_windows.h"
 
 namespace {
 
-using Sender = std::function<void(int track)>;
+// Each lives in its call of PickUnits.
+std::map<HWND, const UnitPicker*> gPickers;
 
-void FillActiveUnitList(HWND picker) {
-    const HWND list = GetDlgItem(picker, kUnitPickerList);
-    for (int track = 0; track < gTrackCount; ++track) {
-        if (IsActiveUnit(track)) AddListRow(list, gTracks[track].name, track);
-    }
-    if (SendMessage(list, LB_GETCOUNT) > 0) return;
-    PostIncomingMessage("There are no active ZPU tracks", MB_OK);
-    EndDialog(picker, 0);
+// True when that leaves no row selected.
+bool Deselect(HWND list, int row) {
+    int first = 0;
+    return row != LB_ERR && SendMessage(list, LB_SETSEL, FALSE, row) != LB_ERR &&
+           SendMessage(list, LB_GETSELITEMS, 1, &first) == 0;
 }
 
-void SendToChosenUnits(HWND picker) {
-    const HWND list = GetDlgItem(picker, kUnitPickerList);
-    const Sender& send = *reinterpret_cast<const Sender*>(GetWindowLong(picker, DWL_USER));
-    for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row) {
-        const int track = SendMessage(list, LB_GETITEMDATA, row);
-        if (SendMessage(list, LB_GETSEL, row) > 0 && IsTrack(track) && gTrackActivity[track].IsActive()) send(track);
-    }
+void SendToChosenUnits(HWND dialog, const UnitPicker& picker) {
+    if (picker.ready && !picker.ready(dialog)) return;
+    if (!ConfirmAirTimeCost(picker.warning) || !gPickers.contains(dialog)) return;
+    for (const int track : SelectedUnits(dialog))
+        if (HasServingPort(track)) picker.send(track);
+    if (picker.sent) picker.sent();
 }
 
-void DeselectUnitInList(HWND picker, int track) {
-    const HWND list = GetDlgItem(picker, kUnitPickerList);
-    for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row) {
-        if (SendMessage(list, LB_GETITEMDATA, row) != track) continue;
-        SendMessage(list, LB_SETSEL, FALSE, row);
-        if (SendMessage(list, LB_GETSELCOUNT) == 0) EndDialog(picker, 0);
-    }
+void OnButton(HWND dialog, int id) {
+    if (id == IDCANCEL) EndDialog(dialog, 0);
+    if (id == IDCANCEL || id == kUnitPickerList || !gPickers.contains(dialog)) return;
+    const UnitPicker& picker = *gPickers[dialog];
+    if (id == IDOK)
+        SendToChosenUnits(dialog, picker);
+    else if (picker.otherButton)
+        picker.otherButton(id);
 }
 
-INT_PTR UnitPickerDialogProc(HWND picker, UINT message, WPARAM wParam, LPARAM lParam) {
+INT_PTR UnitPickerDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
         case WM_INITDIALOG:
-            SetWindowLong(picker, DWL_USER, lParam);
-            FillActiveUnitList(picker);
+            gPickers[dialog] = reinterpret_cast<const UnitPicker*>(lParam);
+            FillActiveUnitList(dialog);
             return TRUE;
-        case WM_COMMAND:
-            if (LOWORD(wParam) == IDOK) SendToChosenUnits(picker);
-            if (LOWORD(wParam) == IDCANCEL) EndDialog(picker, 0);
-            return TRUE;
-        case kUnitAcknowledgedMessage: DeselectUnitInList(picker, wParam); return TRUE;
+        case WM_COMMAND: OnButton(dialog, LOWORD(wParam)); return TRUE;
+        case kUnitAcknowledgedMessage: DeselectUnitInList(dialog, wParam); return TRUE;
+        case WM_DESTROY: gPickers.erase(dialog); return FALSE;
     }
     return FALSE;
 }
 
 }  // namespace
+
+void PickUnits(HWND owner, UnitPicker picker) {
+    DialogBoxParam(picker.name, owner, UnitPickerDialogProc, &picker);
+}
+
+void NotifyUnitPicker(uint8_t type, int track) {
+    for (const auto& [dialog, picker] : gPickers)
+        if (picker->ackType == type) SendMessage(dialog, kUnitAcknowledgedMessage, track);
+    NotifyUnitWindows(type, track);
+}
+
+void CloseUnitPickers() {
+    for (const auto& [dialog, picker] : std::exchange(gPickers, {})) EndDialog(dialog, 0);
+}
 
 bool IsActiveUnit(int track) {
     const TrackActivity& activity = gTrackActivity[track];
@@ -63,6 +78,48 @@ bool IsActiveUnit(int track) {
            activity.linkState >= kLinkOnLine && activity.linkState <= kLinkPoweredOff && activity.statusFilterMatch;
 }
 
-void PickUnits(const char* templateName, HWND owner, Sender send) {
-    DialogBoxParam(templateName, owner, UnitPickerDialogProc, &send);
+int FillActiveUnitList(HWND dialog) {
+    const HWND list = GetDlgItem(dialog, kUnitPickerList);
+    for (int track = 0; track < gTrackCount; ++track)
+        if (IsActiveUnit(track)) AddListRow(list, gTracks[track].name, track);
+    const int count = SendMessage(list, LB_GETCOUNT);
+    if (count > 0) return count;
+    PostIncomingMessage("There are no active ZPU tracks", MB_OK);
+    EndDialog(dialog, 0);
+    return 0;
+}
+
+void DeselectUnitInList(HWND dialog, int track) {
+    const HWND list = GetDlgItem(dialog, kUnitPickerList);
+    if (Deselect(list, FindUnitRow(list, track))) EndDialog(dialog, 0);
+}
+
+bool DeselectListItemByText(HWND dialog, const std::string& name) {
+    const HWND list = GetDlgItem(dialog, kUnitPickerList);
+    int row = SendMessage(list, LB_GETCOUNT) - 1;
+    while (row >= 0 && GetItemText(list, row) != name) --row;
+    return Deselect(list, row);
+}
+
+std::vector<int> SelectedUnits(HWND dialog, int list) {
+    const HWND box = GetDlgItem(dialog, list);
+    std::vector<int> rows(std::max<LRESULT>(SendMessage(box, LB_GETSELCOUNT), 0));
+    SendMessage(box, LB_GETSELITEMS, rows.size(), rows.data());
+    for (int& row : rows) row = SendMessage(box, LB_GETITEMDATA, row);
+    return rows;
+}
+
+int FindUnitRow(HWND list, int track) {
+    const auto trackOf = [list](int row) { return SendMessage(list, LB_GETITEMDATA, row); };
+    const int count = SendMessage(list, LB_GETCOUNT);
+    // Most lists are in the order of the tracks, and thousands of units may acknowledge at once.
+    int low = 0;
+    for (int high = count; low < high;) {
+        const int middle = (low + high) / 2;
+        trackOf(middle) < track ? low = middle + 1 : high = middle;
+    }
+    if (low < count && trackOf(low) == track) return low;
+    int row = count - 1;
+    while (row >= 0 && trackOf(row) != track) --row;
+    return row;
 }

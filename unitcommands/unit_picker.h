@@ -2,14 +2,52 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "platform/window.h"
+#include "unitcommands/air_time.h"
 
 constexpr int kUnitPickerList = 155;
+
+struct UnitPicker {
+    const char* name;     // of its template, which is usually just LIKE UNITPICKER with a caption
+    uint8_t ackType = 0;  // of the report with which a unit acknowledges; 0 when none does
+    AirTimeWarning warning = AirTimeWarning::None;
+    // At each press of OK, for every chosen unit that has a port. It carries the command by value.
+    std::function<void(int track)> send;
+    // Before the warning, and after the last unit.
+    std::function<bool(HWND picker)> ready = {};
+    std::function<void()> sent = {};
+    std::function<void(int id)> otherButton = {};
+};
+
+// Runs the picker modally. It stays open after OK: a unit that acknowledges loses its selection, and the picker closes
+// with the last one. The log-in may have ended, and the owner be gone, when this returns.
+void PickUnits(HWND owner, UnitPicker picker);
+
+// For report handlers: the unit has acknowledged with a report of this type. It reaches the pickers and the unit
+// windows that wait for that type, as kUnitAcknowledgedMessage.
+void NotifyUnitPicker(uint8_t type, int track);
+
+void CloseUnitPickers();
+
+// For dialogs that list units in a way of their own.
 
 // A gateway track that is served, on line, in touch with the gateway and within the track list's group filters.
 bool IsActiveUnit(int track);
 
-// Runs the modal picker of this template. Each press of OK calls `send` for every chosen unit. A unit that
-// acknowledges (kUnitAcknowledgedMessage) loses its selection, and the picker closes with the last one.
-void PickUnits(const char* templateName, HWND owner, std::function<void(int track)> send);
+// Lists them in kUnitPickerList, each with its track as item data, and returns how many. With none it tells the
+// operator and ends the dialog.
+int FillActiveUnitList(HWND dialog);
+
+// Takes the selection off that row, and ends the dialog when no row is selected any more.
+void DeselectUnitInList(HWND dialog, int track);
+
+// The same by the text of the row, without ending anything. True when that leaves no row selected.
+bool DeselectListItemByText(HWND dialog, const std::string& name);
+
+// The item data of the selected rows, from the top.
+std::vector<int> SelectedUnits(HWND dialog, int list = kUnitPickerList);
+
+// The row with this track as item data; LB_ERR when there is none.
+int FindUnitRow(HWND list, int track);

@@ -86,6 +86,7 @@ ResourceSet& platform::Resources() {
         auto* read = new ResourceSet;  // texts are still asked for while the program ends
         for (const EmbeddedFile* file = kEmbeddedFiles; file->name; ++file)
             if (std::string_view(file->name).ends_with(".rc")) ReadScript(file->name, {file->begin, file->end}, *read);
+        CompleteTemplates(*read);
         return read;
     }();
     return set;

@@ -178,7 +178,11 @@ private:
     }
 
     DialogTemplate ReadDialog(const std::string& name) {
-        DialogTemplate form{.name = name, .style = WS_POPUP | WS_CAPTION | WS_SYSMENU, .rect = Rectangle()};
+        DialogTemplate form{.name = name, .style = WS_POPUP | WS_CAPTION | WS_SYSMENU};
+        if (Accept("LIKE"))
+            form.like = Take().text;
+        else
+            form.rect = Rectangle();
         while (NextInBlock()) {
             if (Accept("STYLE"))
                 form.style = Style(0);
@@ -260,6 +264,23 @@ bool ControlTemplate::NamesPicture() const {
 
 void ReadScript(const std::string& fileName, std::string_view source, ResourceSet& set) {
     Reader(fileName, source, set).ReadAll();
+}
+
+void CompleteTemplates(ResourceSet& set) {
+    for (auto& [name, form] : set.dialogs) {
+        if (form.like.empty()) continue;
+        const auto model = set.dialogs.find(form.like);
+        if (model == set.dialogs.end() || !model->second.like.empty()) {
+            set.problems.push_back(name + ": no whole template " + form.like);
+            continue;
+        }
+        DialogTemplate whole = model->second;
+        whole.name = name;
+        whole.like = form.like;
+        if (!form.caption.empty()) whole.caption = form.caption;
+        whole.controls.insert(whole.controls.end(), form.controls.begin(), form.controls.end());
+        form = std::move(whole);
+    }
 }
 
 }  // namespace platform

@@ -33,6 +33,7 @@ struct ControlTemplate {
 
 struct DialogTemplate {
     std::string name, caption;
+    std::string like = {};  // the template whose frame and controls it takes over
     DWORD style = 0, exStyle = 0;
     RECT rect{};
     bool fixedLayout = false;
@@ -67,6 +68,8 @@ struct ResourceSet {
 
 // Adds a script, given in UTF-8. Lines that cannot be read are left out and listed as problems.
 void ReadScript(const std::string& fileName, std::string_view source, ResourceSet& set);
+// Once all scripts are read: gives every template that is LIKE another what it takes over.
+void CompleteTemplates(ResourceSet& set);
 std::optional<DWORD> NamedConstant(const std::string& name);
 
 ResourceSet& Resources();

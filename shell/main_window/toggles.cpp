@@ -15,6 +15,7 @@
 #include "tracks/panel_layout.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/air_time.h"
 
 namespace {
 
@@ -100,13 +101,8 @@ void ChooseSensorCount(int16_t count) {
     ShowOptionsInMenu();
 }
 
-// Fetching by itself costs air time, which the operator must accept where that warning exists.
 void ToggleAutoHistoryFetch() {
-    constexpr int kHistoryFetchWarning = 4;
-    if (gAutoHistoryFetch != kOptionOn && IsDialogRegistered("AIRTIME") &&
-        RegisteredDialogBox("AIRTIME", gMainWindow, kHistoryFetchWarning) == 0) {
-        return;
-    }
+    if (gAutoHistoryFetch != kOptionOn && !ConfirmAirTimeCost(AirTimeWarning::AutoHistoryFetch)) return;
     ToggleOption(gAutoHistoryFetch, kCmdAutoHistoryFetch);
 }
 

@@ -358,6 +358,7 @@ TEST_P(Reports, InputStatesAndSettingsFillTheirWindows) {
         DispatchUnitMessage(kGatewaySource, BlankUnitMessage(191, settings.size()),
                             FindTrackByName("Car2", kGatewayTrack));
         Screenshot(FindDialog(dialog), dialog);
+        if (!OnLine()) WhenDialogOpens("AIRTIME", [](HWND warning) { ClickItem(warning, IDOK); });
         ClickItem(FindDialog(dialog), IDOK);
         EXPECT_TRUE(TickUntil([&] {
             unit.Serve();

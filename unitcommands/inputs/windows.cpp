@@ -1,20 +1,19 @@
 // INPUTSTATUS and INPUTSETTINGS, each with its twins for the two larger units.
 #include "unitcommands/inputs/windows.h"
 
-#include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/language.h"
-#include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
-#include "tracks/unit_requests.h"
+#include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
+#include "unitcommands/unit_windows.h"
 
 namespace {
 
@@ -31,7 +30,7 @@ constexpr UnitModel kModels[] = {
     {24, "INPUT4500STATUS", "INPUT4500SETTINGS", 18},
 };
 
-constexpr int kTrackName = 150, kGroupButton = 3, kOdometerButton = 1553, kPulserButton = 2237;
+constexpr int kGroupButton = 3, kOdometerButton = 1553, kPulserButton = 2237;
 constexpr int kIgnitionItem = 1337, kFirstInputText = 2097, kIgnitionText = 2130;
 constexpr int kStoreEventBox = 1512, kHistoryBox = 1513, kSendEventBox = 1514, kSendAlertBox = 1515;
 constexpr int kOptionBoxes[] = {kStoreEventBox, kHistoryBox, kSendEventBox};
@@ -43,82 +42,75 @@ constexpr int kInputItems[] = {1329, 1330, 1331, 1332, 1334, 1335, 1336, 2077, 1
 constexpr const char* kReactions[] = {"Never", "Upon Activation", "Upon Deactivation", "Upon Change"};
 
 constexpr int kIgnitionOffText = 1197, kIgnitionOnText = 1198;
-constexpr int kUnitAirTimeWarning = 5, kGroupAirTimeWarning = 17;
 
-struct UnitWindow {
-    HWND dialog = nullptr;
-    int track = -1;
-    const UnitModel* model = nullptr;
-
-    void Open(const char* name, int unit, const UnitModel& unitModel) {
-        if (dialog && track == unit && model == &unitModel) return;
-        DestroyWindow(dialog);
-        *this = {CreateRegisteredDialog(name, gMainWindow, unit), unit, &unitModel};
-        SetDlgItemText(dialog, kTrackName, gTracks[unit].name);
-    }
-    int ItemOf(int input) const { return input == model->inputs - 1 ? kIgnitionItem : kInputItems[input]; }
-};
-
-UnitWindow gStatus, gSettings;
-
-void SendPulser(int track) {
-    constexpr std::string_view kText = "Rom+,Pulser";
-    SendToUnit(track, ByteWriter{BlankUnitMessage(kPacketRelayType)}.U8(kText.size()).Bytes(kText).bytes);
+int ItemOf(const UnitModel& model, int input) {
+    return input == model.inputs - 1 ? kIgnitionItem : kInputItems[input];
 }
 
-INT_PTR OdometerDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
-    const int id = message == WM_COMMAND ? LOWORD(wParam) : 0, track = gStatus.track;
-    if (id == kOdometerButton && IsTrack(track))
-        PostIncomingMessage(
-            Format("Odometer from Unit %s: %.2lf KM", gTracks[track].name, gTrackActivity[track].odometer * 0.001),
-            kTransientMessage);
-    if (id == kPulserButton && IsTrack(track)) SendPulser(track);
-    if (id == IDOK || id == IDCANCEL) DestroyWindow(dialog);
-    if (message == WM_DESTROY) gStatus = {};
-    return message == WM_INITDIALOG || message == WM_COMMAND;
+// One window of each of the two kinds is open at a time, whatever the model.
+HWND FindAnyModel(const char* UnitModel::*kind) {
+    for (const UnitModel& model : kModels)
+        if (const HWND window = FindDialog(model.*kind)) return window;
+    return nullptr;
 }
 
-UnitMessage BuildInputsConfigCommand() {
-    uint64_t bits = 0;
-    int next = 0;
-    for (int input = 0; input < gSettings.model->inputs; ++input, next += 2)
-        bits |=
-            uint64_t(std::max<LRESULT>(SendDlgItemMessage(gSettings.dialog, gSettings.ItemOf(input), CB_GETCURSEL), 0))
-            << next;
-    for (const int box : kOptionBoxes) bits |= uint64_t{IsDlgButtonChecked(gSettings.dialog, box)} << next++;
-    return ByteWriter{BlankUnitMessage(kInputSettingsType)}
-        .Unsigned(bits, gSettings.model->settingsLength - kUnitMessageHead)
-        .bytes;
+HWND OpenInPlaceOfOthers(int track, const UnitModel& model, const char* UnitModel::*kind) {
+    if (!FindUnitWindow(track, model.*kind)) CloseUnitWindow(FindAnyModel(kind));
+    return OpenUnitWindow(track, model.*kind);
 }
 
-bool AcceptsAirTime(int warning) {
-    return !IsDialogRegistered("AIRTIME") || RegisteredDialogBox("AIRTIME", gMainWindow, warning) != 0;
+bool ShowsAnotherUnit(const char* UnitModel::*kind, int track) {
+    const HWND window = FindAnyModel(kind);
+    return window && TrackOfUnitWindow(window) != track;
 }
 
-void SendSettings(HWND dialog, bool toGroup) {
-    const UnitMessage command = BuildInputsConfigCommand();
-    const int track = gSettings.track;
-    if (!IsTrack(track)) return;
-    const bool costsAirTime = toGroup || gTracks[track].kind == kGatewayTrack;
-    if (costsAirTime && !AcceptsAirTime(toGroup ? kGroupAirTimeWarning : kUnitAirTimeWarning)) return;
-    if (gSettings.dialog != dialog) return;  // the log-in ended meanwhile
-    if (toGroup)
-        PickUnits("BROADCASTINPUTSETTINGS", dialog, [&](int unit) { SendToUnit(unit, command); });
-    else
-        SendToUnit(track, command);
-    DestroyWindow(dialog);
+void ShowOdometer(HWND, int track) {
+    PostIncomingMessage(
+        Format("Odometer from Unit %s: %.2lf KM", gTracks[track].name, gTrackActivity[track].odometer * 0.001),
+        kTransientMessage);
 }
 
-INT_PTR InputSettingsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
-    const int id = message == WM_COMMAND ? LOWORD(wParam) : 0;
-    if (message == WM_INITDIALOG)
-        for (const int button : {IDOK, kGroupButton}) EnableDlgItem(dialog, button, gUserIsAdmin);
-    if (id == kSendEventBox || id == kSendAlertBox)
-        CheckDlgButton(dialog, id == kSendEventBox ? kSendAlertBox : kSendEventBox, false);
-    if ((id == IDOK || id == kGroupButton) && gUserIsAdmin) SendSettings(dialog, id == kGroupButton);
-    if (id == IDCANCEL) DestroyWindow(dialog);
-    if (message == WM_DESTROY) gSettings = {};
-    return message == WM_INITDIALOG || message == WM_COMMAND;
+void SendPulser(HWND, int track) {
+    SendNow(track, RelayTextCommand("Rom+,Pulser"));
+}
+
+std::vector<Field> SettingsFields(const UnitModel& model) {
+    std::vector<Field> fields;
+    int bit = 0;
+    for (int input = 0; input < model.inputs; ++input, bit += 2)
+        fields.push_back(ChoiceField(ItemOf(model, input), kUnitMessageHead, bit, 2));
+    for (const int box : kOptionBoxes) fields.push_back(CheckField(box, kUnitMessageHead, bit++));
+    return fields;
+}
+
+UnitMessage BuildInputsConfigCommand(HWND window, const UnitModel& model) {
+    UnitMessage command = BlankUnitMessage(kInputSettingsType, model.settingsLength);
+    ReadForm(window, SettingsFields(model), command);
+    return command;
+}
+
+void OpenSettings(HWND window, const UnitModel& model) {
+    for (const int button : {IDOK, kGroupButton}) EnableDlgItem(window, button, gUserIsAdmin);
+    for (int input = 0; input < model.inputs; ++input)
+        for (const char* reaction : kReactions)
+            SendDlgItemMessage(window, ItemOf(model, input), CB_ADDSTRING, 0, Translate(reaction));
+}
+
+void SendSettings(HWND window, int track, const UnitModel& model) {
+    const UnitMessage command = BuildInputsConfigCommand(window, model);
+    if (!gUserIsAdmin || !ConfirmAirTimeCost(AirTimeWarning::InputSettings, track)) return;
+    SendNow(track, command);
+    CloseUnitWindow(window);
+}
+
+void SendSettingsToGroup(HWND window, const UnitModel& model) {
+    if (!gUserIsAdmin) return;
+    const UnitMessage command = BuildInputsConfigCommand(window, model);
+    PickUnits(window, {.name = "BROADCASTINPUTSETTINGS",
+                       .ackType = kInputSettingsType,
+                       .warning = AirTimeWarning::GroupInputSettings,
+                       .send = [command](int unit) { SendNow(unit, command); }});
+    CloseUnitWindow(window);
 }
 
 }  // namespace
@@ -130,49 +122,41 @@ SwitchText InputText(int input, int count, bool active, StringLoader load) {
 }
 
 void ShowInputStatusWindow(int track, int count, bool asked) {
-    if (gStatus.dialog && gStatus.track != track && !asked) return;
-    const UnitModel& model = *std::ranges::find(kModels, count, &UnitModel::inputs);
-    gStatus.Open(model.statusTemplate, track, model);
+    if (ShowsAnotherUnit(&UnitModel::statusTemplate, track) && !asked) return;
+    OpenInPlaceOfOthers(track, *std::ranges::find(kModels, count, &UnitModel::inputs), &UnitModel::statusTemplate);
     RefreshInputStatusWindow(track);
 }
 
 void RefreshInputStatusWindow(int track) {
-    if (!gStatus.dialog || gStatus.track != track) return;
-    const int count = gStatus.model->inputs;
-    for (int input = 0; input < count; ++input) {
-        const bool isIgnition = input == count - 1;
-        const bool active =
-            isIgnition ? gTrackActivity[track].ignition : gTrackActivity[track].inputStates >> input & 1;
-        CheckDlgButton(gStatus.dialog, gStatus.ItemOf(input), active);
-        SetDlgItemText(gStatus.dialog, isIgnition ? kIgnitionText : kFirstInputText + input,
-                       InputText(input, count, active).text);
+    const TrackActivity& activity = gTrackActivity[track];
+    for (const UnitModel& model : kModels) {
+        const HWND window = FindUnitWindow(track, model.statusTemplate);
+        for (int input = 0; window && input < model.inputs; ++input) {
+            const bool isIgnition = input == model.inputs - 1;
+            const bool active = isIgnition ? activity.ignition : activity.inputStates >> input & 1;
+            CheckDlgButton(window, ItemOf(model, input), active);
+            SetDlgItemText(window, isIgnition ? kIgnitionText : kFirstInputText + input,
+                           InputText(input, model.inputs, active).text);
+        }
     }
 }
 
 void ShowInputSettingsWindow(int track, const UnitMessageView& report) {
-    if (gSettings.dialog && gSettings.track != track) return;
+    if (ShowsAnotherUnit(&UnitModel::settingsTemplate, track)) return;
     const UnitModel& model = *std::ranges::find(kModels, report.size(), &UnitModel::settingsLength);
-    gSettings.Open(model.settingsTemplate, track, model);
-    uint64_t bits = ByteReader(report.bytes(kUnitMessageHead)).Unsigned(report.size() - kUnitMessageHead);
-    for (int input = 0; input < model.inputs; ++input, bits >>= 2) {
-        const HWND combo = GetDlgItem(gSettings.dialog, gSettings.ItemOf(input));
-        SendMessage(combo, CB_RESETCONTENT);
-        for (const char* reaction : kReactions) SendMessage(combo, CB_ADDSTRING, 0, Translate(reaction));
-        SendMessage(combo, CB_SETCURSEL, bits & 3);
-    }
-    for (const int box : kOptionBoxes) {
-        CheckDlgButton(gSettings.dialog, box, bits & 1);
-        bits >>= 1;
-    }
+    FillForm(OpenInPlaceOfOthers(track, model, &UnitModel::settingsTemplate), SettingsFields(model), report);
 }
 
 void RegisterInputWindows() {
     for (const UnitModel& model : kModels) {
-        RegisterDialog(model.statusTemplate, OdometerDlgProc);
-        RegisterDialog(model.settingsTemplate, InputSettingsDialogProc);
+        RegisterUnitDialog(
+            {.name = model.statusTemplate,
+             .buttons = {{kOdometerButton, ShowOdometer}, {kPulserButton, SendPulser}, {IDOK, JustClose}}});
+        RegisterUnitDialog({.name = model.settingsTemplate,
+                            .open = [&](HWND window, int) { OpenSettings(window, model); },
+                            .buttons = {{IDOK, [&](HWND window, int track) { SendSettings(window, track, model); }},
+                                        {kGroupButton, [&](HWND window, int) { SendSettingsToGroup(window, model); }},
+                                        Clearing(kSendEventBox, kSendAlertBox),
+                                        Clearing(kSendAlertBox, kSendEventBox)}});
     }
-    SetStep(EndLoginStep::CloseInputWindows, [] {
-        DestroyWindow(gStatus.dialog);
-        DestroyWindow(gSettings.dialog);
-    });
 }

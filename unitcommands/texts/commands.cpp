@@ -4,10 +4,10 @@
 #include <array>
 
 #include "base/files.h"
-#include "base/text.h"
 #include "model/track_tables.h"
 #include "tracks/unit_requests.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/unit_command.h"
 
 namespace {
 
@@ -25,18 +25,14 @@ void PutDisplayValues(UnitMessage& message, size_t offset, const DisplayValues& 
     for (size_t i = 0; i < values.size(); ++i) PutField<uint16_t>(message, offset + 2 * i, values[i]);
 }
 
-void PutText(UnitMessage& message, size_t offset, const std::string& text, size_t length) {
-    PutBytes(message, offset, ConvertToDisplayOrder(text.substr(0, length)));
-}
-
 void PutLines(UnitMessage& message, size_t offset, const std::vector<std::string>& lines, size_t most) {
     for (size_t i = 0; i < lines.size() && i < most; ++i)
-        PutText(message, offset + i * kLineField, lines[i], kDisplayLineLength);
+        PutDisplayText(message, offset + i * kLineField, lines[i], kDisplayLineLength);
 }
 
 UnitMessage OneLine(uint8_t type, const std::string& text, const DisplayValues& display) {
     UnitMessage message = BlankUnitMessage(type, 52);
-    PutText(message, 11, text, kOneLineTextLength);
+    PutDisplayText(message, 11, text, kOneLineTextLength);
     message[42] = kDisplayMode;
     PutDisplayValues(message, 44, display);
     return message;
@@ -94,7 +90,7 @@ UnitMessage BuildEmergencyMessage(const std::string& text) {
 
 UnitMessage BuildRadioGroupText(const std::string& text) {
     UnitMessage message = BlankUnitMessage(kGroupTextType, 32);
-    PutText(message, 1, text, message.size() - 1);
+    PutDisplayText(message, 1, text, message.size() - 1);
     return message;
 }
 

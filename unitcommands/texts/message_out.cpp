@@ -14,23 +14,21 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
-#include "tracks/messages.h"
 #include "tracks/unit_requests.h"
 #include "unitcomm/ports/table.h"
+#include "unitcommands/register.h"
 #include "unitcommands/texts/commands.h"
 #include "unitcommands/unit_picker.h"
+#include "unitcommands/unit_windows.h"
 
 namespace {
 
 enum Control { kTextBox = 221, kSendButton = 265, kGroupButton = 403, kDistressBox = 1018, kEraseButton = 1430 };
 
 constexpr int kNoMessageText = 1037;
-constexpr size_t kShortLineLength = 22;
+constexpr size_t kShortLineLength = 20;
 constexpr char kRadioGroupAddress[] = "7000";
-constexpr char kTextPicker[] = "BROADCASTLONGMESSAGE";
-constexpr char kEmergencyPicker[] = "BROADCASTEMERGENCY";
 
 HFONT gTextFont = nullptr;
 
@@ -77,7 +75,7 @@ void SendShortText(int track, const std::vector<std::string>& lines) {
     SendBaseMessageToDb(track, shown);
 }
 
-void Send(int track) {
+void Send(HWND, int track) {
     const bool distress = IsDlgButtonChecked(gMessageOutWindow, kDistressBox);
     if (distress && !gOperatorMode) return SendEmergency(track);
     if (!HasText()) return;
@@ -98,16 +96,20 @@ void SendToRadioGroup(int track) {
     gTracks[track].address = ownAddress;
 }
 
-void SendToGroup(int track) {
+void SendToGroup(HWND, int track) {
     const std::vector<std::string> lines = BreakIntoLines(TypedText(), LineLength());
     if (lines.size() > kLongMessageLines || !HasText()) return;
     if (PortDeviceCode(gTrackActivity[track].sourcePort) == kDeviceMptKenwood) {
         SendToRadioGroup(track);
     } else if (!IsDlgButtonChecked(gMessageOutWindow, kDistressBox)) {
-        PickUnits(kTextPicker, gMessageOutWindow,
-                  [&](int unit) { QueueTextMessage(unit, BuildLongTextMessage(lines)); });
+        const UnitMessage text = BuildLongTextMessage(lines);
+        PickUnits(gMessageOutWindow, {.name = "BROADCASTLONGMESSAGE",
+                                      .ackType = kFreeTextAckType,
+                                      .send = [text](int unit) { QueueTextMessage(unit, text); }});
     } else if (const std::optional<UnitMessage> message = TypedEmergencyMessage()) {
-        PickUnits(kEmergencyPicker, gMessageOutWindow, [&](int unit) { SendToUnit(unit, Numbered(*message)); });
+        PickUnits(gMessageOutWindow, {.name = "BROADCASTEMERGENCY",
+                                      .ackType = kEmergencyAckType,
+                                      .send = [message](int unit) { SendToUnit(unit, Numbered(*message)); }});
     }
 }
 
@@ -136,29 +138,14 @@ void Initialise(HWND window, int track) {
     SetDlgItemText(window, kTextBox, gLastEmergencyText);
 }
 
-void OnCommand(HWND window, int id) {
-    if (id == kSendButton) Send(gMessageOutTrack);
-    if (id == kGroupButton) SendToGroup(gMessageOutTrack);
-    if (id == IDCANCEL) DestroyWindow(window);
-    if (id == kEraseButton) {
-        SetDlgItemText(window, kTextBox, "");
-        SetFocus(GetDlgItem(window, kTextBox));
-    }
+void Erase(HWND window, int) {
+    SetDlgItemText(window, kTextBox, "");
+    SetFocus(GetDlgItem(window, kTextBox));
 }
 
-INT_PTR MessageOutDialogProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_INITDIALOG: Initialise(window, lParam); return TRUE;
-        case WM_COMMAND: OnCommand(window, LOWORD(wParam)); return TRUE;
-        case kUnitAcknowledgedMessage:
-            for (const char* picker : {kTextPicker, kEmergencyPicker}) SendMessage(FindDialog(picker), message, wParam);
-            return TRUE;
-        case WM_DESTROY:
-            DeleteObject(gTextFont);
-            gMessageOutWindow = nullptr;
-            return FALSE;
-    }
-    return FALSE;
+void Close(HWND, int) {
+    DeleteObject(gTextFont);
+    gMessageOutWindow = nullptr;
 }
 
 }  // namespace
@@ -167,6 +154,15 @@ void OpenMessageOutWindow(int track) {
     if (gMessageOutWindow) {
         SetActiveWindow(gMessageOutWindow);
     } else if (IsTrack(track)) {
-        CreateDialogParam("MESSAGEOUT", gMainWindow, MessageOutDialogProc, track);
+        OpenUnitWindow(track, "MESSAGEOUT");
     }
+}
+
+void RegisterMessageOutWindow() {
+    RegisterUnitDialog({.name = "MESSAGEOUT",
+                        .scope = UnitDialogScope::OneUnit,
+                        .open = Initialise,
+                        .buttons = {{kSendButton, Send}, {kGroupButton, SendToGroup}, {kEraseButton, Erase}},
+                        .close = Close,
+                        .outlastsStop = true});
 }

@@ -12,7 +12,6 @@
 #include "shell/view/messages.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/list.h"
-#include "tracks/messages.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/status.h"
 #include "tracks/status/traffic_log.h"
@@ -22,7 +21,7 @@
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"
-#include "unitcommands/texts/message_out.h"
+#include "unitcommands/unit_picker.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 
@@ -104,7 +103,7 @@ void HandleAckMessageReport(int, const UnitMessageView& message, int track) {
     DequeueAnsweredCommand(message.type(), message, track);
     if (!(message.u8(kAckFlags) & kMoreOfListFollows)) {
         if (!TellMessagesPlugin(track, message.u8(kAckNumber))) return;
-        SendMessage(gMessageOutWindow, kUnitAcknowledgedMessage, track);
+        NotifyUnitPicker(message.type(), track);
     }
     TrackActivity& activity = gTrackActivity[track];
     activity.textAckPending = false;
@@ -118,7 +117,7 @@ void HandleEmergencyAckReport(int, const UnitMessageView& message, int track) {
     gTrackActivity[track].textAckPending = false;
     PostIncomingMessage("The Emergency was received successfully !!!", kTransientMessage);
     DequeueAnsweredCommand(message.type(), message, track);
-    SendMessage(gMessageOutWindow, kUnitAcknowledgedMessage, track);
+    NotifyUnitPicker(message.type(), track);
     TellMessagesPlugin(track, message.u8(kAckNumber));
 }
 

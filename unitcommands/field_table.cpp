@@ -1,0 +1,111 @@
+// Between controls and bytes.
+#include "unitcommands/field_table.h"
+
+#include <cmath>
+
+#include "base/scan.h"
+#include "base/text.h"
+#include "model/language.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/socket.h"
+#include "unitcommands/unit_command.h"
+
+namespace {
+
+constexpr int kWrongAddressText = 1222;
+
+// Without it 11.5 in steps of 0.1 would be 114 steps.
+constexpr double kHair = 1e-6;
+
+int64_t TypedValue(HWND window, const Field& field) {
+    double shown = 0;
+    if (Scan(GetDlgItemText(window, field.control), "%lf", shown) != 1) return field.whenEmpty;
+    const double steps = (shown - field.bias) / field.scale;
+    const double whole =
+        field.roundsDown ? std::trunc(steps + std::copysign(kHair, steps)) : std::floor(steps + 0.5 + kHair);
+    return int64_t(std::clamp<double>(whole, field.least, field.most));
+}
+
+std::string ShownNumber(const Field& field, int64_t stored) {
+    const double shown = stored * field.scale + field.bias;
+    if (std::string_view(field.format).ends_with('f')) return Format(field.format, shown);
+    return Format(field.format, int64_t(shown + std::copysign(kHair, shown)));
+}
+
+void Fill(HWND window, const Field& field, UnitMessageView report) {
+    const int64_t stored = field.kind == Field::Text ? 0 : StoredValue(field, report);
+    switch (field.kind) {
+        case Field::Check: CheckDlgButton(window, field.control, stored); break;
+        case Field::Choice: SendDlgItemMessage(window, field.control, CB_SETCURSEL, stored + field.bias); break;
+        case Field::Text: SetDlgItemText(window, field.control, report.text(field.offset, field.width)); break;
+        case Field::Address: SetDlgItemText(window, field.control, IpAddressText(report, field.offset)); break;
+        case Field::Number:
+            if (stored != 0 || !field.optional) SetDlgItemText(window, field.control, ShownNumber(field, stored));
+    }
+}
+
+bool ReadAddress(HWND window, const Field& field, UnitMessage& command) {
+    const std::string text = Trimmed(GetDlgItemText(window, field.control));
+    const std::optional<uint32_t> address = ParseIpAddress(text.empty() && field.optional ? "0.0.0.0" : text);
+    if (address) {
+        PutIpAddress(command, field.offset, *address);
+    } else {
+        MessageBox(window, LoadResString(kWrongAddressText), "", MB_ICONEXCLAMATION);
+        SetFocus(GetDlgItem(window, field.control));
+    }
+    return address.has_value();
+}
+
+bool Read(HWND window, const Field& field, UnitMessage& command) {
+    switch (field.kind) {
+        case Field::Number: StoreValue(field, command, TypedValue(window, field)); break;
+        case Field::Check: StoreValue(field, command, IsDlgButtonChecked(window, field.control)); break;
+        case Field::Choice: {
+            const LRESULT index = SendDlgItemMessage(window, field.control, CB_GETCURSEL);
+            StoreValue(field, command, std::max<LRESULT>(index, 0) - field.bias);
+            break;
+        }
+        case Field::Text:
+            PutBytes(command, field.offset, std::string(field.width, '\0'));
+            PutText(command, field.offset, GetDlgItemText(window, field.control), field.most);
+            break;
+        case Field::Address: return ReadAddress(window, field, command);
+    }
+    return true;
+}
+
+}  // namespace
+
+int64_t StoredValue(const Field& field, UnitMessageView message) {
+    int64_t value = 0;
+    for (int bit = 0, at = field.firstBit; bit < field.width; ++bit, ++at)
+        value |= int64_t{message.u8(field.offset + at / 8) >> at % 8 & 1} << bit;
+    const bool negative = field.least < 0 && value >> (field.width - 1);
+    return negative ? value - (int64_t{1} << field.width) : value;
+}
+
+void StoreValue(const Field& field, UnitMessage& message, int64_t value) {
+    value = std::clamp(value, field.least, field.most);
+    for (int bit = 0, at = field.firstBit; bit < field.width && field.offset + at / 8 < message.size(); ++bit, ++at) {
+        uint8_t& byte = message[field.offset + at / 8];
+        byte = (byte & ~(1 << at % 8)) | (value >> bit & 1) << at % 8;
+    }
+}
+
+void FillForm(HWND window, FieldTable fields, UnitMessageView report) {
+    for (const Field& field : fields) Fill(window, field, report);
+}
+
+bool ReadForm(HWND window, FieldTable fields, UnitMessage& command) {
+    return std::ranges::all_of(fields, [&](const Field& field) { return Read(window, field, command); });
+}
+
+void LimitForm(HWND window, FieldTable fields) {
+    for (const Field& field : fields)
+        if (field.kind == Field::Text) SendDlgItemMessage(window, field.control, EM_LIMITTEXT, field.most);
+}
+
+int64_t TypedNumber(HWND window, int control, int64_t least, int64_t most, int64_t whenEmpty) {
+    return TypedValue(window, U32Field(control, 0).Between(least, most).WhenEmpty(whenEmpty));
+}

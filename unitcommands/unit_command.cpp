@@ -1,0 +1,53 @@
+// The fields that commands have in common, and the test of the port.
+#include "unitcommands/unit_command.h"
+
+#include "base/scan.h"
+#include "base/text.h"
+#include "model/track_tables.h"
+#include "unitcomm/messages/send.h"
+#include "unitcomm/ports/table.h"
+
+void PutText(UnitMessage& command, size_t offset, std::string_view text, size_t width) {
+    PutBytes(command, offset, text.substr(0, width));
+}
+
+void PutDisplayText(UnitMessage& command, size_t offset, std::string_view text, size_t width) {
+    PutBytes(command, offset, ConvertToDisplayOrder(text.substr(0, width)));
+}
+
+void PutIpAddress(UnitMessage& command, size_t offset, uint32_t address) {
+    for (int part = 0; part < 4; ++part) PutField<uint8_t>(command, offset + part, address >> (24 - 8 * part));
+}
+
+std::string IpAddressText(UnitMessageView message, size_t offset) {
+    return Format("%d.%d.%d.%d", message.u8(offset), message.u8(offset + 1), message.u8(offset + 2),
+                  message.u8(offset + 3));
+}
+
+UnitMessage RelayTextCommand(std::string_view text) {
+    text = text.substr(0, UINT8_MAX);
+    UnitMessage command = BlankUnitMessage(kPacketRelayType, kUnitMessageHead + 1 + text.size());
+    command[kUnitMessageHead] = text.size();
+    PutBytes(command, kUnitMessageHead + 1, text);
+    return command;
+}
+
+bool HasServingPort(int track) {
+    return IsTrack(track) && gTrackActivity[track].IsActive();
+}
+
+bool SendNow(int track, UnitMessageView command) {
+    if (!HasServingPort(track)) return false;
+    SendUnitMessage(gTrackActivity[track].sourcePort, track, command);
+    return true;
+}
+
+bool SendShortUnitCommand(int track, uint8_t type) {
+    return SendNow(track, BlankUnitMessage(type));
+}
+
+bool SendKenwoodStatusCall(int track, int status) {
+    if (!HasServingPort(track) || PortDeviceCode(gTrackActivity[track].sourcePort) != kDeviceMptKenwood) return false;
+    SendMptStatus(gTrackActivity[track].sourcePort, track, MptStatus(status));
+    return true;
+}

@@ -1,0 +1,29 @@
+// Building a command and sending it at once. unitcomm has the rest: BlankUnitMessage and PutField to build one,
+// QueueUnitMessage and AckPattern for a command that is repeated until the unit answers.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "unitcomm/messages/unit_message.h"
+
+// At most `width` bytes of the text; no terminator is written. The second puts Hebrew into display order.
+void PutText(UnitMessage& command, size_t offset, std::string_view text, size_t width);
+void PutDisplayText(UnitMessage& command, size_t offset, std::string_view text, size_t width);
+
+// Addresses travel as four bytes in written order.
+void PutIpAddress(UnitMessage& command, size_t offset, uint32_t address);
+std::string IpAddressText(UnitMessageView message, size_t offset = 0);
+
+// A text for an application in the unit, of at most 255 bytes. QueuePacketRelayText is the queued form.
+UnitMessage RelayTextCommand(std::string_view text);
+
+// Whether there is such a track and a port that serves it.
+bool HasServingPort(int track);
+
+// Nothing is repeated. False, and nothing is sent, without a serving port.
+bool SendNow(int track, UnitMessageView command);
+bool SendShortUnitCommand(int track, uint8_t type);  // the head alone
+
+// A unit behind a Kenwood trunked radio is asked by a status call instead of a command. False on any other port.
+bool SendKenwoodStatusCall(int track, int status);
