@@ -16,6 +16,7 @@
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/network/socket_queue.h"
+#include "unitcomm/satellite/station.h"
 
 namespace {
 
@@ -142,6 +143,7 @@ void GatewayTick() {
     if (std::exchange(gTrackListStale, false)) RefillTrackList();
     RefreshTrackListThrottled();
     PollIpTextUnits();
+    PollInMarSatStation();
     DropBroadcasts();
     // While a handler holds up the reading, nothing can be said to be overdue.
     if (!gReceiving) {

@@ -76,13 +76,6 @@ void TakeOffLine(TrackActivity& activity) {
     activity.lineState = kOffLine;
 }
 
-void TellWindowsTrackStopped(int track) {
-    for (const HWND window : {gSensorStatusPanel, gReplayStatusPanel, gTrackReplayDialog})
-        if (window && window != gTrackActivity[track].window) SendMessage(window, kTrackStoppedMessage, track);
-    if (const HWND own = gTrackActivity[track].window) SendMessage(own, kTrackStoppedMessage, track);
-    CloseUnitWindows(track);
-}
-
 void ReleaseTorvi(int track) {
     const int port = gTrackActivity[track].sourcePort;
     const bool onModemCall = IsSerialPort(port) && gPortLines[port].subCode == kCallKeptAlive;
@@ -126,6 +119,13 @@ std::string DescribeTrackSource(const TrackRecord& record) {
         case kDataLinkTrack: return DescribeUnit(record);
         default: return {};
     }
+}
+
+void TellWindowsTrackStopped(int track) {
+    for (const HWND window : {gSensorStatusPanel, gReplayStatusPanel, gTrackReplayDialog})
+        if (window && window != gTrackActivity[track].window) SendMessage(window, kTrackStoppedMessage, track);
+    if (const HWND own = gTrackActivity[track].window) SendMessage(own, kTrackStoppedMessage, track);
+    CloseUnitWindows(track);
 }
 
 void ReleaseTrackLink(int track) {

@@ -8,6 +8,9 @@
 // A short text for lists and reports: "History", "Com1-NMEA 183", "4711-GSM 0521234567".
 std::string DescribeTrackSource(const TrackRecord& record);
 
+// Sends kTrackStoppedMessage to the windows that may be showing the track.
+void TellWindowsTrackStopped(int track);
+
 // Ends the link of a data-link track in the way of its unit model.
 void ReleaseTrackLink(int track);
 

@@ -9,6 +9,7 @@
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/ports/windows.h"
+#include "unitcomm/radios/ktz_modem.h"
 #include "unitcomm/radios/modem_line.h"
 
 void RegisterUnitComm() {
@@ -22,7 +23,13 @@ void RegisterUnitComm() {
 
     RegisterLineReaders();
     RegisterModemDrivers();
+    RegisterReceivers();
+    RegisterBaseStation();
+    RegisterGsmModems();
+    RegisterMap27();
+    RegisterTetraModem();
     RegisterUnitCarriers();
     RegisterPortSetupDialogs();
+    RegisterDialog("KTZMODEMSTP", KtzModemSetupDialogProc);
     RegisterDialog("INMARSAT", InMarSatDialogProc);
 }

@@ -6,5 +6,10 @@ void RegisterUnitComm();
 // Its parts, each in the file of what it registers.
 void RegisterLineReaders();
 void RegisterModemDrivers();
+void RegisterReceivers();
+void RegisterBaseStation();
+void RegisterGsmModems();
+void RegisterMap27();
+void RegisterTetraModem();
 void RegisterUnitCarriers();
 void RegisterPortSetupDialogs();

@@ -105,14 +105,12 @@ void ConnectUnit(int track, bool withTetra) {
     switch (gTracks[track].linkType) {
         case 'C': BindTrackToPacCommPort(track); break;
         case 'I': BindTrackToKtzModemPort(track); break;
-        case 'P': DialTrack(track); break;
+        case 'P': DialUnitModem(track); break;
         case 'S': BindTrackToSmsModemPort(track); break;
         case 'V': SendZpuCdpdPoll(track); break;
         case 'c': SendZpuIpPoll(track); break;
         case 'k': BindTrackToMpt1327Port(track); break;
-        case 'm':
-            if (const int port = FindMap27Port(); port >= 0) BindTrackToPort(track, port);
-            break;
+        case 'm': AssignUnitToRadioPort(track); break;
         case 'T':
             if (withTetra) BindTrackToTetraPort(track);
             break;

@@ -23,6 +23,7 @@
 #include "unitcomm/messages/send.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/ports/table.h"
+#include "unitcomm/sms/gsm_modem.h"
 #include "unitcommands/texts/commands.h"
 
 namespace {
@@ -92,11 +93,13 @@ void LiveQuery(int track) {
         if (!QueryThroughPlugin(track)) SendGatewayPacket19(track);
     } else if (model == 'g') {
         SendTextToUnitIp(track, 0, ">QLN<");
+    } else if (model == 'b') {
+        SendSmsText(record.unitText, "?LOC");
     } else if (model == 't') {
         AskClientsForPositions(track);
     } else if (PortDeviceCode(port) == kDeviceMptKenwood) {
         SendMptStatus(port, track, MptStatus::AskPosition);
-    } else if (model != 'b') {
+    } else {
         RequestUnitPosition(track);
     }
 }

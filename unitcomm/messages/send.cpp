@@ -8,6 +8,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "unitcomm/messages/frame_codec.h"
+#include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/ports/io.h"
@@ -23,18 +24,14 @@ constexpr size_t kLongestShortMptMessage = 11;
 
 std::array<UnitCarrier, 256> gCarriers{};
 
-std::string HexDigits(UnitMessageView message) {
-    std::string digits;
-    for (const uint8_t byte : message) digits += Format("%02x", byte);
-    return digits;
-}
-
 void SendFrame(int port, int, UnitMessageView message) {
     WritePortString(port, EncodeUnitFrame(message));
 }
 
+// Without a call the modem would take the bytes for commands, or break off its dialling.
 void SendFrameOnCall(int port, int track, UnitMessageView message) {
-    if (gPortLines[port].subCode == kCallFramed) SendFrame(port, track, message);
+    const PortLineRecord& line = gPortLines[port];
+    if (line.subCode == kCallFramed && line.lineState >= kPortConnected) SendFrame(port, track, message);
 }
 
 void SendFrameByRadio(int port, int, UnitMessageView message) {

@@ -7,6 +7,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
 #include "tracks/controls/button_layouts.h"
+#include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/action_window.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -62,6 +63,7 @@ void BindTrackToPort(int track, int port) {
 }
 
 void BindTrackToSmsModemPort(int track) {
+    gTrackActivity[track].eventTimeA = 0;
     BindTrackToPort(track, FindSmsModemPort());
 }
 void BindTrackToMpt1327Port(int track) {
@@ -75,6 +77,10 @@ void BindTrackToPacCommPort(int track) {
 }
 void BindTrackToKtzModemPort(int track) {
     BindTrackToPort(track, FindKtzModemPort());
+}
+void AssignUnitToRadioPort(int track) {
+    gTrackActivity[track].eventTimeA = 0;
+    BindTrackToPort(track, FindMap27Port());
 }
 
 void BindGpsTracksToPort(int port) {
@@ -110,6 +116,14 @@ void BringTrackOnLine(int port, int track) {
 int FindTrackServedByPort(int port) {
     const auto found = std::ranges::find(gTrackActivity, port, &TrackActivity::sourcePort);
     return found == gTrackActivity.end() ? -1 : int(found - gTrackActivity.begin());
+}
+
+void TakeTrackOffCall(int track) {
+    gTrackActivity[track].lineState = kOffLine;
+    if (gTracks[track].linkType != 'P') gTrackActivity[track].sourcePort = kNoSource;
+    ShowLinkChange(track);
+    TellWindowsTrackStopped(track);
+    RedrawMap();
 }
 
 void ResetUnitPendingList(int track) {

@@ -11,6 +11,7 @@ void BindTrackToMpt1327Port(int track);
 void BindTrackToTetraPort(int track);
 void BindTrackToPacCommPort(int track);
 void BindTrackToKtzModemPort(int track);
+void AssignUnitToRadioPort(int track);  // MAP27
 // Binds and polls every track of kind 'G', for the infra-red station.
 void BindGpsTracksToPort(int port);
 // Starts a track of kind 'G' on the port that its record names. False, and the operator is told, when no receiver
@@ -21,6 +22,8 @@ bool ConnectGpsTrack(int track);
 void BringTrackOnLine(int port, int track);
 // The first track that the port serves, or -1.
 int FindTrackServedByPort(int port);
+// The telephone call of the track has ended, or has not got through.
+void TakeTrackOffCall(int track);
 // Takes a unit off line: empties its queue, sends it the release command and frees its port.
 void ResetUnitPendingList(int track);
 

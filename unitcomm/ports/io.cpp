@@ -16,6 +16,7 @@
 #include "unitcomm/ports/table.h"
 #include "unitcomm/ports/windows.h"
 #include "unitcomm/radios/modem_line.h"
+#include "unitcomm/receivers/fixes.h"
 
 namespace {
 
@@ -27,6 +28,7 @@ constexpr int kTextOpeningPort = 691;
 struct PortReceiveState {
     std::array<char, 4096> buffer{};
     std::string_view pending;  // what is left of the buffer
+    std::string assembly;
     uint32_t lastByteTick = 0;
     bool silenceTold = false;
     std::optional<uint32_t> lastComplaintTick;
@@ -47,12 +49,17 @@ SerialSettings LineSettings(int code, uint32_t baudRate) {
     return settings;
 }
 
+void RestartSilenceWatch(int port) {
+    gReceiveStates[port].lastByteTick = GetTickCount();
+    gReceiveStates[port].silenceTold = false;
+}
+
 void Refill(int port) {
     PortReceiveState& state = gReceiveStates[port];
     const int count = ReadSerialDevice(gPortLines[port].handle, state.buffer.data(), state.buffer.size());
     if (count > 0) {
         state.pending = {state.buffer.data(), size_t(count)};
-        ResetPortTimers(port);
+        RestartSilenceWatch(port);
         EchoToPortMonitor(port, state.pending);
     } else if (!state.silenceTold && MillisecondsSincePortTraffic(port) > kSilenceMilliseconds) {
         state.silenceTold = true;
@@ -107,11 +114,12 @@ void CloseSerialPort(int port) {
     line.lineState = kPortFree;
     line.dataCall = false;
     gReceiveStates[port].pending = {};
+    gReceiveStates[port].assembly.clear();
 }
 
 void OpenAllPorts() {
     for (int port = 0; port < kPortCount; ++port) {
-        if (gPortSetup[port].kindIndex != 0)
+        if (PortDeviceCode(port) > kDeviceNotUsed)
             ShowProgressPercent(Format(LoadResString(kTextOpeningPort), port + 1, PortDeviceName(port)),
                                 50 + 50 * port / kPortCount);
         OpenSerialPort(port);
@@ -143,6 +151,18 @@ int ReadPortByte(int port) {
     return byte;
 }
 
+std::string& PortAssembly(int port) {
+    return gReceiveStates[port].assembly;
+}
+
+void ReadPortBytes(int port, void (*take)(int, std::string&, char)) {
+    for (const uint32_t start = GetTickCount(); GetTickCount() - start <= kPortReadMilliseconds;) {
+        const std::string_view& bytes = PendingPortBytes(port);
+        if (bytes.empty()) return;
+        while (!bytes.empty()) take(port, PortAssembly(port), char(ReadPortByte(port)));
+    }
+}
+
 bool WaitForPortReply(int port, std::string_view expected, int milliseconds) {
     std::string latest;
     return ReadUntil(port, milliseconds, [&](char byte) {
@@ -162,15 +182,23 @@ uint32_t MillisecondsSincePortTraffic(int port) {
 
 void ResetPortTimers(int port) {
     if (!IsSerialPort(port)) return;
-    gReceiveStates[port].lastByteTick = GetTickCount();
-    gReceiveStates[port].silenceTold = false;
+    RestartSilenceWatch(port);
+    gReceiverStatus[port] = {};
 }
 
-void ShowPortStatusThrottled(int port, const std::string& text) {
-    std::optional<uint32_t>& last = gReceiveStates[port].lastComplaintTick;
+void ExcusePortSilence(int port) {
+    gReceiveStates[port].silenceTold = true;
+}
+
+void ShowPortStatusThrottled(int port, int text) {
+    const std::optional<uint32_t> last = gReceiveStates[port].lastComplaintTick;
     if (last && GetTickCount() - *last < kComplaintMilliseconds) return;
-    if (last) PostIncomingMessage(text, kTransientMessage);
-    last = GetTickCount();
+    if (last) PostIncomingMessage(LoadResString(text), kTransientMessage);
+    RenewBadDataStamp(port);
+}
+
+void RenewBadDataStamp(int port) {
+    gReceiveStates[port].lastComplaintTick = GetTickCount();
 }
 
 void SetPortGpsStatus(int port, uint8_t status) {

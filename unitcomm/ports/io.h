@@ -25,14 +25,26 @@ int ReadPortByte(int port);
 // off the front of the view; what it leaves is there again next time.
 std::string_view& PendingPortBytes(int port);
 
+// What has come of the line or packet that the port's reader is putting together. Opening the port empties it.
+constexpr size_t kLongestPortLine = 599;
+std::string& PortAssembly(int port);
+// One busy port must not hold up the others and the rest of the tick.
+constexpr uint32_t kPortReadMilliseconds = 100;
+// Calls `take` with each waiting byte, until none is left or that time is up.
+void ReadPortBytes(int port, void (*take)(int port, std::string& assembly, char byte));
+
 // Reads the port until the text has come; false when the time runs out. Both hold up the whole program.
 bool WaitForPortReply(int port, std::string_view expected, int milliseconds);
 void PauseOnPort(int port, int milliseconds);
 
 uint32_t MillisecondsSincePortTraffic(int port);
-// Starts the silence watch anew, when a port or the receiver of a track is started.
+// Starts the silence watch and the receiver's status anew, when a port or the receiver of a track is started.
 void ResetPortTimers(int port);
-// Shows a complaint at most every 30 seconds per port, and never the first one.
-void ShowPortStatusThrottled(int port, const std::string& text);
+// The present silence is no receiver's fault.
+void ExcusePortSilence(int port);
+// Shows that text of the string table at most every 30 seconds per port, and never the first one.
+void ShowPortStatusThrottled(int port, int text);
+// Good data has come: the next 30 seconds bring no complaint.
+void RenewBadDataStamp(int port);
 // Writes `fixSource` of every track that the port serves.
 void SetPortGpsStatus(int port, uint8_t status);

@@ -1,28 +1,25 @@
 // From the bytes of a port to the dispatcher.
 #include "unitcomm/ports/line_readers.h"
 
-#include <charconv>
-#include <optional>
 #include <utility>
 
 #include "base/scan.h"
-#include "model/language.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "shell/view/messages.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/frame_codec.h"
+#include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/table.h"
+#include "unitcomm/radios/ktz_modem.h"
 #include "unitcomm/register.h"
 
 namespace {
 
-// One busy port must not hold up the others and the rest of the tick.
-constexpr uint32_t kReadBudgetMilliseconds = 100;
 constexpr uint32_t kInfraRedRebindSeconds = 5;
 constexpr int kPacCommPromptMilliseconds = 3000;
 constexpr int kTextNotUnderstood = 1027;
@@ -30,11 +27,7 @@ constexpr int kTextNotUnderstood = 1027;
 constexpr char kStx = 0x02;
 constexpr char kEtx = 0x03;
 
-struct Assembly {
-    FrameDecoder decoder;
-    std::string line;
-};
-std::array<Assembly, kPortCount> gAssemblies;
+std::array<FrameDecoder, kPortCount> gDecoders;
 
 template <class Test>
 int FindTrack(Test fits) {
@@ -50,7 +43,7 @@ bool IsSentBy(UnitMessageView message, int track) {
 // Calls `take` with the waiting bytes, of which it removes at least one, until none is left or the time is up.
 template <class Take>
 void ReadPort(int port, Take take) {
-    for (const uint32_t start = GetTickCount(); GetTickCount() - start <= kReadBudgetMilliseconds;) {
+    for (const uint32_t start = GetTickCount(); GetTickCount() - start <= kPortReadMilliseconds;) {
         std::string_view& bytes = PendingPortBytes(port);
         if (bytes.empty()) return;
         take(bytes);
@@ -62,10 +55,10 @@ void ReadPort(int port, Take take) {
 using FrameHandler = void (*)(int port, UnitMessageView body);
 
 void DecodeSome(int port, std::string_view& bytes, FrameHandler handle) {
-    FrameDecoder& decoder = gAssemblies[port].decoder;
+    FrameDecoder& decoder = gDecoders[port];
     const FrameDecoder::Result result = decoder.Decode(bytes);
     if (result == FrameDecoder::Result::Frame) handle(port, decoder.body());
-    if (result == FrameDecoder::Result::Garbage) ShowPortStatusThrottled(port, LoadResString(kTextNotUnderstood));
+    if (result == FrameDecoder::Result::Garbage) ShowPortStatusThrottled(port, kTextNotUnderstood);
 }
 
 template <FrameHandler handle>
@@ -101,25 +94,13 @@ void DecodeInfraPortFrames(int port) {
 
 // Text lines
 
-// Nothing when a pair is not hexadecimal; a last single digit is ignored.
-std::optional<UnitMessage> FromHexDigits(std::string_view digits) {
-    UnitMessage message(digits.size() / 2);
-    const char* pair = digits.data();
-    for (uint8_t& byte : message) {
-        if (std::from_chars(pair, pair + 2, byte, 16).ptr != pair + 2) return {};
-        pair += 2;
-    }
-    return message;
-}
-
-// Calls `take` with the port's line and each waiting byte.
 template <void (*take)(int port, std::string& line, char byte)>
 void ReadLines(int port) {
-    ReadPort(port, [port](std::string_view&) { take(port, gAssemblies[port].line, char(ReadPortByte(port))); });
+    ReadPortBytes(port, take);
 }
 
 void AppendToLine(std::string& line, char byte) {
-    if (line.size() < kLongestFrameBody) line += byte;
+    if (line.size() < kLongestPortLine) line += byte;
 }
 
 void HandlePacCommHexLine(int port, const std::string& line) {
@@ -201,11 +182,15 @@ void TakeMptByte(int port, std::string& line, char byte) {
 // Start-up
 
 void ForgetHalfMessage(int port) {
-    gAssemblies[port] = {};
+    gDecoders[port] = {};
+}
+
+void StartKtzModem(int port) {
+    ForgetHalfMessage(port);
+    LoadKtzModemDelays(port);
 }
 
 void StartPacComm(int port) {
-    ForgetHalfMessage(port);
     gPortLines[port].boundTrack = -1;
     for (const char* command : {"\x03", "restart\r"}) {
         WritePortString(port, command);
@@ -214,7 +199,6 @@ void StartPacComm(int port) {
 }
 
 void StartMpt220(int port) {
-    ForgetHalfMessage(port);
     gPortLines[port].boundTrack = -1;
     WritePortString(port, "\x02#\x03");
 }
@@ -239,10 +223,10 @@ bool IsSameTelephone(std::string a, std::string b) {
 
 void RegisterLineReaders() {
     PortDriverFor(kDeviceUnitLine) = {ForgetHalfMessage, DecodeUnitPortFrames<DispatchFrame>};
-    PortDriverFor(kDeviceKtzModem) = {ForgetHalfMessage, DecodeUnitPortFrames<DispatchRadioFrame>};
+    PortDriverFor(kDeviceKtzModem) = {StartKtzModem, DecodeUnitPortFrames<DispatchRadioFrame>};
     PortDriverFor(kDeviceInfraRed) = {ForgetHalfMessage, DecodeInfraPortFrames};
     PortDriverFor(kDevicePacComm) = {StartPacComm, ReadLines<TakePacCommByte>};
-    PortDriverFor(kDeviceMptKenwood) = {ForgetHalfMessage, ReadLines<TakeMptByte>};
+    PortDriverFor(kDeviceMptKenwood).read = ReadLines<TakeMptByte>;
     PortDriverFor(kDeviceMpt220) = {StartMpt220, ReadLines<TakeMptByte>};
 }
 

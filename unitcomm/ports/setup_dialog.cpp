@@ -36,9 +36,9 @@ void Complain(HWND dialog, const std::string& text) {
 
 INT_PTR ModemIniDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        SetWindowLong(dialog, DWL_USER, lParam);
+        SetWindowLong(dialog, DWL_USER, LOWORD(lParam));
         SendDlgItemMessage(dialog, kModemTextField, EM_LIMITTEXT, kLongestModemInitText);
-        SetDlgItemText(dialog, kModemTextField, LoadModemInitText(int(lParam)));
+        SetDlgItemText(dialog, kModemTextField, LoadModemInitText(LOWORD(lParam)));
         return TRUE;
     }
     if (message != WM_COMMAND || (LOWORD(wParam) != IDOK && LOWORD(wParam) != IDCANCEL)) return FALSE;
@@ -50,7 +50,8 @@ INT_PTR ModemIniDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
     return TRUE;
 }
 
-// The dialog behind the device button; null for a device that has none.
+// The dialog behind the device button; null for a device that has none. Its parameter holds the port in the low word
+// and the chosen device in the high word.
 const char* SettingsDialogOf(int code) {
     if (IsModemDevice(code)) return "MODEMINI";
     if (IsSmsDevice(code)) return "SMSINI";
@@ -69,21 +70,22 @@ std::string PortLine(int port) {
     if (!gPortLines[port].present) return Format("Com%d\t%s", port + 1, Translate("Unavailable"));
     const PortSetupRecord& setup = gWorkingSetup[port];
     const std::string rate = setup.baudRate ? std::to_string(setup.baudRate) : "";
-    return Format("Com%d\t%s\t%s", port + 1, DeviceKinds()[setup.kindIndex].name, rate);
+    return Format("Com%d\t%s\t%s", port + 1, DeviceName(setup.deviceCode), rate);
 }
 
 void ShowSelectedPort(HWND dialog) {
     const int port = SelectedPort(dialog);
     const PortSetupRecord setup = gWorkingSetup[port];
     ReplaceListItemText(GetDlgItem(dialog, kPortList), port, PortLine(port));
-    SendDlgItemMessage(dialog, kKindCombo, CB_SETCURSEL, setup.kindIndex);
+    SendDlgItemMessage(dialog, kKindCombo, CB_SETCURSEL,
+                       IsUnlistedDevice(setup.deviceCode) ? -1 : int(setup.kindIndex));
     const auto rate = std::ranges::find(kBaudRates, uint32_t{setup.baudRate});
     SendDlgItemMessage(dialog, kBaudCombo, CB_SETCURSEL, rate == std::end(kBaudRates) ? -1 : rate - kBaudRates);
 
     const char* settings = SettingsDialogOf(setup.deviceCode);
     SetDlgItemText(dialog, kDeviceButton,
                    LoadResString(setup.deviceCode == kDeviceMobitex ? kTextMobitexSettings : kTextModemSettings));
-    EnableDlgItem(dialog, kDeviceButton, settings && IsDialogRegistered(settings));
+    EnableDlgItem(dialog, kDeviceButton, settings != nullptr);
     SetDlgItemText(dialog, kAutoFetchButton, Translate(gInfraRedAutoFetch ? "Auto fetch off" : "Auto fetch on"));
     EnableDlgItem(dialog, kAutoFetchButton, setup.deviceCode == kDeviceInfraRed);
 }
@@ -113,6 +115,9 @@ void ChangePort(HWND dialog, int combo) {
     const int choice = std::max(0, int(SendDlgItemMessage(dialog, combo, CB_GETCURSEL)));
     if (IsInUse(port) || !gPortLines[port].present) {
         Complain(dialog, LoadResString(IsInUse(port) ? kTextPortInUse : kTextPortAbsent));
+    } else if (combo == kBaudCombo && IsUnlistedDevice(gWorkingSetup[port].deviceCode)) {
+        if (kBaudRates[choice]) gWorkingSetup[port].baudRate = kBaudRates[choice];
+        gChanged[port] = true;
     } else {
         const uint32_t kindIndex = combo == kKindCombo ? choice : gWorkingSetup[port].kindIndex;
         const DeviceKind& kind = DeviceKinds()[kindIndex];
@@ -142,7 +147,7 @@ void Confirm(HWND dialog) {
 }
 
 void OnCommand(HWND dialog, int id, int notification) {
-    const int port = SelectedPort(dialog);
+    const int port = SelectedPort(dialog), device = gWorkingSetup[port].deviceCode;
     switch (id) {
         case kKindCombo:
         case kBaudCombo:
@@ -157,7 +162,7 @@ void OnCommand(HWND dialog, int id, int notification) {
             return ShowSelectedPort(dialog);
         case kAutoFetchButton: gInfraRedAutoFetch = !gInfraRedAutoFetch; return ShowSelectedPort(dialog);
         case kListenButton: return OpenPortMonitor(port);
-        case kDeviceButton: RegisteredDialogBox(SettingsDialogOf(gWorkingSetup[port].deviceCode), dialog, port); return;
+        case kDeviceButton: RegisteredDialogBox(SettingsDialogOf(device), dialog, MAKELPARAM(port, device)); return;
         case kVehiclesButton: Confirm(dialog); return PostCommand(kCmdTrackSetup);
         case IDOK: return Confirm(dialog);
         case IDCANCEL: EndDialog(dialog, IDCANCEL); return;

@@ -43,6 +43,13 @@ constexpr DeviceKind kDeviceKinds[] = {
     {kDeviceTetra, "Tetra-Nokia", 9600},
 };
 
+constexpr DeviceKind kUnlistedKinds[] = {{kDeviceTaip, "TAIP GPS", 9600}, {kDeviceBaseReceiver, "DGPS Base", 9600}};
+
+const DeviceKind& KindOf(int code) {
+    const auto unlisted = std::ranges::find(kUnlistedKinds, code, &DeviceKind::code);
+    return unlisted == std::end(kUnlistedKinds) ? kDeviceKinds[DeviceKindIndex(code)] : *unlisted;
+}
+
 using Codes = std::initializer_list<int>;
 
 bool IsOneOf(int code, Codes codes) {
@@ -67,7 +74,7 @@ bool IsSmsDevice(int code) {
 }
 
 bool IsGpsDevice(int code) {
-    return IsWiredUnitDevice(code) ||
+    return IsWiredUnitDevice(code) || IsUnlistedDevice(code) ||
            IsOneOf(code, {kDeviceMagellan, kDeviceArnav, kDeviceTsip, kDeviceRockwell, kDeviceNmea, kDeviceSony});
 }
 
@@ -80,8 +87,12 @@ int DeviceKindIndex(int code) {
     return found == std::end(kDeviceKinds) ? 0 : int(found - kDeviceKinds);
 }
 
+const char* DeviceName(int code) {
+    return KindOf(code).name;
+}
+
 const char* PortDeviceName(int port) {
-    return kDeviceKinds[DeviceKindIndex(PortDeviceCode(port))].name;
+    return DeviceName(PortDeviceCode(port));
 }
 
 // The stored kind index is not believed: it is 0 for a port that was unplugged when the file was written.
@@ -91,9 +102,9 @@ void LoadPortSetup() {
     for (PortSetupRecord& setup : gPortSetup) {
         setup = {in.U8(), in.U32(), in.U32()};
         setup.kindIndex = DeviceKindIndex(setup.deviceCode);
-        const DeviceKind& kind = kDeviceKinds[setup.kindIndex];
+        const DeviceKind& kind = KindOf(setup.deviceCode);
         if (setup.deviceCode != kDeviceNeverSet) setup.deviceCode = kind.code;
-        if (setup.baudRate == 0 || setup.kindIndex == 0) setup.baudRate = kind.defaultBaudRate;
+        if (setup.baudRate == 0 || kind.code == kDeviceNotUsed) setup.baudRate = kind.defaultBaudRate;
     }
 }
 
@@ -121,6 +132,9 @@ int FindKtzModemPort() {
 }
 int FindSmsModemPort() {
     return FindPort({kDeviceSmsM1, kDeviceSmsOem, kDeviceSmsGm12});
+}
+int FindBaseReceiverPort() {
+    return FindPort({kDeviceTsip, kDeviceBaseReceiver});
 }
 int FindMpt1327Port(bool quietly) {
     return FindPort({kDeviceMpt220, kDeviceMptKenwood}, quietly ? 0 : kTextNoRadioPort);

@@ -30,6 +30,7 @@ enum DeviceCode : uint8_t {
     kDeviceRockwell = 21,
     kDeviceNmea = 24,
     kDeviceSony = 25,
+    kDeviceTaip = 26,
     kDeviceUnitLine = 29,
     kDeviceTrunkedRadio = 30,
     kDeviceInfraRed = 31,
@@ -38,6 +39,7 @@ enum DeviceCode : uint8_t {
     kDeviceSmsOem = 35,
     kDeviceOutRs232 = 36,
     kDeviceMap27 = 37,
+    kDeviceBaseReceiver = 39,
     kDeviceKtzModem = 40,
     kDeviceSmsGm12 = 41,
     kDeviceOutSms = 42,
@@ -45,6 +47,10 @@ enum DeviceCode : uint8_t {
     kDeviceTetra = 44,
 };
 
+// The operator cannot choose these: only a prepared file "ports" brings them in.
+constexpr bool IsUnlistedDevice(int code) {
+    return code == kDeviceTaip || code == kDeviceBaseReceiver;
+}
 bool IsModemDevice(int code);
 bool IsSmsDevice(int code);
 // A device that can feed a track of kind 'G'.
@@ -102,6 +108,7 @@ inline std::array<PortLineRecord, kPortCount> gPortLines;
 inline int PortDeviceCode(int port) {
     return IsSerialPort(port) ? gPortSetup[port].deviceCode : +kDeviceNeverSet;
 }
+const char* DeviceName(int code);
 const char* PortDeviceName(int port);
 
 void LoadPortSetup();
@@ -116,6 +123,7 @@ void FreeAllPortLines();
 int FindMap27Port();
 int FindKtzModemPort();
 int FindSmsModemPort();
+int FindBaseReceiverPort();
 // The same; when there is none the operator is told, unless `quietly`.
 int FindMpt1327Port(bool quietly = false);
 int FindTetraPort(bool quietly = false);

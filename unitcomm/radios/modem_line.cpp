@@ -2,9 +2,11 @@
 #include "unitcomm/radios/modem_line.h"
 
 #include "base/scan.h"
+#include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "shell/view/messages.h"
 #include "tracks/setup/action_window.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/io.h"
@@ -17,67 +19,54 @@ namespace {
 constexpr int kAnswerMilliseconds = 500;
 constexpr int kHangUpMilliseconds = 2000;
 constexpr int kEscapeGuardMilliseconds = 1500;
-constexpr int kGsmSettleMilliseconds = 600;
 constexpr uint32_t kKeepAliveMilliseconds = 2000;
 constexpr uint32_t kShortestIdleSeconds = 10;
 constexpr uint32_t kLowestBaudRate = 300;
-constexpr size_t kLongestGsmInitText = 80;
+constexpr int kTextCannotCall = 1035;
 
 // Anything else in a number could end the dial command and begin another.
 constexpr char kDialCharacters[] = "0123456789+*#,- TPW";
 
-std::string InitFileName(int port) {
-    return Format("modem%d.ini", port + 1);
-}
-
-bool WaitForOk(int port, int milliseconds = kAnswerMilliseconds) {
-    return WaitForPortReply(port, "\r\nOK\r\n", milliseconds);
-}
-
-bool Command(int port, const std::string& command) {
-    WritePortString(port, command + '\r');
-    return WaitForOk(port);
-}
-
 void StartCallOnlyModem(int port) {
     ModemInitialise(port);
     PauseOnPort(port, kAnswerMilliseconds);
-    Command(port, "ATS0=0");
+    SendModemCommand(port, "ATS0=0");
 }
 
-void StartGsmModem(int port) {
-    if (!FileExists(InitFileName(port))) return;
-    for (std::string command : SplitFields(LoadModemInitText(port).substr(0, kLongestGsmInitText), ';')) {
-        command.erase(0, command.find_first_not_of(' '));
-        if (!command.empty()) Command(port, command);
-    }
-    if (PortDeviceCode(port) == kDeviceSmsM1) WritePortString(port, "at+cnmi=0,2,0,0,0\r");
-    if (PortDeviceCode(port) == kDeviceSmsGm12) {
-        Command(port, "ATE1");
-        Command(port, "AT+CNMI=3,2,0,0");
-        WritePortString(port, "AT+CMEE=2\r");
-    } else {
-        Command(port, "at+cnmi=1,1,0,0,0");
-        Command(port, "at+cmgf=0");
-    }
-    WaitForOk(port);
-    PauseOnPort(port, kGsmSettleMilliseconds);
-}
-
-void StartTetraModem(int port) {
-    gPortLines[port].boundTrack = -1;
-    Command(port, "AT");
+int Dial(int track, int port, const std::string& number, uint8_t kindOfCall) {
+    if (number.empty() || number.find_first_not_of(kDialCharacters) != number.npos) return -1;
+    const int written = WritePortString(port, "ATDT" + number + '\r');
+    if (written <= 0) return -1;
+    ServeTrackOnPort(track, port);
+    gPortLines[port].lineState = kPortCalling;
+    gPortLines[port].subCode = kindOfCall;
+    gTrackActivity[track].lineState = kPortCalling;
+    NotifyTrackActionWindow(track);
+    return written;
 }
 
 }  // namespace
 
+bool WaitForModemOk(int port, int milliseconds) {
+    return WaitForPortReply(port, "\r\nOK\r\n", milliseconds);
+}
+
+bool SendModemCommand(int port, const std::string& command) {
+    WritePortString(port, command + '\r');
+    return WaitForModemOk(port);
+}
+
+std::string ModemFileName(int port) {
+    return Format("modem%d.ini", port + 1);
+}
+
 std::string LoadModemInitText(int port) {
-    return ReadWholeFile(InitFileName(port)).value_or("").substr(0, kLongestModemInitText).c_str();
+    return ReadWholeFile(ModemFileName(port)).value_or("").substr(0, kLongestModemInitText).c_str();
 }
 
 // The text may hold the PIN of a SIM card.
 bool SaveModemInitText(int port, const std::string& text) {
-    return ReplaceFile(InitFileName(port), text.substr(0, kLongestModemInitText) + '\0', FileAccess::OwnerOnly);
+    return ReplaceFile(ModemFileName(port), text.substr(0, kLongestModemInitText) + '\0', FileAccess::OwnerOnly);
 }
 
 void ModemInitialise(int port) {
@@ -86,7 +75,7 @@ void ModemInitialise(int port) {
         SetPortBaudRate(port, rate);
         WritePortString(port, "\r\r");
         PauseOnPort(port, kAnswerMilliseconds);
-        if (Command(port, "ATE0 Q0 V1 S10=106 S0=1 X4")) break;
+        if (SendModemCommand(port, "ATE0 Q0 V1 S10=106 S0=1 X4")) break;
         if (rate <= kLowestBaudRate) return SetPortBaudRate(port, configured);
     }
     const std::string ownText = LoadModemInitText(port);
@@ -97,19 +86,21 @@ void ModemInitialise(int port) {
 }
 
 void DisableModemAutoAnswer(int port) {
-    if (IsModemDevice(PortDeviceCode(port)) && PortDeviceCode(port) != kDeviceModemCallOnly) Command(port, "ATS0=0");
+    if (IsModemDevice(PortDeviceCode(port)) && PortDeviceCode(port) != kDeviceModemCallOnly)
+        SendModemCommand(port, "ATS0=0");
 }
 
 int DialTrack(int track) {
     const int port = FindModemPort();
-    const std::string& number = gTracks[track].unitText;
-    if (port < 0 || number.empty() || number.find_first_not_of(kDialCharacters) != number.npos) return -1;
-    ServeTrackOnPort(track, port);
-    gPortLines[port].lineState = kPortCalling;
-    gPortLines[port].subCode = kCallDialled;
-    gTrackActivity[track].lineState = kPortCalling;
-    NotifyTrackActionWindow(track);
-    return WritePortString(port, "ATDT" + number + '\r');
+    return port < 0 ? -1 : Dial(track, port, gTracks[track].unitText, kCallDialled);
+}
+
+void DialUnitModem(int track) {
+    const int port = FindModemPort();
+    if (port < 0) return;
+    gTrackActivity[track].unitMask = gTracks[track].unitKey;
+    if (Dial(track, port, gTracks[track].address, kCallFramed) < 0)
+        PostIncomingMessage(LoadResString(kTextCannotCall), kTransientMessage);
 }
 
 void ReleaseModemLine(int port) {
@@ -134,8 +125,8 @@ void HangUpModem(int port) {
     DrainSerialOutput(gPortLines[port].handle, kHangUpMilliseconds);
     PauseOnPort(port, kEscapeGuardMilliseconds);
     WritePortString(port, "+++");
-    WaitForOk(port, kHangUpMilliseconds);
-    Command(port, "ATH");
+    WaitForModemOk(port, kHangUpMilliseconds);
+    SendModemCommand(port, "ATH");
 }
 
 void HangUpModemIfIdle() {
@@ -158,10 +149,7 @@ void KeepModemCallAlive(int port) {
 }
 
 void RegisterModemDrivers() {
-    for (const DeviceKind& kind : DeviceKinds()) {
-        if (IsModemDevice(kind.code)) PortDriverFor(kind.code).startUp = ModemInitialise;
-        if (IsSmsDevice(kind.code)) PortDriverFor(kind.code).startUp = StartGsmModem;
-    }
-    PortDriverFor(kDeviceModemCallOnly).startUp = StartCallOnlyModem;
-    PortDriverFor(kDeviceTetra).startUp = StartTetraModem;
+    for (const int code : {kDeviceModem, kDeviceModemAnswerOnly, kDeviceModemNoFlow})
+        PortDriverFor(code) = {ModemInitialise, PollModemLink};
+    PortDriverFor(kDeviceModemCallOnly) = {StartCallOnlyModem, PollModemLink};
 }

@@ -1,9 +1,15 @@
-// Telephone and GSM modems: their start-up dialogues, dialling and hanging up.
+// Telephone modems: their start-up dialogues, dialling and hanging up; and the commands that all modems share.
 #pragma once
 
 #include <string>
 
-// The operator's own initialisation text for the modem on a port, kept in "modem<number>.ini".
+bool WaitForModemOk(int port, int milliseconds = 500);
+// Writes the line and waits for its "OK".
+bool SendModemCommand(int port, const std::string& command);
+
+// "modem<number>.ini": the settings of the modem on a port.
+std::string ModemFileName(int port);
+// The operator's own initialisation text, which that file holds.
 constexpr size_t kLongestModemInitText = 300;
 std::string LoadModemInitText(int port);
 bool SaveModemInitText(int port, const std::string& text);
@@ -15,6 +21,10 @@ void DisableModemAutoAnswer(int port);
 // Dials the track's telephone number on a free modem. The count of bytes written; -1 without a free modem or a
 // number that can be dialled.
 int DialTrack(int track);
+// The same for a unit that speaks frames. The operator is told when its number cannot be dialled.
+void DialUnitModem(int track);
+// On every tick: follows the modem's calls and hands their data to the right reader.
+void PollModemLink(int port);
 // The call carries the track's data from now on.
 void ReleaseModemLine(int port);
 // Ends the call on a line, if there is one, and frees the line. Nothing for a number that is no serial port.

@@ -9,6 +9,7 @@
 #include "shell/view/messages.h"
 #include "tracks/position.h"
 #include "tracks/status/traffic_log.h"
+#include "unitcomm/differential/solution.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/send.h"
@@ -37,7 +38,7 @@ void HandleMap27PositionReport(int, const UnitMessageView& message, int track) {
 }
 
 // 10 time, with its top bit set when the ranges are integers; 18 mask of the satellites; 22 a range for each.
-void HandlePseudoRangeReport(int, const UnitMessageView& message, int track) {
+void LogPseudoRanges(const UnitMessageView& message, int track) {
     const HWND log = TrackLogWindow(track);
     if (!log) return;
     const bool integers = message.i32(10) < 0;
@@ -55,6 +56,17 @@ void HandlePseudoRangeReport(int, const UnitMessageView& message, int track) {
         at += 4;
     }
     AppendLogLine(log, text);
+}
+
+// At 14 the unit rates its measurement; the lower the better.
+void HandlePseudoRangeReport(int, const UnitMessageView& message, int track) {
+    constexpr int32_t kUselessFigure = 20;
+    const auto point = message.i32(10) < 0 ? ComputeDgpsCorrections(message) : ComputeTsipDgpsCorrections(message);
+    if (point && message.i32(14) < kUselessFigure) {
+        NoteUnitHeard(track);
+        UpdateTrackPosition(track, point->lat, point->lon, message.i32(10) & INT32_MAX);
+    }
+    LogPseudoRanges(message, track);
 }
 
 // 10 length of the data; 11 data[81]; 92 time; 96 latitude; 100 longitude; 104 f64 value; 112 f64 speed; 120 heading.

@@ -9,6 +9,7 @@
 #include "unitcomm/network/config.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/ports/windows.h"
+#include "unitcomm/satellite/station.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ constexpr UINT kConnectEnded = WM_USER + 1;
 SOCKET gConnectingSocket = INVALID_SOCKET;
 
 void EnableButtons(HWND dialog) {
-    const bool connected = gInMarSatStationSocket != INVALID_SOCKET;
+    const bool connected = InMarSatStationConnected();
     EnableDlgItem(dialog, kConnectButton, !connected && gConnectingSocket == INVALID_SOCKET);
     EnableDlgItem(dialog, kDisconnectButton, connected);
 }
@@ -91,8 +92,7 @@ void Connect(HWND dialog) {
 }
 
 void Disconnect(HWND dialog) {
-    CloseSocketGracefully(gInMarSatStationSocket);
-    PostIncomingMessage("Disconnected from the InMarSat D+ station", kTransientMessage);
+    DisconnectInMarSatStation();
     EnableButtons(dialog);
 }
 

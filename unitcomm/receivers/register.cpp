@@ -1,0 +1,28 @@
+// Which reader serves which kind of receiver.
+#include "unitcomm/register.h"
+
+#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/poll.h"
+#include "unitcomm/ports/table.h"
+#include "unitcomm/receivers/readers.h"
+#include "unitcomm/receivers/tsip.h"
+
+namespace {
+
+// Without a track its packets are dropped, not kept: they would be old by the time that one is started.
+void ReadTsipPort(int port) {
+    if (gPortLines[port].boundTrack >= 0)
+        ReadTsipPackets(port);
+    else
+        PendingPortBytes(port) = {};
+}
+
+}  // namespace
+
+void RegisterReceivers() {
+    PortDriverFor(kDeviceNmea).read = ParseNmeaSentences;
+    PortDriverFor(kDeviceTaip).read = ParseTaipSentences;
+    PortDriverFor(kDeviceSony).read = ReadSonyRecords;
+    PortDriverFor(kDeviceMagellan).read = ParseMagellanPackets;
+    PortDriverFor(kDeviceTsip) = {StartTsipPort, ReadTsipPort};
+}

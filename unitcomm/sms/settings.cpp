@@ -1,0 +1,96 @@
+// Starts a GSM modem from its file, and edits that file in the dialog SMSINI.
+#include "unitcomm/sms/settings.h"
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/table.h"
+#include "unitcomm/radios/modem_line.h"
+
+namespace {
+
+constexpr int kPinField = 1051, kCentreField = 1052;
+constexpr size_t kLongestCommandText = 80;
+constexpr int kSettleMilliseconds = 600;
+
+// The file as it was when its PIN was not accepted. Three wrong ones lock the card, so it is not tried again.
+std::array<std::optional<FileInfo>, kPortCount> gRefusedFiles;
+
+void SendOwnCommands(int port, const FileInfo& file) {
+    for (const std::string& field : SplitFields(LoadModemInitText(port).substr(0, kLongestCommandText), ';')) {
+        const std::string command = Trimmed(field);
+        const bool isPin = StartsWithNoCase(command, "at+cpin=");
+        if (command.empty() || (isPin && gRefusedFiles[port] == file)) continue;
+        if (!SendModemCommand(port, command) && isPin) gRefusedFiles[port] = file;
+    }
+}
+
+// The PIN with which the cards are delivered: the first line of "simpin.cfg".
+std::string UsualPin() {
+    const auto lines = ReadTextLines("simpin.cfg").value_or(std::vector<std::string>{});
+    return lines.empty() ? "7394" : Trimmed(lines[0]);
+}
+
+void Fill(HWND dialog, int port) {
+    const std::string text = LoadModemInitText(port);
+    std::string pin;
+    size_t centreAt = 0;
+    Scan(text, "at+cpin=%[^;]; at+csca=%n", pin, centreAt);
+    if (centreAt == 0) return;
+    SetDlgItemText(dialog, kPinField, pin);
+    SetDlgItemText(dialog, kCentreField, text.substr(centreAt));
+}
+
+bool Save(HWND dialog, int port, int deviceCode) {
+    const auto argument = [deviceCode](const std::string& text) {
+        return deviceCode != kDeviceSmsGm12 || text.empty() || text.starts_with('"') ? text : '"' + text + '"';
+    };
+    const std::string pin = Trimmed(GetDlgItemText(dialog, kPinField));
+    const std::string text = "at+cpin=" + argument(pin.empty() ? UsualPin() : pin) +
+                             "; at+csca=" + argument(Trimmed(GetDlgItemText(dialog, kCentreField)));
+    if (ReplaceFile(ModemFileName(port), text, FileAccess::OwnerOnly)) return true;
+    MessageBox(dialog, Translate("The settings could not be saved."), "", MB_ICONWARNING);
+    return false;
+}
+
+}  // namespace
+
+void InitialiseGsmModem(int port) {
+    const auto file = GetFileInfo(ModemFileName(port));
+    if (!file) return;
+    SendOwnCommands(port, *file);
+    if (PortDeviceCode(port) == kDeviceSmsM1) WritePortString(port, "at+cnmi=0,2,0,0,0\r");
+    if (PortDeviceCode(port) == kDeviceSmsGm12) {
+        SendModemCommand(port, "ATE1");
+        SendModemCommand(port, "AT+CNMI=3,2,0,0");
+        WritePortString(port, "AT+CMEE=2\r");
+    } else {
+        SendModemCommand(port, "at+cnmi=1,1,0,0,0");
+        SendModemCommand(port, "at+cmgf=0");
+    }
+    WaitForModemOk(port);
+    PauseOnPort(port, kSettleMilliseconds);
+}
+
+std::string SmsCentreNumber(int port) {
+    std::string digits;
+    Scan(LoadModemInitText(port), "%*[^;]; at+csca%*[=\"]+%20[0-9]", digits);
+    return digits;
+}
+
+INT_PTR ModemSettingsDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(dialog, DWL_USER, lParam);
+        Fill(dialog, LOWORD(lParam));
+        return TRUE;
+    }
+    if (message != WM_COMMAND) return FALSE;
+    const int id = LOWORD(wParam);
+    const LPARAM device = GetWindowLong(dialog, DWL_USER);
+    if (id == IDCANCEL || (id == IDOK && Save(dialog, LOWORD(device), HIWORD(device)))) EndDialog(dialog, id);
+    return TRUE;
+}
