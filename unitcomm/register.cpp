@@ -8,7 +8,6 @@
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/table.h"
-#include "unitcomm/ports/windows.h"
 #include "unitcomm/radios/ktz_modem.h"
 #include "unitcomm/radios/modem_line.h"
 
@@ -28,8 +27,8 @@ void RegisterUnitComm() {
     RegisterGsmModems();
     RegisterMap27();
     RegisterTetraModem();
+    RegisterSatelliteWindows();
     RegisterUnitCarriers();
     RegisterPortSetupDialogs();
     RegisterDialog("KTZMODEMSTP", KtzModemSetupDialogProc);
-    RegisterDialog("INMARSAT", InMarSatDialogProc);
 }

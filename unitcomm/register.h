@@ -11,5 +11,6 @@ void RegisterBaseStation();
 void RegisterGsmModems();
 void RegisterMap27();
 void RegisterTetraModem();
+void RegisterSatelliteWindows();
 void RegisterUnitCarriers();
 void RegisterPortSetupDialogs();

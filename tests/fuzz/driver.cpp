@@ -8,11 +8,10 @@
 #include <map>
 #include <random>
 
-#include "base/scan.h"
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"
+#include "tests/fuzz/devices.h"
 #include "tests/fuzz/frame_fuzz.h"
-#include "unitcomm/messages/frame_codec.h"
 #include "unitcomm/messages/table.h"
 
 namespace {
@@ -42,7 +41,7 @@ std::vector<std::vector<UnitMessage>> HandledMessages() {
     std::map<const UnitMessageRow*, size_t> positions;
     for (uint8_t type = kFirstType; type <= kLastType; ++type)
         for (UnitMessage message{type}; message.size() < kLongestMessage; message.push_back(0)) {
-            const UnitMessageRow* row = FindUnitMessageRow(kFuzzedUnitLine, message);
+            const UnitMessageRow* row = FindUnitMessageRow(0, message);
             if (!row || !row->handler) continue;
             if (positions.emplace(row, rows.size()).second) rows.emplace_back();
             if (auto& blanks = rows[positions[row]]; blanks.size() < kMostLengths) blanks.push_back(message);
@@ -72,12 +71,9 @@ UnitMessage AnyMessage() {
     return message;
 }
 
-std::string OnTheWire(int port, const UnitMessage& message) {
-    if (port < kFuzzedPacComm) return EncodeUnitFrame(message, UnitMessage(port == kFuzzedRadioModem ? 2 : 0));
-    std::string digits;
-    for (const uint8_t byte : message) digits += Format("%02x", byte);
-    if (port == kFuzzedPacComm) return digits + "\r";
-    return Format("\x02%c0012%s\x03", "BCMT"[Below(4)], digits);
+std::string AnyTraffic(const FuzzedDevice& device) {
+    if (device.carry && (device.samples.empty() || Below(2))) return device.carry(AnyMessage());
+    return device.samples[Below(device.samples.size())];
 }
 
 void Damage(std::string& bytes) {
@@ -91,9 +87,9 @@ void Damage(std::string& bytes) {
 }
 
 std::string AnyInput() {
-    const int port = Below(2) ? kFuzzedUnitLine : int(Below(kFuzzedPortCount));
+    const size_t port = Below(3) == 0 ? 0 : Below(FuzzedDevices().size());
     std::string bytes;
-    for (size_t count = 1 + Below(4); count > 0; --count) bytes += OnTheWire(port, AnyMessage());
+    for (size_t count = 1 + Below(4); count > 0; --count) bytes += AnyTraffic(FuzzedDevices()[port]);
     for (size_t count = Below(2) * Below(8); count > 0; --count) Damage(bytes);
     return char(port) + bytes;
 }

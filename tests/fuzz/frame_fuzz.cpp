@@ -2,28 +2,38 @@
 // street map, an alert region and a database client behind them.
 #include "tests/fuzz/frame_fuzz.h"
 
+#include <sys/socket.h>
+
 #include <cstdio>
 #include <cstdlib>
+#include <deque>
 #include <utility>
 
 #include "alerts/regions/regions.h"
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
+#include "tests/fuzz/devices.h"
 #include "tests/support/db_client.h"
+#include "tests/support/devices.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
-#include "tests/support/unit.h"
 #include "tracks/status/status.h"
+#include "unitcomm/differential/base_station.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/network/socket_layer.h"
+#include "unitcomm/network/socket_queue.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/poll.h"
+#include "unitcomm/receivers/fixes.h"
+#include "unitcomm/satellite/station.h"
 
 namespace {
 
 constexpr size_t kLongestInput = 3000;  // a pseudo-terminal holds little more
 constexpr uint8_t kProbeType = 147;     // a type that the program only logs
+constexpr uint8_t kSatelliteProbeType = 187;
 constexpr int kFeedsPerTick = 200;
 
 bool gProbeHeard = false;
@@ -38,42 +48,73 @@ struct Platform {
     }
 };
 
+struct Lines : std::deque<SerialDevice> {
+    Lines() {
+        for (const FuzzedDevice& device : FuzzedDevices()) emplace_back(int(size()), device.code).SetCarrier(true);
+    }
+};
+
 struct Target {
     Target() {
         AddAlertRegion(MakeAlertRegion("Centre", 'C', CirclePoints({kDefaultCentreLat, kDefaultCentreLon}, 500)));
         client.LogInAndFollow("Wired");
-        for (const char link : {'I', 'C', 'k'}) {
-            TrackRecord& record = gTracks[AddActiveTrack({'U', link}, kDataLinkTrack, -1)];
-            record.subKind = 's';
-            record.linkType = link;
-            record.unitNumber = 12;
-            record.address = "12";
-        }
-        SetUnitMessageHandler(kProbeType, kUnitMessageHead,
-                              [](int, const UnitMessageView&, int) { gProbeHeard = true; });
+        for (const FuzzedDevice& device : FuzzedDevices()) tracks.push_back(device.link ? AddUnit(device.link) : wired);
+        for (const uint8_t type : {kProbeType, kSatelliteProbeType})
+            SetUnitMessageHandler(type, kUnitMessageHead, [](int, const UnitMessageView&, int) { gProbeHeard = true; });
+        gBaseStation.name = "Base";
+        int ends[2];
+        socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0, ends);
+        gInMarSatStationSocket = ends[0];
+        station = ends[1];
     }
 
-    void Feed(int port, std::string_view bytes) {
-        ServeTrackOnPort(wired, port == kFuzzedInfraRed ? port : kFuzzedUnitLine);
-        devices[port].SendRaw(bytes);
+    static int AddUnit(char link) {
+        const int track = AddLinkedUnit({'U', link, char('a' + gTrackCount)}, link, link == 'm' ? "5;300" : "12");
+        gTracks[track].unitNumber = 12;
+        gTracks[track].satelliteId = link == 'M' ? "12" : "";
+        gTracks[track].dataKind = 1019;
+        return track;
+    }
+
+    // Returns what the program has answered.
+    std::string Feed(int port, std::string_view bytes, uint8_t kindOfCall) {
+        ServeTrackOnPort(tracks[port], port);
+        gPortLines[port].subCode = kindOfCall;
+        gPortLines[port].lineState = kindOfCall == kNoCall ? kPortFree : kPortConnected;
+        if (port + 1 < int(devices.size()))
+            devices[port].SendRaw(bytes);
+        else
+            SendOnSocket(station, bytes);
         PollSerialPorts();
+        PollInMarSatStation();
+        FreeSocketQueue(gInMarSatStationSocket);
+        const std::string answer = devices[port].ReadRaw();
         if (++feeds % kFeedsPerTick == 0) RunTicks();
         // A hello opens the traffic log, which is slow: it stays for one tick in ten.
         if (feeds / kFeedsPerTick % 10 != 0) DestroyWindow(gSensorStatusPanel);
         for (SerialDevice& device : devices) device.ReadRaw();
         client.Receive();
         client.received.clear();
+        return answer;
+    }
+
+    bool UnderstandsGoodMessage(int port) {
+        const FuzzedDevice& device = FuzzedDevices()[port];
+        gProbeHeard = false;
+        gReceiverStatus[port].lastFix = {};
+        const std::string good = device.carry ? device.carry(BlankUnitMessage(kProbeType)) : device.samples[0];
+        const std::string answer = Feed(port, device.separator + good, kCallFramed);
+        if (device.code == kDeviceBaseReceiver) return answer.find(HexBytes("FF 81 EA 03")) != answer.npos;
+        return gProbeHeard || !gReceiverStatus[port].lastFix.IsNull();
     }
 
     DataFolder folder;
     Platform platform;
-    SerialDevice devices[kFuzzedPortCount] = {{kFuzzedUnitLine, kDeviceUnitLine},
-                                              {kFuzzedInfraRed, kDeviceInfraRed},
-                                              {kFuzzedRadioModem, kDeviceKtzModem},
-                                              {kFuzzedPacComm, kDevicePacComm},
-                                              {kFuzzedMpt1327, kDeviceMptKenwood}};
+    Lines devices;
     LoggedInProgram program;
-    const int wired = AddActiveTrack("Wired", kGpsTrack, kFuzzedUnitLine);
+    const int wired = AddActiveTrack("Wired", kGpsTrack, 0);
+    std::vector<int> tracks;
+    SOCKET station;
     DbClient client;
     int feeds = 0;
 };
@@ -81,25 +122,17 @@ struct Target {
 // No static object: the toolkit would be gone before its destructor ran.
 Target* gTarget = nullptr;
 
-std::string Probe(int port) {
-    const std::string digits = "93000000000000000000";
-    if (port == kFuzzedPacComm) return "\r" + digits + "\r";
-    if (port == kFuzzedMpt1327) return "\002B0012" + digits + "\003";
-    return EncodeUnitFrame(BlankUnitMessage(kProbeType), UnitMessage(port == kFuzzedRadioModem ? 2 : 0));
-}
-
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (!gTarget) gTarget = new Target;
     Target& target = *gTarget;
     const UnitMessageView input(data, size);
-    const int port = input.u8(0) % kFuzzedPortCount;
-    target.Feed(port, input.bytes(1, kLongestInput));
-    gProbeHeard = false;
-    target.Feed(port, Probe(port));
-    if (gProbeHeard) return 0;
-    std::fprintf(stderr, "The good frame after the input was not understood on port %d.\n", port);
+    constexpr uint8_t kKindsOfCall[] = {kNoCall, kCallUnrecognised, kCallDialled, kCallFramed};
+    const int port = int(input.u8(0) % FuzzedDevices().size());
+    target.Feed(port, input.bytes(1, kLongestInput), kKindsOfCall[size % std::size(kKindsOfCall)]);
+    if (target.UnderstandsGoodMessage(port)) return 0;
+    std::fprintf(stderr, "The good message after the input was not understood on port %d.\n", port);
     std::abort();
 }
 

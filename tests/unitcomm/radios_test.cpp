@@ -5,6 +5,8 @@
 
 #include "model/options.h"
 #include "platform/file.h"
+#include "shell/main_window/commands.h"
+#include "tests/support/devices.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -20,24 +22,11 @@ using namespace std::string_literals;
 
 const std::string kStx = "\x02", kEtx = "\x03";
 
-int AddUnit(const std::string& name, char link, const std::string& address = "") {
-    const int track = AddTrack(name, kDataLinkTrack, -1);
-    gTracks[track].subKind = 's';
-    gTracks[track].linkType = link;
-    gTracks[track].address = address;
-    return track;
-}
-
-void Hear(SerialDevice& device, const std::string& bytes) {
-    device.SendRaw(bytes);
-    RunTicks();
-}
-
 TEST(Radios, RadioModemFramesCarryTheStation) {
     SerialDevice radio(2, kDeviceKtzModem);
     RunningProgram program;
     gOwnRadioId = 0x1234;
-    const int track = AddUnit("Van", 'I');
+    const int track = AddLinkedUnit("Van", 'I');
     for (const char* frame : {"FF 35 12 65 00 FE", "FF 34 12 FE", "FF 00 FE"}) Hear(radio, HexBytes(frame));
     EXPECT_FALSE(gTrackActivity[track].IsActive());
     Hear(radio, HexBytes("FF 34 12 65 00 FE"));
@@ -54,11 +43,35 @@ TEST(Radios, RadioModemFramesCarryTheStation) {
     EXPECT_EQ(radio.ReadRaw(), HexBytes(head + "41 FE " + head + "41 FE " + head + "78 FC 0D 00 FE"));
 }
 
+TEST(Radios, TheDelaysOfARadioModemAreKeptInItsFile) {
+    SerialDevice radio(0, kDeviceKtzModem);
+    SaveModemInitText(0, "ATM0");
+    RunningProgram program;
+    WhenDialogOpens("PORTCONFIG", [](HWND ports) {
+        WhenDialogOpens("KTZMODEMSTP", [](HWND dialog) {
+            EXPECT_EQ(GetDlgItemText(dialog, 1206), "15");
+            TypeInto(dialog, 1207, "7");
+            for (const char* delay : {"70000", "300"}) {
+                TypeInto(dialog, 1206, delay);
+                ClickItem(dialog, IDOK);
+            }
+        });
+        ClickItem(ports, 378);
+        ClickItem(ports, IDCANCEL);
+    });
+    GiveCommand(kCmdPortSetup);
+    EXPECT_EQ(MessageBoxTexts(), std::vector{"The Xmit Delay is not valid"s});
+    gPortLines[0].transmitDelay = 0;
+    OpenSerialPort(0);
+    SendUnitMessage(0, AddLinkedUnit("Van", 'I'), "A"s);
+    EXPECT_TRUE(radio.ReadRaw().starts_with(HexBytes("FF 2C 01 07 00")));
+}
+
 TEST(Radios, PacCommSpeaksHexadecimalLines) {
     SerialDevice radio(0, kDevicePacComm);
     RunningProgram program;
     EXPECT_EQ(radio.ReadRaw(), kEtx + "restart\r");
-    const int track = AddUnit("Van", 'C');
+    const int track = AddLinkedUnit("Van", 'C');
     BindTrackToPacCommPort(track);
     EXPECT_EQ(radio.ReadRaw(), "64000000000000000000\r");
     Hear(radio, "cmd:\r\n640000zz000000000000\r" + std::string(2000, 'g') + "\r");
@@ -73,7 +86,7 @@ TEST(Radios, PacCommSpeaksHexadecimalLines) {
 TEST(Radios, Mpt1327PacksPositionsIntoSixBitCharacters) {
     SerialDevice radio(0, kDeviceMpt220);
     RunningProgram program;
-    const int track = AddUnit("Van", 'k', "7");
+    const int track = AddLinkedUnit("Van", 'k', "7");
     gTracks[track].unitNumber = 12;
     BindTrackToMpt1327Port(track);
     EXPECT_EQ(radio.ReadRaw(), kStx + "#" + kEtx + kStx + "C001201" + kEtx);
@@ -109,8 +122,8 @@ TEST(Radios, TheInfraRedStationFetchesHistoriesByItself) {
 
 TEST(Modems, SendersAreMatchedInEitherFormOfTheirNumber) {
     RunningProgram program;
-    AddUnit("Empty", 'S');
-    const int van = AddUnit("Van", 'S', "+972521234567"), bus = AddUnit("Bus", 'S', "054-7654321");
+    AddLinkedUnit("Empty", 'S');
+    const int van = AddLinkedUnit("Van", 'S', "+972521234567"), bus = AddLinkedUnit("Bus", 'S', "054-7654321");
     const std::pair<const char*, int> cases[] = {{"0521234567", van},    {"972521234567", van}, {"44521234567", -1},
                                                  {"+972547654321", bus}, {"567", -1},           {"", -1}};
     for (const auto& [number, track] : cases) EXPECT_EQ(FindTrackBySmsSender(number), track) << number;
@@ -142,7 +155,7 @@ TEST(Modems, DialOnlyNumbersAndHangUpIdleCalls) {
     RunningProgram program;
     EXPECT_EQ(callOnly.BaudRate(), 38400u);
     EXPECT_TRUE(callOnly.ReadRaw().ends_with("X4\rATS0=0\r"));
-    const int track = AddUnit("Van", 'P');
+    const int track = AddLinkedUnit("Van", 'P');
     gTracks[track].unitText = "03;H\rATZ";
     EXPECT_EQ(DialTrack(track), -1);
     gTracks[track].unitText = "9,03-5551234";

@@ -9,7 +9,9 @@
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "platform/controls.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/combo_items.h"
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/panel.h"
@@ -23,6 +25,7 @@
 #include "unitcomm/messages/send.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/ports/table.h"
+#include "unitcomm/satellite/windows.h"
 #include "unitcomm/sms/gsm_modem.h"
 #include "unitcommands/texts/commands.h"
 
@@ -102,6 +105,12 @@ void LiveQuery(int track) {
     } else {
         RequestUnitPosition(track);
     }
+}
+
+void CommandBySatellite(int track) {
+    const LPARAM item = SelectedComboNumber(GetDlgItem(gTrackControlsWindow, kSatelliteCombo));
+    SendDlgItemMessage(gTrackControlsWindow, kSatelliteCombo, CB_SETCURSEL, 0);
+    OpenInMarSatMonitor(gMainWindow, track, int(item));
 }
 
 void BroadcastText(int track) {
@@ -241,6 +250,7 @@ void RegisterUnitButtons() {
         {1162, Track, AskAirTime, WindowExists("AIRTIMEUSAGEREAD")},
         {kOutputButton, Track, SwitchOutput1},
         {kSendShortMessageButton, Track, SendShortMessage},
+        {kSatelliteCombo, Track, CommandBySatellite},
         {1392, Track, AskMovementControl, WindowExists("DRIVERCONTROL")},
         {2258, Track, SendToApplication},
     };

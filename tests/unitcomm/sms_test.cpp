@@ -1,0 +1,179 @@
+// Units that are reached by short messages, through a GSM modem.
+#include <gtest/gtest.h>
+
+#include <map>
+#include <utility>
+
+#include "base/scan.h"
+#include "model/track_tables.h"
+#include "platform/file.h"
+#include "shell/main_window/commands.h"
+#include "tests/support/devices.h"
+#include "tests/support/program.h"
+#include "tests/support/tracks.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/controls.h"
+#include "tracks/list/list.h"
+#include "unitcomm/messages/hex_digits.h"
+#include "unitcomm/ports/io.h"
+#include "unitcomm/sms/pdu.h"
+#include "unitcommands/texts/commands.h"
+
+namespace {
+
+const std::string kNumber = "972521234567";
+
+// With one binary unit behind it.
+class GsmModem : public SerialDevice {
+public:
+    explicit GsmModem(DeviceCode code) : SerialDevice(0, code), eightBit_(code == kDeviceSmsM1) {}
+
+    void Store(const std::string& pdu, bool announce = true) {
+        stored[++lastPlace_] = pdu;
+        if (announce) SendRaw(Format("\r\n+CMTI: \"SM\",%d\r\n", lastPlace_));
+    }
+
+    void Run(int milliseconds) {
+        for (const DWORD start = GetTickCount(); GetTickCount() - start < DWORD(milliseconds); RunTicks())
+            for (const char byte : ReadRaw()) Take(byte);
+    }
+
+    std::map<int, std::string> stored;
+    std::vector<std::string> commands, sent;
+    UnitState unit;
+    bool deaf = false;
+
+private:
+    void Take(char byte) {
+        if (byte != '\r' && byte != '\x1A') return line_.push_back(byte);
+        const std::string line = std::exchange(line_, {});
+        (byte == '\r' ? commands : sent).push_back(line);
+        if (deaf || line.starts_with("AT+CMGS")) return;
+        int place = 0;
+        if (Scan(line, "at+cmgr=%d", place)) SendRaw("\r\n+CMGR: 0,,99\r\n" + stored[place] + "\r\n");
+        if (Scan(line, "at+cmgd=%d", place)) stored.erase(place);
+        if (line == "AT+CMGL=4")
+            for (const auto& [at, pdu] : stored) SendRaw(Format("\r\n+CMGL: %d,0,,99\r\n%s\r\n", at, pdu));
+        SendRaw("\r\nOK\r\n");
+        if (byte != '\r') Answer(FromHexDigits(line).value());
+    }
+
+    void Answer(UnitMessageView pdu) {
+        const size_t addressAt = 1 + pdu.u8(0) + 2;
+        const std::string_view command = pdu.bytes(addressAt + 2 + (pdu.u8(addressAt) + 1) / 2 + 3);
+        const std::string answer = UnitAnswer(command[0] == kHelloType ? command.substr(0, 2) : command, unit);
+        if (answer.empty()) return;
+        Store(eightBit_ ? SmsDeliver(kNumber, answer) : SmsDeliver(kNumber, answer, 0, answer.size() * 8 / 7));
+    }
+
+    bool eightBit_;
+    int lastPlace_ = -1;
+    std::string line_;
+};
+
+std::string TextFromUnit(const std::string& text) {
+    const UnitMessage pdu = TextSmsPdu("1", text).value();
+    return SmsDeliver(kNumber, UnitMessageView(pdu).bytes(8), 0, text.size());
+}
+
+TEST(Sms, PdusFollowTheStandard) {
+    const auto digits = [](const std::optional<UnitMessage>& pdu) { return pdu ? HexDigits(*pdu) : "refused"; };
+    const std::pair<std::optional<UnitMessage>, const char*> cases[] = {
+        {TextSmsPdu("+46708251358", "hellohello"), "01000b916407281553f800000ae8329bfd4697d9ec37"},
+        {TextSmsPdu("052-1234567", "?LOC"), "01000a8150123254760000043fe67308"},
+        {BinarySmsPdu("12345", HexBytes("64 00"), true), "010005812143f500f6026400"},
+        {BinarySmsPdu("12345", std::string(7, 1), false), "010005812143f500000801010101010101"},
+        {TextSmsPdu("none", "x"), "refused"},
+        {TextSmsPdu("1", std::string(161, 'x')), "refused"},
+        {BinarySmsPdu("1", std::string(141, 'x'), true), "refused"}};
+    for (const auto& [pdu, expected] : cases) EXPECT_EQ(digits(pdu), expected);
+    EXPECT_EQ(TextSmsPdu("1", std::string(160, 'x'))->size(), 8u + 140);
+
+    const std::string deliver = "040BC87238880900F10000993092516195800AE8329BFD4697D9EC37";
+    for (const char* centre : {"07917283010010F5", "00", ""}) {
+        const ReceivedSms sms = DecodeSmsLine(centre + deliver).value();
+        EXPECT_EQ(sms.sender + sms.text, "27838890001hellohello");
+        EXPECT_FALSE(DecodeSmsLine(centre + deliver + "00"));
+        EXPECT_FALSE(DecodeSmsLine(centre + deliver.substr(0, deliver.size() - 2)));
+    }
+}
+
+class SmsUnits : public testing::TestWithParam<DeviceCode> {};
+INSTANTIATE_TEST_SUITE_P(Modems, SmsUnits, testing::Values(kDeviceSmsM1, kDeviceSmsOem, kDeviceSmsGm12));
+
+TEST_P(SmsUnits, SayHelloReportAndAcknowledgeAText) {
+    GsmModem modem(GetParam());
+    RunningProgram program;
+    WhenDialogOpens("PORTCONFIG", [](HWND ports) {
+        WhenDialogOpens("SMSINI", [](HWND dialog) {
+            TypeInto(dialog, 1052, "+97254120032");
+            ClickItem(dialog, IDOK);
+        });
+        ClickItem(ports, 378);
+        ClickItem(ports, IDOK);
+    });
+    GiveCommand(kCmdPortSetup);
+    EXPECT_EQ(ReadWholeFile("modem1.ini"), GetParam() == kDeviceSmsGm12 ? "at+cpin=\"7394\"; at+csca=\"+97254120032\""
+                                                                        : "at+cpin=7394; at+csca=+97254120032");
+    const int van = AddLinkedUnit("Van", 'S', "0521234567");
+    const PositionFix fix = FixAtPixel(300, 200, CurrentUnixTime());
+    modem.unit.fix = {fix.time, fix.latitude, fix.longitude};
+    ActivateTrack(van);
+    modem.Run(20'000);
+    ASSERT_FALSE(modem.sent.empty());
+    EXPECT_TRUE(modem.sent[0].starts_with("07917952140230f201000a815012325476")) << modem.sent[0];
+    EXPECT_EQ(gTrackActivity[van].CurrentFix(), fix);
+
+    QueueTextMessage(van, BuildOneLineMessage("Come back"));
+    modem.Run(3000);
+    EXPECT_EQ(TakeNote(), "The message was received successfully !!!");
+    EXPECT_TRUE(modem.stored.empty());
+}
+
+TEST(Sms, ATextUnitTellsItsPlaceAndRaisesAnEmergency) {
+    GsmModem modem(kDeviceSmsOem);
+    RunningProgram program;
+    const int phone = AddLinkedUnit("Phone", 0);
+    gTracks[phone].subKind = 'b';
+    gTracks[phone].unitText = "+" + kNumber;
+    ActivateTrack(phone);
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
+    RunTrackCommand(kLiveQueryButton);
+    RunTrackCommand(kLiveQueryButton);
+    modem.Run(3000);
+    EXPECT_EQ(modem.sent, std::vector<std::string>{"0001000c917952123254760000043fe67308"});
+
+    const std::string when = "\02101.07.2024\02112:00:00\021";
+    Hear(modem, "\r\n+CMT: ,99\r\n" +
+                    TextFromUnit("!LOC\021 01/01\021norm\02180%\021gps\021 1\021N32.04.15,2\021W34.46.30,0" + when +
+                                 "050km/h\021091deg") +
+                    "\r\n");
+    EXPECT_EQ(gTrackActivity[phone].CurrentFix(), (PositionFix{1'719'835'200, 11'545'520, 117'081'000}));
+    EXPECT_EQ(gTrackActivity[phone].speed, 50);
+    EXPECT_EQ(gTrackActivity[phone].heading, 45);
+
+    // A message is not deleted before it has been read, whatever the modem misses.
+    modem.deaf = true;
+    modem.Store(TextFromUnit("!EGN\02180%\021S32.04.15,2\021E34.46.30,0" + when + "1\0210\0210"));
+    modem.Store("0791damaged", false);
+    modem.Run(7000);
+    modem.deaf = false;
+    modem.Run(20'000);
+    EXPECT_TRUE(FindDialog("EMERGENCYIN"));
+    EXPECT_EQ(gTrackActivity[phone].CurrentFix().latitude, -11'545'520);
+    EXPECT_TRUE(modem.stored.empty());
+}
+
+TEST(Sms, ARefusedPinIsNotTriedAgainUntilItIsChanged) {
+    GsmModem modem(kDeviceSmsOem);
+    ReplaceFile("modem1.ini", "at+cpin=1111; at+csca=");
+    RunningProgram program;
+    modem.Run(130'000);
+    EXPECT_EQ(std::ranges::count(modem.commands, "at+cpin=1111"), 1);
+    EXPECT_EQ(std::ranges::count(modem.commands, "at+cmgf=0"), 3);
+    ReplaceFile("modem1.ini", "at+cpin=2222; at+csca=");
+    OpenSerialPort(0);
+    EXPECT_NE(modem.ReadRaw().find("at+cpin=2222\r"), std::string::npos);
+}
+
+}  // namespace
