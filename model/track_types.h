@@ -90,6 +90,15 @@ struct EntityDownloadEntry {
     int32_t points = -1;
 };
 
+// The fetching of the positions that a unit has stored.
+struct HistoryFetch {
+    bool stopped = true;
+    bool openEnded = false;  // everything since the last fetch was asked for
+    uint32_t until = 0;      // later positions are not kept
+    uint32_t points = 0;     // received so far
+    uint8_t blocks = 0;      // received since the unit was last asked for its count
+};
+
 // TrackActivity::sourcePort, beside the serial ports 0 to 15
 constexpr int8_t kNoSource = -1;
 constexpr int8_t kGatewaySource = 100;  // also the source of a replay
@@ -192,6 +201,8 @@ struct TrackActivity {
     std::array<uint32_t, 2> unitMask{};  // copy of unitKey, taken when the unit is bound
     uint32_t eventTimeA = 0;             // when the pending history request was last sent; 0 none
     uint32_t eventTimeB = 0;             // the start time that the request carries
+    HistoryFetch historyFetch;
+    size_t lastLiveBlock = 0;  // hash of the latest block of live positions
     uint32_t lastPollRequest = 0;
     uint32_t resendTime = 0;
     std::vector<uint8_t> resendMessage;  // empty: nothing to repeat
@@ -241,6 +252,7 @@ struct TrackActivity {
     uint8_t outputStatus = 0;  // bit 0: known; bits 1 to 7: outputs 1 to 7
     uint8_t unitFamily = 0;    // bit 0: output 8; bit 1: supply; bits 3 to 7: model
     uint16_t outputFormat = 0;
+    int8_t orderedOutput1 = -1;  // by the last command since the unit reported its outputs; -1 none
     std::array<TemperatureReading, kTemperatureSensors> temperatures{};
     std::array<std::string, kTemperatureSensors> sensorNames;
     uint8_t sensorDisplay = 0;
@@ -271,6 +283,9 @@ struct TrackActivity {
     bool overCapacity = false;
     int32_t openTasks = 0;
     int32_t manualStatus = 0;
+    bool segmentAccepted = false;  // what the driver has answered at his terminal
+    bool routeSelectAcked = false;
+    bool tripTypeSeen = false;
 
     // Route and schedule
     int32_t scheduleConfig = -1;  // -1: not monitored

@@ -118,6 +118,7 @@ TEST(DbServer, AnswersEachKeywordByItsOwnRow) {
     gTrackActivity[called].lineState = 2;
     gTrackActivity[called].linkState = 0;
     const int car = FindTrackByName("Car1", kGatewayTrack);
+    gTrackActivity[car].recentFixes[gTrackActivity[car].recentIndex].time = 1709647629;  // or the next would be late
     program.server.MoveTrack(program.Vehicle("Car1"), {1709647629, 11544550, 12522000, 36, 45});
     ASSERT_TRUE(TickUntil([&] { return gTrackActivity[car].heading == 45; }));
 

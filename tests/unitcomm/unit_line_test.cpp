@@ -16,6 +16,7 @@
 #include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/action_window.h"
+#include "tracks/status/status.h"
 #include "tracks/status/traffic_log.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/packet_relay.h"
@@ -355,6 +356,38 @@ TEST_F(UnitLine, TypeAndLengthChooseTheLogWord) {
         EXPECT_TRUE(Log().ends_with(ending)) << Log();
     }
     EXPECT_EQ(TakeNote(), "The GPS in the Own vehicle unit was Cycled!!");
+}
+
+TEST_F(UnitLine, AMessageWithoutAWholeHeadIsOnlyLogged) {
+    ShowTrackStatusPanel(track);
+    TakeNote();
+    Queue(Bytes(166, 1));
+    for (const uint8_t type : {166, 186}) Deliver(Bytes(type, type == 166 ? 1 : 9));
+    EXPECT_NE(Log().find("Ack Cycle GPS"), std::string::npos);
+    EXPECT_EQ(TakeNote().find("Cycled"), std::string::npos);
+    EXPECT_TRUE(FindQueuedUnitMessage(Bytes(166, 1), track));
+}
+
+TEST_F(UnitLine, ALateFixOnlyJoinsTheHistoryAndARepeatedBlockNotEvenThat) {
+    const UnitFix first = FixAt(100, 100, -1), second = FixAt(200, 100, -2), late = FixAt(300, 100, 60);
+    const size_t recorded = ReadHistory(gTracks[track].name).size();
+    const std::string block = UnitPositionReport(first) + UnitPositionReport(second).substr(10);
+    for (const std::string& report : {block, block, UnitPositionReport(late)}) Deliver(report);
+    EXPECT_TRUE(IsAt(second));
+    EXPECT_EQ(ReadHistory(gTracks[track].name).size(), recorded + 3);
+
+    // One fix from a wrong clock does not make all that follow late.
+    const UnitFix sound = FixAt(400, 100, -3);
+    for (const UnitFix& fix : {FixAt(100, 300, -7200), sound}) Deliver(UnitPositionReport(fix));
+    EXPECT_TRUE(IsAt(sound));
+}
+
+TEST_F(UnitLine, WithoutAContactTimeNoUnitIsLost) {
+    gNoContactMinutes = 0;
+    UnitMessage block = SingleFixMessage(231, 34, FixAt(100, 100));
+    PutField<int32_t>(block, 14, 5000);
+    Deliver(block);
+    EXPECT_EQ(Activity().linkState, kLinkOnLine);
 }
 
 TEST_F(UnitLine, NoTypeOrLengthDoesHarm) {

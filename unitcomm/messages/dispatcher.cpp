@@ -5,6 +5,8 @@
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
+#include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
 #include "tracks/status/traffic_log.h"
 #include "unitcomm/messages/send.h"
@@ -72,9 +74,17 @@ int IdentifyTrack(int port, UnitMessageView message) {
     return track;
 }
 
+void OpenAnswerWindow(const AnswerWindow& window, int track) {
+    if (!window.name || FindDialog(window.name) || (window.unlessOpen && FindDialog(window.unlessOpen))) return;
+    CreateRegisteredDialog(window.name, gMainWindow, track);
+}
+
+// Some rows take any length, but what lacks even the head is noise on the line and no report.
 void CallHandler(const UnitMessageRow& row, int port, const UnitMessageView& message, int track) {
+    if (message.size() < kUnitMessageHead) return;
     if (row.condition == RowCondition::EngineConfigAwaited) gEngineConfigAwaited = false;
     if (row.notice) PostIncomingMessage(Format(row.notice, gTracks[track].name), kTransientMessage);
+    OpenAnswerWindow(row.window, track);
     if (row.handler) row.handler(port, message, track);
 }
 

@@ -18,6 +18,12 @@ struct MessageLengths {
 
 enum class LogLine { AfterHandler, BeforeHandler, None };
 
+// A registered dialog that opens for the track before the handler runs, unless it is open or that other one is.
+struct AnswerWindow {
+    const char* name = nullptr;
+    const char* unlessOpen = nullptr;
+};
+
 struct UnitMessageRow {
     uint8_t type;
     MessageLengths lengths;
@@ -25,6 +31,7 @@ struct UnitMessageRow {
     const char* notice = nullptr;  // for the alarm window; "%s" is the track's name
     LogLine logLine = LogLine::AfterHandler;
     RowCondition condition = RowCondition::Always;
+    AnswerWindow window = {};
     UnitMessageHandler handler = nullptr;
 };
 

@@ -2,6 +2,7 @@
 #include "unitreports/positions/live.h"
 
 #include <cmath>
+#include <utility>
 
 #include "alerts/regions/regions.h"
 #include "base/geo/projection.h"
@@ -43,7 +44,7 @@ void DequeuePositionRequest(int track) {
 }
 
 bool IsWithinContactTime(int64_t ageSeconds) {
-    return ageSeconds <= gNoContactMinutes * 60;
+    return gNoContactMinutes <= 0 || ageSeconds <= gNoContactMinutes * 60;
 }
 
 void ChangeLinkState(TrackActivity& activity, uint8_t from, uint8_t to) {
@@ -109,8 +110,15 @@ bool NoteFixHeard(int track, uint32_t time) {
     return activity.reporting;
 }
 
+// A current fix from the future comes from a wrong clock, and must not nail the vehicle to the spot.
+bool IsFixInOrder(int track, uint32_t time) {
+    constexpr uint32_t kMostSecondsAhead = 300;
+    const uint32_t current = gTrackActivity[track].CurrentFix().time;
+    return time >= current || current > CurrentUnixTime() + kMostSecondsAhead;
+}
+
 void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
-                  uint32_t value) {
+                  uint32_t value, bool repeated) {
     if (!IsTrack(track) || !gTrackActivity[track].IsOnLine() || time > INT32_MAX) return;
     if (time == 0) return SendTrackNakToDbClients(track);
     latitude = std::clamp(latitude, -kPoleLatitude, kPoleLatitude);
@@ -120,12 +128,15 @@ void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude,
     // The last known position, which the gateway sends at the log-in, must not revive a lost unit.
     if (NoteFixHeard(track, time) && IsWithinContactTime(int64_t(CurrentUnixTime()) - time))
         ChangeLinkState(activity, kLinkLost, kLinkOnLine);
-    activity.heading = heading == kUnknownHeading ? -1 : heading;
-    activity.speed = speedKmh;
+    const bool inOrder = IsFixInOrder(track, time);
+    if (inOrder) {
+        activity.heading = heading == kUnknownHeading ? -1 : heading;
+        activity.speed = speedKmh;
+    }
     gHistoryFetchHeld = false;
 
     RefreshNearestUnitsFor(activity);
-    UpdateTrackPosition(track, latitude, longitude, int32_t(time));
+    if (!repeated) UpdateTrackPosition(track, latitude, longitude, int32_t(time), inOrder);
     if (IsTrack(track)) ReportTrackPositionToDb(track, latitude, longitude, time, speedKmh, heading, value);
 }
 
@@ -133,9 +144,12 @@ void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude,
 void HandleLivePositionBlock(int, const UnitMessageView& message, int track) {
     DequeuePositionRequest(track);
     if (message.size() < kUnitMessageHead + kLiveFixSize) return ApplyUnitFix(track, 0, 0, 0, 0, 0, 0);
+    const size_t hash = std::hash<std::string_view>()(message.bytes());
+    const bool repeated =
+        std::exchange(gTrackActivity[track].lastLiveBlock, hash) == hash && gTrackActivity[track].HasFix();
     for (size_t at = kUnitMessageHead; at + kLiveFixSize <= message.size(); at += kLiveFixSize)
         ApplyUnitFix(track, message.u32(at), message.i32(at + 4), message.i32(at + 8), message.u8(at + 12),
-                     message.u8(at + 13), kNoFixValue);
+                     message.u8(at + 13), kNoFixValue, repeated);
 }
 
 void HandleOffSchedulePosition(int, const UnitMessageView& message, int track) {

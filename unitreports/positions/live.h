@@ -9,9 +9,12 @@ constexpr uint8_t kUnknownHeading = 255;
 constexpr uint32_t kNoFixValue = 0xFFFFFFFF;
 
 // Moves a track that is on line and tells the database clients. Time 0 means that the unit has no position.
-// The heading is in units of 2 degrees.
+// The heading is in units of 2 degrees. A late fix goes into the history only, and a `repeated` one not even there.
 void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
-                  uint32_t value);
+                  uint32_t value, bool repeated = false);
+
+// Whether a fix of that time may move the track: it is not older than the current one.
+bool IsFixInOrder(int track, uint32_t time);
 
 constexpr double kKmhPerMetrePerSecond = 3.6;
 
