@@ -4,7 +4,7 @@
 #include "model/steps.h"
 
 // The server has accepted the operator; user, level and organisation are set, no track or file has arrived yet.
-enum class LoginStep { AwaitAlertRegions, ResetNamedPoints, ResetStops, TellPlugins, Count };
+enum class LoginStep { AwaitAlertRegions, AwaitObjects, ResetNamedPoints, ResetStops, TellPlugins, Count };
 
 // The truck types have arrived: from now on tracks are listed.
 enum class TracksListedStep { GivePluginsParentWindow, Count };
@@ -27,5 +27,6 @@ enum class EndLoginStep {
     CloseTextLabels,
     ClearNamedPoints,
     ClearStops,
+    GiveUpRouteRequest,
     Count
 };

@@ -77,8 +77,7 @@ enum class SettingsStep {
 // The view was moved or zoomed, or the base map is about to be drawn anew.
 enum class ViewStep {
     EnableTrackActionButtons,  // after every RecentreMap and SetMapScale
-    ForgetSelectedIcon,        // these three before the base map is drawn
-    ForgetSelectedShape,
+    ForgetShapeAnswers,  // these two before the base map is drawn
     ForgetSelectedAlertRegion,
     RequestServerMap,  // before it is drawn, when no vector map is shown at this scale
     TellPlugins,       // after it is drawn
@@ -90,9 +89,6 @@ enum class MarkStep { ClosePointInfo, PlaceTrailer, SelectTrack, EnableNearPoint
 
 // A click with the left button, after it has moved the marked point. Enter runs only the last.
 enum class ClickStep { ShowStop, SelectTrack, SelectAlertRegion, Count };
-
-// A double click on the map, at the marked point.
-enum class DoubleClickStep { RequestTrackUpdate, ShowIconInfo, ModifyShape, AlertRegionAction, Count };
 
 // The pointer rests on the map for a moment, at gHoverPoint.
 enum class TooltipStep { PluginContext, Count };
@@ -133,6 +129,9 @@ enum class BeforeMarkStep { RoutePointData, Count };
 // A click with the right button, after it has moved the marked point.
 enum class MenuStep { ShowStop, TrailerMenu, MapMenu, StopMenu, Count };
 
+// A double click on the map, at the marked point.
+enum class DoubleClickStep { RequestTrackUpdate, ShowIconInfo, ModifyShape, AlertRegionAction, Count };
+
 // "Edit the selected item".
 enum class EditStep { Icon, Shape, AlertRegion, TextLabel, Count };
 
@@ -144,7 +143,7 @@ inline std::array<std::function<bool()>, static_cast<size_t>(Step::Count)> gStep
 
 template <typename Step>
 inline constexpr bool kStepCanEnd = std::is_same_v<Step, BeforeMarkStep> || std::is_same_v<Step, MenuStep> ||
-                                    std::is_same_v<Step, EditStep> || std::is_same_v<Step, ExitVetoStep>;
+                                    std::is_same_v<Step, DoubleClickStep> || std::is_same_v<Step, EditStep> || std::is_same_v<Step, ExitVetoStep>;
 
 // The function takes no arguments; its result counts only in the lists that can be ended.
 template <typename Step, typename Function>

@@ -61,9 +61,8 @@ HBRUSH CreateHatchBrush(int style, COLORREF color);
 // colour.
 HBRUSH CreatePatternBrush(HBITMAP bitmap);
 
-// Lays a veil of colour over what is there, on the 0 bits of a monochrome bitmap. `cover` is its mean opacity, 0 to
-// 255: the sparser the pattern, the stronger its pixels.
-HBRUSH CreateTintBrush(HBITMAP pattern, COLORREF color, int cover);
+// Paints the 0 bits of a monochrome bitmap in a colour and leaves the rest as it is; null without a bitmap.
+HBRUSH CreateMaskBrush(HBITMAP pattern, COLORREF color);
 
 // Colours
 
@@ -363,3 +362,7 @@ bool GetTextMetrics(HDC dc, TEXTMETRIC* metrics);
 
 // The colour dialog. It starts on the given colour and returns false, leaving it alone, when cancelled.
 bool ChooseColor(HWND owner, COLORREF* color, COLORREF* sixteenCustomColors = nullptr);
+
+// The font dialog, with the scalable fonts of the screen. It changes face, height, weight and style and returns false,
+// leaving the font alone, when cancelled.
+bool ChooseFont(HWND owner, LOGFONT* font);

@@ -21,6 +21,7 @@ bool SetMenu(HWND window, HMENU menu);  // the bar follows every later change by
 bool AppendMenu(HMENU menu, UINT flags, MessageArg idOrMenu = 0, TextArg text = "");
 bool InsertMenu(HMENU menu, int before, UINT flags, MessageArg idOrMenu = 0, TextArg text = "");
 bool ModifyMenu(HMENU menu, int item, UINT flags, MessageArg idOrMenu, TextArg text);
+bool DeleteMenu(HMENU menu, int item, UINT flags = MF_BYCOMMAND);
 
 // These return the earlier state, or -1 when there is no such item.
 int CheckMenuItem(HMENU menu, int item, UINT flags);

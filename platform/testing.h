@@ -25,6 +25,8 @@ void SetModalDialogHook(std::function<void(HWND dialog, const std::string& templ
 void AnswerNextFileDialog(TextArg path);
 // The same for the colour dialog; CLR_INVALID cancels.
 void AnswerNextColorDialog(COLORREF color);
+// The same for the font dialog, which gets this face and height; an empty face cancels.
+void AnswerNextFontDialog(TextArg face, int height);
 // The next pop-up menu answers with this command, without a window, when it has it enabled; else with none.
 void AnswerNextPopupMenu(int command);
 // The enabled commands of the pop-up menu that was shown last.

@@ -18,7 +18,6 @@
 #include "shell/ui/list_window.h"
 #include "shell/view/map_view.h"
 #include "shell/view/messages.h"
-#include "tracks/drawing/map_hits.h"
 
 namespace {
 
@@ -88,12 +87,12 @@ bool EditCurrentRegion() {
     return region != nullptr;
 }
 
-void ConfirmAlertRegionAction() {
+bool ConfirmAlertRegionAction() {
     const AlertRegion* region = gAlertRegionsShown && !EditedRegion() ? AlertRegionAtMark() : nullptr;
-    // A double click on a vehicle is meant for the vehicle.
-    if (!region || FindTrackAtMark(TrackFilter::ActiveGateway) >= 0) return;
+    if (!region) return false;
     const AlertRegion clicked = *region;
     if (Ask(gMainWindow, "Edit the region \"%s\"?", clicked)) EditAlertRegion(clicked);
+    return true;
 }
 
 std::string Notice(const char* what, const AlertRegion& region) {

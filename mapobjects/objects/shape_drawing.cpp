@@ -1,4 +1,4 @@
-// Shapes as an outline with a veil of their colour inside.
+// Shapes with a black border and a pattern in their colour, between whose pixels the map shows.
 #include "mapobjects/objects/shape_drawing.h"
 
 #include <algorithm>
@@ -18,8 +18,6 @@
 namespace {
 
 constexpr int kCircleSymbol = 27;
-constexpr int kOutlineWidth = 2;
-constexpr int kFillCover = 24;  // of 255: streets and their names stay readable
 constexpr int kLabelHeight = -12;
 
 COLORREF Darkened(COLORREF colour, int percent) {
@@ -51,9 +49,7 @@ void DrawRoundShape(HDC dc, POINT a, POINT b) {
 
 void DrawFigure(HDC dc, char kind, COLORREF colour, int pattern, std::span<const POINT> points) {
     const bool isLine = kind == 'L' || kind == 'T';
-    const ScopedObject pen(
-        dc, CreatePen(PS_SOLID, isLine ? std::max(GetPatternIndex(pattern), kOutlineWidth) : kOutlineWidth,
-                      Darkened(colour, 80)));
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, isLine ? GetPatternIndex(pattern) : 1, isLine ? colour : kBlack));
     const ScopedObject brush(dc, CreateFillBrush(isLine ? kHollowPatternCode : pattern, colour));
     const POINT a = points[0], b = points[1];
     const POINT corners[] = {a, {b.x, a.y}, b, {a.x, b.y}};
@@ -99,7 +95,7 @@ void DrawSymbol(HDC dc, const std::string& label, char kind, COLORREF colour, in
 }
 
 HBRUSH CreateFillBrush(int pattern, COLORREF colour) {
-    const HBRUSH brush = CreateTintBrush(FindPattern(pattern), colour, kFillCover);
+    const HBRUSH brush = CreateMaskBrush(FindPattern(pattern), colour);
     return brush ? brush : static_cast<HBRUSH>(GetStockObject(NULL_BRUSH));
 }
 

@@ -12,12 +12,12 @@
 #include "shell/startup/app.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/messages.h"
+#include "shell/ui/relay.h"
 
 namespace {
 
 constexpr int kTypeList = 155, kRangeEdit = 1274, kDescriptionEdit = 1215, kAllColours = 1445;
 constexpr int kRowHeight = 24, kMarkReach = 3;
-constexpr int kClicked = 0x7D1;  // notification of the list; lParam: the point
 
 // A column lies under its header.
 enum Column { kDescription = 1268, kDisplayRange, kNameRange, kEnlarged, kSizeRange, kReduced };
@@ -93,6 +93,7 @@ void EditCellAt(HWND dialog, POINT point) {
     const LRESULT row = SendMessage(list, LB_GETCURSEL);
     RECT line{};
     if (row < 0 || SendMessage(list, LB_GETITEMRECT, row, &line) == LB_ERR || !PtInRect(&line, point)) return;
+    ReleaseCapture();  // the button is still down
     const auto isIn = [&](Column column) {
         const RECT cell = CellOf(list, column, line);
         return PtInRect(&cell, point);
@@ -111,13 +112,6 @@ void EditCellAt(HWND dialog, POINT point) {
     else if (isIn(kDescription))
         EditDescription(dialog, entry.description);
     ReplaceListItemText(list, int(row), entry.description);
-}
-
-// At the end of the click, when the list has selected the row and let go of the mouse.
-LRESULT NotifyParentOnClick(HWND control, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_LBUTTONUP && GetCapture() == control)
-        PostMessage(GetParent(control), WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(control), kClicked), lParam);
-    return CallSavedWindowProc(control, NotifyParentOnClick, message, wParam, lParam);
 }
 
 void DrawTypeRow(const DRAWITEMSTRUCT& item) {
@@ -197,7 +191,7 @@ INT_PTR LandmarkTypesDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
         DrawTypeRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
         return TRUE;
     }
-    if (message == WM_COMMAND && HIWORD(wParam) == kClicked)
+    if (message == WM_COMMAND && HIWORD(wParam) == kNotifyLeftClick)
         EditCellAt(dialog, {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
     return OptionDialogProc<FillTypes, StoreTypes, Fields::Text>(dialog, message, wParam, lParam);
 }

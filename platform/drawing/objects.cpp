@@ -110,32 +110,27 @@ HBRUSH CreatePatternBrush(HBITMAP handle) {
 
 namespace {
 
-QImage TintTile(const QImage& image, COLORREF color, int cover) {
-    constexpr int kLeastTile = 32, kMostOpacity = 150;  // small tiles fill slowly
+QImage MaskTile(const QImage& image, COLORREF color) {
+    constexpr int kLeastTile = 32;  // small tiles fill slowly
     const auto repeated = [](int side) { return (kLeastTile + side - 1) / side * side; };
     QImage tile = MonoTile({repeated(image.width()), repeated(image.height())}, [&](int x, int y) {
         return !IsWhiteBit(image.pixel(x % image.width(), y % image.height()));
     });
-    i64 inked = 0;
-    for (int y = 0; y < tile.height(); ++y)
-        for (int x = 0; x < tile.width(); ++x) inked += tile.pixelIndex(x, y) == 0;
-    const i64 opacity = std::min<i64>(i64{cover} * tile.width() * tile.height() / std::max<i64>(inked, 1),
-                                      std::max(cover, kMostOpacity));
-    tile.setColorTable({qRgba(GetRValue(color), GetGValue(color), GetBValue(color), int(opacity)), 0});
+    tile.setColorTable({qRgb(GetRValue(color), GetGValue(color), GetBValue(color)), 0});
     return tile.convertToFormat(QImage::Format_ARGB32_Premultiplied);
 }
 
 }  // namespace
 
-HBRUSH CreateTintBrush(HBITMAP pattern, COLORREF color, int cover) {
+HBRUSH CreateMaskBrush(HBITMAP pattern, COLORREF color) {
     const auto bitmap = FindAs<Bitmap>(pattern);
     if (!bitmap) return nullptr;
     // A map asks for the same few for each of its shapes, at every repaint.
     constexpr size_t kMostKept = 256;
-    static std::map<std::tuple<qint64, COLORREF, int>, QImage> tiles;
+    static std::map<std::pair<qint64, COLORREF>, QImage> tiles;
     if (tiles.size() >= kMostKept) tiles.clear();
-    QImage& tile = tiles[{bitmap->surface->image.cacheKey(), color, cover}];
-    if (tile.isNull()) tile = TintTile(bitmap->surface->image, color, cover);
+    QImage& tile = tiles[{bitmap->surface->image.cacheKey(), color}];
+    if (tile.isNull()) tile = MaskTile(bitmap->surface->image, color);
     return static_cast<HBRUSH>(AddObject({Brush{Brush::ColorPattern, kOpaque, tile}}));
 }
 

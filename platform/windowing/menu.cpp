@@ -212,6 +212,14 @@ bool ModifyMenu(HMENU menu, int item, UINT flags, MessageArg idOrMenu, TextArg t
     return Changed(*place.menu);
 }
 
+bool DeleteMenu(HMENU menu, int item, UINT flags) {
+    const Place place = Locate(menu, item, flags);
+    if (!place) return false;
+    DestroyMenu(place->subMenu);
+    place.menu->items.erase(place.At());
+    return Changed(*place.menu);
+}
+
 int CheckMenuItem(HMENU menu, int item, UINT flags) {
     return SetFlags(menu, item, flags, MF_CHECKED);
 }

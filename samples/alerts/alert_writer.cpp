@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr uint32_t kSparsePattern = 9;  // the streets below stay readable
+
 enum Column { kName, kDisplayName, kColour, kSound, kShape, kPoints, kColumnCount };
 
 std::vector<GeoPoint> ParsePoints(const std::string& text) {
@@ -35,7 +37,7 @@ AlertRegion ParseRegion(const std::string& line) {
     AlertRegion region =
         MakeAlertRegion(columns[kName], round ? 'C' : 'P', round ? CirclePoints(points[0], radius) : points);
     region.displayName = columns[kDisplayName];
-    region.record.colourWord = RGB(rgb >> 16, rgb >> 8, rgb);
+    region.record.colourWord = kSparsePattern << 24 | RGB(rgb >> 16, rgb >> 8, rgb);
     if (columns[kSound] == "silent")
         region.record.flags |= kSilentRegion;
     else

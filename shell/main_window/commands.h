@@ -240,6 +240,8 @@ enum Command : int {
     kCmdNearestUnits = 1618,
     kCmdUpdateQuery = 2304,
     kCmdNewQuery = 2305,
+    kCmdNewCatQuery = 2306,
+    kCmdNewCombinedQuery = 2308,
     kCmdClearQuery = 2307,
     kCmdMoveTrailer = 2313,
     kCmdRemoveNamedPoint = 2314,

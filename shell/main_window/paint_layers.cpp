@@ -38,7 +38,7 @@ void DrawLayers(Layer first, Layer last, HDC dc, const RECT& update) {
 }
 
 void DrawBaseMap(HDC window, const RECT& view) {
-    RunSteps(ViewStep::ForgetSelectedIcon, ViewStep::ForgetSelectedAlertRegion);
+    RunSteps(ViewStep::ForgetShapeAnswers, ViewStep::ForgetSelectedAlertRegion);
     const MapBounds box = MainViewBox();
     if (std::ranges::none_of(gVectorMapList, [&](const auto& map) { return VectorMapVisible(map, gMapScale, box); })) {
         RunStep(ViewStep::RequestServerMap);
