@@ -13,6 +13,9 @@ void RegisterMapObjects() {
     RegisterOverlays();
     RegisterAddressDialogs();
     RegisterLandmarks();
+    RegisterObjectDocument();
+    RegisterNamedPoints();
+    RegisterStops();
 
     SetGatewayPacketHandler(PacketType::PlaceOfPoint, HandlePlaceAnswer);
 

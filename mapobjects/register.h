@@ -1,4 +1,4 @@
-// Fills the rows of addresses, landmarks, place tags, street signs and overlays in the program's tables.
+// Fills the rows of all that stands on the map, and of the searches, in the program's tables.
 #pragma once
 
 void RegisterMapObjects();
@@ -7,3 +7,6 @@ void RegisterMapObjects();
 void RegisterOverlays();
 void RegisterAddressDialogs();
 void RegisterLandmarks();
+void RegisterObjectDocument();
+void RegisterNamedPoints();
+void RegisterStops();

@@ -33,6 +33,7 @@ enum class StartStep {
     CreatePanels,  // before the view gets its size; the rest runs once the window is shown
     ShowAlertRegions,
     ShowTextLabels,
+    EnableObjectButtons,
     ShowShapeNames,
     ShowStreetSigns,
     LoadNetwork,
@@ -77,7 +78,7 @@ enum class SettingsStep {
 // The view was moved or zoomed, or the base map is about to be drawn anew.
 enum class ViewStep {
     EnableTrackActionButtons,  // after every RecentreMap and SetMapScale
-    ForgetShapeAnswers,  // these two before the base map is drawn
+    ForgetShapeAnswers,        // these two before the base map is drawn
     ForgetSelectedAlertRegion,
     RequestServerMap,  // before it is drawn, when no vector map is shown at this scale
     TellPlugins,       // after it is drawn
@@ -142,8 +143,9 @@ template <typename Step>
 inline std::array<std::function<bool()>, static_cast<size_t>(Step::Count)> gSteps;
 
 template <typename Step>
-inline constexpr bool kStepCanEnd = std::is_same_v<Step, BeforeMarkStep> || std::is_same_v<Step, MenuStep> ||
-                                    std::is_same_v<Step, DoubleClickStep> || std::is_same_v<Step, EditStep> || std::is_same_v<Step, ExitVetoStep>;
+inline constexpr bool kStepCanEnd =
+    std::is_same_v<Step, BeforeMarkStep> || std::is_same_v<Step, MenuStep> || std::is_same_v<Step, DoubleClickStep> ||
+    std::is_same_v<Step, EditStep> || std::is_same_v<Step, ExitVetoStep>;
 
 // The function takes no arguments; its result counts only in the lists that can be ended.
 template <typename Step, typename Function>

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "mapengine/draw/colours.h"
 #include "mapengine/streets/geometry.h"
+#include "mapobjects/objects/client_objects.h"
 #include "mapobjects/register.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/options.h"
@@ -32,7 +33,8 @@ void DrawLandmark(HDC dc, const LandmarkRecord& landmark) {
     const bool reduced = width >= type->sizeRange;
     const POINT pixel = MapPixelOf(landmark.latitude, landmark.longitude);
     DrawLandmarkSymbol(dc, pixel.x, pixel.y, reduced ? type->colour2 : type->colour,
-                       reduced ? type->symbol2 : type->symbol, width < type->nameRange ? FieldText(landmark.name) : "");
+                       reduced ? type->symbol2 : type->symbol,
+                       width < type->nameRange && gObjectNamesShown ? FieldText(landmark.name) : "");
 }
 
 void DrawLandmarks(const RecordTable<LandmarkRecord>& landmarks, HDC dc, RECT update) {

@@ -94,7 +94,7 @@ void DrawPlate(HDC dc, RECT plate, COLORREF edge, COLORREF face) {
 // The gateway track of this name, or -1. Mostly it is the one being drawn, which saves the search.
 int NamedTrack(const std::string& label, int track) {
     if (IsTrack(track) && gTracks[track].kind == kGatewayTrack && gTracks[track].name == label) return track;
-    return label.empty() ? -1 : FindTrackByName(label, kGatewayTrack);
+    return label.empty() || track == kNeverATrack ? -1 : FindTrackByName(label, kGatewayTrack);
 }
 
 void LayOutLabel(HDC dc, LabelledSymbol& symbol, const std::string& label, int track, int named) {

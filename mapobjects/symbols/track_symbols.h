@@ -7,6 +7,7 @@
 #include "platform/controls.h"
 
 constexpr int kStopMarkSymbol = -100;
+constexpr int kNeverATrack = -2;  // as the track of a label that is plain text, whatever it says
 
 inline bool gSmallTrackSymbols = false;  // every symbol is drawn small, and track labels thin
 inline int gSelectedListTrack = -1;      // ringed on the map: the last track chosen in the list

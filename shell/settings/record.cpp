@@ -64,6 +64,9 @@ Field Text(size_t offset, size_t width, std::string& option, Rule rule) {
     return {offset, width, &option, rule, write, read};
 }
 
+// Any value but 0 means on.
+constexpr size_t kAllStopsOffset = 1053, kMarkedStopsOffset = 1054, kStopNumbersOffset = 1055;
+
 // Options of other programs that share the file.
 struct {
     int16_t at96;
@@ -167,9 +170,9 @@ const Field kFields[] = {
     Value<4>(1015, gEarlyAlertSeconds, kUnlessZero),
     Value<4>(1019, gLineClusterFilter, kUnlessZero),
     Text(1023, 30, gAddressStreet, kUnlessZero),
-    Value<1>(1053, gAllStopsShown, kUnlessZero),
-    Value<1>(1054, gMarkedStopsShown, kUnlessZero),
-    Value<1>(1055, gStopNumbersOnly, kUnlessZero),
+    Value<1>(kAllStopsOffset, gAllStopsShown, kNotRead),
+    Value<1>(kMarkedStopsOffset, gMarkedStopsShown, kNotRead),
+    Value<1>(kStopNumbersOffset, gStopNumbersOnly, kNotRead),
     Value<1>(1056, gLateDepartureAlerts, kUnlessZero),
 };
 
@@ -209,4 +212,7 @@ void UnpackSettings(std::string record) {
         const bool zero = bytes.find_first_not_of('\0') == std::string_view::npos;
         if (field.rule == kRestored || (field.rule == kUnlessZero && !zero)) field.read(bytes.data(), field);
     }
+    gAllStopsStored = record[kAllStopsOffset] != 0;
+    gMarkedStopsStored = record[kMarkedStopsOffset] != 0;
+    if (record[kStopNumbersOffset] != 0) gStopNumbersOnly = kOptionOn;
 }

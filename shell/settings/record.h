@@ -6,6 +6,9 @@
 
 inline constexpr size_t kSettingsRecordSize = 1057;
 
+// Whether the record that was read last asks for these layers, which their owner then switches on.
+inline bool gAllStopsStored = false, gMarkedStopsStored = false;
+
 std::string PackSettings();
 
 // Copies the fields into the options, each by its rule. A short record reads as zeros behind its end.

@@ -5,7 +5,7 @@
 #include "platform/window.h"
 
 // The notification codes of the WM_COMMAND that the dialog gets.
-constexpr int kNotifyScroll = 0x7D0;  // lParam: the control
+constexpr int kNotifyScroll = 0x7D0;                                                      // lParam: the control
 constexpr int kNotifyLeftClick = 0x7D1, kNotifyHover = 0x7D2, kNotifyRightClick = 0x7D3;  // lParam: the point in it
 
 // When a button goes down, after the control has dealt with that: a list has selected the row and holds the mouse.

@@ -1,0 +1,53 @@
+// Between pixels of the main map, boxes and positions as text.
+#include "mapobjects/map_places.h"
+
+#include <cmath>
+#include <numeric>
+
+#include "base/geo/angles.h"
+#include "base/scan.h"
+#include "mapobjects/places/location_text.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
+
+MapBounds BoxAroundPixel(POINT pixel, int reach) {
+    return BoxOfPixels(gMainView, gViewWidth, gViewHeight,
+                       {pixel.x - reach, pixel.y - reach, pixel.x + reach, pixel.y + reach});
+}
+
+MapBounds BoxToDraw(RECT update) {
+    constexpr int kReachAcross = 150, kReachDown = 50;
+    InflateRect(&update, kReachAcross, kReachDown);
+    return BoxOfPixels(gMainView, gViewWidth, gViewHeight, update);
+}
+
+GeoPoint MiddleOfBox(const MapBounds& box) {
+    const int64_t width = int64_t{box.east} - box.west + (box.east < box.west ? kFullTurn : 0);
+    return {std::midpoint(box.south, box.north), WrapLongitude(box.west + width / 2)};
+}
+
+void ShowBoxOnMap(const MapBounds& box) {
+    const double width = GeoDistance(box.south, box.west, box.south, box.east);
+    const double height = GeoDistance(box.south, box.west, box.north, box.west);
+    const GeoPoint middle = MiddleOfBox(box);
+    SetMapCentre(middle.lat, middle.lon);
+    ZoomMapTo(std::max(width, height * gViewWidth / std::max(gViewHeight, 1)));
+    UpdateLocationBox();
+}
+
+std::string PositionText(GeoPoint point) {
+    return Format("%.2lf, %.2lf", LatitudeToDms(point.lat), LongitudeToDms(point.lon));
+}
+
+std::optional<GeoPoint> ParsePositionText(const std::string& text) {
+    double latitude = 0, longitude = 0;
+    if (Scan(text, "%lf , %lf", latitude, longitude) != 2) return std::nullopt;
+    return PointOfDms(latitude, longitude);
+}
+
+std::optional<GeoPoint> PointOfDms(double latitude, double longitude) {
+    constexpr double kPole = 90'00'00, kAllRound = 360'00'00;
+    if (std::abs(latitude) > kPole || std::abs(longitude) > kAllRound) return std::nullopt;
+    const GeoPoint point{DmsToLatitude(latitude), DmsToLongitude(longitude)};
+    return IsOnEarth(point) ? std::optional(point) : std::nullopt;
+}

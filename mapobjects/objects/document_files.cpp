@@ -1,0 +1,124 @@
+// When the three databases of the object document are opened, saved and closed: with the program, with the log-in, and
+// by the operator's commands.
+#include "base/files.h"
+#include "base/scan.h"
+#include "gateway/server_files.h"
+#include "mapobjects/objects/client_objects.h"
+#include "mapobjects/objects/shape_records.h"
+#include "mapobjects/objects/text_labels.h"
+#include "mapobjects/register.h"
+#include "model/login_state.h"
+#include "model/login_steps.h"
+#include "platform/dialog.h"
+#include "platform/resource.h"
+#include "shell/main_window/commands.h"
+#include "shell/startup/app.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/messages.h"
+
+namespace {
+
+struct Database {
+    const ObjectFiles& files;
+    void (*open)();
+    bool (*save)();
+    void (*close)();
+};
+
+const Database kIcons{gClientObjects, OpenClientObjectDb, SaveClientObjectDb, [] { gClientObjects.Close(); }};
+const Database kShapes{gShapeRecords, OpenSegmentDb, SaveSegmentDb, [] { gShapeRecords.Close(); }};
+const Database kTexts{gTextLabels, OpenTextLabels, SaveTextLabels, [] { gTextLabels.Close(); }};
+const Database* const kDatabases[] = {&kIcons, &kShapes, &kTexts};
+
+// The log-out must not wait for an answer, and at the exit there is no window to post to.
+bool Save(const Database& database) {
+    if (database.save()) return true;
+    const std::string text = Format(Translate("%s could not be written"), database.files.TablePath());
+    if (IsWindow(gMainWindow))
+        PostMainWindowText(text, MB_ICONERROR);
+    else
+        MessageBox(nullptr, text, gWindowTitleBase, MB_ICONERROR);
+    return false;
+}
+
+bool OfferSave(const Database& database) {
+    return !database.files.IsSaveWanted() || Save(database);
+}
+
+void SaveAll() {
+    for (const Database* database : kDatabases) Save(*database);
+}
+
+// False when what the operator wanted saved could not be.
+bool OfferSaveAll() {
+    return std::ranges::all_of(kDatabases, [](const Database* database) { return OfferSave(*database); });
+}
+
+void OpenAll() {
+    for (const Database* database : kDatabases) database->open();
+    RedrawMap();
+}
+
+void StartNewDocument() {
+    if (!OfferSaveAll()) return;
+    gObjectFileName = kUntitled;
+    gObjectFilePath = gObjectFileName + ".idb";
+    for (const Database* database : kDatabases) database->files.DeleteFiles();
+    OpenAll();
+}
+
+// Another document that the operator is working on is not disturbed.
+void TakeFromServer(const Database& database) {
+    if (IsServerDocument() || !database.files.IsOpen()) database.open();
+    RedrawMap();
+}
+
+// The buttons follow the menu, which is grey without a log-in.
+void EnableObjectButtons() {
+    for (int button : {kToolAddIcon, kToolRemoveIcon, kToolAddShape, kToolRemoveShape, kToolAddText, kToolRemoveText})
+        EnableToolButton(button, gGatewayLoggedIn);
+}
+
+// A change made before the server's files are here would take their place.
+void AwaitServerFiles() {
+    for (const Database* database : kDatabases)
+        if (IsServerDocument() && Save(*database)) database->close();
+    EnableObjectButtons();
+}
+
+void SetSteps(const Database& database, LoadStep load, SaveWorkStep save, EndLoginStep end, ShutdownStep shutdown) {
+    SetStep(load, database.open);
+    SetStep(save, [&] { Save(database); });
+    SetStep(end, [&] {
+        database.close();
+        EnableObjectButtons();
+    });
+    SetStep(shutdown, [&] {
+        OfferSave(database);
+        database.close();
+    });
+}
+
+}  // namespace
+
+void RegisterObjectDocument() {
+    SetSteps(kIcons, LoadStep::ClientObjects, SaveWorkStep::ClientObjects, EndLoginStep::CloseClientObjects,
+             ShutdownStep::CloseClientObjects);
+    SetSteps(kShapes, LoadStep::Shapes, SaveWorkStep::Shapes, EndLoginStep::CloseShapes, ShutdownStep::CloseShapes);
+    SetSteps(kTexts, LoadStep::TextLabels, SaveWorkStep::TextLabels, EndLoginStep::CloseTextLabels,
+             ShutdownStep::CloseTextLabels);
+    SetStep(StartStep::EnableObjectButtons, EnableObjectButtons);
+    SetStep(LoginStep::AwaitObjects, AwaitServerFiles);
+    SetServerFileReader("client.idb", [] { TakeFromServer(kIcons); });
+    SetServerFileReader("client.sdb", [] { TakeFromServer(kShapes); });
+    SetServerFileReader("client.tdb", [] { TakeFromServer(kTexts); });
+
+    SetCommand(kCmdNewObjectFile, StartNewDocument);
+    SetCommand(kCmdOpenObjectFile, [] {
+        if (OfferSaveAll() && OpenObjectFile()) OpenAll();
+    });
+    SetCommand(kCmdSaveObjects, SaveAll);
+    SetCommand(kCmdSaveObjectsAs, [] {
+        if (SaveObjectFileAs()) SaveAll();
+    });
+}
