@@ -120,7 +120,7 @@ void PrepareSwatches(HWND dialog, int list, int columns) {
 }
 
 void Prepare(HWND dialog) {
-    constexpr int kPatternColumns = 5, kColourColumns = 8;
+    constexpr int kPatternColumns = 6, kColourColumns = 8;
     SendDlgItemMessage(dialog, kPageTabs, TCM_INSERTITEM, 0, Translate("Region"));
     SendDlgItemMessage(dialog, kPageTabs, TCM_INSERTITEM, 1, Translate("In the vehicle's unit"));
     SendDlgItemMessage(dialog, kNameField, EM_LIMITTEXT, kMaxRegionName);
@@ -136,7 +136,7 @@ void Prepare(HWND dialog) {
 
     RegionDraft fresh;
     fresh.region.record.shape = gLastShape;
-    fresh.region.record.colourWord = gCustomColours[kFirstColour];
+    fresh.region.record.colourWord = uint32_t{kHollowPatternCode} << 24 | gCustomColours[kFirstColour];
     ShowDraft(dialog, fresh);
     SetFocus(GetDlgItem(dialog, kNameField));
 }

@@ -54,8 +54,8 @@ bool ExportClientObjectsAsText() {
         const IconRow row = RowOf(record);
         const auto [lat, lon] = row.position;
         text += Format("\"%s\",%.2lf,%.2lf,%s,%d,(%d:%d:%d)\r", row.name, LatitudeToDms(lat), LongitudeToDms(lon),
-                       DescribeLocationShort(lat, lon), row.symbol, GetRValue(row.colour), GetGValue(row.colour),
-                       GetBValue(row.colour));
+                       DescribeLocationShort(lat, lon, LocationForm::PassedOn), row.symbol, GetRValue(row.colour),
+                       GetGValue(row.colour), GetBValue(row.colour));
     }
     if (ReplaceFile(gObjectFilePath, text)) return true;
     MessageBox(gMainWindow, LoadResString(kCannotExportText), gWindowTitleBase, MB_ICONERROR);

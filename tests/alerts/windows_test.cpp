@@ -57,12 +57,14 @@ void ShowUnitPage(HWND editor) {
     PressKey(VK_RIGHT);
 }
 
-TEST(RegionEditor, DrawsEachShapeAndTheMapShowsThroughIt) {
+TEST(RegionEditor, DrawsEachShapeWithItsPattern) {
     InstallPictureLibraries(SourcePath("samples/symbols"));
     RunningProgram program;
     const COLORREF ground = ShownPixel(gMainWindow, 230, 230);
     HWND editor = OpenEditor("Circle", 515);
     Drag(gMainWindow, {200, 200}, {280, 200});
+    EXPECT_EQ(ShownPixel(gMainWindow, 230, 230), ground) << "a new region is hollow";
+    ChooseRow(editor, 140, 0);
     EXPECT_NE(ShownPixel(gMainWindow, 230, 230), ground) << "the shape shows before it is saved";
     ClickItem(editor, IDOK);
     editor = OpenEditor("Box", 514);
@@ -83,8 +85,7 @@ TEST(RegionEditor, DrawsEachShapeAndTheMapShowsThroughIt) {
     EXPECT_EQ((Texts{RegionAtPixel(200, 275), RegionAtPixel(200, 285), RegionAtPixel(410, 160), RegionAtPixel(200, 450),
                      RegionAtPixel(500, 400), RegionAtPixel(500, 480)}),
               (Texts{"Circle", "", "Box", "Corners", "Way", ""}));
-    EXPECT_NEAR(GetRValue(ShownPixel(gMainWindow, 230, 230)), GetRValue(ground), 30);
-    const COLORREF veiled = ShownPixel(gMainWindow, 230, 230);
+    EXPECT_EQ(ShownPixel(gMainWindow, 230, 230), RGB(0, 0, 255));
 
     GiveCommand(kCmdHideAlertRegions);
     EXPECT_EQ(ShownPixel(gMainWindow, 230, 230), ground);
@@ -92,7 +93,7 @@ TEST(RegionEditor, DrawsEachShapeAndTheMapShowsThroughIt) {
     StoreAlertRegions({MakeAlertRegion("Country", 'C', CirclePoints(MapPointAt({0, 0}), 400'000))});
     SetMapScale(100);
     PumpMessages();
-    EXPECT_NEAR(GetGValue(ShownPixel(gMainWindow, 230, 230)), GetGValue(veiled), 2) << "a rim far outside the window";
+    EXPECT_EQ(ShownPixel(gMainWindow, 230, 230), RGB(255, 0, 0)) << "a rim far outside the window";
 }
 
 TEST(RegionEditor, RefusesWhatCannotBeStoredAndKeepsEverySetting) {

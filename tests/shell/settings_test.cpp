@@ -37,6 +37,8 @@ TEST(SettingsRecord, EveryStoredByteComesBackAndTheGapsAreZero) {
     for (auto [offset, width] : {std::pair{101, 2}, {558, 7}, {775, 4}, {826, 8}})
         record.replace(offset, width, width, 0);
     record[553] = 1;
+    record.replace(1053, 3, {0, 0, kOptionOn});  // the layers of stops are switched on by their owner
+    EXPECT_TRUE(gAllStopsStored && gMarkedStopsStored);
     Put(record, 2, kDefaultCentreLat);
     Put(record, 6, kDefaultCentreLon);
     Put(record, 10, kDefaultMapScale);
