@@ -1,6 +1,7 @@
 // The rows of the database clients and the plug-ins in the program's tables.
 #include "integration/register.h"
 
+#include "gateway/server_files.h"
 #include "integration/clients/log.h"
 #include "integration/clients/server.h"
 #include "model/login_steps.h"
@@ -9,8 +10,10 @@
 
 void RegisterIntegration() {
     RegisterPlugins();
+    RegisterDde();
 
     SetStep(SettingsStep::OpenDbListener, OpenDbListenSocket);
+    SetServerFileReader("Validips", TakeValidIps);
     SetStep(EndLoginStep::CloseDbClients, CloseDbClients);
     SetStep(ShutdownStep::CloseDbClients, CloseDbClientsAtExit);
     SetMessageHandler(kMsgDbClientAccept,

@@ -5,3 +5,4 @@ void RegisterIntegration();
 
 // Its parts, each in the file of what it registers.
 void RegisterPlugins();
+void RegisterDde();

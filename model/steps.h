@@ -40,6 +40,7 @@ enum class StartStep {
     OpenSerialPorts,
     ReadValidIps,
     LoadPlugins,
+    StartCompanion,
     CreateTooltip,
     Count
 };
@@ -103,6 +104,7 @@ enum class QuitStep { LogOut, DisconnectCompanionDb, CloseObjectTables, Count };
 // The main window is gone.
 enum class ShutdownStep {
     CloseDbClients,
+    UnregisterDdeServer,
     CloseTracks,
     CloseSerialPorts,
     CloseNetwork,

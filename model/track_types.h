@@ -286,6 +286,7 @@ struct TrackActivity {
     bool segmentAccepted = false;  // what the driver has answered at his terminal
     bool routeSelectAcked = false;
     bool tripTypeSeen = false;
+    int32_t tripStatus = 0;  // as a plug-in tells it: 1, 3 and 5 begin a trip, 2, 4 and 6 end it
 
     // Route and schedule
     int32_t scheduleConfig = -1;  // -1: not monitored

@@ -52,6 +52,9 @@ SOCKET OpenTcpListener(SocketAddress local);
 SOCKET OpenUdpSocket(SocketAddress local);
 SOCKET AcceptConnection(SOCKET listener, SocketAddress* peer = nullptr);
 
+// Whether the other end is an open socket on this computer that belongs to the account under which the program runs.
+bool IsPeerOwnAccount(SOCKET connection);
+
 bool BindSocket(SOCKET socket, SocketAddress local);
 SocketAddress LocalSocketAddress(SOCKET socket);
 

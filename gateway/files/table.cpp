@@ -90,7 +90,7 @@ FileSyncEntry gServerFileTable[] = {
     {"switches", 0, kAtLogin, ReadSwitchTexts},
     {"switches1000", 0, kAtLogin, ReadSwitchTexts1000},
     {"messages", 0, kAtLogin},
-    {"Validips", kOwnFile, kAtLogin, ReadValidIps},
+    {"Validips", kOwnFile, kAtLogin},
     {"alerts.nam", kOwnFile, kAtLogin},
     {"alerts.dat", kOwnFile, kAtLogin},
     {"alerts.crd", kOwnFile, kAtLogin},

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <ctime>
 
+#include "base/geo/angles.h"
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -31,12 +32,28 @@ std::string DbPosition(int32_t latitude, int32_t longitude) {
     return Format("%010.2lf,%011.2lf", LatitudeToDms(latitude), LongitudeToDms(longitude));
 }
 
+GeoPoint PointOfDms(double latitude, double longitude) {
+    constexpr double kPole = 900000, kOneTurn = 3600000;
+    return {DmsToLatitude(std::clamp(latitude, -kPole, kPole)),
+            WrapLongitude(DmsToLongitude(std::clamp(longitude, -kOneTurn, kOneTurn)))};
+}
+
+uint32_t CalendarTime::Seconds(int32_t zoneOffset) const {
+    std::tm time{.tm_sec = second,
+                 .tm_min = minute,
+                 .tm_hour = hour,
+                 .tm_mday = day,
+                 .tm_mon = month - 1,
+                 .tm_year = year < 80 ? year + 100 : year};
+    return std::clamp<int64_t>(timegm(&time) - zoneOffset, 0, INT32_MAX);
+}
+
 std::string DbTime(uint32_t time) {
     return TimeDigits(time <= INT32_MAX ? time : CurrentUnixTime() - gTimeZoneOffset - gSecondTimeOffset, false);
 }
 
-std::string DbLocalClock() {
-    return TimeDigits(std::time_t(CurrentUnixTime()) + LocalZoneOffset(), true);
+std::string DbLocalClock(bool dayFirst) {
+    return TimeDigits(std::time_t(CurrentUnixTime()) + LocalZoneOffset(), dayFirst);
 }
 
 int FindTrackForClient(std::string_view name, TrackKinds kinds) {
@@ -47,4 +64,8 @@ int FindTrackForClient(std::string_view name, TrackKinds kinds) {
         if (first < 0 || track < first) first = track;
     }
     return first;
+}
+
+GeoPoint MiddleOf(GeoPoint a, GeoPoint b) {
+    return {(a.lat + b.lat) / 2, WrapLongitude(a.lon + LongitudeDifference(a.lon, b.lon) / 2)};
 }

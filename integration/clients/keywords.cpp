@@ -2,6 +2,7 @@
 #include "integration/clients/keywords.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "base/scan.h"
 
@@ -25,7 +26,7 @@ std::string SayNothing(const DbRequest&) {
 
 // The first row that a line begins with takes it, so each keyword stands before the shorter ones that it begins with.
 // A row without a handler keeps its lines from those: "$Sound" must not be taken for "$S".
-constexpr Keyword kKeywords[] = {
+Keyword gKeywords[] = {
     {"$Analog"},
     {"$Alert"},
     {"$Active-Window"},
@@ -123,8 +124,8 @@ constexpr Keyword kKeywords[] = {
 };
 
 Keyword KeywordOf(std::string_view line) {
-    const auto found = std::ranges::find_if(kKeywords, [&](const Keyword& row) { return line.starts_with(row.text); });
-    return found == std::end(kKeywords) ? Keyword{} : *found;
+    const auto found = std::ranges::find_if(gKeywords, [&](const Keyword& row) { return line.starts_with(row.text); });
+    return found == std::end(gKeywords) ? Keyword{} : *found;
 }
 
 std::string Answer(DbClientSlot& client, std::string_view line) {
@@ -142,5 +143,19 @@ std::string Answer(DbClientSlot& client, std::string_view line) {
 }  // namespace
 
 void DispatchDbMessage(DbClientSlot& client, std::string_view line) {
-    SendToDbClient(client, Answer(client, line));
+    const uint64_t connection = client.connection;
+    const std::string answer = Answer(client, line);
+    if (client.connection == connection) SendToDbClient(client, answer);
+}
+
+void SetDbKeywordHandler(std::string_view keyword, DbHandler* handler) {
+    const auto row = std::ranges::find(gKeywords, keyword, &Keyword::text);
+    assert(row != std::end(gKeywords));
+    row->handler = handler;
+}
+
+std::vector<std::string_view> DbKeywords() {
+    std::vector<std::string_view> keywords;
+    for (const Keyword& row : gKeywords) keywords.push_back(row.text);
+    return keywords;
 }

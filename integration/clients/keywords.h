@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "integration/clients/server.h"
 
@@ -20,6 +21,10 @@ using DbHandler = std::string(const DbRequest& request);
 
 // Hands the line to its keyword's handler and sends the answer.
 void DispatchDbMessage(DbClientSlot& client, std::string_view line);
+
+// Fills the row of a keyword that another folder serves.
+void SetDbKeywordHandler(std::string_view keyword, DbHandler* handler);
+std::vector<std::string_view> DbKeywords();
 
 // session.cpp
 DbHandler HandleDbLogin, HandleDbLogoff, HandleDbLogStatus, HandleGetClientName;

@@ -19,7 +19,6 @@
 namespace {
 
 constexpr size_t kMostBacklogForBulk = 1'000'000;
-constexpr double kMetresPerSecondPerKmh = 0.2777777777777778;
 constexpr int kDegreesPerHeadingStep = 2;
 
 bool TakesBroadcast(const DbClientSlot& client) {
@@ -31,11 +30,6 @@ void BackUp(const std::string& lines) {
     const bool specialOperator = gUserLevel == kSupervisorLevel || gUserLevel == kServerLevel;
     if (gDbBackUp && !specialOperator && !lines.starts_with("$O\r\n"))
         File("DbBackUp.txt", FileMode::Append).Write(lines);
-}
-
-void QueueForAllClients(const std::string& line) {
-    for (DbClientSlot& client : gDbClients)
-        if (client.loggedIn) QueueForDbClient(client, line);
 }
 
 void QueueForFollowers(int track, const std::string& line) {
@@ -162,13 +156,23 @@ void SendBaseMessageToDb(int track, const std::string& text) {
 }
 
 void ReportCrystalTextToDb(int track, int32_t latitude, int32_t longitude) {
-    QueueForAllClients(DbLine("$CRYSTAL,4,%s,%s,%s", gTracks[track].name, DbPosition(latitude, longitude),
-                              DescribeLocation(latitude, longitude)));
+    QueueForAllDbClients(DbLine("$CRYSTAL,4,%s,%s,%s", gTracks[track].name, DbPosition(latitude, longitude),
+                                DescribeLocation(latitude, longitude)));
 }
 
 void ReportCrystalPlaceToDb(int32_t latitude, int32_t longitude) {
-    QueueForAllClients(
+    QueueForAllDbClients(
         DbLine("$CRYSTAL,1,%s,%s", DescribeLocation(latitude, longitude), DbPosition(latitude, longitude)));
+}
+
+void ReportCrystalPointToDb(int32_t latitude, int32_t longitude, int32_t radius, int kind) {
+    QueueForAllDbClients(DbLine("$CRYSTAL,2,%d,%s,%ld", kind, DbPosition(latitude, longitude), radius));
+}
+
+void ReportBinFileToDb(const std::string& fileName, int kind) {
+    if (!AnyDbClientLoggedIn()) return;
+    BroadcastDbMessage(
+        DbLine("$CAS,BIN,%.200s\\,%s,%d%s", GetCurrentDirectory(), fileName, kind, kind == 2 ? ",2" : ""));
 }
 
 void ReportKStatus0ToDb(int track) {

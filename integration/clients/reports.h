@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "unitcomm/messages/unit_message.h"
+
 // Set for the one broadcast that only the clients which asked for the bus-stop information get.
 inline bool gBulkBroadcast = false;
 
@@ -22,6 +24,11 @@ void SendBaseMessageToDb(int track, const std::string& text);
 // Queries about a track, or about a place.
 void ReportCrystalTextToDb(int track, int32_t latitude, int32_t longitude);
 void ReportCrystalPlaceToDb(int32_t latitude, int32_t longitude);
+// A query of kind 1 to 4 about all within so many metres of the point.
+void ReportCrystalPointToDb(int32_t latitude, int32_t longitude, int32_t radius, int kind);
+
+// A report of kind 1 to 3 has been written into this file of the data folder.
+void ReportBinFileToDb(const std::string& fileName, int kind);
 
 // A position, for the clients that follow the track and the plug-ins. The heading is in units of 2 degrees.
 void ReportTrackPositionToDb(int track, int32_t latitude, int32_t longitude, uint32_t time, uint8_t speedKmh,
@@ -70,3 +77,18 @@ void ReportPacketRelayAckToDb(int track);
 void ReportRRecordToDb(int track, std::string_view data);
 void ReportZRecordToDb(int track, std::string_view data, uint32_t time, int32_t latitude, int32_t longitude,
                        double speed, double value);
+
+// Degrees Celsius.
+void ReportTemperatureValueToDb(int track, uint32_t time, double reading, const std::string& text);
+void ReportTemperatureToDb(int track, uint32_t time, std::span<const double> readings, const std::string& text);
+void ReportTemperatureLogToDb(int track, const std::array<uint16_t, 4>& values);
+
+// The rest goes to the clients only. A unit sends its analog readings when it is asked for them.
+void RequestUnitAnalogs(int track);
+void ReportAnalogToDb(int track, std::span<const float> readings, uint32_t time, int32_t latitude, int32_t longitude,
+                      double speed, double value);
+
+// A unit's whole message about its distances by state, without and with a date; and that about a card payment.
+void ReportFuelTaxToDb(int track, UnitMessageView message);
+void ReportDatedFuelTaxToDb(int track, UnitMessageView message);
+void ReportCRecordToDb(int track, UnitMessageView message);

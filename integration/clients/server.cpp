@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/files/transfers.h"
 #include "integration/clients/keywords.h"
 #include "integration/clients/log.h"
 #include "platform/clock.h"
@@ -23,6 +24,7 @@ constexpr int kFarewellMilliseconds = 6000;
 
 // A connection waits for a slot. The listener says no more until it is asked again.
 bool gConnectionWaits = false;
+uint64_t gLastConnection = 0;
 
 // Returns the port to ask for.
 uint16_t ReadServerConfig() {
@@ -36,7 +38,12 @@ uint16_t ReadServerConfig() {
 }
 
 void WatchListener() {
-    WSAAsyncSelect(gDbListenSocket, gMainWindow, kMsgDbClientAccept, FD_ACCEPT);
+    if (gDbListenSocket != INVALID_SOCKET && WasServerFileRead("Validips"))
+        WSAAsyncSelect(gDbListenSocket, gMainWindow, kMsgDbClientAccept, FD_ACCEPT);
+}
+
+void WatchClient(const DbClientSlot& client) {
+    WSAAsyncSelect(client.socket, gMainWindow, kMsgDbClientData, FD_READ | FD_WRITE | FD_CLOSE);
 }
 
 void OfferSlotToWaiting() {
@@ -92,11 +99,18 @@ void DropIfNotReading(DbClientSlot& client) {
     FreeSlot(client);
 }
 
+// A web page can make the operator's browser, which runs under his account, send lines to this port.
+bool IsWebRequest(std::string_view line) {
+    return line.ends_with(" HTTP/1.0") || line.ends_with(" HTTP/1.1");
+}
+
 void EndLine(DbClientSlot& client) {
     const std::string bytes = std::exchange(client.line, {});
     const bool secret = std::exchange(client.lineIsSecret, false);
+    if (bytes.empty()) return;
+    if (!std::exchange(client.hadLine, true) && IsWebRequest(bytes)) return CloseDbClient(client);
     // The line is dropped whole, because its first part might be a valid request of another meaning.
-    if (std::exchange(client.lineTooLong, false) || bytes.empty()) return;
+    if (std::exchange(client.lineTooLong, false)) return;
     const std::string_view line = bytes.c_str();
     LogDbLineArrived(client.address, secret ? "$***" : line);
     DispatchDbMessage(client, line);
@@ -109,19 +123,24 @@ void TakeByte(DbClientSlot& client, char byte) {
         client.lineIsSecret |= IsDbLoginRequest(client.line);
         client.line.assign(1, byte);
         client.lineTooLong = false;
-    } else if (client.line.size() < kLongestLine) {
-        client.line += byte;
     } else {
+        client.line += byte;
+        if (client.line.size() <= kLongestLine) return;
         client.lineTooLong = true;
+        client.line.erase(0, kLongestLine / 2);  // its end is still looked at
     }
 }
 
 void ReadLines(DbClientSlot& client) {
-    const SOCKET socket = client.socket;
+    const uint64_t connection = client.connection;
     char bytes[kMostBytesPerRead];
-    const int count = ReceiveFromSocket(socket, bytes, sizeof bytes);
+    const int count = ReceiveFromSocket(client.socket, bytes, sizeof bytes);
+    client.busy = true;
     // Any line may be the client's last.
-    for (int i = 0; i < count && client.socket == socket && !client.leaving; ++i) TakeByte(client, bytes[i]);
+    for (int i = 0; i < count && client.connection == connection; ++i) TakeByte(client, bytes[i]);
+    if (client.connection != connection) return;
+    client.busy = false;
+    if (std::exchange(client.missedEvent, false)) WatchClient(client);
 }
 
 }  // namespace
@@ -140,6 +159,11 @@ void OpenDbListenSocket() {
         PostIncomingMessage(Format("Using TCP port %hu -- %hu is in use", gDbListenPort, wanted), kTransientMessage);
 }
 
+void TakeValidIps() {
+    ReadValidIps();
+    WatchListener();
+}
+
 void AcceptDbClient(SOCKET listener, int event) {
     if (event != FD_ACCEPT) return;
     DbClientSlot* client = TakeFreeSlot();
@@ -152,20 +176,26 @@ void AcceptDbClient(SOCKET listener, int event) {
     const SOCKET socket = AcceptConnection(listener, &peer);
     if (socket == INVALID_SOCKET) return;
     const std::optional<ValidIpRecord> record = FindValidIp(peer.address);
-    if (!record && peer.address != kLoopbackAddress) {
+    const bool ownAccount = peer.address == kLoopbackAddress && IsPeerOwnAccount(socket);
+    if (!record && !ownAccount) {
         SendOnSocket(socket, "$No Valid IP in ValidIps file\r\n$A,L,P\r\n");
         closesocket(socket);
         return PostIncomingMessage("No Valid IP in ValidIps file", kTransientMessage);
     }
-    *client = {.socket = socket, .address = peer.address, .admittedBy = record};
-    WSAAsyncSelect(socket, gMainWindow, kMsgDbClientData, FD_READ | FD_WRITE | FD_CLOSE);
+    *client = {.socket = socket,
+               .connection = ++gLastConnection,
+               .address = peer.address,
+               .ownAccount = ownAccount,
+               .admittedBy = record};
+    WatchClient(*client);
 }
 
 void ReadDbClientData(SOCKET socket, int event) {
     DbClientSlot* client = SlotOf(socket);
     if (!client) return PostIncomingMessage("Over 100 DB LogIn's BBB", kTransientMessage);
+    if (client->busy) return void(client->missedEvent = true);
     if (event == FD_CLOSE) return CloseDbClient(*client);
-    if (event == FD_READ) ReadLines(*client);
+    if (event == FD_READ && !client->leaving) ReadLines(*client);
     SendWhatWaits(*client);
 }
 
@@ -179,6 +209,11 @@ void QueueForDbClient(DbClientSlot& client, std::string_view lines) {
     if (!client.IsConnected()) return;
     QueueSocketData(client.socket, lines);
     DropIfNotReading(client);
+}
+
+void QueueForAllDbClients(std::string_view lines) {
+    for (DbClientSlot& client : gDbClients)
+        if (client.loggedIn) QueueForDbClient(client, lines);
 }
 
 void CloseDbClient(DbClientSlot& client) {

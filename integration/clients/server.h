@@ -30,8 +30,10 @@ struct DbClientSlot {
 
     SOCKET socket = INVALID_SOCKET;  // the slot is free without one
     bool leaving = false;            // closed but for its last lines, which are still on their way
+    uint64_t connection = 0;         // never the same twice, unlike sockets and slots
     uint32_t address = 0;
-    std::optional<ValidIpRecord> admittedBy;  // none for the local address; a copy, as the list may be read anew
+    bool ownAccount = false;                  // on this computer and under the program's account: needs no password
+    std::optional<ValidIpRecord> admittedBy;  // a copy, as the list may be read anew
 
     bool loggedIn = false;
     uint32_t level = 0;
@@ -42,11 +44,16 @@ struct DbClientSlot {
     std::string line;  // begun and not yet ended
     bool lineTooLong = false;
     bool lineIsSecret = false;  // its "$" stood inside a log-in, so it may be the rest of a password
+    bool hadLine = false;
+    bool busy = false;         // a request of its own is being served, and messages may go on meanwhile
+    bool missedEvent = false;  // of its socket, in that time
 };
 inline std::array<DbClientSlot, 100> gDbClients;
 
-// Nothing happens while it is open already.
+// Nothing happens while it is open already. Connections wait until the permitted addresses are known.
 void OpenDbListenSocket();
+// The reader of the server's "Validips".
+void TakeValidIps();
 
 // The main window's answers to kMsgDbClientAccept and kMsgDbClientData.
 void AcceptDbClient(SOCKET listener, int event);
@@ -55,6 +62,7 @@ void ReadDbClientData(SOCKET socket, int event);
 // Both queue whole lines; only the first also writes them to the traffic log. Either may disconnect the client.
 void SendToDbClient(DbClientSlot& client, std::string_view lines);
 void QueueForDbClient(DbClientSlot& client, std::string_view lines);
+void QueueForAllDbClients(std::string_view lines);  // that are logged in
 
 // Never waits: what the client has not taken yet follows as it reads, unless a newcomer needs the slot.
 void CloseDbClient(DbClientSlot& client);

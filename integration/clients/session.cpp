@@ -10,9 +10,8 @@ namespace {
 
 constexpr std::string_view kSpecialLogin = "Daziruz";
 
-// Programs on this computer need no password.
 bool MayLogIn(const DbClientSlot& client, const std::string& login, const std::string& password) {
-    if (client.address == kLoopbackAddress) return true;
+    if (client.ownAccount) return true;
     return client.admittedBy && client.admittedBy->login == login && client.admittedBy->password == password;
 }
 

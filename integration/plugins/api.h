@@ -24,6 +24,27 @@ typedef struct PluginPoint {
     uint32_t x, y;
 } PluginPoint;
 
+// The tables of these have room for kPluginSensors entries, that of the ranges for kPluginRanges. Degrees are Celsius,
+// humidity is per cent.
+#pragma pack(push, 1)
+typedef struct PluginTempStatus {
+    uint32_t sensor;
+    double degrees;
+    uint32_t humidity;
+} PluginTempStatus;
+
+typedef struct PluginTempRange {
+    uint32_t sensor;
+    double cold, heat;
+    uint32_t dry, humid;
+} PluginTempRange;
+
+typedef struct PluginTempRegion {
+    uint8_t zeros[44];
+} PluginTempRegion;
+#pragma pack(pop)
+enum { kPluginSensors = 7, kPluginRanges = 15 };
+
 enum { kPluginOverMap = 0, kPluginInMap = 1 };  // drawn at every paint, or into the kept picture of the streets
 enum { kPluginHostSlots = 33, kPluginContextSize = 500 };
 
@@ -130,6 +151,14 @@ void SendClientTree(const char* tree);
 // A load has left or regained its range of degrees Celsius, or of per cent humidity. The sensors count from 1.
 void SetTempException(const char* track, int32_t sensor, int32_t eventCode, double value, int32_t zero);
 void SetTempHumiException(const char* track, int32_t sensor, int32_t eventCode, double value, int32_t zero);
+// A unit's readings; and its limits, which only the plug-in "Refrigerator" is told.
+void ShowTempStatus(const char* track, int32_t count, PluginTempStatus* sensors);
+void ShowTempHumiStatus(const char* track, int32_t count, PluginTempStatus* sensors);
+void SetTempHumiRange(const char* track, int32_t count, PluginTempRange* sensors);
+
+// Notifications of the gateway.
+void ShowTempHumiRegions(const char* track, int32_t count, PluginTempRegion* regions);
+void ShowTruckLine(const char* text);
 
 // The operator's buttons. Where the program asks first, a missing HasControls or HasStatus means no.
 uint8_t HasControls(void);
@@ -146,8 +175,7 @@ void Draw(PluginDc window, PluginDc map, const PluginRect* part);
 void ContextInfo(const PluginPoint* pointer, char* text, int32_t size);
 void UpdateReplay(const char* track, uint32_t time);
 
-// Reserved names, which the program does not call: HideControls, ShowTruckLine, ShowTempStatus, ShowTempHumiStatus,
-// ShowTempHumiRegions, SetTempHumiRange.
+// The name HideControls is reserved; the program does not call it.
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

@@ -59,6 +59,10 @@ void SendToPlugins(const std::string& text) {
     for (const PluginRecord& plugin : gPluginTable) CallIfPresent(plugin.deliverMessage, text.c_str());
 }
 
+void ShowTruckLine(const std::string& text) {
+    for (const PluginRecord& plugin : gPluginTable) CallIfPresent(PLUGIN_EXPORT(plugin, ShowTruckLine), text.c_str());
+}
+
 void TellPluginZoneOffset(const PluginRecord& plugin) {
     CallIfPresent(PLUGIN_EXPORT(plugin, SetGMTOffset), gTimeZoneOffset / kSecondsPerHour);
 }

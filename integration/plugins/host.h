@@ -53,6 +53,9 @@ bool OfferUnitMessageToPlugins(int track, std::string_view message);
 // Hands the text to every plug-in that takes messages.
 void SendToPlugins(const std::string& text);
 
+// Passes a notification of the gateway on to every plug-in.
+void ShowTruckLine(const std::string& text);
+
 void TellPluginZoneOffset(const PluginRecord& plugin);
 
 // Tell the plug-ins the vehicles by territory (those in service, or all), the alert regions with the vehicles in them,

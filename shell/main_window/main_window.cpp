@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "integration/clients/reports.h"
+#include "integration/dde/companion.h"
 #include "model/language.h"
 #include "model/operator.h"
 #include "model/steps.h"
@@ -112,7 +113,7 @@ void Exit(bool ask) {
     const bool sure = !ask || (gUserLevel != kSupervisorLevel && gUserLevel != kServerLevel) ||
                       MessageBox(gMainWindow, Translate("Close this client?"), "Exit Confirmation!!!!",
                                  MB_YESNO | MB_ICONQUESTION) == IDYES;
-    if (sure) {
+    if (sure && CloseCompanionDb() != 0) {
         RunStep(QuitStep::LogOut);
         QuitApplication();
     }

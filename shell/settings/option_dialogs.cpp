@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "gateway/server_files.h"
 #include "integration/clients/reports.h"
+#include "integration/dde/companion.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/language.h"
@@ -117,6 +118,7 @@ bool StoreTimeFormat(HWND dialog) {
     if (IsDlgButtonChecked(dialog, k12HoursButton)) gTimeDisplayFlags |= kTwelveHourClock;
     gDateOrderAmerican = IsDlgButtonChecked(dialog, kAmericanButton);
     gDateLetter = gDateOrderAmerican ? 'A' : 'E';
+    SendDateFormatToCompanionDb(gDateLetter);
     BroadcastRegionSettings();
     RunStep(SettingsStep::TellPluginsZoneOffset);
     RefreshShownPositionsAndTimes();

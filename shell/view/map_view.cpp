@@ -133,6 +133,12 @@ void RedrawBothMaps() {
     RedrawReferenceMap();
 }
 
+void ZoomMapOn(GeoPoint centre, double width) {
+    SetMapCentre(std::clamp(centre.lat, -kViewLatitudeLimit, kViewLatitudeLimit), centre.lon);
+    ZoomMapTo(width);
+    UpdateLocationBox();
+}
+
 bool ShowMapPoint(int32_t lat, int32_t lon) {
     if (IsInView(MapPixelOf(lat, lon))) {
         SetMarkedPoint(lat, lon);

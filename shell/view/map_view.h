@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "base/geo/projection.h"
 #include "platform/types.h"
 
 // Makes the position the middle of the map and repaints at once. A marked point that falls outside moves to the middle.
@@ -19,6 +20,9 @@ void RecentreReferenceMap(int32_t lat, int32_t lon);
 
 // Has the main map and the reference map drawn anew.
 void RedrawBothMaps();
+
+// Marks the position and makes the map about so many metres wide around it.
+void ZoomMapOn(GeoPoint centre, double width);
 
 // Marks the position; the map moves only when it lies outside. Returns whether it moved.
 bool ShowMapPoint(int32_t lat, int32_t lon);

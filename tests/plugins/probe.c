@@ -74,4 +74,17 @@ void UpdateReplay(const char* track, uint32_t time) { Note("UpdateReplay %s %u",
 void SetTempException(const char* track, int32_t sensor, int32_t code, double value, int32_t zero) {
     Note("SetTempException %s %d %d %.1f %d", track, sensor, code, value, zero);
 }
+void ShowTruckLine(const char* text) { Note("ShowTruckLine %s", text); }
+void ShowTempStatus(const char* track, int32_t count, PluginTempStatus* sensors) {
+    Note("ShowTempStatus %s %d %u %.1f", track, count, sensors[count - 1].sensor, sensors[count - 1].degrees);
+}
+void ShowTempHumiStatus(const char* track, int32_t count, PluginTempStatus* sensors) {
+    Note("ShowTempHumiStatus %s %d %u %.1f %u", track, count, sensors[0].sensor, sensors[0].degrees, sensors[0].humidity);
+}
+void SetTempHumiRange(const char* track, int32_t count, PluginTempRange* sensors) {
+    Note("SetTempHumiRange %s %d %u %.1f %.1f", track, count, sensors[0].sensor, sensors[0].cold, sensors[0].heat);
+}
+void ShowTempHumiRegions(const char* track, int32_t count, PluginTempRegion* regions) {
+    Note("ShowTempHumiRegions %s %d %d", track, count, regions[count - 1].zeros[43]);
+}
 // clang-format on

@@ -1,0 +1,99 @@
+// Who on this computer gets in as a database client, and from when.
+#include <gtest/gtest.h>
+#include <sys/fsuid.h>
+#include <unistd.h>
+
+#include "integration/clients/keywords.h"
+#include "integration/clients/reports.h"
+#include "platform/file.h"
+#include "tests/support/db_client.h"
+#include "tests/support/gateway.h"
+#include "tests/support/unit.h"
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+std::unique_ptr<DbClient> ConnectAsNobody() {
+    constexpr uid_t kNobody = 65534;
+    setfsuid(kNobody);
+    auto client = std::make_unique<DbClient>();
+    setfsuid(0);
+    return client;
+}
+
+TEST(DbAdmission, AnotherAccountNeedsARowAndItsPassword) {
+    if (geteuid() != 0) GTEST_SKIP() << "only the administrator can make another account's socket";
+    LoggedInProgram program;
+    EXPECT_EQ(ConnectAsNobody()->Ask("$L,any,words"), "$No Valid IP in ValidIps file");
+
+    gValidIps = {{"127.0.0.1", "office", "word"}};
+    const auto other = ConnectAsNobody();
+    EXPECT_EQ(other->Ask("$L,any,words"), "$A,L,P,");
+    EXPECT_EQ(other->Ask("$GetClientName"), "$A,G,L,");
+    EXPECT_EQ(other->Ask("$L,office,word"), "$A,L,");
+    EXPECT_EQ(DbClient().Ask("$L,any,words"), "$A,L,");
+}
+
+TEST(DbAdmission, AConnectionWhoseOwnerIsGoneIsAStranger) {
+    LoggedInProgram program;
+    DbClient().Send("$L,any,words\r\n$G,Car1\r\n");
+    EXPECT_TRUE(RunUntil([] { return TakeNote() == "No Valid IP in ValidIps file"; }));
+}
+
+TEST(DbAdmission, AWebRequestIsClosed) {
+    LoggedInProgram program;
+    const std::string firstLines[] = {"POST / HTTP/1.1", "GET /$L,a,b HTTP/1.0",
+                                      "POST /" + std::string(9990, 'x') + " HTTP/1.1",
+                                      "POST /" + std::string(60000, 'x') + " HTTP/1.1"};
+    for (const std::string& first : firstLines)
+        EXPECT_EQ(DbClient().Ask(first + "\r\nHost: localhost\r\n\r\n$L,a,b"), DbClient::kClosed) << first.size();
+
+    DbClient client;
+    client.LogIn();
+    EXPECT_EQ(client.Ask("$S,Car HTTP/1.1"), "$A,S,");
+}
+
+TEST(DbAdmission, AClientThatComesBeforeThePermittedAddressesWaitsForThem) {
+    ProgramWithServer program;
+    ReplaceFile(program.ServerFile("Validips", "dana"), "127.0.0.2 office word\r\n");
+    program.server.bytesPerServe = 64;
+    program.BeginLogIn();
+    ASSERT_TRUE(TickUntil([] { return gDbListenSocket != INVALID_SOCKET; }));
+    ASSERT_TRUE(gValidIps.empty());
+    DbClient office("127.0.0.2");
+    office.Send("$L,office,word\r\n");
+    PumpMessages();
+    program.server.bytesPerServe = SIZE_MAX;
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(office.NextLine(), "$A,L,");
+}
+
+// Some requests show a box or work for long, and messages go on meanwhile.
+TEST(DbAdmission, RequestsKeepTheirOrderAndAnswersTheirClientWhileMessagesGoOn) {
+    LoggedInProgram program;
+    static std::function<void()> meanwhile;
+    SetDbKeywordHandler("$GeoTicket", [](const DbRequest&) -> std::string {
+        meanwhile();
+        return "$Slow\r\n";
+    });
+    DbClient client;
+    client.LogIn();
+    meanwhile = [&] {
+        client.Send("$C,Car1\r\n");
+        RunTicks(2);
+    };
+    EXPECT_EQ(client.Ask("$GeoTicket\r\n$S,Car1"), "$Slow");
+    EXPECT_EQ(client.TakeLines(), (Lines{"$A,S,", "$A,C,"}));
+
+    std::optional<DbClient> newcomer;
+    meanwhile = [&] {
+        CloseDbClient(gDbClients[0]);
+        newcomer.emplace().TakeLines();
+    };
+    EXPECT_EQ(client.Ask("$GeoTicket\r\n$L,a,b"), DbClient::kClosed);
+    EXPECT_EQ(newcomer->TakeLines(), Lines{});
+    EXPECT_FALSE(AnyDbClientLoggedIn());
+}
+
+}  // namespace
