@@ -12,6 +12,7 @@
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
+#include "tracks/locations/locations.h"
 #include "tracks/status/traffic_log.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/network/socket_layer.h"
@@ -142,6 +143,7 @@ void GatewayTick() {
     ConnectingTick();
     if (std::exchange(gTrackListStale, false)) RefillTrackList();
     RefreshTrackListThrottled();
+    RefreshLocationsOnMinute();
     PollIpTextUnits();
     PollInMarSatStation();
     DropBroadcasts();

@@ -68,7 +68,8 @@ void ShowLoginInMenu() {
                         kCmdAccounts, kCmdOrganisationAlerts})
         EnableCommand(command, gGatewayLoggedIn);
     for (int command : {kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack, kCmdSaveOrganisationCircles,
-                        kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes, kCmdAnnounceAlertRegions})
+                        kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes, kCmdAnnounceAlertRegions,
+                        kCmdMergeHistories, kCmdArchiveHistory, kCmdRestoreHistory, kCmdPurgeHistory})
         EnableCommand(command, gUserIsAdmin);
     EnableCommand(kCmdConnect, !gGatewayLoggedIn);
     EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);

@@ -52,6 +52,7 @@ void FollowActiveBit(int track, bool active) {
     last->second = active;
     if (active == gTrackActivity[track].IsActive()) return;
     active ? Activate(track) : Deactivate(track);
+    if (gGatewayTracksReady) NotifyTrackActionWindow(track);
 }
 
 int PluginOfTrack(std::string_view name) {
@@ -69,6 +70,7 @@ int CreateAnnouncedTrack(const std::string& name) {
     activity.listed = true;
     activity.pluginIndex = PluginOfTrack(name);
     activity.gatewayFlags = gGatewayTracksReady ? kAddedLater : 0;
+    if (gGatewayTracksReady) NotifyTrackActionWindow(track);
     return track;
 }
 
@@ -91,6 +93,7 @@ void HandleSetupComplete(std::string_view) {
     gTrackListStale = true;
     if (gGatewayTracksReady) return;
     gGatewayTracksReady = true;
+    NotifyTrackActionWindow(-1);
     FetchLoginFiles();
 }
 
@@ -163,6 +166,7 @@ void DiscardGatewayTracks() {
     CloseReplayWindows();
     for (int track = 0; track < gTrackCount; ++track) {
         if (gTracks[track].kind != kGatewayTrack && gTrackActivity[track].IsActive()) StopTrack(track);
+        CloseTrackHistory(track);
         if (gTrackActivity[track].window) DestroyWindow(gTrackActivity[track].window);
     }
     for (HWND window : {gTrackActionWindow, gSelfTrackWindow, gNearestWindow}) DestroyWindow(window);

@@ -51,9 +51,12 @@ struct TrackRecord {
     std::string satelliteId;
     std::array<uint32_t, 2> unitKey{};
     int16_t dataKind = 0;
+    uint32_t modemStringOffset = 0;  // of a remote receiver: its text in "trkdata"; 0 none
     std::array<uint8_t, 2> oceanRegion{};
     std::array<uint32_t, 2> odometer{};
     std::string unitId;
+
+    bool operator==(const TrackRecord&) const = default;
 };
 
 // For the letters of kinds, unit models and links.

@@ -30,7 +30,7 @@ constexpr DWORD ES_CENTER = 1, ES_RIGHT = 2, ES_MULTILINE = 4, ES_PASSWORD = 0x2
 
 constexpr UINT EM_GETSEL = 0xB0, EM_SETSEL = 0xB1, EM_LINESCROLL = 0xB6, EM_SCROLLCARET = 0xB7, EM_GETLINECOUNT = 0xBA,
                EM_LINEINDEX = 0xBB, EM_REPLACESEL = 0xC2, EM_LIMITTEXT = 0xC5, EM_LINEFROMCHAR = 0xC9,
-               EM_GETFIRSTVISIBLELINE = 0xCE, EM_CHARFROMPOS = 0xD7, WM_GETTEXTLENGTH = 0x0E;
+               EM_GETFIRSTVISIBLELINE = 0xCE, EM_SETREADONLY = 0xCF, EM_CHARFROMPOS = 0xD7, WM_GETTEXTLENGTH = 0x0E;
 
 constexpr int EN_SETFOCUS = 0x100, EN_KILLFOCUS = 0x200, EN_CHANGE = 0x300;
 
@@ -113,6 +113,8 @@ struct MEASUREITEMSTRUCT {
 
 // The text of an item of a list box or a combo box; empty for a wrong index.
 std::string GetItemText(HWND listOrCombo, int index);
+// Changes the text of an item of a list box and nothing else, however long the list is.
+void SetItemText(HWND list, int index, const std::string& text);
 
 // Colours of a static text, an edit field or a list, or the background of a dialog. They hold until set again.
 constexpr COLORREF CLR_DEFAULT = 0xFF000000;

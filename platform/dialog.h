@@ -77,4 +77,5 @@ struct OPENFILENAME {
 };
 
 std::optional<std::string> GetOpenFileName(const OPENFILENAME& request);
+std::vector<std::string> GetOpenFileNames(const OPENFILENAME& request);  // of several existing files
 std::optional<std::string> GetSaveFileName(const OPENFILENAME& request);

@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <climits>
 #include <cstdio>
+#include <filesystem>
 #include <utility>
 
 #include "platform/internal/folder_index.h"
@@ -78,7 +79,7 @@ bool Matches(const char* pattern, const char* name) {
     return !*pattern;
 }
 
-std::vector<std::string> Find(std::string_view pattern) {
+std::vector<std::string> Find(std::string_view pattern, bool folders) {
     const size_t nameStart = pattern.find_last_of("/\\") + 1;
     const std::string folder = AsOnDisk(SpelledPath(pattern.substr(0, nameStart))) + '/';
     const std::string wanted(pattern.substr(nameStart) == "*.*" ? "*" : pattern.substr(nameStart));
@@ -87,7 +88,7 @@ std::vector<std::string> Find(std::string_view pattern) {
         const std::string name = FromUtf8(entry);
         struct stat status;
         if (Matches(wanted.c_str(), name.c_str()) && stat((folder + entry).c_str(), &status) == 0 &&
-            !S_ISDIR(status.st_mode))
+            S_ISDIR(status.st_mode) == folders && name != "." && name != "..")
             names.push_back(name);
     }
     std::ranges::sort(names,
@@ -267,7 +268,19 @@ bool CreateDirectory(TextArg path) {
 }
 
 std::vector<std::string> FindFiles(TextArg pattern) {
-    return Find(pattern.chars);
+    return Find(pattern.chars, false);
+}
+
+std::vector<std::string> FindFolders(TextArg pattern) {
+    return Find(pattern.chars, true);
+}
+
+bool IsInsideFolder(TextArg path, TextArg folder) {
+    std::error_code error;
+    const auto inner = std::filesystem::weakly_canonical(NativePath(path), error);
+    if (error) return false;
+    const auto outer = std::filesystem::canonical(NativePath(folder), error);
+    return !error && std::ranges::mismatch(outer, inner).in1 == outer.end();
 }
 
 int MaxOpenFiles() {

@@ -77,6 +77,10 @@ bool CreateDirectory(TextArg path);       // true also when it is there
 
 // The names, without their folder, of the files that match a pattern such as "maps\\*.bnd"; sorted, ignoring case.
 std::vector<std::string> FindFiles(TextArg pattern);
+std::vector<std::string> FindFolders(TextArg pattern);
+
+// Whether the path, once its links and its ".." are followed, is the folder or lies below it. It need not exist.
+bool IsInsideFolder(TextArg path, TextArg folder);
 
 // Raises the limit of open files as far as the system allows and returns it.
 int MaxOpenFiles();

@@ -21,7 +21,7 @@ std::vector<std::string> AddResourceScript(const std::string& source);
 // Runs whenever a modal dialog or a message box has been shown, before its loop.
 void SetModalDialogHook(std::function<void(HWND dialog, const std::string& templateName)> hook);
 
-// The next file chooser answers with this path, without a window; an empty one cancels.
+// The next file chooser answers with this path, without a window; an empty one cancels, and '|' parts several.
 void AnswerNextFileDialog(TextArg path);
 // The same for the colour dialog; CLR_INVALID cancels.
 void AnswerNextColorDialog(COLORREF color);

@@ -156,6 +156,7 @@ void StopTrack(int track) {
             activity.recentIndex = -1;
             break;
     }
+    NotifyTrackActionWindow(track);
     if (gTrackActivity[track].IsActive()) return;
     TellWindowsTrackStopped(track);
     RedrawMap();

@@ -21,15 +21,15 @@
 #include "tracks/history/files.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"
+#include "tracks/messages.h"
 #include "tracks/setup/action_window.h"
+#include "tracks/status/comm_status.h"
 #include "tracks/status/status.h"
 
 namespace {
 
 constexpr int64_t kLatestRecordedAhead = 86400;  // seconds; a later date is a receiver's fault
 constexpr int kStandingPixels = 5;
-
-// The two lists of the activation window.
 
 // When the array is full its oldest entry moves out.
 template <size_t Size>
@@ -122,6 +122,7 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
     if (time < CurrentUnixTime() + kLatestRecordedAhead) AppendTrackHistoryFix(track, fix);
     activity.historyCursor = time;
     activity.fixSource = kReceiverTracking;
+    if (gTrackCommStatusWindow) PostMessage(gTrackCommStatusWindow, kTrackChangedMessage, track);
     if (!moveSymbol) return RefreshSensorStatusPanel(track, fix, true, false);
 
     if (!hadFix) activity.regionCheckedFix = {};

@@ -3,12 +3,14 @@
 
 #include <algorithm>
 
+#include "gateway/server_files.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
+#include "platform/dialog.h"
 #include "platform/window.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -19,17 +21,22 @@
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/layout_files.h"
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/history/files.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
+#include "tracks/locations/areas.h"
+#include "tracks/locations/locations.h"
 #include "tracks/locations/nearest.h"
+#include "tracks/locations/still_in_alerts.h"
 #include "tracks/locations/trailer_window.h"
 #include "tracks/panel_layout.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
 #include "tracks/setup/action_window.h"
+#include "tracks/status/comm_status.h"
 #include "tracks/status/status.h"
 #include "tracks/status/track_combo.h"
 #include "tracks/windows.h"
@@ -53,7 +60,12 @@ void SetToolButtonForLoggedIn(int button, void (*run)()) {
 
 void ClearTrackPanels() {
     if (gHistoryMode) EndReplayMode();
-    DestroyWindow(gSensorStatusPanel);
+    for (const HWND window : {gSensorStatusPanel, gLocationsWindow, gAreasWindow, gStillInAlertsWindow,
+                              gTrackCommStatusWindow, FindDialog("ROUTESTATUS")})
+        DestroyWindow(window);
+    for (const char* name : {"TRACKSETUP", "TOOLBARCONFIG", "TRACKCOLORCONFIGURE", "EXCLUSIVETRACKS"})
+        EndDialog(FindDialog(name), IDCANCEL);
+    gLayoutsChanged = false;
     ClearTrackStatusWindow();
     gSelectedListTrack = gContextTrack = -1;
 }
@@ -112,8 +124,9 @@ void RegisterPanels() {
     SetToolButton(kToolPinFollow, TogglePinFollow);
     SetToolButton(kToolListScrollBar, ToggleTrackListScrollBar);
     SetToolButton(kToolStretchList, ToggleTrackListStretch);
-    if (HasLocationsWindow()) SetToolButtonForLoggedIn(kToolLocations, OpenLocationsWindow);
-    if (HasAreasWindow()) SetToolButton(kToolAreas, OpenAreasWindow);
+    SetToolButtonForLoggedIn(kToolLocations, OpenLocationsWindow);
+    SetToolButton(kToolAreas, OpenAreasWindow);
+    for (const char* file : {"Areas8", "Areas16", "Areas24", "Areas32"}) SetServerFileReader(file, ReloadAreaNames);
 }
 
 }  // namespace
@@ -129,5 +142,15 @@ void RegisterTracks() {
     RegisterWindowCommands();
     RegisterPluginCommands();
     RegisterMapHits();
+    RegisterStillInAlerts();
+    RegisterCommStatus();
+    RegisterHistoryMaintenance();
+    RegisterReportDialogs();
+    RegisterReportRequests();
+    RegisterTrackSetup();
+    RegisterGpsControl();
+    RegisterTrackDisplayDialogs();
+    RegisterLayoutEditor();
+    RegisterAlertPalette();
     RegisterPanels();
 }

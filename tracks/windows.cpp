@@ -1,12 +1,9 @@
 // Chooses and opens the windows that work on tracks.
 #include "tracks/windows.h"
 
-#include "base/scan.h"
 #include "integration/clients/reports.h"
 #include "integration/clients/server.h"
 #include "model/language.h"
-#include "model/login_state.h"
-#include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/process.h"
@@ -14,29 +11,10 @@
 #include "shell/view/file_choosers.h"
 #include "tracks/messages.h"
 #include "tracks/replay/replay.h"
-#include "tracks/unit_requests.h"
 #include "unitcomm/network/config.h"
 #include "unitcomm/ports/table.h"
 
 namespace {
-
-const char* LocationsWindowName() {
-    switch (gTempSensorCount) {
-        case 2: return gOrvelLogin ? "LOCATIONSINFOORVEL" : "LOCATIONSINFO2";
-        case 4: return "LOCATIONSINFO4";
-        case 7: return "LOCATIONSINFO7";
-    }
-    return gHebrew ? "LOCATIONS" : "LOCATIONSENG";
-}
-
-// The areas window has eight columns for each step of its size.
-int AreasWindowSize() {
-    return gAreaCount == 0 ? 1 : gAreaCount;
-}
-
-std::string AreasWindowName() {
-    return Format("AREAS%d", 8 * AreasWindowSize());
-}
 
 struct ControlWindow {
     const char* name;
@@ -82,24 +60,6 @@ HWND FindUnitConfigWindow() {
         if (const HWND window = FindDialog(name)) return window;
     }
     return nullptr;
-}
-
-bool HasLocationsWindow() {
-    return IsDialogRegistered(LocationsWindowName());
-}
-
-void OpenLocationsWindow() {
-    if (FindDialog(LocationsWindowName())) return;
-    if (CreateRegisteredDialog(LocationsWindowName(), gMainWindow)) RequestListedPositions();
-}
-
-bool HasAreasWindow() {
-    return IsDialogRegistered(AreasWindowName());
-}
-
-void OpenAreasWindow() {
-    if (FindDialog(AreasWindowName())) return;
-    if (CreateRegisteredDialog(AreasWindowName(), gMainWindow, AreasWindowSize())) RequestListedPositions();
 }
 
 void OpenReportsProgram() {

@@ -7,12 +7,6 @@
 void OpenTrackControl(HWND owner, int track);
 bool HasTrackControl(int track);
 
-// The list of last locations and the table of vehicles by area, in the form that the settings ask for.
-void OpenLocationsWindow();
-void OpenAreasWindow();
-bool HasLocationsWindow();
-bool HasAreasWindow();
-
 // The open one among the windows that show a unit's settings; null when there is none.
 HWND FindUnitConfigWindow();
 

@@ -207,6 +207,9 @@ void platform::ColorEdit(Window& window) {
 LRESULT platform::EditProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     const WindowRef window = Find(handle);
     switch (message) {
+        case EM_SETREADONLY:
+            window->style = wParam ? window->style | ES_READONLY : window->style & ~ES_READONLY;
+            [[fallthrough]];
         case WM_CREATE:
         case WM_ENABLE:
             window->clientWidget->setProperty("readOnly", window->Has(ES_READONLY));

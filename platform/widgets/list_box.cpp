@@ -277,3 +277,11 @@ std::string GetItemText(HWND control, int index) {
     const ListBox& list = window->State<ListBox>();
     return list.Holds(index) ? list.items[index].text : "";
 }
+
+void SetItemText(HWND control, int index, const std::string& text) {
+    const WindowRef window = Find(control);
+    if (!window || window->kind.name != "LISTBOX" || !window->State<ListBox>().Holds(index)) return;
+    window->State<ListBox>().items[index].text = text;
+    const RECT row = FromQt(ItemRect(*window, index));
+    InvalidateRect(control, &row, false);
+}

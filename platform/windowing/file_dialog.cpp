@@ -38,12 +38,14 @@ void FitColumns(QFileDialog& chooser) {
     chooser.resize(760, 480);
 }
 
-std::optional<std::string> Choose(const OPENFILENAME& request, QFileDialog::AcceptMode accept,
-                                  QFileDialog::FileMode mode) {
+std::vector<std::string> Choose(const OPENFILENAME& request, QFileDialog::AcceptMode accept,
+                                QFileDialog::FileMode mode) {
+    std::vector<std::string> paths;
     if (!gAnswers.empty()) {
-        const std::string answer = gAnswers.front();
+        for (const QString& path : ToQt(gAnswers.front()).split('|', Qt::SkipEmptyParts))
+            paths.push_back(GetFullPathName(FromQt(path)));
         gAnswers.pop_front();
-        return answer.empty() ? std::nullopt : std::optional(GetFullPathName(answer));
+        return paths;
     }
     QFileDialog chooser(WidgetOf(request.owner), ToQt(request.title),
                         QString::fromStdString(NativePath(request.initialFolder)));
@@ -54,19 +56,28 @@ std::optional<std::string> Choose(const OPENFILENAME& request, QFileDialog::Acce
     chooser.setDefaultSuffix(ToQt(request.defaultExtension));
     if (!request.filter.empty()) chooser.setNameFilters(NameFilters(request.filter));
     chooser.selectFile(ToQt(request.file).replace('\\', '/'));
-    if (!RunToolkitDialog(chooser, request.owner) || chooser.selectedFiles().empty()) return std::nullopt;
-    return FromQt(chooser.selectedFiles().front());
+    if (RunToolkitDialog(chooser, request.owner))
+        for (const QString& path : chooser.selectedFiles()) paths.push_back(FromQt(path));
+    return paths;
+}
+
+std::optional<std::string> First(const std::vector<std::string>& paths) {
+    return paths.empty() ? std::nullopt : std::optional(paths.front());
 }
 
 }  // namespace
 
 std::optional<std::string> GetOpenFileName(const OPENFILENAME& request) {
-    return Choose(request, QFileDialog::AcceptOpen,
-                  request.flags & OFN_FILEMUSTEXIST ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
+    return First(Choose(request, QFileDialog::AcceptOpen,
+                        request.flags & OFN_FILEMUSTEXIST ? QFileDialog::ExistingFile : QFileDialog::AnyFile));
+}
+
+std::vector<std::string> GetOpenFileNames(const OPENFILENAME& request) {
+    return Choose(request, QFileDialog::AcceptOpen, QFileDialog::ExistingFiles);
 }
 
 std::optional<std::string> GetSaveFileName(const OPENFILENAME& request) {
-    return Choose(request, QFileDialog::AcceptSave, QFileDialog::AnyFile);
+    return First(Choose(request, QFileDialog::AcceptSave, QFileDialog::AnyFile));
 }
 
 void AnswerNextFileDialog(TextArg path) {

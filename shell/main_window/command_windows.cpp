@@ -35,7 +35,6 @@ constexpr CommandWindow kWindows[] = {
     {kCmdPortSetup, "PORTCONFIG", Modal},
     {kCmdTrackAction, "TRACKACTION", Modeless},
     {kCmdSelfTrack, "SELFTRACK", Modeless},
-    {kCmdTrackSetup, "TRACKSETUP", Modal},
     {kCmdRenameTrack, "RENAMETRACKNAME", Modeless},
     {kCmdAssociateTrack, "ASSOCIATETRACKNAME", Modeless},
     {kCmdMessages, "MESSAGELISTIN", Modeless},

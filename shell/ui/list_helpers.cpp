@@ -41,24 +41,7 @@ int InvalidateListItem(HWND list, int index, bool erase) {
 }
 
 void ReplaceListItemText(HWND list, int index, const std::string& text) {
-    if (index < 0 || index >= SendMessage(list, LB_GETCOUNT) || GetItemText(list, index) == text) return;
-    const LRESULT top = SendMessage(list, LB_GETTOPINDEX);
-    const LRESULT caret = SendMessage(list, LB_GETCARETINDEX);
-    const LRESULT data = SendMessage(list, LB_GETITEMDATA, index);
-    const bool many = SelectsMany(list);
-    const LRESULT selection = many ? SendMessage(list, LB_GETSEL, index) : SendMessage(list, LB_GETCURSEL);
-
-    SendMessage(list, LB_DELETESTRING, index);
-    SendMessage(list, LB_INSERTSTRING, index, text);
-    SendMessage(list, LB_SETITEMDATA, index, data);
-
-    if (many) {
-        SendMessage(list, LB_SETSEL, selection > 0, index);
-        SendMessage(list, LB_SETCARETINDEX, caret);
-    } else if (selection != LB_ERR) {
-        SendMessage(list, LB_SETCURSEL, selection);
-    }
-    SendMessage(list, LB_SETTOPINDEX, top);
+    if (GetItemText(list, index) != text) SetItemText(list, index, text);
 }
 
 void SyncGroupListSelection(HWND, HWND list) {

@@ -2,21 +2,24 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/ui/helpers.h"
+#include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/history/files.h"
 #include "tracks/setup/action_window.h"
+#include "tracks/windows.h"
 #include "unitcomm/ports/table.h"
 
 namespace {
 
-constexpr int kTrackButtons[] = {kActionReplay,  kActionStart,  kActionStop,     kActionFollow,
-                                 kActionLocate,  kActionStatus, kActionControl,  kActionNote,
-                                 kActionMessage, kActionQuery,  kActionRadioText};
+constexpr int kTrackButtons[] = {kActionReplay,  kActionStart,  kActionStop,      kActionFollow,
+                                 kActionLocate,  kActionStatus, kActionControl,   kActionNote,
+                                 kActionMessage, kActionQuery,  kActionRadioText, kActionGoTo};
 constexpr int kReceiversWithSettings[] = {15, kDeviceTsip, kDeviceRockwell, 28, kDeviceUnitLine, kDeviceInfraRed};
 
 bool FollowedTrackIsOutOfView() {
@@ -48,6 +51,15 @@ bool IsReachedOverIp(const TrackRecord& record) {
     return record.kind == kDataLinkTrack && IsOneOf(record.subKind, "BPSgm") && record.remoteLink == kRemoteIp;
 }
 
+// Units of these two models share the line of a call that is up to their address.
+bool IsCallUpTo(const TrackRecord& record) {
+    const uint8_t callKind = record.subKind == 'N' ? 4 : 2;
+    return std::ranges::any_of(gPortLines, [&](const PortLineRecord& line) {
+        return line.lineState >= 0 && line.subCode == callKind && IsTrack(line.boundTrack) &&
+               EqualsNoCase(gTracks[line.boundTrack].address, record.address);
+    });
+}
+
 bool CanActivate(int track) {
     const TrackRecord& record = gTracks[track];
     if (record.kind == kHistoryTrack) return HistoryFileExists(track);
@@ -56,6 +68,7 @@ bool CanActivate(int track) {
     if (record.subKind == 'p') return HasFreePort(kDeviceVantrel);
     if (IsOneOf(record.subKind, "Rr")) return HasFreePort(kDeviceRadio);
     if (IsOneOf(record.subKind, "Vs")) return HasPortForLink(record.linkType);
+    if (IsOneOf(record.subKind, "NT") && IsCallUpTo(record)) return true;
     return IsOneOf(record.subKind, "NTaBPSgm") && FindModemPort() >= 0;
 }
 
@@ -75,6 +88,7 @@ bool UsableWhileActive(int track, int button) {
     const bool remoteReceiver = model == 'g' && record.remoteLink == kRemoteIp;
     switch (button) {
         case kActionStart: return false;
+        case kActionGoTo:
         case kActionLocate: return activity.HasFix();
         case kActionReplay: return activity.HasFix() && record.kind != kHistoryTrack;
         case kActionStatus: return !dataLink || !IsOneOf(record.subKind, "Rmr");
@@ -86,6 +100,10 @@ bool UsableWhileActive(int track, int button) {
                    std::ranges::count(kReceiversWithSettings, device) > 0;
         default: return true;
     }
+}
+
+bool LeadsSomewhere(int track, int button) {
+    return button == kActionReplay ? gReplayHistoryAllowed : button != kActionControl || HasTrackControl(track);
 }
 
 }  // namespace
@@ -100,5 +118,6 @@ void EnableTrackActionButtons(HWND window, HWND list) {
     const int track = SendMessage(list, LB_GETITEMDATA, row);
     const bool setUp = IsTrack(track) && gTracks[track].kind != 0 && !gTracks[track].name.empty();
     const auto usable = setUp && gTrackActivity[track].IsActive() ? UsableWhileActive : UsableWhileInactive;
-    for (const int button : kTrackButtons) EnableDlgItem(window, button, setUp && usable(track, button));
+    for (const int button : kTrackButtons)
+        EnableDlgItem(window, button, setUp && usable(track, button) && LeadsSomewhere(track, button));
 }

@@ -10,6 +10,7 @@
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
+#include "tracks/setup/action_window.h"
 #include "tracks/unit_requests.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/table.h"
@@ -119,6 +120,10 @@ void ConnectUnit(int track, bool withTetra) {
 
 void StartReplay(int track) {
     if (RegisteredDialogBox("HISTORYCLIENTFOUND", gMainWindow, track) != 0 || !IsTrack(track)) return;
+    BeginReplay(track);
+}
+
+void BeginReplay(int track) {
     KillTimer(gMainWindow, track);
     TrackActivity& activity = gTrackActivity[track];
     ServeByGateway(activity);
@@ -137,6 +142,7 @@ void ActivateTrack(int track) {
     gTrackSetupChanged = true;
     if (gTracks[track].kind == kHistoryTrack) return StartReplay(track);
     StartLiveTrack(track);
+    NotifyTrackActionWindow(track);
     RefillTrackList();
 }
 
@@ -161,6 +167,7 @@ void ActivateListedTracks() {
         if (record.kind == kDataLinkTrack && record.subKind == 'g') DialTrack(track);
         if (record.kind == kDataLinkTrack && record.subKind == 's') ConnectUnit(track, false);
     }
+    NotifyTrackActionWindow(-1);
     RefillTrackList();
 }
 

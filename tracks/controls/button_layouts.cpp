@@ -1,31 +1,22 @@
 // Reads the layout files, puts their buttons in a row, and enables them for the selected track.
-//
-// A layout file begins with one 16-bit slot for each row of its table. A slot holds the row of the button that stands
-// at that place; any other value is empty.
 #include "tracks/controls/button_layouts.h"
 
 #include <algorithm>
-#include <span>
 #include <vector>
 
-#include "base/byte_reader.h"
-#include "base/files.h"
 #include "model/language.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "platform/file.h"
 #include "shell/main_window/main_window.h"
-#include "tracks/controls/command_table.h"
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/layout_files.h"
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
 #include "tracks/panel_layout.h"
 
 namespace {
-
-using Layout = std::vector<CommandButton>;
 
 constexpr int kPanelMargin = 4;
 constexpr int kButtonGap = 2;
@@ -37,18 +28,6 @@ constexpr uint8_t kOutput1On = 2;
 Layout gTrackLayout;
 Layout gHistoryLayout;
 Layout gPlacedLayout;
-
-std::optional<Layout> ReadLayout(const std::string& file, std::span<const CommandButton> table) {
-    const std::optional<std::string> bytes = PlainFileName(file) ? ReadWholeFile(file) : std::nullopt;
-    if (!bytes) return std::nullopt;
-    Layout layout;
-    ByteReader slots(*bytes);
-    for (size_t slot = 0; slot < table.size(); ++slot) {
-        const size_t row = slots.U16();
-        if (slots.Ok() && row < table.size()) layout.push_back(table[row]);
-    }
-    return layout;
-}
 
 void PlaceButtons(const Layout& layout) {
     for (const CommandButton& button : TrackCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
@@ -133,8 +112,7 @@ void LayoutTrackControlButtons() {
 }
 
 void ShowHistoryButtonLayout() {
-    gHistoryLayout = ReadLayout("history.tlb", ReplayCommandTable)
-                         .value_or(Layout(ReplayCommandTable.begin(), ReplayCommandTable.end()));
+    gHistoryLayout = ReadHistoryLayout();
     gTrackLayoutShown = false;
     PlaceButtons(gHistoryLayout);
     EnableButtonsWithoutSelection();

@@ -14,6 +14,8 @@ void DeactivateTrack(int track);
 
 // Asks the operator where a history track's fixes are to come from, and shows the first of them.
 void StartReplay(int track);
+// The same without the question, for a track whose file is in order.
+void BeginReplay(int track);
 
 // Puts every listed track on line, without a message to its unit, or takes it off.
 void ActivateListedTracks();

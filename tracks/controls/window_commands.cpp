@@ -10,10 +10,15 @@
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/panel.h"
+#include "tracks/locations/areas.h"
+#include "tracks/locations/locations.h"
 #include "tracks/register.h"
 #include "tracks/status/status.h"
 #include "tracks/windows.h"
+#include "unitcomm/messages/packet_relay.h"
+#include "unitcomm/messages/types.h"
 #include "unitcommands/texts/message_out.h"
+#include "unitcommands/unit_picker.h"
 
 namespace {
 
@@ -36,12 +41,12 @@ struct WindowCommand {
 constexpr WindowCommand kWindowCommands[] = {
     {184, Nothing, "BROADCASTMESSAGE", Modal},  {1065, Nothing, "FINDCLOSEST", Modeless},
     {1070, Track, "NEWMISSION", Modeless},      {1072, Track, "REPLAYMODE", Modal},
-    {1105, Track, "REPORTHISTORY", Modeless},   {1118, Nothing, "ALERTGROUPDISPLAY", Modeless},
-    {1124, Nothing, "ROUTESTATUS", Modeless},   {1125, Nothing, "ROUTEOPERATION", Modeless},
+    {1105, Track, "REPORTHISTORY", Single},     {1118, Nothing, "ALERTGROUPDISPLAY", Modeless},
+    {1124, Nothing, "ROUTESTATUS", Single},     {1125, Nothing, "ROUTEOPERATION", Single},
     {1127, Track, "CONFIGTRANSIT", Modeless},   {1129, Track, "COMDATA", Reopened},
     {1131, Track, "COMWIFICONFIG", Modeless},   {1142, Nothing, "FIXEDMESSAGES", Modal},
     {1145, Nothing, "IMMOBILIZER", Modeless},   {1153, Track, "EVENTLIST", Single},
-    {1159, Track, "CDPDSETTINGS", Modeless},    {1161, Nothing, "ALERTSMANAGEMENT", Modeless},
+    {1159, Track, "CDPDSETTINGS", Modeless},    {1161, Nothing, "ALERTSMANAGEMENT", Single},
     {1391, Track, "POSITIONHISTORY", Modeless}, {1396, Track, "REGIONMENAGEMENT", Modeless},
     {1406, Track, "VOICECALLING", Modeless},    {2264, Nothing, "APP", Single},
 };
@@ -94,8 +99,10 @@ void OpenEngineWindow(int track) {
 }
 
 void SendToAllApplications(int) {
-    const std::string text = GetDlgItemText(gTrackControlsWindow, kMessageField);
-    RegisteredDialogBox("BROADCASTAPP", gMainWindow, text);
+    constexpr size_t kLongestText = 99;
+    const std::string text = GetDlgItemText(gTrackControlsWindow, kMessageField).substr(0, kLongestText);
+    const auto send = [text](int track) { QueuePacketRelayText(track, text); };
+    if (!text.empty()) PickUnits(gMainWindow, {.name = "BROADCASTAPP", .ackType = kPacketRelayType, .send = send});
     Open("APP", Single);
 }
 
@@ -117,14 +124,14 @@ void RegisterWindowCommands() {
         {405, Nothing, OpenEventWindow, [] { return IsDialogRegistered(kEventWindow); }},
         {1016, Track, [](int) { Open(MessageListName(), Modeless, 1); },
          [] { return IsDialogRegistered(MessageListName()); }},
-        {1116, Nothing, [](int) { OpenLocationsWindow(); }, HasLocationsWindow},
-        {1117, Nothing, [](int) { OpenAreasWindow(); }, HasAreasWindow},
+        {1116, Nothing, [](int) { OpenLocationsWindow(); }},
+        {1117, Nothing, [](int) { OpenAreasWindow(); }},
         {1121, Nothing, [](int) { OpenReportsProgram(); }},
         {1140, Nothing, OpenLockList, [] { return IsDialogRegistered("LOCKLIST"); }},
         {1141, Nothing, OpenEngineWindow, [] { return IsDialogRegistered(EngineWindowName()); }},
         {1399, Track, OpenMessageOutWindow},
         {1405, Track, [](int track) { OpenTrackControl(gTrackControlsWindow, track); }},
-        {2259, Nothing, SendToAllApplications, [] { return IsDialogRegistered("BROADCASTAPP"); }},
+        {2259, Nothing, SendToAllApplications},
     };
     for (const TrackCommand& command : commands) RegisterTrackCommand(command);
 }

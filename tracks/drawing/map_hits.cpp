@@ -146,6 +146,7 @@ void CentreMapOnTrack(int track) {
 }
 
 void ShowTrackOnMap(int track) {
+    if (!IsTrack(track)) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     if (!fix.IsNull()) ShowMapPoint(fix.latitude, fix.longitude);
 }

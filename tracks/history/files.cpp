@@ -6,18 +6,18 @@
 #include <vector>
 
 #include "base/files.h"
+#include "base/scan.h"
 #include "base/text.h"
 #include "gateway/server_files.h"
 #include "mapengine/store/file_sorter.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
+#include "platform/resource.h"
 #include "platform/window.h"
 #include "shell/view/messages.h"
 #include "tracks/history/search.h"
 
 namespace {
-
-constexpr uint32_t kSpeedRecordSize = 20;
 
 // A file is closed after so many fixes, so that one removed or replaced from outside is noticed.
 constexpr int kFixesPerOpening = 100;
@@ -72,12 +72,21 @@ bool IsInTimeOrder(const File& file, size_t recordSize) {
 }
 
 // Nearly every file is in order already. Stopping a whole fleet then costs no copies and raises no notes.
-void SortByTime(const std::string& fileName, uint32_t recordSize) {
+bool SortByTime(const std::string& fileName, uint32_t recordSize, const SortProgress& progress) {
     File file(fileName, FileMode::Update);
-    if (!file || !CutToWholeRecords(file, recordSize) || IsInTimeOrder(file, recordSize)) return;
+    if (!file || !CutToWholeRecords(file, recordSize)) return false;
+    if (IsInTimeOrder(file, recordSize)) return true;
     file.Close();
-    SortFile(fileName, 0, recordSize, {}, CompareFirstInt,
-             [](const std::string& progress) { PostIncomingMessage(progress, kTransientMessage); });
+    return SortFile(fileName, 0, recordSize, {}, CompareFirstInt, progress);
+}
+
+// A full disk fails every fix of every vehicle. Only a failure after a quiet minute is news.
+void ReportLostFix(const std::string& fileName) {
+    constexpr DWORD kQuiet = 60'000;
+    static std::optional<DWORD> lastLoss;
+    if (!lastLoss || GetTickCount() - *lastLoss >= kQuiet)
+        PostIncomingMessage(Format(Translate("%s could not be written"), fileName), kTransientMessage);
+    lastLoss = GetTickCount();
 }
 
 }  // namespace
@@ -88,13 +97,15 @@ void AppendTrackHistoryFix(int track, const PositionFix& fix) {
     std::string key = ToLowerCase(name);
     if (const auto open = gOpenHistories.find(key); open != gOpenHistories.end()) {
         OpenHistory& history = open->second;
-        if (!WriteFix(history.file, fix) || ++history.fixesWritten == kFixesPerOpening) gOpenHistories.erase(open);
+        const bool written = WriteFix(history.file, fix);
+        if (!written) ReportLostFix(name);
+        if (!written || ++history.fixesWritten == kFixesPerOpening) gOpenHistories.erase(open);
         return;
     }
 
     if (name.empty() || IsFileBeingFetched(name)) return;
     File file(name, FileMode::Append);
-    if (!file || !CutToWholeRecords(file, kFixSize) || !WriteFix(file, fix)) return;
+    if (!file || !CutToWholeRecords(file, kFixSize) || !WriteFix(file, fix)) return ReportLostFix(name);
     if (gOpenHistories.size() < MostOpenHistories())
         gOpenHistories.emplace(std::move(key), OpenHistory{std::move(file), 1});
 }
@@ -107,9 +118,14 @@ void ReleaseHistoryFiles() {
     gOpenHistories.clear();
 }
 
-void SortTrackHistory(const std::string& fileName) {
+void SortTrackHistory(const std::string& fileName, uint32_t recordSize) {
     ReleaseHistoryFile(fileName);
-    SortByTime(fileName, kFixSize);
+    SortByTime(fileName, recordSize,
+               [](const std::string& progress) { PostIncomingMessage(progress, kTransientMessage); });
+}
+
+bool SortHistoryQuietly(const std::string& fileName) {
+    return SortByTime(fileName, kFixSize, {});
 }
 
 void CloseTrackHistory(int track) {
@@ -117,7 +133,7 @@ void CloseTrackHistory(int track) {
     if (!activity.historyRecording) return;
     activity.historyRecording = activity.IsActive() && gTracks[track].kind != kHistoryTrack;
     SortTrackHistory(RecordingFileName(track));
-    SortByTime(TrackFileName(gTracks[track].name, ".spd"), kSpeedRecordSize);
+    SortTrackHistory(TrackFileName(gTracks[track].name, ".spd"), kSpeedRecordSize);
 }
 
 bool FillListWithFiles(HWND control, UINT message, const std::string& pattern, bool stripExtension) {

@@ -16,8 +16,12 @@ void AppendTrackHistoryFix(int track, const PositionFix& fix);
 void ReleaseHistoryFile(std::string_view fileName);
 void ReleaseHistoryFiles();
 
-// Sorts a history file by time, keeping equal records. Recording goes on.
-void SortTrackHistory(const std::string& fileName);
+// Sorts a history file, or a speed file, by time, keeping equal records. Recording goes on.
+constexpr uint32_t kSpeedRecordSize = 20;
+void SortTrackHistory(const std::string& fileName, uint32_t recordSize = sizeof(PositionFix));
+
+// The same without notes, for a file that nobody records into. False when that fails.
+bool SortHistoryQuietly(const std::string& fileName);
 
 // When the track is recording, sorts its history and speed files. The recording ends with this
 // unless the track is a live one that is still active.

@@ -153,6 +153,10 @@ void DrawInfoLine(const DRAWITEMSTRUCT& item, int track) {
 
 }  // namespace
 
+COLORREF TextColourOn(COLORREF ground) {
+    return TextColour(kBlack, ground);
+}
+
 void DrawTrackListItem(const DRAWITEMSTRUCT& item) {
     if (item.itemID < 0) return;
     const ScopedDCState state(item.hDC);

@@ -19,6 +19,7 @@
 #include "tracks/list/panel.h"
 #include "tracks/panel_layout.h"
 #include "tracks/replay/replay.h"
+#include "tracks/setup/group_colours.h"
 
 namespace {
 
@@ -115,6 +116,7 @@ void StopReplays() {
 
 void RefillTrackList() {
     if (!gTruckTypesLoaded) return;
+    UpdateGroupColors();
     std::vector<int> tracks = MarkListedTracks();
     if (gTrackListSortKey == kSortByName) SortRecords(tracks, CompareTracksByName);
     if (gTrackListSortKey == kSortByDriver) SortRecords(tracks, CompareTracksByDriver);

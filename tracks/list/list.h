@@ -42,8 +42,8 @@ std::vector<int> ListedTracks();
 // list.
 bool IsTrackWatched(int track);
 
-// Decides anew which tracks are listed (and so drawn), sorts and shows them. To be called after every change of the
-// track table, a link state or a filter. Does nothing until the truck types have arrived.
+// Decides anew which tracks are listed (and so drawn) and in which group's colour, sorts and shows them. To be called
+// after every change of the track table, a link state or a filter. Does nothing until the truck types have arrived.
 void RefillTrackList();
 
 // Repaints the rows, for changes that cannot alter which tracks are listed.
@@ -75,6 +75,9 @@ void ToggleTrackListScrollBar();
 
 // Sorts any list box whose texts are track names and whose item data are tracks, by gAreaListSortMode.
 void SortListBox(HWND list);
+
+// Dark or white, whichever can be read on this ground.
+COLORREF TextColourOn(COLORREF ground);
 
 // Negative, 0 or positive. The natural order is not transitive: never hand these to std::sort.
 int CompareTracksByName(int a, int b);

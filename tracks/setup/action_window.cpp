@@ -24,7 +24,9 @@
 #include "tracks/messages.h"
 #include "tracks/register.h"
 #include "tracks/setup/self_track.h"
+#include "tracks/status/comm_status.h"
 #include "tracks/status/status.h"
+#include "tracks/unit_requests.h"
 #include "tracks/windows.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/radios/modem_line.h"
@@ -35,7 +37,6 @@ namespace {
 // Five lists side by side are the columns of the table; each row carries its track in all of them.
 constexpr int kSymbolList = 140, kNameList = 147, kSourceList = 139;
 constexpr std::array kColumns = {kActionStateList, kActionFollowList, kSymbolList, kNameList, kSourceList};
-constexpr int kRowHeight = 20;
 
 constexpr int kSetupButton = 104;
 constexpr int kTextOwnVehicleSuffix = 995;
@@ -45,13 +46,11 @@ std::vector<int> gRowTracks;  // rising
 std::array<std::string, kColumns.size()> RowTexts(int track) {
     const TrackRecord& record = gTracks[track];
     const TrackActivity& activity = gTrackActivity[track];
-    return {
-        !activity.IsActive()  ? "-1"
-        : activity.IsOnLine() ? "1"
-                              : "0",
-        track == gFollowedTrack ? "*" : " ",
-        Format("%d,%d,%d,%d", record.symbol, GetRValue(record.color), GetGValue(record.color), GetBValue(record.color)),
-        record.name + (track == gSelfTrack ? LoadResString(kTextOwnVehicleSuffix) : ""), DescribeTrackSource(record)};
+    return {!activity.IsActive()  ? "-1"
+            : activity.IsOnLine() ? "1"
+                                  : "0",
+            track == gFollowedTrack ? "*" : " ", SymbolCellText(record), NameCellText(record, track == gSelfTrack),
+            DescribeTrackSource(record)};
 }
 
 int RowOf(int track) {
@@ -102,6 +101,12 @@ void Refresh(HWND dialog, int track) {
     if (IsTrack(track) && gTracks[track].kind == kHistoryTrack) return;
     if (!IsTrack(track) || RowOf(track) < 0) return Fill(dialog);
     RewriteRow(dialog, RowOf(track));
+    EnableButtons(dialog);
+}
+
+void RefreshStates(HWND dialog) {
+    for (int row = 0; row < std::ssize(gRowTracks) && IsTrack(gRowTracks[row]); ++row)
+        ReplaceListItemText(GetDlgItem(dialog, kActionStateList), row, RowTexts(gRowTracks[row]).front());
     EnableButtons(dialog);
 }
 
@@ -178,13 +183,17 @@ void Stop(int track) {
 }
 
 void Replay(int track) {
-    const std::string name = gTracks[track].name;
-    const int history = AddTrack(name, kHistoryTrack, -1);
+    if (!gReplayHistoryAllowed) return;
+    const std::string file = TrackFileName(gTracks[track].name, ".bin");
+    const int history = AddTrack(gTracks[track].name, kHistoryTrack, -1);
     if (history < 0) return;
-    if (HistoryFileExists(history))
-        ShowFetchedHistory(TrackFileName(name, ".bin"));
-    else
-        ShowActivationFailure(history);
+    if (!HistoryFileExists(history)) return ShowActivationFailure(history);
+    SortTrackHistory(file);
+    gTrackActivity[history].historyCursor = gTrackActivity[history].historyStart = gTrackActivity[history].historyEnd =
+        -1;
+    gTrackActivity[history].fixSource = kSpanLastDay;
+    ShowFetchedHistory(file);
+    BeginReplay(history);
 }
 
 void OnCommand(HWND dialog, int id, int notification) {
@@ -202,11 +211,7 @@ void OnCommand(HWND dialog, int id, int notification) {
 
 void Open(HWND dialog) {
     gTrackActionWindow = dialog;
-    for (const int list : kColumns) {
-        SendDlgItemMessage(dialog, list, LB_SETITEMHEIGHT, 0, kRowHeight);
-        SubclassWindow(GetDlgItem(dialog, list), ScrollInStep);
-    }
-    EnableDlgItem(dialog, kSetupButton, HasCommand(kCmdTrackSetup));
+    for (const int list : kColumns) PrepareTrackColumn(GetDlgItem(dialog, list));
     Fill(dialog);
 }
 
@@ -216,6 +221,7 @@ INT_PTR TrackActionDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM l
         case WM_COMMAND: OnCommand(dialog, LOWORD(wParam), HIWORD(wParam)); return TRUE;
         case WM_DRAWITEM: DrawCell(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
         case kTrackChangedMessage: Refresh(dialog, int(wParam)); return TRUE;
+        case kLinkStatesMessage: RefreshStates(dialog); return TRUE;
         case kShowTrackMessage: SelectRow(dialog, std::max(RowOf(int(wParam)), 0)); return TRUE;
         case WM_DESTROY: gTrackActionWindow = nullptr; return FALSE;
         default: return FALSE;
@@ -225,8 +231,22 @@ INT_PTR TrackActionDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM l
 }  // namespace
 
 void NotifyTrackActionWindow(int track) {
-    for (const HWND window : {gTrackActionWindow, gSelfTrackWindow})
+    for (const HWND window : {gTrackActionWindow, gSelfTrackWindow, gTrackCommStatusWindow})
         if (window) PostMessage(window, kTrackChangedMessage, track);
+}
+
+void PrepareTrackColumn(HWND list, int rowHeight) {
+    SendMessage(list, LB_SETITEMHEIGHT, 0, rowHeight);
+    SubclassWindow(list, ScrollInStep);
+}
+
+std::string SymbolCellText(const TrackRecord& record) {
+    return Format("%d,%d,%d,%d", record.symbol, GetRValue(record.color), GetGValue(record.color),
+                  GetBValue(record.color));
+}
+
+std::string NameCellText(const TrackRecord& record, bool isOwnVehicle) {
+    return record.name + (isOwnVehicle ? LoadResString(kTextOwnVehicleSuffix) : "");
 }
 
 void RunTrackAction(HWND window, int button, int track) {
@@ -242,6 +262,7 @@ void RunTrackAction(HWND window, int button, int track) {
         case kActionControl: return OpenTrackControl(window, track);
         case kActionNote: return AskForTrackNote(window, track);
         case kActionMessage: return OpenMessageOutWindow(track);
+        case kActionRadioText: PollUnitByRadioAddress(track); return;
     }
 }
 

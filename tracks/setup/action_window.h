@@ -1,13 +1,22 @@
 // The windows that start and stop single tracks: the list of all tracks, and the own vehicle.
 #pragma once
 
-#include "platform/types.h"
+#include <string>
+
+#include "model/track_types.h"
 
 inline HWND gTrackActionWindow = nullptr;  // TRACKACTION
 inline HWND gSelfTrackWindow = nullptr;    // SELFTRACK
 
-// Tells those of the two that are open that the link or the receiver of a track changed; -1 for the set of tracks.
+// Tells these two and the communication status, when open, that the link or the receiver of a track changed; -1 for the
+// set of tracks.
 void NotifyTrackActionWindow(int track);
+
+// For the lists that stand side by side, in one dialog group, as the columns of a table of tracks: they scroll
+// together.
+void PrepareTrackColumn(HWND list, int rowHeight = 20);
+std::string SymbolCellText(const TrackRecord& record);
+std::string NameCellText(const TrackRecord& record, bool isOwnVehicle);
 
 // The first two columns of TRACKACTION.
 constexpr int kActionStateList = 178, kActionFollowList = 177;

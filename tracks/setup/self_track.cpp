@@ -25,16 +25,20 @@
 
 namespace {
 
-constexpr int kTextBadName = 637, kTextNoGpsPort = 639, kTextFirstReceiverState = 805, kTextOwnVehicle = 877;
+constexpr int kTextNotAsReceiver = 545, kTextBadName = 637, kTextNoGpsPort = 639, kTextFirstReceiverState = 805,
+              kTextOwnVehicle = 877;
 
 // DIRECTGPSPORT
 
 constexpr int kPortList = 155;
 
+bool gGpsPortRefused = false;  // a Vantrel port is offered until the operator has been told that it will not do
+
 std::vector<int> GpsPorts() {
     std::vector<int> ports;
     for (int port = 0; port < kPortCount; ++port)
-        if (IsGpsDevice(PortDeviceCode(port))) ports.push_back(port);
+        if (IsGpsDevice(PortDeviceCode(port)) && !(gGpsPortRefused && PortDeviceCode(port) == kDeviceVantrel))
+            ports.push_back(port);
     return ports;
 }
 
@@ -186,7 +190,15 @@ INT_PTR SelfTrackDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 
 int ChooseGpsPort(HWND owner, int currentPort) {
     const std::vector<int> ports = GpsPorts();
-    if (ports.size() > 1) return int(DialogBoxParam("DIRECTGPSPORT", owner, DirectGpsPortDialogProc, currentPort));
-    if (ports.empty()) MessageBox(owner, LoadResString(kTextNoGpsPort), "", MB_ICONINFORMATION);
-    return ports.empty() ? -1 : ports.front();
+    if (ports.empty()) {
+        MessageBox(owner, LoadResString(kTextNoGpsPort), "", MB_ICONINFORMATION);
+        return -1;
+    }
+    const int port = ports.size() == 1
+                         ? ports.front()
+                         : int(DialogBoxParam("DIRECTGPSPORT", owner, DirectGpsPortDialogProc, currentPort));
+    if (PortDeviceCode(port) != kDeviceVantrel) return port;
+    gGpsPortRefused = true;
+    MessageBox(owner, LoadResString(kTextNotAsReceiver), "", MB_ICONINFORMATION);
+    return -1;
 }

@@ -10,6 +10,7 @@
 #include "model/formats.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
+#include "tracks/locations/areas.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
 #include "tracks/status/traffic_log.h"
@@ -46,6 +47,7 @@ void ApplyEventPosition(int port, const UnitEvent& event, int track) {
     }
     if ((fromUnit || !fresh) && event.time != 0)
         UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time), fresh);
+    if (fresh && event.time != 0) RefreshUnitInDialogLists(track, event.latitude, event.longitude);
 }
 
 void RememberEvent(const UnitEvent& event, int track) {

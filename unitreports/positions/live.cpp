@@ -12,7 +12,10 @@
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
+#include "tracks/locations/areas.h"
+#include "tracks/locations/locations.h"
 #include "tracks/locations/nearest.h"
+#include "tracks/locations/still_in_alerts.h"
 #include "tracks/position.h"
 #include "tracks/status/traffic_log.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -61,12 +64,18 @@ void RefreshNearestUnitsFor(const TrackActivity& activity) {
     if (metres / (gDistanceUnit == 'K' ? 1000 : 1600) <= gNearestLimit) RefreshNearestUnits();
 }
 
-void NoteStayInRegion(TrackActivity& activity, const SingleFix& fix) {
+void NoteStayInRegion(int track, const PositionFix& fix) {
+    uint32_t& since = gTrackActivity[track].inRegionSince;
     const std::optional<bool> watched = IsRegionAtWatchedForStays(fix.latitude, fix.longitude);
-    if (!watched)
-        activity.inRegionSince = 0;
-    else if (*watched && activity.inRegionSince == 0)
-        activity.inRegionSince = CurrentUnixTime();
+    if (!watched) {
+        since = 0;
+        RemoveStillInAlertsRow(track, true);
+    } else if (*watched && since == 0) {
+        since = CurrentUnixTime();
+        RemoveStillInAlertsRow(track, false);
+    } else if (*watched) {
+        UpdateStillInAlertsRow(track, fix);
+    }
 }
 
 }  // namespace
@@ -137,6 +146,7 @@ void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude,
 
     RefreshNearestUnitsFor(activity);
     if (!repeated) UpdateTrackPosition(track, latitude, longitude, int32_t(time), inOrder);
+    if (inOrder) RefreshUnitInDialogLists(track, latitude, longitude);
     if (IsTrack(track)) ReportTrackPositionToDb(track, latitude, longitude, time, speedKmh, heading, value);
 }
 
@@ -180,7 +190,7 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
     AppendLogLine(TrackLogWindow(track), isNew ? ":->New Loaded position" : ":->Old Loaded position");
     activity.speed = fix.speedKmh;
     activity.heading = fix.heading == kUnknownHeading ? -1 : fix.heading;
-    if (gWatchStillInRegion) NoteStayInRegion(activity, fix);
+    if (gWatchStillInRegion) NoteStayInRegion(track, {fix.time, fix.latitude, fix.longitude});
     ReportTrackPositionToDb(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh, fix.heading, fix.value);
 
     const auto subtype = std::ranges::find_if(gPositionSubtypes, [&](const PositionSubtype& row) {
@@ -191,6 +201,8 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
     if (!IsTrack(track)) return;
     RefreshNearestUnitsFor(gTrackActivity[track]);
     UpdateTrackPosition(track, fix.latitude, fix.longitude, int32_t(fix.time), newer);
+    if (newer) RefreshUnitInDialogLists(track, fix.latitude, fix.longitude);
+    UpdateLocationsRow(track, {fix.time, fix.latitude, fix.longitude});
 }
 
 void SetPositionSubtypeHandler(uint8_t key, PositionSubtypeHandler handler) {

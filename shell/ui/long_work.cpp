@@ -1,0 +1,31 @@
+// The turns that long work gives to the message loop.
+#include "shell/ui/long_work.h"
+
+#include "platform/window.h"
+#include "shell/startup/app.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr std::chrono::milliseconds kTurn{20};
+constexpr std::chrono::milliseconds kLongestPause{100};  // a flood of messages must not keep the work from ending
+
+}  // namespace
+
+bool LongWork::IsPauseDue() const {
+    return Clock::now() - resumed_ >= kTurn;
+}
+
+bool LongWork::Pause() {
+    const Clock::time_point end = Clock::now() + kLongestPause;
+    for (MSG message; Clock::now() < end && PeekMessage(&message, nullptr, 0, 0, PM_REMOVE);) {
+        if (message.message == WM_QUIT) {
+            PostQuitMessage(int(message.wParam));
+            return false;
+        }
+        HandleMessage(message);
+    }
+    resumed_ = Clock::now();
+    return IsWindow(window_);
+}

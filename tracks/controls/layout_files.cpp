@@ -1,0 +1,92 @@
+// Reads, writes and sends the button layouts.
+#include "tracks/controls/layout_files.h"
+
+#include <set>
+#include <utility>
+
+#include "base/byte_reader.h"
+#include "base/byte_writer.h"
+#include "base/files.h"
+#include "base/text.h"
+#include "gateway/server_files.h"
+#include "platform/file.h"
+
+namespace {
+
+constexpr size_t kFileBytesPerRow = 24;
+constexpr char kAllLayouts[] = "*.tlb", kUserLayoutList[] = "SpecialTlbs";
+
+constexpr std::pair<const char*, const char*> kLevelLayouts[] = {{"track.tlb", "Administrator"},
+                                                                 {"lev1.tlb", "Standard"},
+                                                                 {"lev2.tlb", "Advanced"},
+                                                                 {kHistoryLayoutFile, "History"}};
+
+std::set<std::string> gDeleted;
+
+bool WriteUserLayoutList() {
+    std::vector<std::string> files = FindFiles(kAllLayouts);
+    std::erase_if(files, std::not_fn(IsUserLayout));
+    MarkServerFileChanged(kUserLayoutList);
+    return WriteTextLines(kUserLayoutList, files);
+}
+
+}  // namespace
+
+std::optional<Layout> ReadLayout(const std::string& file, ButtonTable table) {
+    const std::optional<std::string> bytes = PlainFileName(file) ? ReadWholeFile(file) : std::nullopt;
+    if (!bytes) return std::nullopt;
+    Layout layout;
+    ByteReader slots(*bytes);
+    for (size_t slot = 0; slot < table.size(); ++slot) {
+        const size_t row = slots.U16();
+        if (slots.Ok() && row < table.size()) layout.push_back(table[row]);
+    }
+    return layout;
+}
+
+Layout ReadHistoryLayout() {
+    return ReadLayout(kHistoryLayoutFile, ReplayCommandTable)
+        .value_or(Layout(ReplayCommandTable.begin(), ReplayCommandTable.end()));
+}
+
+bool WriteLayout(const std::string& file, ButtonTable table, const Layout& layout) {
+    ByteWriter slots;
+    for (const CommandButton& button : layout)
+        slots.U16(std::ranges::find(table, button.caption, &CommandButton::caption) - table.begin());
+    slots.bytes.resize(kFileBytesPerRow * table.size(), 0xFF);
+    const bool isNew = !FileExists(file);
+    gLayoutsChanged = true;
+    MarkServerFileChanged(file);
+    return ReplaceFile(file, AsText(slots.bytes)) && (!isNew || WriteUserLayoutList());
+}
+
+bool DeleteLayout(const std::string& file) {
+    gLayoutsChanged = true;
+    MarkServerFileChanged(file);
+    gDeleted.insert(file);
+    return DeleteFile(file) && WriteUserLayoutList();
+}
+
+void SendLayoutsToServer() {
+    if (!std::exchange(gLayoutsChanged, false)) return;
+    for (const std::string& file : FindFiles(kAllLayouts))
+        if (FileIsNotEmpty(file) == 0) QueueFileUploadAs(file, "");
+    for (const std::string& file : std::exchange(gDeleted, {})) QueueFileUploadAs(file, "");  // arrives empty
+    if (WriteUserLayoutList()) QueueFileUploadAs(kUserLayoutList, "");
+}
+
+std::string LayoutLabel(const std::string& file) {
+    for (const auto& [levelFile, label] : kLevelLayouts)
+        if (EqualsNoCase(file, levelFile)) return label;
+    return WithoutExtension(file);
+}
+
+std::string LayoutFile(const std::string& label) {
+    for (const auto& [file, levelLabel] : kLevelLayouts)
+        if (EqualsNoCase(label, levelLabel)) return file;
+    return label + ".tlb";
+}
+
+bool IsUserLayout(const std::string& file) {
+    return std::ranges::none_of(kLevelLayouts, [&](const auto& level) { return EqualsNoCase(file, level.first); });
+}

@@ -1,0 +1,23 @@
+// Text reports made from the files of the vehicles. While one is written, positions and alarms are served as usual.
+#pragma once
+
+#include <string>
+
+#include "platform/file.h"
+
+struct HistoryReportOptions {
+    int hours = 0;  // before the last fix; 0 for the whole file
+    bool coordinates = false;
+    bool distance = false;
+    bool speed = false;
+    bool place = false;
+};
+
+// Adds a line for each fix of "<name>.bin" to the output, until `owner` is closed. False when the output could not be
+// written. Messages are handled meanwhile: whatever the caller knew of tracks and clients may have changed.
+bool WriteHistoryReport(HWND owner, const std::string& trackName, File& output, const HistoryReportOptions& options);
+
+// Requests of outside programs for a trip log from the speed files, or for the stops in the history files. They are
+// carried out from the message loop, one after the other; the requester is told when the file is ready.
+void QueueLogReportRequest(const std::string& request);
+void QueueStopReportRequest(const std::string& request);

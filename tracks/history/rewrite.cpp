@@ -1,0 +1,134 @@
+// Copies records between history files, a block at a time.
+#include "tracks/history/rewrite.h"
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "model/language.h"
+#include "model/track_tables.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "shell/main_window/main_window.h"
+#include "shell/startup/app.h"
+#include "shell/view/file_choosers.h"
+#include "shell/view/messages.h"
+#include "tracks/history/files.h"
+#include "tracks/history/search.h"
+
+namespace {
+
+constexpr int kTextCannotOpen = 696;
+constexpr size_t kBlockRecords = 4096;
+
+std::string CannotRead(const std::string& path) {
+    return Format(LoadResString(kTextCannotOpen), path);
+}
+
+std::string CannotWrite(const std::string& path) {
+    return Format("Error creating %s", path);
+}
+
+// Hands the source's records on in blocks. False when it could not be read to its end, or `take` refuses.
+bool ReadRecords(const HistorySource& source, const std::function<bool(std::span<const PositionFix>)>& take) {
+    const File file(source.path, FileMode::Read);
+    std::vector<PositionFix> block;
+    for (i64 done = 0, count = file.Size() / kFixSize; done < count; done += kBlockRecords) {
+        block.resize(std::min<i64>(count - done, kBlockRecords));
+        if (file.ReadAt(done * kFixSize, block.data(), block.size() * kFixSize) != block.size() * kFixSize)
+            return false;
+        // Each by itself, for a crash leaves a file out of order.
+        std::erase_if(block, [&](const PositionFix& fix) {
+            return int32_t(fix.time) < source.from || int32_t(fix.time) >= source.before;
+        });
+        if (!take(block)) return false;
+    }
+    return bool(file);
+}
+
+std::string WriteBeside(const std::string& draft, const std::string& target,
+                        const std::vector<HistorySource>& sources) {
+    File file(draft, FileMode::Create);
+    bool written = bool(file);
+    for (const HistorySource& source : sources) {
+        const bool copied = ReadRecords(source, [&](std::span<const PositionFix> block) {
+            return written = file.Write(block.data(), block.size_bytes());
+        });
+        if (!written) return CannotWrite(target);
+        if (!copied) return CannotRead(source.path);
+    }
+    if (!file.Sync()) return CannotWrite(target);
+    file.Close();
+    return SortHistoryQuietly(draft) ? "" : CannotWrite(target);
+}
+
+// A replay goes on where it was.
+void ShiftReplay(const std::string& vehicle, i64 removedBytes) {
+    for (int track = 0; track < gTrackCount; ++track) {
+        TrackActivity& activity = gTrackActivity[track];
+        if (gTracks[track].kind != kHistoryTrack || !activity.IsActive() || !EqualsNoCase(gTracks[track].name, vehicle))
+            continue;
+        for (int32_t* offset : {&activity.historyStart, &activity.historyEnd, &activity.historyCursor})
+            if (*offset >= 0) *offset = int32_t(std::max<i64>(*offset - removedBytes, 0));
+        activity.measuredSpan = {-1, -1};
+        activity.measuredCursor = -1;
+        RedrawMap();
+    }
+}
+
+}  // namespace
+
+std::string WriteHistoryFile(const std::string& target, const std::vector<HistorySource>& sources) {
+    const std::string draft = target + ".new~";
+    // Renaming would also replace a file that was protected against writing.
+    const bool isProtected = FileExists(target) && !File(target, FileMode::Update);
+    std::string failure = isProtected ? CannotWrite(target) : WriteBeside(draft, target, sources);
+    ReleaseHistoryFile(target);
+    if (failure.empty() && !MoveFile(draft, target)) failure = CannotWrite(target);
+    DeleteFile(draft);
+    return failure;
+}
+
+std::string PurgeHistoryFile(const std::string& fileName, int64_t breakOff) {
+    const HistorySource newer{fileName, breakOff};
+    i64 kept = 0;
+    const auto count = [&](std::span<const PositionFix> block) {
+        kept += block.size_bytes();
+        return true;
+    };
+    if (!ReadRecords(newer, count)) return CannotRead(fileName);
+    if (kept == 0) {
+        ReleaseHistoryFile(fileName);
+        return DeleteFile(fileName) ? "" : CannotWrite(fileName);
+    }
+    const i64 removed = File(fileName, FileMode::Read).Size() / kFixSize * kFixSize - kept;
+    const std::string failure = removed > 0 ? WriteHistoryFile(fileName, {newer}) : "";
+    if (failure.empty()) ShiftReplay(WithoutExtension(fileName), removed);
+    return failure;
+}
+
+void MergeTrackHistories(HWND owner) {
+    OPENFILENAME request{.owner = owner,
+                         .title = "Merge Track History Files",
+                         .filter = LoadResString(kHistoryFiles),
+                         .defaultExtension = "bin"};
+    std::vector<HistorySource> sources;
+    for (const std::string& path : GetOpenFileNames(request)) {
+        if (!HasExtension(path, ".bin")) {
+            MessageBox(owner, "Extensions other than .BIN are not valid", "", MB_ICONSTOP);
+            return;
+        }
+        sources.push_back({path});
+    }
+    request.flags = OFN_OVERWRITEPROMPT;
+    const std::optional<std::string> target = sources.empty() ? std::nullopt : GetSaveFileName(request);
+    if (!target) return;
+
+    ShowWaitCursor();
+    const std::string failure = WriteHistoryFile(*target, sources);
+    HideWaitCursor();
+    if (failure.empty())
+        PostIncomingMessage(Format(Translate("%s has been sorted"), FileNamePart(*target)), kTransientMessage);
+    else
+        MessageBox(owner, failure, "", MB_ICONSTOP);
+}

@@ -1,0 +1,62 @@
+// The rows of the vehicles that stay too long in a region.
+#include "tracks/locations/still_in_alerts.h"
+
+#include "alerts/regions/regions.h"
+#include "base/scan.h"
+#include "mapobjects/places/location_text.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/list_window.h"
+#include "tracks/locations/table.h"
+#include "tracks/register.h"
+
+namespace {
+
+constexpr int kLeastWidth = 300;
+
+HWND List() {
+    return GetDlgItem(gStillInAlertsWindow, kTableList);
+}
+
+int RowOf(int track) {
+    const HWND list = List();
+    for (int row = 0, rows = int(SendMessage(list, LB_GETCOUNT)); row < rows; ++row)
+        if (SendMessage(list, LB_GETITEMDATA, row) == track) return row;
+    return -1;
+}
+
+std::string RowText(int track, const PositionFix& fix) {
+    const int64_t minutes = std::max<int64_t>(int64_t{CurrentUnixTime()} - gTrackActivity[track].inRegionSince, 0) / 60;
+    return Format("%s\t%s\t%s\t (%02d:%02d)\t%s", gTracks[track].name, FixTimeText(fix.time),
+                  AlertRegionNameAt(fix.latitude, fix.longitude), minutes / 60, minutes % 60,
+                  DescribeLocation(fix.latitude, fix.longitude));
+}
+
+INT_PTR StillInAlertsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) gStillInAlertsWindow = dialog;
+    if (message == WM_DESTROY) gStillInAlertsWindow = nullptr;
+    return HandleTableMessage(dialog, message, wParam, lParam, gStillInAlertsRect, kLeastWidth);
+}
+
+}  // namespace
+
+void AddStillInAlertsRow(int track) {
+    if (!gStillInAlertsWindow) ShowWindow(CreateRegisteredDialog("STILLINALERTS", gMainWindow), SW_SHOWNOACTIVATE);
+    if (RowOf(track) < 0) AddListRow(List(), RowText(track, gTrackActivity[track].CurrentFix()), track);
+}
+
+void UpdateStillInAlertsRow(int track, const PositionFix& fix) {
+    if (const int row = RowOf(track); row >= 0) SetItemText(List(), row, RowText(track, fix));
+}
+
+void RemoveStillInAlertsRow(int track, bool closeWhenEmpty) {
+    const int row = RowOf(track);
+    if (row >= 0 && SendMessage(List(), LB_DELETESTRING, row) == 0 && closeWhenEmpty)
+        DestroyWindow(gStillInAlertsWindow);
+}
+
+void RegisterStillInAlerts() {
+    RegisterDialog("STILLINALERTS", StillInAlertsDialogProc);
+}

@@ -1,0 +1,173 @@
+// What the labels of the tracks say, what the track list shows, and whose tracks this station follows.
+#include "base/byte_writer.h"
+#include "base/scan.h"
+#include "gateway/server_files.h"
+#include "gateway/services.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/organisation.h"
+#include "model/track_tables.h"
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "shell/main_window/main_window.h"
+#include "shell/settings/dialogs.h"
+#include "shell/startup/app.h"
+#include "tracks/list/list.h"
+#include "tracks/register.h"
+#include "tracks/setup/group_colours.h"
+
+namespace {
+
+// TRACKDISPLAYCONFIGURE
+
+// The check boxes of gTrackLabelItems, byte by byte from the lowest bit.
+constexpr int kLabelBoxes[9][8] = {
+    {1339, 2069, 1340, 1006, 1842, 1411, 1412, 181},
+    {1272, 1908, 1270, 1909, 1271, 1910, 1273, 1330},
+    {1331, 1332, 1334, 1335, 1336, 2077, 1338, 1346},
+    {2169, 1341, 1342, 1343, 1344, 1345, 1350, 1351},
+    {1714},
+    {1715},
+    {1732},
+    {1733},
+    {1333, 1337, 1347, 1348, 1349, 1352, 2078, 2354},
+};
+constexpr size_t kTemperatureByte = 1, kFirstWholeByte = 5, kLastWholeByte = 7;
+
+constexpr int kNamesOf8Inputs[] = {1429, 1430, 1431, 1432, 1433, 1434, 1435, 1428};
+constexpr int kNamesOf17Inputs[] = {1410, 1413, 1414, 1415, 1416, 1417, 1418, 1409, 1419,
+                                    1420, 1421, 1422, 1423, 1424, 1425, 1426, 1427};
+
+void NameInputs(HWND dialog, std::span<const int> labels, std::span<const SwitchText> texts) {
+    for (size_t input = 1; input <= labels.size(); ++input) {
+        const std::string& name = texts[2 * (input - 1)].text;
+        const char* plain = input == 8 || input == 17 ? "Input%d (Ignition)" : "Input%d";
+        SetDlgItemText(dialog, labels[input - 1], name.empty() ? Format(plain, input) : name);
+    }
+}
+
+void FillLabelItems(HWND dialog) {
+    for (size_t byte = 0; byte < gTrackLabelItems.size(); ++byte) {
+        int bits = gTrackLabelItems[byte];
+        if (byte >= kFirstWholeByte && byte <= kLastWholeByte) bits = bits != 0;
+        if (byte == kTemperatureByte && gTempSensorCount == 0) bits &= ~0x7F;
+        for (int bit = 0; bit < 8 && kLabelBoxes[byte][bit]; ++bit)
+            CheckDlgButton(dialog, kLabelBoxes[byte][bit], bits >> bit & 1);
+    }
+    NameInputs(dialog, kNamesOf8Inputs, gSwitchTexts1000);
+    NameInputs(dialog, kNamesOf17Inputs, gSwitchTexts);
+}
+
+bool StoreLabelItems(HWND dialog) {
+    gTrackLabelItems = {};
+    for (size_t byte = 0; byte < gTrackLabelItems.size(); ++byte)
+        for (int bit = 0; bit < 8 && kLabelBoxes[byte][bit]; ++bit)
+            gTrackLabelItems[byte] |= IsDlgButtonChecked(dialog, kLabelBoxes[byte][bit]) << bit;
+    gSettingsChanged = 1;
+    RedrawMap();
+    return true;
+}
+
+// TRACKLISTCONFIGURE
+
+constexpr int kSortByNameButton = 1403, kBackgroundButton = 277;
+constexpr std::pair<int, uint8_t*> kListBoxes[] = {{150, &gTrackListShowName},
+                                                   {1759, &gTrackListShowDriver},
+                                                   {1713, &gTrackListShowLine},
+                                                   {1714, &gTrackListShowTrailer},
+                                                   {1168, &gTrackListLargeRows}};
+
+int32_t gTrackListPickedColor = 0;
+
+void FillListOptions(HWND dialog) {
+    gTrackListPickedColor = gTrackListBackColor;
+    for (const auto& [box, option] : kListBoxes) CheckDlgButton(dialog, box, *option);
+    const bool known = gTrackListSortKey == kSortByDriver || gTrackListSortKey == kSortByLine;
+    CheckDlgButton(dialog, kSortByNameButton + (known ? gTrackListSortKey - kSortByName : 0), true);
+}
+
+bool StoreListOptions(HWND dialog) {
+    for (const auto& [box, option] : kListBoxes) *option = IsDlgButtonChecked(dialog, box);
+    const int sortButton = GetCheckedRadioId(dialog, kSortByNameButton, kSortByNameButton + kSortByLine - kSortByName);
+    gTrackListSortKey = uint8_t(kSortByName + sortButton - kSortByNameButton);
+    if (!gTrackListShowName && !gTrackListShowDriver && !gTrackListShowLine) {
+        gTrackListShowName = 1;
+        gTrackListSortKey = kSortByName;
+    }
+    gTrackListBackColor = gTrackListPickedColor;
+    gSettingsChanged = 1;
+    SetTrackListRowHeight();
+    RefillTrackList();
+    return true;
+}
+
+INT_PTR TrackListConfigureDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_COMMAND && LOWORD(wParam) == kBackgroundButton)
+        ChoosePaletteColour(dialog, gTrackListPickedColor);
+    return OptionDialogProc<FillListOptions, StoreListOptions>(dialog, message, wParam, lParam);
+}
+
+// EXCLUSIVETRACKS
+
+constexpr int kTerritoryList = 155, kOnDutyBox = 452, kResetButton = 390, kTextNotStored = 726;
+constexpr char kExclusiveFile[] = "tracks.info";
+constexpr size_t kMostTerritories = 50, kTerritoryField = 20;
+constexpr uint8_t kExclusiveMessageKind = 25;
+
+void FillExclusive(HWND dialog) {
+    CheckDlgButton(dialog, kOnDutyBox, gExclusiveTracks.locationOnlyOnDuty);
+    for (const Territory& territory : gTerritories) {
+        const LRESULT row = SendDlgItemMessage(dialog, kTerritoryList, LB_ADDSTRING, 0, territory.name);
+        SendDlgItemMessage(dialog, kTerritoryList, LB_SETSEL,
+                           std::ranges::count(gExclusiveTracks.territories, territory.name) > 0, row);
+    }
+}
+
+void AnnounceExclusive() {
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind != kGatewayTrack || gTrackActivity[track].linkState < kLinkOnLine) continue;
+        const Territory* territory = FindTerritoryOf(gTracks[track].territoryId);
+        if (territory && std::ranges::count(gExclusiveTracks.territories, territory->name) > 0)
+            SendGatewayTextMessage(gTracks[track].name, kExclusiveMessageKind, "");
+    }
+}
+
+bool StoreExclusive(HWND dialog) {
+    if (!IsDlgButtonChecked(dialog, kOnDutyBox)) return false;
+    const HWND list = GetDlgItem(dialog, kTerritoryList);
+    std::vector<std::string> names;
+    for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row)
+        if (SendMessage(list, LB_GETSEL, row) > 0) names.push_back(GetItemText(list, row));
+    if (names.size() > kMostTerritories) {
+        MessageBox(dialog, Format(Translate("Choose at most %d territories."), kMostTerritories), "", MB_ICONWARNING);
+        return false;
+    }
+    gExclusiveTracks = {names, true};
+    AnnounceExclusive();
+
+    ByteWriter record;
+    record.U32(names.size());
+    names.resize(kMostTerritories);
+    for (const std::string& name : names) record.Text(name, kTerritoryField);
+    record.U8(1);
+    MarkServerFileChanged(kExclusiveFile);
+    const bool written = ReplaceFile(kExclusiveFile, AsText(record.bytes));
+    if (!written) MessageBox(dialog, LoadResString(kTextNotStored), "", MB_ICONERROR);
+    RedrawMap();
+    return written;
+}
+
+INT_PTR ExclusiveTracksDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_COMMAND && LOWORD(wParam) == kResetButton)
+        SendDlgItemMessage(dialog, kTerritoryList, LB_SETSEL, FALSE, -1);
+    return OptionDialogProc<FillExclusive, StoreExclusive, Fields::Text>(dialog, message, wParam, lParam);
+}
+
+}  // namespace
+
+void RegisterTrackDisplayDialogs() {
+    RegisterDialog("TRACKDISPLAYCONFIGURE", OptionDialogProc<FillLabelItems, StoreLabelItems>);
+    RegisterDialog("TRACKLISTCONFIGURE", TrackListConfigureDialogProc);
+    RegisterDialog("TRACKCOLORCONFIGURE", TrackColorDialogProc);
+    RegisterDialog("EXCLUSIVETRACKS", ExclusiveTracksDialogProc);
+}
