@@ -3,8 +3,10 @@
 #include <QImage>
 #include <QPainter>
 #include <cstdlib>
+#include <fstream>
 #include <random>
 
+#include "base/byte_writer.h"
 #include "bench/figure.h"
 #include "mapengine/streets/geometry.h"
 #include "mapengine/version3/lookup.h"
@@ -160,5 +162,92 @@ void StreetList(benchmark::State& state) {
     AtMost("Street list of the whole town, sorted into one city and the rest", watch.Milliseconds(), 100, "ms");
 }
 BENCHMARK(StreetList)->Iterations(1);
+
+// The town over and over, on a square of cells with the town itself in the middle: the points of a chunk count from the
+// corner of its cell.
+std::string WriteCountry(const std::string& town, const std::string& name) {
+    constexpr size_t kBytes = 300 << 20;
+    const MapIndex index(OpenMapFile(town + ".index"));
+    const MapFile streets = OpenMapFile(town + ".streets");
+    const MapBounds box = index.Box();
+    const int rows = MapCellOf(box.north) - MapCellOf(box.south) + 1,
+              columns = MapCellOf(box.east) - MapCellOf(box.west) + 1;
+    const int across = int(std::sqrt(kBytes / streets.Bytes().size())) + 1, first = -across / 2,
+              last = first + across - 1;
+
+    const std::string path = "maps/" + name;
+    File lines(path + ".streets", FileMode::Create);
+    ByteWriter records;
+    records.CString(kMap3Magic)
+        .U32(box.north + last * rows * kMapCellSize)
+        .U32(box.south + first * rows * kMapCellSize);
+    records.U32(box.east + last * columns * kMapCellSize).U32(box.west + first * columns * kMapCellSize);
+    for (int row = first * rows; row < (last + 1) * rows; ++row) {
+        for (int east = first; east <= last; ++east) {
+            const int inTown = (row - first * rows) % rows;
+            for (size_t number = 0; number < index.ChunkCount(); ++number) {
+                const MapIndexRecord chunk = index.Record(number);
+                if (chunk.latCell != MapCellOf(box.south) + inTown) continue;
+                records.U16(chunk.latCell - inTown + row).U16(chunk.lonCell + east * columns).U8(chunk.style);
+                records.U32(lines.Position() | chunk.style >> 8 << 29)
+                    .U32(chunk.cities[0])
+                    .U32(chunk.cities[1])
+                    .U32(0)
+                    .U32(0);
+                lines.Write(AsText(streets.Bytes().subspan(chunk.offset, chunk.end - chunk.offset)));
+            }
+        }
+    }
+    records.U16(INT16_MAX).U16(0).U8(0).U32(lines.Position()).U32(0).U32(0).U32(0).U32(0);
+    ReplaceFile(path + ".index", AsText(records.bytes));
+    CopyFile(town + ".names", path + ".names");
+    return path;
+}
+
+double OwnMegabytes() {
+    double size = 0, resident = 0, shared = 0;
+    std::ifstream("/proc/self/statm") >> size >> resident >> shared;
+    return ResidentMegabytes() * (resident - shared) / resident;
+}
+
+void WholeCountry(benchmark::State& state) {
+    const BigTown map;
+    const std::vector countries{WriteCountry(map.path, "north"), WriteCountry(map.path, "south")};
+    const std::vector towns{map.path, map.path};
+    Sleep(50);
+    MapCanvas canvas(kWidth, kHeight, map.Centre(), 1600);
+    const auto describe = [&](const std::vector<std::string>& maps, GeoPoint point) {
+        for (const std::string& path : maps)
+            FindAddressAtPoint(path, point.lat, point.lon, 60, kInstalledLegend, false);
+    };
+    const auto redraw = [&](const std::vector<std::string>& maps) {
+        for (const std::string& path : maps) canvas.Draw(path, kInstalledLegend);
+    };
+    const auto best = [](const auto& work) {
+        double least = 1e9;
+        for (int i = 0; i < 20; ++i) {
+            const Stopwatch watch;
+            work();
+            least = std::min(least, watch.Milliseconds());
+        }
+        return least;
+    };
+    for (auto _ : state) {
+        const double describing = best([&] { describe(towns, map.Centre()); }), drawing = best([&] { redraw(towns); });
+        const double memory = OwnMegabytes();
+        const Stopwatch first;
+        describe(countries, map.Centre());
+        redraw(countries);
+        AtMost("Two maps of 300 MB: first look", first.Milliseconds(), 300, "ms");
+        AtMost("    address at a point", best([&] { describe(countries, map.Centre()); }) / describing, 3,
+               "x the town");
+        AtMost("    redraw", best([&] { redraw(countries); }) / drawing, 3, "x the town");
+        const MapBounds all = *MapBoundsFromBnd(countries[0]);
+        for (int32_t lat = all.south; lat < all.north; lat += 3 * kMapCellSize)
+            for (int32_t lon = all.west; lon < all.east; lon += 3 * kMapCellSize) describe(countries, {lat, lon});
+        AtMost("    own memory after addresses all over them", OwnMegabytes() - memory, 100, "MB");
+    }
+}
+BENCHMARK(WholeCountry)->Iterations(1);
 
 }  // namespace

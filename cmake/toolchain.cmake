@@ -21,10 +21,15 @@ endif()
 find_program(CCACHE ccache)
 if(CCACHE)
     # Depend mode: else a changed precompiled header is looked up by its old compiled form, and a stale one comes back.
-    set(CMAKE_CXX_COMPILER_LAUNCHER
-        env CCACHE_DEPEND=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+    # Inode cache: else the whole precompiled header is hashed again for every source file.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_DEPEND=1 CCACHE_INODECACHE=1
+        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
     add_compile_options($<$<CXX_COMPILER_ID:GNU>:-fpch-preprocess>)
 endif()
+
+# Libraries only name their object files, instead of copying them at every change.
+set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcsT <TARGET> <LINK_FLAGS> <OBJECTS>")
+set(CMAKE_CXX_ARCHIVE_FINISH "")
 
 find_program(MOLD mold)
 if(MOLD)

@@ -5,10 +5,14 @@
 #include <unordered_map>
 
 #include "platform/file.h"
+#include "platform/file_view.h"
 
 namespace {
 
-constexpr size_t kCacheBytes = size_t{512} << 20;
+// Small files, such as legends, are the ones that get edited. They are copied, so that they never change under a
+// reader.
+constexpr int64_t kLargestCopiedFile = 32 << 10;
+constexpr size_t kMostKeptFiles = 2000;
 constexpr int64_t kMaxCellBitmapBytes = 65'504;
 
 // File times are coarse: a file this young can change again and keep its time.
@@ -32,28 +36,26 @@ bool HasSettled(const FileInfo& info) {
     return std::chrono::abs(now - std::chrono::nanoseconds(info.modified)) > kSettlingTime;
 }
 
-void ForgetOldestFiles() {
-    size_t total = 0;
-    for (const auto& [path, cached] : gFiles) total += cached.file.Bytes().size();
-    while (total > kCacheBytes && gFiles.size() > 1) {
-        const auto oldest = std::ranges::min_element(gFiles, {}, [](const auto& item) { return item.second.lastUse; });
-        total -= oldest->second.file.Bytes().size();
-        gFiles.erase(oldest);
-    }
+void ForgetOldestFile() {
+    gFiles.erase(std::ranges::min_element(gFiles, {}, [](const auto& item) { return item.second.lastUse; }));
+}
+
+// Equal content stays the same MapFile, so that what was built from it stays good.
+MapFile CopyOf(const std::string& path, const MapFile& before) {
+    std::optional<std::string> bytes = ReadWholeFile(path);
+    if (!bytes) return {};
+    if (before && before.content->size() <= kLargestCopiedFile && *before.content == *bytes) return before;
+    const auto copy = std::make_shared<std::pair<std::string, std::string_view>>(std::move(*bytes), "");
+    copy->second = copy->first;
+    return {{copy, &copy->second}};
 }
 
 MapFile ReadAnew(const std::string& path, const FileInfo& info) {
     const bool settled = HasSettled(info);
-    std::optional<std::string> content = ReadWholeFile(path);
-    if (!content) {
-        gFiles.erase(path);
-        return {};
-    }
-    // Equal content stays the same MapFile, so that what was built from it stays good.
-    MapFile file = gFiles[path].file;
-    if (!file || *file.content != *content) file.content = std::make_shared<const std::string>(std::move(*content));
-    gFiles[path] = {file, info, settled, ++gUseCount};
-    ForgetOldestFiles();
+    const MapFile file =
+        info.size > kLargestCopiedFile ? MapFile{MapViewOfFile(path)} : CopyOf(path, gFiles[path].file);
+    gFiles[path] = {file, info, settled && file, ++gUseCount};
+    if (gFiles.size() > kMostKeptFiles) ForgetOldestFile();
     return file;
 }
 

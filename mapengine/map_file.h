@@ -1,4 +1,4 @@
-// Read-only map files, kept in memory between calls, and what the index files of both map generations share.
+// Read-only map files, kept at hand between calls, and what the index files of both map generations share.
 #pragma once
 
 #include <functional>
@@ -11,14 +11,15 @@
 
 // The whole content of a file. Copies are cheap and keep it alive; a missing file is false and has no bytes.
 struct MapFile {
-    std::shared_ptr<const std::string> content;
+    std::shared_ptr<const std::string_view> content;
 
     explicit operator bool() const { return content != nullptr; }
     bool operator==(const MapFile&) const = default;  // the same reading of the same file
     ByteSpan Bytes() const { return content ? AsBytes(*content) : ByteSpan(); }
 };
 
-// Looks at the file at every call, but reads it only when it is new or has changed.
+// Looks at the file at every call, but opens it only when it is new or has changed. Of a large file only what is
+// used is read.
 MapFile OpenMapFile(const std::string& path);
 
 // For a burst of look-ups: while one of these lives, each file is looked at only once.

@@ -4,7 +4,15 @@
 #include "model/steps.h"
 
 // The server has accepted the operator; user, level and organisation are set, no track or file has arrived yet.
-enum class LoginStep { AwaitAlertRegions, AwaitObjects, ResetNamedPoints, ResetStops, TellPlugins, Count };
+enum class LoginStep {
+    RestoreMenus,
+    AwaitAlertRegions,
+    AwaitObjects,
+    ResetNamedPoints,
+    ResetStops,
+    TellPlugins,
+    Count
+};
 
 // The truck types have arrived: from now on tracks are listed.
 enum class TracksListedStep { GivePluginsParentWindow, Count };
@@ -28,5 +36,6 @@ enum class EndLoginStep {
     ClearNamedPoints,
     ClearStops,
     GiveUpRouteRequest,
+    RestoreMenus,
     Count
 };

@@ -14,6 +14,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "platform/drives.h"
 #include "platform/internal/folder_index.h"
 #include "platform/resource.h"
 
@@ -48,6 +49,9 @@ std::string SpelledPath(std::string_view name) {
     std::string path = IsAscii(name) ? std::string(name) : ToUtf8(name);
     std::ranges::replace(path, '\\', '/');
     if (path.starts_with("C:") || path.starts_with("c:")) path.replace(0, 2, path[2] == '/' ? "" : "/");
+    if (path.size() >= 2 && path[1] == ':')
+        if (const std::optional<std::string> disc = GetDiscFolder(path[0]))
+            path.replace(0, 2, *disc + (path[2] == '/' ? "" : "/"));
     // "name." is "name".
     if (path.size() > 1 && path.back() == '.' && !path.ends_with("..") && !path.ends_with("/.")) path.pop_back();
     return path.starts_with('/') ? RestoreLostLetters(path) : CurrentFolder() + '/' + path;

@@ -6,6 +6,7 @@
 
 #include "model/options.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/placement.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
@@ -21,7 +22,6 @@ constexpr int kStatusLineIndent = 3;
 constexpr int kUsualListWidth = 210;
 constexpr int kNarrowestList = 120;
 constexpr int kWidestList = kUsualListWidth + 250;
-constexpr int kCornerMargin = 20;  // leaves free the edge that pans the map
 
 int TrackListWidth() {
     return IsRectEmpty(&gSavedTrackListRect) ? kUsualListWidth
@@ -69,12 +69,7 @@ void LayoutMapPanels() {
 }
 
 void MoveToMapCorner(HWND window, MapCorner corner) {
-    RECT own{};
-    GetWindowRect(window, &own);
-    POINT at{corner == MapCorner::Left ? kCornerMargin : std::max(gViewWidth - RectWidth(own) - kCornerMargin, 0),
-             std::max(gViewHeight - RectHeight(own) - kCornerMargin, 0)};
-    ClientToScreen(gMainWindow, &at);
-    SetWindowPos(window, nullptr, at.x, at.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    PlaceOverMap(window, corner == MapCorner::Left ? MapPlace::BottomLeft : MapPlace::BottomRight);
 }
 
 void ShowControlsPanel(bool shown) {

@@ -85,7 +85,7 @@ void BeepWhileAlarmPending() {
 }
 
 void ShowUnitMessagePopup(int track, const std::string& text) {
-    const HWND window = AlarmWindow("MESSAGEIN", UnitMessagePopupProc, AlarmPlace::Left);
+    const HWND window = AlarmWindow("MESSAGEIN", UnitMessagePopupProc, AlarmPlace::TopRight);
     AddAlarmRow(window, kMessageList, text, track);
     ShowAlarmWindow(window);
 }

@@ -13,28 +13,11 @@
 #include "shell/view/map_view.h"
 #include "unitreports/popups.h"
 
-namespace {
-
-constexpr int kInset = 40;  // leaves room for the frame, and the map's edges free
-
-void Place(HWND window, AlarmPlace place) {
-    RECT own{};
-    GetWindowRect(window, &own);
-    const int right = std::max(gViewWidth - RectWidth(own), 0), bottom = std::max(gViewHeight - RectHeight(own), 0);
-    const int columns[] = {kInset / 2, right / 2, std::max(right - kInset / 2, 0)};
-    const int rows[] = {kInset, bottom / 2, std::max(bottom - kInset, 0)};
-    POINT corner{columns[int(place) % 3], rows[int(place) / 3]};
-    ClientToScreen(gMainWindow, &corner);
-    RestoreWindowPlace(window, {corner.x, corner.y, corner.x + RectWidth(own), corner.y + RectHeight(own)});
-}
-
-}  // namespace
-
 HWND CreateAlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, LPARAM param) {
     // An owned window is hidden with its minimised owner.
     const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
     const HWND window = CreateDialogParam(name, onItsOwn ? nullptr : gMainWindow, procedure, param);
-    Place(window, place);
+    PlaceOverMap(window, place);
     return window;
 }
 

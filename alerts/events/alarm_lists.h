@@ -6,11 +6,11 @@
 #include "mapobjects/places/location_text.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/ui/placement.h"
 
 constexpr int kHeadline = 151, kEventList = 155, kDeleteButton = 144, kGoToButton = 1437;
 
-// Where on the map a window first appears. Each kind has its own place, so that none hides another.
-enum class AlarmPlace { TopLeft, Top, TopRight, Left, Middle, Right, BottomLeft, Bottom, BottomRight };
+using AlarmPlace = MapPlace;
 
 // A new window, not shown yet.
 HWND CreateAlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, LPARAM param = 0);

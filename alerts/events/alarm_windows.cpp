@@ -111,7 +111,7 @@ void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uin
     const Emergency emergency{++gLastEmergencyNumber, gTracks[track].name, ""};
     const std::string line = Format("%s, %s %s, %s", emergency.trackName, FormatDate(time), FormatTimeOfDay(time),
                                     AlarmPlaceText(latitude, longitude));
-    const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, AlarmPlace::TopRight);
+    const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, AlarmPlace::TopLeft);
     gEmergencies.push_back(emergency);
     AddAlarmRow(window, kEventList, line, PlaceAsRowData(latitude, longitude));
     ShowShopNumber(window);

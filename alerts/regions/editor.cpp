@@ -19,6 +19,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/placement.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/messages.h"
 #include "shell/view/mouse_tools.h"
@@ -291,12 +292,7 @@ void ShowEditAlertDialog() {
     HWND dialog = FindDialog(kTemplate);
     if (!dialog) {
         dialog = CreateDialogParam(kTemplate, gMainWindow, EditAlertDialogProc);
-        // In the top right corner of the map, clear of its middle and of the alert list.
-        RECT own{};
-        GetWindowRect(dialog, &own);
-        POINT corner{std::max(gViewWidth - RectWidth(own) - 20, 0), 40};
-        ClientToScreen(gMainWindow, &corner);
-        SetWindowPos(dialog, nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+        PlaceOverMap(dialog, MapPlace::TopRight);
     }
     StopDrawing(dialog);
     ShowWindow(dialog, SW_SHOW);

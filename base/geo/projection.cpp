@@ -53,7 +53,7 @@ void SetViewScale(MapView& view, int width, int height, double widthMetres, int3
     view.southLat = std::max(TruncateInt(lat - span * 0.5), -kViewLatitudeLimit);
     if (view.southLat + span >= kViewLatitudeLimit) view.southLat = TruncateInt(kViewLatitudeLimit - span);
 
-    const int32_t centre = TruncateInt(view.southLat + span * 0.5);
+    const int32_t centre = std::clamp(TruncateInt(view.southLat + span * 0.5), -kViewLatitudeLimit, kViewLatitudeLimit);
     view.lonUnitsPerPixel = metresPerPixel / (std::cos(centre * kRadiansPerUnit) * kMetresPerUnit);
     view.westLon = WrapLongitude(TruncateInt(lon - view.lonUnitsPerPixel * width * 0.5));
 }

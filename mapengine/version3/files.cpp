@@ -21,6 +21,13 @@ uint32_t ChunkOffset(const MapFile& index, size_t number) {
     return RecordAt(index, number).Skip(kChunkOffsetField).U32() & kChunkOffsetMask;
 }
 
+using CellNumbers = std::pair<int, int>;  // row and column, in the order of the index
+
+CellNumbers CellAt(const MapFile& index, size_t number) {
+    ByteReader reader = RecordAt(index, number);
+    return {reader.I16(), reader.I16()};
+}
+
 // Two numbers of 20 bits, a byte of lengths and numbering, prefix, suffix.
 HouseNumberBlock ReadHouseNumbers(ByteReader& reader) {
     const uint64_t numbers = reader.Unsigned(5);
@@ -60,16 +67,24 @@ std::optional<MapIndexRecord> MapIndex::FindIndexRecordForOffset(uint32_t offset
     return Record(std::max<size_t>(behind, 1) - 1);
 }
 
+// Two records must agree before any are passed over, so that a damaged one does not hide the rest.
 std::optional<MapIndexRecord> MapIndex::NextIndexRecord(size_t& number, const MapBounds& box) const {
     const int firstRow = MapCellOf(int64_t{box.south} - 1), lastRow = MapCellOf(box.north);
+    const bool wraps = box.west > box.east;
+    const int firstColumn = wraps ? INT16_MIN : MapCellOf(int64_t{box.west} - 1);
+    const int lastColumn = wraps ? INT16_MAX : MapCellOf(box.east);
     while (number < chunkCount_) {
-        ByteReader reader = RecordAt(file_, number++);
-        const int row = reader.I16();
-        // Two records must agree that the box is passed, so that one damaged record does not hide the rest.
-        if (row > lastRow && RecordAt(file_, number).I16() > lastRow) break;
-        if (row < firstRow) continue;
-        const std::optional<MapBounds> cell = BoundsOfCell(row, reader.I16());
-        if (cell && BoxesOverlap(*cell, box)) return Record(number - 1);
+        const CellNumbers cell = CellAt(file_, number++);
+        const std::optional<MapBounds> bounds = BoundsOfCell(cell.first, cell.second);
+        if (bounds && BoxesOverlap(*bounds, box)) return Record(number - 1);
+
+        const auto [row, column] = std::min(cell, CellAt(file_, number));
+        if (row > lastRow) break;
+        const CellNumbers wanted{std::max(row + (column > lastColumn), firstRow), firstColumn};
+        if (wanted <= CellNumbers{row, column}) continue;
+        number += FirstRecordNotBelow(chunkCount_ - number, [&, from = number](size_t at) {
+            return CellAt(file_, from + at) < wanted && (at == 0 || CellAt(file_, from + at - 1) < wanted);
+        });
     }
     return std::nullopt;
 }

@@ -131,7 +131,9 @@ std::optional<StreetAddressRecord> FindAddressAtPoint(const std::string& basePat
     const GeoPoint point{lat, lon};
     const MapIndex index(OpenMapFile(basePath + ".index"));
     if (!(radius > 0) || !index.Valid() || !BoxesOverlap(index.Box(), BoxAround(point, radius))) return std::nullopt;
-    StreetGrid& grid = StreetGrid::Of(basePath, index, OpenMapFile(basePath + ".streets"));
+    const MapFile streets = OpenMapFile(basePath + ".streets");
+    if (!streets) return std::nullopt;
+    StreetGrid& grid = StreetGrid::Of(index, streets);
     const Legend legend(legendPath);
     const double outside = GapToBox(point, index.Box(), std::cos(lat * kRadiansPerUnit)).Metres();
     if (outside >= radius) return std::nullopt;

@@ -2,6 +2,8 @@
 #include "mapengine/version3/street_grid.h"
 
 #include <climits>
+#include <list>
+#include <utility>
 
 #include "mapengine/streets/geometry.h"
 
@@ -29,16 +31,38 @@ void ForEachSquare(const MapBounds& cell, const MapBounds& box, Visit visit) {
 constexpr size_t kMaxSquaresOfPart = 64;
 constexpr int kSquareOfLongParts = kSquaresAcross * kSquaresAcross;
 
+constexpr size_t kMostBytes = 64 << 20;  // of the cells of all maps together
+
+std::list<StreetGrid> gGrids;
+uint64_t gUseCount = 0;
+bool gCellWasRead = false;
+
 }  // namespace
 
-StreetGrid& StreetGrid::Of(const std::string& basePath, const MapIndex& index, const MapFile& streets) {
-    static std::map<std::string, StreetGrid> grids;
-    StreetGrid& grid = grids.try_emplace(basePath, index, streets).first->second;
-    if (grid.index_.File() != index.File() || grid.streets_ != streets) grid = StreetGrid(index, streets);
-    return grid;
+StreetGrid& StreetGrid::Of(const MapIndex& index, const MapFile& streets) {
+    const auto isOf = [](const auto& held, const MapFile& file) {
+        return !held.owner_before(file.content) && !file.content.owner_before(held);
+    };
+    for (StreetGrid& grid : gGrids)
+        if (isOf(grid.streets_, streets) && isOf(grid.index_, index.File())) return grid;
+    gGrids.remove_if([](const StreetGrid& grid) { return grid.index_.expired() || grid.streets_.expired(); });
+    return gGrids.emplace_back(index, streets);
 }
 
-StreetGrid::StreetGrid(const MapIndex& index, const MapFile& streets) : index_(index), streets_(streets) {
+void StreetGrid::KeepMemoryBounded() {
+    std::vector<Cell*> read;
+    for (StreetGrid& grid : gGrids)
+        for (auto& [place, cell] : grid.cells_)
+            if (cell.bytes > 0) read.push_back(&cell);
+    std::ranges::sort(read, std::greater(), &Cell::lastUse);
+    size_t total = 0;
+    for (Cell* cell : read)
+        if (total += cell->bytes; total > kMostBytes && cell != read[0])
+            *cell = {cell->bounds, std::move(cell->chunks)};
+}
+
+StreetGrid::StreetGrid(const MapIndex& index, const MapFile& streets)
+    : index_(index.File().content), streets_(streets.content) {
     // Chunks of a damaged index can overlap: the file is not read over and over for them.
     const size_t size = streets.Bytes().size();
     size_t bytes = 0;
@@ -55,27 +79,37 @@ StreetGrid::StreetGrid(const MapIndex& index, const MapFile& streets) : index_(i
 
 void StreetGrid::Read(Cell& cell) const {
     cell.squares.resize(kSquareOfLongParts + 1);
+    const MapIndex index(MapFile{index_.lock()});
+    const MapFile streets{streets_.lock()};
+    size_t listed = 0;
     StreetPart part;
     std::vector<int> squares;
     for (uint32_t chunk : cell.chunks) {
-        StreetPartReader reader(streets_.Bytes(), index_.Record(chunk));
+        StreetPartReader reader(streets.Bytes(), index.Record(chunk));
         for (StreetPartReader before = reader; reader.Next(part); before = reader) {
             squares.clear();
             ForEachSquare(cell.bounds, part.box, [&](int square) { squares.push_back(square); });
             if (squares.size() > kMaxSquaresOfPart) squares = {kSquareOfLongParts};
             for (int square : squares) cell.squares[square].push_back(cell.entries.size());
             cell.entries.push_back({part.box, chunk, before});
+            listed += squares.size();
         }
     }
+    cell.entries.shrink_to_fit();
+    cell.bytes = cell.entries.size() * sizeof(Entry) + cell.squares.size() * sizeof cell.squares[0] +
+                 2 * listed * sizeof(uint32_t);
+    gCellWasRead = true;
 }
 
 std::vector<const StreetGrid::Entry*> StreetGrid::PartsIn(const MapBounds& box) {
+    if (std::exchange(gCellWasRead, false)) KeepMemoryBounded();
     std::vector<const Entry*> parts;
     const auto last = cells_.upper_bound({MapCellOf(box.north), INT_MAX});
     for (auto at = cells_.lower_bound({MapCellOf(int64_t{box.south} - 1), INT_MIN}); at != last; ++at) {
         Cell& cell = at->second;
         if (!BoxesOverlap(cell.bounds, box)) continue;
         if (cell.squares.empty()) Read(cell);
+        cell.lastUse = ++gUseCount;
         const size_t first = parts.size();
         const auto collect = [&](int square) {
             for (uint32_t number : cell.squares[square]) {

@@ -14,10 +14,10 @@ public:
         StreetPartReader reader;  // stands before the part
     };
 
-    // The grid of a map, kept until one of the two files changes.
-    static StreetGrid& Of(const std::string& basePath, const MapIndex& index, const MapFile& streets);
+    // The grid of a map. It is good while the caller holds the two files, and goes with them.
+    static StreetGrid& Of(const MapIndex& index, const MapFile& streets);
 
-    // The parts whose boxes meet the box, in the order of the file.
+    // The parts whose boxes meet the box, in the order of the file. Good until the next call.
     std::vector<const Entry*> PartsIn(const MapBounds& box);
 
     StreetGrid(const MapIndex& index, const MapFile& streets);
@@ -28,11 +28,13 @@ private:
         std::vector<uint32_t> chunks;
         std::vector<Entry> entries;
         std::vector<std::vector<uint32_t>> squares;  // numbers of entries; empty until the cell is read
+        uint64_t lastUse = 0;
+        size_t bytes = 0;  // of the entries and squares
     };
 
     void Read(Cell& cell) const;
+    static void KeepMemoryBounded();
 
-    MapIndex index_;
-    MapFile streets_;
+    std::weak_ptr<const std::string_view> index_, streets_;
     std::map<std::pair<int, int>, Cell> cells_;  // by row and column
 };

@@ -45,10 +45,9 @@ std::string PlaceOfMarkedPoint() {
         std::ranges::any_of(gVectorMapList, [](const auto& map) { return map.box.north > map.box.south; });
     std::string place = hasMap ? DescribeLocationShort(gMapCentreLat, gMapCentreLon) : "";
     if (place.empty()) return GetStreetNameAt(gMapCentreLat, gMapCentreLon).value_or("");
-    const auto street = gStreetTypeOn == kOptionOn ? FindStreetPointedAt(gMapCentreLat, gMapCentreLon) : std::nullopt;
-    if (street)
-        if (const auto type =
-                ReadAreaLegendText(street->styleHigh, street->styleLow, gVectorMapList[street->map].legend))
+    const auto area = gStreetTypeOn == kOptionOn ? FindAreaForPoint(gMapCentreLat, gMapCentreLon) : std::nullopt;
+    if (area)
+        if (const auto type = ReadAreaLegendText(area->type, area->subtype, gVectorMapList[area->map].legend))
             place += " / " + *type;
     return place;
 }

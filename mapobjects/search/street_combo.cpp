@@ -21,10 +21,9 @@
 
 namespace {
 
-constexpr int kFillTimer = 1, kFillPeriod = 100;
-constexpr uint32_t kSliceUntilFirstName = 300, kSlice = 75;  // milliseconds
-constexpr int kLongList = 100;                               // it then grows by one name in each period
-constexpr LPARAM kFits = 1;                                  // item data
+constexpr int kFillTimer = 1, kFillPeriod = 25;
+constexpr uint32_t kSlice = 20;  // milliseconds
+constexpr LPARAM kFits = 1;      // item data
 
 // The names of a map of either version, in their order. Those of version 3 are entries with a name only.
 class NameWalk {
@@ -104,7 +103,8 @@ void AddName(HWND combo, const std::string& name, int row, bool fits) {
 bool FillSlice(HWND combo, StreetSearch& search) {
     const bool partial = search.scope.partialNames;
     const uint32_t start = GetTickCount();
-    for (uint32_t slice = kSliceUntilFirstName; GetTickCount() - start < slice;) {
+    const ScopedSteadyMapFiles steadyMap;
+    while (GetTickCount() - start < kSlice) {
         const auto street = search.walk.Next();
         if (!street || (!partial && ComparePrimaryNoCase(street->name, search.text) != 0)) {
             if (search.aliases.empty()) return false;
@@ -117,8 +117,6 @@ bool FillSlice(HWND combo, StreetSearch& search) {
         if (int32_t number = 0; Scan(street->name, "%ld", number) == 1 && number >= 0) continue;
         const bool inCity = IsInCity(search, *street);
         AddName(combo, street->name, inCity ? search.inCityCount++ : -1, inCity);
-        if (SendMessage(combo, CB_GETCOUNT) > kLongList) break;
-        slice = kSlice;
     }
     return true;
 }

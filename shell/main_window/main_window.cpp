@@ -18,7 +18,9 @@
 #include "shell/main_window/paint_layers.h"
 #include "shell/main_window/toggles.h"
 #include "shell/startup/app.h"
+#include "shell/ui/port_lamps.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/disc_watch.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 #include "shell/view/messages.h"
@@ -83,6 +85,8 @@ void Tick() {
         CallMessageHandler(kMsgSocketEvent, socket, event);
     }
     RunSteps<TickStep>();
+    WatchMapDiscs();
+    WatchPortLamps();
     WatchRestingPointer();
 }
 

@@ -23,6 +23,8 @@ constexpr int kEdgeHelpTexts = 986;  // plus the zone
 constexpr int kMapTipTicks = 20, kToolBarHelpTicks = 10, kTrackButtonHelpTicks = 1;
 constexpr WPARAM kBothButtons = MK_LBUTTON | MK_RBUTTON;
 
+int restedTicks = 0;  // of the pointer
+
 bool IsFurtherThan(POINT a, POINT b, int pixels) {
     return std::abs(a.x - b.x) > pixels || std::abs(a.y - b.y) > pixels;
 }
@@ -70,10 +72,9 @@ void OnMouseMove(POINT point, WPARAM keys, LPARAM lParam) {
 bool Mark(POINT point, bool rightButton) {
     gRightButtonClick = rightButton;
     if (!IsOnMap(point) || RunSteps<BeforeMarkStep>()) return false;
-    const GeoPoint before{gMapCentreLat, gMapCentreLon};
     const GeoPoint place = MapPointAt(point);
     SetMarkedPoint(place.lat, place.lon);
-    UpdatePathDistance(before.lat, before.lon, place.lat, place.lon);
+    UpdatePathDistance(place.lat, place.lon);
     return true;
 }
 
@@ -111,6 +112,13 @@ void OnEnterKey() {
     ToTool(WM_LBUTTONUP, 0, MAKELPARAM(point.x, point.y));
 }
 
+void CentreToPut(GeoPoint place, POINT pixel) {
+    const int32_t lat = TruncateInt(place.lat + (pixel.y - gViewHeight / 2.0) * gMainView.latUnitsPerPixel);
+    MapView view = gMainView;
+    SetViewScaleMetres(view, gViewWidth, gViewHeight, lat, place.lon);
+    RecentreMap(lat, WrapLongitude(int64_t(place.lon - (pixel.x - gViewWidth / 2.0) * view.lonUnitsPerPixel)));
+}
+
 // Zooms around the pointer. Touch pads send a notch in many small pieces.
 void OnWheel(int turned, POINT pointer) {
     static int pending = 0;
@@ -119,10 +127,12 @@ void OnWheel(int turned, POINT pointer) {
     pending += turned;
     if (std::abs(pending) < WHEEL_DELTA) return;
 
-    const GeoPoint place = MapPointAt(pointer);
+    // Near the poles the view cannot keep the place under the pointer, so a run of notches keeps the place itself.
+    static GeoPoint place, underPointer;
+    if (MapPointAt(pointer) != underPointer) place = MapPointAt(pointer);
     RunCommand(std::exchange(pending, 0) > 0 ? kCmdZoomIn : kCmdZoomOut);
-    const POINT now = MapPixelOf(place.lat, place.lon);
-    RecentreMapOnPixel({gViewWidth / 2 + now.x - pointer.x, gViewHeight / 2 + now.y - pointer.y});
+    if (gViewHeight * gMainView.latUnitsPerPixel < 2 * kViewLatitudeLimit) CentreToPut(place, pointer);
+    underPointer = MapPointAt(pointer);
 }
 
 void ShowMapHelp(POINT screenPoint) {
@@ -190,9 +200,9 @@ bool HandleMapInput(UINT message, WPARAM wParam, LPARAM lParam) {
 
 void WatchRestingPointer() {
     static POINT last{-1, -1};
-    static int restedTicks = 0;
     static bool helpShown = false;  // then the neighbouring buttons explain themselves at once
 
+    DestroyOrphanedPostIt();
     POINT pointer{};
     GetCursorPos(&pointer);
     restedTicks = pointer == last ? std::min(restedTicks, kMapTipTicks) + 1 : 0;
@@ -213,4 +223,10 @@ void WatchRestingPointer() {
         if (under != gMainWindow && under != gPostItWindow) DestroyPostIt();
         if (under == gMainWindow && restedTicks == kMapTipTicks) ShowMapHelp(pointer);
     }
+}
+
+void DismissTips() {
+    restedTicks = kMapTipTicks + 1;
+    DestroyPostIt();
+    HideRFTooltip();
 }

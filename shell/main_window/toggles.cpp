@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr int kMessageLogFiles = 1055;
-
 // A recording begins with an empty file; without a file it does not begin.
 void ChooseMessageLogFile() {
     if (gLogQueuedMessages != kOptionOn) return;
@@ -31,6 +29,14 @@ void ChooseMessageLogFile() {
     }
     gMessageLogFile = path;
     DeleteFile(path);
+}
+
+// Without the option, the next repeated message of a unit counts as its first again.
+void ForgetShownWarnings() {
+    if (gFirstRepeatedMessageOnly == kOptionOn) return;
+    for (int track = 0; track < gTrackCount; ++track)
+        if (gTracks[track].kind == kDataLinkTrack && gTracks[track].subKind == 's' && gTrackActivity[track].IsActive())
+            gTrackActivity[track].eventWarningShown = false;
 }
 
 struct Toggle {
@@ -73,7 +79,7 @@ const Toggle kToggles[] = {
     {kCmdRecordDgps, &gRecordDgpsFiles},
     {kCmdAutoActivate, &gAutoActivateUnits},
     {kCmdCaptureAll, &gCaptureAllVehicles, kSaved},
-    {kCmdFirstRepeatedOnly, &gFirstRepeatedMessageOnly},
+    {kCmdFirstRepeatedOnly, &gFirstRepeatedMessageOnly, kNotSaved, ForgetShownWarnings},
     {kCmdAutoReconnect, &gAutoReconnect, kSaved},
     {kCmdManualConnection, &gManualConnection, kSaved},
     {kCmdExtendedLogin, &gExtendedLogin},

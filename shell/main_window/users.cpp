@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/scan.h"
+#include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "platform/file.h"
@@ -14,6 +15,7 @@
 #include "shell/main_window/user_file.h"
 #include "shell/register.h"
 #include "shell/settings/dialogs.h"
+#include "shell/startup/logo_window.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/messages.h"
 #include "tracks/controls/button_layouts.h"
@@ -43,10 +45,14 @@ void BecomeUser(const std::vector<UserRecord>& users, size_t index) {
 }
 
 // The menus for tracking and for settings are the administrator's.
-void ApplyRights() {
+void EnableAdministratorMenus(bool enabled) {
     constexpr int kTrackingMenu = 3, kSettingsMenu = 6;
     for (const int position : {kTrackingMenu, kSettingsMenu})
-        EnableMenuItem(GetMenu(gMainWindow), position, MF_BYPOSITION | (gUserIsAdmin ? MF_ENABLED : MF_GRAYED));
+        EnableMenuItem(GetMenu(gMainWindow), position, MF_BYPOSITION | (enabled ? MF_ENABLED : MF_GRAYED));
+}
+
+void ApplyRights() {
+    EnableAdministratorMenus(gUserIsAdmin);
     LayoutTrackControlButtons();
 }
 
@@ -54,6 +60,14 @@ void ApplyRights() {
 
 void LimitCredentials(HWND dialog) {
     for (int field : {kNameField, kPasswordField}) SendDlgItemMessage(dialog, field, EM_LIMITTEXT, kLongestUserText);
+}
+
+void OpenLogIn(HWND dialog) {
+    constexpr int kBelowLogo = 200;
+    LimitCredentials(dialog);
+    RECT own{};
+    if (gLogoShown && GetWindowRect(dialog, &own))
+        MoveWindow(dialog, own.left, own.top + kBelowLogo, RectWidth(own), RectHeight(own));
 }
 
 // Any attempt costs the administrator's rights.
@@ -233,10 +247,13 @@ INT_PTR VhfIdUserDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
 }  // namespace
 
 bool LogInStationUser() {
-    return DialogBoxParam("LOGIN", gMainWindow, OptionDialogProc<LimitCredentials, LogIn, Fields::Text>) == IDOK;
+    return DialogBoxParam("LOGIN", gMainWindow, OptionDialogProc<OpenLogIn, LogIn, Fields::Text>) == IDOK;
 }
 
 void RegisterUsers() {
+    // A gateway log-in brings rights of its own.
+    SetStep(LoginStep::RestoreMenus, [] { EnableAdministratorMenus(true); });
+    SetStep(EndLoginStep::RestoreMenus, [] { EnableAdministratorMenus(true); });
     SetCommand(kCmdUsers, ManageUsers);
     SetCommand(kCmdChangeUser, [] {
         DialogBoxParam("CHANGEAUTHORIZE", gMainWindow, OptionDialogProc<LimitCredentials, ChangeUser, Fields::Text>);

@@ -13,6 +13,7 @@
 #include "platform/sound.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/main_window/map_input.h"
 #include "shell/main_window/toggles.h"
 #include "shell/view/messages.h"
 #include "tracks/controls/controls.h"
@@ -88,6 +89,7 @@ bool StartApplication() {
 }
 
 void HandleMessage(MSG& message) {
+    if (message.message == WM_KEYDOWN) DismissTips();
     const HWND active = GetActiveWindow();
     if (active != gMainWindow && IsDialogMessage(active, &message)) {
         if (active == gAlarmUserWindow && message.message == WM_KEYDOWN) CloseAlarmUserWindow();

@@ -26,6 +26,8 @@ constexpr ButtonHelp kToolBarHelp[] = {
 // For the buttons that have no text there.
 constexpr std::pair<int, const char*> kButtonNames[] = {
     {158, "Measure a distance..."},
+    {1276, "Sending on this port"},
+    {1277, "Receiving on this port"},
     {109, "Drag to change the scale"},
     {180, "Vehicle list without its filters"},
     {178, "Scroll bar of the vehicle list"},
@@ -67,6 +69,7 @@ void ShowHelp(std::string (*helpOf)(int id), HWND control) {
     static HWND explained;
     if (std::exchange(explained, control) == control && gPostItWindow) return;
     const std::string text = helpOf(GetDlgCtrlID(control));
+    DestroyPostIt();
     if (!text.empty()) ShowPostItMessage(text, control);
 }
 

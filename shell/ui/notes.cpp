@@ -17,6 +17,7 @@ constexpr COLORREF kTooltipColor = RGB(0xFF, 0xFF, 0xCD);
 constexpr COLORREF kBorderColor = RGB(0xB5, 0xA6, 0x42);
 constexpr SIZE kPadding{6, 3};
 
+HWND gPostItAnchor;
 HWND gMapTooltip;
 HWND gDiagramTooltip;
 
@@ -110,6 +111,7 @@ void CreatePostItOver(const std::string& text, HWND anchor) {
     DestroyPostIt();
     const std::string shown = Trimmed(text);
     if (shown.empty()) return;
+    gPostItAnchor = anchor;
     gPostItWindow = CreateNote("PostItMsgClass", NoteWndProc<kPostItColor>, WS_POPUP, gMainWindow, shown);
     const SIZE size = NoteSize(shown);
     const POINT place = PostItPlace(size, anchor);
@@ -120,6 +122,10 @@ void ShowPostItMessage(const std::string& text, HWND anchor) {
     HWND active = GetActiveWindow();
     while (active && active != gMainWindow) active = GetParent(active);
     if (active) CreatePostItOver(text, anchor);
+}
+
+void DestroyOrphanedPostIt() {
+    if (gPostItWindow && !IsWindowVisible(gPostItAnchor)) DestroyPostIt();
 }
 
 void DestroyPostIt() {

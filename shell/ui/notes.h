@@ -15,6 +15,7 @@ void ShowPostItMessage(const std::string& text, HWND anchor);
 // The same whichever window is active.
 void CreatePostItOver(const std::string& text, HWND anchor);
 void DestroyPostIt();
+void DestroyOrphanedPostIt();  // when what it explains is gone
 
 // A post-it that says what a button of the tool bar does, or (2) one of the track controls.
 void ShowControlHelp(HWND control);

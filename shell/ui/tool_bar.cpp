@@ -12,13 +12,14 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/port_lamps.h"
 #include "shell/ui/scale.h"
 
 namespace {
 
 constexpr int kMargin = 4, kGroupGap = 10, kScaleBarHeight = 22, kButtonSize = 32, kSmallestButton = 18;
 constexpr int kListWidth = 128, kListHeight = 24, kDroppedListHeight = 260, kAcrossWidth = 62, kUnitWidth = 90;
-constexpr int kTextHeight = 16;
+constexpr int kTextHeight = 16, kPortListWidth = 84, kLampWidth = 16;
 
 // The row, group by group, after the scale list and its readout.
 const std::vector<std::vector<int>> kGroups = {
@@ -72,7 +73,57 @@ int ButtonWidth(int room) {
     return std::clamp(room / std::max(buttons, 1), kSmallestButton, kButtonSize);
 }
 
-void Arrange() {
+// The keyboard goes back to the map, whose arrow keys and Enter the operator expects to go on working.
+void OnCommand(int id, int notification) {
+    if (id == IDOK) {
+        SendDlgItemMessage(gToolBarWindow, kScaleList, CB_SHOWDROPDOWN, FALSE);
+    } else if (id == kScaleList && notification == CBN_DROPDOWN) {
+        DestroyPostIt();
+    } else if (id == kScaleList && notification == CBN_SELENDOK) {
+        ApplyChosenScale();
+        SetFocus(gMainWindow);
+    } else if (id == kPortSelector || id == kTransmitLamp || id == kReceiveLamp) {
+        OnPortLampCommand(id, notification);
+    } else if (HasWork(id) && (notification == BN_CLICKED || notification == BN_DOUBLECLICKED)) {
+        SetFocus(gMainWindow);
+        RunButton(id);
+    }
+}
+
+void OnDrawItem(DRAWITEMSTRUCT item) {
+    item.itemState &= ~ODS_FOCUS;
+    if (item.CtlID == kScaleBar) {
+        DrawScaleBar(item);
+    } else if (item.CtlID == kTransmitLamp || item.CtlID == kReceiveLamp) {
+        DrawPortLamp(item);
+    } else {
+        DrawShadedButton(item);
+    }
+}
+
+INT_PTR ToolBarDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_INITDIALOG:
+            gToolBarWindow = dialog;
+            SubclassWindow(GetDlgItem(dialog, kScaleBar), ScaleBarProc);
+            FillScaleList();
+            ArrangeToolBar();
+            return FALSE;
+        case WM_SIZE: ArrangeToolBar(); return TRUE;
+        case WM_COMMAND: OnCommand(LOWORD(wParam), HIWORD(wParam)); return TRUE;
+        case WM_DRAWITEM: OnDrawItem(*reinterpret_cast<DRAWITEMSTRUCT*>(lParam)); return TRUE;
+        case WM_DESTROY: gToolBarWindow = nullptr; return FALSE;
+    }
+    return FALSE;
+}
+
+}  // namespace
+
+void CreateToolBar() {
+    CreateDialogParam("TOOLBAR", gMainWindow, ToolBarDialogProc);
+}
+
+void ArrangeToolBar() {
     RECT client{};
     if (!GetClientRect(gToolBarWindow, &client)) return;
     MoveWindow(GetDlgItem(gToolBarWindow, kScaleBar), 0, 0, client.right, kScaleBarHeight);
@@ -93,6 +144,13 @@ void Arrange() {
         place(id, width, kTextHeight);
     }
 
+    const bool lamps = ArePortLampsShown();
+    for (const int id : {kPortSelector, +kTransmitLamp, +kReceiveLamp}) {
+        ShowDlgItem(gToolBarWindow, id, lamps);
+        if (lamps && id == kPortSelector) place(id, kPortListWidth, kListHeight, kDroppedListHeight);
+        if (lamps && id != kPortSelector) place(id, kLampWidth, kListHeight);
+    }
+
     const int buttonWidth = ButtonWidth(client.right - next - kMargin);
     for (const auto& group : kGroups) {
         if (std::ranges::any_of(group, HasWork)) next += kGroupGap;
@@ -103,55 +161,9 @@ void Arrange() {
     }
 }
 
-// The keyboard goes back to the map, whose arrow keys and Enter the operator expects to go on working.
-void OnCommand(int id, int notification) {
-    if (id == IDOK) {
-        SendDlgItemMessage(gToolBarWindow, kScaleList, CB_SHOWDROPDOWN, FALSE);
-    } else if (id == kScaleList && notification == CBN_DROPDOWN) {
-        DestroyPostIt();
-    } else if (id == kScaleList && notification == CBN_SELENDOK) {
-        ApplyChosenScale();
-        SetFocus(gMainWindow);
-    } else if (HasWork(id) && (notification == BN_CLICKED || notification == BN_DOUBLECLICKED)) {
-        SetFocus(gMainWindow);
-        RunButton(id);
-    }
-}
-
-void OnDrawItem(DRAWITEMSTRUCT item) {
-    item.itemState &= ~ODS_FOCUS;
-    if (item.CtlID == kScaleBar) {
-        DrawScaleBar(item);
-    } else {
-        DrawShadedButton(item);
-    }
-}
-
-INT_PTR ToolBarDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_INITDIALOG:
-            gToolBarWindow = dialog;
-            SubclassWindow(GetDlgItem(dialog, kScaleBar), ScaleBarProc);
-            FillScaleList();
-            Arrange();
-            return FALSE;
-        case WM_SIZE: Arrange(); return TRUE;
-        case WM_COMMAND: OnCommand(LOWORD(wParam), HIWORD(wParam)); return TRUE;
-        case WM_DRAWITEM: OnDrawItem(*reinterpret_cast<DRAWITEMSTRUCT*>(lParam)); return TRUE;
-        case WM_DESTROY: gToolBarWindow = nullptr; return FALSE;
-    }
-    return FALSE;
-}
-
-}  // namespace
-
-void CreateToolBar() {
-    CreateDialogParam("TOOLBAR", gMainWindow, ToolBarDialogProc);
-}
-
 void SetToolButton(int button, std::function<void()> run) {
     buttonWork[button] = std::move(run);
-    if (gToolBarWindow) Arrange();
+    if (gToolBarWindow) ArrangeToolBar();
 }
 
 void PressToolButton(int button, bool pressed) {

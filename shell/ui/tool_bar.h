@@ -13,6 +13,7 @@ inline double gMapScale = kDefaultMapScale;  // the width of the main map in met
 // A child of the main window. It arranges its own controls for whatever width it is given.
 inline HWND gToolBarWindow{};
 void CreateToolBar();
+void ArrangeToolBar();
 
 enum ToolButton : int {
     kToolZoomIn = 105,

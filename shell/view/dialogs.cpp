@@ -5,6 +5,7 @@
 #include "model/options.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
+#include "shell/main_window/main_window.h"
 #include "shell/register.h"
 #include "shell/ui/factor_field.h"
 #include "shell/ui/tool_bar.h"
@@ -19,6 +20,7 @@ constexpr int kResetPath = 366, kLastLeg = 371, kWholePath = 373;
 
 HWND pathWindow{};
 double pathMetres = 0;
+GeoPoint pathEnd;  // the mark itself does not stay where it was put when it leaves the view
 
 std::string DistanceText(double metres) {
     if (gDistanceUnit == 'K') {
@@ -38,6 +40,7 @@ INT_PTR PathDistanceDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM)
     switch (message) {
         case WM_INITDIALOG:
             pathWindow = dialog;
+            pathEnd = {gMapCentreLat, gMapCentreLon};
             ShowPath(0, 0);
             return TRUE;
         case WM_COMMAND:
@@ -130,9 +133,10 @@ bool StoreLostTrack(HWND dialog) {
 
 }  // namespace
 
-void UpdatePathDistance(int32_t lat1, int32_t lon1, int32_t lat2, int32_t lon2) {
+void UpdatePathDistance(int32_t lat, int32_t lon) {
     if (!pathWindow) return;
-    const double leg = GeoDistance(lat1, lon1, lat2, lon2);
+    const double leg = GeoDistance(pathEnd.lat, pathEnd.lon, lat, lon);
+    pathEnd = {lat, lon};
     ShowPath(leg, pathMetres + leg);
 }
 

@@ -32,12 +32,13 @@ std::string ShortestName(const std::string& path) {
 }
 
 // Programs have no extension here, so every file is offered.
-std::string ChooseProgram(const std::string& folder) {
-    return GetOpenFileName({.owner = gMainWindow,
-                            .filter = Translate("All files") + "|*|",
-                            .initialFolder = folder,
-                            .flags = OFN_FILEMUSTEXIST})
-        .value_or("");
+std::string ChooseProgram(const char* title, const std::string& folder) {
+    OPENFILENAME request{.owner = gMainWindow,
+                         .filter = Translate("All files") + "|*|",
+                         .initialFolder = folder,
+                         .flags = OFN_FILEMUSTEXIST};
+    request.title = Translate(title);
+    return GetOpenFileName(request).value_or("");
 }
 
 std::string ProposedFromObjectFile() {
@@ -77,8 +78,34 @@ std::string RemoteTrackLine(const TrackRecord& track) {
     }
 }
 
+// What is asked for, by the text of the filter.
+constexpr std::pair<int, const char*> kFileKinds[] = {
+    {kObjectFiles, "map objects"},
+    {kPseudoRangeFiles, "pseudo ranges"},
+    {kAlertFiles, "alert regions"},
+    {kEventFiles, "a list of events"},
+    {kHistoryFiles, "a history"},
+    {kDigitalMapFiles, "a street map"},
+    {kLegendFiles, "a map legend"},
+    {kScannedMapFiles, "a scanned map"},
+    {kSoundFiles, "a sound"},
+    {kTrackListFiles, "a list of vehicles"},
+    {kUnitApplicationFiles, "a unit application"},
+    {kShapeFiles, "a shapefile"},
+    {kProjectionFiles, "a projection"},
+    {kRouteFiles, "a route"},
+    {kScheduleFiles, "a schedule"},
+    {kMessageLogFiles, "a message log"},
+    {kTextFiles, "a text file"},
+};
+
+std::string ChooserTitle(const char* form, int filter) {
+    const auto kind = std::ranges::find(kFileKinds, filter, &std::pair<int, const char*>::first);
+    return Format(Translate(form), Translate(kind == std::end(kFileKinds) ? "a file" : kind->second));
+}
+
 void ChooseEditor() {
-    const std::string program = ChooseProgram("/usr/bin");
+    const std::string program = ChooseProgram("Choose the text editor", "/usr/bin");
     if (program.empty()) return;
     if (ReplaceFile("useredit", program + '\0'))
         gEditorPath = program;
@@ -89,14 +116,16 @@ void ChooseEditor() {
 }  // namespace
 
 std::string ChooseFileToOpen(HWND owner, int filter, const std::string& folder) {
-    const OPENFILENAME request{
+    OPENFILENAME request{
         .owner = owner, .filter = LoadResString(filter), .initialFolder = folder, .flags = OFN_FILEMUSTEXIST};
+    request.title = ChooserTitle("Open %s", filter);
     return request.filter.empty() ? "" : GetOpenFileName(request).value_or("");
 }
 
 std::string ChooseFileToSave(HWND owner, int filter, const std::string& proposal) {
     OPENFILENAME request{
         .owner = owner, .filter = LoadResString(filter), .file = proposal, .flags = OFN_OVERWRITEPROMPT};
+    request.title = ChooserTitle("Save %s", filter);
     // Without the extension of its filter the file would not be offered when it is looked for.
     Scan(request.filter, "%*[^|]|*.%[^;|]", request.defaultExtension);
     return request.filter.empty() ? "" : GetSaveFileName(request).value_or("");
@@ -173,7 +202,7 @@ void ChooseProjectionFile() {
 }
 
 void ChooseImportFile() {
-    const std::string program = ChooseProgram(FolderPart(gNetworkConfig.importPath));
+    const std::string program = ChooseProgram("Choose the reports program", FolderPart(gNetworkConfig.importPath));
     if (!program.empty()) gNetworkConfig.importPath = program;
 }
 

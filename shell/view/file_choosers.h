@@ -18,7 +18,11 @@ enum FileFilter : int {
     kScannedMapFiles = 217,
     kSoundFiles = 219,
     kTrackListFiles = 1041,
+    kRouteFiles = 1049,
+    kScheduleFiles = 1053,
     kUnitApplicationFiles = 1054,
+    kMessageLogFiles = 1055,
+    kTextFiles = 1057,
     kShapeFiles = 1058,
     kProjectionFiles = 1059,
 };

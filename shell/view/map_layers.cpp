@@ -48,11 +48,15 @@ void DrawRasterMaps(HDC dc, const RECT& update) {
     }
 }
 
+// Areas are drawn of every map in view; their names only of those that are shown at this scale.
 void DrawAreas(HDC dc, const RECT& update, int what) {
-    ForVisibleMaps([&](const MapListEntry& map) {
-        return DrawPolygonLayers(map.path, dc, nullptr, gMainView, gViewWidth, gViewHeight, update, map.legend, what,
-                                 gMainWindow);
-    });
+    const MapBounds view = MainViewBox();
+    for (const MapListEntry& map : gVectorMapList) {
+        if (what == kDrawAreaNames ? !VectorMapVisible(map, gMapScale, view) : !MapMeetsView(map.box, view)) continue;
+        if (DrawPolygonLayers(map.path, dc, nullptr, gMainView, gViewWidth, gViewHeight, update, map.legend, what,
+                              gMainWindow) == kBrokenOff)
+            return;
+    }
 }
 
 void DrawShapefile(HDC dc, const RECT& update, bool areas) {

@@ -78,10 +78,6 @@ bool IsForScale(int showFrom, int showTo, double metresPerUnit, double scale) {
     return showFrom * metresPerUnit <= scale && (showTo == kNoScaleLimit || scale <= showTo * metresPerUnit);
 }
 
-bool MeetsView(const MapBounds& box, const MapBounds& view) {
-    return box.north != kNoMapBox && BoxIntersectsView(box, view);
-}
-
 double RasterScaleUnit() {
     return gDistanceUnit == 'K' ? 1000 : kMetresPerScaleMile;
 }
@@ -96,6 +92,18 @@ bool ZoomIntoRange(int showFrom, int showTo, double metresPerUnit, double widest
 
 }  // namespace
 
+void LookAtMapFiles(MapListEntry& map) {
+    map.box = kNoMapBounds;
+    map.driveReady = IsDriveReady(map.path);
+    if (!map.driveReady) return;
+    map.version3 = FileExists(map.path + ".index");
+    map.box = (map.version3 ? MapBoundsFromBnd(map.path) : MapBoundsFromIdx(map.path)).value_or(kNoMapBounds);
+}
+
+void SwapRasterMaps(size_t first, size_t second) {
+    if (std::max(first, second) < gRasterMapList.size()) std::swap(gRasterMapList[first], gRasterMapList[second]);
+}
+
 bool LoadVectorMapList() {
     constexpr char kFile[] = "combomap.lst";
     gVectorMapList.clear();
@@ -107,11 +115,7 @@ bool LoadVectorMapList() {
                             static_cast<int>(gVectorMapList.size() * 10 / (lines.size() + 1)));
         if (!line.rest.empty()) legend = line.rest;
         MapListEntry map{line.path, legend, kNoMapBounds, line.showFrom, line.showTo};
-        map.driveReady = IsDriveReady(map.path);
-        if (map.driveReady) {
-            map.version3 = FileExists(map.path + ".index");
-            map.box = (map.version3 ? MapBoundsFromBnd(map.path) : MapBoundsFromIdx(map.path)).value_or(kNoMapBounds);
-        }
+        LookAtMapFiles(map);
         gVectorMapList.push_back(std::move(map));
     }
     for (int command : {kCmdGoToAddress, kCmdGoToCity, kCmdGoToSite, kCmdStreetLegend, kCmdStreetNameThreshold}) {
@@ -141,12 +145,16 @@ MapBounds MainViewBox() {
     return BoxOfPixels(gMainView, gViewWidth, gViewHeight, {0, 0, gViewWidth, gViewHeight});
 }
 
+bool MapMeetsView(const MapBounds& box, const MapBounds& view) {
+    return box.north != kNoMapBox && BoxIntersectsView(box, view);
+}
+
 bool VectorMapVisible(const MapListEntry& map, double scale, const MapBounds& view) {
-    return map.drawn && IsForScale(map.showFrom, map.showTo, kMetresPerScaleMile, scale) && MeetsView(map.box, view);
+    return map.drawn && IsForScale(map.showFrom, map.showTo, kMetresPerScaleMile, scale) && MapMeetsView(map.box, view);
 }
 
 bool RasterMapVisible(const RasterMapEntry& map, const MapBounds& view) {
-    return IsForScale(map.showFrom, map.showTo, RasterScaleUnit(), gMapScale) && MeetsView(map.box, view);
+    return IsForScale(map.showFrom, map.showTo, RasterScaleUnit(), gMapScale) && MapMeetsView(map.box, view);
 }
 
 bool ZoomToShowMap(const MapListEntry& map) {

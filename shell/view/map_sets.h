@@ -39,8 +39,16 @@ bool LoadVectorMapList();
 bool LoadRasterMapList();
 void FreeMapLists();
 
+// Finds out anew whether the map can be read, its version and its box.
+void LookAtMapFiles(MapListEntry& map);
+
+void SwapRasterMaps(size_t first, size_t second);
+
 // What the main map shows.
 MapBounds MainViewBox();
+
+// Whether a map with this box could be read, and meets the view.
+bool MapMeetsView(const MapBounds& box, const MapBounds& view);
 
 // Whether a map is switched on, meant for this map width, and meets the box.
 bool VectorMapVisible(const MapListEntry& map, double scale, const MapBounds& view);

@@ -81,6 +81,7 @@ void ZoomByButton(int command) {
 }  // namespace
 
 void SetMapCentre(int32_t lat, int32_t lon) {
+    lat = std::clamp(lat, -kViewLatitudeLimit, kViewLatitudeLimit);
     const POINT pixel = MapPixelOf(lat, lon);
     gMapCentreLat = lat;
     gMapCentreLon = lon;

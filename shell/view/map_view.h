@@ -56,4 +56,4 @@ void EndZoomTool();
 void NoticeZoomToolReplaced();  // frees its button and menu item when another tool has taken its place
 
 // Adds a leg to the window that measures a path, when it is open.
-void UpdatePathDistance(int32_t lat1, int32_t lon1, int32_t lat2, int32_t lon2);
+void UpdatePathDistance(int32_t lat, int32_t lon);

@@ -20,6 +20,7 @@
 #include "shell/main_window/users.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_sets.h"
+#include "tests/support/folders.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 
@@ -173,6 +174,8 @@ TEST(Users, TheFirstAccountStartsTheFileAndIsASetting) {
     WriteTextLines("firstuser.cfg", {"boss", "own"});
     EXPECT_FALSE(LogIn("pelvar", "quorsin"));
     DeleteFile("firstuser.cfg");
+    EXPECT_FALSE(LogIn("pelvar", "quorsin"));
+    CopyFile(SourcePath("samples/firstuser.cfg"), "firstuser.cfg");
     EXPECT_TRUE(LogIn("pelvar", "quorsin"));
     EXPECT_TRUE(gUserIsAdmin && gUserLevel == 3);
     EXPECT_EQ(GetFileInfo("users")->size, 64);

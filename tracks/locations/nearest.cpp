@@ -130,7 +130,10 @@ INT_PTR NearestTracksDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
             ListUnits(dialog, NearestUnits());
             return TRUE;
         case WM_GETMINMAXINFO: KeepWidthAndLeastHeight(dialog, *reinterpret_cast<MINMAXINFO*>(lParam)); return TRUE;
-        case WM_SIZE: StretchListsDownToButton(dialog, {kUnitList}, IDCANCEL); return TRUE;
+        case WM_SIZE:
+            for (const int button : {+kPollAllCommand, +IDCANCEL})
+                StretchListsDownToButton(dialog, {kUnitList}, button);
+            return TRUE;
         case WM_COMMAND: OnNearestCommand(dialog, LOWORD(wParam), HIWORD(wParam)); return TRUE;
         case WM_DESTROY: gNearestWindow = nullptr; return TRUE;
         default: return FALSE;

@@ -35,11 +35,12 @@ enum Control {
 };
 constexpr int kReadingFields[kTemperatureSensors] = {1272, 1908, 1270, 1909, 1271, 1910, 1273};
 
-constexpr int kTemplateWidth = 348;  // dialog units
+constexpr int kTemplateWidth = 240;  // dialog units
 
 // In dialog units too: where the log's frame begins without and with the temperatures above it.
-constexpr int kLogTop = 86;
-constexpr int kLogTopBelowTemperatures = 116;
+constexpr int kLogTop = 63;
+constexpr int kLogTopBelowTemperatures = 101;
+constexpr int kLeastLogHeight = 47;
 
 bool MayOpenControls() {
     return gUserIsAdmin || gUserLevel == kServerLevel;
@@ -55,8 +56,18 @@ void FillTrackCombo(HWND window, const std::function<bool(const TrackRecord&, co
     }
 }
 
+int LogTop() {
+    return gTempSensorCount != 0 ? kLogTopBelowTemperatures : kLogTop;
+}
+
+POINT LeastSize(HWND panel) {
+    RECT least{0, 0, kTemplateWidth, LogTop() + kLeastLogHeight};
+    MapDialogRect(panel, &least);
+    return {least.right, least.bottom};
+}
+
 void ArrangeLog(HWND panel) {
-    RECT client{}, margins{7, gTempSensorCount != 0 ? kLogTopBelowTemperatures : kLogTop, 4, 11};
+    RECT client{}, margins{5, LogTop(), 4, 11};
     GetClientRect(panel, &client);
     MapDialogRect(panel, &margins);
     RECT box{margins.left, margins.top, client.right - margins.left, client.bottom - margins.left};
@@ -112,6 +123,8 @@ void ShowTrack(HWND panel, int track) {
 
 void Initialise(HWND panel) {
     gSensorStatusPanel = panel;
+    const POINT size = LeastSize(panel);
+    SetWindowPos(panel, nullptr, 0, 0, size.x, size.y, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
     MoveToMapCorner(panel, MapCorner::Right);
     ShowDlgItem(panel, kControlsButton, MayOpenControls());
     CheckDlgButton(panel, kExclusiveBox, true);
@@ -135,12 +148,7 @@ INT_PTR SensorStatusDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM l
         case kTrackStoppedMessage: RemoveComboTrack(panel, wParam); return TRUE;
         case WM_COMMAND: OnCommand(panel, LOWORD(wParam), HIWORD(wParam)); return TRUE;
         case WM_SIZE: ArrangeLog(panel); return TRUE;
-        case WM_GETMINMAXINFO: {
-            RECT least{0, 0, kTemplateWidth, kLogTopBelowTemperatures + 50};
-            MapDialogRect(panel, &least);
-            reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {least.right, least.bottom};
-            return TRUE;
-        }
+        case WM_GETMINMAXINFO: reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = LeastSize(panel); return TRUE;
         case WM_DESTROY: gSensorStatusPanel = nullptr; return FALSE;
     }
     return FALSE;

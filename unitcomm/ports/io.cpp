@@ -10,6 +10,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "shell/ui/port_lamps.h"
 #include "shell/view/messages.h"
 #include "tracks/setup/action_window.h"
 #include "unitcomm/ports/poll.h"
@@ -60,6 +61,7 @@ void Refill(int port) {
     if (count > 0) {
         state.pending = {state.buffer.data(), size_t(count)};
         RestartSilenceWatch(port);
+        LightPortLamp(port, kReceiveLamp);
         EchoToPortMonitor(port, state.pending);
     } else if (!state.silenceTold && MillisecondsSincePortTraffic(port) > kSilenceMilliseconds) {
         state.silenceTold = true;
@@ -135,6 +137,7 @@ void SetPortBaudRate(int port, uint32_t baudRate) {
 }
 
 int WritePortString(int port, std::string_view bytes) {
+    LightPortLamp(port, kTransmitLamp);
     return IsSerialPort(port) ? WriteSerialDevice(gPortLines[port].handle, bytes) : -1;
 }
 

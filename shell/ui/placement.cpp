@@ -1,0 +1,70 @@
+// Finds the place on the map at which a window covers least of the others.
+#include "shell/ui/placement.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "platform/window.h"
+#include "shell/main_window/main_window.h"
+
+namespace {
+
+constexpr int kTitleBar = 26;  // it lies outside a window's rectangle
+constexpr int kGap = 6, kFreeTop = 58;
+
+RECT WithTitleBar(HWND window) {
+    RECT rect{};
+    GetWindowRect(window, &rect);
+    rect.top -= kTitleBar;
+    return rect;
+}
+
+std::vector<RECT> OtherWindows(HWND window) {
+    std::vector<RECT> rects;
+    for (const HWND other : TopLevelWindows()) {
+        const bool hasTitleBar = (GetWindowLong(other, GWL_STYLE) & WS_CAPTION) == WS_CAPTION;
+        if (other != window && other != gMainWindow && hasTitleBar && IsWindowVisible(other) && !IsIconic(other))
+            rects.push_back(WithTitleBar(other));
+    }
+    return rects;
+}
+
+int64_t CoveredArea(const RECT& rect, const std::vector<RECT>& others) {
+    int64_t area = 0;
+    for (const RECT& other : others)
+        if (RECT both; IntersectRect(&both, &rect, &other)) area += int64_t{RectWidth(both)} * RectHeight(both);
+    return area;
+}
+
+}  // namespace
+
+void PlaceOverMap(HWND window, MapPlace place) {
+    const RECT own = WithTitleBar(window);
+    const int width = RectWidth(own), height = RectHeight(own);
+    POINT first{kGap, std::clamp(gViewHeight - height, 0, kFreeTop)};
+    POINT last{std::max(gViewWidth - width - kGap, first.x), std::max(gViewHeight - height - kGap, first.y)};
+    ClientToScreen(gMainWindow, &first);
+    ClientToScreen(gMainWindow, &last);
+    std::vector<int> columns{first.x, (first.x + last.x) / 2, last.x}, rows{first.y, (first.y + last.y) / 2, last.y};
+    const POINT wanted{columns[int(place) % 3], rows[int(place) / 3]};
+
+    const std::vector<RECT> others = OtherWindows(window);
+    for (const RECT& other : others) {
+        for (const int x : {other.right + kGap, other.left - kGap - width})
+            columns.push_back(std::clamp(x, first.x, last.x));
+        for (const int y : {other.bottom + kGap, other.top - kGap - height})
+            rows.push_back(std::clamp(y, first.y, last.y));
+    }
+    const auto cost = [&](POINT at) {
+        return std::pair(CoveredArea({at.x, at.y, at.x + width, at.y + height}, others),
+                         std::abs(at.x - wanted.x) + std::abs(at.y - wanted.y));
+    };
+    POINT best = wanted;
+    for (const int x : columns)
+        for (const int y : rows)
+            if (cost({x, y}) < cost(best)) best = {x, y};
+    const RECT rect{best.x, best.y + kTitleBar, best.x + width, best.y + height};
+    if (IsRectOnAnyScreen(rect))
+        SetWindowPos(window, nullptr, rect.left, rect.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}

@@ -1,0 +1,56 @@
+// The kinds of discs in the drives, and what follows from a change.
+#include "shell/view/disc_watch.h"
+
+#include <array>
+#include <utility>
+
+#include "mapobjects/places/street_finder.h"
+#include "model/language.h"
+#include "platform/dialog.h"
+#include "platform/drives.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/map_sets.h"
+
+namespace {
+
+constexpr int kDiscChangedText = 700;
+constexpr int kTicksBetweenLooks = 200;
+
+enum class DiscKind { NotWatched, NoVolume, MapDisc, OtherDisc };
+
+std::array<DiscKind, 26> gDiscKinds{};
+
+DiscKind MapDiscKind(char drive) {
+    const std::optional<std::string> label = GetDiscLabel(drive);
+    if (!label) return DiscKind::NoVolume;
+    return label == "KTZ_MAP_.EAS" || label == "KTZMAPEA.ST" ? DiscKind::MapDisc : DiscKind::OtherDisc;
+}
+
+bool CheckMapDiscChange() {
+    for (char drive = 'A'; drive <= 'Z'; ++drive) {
+        DiscKind& kind = gDiscKinds[drive - 'A'];
+        if (kind == DiscKind::NotWatched) continue;
+        if (const DiscKind now = MapDiscKind(drive); std::exchange(kind, now) != now) return true;
+    }
+    return false;
+}
+
+void ReloadMapsAfterDiscChange() {
+    MessageBox(gMainWindow, LoadResString(kDiscChangedText), "CD", MB_ICONINFORMATION);
+    for (MapListEntry& map : gVectorMapList) LookAtMapFiles(map);
+    ForgetFoundStreets();
+    RedrawBaseMap();
+}
+
+}  // namespace
+
+void SurveyMapDiscs() {
+    for (char drive = 'A'; drive <= 'Z'; ++drive)
+        gDiscKinds[drive - 'A'] = GetDiscLabel(drive) ? MapDiscKind(drive) : DiscKind::NotWatched;
+}
+
+void WatchMapDiscs() {
+    static int ticks = 0;
+    ticks = (ticks + 1) % kTicksBetweenLooks;
+    if (ticks == 0 && CheckMapDiscChange()) ReloadMapsAfterDiscChange();
+}

@@ -1,0 +1,181 @@
+// The main window on a small screen: where windows appear, the wheel far out, the tips, the port lamps, the discs.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "alerts/events/events.h"
+#include "alerts/regions/editor.h"
+#include "base/files.h"
+#include "mapobjects/places/street_finder.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/drives.h"
+#include "platform/file.h"
+#include "platform/menu.h"
+#include "samples/mapwriter/map_writer.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/main_window/user_file.h"
+#include "shell/startup/logo_window.h"
+#include "shell/ui/notes.h"
+#include "shell/ui/port_lamps.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/disc_watch.h"
+#include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
+#include "tests/support/gateway.h"
+#include "tests/support/unit.h"
+#include "tracks/status/status.h"
+#include "unitreports/popups.h"
+
+namespace {
+
+void TurnWheel(POINT at, int notches) {
+    for (int i = 0; i < std::abs(notches); ++i) {
+        InjectMouse(gMainWindow, WM_MOUSEWHEEL, at, 0, notches > 0 ? WHEEL_DELTA : -WHEEL_DELTA);
+        PumpMessages();
+    }
+}
+
+double MetresBetween(GeoPoint a, GeoPoint b) {
+    return GeoDistance(a.lat, a.lon, b.lat, b.lon);
+}
+
+TEST(Screen, TheWindowsOfAnAlarmCoverNeitherEachOtherNorTheTopOfTheMap) {
+    LoggedInProgram program(SmallOrganisation(), {.width = 1366, .height = 700});
+    const int track = FindTrackByName("Car1", kGatewayTrack);
+    ShowTrackStatusPanel(track);
+    ShowUnitMessagePopup(track, "On my way");
+    ShowUnitEmergencyWindow(track, gMapCentreLat, gMapCentreLon, CurrentUnixTime());
+    std::vector<RECT> rects;
+    for (const char* name : {"SENSORSTATUS", "MESSAGEIN", "WMBEMERGENCY"}) {
+        RECT rect = ScreenRectOf(FindDialog(name)), both;
+        rect.top -= 24;
+        EXPECT_GE(rect.top, ScreenRectOf(gMainWindow).top + 56) << name;
+        for (const RECT& other : rects) EXPECT_FALSE(IntersectRect(&both, &rect, &other)) << name;
+        rects.push_back(rect);
+    }
+}
+
+TEST(Screen, ALegIsMeasuredFromTheLastClickAlsoWhenAZoomHasMovedTheMark) {
+    RunningProgram program;
+    gDistanceUnit = 'K';
+    GiveCommand(kCmdPathDistance);
+    const GeoPoint from = MapPointAt({60, 60});
+    Click(gMainWindow, {60, 60});
+    TurnWheel({900, 500}, 1);
+    const GeoPoint to = MapPointAt({900, 500});
+    Click(gMainWindow, {900, 500});
+    EXPECT_NEAR(std::stod(GetDlgItemText(FindDialog("PATHDISTANCE"), 371)), MetresBetween(from, to) / 1000, 0.01);
+}
+
+TEST(Screen, TheWheelNeverLeavesTheGlobeAndComesBackToItsPlace) {
+    RunningProgram program;
+    const GeoPoint place = MapPointAt({900, 150});
+    TurnWheel({900, 150}, -13);
+    TurnWheel({900, 150}, 13);
+    EXPECT_LT(MetresBetween(place, MapPointAt({900, 150})), 50);
+    TurnWheel({900, 150}, -16);
+    Click(gMainWindow, {500, 500});
+    EXPECT_GT(gMainView.lonUnitsPerPixel, 0);
+    EXPECT_LE(std::abs(gMapCentreLat), kViewLatitudeLimit);
+}
+
+TEST(Screen, ATipGoesAtTheFirstKeyAndWithItsControl) {
+    RunningProgram program;
+    const HWND button = GetDlgItem(gToolBarWindow, kToolZoomIn);
+    const RECT place = ScreenRectOf(button);
+    SetCursorPos(place.left + 5, place.top + 5);
+    RunTicks(12);
+    ASSERT_TRUE(gPostItWindow);
+    PressKey(VK_SHIFT);
+    RunTicks(30);
+    EXPECT_FALSE(gPostItWindow);
+    SetCursorPos(place.left + 7, place.top + 7);
+    RunTicks(12);
+    ASSERT_TRUE(gPostItWindow);
+    ShowWindow(button, SW_HIDE);
+    RunTicks();
+    EXPECT_FALSE(gPostItWindow);
+}
+
+TEST(Screen, TheLampsShowTheTrafficOfTheChosenPortAndOpenItsMonitor) {
+    StandInUnit unit(2);
+    RunningProgram program;
+    RunTicks();
+    EXPECT_TRUE(IsWindowVisible(GetDlgItem(gToolBarWindow, kReceiveLamp)));
+    EXPECT_EQ(ItemTexts(gToolBarWindow, kPortSelector), (std::vector<std::string>{"Com3", "Network"}));
+    unit.SendRaw("x");
+    ASSERT_TRUE(TickUntil([] { return GetDlgItemText(gToolBarWindow, kReceiveLamp) == "65280"; }));
+    Screenshot(gMainWindow, "port-lamps");
+    RunTicks(41);
+    EXPECT_EQ(GetDlgItemText(gToolBarWindow, kReceiveLamp), "255");
+    ClickItem(gToolBarWindow, kTransmitLamp);
+    EXPECT_TRUE(FindDialog("PORTMON"));
+}
+
+TEST(Screen, AGatewayLogInGivesBackTheMenusThatAStationUserLost) {
+    constexpr int kTrackingMenu = 3;
+    const auto isGrey = [] { return GetMenuState(GetMenu(gMainWindow), kTrackingMenu, MF_BYPOSITION) & MF_GRAYED; };
+    WriteUsers({{"boss", "a", 3}, {"clerk", "b", 1}});
+    ProgramWithServer program;
+    WhenDialogOpens("CHANGEAUTHORIZE", [](HWND dialog) {
+        TypeInto(dialog, 1411, "clerk");
+        TypeInto(dialog, 192, "b");
+        ClickItem(dialog, IDOK);
+    });
+    GiveCommand(kCmdChangeUser);
+    EXPECT_TRUE(isGrey());
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_FALSE(isGrey());
+}
+
+TEST(Screen, TheLogoCoversTheScreen) {
+    RunningProgram program;
+    ShowLogoWindow();
+    PumpMessages();
+    EXPECT_EQ(ScreenRectOf(gLogoWindow), GetWorkArea());
+    EXPECT_NE(ShownPixel(gLogoWindow, 140, 138), ShownPixel(gLogoWindow, 2, 2));
+    DestroyWindow(gLogoWindow);
+    EXPECT_FALSE(gLogoWindow);
+}
+
+TEST(MapDiscs, AreReadThroughTheirDriveAndAgainWhenTheDiscIsChanged) {
+    InstallSampleTown();
+    std::filesystem::create_directories("OTHER");
+    std::filesystem::rename("maps", "KTZMAPEA.ST");
+    const auto insert = [](const char* label) {
+        WriteTextLines("mounts", {"/dev/sr0 " + NativePath(label) + " iso9660 ro 0 0"});
+    };
+    gMountTablePath = NativePath("mounts");
+    insert("OTHER");
+    WriteTextLines("combomap.lst", {"D:\\town"});
+    RunningProgram program;
+    SurveyMapDiscs();
+    RunTicks(200);
+    EXPECT_EQ(gVectorMapList[0].box.north, kNoMapBox);
+    insert("KTZMAPEA.ST");
+    RunTicks(200);
+    EXPECT_EQ(MessageBoxTexts(), std::vector{LoadResString(700)});
+    EXPECT_NE(gVectorMapList[0].box.north, kNoMapBox);
+}
+
+TEST(MapAreas, AreDrawnBeyondTheScalesOfTheirMapAndNamedInTheStatusLine) {
+    InstallSampleTown();
+    WriteTextLines("combomap.lst", {"maps/town 0 - 1 " + kInstalledLegend});
+    RunningProgram program;
+    ZoomMapTo(3300);
+    PumpMessages();
+    const POINT middle{gViewWidth / 2 + 30, gViewHeight / 2 + 30};
+    EXPECT_NE(ShownPixel(gMainWindow, middle.x, middle.y), kMapBackground);
+
+    GiveCommand(kCmdStreetType);
+    Click(gMainWindow, middle);
+    const std::string line = GetWindowText(gStatusLine);
+    const size_t slash = line.find(" / ");
+    ASSERT_NE(slash, line.npos) << line;
+    EXPECT_NE(line.find("(" + line.substr(slash + 3) + ")"), line.npos) << line;
+}
+
+}  // namespace
