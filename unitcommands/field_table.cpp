@@ -48,12 +48,10 @@ void Fill(HWND window, const Field& field, UnitMessageView report) {
 bool ReadAddress(HWND window, const Field& field, UnitMessage& command) {
     const std::string text = Trimmed(GetDlgItemText(window, field.control));
     const std::optional<uint32_t> address = ParseIpAddress(text.empty() && field.optional ? "0.0.0.0" : text);
-    if (address) {
+    if (address)
         PutIpAddress(command, field.offset, *address);
-    } else {
-        MessageBox(window, LoadResString(kWrongAddressText), "", MB_ICONEXCLAMATION);
-        SetFocus(GetDlgItem(window, field.control));
-    }
+    else
+        RefuseField(window, field.control, LoadResString(kWrongAddressText));
     return address.has_value();
 }
 
@@ -99,6 +97,17 @@ void FillForm(HWND window, FieldTable fields, UnitMessageView report) {
 
 bool ReadForm(HWND window, FieldTable fields, UnitMessage& command) {
     return std::ranges::all_of(fields, [&](const Field& field) { return Read(window, field, command); });
+}
+
+UnitMessage FormCommand(HWND window, FieldTable fields, uint8_t type, size_t length) {
+    UnitMessage command = BlankUnitMessage(type, length);
+    ReadForm(window, fields, command);
+    return command;
+}
+
+void RefuseField(HWND window, int control, const std::string& complaint) {
+    MessageBox(window, complaint, "", MB_ICONEXCLAMATION);
+    SetFocus(GetDlgItem(window, control));
 }
 
 void LimitForm(HWND window, FieldTable fields) {

@@ -6,6 +6,27 @@
 
 void RegisterUnitCommands() {
     SetStep(EndLoginStep::CloseUnitWindows, CloseAllUnitWindows);
+    RegisterCallWindows();
+    RegisterEngineConfigWindows();
+    RegisterLowPowerWindow();
+    RegisterProbeWindows();
+    RegisterUnitConfigWindow();
+    RegisterDirectSmsWindow();
+    RegisterMovementWindow();
+    RegisterSwitchTextWindows();
     RegisterInputWindows();
+    RegisterAddressesWindow();
+    RegisterAirTimeUsageWindows();
+    RegisterCellularWindows();
+    RegisterMicroBurstWindow();
+    RegisterRadioWindows();
+    RegisterSatelliteWindows();
+    RegisterWiFiWindow();
+    RegisterEngineLockWindows();
+    RegisterImmobilizerWindow();
+    RegisterOutputWindows();
+    RegisterGpsHealthWindow();
+    RegisterFixedMessagesWindow();
     RegisterMessageOutWindow();
+    RegisterTextListWindows();
 }

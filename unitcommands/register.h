@@ -4,5 +4,26 @@
 void RegisterUnitCommands();
 
 // Its parts, each in the file of what it registers.
+void RegisterCallWindows();
+void RegisterEngineConfigWindows();
+void RegisterLowPowerWindow();
+void RegisterProbeWindows();
+void RegisterUnitConfigWindow();
+void RegisterDirectSmsWindow();
+void RegisterMovementWindow();
+void RegisterSwitchTextWindows();
 void RegisterInputWindows();
+void RegisterAddressesWindow();
+void RegisterAirTimeUsageWindows();
+void RegisterCellularWindows();
+void RegisterMicroBurstWindow();
+void RegisterRadioWindows();
+void RegisterSatelliteWindows();
+void RegisterWiFiWindow();
+void RegisterEngineLockWindows();
+void RegisterImmobilizerWindow();
+void RegisterOutputWindows();
+void RegisterGpsHealthWindow();
+void RegisterFixedMessagesWindow();
 void RegisterMessageOutWindow();
+void RegisterTextListWindows();

@@ -58,6 +58,10 @@ INT_PTR UnitPickerDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
 
 }  // namespace
 
+std::function<void(int track)> SendingNow(UnitMessage command) {
+    return [command](int track) { SendNow(track, command); };
+}
+
 void PickUnits(HWND owner, UnitPicker picker) {
     DialogBoxParam(picker.name, owner, UnitPickerDialogProc, &picker);
 }

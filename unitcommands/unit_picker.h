@@ -6,6 +6,7 @@
 
 #include "platform/window.h"
 #include "unitcommands/air_time.h"
+#include "unitcomm/messages/unit_message.h"
 
 constexpr int kUnitPickerList = 155;
 
@@ -20,6 +21,9 @@ struct UnitPicker {
     std::function<void()> sent = {};
     std::function<void(int id)> otherButton = {};
 };
+
+// The usual `send`: the same bytes to every unit, at once.
+std::function<void(int track)> SendingNow(UnitMessage command);
 
 // Runs the picker modally. It stays open after OK: a unit that acknowledges loses its selection, and the picker closes
 // with the last one. The log-in may have ended, and the owner be gone, when this returns.

@@ -9,6 +9,7 @@
 #include "shell/main_window/main_window.h"
 #include "tracks/messages.h"
 #include "unitcommands/unit_picker.h"
+#include "unitcommands/unit_command.h"
 
 namespace {
 
@@ -84,6 +85,10 @@ INT_PTR UnitDialogProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) 
 }
 
 }  // namespace
+
+UnitAction Asking(uint8_t type) {
+    return [type](HWND, int track) { SendShortUnitCommand(track, type); };
+}
 
 void JustClose(HWND window, int) {
     CloseUnitWindow(window);

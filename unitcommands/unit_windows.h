@@ -22,6 +22,9 @@ struct UnitButton {
     UnitAction press;
 };
 
+// Sends the unit the question of this type.
+UnitAction Asking(uint8_t type);
+
 // For a button that only closes, and for one of two check boxes that exclude each other.
 void JustClose(HWND window, int track);
 UnitButton Clearing(int box, int otherBox);

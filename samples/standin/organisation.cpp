@@ -18,6 +18,7 @@ bool ReadUser(std::istream& line, StandInOrganisation& organisation) {
 
 bool ReadTrack(std::istream& line, StandInOrganisation& organisation) {
     StandInTrack& track = organisation.tracks.emplace_back();
+    track.unit.settings.model = (organisation.tracks.size() - 1) % 3;
     uint32_t rgb = 0;
     int symbol = 0;
     int linkState = 0;

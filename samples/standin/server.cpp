@@ -141,7 +141,7 @@ void StandInServer::HandleTrackPacket(Client& client, std::string_view packet) {
         client.output += PositionPacket(name, track->unit.fix);
     } else {
         const std::string_view message = AsText(fields.Rest());
-        const std::string answer = UnitAnswer(message, track->unit);
+        const std::string answer = ObeyCommand(message, track->unit);
         if (!answer.empty() && !track->silent)
             client.output += Packet(type, ByteWriter().Text(name, kNameField).Bytes(answer));
         if (onUnitMessage) onUnitMessage(*track, message);

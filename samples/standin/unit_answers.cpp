@@ -81,8 +81,9 @@ std::string AnswerRelayText(std::string_view command) {
 }
 
 // No input is on.
-std::string InputStatusReport(const UnitFix& fix) {
+std::string InputStatusReport(const UnitFix& fix, bool engineLocked) {
     std::string report = Message(199, 42);
+    report[11] = engineLocked ? 4 : 0;
     Put(report, 14, fix.time);
     Put(report, 18, fix.latitude);
     Put(report, 22, fix.longitude);
@@ -108,12 +109,22 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
             if (row.type == type && rowLength == length) return AnswerByRow(row, command);
 
     if (type == 112 && length == kBody) return UnitPositionReport(unit.fix);
-    if (type == 199 && length == kBody) return InputStatusReport(unit.fix);
+    if (type == 199 && length == kBody) return InputStatusReport(unit.fix, unit.engineLocked);
     if (type == 132 && length > 20 && (length - 20) % 38 == 0)  // a text of several lines
         return AnswerByRow({type, {}, 133, 12, {kNumber}}, command);
     if (type == 166 && length > kBody) return AnswerRelayText(command);
-    if (type == 190 && length == kBody) return AnswerByRow({type, {}, 190, 12, {}, {{10, unit.outputs}}}, command);
+    if (type == 190 && length == kBody)
+        return AnswerByRow({type, {}, 190, size_t(12 + 2 * unit.settings.model), {}, {{10, unit.outputs}}}, command);
     return {};
+}
+
+std::string ObeyCommand(std::string_view command, UnitState& unit) {
+    if (const std::optional<std::string> answer = unit.settings.Answer(command)) return *answer;
+    const uint8_t type = command.size() > kBody ? command[0] : 0;
+    if (type == 190) unit.outputs = command[kBody];
+    if (type == 166 && command.substr(kBody + 1).starts_with("Lock,")) unit.engineLocked = true;
+    if (type == 166 && command.substr(kBody + 1) == "Unlock") unit.engineLocked = false;
+    return UnitAnswer(command, unit);
 }
 
 std::string UnitPositionReport(const UnitFix& fix) {

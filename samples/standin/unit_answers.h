@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "samples/standin/unit_settings.h"
+
 struct UnitFix {
     uint32_t time = 0;  // 0: the unit has no position
     int32_t latitude = 0;
@@ -19,10 +21,14 @@ UnitFix FixAtDegrees(uint32_t time, double latitude, double longitude, double sp
 struct UnitState {
     UnitFix fix;
     uint8_t outputs = 0;
+    bool engineLocked = false;
+    UnitSettings settings = {};
 };
 
 // The unit's answer to a message (both begin with their type byte); empty when it gives none.
 std::string UnitAnswer(std::string_view command, const UnitState& unit);
+// The same from a unit that also keeps its settings, its outputs and its engine lock.
+std::string ObeyCommand(std::string_view command, UnitState& unit);
 
 // A live position report with one fix.
 std::string UnitPositionReport(const UnitFix& fix);

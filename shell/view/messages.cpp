@@ -12,6 +12,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/startup/about.h"
 #include "shell/startup/app.h"
+#include "platform/resource.h"
 
 namespace {
 
@@ -105,6 +106,10 @@ void PostIncomingMessage(const std::string& text, unsigned style) {
 
 void PostMainWindowText(const std::string& text, unsigned style) {
     if (gMainWindow && PostMessage(gMainWindow, kMsgIncomingText, style, nextTicket)) postedTexts[nextTicket++] = text;
+}
+
+void TellNotWritten(const std::string& file) {
+    PostMainWindowText(Format(Translate("%s could not be written"), file), kTransientMessage);
 }
 
 void ShowPostedText(unsigned style, LPARAM ticket) {

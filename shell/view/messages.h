@@ -18,6 +18,9 @@ void PostIncomingMessage(const std::string& text, unsigned style);
 // The same whatever the option says.
 void PostMainWindowText(const std::string& text, unsigned style);
 
+// A passing note that the file could not be written.
+void TellNotWritten(const std::string& file);
+
 // The main window's side: its answers to kMsgIncomingText and kAlarmUserTimer.
 void ShowPostedText(unsigned style, LPARAM ticket);
 void CloseAlarmUserWindow();

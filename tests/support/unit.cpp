@@ -77,7 +77,7 @@ void StandInUnit::Serve() {
     for (std::string_view rest = bytes; !rest.empty();) {
         if (decoder_.Decode(rest) != FrameDecoder::Result::Frame) continue;
         commands.emplace_back(decoder_.body().bytes());
-        if (const std::string answer = UnitAnswer(commands.back(), state); !silent && !answer.empty()) Send(answer);
+        if (const std::string answer = ObeyCommand(commands.back(), state); !silent && !answer.empty()) Send(answer);
     }
     if (reportsEverySecond && !silent && state.fix.time != CurrentUnixTime()) {
         state.fix.time = CurrentUnixTime();

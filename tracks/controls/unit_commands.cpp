@@ -28,6 +28,7 @@
 #include "unitcomm/satellite/windows.h"
 #include "unitcomm/sms/gsm_modem.h"
 #include "unitcommands/texts/commands.h"
+#include "unitcommands/status/gps_health.h"
 
 namespace {
 
@@ -46,10 +47,9 @@ constexpr PlainCommand kPlainCommands[] = {
     {1108, 205, 10},                                  // suspend
     {1119, 232, 10, "TEMPCONFIG"},                    // temperature settings
     {1120, 233, 12},                                  // stored temperatures
-    {1130, 236, 10, "TEMPHUMICONFIG"},                // temperature and humidity settings
+    {1130, 236, 10},                // settings of the probes
     {1132, 237, 10},                                  // micro burst
     {1154, kInputSettingsType, 10, "INPUTSETTINGS"},  // input settings
-    {1395, kAskGpsHealthType, 10, "GPSHELTH"},        // satellites and signal
 };
 
 std::function<bool()> WindowExists(const char* name) {
@@ -252,6 +252,7 @@ void RegisterUnitButtons() {
         {kSendShortMessageButton, Track, SendShortMessage},
         {kSatelliteCombo, Track, CommandBySatellite},
         {1392, Track, AskMovementControl, WindowExists("DRIVERCONTROL")},
+        {1395, Track, RequestGpsHealth},
         {2258, Track, SendToApplication},
     };
     for (const TrackCommand& command : commands) RegisterTrackCommand(command);

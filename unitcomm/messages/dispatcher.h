@@ -12,7 +12,7 @@ void DispatchUnitMessage(int port, UnitMessageView message, int track);
 using UnitMessageHandler = void (*)(int port, const UnitMessageView& message, int track);
 
 // Some rows count only at times, and then go before the plain row of the same length.
-enum class RowCondition { Always, OnMap27Port, EngineConfigAwaited };
+enum class RowCondition { Always, OnMap27Port, EngineConfigAwaited, MicroBurstWindowOpen };
 
 // Gives a handler to the row of unitcomm/messages/table.cpp that takes this type and length. The row keeps all its
 // lengths, its log word and its notice to the operator. A row without a handler only logs.

@@ -25,16 +25,6 @@ constexpr uint8_t kLoggedTypes[] = {103, 117, 118, 124, 126, 130, 139, 141, 152,
 
 uint32_t gRetryCount = 0;
 
-// A record is: u16 length of the message, u16 length of the pattern, the message, the pattern.
-void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern) {
-    if (gMessageLogFile.empty() || std::ranges::count(kLoggedTypes, message.type()) == 0) return;
-    // Settings hold passwords and PINs.
-    if (!FileExists(gMessageLogFile) && !ReplaceFile(gMessageLogFile, "", FileAccess::OwnerOnly)) return;
-    ByteWriter record;
-    record.U16(message.size()).U16(ackPattern.size()).Bytes(message.bytes()).Bytes(ackPattern.bytes());
-    File(gMessageLogFile, FileMode::Append).Write(AsText(record.bytes));
-}
-
 // Sticky entries in a row are the parts of one transfer: when one is spent, those behind it are of no use.
 void PurgeSpentUnitMessages(Queue& queue) {
     bool transferFailed = false;
@@ -61,9 +51,20 @@ void SendDueMessages(int track) {
 
 }  // namespace
 
+// A record is: u16 length of the message, u16 length of the pattern, the message, the pattern.
+void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern) {
+    if (gLogQueuedMessages != kOptionOn) return;
+    if (gMessageLogFile.empty() || std::ranges::count(kLoggedTypes, message.type()) == 0) return;
+    // Settings hold passwords and PINs.
+    if (!FileExists(gMessageLogFile) && !ReplaceFile(gMessageLogFile, "", FileAccess::OwnerOnly)) return;
+    ByteWriter record;
+    record.U16(message.size()).U16(ackPattern.size()).Bytes(message.bytes()).Bytes(ackPattern.bytes());
+    File(gMessageLogFile, FileMode::Append).Write(AsText(record.bytes));
+}
+
 void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int track, bool sticky) {
     if (!IsTrack(track) || message.empty()) return;
-    if (gLogQueuedMessages == kOptionOn) LogQueuedUnitMessage(message, ackPattern);
+    LogQueuedUnitMessage(message, ackPattern);
     Queue& queue = gTrackActivity[track].messageQueue;
     for (const UnitMessageNode& node : queue)
         if (message == node.message) return;

@@ -19,3 +19,5 @@ const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int tra
 
 // Where settings commands are recorded while "Record settings" is on; empty for nowhere.
 inline std::string gMessageLogFile;
+// Queued commands are recorded by themselves; this is for those that are sent at once.
+void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern);

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "unitcomm/ports/table.h"
+#include "platform/dialog.h"
 
 namespace {
 
@@ -186,6 +187,7 @@ UnitMessageRow gRows[] = {
     {236, Is(12), "PT1000 Config Msg"},
     {236, Is(14), "HM1500 Config Msg"},
     {236, Is(18), "PT1000 Adjust Msg"},
+    {237, Is(22), "Micro Burst Config Ack", nullptr, kAfter, RowCondition::MicroBurstWindowOpen},
     {237, Is(22), "Micro Burst Config Msg"},
 };
 
@@ -195,6 +197,7 @@ std::span<UnitMessageRow> RowsOfType(uint8_t type) {
 
 bool Holds(RowCondition condition, int port) {
     if (condition == kOnMap27) return PortDeviceCode(port) == kDeviceMap27;
+    if (condition == RowCondition::MicroBurstWindowOpen) return FindDialog("MICROBURSTCONFIG");
     return condition != kIfAwaited || gEngineConfigAwaited;
 }
 

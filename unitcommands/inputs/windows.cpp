@@ -84,9 +84,7 @@ std::vector<Field> SettingsFields(const UnitModel& model) {
 }
 
 UnitMessage BuildInputsConfigCommand(HWND window, const UnitModel& model) {
-    UnitMessage command = BlankUnitMessage(kInputSettingsType, model.settingsLength);
-    ReadForm(window, SettingsFields(model), command);
-    return command;
+    return FormCommand(window, SettingsFields(model), kInputSettingsType, model.settingsLength);
 }
 
 void OpenSettings(HWND window, const UnitModel& model) {
@@ -109,7 +107,7 @@ void SendSettingsToGroup(HWND window, const UnitModel& model) {
     PickUnits(window, {.name = "BROADCASTINPUTSETTINGS",
                        .ackType = kInputSettingsType,
                        .warning = AirTimeWarning::GroupInputSettings,
-                       .send = [command](int unit) { SendNow(unit, command); }});
+                       .send = SendingNow(command)});
     CloseUnitWindow(window);
 }
 

@@ -23,6 +23,7 @@
 #include "unitreports/events/steps.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
+#include "unitcommands/outputs/engine_lock.h"
 
 namespace {
 
@@ -133,7 +134,7 @@ void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     activity.unitFamily = uint8_t(activity.unitFamily % (1 << kModelShift) | model << kModelShift);
     activity.odometer = ReportedReal(message, tail + 12);
     SetInputStates(track, message.u32(10) & ((1u << count) - 1), count);
-    if (!forStrip) ShowInputStatusWindow(track, count, asked);
+    if (!ShowUnitInEngineLockLists(track) && !forStrip) ShowInputStatusWindow(track, count, asked);
 
     const uint32_t time = message.u32(tail);
     const int32_t latitude = message.i32(tail + 4), longitude = message.i32(tail + 8);

@@ -4,8 +4,6 @@
 #include "base/scan.h"
 #include "integration/clients/reports.h"
 #include "model/track_tables.h"
-#include "platform/dialog.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
 #include "tracks/position.h"
 #include "tracks/status/traffic_log.h"
@@ -17,12 +15,6 @@
 #include "unitreports/register.h"
 
 namespace {
-
-// The fields of the settings windows.
-constexpr int kMptNumberField = 1049, kPinField = 1051, kSmsCentreField = 1052, kUserField = 1411, kApnField = 1705,
-              kPasswordField = 1706, kServerField = 1707;
-
-constexpr uint8_t kSmsSetupReceived = 'j';
 
 // Byte 1: 'n', or anything else when a region event caused it; 2 time; 10 latitude; 14 longitude.
 void HandleMap27PositionReport(int, const UnitMessageView& message, int track) {
@@ -97,32 +89,6 @@ void HandleCaptureAck(int, const UnitMessageView& message, int track) {
     PostIncomingMessage(Format("Capture Ack from ID: %s !!", gTracks[track].name), kTransientMessage);
 }
 
-// 10 u16 PIN; 12 SMS centre[30]. For GPRS further: 42 APN[30]; 72 user, then password[18] and the server's address.
-void HandleSetupReply(int, const UnitMessageView& message, int track) {
-    constexpr size_t kSmsReplyLength = 42, kUser = 72, kPasswordRoom = 18;
-    const bool isGprs = message.size() > kSmsReplyLength;
-    if (isGprs && !gTrackActivity[track].window) CreateRegisteredDialog("GPRSSETTINGS", gMainWindow, track);
-    const HWND window = gTrackActivity[track].window;
-    if (!window) return;
-    SetDlgItemText(window, kPinField, Format("%04u", message.u16(10)));
-    SetDlgItemText(window, kSmsCentreField, message.text(12, 30));
-    if (!isGprs || !GetDlgItem(window, kApnField))
-        return SendUnitMessage(gTrackActivity[track].sourcePort, track, BlankUnitMessage(kSmsSetupReceived));
-
-    const size_t server = message.size() - 4;
-    const size_t password = server - kPasswordRoom;
-    SetDlgItemText(window, kApnField, message.text(42, 30));
-    SetDlgItemText(window, kUserField, message.text(kUser, password - kUser));
-    SetDlgItemText(window, kPasswordField, message.text(password, kPasswordRoom));
-    SetDlgItemText(window, kServerField,
-                   Format("%d.%d.%d.%d", message.u8(server), message.u8(server + 1), message.u8(server + 2),
-                          message.u8(server + 3)));
-}
-
-void ShowXmitMptReport(int, const UnitMessageView& message, int track) {
-    SetDlgItemText(gTrackActivity[track].window, kMptNumberField, Format("%04hd", message.i16(10)));
-}
-
 void HandleRelayAck(int, const UnitMessageView&, int track) {
     ReportKStatus2ToDb(track);
 }
@@ -142,8 +108,6 @@ void RegisterUnitReplies() {
     SetUnitMessageHandler(kPositionType, 18, HandleMap27PositionReport, RowCondition::OnMap27Port);
     SetUnitMessageHandler(kPseudoRangeType, 86, HandlePseudoRangeReport);
     SetUnitMessageHandler(kSmsGprsSetupType, 10, HandleSmsGprsSetupAck);
-    for (const size_t length : {42, 112, 134}) SetUnitMessageHandler(kSmsGprsSetupType, length, HandleSetupReply);
-    SetUnitMessageHandler(kXmitMptType, 18, ShowXmitMptReport);
     SetUnitMessageHandler(kPacketRelayType, 10, HandlePacketRelayAck);
     SetUnitMessageHandler(kRelayedDataType, 11, HandleRelayedData);
     SetUnitMessageHandler(kRelayAckType, 10, HandleRelayAck);

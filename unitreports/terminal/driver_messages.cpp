@@ -18,6 +18,7 @@
 #include "unitreports/popups.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
+#include "unitcommands/texts/text_lists.h"
 
 namespace {
 
@@ -62,8 +63,7 @@ void ShowAndKeep(const DriverMessage& message) {
     const std::string line = Format("%s->%s  %s", gTracks[message.track].name, EventTimeText(TimeOrNow(message.time)),
                                     ConvertToDisplayOrder(message.text));
     ShowUnitMessagePopup(message.track, line);
-    const std::tm today = ShownTime(CurrentUnixTime());
-    AppendTextLine(Format("in%02d%02d%02d.txt", today.tm_mday, today.tm_mon + 1, today.tm_year % 100), line);
+    AppendTextLine(TodaysMessagesFile(), line);
 }
 
 void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {

@@ -1,0 +1,61 @@
+// Pages under tabs, and the one configuration window.
+#include "unitcommands/config/pages.h"
+
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "tracks/list/list.h"
+#include "tracks/windows.h"
+#include "unitcommands/unit_windows.h"
+
+namespace {
+
+INT_PTR PageProc(HWND page, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message != WM_COMMAND && message != WM_HSCROLL) return FALSE;
+    SendMessage(GetParent(page), message, wParam, lParam);
+    return TRUE;
+}
+
+void ShowChosenPage(HWND window, int tabs, std::span<const char* const> names) {
+    const size_t chosen = SendDlgItemMessage(window, tabs, TCM_GETCURSEL);
+    for (size_t i = 0; i < names.size(); ++i) ShowWindow(PageOf(window, names[i]), i == chosen ? SW_SHOWNA : SW_HIDE);
+}
+
+}  // namespace
+
+void CreatePages(HWND window, int tabs, std::span<const char* const> names) {
+    for (size_t i = 0; i < names.size(); ++i) {
+        const HWND page = CreateDialogParam(names[i], window, PageProc);
+        SetProp(window, names[i], page);
+        SendDlgItemMessage(window, tabs, TCM_INSERTITEM, i, GetWindowText(page));
+        // The Tab key goes from the tabs into the page.
+        SetWindowPos(page, GetDlgItem(window, tabs), 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    }
+    ShowChosenPage(window, tabs, names);
+}
+
+HWND PageOf(HWND window, const char* name) {
+    return HandleFrom<HWND>(GetProp(window, name));
+}
+
+bool TurnPages(HWND window, int tabs, std::span<const char* const> names, UINT message, LPARAM lParam) {
+    if (message != WM_NOTIFY || reinterpret_cast<const NMHDR*>(lParam)->code != TCN_SELCHANGE) return false;
+    ShowChosenPage(window, tabs, names);
+    return true;
+}
+
+bool MayShowUnit(HWND openWindow, int track) {
+    return !openWindow || TrackOfUnitWindow(openWindow) == track || SelectedTrack() == track;
+}
+
+HWND TakeUnitConfigWindow(const char* name, int track) {
+    const HWND open = FindUnitConfigWindow();
+    if (!open) return OpenUnitWindow(track, name);
+    if (open != FindDialog(name) || !MayShowUnit(open, track)) return nullptr;
+    RegisterUnitWindow(track, name, open);
+    return open;
+}
+
+bool HasCompressedLink(int track) {
+    return gTrackActivity[track].ipLinkState != 0;
+}

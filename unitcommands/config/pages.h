@@ -1,0 +1,25 @@
+// What the configuration windows share: their pages under a row of tabs, and the rule for who may take them over.
+#pragma once
+
+#include <span>
+
+#include "platform/window.h"
+
+// The configuration that was last saved as the default. Nothing here reads it.
+constexpr char kDefaultConfigFile[] = "config.zpu";
+
+// Each page is a child template whose caption is the text of its tab. Its buttons and sliders report to the window.
+void CreatePages(HWND window, int tabs, std::span<const char* const> names);
+HWND PageOf(HWND window, const char* name);
+
+// Give it every message of the window; true when it has turned the page.
+bool TurnPages(HWND window, int tabs, std::span<const char* const> names, UINT message, LPARAM lParam);
+
+// Units also answer other operators. An open window turns to another unit only when that is the one selected here.
+bool MayShowUnit(HWND openWindow, int track);
+
+// The one configuration window, as this template, for this unit. Null while another template or unit has it.
+HWND TakeUnitConfigWindow(const char* name, int track);
+
+// Whether the messages of the track's link are run-length packed.
+bool HasCompressedLink(int track);

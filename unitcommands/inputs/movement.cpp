@@ -1,0 +1,168 @@
+// DRIVERCONTROL: what a unit does about speeding, long stops, idling and movement after working hours.
+#include "base/scan.h"
+#include "model/formats.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcommands/field_table.h"
+#include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
+#include "unitcommands/unit_picker.h"
+#include "unitcommands/unit_windows.h"
+
+namespace {
+
+constexpr char kWindow[] = "DRIVERCONTROL";
+constexpr uint8_t kRegionStatusType = 117, kMovementAckType = 198;
+constexpr size_t kLength = 38, kRegionStatusLength = 48, kSpeedOffset = 10, kIdleSpeedOffset = 23;
+constexpr int kGroupButton = 3, kDirectSmsButton = 1048, kSpeedUnits[] = {1251, 1920};
+constexpr int kSpeedLimit = 1006, kStillTime = 1255, kStillRadius = 1256, kIdleSpeed = 1258;
+constexpr int kAirTimeLimitText = 1208;
+
+// In byte 30 the command says with the first that its speed limit is in km/h; a report may say so with either.
+constexpr size_t kFlagsOffset = 30;
+constexpr uint8_t kInKmh = 4, kReportedInKmh = 8;
+
+// The least time between two reports that the air time allows; 0 for no limit.
+constexpr int kLeastReportSeconds = 0;
+
+constexpr Field Minutes(size_t offset) {
+    return SignedField(kStillTime, offset, 32).Between(0, INT32_MAX).InStepsOf(1 / 60.0, "%ld").Optional();
+}
+
+constexpr Field kIntervals[] = {U16Field(1253, 12).Optional(), U16Field(1254, 20).Optional()};
+constexpr Field kStillTimeField = Minutes(14);
+constexpr Field kNumbers[] = {kIntervals[0],
+                              kIntervals[1],
+                              kStillTimeField,
+                              U16Field(kStillRadius, 18).Optional(),
+                              U16Field(1257, 24).Optional(),
+                              U16Field(1423, 26).Optional(),
+                              U8Field(1424, 28).Optional(),
+                              U8Field(1259, 29).Optional()};
+
+bool InMiles() {
+    return gDistanceUnit != 'K';
+}
+
+Field KmhField(int control, size_t offset) {
+    return U8Field(control, offset).InStepsOf(InMiles() ? kMilesPerKilometre : 1, "%d").RoundedDown().Optional();
+}
+
+void AddBoxes(std::vector<Field>& fields, int firstBox, int count, size_t offset, int firstBit = 0) {
+    for (int i = 0; i < count; ++i) fields.push_back(CheckField(firstBox + i, offset, firstBit + i));
+}
+
+// All but the speed limit.
+std::vector<Field> MovementFields() {
+    std::vector<Field> fields(std::begin(kNumbers), std::end(kNumbers));
+    AddBoxes(fields, 1169, 8, 11);
+    AddBoxes(fields, 1177, 7, 22);
+    fields.insert(fields.end(), {CheckField(1185, 22, 7), CheckField(1184, kFlagsOffset, 0),
+                                 CheckField(1186, kFlagsOffset, 1), KmhField(kIdleSpeed, kIdleSpeedOffset)});
+    return fields;
+}
+
+// Older units count in metres per second.
+void ShowSpeedLimit(HWND window, int limit, bool inKmh) {
+    if (limit == 0) return;
+    if (inKmh)
+        SetDlgItemInt(window, kSpeedLimit, InMiles() ? int(limit * kMilesPerKilometre) : limit);
+    else
+        SetDlgItemInt(window, kSpeedLimit, InMiles() ? (9 * limit + 2) / 4 : (18 * limit + 2) / 5);
+}
+
+UnitMessage WithSpeedLimit(UnitMessage command, int typed, bool inKmh) {
+    const int kmh = InMiles() ? typed * 8 / 5 : typed;
+    const int metresPerSecond = InMiles() ? (4 * typed + 4) / 9 : (5 * typed + 9) / 18;
+    StoreValue(U8Field(kSpeedLimit, kSpeedOffset), command, inKmh ? kmh : metresPerSecond);
+    if (inKmh) command[kFlagsOffset] |= kInKmh;
+    return command;
+}
+
+bool IsFilled(HWND window, int control) {
+    return !GetDlgItemText(window, control).empty();
+}
+
+void KeepWithinAirTime(HWND window, UnitMessage& command) {
+    for (const Field& interval : kIntervals) {
+        if (!IsFilled(window, interval.control) || StoredValue(interval, command) * 60 >= kLeastReportSeconds) continue;
+        StoreValue(interval, command, (kLeastReportSeconds + 59) / 60);
+        PostIncomingMessage(Format(LoadResString(kAirTimeLimitText), kLeastReportSeconds), MB_OK);
+    }
+}
+
+// Returns what sends the settings to a unit, in that unit's own measure of speed; nothing when they are incomplete.
+std::function<void(int track)> BuildStillTimeCommand(HWND window) {
+    const char* missing = IsFilled(window, kSpeedLimit)     ? nullptr
+                          : !IsFilled(window, kStillRadius) ? "The still radius  or speed limit is missing"
+                          : !IsFilled(window, kStillTime)   ? "The max still time is missing"
+                                                            : nullptr;
+    if (missing) {
+        PostIncomingMessage(missing, kTransientMessage);
+        return {};
+    }
+    UnitMessage command = FormCommand(window, MovementFields(), kAskDriverControlType, kLength);
+    if (!IsFilled(window, kStillRadius)) StoreValue(kStillTimeField, command, 0);
+    KeepWithinAirTime(window, command);
+    const int limit = TypedNumber(window, kSpeedLimit, 0, INT16_MAX);
+    return [=](int track) { SendNow(track, WithSpeedLimit(command, limit, gTrackActivity[track].speedsInKmh)); };
+}
+
+void Open(HWND window, int) {
+    for (const int label : kSpeedUnits) SetDlgItemText(window, label, InMiles() ? "MPH" : "K/H");
+}
+
+void Send(HWND window, int track) {
+    const auto send = BuildStillTimeCommand(window);
+    if (!send || !ConfirmAirTimeCost(AirTimeWarning::DriverControl, track)) return;
+    send(track);
+    CloseUnitWindow(window);
+}
+
+void SendToGroup(HWND window, int) {
+    if (const auto send = BuildStillTimeCommand(window))
+        PickUnits(window, {"BROADCASTMOVEMENTCTRL", kMovementAckType, AirTimeWarning::GroupDriverControl, send});
+}
+
+void OpenDirectSms(HWND window, int track) {
+    RegisteredDialogBox("DIRECTSMSSETTINGS", window, track);
+}
+
+void HandleMovementReport(int, const UnitMessageView& report, int track) {
+    const bool inKmh = report.u8(kFlagsOffset) & (kInKmh | kReportedInKmh);
+    if (inKmh) gTrackActivity[track].speedsInKmh = true;
+    const HWND window = FindUnitWindow(track, kWindow);
+    FillForm(window, MovementFields(), report);
+    ShowSpeedLimit(window, report.u8(kSpeedOffset), inKmh);
+}
+
+// Older units tell the first part of these settings at the end of the status of their regions.
+void HandleRegionStatusReport(int, const UnitMessageView& report, int track) {
+    const HWND window = FindUnitWindow(track, kWindow);
+    if (!window) {
+        if (!FindDialog(kWindow)) CreateRegisteredDialog("ZPUREGIONSTATUS", gMainWindow, &report);
+        return;
+    }
+    std::vector<Field> fields = {U16Field(1253, 34).Optional(), Minutes(36), U16Field(kStillRadius, 40).Optional(),
+                                 U16Field(1254, 42).Optional()};
+    AddBoxes(fields, 1169, 8, 44);
+    AddBoxes(fields, 1177, 4, 32, 2);
+    FillForm(window, fields, report);
+    ShowSpeedLimit(window, report.u8(33), report.u8(32) & 0x80);
+}
+
+}  // namespace
+
+void RegisterMovementWindow() {
+    std::vector<UnitButton> buttons = {{IDOK, Send}, {kGroupButton, SendToGroup}, {kDirectSmsButton, OpenDirectSms}};
+    // An event is transmitted either plainly or as an alert.
+    for (const int box : {1171, 1175, 1179}) buttons.insert(buttons.end(), {Clearing(box, box + 1), Clearing(box + 1, box)});
+    RegisterUnitDialog({.name = kWindow, .scope = UnitDialogScope::OneUnit, .open = Open, .buttons = buttons});
+    SetUnitMessageHandler(kAskDriverControlType, kLength, HandleMovementReport);
+    SetUnitMessageHandler(kRegionStatusType, kRegionStatusLength, HandleRegionStatusReport);
+}

@@ -1,0 +1,45 @@
+// CDPDSETTINGS: the four addresses of the centre to which a unit reports.
+#include "model/track_tables.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcommands/field_table.h"
+#include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
+#include "unitcommands/unit_picker.h"
+#include "unitcommands/unit_windows.h"
+
+namespace {
+
+constexpr char kWindow[] = "CDPDSETTINGS";
+constexpr uint8_t kAddressesType = 162;
+constexpr size_t kLength = 26;
+constexpr int kSendButton = 265, kGroupButton = 266;
+
+constexpr Field kFields[] = {AddressField(1411, 10), AddressField(1412, 14), AddressField(1413, 18),
+                             AddressField(1414, 22)};
+
+void Send(HWND window, int track) {
+    UnitMessage command = BlankUnitMessage(kAddressesType, kLength);
+    if (!ReadForm(window, kFields, command)) return;
+    if (gTracks[track].kind == kDataLinkTrack && !ConfirmAirTimeCost(AirTimeWarning::IpAddresses)) return;
+    if (SendNow(track, command)) LogQueuedUnitMessage(command, AckPattern(kAddressesType));
+}
+
+void SendToGroup(HWND window, int) {
+    UnitMessage command = BlankUnitMessage(kAddressesType, kLength);
+    if (!ReadForm(window, kFields, command)) return;
+    PickUnits(window, {"BROADCASTZPUCAPTUR", kAddressesType, AirTimeWarning::GroupIpAddresses, SendingNow(command)});
+}
+
+void ShowUnitAddresses(int, const UnitMessageView& report, int track) {
+    FillForm(FindUnitWindow(track, kWindow), kFields, report);
+}
+
+}  // namespace
+
+void RegisterAddressesWindow() {
+    RegisterUnitDialog({.name = kWindow,
+                        .open = Asking(kAddressesType),
+                        .buttons = {{kSendButton, Send}, {kGroupButton, SendToGroup}}});
+    SetUnitMessageHandler(kAddressesType, kLength, ShowUnitAddresses);
+}

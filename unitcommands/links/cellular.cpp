@@ -1,0 +1,151 @@
+// The windows for a unit's cellular modem: GPRSSETTINGS, SMSSETTINGS, PHONECTL and PHONESETUP.
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "shell/view/messages.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcommands/field_table.h"
+#include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
+#include "unitcommands/unit_picker.h"
+#include "unitcommands/unit_windows.h"
+
+namespace {
+
+constexpr char kGprsWindow[] = "GPRSSETTINGS", kSmsWindow[] = "SMSSETTINGS", kPhoneWindow[] = "PHONECTL",
+               kDiallingWindow[] = "PHONESETUP";
+constexpr uint8_t kAskNumbersType = 106, kNumbersType = 107, kAskSetupType = 140, kDiallingType = 161;
+constexpr size_t kSimLength = 42, kOldGprsLength = 112, kNewGprsLength = 134, kNumbersLength = 126, kDiallingLength = 14;
+
+constexpr int kSendButton = 226, kSendGprsButton = 265, kGroupButton = 403, kSendNumbersButton = 1053,
+              kSendSimButton = 1106, kDiallingButton = 1458;
+constexpr int kPin = 1051, kApn = 1705, kUser = 1411, kPassword = 1706, kServer = 1707;
+
+// Both forms of the GPRS settings begin with these. The old one has a shorter user name, which may fill its field.
+constexpr Field kSim[] = {U16Field(kPin, 10).ShownAs("%04u"), TextField(1052, 12, 30)};
+constexpr Field kOldGprs[] = {TextField(kApn, 42, 30), TextField(kUser, 72, 18).Between(0, 18),
+                              TextField(kPassword, 90, 18), AddressField(kServer, 108)};
+constexpr Field kNewGprs[] = {TextField(kApn, 42, 30), TextField(kUser, 72, 40), TextField(kPassword, 112, 18),
+                              AddressField(kServer, 130)};
+
+constexpr Field kNumbers[] = {TextField(224, 10, 29), TextField(223, 39, 29), TextField(225, 68, 29),
+                              TextField(160, 97, 29)};
+
+constexpr Field kDialEvery = SignedField(466, 10, 16), kRetryEvery = SignedField(1095, 12, 16);
+constexpr Field kDialling[] = {kDialEvery, kRetryEvery};
+
+FieldTable GprsFields(size_t length) {
+    return length == kOldGprsLength ? kOldGprs : kNewGprs;
+}
+
+void LimitSim(HWND window) {
+    LimitForm(window, kSim);
+    SendDlgItemMessage(window, kPin, EM_LIMITTEXT, 4);
+}
+
+void OpenGprs(HWND window, int) {
+    SetWindowLong(window, DWL_USER, kNewGprsLength);
+    LimitSim(window);
+    LimitForm(window, kNewGprs);
+}
+
+// In the form in which the unit has reported.
+std::optional<UnitMessage> TypedGprsSettings(HWND window) {
+    UnitMessage command = BlankUnitMessage(kSmsGprsSetupType, GetWindowLong(window, DWL_USER));
+    if (!ReadForm(window, kSim, command) || !ReadForm(window, GprsFields(command.size()), command)) return {};
+    return command;
+}
+
+void SendGprs(HWND window, int track) {
+    const std::optional<UnitMessage> command = TypedGprsSettings(window);
+    if (!command) return;
+    QueueUnitMessage(*command, AckPattern(kSmsGprsSetupType), track);
+    CloseUnitWindow(window);
+}
+
+void SendGprsToGroup(HWND window, int) {
+    if (const std::optional<UnitMessage> command = TypedGprsSettings(window))
+        PickUnits(window, {.name = "BROADCASTGPRSSETTINGS", .send = SendingNow(*command)});
+}
+
+// The SMS page asks the same question as the GPRS button, and goes on to ask for its numbers.
+void HandleSetupReply(int, const UnitMessageView& report, int track) {
+    const HWND smsPage = FindUnitWindow(track, kSmsWindow);
+    if (smsPage || report.size() == kSimLength) {
+        const HWND window = smsPage ? smsPage : FindUnitWindow(track, kGprsWindow);
+        FillForm(window, kSim, report);
+        if (window) SendShortUnitCommand(track, kAskNumbersType);
+        return;
+    }
+    const HWND window = OpenUnitWindow(track, kGprsWindow);
+    SetWindowLong(window, DWL_USER, report.size());
+    EnableDlgItem(window, kGroupButton, report.size() == kNewGprsLength);
+    FillForm(window, kSim, report);
+    FillForm(window, GprsFields(report.size()), report);
+}
+
+void OpenSms(HWND window, int track) {
+    LimitSim(window);
+    LimitForm(window, kNumbers);
+    SendShortUnitCommand(track, kAskSetupType);
+}
+
+void OpenPhone(HWND window, int track) {
+    LimitForm(window, kNumbers);
+    SendShortUnitCommand(track, kAskNumbersType);
+}
+
+void SendPhoneNumbers(HWND window, int track) {
+    SendNow(track, FormCommand(window, kNumbers, kNumbersType, kNumbersLength));
+}
+
+void SendSmsNumbers(HWND window, int track) {
+    const UnitMessage command = FormCommand(window, kNumbers, kNumbersType, kNumbersLength);
+    if (command != BlankUnitMessage(kNumbersType, kNumbersLength)) SendNow(track, command);
+}
+
+void SendSim(HWND window, int track) {
+    if (GetDlgItemText(window, kPin).empty()) return;
+    QueueUnitMessage(FormCommand(window, kSim, kSmsGprsSetupType, kSimLength), AckPattern(kSmsGprsSetupType), track);
+}
+
+void ShowUnitTexts(int, const UnitMessageView& report, int track) {
+    for (const char* name : {kSmsWindow, kPhoneWindow}) FillForm(FindUnitWindow(track, name), kNumbers, report);
+}
+
+void OpenDialling(HWND, int track) {
+    SetActiveWindow(OpenUnitWindow(track, kDiallingWindow));
+}
+
+void SendDialling(HWND window, int track) {
+    const UnitMessage command = FormCommand(window, kDialling, kDiallingType, kDiallingLength);
+    if (StoredValue(kDialEvery, command) >= 0 && StoredValue(kRetryEvery, command) >= 1)
+        SendNow(track, command);
+    else
+        PostIncomingMessage("Connect setup is missing !!!", kTransientMessage);
+}
+
+void ShowPhoneSetup(int, const UnitMessageView& report, int track) {
+    FillForm(FindUnitWindow(track, kDiallingWindow), kDialling, report);
+}
+
+}  // namespace
+
+void RegisterCellularWindows() {
+    RegisterUnitDialog({.name = kGprsWindow,
+                        .open = OpenGprs,
+                        .buttons = {{kSendGprsButton, SendGprs}, {kGroupButton, SendGprsToGroup}}});
+    RegisterUnitDialog({.name = kSmsWindow,
+                        .open = OpenSms,
+                        .buttons = {{kSendNumbersButton, SendSmsNumbers}, {kSendSimButton, SendSim}}});
+    RegisterUnitDialog({.name = kPhoneWindow,
+                        .open = OpenPhone,
+                        .buttons = {{kSendButton, SendPhoneNumbers}, {kDiallingButton, OpenDialling}}});
+    RegisterUnitDialog(
+        {.name = kDiallingWindow, .open = Asking(kDiallingType), .buttons = {{kSendButton, SendDialling}}});
+
+    for (const size_t length : {kSimLength, kOldGprsLength, kNewGprsLength})
+        SetUnitMessageHandler(kSmsGprsSetupType, length, HandleSetupReply);
+    SetUnitMessageHandler(kNumbersType, kNumbersLength, ShowUnitTexts);
+    SetUnitMessageHandler(kDiallingType, kDiallingLength, ShowPhoneSetup);
+}

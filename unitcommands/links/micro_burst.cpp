@@ -1,0 +1,66 @@
+// MICROBURSTCONFIG: the identity of a unit's micro-burst radio, of which only the MIN can be changed.
+#include "base/scan.h"
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "shell/view/messages.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcommands/field_table.h"
+#include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
+#include "unitcommands/unit_windows.h"
+
+namespace {
+
+constexpr char kWindow[] = "MICROBURSTCONFIG";
+constexpr uint8_t kIdentityType = 237;
+constexpr int kSendButton = 226, kEsn = 2091, kMin = 2079;
+
+// 10 u32 ESN; 14 SID; 16 MIN; 21 system.
+constexpr size_t kLength = 22, kMinOffset = 16, kMinBytes = 5, kNameRoom = 9;
+constexpr Field kFields[] = {SignedField(2092, 14, 16), U8Field(1168, 21)};
+
+UnitMessage gReported;
+
+void Send(HWND window, int track) {
+    const std::string digits = GetDlgItemText(window, kMin);
+    if (digits.size() != 2 * kMinBytes || digits.find_first_not_of("0123456789abcdefABCDEF") != digits.npos) return;
+    UnitMessage command = BlankUnitMessage(kIdentityType, kLength);
+    PutText(command, 1, gTracks[track].name, kNameRoom);
+    PutBytes(command, kUnitMessageHead, UnitMessageView(gReported).bytes(kUnitMessageHead));
+    for (size_t i = 0; i < kMinBytes; ++i) Scan(digits.substr(2 * i), "%2x", command[kMinOffset + i]);
+    SendNow(track, command);
+}
+
+void ShowMicroBurstConfig(int, const UnitMessageView& report, int sender) {
+    if (FindDialog(kWindow)) return;
+    const std::string unitId = report.text(1, kNameRoom);
+    const int named = unitId.empty() ? -1 : FindGatewayTrackByUnitId(unitId);
+    const HWND window = OpenUnitWindow(named < 0 ? sender : named, kWindow);
+    SetWindowLong(window, DWL_USER, sender);
+    gReported = report.copy();
+
+    std::string digits;
+    for (const uint8_t byte : report.bytes(kMinOffset, kMinBytes)) digits += Format("%02x", byte);
+    SetDlgItemText(window, kMin, digits);
+    SendDlgItemMessage(window, kMin, EM_LIMITTEXT, digits.size());
+    SetDlgItemText(window, kEsn, Format("%ld-%08ld", report.u8(13), report.u32(10) & 0xFFFFFF));
+    FillForm(window, kFields, report);
+}
+
+// The unit acknowledges by reporting its identity once more.
+void HandleMicroBurstAck(int, const UnitMessageView&, int track) {
+    const HWND window = FindDialog(kWindow);
+    if (track != TrackOfUnitWindow(window) && track != GetWindowLong(window, DWL_USER)) return;
+    CloseUnitWindow(window);
+    PostIncomingMessage(Format("The new Micro Burst configuration has been sent to %s", gTracks[track].name),
+                        kTransientMessage);
+}
+
+}  // namespace
+
+void RegisterMicroBurstWindow() {
+    RegisterUnitDialog({.name = kWindow, .scope = UnitDialogScope::OneUnit, .buttons = {{kSendButton, Send}}});
+    SetUnitMessageHandler(kIdentityType, kLength, ShowMicroBurstConfig);
+    SetUnitMessageHandler(kIdentityType, kLength, HandleMicroBurstAck, RowCondition::MicroBurstWindowOpen);
+}

@@ -1,0 +1,54 @@
+// SWITCHES and its twins for the two larger units: which outputs are to be on.
+#include "base/scan.h"
+#include "gateway/services.h"
+#include "integration/clients/reports.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "platform/dialog.h"
+#include "unitcommands/field_table.h"
+#include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
+#include "unitcommands/unit_windows.h"
+
+namespace {
+
+constexpr int kFirstOutput = 1168;
+
+// The boxes stand for the bits from byte 10 on; the last two of the largest model are its supplies.
+struct Model {
+    const char* name;
+    int boxes;
+    size_t length;
+};
+constexpr Model kModels[] = {{"SWITCHES", 3, 12}, {"SWITCHES4000", 4, 14}, {"SWITCHES4500", 9, 16}};
+
+void TellClients(int track, uint8_t outputs) {
+    std::array<uint8_t, 11> digits;
+    digits.fill(9);  // no reading
+    for (int output = 0; output < 3; ++output) digits[8 + output] = outputs >> output & 1;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    ReportTrackInputsToDb(track, digits, CurrentUnixTime(), fix.latitude, fix.longitude, 0, 0, 0);
+}
+
+void Send(HWND window, int track, const Model& model) {
+    if (!HasServingPort(track)) return;
+    std::vector<Field> fields;
+    for (int box = 0; box < model.boxes; ++box) fields.push_back(CheckField(kFirstOutput + box, kUnitMessageHead, box));
+    const UnitMessage command = FormCommand(window, fields, kOutputsType, model.length);
+    const uint8_t outputs = command[kUnitMessageHead];
+    const bool isAudited = &model == kModels;
+    if (isAudited)
+        SendGatewayCommand(Format("Audit,PT,%s,1;%d,2;3,3;3,4;3,5;3,6;3,7;3", gTracks[track].name, outputs & 1 ? 0 : 3));
+    SendNow(track, command);
+    if (isAudited) TellClients(track, outputs);
+}
+
+}  // namespace
+
+void RegisterOutputWindows() {
+    for (const Model& model : kModels) {
+        RegisterUnitDialog({.name = model.name,
+                            .scope = UnitDialogScope::OneUnit,
+                            .buttons = {{IDOK, [&](HWND window, int track) { Send(window, track, model); }}}});
+    }
+}

@@ -1,0 +1,74 @@
+// FIXEDMESSAGES: ten short texts that are kept ready, each sent with one button.
+#include "base/files.h"
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "shell/view/messages.h"
+#include "unitcommands/field_table.h"
+#include "unitcommands/register.h"
+#include "unitcommands/texts/commands.h"
+#include "unitcommands/unit_picker.h"
+#include "unitcommands/unit_windows.h"
+
+namespace {
+
+constexpr char kFile[] = "FixedMessages";
+constexpr int kMessages = 10, kFirstText = 1897, kFirstChoice = 1403, kFirstSendButton = 1758;
+constexpr int kSaveButton = 1020, kGroupButton = 403;
+
+int Chosen(HWND window) {
+    int index = 0;
+    while (index < kMessages - 1 && !IsDlgButtonChecked(window, kFirstChoice + index)) ++index;
+    return index;
+}
+
+void Choose(HWND window, int index) {
+    CheckRadioButton(window, kFirstChoice, kFirstChoice + kMessages - 1, kFirstChoice + index);
+    for (int i = 0; i < kMessages; ++i) EnableDlgItem(window, kFirstSendButton + i, i == index);
+}
+
+void Open(HWND window, int) {
+    std::vector<std::string> lines = ReadTextLines(kFile).value_or(std::vector<std::string>{});
+    lines.resize(kMessages);
+    for (int i = 0; i < kMessages; ++i) {
+        SetDlgItemText(window, kFirstText + i, lines[i]);
+        SendDlgItemMessage(window, kFirstText + i, EM_LIMITTEXT, kOneLineTextLength);
+    }
+    Choose(window, 0);
+}
+
+void Send(HWND window, int) {
+    const std::string name = GetDlgItemText(window, kUnitNameControl);
+    if (name.empty()) return RefuseField(window, kUnitNameControl, "No Name");
+    const int track = FindTrackByName(name, kGatewayTrack);
+    const std::string text = GetDlgItemText(window, kFirstText + Chosen(window));
+    if (track < 0 || text.empty()) return;
+    QueueTextMessage(track, BuildOneLineMessage(text), false);
+    CloseUnitWindow(window);
+}
+
+void SendToGroup(HWND window, int) {
+    const int field = kFirstText + Chosen(window);
+    if (GetDlgItemText(window, field).empty()) return RefuseField(window, field, "No Message");
+    const UnitMessage message = BuildOneLineMessage(GetDlgItemText(window, field));
+    PickUnits(window, {.name = "BROADCASTFIXEDMESSAGES", .ackType = kFreeTextAckType, .send = [message](int unit) {
+                           QueueTextMessage(unit, message, false);
+                       }});
+}
+
+void Save(HWND window, int) {
+    std::vector<std::string> lines;
+    for (int i = 0; i < kMessages; ++i) lines.push_back(GetDlgItemText(window, kFirstText + i));
+    if (!WriteTextLines(kFile, lines)) TellNotWritten(kFile);
+}
+
+}  // namespace
+
+void RegisterFixedMessagesWindow() {
+    std::vector<UnitButton> buttons = {{kSaveButton, Save}, {kGroupButton, SendToGroup}};
+    for (int i = 0; i < kMessages; ++i) {
+        buttons.push_back({kFirstChoice + i, [i](HWND window, int) { Choose(window, i); }});
+        buttons.push_back({kFirstSendButton + i, Send});
+    }
+    RegisterUnitDialog({.name = "FIXEDMESSAGES", .scope = UnitDialogScope::Fleet, .open = Open, .buttons = buttons});
+}
