@@ -62,7 +62,8 @@ void RegisterCallWindows() {
     std::vector<UnitButton> buttons = {{kSearchButton, Search}};
     for (const auto& [id, kilometres] : kRadiusChoices)
         buttons.push_back({id, [text = kilometres](HWND window, int) { SetDlgItemText(window, kRadius, text); }});
-    RegisterUnitDialog({.name = "FINDCLOSEST", .scope = UnitDialogScope::Fleet, .open = OpenSearch, .buttons = buttons});
+    RegisterUnitDialog(
+        {.name = "FINDCLOSEST", .scope = UnitDialogScope::Fleet, .open = OpenSearch, .buttons = buttons});
 
     RegisterUnitDialog(
         {.name = "CAPTUREALLWINDOW", .scope = UnitDialogScope::Fleet, .buttons = {{kCaptureButton, ConfirmCapture}}});

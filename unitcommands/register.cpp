@@ -8,8 +8,10 @@ void RegisterUnitCommands() {
     SetStep(EndLoginStep::CloseUnitWindows, CloseAllUnitWindows);
     RegisterCallWindows();
     RegisterEngineConfigWindows();
+    RegisterExternalDeviceWindows();
     RegisterLowPowerWindow();
     RegisterProbeWindows();
+    RegisterTemperatureWindows();
     RegisterUnitConfigWindow();
     RegisterDirectSmsWindow();
     RegisterMovementWindow();
@@ -22,6 +24,7 @@ void RegisterUnitCommands() {
     RegisterRadioWindows();
     RegisterSatelliteWindows();
     RegisterWiFiWindow();
+    RegisterUnitLists();
     RegisterEngineLockWindows();
     RegisterImmobilizerWindow();
     RegisterOutputWindows();

@@ -6,8 +6,10 @@ void RegisterUnitCommands();
 // Its parts, each in the file of what it registers.
 void RegisterCallWindows();
 void RegisterEngineConfigWindows();
+void RegisterExternalDeviceWindows();
 void RegisterLowPowerWindow();
 void RegisterProbeWindows();
+void RegisterTemperatureWindows();
 void RegisterUnitConfigWindow();
 void RegisterDirectSmsWindow();
 void RegisterMovementWindow();
@@ -20,6 +22,7 @@ void RegisterMicroBurstWindow();
 void RegisterRadioWindows();
 void RegisterSatelliteWindows();
 void RegisterWiFiWindow();
+void RegisterUnitLists();
 void RegisterEngineLockWindows();
 void RegisterImmobilizerWindow();
 void RegisterOutputWindows();

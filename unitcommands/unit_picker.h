@@ -5,8 +5,8 @@
 #include <string>
 
 #include "platform/window.h"
-#include "unitcommands/air_time.h"
 #include "unitcomm/messages/unit_message.h"
+#include "unitcommands/air_time.h"
 
 constexpr int kUnitPickerList = 155;
 

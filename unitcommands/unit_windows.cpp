@@ -8,8 +8,8 @@
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/messages.h"
-#include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_command.h"
+#include "unitcommands/unit_picker.h"
 
 namespace {
 

@@ -12,11 +12,11 @@ constexpr uint32_t kNoValue = 0xFFFFFFFF;
 
 std::string TrackInfoPacket(uint32_t unitNumber, const StandInTrack& track) {
     return Packet(PacketType::TrackInfo, ByteWriter()
-        .Text(track.name, kNameField)
-        .U8(kVariableIpLink)
-        .Text(std::to_string(unitNumber), kUnitIdField)
-        .U32(unitNumber)
-        .Text("", kUnitAddressField));
+                                             .Text(track.name, kNameField)
+                                             .U8(kVariableIpLink)
+                                             .Text(std::to_string(unitNumber), kUnitIdField)
+                                             .U32(unitNumber)
+                                             .Text("", kUnitAddressField));
 }
 
 std::string FilePackets(std::string_view name, uint8_t flags, std::string_view content) {
@@ -37,25 +37,25 @@ std::string HistoryRecords(const StandInTrack& track, uint32_t from, uint32_t to
 
 std::string TrackSetupPacket(const StandInTrack& track) {
     return Packet(PacketType::TrackSetup, ByteWriter()
-        .Text(track.name, kNameField)
-        .U32(track.colour)
-        .U8(track.symbol)
-        .U32(track.truckType)
-        .U32(track.subTerritory)
-        .U8(track.linkState)
-        .U8(track.active ? kSetupActive : 0));
+                                              .Text(track.name, kNameField)
+                                              .U32(track.colour)
+                                              .U8(track.symbol)
+                                              .U32(track.truckType)
+                                              .U32(track.subTerritory)
+                                              .U8(track.linkState)
+                                              .U8(track.active ? kSetupActive : 0));
 }
 
 std::string PositionPacket(std::string_view name, const UnitFix& fix) {
     const bool known = fix.time != 0;
     return Packet(PacketType::Position, ByteWriter()
-        .Text(name, kNameField)
-        .U32(known ? fix.latitude : -1)
-        .U32(known ? fix.longitude : -1)
-        .U32(fix.time)
-        .U8(fix.speed)
-        .U8(fix.heading)
-        .U32(kNoValue));
+                                            .Text(name, kNameField)
+                                            .U32(known ? fix.latitude : -1)
+                                            .U32(known ? fix.longitude : -1)
+                                            .U32(fix.time)
+                                            .U8(fix.speed)
+                                            .U8(fix.heading)
+                                            .U32(kNoValue));
 }
 
 StandInTrack* StandInServer::FindTrack(std::string_view name) {
@@ -158,8 +158,7 @@ void StandInServer::HandleFileRequest(Client& client, ByteReader fields) {
     std::optional<std::string> content;
     if (IsExchangeableFile(name)) {
         content = ReadWholeFile(FolderOf(client, flags) + name);
-        if (!content)
-            content = ReadWholeFile(FolderOf(client, 0) + name);  // a new user starts with the organisation's
+        if (!content) content = ReadWholeFile(FolderOf(client, 0) + name);  // a new user starts with the organisation's
     }
     client.output += content ? FilePackets(name, flags, *content) : FilePackets(name, flags | kNoSuchFile, "");
 }
@@ -168,9 +167,9 @@ void StandInServer::HandleUpload(Client& client, const FileBlock& block) {
     const bool complete = client.upload.Add(block) == FileAssembly::State::Complete;
     if (!(block.flags & kLastBlock)) return;
     const std::string folder = FolderOf(client, block.flags);
-    const bool stored = complete && IsExchangeableFile(block.name) && CreateDirectory(folder) && ReplaceFile(folder + block.name, client.upload.Take());
-    client.output += Packet(PacketType::FileStored, ByteWriter()
-                         .U8(block.flags & kOwnFile)
-                         .U8(stored ? 0 : 1)
-                         .Text(block.name, kFileNameField));
+    const bool stored = complete && IsExchangeableFile(block.name) && CreateDirectory(folder) &&
+                        ReplaceFile(folder + block.name, client.upload.Take());
+    client.output +=
+        Packet(PacketType::FileStored,
+               ByteWriter().U8(block.flags & kOwnFile).U8(stored ? 0 : 1).Text(block.name, kFileNameField));
 }

@@ -13,7 +13,7 @@ constexpr int kNone = 0;
 struct Topic {
     int question;
     int type;  // of the report and, unless said otherwise, of the command and the acknowledgement
-    // The body for each model; one that is missing is as the first. Words are hexadecimal bytes, 'text, or @offset.
+    // The body for each model; one that is missing is as the first.
     std::array<const char*, 3> factory;
     int acknowledgement = type;
 };
@@ -27,7 +27,9 @@ const Topic kTopics[] = {
       "65 00 36 01 52 1E 78 00 D0 07 3C 00 F4 01 05 00 1E 00 06 12 FB 3E 'Cargo @42",
       "64 00 78 00 'Trailer @23 7E 58 02 12 06 01 04 01 2B E8 03 64 00 03 00 1E 00 FB 80 1E 73"},
      114},
-    {102, 115, {"@14 25 09 12 00 00 00 30 42 00 00 1C 42 00 00 3C 42 00 00 0C 42 00 00 28 42 00 00 F8 41 00 00 34 42 @82 BA 01"}},
+    {102,
+     115,
+     {"@14 25 09 12 00 00 00 30 42 00 00 1C 42 00 00 3C 42 00 00 0C 42 00 00 28 42 00 00 F8 41 00 00 34 42 @82 BA 01"}},
     {106, 107, {"'5550100 @39 '5550101 @126"}},
     {140,
      141,
@@ -57,18 +59,6 @@ const Topic kTopics[] = {
 
 std::string Head(int type) {
     return char(type) + std::string(kBody - 1, '\0');
-}
-
-std::string Assembled(int type, const std::string& words) {
-    std::string message = Head(type);
-    std::istringstream in(words);
-    for (std::string word; in >> word;) {
-        if (word[0] == '@')
-            message.resize(std::stoi(word.substr(1)));
-        else
-            message += word[0] == '\'' ? word.substr(1) : std::string(1, char(std::stoi(word, nullptr, 16)));
-    }
-    return message;
 }
 
 // As much as fits.
@@ -103,18 +93,30 @@ bool IsSetting(const Topic& topic, std::string_view command) {
 
 }  // namespace
 
+std::string AssembleMessage(int type, const std::string& words) {
+    std::string message = Head(type);
+    std::istringstream in(words);
+    for (std::string word; in >> word;) {
+        if (word[0] == '@')
+            message.resize(std::stoi(word.substr(1)));
+        else
+            message += word[0] == '\'' ? word.substr(1) : std::string(1, char(std::stoi(word, nullptr, 16)));
+    }
+    return message;
+}
+
 std::string& UnitSettings::Report(int type) {
     std::string& report = reports_[type];
     const auto& factory = std::ranges::find(kTopics, type, &Topic::type)->factory;
     const std::string common = type == 234 ? kEngine : "";
-    if (report.empty()) report = Assembled(type, common + " " + (factory[model] ? factory[model] : factory[0]));
+    if (report.empty()) report = AssembleMessage(type, common + " " + (factory[model] ? factory[model] : factory[0]));
     return report;
 }
 
 // The memory is empty; behind it comes the older part of the driver control.
 std::string UnitSettings::RegionStatus() {
     const std::string& movement = Report(197);
-    std::string status = Assembled(117, "00 80 @32");
+    std::string status = AssembleMessage(117, "00 80 @32");
     status += char((movement[22] & 0x0F) << 2 | (movement[30] & 4) << 5);
     status += movement[10] + movement.substr(12, 10) + movement[11];
     status.resize(48);

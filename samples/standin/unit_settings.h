@@ -6,6 +6,9 @@
 #include <string>
 #include <string_view>
 
+// A message whose body is given as words: hexadecimal bytes, 'text, and @n for zeros up to byte n.
+std::string AssembleMessage(int type, const std::string& words);
+
 class UnitSettings {
 public:
     // Nothing when the command is not about settings; empty when the unit takes it in silence.

@@ -8,11 +8,11 @@
 #include "model/options.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
+#include "platform/resource.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/about.h"
 #include "shell/startup/app.h"
-#include "platform/resource.h"
 
 namespace {
 

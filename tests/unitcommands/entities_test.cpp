@@ -71,8 +71,10 @@ TEST_F(Entities, TheUnitCanRebuildEveryPointFromTheBlocks) {
         int points, jumpAt;
         std::vector<size_t> lengths;
     } cases[] = {
-        {"LongName10", 'P', 30, -1, {36, 126, 122}}, {"Far", 'P', 20, 1, {36, 122, 122}},
-        {"TX", 'P', 14, -1, {20, 126}},              {"Road", 'T', 45, 20, {34, 126, 126}},
+        {"LongName10", 'P', 30, -1, {36, 126, 122}},
+        {"Far", 'P', 20, 1, {36, 122, 122}},
+        {"TX", 'P', 14, -1, {20, 126}},
+        {"Road", 'T', 45, 20, {34, 126, 126}},
     };
     for (const auto& [name, shape, count, jumpAt, lengths] : cases) {
         std::vector<GeoPoint> points, rebuilt;

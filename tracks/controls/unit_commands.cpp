@@ -27,8 +27,8 @@
 #include "unitcomm/ports/table.h"
 #include "unitcomm/satellite/windows.h"
 #include "unitcomm/sms/gsm_modem.h"
-#include "unitcommands/texts/commands.h"
 #include "unitcommands/status/gps_health.h"
+#include "unitcommands/texts/commands.h"
 
 namespace {
 
@@ -47,7 +47,7 @@ constexpr PlainCommand kPlainCommands[] = {
     {1108, 205, 10},                                  // suspend
     {1119, 232, 10, "TEMPCONFIG"},                    // temperature settings
     {1120, 233, 12},                                  // stored temperatures
-    {1130, 236, 10},                // settings of the probes
+    {1130, 236, 10},                                  // settings of the probes
     {1132, 237, 10},                                  // micro burst
     {1154, kInputSettingsType, 10, "INPUTSETTINGS"},  // input settings
 };

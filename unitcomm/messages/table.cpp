@@ -4,8 +4,8 @@
 #include <cassert>
 #include <span>
 
-#include "unitcomm/ports/table.h"
 #include "platform/dialog.h"
+#include "unitcomm/ports/table.h"
 
 namespace {
 

@@ -22,7 +22,7 @@ constexpr const char* kPages[] = {"ENGINECONFIGSPEED", "ENGINECONFIGBRAKE", "ENG
                                   "ENGINECONFIGGENERAL"};
 
 constexpr int kTabs = 2104, kSendButton = 226, kGroupButton = 1401, kAverageSpeed = 1403, kMaxSpeed = 1923;
-constexpr int kBrakingUnit = 1915, kSpeedUnits[] = {1916, 1917, 1918, 1919, 1920}, kPressureUnits[] = {2270, 2271};
+constexpr int kBrakingUnit = 1915, kSpeedUnits[] = {1916, 1917, 1918, 1919}, kPressureUnits[] = {2270, 2271};
 
 using PageFields = std::array<std::vector<Field>, std::size(kPages)>;
 

@@ -51,7 +51,8 @@ void QueueCircle(int track, const AlertRegionRecord& region, GeoPoint centre, in
 }
 
 void QueueCircleOfBox(int track, const AlertRegionRecord& box) {
-    const GeoPoint centre{(box.north + box.south) / 2, WrapLongitude(box.west + WrapLongitude(box.east - box.west) / 2)};
+    const GeoPoint centre{(box.north + box.south) / 2,
+                          WrapLongitude(box.west + WrapLongitude(box.east - box.west) / 2)};
     QueueCircle(track, box, centre, TruncateInt(GeoDistance(box.south, centre.lon, box.north, centre.lon)) / 2);
 }
 

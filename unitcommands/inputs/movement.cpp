@@ -161,7 +161,8 @@ void HandleRegionStatusReport(int, const UnitMessageView& report, int track) {
 void RegisterMovementWindow() {
     std::vector<UnitButton> buttons = {{IDOK, Send}, {kGroupButton, SendToGroup}, {kDirectSmsButton, OpenDirectSms}};
     // An event is transmitted either plainly or as an alert.
-    for (const int box : {1171, 1175, 1179}) buttons.insert(buttons.end(), {Clearing(box, box + 1), Clearing(box + 1, box)});
+    for (const int box : {1171, 1175, 1179})
+        buttons.insert(buttons.end(), {Clearing(box, box + 1), Clearing(box + 1, box)});
     RegisterUnitDialog({.name = kWindow, .scope = UnitDialogScope::OneUnit, .open = Open, .buttons = buttons});
     SetUnitMessageHandler(kAskDriverControlType, kLength, HandleMovementReport);
     SetUnitMessageHandler(kRegionStatusType, kRegionStatusLength, HandleRegionStatusReport);

@@ -65,7 +65,8 @@ void Save(HWND window, const Model& model) {
     std::vector<std::string> lines;
     for (int input = 0; input < model.Inputs(); ++input) {
         const char* mark = IsDlgButtonChecked(window, kFirstAlertMark + input) ? "$" : "";
-        for (const Column& column : kColumns) lines.push_back(mark + GetItemText(GetDlgItem(window, column.list), input));
+        for (const Column& column : kColumns)
+            lines.push_back(mark + GetItemText(GetDlgItem(window, column.list), input));
     }
     MarkServerFileChanged(model.file);
     if (WriteTextLines(model.file, lines)) {

@@ -15,7 +15,8 @@ namespace {
 constexpr char kGprsWindow[] = "GPRSSETTINGS", kSmsWindow[] = "SMSSETTINGS", kPhoneWindow[] = "PHONECTL",
                kDiallingWindow[] = "PHONESETUP";
 constexpr uint8_t kAskNumbersType = 106, kNumbersType = 107, kAskSetupType = 140, kDiallingType = 161;
-constexpr size_t kSimLength = 42, kOldGprsLength = 112, kNewGprsLength = 134, kNumbersLength = 126, kDiallingLength = 14;
+constexpr size_t kSimLength = 42, kOldGprsLength = 112, kNewGprsLength = 134, kNumbersLength = 126,
+                 kDiallingLength = 14;
 
 constexpr int kSendButton = 226, kSendGprsButton = 265, kGroupButton = 403, kSendNumbersButton = 1053,
               kSendSimButton = 1106, kDiallingButton = 1458;

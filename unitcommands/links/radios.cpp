@@ -37,7 +37,8 @@ constexpr int kPrefixShift = 16, kMostPrefix = 127, kMostIdent = 8191;
 uint32_t ParseMap27Address(const std::string& text) {
     double prefix = 0, ident = 0;
     if (Scan(text, "%lf;%lf", prefix, ident) < 2) return 0;
-    return int(std::clamp<double>(prefix, 0, kMostPrefix)) << kPrefixShift | int(std::clamp<double>(ident, 0, kMostIdent));
+    return int(std::clamp<double>(prefix, 0, kMostPrefix)) << kPrefixShift |
+           int(std::clamp<double>(ident, 0, kMostIdent));
 }
 
 void FillMap27(HWND window, const UnitMessageView& report) {

@@ -38,7 +38,8 @@ void Draw(HWND window, int track, const DRAWITEMSTRUCT& item) {
     const auto* bar = std::ranges::find(kBars, item.CtlID, &std::pair<int, int>::first);
     COLORREF colour = GetDlgItemInt(window, kInView) == 0 ? kFault : kDark;
     // A signal of 0 was never reported.
-    if (bar != std::end(kBars)) colour = gTrackActivity[track].rssi && gTrackActivity[track].rssi >= bar->second ? kLit : kDark;
+    if (bar != std::end(kBars))
+        colour = gTrackActivity[track].rssi && gTrackActivity[track].rssi >= bar->second ? kLit : kDark;
 
     const ScopedDCState state(item.hDC);
     const HBRUSH brush = CreateSolidBrush(colour);

@@ -20,10 +20,10 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/inputs/windows.h"
+#include "unitcommands/outputs/engine_lock.h"
 #include "unitreports/events/steps.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
-#include "unitcommands/outputs/engine_lock.h"
 
 namespace {
 

@@ -14,11 +14,11 @@
 #include "tracks/position.h"
 #include "tracks/status/traffic_log.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcommands/texts/text_lists.h"
 #include "unitreports/events/steps.h"
 #include "unitreports/popups.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
-#include "unitcommands/texts/text_lists.h"
 
 namespace {
 
