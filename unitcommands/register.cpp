@@ -22,7 +22,7 @@ void RegisterUnitCommands() {
     RegisterCellularWindows();
     RegisterMicroBurstWindow();
     RegisterRadioWindows();
-    RegisterSatelliteWindows();
+    RegisterSatelliteSettingsWindows();
     RegisterWiFiWindow();
     RegisterUnitLists();
     RegisterEngineLockWindows();

@@ -20,7 +20,7 @@ void RegisterAirTimeUsageWindows();
 void RegisterCellularWindows();
 void RegisterMicroBurstWindow();
 void RegisterRadioWindows();
-void RegisterSatelliteWindows();
+void RegisterSatelliteSettingsWindows();
 void RegisterWiFiWindow();
 void RegisterUnitLists();
 void RegisterEngineLockWindows();

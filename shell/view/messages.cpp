@@ -22,6 +22,7 @@ constexpr UINT kNoteMilliseconds = 5000;
 // A posted message carries only the ticket of its text, so one that is never delivered loses no memory.
 std::map<LPARAM, std::string> postedTexts;
 LPARAM nextTicket = 1;
+LPARAM newestNote = 0;  // those before it would be replaced before anybody saw them
 
 HWND progressWindow{};
 
@@ -105,7 +106,9 @@ void PostIncomingMessage(const std::string& text, unsigned style) {
 }
 
 void PostMainWindowText(const std::string& text, unsigned style) {
-    if (gMainWindow && PostMessage(gMainWindow, kMsgIncomingText, style, nextTicket)) postedTexts[nextTicket++] = text;
+    if (!gMainWindow || !PostMessage(gMainWindow, kMsgIncomingText, style, nextTicket)) return;
+    if (style == kTransientMessage) newestNote = nextTicket;
+    postedTexts[nextTicket++] = text;
 }
 
 void TellNotWritten(const std::string& file) {
@@ -116,7 +119,7 @@ void ShowPostedText(unsigned style, LPARAM ticket) {
     auto posted = postedTexts.extract(ticket);
     if (!posted) return;
     if (style == kTransientMessage) {
-        ShowNote(posted.mapped());
+        if (ticket == newestNote) ShowNote(posted.mapped());
     } else {
         ShowBoxInTurn(std::move(posted.mapped()), style);
     }

@@ -309,13 +309,12 @@ TEST_F(UnitLine, RarerPositionsMoveTheTrackToo) {
 }
 
 TEST_F(UnitLine, SetupRepliesFillTheTracksWindow) {
-    const HWND window = Activity().window = CreateWindow("STATIC", "", WS_POPUP, 0, 0, 10, 10, nullptr);
-    for (const int id : {1051, 1411, 1705, 1706, 1707}) CreateWindow("EDIT", "", WS_CHILD, 0, 0, 10, 10, window, id);
     for (const auto& [length, password] : {std::pair{112, 90}, {134, 112}}) {
         UnitMessage reply(length, 'u');
         PutBytes(reply, 0, Bytes(141) + HexBytes("2A 00"));
         PutBytes(reply, password, std::string(18, 'p') + "\xC0\xA8\x01\x0A");
         Deliver(reply);
+        const HWND window = FindDialog("GPRSSETTINGS");
         EXPECT_EQ(GetDlgItemText(window, 1051), "0042");
         EXPECT_EQ(GetDlgItemText(window, 1411), std::string(password - 72, 'u'));
         EXPECT_EQ(GetDlgItemText(window, 1706), std::string(18, 'p'));

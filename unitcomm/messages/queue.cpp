@@ -1,6 +1,9 @@
 // The outgoing queues of the tracks.
 #include "unitcomm/messages/queue.h"
 
+#include <chrono>
+#include <utility>
+
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/options.h"
@@ -24,6 +27,7 @@ constexpr uint8_t kLoggedTypes[] = {103, 117, 118, 124, 126, 130, 139, 141, 152,
                                     166, 170, 172, 175, 191, 197, 223, 224, 225, 229, 230};
 
 uint32_t gRetryCount = 0;
+int gResumeTrack = 0;
 
 // Sticky entries in a row are the parts of one transfer: when one is spent, those behind it are of no use.
 void PurgeSpentUnitMessages(Queue& queue) {
@@ -75,9 +79,17 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
                      .retriesLeft = sticky ? kStickySends : kSends});
 }
 
+// A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
 void RetryQueuedUnitMessages() {
-    for (int track = 0; track < gTrackCount; ++track)
+    constexpr int kTracksBetweenLooks = 256;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(20);
+    for (int track = std::exchange(gResumeTrack, 0); track < gTrackCount; ++track) {
         if (!gTrackActivity[track].messageQueue.empty() && gTrackActivity[track].IsActive()) SendDueMessages(track);
+        if ((track + 1) % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
+            gResumeTrack = track + 1;
+            return;
+        }
+    }
 }
 
 const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track) {

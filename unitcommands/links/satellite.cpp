@@ -52,7 +52,7 @@ void ShowInMarSatConfig(int, const UnitMessageView& report, int track) {
 
 }  // namespace
 
-void RegisterSatelliteWindows() {
+void RegisterSatelliteSettingsWindows() {
     RegisterUnitDialog({.name = kAddressWindow,
                         .open = Asking(kSatelliteType),
                         .buttons = {{kSendButton, SendAddress}, {kReportingButton, OpenReporting}}});

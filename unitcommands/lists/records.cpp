@@ -6,7 +6,9 @@
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "mapobjects/points/named_points.h"
 #include "model/track_types.h"
+#include "shell/main_window/main_window.h"
 #include "tracks/unit_requests.h"
 #include "unitcomm/messages/field_escape.h"
 #include "unitcommands/lists/requests.h"
@@ -163,6 +165,14 @@ const std::vector<Layout>& Layouts() {
     return layouts;
 }
 
+void ShowPointsOnMap(const UnitMessageView& command, size_t recordSize) {
+    constexpr COLORREF kRed = 255;
+    constexpr int kSymbol = 30;
+    for (size_t at = kUnitListHeader; at < command.size(); at += recordSize)
+        AddNamedPointToLayer(kRed, kSymbol, command.i32(at + 2), command.i32(at + 6), Format("%hd", command.i16(at)));
+    RedrawMap();
+}
+
 }  // namespace
 
 bool SendUnitListAddCommand(const UnitListRequest& request) {
@@ -182,5 +192,6 @@ bool SendUnitListAddCommand(const UnitListRequest& request) {
         command.insert(command.end(), record.begin(), record.end());
     }
     SendToUnit(request.track, command);
+    if (request.kind == kMapPointsKind) ShowPointsOnMap(command, layout->size);
     return true;
 }
