@@ -1,6 +1,8 @@
 // The rows of alert regions and events in the program's tables.
 #include "alerts/register.h"
 
+#include "alerts/dispatch/notices.h"
+#include "alerts/dispatch/tickets.h"
 #include "alerts/regions/alerts.h"
 #include "model/login_steps.h"
 #include "platform/dialog.h"
@@ -13,6 +15,18 @@ void RegisterAlerts() {
     RegisterRegionImports();
     RegisterEventMessages();
     RegisterEventSettings();
+    RegisterTicketReports();
+    RegisterDispatchReports();
+    RegisterRegionGroups();
+    RegisterLockList();
+    RegisterMessageListWindows();
+    RegisterTicketWindows();
+    RegisterDispatchVehicleWindows();
+    RegisterFindVehicle();
     RegisterDialog("ALARMWATCH", AlertPopupProc);
-    SetStep(EndLoginStep::CloseAlertWindows, DetachRegionAlertsFromTracks);
+    SetStep(LoginStep::LoadSupportList, LoadSupportList);
+    SetStep(EndLoginStep::CloseAlertWindows, [] {
+        DetachRegionAlertsFromTracks();
+        ForgetTickets();
+    });
 }

@@ -2,6 +2,7 @@
 #include <optional>
 #include <utility>
 
+#include "gateway/link_loss.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -81,13 +82,18 @@ void AdvanceAttempt() {
         Fail(LoginOutcome::Failed, Translate("The server does not answer."));
 }
 
+void ReportProgress(const std::string& text) {
+    PostIncomingMessage(text, kTransientMessage);
+    ShowLinkLossProgress(text);
+}
+
 void Retry() {
     gRetryWaitStart = GetTickCount();
-    PostIncomingMessage("Retrying login to the gateway...", kTransientMessage);
+    ReportProgress("Retrying login to the gateway...");
     const auto listener = [](LoginOutcome outcome, const std::string& text) {
         if (outcome != LoginOutcome::Refused) return;
         gRetryWaitStart.reset();  // the same password would be refused for ever
-        PostIncomingMessage(text, kTransientMessage);
+        ReportProgress(text);
     };
     gAttempt = Attempt{gGatewayIdentity, listener, true};
 }
@@ -124,11 +130,13 @@ void HandleLoginAnswer(std::string_view packet) {
 }
 
 void HandleLinkLoss() {
-    PostIncomingMessage("Logged off Automatic by gateway", kTransientMessage);
+    constexpr char kLoggedOff[] = "Logged off Automatic by gateway";
+    PostIncomingMessage(kLoggedOff, kTransientMessage);
     if (gAttempt) {
         Fail(LoginOutcome::Failed, Translate("The server has closed the connection."));
     } else if (gGatewayLoggedIn && AbandonGatewayLogin()) {
         gRetryWaitStart = GetTickCount();
+        ShowLinkLoss(kLoggedOff);
     }
 }
 

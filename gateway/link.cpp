@@ -7,6 +7,7 @@
 #include "gateway/files/transfers.h"
 #include "gateway/packets.h"
 #include "gateway/session.h"
+#include "gateway/sub_clients.h"
 #include "mapengine/map_file.h"
 #include "model/login_state.h"
 #include "platform/clock.h"
@@ -126,11 +127,14 @@ void ReceiveGatewayPackets() {
 }
 
 void HandleGatewaySocketClosed(int socket) {
-    if (socket == gGatewaySocket) gLink.closed = true;
+    if (socket == gGatewaySocket)
+        gLink.closed = true;
+    else
+        HandleSubClientEvent(socket, FD_CLOSE);
 }
 
 void HandleSocketNotification(int socket, int event) {
-    if (socket != gGatewaySocket) return;
+    if (socket != gGatewaySocket) return HandleSubClientEvent(socket, event);
     if (event == FD_WRITE) return FlushSocketQueue(socket);
     if (event == FD_CLOSE) HandleGatewaySocketClosed(socket);
     ReceiveGatewayPackets();
@@ -151,6 +155,7 @@ void GatewayTick() {
     if (!gReceiving) {
         FetchTick();
         HistoryTick();
+        CheckUploadAnswer();
     }
     UploadTick();
     FlushSocketQueue(kAllSockets);

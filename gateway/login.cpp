@@ -9,10 +9,12 @@
 #include "gateway/files/table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
+#include "gateway/link_loss.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
 #include "gateway/track_setup.h"
+#include "gateway/windows/windows.h"
 #include "model/formats.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
@@ -32,7 +34,6 @@
 
 namespace {
 
-constexpr char kLoginLog[] = "LogInInfo.txt";
 constexpr char kCaptionMark[] = " ==>";
 constexpr DWORD kUploadWaitMs = 60000;
 
@@ -64,12 +65,13 @@ void SetSwitches(uint32_t bits) {
 }
 
 void ShowLoginInMenu() {
-    for (int command : {kCmdValidIps, kCmdDisconnect, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword,
-                        kCmdAccounts, kCmdOrganisationAlerts})
+    for (int command :
+         {kCmdValidIps, kCmdDisconnect, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdOrganisationAlerts})
         EnableCommand(command, gGatewayLoggedIn);
-    for (int command : {kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack, kCmdSaveOrganisationCircles,
-                        kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes, kCmdAnnounceAlertRegions,
-                        kCmdMergeHistories, kCmdArchiveHistory, kCmdRestoreHistory, kCmdPurgeHistory})
+    for (int command :
+         {kCmdAccounts, kCmdSaveAllOrganisationCircles, kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack,
+          kCmdSaveOrganisationCircles, kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes,
+          kCmdAnnounceAlertRegions, kCmdMergeHistories, kCmdArchiveHistory, kCmdRestoreHistory, kCmdPurgeHistory})
         EnableCommand(command, gUserIsAdmin);
     EnableCommand(kCmdConnect, !gGatewayLoggedIn);
     EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
@@ -84,14 +86,14 @@ std::string LogEntry() {
 
 // Not before the operator's own options are in force: the defaults would take their place, here and on the server.
 void SaveOptions() {
-    if (!WasServerFileRead(kSettingsFile)) return;
+    if (!HasServerFileArrived(kSettingsFile)) return;
     if (std::exchange(gSettingsChanged, 0)) MarkServerFileChanged(kSettingsFile);
     SaveSettings();
 }
 
 void SaveWork() {
     SaveOptions();
-    if (gLogin.filesArrived && gLogin.view != CurrentView()) {
+    if (gLogin.filesArrived && gLogin.view != CurrentView() && HasServerFileArrived(kStartViewFile)) {
         gLogin.view = CurrentView();
         MarkServerFileChanged(kStartViewFile);
         SaveAlertSetup();
@@ -138,6 +140,7 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     if (gHistoryMode) EndReplayMode();
     ClaimUnsentFiles(identity.organisation, identity.user);
     ReadStatusColours();
+    ClearLinkLoss();
 
     SetWindowText(gMainWindow,
                   Format("%s%s %s, %s", gWindowTitleBase, kCaptionMark, identity.organisation, identity.user));
@@ -204,6 +207,7 @@ void EndGatewayLogin() {
     ForgetFetches();
     ForgetUploads();
     ForgetHistoryRequest();
+    CloseGatewayWindows();
     RunSteps<EndLoginStep>();
 
     DiscardGatewayTracks();

@@ -9,6 +9,7 @@
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
+#include "shell/ui/helpers.h"
 #include "unitcomm/network/config.h"
 
 namespace {
@@ -70,16 +71,11 @@ void ShowBusy(HWND dialog, bool busy) {
     if (busy) SetFocus(GetDlgItem(dialog, IDCANCEL));
 }
 
-void Complain(HWND dialog, int id, const std::string& text) {
-    MessageBox(dialog, text, GetWindowText(dialog), MB_ICONEXCLAMATION);
-    FocusField(dialog, id);
-}
-
 void Connect(HWND dialog) {
     const int port = GetDlgItemInt(dialog, kPort);
     if (Trimmed(GetDlgItemText(dialog, kAddress)).empty())
-        return Complain(dialog, kAddress, "The IPAddress is incorrect");
-    if (port < 0 || port > UINT16_MAX) return Complain(dialog, kPort, "The Port is incorrect");
+        return RefuseField(dialog, kAddress, "The IPAddress is incorrect");
+    if (port < 0 || port > UINT16_MAX) return RefuseField(dialog, kPort, "The Port is incorrect");
 
     NetworkConfigRecord& config = gNetworkConfig;
     for (const Field& field : kFields) {
@@ -134,7 +130,7 @@ INT_PTR GatewayLoginDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
             return true;
         case kLoginFailedMessage:
             ShowBusy(dialog, false);
-            Complain(dialog, static_cast<int>(wParam), gFailure);
+            RefuseField(dialog, static_cast<int>(wParam), gFailure);
             return true;
         case WM_DRAWITEM:
             if (wParam == kLogo) DrawLogo(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));

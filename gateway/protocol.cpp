@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/files.h"
+#include "base/text.h"
 
 namespace {
 
@@ -79,6 +80,10 @@ bool IsExchangeableFile(const std::string& name) {
     constexpr std::string_view kPrograms[] = {".dll", ".so", ".exe", ".com", ".bat", ".sh"};
     return PlainFileName(name) && name.size() < kFileNameField &&
            std::ranges::none_of(kPrograms, [&](std::string_view extension) { return HasExtension(name, extension); });
+}
+
+FileAccess AccessToServerFile(std::string_view name) {
+    return EqualsNoCase(name, "Validips") ? FileAccess::OwnerOnly : FileAccess::Everyone;
 }
 
 FileBlock ParseFileBlock(std::string_view packet) {

@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "base/byte_writer.h"
+#include "platform/file.h"
 
 constexpr uint16_t kDefaultGatewayPort = 18771;
 constexpr uint32_t kKeepAliveMs = 30000;  // each side sends a keep-alive when it has sent nothing for so long
@@ -53,6 +54,7 @@ enum class PacketType : uint16_t {
 constexpr size_t kNameField = 17;
 constexpr size_t kOrganisationField = 20;
 constexpr size_t kPasswordField = 14;
+constexpr size_t kUserField = 13;  // of a text to a user
 constexpr size_t kFileNameField = 40;
 constexpr size_t kUnitIdField = 9;
 constexpr size_t kUnitAddressField = 35;
@@ -82,6 +84,9 @@ std::string ServerFileName(std::string name);
 
 // Whether a file of this name may travel: a plain name that fits its field and is no program or library.
 bool IsExchangeableFile(const std::string& name);
+
+// A file that holds passwords is for its owner only.
+FileAccess AccessToServerFile(std::string_view name);
 
 // A piece of a file, in either direction.
 struct FileBlock {

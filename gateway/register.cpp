@@ -3,19 +3,24 @@
 
 #include "gateway/files/transfers.h"
 #include "gateway/link.h"
+#include "gateway/link_loss.h"
 #include "gateway/login.h"
 #include "gateway/packets.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
+#include "gateway/sub_clients.h"
 #include "model/organisation.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/main_window/paint_layers.h"
 #include "shell/ui/tool_bar.h"
 
 namespace {
+
+constexpr uint16_t kSubClientPort = 21954;
 
 void RequestCoolingStates() {
     for (int track = 0; track < gTrackCount; ++track) {
@@ -43,6 +48,9 @@ void RegisterGateway() {
         HandleSocketNotification(static_cast<SOCKET>(socket), WSAGETSELECTEVENT(event));
     });
 
+    SetMessageHandler(kMsgOpenLocalSocket, [](WPARAM, LPARAM) { OpenTcpSocketForPort(kSubClientPort); });
+    SetPaintLayer(Layer::LinkLoss, DrawLinkLoss);
+
     SetStep(StartStep::ReadValidIps, ReadValidIps);
     SetStep(TickStep::Gateway, GatewayTick);
     SetStep(SettingsStep::RequestCoolingStates, RequestCoolingStates);
@@ -56,4 +64,7 @@ void RegisterGateway() {
     SetGatewayPacketHandler(PacketType::FileStored, HandleFileStored);
     RegisterTrackSetupPackets();
     RegisterTrafficPackets();
+    RegisterGatewayTexts();
+    RegisterServerNotifications();
+    RegisterGatewayWindows();
 }

@@ -4,8 +4,11 @@
 
 #include <string>
 
-// Fills the row of a server file ("alerts.adb", "client.idb", ...; the rows are in server_file_table.cpp). The reader
-// runs when the file has arrived in the data folder, and also when the server has no such file.
+#include "platform/types.h"
+
+// Fills the row of a server file ("alerts.adb", "client.idb", ...; the rows are in files/table.cpp). The reader runs
+// when the file has arrived in the data folder, when the server has no such file, and also when it has failed to come:
+// see HasServerFileArrived.
 using ServerFileReader = void (*)();
 void SetServerFileReader(const std::string& name, ServerFileReader reader);
 
@@ -20,7 +23,19 @@ void RequestOrgAlertCircles();
 // Whether the last part of the path names the file that is on its way from the server.
 bool IsFileBeingFetched(const std::string& path);
 
-// Send a file of the data folder to the server. An empty server name stands for the file's own.
+// False while the file, or one that belongs with it, is awaited or has failed to come, and once the log-in has ended.
+// What the data folder holds is then not what the server has: it is neither marked as changed nor sent, and a table
+// with a heap file must stay closed. A file that has failed is asked for again and again; its reader runs when it
+// comes.
+bool HasServerFileArrived(const std::string& name);
+// The same, and the operator is told when not. For whoever is about to change the file.
+bool MayChangeServerFile(const std::string& name, HWND owner);
+
+// Whether the server is known to hold the file as it is here. While it does not hold a table so, its own copy may name
+// any block of the heap file: none may be freed or overwritten, or an upload that is cut short would mix the two up.
+bool IsSameAsOnServer(const std::string& name);
+
+// Send a file of the data folder, as it is now, to the server. An empty server name stands for the file's own.
 void QueueFileUploadAs(const std::string& name, const std::string& serverName);  // as the organisation's
 void QueueFileUpload(const std::string& name);                                   // as the user's own
 

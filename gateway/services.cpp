@@ -1,6 +1,7 @@
 // Builds the small packets that the rest of the program sends.
 #include "gateway/services.h"
 
+#include "base/files.h"
 #include "base/scan.h"
 #include "gateway/session.h"
 #include "mapobjects/places/overlays.h"
@@ -8,11 +9,13 @@
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "shell/view/messages.h"
+#include "tracks/controls/controls.h"
+#include "unitcomm/network/ip_units.h"
+#include "unitcomm/network/socket_layer.h"
+#include "unitcomm/ports/binding.h"
 
 namespace {
 
-constexpr size_t kLongestCommand = 10000;
-constexpr size_t kUserField = 13;
 constexpr size_t kQueryAddressField = 18;
 constexpr size_t kNoticeTextField = 31;
 
@@ -27,7 +30,7 @@ ByteWriter Named(std::string_view name) {
 }  // namespace
 
 void SendGatewayCommand(std::string_view text) {
-    Send(PacketType::TextCommand, ByteWriter().CString(text.substr(0, kLongestCommand)));
+    Send(PacketType::TextCommand, ByteWriter().CString(text.substr(0, kLongestGatewayCommand)));
 }
 
 void SendGatewayTextMessage(std::string_view recipient, uint8_t kind, std::string_view text) {
@@ -49,6 +52,35 @@ bool SendGatewayBlock34(int track, UnitMessageView message) {
 
 void SendGatewayPacket19(int track) {
     if (IsTrack(track)) Send(PacketType::PositionRequest, Named(gTracks[track].name));
+}
+
+// The server passes these two on to the others only, so they are applied here as if they had come from it.
+bool SendTrackRename(const std::string& oldName, const std::string& newName) {
+    if (newName.size() > kMaxTrackName || !PlainFileName(newName) || FindTrackByName(oldName, kGatewayTrack) < 0 ||
+        FindTrackByName(newName, kGatewayTrack) >= 0)
+        return false;
+    const ByteWriter body = Named(oldName).Text(newName, kNameField);
+    if (!Send(PacketType::Rename, body)) return false;
+    HandleRename(Packet(PacketType::Rename, body));
+    return true;
+}
+
+void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {
+    if (!IsTrack(track)) return;
+    const ByteWriter body = Named(gTracks[track].name).U32(truckTypeId).U32(territoryId);
+    if (Send(PacketType::TrackGroup, body)) HandleTrackGroup(Packet(PacketType::TrackGroup, body));
+}
+
+void PollTrackByMedium(int track) {
+    if (!IsTrack(track)) return;
+    gTrackActivity[track].ipPollTick = gTrackActivity[track].lastPollRequest = 0;
+    const TrackRecord& record = gTracks[track];
+    if (record.kind == kGatewayTrack)
+        SendGatewayPacket19(track);
+    else if (record.kind == kGpsTrack)
+        ConnectGpsTrack(track);
+    else if (record.kind == kDataLinkTrack && IsOneOf(record.subKind, "gs"))
+        ConnectUnit(track, false);
 }
 
 void SendTrackUnitPacket23(std::string_view address) {
@@ -80,4 +112,13 @@ void SendZpuIpPoll(int) {
 
 void SendZpuCdpdPoll(int track) {
     SendZpuIpPoll(track);
+}
+
+void SendUnitQueryLine(int track) {
+    constexpr size_t kBlanks = 18;
+    if (IsTrack(track)) SendTextToUnitIp(track, 0, ">QLN<" + std::string(kBlanks, ' '));
+}
+
+void CloseUnitSocket(int track) {
+    if (IsTrack(track)) CloseSocketGracefully(gTrackActivity[track].unitSocket);
 }

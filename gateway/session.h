@@ -38,6 +38,8 @@ void ConnectingTick();
 
 // login.cpp
 
+constexpr char kLoginLog[] = "LogInInfo.txt";
+
 struct LoginAnswer {
     uint32_t level = 0;
     bool administrator = false;
@@ -63,6 +65,8 @@ INT_PTR GatewayLoginDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
 inline bool gTrackListStale = false;
 // Tells the server which tracks the operator has left active.
 void SendTrackSetup();
+void HandleTrackGroup(std::string_view packet);
+void HandleRename(std::string_view packet);
 
 // history.cpp, history_dialog.cpp
 

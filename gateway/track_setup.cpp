@@ -12,6 +12,7 @@
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
+#include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
 #include "tracks/history/files.h"
 #include "tracks/link.h"
@@ -19,6 +20,7 @@
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"
 #include "unitcomm/ports/table.h"
+#include "unitreports/positions/live.h"
 
 namespace {
 
@@ -97,6 +99,8 @@ void HandleSetupComplete(std::string_view) {
     FetchLoginFiles();
 }
 
+}  // namespace
+
 void HandleTrackGroup(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const int track = ReadTrack(body);
@@ -115,11 +119,12 @@ void HandleRename(std::string_view packet) {
     const std::string newFile = TrackFileName(name, ".bin");
     ReleaseHistoryFile(oldFile);
     if (!oldFile.empty() && !newFile.empty() && !FileExists(newFile)) MoveFile(oldFile, newFile);
+    const int history = FindTrackByName(gTracks[track].name, kHistoryTrack);
+    if (history >= 0 && FindTrackByName(name, kHistoryTrack) < 0) RenameTrack(history, name);
     RenameTrack(track, name);
+    RedrawMap();
     gTrackListStale = true;
 }
-
-}  // namespace
 
 void HandleTrackSetup(std::string_view packet) {
     ByteReader body = PacketBody(packet);
@@ -139,6 +144,7 @@ void HandleTrackSetup(std::string_view packet) {
     const uint8_t options = body.U8();
     activity.gatewayFlags = (activity.gatewayFlags & ~kSetupOption) | (options & kSetupOption);
     FollowActiveBit(track, options & kSetupActive);
+    if (activity.linkState == kLinkOnLine) NoteUnitHeard(track);
 
     if (gGatewayTracksReady) {
         gTrackListStale = true;

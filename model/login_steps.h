@@ -7,6 +7,7 @@
 enum class LoginStep {
     RestoreMenus,
     AwaitAlertRegions,
+    LoadSupportList,
     AwaitObjects,
     ResetNamedPoints,
     ResetStops,

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/scan.h"
+#include "gateway/services.h"
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
@@ -100,6 +101,7 @@ void TakeOffMap(int track) {
 }
 
 void ReleaseRemoteGps(int track) {
+    if (gTracks[track].remoteLink == kRemoteIp) CloseUnitSocket(track);
     if (!gTrackActivity[track].IsActive()) return;
     ResetPortLink(gTrackActivity[track].sourcePort);
     TakeOffMap(track);

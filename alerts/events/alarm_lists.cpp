@@ -6,12 +6,35 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/track_tables.h"
 #include "platform/draw.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/map_view.h"
 #include "unitreports/popups.h"
+
+namespace {
+
+// Up or down, whichever is nearer; down when the screen has no room above.
+void MoveOffMark(HWND window) {
+    constexpr int kClearance = 48;  // also for the title bar
+    POINT mark{gMarkedPointX, gMarkedPointY};
+    ClientToScreen(gMainWindow, &mark);
+    RECT own{};
+    GetWindowRect(window, &own);
+    RECT reach = own;
+    InflateRect(&reach, kClearance, kClearance);
+    if (!PtInRect(&reach, mark)) return;
+    const int above = mark.y - kClearance - RectHeight(own), below = mark.y + kClearance;
+    const RECT screen = GetWorkArea();
+    const bool fitsBelow = below + RectHeight(own) <= screen.bottom, fitsAbove = above - kClearance / 2 >= screen.top;
+    const int top = fitsAbove && (!fitsBelow || own.top + own.bottom < 2 * mark.y) ? above : below;
+    MoveWindow(window, own.left, top, RectWidth(own), RectHeight(own));
+}
+
+}  // namespace
 
 HWND CreateAlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, LPARAM param) {
     // An owned window is hidden with its minimised owner.
@@ -36,7 +59,7 @@ void ShowAlarmWindow(HWND window) {
 
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     const bool inUse = GetActiveWindow() == window && SelectedRow(window, list);
-    const int row = AddListRow(window, list, text, data);
+    const int row = AddColumnRow(window, list, text, data);
     SendDlgItemMessage(window, list, inUse ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }
 
@@ -79,7 +102,20 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
     return LPARAM(uint64_t{uint32_t(latitude)} << 32 | uint32_t(longitude));
 }
 
+void GoToPlace(HWND window, int32_t latitude, int32_t longitude) {
+    if (latitude == 0 && longitude == 0) return;
+    SetMapCentre(latitude, longitude);
+    RecentreMap(latitude, longitude);
+    MoveOffMark(window);
+}
+
+void GoToTrack(HWND window, int track) {
+    if (!IsTrack(track)) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    GoToPlace(window, fix.latitude, fix.longitude);
+}
+
 void GoToPlaceOfRow(HWND window) {
-    const std::optional<ListRow> row = RequiredRow(window, kEventList);
-    if (row && row->data != PlaceAsRowData(0, 0)) ShowMapPoint(int32_t(row->data >> 32), int32_t(row->data));
+    if (const std::optional<ListRow> row = RequiredRow(window, kEventList))
+        GoToPlace(window, int32_t(row->data >> 32), int32_t(row->data));
 }

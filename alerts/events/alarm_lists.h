@@ -39,6 +39,10 @@ void SaveWindowPlace(HWND window, RECT& saved);
 // The address for the operator; the coordinates where no map knows it, and nothing for the position 0, 0.
 std::string AlarmPlaceText(int32_t latitude, int32_t longitude, LocationForm form = LocationForm::Display);
 
+// "Go To": centres the map on the place, and moves the window aside when it would hide that. Nothing for 0, 0.
+void GoToPlace(HWND window, int32_t latitude, int32_t longitude);
+void GoToTrack(HWND window, int track);
+
 // A position as the data of a row, and "Go To" for a list of such rows.
 LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude);
 void GoToPlaceOfRow(HWND window);

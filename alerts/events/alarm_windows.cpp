@@ -4,12 +4,14 @@
 #include "alerts/events/alarm_lists.h"
 #include "alerts/events/events.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/sound.h"
+#include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "tracks/position.h"
 #include "unitreports/events/unit_event.h"
@@ -36,11 +38,15 @@ bool IsEmergencySounding() {
 
 void ShowSelectedLine(HWND dialog) {
     const std::optional<ListRow> row = SelectedRow(dialog, kEventList);
-    SetDlgItemText(dialog, kSelectedLineField, row ? GetItemText(GetDlgItem(dialog, kEventList), row->index) : "");
+    std::string line;
+    for (const std::string& cell :
+         SplitFields(row ? GetItemText(GetDlgItem(dialog, kEventList), row->index) : "", '\t'))
+        line += cell + "    ";
+    SetDlgItemText(dialog, kSelectedLineField, Trimmed(line));
 }
 
 INT_PTR EventWarningDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(dialog, kEventList, message, lParam);
+    StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) PaintAlarmHeadline(dialog);
     if (message != WM_COMMAND) return FALSE;
     if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
@@ -59,7 +65,7 @@ void ShowShopNumber(HWND dialog) {
 }
 
 INT_PTR UnitEmergencyDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(dialog, kEventList, message, lParam);
+    StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) {
         gEmergencies.clear();
         PaintAlarmHeadline(dialog);
@@ -80,9 +86,8 @@ void SoundAlarm(const std::string& file) {
 
 std::string EventWarningLine(const std::string& vehicle, const std::string& what, uint32_t time, int32_t latitude,
                              int32_t longitude) {
-    const std::string place = AlarmPlaceText(latitude, longitude);
-    return Format("%s;  %s   %s; %s%s", vehicle, FormatDate(TimeOrNow(time)), FormatTimeOfDay(TimeOrNow(time)), what,
-                  place.empty() ? "" : " -> " + place);
+    return Format("%s\t%s %s\t%s\t%s", vehicle, FormatDate(TimeOrNow(time)), FormatTimeOfDay(TimeOrNow(time)), what,
+                  AlarmPlaceText(latitude, longitude));
 }
 
 void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t longitude) {
@@ -109,7 +114,7 @@ void ShowEventWarning(int port, const UnitEvent& event, int track) {
 void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uint32_t time) {
     if (!IsTrack(track)) return;
     const Emergency emergency{++gLastEmergencyNumber, gTracks[track].name, ""};
-    const std::string line = Format("%s, %s %s, %s", emergency.trackName, FormatDate(time), FormatTimeOfDay(time),
+    const std::string line = Format("%s\t%s %s\t%s", emergency.trackName, FormatDate(time), FormatTimeOfDay(time),
                                     AlarmPlaceText(latitude, longitude));
     const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, AlarmPlace::TopLeft);
     gEmergencies.push_back(emergency);

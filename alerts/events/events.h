@@ -14,7 +14,7 @@ inline constexpr int kEmergencyEventKind = 21;
 void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
                         bool alert, int kind);
 
-// Who, when, what and where, as the alarm list has it.
+// Who, when, what and where, as the columns of the alarm list have it.
 std::string EventWarningLine(const std::string& vehicle, const std::string& what, uint32_t time, int32_t latitude,
                              int32_t longitude);
 

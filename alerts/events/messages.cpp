@@ -15,9 +15,9 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/resource.h"
+#include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
-#include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
 #include "unitreports/events/steps.h"
 
@@ -80,11 +80,6 @@ std::string RowText(const std::vector<std::string>& fields) {
                   ShownLocation(fields[kLocation]));
 }
 
-void SetColumns(HWND dialog) {
-    constexpr int kStops[] = {56, 140, 250};
-    SendDlgItemMessage(dialog, kEventList, LB_SETTABSTOPS, std::size(kStops), kStops);
-}
-
 int ShownWeekday(HWND dialog) {
     return std::max(int(SendDlgItemMessage(dialog, kWeekdayList, CB_GETCURSEL)), 0);
 }
@@ -94,12 +89,11 @@ void FillDay(HWND dialog) {
     int last = -1;
     for (const std::string& line : ReadTextLines(FileOfDay(ShownWeekday(dialog))).value_or(std::vector<std::string>{}))
         if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount)
-            last = AddListRow(dialog, kEventList, RowText(fields), 0);
+            last = AddColumnRow(dialog, kEventList, RowText(fields), 0);
     SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, last);
 }
 
 void OpenDayWindow(HWND dialog) {
-    SetColumns(dialog);
     for (const Weekday& day : kWeekdays)
         SendDlgItemMessage(dialog, kWeekdayList, CB_ADDSTRING, 0, Translate(day.shown));
     SendDlgItemMessage(dialog, kWeekdayList, CB_SETCURSEL, Today());
@@ -111,11 +105,12 @@ void OpenDayWindow(HWND dialog) {
 // The file holds no position, so this shows where the vehicle is now.
 void GoToTrackOfRow(HWND dialog) {
     if (const std::optional<ListRow> row = RequiredRow(dialog, kEventList))
-        ShowTrackOnMap(ScanTrackByName(SplitFields(GetItemText(GetDlgItem(dialog, kEventList), row->index), '\t')[0]));
+        GoToTrack(dialog,
+                  ScanTrackByName(SplitFields(GetItemText(GetDlgItem(dialog, kEventList), row->index), '\t')[0]));
 }
 
 INT_PTR EventMessagesWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(dialog, kEventList, message, lParam);
+    StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) OpenDayWindow(dialog);
     if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventMessagesRect);
     if (message != WM_COMMAND) return message == WM_INITDIALOG;
@@ -127,10 +122,9 @@ INT_PTR EventMessagesWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
 }
 
 INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(dialog, kEventList, message, lParam);
+    StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) {
         gVehiclesInEmergency.clear();
-        SetColumns(dialog);
         PaintAlarmHeadline(dialog, Urgency::Notice);
     }
     if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
@@ -150,11 +144,11 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
         for (const std::string& name : gVehiclesInEmergency) names += (names.empty() ? "" : ", ") + name;
         SetDlgItemText(popup, kHeadline, Format(Translate("Emergency: %s"), names));
         PaintAlarmHeadline(popup);
-        SendDlgItemMessage(popup, kEventList, LB_SETCURSEL, AddListRow(popup, kEventList, row, place));
+        SendDlgItemMessage(popup, kEventList, LB_SETCURSEL, AddColumnRow(popup, kEventList, row, place));
     } else if (gVehiclesInEmergency.empty()) {
         AddAlarmRow(popup, kEventList, row, place);
     } else {
-        AddListRow(popup, kEventList, row, place);
+        AddColumnRow(popup, kEventList, row, place);
     }
     ShowAlarmWindow(popup);
 }

@@ -40,6 +40,7 @@ void Fill(HWND dialog) {
 }
 
 bool Store(HWND dialog) {
+    if (!MayChangeServerFile(kEventManagementFile, dialog)) return false;
     auto settings = gEventManagement;
     for (int row = 0; row < std::ssize(kFamilies); ++row) {
         const auto [byte, shift] = kFamilies[row];

@@ -15,7 +15,6 @@
 #include "model/track_tables.h"
 #include "platform/sound.h"
 #include "shell/ui/list_window.h"
-#include "tracks/drawing/map_hits.h"
 #include "tracks/messages.h"
 #include "tracks/status/traffic_log.h"
 
@@ -29,7 +28,7 @@ constexpr uint8_t kRegionEventTextKind = 55;
 void OnCommand(HWND dialog, WPARAM command) {
     const int id = LOWORD(command);
     if (IsGoTo(command, kAlertList)) {
-        if (const auto row = RequiredRow(dialog, kAlertList)) ShowTrackOnMap(int(row->data));
+        if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, int(row->data));
     } else if (id == kDeleteButton) {
         const auto row = RequiredRow(dialog, kAlertList);
         if (row && !DeleteListRow(dialog, kAlertList, row->index)) DestroyWindow(dialog);

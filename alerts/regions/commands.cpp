@@ -132,12 +132,19 @@ INT_PTR DeleteAlertByNameDialogProc(HWND dialog, UINT message, WPARAM wParam, LP
 }
 
 void AnnounceAllAlertRegions() {
+    std::string skipped;
     for (const AlertRegion& region : AlertRegions()) {
         std::string notice = Notice("Info", region) + Format(",%c,%d,", region.record.shape, region.points.size());
         for (const GeoPoint point : region.points)
             notice += Format("%.2lf,%.2lf,", LatitudeToDms(point.lat), LongitudeToDms(point.lon));
-        SendGatewayCommand(notice);
+        if (notice.size() <= kLongestGatewayCommand)
+            SendGatewayCommand(notice);
+        else
+            skipped += "\n" + region.ShownName();
     }
+    if (!skipped.empty())
+        PostMainWindowText(Translate("These regions have too many points to be announced:") + "\n" + skipped,
+                           MB_ICONEXCLAMATION);
 }
 
 }  // namespace

@@ -90,7 +90,15 @@ void ShowShape(HWND dialog) {
 void ShowSound(HWND dialog) {
     const std::string& file = gDraft->region.soundFile;
     SetDlgItemText(dialog, kSoundField, file.empty() ? Translate("Beep") : FileNamePart(file));
-    EnableDlgItem(dialog, kBeepButton, !file.empty());
+    EnableDlgItem(dialog, kBeepButton, !file.empty() && !gUseOrganisationAlerts);
+}
+
+// The organisation's file holds the names and the circle of a region, and nothing else.
+void EnableWhatTheSetHolds(HWND dialog) {
+    const bool all = !gUseOrganisationAlerts;
+    for (const int id : {kPatternList, kColourList, kSoundButton}) EnableDlgItem(dialog, id, all);
+    ShowSound(dialog);
+    EnableRegionFields(dialog, all);
 }
 
 void SelectRowWith(HWND dialog, int list, LPARAM data) {
@@ -107,7 +115,7 @@ void ShowDraft(HWND dialog, RegionDraft draft) {
     SelectRowWith(dialog, kPatternList, draft.region.Pattern());
     SelectRowWith(dialog, kColourList, draft.region.Colour());
     ShowRegionFields(dialog, draft.region.record);
-    ShowSound(dialog);
+    EnableWhatTheSetHolds(dialog);
     ShowShape(dialog);
     NoteMarkInRegionEditor();
 }
@@ -309,7 +317,9 @@ const RegionDraft* EditedRegion() {
 }
 
 void MakeEditedRegionNew() {
-    if (gDraft) gDraft->storedName.reset();
+    if (!gDraft) return;
+    gDraft->storedName.reset();
+    EnableWhatTheSetHolds(FindDialog(kTemplate));
 }
 
 void NoteMarkInRegionEditor() {

@@ -96,8 +96,16 @@ void ShowRegionFields(HWND dialog, const AlertRegionRecord& record) {
     EnableScheduleFields(dialog);
 }
 
+void EnableRegionFields(HWND dialog, bool enable) {
+    for (int box = kFirstActionBox; box <= kSilentBox; ++box) EnableDlgItem(dialog, box, enable);
+    for (const int id : {kStillField, kGroupLists[0], kGroupLists[1], kMarginField, kDelayField, kSpeedField,
+                         kAlwaysRadio, kByDaysRadio})
+        EnableDlgItem(dialog, id, enable);
+    EnableScheduleFields(dialog);
+}
+
 void EnableScheduleFields(HWND dialog) {
-    const bool byDays = IsDlgButtonChecked(dialog, kByDaysRadio);
+    const bool byDays = IsDlgButtonChecked(dialog, kByDaysRadio) && IsWindowEnabled(GetDlgItem(dialog, kByDaysRadio));
     for (int day = 0; day < kDayCount; ++day) EnableDlgItem(dialog, kFirstDayBox + day, byDays);
     for (const int field : {kStartField, kEndField}) EnableDlgItem(dialog, field, byDays);
 }

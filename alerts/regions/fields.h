@@ -11,6 +11,8 @@ void PrepareRegionFields(HWND dialog);
 
 void ShowRegionFields(HWND dialog, const AlertRegionRecord& record);
 
+void EnableRegionFields(HWND dialog, bool enable);
+
 // Greys the days and hours of a region that always applies.
 void EnableScheduleFields(HWND dialog);
 

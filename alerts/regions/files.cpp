@@ -1,5 +1,5 @@
-// Reads and writes a set of regions. No file is changed in place: new blocks are added to a copy of a heap file, the
-// table is replaced, and only then are the blocks that the old table named given back.
+// Reads and writes a set of regions. No file is changed in place: new blocks are added to a copy of a heap file, and
+// then the table is replaced. The blocks that only the old table named stay until a later change.
 #include "alerts/regions/files.h"
 
 #include <algorithm>
@@ -19,10 +19,11 @@ constexpr size_t kSoundField = 180;
 
 using Positions = std::set<uint32_t>;
 
-// A heap file that is changed as a copy, made at the first need.
+// A heap file that is changed as a copy, made at the first need. With `inUse` all other blocks are free in the copy.
 class HeapCopy {
 public:
-    explicit HeapCopy(std::string path) : path_(std::move(path)), copy_(path_ + ".work~") {}
+    HeapCopy(std::string path, std::optional<Positions> inUse)
+        : path_(std::move(path)), copy_(path_ + ".work~"), inUse_(std::move(inUse)) {}
     ~HeapCopy() {
         if (file_) DeleteFile(copy_);
     }
@@ -31,6 +32,7 @@ public:
         if (std::exchange(wanted_, true)) return file_;
         DeleteFile(copy_);
         if (!FileExists(path_) || CopyFile(path_, copy_)) file_ = OpenOrCreateDataFile(copy_);
+        if (file_ && inUse_) FreeDataBlocksExcept(file_, *inUse_);
         return file_;
     }
 
@@ -45,6 +47,7 @@ public:
 
 private:
     std::string path_, copy_;
+    std::optional<Positions> inUse_;
     File file_;
     bool wanted_ = false;
 };
@@ -92,14 +95,32 @@ void TakeOverNames(RegionSet& set, const RegionSet& stored) {
             region.displayName = known->second;
 }
 
+uint32_t PointsBlock(const AlertRegion& region) {
+    return region.points.empty() ? 0 : region.record.dataPosition;
+}
+
+uint32_t SoundBlock(const AlertRegion& region) {
+    return region.soundFile.empty() ? 0 : region.record.soundPosition;
+}
+
+std::optional<Positions> BlocksInUse(const RegionSet& stored, OldBlocks oldBlocks,
+                                     uint32_t (*blockOf)(const AlertRegion&)) {
+    if (oldBlocks == OldBlocks::Keep) return std::nullopt;
+    Positions positions;
+    for (const AlertRegion& region : stored.regions) positions.insert(blockOf(region));
+    return positions;
+}
+
 // A position in a caller's record counts only when the stored set has the same content there.
-bool StoreNewBlocks(const std::string& base, std::vector<AlertRegion>& regions, const RegionSet& stored) {
+bool StoreNewBlocks(const std::string& base, std::vector<AlertRegion>& regions, const RegionSet& stored,
+                    OldBlocks oldBlocks) {
     std::map<uint32_t, const AlertRegion*> byPoints, bySound;
     for (const AlertRegion& region : stored.regions) {
         byPoints.emplace(uint32_t{region.record.dataPosition}, &region);
         if (HasSoundEntry(region)) bySound.emplace(uint32_t(region.record.soundPosition), &region);
     }
-    HeapCopy points(base + kPoints), sounds(base + kSounds);
+    HeapCopy points(base + kPoints, BlocksInUse(stored, oldBlocks, PointsBlock));
+    HeapCopy sounds(base + kSounds, BlocksInUse(stored, oldBlocks, SoundBlock));
     const bool soundsElsewhere = !FileExists(base + kSounds);
     for (AlertRegion& region : regions) {
         AlertRegionRecord& record = region.record;
@@ -125,29 +146,16 @@ bool StoreNewBlocks(const std::string& base, std::vector<AlertRegion>& regions, 
     return points.PutInPlace() && sounds.PutInPlace();
 }
 
-// A failure here only leaves unused room in the file.
-void FreeUnusedBlocks(const std::string& path, const RegionSet& stored, const RegionSet& set,
-                      uint32_t (*blockOf)(const AlertRegion&)) {
-    Positions unused;
-    for (const AlertRegion& region : stored.regions) unused.insert(blockOf(region));
-    for (const AlertRegion& region : set.regions) unused.erase(blockOf(region));
-    unused.erase(0);
-    HeapCopy heap(path);
-    // Positions from a damaged table need not be those of blocks.
-    static bool faulty;
-    faulty = false;
-    const auto report = std::exchange(gReportDataFileFault, [](const std::string&) { faulty = true; });
-    for (const uint32_t position : unused) FreeDataBlock(heap.Open(), position);
-    gReportDataFileFault = report;
-    if (!faulty) heap.PutInPlace();
-}
-
-uint32_t PointsBlock(const AlertRegion& region) {
-    return region.points.empty() ? 0 : region.record.dataPosition;
-}
-
-uint32_t SoundBlock(const AlertRegion& region) {
-    return region.soundFile.empty() ? 0 : region.record.soundPosition;
+// Points that were stored for another table are unlikely to lie where this one says.
+bool FitBox(const std::vector<GeoPoint>& points, const AlertRegionRecord& record) {
+    IndexedRecord box = record;
+    DescribePoints(box, points);
+    const auto inBox = [&](GeoPoint point) {
+        return RecordMeetsBox(record, point.lat, point.lon, point.lat, point.lon);
+    };
+    const bool same =
+        box.north == record.north && box.south == record.south && box.east == record.east && box.west == record.west;
+    return same || std::ranges::all_of(points, inBox);
 }
 
 }  // namespace
@@ -161,7 +169,7 @@ std::optional<RegionSet> ReadRegionSet(const std::string& base) {
     RegionSet set{{}, ReadNames(base + kNames)};
     for (const AlertRegionRecord& record : *records) {
         AlertRegion region{record, ReadRecordPoints(points, record), {}, {}};
-        if (!std::ranges::all_of(region.points, IsOnEarth)) region.points.clear();
+        if (!std::ranges::all_of(region.points, IsOnEarth) || !FitBox(region.points, record)) region.points.clear();
         if (!region.points.empty()) DescribePoints(region.record, region.points);
         if (HasSoundEntry(region)) region.soundFile = ReadDataText(sounds, record.soundPosition, kSoundField - 1);
         if (const auto name = set.displayNames.find(region.Name()); name != set.displayNames.end())
@@ -172,11 +180,10 @@ std::optional<RegionSet> ReadRegionSet(const std::string& base) {
 }
 
 std::optional<RegionSet> WriteRegionSet(const std::string& base, const RegionSet& stored,
-                                        std::vector<AlertRegion> regions) {
+                                        std::vector<AlertRegion> regions, OldBlocks oldBlocks) {
     RegionSet set{std::move(regions), {}};
     TakeOverNames(set, stored);
-    const bool hadSounds = FileExists(base + kSounds);
-    if (!StoreNewBlocks(base, set.regions, stored)) return std::nullopt;
+    if (!StoreNewBlocks(base, set.regions, stored, oldBlocks)) return std::nullopt;
 
     // Until the table is replaced the names of both tables must be there.
     auto names = set.displayNames;
@@ -187,8 +194,6 @@ std::optional<RegionSet> WriteRegionSet(const std::string& base, const RegionSet
     if (!SaveRecordTable(records, base + kTable)) return std::nullopt;
 
     if (names != set.displayNames) WriteNames(base + kNames, set.displayNames);
-    FreeUnusedBlocks(base + kPoints, stored, set, PointsBlock);
-    if (hadSounds) FreeUnusedBlocks(base + kSounds, stored, set, SoundBlock);
     return set;
 }
 

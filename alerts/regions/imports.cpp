@@ -62,5 +62,6 @@ void ImportAlertRegionFiles() {
 void RegisterRegionImports() {
     SetCommand(kCmdImportAlertNames, ImportAlertNamesFromText);
     SetCommand(kCmdImportLocalAlertNames, ImportAlertNamesFromText);
+    SetCommand(kCmdImportAlertFileNames, ImportAlertNamesFromText);
     SetCommand(kCmdMergeAlerts, ImportAlertRegionFiles);
 }

@@ -8,6 +8,7 @@
 
 #include "alerts/regions/alerts.h"
 #include "alerts/regions/files.h"
+#include "alerts/regions/map.h"
 #include "alerts/regions/sets.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -87,11 +88,12 @@ bool Holds(size_t index, int32_t lat, int32_t lon) {
     return gReaches[index].Holds(lat, lon) && IsInAlertRegion(gSet.regions[index], lat, lon);
 }
 
-// A fix that arrives after a newer one would send the vehicle out of a region and in again. Only a fix of about now
-// can overtake others, so that a unit whose clock jumps is never left unwatched for long.
+// A fix that arrives after a newer one would send the vehicle out of a region and in again. A long step back from a
+// fix that is not of about now is a jump of the unit's clock, which must not leave the vehicle unwatched.
 bool IsOvertaken(const PositionFix& fix, const PositionFix& checked) {
-    constexpr int64_t kAboutNow = 5 * 60;  // seconds
-    return fix.time < checked.time && std::abs(int64_t{CurrentUnixTime()} - checked.time) <= kAboutNow;
+    constexpr int64_t kNear = 5 * 60;  // seconds
+    return fix.time < checked.time &&
+           (checked.time - fix.time <= kNear || std::abs(int64_t{CurrentUnixTime()} - checked.time) <= kNear);
 }
 
 void Complain(const std::string& text) {
@@ -139,6 +141,17 @@ const std::vector<AlertRegion>& AlertRegions() {
 const AlertRegion* FindAlertRegionByName(const std::string& name) {
     const auto found = std::ranges::find(gSet.regions, name, &AlertRegion::Name);
     return found == gSet.regions.end() ? nullptr : &*found;
+}
+
+std::optional<GeoPoint> FindAlertRegionCentreByName(const std::string& name) {
+    const AlertRegion* region = FindAlertRegionByName(name);
+    return region ? std::optional(region->Centre()) : std::nullopt;
+}
+
+bool HitTestCurrentAlertRegion(const std::string& name, int32_t latitude, int32_t longitude) {
+    const AlertRegion* region = FindAlertRegionByName(name);
+    if (region) gCurrentAlertRegion = name;
+    return region && !region->points.empty() && IsInAlertRegion(*region, latitude, longitude);
 }
 
 const AlertRegion* AlertRegionAt(int32_t latitude, int32_t longitude) {
@@ -211,12 +224,14 @@ bool DeleteAlertRegion(const std::string& name) {
 }
 
 bool StoreAlertRegions(std::vector<AlertRegion> regions) {
-    if (!gIsOpen) {
-        Complain(LoadResString(kNoTableText));
+    const std::string objection = ObjectionToChange();
+    if (!objection.empty() || !gIsOpen) {
+        Complain(objection.empty() ? LoadResString(kNoTableText) : objection);
         return false;
     }
+    const std::optional<OldBlocks> oldBlocks = KeepChangeForServer(regions);
     std::optional<RegionSet> set =
-        KeepChangeForServer(regions) ? WriteRegionSet(gBase, gSet, std::move(regions)) : std::nullopt;
+        oldBlocks ? WriteRegionSet(gBase, gSet, std::move(regions), *oldBlocks) : std::nullopt;
     if (set)
         TakeSet(std::move(*set));
     else

@@ -1,47 +1,60 @@
 // Switches between the sets of regions, and exchanges them with the server.
 #include "alerts/regions/sets.h"
 
-#include <cmath>
+#include <algorithm>
 #include <utility>
 
+#include "alerts/regions/circles.h"
 #include "alerts/regions/editor.h"
 #include "alerts/regions/files.h"
 #include "alerts/regions/regions.h"
 #include "alerts/register.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "gateway/login.h"
 #include "gateway/server_files.h"
-#include "model/formats.h"
 #include "model/language.h"
+#include "model/login_state.h"
 #include "model/login_steps.h"
+#include "model/operator.h"
 #include "model/options.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/helpers.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/messages.h"
 
 namespace {
 
 constexpr char kOwnSet[] = "alerts", kLocalSet[] = "LocalAlerts", kOrganisationSet[] = "OrganizationAlerts";
-constexpr char kOwnTable[] = "alerts.adb", kCirclesFile[] = "orgAlerts.circle";
+constexpr char kOwnTable[] = "alerts.adb";
 constexpr int kLocalSetQuestion = 1172, kConfirmationCaption = 1407;
 
 bool gOwnSetAwaited = false;  // a change made now would take the place of the server's files
 bool gCirclesAwaited = false;
+bool gOwnSetMissed = false;  // in this log-in; the operator has been told
 bool gLastLoginHadOrganisationSet = false;
+std::string gOtherSet;  // files that the operator has picked, which stay on this station; else empty
 
 std::string ChosenSet() {
+    if (!gOtherSet.empty()) return gOtherSet;
     return gUseOrganisationAlerts ? kOrganisationSet : gUseLocalAlerts ? kLocalSet : kOwnSet;
+}
+
+bool IsAwaited(const std::string& set) {
+    return (set == kOwnSet && gOwnSetAwaited) || (set == kOrganisationSet && gCirclesAwaited);
 }
 
 void OpenChosenSet() {
     const std::string set = ChosenSet();
     gAlertTablePath = set + ".adb";
     gAlertCrdPath = set + ".crd";
-    if ((set == kOwnSet && gOwnSetAwaited) || (set == kOrganisationSet && gCirclesAwaited))
+    if (IsAwaited(set))
         CloseAlertRegions();
     else
         OpenAlertRegions();
@@ -51,13 +64,32 @@ void OpenChosenSet() {
         EnableCommand(command, set == kLocalSet);
 }
 
+void TellIfNothingIsWatched() {
+    if (!gGatewayLoggedIn || !IsAwaited(ChosenSet())) return;
+    PostMainWindowText(Translate("Alert regions could not be opened") + "\n\n" +
+                           Translate("They have not arrived from the server. No region is watched until they do."),
+                       MB_ICONEXCLAMATION);
+}
+
 void ChooseSet(std::string_view set) {
+    gOtherSet = set == kOwnSet || set == kLocalSet || set == kOrganisationSet ? "" : set;
+    if (gOtherSet.empty()) gAlertTableIsStates = false;
     const int local = set == kLocalSet ? kOptionOn : kOptionOff;
     if (std::exchange(gUseLocalAlerts, local) != local) gSettingsChanged = 1;
     gUseOrganisationAlerts = set == kOrganisationSet ? kOptionOn : kOptionOff;
     DestroyWindow(FindDialog("ALERTGROUPDISPLAY"));
     MakeEditedRegionNew();
     OpenChosenSet();
+    if (set == kOwnSet) TellIfNothingIsWatched();
+}
+
+// The chooser has put the file into gAlertTablePath.
+void ChoosePickedSet(bool picked) {
+    if (!picked) return;
+    const std::string base = GetFullPathName(WithoutExtension(gAlertTablePath));
+    for (const char* set : {kOwnSet, kLocalSet, kOrganisationSet})
+        if (EqualsNoCase(base, GetFullPathName(set))) return ChooseSet(set);
+    ChooseSet(base);
 }
 
 void ToggleLocalAlerts() {
@@ -83,55 +115,37 @@ void ToggleOrganisationAlerts() {
     ChooseSet(kOrganisationSet);
 }
 
-// Lines "name,latitude,longitude,radius in metres,display name"; the angles are DDMMSS.ss.
-bool WriteCircles(const std::vector<AlertRegion>& regions) {
-    std::vector<std::string> lines;
-    for (const AlertRegion& region : regions) {
-        if (region.record.shape != 'C' || region.points.empty()) continue;
-        AlertRegion circle = region;
-        DescribePoints(circle.record, circle.points);
-        const GeoPoint centre = circle.Centre();
-        lines.push_back(Format("%s,%.2lf,%.2lf,%ld,%s", circle.Name(), LatitudeToDms(centre.lat),
-                               LongitudeToDms(centre.lon), NearestInt(circle.Radius()), circle.displayName));
-    }
-    MarkServerFileChanged(kCirclesFile);
-    return WriteTextLines(kCirclesFile, lines);
-}
-
-std::vector<AlertRegion> ReadCircles() {
-    constexpr double kMostLatitude = 850'000, kMostLongitude = 3'600'000, kMostRadius = 500'000;
-    std::vector<AlertRegion> circles;
-    for (const std::string& line : ReadTextLines(kCirclesFile).value_or(std::vector<std::string>{})) {
-        std::string name, displayName;
-        double lat = 0, lon = 0, radius = 0;
-        if (Scan(line, "%[^,],%f,%f,%f,%[^\r]", name, lat, lon, radius, displayName) < 4) continue;
-        if (std::abs(lat) > kMostLatitude || std::abs(lon) > kMostLongitude || radius <= 0 || radius > kMostRadius)
-            continue;
-        circles.push_back(MakeAlertRegion(name, 'C', CirclePoints({DmsToLatitude(lat), DmsToLongitude(lon)}, radius)));
-        circles.back().displayName = displayName;
-    }
-    return circles;
-}
-
 void TakeCircles() {
-    gCirclesAwaited = false;
+    gCirclesAwaited = !HasServerFileArrived(kCirclesFile);
     DeleteRegionSet(kOrganisationSet);
-    if (!WriteRegionSet(kOrganisationSet, {}, ReadCircles()))
+    if (!gCirclesAwaited && !WriteRegionSet(kOrganisationSet, {}, ReadCircles()))
         PostMainWindowText(Translate("The alert regions could not be saved"), MB_ICONEXCLAMATION);
-    if (gUseOrganisationAlerts) OpenChosenSet();
+    if (!gUseOrganisationAlerts) return;
+    OpenChosenSet();
+    TellIfNothingIsWatched();
+}
+
+void SendCircles() {
+    if (!gUserIsAdmin || !AreAlertRegionsOpen() || !MayChangeServerFile(kCirclesFile, gMainWindow)) return;
+    if (!WriteCircles(AlertRegions())) return TellFileNotWritten(gMainWindow, kCirclesFile);
+    QueueFileUploadAs(kCirclesFile, "");
+    TakeCircles();
 }
 
 void SaveOrganizationCirclesAll() {
-    if (!AreAlertRegionsOpen()) return;
-    if (WriteCircles(AlertRegions()))
-        QueueFileUploadAs(kCirclesFile, "");
-    else
-        TellFileNotWritten(gMainWindow, kCirclesFile);
+    if (!gUserIsAdmin || !AreAlertRegionsOpen()) return;
+    const auto circles =
+        std::ranges::count_if(AlertRegions(), [](const AlertRegion& region) { return region.record.shape == 'C'; });
+    const std::string question =
+        Translate("Replace the organisation's regions, for all users, by the %d circles that are open here?");
+    if (MessageBox(gMainWindow, Format(question, circles), Translate("Alert Region"),
+                   MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES)
+        SendCircles();
 }
 
 void SaveOrganizationCircles() {
     if (gUseOrganisationAlerts)
-        SaveOrganizationCirclesAll();
+        SendCircles();
     else
         PostMainWindowText(Translate("Show the organisation's regions first"), kTransientMessage);
 }
@@ -141,8 +155,14 @@ void AwaitOwnSet(bool awaited) {
     OpenChosenSet();
 }
 
+void TakeOwnSet() {
+    AwaitOwnSet(!HasServerFileArrived(kOwnTable));
+    if (ChosenSet() == kOwnSet && !std::exchange(gOwnSetMissed, gOwnSetAwaited)) TellIfNothingIsWatched();
+}
+
 // A link that comes back by itself must not leave the operator with other regions than he believes are watched.
 void AwaitAtLogin() {
+    gOwnSetMissed = false;
     AwaitOwnSet(true);
     if (gLastLoginHadOrganisationSet && IsAutomaticLogin()) FetchOrganisationAlerts();
 }
@@ -155,11 +175,57 @@ void CloseAtLogout() {
     DeleteRegionSet(kOrganisationSet);
 }
 
+std::vector<AlertRegion> RegionsWithShape() {
+    std::vector<AlertRegion> regions = AlertRegions();
+    std::erase_if(regions, [](const AlertRegion& region) { return region.points.empty(); });
+    return regions;
+}
+
+// Makes a folder in the data folder, with a copy of the open set.
+bool CopySetToNewFolder(HWND dialog) {
+    constexpr int kNameField = 150;
+    const std::string folder = Trimmed(GetDlgItemText(dialog, kNameField));
+    const char* objection = nullptr;
+    if (!PlainFileName(folder))
+        objection = "This name cannot be used.";
+    else if (GetFileInfo(folder))
+        objection = "This name is taken.";
+    else if (!AreAlertRegionsOpen())
+        objection = "Alert regions could not be opened";
+    else if (!CreateDirectory(folder) ||
+             !WriteRegionSet(folder + "/" + FileNamePart(ChosenSet()), {}, RegionsWithShape()))
+        objection = "The alert regions could not be saved";
+    if (objection) RefuseField(dialog, kNameField, Translate(objection));
+    return !objection;
+}
+
+INT_PTR NewDirectoryDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    const int id = message == WM_COMMAND ? LOWORD(wParam) : 0;
+    if (id == IDCANCEL || (id == IDOK && CopySetToNewFolder(dialog))) EndDialog(dialog, id);
+    return message == WM_INITDIALOG || message == WM_COMMAND;
+}
+
 }  // namespace
 
-bool KeepChangeForServer(const std::vector<AlertRegion>& regions) {
-    if (ChosenSet() == kOwnSet) MarkServerFileChanged(kOwnTable);
-    return ChosenSet() != kOrganisationSet || WriteCircles(regions);
+std::string ObjectionToChange() {
+    if (IsAwaited(ChosenSet()))
+        return Format(Translate("No change is possible until the server has sent %s."), Translate("the alert regions"));
+    if (ChosenSet() == kOrganisationSet && !gUserIsAdmin)
+        return Translate("Only an administrator can change the organisation's regions.");
+    return "";
+}
+
+std::optional<OldBlocks> KeepChangeForServer(std::vector<AlertRegion>& regions) {
+    if (ChosenSet() == kOwnSet) {
+        const OldBlocks oldBlocks = IsSameAsOnServer(kOwnTable) ? OldBlocks::Reuse : OldBlocks::Keep;
+        MarkServerFileChanged(kOwnTable);
+        return oldBlocks;
+    }
+    if (ChosenSet() == kOrganisationSet) {
+        if (!WriteCircles(regions)) return std::nullopt;
+        regions = ReadCircles();
+    }
+    return OldBlocks::Reuse;
 }
 
 void RegisterRegionSets() {
@@ -168,7 +234,7 @@ void RegisterRegionSets() {
     SetStep(LoginStep::AwaitAlertRegions, AwaitAtLogin);
     SetStep(EndLoginStep::CloseAlertRegions, CloseAtLogout);
     SetStep(ShutdownStep::CloseAlertRegions, CloseAlertRegions);
-    SetServerFileReader(kOwnTable, [] { AwaitOwnSet(false); });
+    SetServerFileReader(kOwnTable, TakeOwnSet);
     SetServerFileReader(kCirclesFile, TakeCircles);
 
     SetCommand(kCmdLocalAlerts, ToggleLocalAlerts);
@@ -176,4 +242,9 @@ void RegisterRegionSets() {
     SetCommand(kCmdFetchOrganisationAlerts, FetchOrganisationAlerts);
     SetCommand(kCmdSaveOrganisationCircles, SaveOrganizationCircles);
     SetCommand(kCmdSaveAllOrganisationCircles, SaveOrganizationCirclesAll);
+    for (const int command : {kCmdNewAlertFile, kCmdNewOtherAlertFile})
+        SetCommand(command, [] { ChoosePickedSet(ChooseAlertFileName()); });
+    for (const int command : {kCmdOpenAlertFile, kCmdOpenOtherAlertFile})
+        SetCommand(command, [] { ChoosePickedSet(OpenAlertFile()); });
+    RegisterDialog("NEWDIRECTORY", NewDirectoryDialogProc);
 }

@@ -2,10 +2,15 @@
 // one on this station alone, and the organisation's as the circles of the server's "orgAlerts.circle".
 #pragma once
 
+#include <optional>
+#include <string>
 #include <vector>
 
-#include "alerts/regions/record.h"
+#include "alerts/regions/files.h"
 
 // Before the open set is changed to these regions: sees to it that they are offered to the server, and outlive a lost
-// link or a crash until then. False when that fails.
-bool KeepChangeForServer(const std::vector<AlertRegion>& regions);
+// link or a crash until then. Those of the organisation lose what their file cannot hold. Nothing when that fails.
+std::optional<OldBlocks> KeepChangeForServer(std::vector<AlertRegion>& regions);
+
+// Why the operator cannot change the open set; empty when he can.
+std::string ObjectionToChange();

@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -15,15 +16,19 @@
 #include "model/login_state.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
+#include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/view/messages.h"
 
 namespace {
 
+constexpr DWORD kRetryMs = 30000;
+
 struct Request {
     std::string name;
     uint8_t flags = 0;
+    bool repeated = false;  // its reader has already made do without it
 };
 
 // Names in these are in lower case.
@@ -33,7 +38,9 @@ struct Fetches {
     DWORD lastNews = 0;                            // of the file that was asked for
     std::map<std::string, FileAssembly> arriving;  // the server may also send a file of the table unasked
     std::set<std::string> givenUp;                 // late blocks of these are dropped
-    std::set<std::string> read;
+    DWORD lastFailure = 0;
+    std::set<std::string> arrived;
+    bool deleted = false;  // a log-in has ended and taken its files away
 };
 
 Fetches gFetches;
@@ -42,8 +49,22 @@ bool IsAsked(std::string_view name) {
     return gFetches.asked && EqualsNoCase(gFetches.asked->name, name);
 }
 
+bool IsWaiting(std::string_view name) {
+    return std::ranges::any_of(gFetches.waiting, [&](const Request& other) { return EqualsNoCase(other.name, name); });
+}
+
+// Whether the server may hold something under this name that is not here.
+bool IsOutstanding(const std::string& name) {
+    const std::string key = ToLowerCase(name);
+    if (gFetches.arrived.contains(key) || !IsKeptOnServer(name)) return false;
+    const FileSyncEntry* row = FindServerFile(name);
+    const bool atLogin = row && row->atLogin;
+    if (!gGatewayLoggedIn) return gFetches.deleted && atLogin && !IsUnsent(name);
+    return atLogin || IsAsked(name) || IsWaiting(name) || gFetches.givenUp.contains(key);
+}
+
 void Read(const std::string& name) {
-    gFetches.read.insert(ToLowerCase(name));
+    gFetches.arrived.insert(ToLowerCase(name));
     RunServerFileReader(name);
 }
 
@@ -51,50 +72,67 @@ void AskForNext() {
     while (!gFetches.asked && !gFetches.waiting.empty()) {
         const Request request = gFetches.waiting.front();
         gFetches.waiting.pop_front();
+        gFetches.givenUp.erase(ToLowerCase(request.name));
         if (IsUnsent(request.name)) {  // the copy here is newer than the server's
             Read(request.name);
             continue;
         }
         gFetches.asked = request;
         gFetches.lastNews = GetTickCount();
-        gFetches.givenUp.erase(ToLowerCase(request.name));
         SendPacket(Packet(PacketType::FileRequest, ByteWriter().CString(request.name).U8(request.flags)));
     }
 }
 
-// Ends the wait for the file that was asked for, with whatever the data folder holds now.
-void FinishAsked() {
-    const std::string name = gFetches.asked->name;
-    gFetches.asked.reset();
-    gFetches.arriving.erase(ToLowerCase(name));
-    Read(name);
+// Ends the wait for the file that was asked for. Without it the reader makes do with what the data folder holds.
+void FinishAsked(bool arrived) {
+    const Request request = *std::exchange(gFetches.asked, std::nullopt);
+    gFetches.arriving.erase(ToLowerCase(request.name));
+    if (arrived) {
+        Read(request.name);
+    } else {
+        gFetches.givenUp.insert(ToLowerCase(request.name));
+        gFetches.lastFailure = GetTickCount();
+        if (!request.repeated) RunServerFileReader(request.name);
+    }
     AskForNext();
 }
 
 void GiveUpAsked() {
     PostIncomingMessage(Format(Translate("%s did not arrive from the server"), gFetches.asked->name),
                         kTransientMessage);
-    gFetches.givenUp.insert(ToLowerCase(gFetches.asked->name));
-    FinishAsked();
+    FinishAsked(false);
+}
+
+// With the whole of its group, whose files must be of one and the same state.
+void AskAgainForMissingFiles() {
+    for (const std::string& missing : gFetches.givenUp) {
+        if (!IsOutstanding(missing)) continue;
+        for (const std::string& name : FilesThatBelongWith(missing)) {
+            const FileSyncEntry* row = FindServerFile(name);
+            gFetches.arrived.erase(ToLowerCase(name));
+            if (!IsWaiting(name))
+                gFetches.waiting.push_back({row ? std::string(row->name) : name, row ? row->flags : uint8_t{}, true});
+        }
+    }
 }
 
 // An empty file stands for none: that is how a table that was emptied here is kept on the server.
-void Store(const std::string& name, const std::string& content) {
-    if (IsUnsent(name)) return;
-    const FileAccess access =
-        EqualsNoCase(name, "Validips") ? FileAccess::OwnerOnly : FileAccess::Everyone;  // passwords
-    if (content.empty())
-        DeleteFile(name);
-    else if (!ReplaceFile(name, content, access))
+bool Store(const std::string& name, const std::string& content) {
+    if (IsUnsent(name)) return true;
+    const bool stored =
+        content.empty() ? DeleteFile(name) || !FileExists(name) : ReplaceFile(name, content, AccessToServerFile(name));
+    if (stored)
+        NoteSameAsOnServer(name);
+    else
         PostIncomingMessage(Format(Translate("%s could not be written"), name), kTransientMessage);
+    return stored;
 }
 
 void Enqueue(const std::string& askedName, uint8_t flags) {
     std::string name = ServerFileName(askedName);
     if (!gGatewayLoggedIn || !IsExchangeableFile(name)) return;
     if (const FileSyncEntry* row = FindServerFile(name)) name = row->name;
-    if (std::ranges::none_of(gFetches.waiting, [&](const Request& other) { return EqualsNoCase(other.name, name); }))
-        gFetches.waiting.push_back({name, flags});
+    if (!IsWaiting(name)) gFetches.waiting.push_back({name, flags});
 }
 
 }  // namespace
@@ -115,23 +153,21 @@ void HandleFileBlock(std::string_view packet) {
     const std::string name = row ? std::string(row->name) : gFetches.asked->name;
     if (asked) gFetches.lastNews = GetTickCount();
 
-    if (block.flags & kNoSuchFile) {
-        if (row) Store(name, "");
-        return FinishAsked();
-    }
+    if (block.flags & kNoSuchFile) return FinishAsked(!row || Store(name, ""));
     const FileAssembly::State state = gFetches.arriving[key].Add(block);
     if (state == FileAssembly::State::Damaged && asked) GiveUpAsked();
     if (state != FileAssembly::State::Complete) return;
-    Store(name, gFetches.arriving[key].Take());
+    const bool stored = Store(name, gFetches.arriving[key].Take());
     gFetches.arriving.erase(key);
     if (asked)
-        FinishAsked();
-    else
+        FinishAsked(stored);
+    else if (stored)
         Read(name);
 }
 
 void FetchTick() {
     if (gFetches.asked && GetTickCount() - gFetches.lastNews >= kFetchTimeoutMs) GiveUpAsked();
+    if (!AreFetchesWaiting() && GetTickCount() - gFetches.lastFailure >= kRetryMs) AskAgainForMissingFiles();
     AskForNext();
 }
 
@@ -139,12 +175,20 @@ bool AreFetchesWaiting() {
     return gFetches.asked || !gFetches.waiting.empty();
 }
 
-bool WasServerFileRead(const std::string& name) {
-    return gFetches.read.contains(ToLowerCase(name));
-}
-
 void ForgetFetches() {
     gFetches = {};
+    gFetches.deleted = true;
+}
+
+bool HasServerFileArrived(const std::string& name) {
+    return std::ranges::none_of(FilesThatBelongWith(ServerFileName(name)), IsOutstanding);
+}
+
+bool MayChangeServerFile(const std::string& name, HWND owner) {
+    if (HasServerFileArrived(name)) return true;
+    const std::string text = Translate("No change is possible until the server has sent %s.");
+    MessageBox(owner, Format(text, GroupOfFile(name).description), Translate("Save on the server"), MB_ICONEXCLAMATION);
+    return false;
 }
 
 bool IsFileBeingFetched(const std::string& path) {

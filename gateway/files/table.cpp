@@ -7,6 +7,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/files/unsent.h"
+#include "gateway/files/users.h"
 #include "gateway/protocol.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
@@ -51,13 +52,11 @@ void TakeTruckTypes() {
     RunSteps<TracksListedStep>();
 }
 
-// Lines "user,layout"; the layout may be empty.
 void TakeLayoutsOfUsers() {
     gCurrentLayoutFile = LayoutFileOfLevel();
-    for (const std::string& line : ReadTextLines("OrganizationTlbs").value_or(std::vector<std::string>{})) {
-        const std::vector<std::string> fields = SplitFields(line);
-        if (fields.size() < 2 || fields[0] != gUserName) continue;
-        const std::string layout = Trimmed(fields[1]) + kLayoutExtension;
+    for (const OrganisationUser& user : ReadOrganisationUsers()) {
+        if (user.name != gUserName) continue;
+        const std::string layout = user.layout + kLayoutExtension;
         if (!IsExchangeableFile(layout)) continue;
         gCurrentLayoutFile = layout;
         RequestServerFile(layout);
@@ -80,9 +79,10 @@ constexpr bool kOnRequest = false;
 FileSyncEntry gServerFileTable[] = {
     {"alerts.stp", kOwnFile, kAtLogin, TakeView},
     {"settings", kOwnFile, kAtLogin, TakeSettings},
+    {"eventManagement", 0, kAtLogin, ReadEventManagement},  // early, for alarms depend on it
     {"Territor", 0, kAtLogin, TakeTerritories},
     {"Trucktyp", 0, kAtLogin, TakeTruckTypes},
-    {"OrganizationTlbs", 0, kAtLogin, TakeLayoutsOfUsers},
+    {kUsersFile, 0, kAtLogin, TakeLayoutsOfUsers},
     {"track.tlb", 0, kAtLogin},
     {"lev1.tlb", 0, kAtLogin},
     {"lev2.tlb", 0, kAtLogin},
@@ -101,8 +101,7 @@ FileSyncEntry gServerFileTable[] = {
     {"client.ttx", kOwnFile, kAtLogin},
     {"client.tdb", kOwnFile, kAtLogin},
     {"tracks.info", kOwnFile, kAtLogin, TakeExclusiveTracks},
-    {"eventManagement", 0, kOnRequest, ReadEventManagement},
-    {"temperature.text", 0, kOnRequest, ReadTemperatureText},
+    {"temperature.text", 0, kAtLogin, ReadTemperatureText},
     {kSpecialLayouts, 0, kOnRequest, TakeSpecialLayouts},
     {"SavedMessages.dat"},
     {"ZPUFavorites.dat"},
@@ -132,6 +131,7 @@ const FileGroup kGroups[] = {
     {"the event settings", {"eventManagement"}},
     {"the exclusive vehicles", {"tracks.info"}},
     {"the permitted addresses", {"Validips"}},
+    {"the list of users", {kUsersFile}},
 };
 
 // With every button layout.
@@ -155,7 +155,7 @@ constexpr const char* kDeletedAtLogout[] = {
     "settings",
     "eventManagement",
     "switches1000",
-    "OrganizationTlbs",
+    kUsersFile,
     "user.initlb",
     kSpecialLayouts,
     "SavedMessages.dat",
@@ -170,6 +170,13 @@ constexpr const char* kDeletedAtLogout[] = {
 FileSyncEntry* FindRow(std::string_view name) {
     for (FileSyncEntry& row : gServerFileTable)
         if (EqualsNoCase(row.name, name)) return &row;
+    return nullptr;
+}
+
+const FileGroup* FindGroup(const std::string& name) {
+    for (const FileGroup& group : kGroups)
+        if (std::ranges::any_of(group.names, [&](const std::string& member) { return EqualsNoCase(member, name); }))
+            return &group;
     return nullptr;
 }
 
@@ -201,10 +208,17 @@ void RunServerFileReader(const std::string& name) {
 
 FileGroup GroupOfFile(const std::string& name) {
     if (HasExtension(name, kLayoutExtension) || EqualsNoCase(name, kSpecialLayouts)) return LayoutGroup(name);
-    for (const FileGroup& group : kGroups)
-        if (std::ranges::any_of(group.names, [&](const std::string& member) { return EqualsNoCase(member, name); }))
-            return {Translate(group.description), group.names};
-    return {name, {name}};
+    const FileGroup* group = FindGroup(name);
+    return group ? FileGroup{Translate(group->description), group->names} : FileGroup{name, {name}};
+}
+
+std::vector<std::string> FilesThatBelongWith(const std::string& name) {
+    const FileGroup* group = FindGroup(name);
+    return group ? group->names : std::vector{name};
+}
+
+bool IsKeptOnServer(const std::string& name) {
+    return FindRow(name) || HasExtension(name, kLayoutExtension);
 }
 
 std::string LayoutFileOfLevel() {

@@ -29,6 +29,12 @@ struct FileGroup {
 
 FileGroup GroupOfFile(const std::string& name);
 
+// The files without which this one is of no use, and itself; heap files before their table.
+std::vector<std::string> FilesThatBelongWith(const std::string& name);
+
+// A file with a row, or a button layout.
+bool IsKeptOnServer(const std::string& name);
+
 // The button layout of a user who has none of his own.
 std::string LayoutFileOfLevel();
 

@@ -4,20 +4,19 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
-// So long may nothing come of a file that was asked for.
+// So long may nothing come of a file that was asked for, and no answer to one that was sent.
 constexpr uint32_t kFetchTimeoutMs = 30000;
 
 void FetchLoginFiles();
 void HandleFileBlock(std::string_view packet);
 bool AreFetchesWaiting();
-// Whether the file's reader has run in this log-in.
-bool WasServerFileRead(const std::string& name);
 void FetchTick();
 void ForgetFetches();
 
-// Queues a changed file as its row says.
-void UploadChangedFile(const std::string& name);
+// Queues changed files as their rows say, and those that belong together in their order.
+void UploadChangedFiles(const std::vector<std::string>& names);
 // Whether the file's present content is queued or on its way.
 bool IsUploadQueued(const std::string& name);
 // The file is about to change: what is on its way now is not its last state.
@@ -25,4 +24,6 @@ void OutdateUpload(const std::string& name);
 void HandleFileStored(std::string_view packet);
 bool AreUploadsWaiting();
 void UploadTick();
+// Gives up a file about which the server stays silent.
+void CheckUploadAnswer();
 void ForgetUploads();

@@ -2,6 +2,7 @@
 #include "gateway/files/unsent.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -29,7 +30,8 @@ struct UnsentList {
 };
 
 std::string gOwner;  // who logged in last
-Names gLeftOver;     // what the list held then
+Names gSameAsOnServer;
+Names gLeftOver;  // what the list held then
 
 bool Holds(const Names& names, const std::string& name) {
     return std::ranges::any_of(names, [&](const std::string& other) { return EqualsNoCase(other, name); });
@@ -80,6 +82,7 @@ bool IsUnsent(const std::string& name) {
 }
 
 void AddUnsent(const Names& names) {
+    Remove(gSameAsOnServer, names);
     UnsentList list = ReadList();
     const size_t before = list.names.size();
     for (const std::string& name : names)
@@ -89,16 +92,28 @@ void AddUnsent(const Names& names) {
 
 void ConfirmSent(const std::string& name) {
     RemoveUnsent({name});
+    NoteSameAsOnServer(name);
+}
+
+void NoteSameAsOnServer(const std::string& name) {
+    if (!Holds(gSameAsOnServer, name)) gSameAsOnServer.push_back(name);
+}
+
+bool IsSameAsOnServer(const std::string& name) {
+    return gGatewayLoggedIn && Holds(gSameAsOnServer, name);
 }
 
 void MarkServerFileChanged(const std::string& name) {
-    const FileGroup group = GroupOfFile(ServerFileName(name));
-    AddUnsent(group.names);
-    for (const std::string& member : group.names) OutdateUpload(member);
+    if (!HasServerFileArrived(name)) return;
+    Names members = GroupOfFile(ServerFileName(name)).names;
+    std::erase_if(members, std::not_fn(HasServerFileArrived));
+    AddUnsent(members);
+    std::ranges::for_each(members, OutdateUpload);
 }
 
 void ClaimUnsentFiles(const std::string& organisation, const std::string& user) {
     const UnsentList list = ReadList();
+    gSameAsOnServer.clear();
     gOwner = organisation + "," + user;
     gLeftOver = list.owner == gOwner ? list.names : Names{};
     if (list.owner == gOwner) return;
@@ -119,12 +134,13 @@ void OfferFilesLeftUnsent(bool ask) {
     if (ask && !Ask(Translate("These files were changed here and have not reached the server. Send them now?") +
                     OneToALine(names)))
         return;
-    for (const std::string& name : names) UploadChangedFile(name);
+    UploadChangedFiles(names);
 }
 
 void SaveChangedFilesOnServer() {
     Names names = ReadList().names;
     std::erase_if(names, IsUploadQueued);
+    std::erase_if(names, std::not_fn(HasServerFileArrived));
     while (!names.empty() && gGatewayLoggedIn) {
         const FileGroup group = GroupOfFile(names.front());
         Names members;
@@ -132,7 +148,7 @@ void SaveChangedFilesOnServer() {
             if (GroupOfFile(name).description == group.description) members.push_back(name);
         Remove(names, members);
         if (Ask(Format(Translate("Save %s on the server?"), group.description)))
-            std::ranges::for_each(members, UploadChangedFile);
+            UploadChangedFiles(members);
         else
             RemoveUnsent(members);
     }

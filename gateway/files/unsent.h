@@ -9,6 +9,7 @@ bool IsUnsent(const std::string& name);
 void AddUnsent(const std::vector<std::string>& names);
 // The server has the file as it is here.
 void ConfirmSent(const std::string& name);
+void NoteSameAsOnServer(const std::string& name);
 
 // At log-in. Files that somebody else has left are put aside as "<name>.unsent", and the operator is told.
 void ClaimUnsentFiles(const std::string& organisation, const std::string& user);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <deque>
 #include <optional>
+#include <set>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -11,6 +12,7 @@
 #include "gateway/files/unsent.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/view/messages.h"
@@ -22,52 +24,58 @@ namespace {
 // No more of a file waits on the socket, so that a command to a unit need not queue behind all of it.
 constexpr size_t kMostPendingBytes = 40960;
 
+// The content is taken when the file is queued, so that a table and its heap file leave in one and the same state.
 struct Upload {
     std::string name;
     std::string serverName;
     uint8_t flags = 0;
+    std::string content = {};
+    bool outdated = false;
 };
 
 struct RunningUpload : Upload {
-    std::string content;
     size_t offset = 0;
-    bool allSent = false;
-    bool outdated = false;
+    bool allQueued = false;
+    std::optional<DWORD> leftAt = {};  // when the socket had taken its last block
 };
 
 std::deque<Upload> gWaiting;
 std::optional<RunningUpload> gRunning;
 
 void ReportFailure(const std::string& name) {
-    PostIncomingMessage(Format(Translate("%s could not be stored on the server"), name), kTransientMessage);
+    PostMainWindowText(Format(Translate("%s could not be stored on the server"), name), kTransientMessage);
 }
 
-void Enqueue(const std::string& name, const std::string& serverName, uint8_t flags) {
-    if (!gGatewayLoggedIn) return;
-    const Upload upload{name, ServerFileName(serverName.empty() ? FileNamePart(name) : serverName), flags};
-    if (!IsExchangeableFile(upload.serverName)) return ReportFailure(name);
+// False when the file will not be sent.
+bool Enqueue(const std::string& name, const std::string& serverName, uint8_t flags) {
+    if (!gGatewayLoggedIn) return false;
+    Upload upload{name, ServerFileName(serverName.empty() ? FileNamePart(name) : serverName), flags};
+    std::optional<std::string> content = ReadWholeFile(name);
     // The end of the log-in deletes such a file, and the link may be lost before the server has it.
-    const bool serverFile = FindServerFile(name) || HasExtension(name, ".tlb");
-    if (serverFile && EqualsNoCase(name, upload.serverName)) AddUnsent({name});
+    const bool kept = IsKeptOnServer(name) && EqualsNoCase(name, upload.serverName);
+    // A table that was emptied has no file; the server must not keep the old one.
+    if (!content && !FileExists(name) && (kept || IsUnsent(name))) content = "";
+    if (!content || !IsExchangeableFile(upload.serverName) || (kept && !HasServerFileArrived(name))) {
+        ReportFailure(name);
+        return false;
+    }
+    if (kept) AddUnsent({name});
     OutdateUpload(name);
-    const auto same = [&](const Upload& other) {
+    std::erase_if(gWaiting, [&](const Upload& other) {
         return EqualsNoCase(other.name, name) && EqualsNoCase(other.serverName, upload.serverName);
-    };
-    if (std::ranges::none_of(gWaiting, same)) gWaiting.push_back(upload);
+    });
+    upload.content = std::move(*content);
+    gWaiting.push_back(std::move(upload));
+    return true;
 }
 
-void StartNext() {
-    while (!gRunning && !gWaiting.empty()) {
-        const Upload upload = gWaiting.front();
-        gWaiting.pop_front();
-        std::optional<std::string> content = ReadWholeFile(upload.name);
-        // A table that was emptied has no file; the server must not keep the old one.
-        if (!content && IsUnsent(upload.name) && !FileExists(upload.name)) content = "";
-        if (content)
-            gRunning = RunningUpload{upload, std::move(*content)};
-        else
-            ReportFailure(upload.name);
-    }
+// A table must not reach the server without its heap file.
+void GiveUpRunning() {
+    ReportFailure(gRunning->name);
+    for (const std::string& name : FilesThatBelongWith(gRunning->name))
+        if (!EqualsNoCase(name, gRunning->name))
+            std::erase_if(gWaiting, [&](const Upload& upload) { return EqualsNoCase(upload.name, name); });
+    gRunning.reset();
 }
 
 }  // namespace
@@ -80,35 +88,52 @@ void QueueFileUpload(const std::string& name) {
     Enqueue(name, "", kOwnFile);
 }
 
-void UploadChangedFile(const std::string& name) {
-    const FileSyncEntry* row = FindServerFile(name);
-    Enqueue(name, "", row ? row->flags : 0);
+void UploadChangedFiles(const std::vector<std::string>& names) {
+    std::set<std::string> left;
+    for (const std::string& name : names) left.insert(ToLowerCase(name));
+    for (const std::string& name : names) {
+        bool sound = true;
+        for (const std::string& member : FilesThatBelongWith(name)) {
+            const FileSyncEntry* row = FindServerFile(member);
+            if (left.erase(ToLowerCase(member)) && sound) sound = Enqueue(member, "", row ? row->flags : 0);
+        }
+    }
 }
 
 bool IsUploadQueued(const std::string& name) {
-    const auto same = [&](const Upload& upload) { return EqualsNoCase(upload.name, name); };
-    return (gRunning && !gRunning->outdated && same(*gRunning)) || std::ranges::any_of(gWaiting, same);
+    const auto current = [&](const Upload& upload) { return !upload.outdated && EqualsNoCase(upload.name, name); };
+    return (gRunning && current(*gRunning)) || std::ranges::any_of(gWaiting, current);
 }
 
 void OutdateUpload(const std::string& name) {
     if (gRunning && EqualsNoCase(gRunning->name, name)) gRunning->outdated = true;
+    for (Upload& upload : gWaiting) upload.outdated |= EqualsNoCase(upload.name, name);
 }
 
 void UploadTick() {
-    StartNext();
-    while (gRunning && !gRunning->allSent && GetSocketPendingBytes(gGatewaySocket) < kMostPendingBytes) {
+    if (!gRunning && !gWaiting.empty()) {
+        gRunning = RunningUpload{std::move(gWaiting.front())};
+        gWaiting.pop_front();
+    }
+    while (gRunning && !gRunning->allQueued && GetSocketPendingBytes(gGatewaySocket) < kMostPendingBytes) {
         SendPacket(FileBlockPacket(gRunning->serverName, gRunning->flags, gRunning->content, gRunning->offset));
         gRunning->offset += kFileBlockSize;
-        gRunning->allSent = gRunning->offset >= gRunning->content.size();
+        gRunning->allQueued = gRunning->offset >= gRunning->content.size();
     }
+}
+
+void CheckUploadAnswer() {
+    if (!gRunning || !gRunning->allQueued) return;
+    if (!gRunning->leftAt && !HasQueuedSocketData(gGatewaySocket)) gRunning->leftAt = GetTickCount();
+    if (gRunning->leftAt && GetTickCount() - *gRunning->leftAt >= kFetchTimeoutMs) GiveUpRunning();
 }
 
 void HandleFileStored(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const bool stored = body.Skip(1).U8() == 0;
     if (!gRunning || !EqualsNoCase(ServerFileName(ReadField(body, kFileNameField)), gRunning->serverName)) return;
-    if (!stored || !gRunning->allSent)
-        ReportFailure(gRunning->name);
+    if (!stored || !gRunning->allQueued)
+        GiveUpRunning();
     else if (!gRunning->outdated && EqualsNoCase(gRunning->name, gRunning->serverName))
         ConfirmSent(gRunning->name);
     gRunning.reset();

@@ -1,9 +1,9 @@
 // The messages that plug-ins send to the units of gateway tracks.
 #include <optional>
 
+#include "alerts/dispatch/unit_commands.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
-#include "base/text.h"
 #include "gateway/services.h"
 #include "integration/plugins/callbacks.h"
 #include "model/track_tables.h"
@@ -12,7 +12,6 @@
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/texts/commands.h"
-#include "unitreports/replies/entities.h"
 
 namespace {
 
@@ -66,17 +65,6 @@ void SendPlainText(int track, uint8_t number, const std::string& text) {
     QueueOneLine(track, kFreeTextType, number, text);
 }
 
-// The head, u8 index, the text in 31 bytes, two values. The empty entry that closes a list waits for all before it.
-bool QueueEntry(int track, uint8_t type, uint8_t ackType, uint8_t index, std::string_view text, uint8_t first,
-                uint8_t second) {
-    if (text.size() > kOneLineTextLength) return false;
-    gListDownloadCount = (index == 0 ? 0 : gListDownloadCount) + !text.empty();
-    ByteWriter message{BlankUnitMessage(type)};
-    message.U8(index).Text(ConvertToDisplayOrder(text), kOneLineTextLength + 1).U8(first).U8(second);
-    QueueUnitMessage(message.bytes, NumberedAck(ackType, index), track, text.empty());
-    return true;
-}
-
 }  // namespace
 
 int GatewayTrackNamed(TextArg name) {
@@ -124,16 +112,14 @@ void PluginSendEmergencyMessage(const char* trackName, uint8_t number, const cha
 int32_t PluginSendListEntry(const char* trackName, uint8_t value, uint8_t index, const char* text) {
     const int track = GatewayTrackNamed(trackName);
     if (track < 0) return track;
-    const bool queued = QueueEntry(track, kListEntryType, kListEntryAckType, index, TextArg(text).chars, value, 0);
-    if (queued) gTrackActivity[track].listEntryIndex = index;
-    return queued;
+    return SendDbListEntryToUnit(track, index, value, 0, TextArg(text).chars);
 }
 
 int32_t PluginSendResponseListEntry(const char* trackName, uint8_t index, uint8_t first, uint8_t second,
                                     const char* text) {
     const int track = GatewayTrackNamed(trackName);
     if (track < 0) return track;
-    return QueueEntry(track, kResponseEntryType, kResponseEntryType, index, TextArg(text).chars, first, second);
+    return SendTicketListCommand(track, index, first, second, TextArg(text).chars);
 }
 
 int32_t PluginSendGatewayBlock(const char* trackName, const void* data, uint32_t length) {

@@ -178,6 +178,26 @@ void FreeDataBlock(File& file, uint32_t position) {
     for (const int fault : faults) gReportDataFileFault("Data file discrepency (" + std::to_string(fault) + ")");
 }
 
+void FreeDataBlocksExcept(File& file, const std::set<uint32_t>& positions) {
+    std::vector<Block> list(1);  // the header, and the gaps between the blocks that stay
+    i64 end = kHeaderSize;
+    for (const uint32_t position : positions) {
+        if (position == 0) continue;
+        const std::optional<Block> block = BlockAt(file, i64{position} - kLinkToData);
+        if (!block || block->start < end || block->End() > file.Size()) return;
+        if (block->start - end >= kSmallestBlock) list.push_back(BlockOver(end, block->start - end));
+        end = block->End();
+    }
+    // From the last to the header, so that the list is sound after every write.
+    if (!WriteNext(file, list[0], 0) || !file.Truncate(end)) return;
+    i64 next = 0;
+    for (; list.size() > 1; list.pop_back()) {
+        if (!WriteSize(file, list.back()) || !WriteNext(file, list.back(), next)) return;
+        next = list.back().link;
+    }
+    WriteNext(file, list[0], next);
+}
+
 uint32_t StoreDataText(File& file, const std::string& text) {
     return StoreDataBlock(file, {text.c_str(), text.size() + 1});
 }

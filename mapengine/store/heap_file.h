@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -21,6 +22,9 @@ uint32_t StoreDataBlock(File& file, std::string_view bytes);
 
 // A position that cannot be a block's is ignored.
 void FreeDataBlock(File& file, uint32_t position);
+
+// Frees every block but those at these positions; 0 stands for none. Nothing is done when they cannot all be blocks.
+void FreeDataBlocksExcept(File& file, const std::set<uint32_t>& positions);
 
 // Texts are stored with a NUL behind them. Reading gives at most `limit` bytes, and nothing for position 0.
 uint32_t StoreDataText(File& file, const std::string& text);

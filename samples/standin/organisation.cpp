@@ -40,12 +40,19 @@ bool ReadDestination(std::istream& line, StandInOrganisation& organisation) {
     return !(line >> std::quoted(destination.word) >> destination.latitude >> destination.longitude).fail();
 }
 
+bool ReadTrailer(std::istream& line, StandInOrganisation& organisation) {
+    StandInTrailer& trailer = organisation.trailers.emplace_back();
+    line >> trailer.id >> std::quoted(trailer.name) >> trailer.latitude >> trailer.longitude >> trailer.hooked;
+    return !(line >> std::quoted(trailer.place)).fail();
+}
+
 bool ReadLine(std::istream& line, StandInOrganisation& organisation) {
     std::string word;
     if (!(line >> word) || word.starts_with('#')) return true;
     if (word == "organisation") return !(line >> std::quoted(organisation.name)).fail();
     if (word == "switches") return !(line >> organisation.switches).fail();
     if (word == "user") return ReadUser(line, organisation);
+    if (word == "trailer") return ReadTrailer(line, organisation);
     if (word == "area") return ReadArea(line, organisation);
     if (word == "destination") return ReadDestination(line, organisation);
     return word == "track" && ReadTrack(line, organisation);

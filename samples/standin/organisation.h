@@ -43,6 +43,15 @@ struct StandInDestination {
     double longitude = 0;
 };
 
+struct StandInTrailer {
+    int32_t id = 0;
+    std::string name;
+    double latitude = 0;  // DDMMSS.ss
+    double longitude = 0;
+    bool hooked = false;
+    std::string place = {};
+};
+
 struct StandInOrganisation {
     std::string name;
     uint32_t switches = 0;
@@ -50,7 +59,10 @@ struct StandInOrganisation {
     std::vector<StandInTrack> tracks;
     std::vector<StandInArea> areas;
     std::vector<StandInDestination> destinations;
-    std::string folder;  // the organisation's files lie in "files", each user's own in "files-<user>"
+    std::vector<StandInTrailer> trailers;
+    // The organisation's files lie in "files", each user's own in "files-<user>". "schedules.txt" answers the requests
+    // for the schedules of bus lines: a line "name,run,run,..." for each.
+    std::string folder;
 };
 
 // Reads "organisation.txt" of the folder; the sample's file explains the form. On failure `error` says why.

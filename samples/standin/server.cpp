@@ -97,7 +97,7 @@ void StandInServer::Handle(Client& client, std::string_view packet) {
         case PacketType::PositionRequest:
         case PacketType::UnitMessage:
         case PacketType::HistoryRequest: HandleTrackPacket(client, packet); break;
-        default: break;
+        default: HandleOperatorPacket(client, packet); break;
     }
 }
 
@@ -121,6 +121,7 @@ void StandInServer::HandleLogin(Client& client, ByteReader fields) {
     client.output += Packet(PacketType::SetupComplete);
     for (const StandInTrack& track : organisation_.tracks)
         if (track.unit.fix.time != 0) client.output += PositionPacket(track.name, track.unit.fix);
+    for (const StandInTrailer& trailer : organisation_.trailers) client.output += TrailerPacket(trailer);
 }
 
 // The packets that begin with the name of a track.
@@ -168,7 +169,7 @@ void StandInServer::HandleUpload(Client& client, const FileBlock& block) {
     if (!(block.flags & kLastBlock)) return;
     const std::string folder = FolderOf(client, block.flags);
     const bool stored = complete && IsExchangeableFile(block.name) && CreateDirectory(folder) &&
-                        ReplaceFile(folder + block.name, client.upload.Take());
+                        ReplaceFile(folder + block.name, client.upload.Take(), AccessToServerFile(block.name));
     client.output +=
         Packet(PacketType::FileStored,
                ByteWriter().U8(block.flags & kOwnFile).U8(stored ? 0 : 1).Text(block.name, kFileNameField));

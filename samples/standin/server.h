@@ -73,6 +73,13 @@ private:
     void HandleTrackPacket(Client& client, std::string_view packet);
     void HandleFileRequest(Client& client, ByteReader fields);
     void HandleUpload(Client& client, const FileBlock& block);
+    void HandleOperatorPacket(Client& client, std::string_view packet);
+    void SendToOthers(const Client& sender, std::string_view packet);
+    bool AnswerCommand(Client& client, const std::string& command);
+    bool ChangeTrack(std::string_view packet);
+    void ChangePassword(Client& client, ByteReader fields);
+    void ChangeAccount(const Client& client, ByteReader fields);
+    StandInUser* FindUser(std::string_view name);
     std::string FolderOf(const Client& client, uint8_t flags) const;
 
     StandInOrganisation organisation_;
@@ -81,6 +88,7 @@ private:
     std::list<Client> clients_;
 };
 
-// The packets that announce a track and its position.
+// The packets that announce a track, its position, and a trailer.
 std::string TrackSetupPacket(const StandInTrack& track);
 std::string PositionPacket(std::string_view name, const UnitFix& fix);
+std::string TrailerPacket(const StandInTrailer& trailer);

@@ -58,7 +58,8 @@ const Row kRows[] = {
     {223, {122, 126}, 223, 18, kTimeAndFirstPoint, {{16, 1}}},  // points of a line
     {130, {44}, 131, 12, {kNumber}},                            // list entries
     {212, {44}, 212, 12, {kNumber}},
-    {132, {52}, 133, 12, {kNumber}},  // texts
+    {213, {14}, 213, 14, {{10, 10, 4}}},  // cancel a ticket
+    {132, {52}, 133, 12, {kNumber}},      // texts
     {193, {134}, 194, 12, {kNumber}},
     {134, {52}, 135, 12, {kNumber}},  // emergency text
     {190, {12, 14, 16}, 190, 10},     // set the outputs
@@ -73,7 +74,8 @@ std::string AnswerByRow(const Row& row, std::string_view command) {
 
 // A text for the vehicle's terminal: the long form has a zero where the short one has its length.
 std::string AnswerRelayText(std::string_view command) {
-    if (command.size() < 14 || command[kBody] != 0) return Message(166, 10);
+    if (command.size() == kBody + 1 + uint8_t(command[kBody])) return Message(166, 10);
+    if (command.size() < 14) return {};  // the echo of an answer
     std::string answer = Message(166, 12);
     answer[10] = command[11];
     answer[11] = static_cast<char>(command[13] >> 1 & 1);
@@ -112,6 +114,8 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
     if (type == 199 && length == kBody) return InputStatusReport(unit.fix, unit.engineLocked);
     if (type == 132 && length > 20 && (length - 20) % 38 == 0)  // a text of several lines
         return AnswerByRow({type, {}, 133, 12, {kNumber}}, command);
+    if (type == 213 && length >= 28 && (length - 28) % 38 == 0)  // a ticket
+        return AnswerByRow({type, {}, 213, 16, {{10, 10, 4}}}, command);
     if (type == 166 && length > kBody) return AnswerRelayText(command);
     if (type == 190 && length == kBody)
         return AnswerByRow({type, {}, 190, size_t(12 + 2 * unit.settings.model), {}, {{10, unit.outputs}}}, command);

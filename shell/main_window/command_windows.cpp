@@ -53,6 +53,8 @@ constexpr CommandWindow kWindows[] = {
 
     {kCmdDeleteAlertByName, "DELETEALERTBYNAME", Modal},
     {kCmdAlertGroups, "GROUPSETTINGS", Reopened},
+    {kCmdNewAlertFolder, "NEWDIRECTORY", Modal},
+    {kCmdNewOtherAlertFolder, "NEWDIRECTORY", Modal},
     {kCmdAlertNameThreshold, "ALERTNAMETHRESH", Modal},
     {kCmdStillInRegionList, "STILLINALERTS", Modeless},
 

@@ -112,6 +112,15 @@ enum Command : int {
     kCmdDragAlertRegion = 253,
     kCmdSaveAllOrganisationCircles = 380,
 
+    // Other files of alert regions; these have no menu item
+    kCmdNewAlertFile = 192,
+    kCmdOpenAlertFile = 193,
+    kCmdNewOtherAlertFile = 196,
+    kCmdOpenOtherAlertFile = 198,
+    kCmdImportAlertFileNames = 246,
+    kCmdNewAlertFolder = 197,
+    kCmdNewOtherAlertFolder = 199,
+
     // Routes
     kCmdNewRoute = 567,
     kCmdOpenRoute = 169,

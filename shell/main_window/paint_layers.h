@@ -35,6 +35,7 @@ enum class Layer {
     SelectedRoutes,
     TrackHistory,
     Tracks,
+    LinkLoss,
     MarkCross,
     Count
 };

@@ -139,6 +139,7 @@ void FillSensorNames(HWND dialog) {
 }
 
 bool StoreSensorNames(HWND dialog) {
+    if (!MayChangeServerFile(kSensorNamesFile, dialog)) return false;
     auto names = gTemperatureNames;
     std::string block(names.size() * kSensorNameSize, '\0');
     for (size_t sensor = 0; sensor < names.size(); ++sensor) {

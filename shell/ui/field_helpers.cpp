@@ -81,3 +81,9 @@ void ClearFieldMark(HWND dialog, int id) {
 void RedrawDlgItem(HWND dialog, int id) {
     if (HWND control = GetDlgItem(dialog, id)) InvalidateRect(control, nullptr, true);
 }
+
+void RefuseField(HWND dialog, int id, const std::string& text) {
+    MessageBox(dialog, text, GetWindowText(dialog), MB_ICONEXCLAMATION);
+    SetFocus(GetDlgItem(dialog, id));
+    SendDlgItemMessage(dialog, id, EM_SETSEL, 0, -1);
+}

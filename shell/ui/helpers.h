@@ -31,6 +31,9 @@ void SyncGroupListTop(HWND list);
 void FilterNumericField(HWND dialog, int id);
 void FilterIntegerField(HWND dialog, int id);
 
+// Tells the operator what is wrong with the field, and selects it for another try.
+void RefuseField(HWND dialog, int id, const std::string& text);
+
 // For CBN_EDITCHANGE.
 void UpperCaseComboEdit(HWND dialog, int id);
 

@@ -54,6 +54,18 @@ std::optional<ListRow> RequiredRow(HWND dialog, int list) {
     return row;
 }
 
+std::vector<int> SelectedIndices(HWND list) {
+    std::vector<int> indices(size_t(std::max<LRESULT>(SendMessage(list, LB_GETSELCOUNT), 0)));
+    SendMessage(list, LB_GETSELITEMS, indices.size(), indices.data());
+    return indices;
+}
+
+std::vector<std::string> SelectedTexts(HWND list) {
+    std::vector<std::string> texts;
+    for (const int index : SelectedIndices(list)) texts.push_back(GetItemText(list, index));
+    return texts;
+}
+
 bool DeleteListRow(HWND dialog, int list, int index) {
     SendDlgItemMessage(dialog, list, LB_DELETESTRING, index);
     const int left = int(SendDlgItemMessage(dialog, list, LB_GETCOUNT));

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/controls.h"
 
@@ -21,6 +22,10 @@ std::optional<ListRow> SelectedRow(HWND dialog, int list);
 
 // The same, and without a selection the operator is asked to make one.
 std::optional<ListRow> RequiredRow(HWND dialog, int list);
+
+// Of a list with multiple selection, from the top.
+std::vector<int> SelectedIndices(HWND list);
+std::vector<std::string> SelectedTexts(HWND list);
 
 // The row that takes its place is selected. Returns whether any is left.
 bool DeleteListRow(HWND dialog, int list, int index);

@@ -234,6 +234,8 @@ TEST(RegionCrossing, GoesToTheListOrThePluginsAsModeAndLevelSay) {
 
 TEST(RegionFiles, HoldTheRecordAtItsKnownPlacesAndDoNotGrow) {
     RunningProgram program;
+    AnswerNextMessageBox(IDOK);
+    GiveCommand(kCmdLocalAlerts);  // no server has a table that names its old blocks
     AlertRegion region = MakeAlertRegion("LongerThanTen", 'R', RectanglePoints({200, 30}, {100, 40}));
     region.displayName = "North, gate";
     region.soundFile = "gate.wav";
@@ -244,16 +246,17 @@ TEST(RegionFiles, HoldTheRecordAtItsKnownPlacesAndDoNotGrow) {
     ByteWriter table;
     table.U32(1).U32(200).U32(100).U32(40).U32(30).U32(8).U16(2).U8(1).U8('R').U16(3).U32(255).U8(0xFF).U32(8).U8(0);
     table.Text("LongerThan", 15).U32(0).U16(0x0102).Zeros(3).U32(CurrentUnixTime()).U16(7).Zeros(7).U8(0x20);
-    EXPECT_EQ(ReadWholeFile("alerts.adb"), AsText(table.bytes));
-    EXPECT_EQ(ReadWholeFile("alerts.nam"), "LongerThan,North  gate,\r\n");
-    EXPECT_EQ(ReadWholeFile("alerts.dat")->substr(8), AsText(ByteWriter().Text("gate.wav", 180).bytes));
+    EXPECT_EQ(ReadWholeFile("LocalAlerts.adb"), AsText(table.bytes));
+    EXPECT_EQ(ReadWholeFile("LocalAlerts.nam"), "LongerThan,North  gate,\r\n");
+    EXPECT_EQ(ReadWholeFile("LocalAlerts.dat")->substr(8), AsText(ByteWriter().Text("gate.wav", 180).bytes));
 
     for (int i = 0; i < 6; ++i) ASSERT_TRUE(UpdateAlertRegionByName(Circle("LongerThan", At(i))));
-    EXPECT_LE(GetFileInfo("alerts.crd")->size, 6 + 2 * 18);
+    EXPECT_LE(GetFileInfo("LocalAlerts.crd")->size, 6 + 2 * 18);
     OpenAlertRegions();
     EXPECT_EQ(AlertRegionNameAt(kLat, 5), "North  gate");
     ASSERT_TRUE(DeleteAlertRegion("LongerThan"));
-    EXPECT_EQ(GetFileInfo("alerts.crd")->size + GetFileInfo("alerts.dat")->size + GetFileInfo("alerts.nam")->size, 12);
+    ASSERT_TRUE(AddAlertRegion(Circle("Next", At(0))));
+    EXPECT_EQ(GetFileInfo("LocalAlerts.crd")->size + GetFileInfo("LocalAlerts.nam")->size, 6 + 18);
 }
 
 // The set after so many changes: regions come, go and change their length, so that blocks are freed and used again.

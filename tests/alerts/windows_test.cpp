@@ -330,9 +330,17 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
     warn(0, 300);
     ChooseRow(alarms, kList, 0);
     ClickItem(alarms, kDelete);
-    EXPECT_EQ(ItemTexts(alarms, kList), Texts{GetDlgItemText(alarms, 1516)});
+    ASSERT_EQ(ItemTexts(alarms, kList).size(), 1u);
+    EXPECT_TRUE(GetDlgItemText(alarms, 1516).ends_with(SplitFields(ItemTexts(alarms, kList)[0], '\t').back()));
+    const GeoPoint second = MapPointAt({200, 100});
+    POINT middle{gViewWidth / 2, gViewHeight / 2};
+    ClientToScreen(gMainWindow, &middle);
+    SetWindowPos(alarms, nullptr, middle.x - 100, middle.y - 100, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     ClickItem(alarms, kGoTo);
-    EXPECT_EQ(gMarkedPointX, 200);
+    EXPECT_EQ(gMapCentreLon, second.lon);
+    EXPECT_NEAR(gMarkedPointX, gViewWidth / 2, 1);
+    const RECT aside = ScreenRectOf(alarms);
+    EXPECT_FALSE(PtInRect(&aside, middle));
 
     EXPECT_FALSE(SetEmergencyShopNumber("Car1", 1, "17"));
     client.TakeLines();

@@ -107,11 +107,17 @@ TEST(Places, TheStatusLineAsksTheGatewayOnlyWhereNoMapKnows) {
     Mark(At(10, 0));
     EXPECT_TRUE(GetWindowText(gStatusLine).ends_with("->12 Main St, Haifa, north 31000")) << GetWindowText(gStatusLine);
 
+    std::vector<std::string> questions;
+    program.server.intercept = [&](std::string_view packet) {
+        if (TypeOfPacket(packet) == PacketType::PlaceOfPoint) questions.emplace_back(packet);
+        return true;
+    };
     Mark(At(1000, 0));
     Mark(At(1100, 0));
-    ASSERT_TRUE(TickUntil([&] { return program.Received(PacketType::PlaceOfPoint).size() == 2; }));
-    for (const std::string& question : program.Received(PacketType::PlaceOfPoint)) {
-        const char* place = question == program.Received(PacketType::PlaceOfPoint)[0] ? "too late" : "Open\nfield";
+    ASSERT_TRUE(TickUntil([&] { return questions.size() == 2; }));
+    program.server.intercept = nullptr;
+    for (const std::string& question : questions) {
+        const char* place = question == questions[0] ? "too late" : "Open\nfield";
         program.server.Broadcast(
             Packet(PacketType::PlaceOfPoint, ByteWriter().Bytes(PacketBody(question).Rest()).CString(place)));
     }

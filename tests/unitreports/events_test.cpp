@@ -236,7 +236,7 @@ TEST_P(Reports, AnEmergencyIsSeenAndHeard) {
 
 TEST_P(Reports, AlarmsOpenTheirWindowsAndOutlastLesserSounds) {
     Send(Event(4, 16));
-    EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {name + ";  ", "Main St", LoadResString(1250)}));
+    EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {name + "\t", "Main St", LoadResString(1250)}));
     EXPECT_EQ(GetSoundLog().looping, "alert.wav");
 
     UnitMessage warning = Event(1, 3, "Yard");
@@ -286,8 +286,7 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     ASSERT_TRUE(TickUntil([] { return bool(Holds(RowsOf("EMERGENCYEVENT"), {"Locked Vehicle Movement"})); }));
     const Texts rows = ItemTexts(FindDialog("EMERGENCYEVENT"), kList);
     ASSERT_EQ(rows.size(), 3u);
-    EXPECT_TRUE(
-        Holds(rows[0], {OnLine() ? "Com1;" : "Car1;", OnLine() ? "Emergency message" : "Emergency message -> "}));
+    EXPECT_TRUE(Holds(rows[0], {OnLine() ? "Com1\t" : "Car1\t", OnLine() ? "Emergency message" : "Main St"}));
     EXPECT_TRUE(Holds(rows[1], {"Exit Warning From: Yard"}));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
     EXPECT_TRUE(OnLine() ? gTrackCount == 0 : !Activity().IsActive());
@@ -496,7 +495,7 @@ TEST(HostileReports, APluginMayLogOutInTheMiddleOfOne) {
         DispatchUnitMessage(kGatewaySource, report, AddActiveTrack("Van"));
         EXPECT_EQ(gTrackCount, 0);
     }
-    EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {"Van;", "Emergency message"}));
+    EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {"Van\t", "Emergency message"}));
 }
 
 }  // namespace

@@ -21,6 +21,10 @@ void BeginReplay(int track);
 void ActivateListedTracks();
 void DeactivateListedTracks();
 
+// Gives the unit the reserved region around its last fix, whose leaving is an alarm; and takes it away.
+void LockCar(int track);
+void UnlockCar(int track);
+
 // Connects a unit with a link of its own by its link letter. Tetra units are connected only on request.
 void ConnectUnit(int track, bool withTetra);
 

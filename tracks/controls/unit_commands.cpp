@@ -4,6 +4,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/services.h"
+#include "gateway/sub_clients.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
@@ -95,7 +96,7 @@ void LiveQuery(int track) {
     if (record.kind == kGatewayTrack) {
         if (!QueryThroughPlugin(track)) SendGatewayPacket19(track);
     } else if (model == 'g') {
-        SendTextToUnitIp(track, 0, ">QLN<");
+        SendUnitQueryLine(track);
     } else if (model == 'b') {
         SendSmsText(record.unitText, "?LOC");
     } else if (model == 't') {
@@ -125,6 +126,7 @@ void SendShortMessage(int track) {
     const std::string text = TypedText();
     if (text.empty()) return;
     QueueTextMessage(track, BuildOneLineMessage(text));
+    RelayTextToClients(gTracks[track].name, text);
     SendBaseMessageToDb(track, text);
 }
 
@@ -162,20 +164,6 @@ void SendEventCircle(int track) {
     if (gSelectedRadiusCircle < 0 || gSelectedRadiusCircle >= std::ssize(gRadiusCircles)) return;
     const RadiusCircle& circle = gRadiusCircles[gSelectedRadiusCircle];
     SendToUnit(track, CircleRegion("event", '+', CurrentUnixTime(), circle.latitude, circle.longitude, 150));
-}
-
-void LockCar(int track) {
-    if (!gTrackActivity[track].HasFix()) return;
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
-    const uint32_t now = CurrentUnixTime();
-    UnitMessage answer = AboutLockRegion(kRegionDefinedType, 24);
-    PutField<uint32_t>(answer, 20, now);
-    QueueUnitMessage(CircleRegion(kLockRegionName, 96, now, fix.latitude, fix.longitude, 200), answer, track);
-    if (!FindDialog("LOCKLIST")) CreateRegisteredDialog("LOCKLIST", gMainWindow);
-}
-
-void UnlockCar(int track) {
-    QueueUnitMessage(AboutLockRegion(kDeleteRegionType, 20), AboutLockRegion(kRegionDeletedType, 20), track);
 }
 
 void AskEngineSettings(int track) {
@@ -220,6 +208,20 @@ void EndRoute(int track) {
 }
 
 }  // namespace
+
+void LockCar(int track) {
+    if (!gTrackActivity[track].HasFix()) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    const uint32_t now = CurrentUnixTime();
+    UnitMessage answer = AboutLockRegion(kRegionDefinedType, 24);
+    PutField<uint32_t>(answer, 20, now);
+    QueueUnitMessage(CircleRegion(kLockRegionName, 96, now, fix.latitude, fix.longitude, 200), answer, track);
+    if (!FindDialog("LOCKLIST")) CreateRegisteredDialog("LOCKLIST", gMainWindow);
+}
+
+void UnlockCar(int track) {
+    QueueUnitMessage(AboutLockRegion(kDeleteRegionType, 20), AboutLockRegion(kRegionDeletedType, 20), track);
+}
 
 void RegisterUnitButtons() {
     for (const PlainCommand& plain : kPlainCommands) {

@@ -59,3 +59,11 @@ void EnableAllControls(HWND dialog, bool enable) {
     for (HWND control = GetWindow(dialog, GW_CHILD); control; control = GetWindow(control, GW_HWNDNEXT))
         EnableWindow(control, enable || GetDlgCtrlID(control) == IDCANCEL);
 }
+
+void FillVehicleCombo(HWND dialog, int track) {
+    const HWND combo = GetDlgItem(dialog, kTrackCombo);
+    SendMessage(combo, CB_RESETCONTENT);
+    for (const int vehicle : gTrackNameIndex)
+        if (gTracks[vehicle].kind == kGatewayTrack) AddComboItem(combo, gTracks[vehicle].name, vehicle);
+    ChooseComboTrack(dialog, track);
+}

@@ -13,6 +13,9 @@ int ChosenComboTrack(HWND dialog);
 // False, and the choice stays, when the track has no row.
 bool ChooseComboTrack(HWND dialog, int track);
 
+// Fills it anew with all vehicles of the gateway, by name, and chooses this one.
+void FillVehicleCombo(HWND dialog, int track);
+
 // Does nothing for a track that has a row already.
 void InsertComboTrack(HWND dialog, int track, const std::string& text);
 

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <utility>
 
+#include "alerts/dispatch/unit_reports.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/options.h"
@@ -29,11 +30,24 @@ constexpr uint8_t kLoggedTypes[] = {103, 117, 118, 124, 126, 130, 139, 141, 152,
 uint32_t gRetryCount = 0;
 int gResumeTrack = 0;
 
-// Sticky entries in a row are the parts of one transfer: when one is spent, those behind it are of no use.
-void PurgeSpentUnitMessages(Queue& queue) {
+bool IsListEntry(uint8_t type) {
+    return type == kListEntryType || type == kResponseEntryType;
+}
+
+// Sticky entries in a row are the parts of one transfer: when one is spent, those behind it are of no use. So are the
+// other entries of a list, whose last would make the list pass as loaded.
+void PurgeSpentUnitMessages(int track) {
+    Queue& queue = gTrackActivity[track].messageQueue;
     bool transferFailed = false;
+    uint8_t failedList = 0;
     for (UnitMessageNode& node : queue) {
-        if (transferFailed && node.sticky) node.retriesLeft = 0;
+        const uint8_t type = node.message[0];
+        if ((transferFailed && node.sticky) || (IsListEntry(type) && type == failedList)) {
+            node.retriesLeft = 0;
+        } else if (node.retriesLeft == 0) {
+            ReportUnacknowledgedCommand(track, node.message);
+            if (IsListEntry(type)) failedList = type;
+        }
         transferFailed = node.sticky && node.retriesLeft == 0;
     }
     std::erase_if(queue, [](const UnitMessageNode& node) { return node.retriesLeft == 0; });
@@ -50,7 +64,7 @@ void SendDueMessages(int track) {
         SendUnitMessage(activity.sourcePort, track, node.message);
         node.lastSend = GetTickCount();
     }
-    PurgeSpentUnitMessages(activity.messageQueue);
+    PurgeSpentUnitMessages(track);
 }
 
 }  // namespace

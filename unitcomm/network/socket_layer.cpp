@@ -1,6 +1,7 @@
 // The start and end of networking.
 #include "unitcomm/network/socket_layer.h"
 
+#include "gateway/sub_clients.h"
 #include "model/track_tables.h"
 #include "unitcomm/network/config.h"
 #include "unitcomm/network/socket_queue.h"
@@ -25,6 +26,7 @@ void CloseNetwork() {
     DrainSocketQueue(gUnitIpServerSocket);
     // Through the queue: sent past it, the two bytes could land inside a half-sent packet.
     SendToGateway(kLogOutPacket);
+    CloseSubClients();
     for (SOCKET* socket : {&gUnitIpServerSocket, &gInMarSatStationSocket, &gGatewaySocket, &gBroadcastSocket})
         CloseSocketGracefully(*socket);
     for (TrackActivity& activity : gTrackActivity) CloseSocketGracefully(activity.unitSocket);

@@ -1,6 +1,7 @@
 // Which port serves which track.
 #include "unitcomm/ports/binding.h"
 
+#include "gateway/sub_clients.h"
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -139,6 +140,7 @@ void ResetUnitPendingList(int track) {
         activity.recentIndex = activity.trailIndex = -1;
     }
     activity.lineState = kOffLine;
+    RelayNoPositionToClients(track);
     activity.eventTimeA = 0;
     gHistoryFetchHeld = true;
     ShowLinkChange(track);

@@ -15,10 +15,10 @@ namespace {
 
 constexpr size_t kNumberOffset = 10;
 constexpr size_t kLineField = kDisplayLineLength + 1;
-constexpr uint8_t kDisplayMode = 20;
+constexpr uint8_t kDisplayMode = kUsualDisplayBlock.mode;
 
 using DisplayValues = std::array<uint16_t, 4>;
-constexpr DisplayValues kUsualDisplay = {4000, 50, 1000, 50};
+constexpr DisplayValues kUsualDisplay = kUsualDisplayBlock.values;
 constexpr DisplayValues kEmergencyDisplay = {6000, 350, 0, 300};
 
 void PutDisplayValues(UnitMessage& message, size_t offset, const DisplayValues& values) {
@@ -30,11 +30,11 @@ void PutLines(UnitMessage& message, size_t offset, const std::vector<std::string
         PutDisplayText(message, offset + i * kLineField, lines[i], kDisplayLineLength);
 }
 
-UnitMessage OneLine(uint8_t type, const std::string& text, const DisplayValues& display) {
+UnitMessage OneLine(uint8_t type, const std::string& text, const DisplayBlock& display) {
     UnitMessage message = BlankUnitMessage(type, 52);
     PutDisplayText(message, 11, text, kOneLineTextLength);
-    message[42] = kDisplayMode;
-    PutDisplayValues(message, 44, display);
+    message[42] = display.mode;
+    PutDisplayValues(message, 44, display.values);
     return message;
 }
 
@@ -73,19 +73,19 @@ UnitMessage BuildListMessage(const std::vector<std::string>& lines, const Displa
     UnitMessage message = BlankUnitMessage(kFreeTextType, 20 + kLineField * count);
     // The count has five bits: three above the display mode, two above the first display value.
     DisplayValues display = block.values;
-    message[11] = block.mode | (count & 7) << 5;
-    display[0] |= (count >> 3) << 14;
+    message[11] = (block.mode & 0x1F) | (count & 7) << 5;
+    display[0] = (display[0] & 0xFFF) | (count >> 3) << 14;
     PutDisplayValues(message, 12, display);
     PutLines(message, 20, lines, count);
     return message;
 }
 
-UnitMessage BuildOneLineMessage(const std::string& text) {
-    return OneLine(kFreeTextType, text, kUsualDisplay);
+UnitMessage BuildOneLineMessage(const std::string& text, const DisplayBlock& display) {
+    return OneLine(kFreeTextType, text, display);
 }
 
 UnitMessage BuildEmergencyMessage(const std::string& text) {
-    return OneLine(kEmergencyType, text, kEmergencyDisplay);
+    return OneLine(kEmergencyType, text, {kDisplayMode, kEmergencyDisplay});
 }
 
 UnitMessage BuildRadioGroupText(const std::string& text) {

@@ -20,6 +20,7 @@ struct DisplayBlock {
     uint8_t mode;
     std::array<uint16_t, 4> values;
 };
+constexpr DisplayBlock kUsualDisplayBlock = {20, {4000, 50, 1000, 50}};
 
 // The text as the display will show it: broken at its line ends, and at blanks so that no line is longer than `width`.
 std::vector<std::string> BreakIntoLines(const std::string& text, size_t width);
@@ -28,7 +29,7 @@ std::vector<std::string> BreakIntoLines(const std::string& text, size_t width);
 UnitMessage BuildShortTextMessage(const std::vector<std::string>& lines);
 UnitMessage BuildLongTextMessage(const std::vector<std::string>& lines);
 UnitMessage BuildListMessage(const std::vector<std::string>& lines, const DisplayBlock& display);
-UnitMessage BuildOneLineMessage(const std::string& text);
+UnitMessage BuildOneLineMessage(const std::string& text, const DisplayBlock& display = kUsualDisplayBlock);
 UnitMessage BuildEmergencyMessage(const std::string& text);
 
 // For all units of a trunked-radio group at once; it has no number.

@@ -7,6 +7,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/services.h"
+#include "gateway/sub_clients.h"
 #include "integration/clients/reports.h"
 #include "model/language.h"
 #include "model/track_tables.h"
@@ -61,7 +62,10 @@ void SendEmergency(int track) {
     const UnitMessage message = Numbered(*prepared);
     gTrackActivity[track].resendTime = CurrentUnixTime();
     SendToUnit(track, message);
-    if (gTracks[track].kind == kGatewayTrack) SendTrackNoticePacket(message);
+    if (gTracks[track].kind == kGatewayTrack)
+        SendTrackNoticePacket(message);
+    else
+        RelayTextToClients(gTracks[track].name, gLastEmergencyText);
 }
 
 void SendShortText(int track, const std::vector<std::string>& lines) {

@@ -144,10 +144,9 @@ void EndSpeeding(const UnitEvent& event, int track) {
 
 void RaiseDriverAlarm(const UnitEvent& event, int track) {
     if (!gShowSpecialEvents) return;
-    AddEventWarningLine(
-        Format("%s;  %s; -> %s %s", gTracks[track].name, EventTimeText(TimeOrNow(event.time)),
-               DescribeLocationFull(event.latitude, event.longitude), EventCodeText(event, LoadResString)),
-        event.latitude, event.longitude);
+    AddEventWarningLine(EventWarningLine(gTracks[track].name, EventCodeText(event, LoadResString), event.time,
+                                         event.latitude, event.longitude),
+                        event.latitude, event.longitude);
     SoundAlarm("alert.wav");
 }
 

@@ -3,6 +3,7 @@
 
 #include "alerts/events/events.h"
 #include "base/scan.h"
+#include "gateway/sub_clients.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
 #include "model/language.h"
@@ -96,6 +97,7 @@ void HandleEmergencyReport(int port, const UnitMessageView& message, int track) 
         AppendLogLine(TrackLogWindow(track), Format(" Reason:%ld", emergency.reason));
     }
     if (IsTrack(track) && gUserLevel != kServerLevel) AlarmOperator(emergency, track);
+    RelayEmergencyToClients(track, latitude, longitude, emergency.time, emergency.heading * 2, emergency.value);
     if (IsTrack(track))
         ReportMdtEmergencyToDb(track, latitude, longitude, emergency.time, emergency.heading * 2, emergency.value);
 }

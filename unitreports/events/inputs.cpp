@@ -108,9 +108,10 @@ void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
     const SwitchText text = TextOfBit(event.inputs, bit);
     RecordUnitEvent(event, track, EventKind::Input, text.text);
     if (!active || !text.flagged || gHidePopups) return;
-    AddEventWarningLine(Format("ID: %s %s;  %s -> %s", gTracks[track].name, text.text,
-                               EventTimeText(TimeOrNow(event.time)), AlarmPlaceText(event.latitude, event.longitude)),
-                        event.latitude, event.longitude);
+    const std::string& name = gTracks[track].name;
+    AddEventWarningLine(
+        EventWarningLine(name, Format("ID: %s %s", name, text.text), event.time, event.latitude, event.longitude),
+        event.latitude, event.longitude);
     SoundAlarm("input.wav");
 }
 

@@ -5,6 +5,7 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/sub_clients.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
 #include "model/formats.h"
@@ -125,7 +126,10 @@ void HandleUnitEventReport(int port, const UnitMessageView& message, int track) 
 
     ApplyEventPosition(port, event, track);
     if (!IsTrack(track)) return;
-    if (event.eventClass == kInputsClass) return HandleInputsEvent(event, track);
+    if (event.eventClass == kInputsClass) {
+        HandleInputsEvent(event, track);
+        return RelayUnitEventToClients(message, track);
+    }
     RememberEvent(event, track);
     for (const auto step : {ActOnEventCode, ActOnRouteEvent, ActOnTemperatureEvent, PassEventOn})
         if (IsTrack(track)) step(event, track);

@@ -6,6 +6,7 @@
 
 #include "alerts/regions/regions.h"
 #include "base/geo/projection.h"
+#include "gateway/sub_clients.h"
 #include "integration/clients/reports.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -178,6 +179,7 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
     if (fix.time == 0) {
         activity.reporting = false;
         AppendLogLine(TrackLogWindow(track), ":No position");
+        RelayNoPositionToClients(track);
         return SendTrackNakToDbClients(track);
     }
 

@@ -3,6 +3,7 @@
 
 #include "base/scan.h"
 #include "gateway/services.h"
+#include "gateway/sub_clients.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
 #include "model/formats.h"
@@ -109,6 +110,8 @@ void HandleAckMessageReport(int, const UnitMessageView& message, int track) {
     activity.textAckPending = false;
     if (activity.confirmTextDelivery)
         PostIncomingMessage("The message was received successfully !!!", kTransientMessage);
+    else
+        RelayMessageAckToClients(track, message.u8(kAckNumber));
     activity.confirmTextDelivery = false;
     if (activity.pendingAck >= 0) ReportKStatus0ToDb(track);
 }

@@ -2,6 +2,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/sub_clients.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
 #include "model/formats.h"
@@ -78,6 +79,7 @@ void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {
 
     SoundMessage(2);
     if (!gHidePopups && gShowIncomingMessages) ShowAndKeep(message);
+    RelayFreeTextToClients(report, track);
     if (message.time != 0) {
         NoteUnitHeard(track);
         UpdateTrackPosition(track, message.latitude, message.longitude, int32_t(message.time));

@@ -1,0 +1,15 @@
+// The organisation's fixed messages, which drivers send by their number: the server's file "messages".
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+constexpr char kMessageListFile[] = "messages";
+
+// The texts of its lines "number,text". A message's number is its place in the file, from 0.
+std::vector<std::string> ReadMessageList();
+bool WriteMessageList(const std::vector<std::string>& texts);
+
+// Says how the sending goes, in the window that sends list entries of this type, when that is open.
+void ShowMessageListStatus(uint8_t entryType, const std::string& text);

@@ -1,0 +1,41 @@
+// Tickets: numbered tasks for a driver, which his unit acknowledges, and which he answers.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <string>
+
+#include "unitcommands/texts/commands.h"
+
+constexpr uint8_t kTicketType = 213;
+
+enum TicketResult { kTicketQueued = 0, kTicketTooLong = -1, kTicketBadTime = -2, kTicketNoTrack = -3 };
+
+// The text may take 32 lines of the display. The time key is empty, or "MMDDYYhhmmss".
+TicketResult SendTicketToUnit(const std::string& trackName, uint32_t ticket, const DisplayBlock& display,
+                              const std::string& text, const std::string& timeKey);
+void SendTicketCancelToUnit(const std::string& trackName, uint32_t ticket);
+
+struct Ticket {
+    enum State { Sent, Acknowledged, Answered, Cancelling, Closed, NotAcknowledged };
+
+    std::string vehicle;
+    uint32_t number = 0;
+    uint32_t time = 0;  // of its sending
+    std::string text;
+    State state = Sent;
+    std::string answer = {};
+};
+
+// Those sent in this log-in, oldest first. The oldest make room once there are a thousand.
+inline std::deque<Ticket> gTickets;
+// Grows with every change of them.
+inline uint32_t gTicketChanges = 0;
+
+// One that has not been used lately, here or before the program was started.
+uint32_t NextTicketNumber();
+
+// The unit has not answered a ticket, or its cancellation, as often as it was sent.
+void NoteTicketGivenUp(int track, UnitMessageView command);
+
+void ForgetTickets();

@@ -1,0 +1,44 @@
+// The server's notifications: texts that begin with a keyword. Those without a row are ignored.
+#include "base/scan.h"
+#include "gateway/packets.h"
+#include "gateway/register.h"
+#include "gateway/texts/trailers.h"
+#include "integration/clients/fields.h"
+#include "integration/clients/reports.h"
+#include "model/login_state.h"
+#include "tracks/controls/button_layouts.h"
+
+namespace {
+
+void SetMode(bool& mode, std::string_view fields) {
+    int value = 0;
+    if (Scan(fields, "%d", value) != 1) return;
+    mode = value != 0;
+    RefreshTrackControlButtons();
+}
+
+struct Notification {
+    std::string_view keyword;
+    void (*handler)(std::string_view fields);  // gets what follows the keyword, without a line end
+};
+
+constexpr Notification kNotifications[] = {
+    {"Orvel_Login", [](std::string_view) { gOrvelLogin = true; }},
+    {"Trailer,", HandleTrailerNotification},
+    {"EngineRelease,", [](std::string_view fields) { SetMode(gEngineReleaseMode, fields); }},
+    {"WMB,", [](std::string_view fields) { SetMode(gWmbMode, fields); }},
+    {"$", [](std::string_view fields) { BroadcastDbMessage(DbLine("$%s", fields)); }},
+};
+
+void DispatchServerNotification(std::string_view packet) {
+    std::string text = PacketBody(packet).CString();
+    text.erase(text.find_last_not_of("\r\n") + 1);
+    for (const auto& [keyword, handler] : kNotifications)
+        if (text.starts_with(keyword)) return handler(std::string_view(text).substr(keyword.size()));
+}
+
+}  // namespace
+
+void RegisterServerNotifications() {
+    SetGatewayPacketHandler(PacketType::TextCommand, DispatchServerNotification);
+}

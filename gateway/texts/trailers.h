@@ -1,0 +1,12 @@
+// The organisation's trailers, as the server announces them.
+#pragma once
+
+#include <string_view>
+
+#include "model/organisation.h"
+
+// After a change of a trailer: a free one stands on the map, a hooked one does not, and the trailer window follows.
+void ShowTrailer(const TrailerRecord& trailer);
+
+// "id,name,latitude,longitude,hooked,place": adds the trailer, or replaces the one with that id.
+void HandleTrailerNotification(std::string_view fields);

@@ -1,0 +1,222 @@
+// NEWPASSWORD for everybody; ACCOUNTS and USERTLBS, the users and their button layouts, for administrators.
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <utility>
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "gateway/files/users.h"
+#include "gateway/packets.h"
+#include "gateway/server_files.h"
+#include "gateway/session.h"
+#include "gateway/windows/windows.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "platform/resource.h"
+#include "shell/ui/helpers.h"
+#include "shell/ui/list_window.h"
+#include "shell/view/file_choosers.h"
+#include "shell/view/messages.h"
+#include "unitcomm/network/config.h"
+#include "unitcommands/unit_picker.h"
+
+namespace {
+
+constexpr int kPasswordEdit = 192, kNewPasswordEdit = 193, kRepeatedPasswordEdit = 194, kResultText = 262;
+constexpr int kUserCombo = 1411, kLevelEdit = 1409, kAddButton = 278, kDeleteButton = 1529, kLayoutsButton = 183;
+constexpr int kUserList = 155, kLayoutList = 156;
+constexpr size_t kLongestLoginText = 12;  // what the log-in dialog takes for a user's name and for his password
+constexpr UINT kAnswerMs = 30000;
+constexpr UINT kDeselectUserMessage = 883;  // wParam: his name
+
+std::optional<std::string> gPasswordAskedFor;
+
+// The next log-in that the program makes by itself needs it.
+void TakeOwnPassword(const std::string& password) {
+    gGatewayIdentity.password = gUserPassword = gNetworkConfig.password = password;
+    SaveNetworkConfig();
+}
+
+void AwaitAnswer(HWND dialog, bool waiting) {
+    EnableDlgItem(dialog, IDOK, !waiting);
+    waiting ? SetTimer(dialog, 0, kAnswerMs) : KillTimer(dialog, 0);
+}
+
+void AskForNewPassword(HWND dialog) {
+    const std::string password = GetDlgItemText(dialog, kNewPasswordEdit);
+    if (password.empty()) return RefuseField(dialog, kNewPasswordEdit, Translate("Enter a password."));
+    if (password != GetDlgItemText(dialog, kRepeatedPasswordEdit))
+        return RefuseField(dialog, kRepeatedPasswordEdit, Translate("The two new passwords are not the same."));
+    ByteWriter body;
+    body.Text(GetDlgItemText(dialog, kPasswordEdit), kPasswordField).Text(password, kPasswordField);
+    if (!gGatewayLoggedIn || !SendPacket(Packet(PacketType::NewPassword, body))) return;
+    gPasswordAskedFor = password;
+    AwaitAnswer(dialog, true);
+}
+
+// It counts also when the operator has not waited for it.
+void HandlePasswordAnswer(std::string_view packet) {
+    const std::optional<std::string> password = std::exchange(gPasswordAskedFor, std::nullopt);
+    if (!password) return;
+    const HWND dialog = FindDialog("NEWPASSWORD");
+    if (PacketBody(packet).U8() == 0) {
+        TakeOwnPassword(*password);
+        EndDialog(dialog, IDOK);
+        PostMainWindowText(Translate("Your password has been changed."), kTransientMessage);
+        return;
+    }
+    const std::string refusal = Translate("The server has refused the change. Check the old password.");
+    if (!dialog) return PostMainWindowText(refusal, MB_ICONEXCLAMATION);
+    AwaitAnswer(dialog, false);
+    SetDlgItemText(dialog, kResultText, refusal);
+    SetFocus(GetDlgItem(dialog, kPasswordEdit));
+    SendDlgItemMessage(dialog, kPasswordEdit, EM_SETSEL, 0, -1);
+}
+
+INT_PTR NewPasswordDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG)
+        for (const int id : {kPasswordEdit, kNewPasswordEdit, kRepeatedPasswordEdit})
+            SendDlgItemMessage(dialog, id, EM_LIMITTEXT, kLongestLoginText);
+    if (message == WM_TIMER) {
+        AwaitAnswer(dialog, false);
+        SetDlgItemText(dialog, kResultText, Translate("The server does not answer."));
+    }
+    if (message != WM_COMMAND) return message == WM_INITDIALOG;
+    if (LOWORD(wParam) == IDOK && IsWindowEnabled(GetDlgItem(dialog, IDOK))) AskForNewPassword(dialog);
+    if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, IDCANCEL);
+    return TRUE;
+}
+
+bool MayManageUsers(HWND dialog) {
+    return gGatewayLoggedIn && gUserIsAdmin && MayChangeServerFile(kUsersFile, dialog);
+}
+
+void FillUserCombo(HWND dialog) {
+    SendDlgItemMessage(dialog, kUserCombo, CB_RESETCONTENT);
+    for (const OrganisationUser& user : ReadOrganisationUsers())
+        SendDlgItemMessage(dialog, kUserCombo, CB_ADDSTRING, 0, user.name);
+}
+
+// `action` is 'A' to add or replace the account, 'D' to delete it.
+bool ChangeAccount(HWND dialog, char action, const std::string& name, const std::string& password, uint32_t level) {
+    if (!MayManageUsers(dialog)) return false;
+    std::vector<OrganisationUser> users = ReadOrganisationUsers();
+    const auto known = std::ranges::find(users, name, &OrganisationUser::name);
+    if (action == 'A' && known == users.end())
+        users.push_back({name, ""});
+    else if (action == 'D' && known != users.end())
+        users.erase(known);
+    if (!SaveOrganisationUsers(users)) {
+        TellFileNotWritten(dialog, kUsersFile);
+        return false;
+    }
+    ByteWriter body;
+    body.U8(action).Text(name, kNameField).Text(password, kPasswordField).U32(level);
+    SendPacket(Packet(PacketType::UserAccount, body));
+    FillUserCombo(dialog);
+    for (const int id : {kUserCombo, kPasswordEdit, kLevelEdit}) SetDlgItemText(dialog, id, "");
+    SetDlgItemText(dialog, kResultText,
+                   Format(Translate(action == 'A' ? "The account of %s has been sent to the server."
+                                                  : "The account of %s has been deleted."),
+                          name));
+    SetFocus(GetDlgItem(dialog, kUserCombo));
+    return true;
+}
+
+void SaveAccount(HWND dialog) {
+    const std::string name = Trimmed(GetDlgItemText(dialog, kUserCombo));
+    const std::string password = GetDlgItemText(dialog, kPasswordEdit);
+    const int level = GetDlgItemInt(dialog, kLevelEdit);
+    if (!PlainFileName(name) || name.size() > kLongestLoginText || name.find(',') != name.npos)
+        return RefuseField(dialog, kUserCombo, Translate("This name cannot be used."));
+    if (password.empty()) return RefuseField(dialog, kPasswordEdit, Translate("Enter a password."));
+    if (level < 1 || level > kServerLevel)
+        return RefuseField(dialog, kLevelEdit, Translate("This value cannot be used."));
+    if (ChangeAccount(dialog, 'A', name, password, uint32_t(level)) && name == gUserName) TakeOwnPassword(password);
+}
+
+void DeleteAccount(HWND dialog) {
+    const std::string name = Trimmed(GetDlgItemText(dialog, kUserCombo));
+    if (name.empty()) return RefuseField(dialog, kUserCombo, Translate("Choose a user first."));
+    if (name == gUserName) return RefuseField(dialog, kUserCombo, Translate("You cannot delete your own account."));
+    if (MessageBox(dialog, Format(Translate("Delete the account of %s?"), name), GetWindowText(dialog),
+                   MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES)
+        ChangeAccount(dialog, 'D', name, "", 0);
+}
+
+INT_PTR AccountsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG) {
+        if (!gUserIsAdmin) return EndDialog(dialog, IDCANCEL);
+        FillUserCombo(dialog);
+        SendDlgItemMessage(dialog, kUserCombo, CB_LIMITTEXT, kLongestLoginText);
+        SendDlgItemMessage(dialog, kPasswordEdit, EM_LIMITTEXT, kLongestLoginText);
+        RequestServerFile("SpecialTlbs");  // with the layouts that it names, to choose from
+    }
+    if (message != WM_COMMAND) return message == WM_INITDIALOG;
+    if (LOWORD(wParam) == kAddButton) SaveAccount(dialog);
+    if (LOWORD(wParam) == kDeleteButton) DeleteAccount(dialog);
+    if (LOWORD(wParam) == kLayoutsButton) RegisteredDialogBox("USERTLBS", dialog);
+    if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, IDCANCEL);
+    return TRUE;
+}
+
+// The first row of the layouts stands for none.
+void FillUsersAndLayouts(HWND dialog) {
+    std::set<std::string> layouts;
+    for (const std::string& file : FindFiles("*.tlb")) layouts.insert(WithoutExtension(file));
+    for (const OrganisationUser& user : ReadOrganisationUsers()) {
+        AddListRow(dialog, kUserList, user.name, 0);
+        layouts.insert(user.layout);
+    }
+    AddListRow(dialog, kLayoutList, Translate("(that of the level)"), 0);
+    for (const std::string& layout : layouts)
+        if (!layout.empty() && !EqualsNoCase(layout, "history")) AddListRow(dialog, kLayoutList, layout, 0);
+}
+
+void ShowLayoutOfUser(HWND dialog) {
+    const std::vector<std::string> chosen = SelectedTexts(GetDlgItem(dialog, kUserList));
+    for (const OrganisationUser& user : ReadOrganisationUsers()) {
+        if (chosen != std::vector{user.name}) continue;
+        const LRESULT row =
+            user.layout.empty() ? 0 : SendDlgItemMessage(dialog, kLayoutList, LB_FINDSTRINGEXACT, -1, user.layout);
+        SendDlgItemMessage(dialog, kLayoutList, LB_SETCURSEL, row);
+    }
+}
+
+void SaveLayoutOfUsers(HWND dialog) {
+    const std::vector<std::string> chosen = SelectedTexts(GetDlgItem(dialog, kUserList));
+    if (chosen.empty()) return RefuseField(dialog, kUserList, Translate("Choose a user first."));
+    const std::optional<ListRow> row = RequiredRow(dialog, kLayoutList);
+    if (!row || !MayManageUsers(dialog)) return;
+    std::vector<OrganisationUser> users = ReadOrganisationUsers();
+    for (OrganisationUser& user : users)
+        if (std::ranges::count(chosen, user.name) > 0)
+            user.layout = row->index == 0 ? "" : GetItemText(GetDlgItem(dialog, kLayoutList), row->index);
+    if (!SaveOrganisationUsers(users)) return TellFileNotWritten(dialog, kUsersFile);
+    SetDlgItemText(dialog, kResultText, Translate("Saved. It holds from the user's next log-in."));
+}
+
+INT_PTR UserLayoutsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG && !gUserIsAdmin) return EndDialog(dialog, IDCANCEL);
+    if (message == WM_INITDIALOG) FillUsersAndLayouts(dialog);
+    if (message == kDeselectUserMessage && wParam &&
+        DeselectListItemByText(dialog, reinterpret_cast<const char*>(wParam)))
+        SendDlgItemMessage(dialog, kLayoutList, LB_SETCURSEL, -1);
+    if (message != WM_COMMAND) return message == WM_INITDIALOG;
+    if (HIWORD(wParam) == LBN_SELCHANGE) SetDlgItemText(dialog, kResultText, "");
+    if (wParam == MAKEWPARAM(kUserList, LBN_SELCHANGE)) ShowLayoutOfUser(dialog);
+    if (LOWORD(wParam) == IDOK) SaveLayoutOfUsers(dialog);
+    if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, IDCANCEL);
+    return TRUE;
+}
+
+}  // namespace
+
+void RegisterAccountWindows() {
+    RegisterDialog("NEWPASSWORD", NewPasswordDialogProc);
+    RegisterDialog("ACCOUNTS", AccountsDialogProc);
+    RegisterDialog("USERTLBS", UserLayoutsDialogProc);
+    SetGatewayPacketHandler(PacketType::PasswordAnswer, HandlePasswordAnswer);
+}

@@ -1,0 +1,106 @@
+// The other operators: GATEWAYTALK talks with all of them, BROADCASTMESSAGE sends some a notice, LOGINS lists who has
+// worked at this station.
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "gateway/files/users.h"
+#include "gateway/services.h"
+#include "gateway/session.h"
+#include "gateway/windows/windows.h"
+#include "model/formats.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "platform/clock.h"
+#include "platform/resource.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/helpers.h"
+#include "shell/ui/list_columns.h"
+#include "shell/ui/list_window.h"
+#include "tracks/status/traffic_log.h"
+
+namespace {
+
+constexpr char kTalkWindow[] = "GATEWAYTALK";
+constexpr int kLog = 221, kTalkField = 1402, kSendButton = 265, kList = 155, kNoticeField = 221;
+constexpr int kLongestText = 900;
+
+void Talk(HWND dialog) {
+    const std::string text = Trimmed(GetDlgItemText(dialog, kTalkField));
+    if (text.empty()) return;
+    if (!gGatewayLoggedIn) return RefuseField(dialog, kTalkField, Translate("You are not logged in."));
+    const std::string line = gUserName + ": " + text;
+    SendGatewayTextMessage("", kTalkTextKind, line);
+    ShowTalkLine(line);
+    SetDlgItemText(dialog, kTalkField, "");
+    SetFocus(GetDlgItem(dialog, kTalkField));
+}
+
+INT_PTR GatewayTalkDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG) SendDlgItemMessage(dialog, kTalkField, EM_LIMITTEXT, kLongestText);
+    if (message != WM_COMMAND) return message == WM_INITDIALOG;
+    if (LOWORD(wParam) == kSendButton) Talk(dialog);
+    if (LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+    return TRUE;
+}
+
+void OpenGatewayTalk() {
+    const HWND open = FindDialog(kTalkWindow);
+    const HWND window = open ? open : CreateDialogParam(kTalkWindow, gMainWindow, GatewayTalkDialogProc);
+    ShowWindow(window, SW_RESTORE);
+    SetActiveWindow(window);
+}
+
+void Broadcast(HWND dialog) {
+    const std::vector<std::string> users = SelectedTexts(GetDlgItem(dialog, kList));
+    const std::string text = Trimmed(GetDlgItemText(dialog, kNoticeField));
+    if (users.empty()) return RefuseField(dialog, kList, Translate("Choose a user first."));
+    if (text.empty()) return RefuseField(dialog, kNoticeField, Translate("Write the text first."));
+    for (const std::string& user : users)
+        SendGatewayTextMessage53("9999", kUserNotificationKind, gUserName + ": " + text, user);
+    EndDialog(dialog, IDOK);
+}
+
+INT_PTR BroadcastMessageDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG) {
+        for (const OrganisationUser& user : ReadOrganisationUsers()) AddListRow(dialog, kList, user.name, 0);
+        SendDlgItemMessage(dialog, kNoticeField, EM_LIMITTEXT, kLongestText);
+    }
+    if (message != WM_COMMAND) return message == WM_INITDIALOG;
+    if (LOWORD(wParam) == IDOK) Broadcast(dialog);
+    if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, IDCANCEL);
+    return TRUE;
+}
+
+// The latest come first.
+void FillLogins(HWND dialog) {
+    constexpr int kMostRows = 2000;
+    const std::vector<std::string> lines = ReadTextLines(kLoginLog).value_or(std::vector<std::string>{});
+    for (auto line = lines.rbegin(); line != lines.rend() && line - lines.rbegin() < kMostRows; ++line) {
+        std::string direction, organisation, user, time;
+        if (Scan(*line, "Client,Log%[^,], ==> %[^,], %[^,], %[^\r]", direction, organisation, user, time) < 4) continue;
+        const std::string what = Translate(direction == "InInfo" ? "Logged in" : "Logged out");
+        AddColumnRow(dialog, kList, Format("%s\t%s\t%s\t%s", time, user, what, organisation));
+    }
+}
+
+INT_PTR LogInsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithColumns(dialog, kList, message, lParam);
+    if (message == WM_INITDIALOG) FillLogins(dialog);
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) EndDialog(dialog, IDCANCEL);
+    return message == WM_INITDIALOG || message == WM_COMMAND;
+}
+
+}  // namespace
+
+void ShowTalkLine(const std::string& text) {
+    const HWND log = GetDlgItem(FindDialog(kTalkWindow), kLog);
+    const char* lineEnd = SendMessage(log, WM_GETTEXTLENGTH) > 0 ? "\r\n" : "";
+    AppendLogLine(log, Format("%s%s %s", lineEnd, FormatTimeOfDay(CurrentUnixTime()), text));
+}
+
+void RegisterTalkWindows() {
+    SetCommand(kCmdGatewayTalk, OpenGatewayTalk);
+    RegisterDialog("BROADCASTMESSAGE", BroadcastMessageDialogProc);
+    RegisterDialog("LOGINS", LogInsDialogProc);
+}

@@ -1,0 +1,16 @@
+// The windows that work with the gateway server. Most are opened by the names of their templates.
+#pragma once
+
+#include <string>
+
+// Adds a line to the talk window, when that is open.
+void ShowTalkLine(const std::string& text);
+
+// At the end of a log-in: those that need it close.
+void CloseGatewayWindows();
+
+// The parts of RegisterGatewayWindows, each in the file of what it registers.
+void RegisterVehicleWindows();
+void RegisterAccountWindows();
+void RegisterAddressWindows();
+void RegisterTalkWindows();

@@ -1,0 +1,221 @@
+// Regions on their way from the server and to it: a bad line must not cost any, and only administrators change those of
+// all.
+#include <gtest/gtest.h>
+
+#include "alerts/regions/editor.h"
+#include "alerts/regions/files.h"
+#include "alerts/regions/regions.h"
+#include "gateway/files/transfers.h"
+#include "gateway/server_files.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/organisation.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
+#include "tests/support/unit.h"
+#include "tracks/position.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+AlertRegion Circle(const std::string& name, int32_t north = 0) {
+    return MakeAlertRegion(name, 'C', CirclePoints({kDefaultCentreLat + north, kDefaultCentreLon}, 100));
+}
+
+bool IsAbout(std::string_view packet, PacketType type, const std::string& name) {
+    if (TypeOfPacket(packet) != type) return false;
+    return (type == PacketType::FileData ? ParseFileBlock(packet).name : PacketBody(packet).CString()) == name;
+}
+
+bool WasTold(const std::string& start) {
+    return std::ranges::any_of(MessageBoxTexts(), [&](const std::string& text) { return text.starts_with(start); });
+}
+
+class ServerRegions : public testing::Test {
+protected:
+    void SetUp() override { ASSERT_TRUE(WriteRegionSet(OnServer(), {}, {Circle("Yard"), Circle("Port", 9000)})); }
+
+    std::string OnServer() { return program.ServerFile("alerts", "dana"); }
+
+    void Withhold(PacketType type, const std::string& name) {
+        program.server.intercept = [=](std::string_view packet) { return IsAbout(packet, type, name); };
+    }
+
+    // Its copy of each region, by the latitude of its centre.
+    std::map<std::string, int32_t> RegionsOnServer() {
+        std::map<std::string, int32_t> regions;
+        const RegionSet set = ReadRegionSet(OnServer()).value();
+        for (const AlertRegion& region : set.regions)
+            regions[region.Name()] = region.points.empty() ? -1 : region.Centre().lat - kDefaultCentreLat;
+        return regions;
+    }
+
+    const std::map<std::string, int32_t> original = {{"Port", 9000}, {"Yard", 0}};
+    ProgramWithServer program;
+};
+
+TEST_F(ServerRegions, AGroupWithAMissingFileIsNeitherChangedNorSentUntilItHasCome) {
+    gShowIncomingMessages = kOptionOff;
+    for (const char* missing : {"alerts.adb", "alerts.crd"}) {
+        SCOPED_TRACE(missing);
+        MessageBoxTexts().clear();
+        Withhold(PacketType::FileRequest, missing);
+        ASSERT_TRUE(program.LogIn());
+        EXPECT_TRUE(WasTold("Alert regions could not be opened"));
+        EXPECT_FALSE(AreAlertRegionsOpen() || AddAlertRegion(Circle("New")));
+        QueueFileUpload("alerts.adb");
+        RunFor(70000, 1000);
+        EXPECT_EQ(MessageBoxTexts().size(), 2u) << "the box is not repeated";
+        GiveCommand(kCmdDisconnect);
+        EXPECT_FALSE(WasTold("Save the alert regions"));
+        EXPECT_EQ(RegionsOnServer(), original);
+    }
+    ASSERT_TRUE(program.LogIn());
+    program.server.intercept = nullptr;
+    ASSERT_TRUE(TickUntil(AreAlertRegionsOpen));
+    EXPECT_EQ(AlertRegions().size(), 2u);
+    EXPECT_TRUE(AddAlertRegion(Circle("New")));
+}
+
+TEST_F(ServerRegions, AFileThatCannotBeWrittenHereHasNotArrived) {
+    CreateDirectory("alerts.crd");
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_FALSE(AreAlertRegionsOpen());
+}
+
+TEST_F(ServerRegions, SettingsAndNamesThatAreNotHereAreNotReplacedByDefaults) {
+    ReplaceFile(program.ServerFile("temperature.text"), "Freezer" + std::string(203, '\0'));
+    Withhold(PacketType::FileRequest, "settings");
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(gTemperatureNames[0], "Freezer") << "also while sensors are switched off";
+    gSettingsChanged = 1;
+    GiveCommand(kCmdDisconnect);
+    EXPECT_FALSE(FileExists(program.ServerFile("settings", "dana")));
+
+    WhenDialogOpens("TEMPERATURETEXT", [](HWND dialog) {
+        ClickItem(dialog, IDOK);
+        ClickItem(dialog, IDCANCEL);
+    });
+    GiveCommand(kCmdSensorNames);
+    EXPECT_TRUE(WasTold("No change is possible"));
+    EXPECT_FALSE(FileExists("unsent.txt"));
+}
+
+TEST_F(ServerRegions, AnUploadThatIsCutLeavesTheOldShapesOnTheServer) {
+    ASSERT_TRUE(program.LogIn());
+    ASSERT_TRUE(DeleteAlertRegion("Yard") && AddAlertRegion(Circle("New", 50000)) &&
+                UpdateAlertRegionByName(Circle("Port", 70000)));
+    for (const char* lost : {"alerts.crd", "alerts.adb"}) {
+        SCOPED_TRACE(lost);
+        Withhold(PacketType::FileData, lost);
+        GiveCommand(kCmdSaveOnServer);
+        ASSERT_TRUE(TickUntil([] { return !AreUploadsWaiting(); })) << "an answer that never comes holds nothing up";
+        EXPECT_EQ(TakeNote(), std::string(lost) + " could not be stored on the server");
+        EXPECT_EQ(RegionsOnServer(), original);
+    }
+
+    // Once the server has the new table, the room of the old one is used again.
+    program.server.intercept = nullptr;
+    int64_t size = 0;
+    for (int32_t north = 1; north <= 4; ++north) {
+        ASSERT_TRUE(UpdateAlertRegionByName(Circle("Port", north)));
+        GiveCommand(kCmdSaveOnServer);
+        ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+        EXPECT_EQ(RegionsOnServer(), (std::map<std::string, int32_t>{{"New", 50000}, {"Port", north}}));
+        if (north == 1) size = GetFileInfo("alerts.crd")->size;
+    }
+    EXPECT_LE(GetFileInfo("alerts.crd")->size, size);
+}
+
+TEST_F(ServerRegions, PointsOfAnotherTableAreNotWatched) {
+    ASSERT_TRUE(WriteRegionSet("other", {}, {Circle("Yard"), Circle("Far", 80000)}));
+    CopyFile("other.crd", OnServer() + ".crd");
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_TRUE(WasTold("1 alert regions have lost their shape"));
+    EXPECT_FALSE(AlertRegionAt(kDefaultCentreLat + 80000, kDefaultCentreLon));
+}
+
+TEST_F(ServerRegions, OnlyAnAdministratorChangesThoseOfTheOrganisation) {
+    const std::string line = "Gate,405200.1,-735700,120.4,Main gate\r\n";
+    ReplaceFile(program.ServerFile("orgAlerts.circle"), line);
+    const auto fetch = [] {
+        GiveCommand(kCmdFetchOrganisationAlerts);
+        return TickUntil(AreAlertRegionsOpen) ? AlertRegions().at(0).record.creationTime : 0;
+    };
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_FALSE(IsCommandEnabled(kCmdSaveAllOrganisationCircles));
+    const uint32_t identity = fetch();
+    EXPECT_FALSE(DeleteAlertRegion("Gate") || AddAlertRegion(Circle("Mine")));
+    GiveCommand(kCmdSaveOrganisationCircles);
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("orgAlerts.circle")), line);
+
+    AdvanceClock(5000);
+    ASSERT_TRUE(program.LogIn("dana"));
+    GiveCommand(kCmdSaveAllOrganisationCircles);
+    EXPECT_TRUE(WasTold("Replace the organisation's regions, for all users, by the 2 circles"));
+    EXPECT_EQ(fetch(), identity) << "No is the default";
+    EditAlertRegion(AlertRegions()[0]);
+    const HWND editor = FindDialog("EDITALERT");
+    for (const int id : {1255, 1169, 1184, 308, 367}) EXPECT_FALSE(IsWindowEnabled(GetDlgItem(editor, id))) << id;
+    ASSERT_TRUE(AddAlertRegion(Circle("Dock")));
+    const uint32_t added = AlertRegions().at(1).record.creationTime;
+    GiveCommand(kCmdSaveOrganisationCircles);
+    ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+    EXPECT_EQ(fetch(), identity);
+    EXPECT_EQ(AlertRegions().at(1).record.creationTime, added);
+
+    GiveCommand(kCmdOrganisationAlerts);
+    EXPECT_TRUE(IsWindowEnabled(GetDlgItem(editor, 1255)));
+}
+
+TEST_F(ServerRegions, ARegionTooLongForItsNoticeIsNamedAndNotCut) {
+    ASSERT_TRUE(program.LogIn());
+    std::vector<GeoPoint> points;
+    for (int32_t i = 0; i < 600; ++i) points.push_back({kDefaultCentreLat + i, kDefaultCentreLon + i % 2 * 500});
+    ASSERT_TRUE(AddAlertRegion(MakeAlertRegion("Coast", 'P', points)));
+    const size_t before = program.Received(PacketType::TextCommand).size();
+    GiveCommand(kCmdAnnounceAlertRegions);
+    RunTicks(3);
+    EXPECT_EQ(program.Received(PacketType::TextCommand).size(), before + 2);
+    EXPECT_TRUE(MessageBoxTexts().at(0).ends_with("\nCoast"));
+}
+
+TEST_F(ServerRegions, ALateFixBehindAnOldOneRaisesNothing) {
+    ASSERT_TRUE(program.LogIn());
+    const int track = AddActiveTrack("Old");
+    const int32_t time = int32_t(CurrentUnixTime()) - 3600;
+    const auto alerts = [&](int32_t north, int32_t seconds) {
+        UpdateTrackPosition(track, kDefaultCentreLat + north, kDefaultCentreLon, time + seconds);
+        return ItemTexts(FindDialog("TRACKALERT"), 402).size();
+    };
+    const size_t before = alerts(0, 0);
+    EXPECT_EQ(alerts(2000, -300), before);
+    EXPECT_EQ(alerts(10, 10), before);
+    EXPECT_EQ(alerts(2000, -301), before + 1) << "a jump of the clock";
+}
+
+TEST_F(ServerRegions, ACopyInANewFolderCanBeOpenedAndStaysHere) {
+    ASSERT_TRUE(program.LogIn());
+    WhenDialogOpens("NEWDIRECTORY", [](HWND dialog) {
+        for (const char* name : {"../out", "server", "winter"}) {
+            TypeInto(dialog, 150, name);
+            ClickItem(dialog, IDOK);
+        }
+    });
+    GiveCommand(kCmdNewAlertFolder);
+    EXPECT_EQ(MessageBoxTexts().size(), 2u);
+    AnswerNextFileDialog(GetFullPathName("winter/alerts.adb"));
+    GiveCommand(kCmdOpenAlertFile);
+    ASSERT_TRUE(DeleteAlertRegion("Yard"));
+    EXPECT_EQ(ReadRegionSet("winter/alerts")->regions.size(), 1u);
+    EXPECT_EQ(ReadRegionSet("alerts")->regions.size(), 2u);
+    EXPECT_FALSE(FileExists("unsent.txt"));
+}
+
+}  // namespace

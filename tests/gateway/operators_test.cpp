@@ -1,0 +1,303 @@
+// Operators of one organisation: what they see of each other, and the windows in which they manage it.
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <random>
+
+#include "gateway/link_loss.h"
+#include "gateway/login.h"
+#include "gateway/services.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/organisation.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
+#include "tests/support/db_client.h"
+#include "tests/support/other_operator.h"
+#include "tests/support/tracks.h"
+#include "tracks/locations/trailer_window.h"
+#include "unitcomm/network/config.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr int kVehicle = 150, kList = 155, kName = 1411, kPassword = 192, kAddress = 1173, kAdd = 278, kDelete = 1529;
+
+class Operators : public testing::Test {
+protected:
+    void SetUp() override {
+        ReplaceFile(program.ServerFile("OrganizationTlbs"), "dana,\r\nomer,\r\n");
+        ASSERT_TRUE(program.LogIn());
+    }
+
+    ProgramWithServer program;
+};
+
+TEST_F(Operators, SeeEachOthersRenameAndAssignment) {
+    OtherOperator omer(program);
+    GiveCommand(kCmdRenameTrack);
+    const HWND rename = FindDialog("RENAMETRACKNAME");
+    ChooseRow(rename, kVehicle, 0);
+    for (const char* name : {"car2", "../up", "a,b", "", "Taxi"}) {
+        TypeInto(rename, kName, name);
+        ClickItem(rename, IDOK);
+    }
+    EXPECT_EQ(MessageBoxTexts().size(), 4u);
+    EXPECT_EQ(ItemTexts(rename, kVehicle), (Texts{"Car2", "Taxi", "Truck1"}));
+    EXPECT_EQ(omer.Received(PacketType::Rename),
+              Texts{Packet(PacketType::Rename, ByteWriter().Text("Car1", 17).Text("Taxi", 17))});
+    EXPECT_FALSE(SendTrackRename("Taxi", "Seventeen letters"));
+
+    omer.Send(PacketType::Rename, ByteWriter().Text("Car2", 17).Text("Van", 17));
+    EXPECT_GE(Live("Van"), 0);
+
+    GiveCommand(kCmdAssociateTrack);
+    const HWND associate = FindDialog("ASSOCIATETRACKNAME");
+    ChooseRow(associate, kVehicle, 0);
+    EXPECT_EQ(ItemTexts(associate, 1702), Texts{"Hills"});
+    ChooseRow(associate, 1704, 1);
+    ClickItem(associate, IDOK);
+    EXPECT_EQ(gTracks[Live("Taxi")].territoryId, 21u);
+    EXPECT_EQ(omer.Received(PacketType::TrackGroup).size(), 1u);
+    EXPECT_EQ(program.Vehicle("Taxi").subTerritory, 21u);
+    EXPECT_EQ(program.Vehicle("Taxi").truckType, 1u);
+
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    EXPECT_FALSE(IsWindow(rename) || IsWindow(associate));
+}
+
+TEST_F(Operators, TalkAndSendEachOtherNotices) {
+    OtherOperator omer(program);
+    omer.SendText("", kTalkTextKind, "omer: nobody listens");
+    GiveCommand(kCmdGatewayTalk);
+    const HWND talk = FindDialog("GATEWAYTALK");
+    TypeInto(talk, 1402, "Who has Car1?");
+    ClickItem(talk, 265);
+    EXPECT_EQ(omer.Received(PacketType::TextMessage).at(0).substr(24), std::string("dana: Who has Car1?") + '\0');
+    omer.SendText("", kTalkTextKind, "omer: I do");
+    const std::string log = GetDlgItemText(talk, 221);
+    EXPECT_TRUE(log.find("dana: Who has Car1?\r\n") != log.npos && log.ends_with("omer: I do")) << log;
+    EXPECT_EQ(log.find("nobody"), log.npos);
+
+    WhenDialogOpens("BROADCASTMESSAGE", [](HWND dialog) {
+        SendDlgItemMessage(dialog, kList, LB_SETSEL, true, 1);
+        TypeInto(dialog, 221, "Lunch");
+        ClickItem(dialog, IDOK);
+    });
+    RegisteredDialogBox("BROADCASTMESSAGE", gMainWindow);
+    EXPECT_EQ(omer.Received(PacketType::UserText).size(), 1u);
+    gShowIncomingMessages = kOptionOff;
+    for (const auto& [user, kind] : {std::pair{"dana", 64}, {"dana", 1}, {"nobody", 63}})
+        omer.Send(PacketType::UserText, ByteWriter().Text(user, 13).Text("9999", 17).U8(kind).CString("Coming"));
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Coming"});
+}
+
+TEST_F(Operators, TextsAndNotificationsChangeWhatTheyName) {
+    OtherOperator omer(program);
+    DbClient client;
+    client.LogIn();
+    client.TakeLines();
+    omer.SendText("Car1", '#', "17,Noa,");
+    omer.SendText("Car1", '*', "Line 5");
+    omer.SendText("Car2", 25, "");
+    const TrackActivity& car = gTrackActivity[Live("Car1")];
+    EXPECT_EQ(std::tuple(car.driverNumber, car.driverName, car.lineName, car.lineBlocked),
+              std::tuple(17, "Noa", "Line 5", false));
+    EXPECT_TRUE(gTrackActivity[Live("Car2")].lineBlocked);
+
+    for (const char* text : {"Orvel_Login,", "EngineRelease,1", "WMB,1", "WMB,x", "$Note,one\r\n$Forged\r\n",
+                             "Trailer,1,Red,405200.00,-735700.00,0,Yard", "Trailer,2,A name too long,0,0,1,",
+                             "Trailer,1,Blue,405200.00,-735700.00,0,", "Trailer,3,Lost,1e30,0,0,", "Trailer,4"})
+        omer.SendCommand(text);
+    EXPECT_TRUE(gOrvelLogin && gEngineReleaseMode && gWmbMode);
+    EXPECT_EQ(client.TakeLines(), Texts{"$Note,one  $Forged"});
+    ASSERT_EQ(gTrailers.size(), 2u);
+    EXPECT_EQ(std::tuple(gTrailers[0].name, gTrailers[0].latitude, gTrailers[0].place),
+              std::tuple("Blue", 14'712'000, ""));
+    EXPECT_EQ(gTrailers[1].name, "A name too ");
+
+    GiveCommand(kCmdDisconnect);
+    EXPECT_FALSE(gOrvelLogin || gEngineReleaseMode || gWmbMode || !gTrailers.empty());
+}
+
+TEST_F(Operators, DamagedTextsOfEveryKindDoNoHarm) {
+    GiveCommand(kCmdGatewayTalk);
+    std::minstd_rand random;
+    const Texts pieces = {",",    ";",    "-1",   "0",    "7",        "99999999999",         "1e300",
+                          "%s%n", "Car1", "../x", "\r\n", "\xE0\xE1", std::string(2000, 'x')};
+    const Texts starts = {
+        "",     "Trailer,", "ExpLineSched,", "RouteUpdated",  "Route-Info-Response,", "TruckLine,", "TempHumiRegions,",
+        "WMB,", "$",        "RouteSched,",   "StatusColors:", "Manual_Status:"};
+    for (int i = 0; i < 1500; ++i) {
+        std::string text = starts[i % starts.size()];
+        for (int count = random() % 12; count > 0; --count) text += pieces[random() % pieces.size()];
+        const char* recipient = i % 7 ? "Car1" : "Seventeen letters";
+        program.server.Broadcast(Packet(PacketType::TextCommand, ByteWriter().Bytes(text)));
+        program.server.Broadcast(
+            Packet(PacketType::TextMessage, ByteWriter().Text(recipient, 17).U8(26 + i % 53).Bytes(text)));
+    }
+    program.server.Broadcast(Packet(PacketType::PasswordAnswer, ByteWriter().U8(0)));
+    program.server.Broadcast(Packet(PacketType::UserText, ByteWriter().Bytes(std::string(31, '@'))));
+    program.server.Broadcast(Packet(PacketType::TextCommand, ByteWriter().CString("Orvel_Login")));
+    ASSERT_TRUE(TickUntil([] { return gOrvelLogin; }));
+    EXPECT_EQ(gGatewayIdentity.password, "secret");
+}
+
+TEST_F(Operators, ANewPasswordAlsoServesTheLoginThatComesBackByItself) {
+    WhenDialogOpens("NEWPASSWORD", [](HWND dialog) {
+        const auto ask = [&](const char* old, const char* first, const char* second) {
+            TypeInto(dialog, 192, old);
+            TypeInto(dialog, 193, first);
+            TypeInto(dialog, 194, second);
+            ClickItem(dialog, IDOK);
+        };
+        ask("secret", "new", "other");
+        EXPECT_EQ(MessageBoxTexts().size(), 1u);
+        ask("wrong", "new", "new");
+        EXPECT_TRUE(TickUntil([&] { return GetDlgItemText(dialog, 262).starts_with("The server has refused"); }));
+        EXPECT_EQ(gGatewayIdentity.password, "secret");
+        ask("secret", "new", "new");
+        EXPECT_TRUE(TickUntil([&] { return !IsWindowVisible(dialog); }));
+    });
+    GiveCommand(kCmdChangePassword);
+    EXPECT_EQ(program.server.Organisation().users[0].password, "new");
+    LoadNetworkConfig();
+    EXPECT_EQ(gNetworkConfig.password, "") << "nobody has asked to save it";
+
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    EXPECT_TRUE(TickUntil(IsLoginComplete));
+}
+
+TEST_F(Operators, AnAdministratorManagesAccountsAndLayouts) {
+    WhenDialogOpens("USERTLBS", [](HWND dialog) {
+        EXPECT_EQ(ItemTexts(dialog, kList), (Texts{"dana", "noa"}));
+        SendDlgItemMessage(dialog, kList, LB_SETSEL, true, 1);
+        ChooseRow(dialog, 156, 2);
+        ClickItem(dialog, IDOK);
+        SendMessage(dialog, 883, "noa");
+        EXPECT_EQ(SendDlgItemMessage(dialog, 156, LB_GETCURSEL), LB_ERR);
+        ClickItem(dialog, IDCANCEL);
+    });
+    WhenDialogOpens("ACCOUNTS", [](HWND dialog) {
+        for (const char* name : {"../noa", "noa"}) {
+            SetDlgItemText(dialog, kName, name);
+            TypeInto(dialog, kPassword, "word");
+            TypeInto(dialog, 1409, "2");
+            ClickItem(dialog, kAdd);
+        }
+        for (const char* name : {"dana", "omer"}) {
+            SetDlgItemText(dialog, kName, name);
+            if (name[0] == 'o') AnswerNextMessageBox(IDYES);
+            ClickItem(dialog, kDelete);
+        }
+        ClickItem(dialog, 183);
+        ClickItem(dialog, IDCANCEL);
+    });
+    GiveCommand(kCmdAccounts);
+    ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("OrganizationTlbs")), "dana,\r\nnoa,lev2\r\n");
+    EXPECT_FALSE(OtherOperator(program, "omer").IsLoggedIn());
+    OtherOperator noa(program, "noa", "word");
+    ASSERT_TRUE(noa.IsLoggedIn());
+    noa.Send(PacketType::UserAccount, ByteWriter().U8('D').Text("dana", 17).Zeros(18));
+    EXPECT_EQ(program.server.Organisation().users.size(), 2u);
+}
+
+TEST_F(Operators, OthersHaveNoWayToTheAccounts) {
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_FALSE(IsCommandEnabled(kCmdAccounts));
+    for (const char* name : {"ACCOUNTS", "USERTLBS"}) EXPECT_EQ(RegisteredDialogBox(name, gMainWindow), IDCANCEL);
+
+    WhenDialogOpens("LOGINS", [](HWND dialog) {
+        const Texts rows = ItemTexts(dialog, kList);
+        EXPECT_TRUE(rows.size() == 3 && rows[1].ends_with("\tdana\tLogged out\tAcme"));
+        ClickItem(dialog, IDCANCEL);
+    });
+    GiveCommand(kCmdLogins);
+}
+
+TEST_F(Operators, PermittedAddressesAreCheckedAndKeptPrivate) {
+    WhenDialogOpens("VALIDIPS", [](HWND dialog) {
+        const Texts entries[] = {{"10.0.*.*", "a", "b"},        {"10.0.0.256", "a", "b"},
+                                 {"10.0.0.1", "a b", "c"},      {"10.0.0.1", "a", std::string(20, 'p')},
+                                 {"10.0.0.*", "office", "old"}, {"10.0.0.*", "office", "new"}};
+        for (const Texts& entry : entries) {
+            TypeInto(dialog, kAddress, entry[0]);
+            TypeInto(dialog, kName, entry[1]);
+            TypeInto(dialog, kPassword, entry[2]);
+            ClickItem(dialog, kAdd);
+        }
+        EXPECT_EQ(ItemTexts(dialog, kList), Texts{"10.0.0.*\toffice"});
+        ClickItem(dialog, IDOK);
+    });
+    GiveCommand(kCmdValidIps);
+    EXPECT_EQ(MessageBoxTexts().size(), 4u);
+    EXPECT_EQ(gValidIps.at(0).password, "new");
+    GiveCommand(kCmdSaveOnServer);
+    ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+    for (const std::string& path : Texts{"Validips", program.ServerFile("Validips", "dana")}) {
+        struct stat status {};
+        ASSERT_EQ(stat(NativePath(path).c_str(), &status), 0);
+        EXPECT_EQ(status.st_mode & 0777, 0600u);
+    }
+
+    WhenDialogOpens("AUTHORIZE", [](HWND dialog) {
+        TypeInto(dialog, kAddress, "10.1.*.*");
+        ClickItem(dialog, IDOK);
+    });
+    GiveCommand(kCmdAuthorize);
+    EXPECT_EQ(ReadWholeFile("authoriz"), std::string("\2\12\1\0\0", 5));
+    WhenDialogOpens("ZPUIPSERVER", [](HWND dialog) {
+        TypeInto(dialog, kAddress, "10.0.0.9");
+        ClickItem(dialog, IDOK);
+    });
+    GiveCommand(kCmdUnitIpServer);
+    LoadNetworkConfig();
+    EXPECT_EQ(gNetworkConfig.unitIpServerAddress, 0x0A000009u);
+}
+
+TEST_F(Operators, ALostLinkClosesTheDialogsAndStaysOnTheMapUntilItIsBack) {
+    constexpr COLORREF kRed = RGB(0xDC, 0x26, 0x26);
+    constexpr POINT kOnBand = {20, 80};
+    gShowIncomingMessages = kOptionOff;
+    for (const int command : {kCmdAccounts, kCmdChangePassword, kCmdValidIps}) {
+        EXPECT_FALSE(IsShownNear(kRed, kOnBand));
+        WhenDialogOpens(command == kCmdAccounts   ? "ACCOUNTS"
+                        : command == kCmdValidIps ? "VALIDIPS"
+                                                  : "NEWPASSWORD",
+                        [&](HWND) {
+                            program.server.DropClients();
+                            EXPECT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+                        });
+        GiveCommand(command);
+        program.server.bytesPerServe = 0;
+        RunFor(32000, 1000);
+        EXPECT_TRUE(IsShownNear(kRed, kOnBand));
+        EXPECT_TRUE(gLinkLossNotice.headline.starts_with("Logged off Automatic by gateway"));
+        EXPECT_EQ(gLinkLossNotice.progress, "Retrying login to the gateway...");
+        program.server.bytesPerServe = SIZE_MAX;
+        ASSERT_TRUE(TickUntil(IsLoginComplete));
+    }
+    GiveCommand(kCmdDisconnect);
+    EXPECT_FALSE(IsShownNear(kRed, kOnBand));
+}
+
+TEST(Announcement, AVehicleThatIsOnLineCountsAsHeard) {
+    StandInOrganisation organisation = SmallOrganisation();
+    organisation.tracks[0].unit.fix = {};
+    LoggedInProgram program(organisation);
+    gNoContactMinutes = 1;
+    RunFor(30000, 1000);
+    EXPECT_EQ(gTrackActivity[Live("Car1")].linkState, kLinkOnLine);
+    RunFor(40000, 1000);
+    EXPECT_EQ(gTrackActivity[Live("Car1")].linkState, kLinkLost);
+}
+
+}  // namespace
