@@ -5,6 +5,7 @@
 #include "gateway/register.h"
 #include "integration/register.h"
 #include "mapobjects/register.h"
+#include "routes/register.h"
 #include "shell/register.h"
 #include "tracks/register.h"
 #include "unitcomm/register.h"
@@ -18,6 +19,7 @@ void RegisterSubsystems() {
     RegisterUnitReports();
     RegisterUnitCommands();
     RegisterAlerts();
+    RegisterRoutes();
     RegisterIntegration();
     RegisterGateway();
     RegisterTracks();  // last: its tool buttons are offered only for windows that are registered by then

@@ -11,6 +11,7 @@
 #include "mapengine/map_file.h"
 #include "model/login_state.h"
 #include "platform/clock.h"
+#include "routes/route_tasks.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
@@ -145,6 +146,7 @@ void GatewayTick() {
     ReceiveGatewayPackets();
     if (GetTickCount() - gLink.lastSent >= kKeepAliveMs) SendPacket(Packet(PacketType::KeepAlive));
     ConnectingTick();
+    RunRouteTasks();
     if (std::exchange(gTrackListStale, false)) RefillTrackList();
     RefreshTrackListThrottled();
     RefreshLocationsOnMinute();

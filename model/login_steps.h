@@ -27,6 +27,7 @@ enum class EndLoginStep {
     CloseDbClients,
     CloseAlertWindows,  // whatever holds a track number
     CloseUnitWindows,
+    CloseRouteWindows,
     ClearTrackPanels,
     DetachUnitPopups,
     CloseAlertRegions,

@@ -14,3 +14,8 @@ inline std::string gUserPassword;
 
 inline int32_t gUserLevel = 0;
 inline uint32_t gUserIsAdmin = 0;  // 1 for the first user of the file
+
+// Those who watch all lines, keep the route logs and speak with the units about routes.
+inline bool IsRouteOperator() {
+    return gUserLevel == kServerLevel || gUserLevel == kSupervisorLevel;
+}

@@ -132,6 +132,56 @@ constexpr int kRecentFixCount = 50;
 constexpr int kTrailFixCount = 100;
 constexpr int kTemperatureSensors = 7;
 
+// Seconds from the stop before to a stop, and at it.
+struct StopTimes {
+    uint16_t travel = 0;
+    uint16_t dwell = 0;
+
+    bool operator==(const StopTimes&) const = default;
+};
+
+// A route that is being loaded into a unit, and how much of it the unit has acknowledged.
+struct RouteSendState {
+    std::string name;
+    uint32_t serial = 0;  // by which the answers find it
+    size_t points = 0;
+    size_t stops = 0;  // each goes as a check point and as a bus stop
+    size_t pointsDone = 0;
+    size_t checkPointsDone = 0;
+    size_t stopsDone = 0;
+    bool finished = false;
+};
+
+struct RouteLoad {
+    std::string name;        // of the route whose load is begun again until it ends
+    uint32_t startTime = 0;  // 0: it has ended
+    std::vector<RouteSendState> routes;
+};
+
+struct TimedRoute {
+    std::string route;
+    int64_t time = 0;  // local clock seconds
+};
+
+// What is under way between the schedule and a unit. A time of 0 is none.
+struct RouteSelectionState {
+    int64_t requestValue = 0;  // the time of a driver's choice that was refused and that the unit still keeps
+    int32_t answerValue = 0;   // came with his choice, and goes back in the answers
+    int64_t runEnd = 0;        // of the run that the unit was given; local clock seconds
+    TimedRoute withdrawn;      // these two are repeated until the unit confirms them
+    TimedRoute replacement;
+    uint32_t withdrawnAt = 0;
+    uint32_t runIdSentAt = 0;
+    std::string runIdText;
+    std::string pendingLine;  // a departure that has passed without the unit having taken it
+    int64_t pendingDeparture = 0;
+    int64_t pendingSince = 0;
+    TimedRoute firstStopRun;  // a coming run, and how far the vehicle was from its first stop
+    int32_t firstStopMetres = 0;
+    std::array<int32_t, 2> fareValues{};
+    bool excluded = false;  // from the selections that pass the filter
+};
+
 struct TrackActivity {
     bool IsActive() const { return sourcePort >= 0; }
     bool IsOnLine() const { return lineState == kOnLine; }
@@ -308,8 +358,24 @@ struct TrackActivity {
     int32_t minutesOffSchedule = 0;
     uint32_t routeLeaveTime = 0;
     uint32_t routeStartTime = 0;
-    uint32_t routeDepartureTime = 0;
-    uint32_t nextRouteTime = 0;  // the end of the driver's rest
+    uint32_t routeDepartureTime = 0;  // of the selection that the unit has confirmed; local clock seconds
+    uint32_t nextRouteTime = 0;       // the end of the driver's rest
     double routeProgress = 0;
     int32_t stopIndex = -1;
+    std::array<int32_t, 2> routeSegment{};    // these two forward and return
+    std::array<int32_t, 2> routeTravelled{};  // metres
+    bool routeEndReached = false;
+    bool routeAlertHandled = false;
+    uint8_t plannedEndHour = 0;
+    uint8_t plannedEndMinute = 0;
+    int32_t routeLastLat = 0;  // where and when it was last found on its route
+    int32_t routeLastLon = 0;
+    uint32_t routeLastTime = 0;
+    uint32_t routeWatchTime = 0;  // a route is stale twenty minutes after this
+    int32_t dwellStop = -1;       // the index of the stop at which it stands
+    uint32_t dwellSince = 0;
+    std::array<uint32_t, 2> lateDepartures{};  // missed at the first stop, and while on another line
+    std::vector<StopTimes> stopTimes;          // of its trip; empty: those of the line
+    RouteSelectionState selection;
+    RouteLoad routeLoad;
 };

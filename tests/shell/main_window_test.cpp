@@ -65,9 +65,7 @@ TEST(StartupFiles, AreCutToTheirTablesAndMayBeMissing) {
 
 TEST(MainMenu, OffersNothingThatHasNoOwner) {
     RunningProgram program;
-    EnableCommand(kCmdSendRoutes, true);
     for (int command : OfferedCommands(GetMenu(gMainWindow))) EXPECT_TRUE(HasCommand(command)) << command;
-    EXPECT_FALSE(IsCommandEnabled(kCmdSendRoutes));
     EXPECT_TRUE(IsCommandEnabled(kCmdPathDistance));
     EXPECT_FALSE(IsCommandEnabled(kCmdDisconnect));
 }

@@ -14,7 +14,7 @@
 #include "model/organisation.h"
 #include "platform/file.h"
 #include "platform/sound.h"
-#include "routes/lines/stop_window.h"
+#include "routes/lines/bus_lines.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
@@ -427,7 +427,7 @@ TEST_P(Reports, ADriversTextIsShownKeptAndPassedOn) {
 TEST_P(Reports, RouteEventsKeepTheRouteAndItsLog) {
     AddPlugin("RtMgr");
     gUserLevel = kSupervisorLevel;
-    gBusLineSource.emplace();
+    gBusLines.emplace_back();
     gOrgMessagingMode = true;
     Activity().manualStatus = 9;
     WriteTextLines("com.ini", {"3", "10"});

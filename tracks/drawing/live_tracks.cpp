@@ -13,6 +13,7 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/draw.h"
+#include "routes/lines/diagram.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
@@ -80,7 +81,7 @@ bool IsLiveWithFix(int track) {
 }
 
 bool IsOnMainMap(int track) {
-    return IsLiveWithFix(track) && gTrackActivity[track].listed;
+    return IsLiveWithFix(track) && gTrackActivity[track].listed && !IsHiddenByLineFilter(track);
 }
 
 // Both end with the newest fix; empty when they are not shown.
@@ -265,7 +266,7 @@ void InvalidateTrackOnMap(int track, int x, int y) {
     if (gTracks[track].kind == kHistoryTrack) {  // a replay's step is the operator's own doing, and does not wait
         const RECT covered = CoveredRect(track, {x, y}, MainViewRect());
         InvalidateRect(gMainWindow, &covered, false);
-    } else if (!gHistoryMode && !IsWholeRepaintOwed()) {
+    } else if (!gHistoryMode && !IsWholeRepaintOwed() && !IsHiddenByLineFilter(track)) {
         InvalidateCovered(gMainWindow, MainViewRect(), track, {x, y});
     }
 }

@@ -8,6 +8,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/language.h"
+#include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/sound.h"

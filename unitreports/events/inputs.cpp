@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "integration/clients/reports.h"
 #include "model/language.h"
+#include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"

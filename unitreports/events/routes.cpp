@@ -9,7 +9,8 @@
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "routes/lines/stop_window.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/route_progress.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/history/files.h"
 #include "tracks/list/list.h"
@@ -37,10 +38,6 @@ constexpr std::pair<uint8_t, const char*> kRouteLogNames[] = {
     {kRouteEnd, "End Of Route"},
     {kRouteStart, "Start Of Route"},
 };
-
-bool WatchesBusLines() {
-    return IsRouteOperator() && gBusLineSource;
-}
 
 bool BelongsInRouteLog(const UnitEvent& event) {
     if (event.code == kRouteStart || event.code == kRouteEnd) return true;
@@ -81,14 +78,6 @@ uint32_t RestSeconds() {
     return minutes * 60;
 }
 
-void ResetRouteProgress(TrackActivity& activity) {
-    activity.offScheduleFlag = kOnTime;
-    activity.routeLeaveTime = 0;
-    activity.minutesOffSchedule = 0;
-    activity.routeStage = 0;
-    activity.routeProgress = 0;
-}
-
 void TellPluginsOfTrip(int track, const std::string& line) {
     const TrackActivity& activity = gTrackActivity[track];
     SendToPlugins(Format("LogInLine,%s,%ld,%s,%s", gTracks[track].name, activity.listNumber, activity.routeName,
@@ -98,11 +87,8 @@ void TellPluginsOfTrip(int track, const std::string& line) {
 
 void EndRoute(int track) {
     TrackActivity& activity = gTrackActivity[track];
-    ResetRouteProgress(activity);
+    EndTrip(activity);
     activity.tripText.clear();
-    activity.routeActive = 0;
-    activity.routeNear = false;
-    activity.stopIndex = -1;
     activity.nextRouteTime = CurrentUnixTime() + RestSeconds();
     TellPluginsOfTrip(track, "End Of Route:" + gTracks[track].name);
 }
@@ -122,6 +108,7 @@ void StartRoute(const UnitEvent& event, int track) {
     TrackActivity& activity = gTrackActivity[track];
     ResetRouteProgress(activity);
     activity.routeActive = 1;
+    activity.lineAssigned = true;
     activity.routeStartTime = CurrentUnixTime();
     activity.routeName = event.data;
     if (gOrgMessagingMode && event.data == kNoRoute) QueuePacketRelayText(track, "WMB,ENDROUTE,999,1");
@@ -130,10 +117,6 @@ void StartRoute(const UnitEvent& event, int track) {
 }
 
 }  // namespace
-
-bool IsRouteOperator() {
-    return gUserLevel == kServerLevel || gUserLevel == kSupervisorLevel;
-}
 
 std::string RouteAlertTime() {
     const std::tm now = ShownTime(CurrentUnixTime());

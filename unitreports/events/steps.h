@@ -70,7 +70,6 @@ void ActOnEventCode(const UnitEvent& event, int track);
 
 // routes.cpp. The alerts of the operators who watch the routes go to their colleagues through the gateway.
 enum class RouteAlert { LeftRoute = 1, Input5 = 5, Idle = 8 };
-bool IsRouteOperator();
 void RaiseRouteAlert(int track, const std::string& text);
 void WithdrawRouteAlert(int track, RouteAlert alert);
 std::string RouteAlertTime();

@@ -11,6 +11,7 @@
 #include "model/formats.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
+#include "routes/route_progress.h"
 #include "tracks/locations/areas.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
@@ -49,6 +50,8 @@ void ApplyEventPosition(int port, const UnitEvent& event, int track) {
     if ((fromUnit || !fresh) && event.time != 0)
         UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time), fresh);
     if (fresh && event.time != 0) RefreshUnitInDialogLists(track, event.latitude, event.longitude);
+    if (gRouteChecking && fresh && event.time != 0 && IsTrack(track))
+        CheckTrackOnRoute(track, event.latitude, event.longitude, event.time, gTrackActivity[track].routeName);
 }
 
 void RememberEvent(const UnitEvent& event, int track) {

@@ -8,6 +8,9 @@
 #include "integration/plugins/host.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
+#include "routes/lines/diagram.h"
+#include "routes/route_progress.h"
+#include "routes/schedules/schedule_check.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/drawing/live_tracks.h"
 #include "unitreports/positions/live.h"
@@ -17,6 +20,15 @@ namespace {
 ScheduleState ScheduleStateOf(int minutes) {
     if (minutes > 0 && minutes >= gLateLimitMinutes) return kLate;
     return minutes < 0 && minutes <= -gEarlyLimitMinutes ? kEarly : kOnTime;
+}
+
+// Empty for a vehicle that has confirmed no departure.
+std::string PlannedEndText(int track) {
+    const TrackActivity& activity = gTrackActivity[track];
+    const bool known = activity.plannedEndHour > 0 || activity.plannedEndMinute > 0;
+    if (!known && activity.routeDepartureTime == 0) return {};
+    if (!known) CheckTrackRouteSchedule(track, activity.routeName, activity.routeDepartureTime);
+    return Format("%02d:%02d", activity.plannedEndHour, activity.plannedEndMinute);
 }
 
 }  // namespace
@@ -32,11 +44,14 @@ void HandleScheduleAdherencePosition(int track, const UnitMessageView& message) 
 
     const POINT pixel = MapPixelOf(fix.latitude, fix.longitude);
     InvalidateTrackOnMap(track, pixel.x, pixel.y);
-    // The empty field is the planned time, which needs a schedule.
-    if (activity.routeActive == 1)
-        SendToPlugins(Format("UpdateOffSchedulePositionMsg:%s,%ld,%ld,%ld,%s,%d,%d,%.0lf,,%s,%d", gTracks[track].name,
-                             fix.latitude, fix.longitude, fix.time, activity.lineName, activity.minutesOffSchedule,
-                             activity.offScheduleFlag, activity.routeProgress, activity.routeName, fix.speedKmh));
+    RedrawDiagramRow(activity.routeName);
+    if (activity.routeActive != 1) return;
+    CheckTrackOnRoute(track, fix.latitude, fix.longitude, fix.time, activity.routeName);
+    if (gPluginTable.empty()) return;
+    SendToPlugins(Format("UpdateOffSchedulePositionMsg:%s,%ld,%ld,%ld,%s,%d,%d,%.0lf,%s,%s,%d", gTracks[track].name,
+                         fix.latitude, fix.longitude, fix.time, activity.lineName, activity.minutesOffSchedule,
+                         activity.offScheduleFlag, activity.routeProgress, PlannedEndText(track), activity.routeName,
+                         fix.speedKmh));
 }
 
 void LogUnitSignalPosition(int track, const UnitMessageView& message) {

@@ -11,6 +11,7 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "routes/route_progress.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/areas.h"
@@ -145,9 +146,11 @@ void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude,
     }
     gHistoryFetchHeld = false;
 
+    const bool newer = !activity.HasFix() || time > activity.CurrentFix().time;
     RefreshNearestUnitsFor(activity);
     if (!repeated) UpdateTrackPosition(track, latitude, longitude, int32_t(time), inOrder);
     if (inOrder) RefreshUnitInDialogLists(track, latitude, longitude);
+    if (newer && IsTrack(track)) CheckTrackOnRoute(track, latitude, longitude, time, gTrackActivity[track].routeName);
     if (IsTrack(track)) ReportTrackPositionToDb(track, latitude, longitude, time, speedKmh, heading, value);
 }
 

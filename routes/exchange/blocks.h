@@ -1,0 +1,39 @@
+// The messages in which a route goes to a unit, each with the answer that it waits for.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "model/track_types.h"
+#include "routes/route_file.h"
+#include "unitcomm/messages/unit_message.h"
+
+inline constexpr uint8_t kRouteHeaderType = 170, kRouteClosingType = 171, kCoordinatesType = 172,
+                         kCoordinatesTakenType = 173, kCoordinatesRefusedType = 174;
+inline constexpr uint8_t kCheckPointsType = 175, kCheckPointsTakenType = 176;
+inline constexpr uint8_t kRouteTimesType = 176, kRouteTimesAnswerType = 175;
+inline constexpr uint8_t kBusStopsType = 177;  // also their answer
+
+// In the answers about entities. A unit that wants the names of the stops too answers with the second.
+inline constexpr uint8_t kRouteEntity = 4, kRouteWithStopsEntity = 11;
+
+struct RouteBlock {
+    UnitMessage message;
+    UnitMessage answer;
+};
+
+RouteBlock RouteHeaderBlock(const std::string& name, const Route& route);
+RouteBlock RouteClosingBlock(const std::string& alias, uint32_t serial);
+RouteBlock RouteTimesBlock(uint32_t serial, const std::vector<StopTimes>& times);
+
+// As many points or stops from `first` on as fit.
+RouteBlock CoordinatesBlock(const Route& route, size_t first);
+RouteBlock CheckPointsBlock(const Route& route, size_t first);
+RouteBlock BusStopsBlock(const Route& route, size_t first);
+
+// How many a message of these three kinds holds.
+size_t EntriesOfBlock(UnitMessageView message);
+
+// The answer of this type to the block that begins at `first`.
+UnitMessage BlockAnswer(uint8_t type, uint32_t serial, size_t first);

@@ -1,0 +1,21 @@
+// Loads routes into a unit: the header and the coordinates at once, then check points and bus stops block by block as
+// the unit answers, and at the end the stop times and the name by which the driver knows the route.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "unitcomm/messages/unit_message.h"
+
+// In place of everything that waits for the unit. RetrySendNewRoute begins again until the unit has it all.
+void StartSendNewRoute(int track, const std::string& route);
+void RetrySendNewRoute();
+
+// Behind what waits, and only once. A route that cannot be read is skipped.
+void SendRoutesToUnit(int track, const std::vector<std::string>& routes);
+
+// Sends the track's stop times when they are as many as the route's stops.
+void LogRouteTimes(int track, const std::string& route);
+
+// For the answers "entity added" and "entity edited". False when the entity is no route.
+bool HandleRouteEntityReply(int port, const UnitMessageView& reply, int track);

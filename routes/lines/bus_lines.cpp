@@ -1,0 +1,184 @@
+// Loads the table of bus lines from the line files, and finds lines in it.
+#include "routes/lines/bus_lines.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "gateway/server_files.h"
+#include "gateway/services.h"
+#include "integration/clients/fields.h"
+#include "integration/clients/reports.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "routes/lines/departures.h"
+#include "routes/lines/diagram.h"
+#include "routes/lines/names.h"
+#include "routes/lines/stops.h"
+#include "routes/schedules/line_schedule.h"
+#include "routes/schedules/schedule_file.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
+
+namespace {
+
+constexpr size_t kLeastFields = 6, kMostFields = 15, kFirstAliasField = 7;
+constexpr size_t kMaxName = 19, kMaxText3 = 49, kMaxTitle = 23, kMaxAlias = 24;
+constexpr size_t kMostProblemsShown = 10;
+
+bool gLoading = false;
+
+// All is read before anything is sent or shown, for clients, plug-ins and ticks look at the table.
+struct Load {
+    std::vector<BusLineRecord> lines;
+    std::vector<std::string> announcements;
+    std::vector<std::string> problems;
+};
+
+BusLineRecord LineOfFields(const std::vector<std::string>& fields) {
+    BusLineRecord line;
+    line.name = fields[0].substr(0, kMaxName);
+    line.text3 = fields[2].substr(0, kMaxText3);
+    line.title = fields[3].substr(0, kMaxTitle);
+    line.displayName = ConvertToDisplayOrder(line.title);
+    line.text5 = fields[4].substr(0, kMaxName);
+    line.text6 = fields[5].substr(0, kMaxName);
+    const std::string ending = line.name.substr(std::min(kSubVariantPlace, line.name.size()), 3);
+    line.shortLabel = (ending + '-' + fields[1]).substr(0, kMaxName);
+    for (size_t i = 0; i < line.directions.size() && kFirstAliasField + i < fields.size(); ++i)
+        line.directions[i].alias = fields[kFirstAliasField + i].substr(0, kMaxAlias);
+    return line;
+}
+
+void ReadLines(Load& load, const char* path) {
+    const StopSigns signs = LoadStopSigns();
+    std::set<std::string> names, exceptions;
+    for (const std::string& name : ReadTextLines("ivrExceptions.txt").value_or(std::vector<std::string>()))
+        exceptions.insert(ForwardLineName(name));
+
+    for (const std::string& text : ReadLineFile(path)) {
+        std::vector<std::string> fields = SplitFields(text, ',', kMostFields);
+        if (fields.size() < kLeastFields || fields[0].empty()) {
+            PostIncomingMessage(Format("Problem in file,%s, %.20s", path, text), kTransientMessage);
+            continue;
+        }
+        // The operator's file holds the names in display order.
+        if (path == kShownLinesFile) fields[0] = ConvertToDisplayOrder(fields[0]);
+        BusLineRecord line = LineOfFields(fields);
+        if (!names.insert(line.name).second) continue;
+        line.ivrException = exceptions.contains(line.name);
+        const std::string problem = ParseRouteFile(line, signs, load.announcements);
+        if (!problem.empty()) load.problems.push_back(problem);
+        for (const int direction : DirectionsOf(line.name)) ReadLineNextDepartures(line, direction);
+        load.announcements.push_back(
+            DbLine("$RouteInfo,%s,%s,%s,%s,%s,%s", fields[0], fields[1], fields[2], fields[3], fields[4], fields[5]));
+        load.lines.push_back(std::move(line));
+    }
+}
+
+void RequestExpectedSchedules() {
+    for (const BusLineRecord& line : gBusLines)
+        for (const int direction : DirectionsOf(line.name))
+            SendGatewayCommand(
+                Format("ExpLineSchedReq,%s,%d", line.NameOf(direction), line.Direction(direction).stops.size()));
+}
+
+void ShowProblems(const std::vector<std::string>& problems) {
+    if (problems.empty()) return;
+    std::string text = problems[0];
+    for (size_t i = 1; i < std::min(problems.size(), kMostProblemsShown); ++i) text += '\n' + problems[i];
+    PostMainWindowText(problems.size() > kMostProblemsShown ? text + "\n..." : text, MB_ICONWARNING);
+}
+
+}  // namespace
+
+bool WatchesBusLines() {
+    return IsRouteOperator() && !gBusLines.empty();
+}
+
+int FindBusLineByName(std::string_view name) {
+    const std::string forward = ForwardLineName(name);
+    const auto line = std::ranges::find_if(gBusLines, [&](const BusLineRecord& line) {
+        return name.size() == kLineNumberLength ? line.name.starts_with(name) : line.name == forward;
+    });
+    return line == gBusLines.end() ? -1 : int(line - gBusLines.begin());
+}
+
+LineDirection* FindLineDirection(std::string_view name) {
+    const int line = FindBusLineByName(name);
+    return line < 0 ? nullptr : &gBusLines[line].Direction(DirectionOfLine(name));
+}
+
+int CompareLinesByName(int a, int b) {
+    const int order = gBusLines[a].name.compare(gBusLines[b].name);
+    return order != 0 ? order : gBusLines[a].displayName.compare(gBusLines[b].displayName);
+}
+
+std::vector<std::string> AllRouteNames() {
+    std::vector<std::string> names;
+    for (const BusLineRecord& line : gBusLines)
+        for (const int direction : DirectionsOf(line.name)) names.push_back(line.NameOf(direction));
+    return names;
+}
+
+std::vector<std::string> ReadLineFile(const char* path) {
+    std::vector<std::string> lines;
+    for (const std::string& text : ReadTextLines(path).value_or(std::vector<std::string>()))
+        if (const size_t comma = text.find(','); comma != text.npos)
+            lines.push_back(ForwardLineName(text.substr(0, comma)) + text.substr(comma));
+    return lines;
+}
+
+void LoadBusLines() {
+    if (std::exchange(gLoading, true)) return;
+    Load load;
+    ReadLines(load, !IsRouteOperator() && FileIsNotEmpty(kShownLinesFile) == 0 ? kShownLinesFile : kAllLinesFile);
+    gBusLines = std::move(load.lines);
+    gBusLineSetupDone = true;
+    FillDiagramRows();
+
+    if (!gNoLineScheduleRequests) RequestExpectedSchedules();
+    for (const std::string& line : load.announcements) BroadcastDbMessage(line);
+    CheckLineDeparturesNow();
+    BroadcastDbMessage("$RouteUpdated\r\n");
+    ShowProblems(load.problems);
+    RedrawMap();
+    gLoading = false;
+}
+
+void OpenBusLines() {
+    LoadBusLines();
+    if (!IsRouteOperator() && !gLineDiagramOption) BuildScheduleFileName(-1);
+}
+
+void HandleRouteUpdated() {
+    if (IsRouteOperator()) CopyFile(kAllLinesFile, kShownLinesFile);
+    LoadBusLines();
+}
+
+void FreeBusLines() {
+    gBusLines.clear();
+    gBusLineSetupDone = false;
+}
+
+void BuildScheduleFileName(int line) {
+    for (int index = 0; index < std::ssize(gBusLines); ++index) {
+        if (line >= 0 && line != index) continue;
+        for (const int direction : DirectionsOf(gBusLines[index].name)) {
+            const std::string name = gBusLines[index].NameOf(direction);
+            if (!PlainFileName(name)) continue;
+            RequestServerFile(name + (gUnitScheduleMode ? kUnitScheduleExtension : kScheduleExtension));
+            if (gAfcMode) RequestServerFile(name + "ovk" + kScheduleExtension);
+        }
+    }
+}
+
+void RequestBusLineFiles() {
+    RequestServerFile(kAllLinesFile);
+    RequestServerFile(kShownLinesFile);
+}

@@ -1,0 +1,210 @@
+// Reports the departures that have passed, and walks each line's stops together with its buses.
+#include "routes/lines/departures.h"
+
+#include <algorithm>
+#include <span>
+#include <unordered_map>
+#include <utility>
+
+#include "base/geo/projection.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "gateway/services.h"
+#include "integration/plugins/host.h"
+#include "model/formats.h"
+#include "model/operator.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/diagram.h"
+#include "routes/lines/names.h"
+#include "routes/lines/stop_window.h"
+#include "routes/local_clock.h"
+#include "routes/route_progress.h"
+#include "routes/schedules/line_schedule.h"
+#include "routes/schedules/route_alerts.h"
+
+namespace {
+
+constexpr int64_t kDepartureWindowSeconds = 420;  // so long is a passed departure waited for
+constexpr int32_t kAtStartMetres = 50, kUnderWayMetres = 100;
+
+// The kinds of the texts for the other operators.
+constexpr uint8_t kWaitingKind = 70, kElsewhereKind = 71, kAnnouncedKind = 74, kDepartureAlertKind = 76;
+
+// What the plug-ins are told about a vehicle whose departure has passed.
+enum LateDeparture { kStillAtStart = 1, kOnAnotherLine = 2, kLeftLate = 3 };
+
+Interval gCheckInterval(10);
+
+struct PassedDeparture {
+    int track;
+    std::string line;
+    int64_t time;
+    int direction;
+};
+
+// Seconds until a bus reaches the stop in hand; negative when there is no such bus.
+constexpr int64_t kNothingScheduled = -1, kNothingExpected = -10;
+
+// The buses under way, by the name of their route; of each route the one that has come least first.
+std::unordered_map<std::string, std::vector<int>> BusesByRoute() {
+    std::unordered_map<std::string, std::vector<int>> buses;
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& bus = gTrackActivity[track];
+        if (bus.routeActive > 0 && gTracks[track].kind == kGatewayTrack && bus.linkState >= kLinkOnLine &&
+            bus.linkState <= kLinkPoweredOff && !HasLongLeftRoute(bus) &&
+            TravelledDistance(bus, bus.routeDirection) >= kUnderWayMetres)
+            buses[bus.routeName].push_back(track);
+    }
+    for (auto& [route, tracks] : buses)
+        std::ranges::stable_sort(tracks, {}, [](int track) {
+            return TravelledDistance(gTrackActivity[track], gTrackActivity[track].routeDirection);
+        });
+    return buses;
+}
+
+// From the arrival at one stop to that at the next. A bus has the times of its own trip, and may be at the stop now.
+int64_t SecondsToNextStop(const std::vector<LineStopRecord>& stops, size_t stop, int bus) {
+    if (stop + 1 >= stops.size()) return 0;
+    int64_t dwell = stops[stop].times.dwell, travel = stops[stop + 1].times.travel;
+    if (bus < 0) return dwell + travel;
+    const TrackActivity& activity = gTrackActivity[bus];
+    if (stop + 1 < activity.stopTimes.size()) {
+        dwell = activity.stopTimes[stop].dwell;
+        travel = activity.stopTimes[stop + 1].travel;
+    }
+    if (activity.dwellStop == int(stop))
+        dwell = std::clamp<int64_t>(dwell - (int64_t{CurrentUnixTime()} - activity.dwellSince), 0, dwell);
+    return dwell + travel;
+}
+
+// For a bus that is so many metres before the stop.
+int64_t SecondsToStop(const std::vector<LineStopRecord>& stops, size_t stop, int bus, double metres) {
+    const std::vector<StopTimes>& own = gTrackActivity[bus].stopTimes;
+    const int travel = stop < own.size() && own[stop].travel > 0 ? own[stop].travel : stops[stop].times.travel;
+    const double stretch = stops[stop].distance - stops[stop - 1].distance;
+    return stretch > 0 ? NearestInt(travel * metres / stretch) : 0;
+}
+
+int Minutes(int64_t seconds) {
+    return int(std::min<int64_t>((seconds + 30) / 60, kNoBusExpected - 1));
+}
+
+void EstimateArrivals(LineDirection& way, int direction, std::span<const int> buses) {
+    const int64_t now = CurrentUnixTime();
+    int64_t next = way.nextDeparture > 0    ? std::max<int64_t>(way.nextDeparture - now, 0)
+                   : way.nextDeparture == 0 ? kNothingScheduled
+                                            : kNothingExpected;
+    int64_t following =
+        way.nextDeparture > 0 && way.followingDeparture > now ? way.followingDeparture - now : kNothingScheduled;
+    int nextBus = -1, followingBus = -1;
+
+    for (size_t k = 0; k < way.stops.size(); ++k) {
+        LineStopRecord& stop = way.stops[k];
+        for (; k > 0 && !buses.empty(); buses = buses.subspan(1)) {
+            const double metres = stop.distance - TravelledDistance(gTrackActivity[buses[0]], direction);
+            if (metres < 0) break;
+            followingBus = std::exchange(nextBus, buses[0]);
+            following = std::exchange(next, SecondsToStop(way.stops, k, nextBus, metres));
+        }
+        stop.nextArrival = next >= 0                   ? Minutes(next)
+                           : next == kNothingScheduled ? kNoDepartureScheduled
+                                                       : kNoBusExpected;
+        stop.followingArrival = following >= 0 ? Minutes(following) : kNoFollowingBus;
+        stop.nextBus = stop.number.empty() ? -1 : nextBus;
+        stop.followingBus = stop.number.empty() ? -1 : followingBus;
+        if (next >= 0) next += SecondsToNextStop(way.stops, k, nextBus);
+        if (following >= 0) following += SecondsToNextStop(way.stops, k, -1);
+    }
+}
+
+// Also brings the departures up to date whose time is over or whose schedule has changed.
+std::vector<PassedDeparture> FindPassedDepartures() {
+    const int64_t now = CurrentUnixTime();
+    std::vector<PassedDeparture> passed;
+    for (BusLineRecord& line : gBusLines) {
+        for (const int direction : DirectionsOf(line.name)) {
+            const LineDirection& way = line.Direction(direction);
+            const bool over = way.nextDeparture > 0 && now - way.nextDeparture > kDepartureWindowSeconds;
+            if (over || HasScheduleChanged(line, direction)) ReadLineNextDepartures(line, direction);
+            if (way.stops.empty() || way.nextDeparture <= 0 || way.nextDeparture >= now) continue;
+            if (const int track = FindTrackByName(way.nextVehicle, kGatewayTrack); track >= 0)
+                passed.push_back({track, line.NameOf(direction), way.nextDeparture, direction});
+        }
+    }
+    return passed;
+}
+
+void TellOperators(const PassedDeparture& departure, LateDeparture kind, const std::string& details) {
+    const std::string vehicle = gTracks[departure.track].name, alert = "RouteSched,2," + details;
+    SendGatewayTextMessage(vehicle, kind == kOnAnotherLine ? kElsewhereKind : kWaitingKind,
+                           std::to_string(kind == kLeftLate ? 0 : departure.time));
+    SendGatewayTextMessage(vehicle, kRouteAlertKind, alert);
+    SendGatewayTextMessage(vehicle, kDepartureAlertKind, kind == kOnAnotherLine ? "RouteSched,1," + details : alert);
+    if (kind == kLeftLate || !HasRouteAlert(departure.track, kLateDepartureAlert))
+        ShowRouteSchedAlert(departure.track, alert);
+}
+
+void ReportLineDeparture(const PassedDeparture& departure) {
+    if (!IsTrack(departure.track)) return;
+    TrackActivity& bus = gTrackActivity[departure.track];
+    const std::string vehicle = gTracks[departure.track].name;
+    const bool accepted = bus.routeDepartureTime == ToLocalClock(departure.time);
+    if (!accepted && bus.selection.pendingDeparture <= 0) {
+        bus.selection.pendingDeparture = departure.time;
+        bus.selection.pendingLine = departure.line;
+        SendGatewayTextMessage(vehicle, kAnnouncedKind, departure.line);
+    }
+
+    const bool oneWay = !HasReturnDirection(departure.line), elsewhere = !oneWay && bus.routeName != departure.line;
+    if ((oneWay && !accepted) || (elsewhere && bus.routeActive != 1)) return;
+    const LateDeparture kind = elsewhere                                                       ? kOnAnotherLine
+                               : TravelledDistance(bus, departure.direction) <= kAtStartMetres ? kStillAtStart
+                                                                                               : kLeftLate;
+    bus.lateDepartures[elsewhere] = kind == kLeftLate ? 0 : uint32_t(departure.time);
+    if (kind == kLeftLate) ReadLineNextDepartures(departure.line);
+
+    const std::string line = ConvertToDisplayOrder(departure.line), time = FormatTimeOfDay(uint32_t(departure.time));
+    const int minutes = int((CurrentUnixTime() - departure.time) / 60);
+    if (IsRouteOperator()) TellOperators(departure, kind, Format("%s, %s, %s, (%d)", line, vehicle, time, minutes));
+    SendToPlugins(Format("Late Departure:%d,%s,%s,%s,%d", kind, line, vehicle, time, minutes));
+}
+
+}  // namespace
+
+void CheckLineDepartures() {
+    if (gBusLines.empty() || !gCheckInterval.Elapsed()) return;
+    for (const PassedDeparture& departure : FindPassedDepartures()) ReportLineDeparture(departure);
+
+    auto buses = BusesByRoute();
+    for (BusLineRecord& line : gBusLines)
+        for (const int direction : DirectionsOf(line.name))
+            EstimateArrivals(line.Direction(direction), direction, buses[line.NameOf(direction)]);
+    RefreshStopInfoLines();
+    RedrawDiagram();
+}
+
+void CheckLineDeparturesNow() {
+    gCheckInterval.Expire();
+    CheckLineDepartures();
+}
+
+SoonestLine FindSoonestLineAtStop(const std::string& lineName, const std::string& stopNumber) {
+    SoonestLine best;
+    const auto announces = [&](const LineStopRecord& stop) {
+        return (stop.flags & kAnnouncedStop) && stop.number == stopNumber;
+    };
+    for (int index = 0; index < std::ssize(gBusLines); ++index) {
+        const BusLineRecord& line = gBusLines[index];
+        if (line.name.compare(0, kDirectionPlace, lineName, 0, kDirectionPlace) != 0) continue;
+        for (const int direction : DirectionsOf(line.name)) {
+            const std::vector<LineStopRecord>& stops = line.Direction(direction).stops;
+            if (std::ranges::none_of(stops, announces)) continue;
+            const int minutes = std::ranges::find(stops, stopNumber, &LineStopRecord::number)->nextArrival;
+            if (minutes < best.minutes) best = {minutes, index, direction};
+            break;
+        }
+    }
+    return best;
+}

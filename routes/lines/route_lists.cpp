@@ -1,0 +1,134 @@
+// The schedule and the stops of one route.
+#include <span>
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "model/formats.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/draw.h"
+#include "platform/process.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/diagram.h"
+#include "routes/lines/diagram_dialogs.h"
+#include "routes/list_rows.h"
+#include "routes/local_clock.h"
+#include "routes/route_file.h"
+#include "routes/route_tools.h"
+#include "routes/schedules/schedule_file.h"
+#include "shell/startup/app.h"
+#include "shell/ui/list_window.h"
+#include "shell/view/map_view.h"
+#include "unitreports/positions/bodies.h"
+
+namespace {
+
+constexpr int kList = 155, kClearNames = 144, kSendToFile = 1556;
+
+std::string gListedRoute;  // of ROUTESTOPLIST
+
+void DrawRunRow(const DRAWITEMSTRUCT& item) {
+    RECT room = BeginRow(item);
+    std::string text = GetItemText(item.hwndItem, item.itemID);
+    if (const int track = int(item.itemData); IsTrack(track) && gTrackActivity[track].routeActive > 0) {
+        const TrackActivity& bus = gTrackActivity[track];
+        if (bus.offScheduleFlag == kLate || bus.offScheduleFlag == kEarly)
+            text += Format(" (%d)", bus.minutesOffSchedule);
+        if (!(item.itemState & ODS_SELECTED)) SetTextColor(item.hDC, ScheduleColour(bus));
+    }
+    const ScopedObject font(item.hDC, CreateFont(kBoldRowFont, FW_BOLD));
+    DrawText(item.hDC, text, -1, &room, RowTextFormat() & ~DT_RTLREADING);
+}
+
+// Opens at the first run that is not over.
+void FillRuns(HWND dialog, const std::string& route) {
+    SetWindowText(dialog, GetWindowText(dialog) + ' ' + route);
+    AddListRow(dialog, kList, DateText(LocalClockNow()), -1);
+    int over = 0;
+    for (const ScheduledRun& run : ReadSchedule(route, gAfcMode ? kUnitScheduleExtension : kScheduleExtension)
+                                       .value_or(std::vector<ScheduledRun>())) {
+        if (run.IsTripEntry()) continue;
+        AddListRow(dialog, kList,
+                   Format("%s-%s   %s", HourAndMinute(run.Start()), HourAndMinute(run.End()), run.vehicle),
+                   FindTrackByName(run.vehicle, kGatewayTrack));
+        over += run.End() <= LocalClockNow();
+    }
+    SendDlgItemMessage(dialog, kList, LB_SETTOPINDEX, over);
+}
+
+INT_PTR RouteScheduleDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kList, message, lParam);
+    switch (message) {
+        case WM_INITDIALOG: FillRuns(dialog, *reinterpret_cast<const std::string*>(lParam)); break;
+        case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kBoldRowHeight; break;
+        case WM_DRAWITEM: DrawRunRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
+        case WM_COMMAND:
+            if (LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+            if (HIWORD(wParam) == LBN_DBLCLK) ShowAndPollVehicle(int(SelectedListNumber(GetDlgItem(dialog, kList))));
+            break;
+        default: return FALSE;
+    }
+    return TRUE;
+}
+
+// Looked up at each use: the lines may have been loaded anew.
+std::span<LineStopRecord> ListedStops() {
+    LineDirection* way = FindLineDirection(gListedRoute);
+    return way ? std::span(way->stops) : std::span<LineStopRecord>();
+}
+
+std::string StopRowText(const LineStopRecord& stop, size_t index) {
+    return Format(stop.diagramStop ? "%d**: %s - %s" : "%d: %s - %s", index + 1, stop.number, stop.name);
+}
+
+void SendStopsToFile() {
+    std::vector<std::string> lines;
+    for (const LineStopRecord& stop : ListedStops())
+        lines.push_back(StopRowText(stop, lines.size()) + "   " + FormatCoordinates(stop.latitude, stop.longitude));
+    const std::string path = RouteFileName(gListedRoute, ".stp");
+    if (lines.empty()) return;
+    if (!WriteTextLines(path, lines)) return ReportUnwrittenFile(path);
+    OpenTextFile(path, gEditorPath);
+}
+
+void HandleStopCommand(HWND dialog, int id, int code) {
+    const std::span<LineStopRecord> stops = ListedStops();
+    const size_t row = SendDlgItemMessage(dialog, kList, LB_GETCURSEL);
+    if (id == kList && row < stops.size() && code == LBN_SELCHANGE) stops[row].flags |= kNamedInDiagram;
+    if (id == kClearNames)
+        for (LineStopRecord& stop : stops) stop.flags &= ~kNamedInDiagram;
+    RedrawDiagramRow(gListedRoute);
+    if (id == kList && row < stops.size() && code == LBN_DBLCLK)
+        ShowMapPoint(stops[row].latitude, stops[row].longitude);
+    if (id == kSendToFile) SendStopsToFile();
+    if (id == IDCANCEL) DestroyWindow(dialog);
+}
+
+INT_PTR RouteStopListDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kList, message, lParam);
+    if (message == WM_INITDIALOG) {
+        const std::span<LineStopRecord> stops = ListedStops();
+        for (size_t i = 0; i < stops.size(); ++i) AddListRow(dialog, kList, StopRowText(stops[i], i), LPARAM(i));
+    }
+    if (message == WM_COMMAND) HandleStopCommand(dialog, LOWORD(wParam), HIWORD(wParam));
+    return message == WM_INITDIALOG || message == WM_COMMAND;
+}
+
+}  // namespace
+
+void ShowRouteSchedule(HWND diagram, const std::string& route) {
+    DestroyWindow(FindDialog("ROUTESCHEDULE"));
+    ShowWindow(CreateDialogParam("ROUTESCHEDULE", diagram, RouteScheduleDlgProc, &route), SW_SHOW);
+}
+
+void ShowRouteStopList(HWND diagram, const std::string& route) {
+    HWND list = FindDialog("ROUTESTOPLIST");
+    if (!list || route != gListedRoute) {
+        DestroyWindow(list);
+        gListedRoute = route;
+        list = CreateDialogParam("ROUTESTOPLIST", diagram, RouteStopListDlgProc);
+    }
+    ShowWindow(list, SW_SHOW);
+}

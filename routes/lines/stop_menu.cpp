@@ -1,0 +1,35 @@
+// The menu of a stop.
+#include "routes/lines/stop_menu.h"
+
+#include <optional>
+
+#include "model/language.h"
+#include "platform/dialog.h"
+#include "platform/menu.h"
+#include "platform/resource.h"
+#include "routes/editor/route_editor.h"
+#include "routes/lines/bus_lines.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/drawing/map_hits.h"
+
+std::optional<MarkedStop> FindCurrentRouteStopAtMark() {
+    const std::string route = gCurrentRouteFile.substr(0, gCurrentRouteFile.find('.'));
+    const LineDirection* way = route.empty() ? nullptr : FindLineDirection(route);
+    if (!way) return {};
+    for (const LineStopRecord& stop : way->stops)
+        if (!stop.number.empty() && IsAtMarkedPoint(stop.latitude, stop.longitude)) return MarkedStop{route, stop};
+    return {};
+}
+
+bool ShowStopPopupMenu() {
+    if (!gRouteShown || !gHebrew || !FindCurrentRouteStopAtMark()) return false;
+    DestroyWindow(FindDialog("SIGNINFO"));
+    const HMENU menu = CreatePopupMenu();
+    AppendMenu(menu, MF_STRING, kCmdSignInfo, Translate("Show the stop's arrivals..."));
+    POINT place{gMarkedPointX, gMarkedPointY};
+    ClientToScreen(gMainWindow, &place);
+    TrackPopupMenu(menu, TPM_RIGHTBUTTON, place.x, place.y, gMainWindow);
+    DestroyMenu(menu);
+    return true;
+}

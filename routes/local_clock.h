@@ -1,0 +1,42 @@
+// Fixes and the clock count universal time. Schedules and route selections count local clock seconds: the local date
+// and time as if they were universal.
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <string>
+
+#include "model/options.h"
+
+inline int64_t ToLocalClock(int64_t universal) {
+    return universal + gTimeZoneOffset;
+}
+inline int64_t FromLocalClock(int64_t local) {
+    return local - gTimeZoneOffset;
+}
+int64_t LocalClockNow();
+
+int SecondOfDay(int64_t local);
+int64_t TodayAt(int secondOfDay);
+std::tm ClockParts(int64_t local);
+
+std::string HourAndMinute(int64_t local);    // "07:05"
+std::string ClockText(int64_t local);        // "07:05:00"
+std::string MinuteStamp(int64_t local);      // "202412310705"
+std::string TimeOfDayText(int64_t local);    // as FormatTimeOfDay
+std::string DateText(int64_t local);         // as FormatDate
+std::string DateAndTimeText(int64_t local);  // both, three blanks apart
+
+// For work that is offered on every tick but done only so often.
+class Interval {
+public:
+    constexpr explicit Interval(uint32_t seconds) : seconds_(seconds) {}
+
+    // True starts the next interval. A clock that was set back does not hold the work up.
+    bool Elapsed();
+    void Expire() { last_ = 0; }
+
+private:
+    uint32_t seconds_;
+    uint32_t last_ = 0;
+};

@@ -1,0 +1,41 @@
+// The rows of routes, bus lines and schedules in the program's tables.
+#include "routes/register.h"
+
+#include "integration/plugins/host.h"
+#include "model/login_steps.h"
+#include "model/steps.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/departures.h"
+#include "routes/lines/stop_menu.h"
+#include "routes/route_tasks.h"
+#include "routes/schedules/adherence.h"
+#include "shell/main_window/commands.h"
+
+namespace {
+
+void ShowRulerPlugin() {
+    if (const PluginRecord* ruler = FindPlugin("Ruler"); ruler && !gBusLines.empty())
+        CallIfPresent(ruler->showControls, "");
+}
+
+}  // namespace
+
+void RegisterRoutes() {
+    RegisterRouteLoad();
+    RegisterSelections();
+    RegisterSelectionList();
+    RegisterUnitChoice();
+    RegisterScheduleAdherence();
+    RegisterServerDialogs();
+    RegisterShownRoutes();
+    RegisterLineDiagram();
+
+    SetCommand(kCmdRuler, ShowRulerPlugin);
+    SetStep(MenuStep::StopMenu, ShowStopPopupMenu);
+    SetStep(TickStep::CheckLineDepartures, CheckLineDepartures);
+    SetStep(EndLoginStep::CloseRouteWindows, EndRouteTasks);
+    SetStep(ShutdownStep::FreeBusLines, [] {
+        FreeBusLines();
+        FreeScheduleSetup();
+    });
+}

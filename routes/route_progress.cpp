@@ -1,0 +1,174 @@
+// Finds the segment on which a vehicle is, and keeps the best it has reached.
+#include "routes/route_progress.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "base/geo/projection.h"
+#include "mapengine/streets/geometry.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "routes/lines/diagram.h"
+#include "routes/lines/names.h"
+#include "routes/route_file.h"
+#include "routes/schedules/late_lines.h"
+#include "routes/schedules/route_alerts.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/list/list.h"
+#include "unitreports/positions/bodies.h"
+
+namespace {
+
+constexpr double kNearMetres = 500, kAfcNearMetres = 100;
+constexpr double kOnRouteMetres = 100, kWideOnRouteMetres = 5000;
+constexpr double kAtEndPercent = 99, kAtEndMetres = 20, kLongestAfcJumpPercent = 50;
+constexpr uint32_t kLeftRouteCountsSeconds = 600;
+
+// Spares the search the distances of the segments that lie wholly to one side of a square around the place.
+class Surroundings {
+public:
+    Surroundings(GeoPoint place, double metres)
+        : place_(place),
+          north_(metres * kUnitsPerMetre + 2),
+          east_(north_ / std::max(std::abs(std::cos(place.lat * kRadiansPerUnit)), 1e-6)) {}
+
+    // A bit for each side beyond which the point lies.
+    int Beyond(RoutePoint point) const {
+        const double north = double(point.lat) - place_.lat, east = double(point.lon) - place_.lon;
+        const int sides = (north > north_) | (north < -north_) << 1;
+        return std::abs(east) > kHalfTurn ? sides : sides | (east > east_) << 2 | (east < -east_) << 3;
+    }
+
+private:
+    GeoPoint place_;
+    double north_, east_;
+};
+
+// The first segment from `first` on that is nearer to the place than so many metres.
+std::optional<size_t> FirstSegmentWithin(const std::vector<RoutePoint>& points, size_t first, GeoPoint place,
+                                         double metres) {
+    const Surroundings near(place, metres);
+    int sides = first < points.size() ? near.Beyond(points[first]) : 0;
+    for (size_t i = first; i + 1 < points.size(); ++i) {
+        const int before = std::exchange(sides, near.Beyond(points[i + 1]));
+        if (!(before & sides) && DistanceToSegment(place, points[i], points[i + 1]).metres < metres) return i;
+    }
+    return {};
+}
+
+// Goes on along the route while that leads no further from the place; returns the metres to the place's foot.
+double FollowRoute(const MeasuredRoute& route, size_t& segment, GeoPoint place) {
+    const std::vector<RoutePoint>& points = route.points;
+    SegmentDistance reached = DistanceToSegment(place, points[segment], points[segment + 1]);
+    for (; segment + 2 < points.size(); ++segment) {
+        const SegmentDistance next = DistanceToSegment(place, points[segment + 1], points[segment + 2]);
+        if (next.metres > reached.metres) break;
+        reached = next;
+    }
+    return std::lerp(route.distances[segment], route.distances[segment + 1], reached.fraction);
+}
+
+void NoteProgress(TrackActivity& activity, size_t segment, double travelled, double length) {
+    const int side = activity.routeDirection - 1;
+    const double gain = travelled - activity.routeTravelled[side];
+    activity.routeEndReached =
+        activity.routeProgress > kAtEndPercent && (gain < 0 || (segment > 0 && gain < kAtEndMetres));
+    if (activity.routeEndReached) return;
+
+    activity.routeSegment[side] = int32_t(segment);
+    const double percent = length > 0 ? travelled / length * 100 : 0;
+    if (gAfcMode && side == 0 && percent - activity.routeProgress > kLongestAfcJumpPercent) return;
+    activity.routeProgress = std::max(activity.routeProgress, percent);
+    if (gain > 0) activity.routeTravelled[side] = TruncateInt(travelled);
+}
+
+}  // namespace
+
+void CheckTrackOnRoute(int track, int32_t latitude, int32_t longitude, uint32_t time, const std::string& routeName) {
+    if (!IsTrack(track)) return;
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.routeActive < 1 || activity.offScheduleFlag == kOffRoute) return;
+    if (activity.routeDirection == 0) activity.routeDirection = uint8_t(DirectionOfLine(routeName));
+    if (activity.routeDirection != kForward && activity.routeDirection != kReturn) return;
+    const std::shared_ptr<const MeasuredRoute> route = FindRoute(routeName);
+    if (!route) return;
+
+    const GeoPoint place{latitude, longitude};
+    const size_t first = std::max(activity.routeSegment[activity.routeDirection - 1], 0);
+    std::optional<size_t> segment =
+        FirstSegmentWithin(route->points, first, place, gWideRouteTolerance ? kWideOnRouteMetres : kOnRouteMetres);
+    if (!segment && !gWideRouteTolerance &&
+        !FirstSegmentWithin(route->points, first, place, gAfcMode ? kAfcNearMetres : kNearMetres)) {
+        activity.routeSegment = {};
+        return;
+    }
+    activity.routeNear = true;
+    if (!segment) return;
+
+    activity.routeLastLat = latitude;
+    activity.routeLastLon = longitude;
+    activity.routeLastTime = time;
+    const double travelled = FollowRoute(*route, *segment, place);
+    NoteProgress(activity, *segment, travelled, route->Length());
+}
+
+double ProjectRouteDistance(RoutePoint point, RoutePoint first, RoutePoint second) {
+    const double fraction = DistanceToSegment(point, first, second).fraction;
+    const int32_t lat = NearestInt(std::lerp(first.lat, second.lat, fraction));
+    const int32_t lon =
+        WrapLongitude(int64_t{first.lon} + NearestInt(LongitudeDifference(first.lon, second.lon) * fraction));
+    return GeoDistance(point.lat, point.lon, lat, lon);
+}
+
+int32_t TravelledDistance(const TrackActivity& activity, int direction) {
+    return direction == kForward || direction == kReturn ? activity.routeTravelled[direction - 1] : 0;
+}
+
+bool HasLongLeftRoute(const TrackActivity& activity) {
+    return activity.offScheduleFlag == kOffRoute &&
+           CurrentUnixTime() - activity.routeLeaveTime > kLeftRouteCountsSeconds;
+}
+
+void ResetRouteProgress(TrackActivity& activity) {
+    activity.routeDirection = activity.keptDirection = activity.routeStage = 0;
+    activity.routeSegment = activity.routeTravelled = {};
+    activity.routeProgress = 0;
+    activity.routeEndReached = false;
+    activity.offScheduleFlag = kOnTime;
+    activity.minutesOffSchedule = 0;
+    activity.routeLeaveTime = 0;
+    activity.stopIndex = activity.dwellStop = -1;
+    activity.plannedEndHour = activity.plannedEndMinute = 0;
+}
+
+void EndTrip(TrackActivity& activity) {
+    ResetRouteProgress(activity);
+    activity.routeActive = 0;
+    activity.lineAssigned = activity.routeNear = false;
+    activity.routeWatchTime = 0;
+    activity.stopTimes.clear();
+}
+
+void ResetTrackRouteState(int track) {
+    if (!IsTrack(track)) return;
+    TrackActivity& activity = gTrackActivity[track];
+    RedrawDiagramRow(activity.routeName);
+    EndTrip(activity);
+    activity.routeName.clear();
+    activity.lineName.clear();
+    activity.lateLineText.clear();
+    activity.routeStartTime = activity.routeDepartureTime = activity.routeLastTime = 0;
+    activity.routeSelectAcked = false;
+    activity.lateDepartures = {};
+    activity.selection = {};
+    activity.routeLoad = {};
+    activity.messageQueue.clear();
+    RemoveRouteAlerts(track);
+    RemoveLateLinesRows(track);
+    InvalidateTrackList();
+    RedrawMap();
+}

@@ -1,0 +1,33 @@
+// How far a vehicle has come on its route.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "model/track_types.h"
+#include "routes/route_file.h"
+
+// TrackActivity::routeDirection of a vehicle that waits for its departure; keptDirection then holds the direction.
+inline constexpr uint8_t kDepartureAnnounced = 'd';
+
+// Moves the track's segment, distance and percentage on to this position. Nothing happens without an active route.
+void CheckTrackOnRoute(int track, int32_t latitude, int32_t longitude, uint32_t time, const std::string& routeName);
+
+// Metres from a point to the segment between two points of a route.
+double ProjectRouteDistance(RoutePoint point, RoutePoint first, RoutePoint second);
+
+// Metres along the route in direction 1 or 2; 0 for any other.
+int32_t TravelledDistance(const TrackActivity& activity, int direction);
+
+// A vehicle that has left its route still counts for its line for ten minutes.
+bool HasLongLeftRoute(const TrackActivity& activity);
+
+// Puts the vehicle at the start of a trip, on time and in a direction that the next check finds out.
+void ResetRouteProgress(TrackActivity& activity);
+
+// The same, and it runs no route any more. The route's name stays.
+void EndTrip(TrackActivity& activity);
+
+// Forgets all about routes and schedules, with the messages that wait for the unit and the vehicle's rows in the alert
+// windows.
+void ResetTrackRouteState(int track);

@@ -1,0 +1,254 @@
+// The jobs that end routes, report the lines' state and begin a new day, in their order.
+#include "routes/route_tasks.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+#include "base/scan.h"
+#include "gateway/server_files.h"
+#include "integration/clients/fields.h"
+#include "integration/clients/reports.h"
+#include "model/formats.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "routes/exchange/messages.h"
+#include "routes/exchange/route_load.h"
+#include "routes/exchange/selections.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/diagram.h"
+#include "routes/lines/names.h"
+#include "routes/lines/stop_signs.h"
+#include "routes/local_clock.h"
+#include "routes/route_file.h"
+#include "routes/route_progress.h"
+#include "routes/schedules/line_schedule.h"
+#include "routes/schedules/route_alerts.h"
+#include "routes/schedules/schedule_check.h"
+#include "routes/schedules/schedule_file.h"
+#include "routes/switches.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/list/list.h"
+#include "unitcomm/messages/packet_relay.h"
+#include "unitreports/positions/bodies.h"
+
+namespace {
+
+constexpr char kEndOfRouteText[] = "TriggerEndOfRoute";
+
+bool gLinesLookedFor = false;  // in this log-in
+
+// Due at the first tick of one minute of each day, by this computer's clock.
+class Daily {
+public:
+    constexpr Daily(int hour, int minute) : minute_(hour * 60 + minute) {}
+
+    bool IsDue() {
+        const int64_t now = int64_t{CurrentUnixTime()} + LocalZoneOffset();
+        if (SecondOfDay(now) / 60 != minute_) return false;
+        return std::exchange(day_, now / kSecondsPerDay) != now / kSecondsPerDay;
+    }
+
+private:
+    int minute_;
+    int64_t day_ = -1;
+};
+
+void RefreshTimeZoneBias() {
+    static Daily morning(4, 0), noon(12, 0);
+    if (morning.IsDue() || noon.IsDue()) gTimeZoneOffset = LocalZoneOffset();
+}
+
+// Not before the settings, on which the date of the schedules depends, and the tracks that they name.
+void LoadLinesAfterLogin() {
+    if (!gGatewayTracksReady || !gTruckTypesLoaded || std::exchange(gLinesLookedFor, true)) return;
+    if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();
+}
+
+void DailyRouteCleanup() {
+    static Daily daily(4, 0);
+    if (!daily.IsDue()) return;
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (!IsOnLineForRoutes(track)) continue;
+        ResetTrackRouteState(track);
+        QueuePacketRelayText(track, kEndOfRouteText);
+    }
+    DeleteFile(kBadRulesFile);
+    for (const std::string& route : AllRouteNames()) DeleteFile(RouteFileName(route, kTripExtension));
+    if (!ReopenLineDiagram()) OpenBusLines();
+}
+
+void ResetDailyRouteState() {
+    static Daily daily(23, 30);
+    if (!daily.IsDue()) return;
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (!IsOnLineForRoutes(track)) continue;
+        TrackActivity& activity = gTrackActivity[track];
+        EndTrip(activity);
+        activity.routeDepartureTime = 0;
+        activity.lateDepartures = {};
+        activity.selection = {};
+    }
+    InvalidateTrackList();
+    RedrawMap();
+}
+
+void EndStaleRoutes() {
+    constexpr int64_t kStaleSeconds = 1200;
+    static Interval interval(60);
+    if (!interval.Elapsed()) return;
+    for (int track = 0; track < gTrackCount; ++track) {
+        const int64_t watched = gTrackActivity[track].routeWatchTime;
+        if (watched > 0 && CurrentUnixTime() - watched > kStaleSeconds && IsOnLineForRoutes(track))
+            QueuePacketRelayText(track, kEndOfRouteText);
+    }
+}
+
+void SendTriggerEndOfRoute() {
+    static Interval interval(20);
+    if (!interval.Elapsed()) return;
+    for (int track = 0; track < gTrackCount; ++track) {
+        TrackActivity& activity = gTrackActivity[track];
+        if (gTracks[track].kind == kHistoryTrack || activity.routeActive < 1 || activity.offScheduleFlag != kOffRoute)
+            continue;
+        if (activity.routeLeaveTime == 0 ||
+            (int64_t{CurrentUnixTime()} - activity.routeLeaveTime) / 60 < gEndOfRouteMinutes)
+            continue;
+        activity.routeLeaveTime = 0;
+        QueuePacketRelayText(track, kEndOfRouteText);
+    }
+}
+
+// One in each pass, and in turns, so that a unit that does not listen holds up no other.
+bool EndOneFinishedRoute() {
+    static int last = -1;
+    for (int step = 1; step <= gTrackCount; ++step) {
+        const int track = (last + step) % gTrackCount;
+        const TrackActivity& activity = gTrackActivity[track];
+        if (activity.routeActive != 1 || activity.routeProgress < 99 || !IsOnLineForRoutes(track)) continue;
+        last = track;
+        return QueuePacketRelayText(track, kEndOfRouteText);
+    }
+    return false;
+}
+
+void StartDueRuns() {
+    const int64_t now = LocalClockNow();
+    const auto isStart = [](const UnitMessageNode& node) { return node.message[0] == kSelectRouteType; };
+    for (const std::string& route : AllRouteNames()) {
+        for (const ScheduledRun& run : ReadSchedule(route).value_or(std::vector<ScheduledRun>())) {
+            if (run.IsTripEntry() || run.Start() > now || run.End() <= now) continue;
+            const int track = FindTrackByName(run.vehicle, kGatewayTrack);
+            if (track < 0 || !IsOnLineForRoutes(track)) continue;
+            const TrackActivity& activity = gTrackActivity[track];
+            const bool taken = activity.routeDepartureTime >= run.Start() && activity.routeDepartureTime < run.End();
+            if (activity.routeActive == 0 && !taken && std::ranges::none_of(activity.messageQueue, isStart))
+                QueueRouteSelection(track, {.route = route, .time = uint32_t(now)});
+        }
+    }
+}
+
+void HandleEndOfRoute() {
+    static Interval interval(10);
+    if (gUnitsSelectRoutes || !interval.Elapsed()) return;
+    if (!gEndOnProgress || !EndOneFinishedRoute()) StartDueRuns();
+}
+
+void ReloadScheduleFiles() {
+    static Interval interval(600);
+    if (!interval.Elapsed()) return;
+    for (const std::string& route : AllRouteNames())
+        if (const std::string file = RouteFileName(route, kScheduleExtension); FileExists(file))
+            QueueFileUploadAs(file, "");
+}
+
+void ExpireUnitScheduleEntries() {
+    static Interval interval(60);
+    if (!interval.Elapsed()) return;
+    for (int track = 0; track < gTrackCount; ++track) {
+        TrackActivity& activity = gTrackActivity[track];
+        const int64_t end = activity.selection.runEnd;
+        if (!activity.routeSelectAcked || end <= 0 || end >= LocalClockNow() || !IsOnLineForRoutes(track)) continue;
+        activity.routeSelectAcked = false;
+        activity.selection.runEnd = 0;
+    }
+}
+
+void SendRouteStatus() {
+    static Interval interval(20);
+    if (!interval.Elapsed()) return;
+    std::unordered_map<std::string, std::vector<int>> buses;
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& bus = gTrackActivity[track];
+        if (bus.routeActive >= 1 && bus.routeProgress != 0 && bus.routeDirection != kDepartureAnnounced &&
+            gTracks[track].kind != kHistoryTrack)
+            buses[bus.routeName].push_back(track);
+    }
+    std::vector<std::string> reports;
+    for (const BusLineRecord& line : gBusLines) {
+        for (const int direction : {kForward, kReturn}) {
+            std::string items;
+            int count = 0;
+            for (const int track : buses[line.NameOf(direction)]) {
+                const TrackActivity& bus = gTrackActivity[track];
+                if (bus.routeDirection == (direction == kForward ? kReturn : kForward)) continue;
+                const int minutes = bus.minutesOffSchedule;
+                items += Format(",%s,%lf,%c,%d", gTracks[track].name, bus.routeProgress,
+                                minutes > 0   ? 'L'
+                                : minutes < 0 ? 'E'
+                                              : 'D',
+                                minutes);
+                ++count;
+            }
+            reports.push_back(DbLine("$RouteStatus,0,%s,%c,%d%s", line.NameOf(direction),
+                                     direction == kForward ? 'F' : 'B', count, items));
+        }
+    }
+    for (const std::string& report : reports) BroadcastDbMessage(report);
+}
+
+void RunOperatorTasks() {
+    RetryRouteSelection();
+    RetrySendNewRoute();
+    if (!gLineDiagramOption) DailyRouteCleanup();
+    if (gWideRouteTolerance)
+        ReloadScheduleFiles();
+    else if (gUseEndOfRouteHandler)
+        HandleEndOfRoute();
+    else
+        CheckRouteSchedules();
+}
+
+}  // namespace
+
+void RunRouteTasks() {
+    RefreshTimeZoneBias();
+    if (!gGatewayLoggedIn) return;
+    LoadLinesAfterLogin();
+    if (gUserLevel == kServerLevel && gAfcMode) EndStaleRoutes();
+    if (gBusLines.empty()) return;
+
+    if (IsRouteOperator()) RunOperatorTasks();
+    if (gWideRouteTolerance) ResetDailyRouteState();
+    if ((gShowRouteSchedAlerts || gLateDepartureAlerts) && gLateDepartureAlertSeconds >= 60) RefreshDiagramClocks();
+    if (gUnitScheduleMode) ExpireUnitScheduleEntries();
+    SendRouteStatus();
+    if (gEndOfRouteMinutes > 0) SendTriggerEndOfRoute();
+    if (IsRouteOperator()) (gAfcMode ? SendBusStopInfo : SendCurrentTimeStamp)();
+}
+
+void EndRouteTasks() {
+    gLinesLookedFor = false;
+    FreeBusLines();
+    FillDiagramRows();
+    for (const char* name :
+         {"ROUTESCHEDALERT", "DEPARTUREALERT", "DIAGRAMROUTELISTEXCEPTIONS", "DIAGRAMROUTELISTEXCEPTIONSHEB",
+          "ROUTESCHEDULE", "SELECTROUTELIST", "SELECTROUTESELECTION"})
+        DestroyWindow(FindDialog(name));
+    for (const char* name : {"SELECTROUTE", "ROUTESELECTIONLIST"}) EndDialog(FindDialog(name), 0);
+}

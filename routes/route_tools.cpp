@@ -1,0 +1,114 @@
+// New serials, lists of stops, and the route between two regions.
+#include "routes/route_tools.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+#include "alerts/regions/record.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "base/geo/angles.h"
+#include "base/scan.h"
+#include "platform/clock.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/names.h"
+#include "routes/route_file.h"
+#include "shell/view/messages.h"
+
+namespace {
+
+constexpr char kStopNamesFile[] = "StopNames.lst", kRouteStopsFile[] = "routeStops.txt";
+
+uint32_t NextRouteSerial() {
+    static uint32_t last = 0;
+    return last = std::max(last, CurrentUnixTime()) + 1;
+}
+
+bool SaveRoute(const std::string& name, Route route) {
+    route.header.name = name;
+    route.header.serial = NextRouteSerial();
+    const bool written = WriteRouteFile(RouteFileName(name), route);
+    if (!written) ReportUnwrittenFile(RouteFileName(name));
+    return written;
+}
+
+void WriteList(const char* path, const std::vector<std::string>& lines) {
+    if (!WriteTextLines(path, lines)) ReportUnwrittenFile(path);
+}
+
+RouteStopRecord RegionStop(uint16_t pointIndex) {
+    constexpr uint8_t kEventAndMessage = 0x50;  // when on time, and when late
+    return {{.radiusZone = 100,
+             .arrivalTime = 60,
+             .arrivalActionsA = kEventAndMessage,
+             .arrivalActionsB = kEventAndMessage,
+             .departureActionsA = kEventAndMessage,
+             .departureActionsB = kEventAndMessage,
+             .pointFlags = kDiagramStop},
+            pointIndex};
+}
+
+}  // namespace
+
+bool RestampRouteFileHeader(const std::string& name) {
+    const std::optional<Route> route = ReadRouteFile(RouteFileName(name));
+    return !route || route->points.empty() || route->stops.empty() || SaveRoute(name, *route);
+}
+
+void RestampAllRouteFiles() {
+    for (const std::string& name : AllRouteNames())
+        if (!RestampRouteFileHeader(name)) return;
+}
+
+void WriteAllStopNames() {
+    std::vector<std::string> lines;
+    for (const std::string& name : AllRouteNames()) {
+        const std::shared_ptr<const MeasuredRoute> route = FindRoute(name);
+        if (!route) continue;
+        for (const RouteStopRecord& stop : route->stops)
+            lines.push_back(Format("P(%d),%ld,%s", stop.pointIndex, stop.stopNumber, stop.name));
+    }
+    WriteList(kStopNamesFile, lines);
+    RestampAllRouteFiles();
+}
+
+void ExportRouteStops() {
+    constexpr char kRule[] = "========================";
+    std::vector<std::string> lines;
+    for (const BusLineRecord& line : gBusLines) {
+        for (const int direction : DirectionsOf(line.name)) {
+            lines.insert(lines.end(), {kRule, line.NameOf(direction) + ".rte", kRule});
+            for (const LineStopRecord& stop : line.Direction(direction).stops) {
+                const std::string text = Format("%s ,%s, %.2lf,%.2lf,", stop.number, stop.name,
+                                                LatitudeToDms(stop.latitude), LongitudeToDms(stop.longitude));
+                lines.insert(lines.end(), {"", text, ",,,,"});
+            }
+            lines.emplace_back();
+        }
+    }
+    WriteList(kRouteStopsFile, lines);
+}
+
+std::string ParseRouteRecord(const std::string& key) {
+    constexpr size_t kRegionName = 3;
+    if (key.size() != 2 * kRegionName) return {};
+    const AlertRegion* from = FindAlertRegionByName(key.substr(0, kRegionName));
+    const AlertRegion* to = FindAlertRegionByName(key.substr(kRegionName));
+    if (!from || !to) return {};
+    const std::string name = from->ShownName() + "01" + to->ShownName();
+    if (!PlainFileName(name)) return {};
+    if (FileExists(RouteFileName(name))) return name;
+    return SaveRoute(name, {{}, {from->Centre(), to->Centre()}, {RegionStop(0), RegionStop(1)}}) ? name : "";
+}
+
+std::string UnwrittenFileText(const std::string& path) {
+    return Format(Translate("The file %s could not be written. It stays as it was."), path);
+}
+
+void ReportUnwrittenFile(const std::string& path) {
+    PostMainWindowText(UnwrittenFileText(path), MB_ICONERROR);
+}

@@ -1,0 +1,21 @@
+// Small operations on the route files of the data folder.
+#pragma once
+
+#include <string>
+
+// Gives the route a new serial, so that units load it again. A route without points or stops stays as it is. False when
+// the file could not be written; the operator has been told.
+bool RestampRouteFileHeader(const std::string& name);
+
+// These three go through both directions of every bus line.
+void RestampAllRouteFiles();
+void WriteAllStopNames();  // "StopNames.lst"; restamps the routes too
+void ExportRouteStops();   // "routeStops.txt"
+
+// The name of the route between the two alert regions whose names, of three characters each, make up the key. Its file
+// is written when there is none. Empty when there is no such route.
+std::string ParseRouteRecord(const std::string& key);
+
+// Says that a file could not be written; the second tells the operator so, without waiting for him.
+std::string UnwrittenFileText(const std::string& path);
+void ReportUnwrittenFile(const std::string& path);

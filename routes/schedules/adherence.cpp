@@ -1,0 +1,208 @@
+// The set-up file holds the number of vehicles; for each a line "<vehicle> <number of stops> <line>"; and for each stop
+// a line "<region> <HHMM>".
+#include "routes/schedules/adherence.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "alerts/regions/record.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "base/geo/projection.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "integration/clients/fields.h"
+#include "integration/clients/reports.h"
+#include "model/formats.h"
+#include "model/steps.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "platform/dialog.h"
+#include "routes/local_clock.h"
+#include "routes/register.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
+
+namespace {
+
+constexpr double kAtStopMetres = 100;
+constexpr int kToleranceSeconds = 1800;
+constexpr char kErrorCaption[] = "FILE ERROR";
+
+struct ScheduleStopEntry {
+    std::string name;
+    int plannedTime = 0;  // seconds after midnight
+    GeoPoint place = {};
+};
+
+struct ScheduleSetupRecord {
+    std::string unit;
+    std::string line;
+    std::vector<ScheduleStopEntry> stops;
+    size_t currentStop = 0;
+    bool atStop = false;  // at the one before
+};
+
+std::vector<ScheduleSetupRecord> gScheduleSetup;
+
+// Returns what is wrong, or null. `number` is left at the line in question.
+const char* ParseSetup(const std::vector<std::string>& lines, std::vector<ScheduleSetupRecord>& setup, size_t& number) {
+    int count = 0;
+    number = 1;
+    if (!lines.empty()) Scan(lines[0], "%d", count);
+    if (count < 0 || count > gTrackCount) return "not enough tracks ";
+    while (std::ssize(setup) < count) {
+        if (++number > lines.size()) return "expecting another new route";
+        ScheduleSetupRecord& record = setup.emplace_back();
+        int stops = 0;
+        if (Scan(lines[number - 1], "%s %d %s", record.unit, stops, record.line) < 3)
+            return "expecting start of route record";
+        for (int previous = 0, time = 0; std::ssize(record.stops) < stops; previous = time) {
+            std::string name;
+            if (++number > lines.size() || std::ranges::count(lines[number - 1], ' ') > 1 ||
+                Scan(lines[number - 1], "%s %d", name, time) < 2)
+                return "expecting another position record";
+            if (time <= previous || time > 2400 || time % 100 > 59) return "invalid time";
+            record.stops.push_back({name, (time / 100 * 60 + time % 100) * 60});
+        }
+    }
+    return ++number <= lines.size() ? "extra records in file" : nullptr;
+}
+
+// Drops the stops that are no region or repeat the one before, and skips those whose time has passed.
+void PlaceStops(ScheduleSetupRecord& record) {
+    std::vector<ScheduleStopEntry> kept;
+    for (const ScheduleStopEntry& stop : record.stops) {
+        const AlertRegion* region = FindAlertRegionByName(stop.name);
+        if (!region || (!kept.empty() && kept.back().name == stop.name)) continue;
+        kept.push_back({stop.name, stop.plannedTime, region->Centre()});
+        record.currentStop += stop.plannedTime < SecondOfDay(LocalClockNow());
+    }
+    record.stops = kept;
+}
+
+// Returns whether there is a vehicle of the record's name.
+bool BindTracks(int index) {
+    const ScheduleSetupRecord& record = gScheduleSetup[index];
+    const bool first = &*std::ranges::find(gScheduleSetup, record.unit, &ScheduleSetupRecord::unit) == &record;
+    bool found = false;
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind == kHistoryTrack || gTracks[track].name != record.unit) continue;
+        found = true;
+        if (first && record.currentStop < record.stops.size()) gTrackActivity[track].scheduleConfig = index;
+    }
+    return found;
+}
+
+std::string HoursAndMinutes(int seconds) {
+    return Format("%02d%02d", seconds / kSecondsPerHour, seconds % kSecondsPerHour / 60);
+}
+
+// 'L' late, 'E' early, 'T' on time, 'O' overdue, 'X' left, 'N' no position, 'J' jumped ahead.
+std::string ScheduleEventLine(char letter, const ScheduleSetupRecord& record, size_t stop, int difference = 0) {
+    return DbLine("$X,%s,R,%s,%c,%d,%s,%s,%s", record.unit, record.line, letter, stop, record.stops[stop].name,
+                  HoursAndMinutes(record.stops[stop].plannedTime),
+                  letter == 'T' || letter == 'X' ? "0" : HoursAndMinutes(difference));
+}
+
+void PassStop(ScheduleSetupRecord& record, size_t stop, int shift) {
+    record.currentStop = stop + 1;
+    for (size_t later = record.currentStop; later < record.stops.size(); ++later)
+        record.stops[later].plannedTime += shift;
+}
+
+void CheckVehicle(ScheduleSetupRecord& record, const TrackActivity& activity, std::vector<std::string>& events) {
+    const PositionFix fix = activity.CurrentFix();
+    const auto metresTo = [&](size_t stop) {
+        return GeoDistance(fix.latitude, fix.longitude, record.stops[stop].place.lat, record.stops[stop].place.lon);
+    };
+    const size_t next = record.currentStop;
+    const int time = SecondOfDay(ToLocalClock(activity.HasFix() ? fix.time : CurrentUnixTime()));
+    const int late = time - record.stops[next].plannedTime;
+    if (!activity.HasFix()) {
+        if (late > kToleranceSeconds) events.push_back(ScheduleEventLine('N', record, next, late));
+        return;
+    }
+    if (record.atStop && metresTo(next - 1) > kAtStopMetres) {
+        record.atStop = false;
+        events.push_back(ScheduleEventLine('X', record, next - 1));
+    }
+    if (metresTo(next) < kAtStopMetres) {
+        const bool onTime = std::abs(late) <= kToleranceSeconds;
+        events.push_back(ScheduleEventLine(onTime ? 'T' : late > 0 ? 'L' : 'E', record, next, std::abs(late)));
+        record.atStop = true;
+        return PassStop(record, next, onTime ? 0 : late);
+    }
+    if (late <= kToleranceSeconds) return;
+    for (size_t stop = next; stop < record.stops.size(); ++stop) {
+        if (metresTo(stop) >= kAtStopMetres) continue;
+        const int early = record.stops[stop].plannedTime - time;
+        events.push_back(ScheduleEventLine('J', record, stop, early));
+        return PassStop(record, stop, early >= kToleranceSeconds ? -early : 0);
+    }
+    events.push_back(ScheduleEventLine('O', record, next, late));
+}
+
+void CountAdherenceSecond() {
+    if (gAdherenceTickCounter == 0 || ++gAdherenceTickCounter <= kAdherenceSeconds) return;
+    gAdherenceTickCounter = 1;
+    CheckScheduleAdherence();
+}
+
+void EndScheduleMonitoring() {
+    FreeScheduleSetup();
+    gAdherenceTickCounter = 0;
+    const std::string title = GetWindowText(gMainWindow);
+    SetWindowText(gMainWindow, title.substr(0, title.find(std::string(31, ' '))));
+    EnableCommand(kCmdEndSchedule, false);
+    EnableCommand(kCmdCurrentSchedule, true);
+}
+
+}  // namespace
+
+bool LoadScheduleSetup(const std::string& path) {
+    const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
+    std::vector<ScheduleSetupRecord> setup;
+    size_t line = 0;
+    if (const char* error = lines ? ParseSetup(*lines, setup, line) : "Cannot Open TOLV File") {
+        MessageBox(gMainWindow, Format("Format Error on line:%d - %s\r\n ", line, error), kErrorCaption, MB_ICONERROR);
+        return false;
+    }
+    FreeScheduleSetup();
+    gScheduleSetup = std::move(setup);
+    std::vector<std::string> orphans;
+    for (int index = 0; index < std::ssize(gScheduleSetup); ++index) {
+        PlaceStops(gScheduleSetup[index]);
+        if (!BindTracks(index)) orphans.push_back(gScheduleSetup[index].unit);
+    }
+    gAdherenceTickCounter = 1;
+    for (const std::string& unit : orphans)
+        MessageBox(gMainWindow, Format("%s track is not in setup\r\n", unit), kErrorCaption, MB_ICONWARNING);
+    return true;
+}
+
+void FreeScheduleSetup() {
+    gScheduleSetup.clear();
+    for (TrackActivity& activity : gTrackActivity) activity.scheduleConfig = -1;
+}
+
+void CheckScheduleAdherence() {
+    std::vector<std::string> events;
+    for (TrackActivity& activity : gTrackActivity) {
+        if (activity.scheduleConfig < 0) continue;
+        ScheduleSetupRecord& record = gScheduleSetup[activity.scheduleConfig];
+        if (record.currentStop < record.stops.size()) CheckVehicle(record, activity, events);
+        if (record.currentStop == record.stops.size()) activity.scheduleConfig = -1;
+    }
+    for (const std::string& event : events) {
+        PostIncomingMessage(Trimmed(event), kTransientMessage);
+        BroadcastDbMessage(event);
+    }
+}
+
+void RegisterScheduleAdherence() {
+    SetStep(SecondStep::ScheduleAdherence, CountAdherenceSecond);
+    SetCommand(kCmdEndSchedule, EndScheduleMonitoring);
+}

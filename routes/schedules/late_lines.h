@@ -1,0 +1,16 @@
+// The list of the vehicles that are late, early, or far from the first stop of their next run.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/types.h"
+
+inline HWND gLateLinesWindow{};
+
+// Nothing happens while it is open.
+void ShowLateLines();
+
+// A vehicle has told how late it is. With gShowLateEarlyWindow its row follows, and the window opens for it.
+void UpdateLateLinesRow(int track, uint32_t fixTime);
+
+void RemoveLateLinesRows(int track);

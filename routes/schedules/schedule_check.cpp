@@ -1,0 +1,175 @@
+// The minutes before a departure.
+#include "routes/schedules/schedule_check.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/geo/projection.h"
+#include "base/scan.h"
+#include "gateway/services.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "routes/exchange/messages.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/names.h"
+#include "routes/local_clock.h"
+#include "routes/route_progress.h"
+#include "routes/schedules/route_alerts.h"
+#include "routes/schedules/schedule_file.h"
+#include "routes/switches.h"
+#include "unitcomm/messages/packet_relay.h"
+#include "unitreports/events/unit_event.h"
+
+namespace {
+
+constexpr int64_t kAssignSeconds = 120, kAnnounceSeconds = 300, kPendingSeconds = 600;
+constexpr double kAtFirstStopMetres = 100;
+constexpr uint8_t kPlannedDepartureKind = 'H', kAssignmentText = 230;
+
+struct ComingDeparture {
+    int track;
+    std::string route;
+    int direction;
+    int64_t localTime;
+    int64_t secondsLeft;
+    GeoPoint firstStop;
+};
+
+void AssignScheduledRoute(int track, const std::string& route, int64_t localTime) {
+    const std::string& vehicle = gTracks[track].name;
+    SendGatewayTextMessage(vehicle, kAssignedRouteKind, Format("%s,%ld", route, localTime));
+    const std::optional<ScheduledRun> run = FindRunAt(track, route, localTime);
+    SendGatewayTextMessage(vehicle, kPlannedDepartureKind, run ? HourAndMinute(localTime) : "-1:-");
+    int32_t first = 0, second = 0;
+    if (run) {
+        Scan(run->text, "%*[^;];%ld;%ld", first, second);
+        gTrackActivity[track].selection.runEnd = run->End();
+    }
+    QueuePacketRelayMessage(track, kAssignmentText,
+                            Format("AFCT,RouteSelectAlert,%s,%s,%ld,%ld", route, MinuteStamp(localTime), first, second),
+                            false);
+}
+
+// A departure that has passed without the vehicle having taken it is offered to it for ten more minutes.
+void ExpirePendingRouteAssignments() {
+    const int64_t now = CurrentUnixTime();
+    for (int track = 0; track < gTrackCount; ++track) {
+        TrackActivity& activity = gTrackActivity[track];
+        RouteSelectionState& selection = activity.selection;
+        if (selection.pendingDeparture <= 0 || activity.routeActive != 0 || !CanTakeRoutes(track)) continue;
+        if (selection.pendingSince <= 0) selection.pendingSince = now;
+        const int64_t localTime = ToLocalClock(selection.pendingDeparture);
+        if (localTime == activity.routeDepartureTime || now - selection.pendingSince > kPendingSeconds)
+            selection.pendingDeparture = selection.pendingSince = 0;
+        else
+            AssignScheduledRoute(track, selection.pendingLine, localTime);
+    }
+}
+
+void PrepareIdleVehicle(const ComingDeparture& departure) {
+    TrackActivity& activity = gTrackActivity[departure.track];
+    if (gAfcMode && departure.secondsLeft >= gAfcLeadSeconds) return;
+    if (gAfcMode || departure.secondsLeft < kAssignSeconds) {
+        const bool accepted = activity.routeDepartureTime == departure.localTime;
+        if (!accepted) AssignScheduledRoute(departure.track, departure.route, departure.localTime);
+        if (!accepted || !gAfcMode) return;
+    }
+    if (departure.secondsLeft >= kAnnounceSeconds || activity.routeDirection == kDepartureAnnounced) return;
+    ResetRouteProgress(activity);
+    activity.routeDirection = kDepartureAnnounced;
+    activity.keptDirection = uint8_t(departure.direction);
+    activity.routeName = departure.route;
+    activity.lineAssigned = true;
+}
+
+void ShowVehicleNotAtStartAlert(const ComingDeparture& departure) {
+    ShowRouteSchedAlert(departure.track,
+                        Format("RouteSched,1,%s, %s, %s, (%d)", gTracks[departure.track].name, departure.route,
+                               TimeOfDayText(departure.localTime), (departure.secondsLeft + 30) / 60));
+}
+
+void PrepareBusyVehicle(const ComingDeparture& departure) {
+    const int track = departure.track;
+    TrackActivity& activity = gTrackActivity[track];
+    if (departure.secondsLeft >= kAssignSeconds || activity.routeDepartureTime == departure.localTime) return;
+    ShowVehicleNotAtStartAlert(departure);
+
+    RouteSelectionState& selection = activity.selection;
+    const PositionFix fix = activity.CurrentFix();
+    const double metres = GeoDistance(fix.latitude, fix.longitude, departure.firstStop.lat, departure.firstStop.lon);
+    const bool far = metres >= kAtFirstStopMetres;
+    selection.firstStopMetres = far && activity.HasFix() ? TruncateInt(metres) : 0;
+    selection.firstStopRun = {departure.route, departure.localTime};
+    if (far && !(gAfcMode && gAssignBusyVehicles && !activity.routeSelectAcked)) return;
+    if (!far && selection.requestValue > 0)
+        QueueSelectionDelete(track, {.route = departure.route, .time = uint32_t(selection.requestValue)});
+    AssignScheduledRoute(track, departure.route, departure.localTime);
+}
+
+std::optional<ScheduledRun> FindRunOfLine(int track, const std::string& route, int64_t localTime) {
+    if (localTime < 1 || !IsTrack(track) || !CanTakeRoutes(track) || FindBusLineByName(route) < 0) return {};
+    return FindRunAt(track, route, localTime);
+}
+
+void SetTrackStopTimes(int track, LineDirection& way, const std::vector<StopRule>& rules) {
+    std::vector<StopTimes>& times = gTrackActivity[track].stopTimes;
+    times.clear();
+    if (way.stops.size() < 2) return;
+    for (size_t i = 0; i < std::min(rules.size(), way.stops.size()); ++i) {
+        if (rules[i].stop == int(i) + 1) way.stops[i].times = rules[i].AppliedTo(way.stops[i].times);
+        times.push_back(way.stops[i].times);
+    }
+}
+
+}  // namespace
+
+void CheckRouteSchedules() {
+    static Interval interval(10);
+    if (gUnitsSelectRoutes || !gRouteChecking || !interval.Elapsed()) return;
+    ExpirePendingRouteAssignments();
+
+    const int64_t now = CurrentUnixTime();
+    for (const BusLineRecord& line : gBusLines) {
+        for (const int direction : DirectionsOf(line.name)) {
+            const LineDirection& way = line.Direction(direction);
+            const int track = FindTrackByName(way.nextVehicle, kGatewayTrack);
+            if (track < 0 || way.stops.empty() || way.nextDeparture < now) continue;
+            const ComingDeparture departure{track,
+                                            line.NameOf(direction),
+                                            direction,
+                                            ToLocalClock(way.nextDeparture),
+                                            way.nextDeparture - now,
+                                            {way.stops[0].latitude, way.stops[0].longitude}};
+            (gTrackActivity[track].routeActive == 0 ? PrepareIdleVehicle : PrepareBusyVehicle)(departure);
+        }
+    }
+}
+
+void CheckTrackRouteSchedule(int track, const std::string& route, int64_t localTime) {
+    if (const std::optional<ScheduledRun> run = FindRunOfLine(track, route, localTime)) {
+        gTrackActivity[track].plannedEndHour = uint8_t(run->endMinute / 60);
+        gTrackActivity[track].plannedEndMinute = uint8_t(run->endMinute % 60);
+    }
+}
+
+void ReadRouteScheduleLine(int track, const std::string& route, int64_t localTime) {
+    if (const std::optional<ScheduledRun> run = FindRunOfLine(track, route, localTime))
+        SetTrackStopTimes(track, *FindLineDirection(route), ParseStopRules(run->rest));
+}
+
+bool MarkRouteStopPassed(int track, int direction, int stopIndex, int32_t stopNumber) {
+    const int line = IsTrack(track) ? FindBusLineByName(gTrackActivity[track].routeName) : -1;
+    if (line < 0 || (direction != kForward && direction != kReturn)) return false;
+    const std::vector<LineStopRecord>& stops = gBusLines[line].Direction(direction).stops;
+    if (stopIndex < 0 || stopIndex >= std::ssize(stops)) return false;
+
+    TrackActivity& activity = gTrackActivity[track];
+    const LineStopRecord& stop = stops[stopIndex];
+    int32_t& passed = activity.routeTravelled[direction - 1];
+    if (passed > stop.distance || stop.number != std::to_string(stopNumber)) return false;
+    activity.routeLastLat = stop.latitude;
+    activity.routeLastLon = stop.longitude;
+    passed = TruncateInt(stop.distance + 1);
+    return true;
+}

@@ -1,0 +1,177 @@
+// Reads and writes the schedule files.
+#include "routes/schedules/schedule_file.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "model/track_tables.h"
+#include "platform/file.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/local_clock.h"
+#include "routes/route_file.h"
+#include "routes/route_tools.h"
+#include "shell/view/messages.h"
+
+namespace {
+
+constexpr int kMinutesPerDay = 24 * 60;
+
+std::string TodayText() {
+    return DateText(LocalClockNow());
+}
+
+bool IsDate(const std::string& line) {
+    int a = 0, b = 0, year = 0;
+    return line.size() == 8 && Scan(line, "%2d/%2d/%2d", a, b, year) == 3;
+}
+
+void ReportDamage(const std::string& path, size_t line) {
+    static std::map<std::string, std::optional<FileInfo>> reported;
+    const std::optional<FileInfo> file = GetFileInfo(path);
+    if (std::exchange(reported[path], file) != file)
+        PostIncomingMessage(Format("Problem in file,%s, Line=%d,", path, line + 1), kTransientMessage);
+}
+
+void AddEntry(std::string_view route, const char* extension, const std::string& entry) {
+    std::vector<std::string> lines =
+        ReadTextLines(RouteFileName(route, extension)).value_or(std::vector<std::string>());
+    const bool ofToday = !lines.empty() && lines[0] == TodayText();
+    lines.erase(lines.begin(), ofToday ? lines.begin() + 1 : lines.end());
+    if (std::ranges::count(lines, entry) > 0) return;
+    lines.push_back(entry);
+    WriteSchedule(route, lines, extension);
+}
+
+void AddRun(int track, std::string_view route, int64_t localTime, const char* extension) {
+    if (!IsTrack(track)) return;
+    const LineDirection* way = FindLineDirection(route);
+    AddEntry(route, extension,
+             Format("%s-%s-%s-1;", gTracks[track].name, HourAndMinute(localTime),
+                    HourAndMinute(localTime + (way ? way->plannedSeconds : 0))));
+}
+
+}  // namespace
+
+int64_t ScheduledRun::Start() const {
+    return TodayAt(startMinute * 60);
+}
+
+int64_t ScheduledRun::End() const {
+    return TodayAt((endMinute / 60 < startMinute / 60 ? endMinute + kMinutesPerDay : endMinute) * 60);
+}
+
+// The vehicle's name may hold a '-' itself.
+std::optional<ScheduledRun> ParseScheduledRun(const std::string& line) {
+    const size_t colon = line.find(':'), dash = line.rfind('-', colon);
+    if (colon == line.npos || dash == line.npos || dash == 0) return {};
+    int numbers[4] = {}, length = 0;
+    ScheduledRun run;
+    if (Scan(std::string_view(line).substr(dash + 1), "%d:%d-%d:%d-%d%n", numbers[0], numbers[1], numbers[2],
+             numbers[3], run.direction, length) != 5 ||
+        std::ranges::any_of(numbers, [](int number) { return number < 0 || number > 99; }))
+        return {};
+    run.vehicle = line.substr(0, dash);
+    run.startMinute = numbers[0] * 60 + numbers[1];
+    run.endMinute = numbers[2] * 60 + numbers[3];
+    run.rest = line.substr(dash + 1 + length);
+    run.rest.resize(std::min(run.rest.size(), run.rest.find('[')));
+    run.text = line;
+    return run;
+}
+
+std::optional<std::vector<ScheduledRun>> ReadSchedule(std::string_view route, const char* extension) {
+    const std::string path = RouteFileName(route, extension), today = TodayText();
+    const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
+    if (!lines) return {};
+    std::vector<ScheduledRun> runs;
+    for (size_t i = 0; i < lines->size(); ++i) {
+        const std::string& line = (*lines)[i];
+        if (line == today || (i > 0 && line.empty())) continue;
+        if (i == 0 || line.find(':') == line.npos) {
+            if (!IsDate(line)) ReportDamage(path, i);
+            break;
+        }
+        if (std::optional<ScheduledRun> run = ParseScheduledRun(line))
+            runs.push_back(std::move(*run));
+        else
+            ReportDamage(path, i);
+    }
+    return runs;
+}
+
+std::vector<ScheduledRun> RunsOfVehicle(int track, std::string_view route) {
+    std::vector<ScheduledRun> runs = ReadSchedule(route).value_or(std::vector<ScheduledRun>());
+    std::erase_if(runs,
+                  [&](const ScheduledRun& run) { return run.IsTripEntry() || run.vehicle != gTracks[track].name; });
+    return runs;
+}
+
+std::optional<ScheduledRun> FindRunAt(int track, std::string_view route, int64_t localTime) {
+    for (const ScheduledRun& run : RunsOfVehicle(track, route))
+        if (run.startMinute % kMinutesPerDay == SecondOfDay(localTime) / 60) return run;
+    return {};
+}
+
+StopTimes StopRule::AppliedTo(StopTimes times) const {
+    if (travel >= 0) times.travel = uint16_t(std::min(travel, UINT16_MAX));
+    if (dwell >= 0) times.dwell = uint16_t(std::min(dwell, UINT16_MAX));
+    return times;
+}
+
+std::vector<StopRule> ParseStopRules(std::string_view rest) {
+    std::vector<StopRule> rules;
+    const size_t colon = rest.find(':');
+    if (colon == rest.npos) return rules;
+    const std::vector<std::string> fields = SplitFields(rest.substr(colon + 1), ';');
+    for (size_t i = 0; i + 2 < fields.size(); i += 3) {
+        StopRule rule{0, -1, -1};
+        Scan(fields[i], "%d", rule.stop);
+        Scan(fields[i + 1], "%d", rule.travel);
+        Scan(fields[i + 2], "%d", rule.dwell);
+        rules.push_back(rule);
+    }
+    return rules;
+}
+
+std::optional<TripNumbers> ParseTripNumbers(std::string_view text) {
+    const size_t mark = text.find("***");
+    TripNumbers numbers;
+    if (mark == text.npos || Scan(text.substr(mark), "***%lu-%lu", numbers.trip, numbers.run) != 2) return {};
+    return numbers;
+}
+
+bool FindTripInTrpFile(std::string_view text, std::string_view route) {
+    const std::optional<TripNumbers> numbers = ParseTripNumbers(text);
+    if (!numbers) return false;
+    return std::ranges::any_of(
+        ReadTextLines(RouteFileName(route, kTripExtension)).value_or(std::vector<std::string>()),
+        [&](const std::string& line) { return line.substr(0, line.find(',')) == std::to_string(numbers->trip); });
+}
+
+bool WriteSchedule(std::string_view route, std::vector<std::string> lines, const char* extension) {
+    const std::string path = RouteFileName(route, extension);
+    if (path.empty()) return false;
+    lines.insert(lines.begin(), TodayText());
+    const bool written = WriteTextLines(path, lines);
+    // Units write these files all day: a box for each would bury the map.
+    if (!written) PostMainWindowText(UnwrittenFileText(path), kTransientMessage);
+    return written;
+}
+
+void WriteTodaySchedule(int track, std::string_view route, int64_t localTime) {
+    AddRun(track, route, localTime, kScheduleExtension);
+}
+
+void WriteScheduleAfc(int track, std::string_view route, int64_t localTime) {
+    AddRun(track, route, localTime, kUnitScheduleExtension);
+}
+
+void WriteScheduleAck(int track, std::string_view route, int64_t localTime) {
+    if (IsTrack(track))
+        AddEntry(route, ".schAck",
+                 Format("%s-%s-%s", gTracks[track].name, ClockText(LocalClockNow()), TimeOfDayText(localTime)));
+}

@@ -1,0 +1,75 @@
+// The day's schedule of a route, "<route>.sch": the date, then a line for each run.
+//
+//     12/31/24
+//     Bus 1-07:00-07:30-1;:1;0;30;2;120;20;[a remark
+//
+// That is the vehicle, the start, the end, the direction, and after a ':' for each stop its number from 1, the seconds
+// to it and the seconds at it. "***<trip>-<run>" names a trip, in the vehicle's place or behind the direction.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "model/track_types.h"
+
+inline constexpr char kScheduleExtension[] = ".sch";
+inline constexpr char kUnitScheduleExtension[] = ".schAfc";  // the runs that the vehicles chose themselves
+inline constexpr char kTripExtension[] = ".trp";
+
+struct ScheduledRun {
+    bool IsTripEntry() const { return vehicle.starts_with("***"); }
+    // In local clock seconds. A run may end on the next day.
+    int64_t Start() const;
+    int64_t End() const;
+
+    std::string vehicle;
+    int startMinute = 0;  // of the day
+    int endMinute = 0;
+    int direction = 0;
+    std::string rest;  // without the remark
+    std::string text;  // the whole line
+};
+
+std::optional<ScheduledRun> ParseScheduledRun(const std::string& line);
+
+// Today's runs in the order of the file; nothing when there is no file. The operator is told of a damaged one, once.
+std::optional<std::vector<ScheduledRun>> ReadSchedule(std::string_view route,
+                                                      const char* extension = kScheduleExtension);
+
+// Those of one vehicle.
+std::vector<ScheduledRun> RunsOfVehicle(int track, std::string_view route);
+
+// The vehicle's run that starts at this hour and minute.
+std::optional<ScheduledRun> FindRunAt(int track, std::string_view route, int64_t localTime);
+
+struct StopRule {
+    // The times with each value that is not negative replaced.
+    StopTimes AppliedTo(StopTimes times) const;
+    bool SaysNothing() const { return travel < 1 && dwell < 1; }
+
+    int stop = 0;
+    int travel = 0;
+    int dwell = 0;
+};
+std::vector<StopRule> ParseStopRules(std::string_view rest);
+
+struct TripNumbers {
+    uint32_t trip = 0;
+    uint32_t run = 0;
+};
+std::optional<TripNumbers> ParseTripNumbers(std::string_view text);
+
+// Whether the text names a trip that "<route>.trp" lists.
+bool FindTripInTrpFile(std::string_view text, std::string_view route);
+
+// Replaces the file by today's date and these lines. False when that failed; the operator has been told.
+bool WriteSchedule(std::string_view route, std::vector<std::string> lines, const char* extension = kScheduleExtension);
+
+// Enter a vehicle's run, unless it is there, in the schedule, in the vehicles' own, and in the list of acknowledged
+// selections. A file of another day is begun anew.
+void WriteTodaySchedule(int track, std::string_view route, int64_t localTime);
+void WriteScheduleAfc(int track, std::string_view route, int64_t localTime);
+void WriteScheduleAck(int track, std::string_view route, int64_t localTime);

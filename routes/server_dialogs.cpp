@@ -1,0 +1,85 @@
+// FETCHRTE and SENDRTE: route files from the server, and to it.
+#include "base/files.h"
+#include "gateway/server_files.h"
+#include "model/operator.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/draw.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/names.h"
+#include "routes/list_rows.h"
+#include "routes/register.h"
+#include "routes/route_file.h"
+#include "shell/ui/helpers.h"
+#include "tracks/history/files.h"
+
+namespace {
+
+constexpr int kRouteList = 155;
+constexpr int kSendLines = 2, kCloseSending = 3;
+
+// The names of the organisation's line file; that of the operator holds only some of them.
+void ListRoutesOfLines() {
+    const HWND list = GetDlgItem(FindDialog("FETCHRTE"), kRouteList);
+    if (!list) return;
+    for (const char* path : {kAllLinesFile, kShownLinesFile}) {
+        for (const std::string& line : ReadLineFile(path)) {
+            const std::string name = line.substr(0, line.find(','));
+            for (const int direction : DirectionsOf(name)) {
+                const std::string route = direction == kReturn ? ReturnLineName(name) : name;
+                if (PlainFileName(route) && SendMessage(list, LB_FINDSTRINGEXACT, -1, route) == LB_ERR)
+                    SendMessage(list, LB_ADDSTRING, 0, route);
+            }
+        }
+    }
+}
+
+// False when the operator has yet to choose.
+bool ForEachChosenFile(HWND dialog, void (*act)(const std::string& file)) {
+    const std::vector<std::string> routes = SelectedTexts(GetDlgItem(dialog, kRouteList));
+    if (routes.empty()) ShowListRequiredMessage(dialog);
+    for (const std::string& route : routes) act(RouteFileName(route));
+    return !routes.empty();
+}
+
+INT_PTR ListRouteFilesProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG) {
+        ListRoutesOfLines();
+        if (!IsRouteOperator()) RequestBusLineFiles();
+        return TRUE;
+    }
+    if (message != WM_COMMAND) return FALSE;
+    if (LOWORD(wParam) == IDCANCEL || (LOWORD(wParam) == IDOK && ForEachChosenFile(dialog, RequestServerFile)))
+        EndDialog(dialog, 0);
+    return TRUE;
+}
+
+void Upload(const std::string& file) {
+    QueueFileUploadAs(file, "");
+}
+
+// The button that sends the line file has the id that Esc and the close box send too.
+INT_PTR ListBusLinesProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    const bool maySend = gUserLevel == kServerLevel;
+    if (message == WM_INITDIALOG) {
+        FillListWithFiles(GetDlgItem(dialog, kRouteList), LB_ADDSTRING, "*.rte", true);
+        EnableDlgItem(dialog, IDOK, maySend);
+        ShowDlgItem(dialog, kSendLines, maySend);
+        return TRUE;
+    }
+    if (message != WM_COMMAND && message != WM_CLOSE) return FALSE;
+    const int id = message == WM_CLOSE ? kCloseSending : LOWORD(wParam);
+    if (id == kSendLines && maySend && GetKeyState(VK_ESCAPE) >= 0)
+        Upload(kAllLinesFile);
+    else if (id == IDCANCEL || id == kCloseSending || (id == IDOK && maySend && ForEachChosenFile(dialog, Upload)))
+        EndDialog(dialog, 0);
+    return TRUE;
+}
+
+}  // namespace
+
+void RegisterServerDialogs() {
+    RegisterDialog("FETCHRTE", ListRouteFilesProc);
+    RegisterDialog("SENDRTE", ListBusLinesProc);
+    for (const char* file : {kAllLinesFile, kShownLinesFile}) SetServerFileReader(file, ListRoutesOfLines);
+}
