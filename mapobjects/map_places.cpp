@@ -42,10 +42,10 @@ std::string PositionText(GeoPoint point) {
 std::optional<GeoPoint> ParsePositionText(const std::string& text) {
     double latitude = 0, longitude = 0;
     if (Scan(text, "%lf , %lf", latitude, longitude) != 2) return std::nullopt;
-    return PointOfDms(latitude, longitude);
+    return PlaceOfDms(latitude, longitude);
 }
 
-std::optional<GeoPoint> PointOfDms(double latitude, double longitude) {
+std::optional<GeoPoint> PlaceOfDms(double latitude, double longitude) {
     constexpr double kPole = 90'00'00, kAllRound = 360'00'00;
     if (std::abs(latitude) > kPole || std::abs(longitude) > kAllRound) return std::nullopt;
     const GeoPoint point{DmsToLatitude(latitude), DmsToLongitude(longitude)};

@@ -62,4 +62,4 @@ std::string PositionText(GeoPoint point);
 std::optional<GeoPoint> ParsePositionText(const std::string& text);
 
 // Nothing for numbers that name no place on earth.
-std::optional<GeoPoint> PointOfDms(double latitude, double longitude);
+std::optional<GeoPoint> PlaceOfDms(double latitude, double longitude);

@@ -4,6 +4,7 @@
 #include "integration/plugins/host.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
+#include "routes/editor/route_editor.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/departures.h"
 #include "routes/lines/stop_menu.h"
@@ -21,6 +22,7 @@ void ShowRulerPlugin() {
 }  // namespace
 
 void RegisterRoutes() {
+    RegisterRouteEditor();
     RegisterRouteLoad();
     RegisterSelections();
     RegisterSelectionList();

@@ -2,6 +2,23 @@
 #pragma once
 
 #include <string>
+#include <vector>
+
+#include "routes/route_file.h"
 
 inline bool gRouteShown = false;
 inline std::string gCurrentRouteFile;  // without its folder: "01201000.rte"
+
+inline RouteFileHeader gRouteHeader;  // without a name until the route is saved
+inline std::vector<RoutePoint> gRoutePoints;
+inline std::vector<CheckPointRecord> gCheckPoints;
+
+// Makes the file the current route, and frames it on the map. False, and nothing changes, when it cannot be read.
+bool ShowCurrentRoute(const std::string& path);
+
+void ZoomToRoute();
+
+// Turns the first "*.msl" of the data folder, a list of the names of saved locations, into a route of that name.
+void ConvertMslToRoute();
+
+void RegisterRouteEditor();

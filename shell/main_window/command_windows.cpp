@@ -58,7 +58,6 @@ constexpr CommandWindow kWindows[] = {
     {kCmdAlertNameThreshold, "ALERTNAMETHRESH", Modal},
     {kCmdStillInRegionList, "STILLINALERTS", Modeless},
 
-    {kCmdEditRoute, "NEWROUTE", Modeless},
     {kCmdFetchRoutes, "FETCHRTE", Modal},
     {kCmdSendRoutes, "SENDRTE", Modal},
     {kCmdSelectRoutes, "SHOWALLROUTES", Modeless},

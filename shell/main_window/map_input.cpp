@@ -71,9 +71,16 @@ void OnMouseMove(POINT point, WPARAM keys, LPARAM lParam) {
 // Returns whether the point became the marked point.
 bool Mark(POINT point, bool rightButton) {
     gRightButtonClick = rightButton;
-    if (!IsOnMap(point) || RunSteps<BeforeMarkStep>()) return false;
+    gClickedPixel = point;
+    if (!IsOnMap(point)) return false;
+    if (RunSteps<BeforeMarkStep>()) {
+        // A dialog took the release that the tool waits for.
+        if (IsCaptured()) ToTool(rightButton ? WM_RBUTTONUP : WM_LBUTTONUP, 0, MAKELPARAM(point.x, point.y));
+        return false;
+    }
     const GeoPoint place = MapPointAt(point);
     SetMarkedPoint(place.lat, place.lon);
+    RunStep(MarkStep::EditRoute);  // not for a mark that the program itself moves
     UpdatePathDistance(place.lat, place.lon);
     return true;
 }

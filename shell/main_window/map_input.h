@@ -13,3 +13,5 @@ void WatchRestingPointer();
 
 // The tips go, and stay away until the pointer moves.
 void DismissTips();
+
+inline POINT gClickedPixel{};  // of the last press on the map

@@ -156,7 +156,7 @@ void SetMarkedPoint(int32_t lat, int32_t lon) {
     ShowMarkCross();
     RunSteps(MarkStep::ClosePointInfo, MarkStep::SelectTrack);
     UpdateLocationBox();
-    RunSteps(MarkStep::EnableNearPointButtons, MarkStep::EditRoute);
+    RunStep(MarkStep::EnableNearPointButtons);
 }
 
 void MarkViewCentre() {

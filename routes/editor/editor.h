@@ -1,0 +1,54 @@
+// What the files of the route editor share.
+#pragma once
+
+#include <algorithm>
+#include <optional>
+#include <string>
+
+#include "platform/types.h"
+#include "routes/editor/route_editor.h"
+
+// What a click on the map does. Each is the id of its button in NEWROUTE.
+enum class EditMode { None = 0, Add = 1204, Delete, Move, ArrivalPoint };
+
+struct RouteEditState {
+    EditMode mode = EditMode::None;
+    bool loaded = false;           // the route was opened or saved
+    size_t insertAt = 0;           // where the next point goes
+    std::optional<size_t> picked;  // the point that the next click moves
+};
+
+inline RouteEditState gRouteEdit;
+inline HWND gRouteEditorWindow = nullptr;
+
+// An action byte with the bits event and message in its lower, its upper and both its groups.
+inline constexpr uint8_t kReportLower = 0x05, kReportUpper = 0x50, kReportBoth = kReportLower | kReportUpper;
+inline constexpr uint16_t kDefaultStopRadius = 100;
+
+// edits.cpp
+void EditRouteAtMark();
+std::optional<size_t> FindRoutePointNear(GeoPoint place, int pixels);  // the first
+CheckPointRecord* FindCheckPointAt(RoutePoint position);               // null when there is none
+CheckPointRecord NewCheckPoint(RoutePoint position, uint16_t departureTime, int32_t stopNumber);
+
+// window.cpp
+void CloseRouteEditor();  // the route stays
+
+// current_route.cpp. Puts the text behind the main window's usual title; an empty one leaves just that.
+void ShowInTitle(const std::string& text);
+void OpenRouteFile();
+void ShowCurrentSchedule();
+
+// save_dialog.cpp, point_dialog.cpp
+void RunRouteControlDialog(HWND owner, const std::string& path);
+bool ShowPointDataDialog();  // false when no point of the route is at the pointer
+
+// imports.cpp
+void ImportRouteStopsFromText();
+void ImportCheckPointInfo();
+void SaveRouteFile();  // makes route files of an exported text
+
+// A time of a stop from a sum or a difference.
+inline uint16_t StopSeconds(int64_t seconds) {
+    return uint16_t(std::clamp<int64_t>(seconds, 0, UINT16_MAX));
+}

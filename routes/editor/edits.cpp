@@ -1,0 +1,104 @@
+// What a click on the map does to the route.
+#include "base/scan.h"
+#include "base/text.h"
+#include "mapobjects/points/named_points.h"
+#include "model/login_state.h"
+#include "routes/editor/editor.h"
+#include "routes/route_progress.h"
+#include "shell/main_window/main_window.h"
+
+namespace {
+
+constexpr int kPointPixels = 10, kSegmentPixels = 5;
+constexpr double kFarthestDeleted = 1000;  // metres
+constexpr uint16_t kDwellAtNamedPoint = 60;
+
+double Metres(int pixels) {
+    return PixelsToMetres(gMainView, gViewWidth, gViewHeight, pixels);
+}
+
+double MetresBetween(GeoPoint a, GeoPoint b) {
+    return GeoDistance(a.lat, a.lon, b.lat, b.lon);
+}
+
+// A click near a named stop takes its place, and makes it a stop of the route.
+void AddPoint(GeoPoint place) {
+    if (gRoutePoints.size() >= kMaxRoutePoints) return;
+    const auto stop = gGatewayLoggedIn ? FindNamedPointAtScreenPoint(gMarkedPointX, gMarkedPointY) : std::nullopt;
+    if (stop) {
+        place = {stop->latitude, stop->longitude};
+        int32_t number = 0;
+        Scan(FieldText(stop->name), "%lu", number);
+        gCheckPoints.push_back(NewCheckPoint(place, kDwellAtNamedPoint, std::max(number, 0)));
+        gCheckPoints.back().name = FieldText(stop->name);
+    }
+    gRouteEdit.insertAt = std::min(gRouteEdit.insertAt, gRoutePoints.size());
+    gRoutePoints.insert(gRoutePoints.begin() + gRouteEdit.insertAt++, place);
+}
+
+void ChooseInsertionPlace(GeoPoint place) {
+    for (size_t i = 0; i < gRoutePoints.size(); ++i) {
+        const bool onSegment =
+            i + 1 < gRoutePoints.size() &&
+            ProjectRouteDistance(place, gRoutePoints[i], gRoutePoints[i + 1]) <= Metres(kSegmentPixels);
+        if (!onSegment && MetresBetween(place, gRoutePoints[i]) > Metres(kPointPixels)) continue;
+        gRouteEdit.insertAt = i + 1;
+        return;
+    }
+}
+
+// One point is no route, so of two none stays.
+void DeleteRoutePointAtMark(GeoPoint place) {
+    if (gRoutePoints.size() == 2) {
+        gRoutePoints.clear();
+        gRouteEdit.insertAt = 0;
+    }
+    const auto distance = [&](RoutePoint point) { return MetresBetween(place, point); };
+    const auto nearest = std::ranges::min_element(gRoutePoints, {}, distance);
+    if (nearest == gRoutePoints.end() || distance(*nearest) > Metres(kPointPixels) ||
+        distance(*nearest) >= kFarthestDeleted)
+        return;
+    gRoutePoints.erase(nearest);
+    if (gRouteEdit.insertAt > 0) --gRouteEdit.insertAt;
+}
+
+void MoveRoutePointToMark(size_t index, GeoPoint place) {
+    for (CheckPointRecord& check : gCheckPoints)
+        if (check.position == gRoutePoints[index]) check.position = place;
+    gRoutePoints[index] = place;
+}
+
+}  // namespace
+
+std::optional<size_t> FindRoutePointNear(GeoPoint place, int pixels) {
+    const double reach = Metres(pixels);
+    for (size_t i = 0; i < gRoutePoints.size(); ++i)
+        if (MetresBetween(place, gRoutePoints[i]) <= reach) return i;
+    return std::nullopt;
+}
+
+CheckPointRecord* FindCheckPointAt(RoutePoint position) {
+    const auto found = std::ranges::find(gCheckPoints, position, &CheckPointRecord::position);
+    return found == gCheckPoints.end() ? nullptr : &*found;
+}
+
+CheckPointRecord NewCheckPoint(RoutePoint position, uint16_t departureTime, int32_t stopNumber) {
+    return {{.radiusZone = kDefaultStopRadius,
+             .departureTime = departureTime,
+             .arrivalActionsA = kReportBoth,
+             .arrivalActionsB = kReportBoth,
+             .stopNumber = stopNumber},
+            position};
+}
+
+void EditRouteAtMark() {
+    const GeoPoint place{gMapCentreLat, gMapCentreLon};
+    if (gRouteEdit.mode == EditMode::Add) (gRightButtonClick ? ChooseInsertionPlace : AddPoint)(place);
+    if (gRouteEdit.mode == EditMode::Delete) DeleteRoutePointAtMark(place);
+    if (gRouteEdit.mode == EditMode::Move) {
+        const std::optional<size_t> picked = gRouteEdit.picked;
+        gRouteEdit.picked = picked ? std::nullopt : FindRoutePointNear(place, kPointPixels);
+        if (picked && *picked < gRoutePoints.size()) MoveRoutePointToMark(*picked, place);
+    }
+    RedrawMap();
+}

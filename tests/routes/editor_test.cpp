@@ -1,0 +1,188 @@
+// Drawing a route with the mouse, saving and opening it, and the imports.
+#include <gtest/gtest.h>
+
+#include "base/files.h"
+#include "base/geo/angles.h"
+#include "base/scan.h"
+#include "mapobjects/points/named_points.h"
+#include "platform/file.h"
+#include "routes/editor/route_editor.h"
+#include "samples/mapwriter/map_writer.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/map_view.h"
+#include "tests/support/gateway.h"
+#include "tests/support/unit.h"
+
+namespace {
+
+enum : int { kAdd = 1204, kDelete, kMove, kStop, kSave = 1020, kDeviation = 1242 };
+
+HWND Editor() {
+    return FindDialog("NEWROUTE");
+}
+
+void ClickIn(int mode, std::initializer_list<POINT> pixels) {
+    ClickItem(Editor(), mode);
+    for (const POINT pixel : pixels) Click(gMainWindow, pixel);
+}
+
+std::string Columns() {
+    std::string text;
+    for (const RoutePoint point : gRoutePoints) text += Format("%d ", MapPixelOf(point.lat, point.lon).x);
+    return text;
+}
+
+void SaveAs(
+    const std::string& file, const std::function<void(HWND)>& fill = [](HWND) {}) {
+    AnswerNextFileDialog(file);
+    WhenDialogOpens("ROUTECONTROL", [&](HWND dialog) {
+        fill(dialog);
+        ClickItem(dialog, IDOK);
+    });
+    ClickItem(Editor(), kSave);
+}
+
+TEST(RouteEditor, PointsAreAddedInsertedMovedAndDeletedOnlyByClicksWhileItIsOpen) {
+    RunningProgram program;
+    GiveCommand(kCmdNewRoute);
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(Editor(), kSave)));
+    ClickIn(kAdd, {{100, 200}, {300, 200}, {500, 200}});
+    RightClick(gMainWindow, {200, 202});
+    ClickIn(kAdd, {{150, 300}, {250, 300}});
+    EXPECT_EQ(Columns(), "100 150 250 300 500 ");
+    ShowMapPoint(MapPointAt({400, 400}).lat, MapPointAt({400, 400}).lon);
+    ClickIn(kMove, {{700, 500}, {302, 203}, {350, 220}});
+    EXPECT_EQ(Columns(), "100 150 250 350 500 ");
+
+    RightClick(gMainWindow, {700, 500});
+    ClickIn(kAdd, {});
+    RightClick(gMainWindow, {100, 200});
+    ClickIn(kDelete, {{100, 200}, {700, 500}, {150, 300}});
+    ClickIn(kAdd, {{60, 100}});
+    EXPECT_EQ(Columns(), "60 250 350 500 ");
+
+    ClickItem(Editor(), IDOK);
+    Click(gMainWindow, {600, 400});
+    EXPECT_EQ(Columns(), "60 250 350 500 ");
+    ASSERT_TRUE(IsCommandEnabled(kCmdEditRoute));
+    GiveCommand(kCmdEditRoute);
+    EXPECT_EQ(GetWindowText(Editor()), "Edit Route");
+    ClickItem(Editor(), IDCANCEL);
+    EXPECT_FALSE(gRouteShown || IsCommandEnabled(kCmdEditRoute));
+}
+
+TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
+    InstallSampleTown();
+    LoggedInProgram program;
+    const GeoPoint named = MapPointAt({500, 300});
+    AddNamedPointToLayer(1, 1, named.lat, named.lon, "4711");
+    GiveCommand(kCmdNewRoute);
+    ClickIn(kAdd, {{100, 200}, {300, 250}, {504, 303}});
+    WhenDialogOpens("POINTDATA", [](HWND dialog) {
+        ClickItem(dialog, IDOK);
+        EXPECT_EQ(TakeNote(), "The check point is missing a radius");
+        for (const auto& [id, text] :
+             {std::pair{150, "Market"}, {1003, "80"}, {1239, "60"}, {1048, "120"}, {1049, "30"}})
+            TypeInto(dialog, id, text);
+        for (const int box : {1082, 1083, 1089, 303}) ClickItem(dialog, box);
+        Screenshot(dialog, "route-stop");
+        ClickItem(dialog, IDOK);
+    });
+    ClickIn(kStop, {{302, 251}});
+    EXPECT_FALSE(GetCapture());
+    ClickIn(kMove, {{300, 250}, {310, 280}});
+    Screenshot(gMainWindow, "route-edited");
+    Screenshot(Editor(), "route-editor");
+
+    AnswerNextFileDialog("missing/12-110.rte");
+    WhenDialogOpens("ROUTECONTROL", [](HWND dialog) {
+        ClickItem(dialog, IDOK);
+        ClickItem(dialog, IDCANCEL);
+    });
+    ClickItem(Editor(), kSave);
+    EXPECT_FALSE(MessageBoxTexts().empty());
+    SaveAs("12-110.rte", [](HWND dialog) {
+        TypeInto(dialog, 1057, "70000");
+        for (const int box : {1093, 1098, 1099}) ClickItem(dialog, box);
+        Screenshot(dialog, "route-save");
+    });
+    EXPECT_FALSE(Editor());
+
+    const Route route = ReadRouteFile("12-110.rte").value();
+    EXPECT_EQ(route.header.name, "12-110");
+    EXPECT_EQ(route.header.alertFlags, kDeviationEvent | kDeviationEmergency);
+    EXPECT_EQ(route.header.alertDistance, 65535);
+    EXPECT_EQ(route.points[2], named);
+    ASSERT_EQ(route.stops.size(), 2u);
+    const RouteStopRecord& stop = route.stops[0];
+    EXPECT_EQ(
+        Format("%s %d %d %d %d %d %02x %02x %d", stop.name, stop.pointIndex, stop.radiusZone, stop.arrivalEarliest,
+               stop.arrivalLatest, stop.departureLatest, stop.arrivalActionsA, stop.arrivalActionsB, stop.pointFlags),
+        "Market 1 80 0 90 0 08 20 1");
+    EXPECT_EQ(route.stops[1].stopNumber, 4711);
+
+    GiveCommand(kCmdNewRoute);
+    ReplaceFile("short.rte", ReadWholeFile("12-110.rte")->substr(0, 60));
+    EXPECT_FALSE(ShowCurrentRoute("short.rte"));
+    AnswerNextFileDialog("12-110.rte");
+    GiveCommand(kCmdOpenRoute);
+    EXPECT_EQ(gRoutePoints, route.points);
+    EXPECT_TRUE(GetWindowText(gMainWindow).ends_with(std::string(31, ' ') + "Current Route:  12-110.rte"));
+    EXPECT_NEAR(MapPixelOf(named.lat, named.lon).x, gViewWidth * 11 / 12, 6);
+}
+
+TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
+    RunningProgram program;
+    GiveCommand(kCmdNewRoute);
+    ClickIn(kAdd, {{100, 200}});
+    WriteTextLines("export.txt", {"12;1;1;0;-1000000;51000000;0;1;0;0;0;", "rubbish", "12;1;1;0;-999000;51001000;",
+                                  "12;1;1;0;-998000;51002000;0;999;60;120;30;", "13;2;1;5;1000000;52000000;"});
+    AnswerNextFileDialog("export.txt");
+    GiveCommand(kCmdSaveRoute);
+    const Route first = ReadRouteFile("12-110.rte").value(), second = ReadRouteFile("13-215.rte").value();
+    EXPECT_EQ(first.points[0], (RoutePoint{18'360'000, 129'240'000}));
+    ASSERT_EQ(first.stops.size(), 2u);
+    EXPECT_EQ(first.stops[0].departureActionsB, 0x55);
+    const RouteStopRecord& last = first.stops[1];
+    EXPECT_EQ(Format("%d %d %d %d %02x", last.pointIndex, last.arrivalEarliest, last.arrivalLatest, last.departureTime,
+                     last.arrivalActionsB),
+              "2 0 90 0 50");
+    EXPECT_EQ(second.header.serial, first.header.serial + 1);
+    EXPECT_EQ(Columns(), "100 ");
+    EXPECT_TRUE(ShowCurrentRoute("13-215.rte"));  // of one point
+    EXPECT_GT(gMainView.latUnitsPerPixel, 0);
+}
+
+TEST(RouteImports, StopsAndTheirNamesJoinTheCurrentRoute) {
+    RunningProgram program;
+    GiveCommand(kCmdNewRoute);
+    ClickIn(kAdd, {{100, 200}, {500, 200}});
+    SaveAs("123-10.rte");
+    GiveCommand(kCmdEditRoute);
+    const auto line = [](int number, POINT pixel) {
+        return Format("%d,%.2lf,%.2lf", number, LongitudeToDms(MapPointAt(pixel).lon),
+                      LatitudeToDms(MapPointAt(pixel).lat));
+    };
+    WriteTextLines("123.txt", {line(7, {300, 203}), line(2007, {400, 200}), line(8, {450, 200}), line(9, {302, 201})});
+    WriteTextLines("123-10.stp", {"Only diagram stop"});
+    ClickItem(Editor(), 2133);
+    EXPECT_EQ(Columns(), "100 302 300 450 500 ");
+    ASSERT_EQ(gCheckPoints.size(), 2u);
+    EXPECT_EQ(gCheckPoints[0].name, "Only diagram stop");
+    WriteTextLines("123-10.checkPointsInfo", {"9,Mill,0", "8,Dock 12(b)"});
+    ClickItem(Editor(), 2134);
+    EXPECT_EQ(Format("%s %d %s %d", gCheckPoints[0].name, gCheckPoints[0].arrivalTime, gCheckPoints[1].name,
+                     gCheckPoints[1].arrivalTime),
+              "Mill 1 Dock 12(b) 12");
+}
+
+TEST(RouteImports, AListOfSavedLocationsBecomesARoute) {
+    WriteTextLines("custom.loc", {"Depot,100,200,Main St,", "Dock,300,400,,"});
+    WriteTextLines("tour.msl", {"Dock", "Nowhere", "Depot"});
+    ConvertMslToRoute();
+    EXPECT_EQ(ReadRouteFile("tour.rte").value().points, (std::vector<RoutePoint>{{300, 400}, {100, 200}}));
+    EXPECT_FALSE(FileExists("tour.msl"));
+}
+
+}  // namespace
