@@ -6,7 +6,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
-#include "gateway/files/transfers.h"
+#include "gateway/server_files.h"
 #include "integration/clients/keywords.h"
 #include "integration/clients/log.h"
 #include "platform/clock.h"
@@ -38,7 +38,7 @@ uint16_t ReadServerConfig() {
 }
 
 void WatchListener() {
-    if (gDbListenSocket != INVALID_SOCKET && WasServerFileRead("Validips"))
+    if (gDbListenSocket != INVALID_SOCKET && HasServerFileArrived("Validips"))
         WSAAsyncSelect(gDbListenSocket, gMainWindow, kMsgDbClientAccept, FD_ACCEPT);
 }
 
