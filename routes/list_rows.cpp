@@ -19,12 +19,6 @@ std::vector<int> SelectedIndexes(HWND list) {
     return rows;
 }
 
-std::vector<std::string> SelectedTexts(HWND list) {
-    std::vector<std::string> texts;
-    for (const int row : SelectedIndexes(list)) texts.push_back(GetItemText(list, row));
-    return texts;
-}
-
 int FindRowByData(HWND list, LPARAM data) {
     for (int row = 0, count = int(SendMessage(list, LB_GETCOUNT)); row < count; ++row)
         if (SendMessage(list, LB_GETITEMDATA, row) == data) return row;

@@ -105,11 +105,6 @@ UnitMessage FormCommand(HWND window, FieldTable fields, uint8_t type, size_t len
     return command;
 }
 
-void RefuseField(HWND window, int control, const std::string& complaint) {
-    MessageBox(window, complaint, "", MB_ICONEXCLAMATION);
-    SetFocus(GetDlgItem(window, control));
-}
-
 void LimitForm(HWND window, FieldTable fields) {
     for (const Field& field : fields)
         if (field.kind == Field::Text) SendDlgItemMessage(window, field.control, EM_LIMITTEXT, field.most);
