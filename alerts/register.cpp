@@ -18,6 +18,7 @@ void RegisterAlerts() {
     RegisterTicketReports();
     RegisterDispatchReports();
     RegisterRegionGroups();
+    RegisterRegionSending();
     RegisterLockList();
     RegisterMessageListWindows();
     RegisterTicketWindows();

@@ -13,6 +13,7 @@ void RegisterEventSettings();
 void RegisterTicketReports();
 void RegisterDispatchReports();
 void RegisterRegionGroups();
+void RegisterRegionSending();
 void RegisterLockList();
 void RegisterMessageListWindows();
 void RegisterTicketWindows();

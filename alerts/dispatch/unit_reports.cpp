@@ -1,16 +1,20 @@
 // Stop lists, analogue readings and the distances by state; and commands that were never acknowledged.
 #include "alerts/dispatch/unit_reports.h"
 
+#include <cmath>
+
 #include "alerts/dispatch/message_list.h"
 #include "alerts/dispatch/tickets.h"
 #include "alerts/register.h"
 #include "base/scan.h"
+#include "integration/clients/reports.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "shell/view/messages.h"
 #include "tracks/position.h"
 #include "tracks/unit_requests.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitreports/positions/live.h"
 
 namespace {
 
@@ -30,6 +34,31 @@ void HandleStopListEventReport(int, const UnitMessageView& report, int track) {
                                report.u32(10), report.u8(15), report.u8(14), report.text(28, 8)),
                         kTransientMessage);
     TakeReportedFix(track, report, 16);
+}
+
+// 10 count; 11 km/h; 12 time; 16 latitude; 20 longitude; 24 f32 value; 28 six f32 readings.
+void HandleAnalogsReport(int, const UnitMessageView& report, int track) {
+    constexpr size_t kMostReadings = 6;
+    const auto real = [&](size_t at) { return std::isfinite(report.f32(at)) ? report.f32(at) : 0; };
+    std::vector<float> readings;
+    for (size_t i = 0; i < std::min<size_t>(report.u8(10), kMostReadings); ++i) readings.push_back(real(28 + 4 * i));
+    const uint8_t speedKmh = report.u8(11);
+    if (const int32_t time = report.i32(12); time != 0) {
+        gTrackActivity[track].speed = speedKmh;
+        UpdateTrackPosition(track, report.i32(16), report.i32(20), time, true, speedKmh);
+    }
+    if (IsTrack(track))
+        ReportAnalogToDb(track, readings, report.u32(12), report.i32(16), report.i32(20),
+                         speedKmh / kKmhPerMetrePerSecond, real(24));
+}
+
+// 10 flags; 11 count; in the dated form a u16 day; then two letters and a u32 distance for each state.
+void HandleStateOdometerReport(int, const UnitMessageView& report, int track) {
+    constexpr uint8_t kDated = 2;
+    constexpr size_t kStateSize = 6;
+    const bool dated = report.u8(10) & kDated;
+    if (report.size() < (dated ? 14 : 12) + kStateSize * report.u8(11)) return;
+    dated ? ReportDatedFuelTaxToDb(track, report) : ReportFuelTaxToDb(track, report);
 }
 
 }  // namespace
@@ -62,4 +91,6 @@ void ReportUnacknowledgedCommand(int track, UnitMessageView command) {
 void RegisterDispatchReports() {
     SetUnitMessageHandler(kStopListType, 16, HandleStopListAckReport);
     SetUnitMessageHandler(kStopListType, 42, HandleStopListEventReport);
+    SetUnitMessageHandler(kInputStatusType, 52, HandleAnalogsReport);
+    SetUnitMessageHandler(kAskMileageType, 12, HandleStateOdometerReport);
 }

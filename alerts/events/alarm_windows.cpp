@@ -14,6 +14,7 @@
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "tracks/position.h"
+#include "unitcommands/inputs/direct_sms.h"
 #include "unitreports/events/unit_event.h"
 #include "unitreports/positions/live.h"
 
@@ -106,6 +107,7 @@ void ShowEventWarning(int port, const UnitEvent& event, int track) {
         EventWarningLine(gTracks[track].name, ShownUnitEventText(event), event.time, event.latitude, event.longitude);
     AddEventWarningLine(line, event.latitude, event.longitude);
     SoundAlarm(kWarningSound);
+    ForwardWarningBySms(gTracks[track].name + " " + UnitEventText(event));
     if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself
     ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
                          event.speed, event.value);

@@ -2,6 +2,7 @@
 // ignored.
 #include <algorithm>
 
+#include "base/files.h"
 #include "base/scan.h"
 #include "gateway/packets.h"
 #include "gateway/register.h"
@@ -10,9 +11,14 @@
 #include "integration/plugins/host.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "routes/exchange/messages.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/schedules/route_alerts.h"
+#include "routes/schedules/schedule_check.h"
 #include "shell/view/messages.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/list.h"
+#include "tracks/locations/locations.h"
 #include "tracks/status/traffic_log.h"
 
 namespace {
@@ -43,6 +49,23 @@ void TakeRegionEvent(int track, const std::string& text) {
     SendToPlugins(text);
 }
 
+// "1" is the code of a list, and also says that the vehicle is back on its route.
+void FinishRouteAlert(int track, const std::string& text) {
+    int code = 0;
+    if (Scan(text, "%d", code) != 1) return;
+    RemoveRouteAlert(track, code);
+    if (code == kLateForNextRunAlert) RemoveRouteAlert(track, kLeftRouteAlert);
+}
+
+void TakeAssignedRoute(int track, const std::string& text) {
+    std::string route;
+    uint32_t start = 0;
+    if (Scan(text, "%[^,],%lu", route, start) != 2 || route.size() > kLongestName || !PlainFileName(route)) return;
+    gTrackActivity[track].routeName = route;
+    gTrackActivity[track].routeDepartureTime = start;
+    ReadRouteScheduleLine(track, route, start);
+}
+
 // The recipient of these is the vehicle that they are about.
 struct TrackText {
     uint8_t kind;
@@ -54,7 +77,19 @@ constexpr TrackText kTrackTexts[] = {
     {'#', TakeDriver},
     {'*', TakeLineName},
     {'7', TakeRegionEvent},
+    {kRouteAlertKind, ShowRouteSchedAlert},
+    {kAlertHandledKind, [](int track, const std::string&) { MarkRouteAlertHandled(track); }},
+    {kAlertFinishedKind, FinishRouteAlert},
+    {kAssignedRouteKind, TakeAssignedRoute},
+    {'L', ShowDepartureAlert},
 };
+
+void TakeCoolingLimits(const std::string& text) {
+    CoolingLimits limits;
+    if (Scan(text, "%d,%d,%d", limits.minimum, limits.maximum, limits.high) != 3) return;
+    gCoolingLimits = limits;
+    RedrawLocationsRow(-1);
+}
 
 struct GeneralText {
     uint8_t kind;
@@ -63,6 +98,8 @@ struct GeneralText {
 
 constexpr GeneralText kGeneralTexts[] = {
     {kTalkTextKind, ShowTalkLine},
+    {'5', TakeCoolingLimits},
+    {'8', [](const std::string&) { HandleRouteUpdated(); }},
 };
 
 void DispatchGatewayText(std::string_view packet) {

@@ -5,7 +5,11 @@
 #include "gateway/texts/trailers.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
+#include "integration/plugins/host.h"
+#include "integration/plugins/temperatures.h"
 #include "model/login_state.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/schedules/line_schedule.h"
 #include "tracks/controls/button_layouts.h"
 
 namespace {
@@ -26,7 +30,11 @@ constexpr Notification kNotifications[] = {
     {"Orvel_Login", [](std::string_view) { gOrvelLogin = true; }},
     {"Trailer,", HandleTrailerNotification},
     {"EngineRelease,", [](std::string_view fields) { SetMode(gEngineReleaseMode, fields); }},
+    {"ExpLineSched,", [](std::string_view fields) { HandleExpLineSchedText(std::string(fields)); }},
+    {"RouteUpdated", [](std::string_view) { HandleRouteUpdated(); }},
     {"WMB,", [](std::string_view fields) { SetMode(gWmbMode, fields); }},
+    {"TruckLine,", [](std::string_view fields) { ShowTruckLine(std::string(fields)); }},
+    {"TempHumiRegions,", [](std::string_view fields) { ShowTempHumiRegions(std::string(fields)); }},
     {"$", [](std::string_view fields) { BroadcastDbMessage(DbLine("$%s", fields)); }},
 };
 

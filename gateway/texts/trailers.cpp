@@ -2,12 +2,17 @@
 #include "gateway/texts/trailers.h"
 
 #include <cmath>
+#include <utility>
 
 #include "base/scan.h"
+#include "mapobjects/points/named_points.h"
 #include "model/formats.h"
 #include "tracks/locations/trailer_window.h"
 
-void ShowTrailer(const TrailerRecord&) {
+void ShowTrailer(const TrailerRecord& trailer) {
+    RemoveNamedPoint(trailer.name);
+    if (!trailer.hooked)
+        AddNamedPointToLayer(kTrailerColour, kTrailerSymbol, trailer.latitude, trailer.longitude, trailer.name);
     FillTrailerLists();
 }
 
@@ -31,6 +36,6 @@ void HandleTrailerNotification(std::string_view fields) {
     if (known == gTrailers.end())
         gTrailers.push_back(trailer);
     else
-        *known = trailer;
+        RemoveNamedPoint(std::exchange(*known, trailer).name);
     ShowTrailer(trailer);
 }

@@ -7,18 +7,19 @@
 #include "gateway/link_loss.h"
 #include "gateway/login.h"
 #include "gateway/services.h"
+#include "mapobjects/points/named_points.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "routes/schedules/route_alerts.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
 #include "tests/support/db_client.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
-#include "tracks/locations/trailer_window.h"
+#include "tracks/locations/locations.h"
 #include "unitcomm/network/config.h"
 
 namespace {
@@ -120,6 +121,10 @@ TEST_F(Operators, TextsAndNotificationsChangeWhatTheyName) {
     EXPECT_EQ(std::tuple(gTrailers[0].name, gTrailers[0].latitude, gTrailers[0].place),
               std::tuple("Blue", 14'712'000, ""));
     EXPECT_EQ(gTrailers[1].name, "A name too ");
+    EXPECT_EQ(std::tuple(FindObjectByName("Blue"), FindObjectByName("Red"), FindObjectByName("A name too ")),
+              std::tuple(0, -1, -1));
+    omer.SendText("999", '5', "-5,8,12");
+    EXPECT_EQ(gCoolingLimits.maximum, 8);
 
     GiveCommand(kCmdDisconnect);
     EXPECT_FALSE(gOrvelLogin || gEngineReleaseMode || gWmbMode || !gTrailers.empty());
@@ -287,6 +292,29 @@ TEST_F(Operators, ALostLinkClosesTheDialogsAndStaysOnTheMapUntilItIsBack) {
     }
     GiveCommand(kCmdDisconnect);
     EXPECT_FALSE(IsShownNear(kRed, kOnBand));
+}
+
+TEST(RouteAlerts, AreHandledAndFinishedForEverybody) {
+    LoggedInProgram program(SmallOrganisation(), {.hebrew = true});
+    OtherOperator omer(program);
+    gShowRouteSchedAlerts = 1;
+    const int car = Live("Car1");
+    omer.SendText("Car1", '<', "RouteSched,7,10011000, Car1, 10:00:00");
+    ASSERT_TRUE(HasRouteAlert(car, kLeftRouteAlert));
+    omer.SendText("Car1", '=', "7");
+    EXPECT_TRUE(gTrackActivity[car].routeAlertHandled);
+
+    const HWND window = FindDialog("ROUTESCHEDALERT");
+    ChooseRow(window, 2364, 0);
+    SendMessage(window, WM_COMMAND, 1332);
+    EXPECT_EQ(omer.Received(PacketType::TextMessage).size(), 1u);
+    omer.SendText("Car1", '<', "RouteSched,7,10011000, Car1, 10:05:00");
+    omer.SendText("Car1", '>', "1");
+    EXPECT_FALSE(HasRouteAlert(car, kLeftRouteAlert)) << "back on its route";
+
+    for (const char* text : {"10011000,5000", "../up,6000"}) omer.SendText("Car1", 'I', text);
+    EXPECT_EQ(std::tuple(gTrackActivity[car].routeName, gTrackActivity[car].routeDepartureTime),
+              std::tuple("10011000", 5000));
 }
 
 TEST(Announcement, AVehicleThatIsOnLineCountsAsHeard) {

@@ -50,6 +50,7 @@ Layout ReadHistoryLayout() {
 }
 
 bool WriteLayout(const std::string& file, ButtonTable table, const Layout& layout) {
+    if (!HasServerFileArrived(file)) return false;
     ByteWriter slots;
     for (const CommandButton& button : layout)
         slots.U16(std::ranges::find(table, button.caption, &CommandButton::caption) - table.begin());

@@ -125,6 +125,7 @@ void SetNamesEditable(bool editable) {
 }
 
 void SaveNames(HWND dialog) {
+    if (!MayChangeServerFile(NamesFile(), dialog)) return;
     FillColumns();
     std::vector<std::string> names;
     for (const Column& column : gColumns) names.push_back(column.name);

@@ -1,7 +1,11 @@
 // DIRECTSMSSETTINGS: the telephones to which the texts of alarming events are passed on.
+#include "unitcommands/inputs/direct_sms.h"
+
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/view/messages.h"
+#include "unitcomm/ports/table.h"
+#include "unitcomm/sms/gsm_modem.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_windows.h"
@@ -17,11 +21,20 @@ constexpr Field kFields[] = {TextField(224, 1, 30), TextField(223, 31, 30), Text
                              TextField(160, 91, 30), TextField(294, 121, 150)};
 constexpr FieldTable kNumbers = FieldTable(kFields).first(4);
 
+constexpr size_t kLongestSms = 160;
+
+// Empty when there is none.
+std::string ReadRecord() {
+    const std::string file = ReadWholeFile(kFile).value_or("");
+    std::string record;
+    for (size_t at = 0; at + kRecordLength <= file.size(); at += kRecordLength)
+        if (file[at] == kRecordType) record = file.substr(at, kRecordLength);
+    return record;
+}
+
 void Open(HWND window, int) {
     LimitForm(window, kFields);
-    const std::string file = ReadWholeFile(kFile).value_or("");
-    for (size_t at = 0; at + kRecordLength <= file.size(); at += kRecordLength)
-        if (file[at] == kRecordType) FillForm(window, kFields, std::string_view(file).substr(at, kRecordLength));
+    if (const std::string record = ReadRecord(); !record.empty()) FillForm(window, kFields, record);
 }
 
 void Save(HWND window, int) {
@@ -33,6 +46,16 @@ void Save(HWND window, int) {
 }
 
 }  // namespace
+
+void ForwardWarningBySms(const std::string& warning) {
+    if (FindSmsModemPort() < 0) return;
+    const std::string record = ReadRecord();
+    const auto textOf = [&](const Field& field) { return UnitMessageView(record).text(field.offset, field.width); };
+    // What has happened, and to whom, must not be what is cut off.
+    const std::string cutWarning = warning.substr(0, kLongestSms - 1);
+    const std::string text = textOf(kFields[4]).substr(0, kLongestSms - 1 - cutWarning.size()) + " " + cutWarning;
+    for (const Field& number : kNumbers) SendSmsText(textOf(number), text);
+}
 
 void RegisterDirectSmsWindow() {
     RegisterUnitDialog(

@@ -62,6 +62,7 @@ void StoreInput(HWND window, int) {
 }
 
 void Save(HWND window, const Model& model) {
+    if (!MayChangeServerFile(model.file, window)) return;
     std::vector<std::string> lines;
     for (int input = 0; input < model.Inputs(); ++input) {
         const char* mark = IsDlgButtonChecked(window, kFirstAlertMark + input) ? "$" : "";

@@ -1,0 +1,307 @@
+// Regions, lists and tickets on their way to the units behind the stand-in server, and what comes back.
+#include <gtest/gtest.h>
+
+#include "alerts/dispatch/notices.h"
+#include "alerts/dispatch/region_sending.h"
+#include "alerts/dispatch/tickets.h"
+#include "alerts/dispatch/unit_commands.h"
+#include "alerts/regions/regions.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "tests/support/db_client.h"
+#include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
+#include "tests/support/unit.h"
+#include "tracks/controls/commands.h"
+#include "tracks/list/list.h"
+#include "unitcommands/texts/message_out.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr int kList = 155, kText = 221, kSend = 265;
+
+ByteWriter Head(uint8_t type) {
+    return ByteWriter().U8(type).Zeros(9);
+}
+
+std::string Bytes(const ByteWriter& writer) {
+    return std::string(AsText(writer.bytes));
+}
+
+bool Has(const std::string& text, const std::string& part) {
+    return text.find(part) != text.npos;
+}
+
+class Dispatch : public testing::Test {
+protected:
+    void SetUp() override {
+        ReplaceFile(program.ServerFile("messages"), "0,Arrived\r\n1: Leaving\r\n");
+        ASSERT_TRUE(program.LogIn());
+        car = Live("Car1");
+        SelectTrackInList(car);
+        program.server.onUnitMessage = [this](StandInTrack&, std::string_view message) {
+            commands_.emplace_back(message);
+        };
+    }
+
+    // What the units have been sent since this was last asked.
+    Texts Commands() {
+        RunTicks(4);
+        return std::exchange(commands_, {});
+    }
+
+    void Report(const ByteWriter& message) {
+        program.server.SendUnitMessage(program.Vehicle("Car1"), Bytes(message));
+        RunTicks(3);
+    }
+
+    ProgramWithServer program;
+    int car = -1;
+
+private:
+    Texts commands_;
+};
+
+TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {
+    gShowIncomingMessages = kOptionOff;
+    program.Vehicle("Car1").silent = true;
+    const auto notes = [&] {
+        Texts seen;
+        for (int second = 0; second < 200; ++second) {
+            RunFor(1000, 500);
+            if (const std::string note = TakeNote(); !note.empty()) seen.push_back(note);
+        }
+        return seen;
+    };
+    TakeNote();
+    QueueTextMessage(car, BuildOneLineMessage("Hello"));
+    EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the text"});
+    for (uint8_t index = 0; index < 8; ++index) SendDbListEntryToUnit(car, index, 0, 0, index < 7 ? "Entry" : "");
+    EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the list"});
+    EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
+    SendTicketToUnit("Car1", 5, kUsualDisplayBlock, "Go", "");
+    EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the ticket"});
+    EXPECT_EQ(gTickets.at(0).state, Ticket::NotAcknowledged);
+}
+
+TEST_F(Dispatch, ATicketIsAcknowledgedAnsweredAndCancelled) {
+    DbClient client;
+    client.LogIn();
+    GiveCommand(kCmdTickets);
+    const HWND window = FindDialog("TICKETMANAGEMENT");
+    const auto shows = [&](const char* part) {
+        return TickUntil([&] { return Has(ItemTexts(window, kList).at(0), part); });
+    };
+    TypeInto(window, 1409, "42");
+    SetDlgItemText(window, kText, "Fetch a parcel\r\nat the market");
+    client.TakeLines();
+    Commands();
+    ClickItem(window, kSend);
+    ASSERT_TRUE(shows("\tAcknowledged\tFetch a parcel at the market"));
+    EXPECT_EQ(Commands(), Texts{Bytes(Head(213)
+                                          .U32(42)
+                                          .U8(2)
+                                          .U8(20)
+                                          .U16(4000)
+                                          .U16(50)
+                                          .U16(1000)
+                                          .U16(50)
+                                          .U32(0)
+                                          .Text("Fetch a parcel", 38)
+                                          .Text("at the market", 38))});
+    Report(Head(213).U32(42).U16(1));
+    EXPECT_EQ(gTrackActivity[car].openTasks, 1) << "a repeated answer counts once";
+
+    Report(Head(213).U32(42).U8(3).U8(0).Zeros(12).Text("", 18));
+    Report(Head(213)
+               .U32(42)
+               .U8(0)
+               .U8(0)
+               .U32(CurrentUnixTime())
+               .U32(kDefaultCentreLat)
+               .U32(kDefaultCentreLon)
+               .Text("Yes, soon", 62));
+    EXPECT_TRUE(shows("\tAnswered\t[Yes, soon]"));
+    EXPECT_EQ(Commands().at(0), Bytes(Head(213).U32(42).U8(3).U8(0)));
+    EXPECT_EQ(gTrackActivity[car].CurrentFix().latitude, kDefaultCentreLat);
+    Screenshot(window, "tickets");
+
+    ChooseRow(window, kList, 0);
+    AnswerNextMessageBox(IDYES);
+    ClickItem(window, 144);
+    EXPECT_TRUE(shows("\tClosed\t"));
+    EXPECT_EQ(gTrackActivity[car].openTasks, 0);
+    EXPECT_EQ(client.TakeLines(), (Texts{"$TicketAck,Car1,42", "$TicketAck,Car1,42", "$TicketResponse,Car1,42,3",
+                                         "$TicketTextResponse,Car1,42,Yes\\c soon", "$TicketClosure,Car1,42"}));
+
+    RunTrackCommand(1070);
+    TypeInto(FindDialog("NEWMISSION"), kText, "Go there");
+    Commands();
+    ClickItem(FindDialog("NEWMISSION"), kSend);
+    EXPECT_EQ(Commands().at(0).substr(28), Bytes(ByteWriter().Text("Go there", 38).Text("405209.98,-735728.28", 38)));
+}
+
+TEST_F(Dispatch, CommandsHaveTheirBytes) {
+    const DisplayBlock display{0xFF, {0xFFFF, 2, 3, 4}};
+    EXPECT_EQ(SendTicketToUnit("Car1", 1, display, std::string(33, '\n'), ""), kTicketTooLong);
+    for (const char* key : {"023026120000", "0101261200", "01012612000x", "010126240000"})
+        EXPECT_EQ(SendTicketToUnit("Car1", 1, display, "", key), kTicketBadTime) << key;
+    EXPECT_EQ(SendTicketToUnit("Nobody", 1, display, "", ""), kTicketNoTrack);
+    Commands();
+    EXPECT_EQ(SendTicketToUnit("Car1", 1, display, "", "010200000001"), kTicketQueued);
+    EXPECT_EQ(ByteReader(Commands().at(0), 24).U32(), 946'771'201u);
+
+    const std::string settings(17, 's');
+    SendUnitConfigCommand(car, settings);
+    SendPrinterDataCommand(car, 7, 2, "ab");
+    RequestTemperatureLog(car, 300);
+    EXPECT_EQ(Commands(),
+              (Texts{Bytes(Head(103).Zeros(4).Bytes(settings).U8(127)), Bytes(Head(103).Bytes(settings).U8(127)),
+                     Bytes(Head(103).Zeros(4).Bytes(settings).U8(127).Zeros(10)),
+                     Bytes(Head(163).U32(7).U8(2).U8(2).Bytes("ab")), Bytes(Head(233).U16(300))}));
+
+    SendUnitListCommand(car, Texts(32, "Line"), {0xFF, {0xFFFF, 2, 3, 4}});
+    SendUnitListEntry(car, "One", {5, {1, 2, 3, 4}});
+    const Texts texts = Commands();
+    EXPECT_EQ(texts.at(0).size(), 20u + 38 * 31);
+    EXPECT_EQ(texts.at(0).substr(11, 3), "\xFF\xFF\xCF");
+    EXPECT_EQ(texts.at(1).substr(42), Bytes(ByteWriter().U16(5).U16(1).U16(2).U16(3).U16(4)));
+
+    SendEmergencyText();
+    EXPECT_EQ(Commands(), Texts{});
+    gLastEmergencyText = "Stop";
+    SendEmergencyText();
+    EXPECT_EQ(Commands().size(), 3u);
+}
+
+TEST_F(Dispatch, ReportsAndQuestionsBecomeLinesForTheClients) {
+    DbClient client;
+    client.LogIn();
+    AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints({1000, 1000}, 100));
+    yard.displayName = "Our yard";
+    ASSERT_TRUE(AddAlertRegion(yard));
+    client.TakeLines();
+    Commands();
+    SendUrMessage(1, 1000, 1000);
+    SendRsnmMessage(2, 1000, 1000, 0);
+    SendRsnmMessage(3, 90000, 1000, 1);
+    SendEntryInfo(1, car);
+    SendEntryInfo(-1, car);
+    Report(Head(226).U8(1).U8(1).Bytes("NY").U32(120));
+    Report(Head(226).U8(2).U8(0).U16(1));
+    Report(Head(226).U8(0).U8(200).Bytes("NY").U32(120));
+    Report(Head(199).U8(200).U8(36).U32(CurrentUnixTime()).U32(5).U32(6).F32(0).F32(1.5).Zeros(20));
+    const Texts lines = client.TakeLines();
+    const Texts starts = {"$UR,1,Our yard,",
+                          "$RSNM,2,Yard,",
+                          "$RSNM,3,None,",
+                          "$EntryInfo,1,Car1,Leaving",
+                          "$EntryInfo,-1,Car1,",
+                          "$FuelTax,Car1,1,NY,120,",
+                          "$DatedFuelTax,Car1,0,700102,No States",
+                          "$Analog,Car1,"};
+    ASSERT_EQ(lines.size(), starts.size());
+    for (size_t i = 0; i < lines.size(); ++i) EXPECT_TRUE(lines[i].starts_with(starts[i])) << lines[i];
+    EXPECT_EQ(gTrackActivity[car].CurrentFix().longitude, 6);
+
+    const std::string event = Bytes(Head(169).U32(9).U8(2).U8(1).Zeros(12).Text("Gate", 14));
+    Commands();
+    Report(ByteWriter().Bytes(event));
+    EXPECT_EQ(Commands(), Texts{event.substr(0, 24)});
+    EXPECT_EQ(TakeNote(), "Car1, stop list 9: event 1 at stop 2 Gate");
+}
+
+TEST_F(Dispatch, TripsAreNotedOnceAndCallsForSupportAreListed) {
+    for (const uint32_t trip : {12, 1, 12}) AppendTripRecord(car, "10011000", trip, 99);
+    AppendTripRecord(car, "../up", 1, 99);
+    EXPECT_EQ(ReadWholeFile("10011000.trp"), "12,Car1,99\r\n1,Car1,99\r\n");
+    EXPECT_FALSE(FileExists("../up.trp") || gSupportListLoaded);
+
+    ReplaceFile("support.txt", "Maintenance,555-0100\r\n");
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn() && gSupportListLoaded);
+    LoadSupportTelephones(Live("Car1"), "Maintenance", 3600);
+    PumpMessages();
+    EXPECT_TRUE(TakeNote().ends_with(", 555-0100"));
+    LoadSupportTelephones(Live("Car1"), "EndMaint", 3700);
+    EXPECT_TRUE(gSupportCalls.empty());
+}
+
+TEST_F(Dispatch, TheSmallWindowsAskTheTerminalAndShowTheOdometer) {
+    RunTrackCommand(1129);
+    RunTrackCommand(1127);
+    const HWND settings = FindDialog("CONFIGTRANSIT");
+    Commands();
+    ClickItem(FindDialog("COMDATA"), 1086);
+    TypeInto(settings, 1706, "3");
+    ClickItem(settings, 226);
+    TypeInto(settings, 2079, "4");
+    ClickItem(settings, 226);
+    EXPECT_EQ(Commands(), (Texts{Bytes(Head(166).U8(10).Bytes("CoM,RwData")),
+                                 Bytes(Head(166).U8(18).Bytes("CoM,TransitCfg,3,4"))}));
+
+    program.Vehicle("Car1").silent = true;
+    gDistanceUnit = 'K';
+    RunTrackCommand(1157);
+    Report(Head(199).Zeros(16).F64(123'400).F64(0));
+    EXPECT_TRUE(TickUntil([] { return GetDlgItemText(FindDialog("GETMILAGE"), 1009) == "123.4 km"; }));
+}
+
+TEST_F(Dispatch, GroupsAreNamedAndHidden) {
+    RunTrackCommand(1118);
+    GiveCommand(kCmdAlertGroups);
+    TypeInto(FindDialog("GROUPSETTINGS"), 1414, "Depots");
+    ClickItem(FindDialog("GROUPSETTINGS"), IDOK);
+    EXPECT_EQ(GetDlgItemText(FindDialog("ALERTGROUPDISPLAY"), 1179), "2  Depots");
+    ClickItem(FindDialog("ALERTGROUPDISPLAY"), 1179);
+    GiveCommand(kCmdDisconnect);
+    gAlertGroupNames = {};
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(std::tuple(gAlertGroupNames[1][1], gAlertGroupShown[1][1], gAlertGroupShown[1][0]),
+              std::tuple("Depots", 0, 1));
+}
+
+TEST_F(Dispatch, AVehicleIsFoundByItsNameOrItsDriver) {
+    gTrackActivity[Live("Car2")].driverName = "Truckle";
+    gTrackActivity[Live("Truck1")].driverNumber = 2;
+    const auto find = [](int command, const char* wanted) {
+        WhenDialogOpens(command == kCmdFindTrack ? "FINDTRACKINLIST" : "FINDTRACKKODINLIST", [=](HWND dialog) {
+            TypeInto(dialog, 150, wanted);
+            ClickItem(dialog, 208);
+            EndDialog(dialog, IDCANCEL);
+        });
+        GiveCommand(command);
+        return gTracks[SelectedTrack()].name;
+    };
+    EXPECT_EQ(find(kCmdFindTrack, "truck"), "Truck1");
+    EXPECT_EQ(gMapCentreLat, gTrackActivity[Live("Truck1")].CurrentFix().latitude);
+    EXPECT_EQ(find(kCmdFindTrack, "truckle"), "Truck1");
+    EXPECT_EQ(MessageBoxTexts(), Texts{"No Car found !!!"});
+    EXPECT_EQ(find(kCmdFindTrackOrDriver, "truckle"), "Car2");
+    EXPECT_EQ(find(kCmdFindTrackOrDriver, "2"), "Truck1");
+}
+
+TEST_F(Dispatch, ALostLinkLeavesNoWindowWithAVehicle) {
+    ASSERT_TRUE(AddAlertRegion(MakeAlertRegion("Yard", 'C', CirclePoints({1000, 1000}, 100))));
+    for (const int button : {1016, 1070, 1127, 1129, 1140, 1157}) RunTrackCommand(button);
+    GiveCommand(kCmdTickets);
+    ShowSendAlertListDialog(car);
+    const Texts names = {"EDITMESSAGELIST", "NEWMISSION", "CONFIGTRANSIT",    "COMDATA",
+                         "LOCKLIST",        "GETMILAGE",  "TICKETMANAGEMENT", "SELECTALERTLIST"};
+    for (const std::string& name : names) EXPECT_TRUE(IsWindowVisible(FindDialog(name))) << name;
+
+    SendDlgItemMessage(FindDialog("SELECTALERTLIST"), kList, LB_SETSEL, true, 0);
+    WhenDialogOpens("AIRTIME", [&](HWND) { program.server.DropClients(); });
+    ClickItem(FindDialog("SELECTALERTLIST"), IDOK);
+    ASSERT_FALSE(gGatewayLoggedIn);
+    RunFor(2000);
+    for (const std::string& name : names) EXPECT_FALSE(FindDialog(name)) << name;
+}
+
+}  // namespace
