@@ -10,10 +10,10 @@ namespace {
 constexpr int kShowButton = 1698, kTextShow = 721, kTextHide = 722;
 
 constexpr std::pair<int, int> kCommandOfButton[] = {
-    {1691, 193},  // open a set of regions
-    {1692, 192},  // begin a new one
-    {1693, 198},  // save it in the current folder
-    {1699, 199},  // or in another
+    {1691, kCmdOpenAlertFile},
+    {1692, kCmdNewAlertFile},
+    {1693, kCmdOpenOtherAlertFile},
+    {1699, kCmdNewOtherAlertFolder},
     {1694, kCmdNewAlertRegion},
     {1695, kCmdEditAlertRegion},
     {1696, kCmdGoToAlertRegion},

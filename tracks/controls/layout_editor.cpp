@@ -115,7 +115,7 @@ void Save(HWND dialog) {
         layout.push_back(gTable[SendDlgItemMessage(dialog, kChosenList, LB_GETITEMDATA, row)]);
     if (layout.empty()) return;
     const std::string label = gNewLayoutMode ? TypedName(dialog) : ChosenLabel(dialog);
-    if (label.empty()) return;
+    if (label.empty() || !MayChangeLayout(LayoutFile(label), dialog)) return;
     if (!WriteLayout(LayoutFile(label), gTable, layout)) return TellFileNotWritten(dialog, LayoutFile(label));
     LayoutTrackControlButtons();
     PostIncomingMessage("TLB is saved !!!", kTransientMessage);
@@ -124,6 +124,7 @@ void Save(HWND dialog) {
 
 void Delete(HWND dialog) {
     const std::string file = LayoutFile(ChosenLabel(dialog));
+    if (!MayChangeLayout(file, dialog)) return;
     if (!DeleteLayout(file)) TellFileNotWritten(dialog, file);
     ListLayouts(dialog, "");
     SendDlgItemMessage(dialog, kChosenList, LB_RESETCONTENT);
@@ -148,7 +149,7 @@ void OnCommand(HWND dialog, int id, int notification) {
         case kDownButton: return MoveButton(dialog, 1);
         case kNewButton: return SetNewLayoutMode(dialog, !gNewLayoutMode);
         case kDeleteButton: return Delete(dialog);
-        case kSendButton: return SendLayoutsToServer();
+        case kSendButton: return SendLayoutsToServer(dialog);
         case IDOK: return Save(dialog);
         case IDCANCEL: EndDialog(dialog, id);
     }
@@ -179,7 +180,7 @@ void Draw(DRAWITEMSTRUCT item) {
 }
 
 void Open(HWND dialog) {
-    RequestServerFile("SpecialTlbs");
+    RequestServerFile(kUserLayoutList);
     for (const int list : {kChosenList, kAvailableList})
         SendDlgItemMessage(dialog, list, LB_SETITEMHEIGHT, 0, kRowHeight);
     SendDlgItemMessage(dialog, kNameField, EM_LIMITTEXT, kLongestName);

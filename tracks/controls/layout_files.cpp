@@ -14,7 +14,7 @@
 namespace {
 
 constexpr size_t kFileBytesPerRow = 24;
-constexpr char kAllLayouts[] = "*.tlb", kUserLayoutList[] = "SpecialTlbs";
+constexpr char kAllLayouts[] = "*.tlb";
 
 constexpr std::pair<const char*, const char*> kLevelLayouts[] = {{"track.tlb", "Administrator"},
                                                                  {"lev1.tlb", "Standard"},
@@ -49,6 +49,15 @@ Layout ReadHistoryLayout() {
         .value_or(Layout(ReplayCommandTable.begin(), ReplayCommandTable.end()));
 }
 
+bool MayChangeLayout(const std::string& file, HWND owner) {
+    std::vector<std::string> files = {file};
+    if (IsUserLayout(file)) {
+        files = ReadTextLines(kUserLayoutList).value_or(std::vector<std::string>{});
+        files.insert(files.end(), {file, kUserLayoutList});
+    }
+    return std::ranges::all_of(files, [&](const std::string& name) { return MayChangeServerFile(name, owner); });
+}
+
 bool WriteLayout(const std::string& file, ButtonTable table, const Layout& layout) {
     if (!HasServerFileArrived(file)) return false;
     ByteWriter slots;
@@ -58,7 +67,7 @@ bool WriteLayout(const std::string& file, ButtonTable table, const Layout& layou
     const bool isNew = !FileExists(file);
     gLayoutsChanged = true;
     MarkServerFileChanged(file);
-    return ReplaceFile(file, AsText(slots.bytes)) && (!isNew || WriteUserLayoutList());
+    return ReplaceFile(file, AsText(slots.bytes)) && (!isNew || !IsUserLayout(file) || WriteUserLayoutList());
 }
 
 bool DeleteLayout(const std::string& file) {
@@ -68,8 +77,9 @@ bool DeleteLayout(const std::string& file) {
     return DeleteFile(file) && WriteUserLayoutList();
 }
 
-void SendLayoutsToServer() {
-    if (!std::exchange(gLayoutsChanged, false)) return;
+void SendLayoutsToServer(HWND owner) {
+    if (!gLayoutsChanged || !MayChangeLayout(kUserLayoutList, owner)) return;
+    gLayoutsChanged = false;
     for (const std::string& file : FindFiles(kAllLayouts))
         if (FileIsNotEmpty(file) == 0) QueueFileUploadAs(file, "");
     for (const std::string& file : std::exchange(gDeleted, {})) QueueFileUploadAs(file, "");  // arrives empty

@@ -10,11 +10,12 @@
 #include <vector>
 
 #include "tracks/controls/command_table.h"
+#include "platform/types.h"
 
 using Layout = std::vector<CommandButton>;
 using ButtonTable = std::span<const CommandButton>;
 
-constexpr char kHistoryLayoutFile[] = "history.tlb";
+constexpr char kHistoryLayoutFile[] = "history.tlb", kUserLayoutList[] = "SpecialTlbs";
 
 // A layout was saved or deleted, and has not been sent to the server from the editor.
 inline bool gLayoutsChanged = false;
@@ -24,12 +25,16 @@ std::optional<Layout> ReadLayout(const std::string& file, ButtonTable table);
 // Without its file, all replay buttons.
 Layout ReadHistoryLayout();
 
+// Not before the server has sent this file and, for a user's layout, all that it has listed: the list is made anew
+// from the files that are here. The operator is told when not.
+bool MayChangeLayout(const std::string& file, HWND owner);
+
 // Both see to it that the log-out offers the change to the server.
 bool WriteLayout(const std::string& file, ButtonTable table, const Layout& layout);
 bool DeleteLayout(const std::string& file);
 
 // Sends all layouts, and the list of those that are named for users.
-void SendLayoutsToServer();
+void SendLayoutsToServer(HWND owner);
 
 // Between files and the names under which the editor offers them: "lev1.tlb" is "Standard".
 std::string LayoutLabel(const std::string& file);

@@ -6,13 +6,11 @@
 #include <vector>
 
 #include "base/files.h"
-#include "base/scan.h"
 #include "base/text.h"
 #include "gateway/server_files.h"
 #include "mapengine/store/file_sorter.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
-#include "platform/resource.h"
 #include "platform/window.h"
 #include "shell/view/messages.h"
 #include "tracks/history/search.h"
@@ -84,8 +82,7 @@ bool SortByTime(const std::string& fileName, uint32_t recordSize, const SortProg
 void ReportLostFix(const std::string& fileName) {
     constexpr DWORD kQuiet = 60'000;
     static std::optional<DWORD> lastLoss;
-    if (!lastLoss || GetTickCount() - *lastLoss >= kQuiet)
-        PostIncomingMessage(Format(Translate("%s could not be written"), fileName), kTransientMessage);
+    if (!lastLoss || GetTickCount() - *lastLoss >= kQuiet) TellNotWritten(fileName);
     lastLoss = GetTickCount();
 }
 

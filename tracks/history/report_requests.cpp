@@ -20,6 +20,7 @@
 #include "tracks/history/reports.h"
 #include "tracks/register.h"
 #include "unitcomm/network/config.h"
+#include "integration/dde/companion.h"
 
 namespace {
 
@@ -138,7 +139,9 @@ bool CarryOut(const Order& order, decltype(WriteTripLogForVehicle) writeVehicle)
     return false;
 }
 
-void TellCompanion(const std::string&) {}
+void TellCompanion(const std::string& command) {
+    if (const HCONV conversation = ConnectCompanionDb(true)) DdeExecute(conversation, command);
+}
 
 void MakeLogReport(std::string_view text) {
     const std::optional<Order> order = ParseRequest(text, true);

@@ -11,6 +11,7 @@
 #include "shell/ui/list_window.h"
 #include "tracks/locations/table.h"
 #include "tracks/register.h"
+#include "shell/ui/placement.h"
 
 namespace {
 
@@ -35,7 +36,10 @@ std::string RowText(int track, const PositionFix& fix) {
 }
 
 INT_PTR StillInAlertsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) gStillInAlertsWindow = dialog;
+    if (message == WM_INITDIALOG) {
+        gStillInAlertsWindow = dialog;
+        PlaceOverMap(dialog, MapPlace::Bottom);
+    }
     if (message == WM_DESTROY) gStillInAlertsWindow = nullptr;
     return HandleTableMessage(dialog, message, wParam, lParam, gStillInAlertsRect, kLeastWidth);
 }

@@ -133,7 +133,7 @@ void AnnounceExclusive() {
 }
 
 bool StoreExclusive(HWND dialog) {
-    if (!IsDlgButtonChecked(dialog, kOnDutyBox)) return false;
+    if (!IsDlgButtonChecked(dialog, kOnDutyBox) || !MayChangeServerFile(kExclusiveFile, dialog)) return false;
     const HWND list = GetDlgItem(dialog, kTerritoryList);
     std::vector<std::string> names;
     for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row)

@@ -1,0 +1,127 @@
+// The windows that show which tracks are active, and the small ones of the controls panel.
+#include <gtest/gtest.h>
+
+#include "alerts/regions/map.h"
+#include "model/language.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/controls.h"
+#include "tracks/drawing/map_hits.h"
+#include "tracks/messages.h"
+#include "tracks/replay/replay.h"
+#include "tracks/setup/action_window.h"
+#include "tracks/status/comm_status.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+bool IsEnabled(int button) {
+    return IsWindowEnabled(GetDlgItem(gTrackActionWindow, button));
+}
+
+TEST(TrackAction, FollowsTheLogInAndWhatIsDoneElsewhere) {
+    ProgramWithServer program;
+    GiveCommand(kCmdTrackAction);
+    ASSERT_TRUE(program.LogIn("omer"));
+    const auto states = [] { return PumpMessages(), ItemTexts(gTrackActionWindow, kActionStateList); };
+    EXPECT_EQ(states(), (Texts{"1", "1", "1"}));
+    EXPECT_TRUE(IsEnabled(kActionGoTo));
+
+    WriteHistory("Car1", {FixAtPixel(100, 100, 1000)});
+    EXPECT_FALSE(IsEnabled(kActionReplay)) << "not at this level";
+    SendMessage(gTrackActionWindow, WM_COMMAND, kActionReplay);
+    EXPECT_FALSE(gHistoryMode);
+
+    DeactivateListedTracks();
+    EXPECT_EQ(states(), (Texts{"-1", "-1", "-1"}));
+    EXPECT_TRUE(IsEnabled(kActionStart) && !IsEnabled(kActionStop));
+    ActivateTrack(Live("Car2"));
+    EXPECT_EQ(states(), (Texts{"-1", "1", "-1"}));
+    ActivateListedTracks();
+    program.server.Broadcast(TrackSetupPacket({.name = "Late"}));
+    EXPECT_TRUE(TickUntil([&] { return states().size() == 4 && states()[0] == "1"; }));
+    ShowTrackOnMap(-1);  // from an alarm whose vehicle is gone
+}
+
+TEST(TrackAction, ReplayStartsAtTheFirstRecordOfTheLastDayAndRuns) {
+    LoggedInProgram program;
+    const uint32_t now = CurrentUnixTime();
+    GiveCommand(kCmdTrackAction);
+    MoveTrackTo(Live("Car1"), 50, 50, now - 200'000);
+    WriteHistory("Car1", {FixAtPixel(100, 100, now - 30), FixAtPixel(200, 100, now - 20), FixAtPixel(300, 100, now - 10),
+                          FixAtPixel(400, 100, now - 200'000)});
+    ClickItem(gTrackActionWindow, kActionReplay);
+    const int replay = FindTrackByName("Car1", kHistoryTrack);
+    EXPECT_EQ(gTrackActivity[replay].CurrentFix().time, now - 30);
+    EXPECT_TRUE(gReplayWindow);
+    RunTrackCommand(kPlayButton);
+    RunFor(1500);
+    EXPECT_EQ(gTrackActivity[replay].CurrentFix().time, now - 10);
+}
+
+TEST(TrackHistory, IsInOrderAfterALostLink) {
+    LoggedInProgram program;
+    for (const uint32_t time : {2000, 1000}) MoveTrackTo(Live("Car1"), time / 10, 100, time);
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return gTrackCount == 0; }));
+    EXPECT_TRUE(std::ranges::is_sorted(ReadHistory("Car1"), {}, &PositionFix::time));
+}
+
+TEST(CommStatus, ListsTheActiveTracksAndTheirMenWalk) {
+    constexpr int kIcons = 140, kTexts = 147;
+    LoggedInProgram program;
+    gTrackActivity[Live("Car2")].fixSource = kReceiverNoFix;
+    gTrackActivity[Live("Truck1")].fixSource = kReceiverSilent;
+    GiveCommand(kCmdQuickStatus);
+    const HWND window = gTrackCommStatusWindow;
+    Screenshot(window, "TRACKQSTAT");
+    EXPECT_EQ(RectHeight(ScreenRectOf(window)), 162);
+    EXPECT_EQ(ItemTexts(window, kTexts)[2], "Truck1/Automatic\n<Silent>");
+    EXPECT_EQ(ItemTexts(window, kIcons), (Texts{"Man0", "LookMan0", "DeadMan"}));
+    MoveTrackTo(Live("Car1"), 100, 100, CurrentUnixTime() + 1);
+    PumpMessages();
+    SendMessage(window, kTrackChangedMessage, -1);
+    SendMessage(window, kTrackStartedMessage, 0);
+    EXPECT_EQ(ItemTexts(window, kIcons), (Texts{"Man2", "LookMan1", "DeadMan"}));
+
+    DeactivateTrack(Live("Car1"));
+    PumpMessages();
+    EXPECT_EQ(RectHeight(ScreenRectOf(window)), 129);
+    ActivateTrack(Live("Car1"));
+    PumpMessages();
+    EXPECT_EQ(RectHeight(ScreenRectOf(window)), 162);
+}
+
+TEST(PanelWindows, ThePaletteWorksTheAlertCommands) {
+    LoggedInProgram program;
+    RunTrackCommand(1161);
+    const HWND palette = FindDialog("ALERTSMANAGEMENT");
+    ClickItem(palette, 1698);
+    EXPECT_TRUE(!gAlertRegionsShown && GetDlgItemText(palette, 1698) == LoadResString(721));
+    ClickItem(palette, 1694);
+    EXPECT_TRUE(FindDialog("EDITALERT"));
+}
+
+TEST(PanelWindows, TheTypedTextGoesToTheApplicationsOfSeveralUnits) {
+    LoggedInProgram program;
+    bool opened = false;
+    WhenDialogOpens("BROADCASTAPP", [&](HWND picker) {
+        opened = true;
+        SendDlgItemMessage(picker, 155, LB_SELITEMRANGE, TRUE, MAKELPARAM(1, 2));
+        ClickItem(picker, IDOK);
+        ClickItem(picker, IDCANCEL);
+    });
+    RunTrackCommand(2259);
+    EXPECT_FALSE(opened) << "without a text";
+    SetDlgItemText(gTrackControlsWindow, kMessageField, "VER");
+    RunTrackCommand(2259);
+    EXPECT_TRUE(gTrackActivity[Live("Car1")].messageQueue.empty());
+    const auto& message = gTrackActivity[Live("Truck1")].messageQueue.at(0).message;
+    EXPECT_EQ(std::string(message.begin(), message.end()), std::string("\xA6").append(9, '\0') + "\x03VER");
+}
+
+}  // namespace

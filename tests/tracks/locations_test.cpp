@@ -1,0 +1,235 @@
+// The tables of locations, areas, stays and bus lines, fed by the gateway.
+#include "tracks/locations/locations.h"
+
+#include <gtest/gtest.h>
+
+#include "alerts/regions/files.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "model/language.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "platform/file.h"
+#include "platform/process.h"
+#include "samples/mapwriter/map_writer.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
+#include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
+#include "tests/support/unit.h"
+#include "tracks/controls/commands.h"
+#include "tracks/locations/areas.h"
+#include "tracks/locations/still_in_alerts.h"
+#include "unitcomm/messages/unit_message.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr int kList = 155, kFirstColumn = 1349, kFirstName = 1601;
+constexpr POINT kDepot{200, 200}, kHarbour{500, 200}, kNowhere{350, 450};
+const std::string kDegrees = {'\xB0', 'C'};
+
+Texts Column(HWND window, size_t column) {
+    Texts cells;
+    for (const std::string& row : ItemTexts(window, kList)) cells.push_back(SplitFields(row, '\t').at(column));
+    return cells;
+}
+
+class Tables : public testing::Test {
+protected:
+    explicit Tables(bool hebrew = false) : program((InstallSampleTown(), SmallOrganisation()), {.hebrew = hebrew}) {
+        gDistanceUnit = 'K';
+        for (const auto& [name, centre] : {std::pair("Zone 10", kDepot), {"Zone 9", kHarbour}}) {
+            const double radius = PixelsToMetres(gMainView, gViewWidth, gViewHeight, 60);
+            AlertRegion region = MakeAlertRegion(name, 'C', CirclePoints(MapPointAt(centre), radius));
+            region.record.stillMinutes = 600;
+            AddAlertRegion(region);
+        }
+    }
+
+    UnitFix FixAt(POINT pixel, uint8_t speed) {
+        const GeoPoint point = MapPointAt(pixel);
+        return {CurrentUnixTime() + ++sent_, point.lat, point.lon, speed};
+    }
+
+    void Await(const char* name, const UnitFix& fix) {
+        ASSERT_TRUE(TickUntil([&] { return gTrackActivity[Live(name)].historyCursor == int32_t(fix.time); }));
+    }
+
+    void Drive(const char* name, POINT pixel, uint8_t speed = 0) {
+        const UnitFix fix = FixAt(pixel, speed);
+        program.server.MoveTrack(program.Vehicle(name), fix);
+        Await(name, fix);
+        gTrackActivity[Live(name)].speed = speed;
+    }
+
+    void SendPositionBlock(const char* name, POINT pixel, uint8_t speed = 0) {
+        const UnitFix fix = program.Vehicle(name).unit.fix = FixAt(pixel, speed);
+        UnitMessage block = BlankUnitMessage(231, 38);
+        PutField<uint32_t>(block, 10, fix.time);
+        PutField<int32_t>(block, 18, fix.latitude);
+        PutField<int32_t>(block, 22, fix.longitude);
+        block[26] = speed;
+        block[32] = 4;
+        program.server.SendUnitMessage(program.Vehicle(name), std::string(block.begin(), block.end()));
+        Await(name, fix);
+    }
+
+    LoggedInProgram program;
+
+private:
+    uint32_t sent_ = 0;
+};
+
+TEST_F(Tables, LocationsAreSortedExportedAndRewrittenByPositionBlocks) {
+    Drive("Truck1", kHarbour, 20);
+    Drive("Car2", kDepot, 70);
+    Drive("Car1", kNowhere, 50);
+    ClickItem(gToolBarWindow, kToolLocations);
+    const HWND window = FindDialog("LOCATIONSENG");
+    EXPECT_EQ(Column(window, 2), (Texts{"", "Zone 10", "Zone 9"}));
+    EXPECT_EQ(Column(window, 3), (Texts{"50 KM/H", "70 KM/H", "20 KM/H"}));
+    EXPECT_FALSE(gTrackActivity[Live("Car1")].messageQueue.empty()) << "all are asked where they are";
+    for (const auto& [button, order] : {std::pair(1404, Texts{"Truck1", "Car2", "Car1"}),
+                                        {1405, {"Car1", "Truck1", "Car2"}},
+                                        {1406, {"Car2", "Car1", "Truck1"}}}) {
+        ClickItem(window, button);
+        EXPECT_EQ(Column(window, 0), order) << button;
+    }
+    const auto& started = RecordStartedPrograms();
+    ClickItem(window, 1556);
+    EXPECT_EQ(ReadTextLines("LocationList.txt"), ItemTexts(window, kList));
+    EXPECT_EQ(started.size(), 1u);
+
+    SendPositionBlock("Car1", kDepot, 200);
+    EXPECT_EQ(Column(window, 2)[1], "Zone 10");
+    EXPECT_EQ(Column(window, 3)[1], "*(KM)");
+    DoubleClickRow(window, kList, 2);
+    EXPECT_EQ(gMapCentreLon, gTrackActivity[Live("Truck1")].CurrentFix().longitude);
+
+    GiveCommand(kCmdDisconnect);
+    RunTrackCommand(1116);
+    EXPECT_FALSE(gLocationsWindow) << "it goes with the log-in, and does not open without one";
+}
+
+TEST_F(Tables, TheFormsWithSensorsShowReadingsAndTheCoolingListItsLimits) {
+    TrackActivity& car = gTrackActivity[Live("Car1")];
+    car.temperatures[0] = {-18.5, 45};
+    car.temperatures[1] = {4, 127};
+    car.coolingStatus = 102;
+    gTrackActivity[Live("Truck1")].linkState = 5;
+    gTempSensorCount = 2;
+    RunTrackCommand(1116);
+    EXPECT_EQ(Column(gLocationsWindow, 4), (Texts{"Loaded + thermo", LoadResString(1225)}));
+    EXPECT_EQ(Column(gLocationsWindow, 5), (Texts{"-18.5" + kDegrees + " (45%)", ""}));
+    EXPECT_EQ(Column(gLocationsWindow, 6)[0], "4.0" + kDegrees);
+    ClickItem(gLocationsWindow, IDCANCEL);
+
+    gOrvelLogin = true;
+    gUserLevel = kServerLevel;
+    const std::string folder = GetCurrentDirectory();
+    CreateDirectory("ktz_Ferrin");
+    CreateDirectory("data");
+    ReplaceFile("ktz_Ferrin/Orvel_Sidur.ini", "[x]\r\nminTmpDriver=-20\r\nhighTmpDriver=8\r\n");
+    SetCurrentDirectory("data");
+    RunTrackCommand(1116);
+    SetCurrentDirectory(folder);
+    EXPECT_EQ(ItemTexts(gLocationsWindow, kList), (Texts{"Car1", "Car2"}));
+    SendPositionBlock("Truck1", kDepot);
+    EXPECT_EQ(ItemTexts(gLocationsWindow, kList).size(), 3u);
+    const auto sent = [&](PacketType type, const char* text) {
+        return std::ranges::any_of(program.Received(type), [&](auto& packet) { return packet.find(text) != packet.npos; });
+    };
+    EXPECT_TRUE(sent(PacketType(42), "Dravik,CoolStatusDravikRequest,Truck1"));
+    EXPECT_TRUE(sent(PacketType(41), "-20,999,8"));
+}
+
+TEST_F(Tables, VehiclesMoveBetweenTheColumnsOfTheirAreas) {
+    ReplaceFile(program.ServerFile("Areas8", "dana"), "Zone 10\r\n\r\nZone 9");
+    Drive("Truck1", kDepot);
+    ClickItem(gToolBarWindow, kToolAreas);
+    const auto column = [](int index) { return ItemTexts(gAreasWindow, kFirstColumn + index); };
+    ASSERT_TRUE(TickUntil([&] { return column(0) == Texts{"Truck1"}; })) << "once the names have come";
+    EXPECT_EQ(GetDlgItemText(gAreasWindow, kFirstName + 2), "Zone 9");
+
+    Drive("Car2", kDepot);
+    EXPECT_EQ(column(0), (Texts{"Car2", "Truck1"}));
+    EXPECT_EQ(GetDlgItemText(gAreasWindow, 1410), "2");
+    SendPositionBlock("Truck1", kHarbour);
+    const UnitFix fix = FixAt(kHarbour, 0);
+    program.server.SendEvent(program.Vehicle("Car1"), UnitEventReport(15, 0, "", fix));
+    Await("Car1", fix);
+    EXPECT_EQ(column(0), Texts{"Car2"});
+    EXPECT_EQ(column(2), (Texts{"Car1", "Truck1"}));
+    EXPECT_EQ(GetDlgItemText(gAreasWindow, 1413), "2");
+
+    TypeInto(gAreasWindow, 1411, "truck1");
+    PressKey(VK_RETURN);
+    EXPECT_EQ(SendDlgItemMessage(gAreasWindow, kFirstColumn + 2, LB_GETCURSEL), 1);
+    TypeInto(gAreasWindow, 1411, "Truck");
+    PressKey(VK_RETURN);
+    EXPECT_EQ(TakeNote(), "No Car found !!!");
+
+    WhenDialogOpens("AREACONFIG", [](HWND dialog) {
+        for (const int id : {1404, 1796, IDOK}) ClickItem(dialog, id);
+    });
+    ClickItem(gAreasWindow, 1784);
+    ASSERT_EQ(gAreasWindow, FindDialog("AREAS16"));
+    EXPECT_FALSE(FindDialog("AREAS8"));
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    TypeInto(gAreasWindow, kFirstName + 15, "Zone 9");
+    ClickItem(gAreasWindow, 1785);
+    EXPECT_EQ(column(15).size(), 2u);
+    ASSERT_TRUE(TickUntil([&] { return FileExists(program.ServerFile("Areas16", "dana")); }));
+    EXPECT_EQ(ReadTextLines(program.ServerFile("Areas16", "dana"))->size(), 16u);
+}
+
+TEST_F(Tables, AStayInARegionIsListedUntilTheVehicleLeaves) {
+    gWatchStillInRegion = kOptionOn;
+    SendPositionBlock("Car1", kDepot);
+    const HWND focus = GetFocus();
+    AddStillInAlertsRow(Live("Car1"));
+    AddStillInAlertsRow(Live("Car1"));
+    EXPECT_EQ(GetFocus(), focus);
+    gTrackActivity[Live("Car1")].inRegionSince = CurrentUnixTime() - 65 * 60;
+    SendPositionBlock("Car1", kDepot);
+    EXPECT_EQ(Column(gStillInAlertsWindow, 3), Texts{" (01:05)"});
+    SendPositionBlock("Car1", kNowhere);
+    EXPECT_FALSE(gStillInAlertsWindow);
+}
+
+class TablesInBothLanguages : public Tables, public testing::WithParamInterface<bool> {
+protected:
+    TablesInBothLanguages() : Tables(GetParam()) {}
+};
+
+TEST_P(TablesInBothLanguages, KeepTheirListFittedAndTheirPlace) {
+    Drive("Car1", kDepot, 45);
+    Drive("Car2", kHarbour, 112);
+    TrackActivity& car = gTrackActivity[Live("Car1")];
+    car.driverName = "Alexander Levi";
+    car.temperatures.fill({-18.5, 45});
+    car.coolingStatus = 102;
+    car.coolingAlarmLetter = 'H';
+    car.stateSince = CurrentUnixTime() - 600;
+    for (const int sensors : {0, 2, 4, 7, -2}) {
+        gTempSensorCount = std::abs(sensors);
+        gOrvelLogin = sensors < 0;
+        gLocationsRect = {};
+        RunTrackCommand(1116);
+        PumpMessages();
+        Screenshot(gLocationsWindow, Format("locations%d_%d", sensors, GetParam()));
+        MoveWindow(gLocationsWindow, 20, 40, 700, 300);
+        const RECT list = ScreenRectOf(GetDlgItem(gLocationsWindow, kList)), head = ScreenRectOf(GetDlgItem(gLocationsWindow, 1802));
+        EXPECT_TRUE(list.right == 720 && list.bottom == 340 && head.left > 20 && head.right < 720) << sensors;
+        ClickItem(gLocationsWindow, IDCANCEL);
+        EXPECT_EQ(gLocationsRect, (RECT{20, 40, 720, 340}));
+    }
+}
+INSTANTIATE_TEST_SUITE_P(Hebrew, TablesInBothLanguages, testing::Bool());
+
+}  // namespace

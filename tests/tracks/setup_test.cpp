@@ -1,0 +1,245 @@
+// The editors of the vehicle table, the labels, the list, the colours, the exclusive vehicles and the button layouts.
+#include "tracks/setup/setup.h"
+
+#include <gtest/gtest.h>
+
+#include "base/files.h"
+#include "mapengine/draw/palette.h"
+#include "mapengine/store/heap_file.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/organisation.h"
+#include "samples/symbols/symbol_writer.h"
+#include "shell/main_window/commands.h"
+#include "shell/startup/app.h"
+#include "tests/support/folders.h"
+#include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
+#include "tests/support/unit.h"
+#include "tracks/controls/controls.h"
+#include "tracks/list/list.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr int kSymbols = 140, kSources = 139;
+
+// Opens the command's dialog, lets the operator work in it, and ends it with the button.
+void InDialog(int command, const char* name, const std::function<void(HWND)>& work, int button = IDOK) {
+    WhenDialogOpens(name, [&](HWND dialog) {
+        work(dialog);
+        Screenshot(dialog, name);
+        ClickItem(dialog, button);
+    });
+    GiveCommand(command);
+}
+
+TEST(TrackSetup, AppliesOnlyWhatWasEditedAndCloseAppliesNothing) {
+    InstallPictureLibraries(SourcePath("samples/symbols"));
+    LoggedInProgram program;
+    const int car = Live("Car2");
+    const TrackRecord before = gTracks[car];
+    const auto recolour = [&](HWND setup) {
+        WhenDialogOpens("TRACKSYMBOL", [](HWND picker) {
+            ChooseRow(picker, kSymbols, 5);
+            ChooseRow(picker, 308, 4);
+            Screenshot(picker, "TRACKSYMBOL");
+            ClickItem(picker, IDOK);
+        });
+        DoubleClickRow(setup, kSymbols, car);
+        DoubleClickRow(setup, kSources, car);  // nothing to set for a gateway track
+    };
+    InDialog(kCmdTrackSetup, "TRACKSETUP", recolour, IDCANCEL);
+    EXPECT_EQ(gTracks[car], before);
+
+    InDialog(kCmdTrackSetup, "TRACKSETUP", [&](HWND setup) {
+        recolour(setup);
+        AddActiveTrack("Newcomer");
+        gTracks[Live("Car1")].symbol = 77;
+        gTracks[car].territoryId = 99;
+    });
+    EXPECT_TRUE(gTracks[car].color == gCustomColours[4] && gTracks[car].symbol != before.symbol);
+    EXPECT_TRUE(Live("Newcomer") >= 0 && gTracks[Live("Car1")].symbol == 77 && gTracks[car].territoryId == 99);
+
+    WhenDialogOpens("TRACKSETUP", [&](HWND setup) {
+        program.server.DropClients();
+        EXPECT_TRUE(TickUntil([&] { return !IsWindowVisible(setup); })) << "it goes with the tracks";
+    });
+    GiveCommand(kCmdTrackSetup);
+}
+
+TEST(TrackSetup, AReceiverChangesItsPortOnlyWhileItIsInactive) {
+    SerialDevice receiver(0, kDeviceTsip), unit(2, kDeviceUnitLine);
+    RunningProgram program;
+    const int track = AddActiveTrack("Own", kGpsTrack, 0);
+    InDialog(kCmdTrackSetup, "TRACKSETUP", [](HWND setup) { DoubleClickRow(setup, kSources, 0); });
+    EXPECT_EQ(MessageBoxTexts(), Texts{LoadResString(540)});
+
+    DeactivateTrack(track);
+    InDialog(kCmdTrackSetup, "TRACKSETUP", [](HWND setup) {
+        WhenDialogOpens("DIRECTGPSPORT", [](HWND ports) { DoubleClickRow(ports, 155, 1); });
+        AnswerNextMessageBox(IDYES);
+        DoubleClickRow(setup, kSources, 0);
+        EXPECT_TRUE(ItemTexts(setup, kSources)[0].starts_with("Com3-"));
+    });
+    EXPECT_TRUE(gTracks[track].port == 2 && gTracks[track].subKind == 's');
+}
+
+TEST(TrackSetup, TheModemStringOfARemoteReceiverIsKeptUntilAnotherIsApplied) {
+    RunningProgram program;
+    const int track = AddTrack("Far", kDataLinkTrack, -1);
+    gTracks[track].subKind = 'g';
+    const auto edit = [](const std::string& shown, const std::string& typed, int button) {
+        WhenDialogOpens("RGPSSETUP", [&](HWND page) {
+            EXPECT_EQ(GetDlgItemText(page, 128), shown);
+            TypeInto(page, 157, "035551234");
+            ChooseRow(page, 462, 2);
+            TypeInto(page, 128, typed);
+            ClickItem(page, IDOK);
+        });
+        InDialog(kCmdTrackSetup, "TRACKSETUP", [](HWND setup) { DoubleClickRow(setup, kSources, 0); }, button);
+    };
+    edit("", "AT&F first", IDOK);
+    EXPECT_TRUE(gTracks[track].unitText == "035551234" && gTracks[track].dataKind == 1021);
+    edit("AT&F first", "AT&F other", IDCANCEL);
+    edit("AT&F first", "AT&F third", IDOK);
+    const i64 size = GetFileInfo("trkdata")->size;
+    edit("AT&F third", "AT&F again", IDOK);
+    EXPECT_LE(GetFileInfo("trkdata")->size, size) << "the old blocks are used again";
+    edit("AT&F again", "A", IDOK);
+    EXPECT_EQ(gTracks[track].modemStringOffset, 0u);
+}
+
+TEST(TrackDisplay, LabelsAndListOptionsAreTakenFromTheirBoxes) {
+    LoggedInProgram program;
+    gSwitchTexts[0].text = "Door";
+    gSwitchTexts[32].text = "";
+    InDialog(kCmdTrackLabels, "TRACKDISPLAYCONFIGURE", [](HWND dialog) {
+        EXPECT_EQ(GetDlgItemText(dialog, 1410) + GetDlgItemText(dialog, 1427), "DoorInput17 (Ignition)");
+        for (const int box : {1006, 1908, 1330, 1346, 1351, 1732, 2354}) ClickItem(dialog, box);
+    });
+    const std::array<uint8_t, 9> items{0x08, 0x82, 0x80, 0x80, 0, 0, 1, 0, 0x80};
+    EXPECT_EQ(gTrackLabelItems, items);
+    gTempSensorCount = 2;
+    InDialog(kCmdTrackLabels, "TRACKDISPLAYCONFIGURE", [](HWND) {});
+    EXPECT_EQ(gTrackLabelItems, items);
+
+    InDialog(kCmdTrackListSetup, "TRACKLISTCONFIGURE", [](HWND dialog) {
+        for (const int id : {150, 1404, 1168}) ClickItem(dialog, id);
+    });
+    EXPECT_TRUE(gTrackListShowName && gTrackListSortKey == kSortByName && gTrackListLargeRows && gTrackListBackColor == 231);
+    AnswerNextColorDialog(RGB(255, 255, 0));
+    InDialog(kCmdTrackListSetup, "TRACKLISTCONFIGURE", [](HWND dialog) { ClickItem(dialog, 277); });
+    EXPECT_EQ(PaletteColor(gTrackListBackColor), RGB(255, 255, 0));
+}
+
+TEST(TrackDisplay, GroupColoursComeBackWithTheNextLogIn) {
+    LoggedInProgram program;
+    const auto colourOf = [](const char* name) { return PaletteColor(gTrackActivity[Live(name)].groupColor); };
+    const auto colour = [](int mode, int combo, int line, COLORREF chosen, int button) {
+        AnswerNextColorDialog(chosen);
+        const auto work = [&](HWND dialog) {
+            ClickItem(dialog, mode);
+            ChooseRow(dialog, combo, line);
+        };
+        InDialog(kCmdTrackColors, "TRACKCOLORCONFIGURE", work, button);
+    };
+    colour(1407, 1704, 1, RGB(255, 0, 0), IDOK);
+    colour(1409, 1703, 1, RGB(0, 0, 255), IDCANCEL);
+    EXPECT_TRUE(gTrackColorMode == 1 && colourOf("Truck1") == RGB(255, 0, 0));
+    colour(1409, 1703, 0, RGB(0, 0, 255), IDOK);
+
+    for (int i = 0; i < 3; ++i) AnswerNextMessageBox(IDYES);
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_TRUE(colourOf("Car2") == RGB(0, 0, 255) && colourOf("Truck1") == RGB(255, 0, 0));
+}
+
+TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
+    LoggedInProgram program;
+    InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) {
+        ChooseRow(dialog, 155, 1);
+        ClickItem(dialog, IDOK);
+        EXPECT_FALSE(FileExists("tracks.info"));
+        ClickItem(dialog, 452);
+    });
+    EXPECT_EQ(GetFileInfo("tracks.info")->size, 1005);
+    gExclusiveTracks = {};
+    ReadExclusiveTracks();
+    EXPECT_TRUE(gExclusiveTracks.territories == Texts{"South"} && gExclusiveTracks.locationOnlyOnDuty);
+    ASSERT_TRUE(TickUntil([&] { return !program.Received(PacketType(41)).empty(); }));
+    ASSERT_EQ(program.Received(PacketType(41)).size(), 1u);
+    EXPECT_EQ(program.Received(PacketType(41))[0].substr(6, 18), std::string("Truck1").append(11, '\0') + '\x19');
+}
+
+class LayoutEditor : public testing::Test {
+protected:
+    static constexpr int kLayouts = 1329, kChosen = 1327, kAvailable = 1328;
+
+    static void Choose(HWND dialog, int id, const char* text) {
+        const Texts texts = ItemTexts(dialog, id);
+        ChooseRow(dialog, id, int(std::ranges::find(texts, text) - texts.begin()));
+    }
+    static void Add(HWND dialog, const char* caption) {
+        Choose(dialog, kAvailable, caption);
+        ClickItem(dialog, 1206);
+    }
+    static void Edit(const std::function<void(HWND)>& work) {
+        const auto onceFetched = [&](HWND dialog) {
+            ASSERT_TRUE(TickUntil(IsLoginComplete));
+            work(dialog);
+        };
+        InDialog(kCmdButtonLayouts, "TOOLBARCONFIG", onceFetched, IDCANCEL);
+    }
+
+    LoggedInProgram program;
+};
+
+TEST_F(LayoutEditor, SavesTheLevelThatItShowsAndThePanelFollows) {
+    DeleteFile("lev2.tlb");
+    Edit([](HWND dialog) {
+        EXPECT_EQ(ItemTexts(dialog, kLayouts), (Texts{"Administrator", "History", "Standard"}));
+        Choose(dialog, kLayouts, "History");
+        EXPECT_EQ(ItemTexts(dialog, kAvailable).size(), 20u);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, 2341)));
+        const auto history = ReadWholeFile("history.tlb");
+        ClickItem(dialog, IDOK);
+        EXPECT_EQ(ReadWholeFile("history.tlb"), history);
+
+        Choose(dialog, kLayouts, "Administrator");
+        Add(dialog, "Status");
+        EXPECT_EQ(TakeNote(), "This control button is already in use !!!");
+        ClickItem(dialog, 4);
+        Add(dialog, "Lock Car");
+        ClickItem(dialog, IDOK);
+        EXPECT_EQ(TakeNote(), "TLB is saved !!!");
+    });
+    EXPECT_TRUE(IsWindowVisible(GetDlgItem(gTrackControlsWindow, 1137)));
+    EXPECT_FALSE(IsWindowVisible(GetDlgItem(gTrackControlsWindow, 181)));
+}
+
+TEST_F(LayoutEditor, AUsersLayoutGoesToTheServerAndFromIt) {
+    const auto onServer = [&](const char* name) { return ReadWholeFile(program.ServerFile(name)).value_or(""); };
+    Edit([&](HWND dialog) {
+        Choose(dialog, kLayouts, "History");
+        ClickItem(dialog, 2339);
+        for (const char* caption : {"(Space)", "Live Query", "(Space)"}) Add(dialog, caption);
+        for (const int button : {1386, 1386, 1386, 1387}) ClickItem(dialog, button);
+        for (const char* name : {"lev1", "../x", "night.shift"}) {
+            TypeInto(dialog, 1411, name);
+            ClickItem(dialog, IDOK);
+        }
+        EXPECT_EQ(MessageBoxTexts().size(), 2u);
+        EXPECT_EQ(GetDlgItemText(dialog, kLayouts), "night");
+        ClickItem(dialog, 2340);
+        ASSERT_TRUE(TickUntil([&] { return onServer("SpecialTlbs") == "night.tlb\r\n"; }));
+        EXPECT_EQ(onServer("night.tlb"), std::string("\x25\0\x25\0\x01\0", 6).append(3282, '\xFF'));
+
+        ClickItem(dialog, 2341);
+        ClickItem(dialog, 2340);
+        EXPECT_TRUE(TickUntil([&] { return onServer("SpecialTlbs").empty() && onServer("night.tlb").empty(); }));
+    });
+}
+
+}  // namespace
