@@ -48,7 +48,8 @@ void FleetTables(benchmark::State& state) {
         AtMost("Locations window opened with 10,000 vehicles and their addresses", opening.Seconds(), 1, "s");
         OpenAreasWindow();
         // Opening has asked every unit where it is.
-        RunUntil([] { return std::ranges::all_of(gTrackActivity, [](auto& one) { return one.messageQueue.empty(); }); });
+        RunUntil(
+            [] { return std::ranges::all_of(gTrackActivity, [](auto& one) { return one.messageQueue.empty(); }); });
 
         const TickGaps gaps;
         const Stopwatch steady;
@@ -59,7 +60,8 @@ void FleetTables(benchmark::State& state) {
             program.DriveUpTo(std::min(int(steady.Seconds() * kRate), 4 * kRate));
             return steady.Seconds() > 4 && gTrackActivity[lastTrack].historyCursor == int32_t(last.unit.fix.time);
         });
-        AtMost("    then 4 s of 10,000 positions a second applied, with the areas window too", steady.Seconds(), 4.3, "s");
+        AtMost("    then 4 s of 10,000 positions a second applied, with the areas window too", steady.Seconds(), 4.3,
+               "s");
         AtMost(kLongestTickGap, gaps.LongestMilliseconds(), 100, "ms");
         ForInterest("    processor time, with that of the stand-in server", ProcessorSeconds() - processor, "s");
     }

@@ -61,7 +61,7 @@ void SetToolButtonForLoggedIn(int button, void (*run)()) {
 void ClearTrackPanels() {
     if (gHistoryMode) EndReplayMode();
     for (const HWND window : {gSensorStatusPanel, gLocationsWindow, gAreasWindow, gStillInAlertsWindow,
-                              gTrackCommStatusWindow, FindDialog("ROUTESTATUS")})
+                              gTrackCommStatusWindow, FindDialog("ROUTESTATUS"), FindDialog("SIGNINFO")})
         DestroyWindow(window);
     for (const char* name : {"TRACKSETUP", "TOOLBARCONFIG", "TRACKCOLORCONFIGURE", "EXCLUSIVETRACKS"})
         EndDialog(FindDialog(name), IDCANCEL);
@@ -143,6 +143,8 @@ void RegisterTracks() {
     RegisterPluginCommands();
     RegisterMapHits();
     RegisterStillInAlerts();
+    RegisterRouteTables();
+    RegisterSignInfo();
     RegisterCommStatus();
     RegisterHistoryMaintenance();
     RegisterReportDialogs();

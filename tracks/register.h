@@ -11,6 +11,8 @@ void RegisterWindowCommands();
 void RegisterPluginCommands();
 void RegisterMapHits();
 void RegisterStillInAlerts();
+void RegisterRouteTables();
+void RegisterSignInfo();
 void RegisterCommStatus();
 void RegisterHistoryMaintenance();
 void RegisterReportDialogs();

@@ -7,13 +7,17 @@
 #include "shell/main_window/main_window.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/layout_files.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/messages.h"
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/comm_status.h"
+#include "tracks/windows.h"
+#include "unitcomm/receivers/tsip.h"
 
 namespace {
 
@@ -52,8 +56,8 @@ TEST(TrackAction, ReplayStartsAtTheFirstRecordOfTheLastDayAndRuns) {
     const uint32_t now = CurrentUnixTime();
     GiveCommand(kCmdTrackAction);
     MoveTrackTo(Live("Car1"), 50, 50, now - 200'000);
-    WriteHistory("Car1", {FixAtPixel(100, 100, now - 30), FixAtPixel(200, 100, now - 20), FixAtPixel(300, 100, now - 10),
-                          FixAtPixel(400, 100, now - 200'000)});
+    WriteHistory("Car1", {FixAtPixel(100, 100, now - 30), FixAtPixel(200, 100, now - 20),
+                          FixAtPixel(300, 100, now - 10), FixAtPixel(400, 100, now - 200'000)});
     ClickItem(gTrackActionWindow, kActionReplay);
     const int replay = FindTrackByName("Car1", kHistoryTrack);
     EXPECT_EQ(gTrackActivity[replay].CurrentFix().time, now - 30);
@@ -80,7 +84,7 @@ TEST(CommStatus, ListsTheActiveTracksAndTheirMenWalk) {
     const HWND window = gTrackCommStatusWindow;
     Screenshot(window, "TRACKQSTAT");
     EXPECT_EQ(RectHeight(ScreenRectOf(window)), 162);
-    EXPECT_EQ(ItemTexts(window, kTexts)[2], "Truck1/Automatic\n<Silent>");
+    EXPECT_EQ(ItemTexts(window, kTexts)[2], "Truck1/1003-VarIP 1003\n<Silent>");
     EXPECT_EQ(ItemTexts(window, kIcons), (Texts{"Man0", "LookMan0", "DeadMan"}));
     MoveTrackTo(Live("Car1"), 100, 100, CurrentUnixTime() + 1);
     PumpMessages();
@@ -122,6 +126,30 @@ TEST(PanelWindows, TheTypedTextGoesToTheApplicationsOfSeveralUnits) {
     EXPECT_TRUE(gTrackActivity[Live("Car1")].messageQueue.empty());
     const auto& message = gTrackActivity[Live("Truck1")].messageQueue.at(0).message;
     EXPECT_EQ(std::string(message.begin(), message.end()), std::string("\xA6").append(9, '\0') + "\x03VER");
+}
+
+TEST(GpsControl, SendsTimeAndPositionAndGoesWithItsTrack) {
+    SerialDevice receiver(0, kDeviceTsip);
+    RunningProgram program;
+    const int track = AddActiveTrack("Own", kGpsTrack, 0);
+    const auto sentBy = [&](const std::function<void()>& send) {
+        receiver.ReadRaw();
+        send();
+        std::string bytes;
+        EXPECT_TRUE(RunUntil([&] { return (bytes += receiver.ReadRaw()).ends_with("\x10\x03"); }));
+        return bytes;
+    };
+    WhenDialogOpens("GPSCTL", [&](HWND dialog) {
+        EXPECT_TRUE(sentBy([&] { ClickItem(dialog, 407); }).starts_with("\x10\x2B"));
+        WhenDialogOpens("GPSTIME", [](HWND time) {
+            EXPECT_EQ(GetDlgItemText(time, 218).size(), 24u);
+            ClickItem(time, IDOK);
+        });
+        EXPECT_EQ(sentBy([&] { ClickItem(dialog, 218); }), sentBy([] { SendTsipGpsTime(0, CurrentUnixTime()); }));
+        DeactivateTrack(track);
+    });
+    OpenTrackControl(gMainWindow, track);
+    EXPECT_FALSE(gTrackActivity[track].window);
 }
 
 }  // namespace

@@ -4,17 +4,17 @@
 #include "base/byte_writer.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "integration/dde/companion.h"
+#include "integration/dde/server.h"
 #include "model/options.h"
 #include "platform/process.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/db_client.h"
+#include "tests/support/dde.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/history/reports.h"
-#include "integration/dde/companion.h"
-#include "integration/dde/server.h"
-#include "tests/support/dde.h"
 
 namespace {
 
@@ -99,7 +99,13 @@ TEST_F(HistoryReports, TheDistanceCountsTheLegsInsideTheSpan) {
 }
 
 TEST_F(HistoryReports, StopsAreFoundByRadiusAndLength) {
-    WriteHistory("Van", {{1000, 5, 5}, At(0, 0), At(200, 0.01), {kNoon + 300, 0, 0}, At(420, 1), At(660, 2), At(1260, 2.01),
+    WriteHistory("Van", {{1000, 5, 5},
+                         At(0, 0),
+                         At(200, 0.01),
+                         {kNoon + 300, 0, 0},
+                         At(420, 1),
+                         At(660, 2),
+                         At(1260, 2.01),
                          {INT32_MAX, 5, 5}});
     const Texts both{"13:00:00 13:07:00 7.00", "13:11:00 13:21:00 10.00"};
     const std::pair<const char*, Texts> cases[] = {
@@ -130,8 +136,11 @@ TEST_F(HistoryReports, ARequestReachesNoFileButItsReport) {
 
 TEST_F(HistoryReports, TheTripLogThinsOutAndPrefersWhatWasMeasured) {
     ByteWriter file;
-    for (const auto& [fix, speed, odometer] :
-         {std::tuple(At(0, 0), -1, -1), {At(7200, 1), -1, -1}, {At(7230, 1.05), 5, 9}, {At(7260, 2), -1, -1}, {At(7320, 3), 10, 5000}})
+    for (const auto& [fix, speed, odometer] : {std::tuple(At(0, 0), -1, -1),
+                                               {At(7200, 1), -1, -1},
+                                               {At(7230, 1.05), 5, 9},
+                                               {At(7260, 2), -1, -1},
+                                               {At(7320, 3), 10, 5000}})
         file.U32(fix.time).U32(fix.latitude).U32(fix.longitude).U32(speed).U32(odometer);
     ReplaceFile("Van.spd", AsText(file.bytes));
     DdePartner companion(kCompanionService);
@@ -140,10 +149,10 @@ TEST_F(HistoryReports, TheTripLogThinsOutAndPrefersWhatWasMeasured) {
     QueueLogReportRequest("1,1,0,1,1,0,100,0,.,log.txt,2,Nobody;Van");
     PumpMessages();
     EXPECT_EQ(std::ranges::count(companion.TakeTexts(), "PRNRPTLOG 1,1,0,1,1,0,100,0,.,log.txt,2,"), 1);
-    EXPECT_EQ(Lines("log.txt"), (Texts{"Van; 17/09/20;14:02:00 ;STARTTIME;",
-                                       "Van; 17/09/20;15:00:00 ;*;0 ;KPH0.00; KM; 0.00; KM;",
-                                       "Van; 17/09/20;15:01:00 ;*;60 ;KPH1.00; KM; 1.00; KM;",
-                                       "Van; 17/09/20;15:02:00 ;~;36 ;KPH1.00; KM; 5.00; KM;"}));
+    EXPECT_EQ(Lines("log.txt"),
+              (Texts{"Van; 17/09/20;14:02:00 ;STARTTIME;", "Van; 17/09/20;15:00:00 ;*;0 ;KPH0.00; KM; 0.00; KM;",
+                     "Van; 17/09/20;15:01:00 ;*;60 ;KPH1.00; KM; 1.00; KM;",
+                     "Van; 17/09/20;15:02:00 ;~;36 ;KPH1.00; KM; 5.00; KM;"}));
 }
 
 TEST(HistoryReportOfAClient, LetsPositionsThroughCanBeBrokenOffAndHoldsTheNextBack) {

@@ -142,7 +142,8 @@ TEST_F(Tables, TheFormsWithSensorsShowReadingsAndTheCoolingListItsLimits) {
     SendPositionBlock("Truck1", kDepot);
     EXPECT_EQ(ItemTexts(gLocationsWindow, kList).size(), 3u);
     const auto sent = [&](PacketType type, const char* text) {
-        return std::ranges::any_of(program.Received(type), [&](auto& packet) { return packet.find(text) != packet.npos; });
+        return std::ranges::any_of(program.Received(type),
+                                   [&](auto& packet) { return packet.find(text) != packet.npos; });
     };
     EXPECT_TRUE(sent(PacketType(42), "Dravik,CoolStatusDravikRequest,Truck1"));
     EXPECT_TRUE(sent(PacketType(41), "-20,999,8"));
@@ -202,6 +203,32 @@ TEST_F(Tables, AStayInARegionIsListedUntilTheVehicleLeaves) {
     EXPECT_FALSE(gStillInAlertsWindow);
 }
 
+TEST_F(Tables, ALinesRunsAndVehiclesAreListedAndOneIsTakenOffItsRoute) {
+    ReplaceFile("qel.lin", "12\r\n1");
+    ReplaceFile("1.opr", "Bus\t1-A\t7:00\t7:40\t3");
+    RunTrackCommand(1125);
+    ChooseRow(FindDialog("ROUTEOPERATION"), 1713, 1);
+    EXPECT_EQ(Column(FindDialog("ROUTEOPERATION"), 4), Texts{"3"});
+
+    gTimeZoneOffset = 7200;
+    gTimeDisplayFlags = 0;
+    for (const auto& [name, route] : {std::pair("Car1", "12-A"), {"Car2", "12A-1"}, {"Truck1", "12"}}) {
+        gTrackActivity[Live(name)].routeName = route;
+        gTrackActivity[Live(name)].routeActive = 1;
+        gTrackActivity[Live(name)].routeDepartureTime = 1'600'344'000;  // noon on the local clock
+    }
+    RunTrackCommand(1124);
+    const HWND window = FindDialog("ROUTESTATUS");
+    ChooseRow(window, 1713, 0);
+    Screenshot(window, "ROUTESTATUS");
+    ASSERT_EQ(Column(window, 0), Texts{"Car1"});
+    EXPECT_TRUE(Column(window, 2)[0].ends_with(" 12:00:00 "));
+    ChooseRow(window, kList, 0);
+    ClickItem(window, 1930);
+    ChooseRow(window, 1713, 0);
+    EXPECT_TRUE(ItemTexts(window, kList).empty() && !gTrackActivity[Live("Car1")].routeActive);
+}
+
 class TablesInBothLanguages : public Tables, public testing::WithParamInterface<bool> {
 protected:
     TablesInBothLanguages() : Tables(GetParam()) {}
@@ -224,7 +251,8 @@ TEST_P(TablesInBothLanguages, KeepTheirListFittedAndTheirPlace) {
         PumpMessages();
         Screenshot(gLocationsWindow, Format("locations%d_%d", sensors, GetParam()));
         MoveWindow(gLocationsWindow, 20, 40, 700, 300);
-        const RECT list = ScreenRectOf(GetDlgItem(gLocationsWindow, kList)), head = ScreenRectOf(GetDlgItem(gLocationsWindow, 1802));
+        const RECT list = ScreenRectOf(GetDlgItem(gLocationsWindow, kList)),
+                   head = ScreenRectOf(GetDlgItem(gLocationsWindow, 1403));
         EXPECT_TRUE(list.right == 720 && list.bottom == 340 && head.left > 20 && head.right < 720) << sensors;
         ClickItem(gLocationsWindow, IDCANCEL);
         EXPECT_EQ(gLocationsRect, (RECT{20, 40, 720, 340}));

@@ -98,7 +98,8 @@ TEST(TrackSetup, TheModemStringOfARemoteReceiverIsKeptUntilAnotherIsApplied) {
             TypeInto(page, 128, typed);
             ClickItem(page, IDOK);
         });
-        InDialog(kCmdTrackSetup, "TRACKSETUP", [](HWND setup) { DoubleClickRow(setup, kSources, 0); }, button);
+        InDialog(
+            kCmdTrackSetup, "TRACKSETUP", [](HWND setup) { DoubleClickRow(setup, kSources, 0); }, button);
     };
     edit("", "AT&F first", IDOK);
     EXPECT_TRUE(gTracks[track].unitText == "035551234" && gTracks[track].dataKind == 1021);
@@ -128,7 +129,8 @@ TEST(TrackDisplay, LabelsAndListOptionsAreTakenFromTheirBoxes) {
     InDialog(kCmdTrackListSetup, "TRACKLISTCONFIGURE", [](HWND dialog) {
         for (const int id : {150, 1404, 1168}) ClickItem(dialog, id);
     });
-    EXPECT_TRUE(gTrackListShowName && gTrackListSortKey == kSortByName && gTrackListLargeRows && gTrackListBackColor == 231);
+    EXPECT_TRUE(gTrackListShowName && gTrackListSortKey == kSortByName && gTrackListLargeRows &&
+                gTrackListBackColor == 231);
     AnswerNextColorDialog(RGB(255, 255, 0));
     InDialog(kCmdTrackListSetup, "TRACKLISTCONFIGURE", [](HWND dialog) { ClickItem(dialog, 277); });
     EXPECT_EQ(PaletteColor(gTrackListBackColor), RGB(255, 255, 0));

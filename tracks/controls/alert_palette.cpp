@@ -10,15 +10,9 @@ namespace {
 constexpr int kShowButton = 1698, kTextShow = 721, kTextHide = 722;
 
 constexpr std::pair<int, int> kCommandOfButton[] = {
-    {1691, kCmdOpenAlertFile},
-    {1692, kCmdNewAlertFile},
-    {1693, kCmdOpenOtherAlertFile},
-    {1699, kCmdNewOtherAlertFolder},
-    {1694, kCmdNewAlertRegion},
-    {1695, kCmdEditAlertRegion},
-    {1696, kCmdGoToAlertRegion},
-    {1697, kCmdDeleteAlertAtMark},
-    {1700, kCmdDeleteAlertByName},
+    {1691, kCmdOpenAlertFile},       {1692, kCmdNewAlertFile},      {1693, kCmdOpenOtherAlertFile},
+    {1699, kCmdNewOtherAlertFolder}, {1694, kCmdNewAlertRegion},    {1695, kCmdEditAlertRegion},
+    {1696, kCmdGoToAlertRegion},     {1697, kCmdDeleteAlertAtMark}, {1700, kCmdDeleteAlertByName},
 };
 
 void ShowState(HWND palette) {

@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-#include "tracks/controls/command_table.h"
 #include "platform/types.h"
+#include "tracks/controls/command_table.h"
 
 using Layout = std::vector<CommandButton>;
 using ButtonTable = std::span<const CommandButton>;

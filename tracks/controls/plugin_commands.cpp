@@ -9,6 +9,7 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/process.h"
+#include "routes/lines/bus_lines.h"
 #include "tracks/controls/commands.h"
 #include "tracks/controls/panel.h"
 #include "tracks/register.h"
@@ -32,6 +33,7 @@ enum Step : unsigned {
     kRows = 1 << 11,
     kDestinations = 1 << 12,
     kDrivers = 1 << 13,
+    kSchedulesFirst = 1 << 14,  // before all others
 };
 constexpr unsigned kTaskSteps = kAnyTime | kIfItHasControls | kMetric | kTimeZone;
 
@@ -74,7 +76,7 @@ constexpr PluginButton kPluginButtons[] = {
     {2261, "Routes_Trans", kTreeFirst},
     {2262, "Orvel", kTreeFirst},
     {2263, "IgTimer", kForTrack},
-    {2266, "MT", kTree},
+    {2266, "MT", kSchedulesFirst | kTree},
     {2267, "Tire", kTree},
     {2268, "InputAlarm", kTree},
     {2270, "Volume", kTree},
@@ -124,6 +126,7 @@ void RunSteps(const PluginRecord& plugin, unsigned steps, int track) {
     std::string argument = steps & kForTrack ? gTracks[track].name : "";
     if (steps & kLanguage) argument = gHebrew ? "Hebrew" : "English";
 
+    if (steps & kSchedulesFirst) BuildScheduleFileName(-1);
     if (steps & kFetchMessages) FetchMessageFiles();
     if (steps & kTreeFirst) SendClientTreeToPlugins();
     if (steps & kRowsFirst) SendClientTreeRows();

@@ -16,6 +16,7 @@
 #include "model/track_tables.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
+#include "routes/lines/bus_lines.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_view.h"
@@ -47,6 +48,7 @@ enum MenuText {
     kByBlockText = 1418,
     kByRouteText = 1419,
     kPlannerText = 1421,
+    kRouteInfoText = 1422,
 };
 
 bool IsHit(int track, TrackFilter filter) {
@@ -81,6 +83,7 @@ void AddGatewayTrackItems(HMENU menu) {
     }
     AddItem(menu, kCmdAutoZoom, kAutoZoomText);
     AddItem(menu, kCmdPickedTrackInfoFile, kInfoFileText);
+    if (gBusLineSetupDone) AddItem(menu, kCmdPickedTrackRoute, kRouteInfoText);
 }
 
 void AddLocalTrackItems(HMENU menu, int track) {

@@ -9,6 +9,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "integration/clients/reports.h"
+#include "integration/dde/companion.h"
 #include "model/options.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -20,7 +21,6 @@
 #include "tracks/history/reports.h"
 #include "tracks/register.h"
 #include "unitcomm/network/config.h"
-#include "integration/dde/companion.h"
 
 namespace {
 

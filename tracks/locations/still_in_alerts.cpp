@@ -9,9 +9,9 @@
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/placement.h"
 #include "tracks/locations/table.h"
 #include "tracks/register.h"
-#include "shell/ui/placement.h"
 
 namespace {
 
