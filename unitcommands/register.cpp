@@ -3,9 +3,13 @@
 
 #include "model/login_steps.h"
 #include "unitcommands/unit_windows.h"
+#include "unitcommands/control_panel/download.h"
 
 void RegisterUnitCommands() {
-    SetStep(EndLoginStep::CloseUnitWindows, CloseAllUnitWindows);
+    SetStep(EndLoginStep::CloseUnitWindows, [] {
+        CloseAllUnitWindows();
+        EndDownloads();
+    });
     RegisterCallWindows();
     RegisterEngineConfigWindows();
     RegisterExternalDeviceWindows();
@@ -32,4 +36,9 @@ void RegisterUnitCommands() {
     RegisterFixedMessagesWindow();
     RegisterMessageOutWindow();
     RegisterTextListWindows();
+    RegisterLinkChoice();
+    RegisterLinkSetUpPages();
+    RegisterUnitControlPanel();
+    RegisterApplicationDownload();
+    RegisterUnitReportWindows();
 }

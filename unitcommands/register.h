@@ -30,3 +30,8 @@ void RegisterGpsHealthWindow();
 void RegisterFixedMessagesWindow();
 void RegisterMessageOutWindow();
 void RegisterTextListWindows();
+void RegisterLinkChoice();
+void RegisterLinkSetUpPages();
+void RegisterUnitControlPanel();
+void RegisterApplicationDownload();
+void RegisterUnitReportWindows();

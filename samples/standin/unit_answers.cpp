@@ -123,6 +123,7 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
 }
 
 std::string ObeyCommand(std::string_view command, UnitState& unit) {
+    if (std::string answer = AnswerDownloadCommand(command, unit.application); !answer.empty()) return answer;
     if (const std::optional<std::string> answer = unit.settings.Answer(command)) return *answer;
     const uint8_t type = command.size() > kBody ? command[0] : 0;
     if (type == 190) unit.outputs = command[kBody];

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "samples/standin/unit_settings.h"
+#include "samples/standin/unit_application.h"
 
 struct UnitFix {
     uint32_t time = 0;  // 0: the unit has no position
@@ -23,6 +24,7 @@ struct UnitState {
     uint8_t outputs = 0;
     bool engineLocked = false;
     UnitSettings settings = {};
+    UnitApplication application = {};
 };
 
 // The unit's answer to a message (both begin with their type byte); empty when it gives none.

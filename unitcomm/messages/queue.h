@@ -21,3 +21,5 @@ const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int tra
 inline std::string gMessageLogFile;
 // Queued commands are recorded by themselves; this is for those that are sent at once.
 void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern);
+// Queued commands get there by themselves.
+void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern);

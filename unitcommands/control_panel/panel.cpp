@@ -1,0 +1,92 @@
+// ZPUCTL: the short service commands of a unit, and the way to the pages of its links.
+#include "base/scan.h"
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "shell/startup/app.h"
+#include "tracks/windows.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcomm/ports/table.h"
+#include "unitcommands/control_panel/download.h"
+#include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
+#include "unitcommands/unit_windows.h"
+#include "unitcommands/status/gps_health.h"
+#include "unitreports/fetch/unit_lists.h"
+
+namespace {
+
+constexpr int kGpsResetButton = 390, kGsmButton = 1082, kMptButton = 1083, kSmsButton = 1084,
+              kSettingsButton = 1085, kHistoryButton = 1086, kCaptureButton = 1107, kMessagesButton = 1158,
+              kGpsStateButton = 1190, kGpsCycleButton = 1191, kTrunkedButton = 1257, kExternalButton = 1259,
+              kIpButton = 1295, kSatelliteButton = 1297, kGprsButton = 1298, kKtzModemButton = 1305,
+              kDownloadButton = 1645;
+
+// A unit on a wire may be prepared for any link; one that is reached by radio only for that one.
+void Fill(HWND panel, int track) {
+    SetWindowText(panel, Format("%s ZPU controls", gTracks[track].name));
+    for (const int button : {kDownloadButton, kExternalButton}) ShowDlgItem(panel, button, gClientMode != 0);
+    const int device = PortDeviceCode(gTrackActivity[track].sourcePort);
+    const bool wired = IsWiredUnitDevice(device);
+    EnableDlgItem(panel, kGsmButton, wired || device == kDeviceModem);
+    EnableDlgItem(panel, kSmsButton, wired || device == kDeviceModem || IsSmsDevice(device));
+    EnableDlgItem(panel, kKtzModemButton, wired || device == kDeviceKtzModem);
+    EnableDlgItem(panel, kTrunkedButton, wired || device == kDeviceMap27 || device == kDeviceTetra);
+    if (device == kDeviceTetra) SetDlgItemText(panel, kTrunkedButton, "Tetra");
+}
+
+UnitButton Sending(int button, uint8_t type) {
+    return {button, [type](HWND, int track) { SendShortUnitCommand(track, type); }};
+}
+
+UnitButton Opening(int button, const char* page) {
+    return {button, [page](HWND, int track) { SetActiveWindow(OpenUnitWindow(track, page)); }};
+}
+
+void AskSettings(HWND, int track) {
+    if (!FindUnitConfigWindow()) SendShortUnitCommand(track, kAskConfigurationType);
+}
+
+void Capture(HWND, int track) {
+    QueueUnitMessage(BlankUnitMessage(kCaptureType), AckPattern(kCaptureType), track);
+}
+
+void FetchMessages(HWND, int track) {
+    constexpr uint8_t kAskMessageList = 150;
+    gIgnoreMessageList = false;
+    SendDlgItemMessage(FindUnitWindow(track, "MESSAGELIST"), 155, LB_RESETCONTENT);
+    SendNow(track, BlankUnitMessage(kAskMessageList, 12));
+}
+
+void OpenTrunkedPage(HWND, int track) {
+    SetActiveWindow(OpenUnitWindow(track, gTracks[track].linkType == 'T' ? "TETRASETTINGS" : "MAP27SETTINGS"));
+}
+
+void Download(HWND panel, int track) {
+    CloseUnitWindow(panel);
+    IsDownloadActive() ? OpenDownloadWindow(track) : ChooseUnitApplicationFile(track);
+}
+
+}  // namespace
+
+void RegisterUnitControlPanel() {
+    RegisterUnitDialog({.name = "ZPUCTL",
+                        .open = Fill,
+                        .buttons = {{kSettingsButton, AskSettings},
+                                    Opening(kHistoryButton, "POSITIONHISTORY"),
+                                    Sending(kGpsResetButton, 186),
+                                    {kGpsStateButton, [](HWND, int track) { RequestGpsHealth(track); }},
+                                    {kCaptureButton, Capture},
+                                    Sending(kGpsCycleButton, 187),
+                                    {kMessagesButton, FetchMessages},
+                                    Sending(kExternalButton, 235),
+                                    {kDownloadButton, Download},
+                                    Opening(kGsmButton, "PHONECTL"),
+                                    Opening(kKtzModemButton, "ZPUKTZMODEMSET"),
+                                    Opening(kSmsButton, "SMSSETTINGS"),
+                                    {kTrunkedButton, OpenTrunkedPage},
+                                    Opening(kMptButton, "MPTCTL"),
+                                    Opening(kIpButton, "CDPDSETTINGS"),
+                                    Opening(kSatelliteButton, "INMARSATSETTINGS"),
+                                    Sending(kGprsButton, 140)}});
+}
