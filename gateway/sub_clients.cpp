@@ -13,6 +13,7 @@
 #include "unitcomm/network/config.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/network/socket_queue.h"
+#include "unitcomm/network/sub_client_records.h"
 
 namespace {
 
@@ -39,6 +40,10 @@ struct RecordRule {
 // What a sub-client may send. Anything else, its good-bye too, ends the session.
 constexpr RecordRule kRules[] = {
     {8, 2, [](UnitMessageView) {}},  // keep-alive
+    {23, 19, ForwardClientCommandP},
+    {116, 43, ForwardClientTextToUnit},
+    {119, 126, ForwardClientLongTextToUnit},
+    {224, 19, ForwardClientCommandF},
 };
 
 auto FindClient(SOCKET socket) {

@@ -1,0 +1,14 @@
+// Two lists that a unit sends in pages: the regions and routes it holds, and the fixed messages its driver has sent.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Into list 1134 of the track's window REGIONMENAGEMENT. Kind 0 asks for all.
+void StartEntityListing(int track, uint8_t kind);
+
+// Takes the entity of that name off that list; without a name, all.
+void RemoveFromEntityListing(int track, const std::string& name);
+
+// Drops the next page of messages, and with it those that would follow.
+inline bool gIgnoreMessageList = false;
