@@ -16,6 +16,7 @@
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/register.h"
+#include "shell/ui/helpers.h"
 
 namespace {
 
@@ -52,20 +53,15 @@ int32_t ReadAngle(HWND dialog, int field, int32_t (*parse)(std::string_view)) {
     return !text.empty() && std::isalpha(uint8_t(text.back())) ? ParseCoordinateWithHemisphere(text) : parse(text);
 }
 
-void Refuse(HWND dialog, const std::string& text, int field) {
-    MessageBox(dialog, text, "", MB_ICONWARNING);
-    SetFocus(GetDlgItem(dialog, field));
-}
-
 void Confirm(HWND dialog) {
     const std::string name = Trimmed(GetDlgItemText(dialog, kNameField)).substr(0, kLongestName);
     if (name.empty()) return PostIncomingMessage("The DGPS base station name is missing !!!", kTransientMessage);
-    if (!PlainFileName(name)) return Refuse(dialog, Translate("This name cannot be used for a file."), kNameField);
+    if (!PlainFileName(name)) return RefuseField(dialog, kNameField, Translate("This name cannot be used for a file."));
     const int32_t latitude = ReadAngle(dialog, kLatitudeField, ParseLatitudeText);
     if (latitude == kNoCoordinate || std::abs(latitude) > kPoleLatitude)
-        return Refuse(dialog, LoadResString(kTextBadLatitude), kLatitudeField);
+        return RefuseField(dialog, kLatitudeField, LoadResString(kTextBadLatitude));
     const int32_t longitude = ReadAngle(dialog, kLongitudeField, ParseLongitudeText);
-    if (longitude == kNoCoordinate) return Refuse(dialog, LoadResString(kTextBadLongitude), kLongitudeField);
+    if (longitude == kNoCoordinate) return RefuseField(dialog, kLongitudeField, LoadResString(kTextBadLongitude));
 
     gBaseStation.name = name;
     gBaseStation.position = GeodeticToEcef(latitude, longitude);

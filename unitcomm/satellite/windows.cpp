@@ -38,14 +38,9 @@ enum Item {
     kOutputs
 };
 
-void Refuse(HWND dialog, const std::string& text, int field) {
-    MessageBox(dialog, text, "", MB_ICONWARNING);
-    SetFocus(GetDlgItem(dialog, field));
-}
-
 // The link may have ended while the window was open.
 void SendAndClose(HWND dialog, int track, UnitMessageView payload) {
-    if (!InMarSatStationConnected()) return Refuse(dialog, "Not connected to an InMarSat D+ station", IDOK);
+    if (!InMarSatStationConnected()) return RefuseField(dialog, IDOK, "Not connected to an InMarSat D+ station");
     BuildInMarSatFrame(track, payload);
     CloseUnitWindow(dialog);
 }
@@ -69,7 +64,7 @@ void SendStoredMessage(HWND dialog, int track) {
 
 void SendLongMessage(HWND dialog, int track) {
     std::vector<std::string> lines = BreakIntoLines(GetDlgItemText(dialog, kTextField), kLineLength);
-    if (lines.size() > kLineCount) return Refuse(dialog, Translate("The text is longer than three lines."), kTextField);
+    if (lines.size() > kLineCount) return RefuseField(dialog, kTextField, Translate("The text is longer than three lines."));
     lines.resize(kLineCount);
     ByteWriter payload;
     payload.U16(2);

@@ -8,6 +8,7 @@
 #include "unitcommands/link_setup/pages.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_windows.h"
+#include "shell/ui/helpers.h"
 
 namespace {
 
@@ -59,11 +60,7 @@ void Confirm(HWND dialog, int) {
     const Choice& choice = Chosen(dialog);
     if (choice.subKind == 's' && SetupTrackRow() >= 0) {
         const std::string identifier = Trimmed(GetDlgItemText(dialog, kIdentifierField));
-        if (identifier.empty()) {
-            MessageBox(dialog, LoadResString(kTextIdentifierMissing), "", MB_ICONWARNING);
-            SetFocus(GetDlgItem(dialog, kIdentifierField));
-            return;
-        }
+        if (identifier.empty()) return RefuseField(dialog, kIdentifierField, LoadResString(kTextIdentifierMissing));
         TrackRecord& record = gSetupTracks[SetupTrackRow()];
         record.unitId = identifier;
         if (!choice.page) {

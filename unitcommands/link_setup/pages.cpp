@@ -13,6 +13,7 @@
 #include "unitcomm/satellite/station.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_windows.h"
+#include "shell/ui/helpers.h"
 
 namespace {
 
@@ -36,8 +37,7 @@ bool Refuse(int text) {
 }
 
 bool Refuse(HWND dialog, const std::string& text, int field) {
-    MessageBox(dialog, text, "", MB_ICONEXCLAMATION);
-    SetFocus(GetDlgItem(dialog, field));
+    RefuseField(dialog, field, text);
     return false;
 }
 
