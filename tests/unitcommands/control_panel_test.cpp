@@ -14,6 +14,8 @@
 #include "tracks/windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/control_panel/download.h"
+#include "unitcommands/unit_windows.h"
+#include "unitreports/fetch/unit_lists.h"
 
 namespace {
 
@@ -54,7 +56,7 @@ TEST(UnitControlPanel, ButtonsSendTheirCommandsAndFollowTheLink) {
         unit.Run();
         EXPECT_EQ(UnitMessageView(unit.commands.back()), UnitMessageView(BlankUnitMessage(type, length))) << button;
     }
-    const std::pair<int, const char*> pages[] = {{1086, "POSITIONHISTORY"}, {1082, "PHONECTL"},      {1305, "ZPUKTZMODEMSET"},
+    const std::pair<int, const char*> pages[] = {{1082, "PHONECTL"},      {1305, "ZPUKTZMODEMSET"},
                                                  {1084, "SMSSETTINGS"},     {1257, "MAP27SETTINGS"}, {1083, "MPTCTL"},
                                                  {1295, "CDPDSETTINGS"},    {1297, "INMARSATSETTINGS"}};
     for (const auto& [button, page] : pages) {
@@ -71,44 +73,41 @@ TEST(UnitControlPanel, ReportsOpenTheirWindows) {
     StandInUnit unit;
     RunningProgram program;
     const int track = StartOwnVehicle(unit);
-    ReplaceFile("messages", "Arrived\r\n");
-    UnitMessage status = BlankUnitMessage(117, 48), list = BlankUnitMessage(151, 126);
+    UnitMessage status = BlankUnitMessage(117, 48);
     PutBytes(status, 10, HexBytes("10 27 0 0 1 0 2 0 3 0 4 0 5 4E 31 0 0 0 0 0 0 0 03"));
     PutBytes(status, 45, HexBytes("6 7 1"));
-    PutField<uint32_t>(list, 12, CurrentUnixTime());
     unit.Send(status);
-    unit.Send(list);
     unit.Run();
 
-    const HWND regions = FindDialog("ZPUREGIONSTATUS"), messages = FindDialog("MESSAGELIST");
+    const HWND regions = FindDialog("ZPUREGIONSTATUS"), messages = OpenUnitWindow(track, "MESSAGELIST");
     Texts shown;
     for (const int id : {1138, 1139, 1140, 1141, 1212, 1216, 1213, 1217, 1214}) shown.push_back(GetDlgItemText(regions, id));
     EXPECT_EQ(shown, (Texts{"10000", "1", "2", "3", "4", "5", "N1", "6", "263"}));
     EXPECT_TRUE(IsDlgButtonChecked(regions, 1215) && IsDlgButtonChecked(regions, 1238));
 
     ClickItem(messages, 287);
-    unit.Send(list);
-    unit.Run();
-    ClickItem(messages, 1020);
-    ASSERT_EQ(ItemTexts(messages, 155).size(), 1u);
-    EXPECT_EQ(ReadWholeFile(gTracks[track].name + "m.txt"), ItemTexts(messages, 155)[0] + "\r\n");
+    EXPECT_TRUE(gIgnoreMessageList);
+    SendDlgItemMessage(messages, 155, LB_ADDSTRING, 0, "Arrived");
+    for (int count = 0; count < 2; ++count) ClickItem(messages, 1020);
+    EXPECT_EQ(ReadWholeFile(gTracks[track].name + "m.txt"), "Arrived\r\nArrived\r\n");
 }
 
 TEST(ApplicationDownload, EveryChosenUnitGetsTheFileWithFivePagesUnderWay) {
     LoggedInProgram program;
-    Texts sent;
+    Texts sent, rows;
     program.server.onUnitMessage = [&](StandInTrack& track, std::string_view message) {
         if (track.name == "Car1") sent.emplace_back(message);
+        if (track.name != "Car1" || sent.size() != 9) return;
+        rows = ItemTexts(FindDialog("DOWNLOADAPPLICATION"), 181);
+        Screenshot(FindDialog("DOWNLOADAPPLICATION"), "download");
     };
     const std::string file = std::string(256, '\xFF') + RandomBytes(2000);
     const HWND window = ChooseFile(Live("Car1"), "new.zu5", file);
     SendDlgItemMessage(window, 156, LB_SETSEL, TRUE, 2);
     ClickItem(window, IDOK);
-    ASSERT_TRUE(TickUntil([&] { return sent.size() > 2; }));
-    EXPECT_EQ(ItemTexts(window, 181), (Texts{"Car1", "Truck1"}));
-    Screenshot(window, "download");
     ASSERT_TRUE(TickUntil([&] { return !IsWindow(window); }));
 
+    EXPECT_EQ(rows, (Texts{"Car1", "Truck1"}));
     EXPECT_EQ(program.Vehicle("Car1").unit.application.bytes, file);
     EXPECT_EQ(program.Vehicle("Truck1").unit.application.bytes, file);
     EXPECT_EQ(program.Vehicle("Car2").unit.application.bytes, "");

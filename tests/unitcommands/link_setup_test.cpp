@@ -14,8 +14,6 @@ namespace {
 
 using Fields = std::vector<std::pair<int, const char*>>;
 
-constexpr int kSourceButton = 270;
-
 // The first row is edited; the others hold numbers that are taken.
 void InSetUp(const std::function<void(HWND setUp)>& user) {
     RunningProgram program;
@@ -75,7 +73,7 @@ TEST(LinkSetUp, EachPageStoresItsAddressAndShowsItAgain) {
                     Submit(page, test.taken);
                 });
             }
-            ClickItem(setUp, kSourceButton);
+            DoubleClickRow(setUp, 139, 0);
             EXPECT_EQ(ItemTexts(setUp, 139)[0], test.source);
             EXPECT_FALSE(gUnitRetriesPaused);
             if (!test.page) continue;
@@ -84,7 +82,7 @@ TEST(LinkSetUp, EachPageStoresItsAddressAndShowsItAgain) {
                 for (const auto& [field, text] : test.taken) EXPECT_EQ(GetDlgItemText(page, field), text);
                 ClickItem(page, IDOK);  // its own number is no duplicate
             });
-            ClickItem(setUp, kSourceButton);
+            DoubleClickRow(setUp, 139, 0);
         }
     });
 }
@@ -100,7 +98,7 @@ TEST(LinkSetUp, CancelLeadsBackToTheChoiceOfTheLink) {
             EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, 150)));
             ClickItem(dialog, IDOK);
         });
-        ClickItem(setUp, kSourceButton);
+        DoubleClickRow(setUp, 139, 0);
         EXPECT_EQ(DescribeTrackSource(gSetupTracks[0]), "ZPU");
         EXPECT_TRUE(IsWindowEnabled(setUp));
     });
