@@ -40,10 +40,8 @@ struct RecordRule {
 // What a sub-client may send. Anything else, its good-bye too, ends the session.
 constexpr RecordRule kRules[] = {
     {8, 2, [](UnitMessageView) {}},  // keep-alive
-    {23, 19, ForwardClientCommandP},
-    {116, 43, ForwardClientTextToUnit},
-    {119, 126, ForwardClientLongTextToUnit},
-    {224, 19, ForwardClientCommandF},
+    {23, 19, ForwardClientCommandP},         {116, 43, ForwardClientTextToUnit},
+    {119, 126, ForwardClientLongTextToUnit}, {224, 19, ForwardClientCommandF},
 };
 
 auto FindClient(SOCKET socket) {

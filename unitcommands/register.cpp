@@ -2,8 +2,8 @@
 #include "unitcommands/register.h"
 
 #include "model/login_steps.h"
-#include "unitcommands/unit_windows.h"
 #include "unitcommands/control_panel/download.h"
+#include "unitcommands/unit_windows.h"
 
 void RegisterUnitCommands() {
     SetStep(EndLoginStep::CloseUnitWindows, [] {

@@ -49,16 +49,17 @@ TEST(UnitControlPanel, ButtonsSendTheirCommandsAndFollowTheLink) {
     gClientMode = 1;
     const HWND panel = OpenPanel(track);
     EXPECT_EQ(GetWindowText(panel), gTracks[track].name + " ZPU controls");
-    const std::tuple<int, uint8_t, size_t> commands[] = {{1085, 'e', 10}, {390, 186, 10},  {1190, 'f', 10}, {1191, 187, 10},
-                                                         {1158, 150, 12}, {1259, 235, 10}, {1298, 140, 10}, {1107, 'g', 10}};
+    const std::tuple<int, uint8_t, size_t> commands[] = {{1085, 'e', 10}, {390, 186, 10},  {1190, 'f', 10},
+                                                         {1191, 187, 10}, {1158, 150, 12}, {1259, 235, 10},
+                                                         {1298, 140, 10}, {1107, 'g', 10}};
     for (const auto& [button, type, length] : commands) {
         ClickItem(panel, button);
         unit.Run();
         EXPECT_EQ(UnitMessageView(unit.commands.back()), UnitMessageView(BlankUnitMessage(type, length))) << button;
     }
-    const std::pair<int, const char*> pages[] = {{1082, "PHONECTL"},      {1305, "ZPUKTZMODEMSET"},
-                                                 {1084, "SMSSETTINGS"},     {1257, "MAP27SETTINGS"}, {1083, "MPTCTL"},
-                                                 {1295, "CDPDSETTINGS"},    {1297, "INMARSATSETTINGS"}};
+    const std::pair<int, const char*> pages[] = {
+        {1082, "PHONECTL"}, {1305, "ZPUKTZMODEMSET"}, {1084, "SMSSETTINGS"},     {1257, "MAP27SETTINGS"},
+        {1083, "MPTCTL"},   {1295, "CDPDSETTINGS"},   {1297, "INMARSATSETTINGS"}};
     for (const auto& [button, page] : pages) {
         ClickItem(panel, button);
         EXPECT_TRUE(DestroyWindow(FindDialog(page))) << page;
@@ -81,7 +82,8 @@ TEST(UnitControlPanel, ReportsOpenTheirWindows) {
 
     const HWND regions = FindDialog("ZPUREGIONSTATUS"), messages = OpenUnitWindow(track, "MESSAGELIST");
     Texts shown;
-    for (const int id : {1138, 1139, 1140, 1141, 1212, 1216, 1213, 1217, 1214}) shown.push_back(GetDlgItemText(regions, id));
+    for (const int id : {1138, 1139, 1140, 1141, 1212, 1216, 1213, 1217, 1214})
+        shown.push_back(GetDlgItemText(regions, id));
     EXPECT_EQ(shown, (Texts{"10000", "1", "2", "3", "4", "5", "N1", "6", "263"}));
     EXPECT_TRUE(IsDlgButtonChecked(regions, 1215) && IsDlgButtonChecked(regions, 1238));
 

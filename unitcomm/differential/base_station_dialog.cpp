@@ -9,6 +9,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/helpers.h"
 #include "shell/view/map_view.h"
 #include "shell/view/messages.h"
 #include "unitcomm/differential/base_station.h"
@@ -16,7 +17,6 @@
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/register.h"
-#include "shell/ui/helpers.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
-// What a sub-client asks to be sent to a unit. Its record names the track from byte 2 on; one that names none is dropped.
+// What a sub-client asks to be sent to a unit. Its record names the track from byte 2 on; one that names none is
+// dropped.
 #pragma once
 
 #include "unitcomm/messages/unit_message.h"

@@ -64,7 +64,8 @@ void SendStoredMessage(HWND dialog, int track) {
 
 void SendLongMessage(HWND dialog, int track) {
     std::vector<std::string> lines = BreakIntoLines(GetDlgItemText(dialog, kTextField), kLineLength);
-    if (lines.size() > kLineCount) return RefuseField(dialog, kTextField, Translate("The text is longer than three lines."));
+    if (lines.size() > kLineCount)
+        return RefuseField(dialog, kTextField, Translate("The text is longer than three lines."));
     lines.resize(kLineCount);
     ByteWriter payload;
     payload.U16(2);

@@ -55,7 +55,8 @@ bool SendApplicationPage(int track, bool resend) {
     PutField<int32_t>(page, kOffsetAt, unit.sent);
     PutField<uint16_t>(page, kCountAt, uint16_t(count));
     for (const size_t index : {0, 1, 2})
-        PutField<uint32_t>(page, kHeadSize + kPageSize + 4 * index, Sum(ByteSpan(page).subspan(kHeadSize, kPageSize), 1 << index));
+        PutField<uint32_t>(page, kHeadSize + kPageSize + 4 * index,
+                           Sum(ByteSpan(page).subspan(kHeadSize, kPageSize), 1 << index));
     SendNow(track, page);
     if (!resend && gLogQueuedMessages == kOptionOn) {
         UnitMessage answer(page.begin(), page.begin() + kHeadSize);
@@ -94,7 +95,8 @@ bool IsInTouch(int track) {
 }  // namespace
 
 bool IsDownloadActive() {
-    return std::ranges::any_of(gDownload.units, [](const auto& unit) { return unit.second.stage != UnitDownload::Done; });
+    return std::ranges::any_of(gDownload.units,
+                               [](const auto& unit) { return unit.second.stage != UnitDownload::Done; });
 }
 
 bool StartDownloads(const std::vector<int>& tracks) {

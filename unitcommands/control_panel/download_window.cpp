@@ -1,6 +1,7 @@
 // DOWNLOADAPPLICATION: chooses the units that get the application, and shows how far each has come.
 #include "base/files.h"
 #include "base/scan.h"
+#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -9,12 +10,11 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/file_choosers.h"
+#include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_windows.h"
-#include "model/steps.h"
-#include "unitcomm/messages/dispatcher.h"
 
 namespace {
 

@@ -9,18 +9,17 @@
 #include "unitcomm/ports/table.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/register.h"
+#include "unitcommands/status/gps_health.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_windows.h"
-#include "unitcommands/status/gps_health.h"
 #include "unitreports/fetch/unit_lists.h"
 
 namespace {
 
-constexpr int kGpsResetButton = 390, kGsmButton = 1082, kMptButton = 1083, kSmsButton = 1084,
-              kSettingsButton = 1085, kHistoryButton = 1086, kCaptureButton = 1107, kMessagesButton = 1158,
-              kGpsStateButton = 1190, kGpsCycleButton = 1191, kTrunkedButton = 1257, kExternalButton = 1259,
-              kIpButton = 1295, kSatelliteButton = 1297, kGprsButton = 1298, kKtzModemButton = 1305,
-              kDownloadButton = 1645;
+constexpr int kGpsResetButton = 390, kGsmButton = 1082, kMptButton = 1083, kSmsButton = 1084, kSettingsButton = 1085,
+              kHistoryButton = 1086, kCaptureButton = 1107, kMessagesButton = 1158, kGpsStateButton = 1190,
+              kGpsCycleButton = 1191, kTrunkedButton = 1257, kExternalButton = 1259, kIpButton = 1295,
+              kSatelliteButton = 1297, kGprsButton = 1298, kKtzModemButton = 1305, kDownloadButton = 1645;
 
 // A unit on a wire may be prepared for any link; one that is reached by radio only for that one.
 void Fill(HWND panel, int track) {

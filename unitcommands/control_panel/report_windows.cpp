@@ -42,10 +42,10 @@ INT_PTR UnitRegionStatusDialogProc(HWND window, UINT message, WPARAM wParam, LPA
 }  // namespace
 
 void RegisterUnitReportWindows() {
-    RegisterUnitDialog({.name = "MESSAGELIST",
-                        .scope = UnitDialogScope::OneUnit,
-                        .buttons = {{kIgnoreButton, [](HWND, int) { gIgnoreMessageList = true; }},
-                                    {kSaveButton, SaveMessages}},
-                        .outlastsStop = true});
+    RegisterUnitDialog(
+        {.name = "MESSAGELIST",
+         .scope = UnitDialogScope::OneUnit,
+         .buttons = {{kIgnoreButton, [](HWND, int) { gIgnoreMessageList = true; }}, {kSaveButton, SaveMessages}},
+         .outlastsStop = true});
     RegisterDialog("ZPUREGIONSTATUS", UnitRegionStatusDialogProc);
 }

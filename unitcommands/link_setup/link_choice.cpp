@@ -3,12 +3,12 @@
 #include "model/language.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/ui/helpers.h"
 #include "tracks/setup/setup.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcommands/link_setup/pages.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_windows.h"
-#include "shell/ui/helpers.h"
 
 namespace {
 
@@ -23,10 +23,10 @@ struct Choice {
 
 // A row without a link gets the first.
 constexpr Choice kChoices[] = {
-    {1002, 's', 'T', "TETRANOKIA"}, {1030, 's', 'C', nullptr},         {1003, 's', 'M', "ZPUMOBSET"},
-    {1004, 's', 'P', "ZPUGSMSET"},  {1048, 's', 'S', "ZPUSMSSET"},     {1050, 'b', 0, nullptr},
-    {1049, 's', 'k', "MPT1327"},    {1256, 's', 'm', "ZPUMPT1343SET"}, {1295, 's', 'c', "ZPUCDPDSET"},
-    {1296, 's', 'V', "ZPUVARIPSET"}, {1305, 's', 'I', nullptr},        {1299, 't', 0, "TCIPSET"},
+    {1002, 's', 'T', "TETRANOKIA"},  {1030, 's', 'C', nullptr},         {1003, 's', 'M', "ZPUMOBSET"},
+    {1004, 's', 'P', "ZPUGSMSET"},   {1048, 's', 'S', "ZPUSMSSET"},     {1050, 'b', 0, nullptr},
+    {1049, 's', 'k', "MPT1327"},     {1256, 's', 'm', "ZPUMPT1343SET"}, {1295, 's', 'c', "ZPUCDPDSET"},
+    {1296, 's', 'V', "ZPUVARIPSET"}, {1305, 's', 'I', nullptr},         {1299, 't', 0, "TCIPSET"},
 };
 
 const Choice& FirstChoice(const std::function<bool(const Choice&)>& fits) {

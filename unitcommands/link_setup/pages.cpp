@@ -8,12 +8,12 @@
 #include "platform/dialog.h"
 #include "platform/socket.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/helpers.h"
 #include "shell/view/messages.h"
 #include "tracks/setup/setup.h"
 #include "unitcomm/satellite/station.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_windows.h"
-#include "shell/ui/helpers.h"
 
 namespace {
 
