@@ -16,6 +16,15 @@ void RegisterMapObjects() {
     RegisterObjectDocument();
     RegisterNamedPoints();
     RegisterStops();
+    RegisterIcons();
+    RegisterShapes();
+    RegisterTextLabels();
+    RegisterObjectTables();
+    RegisterQueryDialog();
+    RegisterRoutePlanning();
+    RegisterPlaceDialogs();
+    RegisterCityRenaming();
+    RegisterLegendEditor();
 
     SetGatewayPacketHandler(PacketType::PlaceOfPoint, HandlePlaceAnswer);
 

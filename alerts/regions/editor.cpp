@@ -12,7 +12,7 @@
 #include "mapengine/draw/symbol_library.h"
 #include "mapobjects/objects/shape_drawing.h"
 #include "mapobjects/objects/shape_hits.h"
-#include "mapobjects/symbols/track_symbols.h"
+#include "mapobjects/symbols/picker.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
@@ -29,8 +29,7 @@ namespace {
 constexpr char kTemplate[] = "EDITALERT";
 constexpr int kPageTabs = 100, kNameField = 150, kDisplayNameField = 1411;
 constexpr int kDrawButton = 285, kAreaButton = 1167, kRegionAtMarkButton = 278;
-constexpr int kPatternList = 140, kSample = 148, kColourList = 308, kSoundField = 294, kSoundButton = 367,
-              kBeepButton = 368;
+constexpr int kPatternList = 140, kSample = 148, kSoundField = 294, kSoundButton = 367, kBeepButton = 368;
 constexpr int kRectangleRadio = 514, kPolygonRadio = 517;
 constexpr int kFirstOfPage[] = {101, 102, kRegionAtMarkButton};  // and the first control that is on both
 constexpr size_t kFirstColour = 4;                               // blue: red is for alarms
@@ -173,13 +172,7 @@ void DrawItem(HWND dialog, const DRAWITEMSTRUCT& item) {
     if (item.CtlID == kSample) DrawPatternSample(item, region.Colour(), region.Pattern(), isLine);
     if (item.itemID < 0) return;
     if (item.CtlID == kPatternList) DrawPatternSample(item, region.Colour(), int(item.itemData), isLine);
-    if (item.CtlID == kColourList) {
-        DRAWITEMSTRUCT swatch = item;
-        FillSolidRect(item.hDC, item.rcItem,
-                      GetSysColor(item.itemState & ODS_SELECTED ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-        InflateRect(&swatch.rcItem, -2, -2);
-        DrawColourSwatchItem(swatch, COLORREF(item.itemData));
-    }
+    if (item.CtlID == kColourList) DrawColourListItem(item);
 }
 
 void StartDrawing(HWND dialog) {

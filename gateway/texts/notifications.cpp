@@ -7,6 +7,7 @@
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
 #include "integration/plugins/temperatures.h"
+#include "mapobjects/planning/planned_route.h"
 #include "model/login_state.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/schedules/line_schedule.h"
@@ -28,6 +29,7 @@ struct Notification {
 
 constexpr Notification kNotifications[] = {
     {"Orvel_Login", [](std::string_view) { gOrvelLogin = true; }},
+    {"Route-Info-Response,", HandleRouteInfoResponse},
     {"Trailer,", HandleTrailerNotification},
     {"EngineRelease,", [](std::string_view fields) { SetMode(gEngineReleaseMode, fields); }},
     {"ExpLineSched,", [](std::string_view fields) { HandleExpLineSchedText(std::string(fields)); }},

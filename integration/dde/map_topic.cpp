@@ -9,6 +9,8 @@
 #include "integration/dde/server.h"
 #include "mapobjects/places/street_finder.h"
 #include "mapobjects/search/geocode.h"
+#include "mapobjects/search/poke_location.h"
+#include "mapobjects/tables/object_tables.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
@@ -35,6 +37,8 @@ void ShowBox(GeoPoint a, GeoPoint b) {
 }
 
 void Activate(Text rest) {
+    MinimizeIconTableWindows();
+    MinimizeShapeTableWindows();
     BringUpMainWindow();
     double corners[4] = {};
     const int count = Scan(rest, "%lf,%lf,%lf,%lf", corners[0], corners[1], corners[2], corners[3]);
@@ -56,6 +60,12 @@ void MoveMap(Text rest) {
 
 // A command is known by its beginning, in any letter case; `run` gets what stands from `restAt` on.
 constexpr size_t kNothingFollows = 0;
+void PokeLoc(Text rest) {
+    const HWND asking = GetActiveWindow();
+    BringUpMainWindow();
+    ShowPokeLocDialog(asking, rest);
+}
+
 struct MapCommand {
     std::string_view beginning;
     size_t restAt;
@@ -67,6 +77,7 @@ constexpr MapCommand kCommands[] = {
     {"ReturnMap", 10, [](Text rest) { ReturnCompanionCommand(rest.c_str()[0]); }},
     {"Repaint", kNothingFollows, [](Text) { RedrawMap(); }},
     {"Iconize", kNothingFollows, [](Text) { ShowWindow(gMainWindow, SW_MINIMIZE); }},
+    {"PokeLo", 8, PokeLoc},
     {"MoveMap", 7, MoveMap},
     {"ShowMe", 6, [](Text) { MoveWindow(gCompanionWindow, 60, 200, 200, 200); }},
     {"Remove", 6, [](Text) { MoveWindow(gCompanionWindow, 2500, 60, 200, 225); }},

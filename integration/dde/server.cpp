@@ -10,6 +10,7 @@
 #include "integration/clients/fields.h"
 #include "integration/dde/companion.h"
 #include "integration/register.h"
+#include "mapobjects/tables/object_tables.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -65,8 +66,10 @@ struct Topic {
 constexpr Topic kTopics[] = {
     {"TrackRecord", PokeTrackRecord},
     {"Track", PokeTrack},
-    {"IconServer"},
-    {"ShapeServer"},
+    {"IconServer",
+     [](const std::string& item, const std::string& data) { AddOrRemoveIconTable(item, data.c_str()[0]); }},
+    {"ShapeServer",
+     [](const std::string& item, const std::string& data) { AddOrRemoveShapeTable(item, data.c_str()[0]); }},
     {"AreaServer"},
     {"KelvoServer", PokeFromCompanion},
     {"TechnicServer"},

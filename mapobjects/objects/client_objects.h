@@ -15,7 +15,6 @@ struct ClientObjectRecord {
     char name[kMaxObjectName + 1] = {};
     uint32_t reserved = 0;
 
-    uint32_t Block() const { return 0; }
     bool IsSound(i64) const { return IsOnEarth({latitude, longitude}); }
 };
 #pragma pack(pop)

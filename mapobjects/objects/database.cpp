@@ -62,8 +62,8 @@ void ObjectFiles::ReportDamage() {
     PostMainWindowText(Format(text, FileNamePart(TablePath())), MB_ICONEXCLAMATION);
 }
 
-bool ObjectFiles::PrepareChange(const std::set<uint32_t>&) {
-    return true;
+bool ObjectFiles::MayReuseBlocks() const {
+    return IsWritten() && (!IsServerDocument() || IsSameAsOnServer(FileNamePart(TablePath())));
 }
 
 bool ObjectFiles::Write(const void* records, size_t count, size_t recordSize) {

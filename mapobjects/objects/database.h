@@ -33,6 +33,9 @@ public:
     // Of the document; the table goes first, for it names blocks of the other.
     bool DeleteFiles() const;
 
+    // Whether no table, on the disk or on the server, names other blocks of the data file than the open one does.
+    bool MayReuseBlocks() const;
+
     File data;  // the working copy
 
 protected:
@@ -42,7 +45,6 @@ protected:
     void CloseFiles();
     bool HasLengthOf(size_t count, size_t recordSize) const;
     void ReportDamage();
-    bool PrepareChange(const std::set<uint32_t>& blocksInUse);
     bool Write(const void* records, size_t count, size_t recordSize);
     bool IsWritten() const { return !unwritten_ && writtenTo_ == TablePath(); }
 
@@ -57,8 +59,7 @@ private:
     ObjectFileKind kind_;
 };
 
-// A record says where its block of the data file lies with Block(), and with IsSound(size of that file) whether it can
-// be believed.
+// A record says with IsSound(size of the data file) whether it can be believed.
 template <class Record>
 class ObjectDatabase : public ObjectFiles {
 public:
@@ -88,7 +89,7 @@ public:
     template <class Edit>
     bool Change(Edit edit) {
         RecordTable<Record> table = records_;
-        if (!Prepare() || !edit(table) || !Write(table.data(), table.size(), sizeof(Record))) return false;
+        if (!open_ || !edit(table) || !Write(table.data(), table.size(), sizeof(Record))) return false;
         records_ = std::move(table);
         changed_ = true;
         return true;
@@ -96,7 +97,7 @@ public:
 
     // Reaches the files with the next change or save.
     bool Delete(int index) {
-        if (index < 0 || !Prepare()) return false;
+        if (index < 0 || !open_) return false;
         DeleteRecord(records_, index);
         changed_ = unwritten_ = true;
         return true;
@@ -123,12 +124,5 @@ public:
     }
 
 private:
-    bool Prepare() {
-        std::set<uint32_t> blocks;
-        for (const Record& record : records_)
-            if (data) blocks.insert(record.Block());
-        return open_ && PrepareChange(blocks);
-    }
-
     RecordTable<Record> records_;
 };

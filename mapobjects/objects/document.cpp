@@ -11,15 +11,34 @@
 #include "shell/startup/app.h"
 #include "shell/view/file_choosers.h"
 
-void OpenObjectDocument(const std::string& name) {
-    constexpr int kUnnamedText = 737;
+namespace {
+
+constexpr int kCreateText = 723, kUnnamedText = 737, kCreateCaption = 738;
+
+bool IsCreationWanted() {
+    return MessageBox(gMainWindow, LoadResString(kCreateText), LoadResString(kCreateCaption), MB_YESNO) == IDYES;
+}
+
+bool Open(const std::string& name, bool ask) {
     std::string word = Trimmed(name);
     word = word.substr(0, word.find_first_of("* \\/?\t,><"));
     if (!PlainFileName(word)) {
         MessageBox(gMainWindow, LoadResString(kUnnamedText), gWindowTitleBase, MB_ICONINFORMATION);
-    } else if (FileExists(word + ".hlp")) {
-        OpenDocument(word + ".hlp");
-    } else if (File(word + ".doc", FileMode::UpdateOrCreate) || FileExists(word + ".doc")) {
-        OpenInEditor(word + ".doc");
+        return false;
     }
+    if (FileExists(word + ".hlp")) return OpenDocument(word + ".hlp");
+    const std::string path = word + ".doc";
+    if (!FileExists(path) && ((ask && !IsCreationWanted()) || !File(path, FileMode::UpdateOrCreate))) return false;
+    OpenInEditor(path);
+    return true;
+}
+
+}  // namespace
+
+void OpenObjectDocument(const std::string& name) {
+    Open(name, false);
+}
+
+bool AskOpenObjectDocument(const std::string& name) {
+    return Open(name, true);
 }

@@ -54,8 +54,14 @@ bool OfferSaveAll() {
     return std::ranges::all_of(kDatabases, [](const Database* database) { return OfferSave(*database); });
 }
 
+// A file that has failed to come from the server is not an empty one.
+void Open(const Database& database) {
+    const bool missing = IsServerDocument() && !HasServerFileArrived(FileNamePart(database.files.TablePath()));
+    missing ? database.close() : database.open();
+}
+
 void OpenAll() {
-    for (const Database* database : kDatabases) database->open();
+    for (const Database* database : kDatabases) Open(*database);
     RedrawMap();
 }
 
@@ -69,7 +75,7 @@ void StartNewDocument() {
 
 // Another document that the operator is working on is not disturbed.
 void TakeFromServer(const Database& database) {
-    if (IsServerDocument() || !database.files.IsOpen()) database.open();
+    if (IsServerDocument() || !database.files.IsOpen()) Open(database);
     RedrawMap();
 }
 

@@ -39,11 +39,19 @@ int IndexOf(const ShapeRow& row) {
     return int(records.rend() - last) - 1;
 }
 
+// Of shapes that were deleted or changed.
+void FreeUnusedPoints() {
+    std::set<uint32_t> used;
+    for (const ShapeRecord& record : gShapeRecords.Records()) used.insert(uint32_t{record.dataPosition});
+    FreeDataBlocksExcept(gShapeRecords.data, used);
+}
+
 // Index -1 appends.
 bool Store(int index, const ShapeRow& row) {
     ShapeRecord record{{}, ColourWordOf(row), row.kind, row.attribute};
     SetFieldText(record.name, row.name);
     return std::ranges::all_of(row.points, IsOnEarth) && gShapeRecords.Change([&](auto& table) {
+        if (gShapeRecords.MayReuseBlocks()) FreeUnusedPoints();
         if (!StoreRecordPoints(gShapeRecords.data, record, row.points)) return false;
         (index < 0 ? table.emplace_back() : table[index]) = record;
         return true;

@@ -15,7 +15,6 @@ struct ShapeRecord : IndexedRecord {
     char name[kMaxObjectName + 1] = {};
 
     MapBounds Box() const { return {north, south, east, west}; }
-    uint32_t Block() const { return dataPosition; }
     bool IsSound(i64 dataSize) const;
 };
 #pragma pack(pop)

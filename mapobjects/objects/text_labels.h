@@ -18,7 +18,6 @@ struct TextLabelRecord {
     uint16_t width = 0;  // pixels
 
     LOGFONT Font() const;
-    uint32_t Block() const { return textPosition; }
     bool IsSound(i64 dataSize) const;
 };
 #pragma pack(pop)

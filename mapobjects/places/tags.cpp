@@ -1,6 +1,7 @@
 // The table of place tags and the file of their names.
 #include "mapobjects/places/tags.h"
 
+#include "base/text.h"
 #include "mapengine/store/heap_file.h"
 #include "mapengine/streets/geometry.h"
 
@@ -28,6 +29,12 @@ bool SavePlaceTags() {
 
 std::string PlaceTagName(const PlaceTagRecord& tag) {
     return ReadDataText(gNames, tag.nameOffset, kMaxPlaceName);
+}
+
+const PlaceTagRecord* FindPlaceTagByName(const std::string& name) {
+    const auto tag =
+        std::ranges::find_if(gPlaceTags, [&](const auto& one) { return EqualsNoCase(PlaceTagName(one), name); });
+    return tag == gPlaceTags.end() || name.empty() ? nullptr : &*tag;
 }
 
 const PlaceTagRecord* FindNearestPlaceTag(int32_t latitude, int32_t longitude) {

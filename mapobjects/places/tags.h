@@ -28,6 +28,9 @@ bool SavePlaceTags();
 // Empty when the record points outside the file of names.
 std::string PlaceTagName(const PlaceTagRecord& tag);
 
+// In any letter case; null when there is none.
+const PlaceTagRecord* FindPlaceTagByName(const std::string& name);
+
 // Null when there is none within 100 km.
 const PlaceTagRecord* FindNearestPlaceTag(int32_t latitude, int32_t longitude);
 

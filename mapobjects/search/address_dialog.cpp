@@ -5,7 +5,9 @@
 #include "base/files.h"
 #include "base/geo/datum.h"
 #include "base/text.h"
+#include "mapobjects/planning/planned_route.h"
 #include "mapobjects/register.h"
+#include "mapobjects/search/map_combo.h"
 #include "mapobjects/search/street_combo.h"
 #include "mapobjects/search/typed_address.h"
 #include "model/formats.h"
@@ -32,16 +34,8 @@ const std::pair<int, std::string*> kRememberedTexts[] = {{kHouseField, &gLastHou
                                                          {kCrossStreetField, &gLastCrossStreet},
                                                          {kCityField, &gLastCity}};
 
-// A copy, for the list of maps may be read anew while a message box is up.
-std::optional<MapListEntry> ChosenMap(HWND dialog) {
-    const LRESULT row = SendDlgItemMessage(dialog, kMapField, CB_GETCURSEL);
-    const size_t index = SendDlgItemMessage(dialog, kMapField, CB_GETITEMDATA, row);
-    if (row < 0 || index >= gVectorMapList.size()) return std::nullopt;
-    return gVectorMapList[index];
-}
-
 std::optional<StreetScope> ScopeOf(HWND dialog) {
-    const auto map = ChosenMap(dialog);
+    const auto map = ChosenMap(GetDlgItem(dialog, kMapField));
     if (!map) return std::nullopt;
     return StreetScope{*map, Trimmed(GetDlgItemText(dialog, kCityField)), Trimmed(GetDlgItemText(dialog, kPostalField)),
                        IsDlgButtonChecked(dialog, kPartialNamesField)};
@@ -53,7 +47,7 @@ void EnableHouseField(HWND dialog) {
 
 // Only the fields that the map's version takes are offered.
 void FitFieldsToMap(HWND dialog) {
-    const auto map = ChosenMap(dialog);
+    const auto map = ChosenMap(GetDlgItem(dialog, kMapField));
     const bool version2 = map && !map->version3;
     EnableDlgItem(dialog, kPostalField, !version2);
     ShowDlgItem(dialog, kHouseListHint, !version2);
@@ -74,13 +68,8 @@ void SelectMapAndFocus(HWND dialog, const std::string& name) {
 }
 
 void FillAddressDialog(HWND dialog) {
-    for (size_t index = 0; index < gVectorMapList.size(); ++index) {
-        MapListEntry& map = gVectorMapList[index];
-        map.driveReady = IsDriveReady(map.path);
-        if (!map.driveReady || map.box.north == kNoMapBox) continue;
-        const LRESULT row = SendDlgItemMessage(dialog, kMapField, CB_ADDSTRING, 0, FileNamePart(map.path));
-        SendDlgItemMessage(dialog, kMapField, CB_SETITEMDATA, row, index);
-    }
+    CloseRoutePlanning();
+    FillMapCombo(GetDlgItem(dialog, kMapField));
     for (int combo : kNameCombos) SendDlgItemMessage(dialog, combo, CB_LIMITTEXT, kMaxFieldText);
     SendDlgItemMessage(dialog, kHouseField, EM_LIMITTEXT, kMaxFieldText);
     SendDlgItemMessage(dialog, kPostalField, EM_LIMITTEXT, kMaxPostalText);
@@ -98,7 +87,7 @@ void CloseAddressDialog(HWND dialog) {
 }
 
 void CityComboHandler(HWND dialog) {
-    const auto map = ChosenMap(dialog);
+    const auto map = ChosenMap(GetDlgItem(dialog, kMapField));
     if (!map)
         PostMessage(dialog, kMsgComplain, kMapField, kNoMapText);
     else if (!FillCityCombo(GetDlgItem(dialog, kCityField), *map, Trimmed(GetDlgItemText(dialog, kStreetField)),
@@ -107,7 +96,7 @@ void CityComboHandler(HWND dialog) {
 }
 
 void GoToAddress(HWND dialog) {
-    const auto map = ChosenMap(dialog);
+    const auto map = ChosenMap(GetDlgItem(dialog, kMapField));
     const bool hasStreet = !Trimmed(GetDlgItemText(dialog, kStreetField)).empty();
     if (!map)
         ComplainAboutField(dialog, kMapField, LoadResString(hasStreet ? kNoMapText : kNoMapNoStreetText));

@@ -46,15 +46,7 @@ Request ParseRequest(std::string_view text) {
 }
 
 std::string FoundAnswer(GeoPoint point, double miles) {
-    const auto packed = [](int64_t lat, int64_t lon) {
-        return Format("%.2lf,%.2lf", LatitudeToDms(std::clamp<int64_t>(lat, -kPoleLatitude, kPoleLatitude)),
-                      LongitudeToDms(WrapLongitude(lon)));
-    };
-    const int64_t lat = point.lat, lon = point.lon;
-    if (miles <= 0) return "0," + packed(lat, lon);
-    const int32_t up = TruncateInt(miles * kMetresPerMile * kUnitsPerMetre);
-    const int32_t across = TruncateInt(miles * kMetresPerMile / (std::cos(lat * kRadiansPerUnit) * kMetresPerUnit));
-    return packed(lat, lon) + ',' + packed(lat - up, lon - across) + ',' + packed(lat + up, lon + across);
+    return (miles <= 0 ? "0," : "") + PositionWithRadius(point, miles);
 }
 
 std::string AnswerOnVersion2(const Request& request, const MapListEntry& map) {
@@ -134,4 +126,16 @@ std::string GeocodeAddressString(std::string_view text) {
         gVectorMapList, [&](const MapListEntry& entry) { return EqualsNoCase(FileNamePart(entry.path), request.map); });
     if (request.street.empty() || map == gVectorMapList.end()) return std::to_string(kNoStreetOrMap);
     return map->version3 ? AnswerOnVersion3(request, *map) : AnswerOnVersion2(request, *map);
+}
+
+std::string PositionWithRadius(GeoPoint point, double miles) {
+    const auto packed = [](int64_t lat, int64_t lon) {
+        return Format("%.2lf,%.2lf", LatitudeToDms(std::clamp<int64_t>(lat, -kPoleLatitude, kPoleLatitude)),
+                      LongitudeToDms(WrapLongitude(lon)));
+    };
+    const int64_t lat = point.lat, lon = point.lon;
+    if (miles <= 0) return packed(lat, lon);
+    const int32_t up = TruncateInt(miles * kMetresPerMile * kUnitsPerMetre);
+    const int32_t across = TruncateInt(miles * kMetresPerMile / (std::cos(lat * kRadiansPerUnit) * kMetresPerUnit));
+    return packed(lat, lon) + ',' + packed(lat - up, lon - across) + ',' + packed(lat + up, lon + across);
 }

@@ -27,3 +27,6 @@ bool ConfineToCity(const std::string& city, MergedNameEntry& street, MergedNameE
 // Answers a request like "/# 12 /S Main St /C Alderford /T town" (/X cross street, /R radius in miles) with
 // "0,latitude,longitude", with the position and the corners of the radius, or with a negative code. Shows nothing.
 std::string GeocodeAddressString(std::string_view request);
+
+// "latitude,longitude", and with a radius above 0 its south-west and north-east corners behind that.
+std::string PositionWithRadius(GeoPoint point, double miles);

@@ -114,7 +114,8 @@ bool FillSlice(HWND combo, StreetSearch& search) {
             continue;
         }
         if (partial && FindTextNoCase(street->name, search.text) == std::string::npos) continue;
-        if (int32_t number = 0; Scan(street->name, "%ld", number) == 1 && number >= 0) continue;
+        if (int32_t number = 0; !search.scope.numberedNames && Scan(street->name, "%ld", number) == 1 && number >= 0)
+            continue;
         const bool inCity = IsInCity(search, *street);
         AddName(combo, street->name, inCity ? search.inCityCount++ : -1, inCity);
     }

@@ -11,7 +11,8 @@
 struct StreetScope {
     MapListEntry map;
     std::string city, postalCode;
-    bool partialNames = false;  // the typed text may stand anywhere in a name
+    bool partialNames = false;   // the typed text may stand anywhere in a name
+    bool numberedNames = false;  // names that begin with a number are listed too
 };
 
 // The dialog's side of a street combo: it completes what is typed, and while its list is dropped down a timer fills it.

@@ -14,6 +14,7 @@
 #include "model/language.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_view.h"
 #include "shell/view/messages.h"
@@ -59,11 +60,6 @@ std::optional<GeoPoint> FindOnVersion2(HWND dialog, const MapListEntry& map) {
         cross ? LocateIntersectionV2(*street, *cross) : LocateAddressV2(GetDlgItemInt(dialog, kHouseField), *street);
     if (!point) ComplainAboutField(dialog, cross ? kCrossStreetField : kHouseField, LoadResString(kNotFoundText));
     return point;
-}
-
-std::string GeocodeErrorText(int error) {
-    if (error == kMapFileMissing) return "One or more files are missing for this map";
-    return LoadResString(error < kStreetsDoNotCross ? kNotFoundText : kCityUnknownText + kCityUnknown - error);
 }
 
 std::optional<GeoPoint> FindOnVersion3(HWND dialog, const MapListEntry& map) {
@@ -129,14 +125,25 @@ bool ChooseBuildingRange(HWND dialog, const MapListEntry& map) {
 }  // namespace
 
 bool FindTypedAddress(HWND dialog, const MapListEntry& map) {
+    const std::string name = Typed(dialog, kLocationNameField);
+    if (const std::string code = name.substr(0, kMaxRegionName);
+        !name.empty() && (code == kLockRegionName || FindAlertRegionByName(code))) {
+        ComplainAboutField(dialog, kLocationNameField, Translate("This name is taken."));
+        return false;
+    }
     if (map.version3 && Typed(dialog, kCrossStreetField).empty() && Typed(dialog, kHouseField) == "*")
         return ChooseBuildingRange(dialog, map);
     const auto point = map.version3 ? FindOnVersion3(dialog, map) : FindOnVersion2(dialog, map);
     if (!point) return false;
     ShowMapPoint(point->lat, point->lon);
     if (!map.version3 && IsDlgButtonChecked(dialog, kZoomToMapField)) ZoomToShowMap(map);
-    if (const std::string name = Typed(dialog, kLocationNameField); !name.empty()) SaveUserLocation(name, *point);
+    if (!name.empty()) SaveUserLocation(name, *point);
     return true;
+}
+
+std::string GeocodeErrorText(int error) {
+    if (error == kMapFileMissing) return "One or more files are missing for this map";
+    return LoadResString(error < kStreetsDoNotCross ? kNotFoundText : kCityUnknownText + kCityUnknown - error);
 }
 
 void ComplainAboutField(HWND dialog, int field, const std::string& text) {

@@ -7,8 +7,10 @@
 #include "mapengine/draw/symbol_library.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "platform/dialog.h"
+#include "platform/draw.h"
 #include "shell/startup/app.h"
 #include "shell/ui/helpers.h"
+#include "shell/ui/list_window.h"
 
 namespace {
 
@@ -25,10 +27,7 @@ void FillSymbolPicker(HWND dialog, const SymbolChoice& choice) {
         const LRESULT row = SendDlgItemMessage(dialog, kSymbolList, LB_ADDSTRING, 0, std::to_string(symbol));
         if (symbol == choice.symbol) SendDlgItemMessage(dialog, kSymbolList, LB_SETCURSEL, row);
     }
-    SendDlgItemMessage(dialog, kColourList, LB_SETITEMHEIGHT, 0, kColourRowHeight);
-    SendDlgItemMessage(dialog, kColourList, LB_SETCOLUMNWIDTH, kColourColumnWidth);
-    for (size_t row = 0; row < gCustomColours.size(); ++row)
-        SendDlgItemMessage(dialog, kColourList, LB_ADDSTRING, 0, std::to_string(row));
+    FillColourList(dialog, kColourList, choice.colour);
     ShowSymbolChoice(dialog, choice);
 }
 
@@ -38,7 +37,7 @@ void TakeSymbolChoice(HWND dialog, WPARAM command, SymbolChoice& choice) {
     const int row = int(SendDlgItemMessage(dialog, list, LB_GETCURSEL));
     if (row < 0) return;
     if (list == kColourList)
-        choice.colour = gCustomColours[row];
+        choice.colour = COLORREF(SendDlgItemMessage(dialog, list, LB_GETITEMDATA, row));
     else
         Scan(GetItemText(GetDlgItem(dialog, list), row), "%d", choice.symbol);
     ShowSymbolChoice(dialog, choice);
@@ -52,5 +51,28 @@ void ShowSymbolChoice(HWND dialog, const SymbolChoice& choice) {
 void DrawSymbolPickerItem(const DRAWITEMSTRUCT& item, COLORREF colour) {
     if (item.CtlID == kSymbolSample) DrawOwnerListBackground(item, colour);
     if (item.CtlID == kSymbolList) DrawOwnerListItem(item, colour);
-    if (item.CtlID == kColourList && item.itemID >= 0) DrawColourSwatchItem(item, gCustomColours[item.itemID]);
+    if (item.CtlID == kColourList) DrawColourListItem(item);
+}
+
+void FillColourList(HWND dialog, int list, COLORREF selected, bool withNone) {
+    std::vector<COLORREF> colours(gCustomColours.begin(), gCustomColours.end());
+    if (withNone) colours.push_back(CLR_INVALID);
+    SendDlgItemMessage(dialog, list, LB_RESETCONTENT);
+    SendDlgItemMessage(dialog, list, LB_SETITEMHEIGHT, 0, kColourRowHeight);
+    SendDlgItemMessage(dialog, list, LB_SETCOLUMNWIDTH, kColourColumnWidth);
+    for (size_t row = 0; row < colours.size(); ++row) AddListRow(dialog, list, std::to_string(row), colours[row]);
+    SendDlgItemMessage(dialog, list, LB_SETCURSEL, std::ranges::find(colours, selected) - colours.begin());
+}
+
+void DrawColourListItem(const DRAWITEMSTRUCT& item) {
+    if (item.itemID < 0) return;
+    const COLORREF colour = COLORREF(item.itemData);
+    FillSolidRect(item.hDC, item.rcItem, GetSysColor(item.itemState & ODS_SELECTED ? COLOR_HIGHLIGHT : COLOR_WINDOW));
+    DRAWITEMSTRUCT swatch = item;
+    InflateRect(&swatch.rcItem, -2, -2);
+    DrawColourSwatchItem(swatch, colour == CLR_INVALID ? GetSysColor(COLOR_WINDOW) : colour);
+    if (colour != CLR_INVALID) return;
+    const POINT slash[] = {{swatch.rcItem.left, swatch.rcItem.bottom - 1},
+                           {swatch.rcItem.right, swatch.rcItem.top - 1}};
+    Polyline(item.hDC, slash, 2);
 }

@@ -20,3 +20,8 @@ void ShowSymbolChoice(HWND dialog, const SymbolChoice& choice);
 
 // For WM_DRAWITEM.
 void DrawSymbolPickerItem(const DRAWITEMSTRUCT& item, COLORREF colour);
+
+// A list of the custom colours in one row, which its items carry as their number. With `withNone` the last stands for
+// no colour, CLR_INVALID.
+void FillColourList(HWND dialog, int list, COLORREF selected, bool withNone = false);
+void DrawColourListItem(const DRAWITEMSTRUCT& item);

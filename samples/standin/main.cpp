@@ -120,8 +120,9 @@ bool LogUnitMessage(std::string_view packet) {
     if (Scan(options["--port"], "%u", port) != 1 || !server.Listen(port))
         throw std::runtime_error("cannot listen on port " + options["--port"]);
 
-    Fleet fleet(server, options["--town"].empty() ? Town{} : ReadTown(options["--town"]),
-                CurrentUnixTime() - kPastSeconds);
+    const Town town = options["--town"].empty() ? Town{} : ReadTown(options["--town"]);
+    server.roads = RoadNet(town);
+    Fleet fleet(server, town, CurrentUnixTime() - kPastSeconds);
     Script script(options["--script"]);
     if (!options["--client"].empty()) FillInLogin(server, options["--client"]);
     std::printf("%d\n", server.Port());

@@ -4,6 +4,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "samples/standin/directions.h"
 #include "samples/standin/server.h"
 
 namespace {
@@ -56,6 +57,10 @@ void StandInServer::HandleOperatorPacket(Client& client, std::string_view packet
 bool StandInServer::AnswerCommand(Client& client, const std::string& command) {
     std::string name;
     double latitude = 0, longitude = 0;
+    if (command.starts_with("Get-Route-Info,")) {
+        client.output += Notification(AnswerRouteRequest(roads, command));
+        return true;
+    }
     if (Scan(command, "ExpLineSchedReq,%[^,]", name) == 1) {
         const auto lines = ReadTextLines(organisation_.folder + "/schedules.txt");
         for (const std::string& line : lines.value_or(std::vector<std::string>{}))

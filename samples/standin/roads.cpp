@@ -20,11 +20,11 @@ RoadNet::RoadNet(const Town& town) {
         if (added) crossings_.push_back(point);
         return entry->second;
     };
-    const auto addRoad = [&](const std::vector<GeoPoint>& points, double speedLimit) {
+    const auto addRoad = [&](const std::vector<GeoPoint>& points, double speedLimit, const std::string& street) {
         Road road{crossingAt(points.front()), crossingAt(points.back())};
         for (size_t i = 1; i < points.size(); ++i) {
             const GeoPoint from = points[i - 1], to = points[i];
-            road.legs.push_back({from, to, GeoDistance(from.lat, from.lon, to.lat, to.lon), speedLimit});
+            road.legs.push_back({from, to, GeoDistance(from.lat, from.lon, to.lat, to.lon), speedLimit, street});
             road.cost += road.legs.back().metres / speedLimit;
         }
         roadsFrom_.resize(crossings_.size());
@@ -33,8 +33,8 @@ RoadNet::RoadNet(const Town& town) {
     for (const TownBlock& block : town.blocks) {
         const double speedLimit = kSpeedLimits[static_cast<int>(block.roadClass)];
         if (speedLimit == 0 || block.points.size() < 2) continue;
-        if (block.oneWay >= 0) addRoad(block.points, speedLimit);
-        if (block.oneWay <= 0) addRoad({block.points.rbegin(), block.points.rend()}, speedLimit);
+        if (block.oneWay >= 0) addRoad(block.points, speedLimit, block.name);
+        if (block.oneWay <= 0) addRoad({block.points.rbegin(), block.points.rend()}, speedLimit, block.name);
     }
 }
 

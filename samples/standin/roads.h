@@ -11,6 +11,7 @@ struct Leg {
     GeoPoint to;
     double metres = 0;
     double speedLimit = 0;  // km/h
+    std::string street{};
 };
 
 class RoadNet {
@@ -20,7 +21,8 @@ public:
     const std::vector<GeoPoint>& Crossings() const { return crossings_; }
     size_t NearestCrossing(GeoPoint point) const;
 
-    // The quickest way between two crossings that enters no one-way street from its wrong end. Empty when there is none.
+    // The quickest way between two crossings that enters no one-way street from its wrong end. Empty when there is
+    // none.
     std::vector<Leg> Way(size_t from, size_t to) const;
 
 private:

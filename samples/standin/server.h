@@ -10,6 +10,7 @@
 
 #include "gateway/protocol.h"
 #include "samples/standin/organisation.h"
+#include "samples/standin/roads.h"
 
 class StandInServer {
 public:
@@ -44,6 +45,9 @@ public:
     std::function<bool(std::string_view packet)> intercept;
     // Told of each message for a unit, after the unit has answered.
     std::function<void(StandInTrack& track, std::string_view message)> onUnitMessage;
+
+    // The streets along which routes are found; without them there is none.
+    RoadNet roads{Town{}};
 
     // Told of the listener and of each connection, for whoever wants to be woken by them.
     std::function<void(int socket)> onNewSocket = [](int) {};

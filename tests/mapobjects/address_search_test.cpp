@@ -160,6 +160,22 @@ TEST_P(AddressSearch, GoesToTheAddressAndRemembersIt) {
     EXPECT_EQ(Mark(), (GeoPoint{0, 2000}));
 }
 
+TEST(SavedLocations, ATakenOrReservedNameIsRefusedBeforeAnythingIsWritten) {
+    InstallTowns(3);
+    RunningProgram program;
+    for (const char* name : {"Warehouse 1", "Warehouse 2", kLockRegionName}) {
+        InAddressDialog([&](HWND dialog) {
+            ChooseRow(dialog, kMapField, 0);
+            TypeInto(dialog, kStreetField, "Main");
+            TypeInto(dialog, kLocationNameField, name);
+            ClickItem(dialog, IDOK);
+        });
+    }
+    EXPECT_EQ(MessageBoxTexts(), Texts(2, "This name is taken."));
+    EXPECT_EQ(AlertRegions().size(), 1u);
+    EXPECT_EQ(std::ranges::count(ReadWholeFile("custom.loc").value(), '\n'), 1);
+}
+
 TEST(BuildingRanges, AStarListsTheNumbersOfTheStreet) {
     InstallTowns(3);
     RunningProgram program;

@@ -1,0 +1,104 @@
+// What the editors of icons, shapes and texts have in common.
+#include "mapobjects/objects/editors.h"
+
+#include "base/text.h"
+#include "mapobjects/search/typed_address.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "platform/dialog.h"
+#include "platform/resource.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
+#include "shell/view/mouse_tools.h"
+
+namespace {
+
+void StopDrawing(HWND dialog) {
+    if (gToolResultWindow == dialog && IsMouseToolWaiting()) EndMouseTool();
+    ClearToolResultWindow(dialog);
+}
+
+// In the top right corner of the map, clear of its middle.
+void MoveAside(HWND dialog) {
+    constexpr int kFromRight = 20, kFromTop = 40;
+    RECT own{};
+    GetWindowRect(dialog, &own);
+    POINT corner{std::max(gViewWidth - RectWidth(own) - kFromRight, 0), kFromTop};
+    ClientToScreen(gMainWindow, &corner);
+    SetWindowPos(dialog, nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+}
+
+}  // namespace
+
+HWND EditorKind::Window() const {
+    const HWND fresh = FindDialog(newTemplate);
+    return fresh ? fresh : FindDialog(modifyTemplate);
+}
+
+bool EditorKind::Raise() const {
+    const HWND dialog = Window();
+    if (!dialog) return false;
+    StopDrawing(dialog);
+    ShowWindow(dialog, SW_SHOW);
+    SetActiveWindow(dialog);
+    return true;
+}
+
+void EditorKind::Begin(HWND dialog) const {
+    if (GetParent(dialog) != gMainWindow) ShowWindow(GetParent(dialog), SW_HIDE);
+    for (const int command : {newCommand, editCommand}) EnableCommand(command, false);
+    MoveAside(dialog);
+}
+
+void EditorKind::End(HWND dialog) const {
+    StopDrawing(dialog);
+    for (const int command : {newCommand, editCommand}) EnableCommand(command, true);
+    if (GetParent(dialog) != gMainWindow) ShowWindow(GetParent(dialog), SW_SHOW);
+}
+
+void FinishSaving(HWND dialog, int button) {
+    RedrawMap();
+    if (button != IDOK) return EnableDlgItem(dialog, IDOK, false);
+    if (GetParent(dialog) != gMainWindow) PostMessage(GetParent(dialog), kMsgObjectSaved);
+    DestroyWindow(dialog);
+}
+
+void TellNotSaved(HWND dialog) {
+    MessageBox(dialog, Translate("The change could not be saved."), GetWindowText(dialog), MB_ICONERROR);
+}
+
+void UpdateSourceCombo(HWND dialog, UINT message, LPARAM lParam) {
+    const HWND combo = GetDlgItem(dialog, kSourceField);
+    const std::string& name = *reinterpret_cast<const std::string*>(lParam);
+    const LRESULT row = SendMessage(combo, CB_FINDSTRINGEXACT, -1, name);
+    if (message == kMsgAddSource) SendMessage(combo, CB_ADDSTRING, 0, name);
+    if (message != kMsgRemoveSource || row < 0) return;
+    if (row == SendMessage(combo, CB_GETCURSEL)) SendMessage(combo, CB_SETCURSEL, -1);
+    SendMessage(combo, CB_DELETESTRING, row);
+}
+
+std::optional<std::string> RequiredSource(HWND dialog, int complaint) {
+    const std::string source = GetDlgItemText(dialog, kSourceField);
+    if (!source.empty()) return source;
+    ComplainAboutField(dialog, kSourceField, LoadResString(complaint));
+    return std::nullopt;
+}
+
+// The answers of the tables part their fields and rows with these two.
+std::optional<std::string> RequiredName(HWND dialog, const std::string& source, const char* complaint) {
+    const std::string name = Trimmed(GetDlgItemText(dialog, kObjectNameField));
+    if (name.empty()) {
+        PostIncomingMessage(complaint, kTransientMessage);
+        SetFocus(GetDlgItem(dialog, kObjectNameField));
+    } else if (!IsLocalSource(source) && name.find_first_of(",;") != name.npos) {
+        ComplainAboutField(dialog, kObjectNameField, Translate("A name cannot hold a comma or a semicolon."));
+    } else {
+        return name;
+    }
+    return std::nullopt;
+}
+
+void ShowOverlayLayer() {
+    if (gOverlayLayerOn != kOptionOn) RunCommand(kCmdOverlayLayer);
+}

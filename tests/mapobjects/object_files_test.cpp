@@ -1,0 +1,182 @@
+// The files of the object document: their bytes, and that nothing saved is lost.
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "base/byte_writer.h"
+#include "mapobjects/objects/client_objects.h"
+#include "mapobjects/objects/shape_records.h"
+#include "mapobjects/objects/text_labels.h"
+#include "model/login_state.h"
+#include "tests/support/map_objects.h"
+
+namespace {
+
+constexpr GeoPoint kPlace{11'541'050, 12'520'800};  // 32 03 30.50 N, 34 46 48 E
+
+IconRow Icon(const std::string& name, int north = 0) {
+    return {gObjectFileName, name, 7, RGB(1, 2, 3), {kPlace.lat + north, kPlace.lon}};
+}
+
+ShapeRow Shape(const std::string& name, int corners) {
+    ShapeRow row{gObjectFileName, name, 'P', 3, 255};
+    for (int i = 0; i < corners; ++i) row.points.push_back({kPlace.lat + i * i, kPlace.lon + i * corners});
+    return row;
+}
+
+void AddOneOfEach(const std::string& name) {
+    ASSERT_TRUE(InsertClientObject(Icon(name)));
+    ASSERT_TRUE(InsertShapeRecord(Shape(name, 5)));
+    ASSERT_TRUE(StoreTextLabel({name, kPlace}));
+}
+
+// Of icons, shapes with their number of points, and texts.
+std::string Contents() {
+    std::string text;
+    for (const std::string& name : ListClientObjectNames()) text += name + ' ';
+    for (const std::string& name : ListShapeRecordNames())
+        text += name + std::to_string(FindShapesByName(name)[0].points.size()) + ' ';
+    for (const TextLabelRecord& label : gTextLabels.Records()) text += ReadTextLabel(label).text + ' ';
+    return text;
+}
+
+// What a program would find that starts after this one was killed.
+void ReadFilesAnew() {
+    OpenClientObjectDb();
+    OpenSegmentDb();
+    OpenTextLabels();
+}
+
+// No file can grow beyond so many bytes while this lives.
+struct FullDisk {
+    rlimit before{};
+    explicit FullDisk(rlim_t bytes) {
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit limit{bytes, before.rlim_max};
+        std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+};
+
+TEST(ObjectFiles, IconsHaveTheirBytesAndTheirExport) {
+    RunningProgram program;
+    for (const char* name : {"A name of twenty-five bytes", "b", "B"}) InsertClientObject(Icon(name, name[0]));
+    ByteWriter first;
+    first.U32(3).U32(kPlace.lat + 'A').U32(kPlace.lon).U24(0x030201).U8(7).Text("A name of twenty-fi", 20).Zeros(4);
+    EXPECT_TRUE(ReadWholeFile("client.idb").value().starts_with(AsText(first.bytes)));
+    EXPECT_EQ(ListClientObjectNames(), (Texts{"A name of twenty-fi", "B"}));
+
+    for (const IconRow& row : FindClientObjectsByName("b")) EXPECT_TRUE(DeleteClientObject(row));
+    CreateDirectory("a.b");
+    AnswerNextFileDialog("a.b/list.itx");
+    GiveCommand(kCmdSaveObjectsAs);
+    EXPECT_EQ(ReadWholeFile("a.b/list.itx"), "\"A name of twenty-fi\",320331.15,344648.00,,7,(1:2:3)\r");
+    AnswerNextMessageBox(IDNO);
+    AnswerNextFileDialog("a.b/list.itx");
+    GiveCommand(kCmdOpenObjectFile);
+    EXPECT_EQ(LastMessageBox(), "Import feature under construction!");
+    EXPECT_FALSE(InsertClientObject(Icon("more")));
+}
+
+TEST(ObjectFiles, DocumentsAreBegunSavedAndOpenedAndAnEmptyOneHasNoFiles) {
+    RunningProgram program;
+    AddOneOfEach("old");
+    GiveCommand(kCmdNewObjectFile);
+    EXPECT_EQ(MessageBoxTexts().size(), 3u);
+    EXPECT_EQ(Contents(), "");
+    AddOneOfEach("new");
+    AnswerNextFileDialog("plan.idb");
+    GiveCommand(kCmdSaveObjectsAs);
+
+    for (const auto& [file, contents] : {std::pair{"client.sdb", "old old5 old "}, {"plan.tdb", "new new5 new "}}) {
+        AnswerNextFileDialog(file);
+        GiveCommand(kCmdOpenObjectFile);
+        EXPECT_EQ(Contents(), contents);
+    }
+    EXPECT_EQ(MessageBoxTexts().size(), 3u);
+    DeleteClientObject(Icon("new"));
+    DeleteShapeRecord(FindShapesByName("new").at(0));
+    gTextLabels.Delete(0);
+    program.Stop();
+    EXPECT_EQ(MessageBoxTexts().size(), 6u);
+    EXPECT_EQ(FindFiles("plan.*"), Texts{});
+    EXPECT_EQ(FindFiles("temp*"), Texts{});
+}
+
+TEST(ObjectFiles, WhatWasSavedOutlivesAKillBetweenAnyTwoFilesAndAFullDisk) {
+    RunningProgram program;
+    AddOneOfEach("a");
+    InsertShapeRecord(Shape("b", 9));
+    const std::vector<GeoPoint> points = FindShapesByName("a").at(0).points;
+
+    // The room of a deleted shape must not be given to the next while the table on the disk names it.
+    const std::string table = ReadWholeFile("client.sdb").value();
+    DeleteShapeRecord(FindShapesByName("a").at(0));
+    InsertShapeRecord(Shape("c", 4));
+    ReplaceFile("client.sdb", table);
+    ReadFilesAnew();
+    ASSERT_EQ(Contents(), "a a5 b9 a ");
+    EXPECT_EQ(FindShapesByName("a")[0].points, points);
+
+    for (int room = 0; room < 70; room += 7) {
+        const FullDisk full(room);
+        EXPECT_FALSE(InsertClientObject(Icon("x")) || InsertShapeRecord(Shape("x", 3)) ||
+                     StoreTextLabel({"x", kPlace}));
+    }
+    EXPECT_EQ(Contents(), "a a5 b9 a ");
+    DeleteShapeRecord(FindShapesByName("b").at(0));
+    {
+        const FullDisk full(20);
+        GiveCommand(kCmdSaveObjects);
+    }
+    EXPECT_EQ(LastMessageBox(), "client.sdb could not be written");
+    GiveCommand(kCmdSaveObjects);
+    ReadFilesAnew();
+    EXPECT_EQ(Contents(), "a a5 a ");
+}
+
+TEST(ObjectFiles, ChangesOutliveALostLink) {
+    LoggedInProgram program;
+    AddOneOfEach("a");
+    AddOneOfEach("b");
+    DeleteClientObject(Icon("b"));
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    EXPECT_EQ(Contents(), "");
+    ASSERT_TRUE(TickUntil([&] { return IsLoginComplete() && FileExists(program.ServerFile("client.tdb", "dana")); }));
+    EXPECT_EQ(Contents(), "a a5 b5 b a ");
+}
+
+TEST(ObjectFiles, DamagedOnesFromTheServerAreReportedAndNeverReplaced) {
+    LoggedInProgram program;
+    AddOneOfEach("a");
+    GiveCommand(kCmdDisconnect);
+    const auto cutOff = [&](const char* name, size_t length) {
+        const std::string path = program.ServerFile(name, "dana"), rest = ReadWholeFile(path).value().substr(0, length);
+        ReplaceFile(path, rest);
+        return std::pair(path, rest);
+    };
+    const auto damaged = {cutOff("client.idb", 30), cutOff("client.crd", 20), cutOff("client.tdb", 2)};
+    MessageBoxTexts().clear();
+    program.BeginLogIn();
+    EXPECT_FALSE(InsertClientObject(Icon("too early")));
+    ASSERT_TRUE(TickUntil([] { return IsLoginComplete() && MessageBoxTexts().size() >= 3; }));
+    EXPECT_TRUE(MessageBoxTexts()[1].starts_with("client.sdb is damaged"));
+
+    EXPECT_FALSE(InsertClientObject(Icon("x")) || InsertShapeRecord(Shape("x", 3)) || StoreTextLabel({"x", kPlace}));
+    GiveCommand(kCmdSaveObjects);
+    GiveCommand(kCmdDisconnect);
+    for (const auto& [path, bytes] : damaged) EXPECT_EQ(ReadWholeFile(path), bytes);
+}
+
+TEST(ObjectFiles, AShapeAcrossLongitudeZeroIsFoundThere) {
+    RunningProgram program;
+    InsertShapeRecord({"client", "seam", 'R', 0, 0, {{1000, kFullTurn - 100'000}, {9000, 300'000}}});
+    EXPECT_TRUE(FindShapeAt({5000, 50}));
+    EXPECT_FALSE(FindShapeAt({5000, kHalfTurn}));
+    EXPECT_EQ(FindNearestShape(), (GeoPoint{5000, 100'000}));
+}
+
+}  // namespace
