@@ -25,10 +25,3 @@ void DispatchDbMessage(DbClientSlot& client, std::string_view line);
 // Fills the row of a keyword that another folder serves.
 void SetDbKeywordHandler(std::string_view keyword, DbHandler* handler);
 std::vector<std::string_view> DbKeywords();
-
-// session.cpp
-DbHandler HandleDbLogin, HandleDbLogoff, HandleDbLogStatus, HandleGetClientName;
-DbHandler HandleAddClientTrack, HandleRemoveClientTrack, HandleSetUpdateMode;
-
-// track_queries.cpp
-DbHandler HandleTrackListQuery, HandleDbPositionRequest, HandleDbTrackState;

@@ -54,10 +54,7 @@ bool IsLogging() {
 
 void Log(const std::string& entry) {
     if (gDbTrafficLog) AppendTextLine("DbLog.txt", entry);
-    if (!gDbLogWindow) return;
-    if (gEntriesToShow.empty()) SetTimer(gDbLogWindow, kShowTimer, kShowMilliseconds);
-    gEntriesToShow.push_back(entry);
-    if (gEntriesToShow.size() > kMostEntriesAtOnce) gEntriesToShow.pop_front();
+    ShowInDbLogWindow(entry);
 }
 
 void ShowEntries() {
@@ -68,6 +65,13 @@ void ShowEntries() {
 }
 
 }  // namespace
+
+void ShowInDbLogWindow(const std::string& entry) {
+    if (!gDbLogWindow) return;
+    if (gEntriesToShow.empty()) SetTimer(gDbLogWindow, kShowTimer, kShowMilliseconds);
+    gEntriesToShow.push_back(entry);
+    if (gEntriesToShow.size() > kMostEntriesAtOnce) gEntriesToShow.pop_front();
+}
 
 bool IsDbLoginRequest(std::string_view line) {
     return !LoginKeywordOf(line).empty();

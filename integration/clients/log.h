@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string_view>
+#include <string>
 
 #include "platform/types.h"
 
@@ -11,5 +12,8 @@ bool IsDbLoginRequest(std::string_view line);
 
 void LogDbLineArrived(uint32_t address, std::string_view line);
 void LogDbLinesSent(std::string_view lines);
+
+// Adds a line to the window, when that is open, and not to the file.
+void ShowInDbLogWindow(const std::string& entry);
 
 INT_PTR DbLogDebugDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

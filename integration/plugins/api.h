@@ -54,8 +54,8 @@ enum { kPluginHostSlots = 33, kPluginContextSize = 500 };
 typedef struct PluginHost {
     // 0: no effect.
     void (*AllowRubberband)(void);
-    // 1: a command in text form. The program knows none: nothing happens and the result is -1.
-    int32_t (*HostMessage)(const char* text);
+    // 1: a command in words; the list stands below this table.
+    void (*HostMessage)(const char* text);
     // 2: no effect.
     void (*Reserved)(void);
     // 3: -1 while there are no tracks.
@@ -101,8 +101,9 @@ typedef struct PluginHost {
     int32_t (*MetresToPixels)(int32_t metres, int32_t* pixels);
     // 23: returns 0.
     int32_t (*GetMarkedPoint)(int32_t* lat, int32_t* lon);
-    // 24: a request in text form for an address. The program takes none: each gets the refusal
-    // "$Dll-ADDRESSTOLATLON,S\r\n".
+    // 24: "0,map,city,street,cross street,house number,id", where fields may be empty, is answered
+    // "$DllLATLON-Response,0,lat,lon,id\r\n" in DDMMSS.ss, or with a refusal. "StringToScreenOrder:text" gives the text in
+    // display order. The answer is valid until the next such call.
     const char* (*AddressToLatLon)(const char* request);
     // 25: centres the map on the vehicle, selects it and asks it where it is; nothing while it has no position.
     void (*LocateTrack)(const char* track);
@@ -120,6 +121,24 @@ typedef struct PluginHost {
     // 32: leaves the history view and closes its windows.
     void (*CloseTrackControls)(void);
 } PluginHost;
+
+// The commands of slot 1. The first of these words that occurs anywhere in the text counts; a text without any goes to
+// the gateway as it is. Files are plain names in the data folder.
+//
+//     RequestAlertList                     every plug-in gets "Alerts:name-display name;..."
+//     SendPsnMsg2Sign:track,text           for the passenger sign in the vehicle
+//     RequestScheduleFromDB                asks the gateway for the schedules of all bus lines
+//     SendSuperNotification:text           for the supervisor
+//     TriggerStartOfRoute:track,route      the route begins now
+//     TriggerEndOfRoute:track
+//     Manual_Status:track,number           also passed to every plug-in and to the gateway
+//     StatusColors:ten numbers             the colours of those states
+//     FilterListOn:track;track;            hides all other vehicles, until FilterListOff:
+//     MT-Status:track,status,line,text,number,from,to     the states 1, 3 and 5 begin a trip; 2, 4 and 6 end it
+//     SendMessageToVB:text                 "$text" for the database clients and the plug-ins
+//     FetchUserFileFromUser:user,user      FetchFileFromServer:file or *.ext      FetchUserFileFromServer:file
+//     SendFileToServer:file                SendUserFileToServer:file
+//     RtMgr,Hello and RtMgr,Goodbye        go to the gateway without the rest of the text
 
 // What the program calls. Only Initialize is required; without it the library is not a plug-in.
 #ifdef __cplusplus

@@ -166,7 +166,7 @@ static_assert(sizeof(PluginHost) == kPluginHostSlots * sizeof(void (*)()));
 
 const PluginHost kPluginHost = {
     .AllowRubberband = [] {},
-    .HostMessage = [](const char*) { return kFailed; },
+    .HostMessage = PluginHostMessage,
     .Reserved = [] {},
     .GetTrackCount = [] { return gTrackCount > 0 ? gTrackCount : kFailed; },
     .GetTrackName = PluginGetTrackName,
@@ -189,7 +189,7 @@ const PluginHost kPluginHost = {
     .PixelsToMetres = PluginPixelsToMetres,
     .MetresToPixels = PluginMetresToPixels,
     .GetMarkedPoint = PluginGetMarkedPoint,
-    .AddressToLatLon = [](const char*) { return "$Dll-ADDRESSTOLATLON,S\r\n"; },
+    .AddressToLatLon = PluginAddressToLatLon,
     .LocateTrack = PluginLocateTrack,
     .ShowAlertRegion = PluginShowAlertRegion,
     .ControlsClosed = PluginControlsClosed,

@@ -11,6 +11,7 @@
 #include "model/options.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
+#include "routes/lines/bus_lines.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ std::string GroupsOf(const TrackRecord& track) {
     return territory->name + ',' + part->name + ',' + type->name;
 }
 
-void SendTreeOf(bool (*belongs)(const TrackActivity&)) {
+std::string TreeOf(bool (*belongs)(const TrackActivity&)) {
     int count = 0;
     std::string rows;
     for (int track = 0; track < gTrackCount; ++track) {
@@ -33,7 +34,10 @@ void SendTreeOf(bool (*belongs)(const TrackActivity&)) {
         ++count;
         rows += gTracks[track].name + ',' + GroupsOf(gTracks[track]) + ',';
     }
-    const std::string tree = Format("ClientTree,%d,", count) + rows;
+    return Format("ClientTree,%d,", count) + rows;
+}
+
+void SendTree(const std::string& tree) {
     for (const PluginRecord& plugin : gPluginTable) CallIfPresent(plugin.sendClientTree, tree.c_str());
 }
 
@@ -68,13 +72,17 @@ void TellPluginZoneOffset(const PluginRecord& plugin) {
 }
 
 void SendClientTreeToPlugins() {
-    SendTreeOf([](const TrackActivity& activity) {
+    SendTree(TreeOf([](const TrackActivity& activity) {
         return activity.linkState <= kLinkPoweredOff && !(activity.gatewayFlags & kSetupOption);
-    });
+    }));
 }
 
 void SendClientTreeRows() {
-    SendTreeOf([](const TrackActivity&) { return true; });
+    SendTree(WholeClientTree());
+}
+
+std::string WholeClientTree() {
+    return TreeOf([](const TrackActivity&) { return true; });
 }
 
 void SendAlertStateToPlugins() {
@@ -91,8 +99,14 @@ void SendAlertStateToPlugins() {
     }
 }
 
-// The program keeps no bus lines, so their list consists of its end.
 void SendDestLineToPlugins() {
+    std::vector<std::string> texts;
+    for (const BusLineRecord& line : gBusLines) {
+        for (const int direction : DirectionsOf(line.name))
+            if (const auto& stops = line.Direction(direction).stops; !stops.empty())
+                texts.push_back(Format("Dest Line:%s, %s", FormatLineName(line.NameOf(direction)), stops.back().name));
+    }
+    std::ranges::for_each(texts, SendToPlugins);
     SendToPlugins("Dest Line:Last");
 }
 

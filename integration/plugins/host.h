@@ -65,6 +65,9 @@ void SendClientTreeRows();
 void SendAlertStateToPlugins();
 void SendDestLineToPlugins();
 
+// The text that SendClientTreeRows tells.
+std::string WholeClientTree();
+
 // Adds the text under a dated heading to "dllLog.txt".
 enum class DllLogKind { Before = 0, After = 1, Rule = 3 };
 void LogToDllLog(const std::string& text, DllLogKind kind);

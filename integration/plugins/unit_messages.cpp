@@ -1,6 +1,4 @@
 // The messages that plug-ins send to the units of gateway tracks.
-#include <optional>
-
 #include "alerts/dispatch/unit_commands.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
@@ -23,12 +21,6 @@ constexpr char kEscape = '\n';
 
 UnitMessage NumberedAck(uint8_t type, uint8_t number) {
     return ByteWriter{AckPattern(type)}.U8(number).U8(0).bytes;
-}
-
-std::optional<std::string> TextAfter(std::string_view marker, const std::string& text) {
-    const size_t at = text.find(marker);
-    if (at == std::string::npos) return std::nullopt;
-    return text.substr(at + marker.size());
 }
 
 // The text with plain line ends.

@@ -28,12 +28,9 @@ bool IsSwitchedOff(Layer layer) {
     }
 }
 
-// Each layer finds the context as the first did.
 void DrawLayers(Layer first, Layer last, HDC dc, const RECT& update) {
     for (auto i = static_cast<size_t>(first); i <= static_cast<size_t>(last); ++i) {
-        if (!layers[i] || IsSwitchedOff(static_cast<Layer>(i))) continue;
-        const ScopedDCState state(dc);
-        layers[i](dc, update);
+        if (!IsSwitchedOff(static_cast<Layer>(i))) DrawPaintLayer(static_cast<Layer>(i), dc, update);
     }
 }
 
@@ -70,6 +67,11 @@ void SetPaintLayer(Layer layer, std::function<void(HDC dc, const RECT& update)> 
 
 bool HasPaintLayer(Layer layer) {
     return layers[static_cast<size_t>(layer)] != nullptr;
+}
+
+void DrawPaintLayer(Layer layer, HDC dc, const RECT& update) {
+    const ScopedDCState state(dc);
+    if (const auto& draw = layers[static_cast<size_t>(layer)]) draw(dc, update);
 }
 
 void PaintMainWindow() {

@@ -45,6 +45,9 @@ void SetPaintLayer(Layer layer, std::function<void(HDC dc, const RECT& update)> 
 
 bool HasPaintLayer(Layer layer);
 
+// Draws one layer, whatever the menu says of it, and leaves the context as it was.
+void DrawPaintLayer(Layer layer, HDC dc, const RECT& update);
+
 // Draws the landmarks that lie beside one vector map, right after its streets.
 void SetMapLandmarkPainter(std::function<void(const char* mapPath, HDC dc, const RECT& update)> draw);
 

@@ -26,3 +26,4 @@ INT_PTR OptionDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 
 // Tells the database clients and plug-ins the zone offset, date order, clock and distance unit.
 void BroadcastRegionSettings();
+std::string RegionSettingsLine();

@@ -201,8 +201,12 @@ std::optional<double> NumberInField(HWND dialog, int id) {
 }
 
 void BroadcastRegionSettings() {
+    BroadcastDbMessage(RegionSettingsLine());
+}
+
+std::string RegionSettingsLine() {
     const int clock = gTimeDisplayFlags & kTwelveHourClock ? 12 : 24;
-    BroadcastDbMessage(Format("$SETREGION,%.2f,%c,%d,%c\r\n", ZoneHours(), gDateLetter, clock, gDistanceUnit));
+    return Format("$SETREGION,%.2f,%c,%d,%c\r\n", ZoneHours(), gDateLetter, clock, gDistanceUnit);
 }
 
 void RegisterOptionDialogs() {

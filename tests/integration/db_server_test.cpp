@@ -147,8 +147,7 @@ TEST(DbServer, AnswersEachKeywordByItsOwnRow) {
                            {"$Y,Car1,3", {}},
                            {"$Bxyz", {}},
                            {"$IC,1", {}}});
-    for (const char* request : {"$P", "$q,0", "$1", "$", "$I,x", "$List,Car1", "$Sound,Car1", "$CAS,BIN,Car1", "$Q,2",
-                                "$Q,Serial", "$Get-AirTime,Car1", "$GETREGION", "$SubmitNotification"})
+    for (const char* request : {"$P", "$q,0", "$1", "$"})
         EXPECT_EQ(client.Ask(request), kNotDefined) << request;
 }
 
@@ -314,9 +313,9 @@ TEST_P(DbLog, ShowsEveryLineOnceAndNoSecret) {
         {"$L,office,pa$$word", "$***", "$A,w,L,"},
         {"$L:office,word", "$L:office,***", "$A,L,"},
         {"$GetClientName", "$GetClientName", "$ClientName,Acme,dana,***"},
-        {"$Route-Server-Login,router, word", "$Route-Server-Login,router,***", kNotDefined},
-        {"$F,Car1,C,1,0,4580123412341234,25,x", "$F,Car1,C,1,0,***,25,x", kNotDefined},
-        {"$List,Car1,7", "$List,Car1,7", kNotDefined},
+        {"$Route-Server-Login,router, word", "$Route-Server-Login,router,***", "$A,RouteServerLogin,P"},
+        {"$F,Car1,C,1,0,4580123412341234,25,x", "$F,Car1,C,1,0,***,25,x", "$A,F,S"},
+        {"$List,Car1,7", "$List,Car1,7", "$A,LIST,S"},
         {"$O", "$O", "$O,logoff"},
     };
     for (const auto& [request, loggedRequest, loggedAnswer] : cases) {

@@ -253,6 +253,17 @@ void DrawTracksOnReferenceMap(HDC dc, const RECT& update) {
     RestAfterPaint(start);
 }
 
+void DrawPictureTracks(HDC dc, const RECT& all) {
+    const ScopedDCState state(dc);
+    SetSmoothing(dc, true);
+    const ScopedObject font(dc, CreateMainMapFont());
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (!IsLiveWithFix(track)) continue;
+        DrawTailAndTrail(dc, track, all);
+        DrawTrackSymbol(dc, track, MapPixel(gTrackActivity[track].CurrentFix()), all);
+    }
+}
+
 void RepaintPostponedTracks() {
     if (IsResting()) return;
     if (IsWholeRepaintOwed()) {

@@ -7,6 +7,9 @@
 void DrawTracksOnMap(HDC dc, const RECT& update);
 void DrawTracksOnReferenceMap(HDC dc, const RECT& update);
 
+// Every live track, listed or not, for a picture of the map.
+void DrawPictureTracks(HDC dc, const RECT& all);
+
 // The span of every replayed track, with its symbol at the cursor.
 void DrawTrackHistory(HDC dc, const RECT& update);
 

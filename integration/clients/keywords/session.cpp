@@ -2,8 +2,7 @@
 #include <algorithm>
 
 #include "gateway/login.h"
-#include "integration/clients/fields.h"
-#include "integration/clients/keywords.h"
+#include "integration/clients/keywords/handlers.h"
 #include "model/login_state.h"
 
 namespace {
@@ -72,4 +71,9 @@ std::string HandleRemoveClientTrack(const DbRequest& request) {
 std::string HandleSetUpdateMode(const DbRequest& request) {
     if (Scan(request.line, "$SetUpdateMode,%c", request.client.formatLetter) < 1) return "$A,SetUpdateMode,S\r\n";
     return "$A,SetUpdateMode,\r\n";
+}
+
+// Nothing in the program depends on this mode.
+std::string HandleSetPinRelayMode(const DbRequest& request) {
+    return DbAnswer("SetPinRelayMode", HasFields(request) && !request.fields.empty() ? "" : "S");
 }

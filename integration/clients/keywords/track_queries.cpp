@@ -1,10 +1,11 @@
 // The requests by which a client asks which vehicles there are, and where.
-#include "integration/clients/fields.h"
-#include "integration/clients/keywords.h"
+#include "integration/clients/keywords/handlers.h"
 #include "mapobjects/places/location_text.h"
 #include "model/track_tables.h"
 #include "tracks/status/readings.h"
 #include "tracks/unit_requests.h"
+#include "gateway/services.h"
+#include "tracks/link.h"
 
 namespace {
 
@@ -67,4 +68,34 @@ std::string HandleDbTrackState(const DbRequest& request) {
     if (track < 0) return "$A,Y,T\r\n";
     if (mode == kState) return StateLine(track);
     return mode == kLastPosition ? LastPositionLine(track) : "";
+}
+
+// The client follows the name from now on, whether or not there is such a track yet.
+std::string HandleDbTrackSubscribe(const DbRequest& request) {
+    std::string name;
+    if (Scan(request.line, "$N,%[^,]", name) < 1) return DbAnswer("N", "S");
+    const int track = ScanTrackByName(name);
+    AddNameToList(request.client.tracks, track < 0 ? name : gTracks[track].name);
+    if (track < 0) return DbAnswer("N", "T");
+    if (gTrackActivity[track].linkState < kLinkOnLine) return DbAnswer("N", "A");
+    RequestUnitPosition(track);
+    return DbAnswer("N");
+}
+
+// Also calls the vehicle, or hangs up. Where there is nothing to call or to hang up there is no answer.
+std::string HandleDbFollowTrack(const DbRequest& request) {
+    constexpr char kStart = '1', kStop = '0';
+    std::string name;
+    char action = 0;
+    if (Scan(request.line, "$V,%[^,],%c", name, action) < 2) return DbAnswer("V", "S");
+    if (action != kStart && action != kStop) return {};
+    const int track = ScanTrackByName(name);
+    (action == kStart ? AddNameToList : RemoveNameFromList)(request.client.tracks, track < 0 ? name : gTracks[track].name);
+    if (track < 0) return DbAnswer("V", "T");
+
+    const bool onLine = gTrackActivity[track].IsOnLine();
+    if (action == kStop && !onLine) return DbAnswer("V", "A");
+    if (action == kStart ? onLine : gTracks[track].kind != kDataLinkTrack) return {};
+    action == kStart ? PollTrackByMedium(track) : ReleaseTrackLink(track);
+    return DbAnswer("V");
 }

@@ -1,0 +1,154 @@
+// The requests that reach a vehicle's unit: their answers, and the bytes that leave.
+#include "alerts/regions/regions.h"
+#include "base/scan.h"
+#include "integration/clients/server.h"
+#include "model/options.h"
+#include "platform/file.h"
+#include "tests/support/keywords.h"
+#include "tests/support/tracks.h"
+#include "tracks/unit_requests.h"
+
+namespace {
+
+using UnitKeywords = KeywordTest;
+
+// Each request has its name in place of the '%'; its answers to too few fields, no such track and an unserved one.
+TEST_F(UnitKeywords, RefuseWhatTheyCannotSend) {
+    const std::array<std::string, 4> cases[] = {
+        {"$N1,%", "$A,N1,S", "$A,N1,T", "$A,N1,A"},
+        {"$N,%", "$A,N,S", "$A,N,T", "$A,N,A"},
+        {"$Analog,%", "$A,Analog,S", "$A,Analog,T", "$A,Analog,A"},
+        {"$Get-AirTime,%", "$A,Get-AirTime,S", "$A,Get-AirTime,T", "$A,Get-AirTime,Idle,A"},
+        {"$K,%,0,000100,5,Y,Y,Y,000100,5,Y,Y,Y,Y,1,2,3,4,5,6", "$A,K,S", "$A,K,T", "$A,K,A"},
+        {"$Sound,%,1,2,3,4,5,6", "$A,Sound,S", "$A,Sound,T", "$A,Sound,A"},
+        {"$M,%,L,1,2,3,4,5", "$A,M,S", "$A,M,T", "$A,M,A"},
+        {"$ZPU-LOG,%,2", "$A,ZPU-LOG,S", "$A,ZPU-LOG,No,T", "$A,ZPU-LOG,Idle,A"},
+        {"$TestPos,%,1,2", "$A,TestPos,S", "$A,TestPos,No,T", "$A,TestPos,Idle,A"},
+        {"$ZPU-CHLIST-MSG,%,1,2", "$A,ZPU-CHLIST-MSG,S", "$A,ZPU-CHLIST-MSG,No,S", "$A,ZPU-CHLIST-MSG,Idle,A"},
+        {"$R,%,x", "$R,1", "$R,T", "$R,A"},
+        {"$TemperatureLog,%,1", "$A,TemperatureLog,S", "$A,TemperatureLog,T", "$A,TemperatureLog,Idle,A"},
+        {"$Ticket,%,1,1", "$A,Ticket,S", "$A,Ticket,T", "$A,Ticket,Idle,A"},
+        {"$Response-List,%,1,2,3", "$A,Response-List,S", "$A,Response-List,No,T", "$A,Response-List,Idle,A"},
+        {"$ZPUPrint,%,1,0", "$A,ZPUPrint,S", "$A,ZPUPrint,T", "$A,ZPUPrint,A"},
+        {"$List,%,1,2,3", "$A,LIST,S", "$A,List,T", "$A,List,A"},
+        {"$GetEntryInfo,1,%", "$A,GetEntryInfo,S", "$GetEntryInfo,T", "$GetEntryInfo,A"},
+        {"$V,%,0", "$A,V,S", "$A,V,T", "$A,V,A"},
+        {"$ZPU-Alert-Activate,%,Yard,1,1,1,1,1,1", "$A,ZPU-Alert-Activate,S", "$A,ZPU-Alert-Activate,T",
+         "$A,ZPU-Alert-Activate,A"},
+    };
+    for (const auto& [request, tooShort, unknown, unserved] : cases) {
+        const size_t at = request.find('%');
+        const auto with = [&](const char* name) { return std::string(request).replace(at, 1, name); };
+        Expect({{request.substr(0, at - 1), {tooShort}}, {with("No"), {unknown}}, {with("Idle"), {unserved}}});
+    }
+}
+
+TEST_F(UnitKeywords, AskAndSetUp) {
+    Expect({
+        {"$N1,Car1", {"$A,N1,"}, {"Car1 199/10"}},
+        {"$N,car2", {"$A,N,"}, {"Car2 112/10"}},
+        {"$Analog,Car1", {"$A,Analog,"}, {"Car1 199/12 01"}},
+        {"$Get-AirTime,Car1", {"$A,Get-AirTime,"}, {"Car1 164/10"}},
+        {"$A,Car1,9,1,0,1", {"$A,A,"}, {"Car1 190/12 05"}},
+        {"$A,Idle,9,1,0,1", {}},
+        {"$A,No,9,1,0,1", {"$A,A,T"}},
+        {"$A,Car1,9,1,0", {"$A,A,S"}},
+        {"$Sound,Car1,1,2,3,-1,5,6", {"$A,Sound,"}, {"Car1 165/20 05 06 01 00 02 00 03 00 FF FF"}},
+        {"$K,Car1,1,235959,5,Y,N,N,000100,12,N,Y,N,Y,17,18,19,20,21,22", {"$A,K,S"}},
+        {"$K,Car1,0,235959,5,Y,N,N,000100,12,N,Y,N,Y,17,18,19,20,21,22",
+         {"$A,K,"},
+         {"Car1 103/32 -- 54 16 3C 00 0C 00 7F 51 05 00 14 00 15 00 11 12 13 7F",
+          "Car1 103/28 54 16 3C 00 0C 00 7F 51 05 00 14 00 15 00 11 12 13 7F",
+          "Car1 103/42 -- 54 16 3C 00 0C 00 7F 51 05 00 14 00 15 00 11 12 13 7F"}},
+        {"$W,Car1,2,1,2,0,a,b", {"$A,W,"}, {"Car1 199/10"}},
+        {"$W,Car1,2,1,3,0111,a,b", {"$A,W,"}, {"Car1 190/12 06"}},
+        {"$W,Car1,2,1,4,0,a,b", {"$A,W,"}, {"Car1 112/10"}},
+        {"$W,Car1,2,1,5,0,a,b", {"$A,W,"}, {"Car1 186/10"}},
+        {"$W,Car1,2,1,8,0,a,b", {"$A,W,"}},
+        {"$W,Idle,2,1,8,0,a,b", {"$A,W,"}, {"packet 19/19 'Idle'"}},
+        {"$W,Car1,3,1,2,0,a,b", {"$A,W,"}},
+        {"$W,No,2,1,6,0,a,b", {"$A,W,"}},
+        {"$W,No,1,1,2,0,a,b", {"$A,W,T"}},
+        {"$W,Car1,2,1,2,0,a", {"$A,W,S"}},
+        {"$ZPU-LOG,Car1,2", {"$A,ZPU-LOG,Car1,"}, {"Car1 215/10"}},
+        {"$ZPU-LOG,Car1,1", {"$A,ZPU-LOG,Car1,A"}},
+        {"$TestPos,Car1,1,-1", {}, {"Car1 155/18 64 00 00 00 9C 89 B9 07"}},
+        {"$ZPU-CHLIST-MSG,Car1,6,9", {"$A,ZPU-CHLIST-MSG,"}, {"Car1 230/12 06 09"}},
+        {"$ZPU-CHLIST-MSG,Car1,7,9", {"$A,ZPU-CHLIST-MSG,Car1,A"}},
+        {"$Fuel-Tax-Request,Car1,1", {"$A,Fuel-Tax-Request"}, {"Car1 226/12 01"}},
+        {"$Fuel-Tax-Request,Car1,2,240305", {"$A,Fuel-Tax-Request"}, {"Car1 226/14 00 00 4B 4D"}},
+        {"$Fuel-Tax-Request,No,1", {"$A,Fuel-Tax-Request,T"}},
+        {"$TemperatureLog,Car1,7, x", {"$A,TemperatureLog,"}, {"Car1 233/12 07"}},
+        {"$V,Idle,1", {"$A,V,"}, {"packet 19/19 'Idle'"}},
+        {"$V,Car1,1", {}},
+        {"$V,Car1,0", {}},
+        {"$V,Truck1,1", {}},
+    });
+    EXPECT_EQ(gDbClients[0].tracks, (Lines{"Car2", "Idle", "Truck1"}));
+    Expect({{"$W,Car1,2,1,9,0,a,b", {"$A,W,"}}});
+    EXPECT_FALSE(gTrackActivity[Live("Car1")].IsOnLine());
+}
+
+TEST_F(UnitKeywords, SendTexts) {
+    gUnitMessageNumber = 1;
+    Expect({
+        {R"($M,Car1,L,1,2,3,4,5,one\c \d5\\\ntwo\)", {"$A,M,"}, {R"(Car1 132/96 01 45 01 00 02 00 03 00 04 00 'one, $5\' -- 'two')"}},
+        {R"($M,Car1,S,1,2,3,4,5,one\ntwo)", {"$A,M,"}, {"Car1 132/52 02 'one' -- 05 00 01 00 02 00 03 00 04"}},
+        {"$M,Car1,X,1,2,3,4,5,one", {"$A,M,"}},
+        {R"($App,Car1,a\cb)", {"$A,App,"}, {"Car1 166/14 03 'a,b'"}},
+        {"$App,Car1", {"$A,App,S"}},
+        {"$App,Car1," + std::string(2000, 'x'), {"$A,App,S"}},
+        {"$App,No,x", {"$A,App,T"}},
+        {"$TriggerEndOfRoute,Car1", {"$A,TriggerEndOfRoute,"}, {"Car1 166/28 11 'TriggerEndOfRoute'"}},
+        {"$TriggerEndOfRoute", {"$A,TriggerEndOfRoute,S"}},
+        {"$TriggerEndOfRoute,", {"$A,TriggerEndOfRoute,T"}},
+        {R"($R,Car1,abc\0def)", {"$R,"}, {"Car1 204/18 12 'abc' 00 'def'"}},
+        {"$R,Car1," + std::string(1440, 'x'), {"$R,1"}},
+        {"$F,Car1,C,1,0,4580,25,thanks, 1, 2", {"$A,F,"}, {"Car1 211/66 19 00 00 00 '4580' -- 'thanks' -- 01 02"}},
+        {"$F,Car1,C,1,2,4580,25,no,1,2,ST",
+         {"$A,F,"},
+         {"Car1 193/134 03 ' Rejected !!!!!! (Stolen)' -- 'Card: 4580' -- 'Amount: $25' -- 14 A0 0F 32 00 E8 03 32"}},
+        {"$F,Car1,D,1,0,4580,25,x,1,2", {"$A,F,S"}},
+        {"$F,No,C,1,0,4580,25,x,1,2", {"$A,F,T"}},
+        {R"($List,Car1,1,2,3,Yes\c go)", {"$A,List,"}, {"Car1 130/44 01 'Yes, go' -- 02 03"}},
+        {"$List,Car1,1,2,3," + std::string(31, 'x'), {"$A,LIST,S"}},
+        {"$Response-List,Car1,1,2,3,Done", {"$A,Response-List,"}, {"Car1 212/44 01 'Done' -- 02 03"}},
+        {"$Response-List,Car1,1,2,3," + std::string(31, 'x'), {"$A,Response-List,S"}},
+        {"$ZPUPrint,Car1,7,510,page", {"$A,ZPUPrint,"}, {"Car1 163/20 07 00 00 00 02 04 'page'"}},
+        {"$ZPUPrint,Car1,7,500,page", {"$A,ZPUPrint,S"}},
+    });
+    EXPECT_GE(gTrackActivity[Live("Car1")].pendingAck, 0);
+
+    std::string thirty;
+    for (int line = 0; line < 30; ++line) thirty += "x\\n";
+    client.Ask("$M,Car1,L,1,2,3,4,5," + thirty);
+    EXPECT_TRUE(TakeSent().at(0).starts_with(Format("Car1 132/%d ", 20 + 29 * 38)));
+}
+
+TEST_F(UnitKeywords, SendTicketsAndLogThem) {
+    std::string tooLong;
+    for (int line = 0; line < 33; ++line) tooLong += "x\\n";
+    Expect({{"$Ticket,Car1,7,0,1,2,3,4,5," + tooLong, {"$A,Ticket,Car1,More then 32 lines"}},
+            {"$Ticket,Car1,7,0,1,2,3,4,5,Go,never", {"$A,Ticket,Car1,Invalid Time Key"}},
+            {"$Ticket,Car1,7,0,1,2,3,4", {"$A,Ticket,S"}}});
+    gDbBackUp = 1;
+    Expect({{R"($Ticket,Car1,7,0,1,2,3,4,5,Go\c now,)",
+             {"$A,Ticket,"},
+             {"Car1 213/66 07 00 00 00 01 05 01 00 02 00 03 00 04 -- 'Go, now'"}},
+            {"$Ticket,Car1,7,1", {"$A,Ticket,"}, {"Car1 213/14 07"}}});
+    EXPECT_EQ(ReadWholeFile("DbTicket.txt"), "$Ticket,Car1,7,0,1,2,3,4,5,Go, now\r\n$Ticket,Car1,7,1\r\n");
+}
+
+TEST_F(UnitKeywords, GiveUnitsAlertRegions) {
+    ASSERT_TRUE(AddAlertRegion(MakeAlertRegion("Yard", 'C', CirclePoints({100000, 200000}, 100))));
+    TakeSent();
+    EXPECT_EQ(client.Ask("$ZPU-Alert-Activate,Car1,Yard,1,0,2,0,1,1"), "$A,ZPU-Alert-Activate,");
+    EXPECT_TRUE(TakeSent().at(0).find("'Yard'") != std::string::npos);
+
+    const std::string head = "$ZPU-Alert-Send,Car1,Gate,1,0,0,0,0,0,0,1,030524140709,50,9,1000001,1,60,120,20,1,0,0,0,0,0,";
+    Expect({{head + "1,1,2,250", {"$A,ZPU-Alert-Send,"}, {"circle"}},
+            {head + "2,1,2,3,4", {"$A,ZPU-Alert-Send,"}, {"rectangle"}},
+            {head + "2,1,2,3", {"$A,ZPU-Alert-Send,S"}}});
+}
+
+}  // namespace
