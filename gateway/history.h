@@ -11,4 +11,7 @@ void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to);
 // With a text that holds no '.': gives every live track its history ('F') entry.
 void ShowFetchedHistory(const std::string& fileName);
 
+// The same for a span of that file, at its first record. False, and nothing is opened, when the span holds none.
+bool PrepareReplay(const std::string& name, uint32_t from, uint32_t until);
+
 // The dialog HISTORYCLIENTFOUND (parameter: the track) is registered by name. It ends with 0 for "replay".

@@ -43,29 +43,6 @@ void ShowBusy(HWND dialog, bool busy) {
     SetFocus(GetDlgItem(dialog, busy ? IDCANCEL : IDOK));
 }
 
-// Sets the history track to the first record of the span. False when the span holds none.
-bool PrepareReplay(const std::string& name, uint32_t from, uint32_t until) {
-    const std::string fileName = TrackFileName(name, ".bin");
-    SortTrackHistory(fileName);
-    const HistoryFile file(name);
-    int32_t first = from > 0 ? FindHistoryRecordByTime(file, from - 1) : 0;
-    if (file.Read(first).value_or(PositionFix{}).time < from) first += kFixSize;
-    if (const auto fix = file.Read(first); !fix || fix->time > until) return false;
-
-    const int track = AddTrack(name, kHistoryTrack, kGatewaySource);
-    if (track < 0) return false;
-    TrackActivity& activity = gTrackActivity[track];
-    activity.fetchFrom = from;
-    activity.fetchTo = until;
-    activity.fixSource = kSpanBetweenTimes;
-    activity.historyStart = activity.historyCursor = first;
-    activity.historyEnd = FindHistoryRecordByTime(file, until);
-    activity.measuredSpan = {-1, -1};
-    ShowFetchedHistory(fileName);
-    ShowReplayRecord(track);
-    return true;
-}
-
 void Replay(HWND dialog) {
     const auto [from, until] = ReadSpan(dialog);
     if (PrepareReplay(GetDlgItemText(dialog, kTrackName), from, until))
@@ -115,4 +92,26 @@ INT_PTR ReplayDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
             return false;
         default: return false;
     }
+}
+
+bool PrepareReplay(const std::string& name, uint32_t from, uint32_t until) {
+    const std::string fileName = TrackFileName(name, ".bin");
+    SortTrackHistory(fileName);
+    const HistoryFile file(name);
+    int32_t first = from > 0 ? FindHistoryRecordByTime(file, from - 1) : 0;
+    if (file.Read(first).value_or(PositionFix{}).time < from) first += kFixSize;
+    if (const auto fix = file.Read(first); !fix || fix->time > until) return false;
+
+    const int track = AddTrack(name, kHistoryTrack, kGatewaySource);
+    if (track < 0) return false;
+    TrackActivity& activity = gTrackActivity[track];
+    activity.fetchFrom = from;
+    activity.fetchTo = until;
+    activity.fixSource = kSpanBetweenTimes;
+    activity.historyStart = activity.historyCursor = first;
+    activity.historyEnd = FindHistoryRecordByTime(file, until);
+    activity.measuredSpan = {-1, -1};
+    ShowFetchedHistory(fileName);
+    ShowReplayRecord(track);
+    return true;
 }

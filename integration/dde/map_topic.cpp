@@ -16,6 +16,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
+#include "tracks/history/reports.h"
 
 namespace {
 
@@ -81,6 +82,7 @@ constexpr MapCommand kCommands[] = {
     {"MoveMap", 7, MoveMap},
     {"ShowMe", 6, [](Text) { MoveWindow(gCompanionWindow, 60, 200, 200, 200); }},
     {"Remove", 6, [](Text) { MoveWindow(gCompanionWindow, 2500, 60, 200, 225); }},
+    {"StopRpt", 8, QueueStopReportRequest},
     {"FivePos", 7, [](Text) { SendFivePositions(); }},
     {"Exit", 4, [](Text) { QuitApplication(); }},
     {"EnableClose", 11, [](Text) { gCloseAllowed = true; }},

@@ -18,6 +18,7 @@
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
+#include "tracks/history/reports.h"
 
 namespace {
 
@@ -58,6 +59,12 @@ void PokeFromCompanion(const std::string& item, const std::string& data) {
     if (data.starts_with('-')) DisconnectCompanionDb();
 }
 
+void PokeReportRequest(const std::string& item, const std::string& data) {
+    const std::string text = UpToZero(data);
+    if (EqualsNoCase(item, "Reports") && StartsWithNoCase(text, "Log"))
+        QueueLogReportRequest(text.substr(std::min<size_t>(4, text.size())));
+}
+
 struct Topic {
     const char* name;
     void (*poke)(const std::string& item, const std::string& data) = nullptr;
@@ -75,7 +82,7 @@ constexpr Topic kTopics[] = {
     {"TechnicServer"},
     {"frmSource"},
     {"Map"},
-    {"Reports"},
+    {"Reports", PokeReportRequest},
     {"CreditValid"},
 };
 

@@ -37,7 +37,7 @@ const std::pair<std::string, std::string> kGoodInputs[] = {
     {"$RANM", ",,7,405209,-735728,0"}, {"$Alert", ",a,b,007,405209,-735728"}, {"$Get-Distance", ",1,2,0,0,10000,0"},
     {"$Request-ADDRESStoLATLON", ",1,town,Alderford,Riverside Dr,0,30,8"}, {"$H", ",Car1,010100000000"},
     {"$ReplayHistory", ",Car1,P,L,03/05/24 15:07:11,05/03/37 15:07:15"}, {"$CAS", ",BIN,Car1"},
-    {"$Remote-LRES", ",0521,405209,-735728,24/03/05 15:07:09,0,0"}, {"$RPTSTOP", "*,.,stops.txt,1,2,3,4,Car1"},
+    {"$Remote-LRES", ",0521,405209,-735728,24/03/05 15:07:09,0,0"}, {"$RPTSTOP", "*,24,100,5,0,,stops.txt,1,Car1"},
     {"$ReqRouteSched", ",0,01201000,F"}, {"$ReqRouteEstStop", ",0,01201,2"}, {"$ReqLineStops", ",012"},
     {"$F", ",Car1,C,1,2,4580,25,no,1,2,ST"}, {"$Ticket", ",Car1,7,0,1,2,3,4,5,Go,030524140709"},
     {"$ZPUPrint", ",Car1,7,510,page"}, {"$List", ",Car1,1,2,3,Yes"}, {"$Fuel-Tax-Request", ",Car1,2,240305"},

@@ -20,6 +20,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "platform/file.h"
 
 namespace {
 
@@ -120,6 +121,14 @@ TEST_F(DdeService, DrivesTheMapAndTheEndOfTheProgram) {
     EXPECT_FALSE(gMainWindow);
     program.Stop();
     EXPECT_EQ(gDdeInstance, 0u);
+}
+
+TEST_F(DdeService, HasReportsWritten) {
+    kelvo.Execute("Map", "StopRpt 24,100,5,0,,stops.txt,1,Car1");
+    kelvo.Poke("Reports", "Reports", "log 24,1,1,1,1,1,0,0,,trips.txt,1,Car1");
+    kelvo.Poke("Reports", "Other", "Log 24,1,1,1,1,1,0,0,,other.txt,1,Car1");
+    PumpMessages();
+    EXPECT_TRUE(FileExists("stops.txt") && FileExists("trips.txt") && !FileExists("other.txt"));
 }
 
 TEST_F(DdeCompanion, IsToldTheLogInAndTheFormats) {

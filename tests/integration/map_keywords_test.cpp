@@ -175,6 +175,9 @@ TEST_F(MapKeywords, WriteReportsAndTakeRemotePositions) {
             {"$RPTSTOP,*", {"$A,RPTSTOP,S"}}});
     EXPECT_NE(ReadWholeFile("Idlebin.txt").value().find("Alderford"), std::string::npos);
 
+    EXPECT_EQ(client.Ask("$RPTSTOP*,24,100,5,0,,stops.txt,1,Idle"), "$A,RPTSTOP,");
+    EXPECT_EQ(client.NextLine(), "$PRNRPTPSTOP,");
+
     const int remote = AddActiveTrack("Remote", kDataLinkTrack);
     gTracks[remote].unitText = "0521";
     gTrackActivity[remote].lineState = 2;
