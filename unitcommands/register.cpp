@@ -4,6 +4,8 @@
 #include "model/login_steps.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/unit_windows.h"
+#include "integration/clients/keywords.h"
+#include "unitcommands/lists/requests.h"
 
 void RegisterUnitCommands() {
     SetStep(EndLoginStep::CloseUnitWindows, [] {
@@ -29,6 +31,8 @@ void RegisterUnitCommands() {
     RegisterSatelliteSettingsWindows();
     RegisterWiFiWindow();
     RegisterUnitLists();
+    SetDbKeywordHandler("$ZPU-LIST", [](const DbRequest& request) { return HandleUnitListMessage(request.fields); });
+    SetDbKeywordHandler("$GeoTicket", [](const DbRequest& request) { return HandleGeoTicketMessage(request.fields); });
     RegisterEngineLockWindows();
     RegisterImmobilizerWindow();
     RegisterOutputWindows();

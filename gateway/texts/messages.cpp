@@ -20,6 +20,7 @@
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
 #include "tracks/status/traffic_log.h"
+#include "integration/plugins/vehicle_status.h"
 
 namespace {
 
@@ -76,6 +77,7 @@ constexpr TrackText kTrackTexts[] = {
     {25, BlockLine},
     {'#', TakeDriver},
     {'*', TakeLineName},
+    {'2', TakeTripStatusMessage},
     {'7', TakeRegionEvent},
     {kRouteAlertKind, ShowRouteSchedAlert},
     {kAlertHandledKind, [](int track, const std::string&) { MarkRouteAlertHandled(track); }},
@@ -100,6 +102,8 @@ constexpr GeneralText kGeneralTexts[] = {
     {kTalkTextKind, ShowTalkLine},
     {'5', TakeCoolingLimits},
     {'8', [](const std::string&) { HandleRouteUpdated(); }},
+    {'A', [](const std::string& text) { TakeStatusColours(text); }},
+    {'B', [](const std::string& text) { TakeManualStatus(text); }},
 };
 
 void DispatchGatewayText(std::string_view packet) {

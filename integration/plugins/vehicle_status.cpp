@@ -85,7 +85,7 @@ std::string TripStatusMessage(int track) {
                   activity.routeName);
 }
 
-void TakeTripStatusMessage(int track, std::string_view message) {
+void TakeTripStatusMessage(int track, const std::string& message) {
     const std::vector<std::string> fields = SplitFields(message);
     if (fields.size() == 5) ApplyTrip(track, fields, fields[4]);
 }

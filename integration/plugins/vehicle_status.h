@@ -18,4 +18,4 @@ int TakeTripStatus(std::string_view fields);
 
 // The trip of a track as the operators tell each other: "<status>,<line>,<trip text>,<trip number>,<route>".
 std::string TripStatusMessage(int track);
-void TakeTripStatusMessage(int track, std::string_view message);
+void TakeTripStatusMessage(int track, const std::string& message);

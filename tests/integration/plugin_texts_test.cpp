@@ -103,6 +103,17 @@ TEST_F(PluginTexts, BeginAndEndTrips) {
     EXPECT_FALSE(activity.routeActive || activity.lineAssigned);
 }
 
+TEST_F(PluginTexts, OfAnotherOperatorTakeEffectHereAndGoNoFurther) {
+    const std::tuple<const char*, char, const char*> texts[] = {{"999", 'A', "StatusColors:9,,,,,,,,,"},
+                                                                {"999", 'B', "Manual_Status:Car1,4"},
+                                                                {"Car1", '2', "3,L5,Milk,42,00701012"}};
+    for (const auto& [recipient, kind, text] : texts)
+        program.server.Broadcast(Packet(PacketType::TextMessage, ByteWriter().Text(recipient, kNameField).U8(kind).CString(text)));
+    ASSERT_TRUE(TickUntil([this] { return gTrackActivity[car].routeActive; }));
+    EXPECT_EQ(Format("%d %d %s", gStatusColours[0], gTrackActivity[car].manualStatus, gTrackActivity[car].routeName), "9 4 00701012");
+    EXPECT_EQ(TakeSent(), Lines{});
+}
+
 TEST_F(PluginTexts, ExchangeFilesOfTheDataFolderOnly) {
     for (const char* name : {"a.lst2", "b.lst2", "mine.txt", "ours.txt", "maps/secret.txt"}) ReplaceFile(name, "old");
     for (const char* name : {"a.lst2", "b.lst2", "new.txt", "Evil.dll"}) ReplaceFile(program.ServerFile(name), "new");
