@@ -4,6 +4,7 @@
 #include "platform/testing.h"
 #include "platform/widgets/look.h"
 #include "platform/widgets/widgets.h"
+#include "platform/windowing/access_keys.h"
 
 using namespace platform;
 
@@ -127,7 +128,7 @@ void PaintButton(Window& window, const Button& button) {
     if (HasMark(window) && focused) painter.setPen(kAccent);
 
     const Label label = ButtonLabel(window);
-    DrawLabel(painter, window, label.rect, window.text, label.flags);
+    DrawLabel(painter, window, label.rect, MarkedText(window), label.flags);
 }
 
 void PaintStatic(Window& window) {
@@ -138,7 +139,7 @@ void PaintStatic(Window& window) {
     if (type == SS_BITMAP) return DrawPicture(painter, window, LoadPicture(window.text));
     if (window.Has(SS_SUNKEN)) DrawRounded(painter, window.ClientArea(), Qt::transparent, kLine);
     const Label label = StaticLabel(window);
-    DrawLabel(painter, window, label.rect, window.text, label.flags);
+    DrawLabel(painter, window, label.rect, MarkedText(window), label.flags);
 }
 
 void Set(const Window& window, bool& flag, bool value) {

@@ -10,6 +10,9 @@
 namespace platform {
 namespace {
 
+// Of a control that was given a letter: its place in the text, and in the low byte the letter itself.
+constexpr char kGivenLetter[] = "given access key";
+
 UINT KeyOfLetter(u8 letter) {
     constexpr u8 kAlef = 0xE0;
     constexpr std::string_view kKeysFromAlef = "TCDSVUZJYHLFKONIBXG P MERA";  // a blank: no Latin letter is on that key
@@ -47,6 +50,17 @@ HWND ControlMeantBy(const Window& marked) {
     return next == all.end() ? nullptr : *next;
 }
 
+// OK and Cancel have Enter and Esc.
+bool DeservesKey(const Window& control) {
+    if (control.kind.name == "BUTTON")
+        return !IsGroupBox(control) && (control.style & BS_TYPEMASK) != BS_OWNERDRAW && control.id != IDOK && control.id != IDCANCEL;
+    const bool endsInColon = control.text.ends_with(':') || control.text.ends_with(":\xFE");
+    if (!IsLabel(control) || !endsInColon) return false;
+    const std::vector<HWND>& all = SiblingsOf(control);
+    const auto next = std::ranges::find(all, control.handle) + 1;
+    return next != all.end() && Find(*next)->Has(WS_TABSTOP) && Find(*next)->kind.name != "BUTTON";
+}
+
 bool OpenMenu(const Window& window, UINT key) {
     if (!window.menuBar) return false;
     for (QAction* action : window.menuBar->actions()) {
@@ -73,6 +87,27 @@ void GiveAccessKeys(const std::vector<std::string*>& texts) {
             if (text->find('&') == text->npos) MarkFreeLetter(*text, taken, atWordStart);
 }
 
+void GiveAccessKeysToControls(const Window& dialog) {
+    std::vector<std::pair<WindowRef, std::string>> controls;
+    for (const HWND child : ChildWindows(dialog.handle)) {
+        const WindowRef control = Find(child);
+        if (DeservesKey(*control) || AccessKeyOf(control->text)) controls.emplace_back(control, control->text);
+    }
+    std::vector<std::string*> texts;
+    for (auto& [control, text] : controls) texts.push_back(&text);
+    GiveAccessKeys(texts);
+    for (const auto& [control, text] : controls)
+        if (const size_t at = text.find('&'); text != control->text) control->properties[kGivenLetter] = at << 8 | u8(text[at + 1]);
+}
+
+std::string MarkedText(const Window& control) {
+    std::string text = control.text;
+    const auto given = control.properties.find(kGivenLetter);
+    if (given == control.properties.end() || text.find('&') != text.npos) return text;
+    const size_t at = given->second >> 8;
+    return at < text.size() && text[at] == char(given->second) ? text.insert(at, 1, '&') : text;
+}
+
 bool PressAccessKey(const Window& window, UINT key) {
     if (!key || window.Has(WS_DISABLED)) return false;
     if (OpenMenu(window, key)) return true;
@@ -81,7 +116,7 @@ bool PressAccessKey(const Window& window, UINT key) {
     bool presses = false;
     for (const HWND child : ChildWindows(window.handle)) {
         const WindowRef marked = Find(child);
-        const HWND control = AccessKeyOf(marked->text) == key && IsUsable(child) ? ControlMeantBy(*marked) : nullptr;
+        const HWND control = AccessKeyOf(MarkedText(*marked)) == key && IsUsable(child) ? ControlMeantBy(*marked) : nullptr;
         if (!control || !IsUsable(control)) continue;
         meant.push_back(control);
         presses = control == child;

@@ -90,6 +90,7 @@ WindowRef Create(const DialogTemplate& form, bool mirrored, HWND owner, Dialog s
         else
             FocusItem(control);
     }
+    if (dialog->IsTopLevel() && !dialog->dying) GiveAccessKeysToControls(*dialog);
     return dialog;
 }
 

@@ -15,9 +15,9 @@ BEGIN
     PUSHBUTTON "&Send", 104, 7, 60, 50, 14
     PUSHBUTTON "&Save", 105, 60, 60, 50, 14
     PUSHBUTTON "Cance&l", 106, 113, 60, 50, 14
-    LTEXT "&Name:", -1, 7, 9, 35, 8
+    LTEXT "Name:", -1, 7, 9, 35, 8
     EDITTEXT 101, 45, 7, 90, 12
-    AUTOCHECKBOX "L&oud", 102, 7, 23, 90, 10
+    AUTOCHECKBOX "Loud", 102, 7, 23, 90, 10
     LTEXT "Loc&ked:", -1, 7, 39, 35, 8
     EDITTEXT 103, 45, 37, 90, 12, WS_DISABLED
 END
@@ -42,6 +42,7 @@ TEST(AccessKeys, ReachTheControlsOfADialog) {
         EXPECT_EQ(GetDlgCtrlID(GetFocus()), id) << char(key);
     }
     EXPECT_TRUE(IsDlgButtonChecked(dialog, kLoud));
+    EXPECT_EQ(GetDlgItemText(dialog, kLoud), "Loud");  // it was given the first letter that is free
     EXPECT_EQ(GetDlgItemText(dialog, kName) + GetDlgItemText(dialog, kLocked), "");
     EXPECT_EQ(gPressed, std::vector{kCancel});
 }
