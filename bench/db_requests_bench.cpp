@@ -31,8 +31,8 @@ void DbHistoryRequest(benchmark::State& state) {
 BENCHMARK(DbHistoryRequest)->Iterations(500);
 
 void DbAddressRequest(benchmark::State& state) {
-    Measure(state, "A client's request for an address", 5, "$Request-ADDRESStoLATLON,1,town,Alderford,Riverside Dr,,30,8",
-            "$LATLON-Response,0,");
+    Measure(state, "A client's request for an address", 5,
+            "$Request-ADDRESStoLATLON,1,town,Alderford,Riverside Dr,,30,8", "$LATLON-Response,0,");
 }
 BENCHMARK(DbAddressRequest)->Iterations(500);
 

@@ -126,7 +126,8 @@ bool TakeHistoryBlock(const FileBlock& block) {
         PostIncomingMessage(Format(Translate("%s could not be written"), request.fileName), kTransientMessage);
     if (gHistoryDialog)
         PostMessage(gHistoryDialog, kHistoryArrivedMessage, true, 0);
-    else if (FileExists(request.fileName) && !PrepareReplay(WithoutExtension(request.fileName), request.from, request.to))
+    else if (FileExists(request.fileName) &&
+             !PrepareReplay(WithoutExtension(request.fileName), request.from, request.to))
         ShowFetchedHistory(request.fileName);
     return true;
 }

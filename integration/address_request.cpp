@@ -22,7 +22,8 @@ std::string Query(const std::vector<std::string>& fields) {
 
 }  // namespace
 
-std::optional<std::string> AnswerAddressRequest(std::string_view request, std::string_view found, std::string_view refused) {
+std::optional<std::string> AnswerAddressRequest(std::string_view request, std::string_view found,
+                                                std::string_view refused) {
     std::vector<std::string> fields = SplitFields(request);
     const bool allGiven = fields.size() >= kId && std::none_of(&fields[kMode], &fields[kHouseNumber] + 1,
                                                                [](const std::string& field) { return field.empty(); });
@@ -35,7 +36,8 @@ std::optional<std::string> AnswerAddressRequest(std::string_view request, std::s
     if (fields[kCity].empty()) return DbLine("$A,%s,S,%ld", refused, id);
     for (const PlaceTagRecord& tag : gPlaceTags) {
         if (EqualsNoCase(PlaceTagName(tag), fields[kCity]))
-            return DbLine("$%s,0,%.2lf,%.2lf,%ld", found, LatitudeToDms(tag.latitude), LongitudeToDms(tag.longitude), id);
+            return DbLine("$%s,0,%.2lf,%.2lf,%ld", found, LatitudeToDms(tag.latitude), LongitudeToDms(tag.longitude),
+                          id);
     }
     return DbLine("$A,%s,%s,%ld,City Not Found", refused, fields[kCity], id);
 }

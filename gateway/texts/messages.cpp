@@ -9,6 +9,7 @@
 #include "gateway/services.h"
 #include "gateway/windows/windows.h"
 #include "integration/plugins/host.h"
+#include "integration/plugins/vehicle_status.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "routes/exchange/messages.h"
@@ -20,7 +21,6 @@
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
 #include "tracks/status/traffic_log.h"
-#include "integration/plugins/vehicle_status.h"
 
 namespace {
 
@@ -84,6 +84,11 @@ constexpr TrackText kTrackTexts[] = {
     {kAlertFinishedKind, FinishRouteAlert},
     {kAssignedRouteKind, TakeAssignedRoute},
     {'L', ShowDepartureAlert},
+    {25, BlockLine},
+    {'#', TakeDriver},
+    {'*', TakeLineName},
+    {'2', TakeTripStatusMessage},
+    {'7', TakeRegionEvent},
 };
 
 void TakeCoolingLimits(const std::string& text) {

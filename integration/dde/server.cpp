@@ -16,9 +16,9 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
+#include "tracks/history/reports.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
-#include "tracks/history/reports.h"
 
 namespace {
 

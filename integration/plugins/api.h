@@ -102,8 +102,8 @@ typedef struct PluginHost {
     // 23: returns 0.
     int32_t (*GetMarkedPoint)(int32_t* lat, int32_t* lon);
     // 24: "0,map,city,street,cross street,house number,id", where fields may be empty, is answered
-    // "$DllLATLON-Response,0,lat,lon,id\r\n" in DDMMSS.ss, or with a refusal. "StringToScreenOrder:text" gives the text in
-    // display order. The answer is valid until the next such call.
+    // "$DllLATLON-Response,0,lat,lon,id\r\n" in DDMMSS.ss, or with a refusal. "StringToScreenOrder:text" gives the text
+    // in display order. The answer is valid until the next such call.
     const char* (*AddressToLatLon)(const char* request);
     // 25: centres the map on the vehicle, selects it and asks it where it is; nothing while it has no position.
     void (*LocateTrack)(const char* track);

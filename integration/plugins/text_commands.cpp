@@ -58,7 +58,8 @@ void SendToSign(const Command& command) {
 void RequestSchedules(const Command&) {
     for (const BusLineRecord& line : gBusLines)
         for (const int direction : DirectionsOf(line.name))
-            SendGatewayCommand(Format("ExpLineSchedReq,%s,%d", line.NameOf(direction), line.Direction(direction).stops.size()));
+            SendGatewayCommand(
+                Format("ExpLineSchedReq,%s,%d", line.NameOf(direction), line.Direction(direction).stops.size()));
 }
 
 void NotifySupervisor(const Command& command) {

@@ -53,7 +53,8 @@ HWND ControlMeantBy(const Window& marked) {
 // OK and Cancel have Enter and Esc.
 bool DeservesKey(const Window& control) {
     if (control.kind.name == "BUTTON")
-        return !IsGroupBox(control) && (control.style & BS_TYPEMASK) != BS_OWNERDRAW && control.id != IDOK && control.id != IDCANCEL;
+        return !IsGroupBox(control) && (control.style & BS_TYPEMASK) != BS_OWNERDRAW && control.id != IDOK &&
+               control.id != IDCANCEL;
     const bool endsInColon = control.text.ends_with(':') || control.text.ends_with(":\xFE");
     if (!IsLabel(control) || !endsInColon) return false;
     const std::vector<HWND>& all = SiblingsOf(control);
@@ -97,7 +98,8 @@ void GiveAccessKeysToControls(const Window& dialog) {
     for (auto& [control, text] : controls) texts.push_back(&text);
     GiveAccessKeys(texts);
     for (const auto& [control, text] : controls)
-        if (const size_t at = text.find('&'); text != control->text) control->properties[kGivenLetter] = at << 8 | u8(text[at + 1]);
+        if (const size_t at = text.find('&'); text != control->text)
+            control->properties[kGivenLetter] = at << 8 | u8(text[at + 1]);
 }
 
 std::string MarkedText(const Window& control) {
@@ -116,7 +118,8 @@ bool PressAccessKey(const Window& window, UINT key) {
     bool presses = false;
     for (const HWND child : ChildWindows(window.handle)) {
         const WindowRef marked = Find(child);
-        const HWND control = AccessKeyOf(MarkedText(*marked)) == key && IsUsable(child) ? ControlMeantBy(*marked) : nullptr;
+        const HWND control =
+            AccessKeyOf(MarkedText(*marked)) == key && IsUsable(child) ? ControlMeantBy(*marked) : nullptr;
         if (!control || !IsUsable(control)) continue;
         meant.push_back(control);
         presses = control == child;

@@ -14,7 +14,8 @@ UINT AccessKeyOf(std::string_view text);
 // Marks a letter in each of the texts that has none, as long as there are letters whose key is still free.
 void GiveAccessKeys(const std::vector<std::string*>& texts);
 
-// The same for the buttons of a dialog and the labels of its fields. Their texts stay as they are; MarkedText has the mark.
+// The same for the buttons of a dialog and the labels of its fields. Their texts stay as they are; MarkedText has the
+// mark.
 void GiveAccessKeysToControls(const Window& dialog);
 std::string MarkedText(const Window& control);
 

@@ -96,7 +96,8 @@ struct Surroundings {
 
 void AddRegionsAndLine() {
     for (const char* name : {"007", "012"})
-        AddAlertRegion(MakeAlertRegion(name, 'C', CirclePoints({kDefaultCentreLat + 999 * name[2], kDefaultCentreLon}, 200)));
+        AddAlertRegion(
+            MakeAlertRegion(name, 'C', CirclePoints({kDefaultCentreLat + 999 * name[2], kDefaultCentreLon}, 200)));
     gBusLines = {{.name = "01201000"}};
     gBusLines[0].Direction(kForward).stops = {{.number = "1", .nextArrival = 3}, {.number = "2", .nextArrival = 5}};
 }

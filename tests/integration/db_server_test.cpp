@@ -147,8 +147,7 @@ TEST(DbServer, AnswersEachKeywordByItsOwnRow) {
                            {"$Y,Car1,3", {}},
                            {"$Bxyz", {}},
                            {"$IC,1", {}}});
-    for (const char* request : {"$P", "$q,0", "$1", "$"})
-        EXPECT_EQ(client.Ask(request), kNotDefined) << request;
+    for (const char* request : {"$P", "$q,0", "$1", "$"}) EXPECT_EQ(client.Ask(request), kNotDefined) << request;
 }
 
 TEST(DbServer, CutsLinesWhereverThePacketsEnd) {

@@ -12,6 +12,7 @@
 #include "model/formats.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "platform/file.h"
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
@@ -20,7 +21,6 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "platform/file.h"
 
 namespace {
 

@@ -23,10 +23,10 @@ protected:
     void AddLines() {
         BusLineRecord both{.name = "01201000", .text3 = "c", .text5 = "e", .text6 = "f", .shortLabel = "00-North"};
         both.displayName = "Harbour line";
-        both.Direction(kForward) = {.stops = {Stop("1", "Station, east", 0, 9999), Stop("2", "School", 50, 7),
-                                              Stop("3", "Harbour", 100, 8888)},
-                                    .namedDiagramStops = 2,
-                                    .nextDeparture = kTime};
+        both.Direction(kForward) = {
+            .stops = {Stop("1", "Station, east", 0, 9999), Stop("2", "School", 50, 7), Stop("3", "Harbour", 100, 8888)},
+            .namedDiagramStops = 2,
+            .nextDeparture = kTime};
         both.Direction(kReturn) = {.stops = {Stop("4", "Harbour", 0, 3), Stop("", "Station", 100, 9)},
                                    .nextDeparture = kNoSchedule};
         BusLineRecord variant{.name = "01203500"};
@@ -76,9 +76,9 @@ TEST_F(LineKeywords, ListLinesAndStops) {
     gBusLines.resize(1);
     TakePluginCalls();
     SendDestLineToPlugins();
-    EXPECT_EQ(TakePluginCalls(), (Lines{"P Message Dest Line:" + FormatLineName("01201000") + ", Harbour",
-                                        "P Message Dest Line:" + FormatLineName("01202000") + ", Station",
-                                        "P Message Dest Line:Last"}));
+    EXPECT_EQ(TakePluginCalls(),
+              (Lines{"P Message Dest Line:" + FormatLineName("01201000") + ", Harbour",
+                     "P Message Dest Line:" + FormatLineName("01202000") + ", Station", "P Message Dest Line:Last"}));
     HostOf("P").HostMessage("RequestScheduleFromDB");
     gBusLines.clear();
     EXPECT_EQ(TakeSent(), (Lines{"ExpLineSchedReq,01201000,3", "ExpLineSchedReq,01202000,2"}));
@@ -113,7 +113,8 @@ TEST_F(LineKeywords, TellSchedulesAndArrivals) {
     LineStopRecord& school = gBusLines[1].Direction(kForward).stops[0];
     school.nextBus = Live("Car1");
     school.followingArrival = 19;
-    const std::tuple<const char*, int, int, int> buses[] = {{"Car1", 1, 0, -2}, {"Car2", 'd', 1, 0}, {"Truck1", 2, 0, 0}};
+    const std::tuple<const char*, int, int, int> buses[] = {
+        {"Car1", 1, 0, -2}, {"Car2", 'd', 1, 0}, {"Truck1", 2, 0, 0}};
     for (const auto& [name, direction, kept, minutes] : buses) {
         TrackActivity& bus = gTrackActivity[Live(name)];
         bus.routeName = "01201000";
@@ -123,9 +124,10 @@ TEST_F(LineKeywords, TellSchedulesAndArrivals) {
         bus.keptDirection = kept;
         bus.minutesOffSchedule = minutes;
     }
-    ExpectAnswers({{stop + "01201,2", {"$RouteEstStop,0,01201,2,2,4,5,1,Car1,14713698,102975872,01203500,-1,19"}},
-                   {"$ReqRouteStatus,0,01201000,F", {"$RouteStatus,0,01201000,F,2,Car1,12.500000,E,-2,Car2,12.500000,S,0"}},
-                   {"$ReqRouteStatus,0,01201000,B", {"$RouteStatus,0,01201000,B,1,Truck1,12.500000,D,0"}}});
+    ExpectAnswers(
+        {{stop + "01201,2", {"$RouteEstStop,0,01201,2,2,4,5,1,Car1,14713698,102975872,01203500,-1,19"}},
+         {"$ReqRouteStatus,0,01201000,F", {"$RouteStatus,0,01201000,F,2,Car1,12.500000,E,-2,Car2,12.500000,S,0"}},
+         {"$ReqRouteStatus,0,01201000,B", {"$RouteStatus,0,01201000,B,1,Truck1,12.500000,D,0"}}});
 }
 
 TEST_F(LineKeywords, KeepStopSignsAndReloadTheLines) {

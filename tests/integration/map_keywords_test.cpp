@@ -95,8 +95,11 @@ TEST_F(MapKeywords, PlaceAndRemoveSignsPointsAndNotes) {
 }
 
 TEST_F(MapKeywords, DrawAndTestAlertRegions) {
-    Expect({{"$Get-L-Alert-List", {"$A,Get-L-Alert-List,N"}}, {"$DrawAlerts,none.txt", {}}, {"$DrawAlerts", {"$A,DrawAlerts,S"}}});
-    ReplaceFile("regions.txt", "Pier,10,20,Old name\r\nGate,40.5,-73.5,The gate\r\nPier,11,21\r\nZero,0,1,x\r\nshort,1\r\n");
+    Expect({{"$Get-L-Alert-List", {"$A,Get-L-Alert-List,N"}},
+            {"$DrawAlerts,none.txt", {}},
+            {"$DrawAlerts", {"$A,DrawAlerts,S"}}});
+    ReplaceFile("regions.txt",
+                "Pier,10,20,Old name\r\nGate,40.5,-73.5,The gate\r\nPier,11,21\r\nZero,0,1,x\r\nshort,1\r\n");
     EXPECT_EQ(client.Ask("$DrawAlerts,./regions.txt\r\n$DrawAlerts,regions.txt"), "$A,DrawAlerts");
     TakeSent();
     Expect({{"$Get-L-Alert-List", {"$Alert-List-Response,alerts.adb,,2,Gate,Pier,"}},
@@ -110,7 +113,8 @@ TEST_F(MapKeywords, DrawAndTestAlertRegions) {
 }
 
 TEST_F(MapKeywords, DrawPicturesWithoutTouchingTheMapOrOtherFiles) {
-    const std::vector<COLORREF> shown = MapPixels();
+    const auto view = [] { return std::tuple(MapPointAt({0, 0}), MapPointAt({gViewWidth, gViewHeight}), gMapScale); };
+    const auto shown = view();
     const std::string area = "$J,405150,-735800,405240,-735640,", settings = ReadWholeFile("settings").value();
     Expect({
         {area + "3,2,map.bmp", {"$A,J,"}},
@@ -123,24 +127,26 @@ TEST_F(MapKeywords, DrawPicturesWithoutTouchingTheMapOrOtherFiles) {
         {"$JFOV," + kCentre + ",400,300", {"$A,JFOV,S,"}},
     });
     EXPECT_EQ(ReadWholeFile("settings"), settings);
-    EXPECT_EQ(ReadWholeFile("map.bmp"),
-              HexBytes("42 4D 46 00 00 00 00 00 00 00 36 00 00 00 28 00 00 00 03 00 00 00 02 00 00 00 01 00 10 00 00 00 00 00 "
-                       "00 00 00 00 13 0B 00 00 13 0B 00 00 00 00 00 00 00 00 00 00") +
-                  ReadWholeFile("map.bmp")->substr(54, 16));
+    EXPECT_EQ(
+        ReadWholeFile("map.bmp"),
+        HexBytes(
+            "42 4D 46 00 00 00 00 00 00 00 36 00 00 00 28 00 00 00 03 00 00 00 02 00 00 00 01 00 10 00 00 00 00 00 "
+            "00 00 00 00 13 0B 00 00 13 0B 00 00 00 00 00 00 00 00 00 00") +
+            ReadWholeFile("map.bmp")->substr(54, 16));
 
-    // Car2, which is blue, stands 250 m north and east of the middle: 75 pixels in a field of 1,000 m over 300.
-    gTrackActivity[Live("Car2")].recentFixes[gTrackActivity[Live("Car2")].recentIndex] = {
-        kTime, kCentrePoint.lat + 812, kCentrePoint.lon + 1074};
+    // Car2, which its state makes white, stands 250 m north and east of the middle: 75 pixels in a field of 1,000 m
+    // over 300.
+    gTrackActivity[Live("Car2")].recentFixes[gTrackActivity[Live("Car2")].recentIndex] = {kTime, kCentrePoint.lat + 812,
+                                                                                          kCentrePoint.lon + 1074};
     gTrackActivity[Live("Car2")].listed = false;
     EXPECT_EQ(client.Ask("$JFOV," + kCentre + ",400,300,1000,map.bmp"), "$A,JFOV,");
     const std::string picture = ReadWholeFile("map.bmp").value();
     ASSERT_EQ(picture.size(), 54u + 800 * 300);
-    EXPECT_EQ(UnitMessageView(picture).u16(54 + 800 * (150 + 75) + 2 * (200 + 75)), 0x001F);
-    if (const char* folder = std::getenv("KTZ_SCREENSHOTS")) CopyFile("map.bmp", folder + std::string("/map-picture.bmp"));
+    EXPECT_EQ(UnitMessageView(picture).u16(54 + 800 * (150 + 75) + 2 * (200 + 75)), 0x7FFF);
+    if (const char* folder = std::getenv("KTZ_SCREENSHOTS"))
+        CopyFile("map.bmp", folder + std::string("/map-picture.bmp"));
 
-    Expect({{area + "40,30,map.bmp", {"$A,J,"}}});
-    EXPECT_EQ(MapPixels().size(), shown.size());
-    EXPECT_NEAR(MapPixelOf(gMapCentreLat, gMapCentreLon).x, gMarkedPointX, 1);
+    EXPECT_EQ(view(), shown);
 }
 
 TEST_F(MapKeywords, TellAndReplayHistories) {
@@ -158,7 +164,8 @@ TEST_F(MapKeywords, TellAndReplayHistories) {
 
     gTimeZoneOffset = 3600;
     const std::string period = ",P,L,03/05/24 15:07:11,05/03/24 15:07:15";
-    Expect({{"$ReplayHistory,Gone" + period, {"$ReplayHistory,T"}}, {"$ReplayHistory,Gone,P,L", {"$A,ReplayHistory,S"}}});
+    Expect(
+        {{"$ReplayHistory,Gone" + period, {"$ReplayHistory,T"}}, {"$ReplayHistory,Gone,P,L", {"$A,ReplayHistory,S"}}});
     const int history = AddTrack("Gone", kHistoryTrack, kGatewaySource);
     EXPECT_EQ(client.Ask("$ReplayHistory,Gone" + period), "$A,ReplayHistory,");
     EXPECT_EQ(SelectedTrack(), history);

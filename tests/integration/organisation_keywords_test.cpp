@@ -20,10 +20,11 @@ TEST_F(OrganisationKeywords, ListVehiclesGroupsAndSettings) {
     std::string switches = "$Send-Switch-Text,";
     for (SwitchText& entry : gSwitchTexts) switches += (entry.text = std::string(79, 's')) + ',';
     Expect({
-        {"$Q,Serial", {"$Q,Serial,4,Car1,-1062731519,Car2,0,Truck1,0,Idle,0,"}},
+        {"$Q,Serial", {"$Q,Serial,4,Car1,-1062731519,Car2,1002,Truck1,1003,Idle,0,"}},
         {"$Q,2", {"$Q-Tree-Client,2,Car,Truck,2,North,1,Hills,South,1,Harbour"}},
         {"$Q,ClientTree",
-         {"$Q,ClientTree,4,Car1,North,Hills,Car,Car2,North,Hills,Car,Truck1,South,Harbour,Truck,Idle,,,,", "$A,Q,ClientTree"}},
+         {"$Q,ClientTree,4,Car1,North,Hills,Car,Car2,North,Hills,Car,Truck1,South,Harbour,Truck,Idle,,,,",
+          "$A,Q,ClientTree"}},
         {"$Q,ClientTreeUpdate,Car1,South,Harbour,Truck",
          {"$A,Q,ClientTreeUpdate"},
          {"packet 50/31 1F 00 00 00 'Car1' -- 02 00 00 00 15"}},
@@ -98,7 +99,8 @@ TEST_F(OrganisationKeywords, ConnectClientsWithTheRouteServer) {
     DbClient router("127.0.0.2");
     router.LogIn("router");
     EXPECT_EQ(router.Ask("$Route-Server-Login,router,Word"), "$A,RouteServerLogin,P");
-    for (int again = 0; again < 2; ++again) EXPECT_EQ(router.Ask("$Route-Server-Login,router, word"), "$A,RouteServerLogin,");
+    for (int again = 0; again < 2; ++again)
+        EXPECT_EQ(router.Ask("$Route-Server-Login,router, word"), "$A,RouteServerLogin,");
     EXPECT_EQ(ReadWholeFile("RouteServer"), "router\r\n");
 }
 

@@ -59,8 +59,9 @@ TEST_F(PluginTexts, ReachUnitsAndTheGateway) {
     gTimeZoneOffset = 7200;
     host.HostMessage("TriggerStartOfRoute:Car1,01201000");
     const UnitMessageView start = gTrackActivity[car].messageQueue.at(0).message;
-    EXPECT_EQ(Format("%d %s %lu %ld", start.type(), start.text(10, 10), start.u32(20) - CurrentUnixTime(), start.i32(28)),
-              "178 01201000 7200 -1");
+    EXPECT_EQ(
+        Format("%d %s %lu %ld", start.type(), start.text(10, 10), start.u32(20) - CurrentUnixTime(), start.i32(28)),
+        "178 01201000 7200 -1");
 }
 
 TEST_F(PluginTexts, AreAnsweredPassedOnAndLogged) {
@@ -108,9 +109,11 @@ TEST_F(PluginTexts, OfAnotherOperatorTakeEffectHereAndGoNoFurther) {
                                                                 {"999", 'B', "Manual_Status:Car1,4"},
                                                                 {"Car1", '2', "3,L5,Milk,42,00701012"}};
     for (const auto& [recipient, kind, text] : texts)
-        program.server.Broadcast(Packet(PacketType::TextMessage, ByteWriter().Text(recipient, kNameField).U8(kind).CString(text)));
+        program.server.Broadcast(
+            Packet(PacketType::TextMessage, ByteWriter().Text(recipient, kNameField).U8(kind).CString(text)));
     ASSERT_TRUE(TickUntil([this] { return gTrackActivity[car].routeActive; }));
-    EXPECT_EQ(Format("%d %d %s", gStatusColours[0], gTrackActivity[car].manualStatus, gTrackActivity[car].routeName), "9 4 00701012");
+    EXPECT_EQ(Format("%d %d %s", gStatusColours[0], gTrackActivity[car].manualStatus, gTrackActivity[car].routeName),
+              "9 4 00701012");
     EXPECT_EQ(TakeSent(), Lines{});
 }
 
@@ -118,9 +121,10 @@ TEST_F(PluginTexts, ExchangeFilesOfTheDataFolderOnly) {
     for (const char* name : {"a.lst2", "b.lst2", "mine.txt", "ours.txt", "maps/secret.txt"}) ReplaceFile(name, "old");
     for (const char* name : {"a.lst2", "b.lst2", "new.txt", "Evil.dll"}) ReplaceFile(program.ServerFile(name), "new");
     ReplaceFile(program.ServerFile("own.txt", "dana"), "new");
-    for (const char* text : {"FetchFileFromServer:*.lst2", "FetchFileFromServer:Evil.dll", "FetchFileFromServer:new.txt",
-                             "FetchUserFileFromServer:own.txt", "SendFileToServer:maps/secret.txt",
-                             "SendFileToServer:ours.txt", "SendUserFileToServer:mine.txt"})
+    for (const char* text :
+         {"FetchFileFromServer:*.lst2", "FetchFileFromServer:Evil.dll", "FetchFileFromServer:new.txt",
+          "FetchUserFileFromServer:own.txt", "SendFileToServer:maps/secret.txt", "SendFileToServer:ours.txt",
+          "SendUserFileToServer:mine.txt"})
         host.HostMessage(text);
     ASSERT_TRUE(TickUntil([&] { return IsLoginComplete() && FileExists(program.ServerFile("mine.txt", "dana")); }));
     for (const char* name : {"a.lst2", "b.lst2", "new.txt", "own.txt"}) EXPECT_EQ(ReadWholeFile(name), "new") << name;
@@ -138,7 +142,8 @@ TEST_F(PluginTexts, FindAddresses) {
         {nullptr, "$Dll-ADDRESSTOLATLON,S\r\n"},
     };
     for (const auto& [request, answer] : cases) EXPECT_STREQ(host.AddressToLatLon(request), answer);
-    EXPECT_TRUE(std::string(host.AddressToLatLon("0,town,,Riverside Dr,,30,6")).starts_with("$DllLATLON-Response,0,4052"));
+    EXPECT_TRUE(
+        std::string(host.AddressToLatLon("0,town,,Riverside Dr,,30,6")).starts_with("$DllLATLON-Response,0,4052"));
 }
 
 }  // namespace

@@ -86,13 +86,15 @@ TEST_F(UnitKeywords, AskAndSetUp) {
     });
     EXPECT_EQ(gDbClients[0].tracks, (Lines{"Car2", "Idle", "Truck1"}));
     Expect({{"$W,Car1,2,1,9,0,a,b", {"$A,W,"}}});
-    EXPECT_FALSE(gTrackActivity[Live("Car1")].IsOnLine());
+    EXPECT_FALSE(gTrackActivity[Live("Car1")].IsActive());
 }
 
 TEST_F(UnitKeywords, SendTexts) {
     gUnitMessageNumber = 1;
     Expect({
-        {R"($M,Car1,L,1,2,3,4,5,one\c \d5\\\ntwo\)", {"$A,M,"}, {R"(Car1 132/96 01 45 01 00 02 00 03 00 04 00 'one, $5\' -- 'two')"}},
+        {R"($M,Car1,L,1,2,3,4,5,one\c \d5\\\ntwo\)",
+         {"$A,M,"},
+         {R"(Car1 132/96 01 45 01 00 02 00 03 00 04 00 'one, $5\' -- 'two')"}},
         {R"($M,Car1,S,1,2,3,4,5,one\ntwo)", {"$A,M,"}, {"Car1 132/52 02 'one' -- 05 00 01 00 02 00 03 00 04"}},
         {"$M,Car1,X,1,2,3,4,5,one", {"$A,M,"}},
         {R"($App,Car1,a\cb)", {"$A,App,"}, {"Car1 166/14 03 'a,b'"}},
@@ -145,10 +147,17 @@ TEST_F(UnitKeywords, GiveUnitsAlertRegions) {
     EXPECT_EQ(client.Ask("$ZPU-Alert-Activate,Car1,Yard,1,0,2,0,1,1"), "$A,ZPU-Alert-Activate,");
     EXPECT_TRUE(TakeSent().at(0).find("'Yard'") != std::string::npos);
 
-    const std::string head = "$ZPU-Alert-Send,Car1,Gate,1,0,0,0,0,0,0,1,030524140709,50,9,1000001,1,60,120,20,1,0,0,0,0,0,";
-    Expect({{head + "1,1,2,250", {"$A,ZPU-Alert-Send,"}, {"circle"}},
-            {head + "2,1,2,3,4", {"$A,ZPU-Alert-Send,"}, {"rectangle"}},
-            {head + "2,1,2,3", {"$A,ZPU-Alert-Send,S"}}});
+    const std::string head =
+        "$ZPU-Alert-Send,Car1,Gate,1,0,0,0,0,0,0,1,030524140709,50,9,1000001,1,60,120,20,1,0,0,0,0,0,";
+    Expect(
+        {{head + "1,1,2,250",
+          {"$A,ZPU-Alert-Send,"},
+          {"Car1 126/46 'Gate' -- 81 0D 27 E7 65 64 00 00 00 C8 00 00 00 FA 00 00 00 32 00 09 C1 3C 00 78 00 14 01"}},
+         {head + "2,1,2,3,4",
+          {"$A,ZPU-Alert-Send,"},
+          {"Car1 139/50 'Gate' -- 81 0D 27 E7 65 64 00 00 00 2C 01 00 00 90 01 00 00 C8 00 00 00 32 00 09 C1 3C 00 78 "
+           "00 14 01"}},
+         {head + "2,1,2,3", {"$A,ZPU-Alert-Send,S"}}});
 }
 
 }  // namespace

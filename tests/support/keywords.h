@@ -22,9 +22,9 @@ protected:
 
     void Expect(const std::vector<Exchange>& exchanges);
 
-    // What has reached the server since this was last asked: a command as its text, a text as "999 66:text", and a unit's
-    // message as "Car1 190/12 05", which is its type, its length, and the bytes behind its head without the last zeros.
-    // Among those 'abc' is a text and -- a run of zeros.
+    // What has reached the server since this was last asked: a command as its text, a text as "999 66:text", and a
+    // unit's message as "Car1 190/12 05", which is its type, its length, and the bytes behind its head without the last
+    // zeros. Among those 'abc' is a text and -- a run of zeros.
     Lines TakeSent();
 
     struct Folder {

@@ -79,17 +79,18 @@ std::string HandleSendUnitAlert(const DbRequest& request) {
     constexpr int kCircle = 1;
     std::string name, weekdays;
     ClientEntity entity;
-    auto &flags = entity.flags;
-    auto &options = entity.options;
+    auto& flags = entity.flags;
+    auto& options = entity.options;
     CalendarTime made;
     double angles[4] = {};
-    const int count = Scan(request.line,
-             "$ZPU-Alert-Send,%16[^,],%8[^,],%d,%d,%d,%d,%d,%d,%d,%d,%02d%02d%02d%02d%02d%02d,%hd,%d,%7[^,],%hd,%hd,%d,%d,"
-             "%d,%d,%d,%d,%d,%d,%d,%lf,%lf,%lf,%lf",
-             name, entity.name, flags[0], flags[1], flags[2], flags[3], flags[4], flags[5], flags[6], flags[7], made.month,
-             made.day, made.year, made.hour, made.minute, made.second, entity.margin, entity.delaySeconds, weekdays,
-             entity.safeRegion, entity.startMinute, entity.endMinute, entity.speedLimit, options[0], options[1],
-             options[2], options[3], options[4], options[5], entity.kind, angles[0], angles[1], angles[2], angles[3]);
+    const int count = Scan(
+        request.line,
+        "$ZPU-Alert-Send,%16[^,],%8[^,],%d,%d,%d,%d,%d,%d,%d,%d,%02d%02d%02d%02d%02d%02d,%hd,%d,%7[^,],%hd,%hd,%d,%d,"
+        "%d,%d,%d,%d,%d,%d,%d,%lf,%lf,%lf,%lf",
+        name, entity.name, flags[0], flags[1], flags[2], flags[3], flags[4], flags[5], flags[6], flags[7], made.month,
+        made.day, made.year, made.hour, made.minute, made.second, entity.margin, entity.delaySeconds, weekdays,
+        entity.safeRegion, entity.startMinute, entity.endMinute, entity.speedLimit, options[0], options[1], options[2],
+        options[3], options[4], options[5], entity.kind, angles[0], angles[1], angles[2], angles[3]);
     if (count < (entity.kind == kCircle ? 33 : 34)) return DbAnswer(kWord, "S");
     if (const char* code = WhyNotServed(FindTrackByName(name, kGatewayTrack))) return DbAnswer(kWord, code);
 

@@ -73,7 +73,8 @@ Arrival SoonestArrival(std::vector<int> family, int direction, const std::string
     Arrival soonest;
     for (const int line : family) {
         const LineStopRecord* stop = FindStop(line, direction, number);
-        if (stop && stop->nextArrival >= 0 && stop->nextArrival < (soonest.stop ? soonest.stop->nextArrival : kNoFollowingBus))
+        if (stop && stop->nextArrival >= 0 &&
+            stop->nextArrival < (soonest.stop ? soonest.stop->nextArrival : kNoFollowingBus))
             soonest = {&gBusLines[line], stop};
     }
     return soonest;
@@ -86,7 +87,8 @@ std::string ArrivalDetails(const Arrival& arrival, int direction) {
     int variant = 0;
     Scan(std::string(1, NameCharacter(line->name, kVariantPlace)), "%1d", variant);
     const int following = stop->followingArrival;
-    const bool follows = following != kNoBusExpected && following != kNoDepartureScheduled && following != kNoFollowingBus;
+    const bool follows =
+        following != kNoBusExpected && following != kNoDepartureScheduled && following != kNoFollowingBus;
 
     std::string bus = ",,";
     int64_t departure = line->Direction(direction).nextDeparture;
@@ -132,7 +134,8 @@ std::string HandleReqRouteStatus(const DbRequest& request) {
         const int direction = bus.routeDirection == kDepartureAnnounced ? bus.keptDirection : bus.routeDirection;
         if (gTracks[track].kind == kHistoryTrack || bus.routeProgress == 0 || bus.routeActive < 1) continue;
         if (bus.routeName != asked.name || direction == (asked.letter == 'F' ? kReturn : kForward)) continue;
-        entries += Format(",%s,%lf,%c,%d", gTracks[track].name, bus.routeProgress, StateLetter(bus), bus.minutesOffSchedule);
+        entries +=
+            Format(",%s,%lf,%c,%d", gTracks[track].name, bus.routeProgress, StateLetter(bus), bus.minutesOffSchedule);
         ++count;
     }
     return DbLine("$RouteStatus,0,%s,%c,%d%s", asked.name, asked.letter, count, entries);

@@ -2,8 +2,8 @@
 #include "integration/clients/keywords/handlers.h"
 
 #include "base/files.h"
-#include "model/track_tables.h"
 #include "base/geo/angles.h"
+#include "model/track_tables.h"
 
 std::string DbAnswer(std::string_view word, std::string_view code) {
     return DbLine("$A,%s,%s", word, code);

@@ -1,9 +1,9 @@
 // The handlers of the keyword table, by the files that hold them, and what those share.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
-#include <optional>
 
 #include "integration/clients/fields.h"
 #include "integration/clients/keywords.h"
@@ -40,7 +40,8 @@ DbHandler HandleDbLogin, HandleDbLogoff, HandleDbLogStatus, HandleGetClientName;
 DbHandler HandleAddClientTrack, HandleRemoveClientTrack, HandleSetUpdateMode, HandleSetPinRelayMode;
 
 // track_queries.cpp
-DbHandler HandleTrackListQuery, HandleDbPositionRequest, HandleDbTrackState, HandleDbTrackSubscribe, HandleDbFollowTrack;
+DbHandler HandleTrackListQuery, HandleDbPositionRequest, HandleDbTrackState, HandleDbTrackSubscribe,
+    HandleDbFollowTrack;
 
 // organisation.cpp
 DbHandler HandleUnitNumberQuery, HandleAccountTreeQuery, HandleClientTreeQuery, HandleClientTreeUpdate;

@@ -66,7 +66,8 @@ std::string HandleStreetSign(const DbRequest& request) {
     std::string text;
     char action = 0;
     double latitude = 0, longitude = 0;
-    if (ScanWithRest(request.line, "$T,%c,%lf,%lf,%n", text, action, latitude, longitude) < 3) return DbAnswer("T", "S");
+    if (ScanWithRest(request.line, "$T,%c,%lf,%lf,%n", text, action, latitude, longitude) < 3)
+        return DbAnswer("T", "S");
     return ChangeSign("T", action, PointOfDms(latitude, longitude), text);
 }
 
@@ -74,7 +75,8 @@ std::string HandleStreetSignAtPixel(const DbRequest& request) {
     std::string text;
     char action = 0;
     POINT pixel{};
-    if (ScanWithRest(request.line, "$TXY,%c,%ld,%ld,%n", text, action, pixel.x, pixel.y) < 3) return DbAnswer("TXY", "S");
+    if (ScanWithRest(request.line, "$TXY,%c,%ld,%ld,%n", text, action, pixel.x, pixel.y) < 3)
+        return DbAnswer("TXY", "S");
     return ChangeSign("TXY", action, MapPointAt(pixel), text);
 }
 

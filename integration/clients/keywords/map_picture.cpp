@@ -56,9 +56,11 @@ void DrawMapPicture(HDC dc, const Picture& picture) {
     {
         const ScopedDCState state(dc);
         ExcludeRasterMaps(dc);
-        for (const Layer layer : {Layer::Polygons, Layer::ShapefileAreas, Layer::Streets}) DrawPaintLayer(layer, dc, all);
+        for (const Layer layer : {Layer::Polygons, Layer::ShapefileAreas, Layer::Streets})
+            DrawPaintLayer(layer, dc, all);
     }
-    for (const Layer layer : {Layer::Landmarks, Layer::PlaceTags, Layer::StreetSigns, Layer::ShapefileLines, Layer::Icons})
+    for (const Layer layer :
+         {Layer::Landmarks, Layer::PlaceTags, Layer::StreetSigns, Layer::ShapefileLines, Layer::Icons})
         DrawPaintLayer(layer, dc, all);
     DrawPictureTracks(dc, all);
 }

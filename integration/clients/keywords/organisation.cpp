@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "alerts/dispatch/notices.h"
+#include "alerts/events/events.h"
 #include "gateway/services.h"
 #include "integration/clients/keywords/handlers.h"
 #include "integration/clients/reports.h"
@@ -14,7 +15,6 @@
 #include "shell/startup/app.h"
 #include "tracks/list/list.h"
 #include "tracks/status/traffic_log.h"
-#include "alerts/events/events.h"
 
 namespace {
 
@@ -72,10 +72,12 @@ std::string HandleClientTreeQuery(const DbRequest&) {
 
 std::string HandleClientTreeUpdate(const DbRequest& request) {
     std::string name, territoryName, partName, typeName;
-    if (Scan(request.line, "$Q,ClientTreeUpdate,%16[^,],%[^,],%[^,],%[^,]", name, territoryName, partName, typeName) < 4)
+    if (Scan(request.line, "$Q,ClientTreeUpdate,%16[^,],%[^,],%[^,],%[^,]", name, territoryName, partName, typeName) <
+        4)
         return DbAnswer("Q", "ClientTreeUpdate,S");
     for (const Territory& territory : gTerritories) {
-        const NamedId* part = territory.name == territoryName ? FindByName(territory.subTerritories, partName) : nullptr;
+        const NamedId* part =
+            territory.name == territoryName ? FindByName(territory.subTerritories, partName) : nullptr;
         if (!part) continue;
         const NamedId* type = FindByName(gTruckTypes, typeName);
         SendTrackGroup(FindTrackByName(name, kGatewayTrack), type ? type->id : 0, part->id);
@@ -134,7 +136,8 @@ std::string HandleShopNumberResponse(const DbRequest& request) {
     constexpr char kWord[] = "ShopNumber-Response";
     std::string name, shop;
     int32_t emergency = 0;
-    if (Scan(request.line, "$ShopNumber-Response,%[^,],%[^,],%ld", name, shop, emergency) < 3) return DbAnswer(kWord, "S");
+    if (Scan(request.line, "$ShopNumber-Response,%[^,],%[^,],%ld", name, shop, emergency) < 3)
+        return DbAnswer(kWord, "S");
     if (FindTrackByName(name, kGatewayTrack) < 0) return DbAnswer(kWord, "A");
     return DbAnswer(kWord, SetEmergencyShopNumber(name, emergency, shop) ? "" : "O");
 }
@@ -161,7 +164,8 @@ std::string HandleSubmitNotification(const DbRequest& request) {
     const std::string text(request.fields);
     SendToPlugins(text);
     SendGatewayTextMessage(kEveryOperator, kNotificationKind, text);
-    if (const size_t at = text.find(kSchedule); at != text.npos) HandleExpLineSchedText(text.substr(at + kSchedule.size()));
+    if (const size_t at = text.find(kSchedule); at != text.npos)
+        HandleExpLineSchedText(text.substr(at + kSchedule.size()));
     return DbAnswer("SubmitNotification");
 }
 
@@ -169,7 +173,8 @@ std::string HandleSubmitUserNotification(const DbRequest& request) {
     if (!HasFields(request)) return DbAnswer("SubmitUserNotification", "S");
     std::string user;
     Scan(request.fields, "User:%[^,]", user);
-    if (const size_t comma = request.fields.find(','); comma != std::string_view::npos && user.size() <= kLongestUserName)
+    if (const size_t comma = request.fields.find(',');
+        comma != std::string_view::npos && user.size() <= kLongestUserName)
         SendGatewayTextMessage53(kEveryOperator, kUserNotificationKind, request.fields.substr(comma + 1), user);
     return DbAnswer("SubmitUserNotification");
 }

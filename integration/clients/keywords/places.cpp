@@ -63,7 +63,8 @@ std::string HandleAddressToLatLon(const DbRequest& request) {
 std::string HandleGetDistance(const DbRequest& request) {
     int32_t number = 0, second = 0;
     double ends[4] = {};
-    if (Scan(request.line, "$Get-Distance,%ld,%d,%lf,%lf,%lf,%lf", number, second, ends[0], ends[1], ends[2], ends[3]) < 6)
+    if (Scan(request.line, "$Get-Distance,%ld,%d,%lf,%lf,%lf,%lf", number, second, ends[0], ends[1], ends[2], ends[3]) <
+        6)
         return DbAnswer("Get-Distance", "S");
     const GeoPoint from = PointOfDms(ends[0], ends[1]), to = PointOfDms(ends[2], ends[3]);
     const double kilometres = GeoDistance(from.lat, from.lon, to.lat, to.lon) * 0.001;

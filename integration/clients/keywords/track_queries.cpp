@@ -1,11 +1,11 @@
 // The requests by which a client asks which vehicles there are, and where.
+#include "gateway/services.h"
 #include "integration/clients/keywords/handlers.h"
 #include "mapobjects/places/location_text.h"
 #include "model/track_tables.h"
+#include "tracks/link.h"
 #include "tracks/status/readings.h"
 #include "tracks/unit_requests.h"
-#include "gateway/services.h"
-#include "tracks/link.h"
 
 namespace {
 
@@ -90,7 +90,8 @@ std::string HandleDbFollowTrack(const DbRequest& request) {
     if (Scan(request.line, "$V,%[^,],%c", name, action) < 2) return DbAnswer("V", "S");
     if (action != kStart && action != kStop) return {};
     const int track = ScanTrackByName(name);
-    (action == kStart ? AddNameToList : RemoveNameFromList)(request.client.tracks, track < 0 ? name : gTracks[track].name);
+    (action == kStart ? AddNameToList : RemoveNameFromList)(request.client.tracks,
+                                                            track < 0 ? name : gTracks[track].name);
     if (track < 0) return DbAnswer("V", "T");
 
     const bool onLine = gTrackActivity[track].IsOnLine();

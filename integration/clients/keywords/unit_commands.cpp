@@ -99,7 +99,8 @@ std::string HandleDbUnitSettings(const DbRequest& request) {
 std::string HandleDbUnitAction(const DbRequest& request) {
     std::string name, outputs, unused;
     int family = 0, subCode = 0, action = 0;
-    if (Scan(request.line, "$W,%[^,],%d,%d,%d,%[^,],%[^,],%s", name, family, subCode, action, outputs, unused, unused) < 7)
+    if (Scan(request.line, "$W,%[^,],%d,%d,%d,%[^,],%[^,],%s", name, family, subCode, action, outputs, unused, unused) <
+        7)
         return DbAnswer("W", "S");
     for (const UnitAction& row : kUnitActions) {
         if (row.family != family || subCode != 1 || row.action != action) continue;

@@ -118,8 +118,8 @@ std::string HandleCardAnswer(const DbRequest& request) {
     std::string name, card, amount, text, reason;
     char kind = 0;
     int one = 0, status = 0, first = 0, second = 0;
-    const int count = Scan(request.line, "$F,%[^,],%c,%d,%d,%[^,],%[^,],%[^,], %d, %d,%s", name, kind, one, status, card,
-                           amount, text, first, second, reason);
+    const int count = Scan(request.line, "$F,%[^,],%c,%d,%d,%[^,],%[^,],%[^,], %d, %d,%s", name, kind, one, status,
+                           card, amount, text, first, second, reason);
     if (count < 9 || kind != 'C' || one != 1) return DbAnswer("F", "S");
     const int track = FindTrackForClient(name, TrackKinds::All);
     if (track < 0) return DbAnswer("F", "T");
@@ -153,7 +153,8 @@ std::string HandleResponseList(const DbRequest& request) {
     const std::string word = "Response-List";
     std::string name, escaped;
     uint8_t index = 0, first = 0, second = 0;
-    const int count = ScanWithRest(request.line, "$Response-List,%[^,],%d,%d,%d,%n", escaped, name, index, first, second);
+    const int count =
+        ScanWithRest(request.line, "$Response-List,%[^,],%d,%d,%d,%n", escaped, name, index, first, second);
     const std::string text = UnescapeField(escaped);
     if (count < 4 || text.size() > kOneLineTextLength) return DbAnswer(word, "S");
     const int track = FindTrackByName(name, kGatewayTrack);
