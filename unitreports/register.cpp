@@ -14,6 +14,12 @@ void RegisterUnitReports() {
     RegisterInputReports();
     RegisterEmergencyReport();
     RegisterDriverMessages();
+    RegisterSettingsAcks();
+    RegisterOutputReports();
+    RegisterDownloadReplies();
+    RegisterHistoryFetch();
+    RegisterEventLog();
+    RegisterUnitLists();
 
     RegisterDialog("EMERGENCYIN", AlertPopupProc);
     RegisterDialog("MESSAGEIN", UnitMessagePopupProc);

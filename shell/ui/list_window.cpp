@@ -73,6 +73,22 @@ bool DeleteListRow(HWND dialog, int list, int index) {
     return left > 0;
 }
 
+void AlignColumnsToHeads(HWND dialog, int list) {
+    constexpr int kInset = 2;  // of a list's texts, in dialog units
+    RECT unit{0, 0, 4, 4};
+    MapDialogRect(dialog, &unit);
+    const RECT frame = PlaceInParent(GetDlgItem(dialog, list));
+    const bool fromRight = GetWindowLong(GetDlgItem(dialog, list), GWL_EXSTYLE) & WS_EX_RTLREADING;
+    std::vector<int> stops;
+    for (const HWND control : ChildWindows(dialog)) {
+        const RECT head = PlaceInParent(control);
+        const int pixels = fromRight ? frame.right - head.right : head.left - frame.left;
+        const int stop = (pixels * 4 + unit.right / 2) / unit.right - kInset;
+        if (head.bottom <= frame.top && head.bottom >= frame.top - unit.bottom && stop > kInset) stops.push_back(stop);
+    }
+    SendDlgItemMessage(dialog, list, LB_SETTABSTOPS, stops.size(), stops.data());
+}
+
 void StretchWithList(HWND dialog, int list, UINT message, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         RECT client{};

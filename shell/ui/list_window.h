@@ -30,6 +30,9 @@ std::vector<std::string> SelectedTexts(HWND list);
 // The row that takes its place is selected. Returns whether any is left.
 bool DeleteListRow(HWND dialog, int list, int index);
 
+// Sets the list's tab stops to where the texts that stand directly above it begin.
+void AlignColumnsToHeads(HWND dialog, int list);
+
 // Give it every message of a dialog with WS_THICKFRAME. The list takes the room that the dialog gains, and the other
 // controls keep to their edges. The template's size is the least.
 void StretchWithList(HWND dialog, int list, UINT message, LPARAM lParam);

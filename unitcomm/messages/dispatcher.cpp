@@ -6,13 +6,13 @@
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
 #include "tracks/status/traffic_log.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/messages/table.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/table.h"
+#include "unitcommands/unit_windows.h"
 #include "unitreports/events/emergency.h"
 
 namespace {
@@ -75,8 +75,7 @@ int IdentifyTrack(int port, UnitMessageView message) {
 }
 
 void OpenAnswerWindow(const AnswerWindow& window, int track) {
-    if (!window.name || FindDialog(window.name) || (window.unlessOpen && FindDialog(window.unlessOpen))) return;
-    CreateRegisteredDialog(window.name, gMainWindow, track);
+    if (window.name && !(window.unlessOpen && FindDialog(window.unlessOpen))) OpenUnitWindow(track, window.name);
 }
 
 // Some rows take any length, but what lacks even the head is noise on the line and no report.

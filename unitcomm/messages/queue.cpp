@@ -121,8 +121,12 @@ void DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
     if (index == 0 || !node->sticky) queue.erase(queue.begin() + index);
 }
 
-void DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track) {
+std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track) {
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
+    const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
+    if (!node || (node->sticky && node != &gTrackActivity[track].messageQueue.front())) return {};
+    UnitMessage command = node->message;
     DequeueAckedUnitMessage(pattern, track);
+    return command;
 }

@@ -1,6 +1,8 @@
 // Each track's queue of commands, sent every five seconds until the unit acknowledges them.
 #pragma once
 
+#include <optional>
+
 #include "unitcomm/messages/unit_message.h"
 
 struct UnitMessageNode;
@@ -12,8 +14,9 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
 void RetryQueuedUnitMessages();
 // Removes the first entry that waits for exactly this answer; a sticky one only at the head.
 void DequeueAckedUnitMessage(UnitMessageView ackPattern, int track);
-// The same for a reply that is its own pattern, under that type and whatever prefix the unit has put into it.
-void DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track);
+// The same for a reply that is its own pattern, under that type and whatever prefix the unit has put into it. Returns
+// the command; nothing when the reply is a repeat, or answers another station.
+std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track);
 // The entry that waits for this answer, left in the queue; null when there is none. Valid until the queue changes.
 const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track);
 

@@ -56,7 +56,10 @@ void SendMpt1327HexMessage(int, int track, UnitMessageView message) {
 
 void SendUnitMessage(int port, int track, UnitMessageView message) {
     if (message.empty() || !IsTrack(track)) return;
-    const TrackActivity& activity = gTrackActivity[track];
+    TrackActivity& activity = gTrackActivity[track];
+    // The unit's acknowledgement will not say what it has switched.
+    if (message.type() == kOutputsType && message.size() > kUnitMessageHead)
+        activity.orderedOutput1 = message.u8(10) & 1;
     if (gTracks[track].kind == kGatewayTrack && activity.linkState >= kLinkOnLine) {
         SendGatewayBlock34(track, message);
     } else if (port >= kPortCount) {

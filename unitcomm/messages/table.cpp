@@ -183,7 +183,7 @@ UnitMessageRow gRows[] = {
     {235, Is(12), "External Device Name"},
     {235, Is(14), "External 4000 Device Name"},
     {235, kAny, "", nullptr, LogLine::None},
-    {236, Is(10), "PT1000 Config/Adjust Ack", "PT1000/HM1500 Config/Adjust Ack From: %s !!"},
+    {236, Is(10), "PT1000 Config/Adjust Ack"},
     {236, Is(12), "PT1000 Config Msg"},
     {236, Is(14), "HM1500 Config Msg"},
     {236, Is(18), "PT1000 Adjust Msg"},

@@ -18,7 +18,7 @@ struct MessageLengths {
 
 enum class LogLine { AfterHandler, BeforeHandler, None };
 
-// A registered dialog that opens for the track before the handler runs, unless it is open or that other one is.
+// A unit window that opens before the handler runs, unless the track has it open, or that other dialog is.
 struct AnswerWindow {
     const char* name = nullptr;
     const char* unlessOpen = nullptr;

@@ -1,6 +1,8 @@
 // The driver has pressed the emergency button; and the alarms of units that have no track to take them.
 #include "unitreports/events/emergency.h"
 
+#include <utility>
+
 #include "alerts/events/events.h"
 #include "base/scan.h"
 #include "gateway/sub_clients.h"
@@ -13,6 +15,7 @@
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/sound.h"
+#include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "tracks/status/traffic_log.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -20,6 +23,7 @@
 #include "unitreports/events/steps.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
+#include "unitreports/switches.h"
 
 namespace {
 
@@ -73,7 +77,7 @@ void AlarmOperator(const Emergency& emergency, int track) {
 
     if (gOrgMessagingMode)
         ShowUnitEmergencyWindow(track, place.lat, place.lon, time);
-    else if (recorded)
+    else if (recorded && !gEventMessageLogOff)
         RecordEventMessage(LoadPassedOnString(kEmergencyText), time, place.lat, place.lon, track, alerts,
                            kEmergencyEventKind);
 
@@ -82,12 +86,13 @@ void AlarmOperator(const Emergency& emergency, int track) {
 }
 
 void HandleEmergencyReport(int port, const UnitMessageView& message, int track) {
-    if (port >= 0 && message.text(1, kUnitMessageHead - 1) != GetUnitCommandPrefix(track)) return;
+    if (IsFromOtherUnit(port, message, track)) return;
     const Emergency emergency = DecodeEmergency(message, track);
     const auto [latitude, longitude] = emergency.position;
     const std::string name = gTracks[track].name;
     TellMessagesPlugin(emergency, track);
     if (!IsTrack(track)) return RaiseUnservedAlarm(port, message, name);
+    if (std::exchange(gTrackActivity[track].emergencyText, false)) InvalidateTrackList();
     if (emergency.reason > 0) return;
 
     if (message.size() > 27) gTrackActivity[track].emergencyCount = emergency.heading;

@@ -41,7 +41,7 @@ bool NamesRegion(uint8_t eventClass) {
 // A position from the past goes into the history only. Time 0 says that the unit has none.
 void ApplyEventPosition(int port, const UnitEvent& event, int track) {
     TrackActivity& activity = gTrackActivity[track];
-    const bool fresh = !activity.HasFix() || event.time >= activity.CurrentFix().time;
+    const bool fresh = IsFixInOrder(track, event.time);
     const bool fromUnit = port >= 0 && event.type == kUnitEventType;
     if (fromUnit) {
         NoteUnitHeard(track);

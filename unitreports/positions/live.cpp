@@ -106,6 +106,10 @@ uint32_t TimeOrNow(uint32_t reported) {
     return reported != 0 && reported <= INT32_MAX ? reported : CurrentUnixTime();
 }
 
+bool IsFromOtherUnit(int port, const UnitMessageView& report, int track) {
+    return port >= 0 && report.text(1, kUnitMessageHead - 1) != GetUnitCommandPrefix(track);
+}
+
 void NoteUnitHeard(int track) {
     TrackActivity& activity = gTrackActivity[track];
     if (activity.silent) InvalidateTrackList();
@@ -190,7 +194,7 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
         ChangeLinkState(activity, kLinkLost, kLinkOnLine);
     else
         ChangeLinkState(activity, kLinkOnLine, kLinkLost);
-    const bool newer = !activity.HasFix() || fix.time > activity.CurrentFix().time;
+    const bool newer = IsFixInOrder(track, fix.time) && fix.time != activity.CurrentFix().time;
     const bool isNew = NoteFixHeard(track, fix.time);
     AppendLogLine(TrackLogWindow(track), isNew ? ":->New Loaded position" : ":->Old Loaded position");
     activity.speed = fix.speedKmh;

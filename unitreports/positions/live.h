@@ -28,6 +28,9 @@ double ReportedReal(const UnitMessageView& message, size_t offset);
 // The time to tell the operator: a unit without a clock reports 0.
 uint32_t TimeOrNow(uint32_t reported);
 
+// A report that names another unit than the track's. Port -1: the gateway has rebuilt it, and vouches for it.
+bool IsFromOtherUnit(int port, const UnitMessageView& report, int track);
+
 void NoteUnitHeard(int track);
 
 // Notes that the unit was heard with a fix of that time; false when the track has that fix already.

@@ -9,20 +9,25 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/unit_picker.h"
+#include "unitreports/fetch/unit_lists.h"
 #include "unitreports/register.h"
+#include "unitreports/replies/downloads.h"
 
 namespace {
 
 // The replies about regions: 10 kind; 11 name[9].
 constexpr size_t kKind = 10, kName = 11, kNameRoom = 9;
 constexpr uint8_t kCircle = 1;
+constexpr uint8_t kRegionEditedType = 158, kEditRefusedType = 159;
 
 constexpr size_t kEntryNumber = 10;
 
-constexpr int kAlarmTrackName = 150;
+constexpr int kAlarmTrackName = 150, kLockedList = 155;
 constexpr int kTextListLoaded = 1122, kTextResponseListLoaded = 1365;
 
 std::string EntityName(const UnitMessageView& reply) {
@@ -33,20 +38,26 @@ bool IsAboutLock(const UnitMessageView& reply) {
     return reply.u8(kKind) == kCircle && EntityName(reply) == kLockRegionName;
 }
 
-void HandleEntityAdded(int, const UnitMessageView& reply, int track) {
-    DequeueAnsweredCommand(kRegionDefinedType, reply, track);
-    if (IsAboutLock(reply)) gTrackActivity[track].regionLock = true;
+// A repeated reply is told again, but not counted.
+void HandleEntityStored(int, const UnitMessageView& reply, int track) {
+    const bool added = reply.type() == kRegionDefinedType;
     const std::string name = EntityName(reply);
-    PostIncomingMessage(Format("The entity region %s was added successfully !!!", name), kTransientMessage);
-    BroadcastDbMessage(DbLine("$K,%s,7,%s", gTracks[track].name, name));
+    PostIncomingMessage(Format("The entity region %s was %s successfully !!!", name, added ? "added" : "edited"),
+                        kTransientMessage);
+    if (DequeueAnsweredCommand(reply.type(), reply, track) && added) CountStoredEntity(track, reply.u8(kKind));
+    if (added && IsAboutLock(reply)) SetRegionLock(track, true);
+    BroadcastDbMessage(DbLine("$K,%s,%d,%s", gTracks[track].name, added ? 7 : 5, name));
 }
 
 // Sending it again would not help, so the refusal ends the command too.
 void HandleEntityRefused(int, const UnitMessageView& reply, int track) {
-    DequeueAnsweredCommand(kRegionDefinedType, reply, track);
-    const std::string text = DbLine("There is no more Space for adding %s", EntityName(reply));
+    const bool ofAdding = reply.type() == kRegionRefusedType;
+    DequeueAnsweredCommand(ofAdding ? kRegionDefinedType : kRegionEditedType, reply, track);
+    const std::string name = EntityName(reply);
+    const std::string text =
+        DbLine(ofAdding ? "There is no more Space for adding %s" : "There is no Entity with the name %s", name);
     PostIncomingMessage(text, kTransientMessage);
-    BroadcastDbMessage(DbLine("$K,%s,8,%s", gTracks[track].name, EntityName(reply)));
+    BroadcastDbMessage(DbLine("$K,%s,%d,%s", gTracks[track].name, ofAdding ? 8 : 6, name));
     BroadcastDbMessage(text);
 }
 
@@ -56,15 +67,19 @@ void HandleEntityDeleted(int, const UnitMessageView& reply, int track) {
     PostIncomingMessage(name.empty() ? Format("All Entities were deleted from %s", vehicle)
                                      : Format("%s was deleted from %s", name, vehicle),
                         kTransientMessage);
+    RemoveFromEntityListing(track, name);
+    if (IsAboutLock(reply) || (name.empty() && reply.u8(kKind) <= kCircle)) SetRegionLock(track, false);
     if (!IsAboutLock(reply)) return;
-    gTrackActivity[track].regionLock = false;
     // The alarm of another locked vehicle stays.
     if (const HWND alarm = FindDialog("ALARMWATCH"); GetDlgItemText(alarm, kAlarmTrackName) == vehicle)
         DestroyWindow(alarm);
 }
 
-void AnnounceListIfComplete(int entry, const std::string& vehicle, int text, const char* pluginWords) {
-    if (gListDownloadCount == 0 || entry != gListDownloadCount) return;
+bool EndsList(const UnitMessageView& reply) {
+    return gListDownloadCount != 0 && reply.u8(kEntryNumber) == gListDownloadCount;
+}
+
+void AnnounceList(const std::string& vehicle, int text, const char* pluginWords) {
     PostIncomingMessage(Format(LoadResString(text), vehicle), kTransientMessage);
     if (const PluginRecord* plugin = FindPlugin("MessagesDll"))
         CallIfPresent(plugin->deliverMessage, (vehicle + ", " + pluginWords).c_str());
@@ -74,22 +89,34 @@ void HandleListEntryAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
     if (gListDownloadCount != 0) DequeueAnsweredCommand(kListEntryAckType, reply, track);
     BroadcastDbMessage(DbLine("$K,%s,3,%d", vehicle, reply.u8(kEntryNumber)));
-    AnnounceListIfComplete(reply.u8(kEntryNumber), vehicle, kTextListLoaded, "Ack message list");
+    if (!EndsList(reply)) return;
+    NotifyUnitPicker(kListEntryAckType, track);
+    AnnounceList(vehicle, kTextListLoaded, "Ack message list");
 }
 
 void HandleResponseListAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
     DequeueAnsweredCommand(kResponseEntryType, reply, track);
     BroadcastDbMessage(DbLine("$Response-List-ACK,%s,%d", vehicle, reply.u8(kEntryNumber)));
-    AnnounceListIfComplete(reply.u8(kEntryNumber), vehicle, kTextResponseListLoaded, "Ack response message list");
+    if (EndsList(reply)) AnnounceList(vehicle, kTextResponseListLoaded, "Ack response message list");
 }
 
 }  // namespace
 
+void SetRegionLock(int track, bool locked) {
+    gTrackActivity[track].regionLock = locked;
+    const HWND list = GetDlgItem(FindDialog("LOCKLIST"), kLockedList);
+    const int row = list ? FindUnitRow(list, track) : LB_ERR;
+    if (locked && row == LB_ERR) AddListRow(list, gTracks[track].name, track);
+    if (!locked && row != LB_ERR) SendMessage(list, LB_DELETESTRING, row);
+}
+
 void RegisterEntityReplies() {
     SetUnitMessageHandler(kRegionDeletedType, 20, HandleEntityDeleted);
-    SetUnitMessageHandler(kRegionDefinedType, 24, HandleEntityAdded);
-    SetUnitMessageHandler(kRegionRefusedType, 24, HandleEntityRefused);
+    for (const uint8_t type : {kRegionDefinedType, kRegionEditedType})
+        SetUnitMessageHandler(type, 24, HandleEntityStored);
+    for (const uint8_t type : {kRegionRefusedType, kEditRefusedType})
+        SetUnitMessageHandler(type, 24, HandleEntityRefused);
     SetUnitMessageHandler(kListEntryAckType, 12, HandleListEntryAck);
     SetUnitMessageHandler(kResponseEntryType, 12, HandleResponseListAck);
 }

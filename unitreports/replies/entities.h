@@ -3,3 +3,6 @@
 
 // How many entries the list that is being sent has; the entry with this number is its last.
 inline int gListDownloadCount = 0;
+
+// The unit holds the reserved region, or no longer. The window of the locked vehicles follows.
+void SetRegionLock(int track, bool locked);

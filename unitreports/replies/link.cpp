@@ -1,6 +1,8 @@
 // A unit says hello, or acknowledges a text.
 #include "unitreports/replies/link.h"
 
+#include <utility>
+
 #include "base/scan.h"
 #include "gateway/services.h"
 #include "gateway/sub_clients.h"
@@ -8,8 +10,10 @@
 #include "integration/plugins/host.h"
 #include "model/formats.h"
 #include "model/language.h"
+#include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "platform/dialog.h"
 #include "shell/view/messages.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/list.h"
@@ -23,13 +27,15 @@
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"
 #include "unitcommands/unit_picker.h"
+#include "unitreports/fetch/history_fetch.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
+#include "unitreports/switches.h"
 
 namespace {
 
-constexpr uint32_t kSinceLastFetch = 0xFFFFFFFF;
-constexpr int kTextWrongUnit = 1028;
+constexpr int kTextWrongUnit = 1028, kTextDisconnected = 1036;
+constexpr int kLinkWaitStatus = 221;
 
 constexpr size_t kAckNumber = 10;
 constexpr size_t kAckFlags = 11;
@@ -40,10 +46,8 @@ void EndFramedCall(int port) {
     if (IsSerialPort(port) && gPortLines[port].subCode == kCallFramed) ResetPortLink(port);
 }
 
-// Another unit than the expected one is on the line.
-void TurnAwayUnit(int port, int track, const std::string& name) {
-    if (track == gSelfTrack) return RefillTrackList();
-    PostIncomingMessage(Format(LoadResString(kTextWrongUnit), name, GetUnitCommandPrefix(track)), kTransientMessage);
+void DropLink(int port, int track, const std::string& note) {
+    PostIncomingMessage(note, kTransientMessage);
     TrackActivity& activity = gTrackActivity[track];
     activity.sourcePort = kNoSource;
     activity.lineState = kOffLine;
@@ -53,6 +57,19 @@ void TurnAwayUnit(int port, int track, const std::string& name) {
     RefreshTrackControlButtons();
     NotifyTrackActionWindow(track);
     EndFramedCall(port);
+}
+
+// Another unit than the expected one is on the line.
+void TurnAwayUnit(int port, int track, const std::string& name) {
+    if (track == gSelfTrack) return RefillTrackList();
+    DropLink(port, track, Format(LoadResString(kTextWrongUnit), name, GetUnitCommandPrefix(track)));
+}
+
+void EndLinkWait(int port, int track) {
+    if (!IsWindow(gLinkWait.window) || !IsTrack(track)) return;
+    SetDlgItemText(std::exchange(gLinkWait, {}).window, kLinkWaitStatus, "");
+    gTrackSetupChanged = true;
+    DropLink(port, track, LoadResString(kTextDisconnected));
 }
 
 void LogHello(int track) {
@@ -96,11 +113,11 @@ void HandleHelloReport(int port, const UnitMessageView& message, int track) {
         SendUnitMessage(port, track, answer);
     }
     if (device == kDeviceMptKenwood) SendMptStatus(port, track, MptStatus::HelloAnswer);
-    if (device == kDeviceInfraRed && gInfraRedAutoFetch) SendHistoryRequest(track, kSinceLastFetch);
+    if (device == kDeviceInfraRed && gInfraRedAutoFetch) FetchNewHistoryUnattended(track);
     ReportVehicleChangeToDb(track);
 }
 
-void HandleAckMessageReport(int, const UnitMessageView& message, int track) {
+void HandleAckMessageReport(int port, const UnitMessageView& message, int track) {
     DequeueAnsweredCommand(message.type(), message, track);
     if (!(message.u8(kAckFlags) & kMoreOfListFollows)) {
         if (!TellMessagesPlugin(track, message.u8(kAckNumber))) return;
@@ -114,14 +131,16 @@ void HandleAckMessageReport(int, const UnitMessageView& message, int track) {
         RelayMessageAckToClients(track, message.u8(kAckNumber));
     activity.confirmTextDelivery = false;
     if (activity.pendingAck >= 0) ReportKStatus0ToDb(track);
+    EndLinkWait(port, track);
 }
 
-void HandleEmergencyAckReport(int, const UnitMessageView& message, int track) {
+void HandleEmergencyAckReport(int port, const UnitMessageView& message, int track) {
     gTrackActivity[track].textAckPending = false;
     PostIncomingMessage("The Emergency was received successfully !!!", kTransientMessage);
     DequeueAnsweredCommand(message.type(), message, track);
     NotifyUnitPicker(message.type(), track);
-    TellMessagesPlugin(track, message.u8(kAckNumber));
+    const uint8_t number = message.u8(kAckNumber);
+    if (TellMessagesPlugin(track, number) && number == gLinkWait.lastNumber) EndLinkWait(port, track);
 }
 
 void RegisterLinkReports() {

@@ -11,6 +11,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/send.h"
+#include "unitcommands/unit_picker.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 
@@ -93,10 +94,16 @@ void HandleRelayAck(int, const UnitMessageView&, int track) {
     ReportKStatus2ToDb(track);
 }
 
-// Ten bytes answer the short form of a packet relay message, twelve the long one.
-void HandlePacketRelayAck(int, const UnitMessageView& message, int track) {
+// Ten bytes answer the short form of a packet relay message, twelve the long one, and those the unit wants back.
+void HandlePacketRelayAck(int port, const UnitMessageView& message, int track) {
     DequeueAnsweredCommand(message.type(), message, track);
-    if (message.size() == kUnitMessageHead) PostIncomingMessage("Packet Relay Ack!!", kTransientMessage);
+    if (message.size() == kUnitMessageHead) {
+        PostIncomingMessage("Packet Relay Ack!!", kTransientMessage);
+        NotifyUnitPicker(message.type(), track);
+    } else if (message.size() == kUnitMessageHead + 2) {
+        SendUnitMessage(port, track, message);
+        PostIncomingMessage("Ext Packet Relay Ack!!", kTransientMessage);
+    }
     ReportPacketRelayAckToDb(track);
 }
 

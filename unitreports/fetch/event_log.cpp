@@ -1,0 +1,167 @@
+// The pages of a unit's event log in their four forms: into the list, the history and the clients' lines.
+#include "unitreports/fetch/event_log.h"
+
+#include <optional>
+
+#include "alerts/events/alarm_lists.h"
+#include "base/scan.h"
+#include "integration/clients/fields.h"
+#include "integration/clients/reports.h"
+#include "mapobjects/places/location_text.h"
+#include "model/language.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "shell/ui/list_window.h"
+#include "shell/view/messages.h"
+#include "tracks/messages.h"
+#include "tracks/position.h"
+#include "tracks/status/readings.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcommands/unit_command.h"
+#include "unitcommands/unit_picker.h"
+#include "unitreports/events/steps.h"
+#include "unitreports/fetch/stored_event.h"
+#include "unitreports/positions/live.h"
+#include "unitreports/register.h"
+
+namespace {
+
+constexpr char kListWindow[] = "EVENTLIST";
+constexpr int kStopButton = 287, kSaveButton = 1020, kSystemOnlyBox = 1168, kLastDaysButton = 1679, kDaysCombo = 363;
+constexpr int kTextEventsFetched = 1120;
+
+constexpr uint8_t kAskEventsType = 146, kEventPageType = 149, kSystemEventsOnly = 2;
+constexpr size_t kOldPageLength = 124, kLongestNewPage = 490;
+
+bool gFetchEventsStopped = false;
+
+struct PageForm {
+    size_t head;
+    size_t eventSize;
+    size_t eventsWhenFull;
+    bool asksByPage;  // else by the number of the next event
+};
+constexpr PageForm kOldForm{12, 14, 8, false}, kShortHeadForm{12, 28, 17, false}, kNewForm{14, 28, 17, true},
+    kExtendedForm{14, 36, 17, true};
+
+// Nothing tells the newer forms apart but their length. Null when the count does not fit it.
+const PageForm* FormOf(const UnitMessageView& page, size_t count) {
+    const auto lengthAs = [count](const PageForm& form) { return form.head + count * form.eventSize; };
+    if (page.size() == kOldPageLength) return count <= kOldForm.eventsWhenFull ? &kOldForm : nullptr;
+    if (page.size() == lengthAs(kExtendedForm)) return &kExtendedForm;
+    if (page.size() > kLongestNewPage) return nullptr;
+    if (page.size() == lengthAs(kShortHeadForm)) return &kShortHeadForm;
+    return page.size() >= lengthAs(kNewForm) ? &kNewForm : nullptr;
+}
+
+// 0 class; 1 code; 2 time; 6 latitude; 10 longitude. The newer forms mask the position and go on: 14 data[8]; 22 the
+// number of a stop, whose high byte is the speed of other events.
+StoredEvent DecodeEvent(const UnitMessageView& bytes, int track) {
+    const bool oldForm = bytes.size() == kOldForm.eventSize;
+    const GeoPoint place = UnmaskedPosition(bytes, 6, oldForm ? -1 : track);
+    return {oldForm,   bytes.u8(0),       bytes.u8(1),   bytes.u32(2), place.lat,
+            place.lon, bytes.text(14, 8), bytes.i16(22), bytes.u8(23)};
+}
+
+int64_t OldestWanted(HWND window) {
+    if (!IsDlgButtonChecked(window, kLastDaysButton)) return 0;
+    const LRESULT choice = SendDlgItemMessage(window, kDaysCombo, CB_GETCURSEL);
+    if (choice < 0) return 0;
+    return int64_t{CurrentUnixTime()} - gTimeZoneOffset -
+           SendDlgItemMessage(window, kDaysCombo, CB_GETITEMDATA, choice) * kSecondsPerDay;
+}
+
+std::string StoredSpeedText(uint8_t kmh) {
+    const std::string text = ShowsKilometres() ? Format("%d K/H", kmh) : Format("%.0lf MPH", InChosenUnit(kmh));
+    return kmh <= kHighestCredibleKmh ? text : text + (ShowsKilometres() ? "*(KM)" : "*(MPH)");
+}
+
+void ListEvent(HWND window, const StoredEvent& event, const std::string& text, int track) {
+    const HWND list = GetDlgItem(window, kEventList);
+    const int row = AddListRow(
+        list,
+        Format("%s;  %s; -> %s;%s", gTracks[track].name, EventTimeText(event.time), ShownStoredEventText(text),
+               event.oldForm ? DescribeLocationFull(event.latitude, event.longitude)
+                             : StoredSpeedText(event.speedKmh) + ";"),
+        PlaceAsRowData(event.latitude, event.longitude));
+    if (!event.oldForm && row >= 0 && row < kWholeControl) SetLocationText(list, event.latitude, event.longitude, row);
+}
+
+void ReportEvent(const StoredEvent& event, const std::string& text, int track) {
+    if (event.oldForm || event.eventClass != kInputsClass)
+        return ReportTrackEventToDb(track, text, event.time, event.latitude, event.longitude, 0, -1.0, -1.0);
+    std::array<uint8_t, 11> digits;
+    digits.fill(9);  // the outputs of that time are unknown
+    for (int input = 0; input < 8; ++input) digits[input] = event.code >> input & 1;
+    ReportTrackInputsToDb(track, digits, event.time, event.latitude, event.longitude, -1.0, -1.0, 0);
+}
+
+void TakeEvent(HWND window, const StoredEvent& event, int track) {
+    const std::string text = StoredEventText(event);
+    ++gTrackActivity[track].eventListState;
+    ListEvent(window, event, text, track);
+    if (!IsSystemEvent(event) && event.time != 0)
+        UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time), false);
+    ReportEvent(event, text, track);
+}
+
+void AskPage(int track, uint8_t number, bool systemEventsOnly) {
+    UnitMessage request = BlankUnitMessage(kAskEventsType, 12);
+    request[10] = number;
+    request[11] = systemEventsOnly ? kSystemEventsOnly : 0;
+    SendNow(track, request);
+}
+
+void FinishFetch(HWND window, int track) {
+    gTrackActivity[track].eventListPending = false;
+    PostIncomingMessage(Format(LoadResString(kTextEventsFetched), gTracks[track].name), kTransientMessage);
+    SendMessage(window, kUnitAcknowledgedMessage, track);
+    NotifyUnitPicker(kEventPageType, track);
+}
+
+void HandleEventPage(int port, const UnitMessageView& page, int track) {
+    const size_t count = page.size() == kOldPageLength ? page.u16(10) : page.u8(10);
+    const PageForm* form = FormOf(page, count);
+    if (!form || IsFromOtherUnit(port, page, track)) return;
+    if (form != &kOldForm && page.size() <= kLongestNewPage && !gTrackActivity[track].eventListPending) return;
+    const HWND window = FindDialog(kListWindow);
+    if (count == 0) return FinishFetch(window, track);
+    if (gFetchEventsStopped || !window) return;
+
+    std::vector<StoredEvent> events;  // the newest comes first
+    for (const int64_t oldest = OldestWanted(window); events.size() < count;) {
+        StoredEvent event =
+            DecodeEvent(page.bytes(form->head + events.size() * form->eventSize, form->eventSize), track);
+        if (event.time < oldest) break;
+        events.push_back(std::move(event));
+    }
+    BroadcastDbMessage(DbLine("$EventLog,%s,%d", gTracks[track].name, events.size()));
+    for (const StoredEvent& event : events)
+        if (IsTrack(track)) TakeEvent(window, event, track);
+    if (!IsTrack(track)) return;
+
+    for (const int button : {kGoToButton, kSaveButton}) EnableDlgItem(window, button, true);
+    const uint32_t next = gTrackActivity[track].eventListState / (form->asksByPage ? form->eventsWhenFull : 1);
+    if (events.size() < form->eventsWhenFull || next > UINT8_MAX) return FinishFetch(window, track);
+    EnableDlgItem(window, kStopButton, true);
+    AskPage(track, next, form != &kOldForm && IsDlgButtonChecked(window, kSystemOnlyBox));
+}
+
+}  // namespace
+
+void StartEventFetch(int track, bool systemEventsOnly) {
+    if (!IsTrack(track)) return;
+    gFetchEventsStopped = false;
+    gTrackActivity[track].eventListPending = true;
+    gTrackActivity[track].eventListState = 0;
+    AskPage(track, 0, systemEventsOnly);
+}
+
+void StopEventFetch() {
+    gFetchEventsStopped = true;
+}
+
+void RegisterEventLog() {
+    for (const size_t length : {kOldPageLength, kLongestNewPage, kLongestNewPage + 1})
+        SetUnitMessageHandler(kEventPageType, length, HandleEventPage);
+}

@@ -1,0 +1,8 @@
+// Fetches the events that a unit has stored, page by page, into the window EVENTLIST.
+#pragma once
+
+// When the unit has no more, or only older ones than the window asks for, the window gets kUnitAcknowledgedMessage.
+void StartEventFetch(int track, bool systemEventsOnly);
+
+// For all units: the pages that are on their way are dropped.
+void StopEventFetch();

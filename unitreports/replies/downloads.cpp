@@ -1,0 +1,68 @@
+// The counters of a download of regions, the acknowledgements of the shapes' points, and the download's end.
+#include "unitreports/replies/downloads.h"
+
+#include "base/scan.h"
+#include "model/track_tables.h"
+#include "platform/dialog.h"
+#include "shell/ui/helpers.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcommands/unit_picker.h"
+#include "unitreports/register.h"
+
+namespace {
+
+constexpr char kSendingWindow[] = "SELECTALERTLIST";
+constexpr int kUnitList = 156, kCountersList = 181, kRefreshBox = 1168;
+
+// The window closes with its last unit.
+void FinishIfComplete(int track) {
+    UpdateUnitCountersRow(track);
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.regionsAcked != activity.regionsSent || activity.shapesAcked != activity.shapesSent ||
+        activity.pointsAcked != activity.pointsTotal)
+        return;
+    activity.entityDownloadPending = 0;
+    activity.entityDownloadList = {};
+    const HWND window = FindDialog(kSendingWindow), units = GetDlgItem(window, kUnitList);
+    const int row = window ? FindUnitRow(units, track) : LB_ERR;
+    if (row == LB_ERR) return;
+    SendMessage(units, LB_SETSEL, FALSE, row);
+    if (SendMessage(units, LB_GETSELCOUNT) == 0) DestroyWindow(window);
+}
+
+// The reply only names the block. How many points that had is in the block itself, which is still queued.
+void HandlePointsAck(int, const UnitMessageView& reply, int track) {
+    constexpr size_t kPointCount = 11;
+    const std::optional<UnitMessage> block = DequeueAnsweredCommand(reply.type(), reply, track);
+    if (!block || gTrackActivity[track].entityDownloadPending == 0) return;
+    gTrackActivity[track].pointsAcked += UnitMessageView(*block).u8(kPointCount);
+    FinishIfComplete(track);
+}
+
+}  // namespace
+
+void UpdateUnitCountersRow(int track) {
+    const HWND window = FindDialog(kSendingWindow);
+    if (!IsTrack(track) || !IsDlgButtonChecked(window, kRefreshBox)) return;
+    const HWND list = GetDlgItem(window, kCountersList);
+    const TrackActivity& activity = gTrackActivity[track];
+    if (const int row = FindUnitRow(list, track); row != LB_ERR)
+        ReplaceListItemText(
+            list, row,
+            Format("%s\t%d/%d\t%d/%d\t%hu/%hu", gTracks[track].name, activity.regionsAcked, activity.regionsSent,
+                   activity.shapesAcked, activity.shapesSent, activity.pointsAcked, activity.pointsTotal));
+}
+
+void CountStoredEntity(int track, uint8_t kind) {
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.entityDownloadPending == 0) return;
+    if (kind == 1 || kind == 2) ++activity.regionsAcked;
+    if (kind == 3 || kind == 6 || kind == 8) ++activity.shapesAcked;
+    FinishIfComplete(track);
+}
+
+void RegisterDownloadReplies() {
+    SetUnitMessageHandler(154, 16, HandlePointsAck);
+    SetUnitMessageHandler(223, 18, HandlePointsAck);
+}

@@ -1,0 +1,10 @@
+// Follows the regions that are on their way to a unit, by its acknowledgements.
+#pragma once
+
+#include <cstdint>
+
+// Rewrites the track's row of counters in SELECTALERTLIST, while that refreshes by itself.
+void UpdateUnitCountersRow(int track);
+
+// The unit has stored an entity of that kind; of a shape, so far only the head.
+void CountStoredEntity(int track, uint8_t kind);
