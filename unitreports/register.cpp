@@ -15,11 +15,16 @@ void RegisterUnitReports() {
     RegisterEmergencyReport();
     RegisterDriverMessages();
     RegisterSettingsAcks();
+    RegisterClientLineReplies();
     RegisterOutputReports();
     RegisterDownloadReplies();
     RegisterHistoryFetch();
     RegisterEventLog();
     RegisterUnitLists();
+    RegisterEngineReports();
+    RegisterTemperatureReports();
+    RegisterRefrigeratedAreas();
+    RegisterRelayTexts();
 
     RegisterDialog("EMERGENCYIN", AlertPopupProc);
     RegisterDialog("MESSAGEIN", UnitMessagePopupProc);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "samples/standin/lorry.h"
 #include "unitcomm/messages/types.h"
 
 namespace {
@@ -13,6 +14,7 @@ constexpr uint8_t kOnLine = 2;
 constexpr uint32_t kLiveReportSeconds = 2;  // while it drives and somebody watches
 constexpr uint32_t kReportSeconds = 4;
 constexpr uint32_t kReplySeconds = 4;
+constexpr uint32_t kLorrySeconds = 8;
 constexpr size_t kHaltsPerDelivery = 12;  // at which the doors are opened
 constexpr double kSpeedingFrom = 70;      // km/h, in town
 constexpr double kHurriedPace = 1.5;
@@ -95,6 +97,7 @@ size_t Fleet::Pick(size_t count) {
 
 void Fleet::Step(Vehicle& vehicle, size_t number) {
     vehicle.fix.time = now_;
+    const bool wasDriving = !vehicle.way.empty();
     if (vehicle.way.empty() && now_ >= vehicle.haltEnd) SetOut(vehicle, vehicle.errands[Pick(vehicle.errands.size())]);
     if (!vehicle.way.empty()) Drive(vehicle);
 
@@ -103,6 +106,16 @@ void Fleet::Step(Vehicle& vehicle, size_t number) {
     if ((now_ + number) % interval == 0 && vehicle.track->unit.fix.time != now_)
         server_.MoveTrack(*vehicle.track, vehicle.fix);
     if (now_ == vehicle.replyTime) Reply(vehicle);
+    if (vehicle.track->unit.isLorry) ReportAsLorry(vehicle, wasDriving);
+}
+
+void Fleet::ReportAsLorry(Vehicle& vehicle, bool wasDriving) {
+    const StandInTrack& track = *vehicle.track;
+    if (wasDriving == vehicle.way.empty())
+        server_.SendUnitMessage(track, LorryEngineReport(vehicle.fix, wasDriving ? kLorryIdles : kLorryDrivesOn));
+    if (now_ % kLorrySeconds != 0) return;
+    server_.SendUnitMessage(track, LorryTemperatureReport(track.unit.fix));
+    server_.SendUnitMessage(track, LorryEngineReadings(track.unit.fix));
 }
 
 void Fleet::Reply(Vehicle& vehicle) {

@@ -28,7 +28,7 @@ private:
         bool speeding = false;
         bool doorsOpen = false;
         uint32_t haltEnd = 0;
-        uint32_t replyTime = 0;  // 0: no text waits for the driver's reply
+        uint32_t replyTime = 0;                      // 0: no text waits for the driver's reply
         const StandInDestination* sentTo = nullptr;  // by that text
         UnitFix fix = {};
     };
@@ -39,6 +39,7 @@ private:
     void Reply(Vehicle& vehicle);
     void SetDoors(Vehicle& vehicle, bool open);
     void Drive(Vehicle& vehicle);
+    void ReportAsLorry(Vehicle& vehicle, bool wasDriving);
     void Step(Vehicle& vehicle, size_t number);
     void Report(Vehicle& vehicle, uint8_t eventClass, uint8_t code, std::string_view data = "");
 

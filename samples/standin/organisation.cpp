@@ -53,6 +53,7 @@ bool ReadLine(std::istream& line, StandInOrganisation& organisation) {
     if (word == "switches") return !(line >> organisation.switches).fail();
     if (word == "user") return ReadUser(line, organisation);
     if (word == "trailer") return ReadTrailer(line, organisation);
+    if (word == "lorry" && !organisation.tracks.empty()) return organisation.tracks.back().unit.isLorry = true;
     if (word == "area") return ReadArea(line, organisation);
     if (word == "destination") return ReadDestination(line, organisation);
     return word == "track" && ReadTrack(line, organisation);

@@ -6,6 +6,8 @@
 #include <cstring>
 #include <vector>
 
+#include "samples/standin/lorry.h"
+
 namespace {
 
 constexpr size_t kBody = 10;  // behind the type and the nine bytes of the empty prefix
@@ -106,6 +108,7 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
     if (command.empty()) return {};
     const uint8_t type = command[0];
     const size_t length = command.size();
+    if (const std::string answer = unit.isLorry ? LorryAnswer(command, unit.fix) : ""; !answer.empty()) return answer;
     for (const Row& row : kRows)
         for (size_t rowLength : row.lengths)
             if (row.type == type && rowLength == length) return AnswerByRow(row, command);
@@ -116,7 +119,8 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
         return AnswerByRow({type, {}, 133, 12, {kNumber}}, command);
     if (type == 213 && length >= 28 && (length - 28) % 38 == 0)  // a ticket
         return AnswerByRow({type, {}, 213, 16, {{10, 10, 4}}}, command);
-    if (type == 166 && length > kBody) return AnswerRelayText(command);
+    const bool isEcho = length == 12 && command[kBody] != 1;  // of its own answer to a long text
+    if (type == 166 && length > kBody && !isEcho) return AnswerRelayText(command);
     if (type == 190 && length == kBody)
         return AnswerByRow({type, {}, 190, size_t(12 + 2 * unit.settings.model), {}, {{10, unit.outputs}}}, command);
     return {};

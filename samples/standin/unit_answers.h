@@ -25,6 +25,7 @@ struct UnitState {
     bool engineLocked = false;
     UnitSettings settings = {};
     UnitApplication application = {};
+    bool isLorry = false;  // it has temperature sensors and is wired to the engine
 };
 
 // The unit's answer to a message (both begin with their type byte); empty when it gives none.

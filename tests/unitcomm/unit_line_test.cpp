@@ -212,6 +212,8 @@ TEST_F(UnitLine, RelayTextsTakeTheFormThatFitsAndAreAcknowledged) {
     EXPECT_TRUE(QueuePacketRelayMessage(track, 7, "y", true));
     EXPECT_FALSE(QueuePacketRelayText(track, std::string(512, 'x')));
     unit.Run(6000);
+    EXPECT_EQ(std::erase(unit.commands, Bytes(166, 12)) + std::erase(unit.commands, Bytes(166) + "\7\1"), 2u)
+        << "echoes";
     EXPECT_EQ(unit.commands, (Texts{Bytes(166) + "\5hello", Bytes(166, 12) + "\x2C\x01" + std::string(300, 'x'),
                                     Bytes(166, 11) + "\7\1\2y"}));
 }

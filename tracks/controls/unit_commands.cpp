@@ -30,6 +30,7 @@
 #include "unitcomm/sms/gsm_modem.h"
 #include "unitcommands/status/gps_health.h"
 #include "unitcommands/texts/commands.h"
+#include "unitreports/temperatures/readings.h"
 
 namespace {
 
@@ -47,7 +48,6 @@ constexpr PlainCommand kPlainCommands[] = {
     {1104, kOutputsType, 10, "SWITCHES"},             // states of the outputs
     {1108, 205, 10},                                  // suspend
     {1119, 232, 10, "TEMPCONFIG"},                    // temperature settings
-    {1120, 233, 12},                                  // stored temperatures
     {1130, 236, 10},                                  // settings of the probes
     {1132, 237, 10},                                  // micro burst
     {1154, kInputSettingsType, 10, "INPUTSETTINGS"},  // input settings
@@ -166,6 +166,11 @@ void SendEventCircle(int track) {
     SendToUnit(track, CircleRegion("event", '+', CurrentUnixTime(), circle.latitude, circle.longitude, 150));
 }
 
+void AskTemperatureLog(int track) {
+    gTemperatureLogAwaited = true;
+    SendToUnit(track, BlankUnitMessage(233, 12));
+}
+
 void AskEngineSettings(int track) {
     SendToUnit(track, BlankUnitMessage(kEngineType, 12));
     gEngineConfigAwaited = true;
@@ -241,6 +246,7 @@ void RegisterUnitButtons() {
         {kSendAlertButton, Track, SendEventCircle},
         {1109, Track, [](int track) { SendUnitPollCommand(kGatewaySource, track); }},
         {kBroadcastPositionButton, Nothing, [](int) { RequestListedPositions(); }},
+        {1120, Track, AskTemperatureLog},
         {1122, Track, AskEngineSettings},
         {1123, Track, AskEngineReadings},
         {1137, Track, LockCar},

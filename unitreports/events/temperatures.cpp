@@ -6,7 +6,6 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
-#include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/controls.h"
@@ -16,6 +15,7 @@
 #include "shell/ui/list_window.h"
 #include "tracks/status/readings.h"
 #include "unitreports/events/steps.h"
+#include "unitreports/temperatures/readings.h"
 
 namespace {
 
@@ -36,8 +36,7 @@ std::string ReadingText(const std::string& data, int track) {
     const std::string value = data.substr(colon == data.npos ? 0 : colon + 1) + "\xB0 ";
     const int sensor = SensorOf(data);
     if (sensor == 0) return value;
-    const std::string& own = gTrackActivity[track].sensorNames[sensor - 1];
-    const std::string& name = own.empty() ? gTemperatureNames[sensor - 1] : own;
+    const std::string& name = SensorName(track, sensor - 1);
     return name.empty() ? Format("Temp%d: %s", sensor, value) : name + ":  " + value;
 }
 

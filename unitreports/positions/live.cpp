@@ -23,6 +23,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitreports/positions/bodies.h"
+#include "unitreports/temperatures/readings.h"
 
 namespace {
 
@@ -207,6 +208,7 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
     });
     if (subtype == std::end(gPositionSubtypes) || !IsTrack(track)) return;
     if (subtype->handler) subtype->handler(track, message);
+    RefreshRefrigeratedAreas();
     if (!IsTrack(track)) return;
     RefreshNearestUnitsFor(gTrackActivity[track]);
     UpdateTrackPosition(track, fix.latitude, fix.longitude, int32_t(fix.time), newer);

@@ -1,4 +1,4 @@
-// The texts that drivers send from their terminals. Whatever its kind, a text is shown to the operator.
+// The texts that drivers send from their terminals.: for the operator to read, or of a kind that asks for more.
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
@@ -20,10 +20,12 @@
 #include "unitreports/popups.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
+#include "unitreports/terminal/driver_requests.h"
 
 namespace {
 
 constexpr size_t kFreeTextLength = 84;
+constexpr size_t kNumber = 64;  // of the vehicle, customer or terminal that the text names
 constexpr char kWithoutHeading = 'M';
 constexpr char kInputNotice[] = "6 Input events";  // no driver types this: some units send it by themselves
 
@@ -54,7 +56,7 @@ bool GiveToMessagesPlugin(const DriverMessage& message) {
     plugin->deliverMessage(Format("DriverMessages,%s,%ld,%ld,%ld,%ld,%s,%ld,%s,%d,%s", gTracks[message.track].name,
                                   message.time, message.latitude, message.longitude, activity.driverNumber,
                                   activity.driverName, activity.driverMessageCount, ConvertToDisplayOrder(message.text),
-                                  message.code, activity.lineName)
+                                  message.code, activity.routeName)
                                .c_str());
     SoundMessage(0);
     return true;
@@ -68,23 +70,31 @@ void ShowAndKeep(const DriverMessage& message) {
 }
 
 void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {
-    if (port >= 0 && report.text(1, kUnitMessageHead - 1) != GetUnitCommandPrefix(track)) return;
+    if (IsFromOtherUnit(port, report, track)) return;
     const DriverMessage message = DecodeDriverMessage(report, track);
     if (FindTextNoCase(message.text, kInputNotice) != std::string::npos)
         return AppendLogLine(TrackLogWindow(track), Format("\r\n%u: (%u) %s %s", ++gLoggedMessageCount, kFreeTextType,
                                                            gTracks[track].name, message.text));
+    const int32_t number = report.i32(kNumber);
+    if (message.code == kTextForVehicle) return RelayToVehicle(message, number);
     if (GiveToMessagesPlugin(message)) return;
     // A station that nobody sits at leaves the messages to the others.
     if (!gOrgMessagingMode && (gHidePopups || (gUserLevel == kServerLevel && gUserIsAdmin))) return;
 
+    // An organisation with a message service of its own knows no further kinds.
+    const uint8_t kind = gOrgMessagingMode ? 0 : message.code;
+    if (kind == kAirTimeNotice) return NoteAirTime(message);
     SoundMessage(2);
+    if (kind == kCustomerCheck || kind == kTerminalCheck) CheckDriversPlace(message, number);
     if (!gHidePopups && gShowIncomingMessages) ShowAndKeep(message);
-    RelayFreeTextToClients(report, track);
+    if (!gOrgMessagingMode) RelayFreeTextToClients(report, track);
     if (message.time != 0) {
         NoteUnitHeard(track);
         UpdateTrackPosition(track, message.latitude, message.longitude, int32_t(message.time));
     }
     if (IsTrack(track)) ReportStatusBMToDb(message, kWithoutHeading);
+    if (kind == kRegionRequest) AddRequestedRegion(message);
+    if (kind == kPointRequest) AddRequestedPoint(message);
 }
 
 }  // namespace

@@ -1,0 +1,140 @@
+// A unit's acknowledgements and small replies: settings, outputs, downloads of regions, lines for the clients.
+#include <set>
+
+#include "alerts/regions/regions.h"
+#include "base/scan.h"
+#include "shell/main_window/main_window.h"
+#include "tests/support/reporting_unit.h"
+#include "tests/support/tracks.h"
+#include "tests/support/unit.h"
+#include "tracks/controls/commands.h"
+#include "tracks/list/list.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/table.h"
+#include "unitcomm/ports/table.h"
+#include "unitcommands/unit_picker.h"
+#include "unitcommands/unit_windows.h"
+#include "unitreports/replies/settings.h"
+#include "unitreports/switches.h"
+
+namespace {
+
+using Replies = ReportingUnit;
+
+TEST_F(Replies, SettingsAreConfirmedToOperatorAndPicker) {
+    const std::pair<uint8_t, const char*> notes[] = {
+        {114, "The new settings were received by Car1"},
+        {191, "Input settings Ack from unit Car1"},
+        {198, "The new driver controls have been successfully loaded into  Car1"},
+        {235, "External Device in Car1 was Changed"}};
+    TakeNote();
+    Send(Report(235));
+    EXPECT_EQ(TakeNote(), "");
+    gExternalDeviceChanged = true;
+    for (const auto& [type, note] : notes) {
+        QueueUnitMessage(BlankUnitMessage(type, 30), AckPattern(type), track);
+        WhenDialogOpens("BROADCASTINPUTSETTINGS", [&](HWND picker) {
+            SendDlgItemMessage(picker, kUnitPickerList, LB_SETSEL, TRUE,
+                               FindUnitRow(GetDlgItem(picker, kUnitPickerList), track));
+            program->server.SendUnitMessage(program->Vehicle("Car1"), UnitMessageView(BlankUnitMessage(type)).bytes());
+            EXPECT_TRUE(TickUntil([&] { return Activity().messageQueue.empty(); }));
+            EXPECT_EQ(SendDlgItemMessage(picker, kUnitPickerList, LB_GETSELCOUNT), 0);
+            EndDialog(picker, 0);
+        });
+        PickUnits(gMainWindow, {.name = "BROADCASTINPUTSETTINGS", .ackType = type, .send = [](int) {}});
+        PumpMessages();
+        EXPECT_EQ(TakeNote(), note);
+    }
+}
+
+TEST_F(Replies, AnAcknowledgementClosesOnlyTheWindowOfItsUnit) {
+    for (const auto& [type, name] :
+         {std::pair{234, "ENGINECONFIG1939"}, {232, "TEMPCONFIG"}, {236, "HM1500CONFIG"}, {190, "SWITCHES"}}) {
+        for (const int owner : {Live("Car2"), track}) {
+            const HWND window = CreateDialogParam(name, gMainWindow, nullptr);
+            ASSERT_TRUE(window) << name;
+            RegisterUnitWindow(owner, name, window);
+            Send(Report(type));
+            EXPECT_EQ(DestroyWindow(window), owner != track) << name;
+        }
+    }
+    EXPECT_TRUE(HoldInOrder(ClientLines(), {"$K,Car1,15"}));
+}
+
+TEST_F(Replies, SmallReportsBecomeLinesForTheClients) {
+    const std::pair<UnitMessage, const char*> reports[] = {
+        {Report(163).U32(9).U8(2).U8(7).bytes, "$ZPUPrintAck,Car1,9,510,3\n"},
+        {Padded(Report(164).U16(1).U16(0).U16(300), 24), "$AirTimeResponse,Car1,300\n"},
+        {BlankUnitMessage(211, 128), "$C,Car1,"},
+        {Report(215).bytes, "$ZPU-Log-Ack,Car1\n"},
+        {Report(230).Bytes("\1\2\3\4").bytes, "$ZPU-CHLIST-MSG-Ack,Car1,1,2,3\n"},
+        {Report(230).U8(4).U8(0x85).U32(77).U32(86400).U32(360000).U32(720000).U32(3200).U8(45).U8(4).bytes,
+         "$ZPU-List-Msg,Car1,4,5,1,77,02/01/70 00:00:00,0010000.00,00020000.00,9,3200,"},
+        {Padded(Report(158).U8(3).Text("Zone", 9), 24), "$K,Car1,5,Zone\n"},
+        {Padded(Report(159).U8(3).Text("A\r\n$K", 9), 24), "$K,Car1,6,A  $K\nThere is no Entity with the name A  $K\n"},
+        {Report(214).U16(0).bytes, "$ZPU-POWER,Car1,0,\n"}};
+    for (const auto& [report, line] : reports) {
+        Send(report);
+        EXPECT_TRUE(HoldInOrder(ClientLines(), {line}));
+    }
+    EXPECT_EQ(Activity().linkState, kLinkPoweredOff);
+    EXPECT_EQ(Commands(214), std::vector{BlankUnitMessage(214)});
+
+    Send(Report(166).U8(2).U8(1));
+    EXPECT_EQ(Commands(166), std::vector{Report(166).U8(2).U8(1).bytes});
+}
+
+TEST_F(Replies, TheOutputButtonAsksFirstAndThenSwitches) {
+    SelectTrackInList(track);
+    RunTrackCommand(1168);
+    Send(Report(190).U16(0b110));
+    const HWND window = FindUnitWindow(track, "SWITCHES");
+    EXPECT_TRUE(!IsDlgButtonChecked(window, 1168) && IsDlgButtonChecked(window, 1170));
+
+    RunTrackCommand(1168);
+    for (int repeat = 0; repeat < 2; ++repeat) {
+        Send(Report(190));
+        EXPECT_EQ(Activity().outputStatus, 0b1111);
+    }
+    EXPECT_EQ(Commands(190), (std::vector{Report(190).bytes, Report(190).U16(1).bytes}));
+    EXPECT_FALSE(IsWindow(window));
+}
+
+TEST_F(Replies, TheImmobilizerListsFollowTheReports) {
+    const HWND window = CreateRegisteredDialog("IMMOBILIZER", gMainWindow);
+    Send(Padded(Report(190).U8(0x81).U8(1), 16));
+    EXPECT_EQ(ItemTexts(window, 2183), Texts{"Car1"});
+    EXPECT_EQ(Activity().unitFamily, 3 << 3 | 3);
+    EXPECT_FALSE(FindDialog("SWITCHES4500"));
+    ChooseRow(window, 2183, 0);
+    ClickItem(window, 2181);
+    RunTicks(2);
+    Send(Report(190));
+    EXPECT_TRUE(ItemTexts(window, 1069) == Texts{"Car1"} && ItemTexts(window, 2183).empty());
+}
+
+TEST_F(Replies, ALockedVehicleStandsOnceInTheLockList) {
+    const HWND window = CreateRegisteredDialog("LOCKLIST", gMainWindow);
+    for (const char* name : {"njpi328", kLockRegionName, kLockRegionName}) {
+        EXPECT_EQ(ItemTexts(window, 155).size(), Activity().regionLock);
+        Send(Padded(Report(127).U8(1).Text(name, 9), 24));
+    }
+    EXPECT_EQ(ItemTexts(window, 155), Texts{"Car1"});
+    Send(Report(119).U8(1).Text(kLockRegionName, 9));
+    EXPECT_EQ(ItemTexts(window, 155), Texts{});
+}
+
+TEST(LinkWait, TheLastAcknowledgementReleasesTheUnit) {
+    StandInUnit unit;
+    RunningProgram program;
+    const int track = StartOwnVehicle(unit);
+    gLinkWait = {gMainWindow, 5};
+    for (const uint8_t number : {4, 5}) {
+        EXPECT_TRUE(gTrackActivity[track].IsActive());
+        unit.Send(Report(135).U16(number).bytes);
+        unit.Run();
+    }
+    EXPECT_FALSE(gTrackActivity[track].IsActive() || gLinkWait.window);
+}
+
+}  // namespace

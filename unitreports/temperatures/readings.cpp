@@ -1,0 +1,119 @@
+// The three bodies of a loaded position block that carry temperatures, and a unit's log of them.
+#include "unitreports/temperatures/readings.h"
+
+#include <utility>
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "integration/clients/reports.h"
+#include "integration/plugins/temperatures.h"
+#include "model/organisation.h"
+#include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/list_window.h"
+#include "tracks/status/readings.h"
+#include "tracks/status/status.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/send.h"
+#include "unitcommands/unit_windows.h"
+#include "unitreports/events/steps.h"
+#include "unitreports/positions/live.h"
+#include "unitreports/register.h"
+
+namespace {
+
+// In a position block: 10 time; 33 the count, or the kind of a single probe; 34 the entries.
+constexpr size_t kTime = 10, kCount = 33, kEntries = 34;
+
+constexpr char kLogWindow[] = "TEMPLOG";
+constexpr int kLogList = 155;
+
+using Readings = std::vector<TemperatureReading>;
+
+// An entry: a word of signed tenths in its low ten bits and the sensor above them; in the long form then the humidity.
+// None when the count does not fit the length.
+Readings ReadEntries(const UnitMessageView& block, size_t entrySize) {
+    Readings readings;
+    if (block.size() != kEntries + block.u8(kCount) * entrySize) return readings;
+    for (size_t at = kEntries; at < block.size() && readings.size() < kTemperatureSensors; at += entrySize)
+        readings.push_back({.value = (int16_t(block.u16(at) << 6) >> 6) / 10.0,
+                            .aux1 = entrySize > 2 ? block.u8(at + 2) : uint8_t{0},
+                            .aux2 = int8_t(block.u16(at) >> 10)});
+    return readings;
+}
+
+void Store(int track, const Readings& readings, uint8_t display) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.temperatures = {};
+    std::ranges::copy(readings, activity.temperatures.begin());
+    activity.sensorDisplay = display;
+    RefreshTrackStatusWindow(track);
+}
+
+std::vector<PluginTempStatus> StatusTable(const Readings& readings) {
+    std::vector<PluginTempStatus> table;
+    for (const TemperatureReading& reading : readings)
+        table.push_back({uint32_t(reading.aux2), reading.value, reading.aux1});
+    return table;
+}
+
+void HandleProbeTemperature(int track, const UnitMessageView& block) {
+    const double degrees = block.i16(kEntries) / 10.0;
+    Store(track, {{.value = degrees}}, block.u8(kCount));
+    ReportTemperatureValueToDb(track, block.u32(kTime), degrees, "");
+}
+
+void HandleSensorTemperatures(int track, const UnitMessageView& block) {
+    const Readings readings = ReadEntries(block, 2);
+    if (readings.empty()) return;
+    Store(track, readings, kShowAllReadings);
+    std::vector<double> degrees;
+    for (const TemperatureReading& reading : readings) degrees.push_back(reading.value);
+    ReportTemperatureToDb(track, block.u32(kTime), degrees, "");
+    if (IsTrack(track)) ShowTempStatus(track, StatusTable(readings));
+}
+
+void HandleTempHumidityBlock(int track, const UnitMessageView& block) {
+    const Readings readings = ReadEntries(block, 4);
+    if (readings.empty()) return;
+    Store(track, readings, kShowAllReadings);
+    SendUnitMessage(gTrackActivity[track].sourcePort, track, BlankUnitMessage(kLoadedPositionType));
+    ShowTempHumiStatus(track, StatusTable(readings));
+}
+
+// 12 a word with the count of records in bits 0 to 5 and of sensors in bits 7 to 10; 14 the records: a time, and i16
+// tenths for each sensor.
+void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
+    constexpr size_t kRecords = 14;
+    const size_t sensors = report.u16(12) >> 7 & 15, recordSize = 4 + 2 * sensors;
+    if (report.size() != kRecords + (report.u16(12) & 63) * recordSize) return;
+    if (std::exchange(gTemperatureLogAwaited, false)) CreateRegisteredDialog(kLogWindow, gMainWindow, track);
+    for (size_t at = kRecords; at < report.size() && IsTrack(track); at += recordSize) {
+        const uint32_t time = report.u32(at);
+        std::string line = FormatDate(time) + "  " + FormatTimeOfDay(time), row = EventTimeText(time);
+        std::vector<double> degrees;
+        for (size_t sensor = 0; sensor < sensors; ++sensor) {
+            degrees.push_back(report.i16(at + 4 + 2 * sensor) / 10.0);
+            line += Format(";%.1lf", degrees.back());
+            row += Format("\t%.1lf%s", degrees.back(), kCelsius);
+        }
+        AppendTextLine(TrackFileName(gTracks[track].name, "Temp.log"), line);
+        AddListRow(FindUnitWindow(track, kLogWindow), kLogList, row, 0);
+        ReportTemperatureToDb(track, time, degrees, "");
+    }
+}
+
+}  // namespace
+
+const std::string& SensorName(int track, int sensor) {
+    const std::string& own = gTrackActivity[track].sensorNames[sensor];
+    return own.empty() ? gTemperatureNames[sensor] : own;
+}
+
+void RegisterTemperatureReports() {
+    SetPositionSubtypeHandler(0, HandleProbeTemperature);
+    SetPositionSubtypeHandler(1, HandleSensorTemperatures);
+    SetPositionSubtypeHandler(2, HandleTempHumidityBlock);
+    SetUnitMessageHandler(233, 14, HandleTemperatureLogReport);
+    RegisterUnitDialog({.name = kLogWindow, .open = [](HWND window, int) { AlignColumnsToHeads(window, kLogList); }});
+}

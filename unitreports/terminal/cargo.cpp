@@ -1,0 +1,130 @@
+// Trailers are hooked and dropped, and the cargo's equipment tells its state.
+#include "alerts/regions/regions.h"
+#include "base/scan.h"
+#include "gateway/texts/trailers.h"
+#include "integration/plugins/host.h"
+#include "model/organisation.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "tracks/list/list.h"
+#include "unitreports/terminal/handlers.h"
+
+namespace {
+
+constexpr std::pair<std::string_view, int32_t> kCargoStates[] = {
+    {"EM", 100}, {"LD", 101}, {"LT", 102}, {"LR", 103}, {"LH", 103}};
+
+// The trailer's id is the third of the fields that stars part.
+constexpr char kPlainId[] = "%ld", kListedId[] = "%*[^*]*%*[^*]*%ld";
+
+void ShowInLineColumn(int track, int32_t number) {
+    gTrackActivity[track].lineName = std::to_string(number);
+    InvalidateTrackList();
+}
+
+void SetCoolingAlarm(int track, std::string_view rest, char letter, int32_t since) {
+    int32_t value = 0;
+    if (Scan(rest, "%ld", value) != 1) return;
+    ShowInLineColumn(track, value % 1000);
+    gTrackActivity[track].coolingAlarmLetter = letter;
+    gTrackActivity[track].stateSince = since;
+}
+
+template <class Key>
+TrailerRecord* FindTrailer(const Key& key, Key TrailerRecord::*field) {
+    const auto found = std::ranges::find(gTrailers, key, field);
+    return found == gTrailers.end() ? nullptr : &*found;
+}
+
+void Hook(const RelayText& relay, TrailerRecord& trailer) {
+    trailer.hooked = true;
+    trailer.place.clear();
+    TrackActivity& activity = gTrackActivity[relay.track];
+    if (activity.trailer1.empty()) activity.trailer1 = trailer.name;
+    if (activity.trailer1 != trailer.name) activity.trailer2 = trailer.name;
+    ShowTrailer(trailer);
+    InvalidateTrackList();
+}
+
+void Drop(const RelayText& relay, TrailerRecord& trailer) {
+    trailer.hooked = false;
+    trailer.latitude = relay.latitude;
+    trailer.longitude = relay.longitude;
+    if (const AlertRegion* region = AlertRegionAt(relay.latitude, relay.longitude)) trailer.place = region->Name();
+    ShowTrailer(trailer);
+}
+
+void Unhook(const RelayText& relay, TrailerRecord& trailer) {
+    Drop(relay, trailer);
+    TrackActivity& activity = gTrackActivity[relay.track];
+    for (std::string* slot : {&activity.trailer1, &activity.trailer2})
+        if (*slot == trailer.name) slot->clear();
+    InvalidateTrackList();
+}
+
+// The plug-ins also hear of a trailer that the organisation does not know.
+void ChangeTrailer(const RelayText& relay, std::string_view rest, const char* format, bool hooked) {
+    int32_t id = 0;
+    if (Scan(rest, format, id) != 1) return;
+    SendToPlugins(Format("Trailer %s:%s,%ld", hooked ? "Hooked" : "Unhooked", relay.vehicle, id));
+    TrailerRecord* trailer = FindTrailer(id, &TrailerRecord::id);
+    if (trailer && IsTrack(relay.track)) (hooked ? Hook : Unhook)(relay, *trailer);
+}
+
+}  // namespace
+
+void StartCoolingAlarm(const RelayText& relay, std::string_view rest) {
+    SetCoolingAlarm(relay.track, rest, 'H', int32_t(CurrentUnixTime()));
+}
+
+void EndCoolingAlarm(const RelayText& relay, std::string_view rest) {
+    SetCoolingAlarm(relay.track, rest, 0, -1);
+}
+
+void TakeCargoState(const RelayText& relay, std::string_view rest) {
+    std::string number, code;
+    int32_t value = 0;
+    if (Scan(rest, "%[^,],%[^,]", number, code) != 2 || Scan(number, "%ld", value) != 1) return;
+    ShowInLineColumn(relay.track, value % 1000);
+    for (const auto& [letters, state] : kCargoStates)
+        if (code.starts_with(letters)) gTrackActivity[relay.track].coolingStatus = state;
+}
+
+void TakeCoolingStatus(const RelayText& relay, std::string_view rest) {
+    Scan(rest, "%*d,%d", gTrackActivity[relay.track].coolingStatus);
+}
+
+void TakeDistribution(const RelayText& relay, std::string_view rest) {
+    if (int16_t number = 0; Scan(rest, "%hd", number) == 1) ShowInLineColumn(relay.track, number);
+}
+
+void HookTrailer(const RelayText& relay, std::string_view rest) {
+    ChangeTrailer(relay, rest, kPlainId, true);
+}
+
+void HookListedTrailer(const RelayText& relay, std::string_view rest) {
+    ChangeTrailer(relay, rest, kListedId, true);
+}
+
+void UnhookTrailer(const RelayText& relay, std::string_view rest) {
+    ChangeTrailer(relay, rest, kPlainId, false);
+}
+
+void UnhookListedTrailer(const RelayText& relay, std::string_view rest) {
+    ChangeTrailer(relay, rest, kListedId, false);
+}
+
+// "1,<id>" while it tows, "0" when it does not. The track keeps the name of the trailer that it has dropped.
+void TakeTowState(const RelayText& relay, std::string_view rest) {
+    int32_t state = 0, id = 0;
+    const int count = Scan(rest, "%d,%ld", state, id);
+    const std::string towed = gTrackActivity[relay.track].trailer1;
+    if (count == 2 && state == 1 && towed.empty()) {
+        if (TrailerRecord* trailer = FindTrailer(id, &TrailerRecord::id)) Hook(relay, *trailer);
+    } else if (count == 1 && state == 0 && !towed.empty()) {
+        TrailerRecord* trailer = FindTrailer(towed, &TrailerRecord::name);
+        if (!trailer) return;
+        trailer->place.clear();
+        Drop(relay, *trailer);
+    }
+}

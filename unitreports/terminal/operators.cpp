@@ -1,0 +1,74 @@
+// The texts of two bus operators' terminals (support calls, assignments, passengers), and a vehicle's new name.
+#include "alerts/dispatch/notices.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "gateway/services.h"
+#include "model/operator.h"
+#include "model/track_tables.h"
+#include "shell/main_window/main_window.h"
+#include "tracks/list/list.h"
+#include "unitreports/terminal/handlers.h"
+
+namespace {
+
+// What a driver calls for, and its name in the support list.
+constexpr std::pair<std::string_view, const char*> kSupportCalls[] = {
+    {"Maint", "Maintenance"}, {"EndMaint", "EndMaint"}, {"Super", "SuperCall"}, {"EndSuper", "EndSuper"}};
+
+// Empty when the text does not hold the keyword.
+std::string_view After(const RelayText& relay, std::string_view keyword) {
+    const size_t at = relay.text.find(keyword);
+    return at == relay.text.npos ? "" : std::string_view(relay.text).substr(at + keyword.size());
+}
+
+void TakeOperatorText(const RelayText& relay, std::string_view rest, std::string_view scheduleKeyword) {
+    for (const auto& [call, name] : kSupportCalls)
+        if (gSupportListLoaded && rest.substr(0, rest.find(',')) == call)
+            LoadSupportTelephones(relay.track, name, relay.time);
+
+    TrackActivity& activity = gTrackActivity[relay.track];
+    Scan(After(relay, ",LogIn,"), "%*[^,],,,%lu", activity.listNumber);
+    int32_t number = 0;
+    if (std::string driver; Scan(After(relay, ",NewAsmtAccept,"), "%lu,%[^,]", number, driver) == 2) {
+        activity.listNumber = number;
+        Scan(driver, "%ld", activity.driverNumber);
+    }
+    if (char letter = 0; Scan(After(relay, scheduleKeyword), "%d,%*d,%c", number, letter) == 2) {
+        activity.lineName = Format("%d%c", number, letter);
+        InvalidateTrackList();
+    }
+}
+
+// A line of the file: the vehicle, a field that is not used, its seats, and the most passengers it may carry.
+void CheckCrowding(const RelayText& relay) {
+    TrackActivity& activity = gTrackActivity[relay.track];
+    for (const std::string& line : ReadTextLines("BusMaxPsngr.txt").value_or(std::vector<std::string>())) {
+        std::string name;
+        int32_t most = 0;
+        if (!line.starts_with(relay.vehicle) || Scan(line, "%[^,],%*[^,],%*d,%d", name, most) != 2 ||
+            name != relay.vehicle)
+            continue;
+        activity.overCapacity = activity.passengerCount > most;
+        return RedrawMap();
+    }
+}
+
+}  // namespace
+
+// One station answers for the organisation. The vehicle's files will bear the name.
+void RenameVehicle(const RelayText& relay, std::string_view rest) {
+    std::string name;
+    if (gUserLevel != kServerLevel || !gUserIsAdmin || Scan(rest, "%7[^,]", name) != 1) return;
+    if (name != relay.vehicle && PlainFileName(name)) SendTrackRename(relay.vehicle, name);
+}
+
+void TakeJzrText(const RelayText& relay, std::string_view rest) {
+    TakeOperatorText(relay, rest, "JZR,Schedule,");
+    if (Scan(After(relay, "JZR,PassengerCount,"), "%*hd,%*hd,%hd", gTrackActivity[relay.track].passengerCount) == 1)
+        CheckCrowding(relay);
+}
+
+void TakeWmbText(const RelayText& relay, std::string_view rest) {
+    TakeOperatorText(relay, rest, "WMB,Schedule,");
+    Scan(After(relay, "WMB,PassengerCount,"), "%hd", gTrackActivity[relay.track].passengerCount);
+}
