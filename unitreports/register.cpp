@@ -20,7 +20,7 @@ void RegisterUnitReports() {
     RegisterDownloadReplies();
     RegisterHistoryFetch();
     RegisterEventLog();
-    RegisterUnitLists();
+    RegisterListFetches();
     RegisterEngineReports();
     RegisterTemperatureReports();
     RegisterRefrigeratedAreas();

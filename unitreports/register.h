@@ -17,7 +17,7 @@ void RegisterOutputReports();
 void RegisterDownloadReplies();
 void RegisterHistoryFetch();
 void RegisterEventLog();
-void RegisterUnitLists();
+void RegisterListFetches();
 void RegisterEngineReports();
 void RegisterTemperatureReports();
 void RegisterRefrigeratedAreas();

@@ -13,6 +13,7 @@
 #include "tests/fuzz/devices.h"
 #include "tests/fuzz/frame_fuzz.h"
 #include "unitcomm/messages/table.h"
+#include "unitreports/terminal/relay_text.h"
 
 namespace {
 
@@ -59,8 +60,39 @@ void PutBelievableFix(UnitMessage& message) {
     PutField<int32_t>(message, latitude + 4, kDefaultCentreLon - kReach + Below(2 * kReach));
 }
 
+// A terminal's text: keywords of the chain, each followed by fields such as they take.
+UnitMessage AnyTerminalText() {
+    constexpr const char* kFields[] = {
+        "",       "0",    "1",  "-1",    "42",       "2147483647",     "-2147483648",   "99999999999",
+        "1e308",  "F",    "M",  "0000",  "10521000", "122626120000",   "StAr",          "Late Arrival",
+        "RwData", "../x", "%s", "Maint", "Schedule", "PassengerCount", "1*2*3*4*7c*5*6"};
+    static const std::vector<std::string_view> keywords = RelayKeywords();
+    std::string text = Below(2) ? "x" : "";
+    for (size_t words = 1 + Below(2); words > 0; --words) {
+        text += keywords[Below(keywords.size())];
+        for (size_t count = Below(15); count > 0; --count)
+            text += std::string(kFields[Below(std::size(kFields))]) + ",,,,,;*"[Below(7)];
+    }
+    UnitMessage message = BlankUnitMessage(216, 41 + text.size());
+    PutBelievableFix(message);
+    PutField<uint16_t>(message, 38, text.size() | (Below(8) == 0) << (14 + Below(2)));
+    PutBytes(message, 41, text);
+    return message;
+}
+
+// Chance would seldom hit the count that fits the length of these.
+void PutFittingCount(UnitMessage& message) {
+    const size_t length = message.size();
+    if (message[0] == 149)
+        PutField<uint16_t>(message, 10, length == 124 ? Below(9) : (length - 12) / (Below(2) ? 28 : 36));
+    if (message[0] == 231) PutField<uint8_t>(message, 33, (length - 34) / (Below(2) ? 2 : 4));
+    if (message[0] == 233) PutField<uint16_t>(message, 12, 1 << 7 | (length - 14) / 6);
+    if (message[0] == 234 && length % 22 == 12) message[10] = length / 22;
+}
+
 // Usually of a type and length that some handler takes.
 UnitMessage AnyMessage() {
+    if (Below(6) == 0) return AnyTerminalText();
     static const auto handled = HandledMessages();
     const auto& blanks = handled[Below(handled.size())];
     UnitMessage message = blanks[Below(blanks.size())];
@@ -68,6 +100,7 @@ UnitMessage AnyMessage() {
         message = BlankUnitMessage(uint8_t(kFirstType + Below(kLastType - kFirstType + 1)), 1 + Below(kLongestMessage));
     for (size_t at = Below(10) ? kUnitMessageHead : 1; at < message.size(); ++at) message[at] = AnyByte();
     if (Below(2)) PutBelievableFix(message);
+    if (Below(2)) PutFittingCount(message);
     return message;
 }
 

@@ -10,7 +10,12 @@
 #include <utility>
 
 #include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "model/organisation.h"
 #include "platform/process.h"
+#include "routes/lines/bus_lines.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
 #include "tests/fuzz/devices.h"
@@ -28,6 +33,9 @@
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/receivers/fixes.h"
 #include "unitcomm/satellite/station.h"
+#include "unitreports/fetch/event_log.h"
+#include "unitreports/fetch/history_fetch.h"
+#include "unitreports/temperatures/readings.h"
 
 namespace {
 
@@ -58,6 +66,11 @@ struct Target {
     Target() {
         AddAlertRegion(MakeAlertRegion("Centre", 'C', CirclePoints({kDefaultCentreLat, kDefaultCentreLon}, 500)));
         client.LogInAndFollow("Wired");
+        WriteTextLines("messages", {"0,Loaded"});
+        gTrailers.emplace_back().id = 42;
+        BusLineRecord& line = gBusLines.emplace_back();
+        line.name = "10521000";
+        line.Direction(kForward).stops.resize(2);
         for (const FuzzedDevice& device : FuzzedDevices()) tracks.push_back(device.link ? AddUnit(device.link) : wired);
         for (const uint8_t type : {kProbeType, kSatelliteProbeType})
             SetUnitMessageHandler(type, kUnitMessageHead, [](int, const UnitMessageView&, int) { gProbeHeard = true; });
@@ -76,6 +89,21 @@ struct Target {
         return track;
     }
 
+    // Many reports do something only for a window or a fetch that waits for them, or for an operator of the routes.
+    void ChangeWhatIsAwaited() {
+        const bool awaited = gUserLevel != kSupervisorLevel;
+        gUserLevel = awaited ? kSupervisorLevel : kAdministratorLevel;
+        gEngineConfigAwaited = gTemperatureLogAwaited = awaited;
+        gShowEngineEvents = gShowEngineFaults = gAutoShowEngineReadings = awaited;
+        gEventManagement.fill(awaited ? 0 : 0xFF);
+        for (const char* name : {"POSITIONHISTORY", "EVENTLIST", "REGIONMENAGEMENT", "COMDATA", "REFHEBAREA"}) {
+            DestroyWindow(FindDialog(name));
+            if (awaited) CreateRegisteredDialog(name, gMainWindow, wired);
+        }
+        StartHistoryFetch(wired, 0, INT32_MAX);
+        StartEventFetch(wired, false);
+    }
+
     // Returns what the program has answered.
     std::string Feed(int port, std::string_view bytes, uint8_t kindOfCall) {
         ServeTrackOnPort(tracks[port], port);
@@ -90,6 +118,7 @@ struct Target {
         FreeSocketQueue(gInMarSatStationSocket);
         const std::string answer = devices[port].ReadRaw();
         if (++feeds % kFeedsPerTick == 0) RunTicks();
+        if (feeds % (kFeedsPerTick * 5) == 1) ChangeWhatIsAwaited();
         // A hello opens the traffic log, which is slow: it stays for one tick in ten.
         if (feeds / kFeedsPerTick % 10 != 0) DestroyWindow(gSensorStatusPanel);
         for (SerialDevice& device : devices) device.ReadRaw();

@@ -192,7 +192,7 @@ TEST_F(UnitSettingsWindows, TheAirTimeAllowanceGoesToAGroupAndIsRemembered) {
         ClickItem(window, 403);
         TypeInto(window, 1411, "70000");
         TypeInto(window, 1700, "10.0.0.1");
-        PickAll("BROADCASTAIRTIMEUSAGE", false, false);
+        PickAll("BROADCASTAIRTIMEUSAGE", false, true);
         ClickItem(window, 403);
         ClickItem(window, IDCANCEL);
     });

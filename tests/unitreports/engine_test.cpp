@@ -40,7 +40,7 @@ struct Engine : ReportingUnit {
 
 TEST_F(Engine, EarlyEventsAreAcknowledgedAndShownWhenWanted) {
     Send(Event(1));
-    EXPECT_EQ(Commands(234), std::vector{Report(234).U32(fix.time).U16(1).bytes});
+    EXPECT_EQ(Commands(234), std::vector<UnitMessage>{Report(234).U32(fix.time).U16(1).bytes});
     EXPECT_FALSE(Moved() || FindDialog("ENGINESTATUS"));
 
     Send(Padded(Event(0, 0x4000 | 900).U8(0xF0), 36));
@@ -50,10 +50,10 @@ TEST_F(Engine, EarlyEventsAreAcknowledgedAndShownWhenWanted) {
     EXPECT_EQ(Top("ENGINESTATUSGENERAL"), "\t\t0\t100");
 
     ClickItem(FindDialog("ENGINESTATUS"), 1168);
+    EXPECT_TRUE(gSettingsChanged);
     gDistanceUnit = 'M';
     Send(Event(1));
     EXPECT_TRUE(Top("ENGINESTATUSMAIN").starts_with("Speeding \t7.7 (M.)\t50 (MPH)\t"));
-    EXPECT_TRUE(gSettingsChanged);
 }
 
 TEST_F(Engine, LaterEventsAreRecordedOrFillAllPages) {
@@ -86,7 +86,7 @@ TEST_F(Engine, FaultsAndReadings) {
     gShowEngineFaults = gAutoShowEngineReadings = 1;
     Send(Padded(Event(128, 0x8000 | 700).U16(0xEB05), 38));
     EXPECT_TRUE(Top("ENGINEFAULT").starts_with("-3\t700\tY\t128\t261\t5\tP\tY\t")) << Top("ENGINEFAULT");
-    EXPECT_EQ(Commands(234), std::vector{Report(234).U32(fix.time).U16(0x6B05).bytes});
+    EXPECT_EQ(Commands(234), std::vector<UnitMessage>{Report(234).U32(fix.time).U16(0x6B05).bytes});
     EXPECT_TRUE(HoldInOrder(ClientLines(), {"$EngineFault,Car1,", ",12345,22,90,-3,700,Y,128,261,5,P,Y"}));
 
     ByteWriter readings = Report(234).U8(3).U8(0);
@@ -96,7 +96,7 @@ TEST_F(Engine, FaultsAndReadings) {
         Sample(readings, 0);
     }
     for (const size_t length : {12, 79, 78}) Send(Padded(length == 12 ? Report(234) : readings, length));
-    EXPECT_EQ(Commands(234), std::vector{Report(234).U32(fix.time - 2).U16(0).bytes});
+    EXPECT_EQ(Commands(234), std::vector<UnitMessage>{Report(234).U32(fix.time - 2).U16(0).bytes});
     EXPECT_EQ(ItemTexts(FindDialog("ENGINESTATUSRPM"), 155).size(), 3u);
     EXPECT_TRUE(Moved());
 }

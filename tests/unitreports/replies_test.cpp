@@ -4,6 +4,7 @@
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/list_window.h"
 #include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -12,6 +13,7 @@
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/table.h"
 #include "unitcomm/ports/table.h"
+#include "unitcommands/entities/commands.h"
 #include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_windows.h"
 #include "unitreports/replies/settings.h"
@@ -78,10 +80,12 @@ TEST_F(Replies, SmallReportsBecomeLinesForTheClients) {
         EXPECT_TRUE(HoldInOrder(ClientLines(), {line}));
     }
     EXPECT_EQ(Activity().linkState, kLinkPoweredOff);
-    EXPECT_EQ(Commands(214), std::vector{BlankUnitMessage(214)});
+    EXPECT_EQ(Commands(214), std::vector<UnitMessage>{BlankUnitMessage(214)});
 
+    Send(Padded(Report(127).U8(4).Text("R1", 9), 24));
+    EXPECT_EQ(ClientLines(), Texts{}) << "a route is no region";
     Send(Report(166).U8(2).U8(1));
-    EXPECT_EQ(Commands(166), std::vector{Report(166).U8(2).U8(1).bytes});
+    EXPECT_EQ(Commands(166), std::vector<UnitMessage>{Report(166).U8(2).U8(1).bytes});
 }
 
 TEST_F(Replies, TheOutputButtonAsksFirstAndThenSwitches) {
@@ -96,7 +100,7 @@ TEST_F(Replies, TheOutputButtonAsksFirstAndThenSwitches) {
         Send(Report(190));
         EXPECT_EQ(Activity().outputStatus, 0b1111);
     }
-    EXPECT_EQ(Commands(190), (std::vector{Report(190).bytes, Report(190).U16(1).bytes}));
+    EXPECT_EQ(Commands(190), (std::vector<UnitMessage>{Report(190).bytes, Report(190).U16(1).bytes}));
     EXPECT_FALSE(IsWindow(window));
 }
 
@@ -111,6 +115,35 @@ TEST_F(Replies, TheImmobilizerListsFollowTheReports) {
     RunTicks(2);
     Send(Report(190));
     EXPECT_TRUE(ItemTexts(window, 1069) == Texts{"Car1"} && ItemTexts(window, 2183).empty());
+}
+
+TEST_F(Replies, ADownloadEndsWhenAllIsAcknowledgedHoweverOften) {
+    std::vector<GeoPoint> points;
+    for (int point = 0; point < 30; ++point)
+        points.push_back({fix.latitude + point * point, fix.longitude + 40000 * (point % 2)});
+    std::vector regions = {MakeAlertRegion("Circle", 'C', CirclePoints(points[0], 100)),
+                           MakeAlertRegion("Line", 'T', points), MakeAlertRegion("Shape", 'P', points)};
+    const HWND window = CreateDialogParam("SELECTALERTLIST", gMainWindow, nullptr);
+    for (const int list : {156, 181}) AddListRow(window, list, "Car1", track);
+    SendDlgItemMessage(window, 156, LB_SETSEL, TRUE, 0);
+    CheckDlgButton(window, 1168, true);
+    Activity().entityDownloadPending = 3;
+    for (AlertRegion& region : regions) {
+        region.record.creationTime = region.record.shape;
+        BuildUnitAlertConfigCommand(track, region);
+    }
+
+    std::string counters;
+    while (!Activity().messageQueue.empty()) {
+        ASSERT_TRUE(IsWindow(window));
+        counters = ItemTexts(window, 181).at(FindUnitRow(GetDlgItem(window, 181), track));
+        const std::string answer = UnitAnswer(UnitMessageView(Activity().messageQueue[0].message).bytes(), {});
+        const size_t waiting = Activity().messageQueue.size();
+        for (int repeat = 0; repeat < 2; ++repeat) Send(answer);
+        ASSERT_EQ(Activity().messageQueue.size(), waiting - 1);
+    }
+    EXPECT_EQ(counters, "Car1\t1/1\t2/2\t56/60");
+    EXPECT_TRUE(!IsWindow(window) && Activity().entityDownloadPending == 0);
 }
 
 TEST_F(Replies, ALockedVehicleStandsOnceInTheLockList) {

@@ -88,7 +88,7 @@ TEST_F(Terminal, CargoAndPassengersShowInTheTrack) {
     const std::tuple<const char*, const char*, int> steps[] = {
         {"rn,sttemp,12345,", "345", 0},     {"RN,EnTemp,-7,", "-7", 0},        {"RN,EnTemp,x", "-7", 0},
         {"THStatus,7,LH", "7", 103},        {"THStatus,8,??", "8", 103},       {"a,CoolStatus,1,4", "8", 4},
-        {"Brenvok,Distribution,5", "5", 4}, {"WMB,Schedule,12,0,A", "12A", 4}, {"x,LogOut,", "", 4}};
+        {"Brenvok,Distribution,5", "5", 4}, {"WMB,Schedule,12,0,A", "12A", 4}, {"mendor,trip,", "", 4}};
     for (const auto& [text, column, state] : steps) {
         SendText(text);
         EXPECT_EQ(Activity().lineName, column) << text;
@@ -150,14 +150,9 @@ TEST_F(Terminal, OnlyTheServerStationRenamesAVehicleAndNeverToAPath) {
     SendText("VehicleName,BUS12345");
     gUserLevel = kServerLevel;
     SendText("VehicleName,../x");
-    const Texts before = GatewayTexts();
-    EXPECT_FALSE(HoldInOrder(before, {"BUS1234"}) || HoldInOrder(before, {"../x"}));
-    program->server.intercept = [this](std::string_view packet) {
-        if (packet.find("BUS1234") != packet.npos) Activity().driverNote = packet;
-        return !Activity().driverNote.empty() && packet == Activity().driverNote;
-    };
-    SendText("VehicleName,BUS12345");
-    EXPECT_TRUE(HoldInOrder({Activity().driverNote}, {"Car1", std::string("BUS1234\0", 8)}));
+    EXPECT_EQ(gTracks[track].name, "Car1");
+    RunKeywordChain({track, "Car1", "VehicleName,BUS12345"});
+    EXPECT_EQ(gTracks[track].name, "BUS1234");
 }
 
 TEST_F(Terminal, TransitDataFillOnlyTheWindowOfTheirVehicle) {

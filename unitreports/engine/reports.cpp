@@ -6,6 +6,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/operator.h"
 #include "model/organisation.h"
+#include "routes/schedules/route_alerts.h"
 #include "tracks/position.h"
 #include "tracks/status/readings.h"
 #include "tracks/status/traffic_log.h"
@@ -110,7 +111,9 @@ void TakeEarlyEvent(const EngineSample& sample, const UnitMessageView& report) {
     ShowRows(rows, sample.track);
 }
 
-void FollowIdling(int track, uint8_t code, const std::string&) {
+void FollowIdling(int track, uint8_t code, const std::string& text) {
+    if (code == kEngineIdle)
+        ShowRouteSchedAlert(track, Format("RouteSched,8,%s, %s %s", gTracks[track].name, text, RouteAlertTime()));
     if (code == kEngineIdleEnd && IsRouteOperator()) WithdrawRouteAlert(track, RouteAlert::Idle);
 }
 

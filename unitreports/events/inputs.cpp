@@ -79,8 +79,8 @@ void FollowRouteAlertInput(int track, bool active) {
     TrackActivity& activity = gTrackActivity[track];
     if (active && activity.routeActive == 1) {
         activity.input5Since = CurrentUnixTime();
-        RaiseRouteAlert(track, Format("RouteSched,5,%s, %s %s", ConvertToDisplayOrder(activity.routeName),
-                                      gTracks[track].name, RouteAlertTime()));
+        const std::string route = ConvertToDisplayOrder(activity.routeName);
+        RaiseRouteAlert(track, route, Format("RouteSched,5,%s, %s %s", route, gTracks[track].name, RouteAlertTime()));
     } else if (!active && CurrentUnixTime() - activity.input5Since < kShortPressSeconds) {
         WithdrawRouteAlert(track, RouteAlert::Input5);
     }

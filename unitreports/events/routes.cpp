@@ -9,18 +9,21 @@
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "routes/exchange/selection_log.h"
+#include "routes/exchange/sign_texts.h"
 #include "routes/lines/bus_lines.h"
+#include "routes/lines/diagram.h"
 #include "routes/route_progress.h"
+#include "routes/schedules/route_alerts.h"
+#include "routes/switches.h"
 #include "shell/main_window/main_window.h"
-#include "tracks/history/files.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitreports/events/steps.h"
 #include "unitreports/positions/bodies.h"
+#include "unitreports/switches.h"
 
 namespace {
-
-constexpr uint8_t kRaiseAlertKind = 60, kWithdrawAlertKind = 62;
 
 // A driver who starts this route only wants to end the one before.
 constexpr char kNoRoute[] = "99901099";
@@ -48,18 +51,16 @@ bool BelongsInRouteLog(const UnitEvent& event) {
 void AppendRouteLog(const UnitEvent& event, int track) {
     const auto name = std::ranges::find(kRouteLogNames, event.code, [](const auto& row) { return row.first; });
     if (name == std::end(kRouteLogNames) || !WatchesBusLines() || !BelongsInRouteLog(event)) return;
-    const std::string line = Format("%s ==> %s %s ==> %s", LogTimeStamp(), name->second, EventTimeText(event.time),
-                                    event.code == kRouteLeft ? ConvertToDisplayOrder(event.data) : event.data);
-    AppendTextLine(TrackFileName(gTracks[track].name, ".sel"), line);
-    SendSelectionLogToGateway(track, line);
+    LogSelection(track, Format("%s ==> %s %s ==> %s", LogTimeStamp(), name->second, EventTimeText(event.time),
+                               event.code == kRouteLeft ? ConvertToDisplayOrder(event.data) : event.data));
 }
 
 void LeaveRoute(const UnitEvent& event, int track) {
     gTrackActivity[track].offScheduleFlag = kOffRoute;
     gTrackActivity[track].routeLeaveTime = CurrentUnixTime();
-    if (WatchesBusLines())
-        RaiseRouteAlert(track, Format("RouteSched,7,%s, %s, %s", ConvertToDisplayOrder(event.data), gTracks[track].name,
-                                      RouteAlertTime()));
+    if (!WatchesBusLines()) return;
+    const std::string route = ConvertToDisplayOrder(event.data);
+    RaiseRouteAlert(track, route, Format("RouteSched,7,%s, %s, %s", route, gTracks[track].name, RouteAlertTime()));
 }
 
 void RegainRoute(int track) {
@@ -90,6 +91,7 @@ void EndRoute(int track) {
     EndTrip(activity);
     activity.tripText.clear();
     activity.nextRouteTime = CurrentUnixTime() + RestSeconds();
+    RedrawDiagramRow(activity.routeName);
     TellPluginsOfTrip(track, "End Of Route:" + gTracks[track].name);
 }
 
@@ -111,7 +113,11 @@ void StartRoute(const UnitEvent& event, int track) {
     activity.lineAssigned = true;
     activity.routeStartTime = CurrentUnixTime();
     activity.routeName = event.data;
-    if (gOrgMessagingMode && event.data == kNoRoute) QueuePacketRelayText(track, "WMB,ENDROUTE,999,1");
+    if (!event.data.empty()) NormalizeLineName(event.data, track);
+    if (!event.data.empty() && gSignTextsInUse) BuildSignTexts(track, event.data);
+    RedrawDiagramRow(event.data);
+    if (gOrgMessagingMode && event.data == kNoRoute)
+        QueuePacketRelayText(track, gJzrTerminals ? "JZR,ENDROUTE,999,1" : "WMB,ENDROUTE,999,1");
     if (gOrgMessagingMode) ClearManualStatus(track);
     if (IsTrack(track)) TellPluginsOfTrip(track, Format("Start Of Route:%s,%s", gTracks[track].name, event.data));
 }
@@ -123,12 +129,15 @@ std::string RouteAlertTime() {
     return Format(" %02d:%02d:%02d", now.tm_hour, now.tm_min, now.tm_sec);
 }
 
-void RaiseRouteAlert(int track, const std::string& text) {
-    SendGatewayTextMessage(gTracks[track].name, kRaiseAlertKind, text);
+void RaiseRouteAlert(int track, const std::string& route, const std::string& text) {
+    if (CheckStudentList(route)) return;
+    SendGatewayTextMessage(gTracks[track].name, kRouteAlertKind, text);
+    ShowRouteSchedAlert(track, text);
 }
 
 void WithdrawRouteAlert(int track, RouteAlert alert) {
-    SendGatewayTextMessage(gTracks[track].name, kWithdrawAlertKind, std::to_string(int(alert)));
+    SendGatewayTextMessage(gTracks[track].name, kAlertFinishedKind, std::to_string(int(alert)));
+    RemoveRouteAlert(track, alert == RouteAlert::LeftRoute ? kLeftRouteAlert : int(alert));
 }
 
 void ActOnRouteEvent(const UnitEvent& event, int track) {

@@ -133,7 +133,7 @@ void RemoveFromEntityListing(int track, const std::string& name) {
     if (row >= 0) SendMessage(list, LB_DELETESTRING, row);
 }
 
-void RegisterUnitLists() {
+void RegisterListFetches() {
     SetUnitMessageHandler(136, 124, HandleUnitRegionList);
     SetUnitMessageHandler(151, 126, HandleMessageListReport);
 }

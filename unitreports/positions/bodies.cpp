@@ -17,11 +17,6 @@
 
 namespace {
 
-ScheduleState ScheduleStateOf(int minutes) {
-    if (minutes > 0 && minutes >= gLateLimitMinutes) return kLate;
-    return minutes < 0 && minutes <= -gEarlyLimitMinutes ? kEarly : kOnTime;
-}
-
 // Empty for a vehicle that has confirmed no departure.
 std::string PlannedEndText(int track) {
     const TrackActivity& activity = gTrackActivity[track];
@@ -32,6 +27,11 @@ std::string PlannedEndText(int track) {
 }
 
 }  // namespace
+
+ScheduleState ScheduleStateOf(int minutes) {
+    if (minutes > 0 && minutes >= gLateLimitMinutes) return kLate;
+    return minutes < 0 && minutes <= -gEarlyLimitMinutes ? kEarly : kOnTime;
+}
 
 void HandleScheduleAdherencePosition(int track, const UnitMessageView& message) {
     TrackActivity& activity = gTrackActivity[track];

@@ -9,6 +9,7 @@ enum ScheduleState : uint8_t { kOnTime, kLate, kEarly, kOffRoute };
 // From this many minutes a vehicle counts as late, or as early.
 inline int gLateLimitMinutes = 5;
 inline int gEarlyLimitMinutes = 5;
+ScheduleState ScheduleStateOf(int minutesLate);
 
 // Bytes 34-35: the seconds by which the vehicle is late; negative when it is early.
 void HandleScheduleAdherencePosition(int track, const UnitMessageView& message);

@@ -9,6 +9,7 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "routes/exchange/route_load.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -39,11 +40,12 @@ bool IsAboutLock(const UnitMessageView& reply) {
 }
 
 // A repeated reply is told again, but not counted.
-void HandleEntityStored(int, const UnitMessageView& reply, int track) {
+void HandleEntityStored(int port, const UnitMessageView& reply, int track) {
     const bool added = reply.type() == kRegionDefinedType;
     const std::string name = EntityName(reply);
     PostIncomingMessage(Format("The entity region %s was %s successfully !!!", name, added ? "added" : "edited"),
                         kTransientMessage);
+    if (HandleRouteEntityReply(port, reply, track)) return;
     if (DequeueAnsweredCommand(reply.type(), reply, track) && added) CountStoredEntity(track, reply.u8(kKind));
     if (added && IsAboutLock(reply)) SetRegionLock(track, true);
     BroadcastDbMessage(DbLine("$K,%s,%d,%s", gTracks[track].name, added ? 7 : 5, name));

@@ -3,6 +3,7 @@
 
 #include <utility>
 
+#include "alerts/dispatch/unit_commands.h"
 #include "base/scan.h"
 #include "gateway/services.h"
 #include "gateway/sub_clients.h"
@@ -111,6 +112,7 @@ void HandleHelloReport(int port, const UnitMessageView& message, int track) {
         ShowTrackStatusPanel(track);
         LogHello(track);
         SendUnitMessage(port, track, answer);
+        if (gEmergencyTextStands && gEmergencyTextAtHello) SendEmergencyText();
     }
     if (device == kDeviceMptKenwood) SendMptStatus(port, track, MptStatus::HelloAnswer);
     if (device == kDeviceInfraRed && gInfraRedAutoFetch) FetchNewHistoryUnattended(track);

@@ -5,6 +5,9 @@
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/diagram.h"
+#include "routes/route_progress.h"
 #include "tracks/list/list.h"
 #include "unitreports/terminal/handlers.h"
 
@@ -75,7 +78,7 @@ void LogInDriver(const RelayText& relay, std::string_view rest) {
 
 void LogOutDriver(const RelayText& relay, std::string_view) {
     gTrackActivity[relay.track].listNumber = 0;
-    gTrackActivity[relay.track].lineName.clear();
+    if (!gBusLineSetupDone) gTrackActivity[relay.track].lineName.clear();
     LogOut(relay);
 }
 
@@ -89,4 +92,15 @@ void RequestGatewayPosition(const RelayText& relay, std::string_view) {
 
 void AcceptSegment(const RelayText& relay, std::string_view) {
     gTrackActivity[relay.track].segmentAccepted = true;
+}
+
+void ResetTrip(const RelayText& relay, std::string_view) {
+    TrackActivity& activity = gTrackActivity[relay.track];
+    EndTrip(activity);
+    activity.lineName.clear();
+    activity.lateLineText.clear();
+    activity.segmentAccepted = false;
+    activity.routeDirection = 0;
+    InvalidateTrackList();
+    RedrawDiagramRow(activity.routeName);
 }

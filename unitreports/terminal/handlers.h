@@ -20,6 +20,14 @@ KeywordHandler StartCoolingAlarm, EndCoolingAlarm, TakeCargoState, TakeCoolingSt
 // alarms.cpp
 KeywordHandler RecordUnauthorisedIgnition, RecordTyreMonitor, RecordTyreSensor, RecordTerminalEmergency;
 
+// route_choice.cpp
+KeywordHandler StartAtTerminal3, StartAtTerminal1, LogText, LogTextHereOnly, SendEmptyRoute, EndRouteAtLogOut,
+    AcceptRouteAlert, TakeTripType, SelectRouteByNickname;
+
+// route_progress.cpp
+KeywordHandler TakeAdherenceReport, PassStopAtOpenDoors, LogRouteEnded, StartTerminalRoute, EndTerminalRoute,
+    CheckDeparture, ArriveAtStop, LeaveStop;
+
 // operators.cpp
 KeywordHandler RenameVehicle, TakeJzrText, TakeWmbText;
 

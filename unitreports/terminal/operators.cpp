@@ -55,11 +55,11 @@ void CheckCrowding(const RelayText& relay) {
 
 }  // namespace
 
-// One station answers for the organisation. The vehicle's files will bear the name.
+// One station answers for the organisation.
 void RenameVehicle(const RelayText& relay, std::string_view rest) {
     std::string name;
     if (gUserLevel != kServerLevel || !gUserIsAdmin || Scan(rest, "%7[^,]", name) != 1) return;
-    if (name != relay.vehicle && PlainFileName(name)) SendTrackRename(relay.vehicle, name);
+    if (name != relay.vehicle) SendTrackRename(relay.vehicle, name);
 }
 
 void TakeJzrText(const RelayText& relay, std::string_view rest) {

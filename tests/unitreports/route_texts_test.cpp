@@ -1,0 +1,155 @@
+// What a bus's terminal and its events say about routes: choices, adherence, departures, and the route log.
+#include "base/files.h"
+#include "base/scan.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "platform/file.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/local_clock.h"
+#include "routes/schedules/late_lines.h"
+#include "routes/switches.h"
+#include "tests/support/reporting_unit.h"
+#include "unitcomm/messages/packet_relay.h"
+#include "unitreports/switches.h"
+
+namespace {
+
+// The operator keeps the route logs. One line with four stops each way, 1,000 m apart; its first stop is at the fix.
+struct RouteTexts : ReportingUnit {
+    RouteTexts() {
+        gUserLevel = kSupervisorLevel;
+        gTimeZoneOffset = 7200;
+        BusLineRecord& line = gBusLines.emplace_back();
+        line.name = "10521000";
+        line.Direction(kReturn).alias = "Home";
+        for (LineDirection& direction : line.directions)
+            for (int index = 0; index < 4; ++index) {
+                LineStopRecord& stop = direction.stops.emplace_back();
+                stop.number = std::to_string(500 + index);
+                stop.distance = 1000.5 * index;
+                stop.share = 100.0 * index / 3;
+                stop.latitude = fix.latitude + 3250 * index;
+                stop.longitude = fix.longitude;
+            }
+    }
+
+    std::string RouteLog() { return ReadWholeFile("Car1.sel").value_or(""); }
+    Texts Queued() {
+        Texts queued;
+        for (const UnitMessageNode& node : std::exchange(Activity().messageQueue, {}))
+            queued.emplace_back(UnitMessageView(node.message).bytes());
+        return queued;
+    }
+    std::string Selection(const char* route, int32_t latitude, int32_t longitude) {
+        return std::string(AsText(Report(178).Text(route, 10).U32(fix.time + 7200).U32(latitude).U32(longitude).bytes));
+    }
+    std::string Digits(int64_t universal) {
+        const std::tm time = ClockParts(ToLocalClock(universal));
+        return Format("%02d%02d%02d%02d%02d%02d", time.tm_mon + 1, time.tm_mday, time.tm_year % 100, time.tm_hour,
+                      time.tm_min, time.tm_sec);
+    }
+};
+
+TEST_F(RouteTexts, ChoicesAreLoggedAndAnswered) {
+    const std::pair<const char*, const char*> logged[] = {
+        {"FSACK,1", " ==> FSACK,1 ==> "},
+        {"LineNumber:5", " ==> LineNumber:5 ==> "},
+        {"AFCT,Dulcamar,1,5", " ==> AFCT,Dulcamar,1,5, "},
+        {"pollo,logout,", " ==> Pollo,LogOut, "},
+        {"TripType,1,M,0000,4,5,6,7,8,9,10,11", "TripType,1,M"},
+        {"RouteEnded,TripType,1,A,0000,4,5,6,7,8,9,10,11,12", " ==>  RouteEnded,"}};
+    for (const auto& [text, line] : logged) {
+        SendText(text);
+        EXPECT_TRUE(HoldInOrder({RouteLog()}, {line}));
+        EXPECT_TRUE(HoldInOrder(GatewayTexts(), {line}));
+    }
+    EXPECT_EQ(Queued(), (Texts{Selection("00000000", 0, -1),
+                               std::string(AsText(Report(166).U8(17).Bytes("TriggerEndOfRoute").bytes))}));
+    EXPECT_FALSE(Activity().routeSelectAcked);
+    SendText("TripType,1,MA,0000,4,5,6,7,8,9,10,11,12");
+    EXPECT_TRUE(Activity().routeSelectAcked && Queued().size() == 1);
+
+    gLogRouteNicknames = true;
+    SendText("AFCT,NewNickName,Home");
+    EXPECT_TRUE(HoldInOrder({RouteLog()}, {"New Nick Name ", " ==> Home, 10522000"}));
+    EXPECT_TRUE(FileExists("10522000.schAfc"));
+
+    gDbTrafficLog = 1;
+    QueuePacketRelayText(track, "To the driver");
+    gUserLevel = 500;
+    QueuePacketRelayText(track, "Not logged");
+    SendText("FSACK,2");
+    EXPECT_TRUE(RouteLog().ends_with(" ==> To the driver\r\n"));
+}
+
+TEST_F(RouteTexts, TheShuttleStartsOnlyAtItsTerminal) {
+    const int32_t atStop = fix.latitude;
+    fix.latitude += 1630;
+    for (const char* text : {"OVK,Route,Terminal3", "OVK,Terminal1"}) SendText(text);
+    EXPECT_EQ(Queued(), Texts{});
+    fix.latitude -= 40;
+    SendText("OVK,Route,Terminal3");
+    EXPECT_EQ(Queued(), Texts{Selection("00103000", atStop, fix.longitude)});
+    EXPECT_TRUE(Activity().routeActive == 1 && Activity().routeName == "00103000" && FileExists("00103000.sch"));
+
+    gUserLevel = kServerLevel;
+    gScheduleFilesInUse = true;
+    for (const char* text : {"OVK,Terminal1,Pickup", "OVK,Terminal1"}) {
+        SendText(text);
+        EXPECT_EQ(Queued().size(), text[13] == 0);
+    }
+}
+
+TEST_F(RouteTexts, ALateBusIsListedUntilItIsOnTime) {
+    gShowLateEarlyWindow = 1;
+    SendText("x,Late Departure,10521000,F,7,a,b,0,12");
+    EXPECT_TRUE(Activity().routeDirection == 1 && Activity().stopIndex == 8 && Activity().offScheduleFlag == 1);
+    EXPECT_TRUE(HoldInOrder(ItemTexts(gLateLinesWindow, 155), {"Car1", "12 minutes Late."}));
+    SendText("x,Early Arrival,10522000,R,1,a,b,0");
+    EXPECT_EQ(Activity().minutesOffSchedule, 12);
+    SendText("x,On Time Arrival,10522000,R,1,a,b,0,0");
+    EXPECT_TRUE(Activity().routeDirection == 2 && Activity().offScheduleFlag == 0);
+    EXPECT_EQ(ItemTexts(gLateLinesWindow, 155), Texts{});
+}
+
+TEST_F(RouteTexts, ATripFromItsStartOverItsStopsToItsEnd) {
+    const uint32_t start = fix.time;
+    SendText("StRt,10521000,F," + Digits(start));
+    EXPECT_TRUE(Activity().lineAssigned && Activity().routeDepartureTime == start + 7200);
+    EXPECT_TRUE(HoldInOrder(PluginLines(), {"Start Of Route:Car1,10521000"}));
+
+    fix.time -= 60;
+    SendText("StAr,10521000,F,3,a,b,0,1");
+    EXPECT_EQ(Activity().stopIndex, -1) << "that text is a late one";
+    fix.time += 60;
+    for (const int stop : {-1, 9, 1}) SendText(Format("StAr,10521000,F,%d,a,b,0,1,4711,0,c,%s", stop, Digits(start)));
+    EXPECT_TRUE(Activity().routeTravelled[0] == 1000 && Activity().routeProgress == 33 && Activity().dwellStop == 1);
+    EXPECT_TRUE(ReadWholeFile("10521000.trp").value().starts_with("4711,Car1,"));
+
+    const auto depart = [&](int stop, int secondsLate) {
+        SendText(Format("StDp,10521000,F,%d,a,b,0,1,4711,0,c,%s,%d", stop, Digits(fix.time - secondsLate), 500 + stop));
+        return GatewayTexts();
+    };
+    EXPECT_TRUE(HoldInOrder(depart(1, -90), {"RouteSched,6,10521000, Car1, ", ", (90)"}));
+    EXPECT_FALSE(HoldInOrder(depart(1, -90), {"RouteSched"})) << "the bus is beyond that stop";
+    EXPECT_TRUE(
+        HoldInOrder(depart(2, 179), {"RouteSched,2,", "(2)", "RouteSched,2,", "Late Departure:3,10521000,Car1,"}));
+    SendText("OpenDoors,x,0,3,503");
+    EXPECT_EQ(Activity().routeTravelled[0], 3002);
+
+    SendText("EnRt,10521000,F,0,0,0," + Digits(fix.time));
+    EXPECT_FALSE(Activity().routeActive || Activity().lineAssigned);
+    EXPECT_TRUE(HoldInOrder(PluginLines(), {"End Of Route:Car1"}));
+}
+
+TEST_F(RouteTexts, LeavingTheRouteAlertsUnlessALearnerDrives) {
+    WriteTextLines("student.txt", {"10521009"});
+    for (const char* route : {"10521009", "10521000"}) {
+        Send(UnitEventReport(4, 5, route, fix));
+        EXPECT_EQ(bool(HoldInOrder(GatewayTexts(), {"RouteSched,7,"})), route[7] == '0');
+    }
+    Send(UnitEventReport(4, 34, "10521000", fix));
+    EXPECT_TRUE(Activity().lineAssigned && Activity().lineName == FormatLineName("10521000"));
+}
+
+}  // namespace
