@@ -173,6 +173,21 @@ TEST_F(Fetch, EventsEndAtTheChosenDayAtStopAndWhereThePageNumberDoes) {
     EXPECT_TRUE(Commands(146).empty() && !Activity().eventListPending);
 }
 
+TEST_F(Fetch, FixedMessagesAreLookedUpByTheirLine) {
+    ByteWriter page = Report(151).U8(0).U8(30);
+    for (uint16_t entry = 0; entry < 19; ++entry) page.U32(kStart).U16(entry);
+    Send(page);
+    EXPECT_EQ(TakeNote(), "Missing a Message List File!!!!");
+    ReplaceFile("messages", "0,Loaded\r\n1,A text that is much longer than forty characters\n2,Back soon");
+    Send(page);
+    const HWND window = FindDialog("MESSAGELIST");
+    EXPECT_EQ(ItemTexts(window, 155).at(2), "13/09/20      12:26:40 ;      Back soon");
+    EXPECT_EQ(Commands(150), std::vector<UnitMessage>{Report(150).U16(1).bytes});
+    ClickItem(window, 287);
+    Send(page);
+    EXPECT_TRUE(ItemTexts(window, 155).size() == 19 && Commands(150).empty() && !gIgnoreMessageList);
+}
+
 TEST_F(Fetch, EntitiesAreListedAndLeaveTheListWhenDeleted) {
     const HWND window = Open("REGIONMENAGEMENT");
     StartEntityListing(track, 0);

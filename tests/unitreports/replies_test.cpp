@@ -23,6 +23,25 @@ namespace {
 
 using Replies = ReportingUnit;
 
+TEST_F(Replies, EveryMessageHasItsHandlerButThoseThatAreOnlyLogged) {
+    // By the shortest length of their rows.
+    const std::set<std::string> onlyLogged = {"103/34", "105/26", "107/10", "110/10", "125/10", "137/34", "156/10",
+                                              "161/10", "165/10", "177/16", "180/10", "186/10", "187/10", "195/34",
+                                              "203/10", "207/28", "210/12", "217/14", "218/18", "219/42", "220/14",
+                                              "221/18", "222/42", "230/38", "230/90", "235/11"};
+    std::set<const UnitMessageRow*> seen;
+    std::set<std::string> without;
+    for (const bool awaited : {false, true}) {
+        gEngineConfigAwaited = awaited;
+        for (int type = 0; type <= UINT8_MAX; ++type)
+            for (UnitMessage message = BlankUnitMessage(type); message.size() < 700; message.push_back(0))
+                if (const UnitMessageRow* row = FindUnitMessageRow(kGatewaySource, message);
+                    row && seen.insert(row).second && !row->handler)
+                    without.insert(Format("%d/%d", type, message.size()));
+    }
+    EXPECT_EQ(without, onlyLogged);
+}
+
 TEST_F(Replies, SettingsAreConfirmedToOperatorAndPicker) {
     const std::pair<uint8_t, const char*> notes[] = {
         {114, "The new settings were received by Car1"},

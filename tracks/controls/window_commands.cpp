@@ -19,6 +19,7 @@
 #include "unitcomm/messages/types.h"
 #include "unitcommands/texts/message_out.h"
 #include "unitcommands/unit_picker.h"
+#include "unitreports/terminal/relay_text.h"
 
 namespace {
 
@@ -102,7 +103,10 @@ void SendToAllApplications(int) {
     constexpr size_t kLongestText = 99;
     const std::string text = GetDlgItemText(gTrackControlsWindow, kMessageField).substr(0, kLongestText);
     const auto send = [text](int track) { QueuePacketRelayText(track, text); };
-    if (!text.empty()) PickUnits(gMainWindow, {.name = "BROADCASTAPP", .ackType = kPacketRelayType, .send = send});
+    if (!text.empty())
+        PickUnits(gMainWindow, {.name = "BROADCASTAPP", .ackType = kPacketRelayType, .send = send, .sent = [] {
+                                    gAppBroadcastFlag = true;
+                                }});
     Open("APP", Single);
 }
 

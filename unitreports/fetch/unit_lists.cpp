@@ -11,7 +11,6 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -89,20 +88,12 @@ constexpr uint8_t kAskMessagesType = 150;
 constexpr int kMessageList = 155;
 constexpr size_t kMessagesPerPage = 19, kMessageSize = 6;
 
-// The window saves its list under its vehicle's name, so it takes no other's messages.
-HWND MessageWindowOf(int track) {
-    const HWND open = FindDialog(kMessageWindow);
-    if (open && GetDlgItemText(open, kUnitNameControl) == gTracks[track].name) return open;
-    DestroyWindow(open);
-    return CreateRegisteredDialog(kMessageWindow, gMainWindow, track);
-}
-
 // 10 number of the page; 11 how many the unit holds. An entry: time; u16 line of the file, counted from 0.
 void HandleMessageListReport(int port, const UnitMessageView& page, int track) {
     if (IsFromOtherUnit(port, page, track)) return;
     const std::optional<std::vector<std::string>> lines = ReadTextLines("messages");
     if (!lines) return PostIncomingMessage("Missing a Message List File!!!!", kTransientMessage);
-    const HWND window = MessageWindowOf(track);
+    const HWND window = OpenUnitWindow(track, kMessageWindow);
     if (std::exchange(gIgnoreMessageList, false)) return;
 
     size_t count = 0;

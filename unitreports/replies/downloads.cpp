@@ -1,7 +1,7 @@
 // The counters of a download of regions, the acknowledgements of the shapes' points, and the download's end.
 #include "unitreports/replies/downloads.h"
 
-#include "base/scan.h"
+#include "alerts/dispatch/region_sending.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/ui/helpers.h"
@@ -46,12 +46,8 @@ void UpdateUnitCountersRow(int track) {
     const HWND window = FindDialog(kSendingWindow);
     if (!IsTrack(track) || !IsDlgButtonChecked(window, kRefreshBox)) return;
     const HWND list = GetDlgItem(window, kCountersList);
-    const TrackActivity& activity = gTrackActivity[track];
     if (const int row = FindUnitRow(list, track); row != LB_ERR)
-        ReplaceListItemText(
-            list, row,
-            Format("%s\t%d/%d\t%d/%d\t%hu/%hu", gTracks[track].name, activity.regionsAcked, activity.regionsSent,
-                   activity.shapesAcked, activity.shapesSent, activity.pointsAcked, activity.pointsTotal));
+        ReplaceListItemText(list, row, UnitCountersText(track));
 }
 
 void CountStoredEntity(int track, uint8_t kind) {
