@@ -23,8 +23,8 @@ constexpr size_t kUnitIdLength = 17;
 // The link letter of the units that can be heard on a port; 0 for none.
 char LinkHeardOn(int port) {
     if (port >= kPortCount) return 'M';
+    if (IsModemDevice(PortDeviceCode(port))) return 'P';
     switch (PortDeviceCode(port)) {
-        case kDeviceModem: return 'P';
         case kDevicePacComm: return 'C';
         case kDeviceMobitex: return 'M';
         case kDeviceTrunkedRadio: return 'k';
@@ -67,7 +67,7 @@ int IdentifyTrack(int port, UnitMessageView message) {
 
     ServeTrackOnPort(track, port);
     gTrackActivity[track].unitMask = gTracks[track].unitKey;
-    const bool onTelephone = PortDeviceCode(port) == kDeviceModem;
+    const bool onTelephone = IsModemDevice(PortDeviceCode(port));
     if (onTelephone) gPortLines[port].subCode = kCallFramed;
     BringOnLine(port, track, true);
     if (onTelephone) gPortLines[port].boundTrack = -1;  // the next caller may be another unit
