@@ -76,7 +76,7 @@ void DrawSegments(HDC dc, const std::vector<POINT>& pixels) {
 
 // In the middle of the segments that have room for one.
 void DrawArrows(HDC dc, const std::vector<POINT>& pixels) {
-    const ScopedObject brush(dc, CreateSolidBrush(kRed));
+    const ScopedObject pen(dc, CreatePen(PS_SOLID, 1, kRed)), brush(dc, CreateSolidBrush(kRed));
     for (size_t i = 1; i < pixels.size(); ++i) {
         const POINT from = pixels[i - 1], to = pixels[i];
         if (!IsNearView(from) || !IsNearView(to) || std::hypot(to.x - from.x, to.y - from.y) < 3 * kArrowSize) continue;

@@ -12,8 +12,8 @@
 namespace {
 
 constexpr double kFarthestStartMetres = 2000;
-constexpr double kStraightMetres = 15;  // the line between two directions leaves the street by no more
-constexpr int kLeastTurn = 35;          // degrees
+constexpr double kStraightMetres = 7;  // the line between two directions leaves the street by no more
+constexpr int kLeastTurn = 35;         // degrees
 
 // Get-Route-Info, service, account, 1, latitude, longitude, the number of places between, and the other places.
 std::vector<GeoPoint> PlacesOf(std::string_view request) {
