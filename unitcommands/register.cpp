@@ -1,19 +1,13 @@
 // The rows of the units' command windows in the program's tables.
 #include "unitcommands/register.h"
 
-<<<<<<< HEAD
-#include "model/login_steps.h"
-#include "unitcommands/control_panel/download.h"
-#include "unitcommands/unit_windows.h"
-    =======
->>>>>>> 9ba66e1 (The tests of the keywords know the sample's units)
 #include "integration/clients/keywords.h"
 #include "model/login_steps.h"
+#include "unitcommands/control_panel/download.h"
 #include "unitcommands/lists/requests.h"
 #include "unitcommands/unit_windows.h"
 
-    void
-    RegisterUnitCommands() {
+void RegisterUnitCommands() {
     SetStep(EndLoginStep::CloseUnitWindows, [] {
         CloseAllUnitWindows();
         EndDownloads();

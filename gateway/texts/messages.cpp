@@ -84,11 +84,6 @@ constexpr TrackText kTrackTexts[] = {
     {kAlertFinishedKind, FinishRouteAlert},
     {kAssignedRouteKind, TakeAssignedRoute},
     {'L', ShowDepartureAlert},
-    {25, BlockLine},
-    {'#', TakeDriver},
-    {'*', TakeLineName},
-    {'2', TakeTripStatusMessage},
-    {'7', TakeRegionEvent},
 };
 
 void TakeCoolingLimits(const std::string& text) {
