@@ -41,7 +41,7 @@ const AlertRegion* PickRegionByName() {
         names.push_back(region.Name());
         labels.push_back(RegionLabel(region));
     }
-    const std::optional<size_t> picked = PickName(gMainWindow, labels);
+    const std::optional<size_t> picked = PickName(gMainWindow, labels, "Choose a region");
     return picked ? FindAlertRegionByName(names[*picked]) : nullptr;
 }
 

@@ -111,7 +111,7 @@ void FetchOrganisationAlerts() {
 void ToggleOrganisationAlerts() {
     if (gUseOrganisationAlerts) return ChooseSet(kOwnSet);
     // A set that was never fetched looks empty, and saving it would wipe out the organisation's.
-    if (!FileExists(std::string(kOrganisationSet) + ".adb")) return FetchOrganisationAlerts();
+    if (!FileExists(Format("%s.adb", kOrganisationSet))) return FetchOrganisationAlerts();
     ChooseSet(kOrganisationSet);
 }
 

@@ -72,7 +72,7 @@ void PickIconForDrag(int x, int y) {
 void GoToIconByName(const std::string& source) {
     const std::vector<std::string> names = ListIconNames(source);
     if (names.empty()) return TellAboutObjects(kNoNamesText);
-    const auto picked = PickName(gMainWindow, names);
+    const auto picked = PickName(gMainWindow, names, "Choose an icon");
     if (!picked) return;
     const std::vector<IconRow> icons = LoadIconsByName(source, names[*picked]);
     if (icons.empty()) return TellAboutObjects(kVanishedText);

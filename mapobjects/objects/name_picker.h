@@ -8,4 +8,4 @@
 #include "platform/types.h"
 
 // The index of the name that was picked; nothing after Cancel. The list shows them sorted.
-std::optional<size_t> PickName(HWND owner, const std::vector<std::string>& names);
+std::optional<size_t> PickName(HWND owner, const std::vector<std::string>& names, const char* title);

@@ -74,7 +74,7 @@ void OpenGotoShapeDialog() {
     if (!source) return;
     const std::vector<std::string> names = ListShapeNames(*source);
     if (names.empty()) return TellAboutObjects(kNoNamesText);
-    const auto picked = PickName(gMainWindow, names);
+    const auto picked = PickName(gMainWindow, names, "Choose a shape");
     if (!picked) return;
     const std::vector<ShapeRow> shapes = LoadShapesByName(*source, names[*picked]);
     if (shapes.empty()) return TellAboutObjects(kVanishedText);
