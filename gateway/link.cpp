@@ -20,6 +20,7 @@
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/network/socket_queue.h"
 #include "unitcomm/satellite/station.h"
+#include "unitcommands/entities/still_check.h"
 
 namespace {
 
@@ -150,6 +151,7 @@ void GatewayTick() {
     if (std::exchange(gTrackListStale, false)) RefillTrackList();
     RefreshTrackListThrottled();
     RefreshLocationsOnMinute();
+    StillInAlertsDlg();
     PollIpTextUnits();
     PollInMarSatStation();
     DropBroadcasts();

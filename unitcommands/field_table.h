@@ -92,9 +92,6 @@ bool ReadForm(HWND window, FieldTable fields, UnitMessage& command);
 // A command that has nothing but these fields, of which none is an address.
 UnitMessage FormCommand(HWND window, FieldTable fields, uint8_t type, size_t length);
 
-// Tells the operator what is wrong with a field, and leaves the focus there.
-void RefuseField(HWND window, int control, const std::string& complaint);
-
 // Lets the operator type no more into the text fields than they carry.
 void LimitForm(HWND window, FieldTable fields);
 

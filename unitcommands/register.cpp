@@ -19,6 +19,10 @@ void RegisterUnitCommands() {
     RegisterProbeWindows();
     RegisterTemperatureWindows();
     RegisterUnitConfigWindow();
+    RegisterStillCheck();
+    RegisterEntitiesWindow();
+    RegisterEventListWindow();
+    RegisterPositionHistoryWindow();
     RegisterDirectSmsWindow();
     RegisterMovementWindow();
     RegisterSwitchTextWindows();
@@ -37,6 +41,7 @@ void RegisterUnitCommands() {
     RegisterImmobilizerWindow();
     RegisterOutputWindows();
     RegisterGpsHealthWindow();
+    RegisterRouteInfoWindow();
     RegisterFixedMessagesWindow();
     RegisterMessageOutWindow();
     RegisterTextListWindows();

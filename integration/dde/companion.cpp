@@ -26,14 +26,14 @@ bool SendCompanionLogin() {
     return DdeExecute(ConnectCompanionDb(true), Format("PASSWORD %s, %s, %d", gUserName, gUserPassword, gUserLevel));
 }
 
+}  // namespace
+
 bool SendSwitchText() {
     constexpr size_t kTextsSent = 16;
     std::string command = "SWITCHTEXT ";
     for (size_t i = 0; i < kTextsSent; ++i) command += (i > 0 ? "^" : "") + gSwitchTexts[i].text;
     return DdeExecute(ConnectCompanionDb(false), command);
 }
-
-}  // namespace
 
 void LaunchCompanionDb() {
     StartProgram("kelvo/kelvo.exe");

@@ -22,6 +22,9 @@ void DisconnectCompanionDb();
 // Asks it to close. 0 when it will not.
 int CloseCompanionDb();
 
+// What the first eight inputs are called.
+bool SendSwitchText();
+
 // The letter is 'A' for the month first, 'E' for the day first.
 bool SendDateFormatToCompanionDb(char dateLetter);
 

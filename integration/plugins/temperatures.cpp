@@ -36,8 +36,8 @@ void ShowTempHumiRegions(const std::string& trackName) {
         Hand<kPluginSensors, PluginTempRegion>(PLUGIN_EXPORT(plugin, ShowTempHumiRegions), trackName, kRegions);
 }
 
-bool SetTempHumiRange(int track, std::span<const PluginTempRange> sensors) {
-    const PluginRecord* plugin = FindPlugin(kRefrigeratorPlugin);
+bool SetTempHumiRange(int track, std::span<const PluginTempRange> sensors, const char* pluginName) {
+    const PluginRecord* plugin = FindPlugin(pluginName);
     if (plugin) Hand<kPluginRanges>(PLUGIN_EXPORT(*plugin, SetTempHumiRange), gTracks[track].name, sensors);
     return plugin != nullptr;
 }

@@ -13,5 +13,5 @@ void ShowTempStatus(int track, std::span<const PluginTempStatus> sensors);
 void ShowTempHumiStatus(int track, std::span<const PluginTempStatus> sensors);
 void ShowTempHumiRegions(const std::string& trackName);
 
-// To the refrigeration plug-in only. False when that is not loaded.
-bool SetTempHumiRange(int track, std::span<const PluginTempRange> sensors);
+// To that one plug-in only. False when that is not loaded.
+bool SetTempHumiRange(int track, std::span<const PluginTempRange> sensors, const char* pluginName = kRefrigeratorPlugin);

@@ -14,6 +14,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/map_sets.h"
+#include "unitcommands/entities/window.h"
 
 namespace {
 
@@ -54,13 +55,12 @@ std::string PlaceOfMarkedPoint() {
 
 // While a region is being made, a named area at the mark can be taken for its shape.
 void OfferAreaAsRegion() {
-    constexpr int kUnitShapeButton = 278;
-    const HWND unitShape = FindDialog("ZPUSHAPECONFIG"), editor = FindDialog("EDITALERT");
-    const auto area = unitShape || editor ? FindAreaForPoint(gMapCentreLat, gMapCentreLon) : std::nullopt;
-    const bool usable = area && area->pointCount > 0 && !area->name.empty();
-    EnableDlgItem(unitShape, kUnitShapeButton, usable);
-    if (usable)
-        SetCurrentRegionFromPolygon(ReadPolygonPoints(gVectorMapList[area->map].path, area->recordNumber), area->name);
+    if (!FindDialog(kEntitiesWindow) && !FindDialog("EDITALERT")) return;
+    const auto area = FindAreaForPoint(gMapCentreLat, gMapCentreLon);
+    if (!area || area->pointCount == 0 || area->name.empty()) return OfferAreaToUnit({}, "");
+    const std::vector<GeoPoint> points = ReadPolygonPoints(gVectorMapList[area->map].path, area->recordNumber);
+    OfferAreaToUnit(points, area->name);
+    SetCurrentRegionFromPolygon(points, area->name);
 }
 
 }  // namespace

@@ -66,6 +66,7 @@ StandInTrack* StandInServer::FindTrack(std::string_view name) {
 void StandInServer::MoveTrack(StandInTrack& track, const UnitFix& fix) {
     track.unit.fix = fix;
     track.history.push_back(fix);
+    track.unit.memory.StorePosition({fix.time, fix.latitude, fix.longitude});
     Broadcast(PositionPacket(track.name, fix));
 }
 
@@ -78,7 +79,8 @@ void StandInServer::SendUnitMessage(const StandInTrack& track, std::string_view 
     Broadcast(Packet(PacketType::UnitMessage, ByteWriter().Text(track.name, kNameField).Bytes(message)));
 }
 
-void StandInServer::SendEvent(const StandInTrack& track, std::string_view report) {
+void StandInServer::SendEvent(StandInTrack& track, std::string_view report) {
+    track.unit.memory.StoreEvent(report);
     Broadcast(Packet(PacketType::UnitEvent, ByteWriter().Text(track.name, kNameField).Bytes(report)));
 }
 

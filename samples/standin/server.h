@@ -36,7 +36,7 @@ public:
     void MoveTrack(StandInTrack& track, const UnitFix& fix);
     void SetLinkState(StandInTrack& track, uint8_t state);
     void SendUnitMessage(const StandInTrack& track, std::string_view message);
-    void SendEvent(const StandInTrack& track, std::string_view report);
+    void SendEvent(StandInTrack& track, std::string_view report);
 
     // Closes every connection without a word.
     void DropClients();

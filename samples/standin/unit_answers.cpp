@@ -129,11 +129,14 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
 std::string ObeyCommand(std::string_view command, UnitState& unit) {
     if (std::string answer = AnswerDownloadCommand(command, unit.application); !answer.empty()) return answer;
     if (const std::optional<std::string> answer = unit.settings.Answer(command)) return *answer;
+    if (const std::optional<std::string> answer = unit.memory.Answer(command)) return *answer;
     const uint8_t type = command.size() > kBody ? command[0] : 0;
     if (type == 190) unit.outputs = command[kBody];
     if (type == 166 && command.substr(kBody + 1).starts_with("Lock,")) unit.engineLocked = true;
     if (type == 166 && command.substr(kBody + 1) == "Unlock") unit.engineLocked = false;
-    return UnitAnswer(command, unit);
+    const std::string answer = UnitAnswer(command, unit);
+    unit.memory.FollowEntities(answer);
+    return answer;
 }
 
 std::string UnitPositionReport(const UnitFix& fix) {

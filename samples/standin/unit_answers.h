@@ -7,6 +7,7 @@
 
 #include "samples/standin/unit_application.h"
 #include "samples/standin/unit_settings.h"
+#include "samples/standin/unit_memory.h"
 
 struct UnitFix {
     uint32_t time = 0;  // 0: the unit has no position
@@ -25,12 +26,13 @@ struct UnitState {
     bool engineLocked = false;
     UnitSettings settings = {};
     UnitApplication application = {};
+    UnitMemory memory = {};
     bool isLorry = false;  // it has temperature sensors and is wired to the engine
 };
 
 // The unit's answer to a message (both begin with their type byte); empty when it gives none.
 std::string UnitAnswer(std::string_view command, const UnitState& unit);
-// The same from a unit that also keeps its settings, its outputs and its engine lock.
+// The same from a unit that also keeps its settings, its memory, its outputs and its engine lock.
 std::string ObeyCommand(std::string_view command, UnitState& unit);
 
 // A live position report with one fix.

@@ -98,7 +98,6 @@ constexpr CommandWindow kWindows[] = {
 
     {kCmdAbout, "AboutBox", Modal},
 
-    {kCmdPickedTrackRoute, "TRACROUTEINFO", Modal},
     {kCmdSignInfo, "SIGNINFO", Modeless},
 };
 

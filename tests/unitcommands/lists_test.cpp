@@ -3,6 +3,7 @@
 #include "model/track_tables.h"
 #include "samples/standin/unit_settings.h"
 #include "tests/support/commanded_fleet.h"
+#include "tests/support/db_client.h"
 #include "unitcommands/lists/requests.h"
 
 namespace {
@@ -48,6 +49,19 @@ TEST_F(ClientUnitLists, RequestsBecomeCommandsOrAreRefusedWhole) {
         EXPECT_EQ(HandleUnitListMessage(request), answer) << request;
         EXPECT_EQ(TakeSent(), command ? Texts{AssembleMessage(229, command)} : Texts{}) << request;
     }
+}
+
+TEST_F(ClientUnitLists, AClientAsksAndHearsTheAnswersThatFitTheirLength) {
+    DbClient client;
+    client.LogIn();
+    EXPECT_EQ(client.Ask("$ZPU-LIST,Car1,7,2,6"), "$A,ZPU-LIST,");
+    EXPECT_EQ(client.Ask("$GeoTicket,Car1,5,R"), "$A,GeoTicket,");
+    for (const char* answer : {"06 02 07 00 03 00 14 00", "05 02 07 00 00 00 00 80", "07 02 07 02 01 @18 02 @21",
+                               "07 02 07 02 01 @18 02 @22", "09 02 07 00"})
+        Report(car, 229, answer);
+    EXPECT_EQ(client.TakeLines(),
+              (Texts{"$ZPU-LIST-Response,Car1,7,2,6,3,20", "$ZPU-LIST-Response,Car1,7,2,5,010170000000",
+                     "$ZPU-LIST-Response,Car1,7,2,7,2,1,2"}));
 }
 
 TEST_F(ClientUnitLists, AGeoTicketNeedsAllItsPoints) {

@@ -1,11 +1,13 @@
 // The settings windows: what a unit reports goes back as it came, and what is typed goes out as the unit needs it.
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/protocol.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
+#include "platform/window.h"
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -185,6 +187,46 @@ TEST_F(UnitSettingsWindows, TheConfigurationFollowsTheTrackListAndTheUnitKeepsIt
     RunTrackCommand(447);
     TakeSent();
     EXPECT_EQ(GetDlgItemText(FindUnitWindow(otherCar, "ZPUCONFIG"), 1077), "7");
+}
+
+TEST_F(UnitSettingsWindows, EveryUnitOfAGroupAcknowledgesAndThePickerCloses) {
+    const struct {
+        int trackButton;
+        const char* window;
+        int groupButton;
+        const char* picker;
+        bool warns;
+    } cases[] = {
+        {447, "ZPUCONFIG", 1401, "BROADCASTZPUCONFIG", true},
+        {1119, "TEMPCONFIG", 1401, "BROADCASTTEMPCONFIG", false},
+        {1122, "ENGINECONFIG1708", 1401, "BROADCASTZPUENGINECONFIG", false},
+        {1154, "INPUTSETTINGS", 3, "BROADCASTINPUTSETTINGS", true},
+        {1159, "CDPDSETTINGS", 266, "BROADCASTZPUCAPTUR", true},
+        {1392, "DRIVERCONTROL", 3, "BROADCASTMOVEMENTCTRL", true},
+    };
+    SelectTrackInList(car);
+    for (const auto& [trackButton, window, groupButton, picker, warns] : cases) {
+        RunTrackCommand(trackButton);
+        TakeSent();
+        PickAll(picker, warns, true);
+        ClickItem(FindUnitWindow(car, window), groupButton);
+        TakeSent();
+        EXPECT_EQ(receivers, (Texts{"Car1", "Car2", "Truck1"})) << window;
+    }
+}
+
+TEST_F(UnitSettingsWindows, EachSensorKeepsItsOwnLimitsAndTheGatewayHearsOfThem) {
+    Report(car, 232, "20 @32");
+    const HWND window = FindUnitWindow(car, "TEMPCONFIG");
+    TypeInto(window, 1829, "-5.5");
+    ChooseRow(window, 1393, 1);
+    TypeInto(window, 1830, "4.25");
+    TypeInto(window, 1822, "25");
+    for (const int id : {1826, 226}) ClickItem(window, id);
+    EXPECT_EQ(TakeSent(), Texts{AssembleMessage(232, "2F @14 C9 FF @22 10 @26 2B @32")});
+    const std::string audit = "Audit,CFG,Car1,1;0;0;0;-5;0;0;0;0;0;0;0;0,2;0;0;0;0;0;1;0;4;0;0;0;0,";
+    EXPECT_NE(program.Received(PacketType::TextCommand).back().find(audit), std::string::npos);
+    EXPECT_FALSE(IsWindow(window));
 }
 
 TEST_F(UnitSettingsWindows, TheAirTimeAllowanceGoesToAGroupAndIsRemembered) {

@@ -4,14 +4,17 @@
 #include "base/scan.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/window.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/list_window.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/unit_message.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_windows.h"
+#include "unitreports/replies/settings.h"
 
 namespace {
 
@@ -75,7 +78,7 @@ std::optional<UnitMessage> ChosenDevices(HWND window) {
 }
 
 void SendDevices(int track, const UnitMessage& command) {
-    SendNow(track, command);
+    if (SendNow(track, command)) gExternalDeviceChanged = true;
 }
 
 void Send(HWND window, int track) {

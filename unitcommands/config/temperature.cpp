@@ -1,6 +1,9 @@
 // TEMPCONFIG and TEMPHUMICONFIG: the limits of a unit's sensors, one sensor at a time.
+#include <utility>
+
 #include "base/scan.h"
 #include "gateway/services.h"
+#include "integration/plugins/temperatures.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -55,6 +58,7 @@ struct Sensors {
     const Form* form = nullptr;
     std::vector<UnitMessage> entries;
     size_t shown = 0;
+    std::vector<PluginTempRange> sentRanges;  // until the unit acknowledges them
 } gSensors;
 
 void ShowEntry(HWND window, size_t index) {
@@ -70,6 +74,16 @@ void StoreEntry(HWND window) {
     ReadForm(window, kTemperatureFields, entry);
     ReadForm(window, form.moreFields, entry);
     if (gClientMode && !GetDlgItemText(window, kSensorNumber).empty()) ReadForm(window, {&form.number, 1}, entry);
+}
+
+std::vector<PluginTempRange> Ranges() {
+    std::vector<PluginTempRange> ranges;
+    for (const UnitMessage& entry : gSensors.entries) {
+        ranges.push_back({uint32_t(StoredValue(gSensors.form->number, entry)), StoredValue(kCold, entry) * 0.1,
+                          StoredValue(kHeat, entry) * 0.1, uint32_t(StoredValue(kDry, entry)),
+                          uint32_t(StoredValue(kHumid, entry))});
+    }
+    return ranges;
 }
 
 // The fields of an entry stand in the order of the table.
@@ -93,13 +107,16 @@ std::optional<UnitMessage> PrepareCommand(HWND window, int track) {
     UnitMessage command = FormCommand(window, kPeriod, kSensorsType, kFirstEntry);
     StoreValue(kCount, command, gSensors.entries.size());
     for (const UnitMessage& entry : gSensors.entries) command.insert(command.end(), entry.begin(), entry.end());
-    if (gSensors.form == &kTemperatureForm) SendAuditLines(gTracks[track].name);
+    if (gSensors.form == &kTemperatureForm)
+        SendAuditLines(gTracks[track].name);
+    else
+        SetTempHumiRange(track, Ranges());
     return command;
 }
 
 void Send(HWND window, int track) {
     const std::optional<UnitMessage> command = PrepareCommand(window, track);
-    if (command) SendNow(track, *command);
+    if (command && SendNow(track, *command)) gSensors.sentRanges = Ranges();
 }
 
 void SendToGroup(HWND window, int track) {
@@ -109,6 +126,13 @@ void SendToGroup(HWND window, int track) {
     PickUnits(gMainWindow, {.name = "BROADCASTTEMPCONFIG", .ackType = kSensorsType, .send = [command](int unit) {
                                 QueueUnitMessage(*command, AckPattern(kSensorsType), unit);
                             }});
+}
+
+// This plug-in counts the sensors from 1 and knows no humidity.
+void TellConfirmedRanges(HWND, int track) {
+    std::vector<PluginTempRange> ranges = std::exchange(gSensors.sentRanges, {});
+    for (uint32_t i = 0; i < ranges.size(); ++i) ranges[i] = {i + 1, ranges[i].cold, ranges[i].heat, 0, 0};
+    if (!ranges.empty()) SetTempHumiRange(track, ranges, "Bractoni");
 }
 
 bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM) {
@@ -149,7 +173,8 @@ void RegisterTemperatureWindows() {
                             .scope = UnitDialogScope::OneUnit,
                             .buttons = {{kSendButton, Send}, {kGroupButton, SendToGroup}},
                             .other = OnMessage,
-                            .close = [](HWND, int) { gSensors = {}; }});
+                            .close = [](HWND, int) { gSensors = {}; },
+                            .acknowledged = TellConfirmedRanges});
     }
     SetUnitMessageHandler(kSensorsType, kFirstEntry, HandleTemperatureConfigReport);
 }

@@ -13,6 +13,7 @@
 #include "shell/view/file_choosers.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/unit_message.h"
+#include "unitreports/replies/downloads.h"
 
 namespace {
 
@@ -159,6 +160,7 @@ void BuildUnitAlertConfigCommand(int track, const AlertRegion& region) {
     if (shape == 'R') QueueRectangle(track, region.record);
     if (IsOneOf(shape, "PT")) QueueShape(track, region);
     if (IsOneOf(shape, "CR") && gTrackActivity[track].entityDownloadPending != 0) ++gTrackActivity[track].regionsSent;
+    UpdateUnitCountersRow(track);
 }
 
 int BuildUnitConfigCommand(const std::string& trackName, const std::string& regionName, const EntityActions& entry,

@@ -2,6 +2,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/server_files.h"
+#include "integration/dde/companion.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/startup/app.h"
@@ -72,6 +73,7 @@ void Save(HWND window, const Model& model) {
     MarkServerFileChanged(model.file);
     if (WriteTextLines(model.file, lines)) {
         model.read();
+        SendSwitchText();
     } else {
         TellNotWritten(model.file);
     }

@@ -3,6 +3,7 @@
 #include "model/language.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/ui/helpers.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"

@@ -3,6 +3,7 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/ui/helpers.h"
 #include "shell/view/messages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
