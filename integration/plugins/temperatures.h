@@ -14,4 +14,5 @@ void ShowTempHumiStatus(int track, std::span<const PluginTempStatus> sensors);
 void ShowTempHumiRegions(const std::string& trackName);
 
 // To that one plug-in only. False when that is not loaded.
-bool SetTempHumiRange(int track, std::span<const PluginTempRange> sensors, const char* pluginName = kRefrigeratorPlugin);
+bool SetTempHumiRange(int track, std::span<const PluginTempRange> sensors,
+                      const char* pluginName = kRefrigeratorPlugin);

@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "samples/standin/unit_application.h"
-#include "samples/standin/unit_settings.h"
 #include "samples/standin/unit_memory.h"
+#include "samples/standin/unit_settings.h"
 
 struct UnitFix {
     uint32_t time = 0;  // 0: the unit has no position

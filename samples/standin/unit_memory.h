@@ -28,7 +28,7 @@ private:
     std::string Positions(uint32_t since);
 
     std::deque<StoredPosition> positions_;  // oldest first
-    uint32_t handedOver_ = 0;            // the time of the last that was fetched as new
-    std::deque<std::string> events_;     // newest first, as in a page
-    std::vector<std::string> entities_;  // kind, name and time, as in a page
+    uint32_t handedOver_ = 0;               // the time of the last that was fetched as new
+    std::deque<std::string> events_;        // newest first, as in a page
+    std::vector<std::string> entities_;     // kind, name and time, as in a page
 };

@@ -1,6 +1,7 @@
 // REGIONMENAGEMENT. A row is the entity's name with its kind in brackets, and carries the time it was stored.
 #include "unitcommands/entities/window.h"
 
+#include "alerts/dispatch/region_sending.h"
 #include "alerts/regions/record.h"
 #include "base/byte_writer.h"
 #include "base/geo/projection.h"
@@ -19,7 +20,6 @@
 #include "unitcommands/register.h"
 #include "unitcommands/unit_windows.h"
 #include "unitreports/fetch/unit_lists.h"
-#include "alerts/dispatch/region_sending.h"
 
 namespace {
 

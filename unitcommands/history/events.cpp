@@ -3,6 +3,7 @@
 #include "base/scan.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
@@ -12,7 +13,6 @@
 #include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_windows.h"
 #include "unitreports/fetch/event_log.h"
-#include "shell/main_window/main_window.h"
 
 namespace {
 

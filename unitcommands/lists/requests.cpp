@@ -7,7 +7,6 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "integration/clients/fields.h"
-#include "integration/clients/keywords.h"
 #include "integration/clients/reports.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -125,6 +124,4 @@ std::string HandleUnitListMessage(std::string_view fields) {
 
 void RegisterUnitLists() {
     SetUnitMessageHandler(kUnitListType, kUnitListHeader, SendUnitListAck);
-    SetDbKeywordHandler("$ZPU-LIST", [](const DbRequest& request) { return HandleUnitListMessage(request.fields); });
-    SetDbKeywordHandler("$GeoTicket", [](const DbRequest& request) { return HandleGeoTicketMessage(request.fields); });
 }
