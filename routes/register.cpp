@@ -4,10 +4,13 @@
 #include "integration/plugins/host.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
+#include "platform/window.h"
 #include "routes/editor/route_editor.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/departures.h"
 #include "routes/lines/stop_menu.h"
+#include "routes/lines/stop_window.h"
+#include "routes/marked_point.h"
 #include "routes/route_tasks.h"
 #include "routes/schedules/adherence.h"
 #include "shell/main_window/commands.h"
@@ -33,6 +36,8 @@ void RegisterRoutes() {
     RegisterLineDiagram();
 
     SetCommand(kCmdRuler, ShowRulerPlugin);
+    SetStep(MarkStep::ClosePointInfo, [] { DestroyWindow(gStopInfoWindow); });
+    SetStep(MarkStep::PlaceTrailer, PlacePendingTrailer);
     SetStep(MenuStep::StopMenu, ShowStopPopupMenu);
     SetStep(TickStep::CheckLineDepartures, CheckLineDepartures);
     SetStep(EndLoginStep::CloseRouteWindows, EndRouteTasks);

@@ -13,6 +13,7 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "routes/marked_point.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 #include "tracks/controls/controls.h"
@@ -88,7 +89,7 @@ void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
         RecentreReferenceMap(fix.latitude, fix.longitude);
     if (gReferenceWindow && gRefMapFollows) return;
     if (IsPointInMapView(MapPixel(fix)) || (before && !IsPointInMapView(MapPixel(*before)))) return;
-    ShowMapPoint(fix.latitude, fix.longitude);
+    ShowArrivedPoint(fix.latitude, fix.longitude);
 }
 
 void MoveSymbol(int track, const PositionFix& fix, std::optional<double> reportedSpeed) {
@@ -132,7 +133,7 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
         MoveSymbol(track, fix, reportedSpeed);
     else if (LabelsShowValues() || gTrackDisplayFlags & kShowDirection)
         InvalidateTrack(track);  // a vehicle that has stopped or turned must not keep its speed or arrow
-    if (locate) ShowMapPoint(fix.latitude, fix.longitude);
+    if (locate) ShowArrivedPoint(fix.latitude, fix.longitude);
     RefreshSensorStatusPanel(track, fix, moves, true);
     // Also for a step too small to see: an alarm must not depend on the scale of the map.
     if (WatchesAlertRegions()) CheckTrackAgainstAlertRegions(track, fix);

@@ -12,6 +12,7 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "routes/marked_point.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
@@ -82,7 +83,7 @@ const char* PluginDescribeLocation(int32_t lat, int32_t lon) {
 }
 
 int32_t PluginShowPoint(int32_t lat, int32_t lon) {
-    if (gMainWindow) ShowMapPoint(std::clamp(lat, -kViewLatitudeLimit, kViewLatitudeLimit), WrapLongitude(lon));
+    if (gMainWindow) ShowArrivedPoint(std::clamp(lat, -kViewLatitudeLimit, kViewLatitudeLimit), WrapLongitude(lon));
     return 0;
 }
 
@@ -92,7 +93,7 @@ int32_t PluginShowAlertRegion(const char* name) {
     // The middle of a line's box need not be near the line.
     const bool isLine = region->record.shape == kLineShape && !region->points.empty();
     const GeoPoint point = isLine ? region->points.front() : region->Centre();
-    return ShowMapPoint(point.lat, point.lon);
+    return ShowArrivedPoint(point.lat, point.lon);
 }
 
 void PluginInvalidateMap(const PluginRect* part) {

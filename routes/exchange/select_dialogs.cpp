@@ -11,6 +11,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
+#include "routes/editor/route_editor.h"
 #include "routes/exchange/dialogs.h"
 #include "routes/exchange/messages.h"
 #include "routes/list_rows.h"
@@ -105,9 +106,10 @@ INT_PTR SelectRouteSelectionDlgProc(HWND dialog, UINT message, WPARAM wParam, LP
     return message == WM_INITDIALOG || message == WM_COMMAND;
 }
 
-void HandleRouteCommand(HWND dialog, int id, [[maybe_unused]] int code) {
+void HandleRouteCommand(HWND dialog, int id, int code) {
     const std::string route =
         GetItemText(GetDlgItem(dialog, kRouteCombo), int(SendDlgItemMessage(dialog, kRouteCombo, CB_GETCURSEL)));
+    if (id == kRouteCombo && code == CBN_SELCHANGE) ShowCurrentRoute(RouteFileName(route));
     if (id == kSelectRoute && !route.empty())
         ShowSelectRouteSelection(gMainWindow, int(GetWindowLong(dialog, DWL_USER)), route);
     if (id == kSendRoutes) ShowUnitRouteListDialog(gMainWindow);

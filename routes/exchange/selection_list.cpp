@@ -11,10 +11,12 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
+#include "routes/editor/route_editor.h"
 #include "routes/exchange/dialogs.h"
 #include "routes/exchange/messages.h"
 #include "routes/local_clock.h"
 #include "routes/register.h"
+#include "routes/route_file.h"
 #include "routes/switches.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
@@ -74,6 +76,7 @@ void HandleCommand(HWND dialog, int id) {
     if (id == IDCANCEL || !IsTrack(gListing.track)) return void(EndDialog(dialog, 0));
     const std::optional<ListRow> row = id == kDelete ? RequiredRow(dialog, kList) : SelectedRow(dialog, kList);
     if (id == kList) EnableDlgItem(dialog, kShow, row.has_value());
+    if (id == kShow && row) ShowCurrentRoute(RouteFileName(gListing.entries[row->index].route));
     if (id == kDelete && row) QueueSelectionDelete(gListing.track, gListing.entries[row->index]);
     // A page that has not come is asked for again.
     if (id == kMore) AskForPage(gListing.askedIndex + (gListing.awaited ? 0 : kPageEntries));

@@ -13,6 +13,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
+#include "routes/editor/route_editor.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram_dialogs.h"
 #include "routes/lines/diagram_row.h"
@@ -20,6 +21,7 @@
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "routes/register.h"
+#include "routes/route_file.h"
 #include "routes/route_tools.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/switches.h"
@@ -59,6 +61,7 @@ void TakeSelectedRow() {
     if (!line) return;
     const std::string route = line->NameOf(HasReturnDirection(line->name) ? gView.onlyDirection : kForward);
     SetDlgItemText(gDiagramWindow, kLineName, route);
+    if (gDiagramRouteOnMap) ShowCurrentRoute(RouteFileName(route));
 }
 
 void TakeLineName() {
@@ -69,6 +72,15 @@ void TakeLineName() {
 
 void ShowClock() {
     SetDlgItemText(gDiagramWindow, kClock, ClockText(LocalClockNow()));
+}
+
+// So that few lines leave the map in sight.
+void FitHeightToRows(HWND dialog) {
+    constexpr int kMostRows = 4, kBorder = 4;
+    const RECT list = PlaceInParent(Rows());
+    const int rows = std::clamp(int(SendMessage(Rows(), LB_GETCOUNT)), 1, kMostRows);
+    SetWindowPos(dialog, nullptr, 0, 0, list.right, list.top + rows * kDiagramRowHeight + kBorder,
+                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void OpenDiagram(HWND dialog) {
@@ -93,6 +105,7 @@ void OpenDiagram(HWND dialog) {
     SetTimer(dialog, kClockTimer, 1000);
     ShowClock();
     OpenBusLines();
+    if (IsRectEmpty(&gDiagramRect)) FitHeightToRows(dialog);
 }
 
 // In Hebrew the controls keep to the right edge.

@@ -131,22 +131,30 @@ std::string StopLabel(const LineStopRecord& stop, const DiagramView& view) {
     return name.empty() ? stop.number : stop.number + ' ' + name;
 }
 
-// In two lines by turns, each name as wide as its neighbours in that line leave room for.
+// Where they crowd, in two lines by turns, each name as wide as its neighbours in that line leave room for.
 void DrawStopNames(HDC dc, const Rail& rail, const DiagramView& view) {
     std::vector<std::pair<int, std::string>> labels;
     for (const LineStopRecord& stop : rail.way.stops)
         if (std::string label = StopLabel(stop, view);
             !label.empty() && (stop.diagramStop || (stop.flags & kNamedInDiagram)))
             labels.emplace_back(rail.X(stop.share), std::move(label));
+    std::vector<int> widths;
+    size_t lines = 1;
+    for (size_t i = 0; i < labels.size(); ++i) {
+        widths.push_back(GetTextExtent(dc, labels[i].second).cx + 2);
+        if (i > 0 && std::abs(labels[i].first - labels[i - 1].first) < std::max(widths[i], widths[i - 1]) + 4)
+            lines = 2;
+    }
     SetTextColor(dc, kText);
     for (size_t i = 0; i < labels.size(); ++i) {
         const auto& [x, label] = labels[i];
-        int width = GetTextExtent(dc, label).cx + 2;
+        int width = widths[i];
         for (const size_t other : {i - 2, i + 2})
             if (other < labels.size()) width = std::min(width, std::abs(labels[other].first - x) - 4);
         const int left =
             std::max(std::min(x - width / 2, rail.row.right - kTextInset - width), rail.row.left + kTextInset);
-        RECT room{left, rail.Y(rail.layout.names[i % 2]), left + width, rail.Y(rail.layout.names[i % 2]) + kNameFont};
+        RECT room{left, rail.Y(rail.layout.names[i % lines]), left + width,
+                  rail.Y(rail.layout.names[i % lines]) + kNameFont};
         if (width > kNameFont)
             DrawText(dc, label, -1, &room,
                      DT_SINGLELINE | DT_END_ELLIPSIS | (HasHebrewLetter(label) ? DT_RTLREADING : DT_LEFT));
@@ -222,7 +230,7 @@ void DrawDiagramRow(HDC dc, const RECT& row, const BusLineRecord& line, const Di
 
     for (const Rail& rail : ShownRails(line, view, row)) {
         DrawBoard(dc, rail);
-        DrawPicture(dc, rail.layout.arrowPicture, rail.X(100, kArrowSize.cx + 6) - kArrowSize.cx / 2,
+        DrawPicture(dc, rail.layout.arrowPicture, rail.X(100, 2 * kArrowSize.cx + 4) - kArrowSize.cx / 2,
                     rail.Y(rail.layout.stop + kStopHeight / 2) - kArrowSize.cy / 2, kArrowSize);
         for (const LineStopRecord& stop : rail.way.stops)
             if (stop.diagramStop)

@@ -2,11 +2,19 @@
 #include "routes/lines/stop_window.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "base/scan.h"
+#include "mapobjects/points/stops.h"
 #include "model/language.h"
+#include "model/track_types.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
+#include "routes/editor/route_editor.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/names.h"
+#include "routes/route_file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
@@ -16,27 +24,36 @@ namespace {
 constexpr int kLineList = 155;
 constexpr LPARAM kHeaderRow = 99999;  // as item data; the other rows hold their slot
 constexpr int kRowHeight = 25, kLetterHeight = 17;
-constexpr int kFirstMarker = 8888;  // estimates from here on are marks, not minutes
 constexpr COLORREF kHeaderColor = RGB(170, 170, 170), kArrivingColor = RGB(0, 255, 0);
 
-BusStop gStop;
-
-// Counted from 1, as the codes are described.
-char CodeCharacter(const std::string& code, size_t place) {
-    return place <= code.size() ? code[place - 1] : '\0';
-}
+StopRecord gStop;
 
 bool IsPublicLine(const std::string& code) {
-    return CodeCharacter(code, 6) == '0' && (CodeCharacter(code, 8) < '7' || CodeCharacter(code, 8) > '9');
+    return NameCharacter(code, kVariantPlace) == '0' && !IsOneOf(NameCharacter(code, kKindPlace), "789");
+}
+
+// The least estimate among the stop's lines of the same number, direction and kind.
+int SoonestLineArrival(const std::string& code) {
+    int soonest = kNoFollowingBus;
+    if (FindBusLineByName(code) < 0) return soonest;
+    for (const std::string& other : gStop.lines) {
+        const auto same = [&](size_t place) { return NameCharacter(other, place) == NameCharacter(code, place); };
+        const LineDirection* way = FindLineDirection(other);
+        if (!way || !std::ranges::all_of(std::initializer_list<size_t>{0, 1, 2, kDirectionPlace, kKindPlace}, same))
+            continue;
+        const auto stop = std::ranges::find(way->stops, std::to_string(gStop.number), &LineStopRecord::number);
+        if (stop != way->stops.end()) soonest = std::min(soonest, stop->nextArrival);
+    }
+    return soonest;
 }
 
 bool HasArrival(const std::string& code) {
-    return SoonestLineArrival(gStop, code) < kFirstMarker;
+    return SoonestLineArrival(code) < kNoBusExpected;
 }
 
 std::string LineText(const std::string& code) {
-    const std::string name = gBusLineSource->displayName(code);
-    return HasArrival(code) ? Format("%s (%d)", name, SoonestLineArrival(gStop, code)) : name;
+    const std::string name = FormatLineName(code);
+    return HasArrival(code) ? Format("%s (%d)", name, SoonestLineArrival(code)) : name;
 }
 
 void DrawRow(const DRAWITEMSTRUCT& item) {
@@ -56,7 +73,7 @@ void DrawRow(const DRAWITEMSTRUCT& item) {
 
 void ShowSelectedRoute(HWND list) {
     const LPARAM slot = SelectedListNumber(list);
-    if (slot >= 0 && slot < std::ssize(gStop.lines)) gBusLineSource->showRoute(gStop.lines[slot] + ".rte");
+    if (slot >= 0 && slot < std::ssize(gStop.lines)) ShowCurrentRoute(RouteFileName(gStop.lines[slot]));
 }
 
 // At the mark, and wide enough for the header.
@@ -114,22 +131,8 @@ INT_PTR StopInfoDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
 
 }  // namespace
 
-int SoonestLineArrival(const BusStop& stop, const std::string& code) {
-    const int direction = CodeCharacter(code, 5) == '2' ? 2 : 1;
-    int soonest = kNoEstimate;
-    if (!gBusLineSource || !gBusLineSource->estimate(code, direction, stop.number)) return soonest;
-    for (const std::string& other : stop.lines) {
-        const auto same = [&](size_t place) { return CodeCharacter(other, place) == CodeCharacter(code, place); };
-        if (!std::ranges::all_of(std::initializer_list<size_t>{1, 2, 3, 5, 8}, same)) continue;
-        const int minutes = gBusLineSource->estimate(other, direction, stop.number).value_or(kNoEstimate);
-        if (minutes >= 0) soonest = std::min(soonest, minutes);
-    }
-    return soonest;
-}
-
 bool ShowStopInfo() {
-    const std::optional<BusStop> stop =
-        gBusLineSource ? gBusLineSource->stopAt({gMarkedPointX, gMarkedPointY}) : std::nullopt;
+    const std::optional<StopRecord> stop = FindStopAtScreenPoint(gMarkedPointX, gMarkedPointY);
     if (stop && !gStopInfoWindow) {
         gStop = *stop;
         gStopInfoWindow = CreateDialogParam("STOPINFO", gMainWindow, StopInfoDialogProc);

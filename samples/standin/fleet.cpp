@@ -60,13 +60,15 @@ void PlaceAt(UnitFix& fix, GeoPoint point) {
 
 }  // namespace
 
-Fleet::Fleet(StandInServer& server, const Town& town, uint32_t start) : server_(server), roads_(town), now_(start) {
+Fleet::Fleet(StandInServer& server, const Town& town, uint32_t start)
+    : server_(server), roads_(town), buses_(server, roads_), now_(start) {
     if (roads_.Crossings().empty()) return;
     for (StandInTrack& track : server.Organisation().tracks) {
         Vehicle vehicle{&track, CrossingsOfArea(roads_, server.Organisation().areas, track.subTerritory)};
         vehicle.destination = vehicle.errands[Pick(vehicle.errands.size())];
         vehicle.fix.time = start;
         PlaceAt(vehicle.fix, roads_.Crossings()[vehicle.destination]);
+        vehicle.fix = buses_.Drive(track, start).value_or(vehicle.fix);
         server.MoveTrack(track, vehicle.fix);
         vehicles_.push_back(vehicle);
     }
@@ -98,11 +100,18 @@ size_t Fleet::Pick(size_t count) {
 void Fleet::Step(Vehicle& vehicle, size_t number) {
     vehicle.fix.time = now_;
     const bool wasDriving = !vehicle.way.empty();
-    if (vehicle.way.empty() && now_ >= vehicle.haltEnd) SetOut(vehicle, vehicle.errands[Pick(vehicle.errands.size())]);
-    if (!vehicle.way.empty()) Drive(vehicle);
+    if (const std::optional<UnitFix> onLine = buses_.Drive(*vehicle.track, now_)) {
+        vehicle.fix = *onLine;
+        vehicle.sentTo = nullptr;
+    } else {
+        if (vehicle.way.empty() && now_ >= vehicle.haltEnd)
+            SetOut(vehicle, vehicle.errands[Pick(vehicle.errands.size())]);
+        if (!vehicle.way.empty()) Drive(vehicle);
+    }
 
     // The vehicles take turns, so that the map moves all the time.
-    const uint32_t interval = vehicle.way.empty() || server_.ClientCount() == 0 ? kReportSeconds : kLiveReportSeconds;
+    const uint32_t interval =
+        vehicle.fix.speed == 0 || server_.ClientCount() == 0 ? kReportSeconds : kLiveReportSeconds;
     if ((now_ + number) % interval == 0 && vehicle.track->unit.fix.time != now_)
         server_.MoveTrack(*vehicle.track, vehicle.fix);
     if (now_ == vehicle.replyTime) Reply(vehicle);
@@ -170,13 +179,9 @@ void Fleet::Drive(Vehicle& vehicle) {
         vehicle.haltEnd = now_ + 10 + Pick(30);
     } else {
         const Leg& leg = vehicle.way.front();
-        const double part = vehicle.metresIntoLeg / leg.metres;
-        PlaceAt(vehicle.fix,
-                {leg.from.lat + NearestInt((leg.to.lat - leg.from.lat) * part),
-                 WrapLongitude(leg.from.lon + NearestInt(LongitudeDifference(leg.from.lon, leg.to.lon) * part))});
+        PlaceAt(vehicle.fix, PointOnLeg(leg, vehicle.metresIntoLeg));
         vehicle.fix.speed = static_cast<uint8_t>(speed);
-        vehicle.fix.heading =
-            static_cast<uint8_t>(BearingBetween(leg.from.lat, leg.from.lon, leg.to.lat, leg.to.lon) / 2);
+        vehicle.fix.heading = HeadingOfLeg(leg);
     }
 
     const bool speeding = vehicle.pace == kHurriedPace && vehicle.fix.speed >= kSpeedingFrom;

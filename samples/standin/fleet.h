@@ -5,6 +5,7 @@
 #include <random>
 #include <vector>
 
+#include "samples/standin/bus_service.h"
 #include "samples/standin/roads.h"
 #include "samples/standin/server.h"
 
@@ -16,6 +17,8 @@ public:
 
     // Lets the seconds pass up to this one.
     void DriveUntil(uint32_t time);
+
+    const BusService& Buses() const { return buses_; }
 
 private:
     struct Vehicle {
@@ -45,6 +48,7 @@ private:
 
     StandInServer& server_;
     RoadNet roads_;
+    BusService buses_;
     std::vector<Vehicle> vehicles_;
     uint32_t now_;
     std::minstd_rand random_;

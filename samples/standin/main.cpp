@@ -7,6 +7,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "base/files.h"
 #include "base/scan.h"
 #include "platform/clock.h"
 #include "platform/file.h"
@@ -22,7 +23,7 @@ Serves the organisation of FOLDER on 127.0.0.1 and prints the port. What operato
   --port NUMBER     0 takes any free port; the default is 18771
   --town BASE       the vehicles drive through the streets of BASE.streets
   --script FILE     what happens when, see samples/standin/script.h; "-" reads standard input
-  --client FOLDER   fills in the first user's log-in for the program that starts in this data folder)";
+  --client FOLDER   gives the program that starts in this data folder the first user's log-in and the bus line)";
 
 constexpr uint32_t kPastSeconds = 20 * 60;  // so that there is something to replay at once
 constexpr int kWaitMs = 50;
@@ -100,6 +101,14 @@ void FillInLogin(StandInServer& server, const std::string& dataFolder) {
     SetCurrentDirectory(folder);
 }
 
+// The routes are on the server too, but only an operator who has them sees the line.
+void InstallBusLine(const BusService& buses, const std::string& folder, const std::string& dataFolder) {
+    if (buses.Timetable().empty()) return;
+    if (!WriteTextLines(folder + "/schedules.txt", buses.Timetable()) || !buses.InstallLine(folder + "/files") ||
+        !(dataFolder.empty() || buses.InstallLine(dataFolder)))
+        throw std::runtime_error("cannot write the bus line");
+}
+
 // Only the type and the length: some commands hold a unit's passwords.
 bool LogUnitMessage(std::string_view packet) {
     if (TypeOfPacket(packet) != PacketType::UnitMessage) return false;
@@ -123,6 +132,7 @@ bool LogUnitMessage(std::string_view packet) {
     const Town town = options["--town"].empty() ? Town{} : ReadTown(options["--town"]);
     server.roads = RoadNet(town);
     Fleet fleet(server, town, CurrentUnixTime() - kPastSeconds);
+    InstallBusLine(fleet.Buses(), options["folder"], options["--client"]);
     Script script(options["--script"]);
     if (!options["--client"].empty()) FillInLogin(server, options["--client"]);
     std::printf("%d\n", server.Port());

@@ -46,6 +46,16 @@ bool ReadTrailer(std::istream& line, StandInOrganisation& organisation) {
     return !(line >> std::quoted(trailer.place)).fail();
 }
 
+bool ReadStop(std::istream& line, StandInBusLine& busLine) {
+    StandInStop& stop = busLine.stops.emplace_back();
+    return !(line >> stop.number >> std::quoted(stop.name) >> stop.latitude >> stop.longitude >> stop.hasSign).fail();
+}
+
+bool ReadBus(std::istream& line, StandInBusLine& busLine) {
+    StandInBus& bus = busLine.buses.emplace_back();
+    return !(line >> std::quoted(bus.name) >> bus.minutesLate).fail();
+}
+
 bool ReadLine(std::istream& line, StandInOrganisation& organisation) {
     std::string word;
     if (!(line >> word) || word.starts_with('#')) return true;
@@ -54,6 +64,9 @@ bool ReadLine(std::istream& line, StandInOrganisation& organisation) {
     if (word == "user") return ReadUser(line, organisation);
     if (word == "trailer") return ReadTrailer(line, organisation);
     if (word == "lorry" && !organisation.tracks.empty()) return organisation.tracks.back().unit.isLorry = true;
+    if (word == "line") return !(line >> organisation.busLine.name >> std::quoted(organisation.busLine.title)).fail();
+    if (word == "stop") return ReadStop(line, organisation.busLine);
+    if (word == "bus") return ReadBus(line, organisation.busLine);
     if (word == "area") return ReadArea(line, organisation);
     if (word == "destination") return ReadDestination(line, organisation);
     return word == "track" && ReadTrack(line, organisation);

@@ -52,6 +52,26 @@ struct StandInTrailer {
     std::string place = {};
 };
 
+struct StandInStop {
+    int32_t number = 0;
+    std::string name;
+    double latitude = 0;  // degrees
+    double longitude = 0;
+    bool hasSign = false;
+};
+
+struct StandInBus {
+    std::string name;
+    int minutesLate = 0;
+};
+
+struct StandInBusLine {
+    std::string name;  // of its forward route
+    std::string title;
+    std::vector<StandInStop> stops;
+    std::vector<StandInBus> buses;
+};
+
 struct StandInOrganisation {
     std::string name;
     uint32_t switches = 0;
@@ -59,6 +79,7 @@ struct StandInOrganisation {
     std::vector<StandInTrack> tracks;
     std::vector<StandInArea> areas;
     std::vector<StandInDestination> destinations;
+    StandInBusLine busLine;
     std::vector<StandInTrailer> trailers;
     // The organisation's files lie in "files", each user's own in "files-<user>". "schedules.txt" answers the requests
     // for the schedules of bus lines: a line "name,run,run,..." for each.

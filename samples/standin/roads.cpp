@@ -13,6 +13,16 @@ constexpr double kSpeedLimits[] = {0, 90, 60, 50, 45, 32, 20, 0};
 
 }  // namespace
 
+GeoPoint PointOnLeg(const Leg& leg, double metres) {
+    const double part = metres / leg.metres;
+    return {leg.from.lat + NearestInt((leg.to.lat - leg.from.lat) * part),
+            WrapLongitude(leg.from.lon + NearestInt(LongitudeDifference(leg.from.lon, leg.to.lon) * part))};
+}
+
+uint8_t HeadingOfLeg(const Leg& leg) {
+    return static_cast<uint8_t>(BearingBetween(leg.from.lat, leg.from.lon, leg.to.lat, leg.to.lon) / 2);
+}
+
 RoadNet::RoadNet(const Town& town) {
     std::map<std::pair<int32_t, int32_t>, size_t> numbers;
     const auto crossingAt = [&](GeoPoint point) {

@@ -14,6 +14,9 @@ struct Leg {
     std::string street{};
 };
 
+GeoPoint PointOnLeg(const Leg& leg, double metres);
+uint8_t HeadingOfLeg(const Leg& leg);  // in steps of 2 degrees
+
 class RoadNet {
 public:
     explicit RoadNet(const Town& town);

@@ -58,7 +58,15 @@ const Row kRows[] = {
     {157, {34}, 158, 24, kNameAndTime, {{10, 3}}},
     {153, {122, 126}, 154, 16, kTimeAndFirstPoint},             // points of a polygon
     {223, {122, 126}, 223, 18, kTimeAndFirstPoint, {{16, 1}}},  // points of a line
-    {130, {44}, 131, 12, {kNumber}},                            // list entries
+    {170, {30}, 127, 24, kNameAndTime, {{10, 11}}},  // a route: its header, points, check points, stops and closing
+    {172, {122, 126}, 173, 16, kTimeAndFirstPoint},
+    {175, {114}, 176, 16, kTimeAndFirstPoint},
+    {177, {278}, 177, 18, kTimeAndFirstPoint, {{16, 1}}},
+    {171, {24}, 158, 24, kNameAndTime, {{10, 4}}},
+    {178, {32}, 179, 32, {{10, 10, 22}}},  // route selections; it keeps none
+    {181, {32}, 182, 32, {{10, 10, 22}}},
+    {184, {12}, 185, 122, {kNumber}},
+    {130, {44}, 131, 12, {kNumber}},  // list entries
     {212, {44}, 212, 12, {kNumber}},
     {213, {14}, 213, 14, {{10, 10, 4}}},  // cancel a ticket
     {132, {52}, 133, 12, {kNumber}},      // texts
@@ -119,6 +127,7 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
         return AnswerByRow({type, {}, 133, 12, {kNumber}}, command);
     if (type == 213 && length >= 28 && (length - 28) % 38 == 0)  // a ticket
         return AnswerByRow({type, {}, 213, 16, {{10, 10, 4}}}, command);
+    if (type == 176 && length >= 16) return AnswerByRow({type, {}, 175, 16, {{10, 10, 4}}}, command);  // stop times
     const bool isEcho = length == 12 && command[kBody] != 1;  // of its own answer to a long text
     if (type == 166 && length > kBody && !isEcho) return AnswerRelayText(command);
     if (type == 190 && length == kBody)
@@ -146,6 +155,18 @@ std::string UnitPositionReport(const UnitFix& fix) {
     Put(report, 18, fix.longitude);
     Put(report, 22, fix.speed);
     Put(report, 23, fix.heading);
+    return report;
+}
+
+std::string UnitLatenessReport(const UnitFix& fix, int secondsLate) {
+    std::string report = Message(231, 36);
+    Put(report, 10, fix.time);
+    Put(report, 18, fix.latitude);
+    Put(report, 22, fix.longitude);
+    Put(report, 26, fix.speed);
+    Put(report, 27, fix.heading);
+    Put(report, 32, uint8_t{3});
+    Put(report, 34, static_cast<int16_t>(secondsLate));
     return report;
 }
 

@@ -38,5 +38,8 @@ std::string ObeyCommand(std::string_view command, UnitState& unit);
 // A live position report with one fix.
 std::string UnitPositionReport(const UnitFix& fix);
 
+// A position with the seconds by which the vehicle is behind its schedule.
+std::string UnitLatenessReport(const UnitFix& fix, int secondsLate);
+
 // An event report of 50 bytes; `data` holds at most 8 bytes.
 std::string UnitEventReport(uint8_t eventClass, uint8_t code, std::string_view data, const UnitFix& fix);

@@ -5,10 +5,11 @@
 
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
+#include "mapobjects/points/stops.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "routes/lines/stop_window.h"
+#include "routes/lines/bus_lines.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/notes.h"
 
@@ -37,7 +38,7 @@ void ShowStreetNameTip(POINT pixel) {
 }
 
 void ShowTrackTip(POINT pixel) {
-    if (!gBusLineSource) return;
+    if (!gBusLineSetupDone) return;
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& unit = gTrackActivity[track];
         if (gTracks[track].kind == kGatewayTrack && unit.IsActive() && unit.HasFix() &&
@@ -47,6 +48,6 @@ void ShowTrackTip(POINT pixel) {
 }
 
 void ShowStopNameTip(POINT pixel) {
-    if (!gBusLineSource || !gGatewayLoggedIn) return;
-    if (const auto stop = gBusLineSource->stopAt(pixel)) ShowPostItMessage(stop->name, gMainWindow);
+    if (!AreStopsShown() || !gGatewayLoggedIn) return;
+    if (const auto stop = FindStopAtScreenPoint(pixel.x, pixel.y)) ShowPostItMessage(stop->name, gMainWindow);
 }

@@ -5,15 +5,19 @@
 #include <cmath>
 
 #include "alerts/regions/regions.h"
+#include "base/files.h"
 #include "base/text.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "routes/lines/bus_lines.h"
 #include "samples/alerts/alert_writer.h"
 #include "samples/standin/fleet.h"
+#include "tests/support/bus_lines.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
 #include "tracks/list/list.h"
 #include "unitcommands/texts/commands.h"
 
@@ -81,6 +85,32 @@ TEST(SampleOrganisation, ADriverWhoIsSentToARegionDrivesIntoIt) {
     for (const UnitFix& fix : taxi.history)
         ASSERT_TRUE(fix.speed == 0 ||
                     std::ranges::any_of(town.blocks, [&](const TownBlock& block) { return DrivesOn(block, fix); }));
+}
+
+TEST(SampleOrganisation, ItsBusesRunTheirLineClearOfTheRegionsAndOneIsLate) {
+    InstallAlertRegions(SourcePath("samples/organisation/regions.txt"), ".");
+    StandInOrganisation organisation = SampleOrganisation();
+    organisation.users = SmallOrganisation().users;
+    ProgramWithServer program(organisation);
+    SetUnixTime(At(8, 0));
+    Fleet fleet(program.server, SampleTown(), At(8, 0));
+    ASSERT_TRUE(fleet.Buses().InstallLine("."));
+    for (const char* name : {"01201000", "01202000"})
+        for (const RoutePoint point : FindRoute(name)->points)
+            EXPECT_EQ(AlertRegionNameAt(point.lat, point.lon), "") << name;
+
+    WriteTextLines("server/schedules.txt", fleet.Buses().Timetable());
+    fleet.DriveUntil(At(8, 17));
+    SetUnixTime(At(8, 17));
+    ASSERT_TRUE(program.LogIn());
+    fleet.DriveUntil(At(8, 17, 10));
+    ASSERT_TRUE(TickUntil([] {
+        return gTrackActivity[Live("Bus 2")].minutesOffSchedule == 6 &&
+               FindLineDirection("01202000")->nextDeparture > 0;
+    }));
+    for (const char* bus : {"Bus 1", "Bus 2", "Bus 3"}) EXPECT_GT(gTrackActivity[Live(bus)].routeProgress, 5) << bus;
+    EXPECT_EQ(FindLineDirection("01202000")->nextDeparture, At(8, 20));
+    EXPECT_EQ(FindLineDirection("01202000")->nextVehicle, "Bus 2");
 }
 
 TEST(SampleOrganisation, ItsLoginAsksNothingAndListsEveryVehicleInATerritory) {

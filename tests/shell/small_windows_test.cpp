@@ -10,7 +10,6 @@
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/sound.h"
-#include "routes/lines/stop_window.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/map_tips.h"
@@ -191,38 +190,6 @@ TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
     EXPECT_EQ(gMapCentreLat, gTrackActivity[far].CurrentFix().latitude);
     ClickItem(gNearestWindow, IDCANCEL);
     EXPECT_FALSE(gNearestWindow);
-}
-
-TEST_P(SmallWindows, AStopListsItsLinesWithTheSoonestArrival) {
-    std::map<std::string, int> minutes{
-        {"018-10-1", 12}, {"018-11-1", 4}, {"018-20-1", -1}, {"025-10-1", 9999}, {"031-10-8", 1}};
-    std::string shownRoute;
-    gBusLineSource = BusLineSource{
-        [](POINT) {
-            return BusStop{"Central Station", 4021, {"018-10-1", "018-11-1", "", "018-20-1", "025-10-1", "031-10-8"}};
-        },
-        [&](const std::string& code, int, int32_t) {
-            return minutes.contains(code) ? std::optional(minutes[code]) : std::nullopt;
-        },
-        [](const std::string& code) { return code.substr(1, 4); }, [&](const std::string& file) { shownRoute = file; }};
-    Click(gMainWindow, {300, 300});
-    EXPECT_EQ(ItemTexts(gStopInfoWindow, 155), (Texts{"Central Station - 4021", "18-1 (4)", "18-2", "25-1"}));
-    minutes["025-10-1"] = 0;
-    RefreshStopInfoLines();
-    Picture(gStopInfoWindow, "STOPINFO");
-    EXPECT_EQ(ItemTexts(gStopInfoWindow, 155).back(), "25-1 (0)");
-    DoubleClickRow(gStopInfoWindow, 155, 3);
-    EXPECT_EQ(shownRoute, "025-10-1.rte");
-
-    const int bus = AddActiveTrack("Bus");
-    MoveTrackTo(bus, 400, 200, 1000);
-    gTrackActivity[bus].lineName = "18";
-    gTrackActivity[bus].passengerCount = 31;
-    ShowTrackTip({408, 200});
-    EXPECT_FALSE(gPostItWindow);
-    ShowTrackTip({407, 193});
-    EXPECT_EQ(GetWindowText(gPostItWindow), "18 0 - P(31)");
-    gBusLineSource.reset();
 }
 
 TEST_P(SmallWindows, TrailersAreSortedByStateAndShownOnTheMap) {

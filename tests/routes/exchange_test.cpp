@@ -1,0 +1,246 @@
+// What passes between the program and the units about routes, and the windows from which it is sent.
+#include <gtest/gtest.h>
+
+#include "base/byte_reader.h"
+#include "base/byte_writer.h"
+#include "base/files.h"
+#include "gateway/files/transfers.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "routes/exchange/blocks.h"
+#include "routes/exchange/dialogs.h"
+#include "routes/exchange/messages.h"
+#include "routes/exchange/route_load.h"
+#include "routes/exchange/selections.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/route_file.h"
+#include "routes/schedules/route_alerts.h"
+#include "routes/schedules/schedule_file.h"
+#include "routes/switches.h"
+#include "samples/standin/organisation.h"
+#include "shell/main_window/commands.h"
+#include "tests/support/bus_lines.h"
+#include "tests/support/program.h"
+#include "tests/support/tracks.h"
+#include "tests/support/windows.h"
+#include "unitcomm/messages/unit_message.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+bool Holds(const std::string& text, const std::string& words) {
+    return text.find(words) != text.npos;
+}
+
+TEST(RouteLoad, OneThatDoesNotEndIsBegunAgainAndARefusedOneIsRestamped) {
+    BusProgram program;
+    program.Vehicle("Bus-1").silent = true;
+    StartSendNewRoute(Live("Bus-1"), "../gone");
+    StartSendNewRoute(Live("Bus-1"), kOutward);
+    program.Wait(1);
+    program.Report("Bus-1", BlockAnswer(kCoordinatesRefusedType, 1000, 0));
+    EXPECT_GT(FindRoute(kOutward)->header.serial, At(6, 50));
+
+    gTrackActivity[Live("Bus-1")].messageQueue.clear();
+    program.Vehicle("Bus-1").silent = false;
+    program.WaitUntil(At(6, 55));
+    ASSERT_TRUE(TickUntil([&] { return !program.Commands(kRouteClosingType).empty(); }));
+    EXPECT_TRUE(Holds(FileText("Bus-1.sel"), " ==> Send Retry New RTE, 01201000\r\n"));
+    EXPECT_TRUE(Holds(FileText("Bus-1.sel"), "End Send New RTE 01201000 ==> 31/12/24 06:55:"));
+    EXPECT_EQ(program.Commands(kRouteClosingType)[0].substr(10, 4), std::string("Out\0", 4));
+    program.WaitUntil(At(7, 0));
+    EXPECT_EQ(FileText("problems.txt"), "../gone.rte NO ROUTE !!!!!!!\r\n");
+    EXPECT_FALSE(FileExists("Bus-2.sel"));
+}
+
+TEST(DriversChoice, IsAnsweredByWhatTheScheduleSays) {
+    BusProgram program(kSupervisorLevel, {.hebrew = true});
+    gShowRouteSchedAlerts = 1;
+    WriteSchedule(kOutward, {"Bus-1-06:00-06:10-1", "Bus-1-07:10-07:20-1"});
+    WriteSchedule(kHomeward, {"Bus-1-06:55-07:05-2;***17-4"});
+    const auto choose = [&](const char* bus, const char* route) {
+        program.commands.clear();
+        program.Report(bus, SelectionAnswer({route, 0, At(6, 49), 7, -1}, 1000));
+        TickUntil([&] { return gTrackActivity[Live(bus)].messageQueue.empty(); });
+    };
+
+    choose("Bus-1", kOutward);  // but the return comes first
+    EXPECT_TRUE(program.UnitHeard("AFCRtSelect,01201000,12,1,0,00,7"));
+    EXPECT_TRUE(program.UnitHeard("ScRtSelect,01201000,12,1,0,00,7,01202000,4,06:55,07:05"));
+    EXPECT_TRUE(program.UnitHeard("RunId,17,4,01202000,202412310655"));
+    EXPECT_EQ(ReadRouteSelection(program.Commands(kDeleteSelectionType).at(0)).time, At(6, 49));
+    EXPECT_EQ(ReadRouteSelection(program.Commands(kSelectRouteType).at(0)),
+              (RouteSelection{kHomeward, 0, At(6, 55), North(4000).lat, North(4000).lon}));
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeDepartureTime, At(6, 55));
+    EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kOtherLineAlert));
+    choose("Bus-1", kHomeward);
+    EXPECT_FALSE(HasRouteAlert(Live("Bus-1"), kOtherLineAlert));
+
+    choose("Bus-2", kOutward);
+    EXPECT_TRUE(program.UnitHeard("ErrRtNum,01201000,12,1,0,00,7,2") &&
+                HasRouteAlert(Live("Bus-2"), kUnscheduledLineAlert));
+    choose("Bus-2", "../../ab");
+    EXPECT_TRUE(program.UnitHeard("ErrRtNum,../../ab,0,0,/,ab,7,1") &&
+                program.Commands(kDeleteSelectionType).size() == 1);
+    EXPECT_TRUE(Holds(FileText("Bus-2.sel"), " ==> Illegal Route Name 31/12/24   6:49:00  ==> ../../ab\r\n"));
+    EXPECT_EQ(FindFiles("*.schAfc"), Texts{});
+}
+
+TEST(DriversChoice, ARunThatTheUnitStartsIsEnteredOnceBesideTheOthers) {
+    BusProgram program;
+    gScheduleFilesInUse = gSignTextsInUse = true;
+    WriteSchedule(kOutward, {"Bus-2-07:10-07:20-1"});
+    WriteTextLines("frontSign.txt", {"01202000,Depot,", "01201000-a,12#Harbour^old,more"});
+    WriteTextLines("specialText.txt", {"Happy*new year;"});
+    for (int i = 0; i < 2; ++i) program.Report("Bus-1", SelectionAnswer({kOutward, 16, At(6, 50), 1, 1}, 1000));
+    program.Wait(1);
+    EXPECT_EQ(FileText("01201000.sch"), "12/31/24\r\nBus-2-07:10-07:20-1\r\nBus-1-06:50-06:58-1;\r\n");
+    const TrackActivity& bus = gTrackActivity[Live("Bus-1")];
+    EXPECT_TRUE(bus.routeActive == 1 && bus.routeName == kOutward && bus.lineName == "012F");
+    EXPECT_TRUE(program.UnitHeard("FS,,12#Harbour#Happy#new year"));
+    EXPECT_TRUE(program.Commands(kRouteHeaderType).empty());
+
+    program.Report("Bus-1", SelectionAnswer({kOutward, kDailySelection, 3600, 1, 1}, 999));  // an older version
+    program.Wait(1);
+    EXPECT_EQ(program.Commands(kRouteHeaderType).size(), 1u);
+    EXPECT_TRUE(Holds(FileText("daily.txt"), "Route Selection Time Ack 3600 Daily = 1 ==> Bus-1, 01201000"));
+}
+
+TEST(Selections, TheFilterHoldsTheMessageBackButNotTheLog) {
+    BusProgram program;
+    gRouteSelectionFilter = gFareCollection = true;
+    WriteTextLines("filterRouteSelection.txt", {"012"});
+    SendFilteredRouteSelection(Live("Bus-1"), {kOutward, 0, At(7, 0), 1, 2}, "Bus-1-07:00-07:10-1:-x;5;6");
+    SendFilteredRouteSelection(Live("Bus-2"), {"03401000", 0, At(7, 0), 1, 2}, "");
+    program.Wait(1);
+    ASSERT_EQ(program.Commands(kSelectRouteType).size(), 1u);
+    EXPECT_EQ(ReadRouteSelection(program.Commands(kSelectRouteType)[0]).route, "03401000");
+    EXPECT_TRUE(program.UnitHeard("AFCT,RouteSelectAlert,01201000,202412310700,5,6"));
+    EXPECT_EQ(FileText("Bus-1.sel"), "Send Route Selection 12/31/24   7:00:00  ==> 01201000\r\n");
+}
+
+TEST(Selections, TheEndOfRouteHandlerStartsOnlyTheRunThatIsDueAndEndsRoutesInTurns) {
+    constexpr uint32_t kHandlerSwitch = 1 << 7;
+    BusProgram program(kServerLevel, {}, kHandlerSwitch);
+    WriteSchedule(kOutward, {"Bus-1-06:45-07:00-1", "Bus-2-18:00-18:10-1"});
+    for (const int minute : {51, 52, 53}) program.WaitUntil(At(6, minute));
+    EXPECT_EQ(program.Commands(kSelectRouteType).size(), 1u);
+
+    for (const char* bus : {"Bus-1", "Bus-2"}) program.StartAndDrive(bus, kOutward, North(3990));
+    Texts ended;
+    program.server.onUnitMessage = [&](StandInTrack& track, std::string_view) { ended.push_back(track.name); };
+    gEndOnProgress = true;
+    for (const int minute : {55, 56}) program.WaitUntil(At(6, minute));
+    program.Wait(1);
+    EXPECT_EQ(ended, (Texts{"Bus-1", "Bus-2"}));
+}
+
+TEST(RouteDialogs, SendASelectionAndRoutes) {
+    BusProgram program;
+    gTimeZoneOffset = 7200;
+    WhenDialogOpens("AIRTIME", [](HWND warning) { ClickItem(warning, IDOK); });
+    WhenDialogOpens("SELECTROUTE", [&](HWND dialog) {
+        ChooseRow(dialog, 155, 1);
+        ClickItem(dialog, 1216);
+        HWND selection = FindDialog("SELECTROUTESELECTION");
+        Screenshot(selection, "SELECTROUTESELECTION");
+        TypeInto(selection, 1227, "0");
+        ClickItem(selection, IDOK);
+        ClickItem(dialog, 1216);
+        selection = FindDialog("SELECTROUTESELECTION");
+        ChooseRow(dialog, 155, 0);
+        for (const int id : {1215, 1228, 1230}) ClickItem(selection, id);
+        for (const int id : {2222, 1226, 1227}) TypeInto(selection, id, "70");
+        ClickItem(selection, IDOK);
+        ClickItem(dialog, 3);
+        ClickItem(dialog, IDCANCEL);
+    });
+    ShowSelectRouteDialog(Live("Bus-1"));
+    program.Wait(1);
+    const Texts sent = program.Commands(kSelectRouteType);
+    ASSERT_EQ(sent.size(), 2u);
+    EXPECT_EQ(ReadRouteSelection(sent[0]), (RouteSelection{kHomeward, 0, At(8, 50), North(4000).lat, North(4000).lon}));
+    EXPECT_EQ(ReadRouteSelection(sent[1]), (RouteSelection{kHomeward, 7, 86399, North(0).lat, North(0).lon}));
+
+    const HWND list = FindDialog("SELECTROUTELIST");
+    SendDlgItemMessage(list, 155, LB_SETSEL, true, -1);
+    SendDlgItemMessage(list, 156, LB_SETSEL, true, 0);
+    ClickItem(list, 265);
+    EXPECT_TRUE(TickUntil([&] { return ItemTexts(list, 181)[0] == "Bus-1\t2/2\t42/42\t10/10\t10/10"; }))
+        << ItemTexts(list, 181)[0];
+    Screenshot(list, "SELECTROUTELIST");
+}
+
+TEST(RouteDialogs, ListAUnitsSelectionsAndDeleteTheOneThatItNames) {
+    BusProgram program;
+    program.Vehicle("Bus-1").silent = true;
+    const auto entry = [](uint32_t number) {
+        return RouteSelection{kOutward, uint8_t(number), number * 3600, North(0).lat, North(0).lon};
+    };
+    const auto page = [&](int first, int count) {
+        ByteWriter bytes{BlankUnitMessage(185)};
+        bytes.U8(first).U8(count);
+        for (int i = 0; i < 5; ++i)
+            bytes.Bytes(ByteSpan(RouteSelectionMessage(0, entry(first + i))).subspan(kUnitMessageHead));
+        program.Report("Bus-1", bytes.bytes);
+    };
+    WhenDialogOpens("ROUTESELECTIONLIST", [&](HWND dialog) {
+        page(5, 5);
+        page(0, 5);
+        page(0, 5);
+        ClickItem(dialog, 1161);
+        page(5, 1);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, 1161)));
+        EXPECT_EQ(ItemTexts(dialog, 155).size(), 6u);
+        EXPECT_TRUE(ItemTexts(dialog, 155)
+                        .back()
+                        .starts_with("Bus-1-->01201000 5:00:00  Daily        backwars        arrival"));
+        Screenshot(dialog, "ROUTESELECTIONLIST");
+        ChooseRow(dialog, 155, 1);
+        ClickItem(dialog, 1925);
+        ChooseRow(dialog, 155, 4);
+        program.Report("Bus-1", RouteSelectionMessage(kSelectionDeletedType, entry(1)));
+        ChooseRow(dialog, 155, 1);
+        ClickItem(dialog, 1925);
+        program.Wait(1);
+        EXPECT_EQ(ReadRouteSelection(program.Commands(kDeleteSelectionType).back()), entry(2));
+        program.Report("Bus-1", RouteSelectionMessage(kSelectionDeletedType, {}));
+        EXPECT_EQ(ItemTexts(dialog, 155), Texts{});
+        ClickItem(dialog, IDCANCEL);
+    });
+    ShowRouteSelectionList(Live("Bus-1"));
+    EXPECT_EQ(program.Commands(184).back()[10], 5);
+}
+
+TEST(RouteDialogs, CarryRoutesToTheServerAndBack) {
+    BusProgram program;
+    WhenDialogOpens("SENDRTE", [](HWND) { PressKey(VK_ESCAPE); });
+    GiveCommand(kCmdSendRoutes);
+    program.Wait(1);
+    EXPECT_FALSE(FileExists(program.ServerFile(kAllLinesFile)));
+    WhenDialogOpens("SENDRTE", [](HWND dialog) {
+        ClickItem(dialog, 2);
+        SendDlgItemMessage(dialog, 155, LB_SETSEL, true, -1);
+        ClickItem(dialog, IDOK);
+    });
+    GiveCommand(kCmdSendRoutes);
+    ASSERT_TRUE(TickUntil([] { return !AreUploadsWaiting(); }));
+
+    gUserLevel = 1;
+    for (const char* file : {kAllLinesFile, "01202000.rte"}) DeleteFile(file);
+    WhenDialogOpens("FETCHRTE", [&](HWND dialog) {
+        program.Wait(1);
+        EXPECT_EQ(ItemTexts(dialog, 155), (Texts{kOutward, kHomeward}));
+        SendDlgItemMessage(dialog, 155, LB_SETSEL, true, 1);
+        ClickItem(dialog, IDOK);
+    });
+    GiveCommand(kCmdFetchRoutes);
+    EXPECT_TRUE(TickUntil([] { return FindRoute(kHomeward) != nullptr; }));
+}
+
+}  // namespace

@@ -1,0 +1,315 @@
+// Bus lines with their schedules, and what clients, signs and plug-ins are told of them.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "alerts/regions/record.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "base/geo/projection.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "integration/clients/server.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/departures.h"
+#include "routes/lines/diagram.h"
+#include "routes/lines/names.h"
+#include "routes/lines/stop_signs.h"
+#include "routes/route_file.h"
+#include "routes/route_progress.h"
+#include "routes/schedules/adherence.h"
+#include "routes/schedules/line_schedule.h"
+#include "routes/schedules/schedule_file.h"
+#include "shell/main_window/commands.h"
+#include "tests/support/bus_lines.h"
+#include "tests/support/db_client.h"
+#include "tests/support/plugins.h"
+#include "tests/support/program.h"
+#include "tests/support/tracks.h"
+#include "tests/support/unit.h"
+#include "tests/support/windows.h"
+#include "unitcomm/messages/types.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+Texts LinesWith(DbClient& client, const std::string& start) {
+    Texts lines = client.TakeLines();
+    std::erase_if(lines, [&](const std::string& line) { return !line.starts_with(start); });
+    return lines;
+}
+
+// "next/following" for each stop.
+std::string Estimates(const char* route) {
+    CheckLineDeparturesNow();
+    std::string text;
+    for (const LineStopRecord& stop : FindLineDirection(route)->stops)
+        text += Format("%d/%d ", stop.nextArrival, stop.followingArrival);
+    return text;
+}
+
+TEST(BusLines, AreLoadedAtTheLogInAndAnnounced) {
+    WriteTextLines(kAllLinesFile, {"7", "five,fields,are,too,few", ",no,name,,,", "03403000,Town,,Ring,,"});
+    WriteRouteFile("03403000.rte", StraightRoute("03403000"));
+    WriteTextLines("stopSigns.txt", {"0", "104,by the school"});
+    WriteTextLines("ivrExceptions.txt", {kHomeward});
+    BusProgram program;
+    ASSERT_EQ(gBusLines.size(), 2u);
+    EXPECT_EQ(Texts({"03403000", kOutward, kHomeward}), AllRouteNames());
+    EXPECT_TRUE(FindBusLineByName("012") == 1 && FindBusLineByName(kHomeward) == 1 && FindBusLineByName("0120") < 0);
+    EXPECT_TRUE(gBusLines[1].ivrException && !gBusLines[0].ivrException);
+    const std::vector<LineStopRecord>& stops = gBusLines[1].Direction(kForward).stops;
+    EXPECT_TRUE(stops[3].flags == kAnnouncedStop && stops[1].flags == 0 && stops[4].share == 100);
+    EXPECT_TRUE(program.ServerHeard("ExpLineSchedReq,01202000,5"));
+
+    DbClient client;
+    client.LogIn();
+    AppendTextLine(kAllLinesFile, "01202000,Town,,The same line again,,");
+    HandleRouteUpdated();
+    EXPECT_EQ(LinesWith(client, "$"),
+              (Texts{"$LineStops,03403000,5,101,102,103,104,105,", "$RouteInfo,03403000,Town,,Ring,,",
+                     "$LineStops,01201000,5,101,102,103,104,105,", "$LineStops,01201000,5,201,202,203,204,205,",
+                     "$RouteInfo,01201000,Town,three,Harbour line,five,six", "$RouteUpdated"}));
+    EXPECT_EQ(FileText(kShownLinesFile), FileText(kAllLinesFile));
+}
+
+TEST(BusLines, ADamagedFileIsNamedAndTheOtherLinesWork) {
+    WriteBusLine("03401000");
+    BusProgram program;
+    GiveCommand(kCmdLineDiagram);
+    program.StartAndDrive("Bus-1", "03401000", North(1500));
+    WriteSchedule("03401000", {"Bus-1-07:00-07:10-1;:1;0;0;2;60;5;3;60;5;4;60;5;5;60;5;"});
+
+    Route route = StraightRoute("03401000");
+    route.points[3] = {};
+    WriteRouteFile("03401000.rte", route);
+    LoadBusLines();
+    route = StraightRoute("03401000");
+    route.stops[2].pointIndex = 21;
+    WriteRouteFile("03401000.rte", route);
+    LoadBusLines();
+    ReplaceFile("03401000.rte", "cut");
+    LoadBusLines();
+    PumpMessages();
+    Texts boxes = MessageBoxTexts();
+    std::ranges::sort(boxes);
+    EXPECT_EQ(boxes, (Texts{"Problem in file,03401000.rte,", "Problem in file,03401000.rte, CheckCoord=2,",
+                            "Problem in file,03401000.rte, Coord=3,"}));
+    WriteRouteFile("03401000.rte", StraightRoute("03401000"));
+    AppendTextLine("03401000.sch", "Bus-1-07:x0-07:30-1");
+    LoadBusLines();
+    PumpMessages();
+    EXPECT_EQ(TakeNote(), "Problem in file,03401000.sch, Line=3,");
+
+    // The boxes stay in the queue, which nobody reads.
+    for (const char* path : {"03401000.rte", "03401000.sch", kAllLinesFile}) {
+        const std::string whole = FileText(path);
+        const size_t own = path == kAllLinesFile ? whole.find('\r') : whole.size();
+        for (size_t i = 0; i < 2 * own; ++i) {
+            std::string damaged = whole;
+            i % 2 ? void(damaged[i / 2] ^= char(0x80 | i)) : void(damaged.erase(i / 2, own - i / 2));
+            File(path, FileMode::Create).Write(damaged);
+            LoadBusLines();
+            CheckTrackOnRoute(Live("Bus-1"), North(1600).lat, North(1600).lon, 1, "03401000");
+            if (i % 16 == 1) UpdateWindow(GetDlgItem(gDiagramWindow, 2053));
+            ASSERT_EQ(FindLineDirection(kHomeward)->stops.size(), 5u) << path << i;
+        }
+        ReplaceFile(path, whole);
+    }
+}
+
+TEST(Schedules, GiveTheNextTwoDeparturesOfToday) {
+    BusProgram program;
+    struct Case {
+        Texts lines;
+        int64_t next, following;
+        uint32_t now = At(6, 50);
+    };
+    const std::string today = "12/31/24";
+    const Case cases[] = {
+        {{"12/30/24", "Bus-1-07:00-07:10-1"}, kNoSchedule, kNoSchedule},
+        {{today, "Bus-1-06:00-06:10-1"}, kNoFurtherRun, kNoFurtherRun},
+        {{today, "***5-6-06:55-07:10-1", "Nobody-06:56-07:10-1", "Bus-2-06:57-07:10-2",
+          "Bus-1-7:00-07:10-1[" + std::string(20000, 'x'), "Bus-2-07:20-07:30-1", "Bus-2-07:40-07:50-1"},
+         At(7, 0),
+         At(7, 20)},
+        {{today, "Bus-1-07:00-07:10-1", "01/01/25", "Bus-1-07:20-07:30-1"}, At(7, 0), kNoFurtherRun},
+        {{today, "Bus-1-23:50-00:10-1", "Bus-1-00:20-00:30-1"}, At(23, 50), At(24, 20), At(23, 0)},
+    };
+    gDateOrderAmerican = 1;
+    for (const Case& row : cases) {
+        SetUnixTime(row.now);
+        WriteTextLines("01201000.sch", row.lines);
+        CheckLineDeparturesNow();
+        const LineDirection& way = *FindLineDirection(kOutward);
+        EXPECT_EQ(std::pair(way.nextDeparture, way.followingDeparture), std::pair(row.next, row.following))
+            << &row - cases;
+    }
+
+    SetUnixTime(At(6, 50));
+    gTimeZoneOffset = 7200;
+    HandleExpLineSchedText("01202000,Bus-1-09:00-09:10-2;:1;-1;5;2;600;610;9;1;1;4;0;0;5;7;-1;,Bus-2-09:30-09:40-2");
+    const LineDirection& back = *FindLineDirection(kHomeward);
+    EXPECT_EQ(std::pair(back.nextDeparture, back.nextVehicle), std::pair(int64_t{At(7, 0)}, std::string("Bus-1")));
+    std::string times;
+    for (const LineStopRecord& stop : back.stops) times += Format("%d+%d ", stop.times.travel, stop.times.dwell);
+    EXPECT_EQ(times, "0+5 600+610 120+30 120+30 7+30 ");
+    EXPECT_EQ(FileText(kBadRulesFile), "Problem in 01202000 rule number 3\r\n");
+}
+
+TEST(Schedules, TheServersRequestMakesALineBetweenTwoRegions) {
+    BusProgram program;
+    AddAlertRegion(MakeAlertRegion("001", 'C', CirclePoints(North(0), 50)));
+    AddAlertRegion(MakeAlertRegion("102", 'C', CirclePoints(North(900), 50)));
+    ReplaceFile(kAllLinesFile, Trimmed(FileText(kAllLinesFile)));  // without its last line end
+    for (const char* text :
+         {"x,00110-07:00-07:10-1", "x,001103-07:00-07:10-1", "x,001102-07:00-07:10-1,Bus-1-07:20-07:30-1",
+          "x,001102-07:00-07:10-1,Bus-1-07:30-07:40-1"})
+        HandleExpLineSchedText(text);
+    EXPECT_EQ(ReadTextLines(kAllLinesFile)->back(), "00101102,,Velmora,001102,,,");
+    ASSERT_EQ(gBusLines.size(), 2u);
+    EXPECT_NEAR(gBusLines[1].Direction(kForward).stops.at(1).distance, 900, 1);
+    EXPECT_EQ(gBusLines[1].Direction(kForward).nextDeparture, At(7, 30));
+    EXPECT_TRUE(TickUntil([&] { return FileExists(program.ServerFile("00101102.sch")); }));
+}
+
+TEST(Estimates, ComeFromTheScheduleAndFromTheBusesUnderWay) {
+    BusProgram program;
+    EXPECT_EQ(Estimates(kOutward), "8888/10000 8888/10000 8888/10000 8888/10000 8888/10000 ");
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:10-1", "Bus-2-07:20-07:30-1"});
+    program.StartAndDrive("Bus-1", kOutward, North(80));
+    SetUnixTime(At(6, 50));
+    EXPECT_EQ(Estimates(kOutward), "10/30 12/32 15/35 17/37 20/40 ");
+
+    program.Wait(5);
+    program.Move("Bus-1", North(500));
+    program.StartAndDrive("Bus-2", kOutward, North(2750));
+    SetUnixTime(At(6, 50));
+    EXPECT_EQ(Estimates(kOutward), "10/30 1/12 4/15 1/6 3/9 ");
+    const std::vector<LineStopRecord>& stops = FindLineDirection(kOutward)->stops;
+    EXPECT_EQ(std::pair(stops[2].nextBus, stops[2].followingBus), std::pair(Live("Bus-1"), -1));
+    EXPECT_EQ(std::pair(stops[3].nextBus, stops[3].followingBus), std::pair(Live("Bus-2"), Live("Bus-1")));
+    gTrackActivity[Live("Bus-2")].stopTimes.assign(5, {720, 0});
+    EXPECT_EQ(Estimates(kOutward), "10/30 1/12 4/15 3/6 15/9 ");
+
+    DbClient client;
+    client.LogIn();
+    gDbClients[0].busStopInfo = gStopInfoToClients = true;
+    WriteTextLines("lineDestName.txt", {"01202000,Old^Depot"});
+    program.WaitUntil(At(6, 51));
+    EXPECT_EQ(
+        LinesWith(client, "$BusStopInfo"),
+        (Texts{
+            Format(
+                "$BusStopInfo,103,Harbour line,Harbour,Pier 2,065500,070500,01201000,,0,Bus-1,01201000,%d,,Bus-1,1,1",
+                At(7, 0)),
+            "$BusStopInfo,203,Harbour line,Old,Depot,240001,,01202000,-99,,,,,,,2,0"}));
+    program.WaitUntil(At(6, 52));
+    const Texts status = LinesWith(client, "$RouteStatus");
+    ASSERT_EQ(status.size(), 2u);
+    EXPECT_TRUE(status[0].starts_with("$RouteStatus,0,01201000,F,2,Bus-1,12.")) << status[0];
+    EXPECT_EQ(status[1], "$RouteStatus,0,01202000,B,0");
+}
+
+TEST(Estimates, GoToTheSignsAtTheStops) {
+    constexpr uint32_t kAfcSwitch = 1 << 4;
+    BusProgram program(kServerLevel, {}, kAfcSwitch);
+    program.server.Organisation().tracks.push_back({.name = "102", .truckType = 1, .subTerritory = 11});
+    program.server.SetLinkState(program.Vehicle("102"), kLinkOnLine);
+    ASSERT_TRUE(TickUntil([] { return Live("102") >= 0; }));
+    WriteSchedule(kOutward, {"Bus-1-07:30-07:40-1"});
+    HandleRouteUpdated();
+    program.WaitUntil(At(7, 0));
+    const std::string sent = program.Commands(kPacketRelayType).back();
+    EXPECT_EQ(sent.substr(0, 11), std::string("\xA6"
+                                              "102\0\0\0\0\0\0",
+                                              10) +
+                                      char(sent.size() - 11));
+    EXPECT_TRUE(sent.substr(11).starts_with("BusStop,RouteInfo,Harbour line,Harbour,Pier 2,07150")) << sent.substr(11);
+    EXPECT_NE(FileText("vorplax.txt").find(" 01201000,BusStop,RouteInfo,Harbour line,102,Harbour,Pier 2,07150"),
+              std::string::npos);
+}
+
+TEST(Departures, OneThatHasPassedIsReportedByWhereItsBusIs) {
+    InstallPlugin("Probe");
+    BusProgram program;
+    struct Case {
+        const char* route;
+        GeoPoint place;
+        int minutesAfter;
+        const char* told;
+    };
+    const Case cases[] = {{kOutward, North(40), 5, "Late Departure:1,01201000,Bus-1,"},
+                          {kOutward, North(2000), 5, "Late Departure:3,01201000,Bus-1,"},
+                          {kHomeward, North(2000), 5, "Late Departure:2,01201000,Bus-1,"},
+                          {kOutward, North(40), 8, nullptr}};
+    for (const Case& row : cases) {
+        const int hour = 7 + int(&row - cases);
+        program.WaitUntil(At(hour, 0));
+        HandleExpLineSchedText(Format("%s,Bus-1-%02d:30-%02d:40-1", kOutward, hour, hour));
+        program.StartAndDrive("Bus-1", row.route, row.place);
+        TakePluginCalls();
+        SetUnixTime(At(hour, 30 + row.minutesAfter));
+        CheckLineDeparturesNow();
+        Texts calls = TakePluginCalls();
+        std::erase_if(calls, [](const std::string& call) { return call.find("Late Departure") == call.npos; });
+        ASSERT_EQ(calls.size(), row.told ? 1u : 0u) << hour;
+        if (!row.told) continue;
+        EXPECT_NE(calls[0].find(Format("%s%d:30:00 ,5", row.told, hour)), std::string::npos) << calls[0];
+        EXPECT_TRUE(program.ServerHeard(Format("RouteSched,2,01201000, Bus-1, %d:30:00 , (5)", hour)));
+    }
+}
+
+TEST(Adherence, ASetUpWithAMistakeIsRefusedWithItsLine) {
+    BusProgram program(3);
+    const std::pair<Texts, const char*> cases[] = {
+        {{"9"}, "1 - not enough tracks "},
+        {{"1"}, "2 - expecting another new route"},
+        {{"1", "Bus-1 2"}, "2 - expecting start of route record"},
+        {{"1", "Bus-1 2 L", "A 0700", "B  0710"}, "4 - expecting another position record"},
+        {{"1", "Bus-1 2 L", "A 0730", "B 0730"}, "4 - invalid time"},
+        {{"1", "Bus-1 1 L", "A 1260"}, "3 - invalid time"},
+        {{"0", "more"}, "2 - extra records in file"},
+    };
+    for (const auto& [lines, error] : cases) {
+        WriteTextLines("day.rtg", lines);
+        EXPECT_FALSE(LoadScheduleSetup("day.rtg"));
+        EXPECT_EQ(Trimmed(MessageBoxTexts().back()), Trimmed(Format("Format Error on line:%s", error)));
+    }
+}
+
+TEST(Adherence, FollowsAVehicleFromStopToStop) {
+    BusProgram program(3);
+    for (int i = 0; i < 5; ++i)
+        AddAlertRegion(MakeAlertRegion(std::string(1, char('A' + i)), 'C', CirclePoints(North(1000 * i + 1000), 20)));
+    WriteTextLines("day.rtg", {"2", "Bus-1 7 L12", "A 0600", "B 0700", "B 0705", "None 0710", "C 0800", "D 0900",
+                               "E 1200", "Ghost 0 L1"});
+    ASSERT_TRUE(LoadScheduleSetup("day.rtg"));
+    EXPECT_EQ(Trimmed(MessageBoxTexts().back()), "Ghost track is not in setup");
+    DbClient client;
+    client.LogIn();
+    const auto check = [&](int hour, int minute, double metres) {
+        SetUnixTime(At(hour, minute));
+        program.Move("Bus-1", North(metres, 50));
+        gAdherenceTickCounter = kAdherenceSeconds;
+        program.Wait(2);
+        return LinesWith(client, "$X");
+    };
+    EXPECT_EQ(check(7, 10, 2000), Texts{"$X,Bus-1,R,L12,T,1,B,0700,0"});
+    EXPECT_EQ(check(8, 40, 3000), (Texts{"$X,Bus-1,R,L12,X,1,B,0700,0", "$X,Bus-1,R,L12,L,2,C,0800,0040"}));
+    EXPECT_EQ(check(10, 0, 3000), Texts{});
+    EXPECT_EQ(check(10, 21, 3000), Texts{"$X,Bus-1,R,L12,O,3,D,0940,0041"});
+    EXPECT_EQ(check(10, 30, 5000), (Texts{"$X,Bus-1,R,L12,X,2,C,0800,0", "$X,Bus-1,R,L12,J,4,E,1240,0210"}));
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].scheduleConfig, -1);
+    GiveCommand(kCmdEndSchedule);
+    EXPECT_EQ(gAdherenceTickCounter, 0);
+}
+
+}  // namespace

@@ -1,0 +1,306 @@
+// The line diagram with its windows, the alert windows, and the routes on the map.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "base/files.h"
+#include "base/geo/projection.h"
+#include "base/scan.h"
+#include "gateway/login.h"
+#include "gateway/protocol.h"
+#include "mapengine/draw/palette.h"
+#include "mapobjects/map_places.h"
+#include "mapobjects/points/named_points.h"
+#include "model/formats.h"
+#include "model/operator.h"
+#include "model/organisation.h"
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/draw.h"
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "platform/testing.h"
+#include "routes/editor/route_editor.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/diagram.h"
+#include "routes/lines/names.h"
+#include "routes/lines/stop_window.h"
+#include "routes/route_file.h"
+#include "routes/schedules/late_lines.h"
+#include "routes/schedules/route_alerts.h"
+#include "routes/schedules/schedule_file.h"
+#include "samples/standin/unit_answers.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/main_window/map_tips.h"
+#include "shell/ui/notes.h"
+#include "shell/view/map_view.h"
+#include "tests/support/bus_lines.h"
+#include "tests/support/program.h"
+#include "tests/support/tracks.h"
+#include "tests/support/windows.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr int kRows = 2053;
+
+int CountInRow(COLORREF colour, int top, int bottom) {
+    PumpMessages();
+    const HWND rows = GetDlgItem(gDiagramWindow, kRows);
+    int count = 0;
+    const HDC dc = GetDC(rows);
+    for (int y = top; y < bottom; ++y)
+        for (int x = 0; x < RectWidth(ScreenRectOf(rows)); ++x) count += GetPixel(dc, x, y) == colour;
+    ReleaseDC(rows, dc);
+    return count;
+}
+
+// Of the first row's forward rail.
+POINT OnForwardRail(double percent, int y) {
+    RECT row{};
+    SendDlgItemMessage(gDiagramWindow, kRows, LB_GETITEMRECT, 0, &row);
+    return {row.right - 50 - int((RectWidth(row) - 100) * percent / 100), row.top + y};
+}
+
+class Diagram : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(Languages, Diagram, testing::Bool());
+
+TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
+    constexpr COLORREF kBus = RGB(0xFB, 0xBF, 0x24), kLateLabel = RGB(220, 0, 0), kSoon = RGB(134, 239, 172);
+    BusProgram program(kServerLevel, {.hebrew = GetParam()});
+    WriteBusLine("03401000", "\xF7\xE5 34");
+    WriteBusLine("056-10-1", "Not for the diagram");
+    WriteSchedule(kOutward, {"Bus-2-07:00-07:10-1", "Bus-1-07:20-07:30-1"});
+    WriteSchedule(kHomeward, {"Bus-1-07:05-07:15-2"});
+    program.StartAndDrive("Bus-1", kOutward, North(1500));
+    program.StartAndDrive("Bus-2", kHomeward, North(1200));
+    program.Report("Bus-1", UnitLatenessReport(program.Vehicle("Bus-1").unit.fix, 7 * 60));
+    GiveCommand(kCmdLineDiagram);
+    const HWND rows = GetDlgItem(gDiagramWindow, kRows);
+    EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), (Texts{kOutward, "03401000"}));
+    EXPECT_TRUE(CountInRow(kBus, 0, 65) > 50 && CountInRow(kBus, 65, 130) > 50 && CountInRow(kBus, 130, 260) == 0);
+    EXPECT_GT(CountInRow(kLateLabel, 45, 57), 200);
+    EXPECT_EQ(CountInRow(kSoon, 0, 130), 0);
+    for (const int id : {1168, 2084}) ClickItem(gDiagramWindow, id);
+    EXPECT_GT(CountInRow(kSoon, 0, 130), 0);
+    Screenshot(gDiagramWindow, GetParam() ? "diagram-he" : "diagram-en");
+    for (const int id : {1169, 2084, 2084}) ClickItem(gDiagramWindow, id);
+    Screenshot(gDiagramWindow, GetParam() ? "diagram-all-he" : "diagram-all-en");
+
+    Click(rows, OnForwardRail(75, 60));
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), North(3000));
+    Click(rows, OnForwardRail(38, 52));
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), North(1500));
+    const POINT stop = OnForwardRail(25, 60);
+    SendMessage(rows, WM_MOUSEMOVE, 0, MAKELPARAM(stop.x, stop.y));
+    SendMessage(rows, WM_MOUSEHOVER, 0, MAKELPARAM(stop.x, stop.y));
+    EXPECT_TRUE(std::ranges::any_of(ChildWindows(gDiagramWindow),
+                                    [](HWND child) { return GetWindowText(child) == "Mill Lane 1(KM)"; }));
+
+    const auto hidden = [] {
+        return Format("%d%d%d", IsHiddenByLineFilter(Live("Bus-1")), IsHiddenByLineFilter(Live("Bus-2")),
+                      IsHiddenByLineFilter(Live("Car1")));
+    };
+    EXPECT_EQ(hidden(), "000");
+    ClickItem(gDiagramWindow, 466);
+    EXPECT_EQ(hidden(), "001");
+    ClickItem(gDiagramWindow, 2283);
+    EXPECT_EQ(hidden(), "101");
+    EXPECT_TRUE(CountInRow(kBus, 0, 65) == 0 && CountInRow(kBus, 65, 130) > 50);
+
+    ClickItem(gDiagramWindow, 2055);
+    EXPECT_EQ(ItemTexts(FindDialog("ROUTESCHEDULE"), 155), (Texts{FormatDate(At(7, 0)), "07:05-07:15   Bus-1"}));
+    Screenshot(FindDialog("ROUTESCHEDULE"), "ROUTESCHEDULE");
+    ClickItem(gDiagramWindow, 2330);
+    const HWND stops = FindDialog("ROUTESTOPLIST");
+    EXPECT_EQ(ItemTexts(stops, 155).at(1), "2**: 202 - School");
+    ChooseRow(stops, 155, 1);
+    EXPECT_TRUE(FindLineDirection(kHomeward)->stops[1].flags & kNamedInDiagram);
+    ClickItem(stops, 1556);
+    EXPECT_EQ(ReadTextLines("01202000.stp")->size(), 5u);
+
+    ClickItem(gDiagramWindow, 2085);
+    EXPECT_TRUE(
+        FileText("routeStops.txt")
+            .starts_with("========================\r\n01201000.rte\r\n========================\r\n\r\n101 ,Depot, 4"));
+    EXPECT_EQ(FindRoute(kHomeward)->header.serial, 900u);
+    ClickItem(gDiagramWindow, 2333);
+    EXPECT_GT(FindRoute(kHomeward)->header.serial, FindRoute(kOutward)->header.serial);
+    ClickItem(gDiagramWindow, IDCANCEL);
+    EXPECT_EQ(hidden(), "000");
+}
+
+TEST(LinesDialog, AnOperatorChoosesHisLinesFromACluster) {
+    WriteBusLine("03401000");
+    WriteBusLine("03411000");
+    AppendTextLine(kAllLinesFile, "05601000,\xEC\xE0 \xE1\xF9\xF8\xE5\xFA,,Out of service,,");
+    BusProgram program(3);
+    ReplaceFile(program.ServerFile("03411000.sch"), "12/31/24\r\nBus-1-09:00-09:10-1\r\n");
+    GiveCommand(kCmdLineDiagram);
+    WhenDialogOpens("ROUTELINES", [](HWND dialog) {
+        EXPECT_EQ(ItemTexts(dialog, 1329), (Texts{"00-All", "034-Town", "012-Town"}));
+        ChooseRow(dialog, 1329, 1);
+        EXPECT_EQ(ItemTexts(dialog, 155).size(), 2u);
+        SendDlgItemMessage(dialog, 155, LB_SETSEL, false, 0);
+        Screenshot(dialog, "ROUTELINES");
+        ClickItem(dialog, IDOK);
+    });
+    ClickItem(gDiagramWindow, 1211);
+    EXPECT_EQ(FileText(kShownLinesFile), "34\r\n03411000,Town,three,Harbour line,five,six,,Out,Home\r\n");
+    EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{"03411000"});
+    program.Wait(11);
+    EXPECT_EQ(gBusLines[0].Direction(kForward).nextDeparture, At(9, 0));
+}
+
+TEST(LinesDialog, SurvivesTheDailyJobAndTheDiagramSurvivesALogOut) {
+    BusProgram program;
+    GiveCommand(kCmdLineDiagram);
+    WhenDialogOpens("ROUTELINES", [&](HWND dialog) {
+        AnswerNextMessageBox(IDYES);
+        ClickItem(dialog, 1595);
+        program.WaitUntil(At(28, 0, 30));
+        EXPECT_FALSE(IsWindow(dialog));
+    });
+    ClickItem(gDiagramWindow, 1211);
+    EXPECT_EQ(ReadTextLines("StopNames.lst")->at(6), "P(5),202,School");
+    EXPECT_TRUE(IsWindowEnabled(gDiagramWindow) && IsWindowEnabled(gMainWindow));
+    LogoutFromGateway();
+    EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{});
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{kOutward});
+}
+
+TEST(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
+    BusProgram program(kServerLevel, {.hebrew = true});
+    const int bus = Live("Bus-1");
+    WriteTextLines("student.txt", {"01201990"});
+    GiveCommand(kCmdLineDiagram);
+    WhenDialogOpens("ROUTEALERTS", [](HWND dialog) {
+        for (const int id : {1171, 1172, 1173}) ClickItem(dialog, id);
+        TypeInto(dialog, 275, "10");
+        TypeInto(dialog, 276, "2");
+        TypeInto(dialog, 281, "45");
+        ChooseRow(dialog, 1329, 1);
+        Screenshot(dialog, "ROUTEALERTS");
+        ClickItem(dialog, IDOK);
+    });
+    ClickItem(gDiagramWindow, 2362);
+
+    const std::pair<const char*, bool> cases[] = {{"2,01201000, Bus-1, 7:00:00, (9)", false},
+                                                  {"2,01201000, Bus-1, 7:00:00, (10)", true},
+                                                  {"1,Bus-1, 01201000, 7:00:00, (2)", true},
+                                                  {"6,01201000, Bus-1, 7:00:00, (44)", false},
+                                                  {"6,01201000, Bus-1, 7:00:00, (45)", true},
+                                                  {"7,03401000, Bus-1,  07:00:00", false},
+                                                  {"4,01201990, 01201000, Bus-1,  07:00:00", false},
+                                                  {"7,****01201000, Bus-1,  07:00:00", true},
+                                                  {"9,01201000", false},
+                                                  {"2,01201000, Bus-1, 7:00:00, (12)", true}};
+    for (const auto& [text, listed] : cases) {
+        ShowRouteSchedAlert(bus, std::string("RouteSched,") + text);
+        EXPECT_EQ(HasRouteAlert(bus, text[0] - '0'), listed) << text;
+    }
+    const HWND window = FindDialog("ROUTESCHEDALERT");
+    EXPECT_EQ(ItemTexts(window, 2345), Texts{"01201000, Bus-1, 7:00:00, (12)"});
+    ShowRouteSchedAlert(Live("Bus-2"), "RouteSched,2,01201000, Bus-2, 7:10:00, (11)");
+    ChooseRow(window, 2345, 1);
+    ClickItem(window, 1340);
+    EXPECT_TRUE(gTrackActivity[Live("Bus-2")].routeAlertHandled);
+    Screenshot(window, "ROUTESCHEDALERT");
+    ClickItem(window, 2369);
+    EXPECT_FALSE(gTrackActivity[Live("Bus-2")].routeAlertHandled || HasRouteAlert(Live("Bus-2"), kLateDepartureAlert));
+    program.Wait(1);
+    EXPECT_EQ(program.Received(PacketType::TextMessage).size(), 2u);
+
+    ShowDepartureAlert(bus, "RouteSched,1,01201000, Bus-1, 7:00:00, (3)");
+    EXPECT_EQ(ItemTexts(FindDialog("DEPARTUREALERT"), 156).size(), 1u);
+    program.StartAndDrive("Bus-1", kOutward, North(500));
+    program.Report("Bus-1", UnitLatenessReport(program.Vehicle("Bus-1").unit.fix, -5 * 60));
+    UpdateLateLinesRow(bus, At(7, 0));
+    EXPECT_NE(ToUtf8(ItemTexts(gLateLinesWindow, 155).at(0)).find(" 5 "), std::string::npos);
+    Screenshot(gLateLinesWindow, "late-lines");
+    LogoutFromGateway();
+    EXPECT_FALSE(IsWindow(window) || gLateLinesWindow || FindDialog("DEPARTUREALERT"));
+}
+
+TEST(StopsOnTheMap, ListTheirLinesWithTheSoonestArrivalAndOfferTheirArrivals) {
+    WriteBusLine("01201100");
+    BusProgram program(kServerLevel, {.hebrew = true});
+    WriteSchedule(kOutward, {"Bus-1-07:30-07:40-1"});
+    WriteSchedule("01201100", {"Bus-2-07:10-07:20-1"});
+    const GeoPoint market = North(2000);
+    ReplaceFile("stopList.txt", Format("103,%.2f,%.2f,Market,YES,01201000;01201100;;01202000;03401000;01201008\r\n",
+                                       LatitudeToDms(market.lat), LongitudeToDms(market.lon)));
+    GiveCommand(kCmdAllStops);
+    program.WaitUntil(At(7, 0));
+    RecentreMap(market.lat, market.lon);
+    Click(gMainWindow, MapPixelOf(market.lat, market.lon));
+    EXPECT_EQ(ItemTexts(gStopInfoWindow, 155), (Texts{"Market - 103", "012F (15)", "012R", "034F"}));
+    program.WaitUntil(At(7, 2));
+    EXPECT_EQ(ItemTexts(gStopInfoWindow, 155).at(1), "012F (13)");
+    DoubleClickRow(gStopInfoWindow, 155, 1);
+    EXPECT_EQ(gCurrentRouteFile, "01201000.rte");
+    Click(gMainWindow, {100, 100});
+    EXPECT_FALSE(gStopInfoWindow);
+
+    GiveCommand(kCmdAllStops);
+    AnswerNextPopupMenu(kCmdSignInfo);
+    RightClick(gMainWindow, MapPixelOf(market.lat, market.lon));
+    program.WaitUntil(At(7, 3));
+    EXPECT_EQ(GetDlgItemText(FindDialog("SIGNINFO"), 2373) + ' ' + GetDlgItemText(FindDialog("SIGNINFO"), 2374),
+              "Bus-2 Bus-1");
+
+    program.StartAndDrive("Bus-1", kOutward, market);
+    gTrackActivity[Live("Bus-1")].lineName = "012F";
+    gTrackActivity[Live("Bus-1")].passengerCount = 31;
+    SetActiveWindow(gMainWindow);
+    const POINT bus = MapPixelOf(market.lat, market.lon);
+    ShowTrackTip({bus.x + 8, bus.y});
+    EXPECT_FALSE(gPostItWindow);
+    ShowTrackTip({bus.x + 7, bus.y - 7});
+    EXPECT_EQ(GetWindowText(gPostItWindow), "012F 0 - P(31)");
+}
+
+TEST(MarkedPoint, PutsDownTheTrailerInHandUnlessAPositionHasMovedIt) {
+    BusProgram program(3);
+    gTrailers = {{1, "T-1", 5, 5, false, ""}};
+    gPendingTrailer = "T-1";
+    gTrackActivity[Live("Bus-1")].locateOnNextFix = 1;
+    program.Move("Bus-1", North(20));
+    EXPECT_EQ(gPendingTrailer, "T-1");
+    Click(gMainWindow, {200, 200});
+    const GeoPoint place = MapPointAt({200, 200});
+    EXPECT_TRUE(gPendingTrailer.empty() && gTrailers[0].latitude == place.lat && FindNamedPointAtScreenPoint(200, 200));
+    EXPECT_TRUE(program.ServerHeard(Format("Client,TrailerUpdate,T-1,%.2f,-", LatitudeToDms(place.lat))));
+}
+
+TEST(ShownRoutes, AreDrawnInTheirColoursUntilTheyAreSwitchedOff) {
+    constexpr COLORREF kColour = RGB(255, 153, 0);
+    BusProgram program;
+    RecentreMap(North(100).lat, North(100).lon);
+    const POINT onRoute = MapPixelOf(North(150).lat, North(150).lon);
+    WriteTextLines("showroutes.txt", {"1,1,46", "-1,1,46", "0,3,46", "0,1,256", "0,1"});
+    GiveCommand(kCmdShowSelectedRoutes);
+    const HWND dialog = FindDialog("SHOWALLROUTES");
+    EXPECT_EQ(ItemTexts(dialog, 155), (Texts{"012F", "012R"}));
+    EXPECT_EQ(SendDlgItemMessage(dialog, 155, LB_GETSELCOUNT), 0);
+    ChooseRow(dialog, 155, 1);
+    AnswerNextColorDialog(kColour);
+    ClickItem(dialog, 277);
+    Screenshot(dialog, "SHOWALLROUTES");
+    ClickItem(dialog, 1020);
+    EXPECT_EQ(FileText("showroutes.txt"), Format("0,2,%d\r\n", NearestPaletteIndex(kColour)));
+    EXPECT_TRUE(IsShownNear(kColour, onRoute, 20) && IsCommandEnabled(kCmdSelectRoutes));
+
+    GiveCommand(kCmdShowSelectedRoutes);  // answered with No
+    EXPECT_TRUE(IsCommandChecked(kCmdShowSelectedRoutes));
+    AnswerNextMessageBox(IDYES);
+    GiveCommand(kCmdShowSelectedRoutes);
+    EXPECT_FALSE(IsShownNear(kColour, onRoute, 20) || FileExists("showroutes.txt") ||
+                 IsCommandEnabled(kCmdSelectRoutes));
+}
+
+}  // namespace
