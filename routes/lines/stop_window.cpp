@@ -132,6 +132,7 @@ INT_PTR StopInfoDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
 }  // namespace
 
 bool ShowStopInfo() {
+    if (!AreStopsShown()) return false;
     const std::optional<StopRecord> stop = FindStopAtScreenPoint(gMarkedPointX, gMarkedPointY);
     if (stop && !gStopInfoWindow) {
         gStop = *stop;
