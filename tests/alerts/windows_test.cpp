@@ -20,6 +20,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "unitreports/events/unit_event.h"
+#include "tracks/position.h"
 
 namespace {
 
@@ -223,9 +224,11 @@ TEST(AlertList, TakesNoKeysAndLosesNoLineThatWasNotSeen) {
     AddCircle("Yard", {300, 300});
     const int track = AddActiveTrack("Van");
     uint32_t time = CurrentUnixTime();
+    const PositionFix places[] = {FixAtPixel(500, 300, 0), FixAtPixel(300, 300, 0)};  // "Go To" moves the map
     const auto cross = [&] {
-        ++time;
-        return MoveTrackTo(track, time % 2 ? 300 : 500, 300, time);
+        const PositionFix& place = places[++time % 2];
+        UpdateTrackPosition(track, place.latitude, place.longitude, int32_t(time));
+        return place;
     };
     SetFocus(gMainWindow);
     cross();
