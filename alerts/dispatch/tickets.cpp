@@ -19,6 +19,8 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/field_escape.h"
 #include "unitcomm/messages/queue.h"
+#include "platform/resource.h"
+#include "shell/view/messages.h"
 
 namespace {
 
@@ -73,6 +75,7 @@ void HandleTicketAckReport(int, const UnitMessageView& report, int track) {
     if (!ticket || ticket->state == Ticket::Sent || ticket->state == Ticket::NotAcknowledged) {
         SetState(ticket, Ticket::Acknowledged);
         CountOpenTasks(track, 1);
+        PostIncomingMessage(Format(Translate("%s has acknowledged ticket %lu"), gTracks[track].name, number), kTransientMessage);
     }
     BroadcastDbMessage(DbLine("$TicketAck,%s,%lu", gTracks[track].name, number));
 }

@@ -30,6 +30,7 @@ constexpr Family kFamilies[] = {
 };
 
 void Fill(HWND dialog) {
+    if (!MayChangeServerFile(kEventManagementFile, GetParent(dialog))) EndDialog(dialog, IDCANCEL);
     auto settings = gEventManagement;
     settings[kEmergencyByte] = EmergencyOptions();
     for (int row = 0; row < std::ssize(kFamilies); ++row) {

@@ -132,6 +132,7 @@ constexpr char kSensorNamesFile[] = "temperature.text";
 constexpr size_t kSensorNameSize = 30;
 
 void FillSensorNames(HWND dialog) {
+    if (!MayChangeServerFile(kSensorNamesFile, GetParent(dialog))) EndDialog(dialog, IDCANCEL);
     for (size_t sensor = 0; sensor < gTemperatureNames.size(); ++sensor) {
         SendDlgItemMessage(dialog, kSensorNameFields[sensor], EM_LIMITTEXT, kSensorNameSize - 1);
         SetDlgItemText(dialog, kSensorNameFields[sensor], gTemperatureNames[sensor]);

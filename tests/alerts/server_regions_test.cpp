@@ -97,10 +97,6 @@ TEST_F(ServerRegions, SettingsAndNamesThatAreNotHereAreNotReplacedByDefaults) {
     GiveCommand(kCmdDisconnect);
     EXPECT_FALSE(FileExists(program.ServerFile("settings", "dana")));
 
-    WhenDialogOpens("TEMPERATURETEXT", [](HWND dialog) {
-        ClickItem(dialog, IDOK);
-        ClickItem(dialog, IDCANCEL);
-    });
     GiveCommand(kCmdSensorNames);
     EXPECT_TRUE(WasTold("No change is possible"));
     EXPECT_FALSE(FileExists("unsent.txt"));
