@@ -18,6 +18,9 @@
 #include "unitcomm/ports/io.h"
 #include "unitcomm/sms/pdu.h"
 #include "unitcommands/texts/commands.h"
+#include "alerts/events/events.h"
+#include "base/byte_writer.h"
+#include "unitreports/events/unit_event.h"
 
 namespace {
 
@@ -162,6 +165,23 @@ TEST(Sms, ATextUnitTellsItsPlaceAndRaisesAnEmergency) {
     EXPECT_TRUE(FindDialog("EMERGENCYIN"));
     EXPECT_EQ(gTrackActivity[phone].CurrentFix().latitude, -11'545'520);
     EXPECT_TRUE(modem.stored.empty());
+}
+
+TEST(Sms, AWarningIsPassedOnToTheNumbersOfTheLastRecord) {
+    GsmModem modem(kDeviceSmsOem);
+    RunningProgram program;
+    ByteWriter records;
+    records.U8(25).Text("111", 120).Text("Old", 150);
+    records.U8(25).Text("222", 60).Text("333", 60).Text("Alarm:", 150);
+    ReplaceFile("smsktz.ini", AsText(records.bytes));
+    UnitEvent event;
+    event.eventClass = 2;
+    event.data = "Yard";
+    ShowEventWarning(-1, event, AddActiveTrack("Van"));
+    modem.Run(20'000);
+    ASSERT_EQ(modem.sent.size(), 2u);
+    const UnitMessage expected = TextSmsPdu("333", "Alarm: Van " + UnitEventText(event)).value();
+    EXPECT_TRUE(UnitMessageView(FromHexDigits(modem.sent[1]).value()).bytes(1) == UnitMessageView(expected).bytes());
 }
 
 TEST(Sms, ARefusedPinIsNotTriedAgainUntilItIsChanged) {
