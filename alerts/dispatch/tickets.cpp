@@ -14,13 +14,13 @@
 #include "integration/clients/reports.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "platform/resource.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
 #include "tracks/unit_requests.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/field_escape.h"
 #include "unitcomm/messages/queue.h"
-#include "platform/resource.h"
-#include "shell/view/messages.h"
 
 namespace {
 
@@ -75,7 +75,8 @@ void HandleTicketAckReport(int, const UnitMessageView& report, int track) {
     if (!ticket || ticket->state == Ticket::Sent || ticket->state == Ticket::NotAcknowledged) {
         SetState(ticket, Ticket::Acknowledged);
         CountOpenTasks(track, 1);
-        PostIncomingMessage(Format(Translate("%s has acknowledged ticket %lu"), gTracks[track].name, number), kTransientMessage);
+        PostIncomingMessage(Format(Translate("%s has acknowledged ticket %lu"), gTracks[track].name, number),
+                            kTransientMessage);
     }
     BroadcastDbMessage(DbLine("$TicketAck,%s,%lu", gTracks[track].name, number));
 }

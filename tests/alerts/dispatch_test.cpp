@@ -68,6 +68,75 @@ private:
     Texts commands_;
 };
 
+TEST_F(Dispatch, RegionsReachTheChosenUnitsAndAreCounted) {
+    const GeoPoint at{kDefaultCentreLat + 90000, kDefaultCentreLon};
+    std::vector<GeoPoint> points;
+    for (int32_t i = 0; i < 40; ++i) points.push_back({at.lat + 100 * i, at.lon + i % 2 * 500});
+    ASSERT_TRUE(AddAlertRegion(MakeAlertRegion("Yard", 'C', CirclePoints(at, 100))));
+    AdvanceClock(1000);
+    ASSERT_TRUE(AddAlertRegion(MakeAlertRegion("Coast", 'P', points)));
+    AdvanceClock(1000);
+    ASSERT_TRUE(AddAlertRegion(MakeAlertRegion("Road", 'T', points)));
+    program.Vehicle("Car2").silent = true;
+
+    ShowSendAlertListDialog(car);
+    const HWND window = FindDialog("SELECTALERTLIST");
+    ClickItem(window, IDOK);
+    EXPECT_EQ(MessageBoxTexts().size(), 1u) << "no region is chosen";
+    SendDlgItemMessage(window, kList, LB_SELITEMRANGE, true, MAKELPARAM(0, 2));
+    SendDlgItemMessage(window, 156, LB_SETSEL, true, 1);
+    WhenDialogOpens("AIRTIME", [](HWND warning) { ClickItem(warning, IDOK); });
+    ClickItem(window, IDOK);
+    ASSERT_TRUE(TickUntil([&] { return gTrackActivity[car].entityDownloadPending == 0; }));
+    EXPECT_EQ(ItemTexts(window, 181),
+              (Texts{"Car1\t1/1\t2/2\t80/80", "Car2\t0/1\t0/2\t0/80", "Truck1\t0/0\t0/0\t0/0"}));
+    Screenshot(window, "send-regions");
+
+    program.Vehicle("Car2").silent = false;
+    EXPECT_TRUE(TickUntil([&] { return !IsWindow(window); }));
+}
+
+TEST_F(Dispatch, TheMessageListIsEditedSavedAndAcknowledged) {
+    GiveCommand(kCmdMessageList);
+    const HWND window = FindDialog("EDITMESSAGELIST");
+    EXPECT_EQ(ItemTexts(window, kList), (Texts{"0\tArrived", "1\tLeaving"}));
+    TypeInto(window, 150, "Need fuel, soon");
+    ClickItem(window, 278);
+    ChooseRow(window, kList, 0);
+    ClickItem(window, 1529);
+    Commands();
+    ClickItem(window, kSend);
+    EXPECT_EQ(ReadWholeFile("messages"), "0,Leaving\r\n1,Need fuel, soon\r\n");
+    EXPECT_EQ(ReadWholeFile("unsent.txt"), "Acme,dana\r\nmessages\r\n");
+    ASSERT_TRUE(TickUntil([&] { return GetDlgItemText(window, kText) == "Car1 has acknowledged the list"; }));
+    const auto entry = [](int index, const char* text) { return Bytes(Head(130).U8(index).Text(text, 33)); };
+    EXPECT_EQ(Commands(), (Texts{entry(0, "Leaving"), entry(1, "Need fuel, soon"), entry(2, "")}));
+    Screenshot(window, "message-list");
+
+    GiveCommand(kCmdMessageList);
+    const HWND twin = FindDialog("EDITWMBMESSAGELIST");
+    WhenDialogOpens("BROADCASTMESSAGELIST", [](HWND picker) {
+        SendDlgItemMessage(picker, kList, LB_SELITEMRANGE, true, MAKELPARAM(1, 2));
+        ClickItem(picker, IDOK);
+        EXPECT_TRUE(TickUntil([&] { return !IsWindowVisible(picker); }));
+        EndDialog(picker, IDCANCEL);
+    });
+    ClickItem(twin, 403);
+    const Texts sent = Commands();
+    EXPECT_TRUE(sent.size() == 6 && uint8_t(sent[0][0]) == 212);
+}
+
+TEST_F(Dispatch, AVehicleIsLockedAndReleasedFromTheLockList) {
+    RunTrackCommand(1140);
+    const HWND window = FindDialog("LOCKLIST");
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, 2159)));
+    ClickItem(window, 1137);
+    ASSERT_TRUE(TickUntil([&] { return IsWindowEnabled(GetDlgItem(window, 2159)); }));
+    EXPECT_EQ(ItemTexts(window, kList), Texts{"Car1"});
+    ClickItem(window, 2159);
+    EXPECT_TRUE(TickUntil([&] { return ItemTexts(window, kList).empty() && !gTrackActivity[car].regionLock; }));
+}
+
 TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {
     gShowIncomingMessages = kOptionOff;
     program.Vehicle("Car1").silent = true;

@@ -19,8 +19,8 @@
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
-#include "unitreports/events/unit_event.h"
 #include "tracks/position.h"
+#include "unitreports/events/unit_event.h"
 
 namespace {
 

@@ -4,6 +4,8 @@
 #include <map>
 #include <utility>
 
+#include "alerts/events/events.h"
+#include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
@@ -18,8 +20,6 @@
 #include "unitcomm/ports/io.h"
 #include "unitcomm/sms/pdu.h"
 #include "unitcommands/texts/commands.h"
-#include "alerts/events/events.h"
-#include "base/byte_writer.h"
 #include "unitreports/events/unit_event.h"
 
 namespace {

@@ -100,7 +100,9 @@ void HandleResponseListAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
     DequeueAnsweredCommand(kResponseEntryType, reply, track);
     BroadcastDbMessage(DbLine("$Response-List-ACK,%s,%d", vehicle, reply.u8(kEntryNumber)));
-    if (EndsList(reply)) AnnounceList(vehicle, kTextResponseListLoaded, "Ack response message list");
+    if (!EndsList(reply)) return;
+    NotifyUnitPicker(kResponseEntryType, track);
+    AnnounceList(vehicle, kTextResponseListLoaded, "Ack response message list");
 }
 
 }  // namespace
