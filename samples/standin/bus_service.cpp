@@ -107,7 +107,7 @@ std::vector<std::string> BusService::Timetable() const {
     return lines;
 }
 
-std::optional<UnitFix> BusService::Drive(const StandInTrack& track, uint32_t time) {
+std::optional<UnitFix> BusService::Drive(StandInTrack& track, uint32_t time) {
     const auto bus = std::ranges::find(line_.buses, track.name, &StandInBus::name);
     if (bus == line_.buses.end() || directions_.empty()) return {};
     const int late = bus->minutesLate * 60;

@@ -24,7 +24,7 @@ public:
 
     // Where the vehicle is at this second, whose reports about its route it also sends. Nothing for any but the line's
     // buses. To be called for every second.
-    std::optional<UnitFix> Drive(const StandInTrack& track, uint32_t time);
+    std::optional<UnitFix> Drive(StandInTrack& track, uint32_t time);
 
 private:
     // Of one run, by its second.
