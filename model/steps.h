@@ -24,14 +24,12 @@ enum class LoadStep {
     NamedPoints,
     AlertRegions,
     PortLines,
-    TrackTables,
     Count
 };
 
 // The main window stands with its menu and tool bar. The message loop runs next.
 enum class StartStep {
     CreatePanels,  // before the view gets its size; the rest runs once the window is shown
-    ShowAlertRegions,
     ShowTextLabels,
     EnableObjectButtons,
     ShowShapeNames,

@@ -12,13 +12,6 @@
 #include "tracks/unit_requests.h"
 #include "unitreports/positions/bodies.h"
 
-std::vector<int> SelectedIndexes(HWND list) {
-    std::vector<int> rows;
-    for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row)
-        if (SendMessage(list, LB_GETSEL, row) > 0) rows.push_back(row);
-    return rows;
-}
-
 int FindRowByData(HWND list, LPARAM data) {
     for (int row = 0, count = int(SendMessage(list, LB_GETCOUNT)); row < count; ++row)
         if (SendMessage(list, LB_GETITEMDATA, row) == data) return row;

@@ -9,10 +9,6 @@
 #include "platform/draw.h"
 #include "platform/types.h"
 
-// Of a list in which several rows can be selected, from the top.
-std::vector<int> SelectedIndexes(HWND list);
-std::vector<std::string> SelectedTexts(HWND list);
-
 // The first row with this item data; LB_ERR when there is none.
 int FindRowByData(HWND list, LPARAM data);
 void DeleteRowsByData(HWND list, LPARAM data);

@@ -11,6 +11,7 @@
 #include "routes/register.h"
 #include "routes/route_file.h"
 #include "shell/ui/helpers.h"
+#include "shell/ui/list_window.h"
 #include "tracks/history/files.h"
 
 namespace {

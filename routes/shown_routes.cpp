@@ -103,7 +103,7 @@ void ChooseColour(HWND dialog, int row) {
 
 bool Apply(HWND dialog) {
     std::vector<std::string> lines;
-    for (const int row : SelectedIndexes(GetDlgItem(dialog, kRouteList)))
+    for (const int row : SelectedIndices(GetDlgItem(dialog, kRouteList)))
         lines.push_back(Format("%d,%d,%d", gRows[row].line, gRows[row].direction, gRows[row].colour));
     gAllRouteStops = IsDlgButtonChecked(dialog, kAllStops);
     const bool written = WriteTextLines(kChoiceFile, lines);

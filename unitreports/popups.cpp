@@ -85,14 +85,14 @@ void BeepWhileAlarmPending() {
 }
 
 void ShowUnitMessagePopup(int track, const std::string& text) {
-    const HWND window = AlarmWindow("MESSAGEIN", UnitMessagePopupProc, AlarmPlace::TopRight);
+    const HWND window = AlarmWindow("MESSAGEIN", UnitMessagePopupProc, MapPlace::TopRight);
     AddAlarmRow(window, kMessageList, text, track);
     ShowAlarmWindow(window);
 }
 
 HWND ShowAlertPopup(int track, const char* templateName) {
     DestroyWindow(gTrackActivity[track].window);
-    const HWND popup = CreateAlarmWindow(templateName, AlertPopupProc, AlarmPlace::Right, track);
+    const HWND popup = CreateAlarmWindow(templateName, AlertPopupProc, MapPlace::Right, track);
     ShowAlarmWindow(popup);
     return popup;
 }

@@ -36,7 +36,7 @@ void MoveOffMark(HWND window) {
 
 }  // namespace
 
-HWND CreateAlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, LPARAM param) {
+HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPARAM param) {
     // An owned window is hidden with its minimised owner.
     const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
     const HWND window = CreateDialogParam(name, onItsOwn ? nullptr : gMainWindow, procedure, param);
@@ -44,7 +44,7 @@ HWND CreateAlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, LP
     return window;
 }
 
-HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved) {
+HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT& saved) {
     if (const HWND open = FindDialog(name)) return open;
     const HWND window = CreateAlarmWindow(name, procedure, place);
     RestoreWindowPlace(window, saved);

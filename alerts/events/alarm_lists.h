@@ -10,13 +10,11 @@
 
 constexpr int kHeadline = 151, kEventList = 155, kDeleteButton = 144, kGoToButton = 1437;
 
-using AlarmPlace = MapPlace;
-
 // A new window, not shown yet.
-HWND CreateAlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, LPARAM param = 0);
+HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPARAM param = 0);
 
 // The window of this template, made when there is none. It is not shown yet. `saved` is its last place on the screen.
-HWND AlarmWindow(const char* name, DLGPROC procedure, AlarmPlace place, const RECT& saved = {});
+HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT& saved = {});
 
 // Brings it into sight without taking the keyboard: a key meant for another window must not dismiss an alarm.
 void ShowAlarmWindow(HWND window);

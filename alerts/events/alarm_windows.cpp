@@ -92,7 +92,7 @@ std::string EventWarningLine(const std::string& vehicle, const std::string& what
 }
 
 void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t longitude) {
-    const HWND window = AlarmWindow(kWarningWindow, EventWarningDlgProc, AlarmPlace::BottomRight);
+    const HWND window = AlarmWindow(kWarningWindow, EventWarningDlgProc, MapPlace::BottomRight);
     AddAlarmRow(window, kEventList, text, PlaceAsRowData(latitude, longitude));
     ShowSelectedLine(window);
     ShowAlarmWindow(window);
@@ -118,7 +118,7 @@ void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uin
     const Emergency emergency{++gLastEmergencyNumber, gTracks[track].name, ""};
     const std::string line = Format("%s\t%s %s\t%s", emergency.trackName, FormatDate(time), FormatTimeOfDay(time),
                                     AlarmPlaceText(latitude, longitude));
-    const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, AlarmPlace::TopLeft);
+    const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, MapPlace::TopLeft);
     gEmergencies.push_back(emergency);
     AddAlarmRow(window, kEventList, line, PlaceAsRowData(latitude, longitude));
     ShowShopNumber(window);

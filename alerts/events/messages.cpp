@@ -138,7 +138,7 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
 
 // Lesser events that follow an emergency take neither the headline nor the selection from it.
 void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, bool emergency) {
-    const HWND popup = AlarmWindow(kPopupWindow, EventPopupDialogProc, AlarmPlace::TopLeft, gEventPopupRect);
+    const HWND popup = AlarmWindow(kPopupWindow, EventPopupDialogProc, MapPlace::TopLeft, gEventPopupRect);
     if (emergency) {
         std::erase(gVehiclesInEmergency, vehicle);
         gVehiclesInEmergency.insert(gVehiclesInEmergency.begin(), vehicle);

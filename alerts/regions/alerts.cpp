@@ -91,7 +91,7 @@ void RaiseAlertEvent(int track, const AlertRegion& region, RegionCrossing crossi
     const int wording = isLine ? (entry ? kReturnedText : kLeftText) : (entry ? kEnteredText : kExitedText);
     const std::string text = Format(LoadResString(wording), gTracks[track].name, region.ShownName()) +
                              FormatDate(time) + " " + FormatTimeOfDay(time, true);
-    const HWND window = AlarmWindow(kWindowName, TrackAlertDialogProc, AlarmPlace::BottomLeft);
+    const HWND window = AlarmWindow(kWindowName, TrackAlertDialogProc, MapPlace::BottomLeft);
     SendMessage(window, kAlertLineMessage, track, text);
     if (!IsWindowVisible(window) || IsIconic(window)) ShowAlarmWindow(window);
 }

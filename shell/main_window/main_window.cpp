@@ -142,7 +142,7 @@ void LoadMapData() {
     ShowProgressPercent(LoadResString(kLoadingSymbolsText), 20);
     RunSteps(LoadStep::PlaceTags, LoadStep::SymbolLibraries);
     ShowProgressPercent(LoadResString(kLoadingLayersText), 30);
-    RunSteps(LoadStep::ClientObjects, LoadStep::TrackTables);
+    RunSteps(LoadStep::ClientObjects, LoadStep::PortLines);
     ShowProgressPercent(LoadResString(kLoadedText), 100);
     CloseProgressDialog();
 }

@@ -78,7 +78,7 @@ bool StartApplication() {
     ShowWindow(gMainWindow, SW_SHOWMAXIMIZED);
     UpdateLocationBox();
     accelerators = LoadAccelerators("MapAcc");
-    RunSteps(StartStep::ShowAlertRegions, StartStep::CreateTooltip);
+    RunSteps(StartStep::ShowTextLabels, StartStep::CreateTooltip);
     UpdateWindow(gMainWindow);
     gSettingsChanged = 0;
 

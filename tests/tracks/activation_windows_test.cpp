@@ -152,4 +152,17 @@ TEST(GpsControl, SendsTimeAndPositionAndGoesWithItsTrack) {
     EXPECT_FALSE(gTrackActivity[track].window);
 }
 
+TEST(PanelButtons, OnlyThoseOfPluginsAndThoseWithoutEffectAreGrey) {
+    constexpr int kWithoutEffect[] = {112, 293, 297, 298, 1087, 1135, 1136, 1138, 1158, 1393, 1394, 1397, 1398, 2269};
+    constexpr int kOfPlugins[] = {406, 411, 424, 425, 426, 431, 1128, 1144};  // beside those called "Dll"
+    LoggedInProgram program;
+    for (const ButtonTable table : {ButtonTable(TrackCommandTable), ButtonTable(ReplayCommandTable)}) {
+        for (const CommandButton& button : table) {
+            const bool grey = button.caption.ends_with("Dll") || std::ranges::count(kWithoutEffect, button.id) ||
+                              std::ranges::count(kOfPlugins, button.id);
+            EXPECT_NE(IsTrackCommandAvailable(button.id), grey) << button.caption;
+        }
+    }
+}
+
 }  // namespace

@@ -176,7 +176,7 @@ TEST_F(HistoryFiles, AFullDiskLosesNothingAndIsTold) {
     Archive();
     EXPECT_EQ(Read("old/Long"), Times{7});
     EXPECT_EQ(Read("old/Short").size(), 2u) << "the run goes on";
-    EXPECT_EQ(MessageBoxTexts().back(), "1 track histories were left as they were:\nError creating old\\Long.bin");
+    EXPECT_EQ(MessageBoxTexts().back(), "Histories left as they were: 1\nError creating old\\Long.bin");
     RunOnAll(kCmdPurgeHistory, "PURGETRACKHISTORY", "09/17/20, 12:00:10");
     EXPECT_EQ(Read("Long").size(), 1000u);
     EXPECT_EQ(Read("Short"), Times{900});

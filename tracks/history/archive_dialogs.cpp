@@ -97,7 +97,7 @@ void WorkThrough(HWND dialog, const std::vector<std::string>& names,
     }
     EndDialog(dialog, IDOK);
     if (failures.empty()) return;
-    std::string text = Format(Translate("%d histories were left as they were:"), failures.size());
+    std::string text = Format(Translate("Histories left as they were: %d"), failures.size());
     for (size_t i = 0; i < std::min(failures.size(), kMostFailuresShown); ++i) text += '\n' + failures[i];
     PostMainWindowText(text, MB_ICONSTOP);
 }

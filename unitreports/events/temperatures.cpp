@@ -53,7 +53,7 @@ void ListEvent(const UnitEvent& event, int track) {
     const std::string reading = ReadingText(event.data, track),
                       place = DescribeLocation(event.latitude, event.longitude);
     if (!gHidePopups) {
-        const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, AlarmPlace::Middle);
+        const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, MapPlace::Middle);
         const HWND list = GetDlgItem(window, kEventList);
         SendMessage(list, LB_INSERTSTRING, 0,
                     Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading,
