@@ -14,9 +14,8 @@ char Lower(char c) {
 char Upper(char c) {
     return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
 }
-bool SameLetter(char a, char b) {
-    return Lower(a) == Lower(b);
-}
+// An object, so that the searches inline it.
+constexpr auto SameLetter = [](char a, char b) { return Lower(a) == Lower(b); };
 
 // A character that the bidirectional algorithm treats like this byte.
 FriBidiChar ToUnicode(uint8_t byte) {

@@ -57,11 +57,17 @@ std::string SpelledPath(std::string_view name) {
     return path.starts_with('/') ? RestoreLostLetters(path) : CurrentFolder() + '/' + path;
 }
 
-std::string AsOnDisk(const std::string& path) {
+// For a path that does not exist as it is spelled.
+std::string Respelled(const std::string& path) {
     const size_t slash = path.rfind('/');
-    if (slash == std::string::npos || Exists(path)) return path;
-    const std::string folder = AsOnDisk(path.substr(0, slash)) + '/';
+    if (slash == std::string::npos) return path;
+    std::string folder = path.substr(0, slash);
+    folder = (Exists(folder) ? folder : Respelled(folder)) + '/';
     return folder + platform::NameInFolder(folder, path.substr(slash + 1));
+}
+
+std::string AsOnDisk(const std::string& path) {
+    return Exists(path) ? path : Respelled(path);
 }
 
 bool Matches(const char* pattern, const char* name) {
@@ -237,8 +243,10 @@ bool ReplaceFile(TextArg path, std::string_view bytes, FileAccess access) {
 std::optional<FileInfo> GetFileInfo(TextArg path) {
     struct stat status;
     if (!*path.chars) return std::nullopt;
-    if (stat(SpelledPath(path.chars).c_str(), &status) != 0 && stat(NativePath(path).c_str(), &status) != 0)
-        return std::nullopt;
+    if (const std::string spelled = SpelledPath(path.chars); stat(spelled.c_str(), &status) != 0) {
+        const std::string onDisk = Respelled(spelled);
+        if (onDisk == spelled || stat(onDisk.c_str(), &status) != 0) return std::nullopt;
+    }
     return FileInfo{status.st_size, status.st_mtim.tv_sec * i64{1'000'000'000} + status.st_mtim.tv_nsec, status.st_ino,
                     S_ISDIR(status.st_mode)};
 }

@@ -39,8 +39,15 @@ class RandomOperator {
 public:
     explicit RandomOperator(ProgramWithServer& program) : program_(program) {
         SetModalDialogHook([this](HWND dialog, const std::string& name) { WorkInModal(dialog, name); });
+        gTestMessageHandler = [this](MSG& message) {
+            AnswerChoosers();
+            handler_(message);
+        };
     }
-    ~RandomOperator() { WatchForDialogs(); }
+    ~RandomOperator() {
+        WatchForDialogs();
+        gTestMessageHandler = handler_;
+    }
 
     void Step() {
         const int choice = Below(100);
@@ -65,13 +72,14 @@ private:
     // The toolkit's own windows would wait for a person.
     void AnswerChoosers() {
         AnswerNextFileDialog("");
-        AnswerNextColorDialog(Below(0xFFFFFF));
-        AnswerNextFontDialog("Arial", Below(40));
-        AnswerNextPopupMenu(LastPopupMenuCommands().empty() ? 0 : OneOf(LastPopupMenuCommands()));
+        AnswerNextColorDialog(RGB(0, 128, 255));
+        AnswerNextFontDialog("Arial", 20);
+        AnswerNextPopupMenu(popupAnswer_);
     }
 
     void Note(const std::string& action) {
         if (Setting("KTZ_RANDOM_TRACE", 0)) std::fprintf(stderr, "%*s%s\n", depth_, "", action.c_str());
+        popupAnswer_ = LastPopupMenuCommands().empty() ? 0 : OneOf(LastPopupMenuCommands());
         AnswerChoosers();
     }
 
@@ -100,7 +108,7 @@ private:
 
     void LetThingsHappen() {
         Note("time passes");
-        StandInTrack& vehicle = program_.Vehicle(Below(2) ? "Car1" : "Truck1");
+        StandInTrack& vehicle = program_.server.Organisation().tracks[Below(3)];
         const UnitFix fix{CurrentUnixTime(), kDefaultCentreLat + Below(9000), kDefaultCentreLon + Below(9000), 50, 10};
         program_.server.MoveTrack(vehicle, fix);
         if (Below(3) == 0) program_.server.SendEvent(vehicle, UnitEventReport(Below(10), Below(40), "1:5", fix));
@@ -127,7 +135,6 @@ private:
             InjectText(OneOf(kTexts));
             PumpMessages();
         }
-        AnswerChoosers();
         if (Below(8) == 0) PressKey(OneOf(kKeys));
     }
 
@@ -143,6 +150,8 @@ private:
 
     ProgramWithServer& program_;
     std::mt19937 random_{uint32_t(Setting("KTZ_RANDOM_SEED", 1))};
+    const std::function<void(MSG&)> handler_ = gTestMessageHandler;
+    int popupAnswer_ = 0;
     int depth_ = 0;
 };
 

@@ -21,8 +21,9 @@ std::map<HWND, const UnitPicker*> gPickers;
 // True when that leaves no row selected.
 bool Deselect(HWND list, int row) {
     int first = 0;
-    return row != LB_ERR && SendMessage(list, LB_SETSEL, FALSE, row) != LB_ERR &&
-           SendMessage(list, LB_GETSELITEMS, 1, &first) == 0;
+    if (row == LB_ERR || SendMessage(list, LB_SETSEL, FALSE, row) == LB_ERR) return false;
+    // Units answer much in the order of the list, so the next row mostly spares the search.
+    return SendMessage(list, LB_GETSEL, row + 1) <= 0 && SendMessage(list, LB_GETSELITEMS, 1, &first) == 0;
 }
 
 void SendToChosenUnits(HWND dialog, const UnitPicker& picker) {

@@ -59,8 +59,12 @@ std::string PositionPacket(std::string_view name, const UnitFix& fix) {
 }
 
 StandInTrack* StandInServer::FindTrack(std::string_view name) {
-    const auto track = std::ranges::find(organisation_.tracks, name, &StandInTrack::name);
-    return track == organisation_.tracks.end() ? nullptr : &*track;
+    // A command to a whole fleet names the vehicles in their order, so the search goes on from the last one found.
+    static size_t last = 0;
+    auto& tracks = organisation_.tracks;
+    for (size_t tried = 0; tried < tracks.size(); ++tried, ++last)
+        if (tracks[last %= tracks.size()].name == name) return &tracks[last];
+    return nullptr;
 }
 
 void StandInServer::MoveTrack(StandInTrack& track, const UnitFix& fix) {
