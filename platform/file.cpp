@@ -62,7 +62,7 @@ std::string Respelled(const std::string& path) {
     const size_t slash = path.rfind('/');
     if (slash == std::string::npos) return path;
     std::string folder = path.substr(0, slash);
-    folder = (Exists(folder) ? folder : Respelled(folder)) + '/';
+    folder = (folder == CurrentFolder() || Exists(folder) ? folder : Respelled(folder)) + '/';
     return folder + platform::NameInFolder(folder, path.substr(slash + 1));
 }
 

@@ -55,4 +55,18 @@ TEST_P(RoundTrip, APositionArrivesAndATextIsAcknowledged) {
     EXPECT_EQ(TakeNote(), "The message was received successfully !!!");
 }
 
+TEST(InfraRedLink, APositionArrivesAndATextIsAcknowledged) {
+    StandInUnit unit(0, kDeviceInfraRed);
+    RunningProgram program;
+    const int own = StartOwnVehicle(unit);
+    const PositionFix fix{0x01000041, 0x100, 0x100000};
+    unit.MoveTo({fix.time, fix.latitude, fix.longitude});
+    unit.Run();
+    EXPECT_EQ(gTrackActivity[own].CurrentFix(), fix);
+
+    QueueTextMessage(own, BuildOneLineMessage("Come back"));
+    unit.Run();
+    EXPECT_EQ(TakeNote(), "The message was received successfully !!!");
+}
+
 }  // namespace
