@@ -131,6 +131,17 @@ TEST(Screen, AGatewayLogInGivesBackTheMenusThatAStationUserLost) {
     EXPECT_FALSE(isGrey());
 }
 
+TEST(Screen, TheListOfNearestVehiclesAsksAllForTheirPosition) {
+    LoggedInProgram program;
+    program.server.MoveTrack(program.Vehicle("Car1"), {CurrentUnixTime(), gMapCentreLat, gMapCentreLon});
+    ASSERT_TRUE(TickUntil([] { return gTrackActivity[FindTrackByName("Car1", kGatewayTrack)].HasFix(); }));
+    gNearestLimit = 5;
+    GiveCommand(kCmdNearestUnits);
+    const size_t before = program.Received(PacketType::UnitMessage).size();
+    ClickItem(FindDialog("NEAREST"), 1595);
+    EXPECT_TRUE(TickUntil([&] { return program.Received(PacketType::UnitMessage).size() >= before + 3; }));
+}
+
 TEST(Screen, TheLogoCoversTheScreen) {
     RunningProgram program;
     ShowLogoWindow();
