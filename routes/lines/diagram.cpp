@@ -88,7 +88,6 @@ void OpenDiagram(HWND dialog) {
     CreateDiagramTooltip(dialog);
     gView.arrivalMode = 0;
     gView.names = gDiagramShowNames != 0;
-    ShowDlgItem(dialog, kAlerts, gHebrew);
     ShowDlgItem(dialog, kPrintStops, IsRouteOperator());
     CheckDlgButton(dialog, kNames, gView.names);
     CheckDlgButton(dialog, kNumbers, gView.numbers);

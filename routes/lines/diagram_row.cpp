@@ -189,22 +189,41 @@ void DrawArrivals(HDC dc, const Rail& rail, int mode) {
     }
 }
 
-// The label follows its bus, but keeps within the row.
-void DrawBus(HDC dc, const Rail& rail, int track) {
+// The label follows its bus, but keeps within the row. Where buses crowd, it lies above its own, or below.
+void DrawBusLabel(HDC dc, const Rail& rail, int track, std::vector<RECT>& taken) {
+    constexpr int kMostMoves = 2;
     const TrackActivity& bus = gTrackActivity[track];
     const RECT place = rail.BusRect(track);
-    DrawPicture(dc, rail.layout.busPicture, place.left, place.top, kBusSize);
-
     const bool offSchedule = bus.offScheduleFlag == kLate || bus.offScheduleFlag == kEarly;
     const std::string& name = gTracks[track].name;
-    const std::string label = offSchedule ? Format("%s(%d)", name, std::abs(int64_t{bus.minutesOffSchedule})) : name;
-    const int width = GetTextExtent(dc, label).cx + 6;
+    const std::string text = offSchedule ? Format("%s(%d)", name, std::abs(int64_t{bus.minutesOffSchedule})) : name;
+    const int width = GetTextExtent(dc, text).cx + 6;
     const bool fitsRight = place.right + width<rail.row.right - 2, fitsLeft = place.left - width> rail.row.left + 2;
     const bool onRight = rail.direction == kForward ? fitsRight : !fitsLeft;
+    const int left = onRight ? place.right : place.left - width;
+    RECT label{left, place.top, left + width, place.top + kBusSize.cy - 1};
+    const auto covers = [&](const RECT& other) {
+        RECT common;
+        return IntersectRect(&common, &label, &other);
+    };
+    for (int moves = 0; moves < kMostMoves && std::ranges::any_of(taken, covers); ++moves)
+        OffsetRect(&label, (place.left + place.right - label.left - label.right) / 2,
+                   rail.direction == kForward ? -kBusSize.cy : kBusSize.cy);
+    taken.push_back(label);
+
     const ScopedObject pen(dc, CreatePen(PS_SOLID, 1, ScheduleColour(bus)));
     SetTextColor(dc, bus.offScheduleFlag == kOnTime ? ScheduleColour(bus) : kWhite);
-    DrawBox(dc, onRight ? place.right : place.left - width, place.top, kBusSize.cy - 1, label,
+    DrawBox(dc, label.left, label.top, RectHeight(label), text,
             bus.offScheduleFlag == kOnTime ? kWhite : ScheduleColour(bus));
+}
+
+void DrawBuses(HDC dc, const Rail& rail, const std::vector<int>& buses) {
+    std::vector<RECT> taken;
+    for (const int track : buses) {
+        taken.push_back(rail.BusRect(track));
+        DrawPicture(dc, rail.layout.busPicture, taken.back().left, taken.back().top, kBusSize);
+    }
+    for (const int track : buses) DrawBusLabel(dc, rail, track, taken);
 }
 
 void DrawGround(HDC dc, const RECT& row, bool selected) {
@@ -241,7 +260,7 @@ void DrawDiagramRow(HDC dc, const RECT& row, const BusLineRecord& line, const Di
         const ScopedObject smallFont(dc, CreateFont(kSmallFont));
         if (view.arrivalMode != 0) DrawArrivals(dc, rail, view.arrivalMode);
         const ScopedObject busFont(dc, CreateFont(kNameFont, FW_BOLD));
-        for (const int track : BusesOn(line, rail.direction)) DrawBus(dc, rail, track);
+        DrawBuses(dc, rail, BusesOn(line, rail.direction));
     }
 }
 

@@ -8,7 +8,6 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/services.h"
-#include "model/language.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
@@ -21,6 +20,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
+#include "tracks/list/list.h"
 
 namespace {
 
@@ -56,12 +56,14 @@ std::optional<Alert> ParseAlert(int track, const std::string& text) {
     constexpr std::string_view kMark = "****";
     Alert alert;
     int start = 0;
-    if (!IsTrack(track) || !gTrackActivity[track].listed ||
+    if (!IsTrack(track) || !IsTrackWatched(track) ||
         Scan(text, "RouteSched,%d,%n%[^,]", alert.code, start, alert.name) != 2)
         return {};
-    if (const size_t mark = alert.name.find(kMark); mark != alert.name.npos) alert.name.erase(0, mark + kMark.size());
-    alert.name = ConvertToDisplayOrder(alert.name);
     alert.row = text.substr(start);
+    // The same mark is put before the rows that are in handling.
+    if (const size_t mark = alert.name.find(kMark); mark != alert.name.npos)
+        for (std::string* part : {&alert.name, &alert.row}) part->erase(0, mark + kMark.size());
+    alert.name = ConvertToDisplayOrder(alert.name);
     return alert;
 }
 
@@ -149,7 +151,7 @@ INT_PTR RouteSchedAlertDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
 // The window opens without taking the keyboard, and only for a row to show.
 void PutRow(const char* window, int track, const Alert& alert) {
     const bool listed = ReachesThreshold(alert);
-    if (listed && gHebrew && !FindDialog(window))
+    if (listed && !FindDialog(window))
         ShowWindow(CreateDialogParam(window, gMainWindow, RouteSchedAlertDlgProc), SW_SHOWNA);
     const HWND list = ListOf(window, alert.code);
     if (!list) return;

@@ -1,5 +1,4 @@
 // The two windows in which problems with routes and schedules collect: a list for each kind, a row for each vehicle.
-// They exist only in the Hebrew interface.
 #pragma once
 
 #include <cstdint>

@@ -40,6 +40,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
+#include "tracks/list/list.h"
 
 namespace {
 
@@ -111,6 +112,15 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     EXPECT_EQ(hidden(), "101");
     EXPECT_TRUE(CountInRow(kBus, 0, 65) == 0 && CountInRow(kBus, 65, 130) > 50);
 
+    ClickItem(gDiagramWindow, 2284);
+    const int oneBus = CountInRow(kBus, 0, 65);
+    program.StartAndDrive("Bus-2", kOutward, North(1300));
+    RedrawDiagram();
+    EXPECT_EQ(CountInRow(kBus, 0, 65), 2 * oneBus);
+    Screenshot(gDiagramWindow, GetParam() ? "diagram-crowded-he" : "diagram-crowded-en");
+    program.StartAndDrive("Bus-2", kHomeward, North(1200));
+    ClickItem(gDiagramWindow, 2283);
+
     ClickItem(gDiagramWindow, 2055);
     EXPECT_EQ(ItemTexts(FindDialog("ROUTESCHEDULE"), 155), (Texts{FormatDate(At(7, 0)), "07:05-07:15   Bus-1"}));
     Screenshot(FindDialog("ROUTESCHEDULE"), "ROUTESCHEDULE");
@@ -173,8 +183,11 @@ TEST(LinesDialog, SurvivesTheDailyJobAndTheDiagramSurvivesALogOut) {
     EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{kOutward});
 }
 
-TEST(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
-    BusProgram program(kServerLevel, {.hebrew = true});
+class RouteAlerts : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(Languages, RouteAlerts, testing::Bool());
+
+TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
+    BusProgram program(kServerLevel, {.hebrew = GetParam()});
     const int bus = Live("Bus-1");
     WriteTextLines("student.txt", {"01201990"});
     GiveCommand(kCmdLineDiagram);
@@ -205,6 +218,8 @@ TEST(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
     }
     const HWND window = FindDialog("ROUTESCHEDALERT");
     EXPECT_EQ(ItemTexts(window, 2345), Texts{"01201000, Bus-1, 7:00:00, (12)"});
+    gHistoryMode = true;
+    RefillTrackList();
     ShowRouteSchedAlert(Live("Bus-2"), "RouteSched,2,01201000, Bus-2, 7:10:00, (11)");
     ChooseRow(window, 2345, 1);
     ClickItem(window, 1340);
