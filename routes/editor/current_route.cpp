@@ -24,10 +24,9 @@ bool ShowCurrentRoute(const std::string& path) {
     gRoutePoints = route->points;
     gCheckPoints = CheckPointsOfRoute(*route);
     gCurrentRouteFile = FileNamePart(path);
-    gRouteEdit = {.loaded = true};
+    gRouteEdit = {.loaded = true, .locked = !gUserIsAdmin};
     gRouteShown = true;
     CloseRouteEditor();
-    EnableCommand(kCmdEditRoute, gUserIsAdmin);
     ShowInTitle("Current Route:  " + gCurrentRouteFile);
     ZoomToRoute();
     return true;

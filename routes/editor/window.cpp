@@ -29,7 +29,7 @@ void EnableButtons() {
     for (const int id : {kImportStopsButton, kImportInfoButton, kInverseButton})
         EnableDlgItem(gRouteEditorWindow, id, !gRouteHeader.name.empty());
     EnableCommand(kCmdNewRoute, !gRouteEditorWindow);
-    EnableCommand(kCmdEditRoute, !gRouteEditorWindow && !gRoutePoints.empty());
+    EnableCommand(kCmdEditRoute, !gRouteEditorWindow && !gRoutePoints.empty() && !gRouteEdit.locked);
 }
 
 void DiscardRoute() {

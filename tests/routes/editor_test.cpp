@@ -5,6 +5,7 @@
 #include "base/geo/angles.h"
 #include "base/scan.h"
 #include "mapobjects/points/named_points.h"
+#include "model/operator.h"
 #include "platform/file.h"
 #include "routes/editor/route_editor.h"
 #include "samples/mapwriter/map_writer.h"
@@ -130,6 +131,11 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     EXPECT_EQ(gRoutePoints, route.points);
     EXPECT_TRUE(GetWindowText(gMainWindow).ends_with(std::string(31, ' ') + "Current Route:  12-110.rte"));
     EXPECT_NEAR(MapPixelOf(named.lat, named.lon).x, gViewWidth * 11 / 12, 6);
+
+    gUserIsAdmin = 0;
+    EXPECT_TRUE(ShowCurrentRoute("12-110.rte"));
+    Click(gMainWindow, {300, 300});
+    EXPECT_FALSE(IsCommandEnabled(kCmdEditRoute));
 }
 
 TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
