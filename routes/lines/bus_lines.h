@@ -38,15 +38,15 @@ struct LineStopRecord {
 };
 
 // In place of the time of a departure.
-inline constexpr int64_t kNoFurtherRun = -1, kNoSchedule = -99;
+inline constexpr int64_t kNoSchedule = 0, kNoFurtherRun = -1;  // for today
 
 struct LineDirection {
     std::vector<LineStopRecord> stops;
     std::string alias;  // what drivers and units call it
     int namedDiagramStops = 0;
     int32_t plannedSeconds = 0;
-    int64_t nextDeparture = 0;  // universal time
-    int64_t followingDeparture = 0;
+    int64_t nextDeparture = kNoSchedule;  // universal time
+    int64_t followingDeparture = kNoSchedule;
     std::string nextVehicle;
     std::string scheduleVersion;  // of the file and the day that the departures were read for
 };

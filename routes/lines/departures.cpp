@@ -93,9 +93,9 @@ int Minutes(int64_t seconds) {
 
 void EstimateArrivals(LineDirection& way, int direction, std::span<const int> buses) {
     const int64_t now = CurrentUnixTime();
-    int64_t next = way.nextDeparture > 0    ? std::max<int64_t>(way.nextDeparture - now, 0)
-                   : way.nextDeparture == 0 ? kNothingScheduled
-                                            : kNothingExpected;
+    int64_t next = way.nextDeparture > 0              ? std::max<int64_t>(way.nextDeparture - now, 0)
+                   : way.nextDeparture == kNoSchedule ? kNothingScheduled
+                                                      : kNothingExpected;
     int64_t following =
         way.nextDeparture > 0 && way.followingDeparture > now ? way.followingDeparture - now : kNothingScheduled;
     int nextBus = -1, followingBus = -1;

@@ -182,7 +182,7 @@ TEST(Schedules, TheServersRequestMakesALineBetweenTwoRegions) {
 
 TEST(Estimates, ComeFromTheScheduleAndFromTheBusesUnderWay) {
     BusProgram program;
-    EXPECT_EQ(Estimates(kOutward), "8888/10000 8888/10000 8888/10000 8888/10000 8888/10000 ");
+    EXPECT_EQ(Estimates(kOutward), "9999/10000 9999/10000 9999/10000 9999/10000 9999/10000 ");
     WriteSchedule(kOutward, {"Bus-1-07:00-07:10-1", "Bus-2-07:20-07:30-1"});
     program.StartAndDrive("Bus-1", kOutward, North(80));
     SetUnixTime(At(6, 50));
@@ -210,7 +210,7 @@ TEST(Estimates, ComeFromTheScheduleAndFromTheBusesUnderWay) {
             Format(
                 "$BusStopInfo,103,Harbour line,Harbour,Pier 2,065500,070500,01201000,,0,Bus-1,01201000,%d,,Bus-1,1,1",
                 At(7, 0)),
-            "$BusStopInfo,203,Harbour line,Old,Depot,240001,,01202000,-99,,,,,,,2,0"}));
+            "$BusStopInfo,203,Harbour line,Old,Depot,240000,,01202000,0,,,,,,,2,0"}));
     program.WaitUntil(At(6, 52));
     const Texts status = LinesWith(client, "$RouteStatus");
     ASSERT_EQ(status.size(), 2u);
