@@ -12,6 +12,8 @@
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "routes/exchange/blocks.h"
+#include "routes/exchange/messages.h"
 #include "routes/lines/diagram.h"
 #include "routes/lines/names.h"
 #include "routes/route_file.h"
@@ -72,6 +74,10 @@ double FollowRoute(const MeasuredRoute& route, size_t& segment, GeoPoint place) 
     return std::lerp(route.distances[segment], route.distances[segment + 1], reached.fraction);
 }
 
+bool IsRouteMessage(uint8_t type) {
+    return IsRouteBlock(type) || type == kSelectRouteType || type == kDeleteSelectionType;
+}
+
 void NoteProgress(TrackActivity& activity, size_t segment, double travelled, double length) {
     const int side = activity.routeDirection - 1;
     const double gain = travelled - activity.routeTravelled[side];
@@ -114,6 +120,8 @@ void CheckTrackOnRoute(int track, int32_t latitude, int32_t longitude, uint32_t 
     activity.routeLastTime = time;
     const double travelled = FollowRoute(*route, *segment, place);
     NoteProgress(activity, *segment, travelled, route->Length());
+    if (activity.routeProgress > kAtEndPercent && activity.routeWatchTime == 0)
+        activity.routeWatchTime = CurrentUnixTime();
 }
 
 double ProjectRouteDistance(RoutePoint point, RoutePoint first, RoutePoint second) {
@@ -138,6 +146,7 @@ void ResetRouteProgress(TrackActivity& activity) {
     activity.routeSegment = activity.routeTravelled = {};
     activity.routeProgress = 0;
     activity.routeEndReached = false;
+    activity.routeWatchTime = 0;
     activity.offScheduleFlag = kOnTime;
     activity.minutesOffSchedule = 0;
     activity.routeLeaveTime = 0;
@@ -149,7 +158,6 @@ void EndTrip(TrackActivity& activity) {
     ResetRouteProgress(activity);
     activity.routeActive = 0;
     activity.lineAssigned = activity.routeNear = false;
-    activity.routeWatchTime = 0;
     activity.stopTimes.clear();
 }
 
@@ -166,7 +174,7 @@ void ResetTrackRouteState(int track) {
     activity.lateDepartures = {};
     activity.selection = {};
     activity.routeLoad = {};
-    activity.messageQueue.clear();
+    std::erase_if(activity.messageQueue, [](const UnitMessageNode& node) { return IsRouteMessage(node.message[0]); });
     RemoveRouteAlerts(track);
     RemoveLateLinesRows(track);
     InvalidateTrackList();

@@ -28,6 +28,6 @@ void ResetRouteProgress(TrackActivity& activity);
 // The same, and it runs no route any more. The route's name stays.
 void EndTrip(TrackActivity& activity);
 
-// Forgets all about routes and schedules, with the messages that wait for the unit and the vehicle's rows in the alert
-// windows.
+// Forgets all about routes and schedules, with the routes and selections that wait for the unit and the vehicle's rows
+// in the alert windows.
 void ResetTrackRouteState(int track);

@@ -148,7 +148,7 @@ void StartDueRuns() {
             const TrackActivity& activity = gTrackActivity[track];
             const bool taken = activity.routeDepartureTime >= run.Start() && activity.routeDepartureTime < run.End();
             if (activity.routeActive == 0 && !taken && std::ranges::none_of(activity.messageQueue, isStart))
-                QueueRouteSelection(track, {.route = route, .time = uint32_t(now)});
+                SendFilteredRouteSelection(track, {.route = route, .time = uint32_t(now)}, run.text);
         }
     }
 }

@@ -41,6 +41,12 @@ void QueueBlock(int track, const RouteBlock& block, bool inOrder = true) {
     QueueUnitMessage(block.message, block.answer, track, inOrder);
 }
 
+// The commands and the texts for the driver that wait with them stay.
+void DropBlocks(int track) {
+    std::erase_if(gTrackActivity[track].messageQueue,
+                  [](const UnitMessageNode& node) { return IsRouteBlock(node.message[0]); });
+}
+
 RouteSendState* FindSendState(int track, uint32_t serial) {
     std::vector<RouteSendState>& routes = gTrackActivity[track].routeLoad.routes;
     const auto state = std::ranges::find(routes, serial, &RouteSendState::serial);
@@ -129,7 +135,7 @@ void HandleBusStopsReply(int, const UnitMessageView& answer, int track) {
     constexpr size_t kTaken = 16;
     if (!(answer.u8(kTaken) & 1)) {
         PostIncomingMessage(Format("Nak Bus Stops From %s !!!", gTracks[track].name), kTransientMessage);
-        if (MayRestartLoads()) gTrackActivity[track].messageQueue.clear();
+        if (MayRestartLoads()) DropBlocks(track);
         return;
     }
     const RouteSendState* state = TakeAnswer(answer, track, &RouteSendState::stopsDone);
@@ -171,7 +177,7 @@ void StartSendNewRoute(int track, const std::string& name) {
         return;
     }
     LogSelection(track, Format("Start Send New RTE %s.rte ==> %s", name, SlashedTimeStamp()));
-    gTrackActivity[track].messageQueue.clear();
+    DropBlocks(track);
     gTrackActivity[track].routeLoad = {name, CurrentUnixTime(), {}};
     BeginLoad(track, name, *route);
 }

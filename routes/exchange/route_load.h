@@ -7,7 +7,7 @@
 
 #include "unitcomm/messages/unit_message.h"
 
-// In place of everything that waits for the unit. RetrySendNewRoute begins again until the unit has it all.
+// In place of any other load. RetrySendNewRoute begins again until the unit has it all.
 void StartSendNewRoute(int track, const std::string& route);
 void RetrySendNewRoute();
 

@@ -112,13 +112,16 @@ void RetryRouteSelection() {
 void SendFilteredRouteSelection(int track, const RouteSelection& selection, const std::string& runText) {
     if (!IsTrack(track) || !CanTakeRoutes(track)) return;
     if (gRouteSelectionFilter && gTrackActivity[track].selection.excluded) return;
-    if (!gRouteSelectionFilter || !IsFilteredOut(selection.route)) QueueRouteSelection(track, selection);
+    if (gRouteSelectionFilter && IsFilteredOut(selection.route))
+        NoteSelectionTaken(track, selection);  // the unit will not answer
+    else
+        QueueRouteSelection(track, selection);
     gTrackActivity[track].routeName = selection.route;
     LogSelection(track, Format("Send Route Selection %s ==> %s", DateAndTimeText(selection.time), selection.route));
     if (gFareCollection || gSecondFareCollection) AlertFareCollection(track, selection, runText);
-    SendRunIdCommand(track, runText, selection.route, selection.time);
-    if (const std::optional<ScheduledRun> run = ParseScheduledRun(runText))
-        CheckSelectionRules(track, selection.route, *run);
+    const std::optional<ScheduledRun> run = ParseScheduledRun(runText);
+    SendRunIdCommand(track, runText, selection.route, run ? run->Start() : selection.time);
+    if (run) CheckSelectionRules(track, selection.route, *run);
 }
 
 void RegisterSelections() {

@@ -60,7 +60,7 @@ void ApplyRouteZoneChange(int track, std::string route) {
 void RefuseIllegalRoute(int track, const RouteSelection& selection) {
     const std::string text = "ErrRtNum," + SelectionAnswerFields(track, selection.route) + ",1";
     SendAtOnce(track, kDeleteSelectionType, selection);
-    ResetTrackRouteState(track);  // first, for it empties the queue
+    ResetTrackRouteState(track);
     QueuePacketRelayMessage(track, kIllegalRouteText, text, false);
     ApplyRouteZoneChange(track, selection.route);
     WriteScheduleAfc(track, selection.route, selection.time);

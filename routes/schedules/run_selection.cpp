@@ -59,8 +59,8 @@ void SendRouteSelectionToUnit(int track, const PlannedRun& planned, const std::s
     TrackActivity& activity = gTrackActivity[track];
     if (requestValue > 0) {
         LogSelection(track, Format("%s ==> Send Delete Route Selection", LogTimeStamp()));
-        QueueSelectionDelete(track, {.route = route, .time = uint32_t(requestValue)});
-        activity.selection.withdrawn = {route, requestValue};
+        QueueSelectionDelete(track, {.route = code, .time = uint32_t(requestValue)});
+        activity.selection.withdrawn = {code, requestValue};
         activity.selection.withdrawnAt = CurrentUnixTime();
         activity.selection.replacement = {route, run.Start()};
     }

@@ -27,6 +27,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
+#include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/unit_message.h"
 
 namespace {
@@ -58,6 +59,19 @@ TEST(RouteLoad, OneThatDoesNotEndIsBegunAgainAndARefusedOneIsRestamped) {
     EXPECT_FALSE(FileExists("Bus-2.sel"));
 }
 
+TEST(RouteLoad, ANewVersionLeavesTheDriversTextsAndAnswersInTheQueue) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-07:10-07:20-1"});
+    program.Vehicle("Bus-1").silent = true;
+    QueuePacketRelayText(Live("Bus-1"), "Call the office");
+    program.Report("Bus-1", SelectionAnswer({kOutward, 0, At(6, 49), 7, -1}, 999));
+    program.Vehicle("Bus-1").silent = false;
+    ASSERT_TRUE(TickUntil([&] { return !program.Commands(kRouteClosingType).empty(); }));
+    for (const char* text : {"Call the office", "AFCRtSelect,01201000", "ScRtSelect,01201000"})
+        EXPECT_TRUE(program.UnitHeard(text)) << text;
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeDepartureTime, At(7, 10));
+}
+
 TEST(DriversChoice, IsAnsweredByWhatTheScheduleSays) {
     BusProgram program(kSupervisorLevel, {.hebrew = true});
     gShowRouteSchedAlerts = 1;
@@ -73,7 +87,8 @@ TEST(DriversChoice, IsAnsweredByWhatTheScheduleSays) {
     EXPECT_TRUE(program.UnitHeard("AFCRtSelect,01201000,12,1,0,00,7"));
     EXPECT_TRUE(program.UnitHeard("ScRtSelect,01201000,12,1,0,00,7,01202000,4,06:55,07:05"));
     EXPECT_TRUE(program.UnitHeard("RunId,17,4,01202000,202412310655"));
-    EXPECT_EQ(ReadRouteSelection(program.Commands(kDeleteSelectionType).at(0)).time, At(6, 49));
+    EXPECT_EQ(ReadRouteSelection(program.Commands(kDeleteSelectionType).at(0)),
+              (RouteSelection{.route = kOutward, .time = At(6, 49)}));
     EXPECT_EQ(ReadRouteSelection(program.Commands(kSelectRouteType).at(0)),
               (RouteSelection{kHomeward, 0, At(6, 55), North(4000).lat, North(4000).lon}));
     EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeDepartureTime, At(6, 55));
@@ -127,17 +142,48 @@ TEST(Selections, TheFilterHoldsTheMessageBackButNotTheLog) {
 TEST(Selections, TheEndOfRouteHandlerStartsOnlyTheRunThatIsDueAndEndsRoutesInTurns) {
     constexpr uint32_t kHandlerSwitch = 1 << 7;
     BusProgram program(kServerLevel, {}, kHandlerSwitch);
-    WriteSchedule(kOutward, {"Bus-1-06:45-07:00-1", "Bus-2-18:00-18:10-1"});
+    WriteSchedule(kOutward, {"Bus-1-06:45-07:00-1;***17-4", "Bus-2-18:00-18:10-1"});
     for (const int minute : {51, 52, 53}) program.WaitUntil(At(6, minute));
     EXPECT_EQ(program.Commands(kSelectRouteType).size(), 1u);
+    EXPECT_TRUE(program.UnitHeard("RunId,17,4,01201000,202412310645"));
+    EXPECT_TRUE(FileText("Bus-1.sel").starts_with("Send Route Selection 12/31/24   6:51:"));
 
     for (const char* bus : {"Bus-1", "Bus-2"}) program.StartAndDrive(bus, kOutward, North(3990));
     Texts ended;
-    program.server.onUnitMessage = [&](StandInTrack& track, std::string_view) { ended.push_back(track.name); };
+    program.server.onUnitMessage = [&](StandInTrack& track, std::string_view command) {
+        if (command.ends_with("TriggerEndOfRoute")) ended.push_back(track.name);
+    };
     gEndOnProgress = true;
     for (const int minute : {55, 56}) program.WaitUntil(At(6, minute));
     program.Wait(1);
     EXPECT_EQ(ended, (Texts{"Bus-1", "Bus-2"}));
+}
+
+TEST(RouteEnds, ABusThatStaysAtItsLastStopIsToldAfterTwentyMinutes) {
+    constexpr uint32_t kAfcSwitch = 1 << 4;
+    BusProgram program(kServerLevel, {}, kAfcSwitch);
+    program.StartAndDrive("Bus-1", kOutward, North(1500));
+    for (const int metres : {3000, 3990}) program.Move("Bus-1", North(metres));
+    program.WaitUntil(At(7, 9));
+    EXPECT_FALSE(program.UnitHeard("TriggerEndOfRoute"));
+    program.WaitUntil(At(7, 11));
+    program.Wait(1);
+    EXPECT_TRUE(program.UnitHeard("TriggerEndOfRoute"));
+}
+
+TEST(RouteEnds, WithWideToleranceTheDayEndsBeforeMidnightAndTheServerGetsTheSchedules) {
+    constexpr uint32_t kWideSwitch = 1 << 6;
+    BusProgram program(kServerLevel, {}, kWideSwitch);
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:10-1"});
+    program.WaitUntil(At(7, 1));
+    EXPECT_TRUE(TickUntil([&] { return FileExists(program.ServerFile("01201000.sch")); }));
+
+    program.StartAndDrive("Bus-1", kOutward, North(1500));
+    const TrackActivity& bus = gTrackActivity[Live("Bus-1")];
+    program.WaitUntil(At(23, 29));
+    EXPECT_TRUE(bus.routeActive == 1 && bus.routeProgress > 0);
+    program.WaitUntil(At(23, 30));
+    EXPECT_TRUE(bus.routeActive == 0 && bus.routeProgress == 0 && bus.routeName == kOutward);
 }
 
 TEST(RouteDialogs, SendASelectionAndRoutes) {
