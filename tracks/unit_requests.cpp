@@ -48,7 +48,7 @@ void RequestUnitInputs(int track) {
 bool PollUnitByRadioAddress(int track) {
     const int port = gTrackActivity[track].sourcePort;
     if (PortDeviceCode(port) != kDeviceMpt220) return false;
-    std::string call = Format("%cA%s%c", '\x02', gTracks[track].address, '\x03');
+    std::string call = Format("%cA%s%c", '\x02', gTracks[track].address.substr(0, 4), '\x03');
     call.resize(7);
     WritePortString(port, call);
     return true;

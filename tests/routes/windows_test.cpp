@@ -40,6 +40,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
+#include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
 
 namespace {
@@ -106,8 +107,17 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
                       IsHiddenByLineFilter(Live("Car1")));
     };
     EXPECT_EQ(hidden(), "000");
+    const PositionFix car = gTrackActivity[Live("Car1")].CurrentFix();
+    const POINT at = MapPixelOf(car.latitude, car.longitude);
+    const auto isHit = [&] {
+        gMarkedPointX = at.x;
+        gMarkedPointY = at.y;
+        return FindTrackAtMark(TrackFilter::OnLine) == Live("Car1");
+    };
+    EXPECT_TRUE(isHit());
     ClickItem(gDiagramWindow, 466);
     EXPECT_EQ(hidden(), "001");
+    EXPECT_FALSE(isHit()) << "what is not drawn takes no click";
     ClickItem(gDiagramWindow, 2283);
     EXPECT_EQ(hidden(), "101");
     EXPECT_TRUE(CountInRow(kBus, 0, 65) == 0 && CountInRow(kBus, 65, 130) > 50);

@@ -5,6 +5,7 @@
 #include "model/language.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "tests/support/devices.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -46,6 +47,8 @@ TEST(TrackAction, FollowsTheLogInAndWhatIsDoneElsewhere) {
     ActivateTrack(Live("Car2"));
     EXPECT_EQ(states(), (Texts{"-1", "1", "-1"}));
     ActivateListedTracks();
+    EXPECT_EQ(states(), (Texts{"1", "1", "1"}));
+    EXPECT_TRUE(IsEnabled(kActionStop) && !IsEnabled(kActionStart));
     program.server.Broadcast(TrackSetupPacket({.name = "Late"}));
     EXPECT_TRUE(TickUntil([&] { return states().size() == 4 && states()[0] == "1"; }));
     ShowTrackOnMap(-1);  // from an alarm whose vehicle is gone
@@ -65,6 +68,20 @@ TEST(TrackAction, ReplayStartsAtTheFirstRecordOfTheLastDayAndRuns) {
     RunTrackCommand(kPlayButton);
     RunFor(1500);
     EXPECT_EQ(gTrackActivity[replay].CurrentFix().time, now - 10);
+}
+
+TEST(TrackAction, CallsAUnitByItsRadioAddress) {
+    SerialDevice radio(0, kDeviceMpt220);
+    RunningProgram program;
+    const int van = AddLinkedUnit("Van", 'k', "0012345");
+    GiveCommand(kCmdTrackAction);
+    ClickItem(gTrackActionWindow, kActionStart);
+    RunUntil([&] { return !radio.ReadRaw().empty(); });
+    EXPECT_EQ(gTrackActivity[van].sourcePort, 0);
+    SendMessage(gTrackActionWindow, WM_COMMAND, kActionRadioText);
+    std::string call;
+    RunUntil([&] { return (call += radio.ReadRaw()).size() >= 7; });
+    EXPECT_EQ(call, HexBytes("02 41 30 30 31 32 03"));
 }
 
 TEST(TrackHistory, IsInOrderAfterALostLink) {

@@ -67,8 +67,10 @@ protected:
         gTrackActivity[Live(name)].speed = speed;
     }
 
-    void SendPositionBlock(const char* name, POINT pixel, uint8_t speed = 0) {
-        const UnitFix fix = program.Vehicle(name).unit.fix = FixAt(pixel, speed);
+    void SendPositionBlock(const char* name, POINT pixel, uint8_t speed = 0, uint32_t secondsLate = 0) {
+        UnitFix fix = FixAt(pixel, speed);
+        fix.time -= secondsLate;
+        program.Vehicle(name).unit.fix = fix;
         UnitMessage block = BlankUnitMessage(231, 38);
         PutField<uint32_t>(block, 10, fix.time);
         PutField<int32_t>(block, 18, fix.latitude);
@@ -108,6 +110,8 @@ TEST_F(Tables, LocationsAreSortedExportedAndRewrittenByPositionBlocks) {
     SendPositionBlock("Car1", kDepot, 200);
     EXPECT_EQ(Column(window, 2)[1], "Zone 10");
     EXPECT_EQ(Column(window, 3)[1], "*(KM)");
+    SendPositionBlock("Car1", kHarbour, 30, 600);
+    EXPECT_EQ(Column(window, 2)[1], "Zone 10") << "not where it was ten minutes ago";
     DoubleClickRow(window, kList, 2);
     EXPECT_EQ(gMapCentreLon, gTrackActivity[Live("Truck1")].CurrentFix().longitude);
 

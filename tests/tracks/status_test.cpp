@@ -5,6 +5,7 @@
 #include "model/options.h"
 #include "platform/file.h"
 #include "platform/process.h"
+#include "routes/lines/bus_lines.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -133,6 +134,16 @@ TEST(TrackOnMap, ItsMenuActsOnItAndADoubleClickAsksWhereItIs) {
     choose(kCmdPickedTrackStatus);
     EXPECT_EQ(SelectedTrack(), car);
     EXPECT_EQ(SensorStatusTrack(), car);
+    choose(kCmdPickedTrackRoute);
+    EXPECT_EQ(std::ranges::count(LastPopupMenuCommands(), kCmdPickedTrackRoute), 0) << "without bus lines";
+    gBusLineSetupDone = true;
+    std::string shown;
+    WhenDialogOpens("TRACROUTEINFO", [&](HWND window) {
+        shown = GetDlgItemText(window, 150);
+        ClickItem(window, IDCANCEL);
+    });
+    choose(kCmdPickedTrackRoute);
+    EXPECT_EQ(shown, "Car2");
     choose(kCmdPickedTrackMessage);
     EXPECT_EQ(gMessageOutTrack, car);
     const auto& started = RecordStartedPrograms();

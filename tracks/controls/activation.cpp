@@ -167,7 +167,7 @@ void ActivateListedTracks() {
         if (record.kind == kDataLinkTrack && record.subKind == 'g') DialTrack(track);
         if (record.kind == kDataLinkTrack && record.subKind == 's') ConnectUnit(track, false);
     }
-    NotifyTrackActionWindow(-1);
+    NotifyLinkStates();
     RefillTrackList();
 }
 

@@ -17,6 +17,7 @@
 #include "platform/menu.h"
 #include "platform/resource.h"
 #include "routes/lines/bus_lines.h"
+#include "routes/lines/diagram.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_view.h"
@@ -54,6 +55,7 @@ enum MenuText {
 bool IsHit(int track, TrackFilter filter) {
     const TrackActivity& activity = gTrackActivity[track];
     if (!activity.IsActive() || !activity.HasFix() || !activity.listed) return false;
+    if (gTracks[track].kind != kHistoryTrack && IsHiddenByLineFilter(track)) return false;
     if (filter == TrackFilter::OnLine && !activity.IsOnLine()) return false;
     if (filter == TrackFilter::ActiveGateway && gTracks[track].kind != kGatewayTrack) return false;
     return IsAtMarkedPoint(activity.CurrentFix().latitude, activity.CurrentFix().longitude);

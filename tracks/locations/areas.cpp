@@ -84,7 +84,9 @@ void SortColumns() {
 void FillColumns() {
     gColumnsOfTrack.clear();
     for (size_t column = 0; column < gColumns.size(); ++column) {
-        gColumns[column] = {GetDlgItemText(gAreasWindow, kFirstName + int(column))};
+        const HWND name = GetDlgItem(gAreasWindow, kFirstName + int(column));
+        gColumns[column] = {GetWindowText(name)};
+        SetControlTip(name, gColumns[column].name);  // the column may be too narrow for it
         SendMessage(ListOf(column), LB_RESETCONTENT);
     }
     for (int track = 0; track < gTrackCount; ++track) {

@@ -157,7 +157,8 @@ void StartLiveTrack(int track) {
     gTrackActivity[track].messageQueue.clear();  // what was meant for the unit before it was stopped is out of date
     Connect(track);
     if (!gTrackActivity[track].IsActive()) return;
-    if (gTracks[track].kind == kGpsTrack) SendMessage(gSensorStatusPanel, kTrackStartedMessage, track);
+    if (gTracks[track].kind != kGatewayTrack && !IsLinkedUnit(gTracks[track]))
+        SendMessage(gSensorStatusPanel, kTrackStartedMessage, track);
     ShowChange(track);
 }
 
@@ -233,6 +234,12 @@ INT_PTR TrackActionDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM l
 void NotifyTrackActionWindow(int track) {
     for (const HWND window : {gTrackActionWindow, gSelfTrackWindow, gTrackCommStatusWindow})
         if (window) PostMessage(window, kTrackChangedMessage, track);
+}
+
+void NotifyLinkStates() {
+    if (gTrackActionWindow) PostMessage(gTrackActionWindow, kLinkStatesMessage);
+    for (const HWND window : {gSelfTrackWindow, gTrackCommStatusWindow})
+        if (window) PostMessage(window, kTrackChangedMessage, -1);
 }
 
 void PrepareTrackColumn(HWND list, int rowHeight) {

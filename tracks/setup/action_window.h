@@ -11,6 +11,8 @@ inline HWND gSelfTrackWindow = nullptr;    // SELFTRACK
 // Tells these two and the communication status, when open, that the link or the receiver of a track changed; -1 for the
 // set of tracks.
 void NotifyTrackActionWindow(int track);
+// The same after a change to many links at once.
+void NotifyLinkStates();
 
 // For the lists that stand side by side, in one dialog group, as the columns of a table of tracks: they scroll
 // together.

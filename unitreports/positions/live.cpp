@@ -195,7 +195,8 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
         ChangeLinkState(activity, kLinkLost, kLinkOnLine);
     else
         ChangeLinkState(activity, kLinkOnLine, kLinkLost);
-    const bool newer = IsFixInOrder(track, fix.time) && fix.time != activity.CurrentFix().time;
+    const bool inOrder = IsFixInOrder(track, fix.time);
+    const bool newer = inOrder && fix.time != activity.CurrentFix().time;
     const bool isNew = NoteFixHeard(track, fix.time);
     AppendLogLine(TrackLogWindow(track), isNew ? ":->New Loaded position" : ":->Old Loaded position");
     activity.speed = fix.speedKmh;
@@ -213,7 +214,7 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
     RefreshNearestUnitsFor(gTrackActivity[track]);
     UpdateTrackPosition(track, fix.latitude, fix.longitude, int32_t(fix.time), newer);
     if (newer) RefreshUnitInDialogLists(track, fix.latitude, fix.longitude);
-    UpdateLocationsRow(track, {fix.time, fix.latitude, fix.longitude});
+    if (inOrder) UpdateLocationsRow(track, {fix.time, fix.latitude, fix.longitude});
 }
 
 void SetPositionSubtypeHandler(uint8_t key, PositionSubtypeHandler handler) {
