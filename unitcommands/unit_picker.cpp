@@ -29,8 +29,12 @@ bool Deselect(HWND list, int row) {
 void SendToChosenUnits(HWND dialog, const UnitPicker& picker) {
     if (picker.ready && !picker.ready(dialog)) return;
     if (!ConfirmAirTimeCost(picker.warning) || !gPickers.contains(dialog)) return;
-    for (const int track : SelectedUnits(dialog))
-        if (HasServingPort(track)) picker.send(track);
+    for (const int track : SelectedUnits(dialog)) {
+        if (HasServingPort(track))
+            picker.send(track);
+        else if (!picker.skipsUnserved)
+            break;
+    }
     if (picker.sent) picker.sent();
 }
 

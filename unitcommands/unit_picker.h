@@ -14,12 +14,13 @@ struct UnitPicker {
     const char* name;     // of its template, which is usually just LIKE UNITPICKER with a caption
     uint8_t ackType = 0;  // of the report with which a unit acknowledges; 0 when none does
     AirTimeWarning warning = AirTimeWarning::None;
-    // At each press of OK, for every chosen unit that has a port. It carries the command by value.
+    // At each press of OK, for the chosen units from the top. It carries the command by value.
     std::function<void(int track)> send;
     // Before the warning, and after the last unit.
     std::function<bool(HWND picker)> ready = {};
     std::function<void()> sent = {};
     std::function<void(int id)> otherButton = {};
+    bool skipsUnserved = false;  // else a unit that has lost its port ends the round
 };
 
 // The usual `send`: the same bytes to every unit, at once.

@@ -122,8 +122,12 @@ int TrackOfUnitWindow(HWND window) {
 }
 
 HWND OpenUnitWindow(int track, const char* name) {
-    const HWND open = FindUnitWindow(track, name);
-    return open ? open : CreateRegisteredDialog(name, gMainWindow, track);
+    if (const HWND open = FindUnitWindow(track, name)) return open;
+    const HWND active = GetActiveWindow();
+    const HWND window = CreateRegisteredDialog(name, gMainWindow, track);
+    // A unit's report must not slip its window under the hands of an operator who is at work on another unit.
+    if (IsTrack(track) && gWindows.contains(active) && gWindows[active].track != track) SetActiveWindow(active);
+    return window;
 }
 
 void CloseUnitWindow(HWND window) {

@@ -44,12 +44,15 @@ TEST(FieldTable, TypedNumbersNeverWrapAndLeaveTheirNeighboursAlone) {
     DestroyWindow(window);
 }
 
-TEST(UnitPicker, SkipsAUnitWithoutAPortAndEndsWithTheLastAcknowledgement) {
+TEST(UnitPicker, StopsAtAUnitWithoutAPortAndEndsWithTheLastAcknowledgement) {
     LoggedInProgram program;
     std::vector<int> sent;
     WhenDialogOpens("BROADCASTINPUTSETTINGS", [&](HWND picker) {
         SendDlgItemMessage(picker, kUnitPickerList, LB_SETSEL, TRUE, -1);
-        gTrackActivity[Live("Car1")].sourcePort = kNoSource;
+        gTrackActivity[Live("Car2")].sourcePort = kNoSource;
+        ClickItem(picker, IDOK);
+        EXPECT_EQ(sent, std::vector{Live("Car1")});
+        gTrackActivity[Live("Car2")].sourcePort = kGatewaySource;
         ClickItem(picker, IDOK);
         NotifyUnitPicker(114, Live("Car2"));
         for (const char* name : {"Truck1", "Car1"}) NotifyUnitPicker(191, Live(name));
@@ -58,7 +61,7 @@ TEST(UnitPicker, SkipsAUnitWithoutAPortAndEndsWithTheLastAcknowledgement) {
     });
     PickUnits(gMainWindow,
               {.name = "BROADCASTINPUTSETTINGS", .ackType = 191, .send = [&](int track) { sent.push_back(track); }});
-    EXPECT_EQ(sent, (std::vector{Live("Car2"), Live("Truck1")}));
+    EXPECT_EQ(sent, (std::vector{Live("Car1"), Live("Car1"), Live("Car2"), Live("Truck1")}));
 }
 
 TEST(AirTime, OnlyContinuingSilencesAWarningAndOnlyThatOne) {

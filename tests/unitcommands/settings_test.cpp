@@ -167,6 +167,22 @@ TEST_F(UnitSettingsWindows, WhatIsTypedIsSentWithinItsLimitsOrRefused) {
     EXPECT_EQ(MessageBoxTexts(), (Texts{LoadResString(1222), LoadResString(1248)}));
 }
 
+TEST_F(UnitSettingsWindows, AReportOfAnotherUnitNeitherReplacesAWindowNorCoversIt) {
+    SelectTrackInList(car);
+    RunTrackCommand(1104);
+    TakeSent();
+    const HWND window = FindUnitWindow(car, "SWITCHES");
+    ClickItem(window, 1168);
+    for (const char* outputs : {"02 00", "02 00 @14", "02 @16"}) Report(otherCar, 190, outputs);
+    Report(otherCar, 141, kGprs);
+    EXPECT_TRUE(FindUnitWindow(otherCar, "GPRSSETTINGS"));
+    EXPECT_EQ(GetActiveWindow(), window);
+    EXPECT_FALSE(FindDialog("SWITCHES4000") || FindDialog("SWITCHES4500"));
+    ClickItem(window, IDOK);
+    EXPECT_EQ(TakeSent(), Texts{AssembleMessage(190, "01 00")});
+    EXPECT_EQ(receivers, Texts{"Car1"});
+}
+
 TEST_F(UnitSettingsWindows, TheConfigurationFollowsTheTrackListAndTheUnitKeepsIt) {
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     RunTrackCommand(447);

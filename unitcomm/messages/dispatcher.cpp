@@ -5,14 +5,12 @@
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
-#include "platform/dialog.h"
 #include "shell/view/messages.h"
 #include "tracks/status/traffic_log.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/messages/table.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/table.h"
-#include "unitcommands/unit_windows.h"
 #include "unitreports/events/emergency.h"
 
 namespace {
@@ -74,16 +72,11 @@ int IdentifyTrack(int port, UnitMessageView message) {
     return track;
 }
 
-void OpenAnswerWindow(const AnswerWindow& window, int track) {
-    if (window.name && !(window.unlessOpen && FindDialog(window.unlessOpen))) OpenUnitWindow(track, window.name);
-}
-
 // Some rows take any length, but what lacks even the head is noise on the line and no report.
 void CallHandler(const UnitMessageRow& row, int port, const UnitMessageView& message, int track) {
     if (message.size() < kUnitMessageHead) return;
     if (row.condition == RowCondition::EngineConfigAwaited) gEngineConfigAwaited = false;
     if (row.notice) PostIncomingMessage(Format(row.notice, gTracks[track].name), kTransientMessage);
-    OpenAnswerWindow(row.window, track);
     if (row.handler) row.handler(port, message, track);
 }
 

@@ -7,8 +7,7 @@
 // offers the message to the plug-ins and calls the handler of its row.
 void DispatchUnitMessage(int port, UnitMessageView message, int track);
 
-// Gets a valid track and a message of a length that its row takes, never shorter than the head. A handler that fills a
-// window opens it first, unless its row names the window.
+// Gets a valid track and a message of a length that its row takes, never shorter than the head.
 using UnitMessageHandler = void (*)(int port, const UnitMessageView& message, int track);
 
 // Some rows count only at times, and then go before the plain row of the same length.

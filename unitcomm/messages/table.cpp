@@ -25,11 +25,6 @@ constexpr auto kBefore = LogLine::BeforeHandler;
 constexpr auto kOnMap27 = RowCondition::OnMap27Port;
 constexpr auto kIfAwaited = RowCondition::EngineConfigAwaited;
 
-constexpr UnitMessageRow Opening(AnswerWindow window, UnitMessageRow row) {
-    row.window = window;
-    return row;
-}
-
 // Sorted by type; within a type the first row that fits is taken.
 UnitMessageRow gRows[] = {
     {100, Is(10, 12), "Hello"},
@@ -108,9 +103,9 @@ UnitMessageRow gRows[] = {
     {187, kAny, "Ack reset GPS", "The GPS in the %s unit was reset!!"},
     {189, Is(26), "XmitMAP27"},
     {190, Is(10), "OutPut Ack"},
-    Opening({"SWITCHES", "IMMOBILIZER"}, {190, Is(12), "OutPut status msg"}),
-    Opening({"SWITCHES4000", "IMMOBILIZER"}, {190, Is(14), "OutPut 4000 status msg"}),
-    Opening({"SWITCHES4500", "IMMOBILIZER"}, {190, Is(16), "OutPut 4500 status msg"}),
+    {190, Is(12), "OutPut status msg"},
+    {190, Is(14), "OutPut 4000 status msg"},
+    {190, Is(16), "OutPut 4500 status msg"},
     {191, Is(10), "Inputs Config Ack"},
     {191, Is(14), "Inputs Config msg"},
     {191, Is(16), "Inputs Config msg"},

@@ -18,12 +18,6 @@ struct MessageLengths {
 
 enum class LogLine { AfterHandler, BeforeHandler, None };
 
-// A unit window that opens before the handler runs, unless the track has it open, or that other dialog is.
-struct AnswerWindow {
-    const char* name = nullptr;
-    const char* unlessOpen = nullptr;
-};
-
 struct UnitMessageRow {
     uint8_t type;
     MessageLengths lengths;
@@ -31,7 +25,6 @@ struct UnitMessageRow {
     const char* notice = nullptr;  // for the alarm window; "%s" is the track's name
     LogLine logLine = LogLine::AfterHandler;
     RowCondition condition = RowCondition::Always;
-    AnswerWindow window = {};
     UnitMessageHandler handler = nullptr;
 };
 

@@ -95,10 +95,8 @@ PageFields gFields;
 
 void FillEngineConfigDialog(int, const UnitMessageView& record, int track) {
     const char* name = record.size() == kJ1939Length ? kJ1939Window : kJ1708Window;
-    const HWND open = FindDialog(kJ1708Window) ? FindDialog(kJ1708Window) : FindDialog(kJ1939Window);
-    if (!MayShowUnit(open, track)) return;
-    if (open != FindUnitWindow(track, name)) CloseUnitWindow(open);
-    const HWND window = OpenUnitWindow(track, name);
+    const HWND window = OpenInPlaceOf({kJ1708Window, kJ1939Window}, track, name);
+    if (!window) return;
     gRecordLength = record.size();
     gFields = FieldsOf(gRecordLength);
     for (size_t i = 0; i < gFields.size(); ++i) FillPage(PageOf(window, kPages[i]), gFields[i], record);

@@ -33,12 +33,8 @@ std::vector<std::pair<std::string, int>> ReadDevices(const char* file) {
     return devices;
 }
 
-// Null while the operator is at work on another unit's.
 HWND WindowFor(int track, const char* name) {
-    const HWND open = FindDialog(kOnePortWindow) ? FindDialog(kOnePortWindow) : FindDialog(kFourPortWindow);
-    if (!MayShowUnit(open, track)) return nullptr;
-    if (open != FindUnitWindow(track, name)) CloseUnitWindow(open);
-    return OpenUnitWindow(track, name);
+    return OpenInPlaceOf({kOnePortWindow, kFourPortWindow}, track, name);
 }
 
 void FillExternalDevices(int, const UnitMessageView& report, int track) {

@@ -48,6 +48,15 @@ bool MayShowUnit(HWND openWindow, int track) {
     return !openWindow || TrackOfUnitWindow(openWindow) == track || SelectedTrack() == track;
 }
 
+HWND OpenInPlaceOf(std::initializer_list<const char*> group, int track, const char* name) {
+    for (const char* member : group) {
+        const HWND open = FindDialog(member);
+        if (!MayShowUnit(open, track)) return nullptr;
+        if (open != FindUnitWindow(track, name)) CloseUnitWindow(open);
+    }
+    return OpenUnitWindow(track, name);
+}
+
 HWND TakeUnitConfigWindow(const char* name, int track) {
     const HWND open = FindUnitConfigWindow();
     if (!open) return OpenUnitWindow(track, name);

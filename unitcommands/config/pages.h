@@ -1,6 +1,7 @@
 // What the configuration windows share: their pages under a row of tabs, and the rule for who may take them over.
 #pragma once
 
+#include <initializer_list>
 #include <span>
 
 #include "platform/window.h"
@@ -17,6 +18,10 @@ bool TurnPages(HWND window, int tabs, std::span<const char* const> names, UINT m
 
 // Units also answer other operators. An open window turns to another unit only when that is the one selected here.
 bool MayShowUnit(HWND openWindow, int track);
+
+// Opens this window for the unit in place of an open one of the group. Null while the operator is at work there on
+// another unit.
+HWND OpenInPlaceOf(std::initializer_list<const char*> group, int track, const char* name);
 
 // The one configuration window, as this template, for this unit. Null while another template or unit has it.
 HWND TakeUnitConfigWindow(const char* name, int track);

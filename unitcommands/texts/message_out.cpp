@@ -109,7 +109,8 @@ void SendToGroup(HWND, int track) {
         const UnitMessage text = BuildLongTextMessage(lines);
         PickUnits(gMessageOutWindow, {.name = "BROADCASTLONGMESSAGE",
                                       .ackType = kFreeTextAckType,
-                                      .send = [text](int unit) { QueueTextMessage(unit, text); }});
+                                      .send = [text](int unit) { QueueTextMessage(unit, text); },
+                                      .skipsUnserved = true});
     } else if (const std::optional<UnitMessage> message = TypedEmergencyMessage()) {
         PickUnits(gMessageOutWindow, {.name = "BROADCASTEMERGENCY",
                                       .ackType = kEmergencyAckType,
@@ -117,21 +118,19 @@ void SendToGroup(HWND, int track) {
     }
 }
 
-// Letters of one width, in a box that breaks its lines where the unit's display does.
+// Letters of one width, in a box that breaks its lines where the unit's display does and shows eight of them.
 void ShapeTextBox(HWND box) {
-    constexpr int kBoxPadding = 14;
-    gTextFont = CreateFont(-20, 0, 0, 0, FW_NORMAL, false, false, false, InterfaceCharset(), OUT_DEFAULT_PRECIS,
+    constexpr int kBoxPadding = 14, kThin = 100;
+    gTextFont = CreateFont(-22, 0, 0, 0, kThin, false, false, false, InterfaceCharset(), OUT_DEFAULT_PRECIS,
                            CLIP_DEFAULT_PRECIS, PROOF_QUALITY, FIXED_PITCH, "");
     SendMessage(box, WM_SETFONT, gTextFont);
     SendMessage(box, EM_LIMITTEXT, kLongMessageLines * kDisplayLineLength);
 
     const HDC dc = GetDC(nullptr);
     SelectObject(dc, gTextFont);
-    const int width = GetTextExtent(dc, std::string(LineLength(), 'W')).cx + kBoxPadding;
+    const SIZE line = GetTextExtent(dc, std::string(LineLength(), 'W'));
     ReleaseDC(nullptr, dc);
-    RECT place{};
-    GetWindowRect(box, &place);
-    SetWindowPos(box, nullptr, 0, 0, width, RectHeight(place), SWP_NOMOVE | SWP_NOZORDER);
+    SetWindowPos(box, nullptr, 0, 0, line.cx + kBoxPadding, 8 * line.cy + kBoxPadding / 2, SWP_NOMOVE | SWP_NOZORDER);
 }
 
 void Initialise(HWND window, int track) {

@@ -5,6 +5,7 @@
 #include "tracks/controls/button_layouts.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/config/pages.h"
 #include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_windows.h"
 #include "unitreports/positions/live.h"
@@ -62,6 +63,7 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.unitFamily = uint8_t(states >> 7 | model.code << kModelShift);
     if (!FindQueuedUnitMessage(AckPattern(kOutputsType), track)) activity.orderedOutput1 = -1;
     ShowOutput1(track);
+    if (!FindDialog("IMMOBILIZER")) OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
     const HWND window = FindUnitWindow(track, model.window);
     for (int output = 0; output < model.outputs; ++output)
         if (states >> output & 1) CheckDlgButton(window, kFirstOutputBox + output, true);
