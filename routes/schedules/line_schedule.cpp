@@ -90,6 +90,9 @@ void ReadLineNextDepartures(BusLineRecord& line, int direction) {
         std::erase_if(runs,
                       [&](const ScheduledRun& run) { return (run.direction == kReturn) != (direction == kReturn); });
 
+    // The runs after midnight may stand before those of this evening.
+    std::ranges::stable_sort(runs, {}, ComingStart);
+
     way.nextDeparture = way.followingDeparture = runs.empty() ? kNoSchedule : kNoFurtherRun;
     way.nextVehicle.clear();
     for (const ScheduledRun& run : runs) {

@@ -142,6 +142,7 @@ TEST(Schedules, GiveTheNextTwoDeparturesOfToday) {
          At(7, 20)},
         {{today, "Bus-1-07:00-07:10-1", "01/01/25", "Bus-1-07:20-07:30-1"}, At(7, 0), kNoFurtherRun},
         {{today, "Bus-1-23:50-00:10-1", "Bus-1-00:20-00:30-1"}, At(23, 50), At(24, 20), At(23, 0)},
+        {{today, "Bus-1-00:20-00:30-1", "Bus-1-23:50-00:10-1"}, At(23, 50), At(24, 20), At(23, 0)},
     };
     gDateOrderAmerican = 1;
     for (const Case& row : cases) {
