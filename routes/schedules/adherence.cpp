@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <unordered_map>
 
 #include "alerts/regions/record.h"
 #include "alerts/regions/regions.h"
@@ -83,17 +84,21 @@ void PlaceStops(ScheduleSetupRecord& record) {
     record.stops = kept;
 }
 
-// Returns whether there is a vehicle of the record's name.
-bool BindTracks(int index) {
-    const ScheduleSetupRecord& record = gScheduleSetup[index];
-    const bool first = &*std::ranges::find(gScheduleSetup, record.unit, &ScheduleSetupRecord::unit) == &record;
-    bool found = false;
+bool HasVehicle(const std::string& name) {
+    return std::ranges::any_of(
+        gTracks, [&](const TrackRecord& track) { return track.kind != kHistoryTrack && track.name == name; });
+}
+
+// Of several records for a vehicle the first counts.
+void BindTracks() {
+    std::unordered_map<std::string_view, int> records;
+    for (int index = 0; index < std::ssize(gScheduleSetup); ++index) records.emplace(gScheduleSetup[index].unit, index);
     for (int track = 0; track < gTrackCount; ++track) {
-        if (gTracks[track].kind == kHistoryTrack || gTracks[track].name != record.unit) continue;
-        found = true;
-        if (first && record.currentStop < record.stops.size()) gTrackActivity[track].scheduleConfig = index;
+        const auto found = gTracks[track].kind == kHistoryTrack ? records.end() : records.find(gTracks[track].name);
+        if (found == records.end()) continue;
+        const ScheduleSetupRecord& record = gScheduleSetup[found->second];
+        if (record.currentStop < record.stops.size()) gTrackActivity[track].scheduleConfig = found->second;
     }
-    return found;
 }
 
 std::string HoursAndMinutes(int seconds) {
@@ -175,10 +180,11 @@ bool LoadScheduleSetup(const std::string& path) {
     FreeScheduleSetup();
     gScheduleSetup = std::move(setup);
     std::vector<std::string> orphans;
-    for (int index = 0; index < std::ssize(gScheduleSetup); ++index) {
-        PlaceStops(gScheduleSetup[index]);
-        if (!BindTracks(index)) orphans.push_back(gScheduleSetup[index].unit);
+    for (ScheduleSetupRecord& record : gScheduleSetup) {
+        PlaceStops(record);
+        if (!HasVehicle(record.unit)) orphans.push_back(record.unit);
     }
+    BindTracks();
     gAdherenceTickCounter = 1;
     for (const std::string& unit : orphans)
         MessageBox(gMainWindow, Format("%s track is not in setup\r\n", unit), kErrorCaption, MB_ICONWARNING);
@@ -191,6 +197,7 @@ void FreeScheduleSetup() {
 }
 
 void CheckScheduleAdherence() {
+    BindTracks();  // a log-in makes the tracks anew
     std::vector<std::string> events;
     for (TrackActivity& activity : gTrackActivity) {
         if (activity.scheduleConfig < 0) continue;

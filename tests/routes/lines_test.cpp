@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <optional>
 
 #include "alerts/regions/record.h"
 #include "alerts/regions/regions.h"
@@ -9,6 +10,7 @@
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/login.h"
 #include "integration/clients/server.h"
 #include "model/operator.h"
 #include "model/options.h"
@@ -294,17 +296,20 @@ TEST(Adherence, FollowsAVehicleFromStopToStop) {
                                "E 1200", "Ghost 0 L1"});
     ASSERT_TRUE(LoadScheduleSetup("day.rtg"));
     EXPECT_EQ(Trimmed(MessageBoxTexts().back()), "Ghost track is not in setup");
-    DbClient client;
-    client.LogIn();
+    std::optional<DbClient> client;
+    client.emplace().LogIn();
     const auto check = [&](int hour, int minute, double metres) {
         SetUnixTime(At(hour, minute));
         program.Move("Bus-1", North(metres, 50));
         gAdherenceTickCounter = kAdherenceSeconds;
         program.Wait(2);
-        return LinesWith(client, "$X");
+        return LinesWith(*client, "$X");
     };
     EXPECT_EQ(check(7, 10, 2000), Texts{"$X,Bus-1,R,L12,T,1,B,0700,0"});
     EXPECT_EQ(check(8, 40, 3000), (Texts{"$X,Bus-1,R,L12,X,1,B,0700,0", "$X,Bus-1,R,L12,L,2,C,0800,0040"}));
+    LogoutFromGateway();
+    ASSERT_TRUE(program.LogIn() && TickUntil(IsLoginComplete));
+    client.emplace().LogIn();
     EXPECT_EQ(check(10, 0, 3000), Texts{});
     EXPECT_EQ(check(10, 21, 3000), Texts{"$X,Bus-1,R,L12,O,3,D,0940,0041"});
     EXPECT_EQ(check(10, 30, 5000), (Texts{"$X,Bus-1,R,L12,X,2,C,0800,0", "$X,Bus-1,R,L12,J,4,E,1240,0210"}));
