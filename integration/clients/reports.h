@@ -81,6 +81,8 @@ void ReportZRecordToDb(int track, std::string_view data, uint32_t time, int32_t 
 // Degrees Celsius.
 void ReportTemperatureValueToDb(int track, uint32_t time, double reading, const std::string& text);
 void ReportTemperatureToDb(int track, uint32_t time, std::span<const double> readings, const std::string& text);
+// Goes before the readings of a log, which may hold none: its number, its counts of records and of sensors, and the
+// unit's own flags.
 void ReportTemperatureLogToDb(int track, const std::array<uint16_t, 4>& values);
 
 // The rest goes to the clients only. A unit sends its analog readings when it is asked for them.

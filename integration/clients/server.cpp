@@ -37,8 +37,11 @@ uint16_t ReadServerConfig() {
     return port > 0 && port <= UINT16_MAX ? uint16_t(port) : gDbListenAddress.port;
 }
 
+// The permitted addresses of this log-in have been read, or given up for now.
+bool gAddressesRead = false;
+
 void WatchListener() {
-    if (gDbListenSocket != INVALID_SOCKET && HasServerFileArrived("Validips"))
+    if (gDbListenSocket != INVALID_SOCKET && gAddressesRead)
         WSAAsyncSelect(gDbListenSocket, gMainWindow, kMsgDbClientAccept, FD_ACCEPT);
 }
 
@@ -161,6 +164,8 @@ void OpenDbListenSocket() {
 
 void TakeValidIps() {
     ReadValidIps();
+    if (!HasServerFileArrived("Validips")) gValidIps.clear();  // an old copy may name somebody who is barred now
+    gAddressesRead = true;
     WatchListener();
 }
 
@@ -226,7 +231,7 @@ void CloseDbClient(DbClientSlot& client) {
 
 void CloseDbClients() {
     CloseSocketGracefully(gDbListenSocket);
-    gConnectionWaits = false;
+    gConnectionWaits = gAddressesRead = false;
     for (DbClientSlot& client : gDbClients) {
         if (client.loggedIn) QueueForDbClient(client, kDbLogOffLine);
         CloseDbClient(client);

@@ -52,7 +52,7 @@ inline std::array<DbClientSlot, 100> gDbClients;
 
 // Nothing happens while it is open already. Connections wait until the permitted addresses are known.
 void OpenDbListenSocket();
-// The reader of the server's "Validips".
+// The reader of the server's "Validips". While that fails to come, only the program's own account gets in.
 void TakeValidIps();
 
 // The main window's answers to kMsgDbClientAccept and kMsgDbClientData.

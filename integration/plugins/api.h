@@ -170,7 +170,8 @@ void SendClientTree(const char* tree);
 // A load has left or regained its range of degrees Celsius, or of per cent humidity. The sensors count from 1.
 void SetTempException(const char* track, int32_t sensor, int32_t eventCode, double value, int32_t zero);
 void SetTempHumiException(const char* track, int32_t sensor, int32_t eventCode, double value, int32_t zero);
-// A unit's readings; and its limits, which only the plug-in "Refrigerator" is told.
+// A unit's readings; and its limits, which only two plug-ins are told: "Refrigerator" when new ones are sent to the
+// unit, "Bractoni" when the unit has them. The latter counts the sensors from 1 and gets no humidity.
 void ShowTempStatus(const char* track, int32_t count, PluginTempStatus* sensors);
 void ShowTempHumiStatus(const char* track, int32_t count, PluginTempStatus* sensors);
 void SetTempHumiRange(const char* track, int32_t count, PluginTempRange* sensors);

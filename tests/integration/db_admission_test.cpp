@@ -3,6 +3,8 @@
 #include <sys/fsuid.h>
 #include <unistd.h>
 
+#include "gateway/protocol.h"
+#include "gateway/server_files.h"
 #include "integration/clients/keywords.h"
 #include "integration/clients/reports.h"
 #include "platform/file.h"
@@ -67,6 +69,25 @@ TEST(DbAdmission, AClientThatComesBeforeThePermittedAddressesWaitsForThem) {
     program.server.bytesPerServe = SIZE_MAX;
     ASSERT_TRUE(TickUntil(IsLoginComplete));
     EXPECT_EQ(office.NextLine(), "$A,L,");
+}
+
+TEST(DbAdmission, WithoutThePermittedAddressesOnlyTheOwnAccountGetsIn) {
+    ProgramWithServer program;
+    ReplaceFile("Validips", "127.0.0.2 barred word\r\n");
+    ReplaceFile(program.ServerFile("Validips", "dana"), "127.0.0.3 office word\r\n");
+    program.server.intercept = [](std::string_view packet) {
+        return TypeOfPacket(packet) == PacketType::FileRequest && PacketBody(packet).CString() == "Validips";
+    };
+    program.BeginLogIn();
+    ASSERT_TRUE(TickUntil([] { return IsFileBeingFetched("Validips"); }));
+    RunFor(32000, 500);
+    ASSERT_FALSE(HasServerFileArrived("Validips"));
+    DbClient().LogIn();
+    EXPECT_EQ(DbClient("127.0.0.2").Ask("$L,barred,word"), "$No Valid IP in ValidIps file");
+
+    program.server.intercept = {};
+    RunFor(32000, 500);
+    DbClient("127.0.0.3").LogIn();
 }
 
 // Some requests show a box or work for long, and messages go on meanwhile.

@@ -174,6 +174,16 @@ TEST_F(MapKeywords, TellAndReplayHistories) {
     EXPECT_EQ(gTrackActivity[history].fetchFrom, CurrentUnixTime() - 3 * kSecondsPerDay);
 }
 
+TEST_F(MapKeywords, ReplayWhatTheServerHasOfAVehicle) {
+    program.Vehicle("Car1").history = {{kTime, 100, 100}, {kTime + 10, 100, 200}, {kTime + 90, 100, 300}};
+    gTimeZoneOffset = 0;
+    EXPECT_EQ(client.Ask("$ReplayHistory,Car1,P,S,03/05/24 14:07:05,05/03/24 14:07:30"), "$A,ReplayHistory,");
+    ASSERT_TRUE(TickUntil([] { return gTrackActivity[SelectedTrack()].HasFix(); }));
+    EXPECT_EQ(gTracks[SelectedTrack()].kind, kHistoryTrack);
+    EXPECT_EQ(gTrackActivity[SelectedTrack()].CurrentFix(), (PositionFix{kTime, 100, 100}));
+    EXPECT_EQ(client.Ask("$ReplayHistory,Nobody,A,S"), "$ReplayHistory,T");
+}
+
 TEST_F(MapKeywords, WriteReportsAndTakeRemotePositions) {
     WriteHistory("Idle", {{kTime, kCentrePoint.lat, kCentrePoint.lon}});
     Expect({{"$CAS,BIN,Idle", {"$CAS,BIN," + GetCurrentDirectory() + "\\,Idlebin.txt,1", "$A,CAS,BIN"}},

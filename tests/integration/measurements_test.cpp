@@ -10,10 +10,11 @@
 #include "integration/plugins/temperatures.h"
 #include "model/options.h"
 #include "platform/file.h"
+#include "tests/support/commanded_fleet.h"
 #include "tests/support/db_client.h"
-#include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
+#include "unitcommands/unit_windows.h"
 
 namespace {
 
@@ -106,6 +107,29 @@ TEST(MeasurementTables, ReachThePlugins) {
     ShowTruckLine("Car1,12");
     EXPECT_EQ(TakePluginCalls(), (Lines{"Tow ShowTempHumiStatus Car1 2 1 -1.5 40", "Tow ShowTempHumiRegions Car1 7 0",
                                         "Tow ShowTruckLine Car1,12"}));
+}
+
+struct BothRangePlugins {
+    BothRangePlugins() {
+        InstallPlugin("Bractoni");
+        InstallPlugin("Refrigerator");
+    }
+};
+struct SensorLimits : BothRangePlugins, CommandedFleet {};
+
+TEST_F(SensorLimits, ReachOnePluginWhenSentAndTheOtherWhenTheUnitHasThem) {
+    constexpr int kSendButton = 226;
+    const auto send = [&](const char* window, const char* report) {
+        Report(car, 232, report);
+        TakePluginCalls();
+        ClickItem(FindUnitWindow(car, window), kSendButton);
+        TakeSent();
+        return TakePluginCalls("SetTempHumiRange");
+    };
+    EXPECT_EQ(send("TEMPHUMICONFIG", "10 00 1B AC 50 00 14 00 05 06 0F 10 5A 28 0A 0B 1E 1F"),
+              (Lines{"Refrigerator SetTempHumiRange Car1 1 0 2.0 8.0", "Bractoni SetTempHumiRange Car1 1 1 2.0 8.0"}));
+    EXPECT_EQ(send("TEMPCONFIG", "10 00 5B 10 2B 00 C9 FF 05 06 0F 10"),
+              Lines{"Bractoni SetTempHumiRange Car1 1 1 -5.5 4.3"});
 }
 
 }  // namespace

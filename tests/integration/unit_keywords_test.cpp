@@ -4,9 +4,12 @@
 #include "integration/clients/server.h"
 #include "model/options.h"
 #include "platform/file.h"
+#include "tests/support/devices.h"
 #include "tests/support/keywords.h"
 #include "tests/support/tracks.h"
+#include "tracks/list/list.h"
 #include "tracks/unit_requests.h"
+#include "unitcomm/messages/dispatcher.h"
 
 namespace {
 
@@ -158,6 +161,66 @@ TEST_F(UnitKeywords, GiveUnitsAlertRegions) {
           {"Car1 139/50 'Gate' -- 81 0D 27 E7 65 64 00 00 00 2C 01 00 00 90 01 00 00 C8 00 00 00 32 00 09 C1 3C 00 78 "
            "00 14 01"}},
          {head + "2,1,2,3", {"$A,ZPU-Alert-Send,S"}}});
+}
+
+TEST_F(UnitKeywords, KeepListsAndTicketsInUnits) {
+    Expect({
+        {R"($ZPU-LIST,Car1,7,2,1,2,5,al\cpha,7,beta)",
+         {"$A,ZPU-LIST,"},
+         {"Car1 229/58 01 02 07 02 'al,pha' -- 05 'beta' -- 07"}},
+        {"$ZPU-LIST,Car1,7,2,2,1,70000", {"$A,ZPU-LIST,"}, {"Car1 229/18 02 02 07 01 70 11 01"}},
+        {"$ZPU-LIST,Idle,7,2,3", {"$A,ZPU-LIST,Idle,7,A"}},
+        {"$GeoTicket,Car1,5,A,1,1*2*300*Gate*4*7*1*2*1;",
+         {"$A,GeoTicket,"},
+         {"Car1 169/36 05 00 00 00 01 00 64 00 00 00 C8 00 00 00 2C 01 'Gate' -- 04 CF"}},
+        {"$GeoTicket,Car1,5,R", {"$A,GeoTicket,"}, {"Car1 169/14 05"}},
+        {"$GeoTicket,Idle,5,R", {"$A,GeoTicket,Idle,5,A"}},
+    });
+}
+
+TEST_F(UnitKeywords, CommandASatelliteTerminal) {
+    const int boat = AddLinkedUnit("Boat", 'M');
+    gTracks[boat].satelliteId = "4711";
+    const SOCKET station = ConnectSatelliteStation();
+    const std::pair<int, const char*> cases[] = {{2, "012400"}, {3, "030500"}, {4, "012100"},
+                                                 {5, "012200"}, {8, "012000"}, {9, "012300"}};
+    for (const auto& [action, payload] : cases) {
+        EXPECT_EQ(client.Ask(Format("$W,Boat,1,1,%d,101,a,b", action)), "$A,W,");
+        std::string received;
+        EXPECT_TRUE(TickUntil([&] {
+            char bytes[1000];
+            received.append(bytes, std::max(ReceiveFromSocket(station, bytes, sizeof bytes), 0));
+            return received.find(Format("/4711/acme/pw/4/%s//", payload)) != received.npos;
+        })) << action
+            << ": " << received;
+    }
+    closesocket(station);
+}
+
+TEST_F(UnitKeywords, ReachTheVehicleWhileTheOperatorWatchesReplays) {
+    EnterHistoryView();
+    Expect({{"$N,car1", {"$A,N,"}, {"Car1 112/10"}}, {"$V,idle,1", {"$A,V,"}, {"packet 19/19 'Idle'"}}});
+}
+
+TEST(LinkedUnits, AClientCallsFollowsAndReleasesAUnitBehindAModem) {
+    StandInUnit modem(0, kDeviceModem);
+    LoggedInProgram program;
+    const int van = AddLinkedUnit("Van", 'P', "03-5551234");
+    DbClient client;
+    client.LogIn();
+    modem.ReadRaw();
+    EXPECT_EQ(client.Ask("$V,Van,1"), "$A,V,");
+    EXPECT_EQ(modem.ReadRaw(), "ATDT03-5551234\r");
+    modem.state.fix = {CurrentUnixTime(), 11544550, 12522000};
+    modem.SetCarrier(true);
+    Hear(modem, "\r\nCONNECT 9600\r\n" + EncodeUnitFrame(BlankUnitMessage(kHelloType)));
+    modem.Run();
+    EXPECT_TRUE(client.NextLine().starts_with("$A,V,C,Van"));
+    EXPECT_TRUE(client.NextLine().starts_with("$P,Van,0320405.50,00344700.00,"));
+
+    EXPECT_EQ(client.Ask("$V,Van,0"), "$A,V,");
+    EXPECT_FALSE(gTrackActivity[van].IsOnLine());
+    EXPECT_EQ(client.Ask("$V,Van,0"), "$A,V,A");
 }
 
 }  // namespace

@@ -39,6 +39,22 @@ int StartOwnReceiver() {
     return gSelfTrack;
 }
 
+SOCKET ConnectSatelliteStation() {
+    const SOCKET listener = OpenTcpListener({kLoopbackAddress, 0});
+    WhenDialogOpens("INMARSAT", [listener](HWND dialog) {
+        TypeInto(dialog, 1173, "127.0.0.1");
+        SetDlgItemText(dialog, 1174, std::to_string(LocalSocketAddress(listener).port));
+        TypeInto(dialog, 319, "acme");
+        TypeInto(dialog, 192, "pw");
+        ClickItem(dialog, 466);
+    });
+    GiveCommand(kCmdInmarsat);
+    SOCKET station = INVALID_SOCKET;
+    RunUntil([&] { return (station = AcceptConnection(listener)) != INVALID_SOCKET; });
+    closesocket(listener);
+    return station;
+}
+
 void Hear(SerialDevice& device, std::string_view bytes) {
     device.SendRaw(bytes);
     RunTicks();

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "model/track_types.h"
+#include "platform/socket.h"
 #include "tests/support/unit.h"
 
 // A track of kind 'D' that is not active yet. Also opens the gates that the log-in opens.
@@ -12,6 +13,10 @@ int AddLinkedUnit(const std::string& name, char link, const std::string& address
 int StartOwnReceiver();
 // Sends the bytes and lets the program read them.
 void Hear(SerialDevice& device, std::string_view bytes);
+
+// Connects the program to a satellite station from its window, with the account "acme" and "pw". Returns the station's
+// end.
+SOCKET ConnectSatelliteStation();
 
 // '$', the text, its checksum and the line end.
 std::string NmeaSentence(const std::string& text);

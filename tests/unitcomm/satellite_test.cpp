@@ -9,7 +9,6 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/socket.h"
-#include "shell/main_window/commands.h"
 #include "tests/support/devices.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
@@ -30,21 +29,10 @@ protected:
         SetUnixTime(kNoon);
         gTracks[boat].satelliteId = "4711";
         gTracks[boat].oceanRegion[0] = 2;
-        WhenDialogOpens("INMARSAT", [&](HWND dialog) {
-            TypeInto(dialog, 1173, "127.0.0.1");
-            SetDlgItemText(dialog, 1174, std::to_string(LocalSocketAddress(listener).port));
-            TypeInto(dialog, 319, "acme");
-            TypeInto(dialog, 192, "pw");
-            ClickItem(dialog, 466);
-        });
-        GiveCommand(kCmdInmarsat);
-        RunUntil([&] { return (station = AcceptConnection(listener)) != INVALID_SOCKET; });
+        station = ConnectSatelliteStation();
         EXPECT_EQ(NextFrame(), "O/A000/75/acme/pw/");
     }
-    ~Satellite() {
-        closesocket(station);
-        closesocket(listener);
-    }
+    ~Satellite() { closesocket(station); }
 
     // From its direction to its checksum, once the rest has been found right.
     std::string NextFrame() {
@@ -86,7 +74,7 @@ protected:
 
     RunningProgram program;
     const int boat = AddLinkedUnit("Boat", 'M');
-    SOCKET listener = OpenTcpListener({kLoopbackAddress, 0}), station = INVALID_SOCKET;
+    SOCKET station = INVALID_SOCKET;
     int frames = 0;
 };
 

@@ -81,12 +81,14 @@ void HandleTempHumidityBlock(int track, const UnitMessageView& block) {
     ShowTempHumiStatus(track, StatusTable(readings));
 }
 
-// 12 a word with the count of records in bits 0 to 5 and of sensors in bits 7 to 10; 14 the records: a time, and i16
-// tenths for each sensor.
+// 10 the number of the log; 12 a word with the count of records in bits 0 to 5 and of sensors in bits 7 to 10; 14 the
+// records: a time, and i16 tenths for each sensor.
 void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
     constexpr size_t kRecords = 14;
-    const size_t sensors = report.u16(12) >> 7 & 15, recordSize = 4 + 2 * sensors;
-    if (report.size() != kRecords + (report.u16(12) & 63) * recordSize) return;
+    const uint16_t counts = report.u16(12), records = counts & 63, sensors = counts >> 7 & 15;
+    const size_t recordSize = 4 + 2 * sensors;
+    if (report.size() != kRecords + records * recordSize) return;
+    ReportTemperatureLogToDb(track, {report.u16(10), records, sensors, uint16_t(counts >> 11)});
     if (std::exchange(gTemperatureLogAwaited, false)) CreateRegisteredDialog(kLogWindow, gMainWindow, track);
     for (size_t at = kRecords; at < report.size() && IsTrack(track); at += recordSize) {
         const uint32_t time = report.u32(at);

@@ -1,4 +1,5 @@
 // The requests by which a client asks which vehicles there are, and where.
+#include "base/text.h"
 #include "gateway/services.h"
 #include "integration/clients/keywords/handlers.h"
 #include "mapobjects/places/location_text.h"
@@ -32,6 +33,14 @@ std::string LastPositionLine(int track) {
     return DbLine("$S,%s,%s,%.0lf,%s,Y,-1,%s,,%d", gTracks[track].name, DbPosition(fix.latitude, fix.longitude),
                   VehicleSpeed(track), DbTime(fix.time), DescribeLocation(fix.latitude, fix.longitude),
                   activity.heading);
+}
+
+// In any letter case. A replay that the operator watches must not take the place of the vehicle.
+int FindVehicle(const std::string& name) {
+    const auto found = std::ranges::find_if(gTracks, [&](const TrackRecord& track) {
+        return track.kind != kHistoryTrack && EqualsNoCase(track.name, name);
+    });
+    return found == gTracks.end() ? -1 : int(found - gTracks.begin());
 }
 
 }  // namespace
@@ -74,7 +83,7 @@ std::string HandleDbTrackState(const DbRequest& request) {
 std::string HandleDbTrackSubscribe(const DbRequest& request) {
     std::string name;
     if (Scan(request.line, "$N,%[^,]", name) < 1) return DbAnswer("N", "S");
-    const int track = ScanTrackByName(name);
+    const int track = FindVehicle(name);
     AddNameToList(request.client.tracks, track < 0 ? name : gTracks[track].name);
     if (track < 0) return DbAnswer("N", "T");
     if (gTrackActivity[track].linkState < kLinkOnLine) return DbAnswer("N", "A");
@@ -89,7 +98,7 @@ std::string HandleDbFollowTrack(const DbRequest& request) {
     char action = 0;
     if (Scan(request.line, "$V,%[^,],%c", name, action) < 2) return DbAnswer("V", "S");
     if (action != kStart && action != kStop) return {};
-    const int track = ScanTrackByName(name);
+    const int track = FindVehicle(name);
     (action == kStart ? AddNameToList : RemoveNameFromList)(request.client.tracks,
                                                             track < 0 ? name : gTracks[track].name);
     if (track < 0) return DbAnswer("V", "T");

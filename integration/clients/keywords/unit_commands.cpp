@@ -19,6 +19,12 @@ ByteWriter Command(uint8_t type) {
     return {BlankUnitMessage(type)};
 }
 
+// Only a unit with a link of its own can have a satellite terminal.
+int FindSatelliteUnit(const std::string& name) {
+    const int linked = FindTrackByName(name, kDataLinkTrack);
+    return linked >= 0 ? linked : FindTrackByName(name, kGatewayTrack);
+}
+
 // For the requests that hold nothing but the name of a track of any kind.
 template <class Send>
 std::string AskUnit(const DbRequest& request, const std::string& word, Send send) {
@@ -104,7 +110,7 @@ std::string HandleDbUnitAction(const DbRequest& request) {
         return DbAnswer("W", "S");
     for (const UnitAction& row : kUnitActions) {
         if (row.family != family || subCode != 1 || row.action != action) continue;
-        const int track = FindTrackByName(name, kGatewayTrack);
+        const int track = family == kSatelliteUnits ? FindSatelliteUnit(name) : FindTrackByName(name, kGatewayTrack);
         if (track < 0) return DbAnswer("W", "T");
         row.run(track, BitsOfDigits(outputs.substr(0, 3)));
     }
