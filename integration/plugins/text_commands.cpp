@@ -76,7 +76,8 @@ void StartRoute(const Command& command) {
 
 void EndRoute(const Command& command) {
     constexpr uint8_t kRouteSubType = 220;
-    const std::string name = command.FirstWord();
+    std::string name;
+    Scan(command.fields, " %[^,]", name);
     const int track = GatewayTrackNamed(name);
     if (track < 0) return;
     QueuePacketRelayMessage(track, kRouteSubType, "TriggerEndOfRoute", false);

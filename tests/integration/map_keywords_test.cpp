@@ -185,12 +185,13 @@ TEST_F(MapKeywords, ReplayWhatTheServerHasOfAVehicle) {
 }
 
 TEST_F(MapKeywords, WriteReportsAndTakeRemotePositions) {
-    WriteHistory("Idle", {{kTime, kCentrePoint.lat, kCentrePoint.lon}});
-    Expect({{"$CAS,BIN,Idle", {"$CAS,BIN," + GetCurrentDirectory() + "\\,Idlebin.txt,1", "$A,CAS,BIN"}},
+    AddTrack("Bus 7", kGatewayTrack, -1);
+    WriteHistory("Bus 7", {{kTime, kCentrePoint.lat, kCentrePoint.lon}});
+    Expect({{"$CAS,BIN,Bus 7", {"$CAS,BIN," + GetCurrentDirectory() + "\\,Bus 7bin.txt,1", "$A,CAS,BIN"}},
             {"$CAS,BIN,No", {"$A,CAS,BIN,Invalid Track Name"}},
             {"$CAS", {"$A,CAS,BIN,S"}},
             {"$RPTSTOP,*", {"$A,RPTSTOP,S"}}});
-    EXPECT_NE(ReadWholeFile("Idlebin.txt").value().find("Alderford"), std::string::npos);
+    EXPECT_NE(ReadWholeFile("Bus 7bin.txt").value().find("Alderford"), std::string::npos);
 
     EXPECT_EQ(client.Ask("$RPTSTOP*,24,100,5,0,,stops.txt,1,Idle"), "$A,RPTSTOP,");
     EXPECT_EQ(client.NextLine(), "$PRNRPTPSTOP,");

@@ -36,6 +36,8 @@ TEST_F(OrganisationKeywords, ListVehiclesGroupsAndSettings) {
         {"$SetPinRelayMode,x", {"$A,SetPinRelayMode,"}},
         {"$SetPinRelayMode", {"$A,SetPinRelayMode,S"}},
     });
+    RenameTrack(Live("Idle"), "Bus 7");
+    Expect({{"$GetEntryInfo,5,Bus 7", {"$GetEntryInfo,A"}}});
 }
 
 TEST_F(OrganisationKeywords, NameVehiclesAndDrivers) {

@@ -46,8 +46,10 @@ TEST_F(PluginTexts, ReachUnitsAndTheGateway) {
 
     EXPECT_TRUE(Give("SendPsnMsg2Sign:Car1,Next stop").at(0).ends_with("'WMB,Next stop'"));
     std::string signature = DbLocalClock(false) + ",dana,";
-    const Lines ended = Give("TriggerEndOfRoute:Car1");
-    EXPECT_EQ(ended.at(0), "TriggerEndOfRouteFromDll,Car1," + signature);
+    RenameTrack(car, "Bus 7");
+    const Lines ended = Give("TriggerEndOfRoute:Bus 7");
+    RenameTrack(car, "Car1");
+    EXPECT_EQ(ended.at(0), "TriggerEndOfRouteFromDll,Bus 7," + signature);
     EXPECT_TRUE(ended.at(1).ends_with("'TriggerEndOfRoute'"));
 
     signature = DbLocalClock(false) + ",dana,";

@@ -92,7 +92,7 @@ std::string HandleReplayHistory(const DbRequest& request) {
 // Only a report that was written is acknowledged; the clients are told where it lies.
 std::string HandleHistoryReport(const DbRequest& request) {
     std::string name;
-    if (Scan(request.line, "$CAS,BIN,%s", name) < 1) return DbAnswer("CAS", "BIN,S");
+    if (Scan(request.line, "$CAS,BIN, %[^,]", name) < 1) return DbAnswer("CAS", "BIN,S");
     const std::string fileName = TrackFileName(name, "bin.txt");
     if (FindTrackByName(name, kGatewayTrack) < 0 || fileName.empty()) return DbAnswer("CAS", "BIN,Invalid Track Name");
     File file(fileName, FileMode::Append);

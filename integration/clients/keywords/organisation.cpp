@@ -145,7 +145,7 @@ std::string HandleShopNumberResponse(const DbRequest& request) {
 std::string HandleGetEntryInfo(const DbRequest& request) {
     std::string name;
     int32_t entry = 0;
-    if (Scan(request.line, "$GetEntryInfo,%ld,%s", entry, name) < 2) return DbAnswer("GetEntryInfo", "S");
+    if (Scan(request.line, "$GetEntryInfo,%ld, %[^,]", entry, name) < 2) return DbAnswer("GetEntryInfo", "S");
     const int track = FindTrackForClient(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbLine("$GetEntryInfo,%s", code);
     SendEntryInfo(entry, track);
