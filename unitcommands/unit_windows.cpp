@@ -125,8 +125,8 @@ HWND OpenUnitWindow(int track, const char* name) {
     if (const HWND open = FindUnitWindow(track, name)) return open;
     const HWND active = GetActiveWindow();
     const HWND window = CreateRegisteredDialog(name, gMainWindow, track);
-    // A unit's report must not slip its window under the hands of an operator who is at work on another unit.
-    if (IsTrack(track) && gWindows.contains(active) && gWindows[active].track != track) SetActiveWindow(active);
+    // A unit's report must not slip its window under the hands of an operator who is at work in another one.
+    if (IsTrack(track) && active != gMainWindow && TrackOfUnitWindow(active) != track) SetActiveWindow(active);
     return window;
 }
 

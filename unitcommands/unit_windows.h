@@ -60,7 +60,8 @@ HWND FindUnitWindow(int track, std::string_view name);
 // -1 for a window that is not registered, or gone.
 int TrackOfUnitWindow(HWND window);
 
-// The track's window, modeless over the map, which is created when it is not open.
+// The track's window, modeless over the map, which is created when it is not open. It comes to the front only over the
+// map and over windows of the same unit; SetActiveWindow brings it there when the operator has asked for it elsewhere.
 HWND OpenUnitWindow(int track, const char* name);
 
 // Modal or not; null is harmless.

@@ -18,6 +18,7 @@
 #include "tracks/controls/commands.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_windows.h"
 
 namespace {
@@ -181,6 +182,13 @@ TEST_F(UnitSettingsWindows, AReportOfAnotherUnitNeitherReplacesAWindowNorCoversI
     ClickItem(window, IDOK);
     EXPECT_EQ(TakeSent(), Texts{AssembleMessage(190, "01 00")});
     EXPECT_EQ(receivers, Texts{"Car1"});
+
+    WhenDialogOpens("BROADCASTINPUTSETTINGS", [this](HWND picker) {
+        Report(car, 141, kGprs);
+        EXPECT_EQ(GetActiveWindow(), picker);
+        ClickItem(picker, IDCANCEL);
+    });
+    PickUnits(gMainWindow, {.name = "BROADCASTINPUTSETTINGS"});
 }
 
 TEST_F(UnitSettingsWindows, TheConfigurationFollowsTheTrackListAndTheUnitKeepsIt) {

@@ -90,8 +90,9 @@ void StartTracking(HWND window, int track) {
     CloseUnitWindow(window);
 }
 
-void OpenMpt(HWND, int track) {
-    constexpr int kAskAddressStatus = 12;
+void OpenMpt(HWND window, int track) {
+    constexpr int kAskAddressStatus = 12, kAddressDigits = 4;
+    SendDlgItemMessage(window, kMptAddress[0].control, EM_LIMITTEXT, kAddressDigits);
     if (!SendKenwoodStatusCall(track, kAskAddressStatus)) SendShortUnitCommand(track, kAskMptType);
 }
 

@@ -154,11 +154,8 @@ void Close(HWND, int) {
 }  // namespace
 
 void OpenMessageOutWindow(int track) {
-    if (gMessageOutWindow) {
-        SetActiveWindow(gMessageOutWindow);
-    } else if (IsTrack(track)) {
-        OpenUnitWindow(track, "MESSAGEOUT");
-    }
+    if (!gMessageOutWindow && IsTrack(track)) OpenUnitWindow(track, "MESSAGEOUT");
+    SetActiveWindow(gMessageOutWindow);
 }
 
 void RegisterMessageOutWindow() {
