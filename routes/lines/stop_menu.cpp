@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "model/language.h"
+#include "model/options.h"
 #include "platform/dialog.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
@@ -22,11 +23,17 @@ std::optional<MarkedStop> FindCurrentRouteStopAtMark() {
     return {};
 }
 
+bool HasStopMenuAtMark() {
+    return gRouteShown && gHebrew && FindCurrentRouteStopAtMark();
+}
+
 bool ShowStopPopupMenu() {
-    if (!gRouteShown || !gHebrew || !FindCurrentRouteStopAtMark()) return false;
+    constexpr int kNearestText = 1125;
+    if (!HasStopMenuAtMark()) return false;
     DestroyWindow(FindDialog("SIGNINFO"));
     const HMENU menu = CreatePopupMenu();
     AppendMenu(menu, MF_STRING, kCmdSignInfo, Translate("Show the stop's arrivals..."));
+    if (gNearestTrackOption) AppendMenu(menu, MF_STRING, kCmdNearestUnits, LoadResString(kNearestText));
     POINT place{gMarkedPointX, gMarkedPointY};
     ClientToScreen(gMainWindow, &place);
     TrackPopupMenu(menu, TPM_RIGHTBUTTON, place.x, place.y, gMainWindow);

@@ -16,3 +16,4 @@ std::optional<MarkedStop> FindCurrentRouteStopAtMark();
 
 // Offers the arrivals at that stop, in the Hebrew interface. Returns whether it did.
 bool ShowStopPopupMenu();
+bool HasStopMenuAtMark();

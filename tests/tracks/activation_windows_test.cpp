@@ -2,17 +2,26 @@
 #include <gtest/gtest.h>
 
 #include "alerts/regions/map.h"
+#include "gateway/sub_clients.h"
 #include "model/language.h"
+#include "model/options.h"
+#include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/map_view.h"
+#include "tests/support/bus_lines.h"
+#include "tests/support/db_client.h"
 #include "tests/support/devices.h"
 #include "tests/support/gateway.h"
+#include "tests/support/other_operator.h"
+#include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/layout_files.h"
 #include "tracks/drawing/map_hits.h"
+#include "tracks/list/list.h"
 #include "tracks/messages.h"
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"
@@ -167,6 +176,90 @@ TEST(GpsControl, SendsTimeAndPositionAndGoesWithItsTrack) {
     });
     OpenTrackControl(gMainWindow, track);
     EXPECT_FALSE(gTrackActivity[track].window);
+}
+
+TEST(GpsControl, CopiesTheAlmanacBothWays) {
+    SerialDevice receiver(0, kDeviceTsip);
+    RunningProgram program;
+    const int track = AddActiveTrack("Own", kGpsTrack, 0);
+    std::string file;
+    for (const auto& [type, count, length] : {std::tuple(3, 1, 37), {2, 32, 66}, {4, 1, 40}, {5, 1, 39}})
+        for (int satellite = 1; satellite <= count; ++satellite)
+            file +=
+                std::string{char(130), char(type), char(count > 1 ? satellite : 0), char(length)}.append(length, 7) +
+                char(131);
+    WhenDialogOpens("GPSCTL", [&](HWND dialog) {
+        AnswerNextMessageBox(IDYES);
+        ClickItem(dialog, 361);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, 361)));
+        ClickItem(FindDialog("ALMPROG"), 287);
+        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, 361)));
+        EXPECT_EQ(TakeNote(), "Almanac file not updated!");
+        ReplaceFile("TSIPALM.DAT", file);
+        ClickItem(dialog, 431);
+        EXPECT_EQ(TakeNote(), "Almanac successfully loaded from file...");
+        ClickItem(dialog, IDCANCEL);
+    });
+    OpenTrackControl(gMainWindow, track);
+}
+
+TEST(SignInfo, LeadsToTheStopAndToItsNextBus) {
+    BusProgram program(kServerLevel, {.hebrew = true});
+    gNearestTrackOption = 1;
+    const GeoPoint stop = North(2000), bus = North(500, 300);
+    program.Move("Bus-1", bus);
+    AnswerNextFileDialog(std::string(kOutward) + ".rte");
+    GiveCommand(kCmdOpenRoute);
+    RecentreMap(stop.lat, stop.lon);
+    AnswerNextPopupMenu(kCmdSignInfo);
+    RightClick(gMainWindow, MapPixelOf(stop.lat, stop.lon));
+    EXPECT_EQ(LastPopupMenuCommands(), (std::vector<int>{kCmdSignInfo, kCmdNearestUnits}));
+    const HWND window = FindDialog("SIGNINFO");
+    EXPECT_EQ(GetDlgItemText(window, 1713) + ' ' + GetDlgItemText(window, 1714), "01201000 103");
+    SetDlgItemText(window, 2373, "Bus-1");
+    program.commands.clear();
+    ClickItem(window, 2373);
+    EXPECT_EQ(gMapCentreLat, bus.lat);
+    program.Wait(1);
+    EXPECT_EQ(program.Commands('p').size(), 1u);
+    ClickItem(window, 2375);
+    EXPECT_EQ(gMapCentreLat, stop.lat);
+}
+
+TEST(PanelButtons, AShortTextIsRelayedAndReported) {
+    LoggedInProgram program;
+    OpenTcpSocketForPort(0);
+    const SOCKET listener = ConnectToLocalPort(LocalSocketAddress(gSubClientListener).port);
+    ASSERT_TRUE(TickUntil([] { return gSubClients.size() == 1; }));
+    DbClient client;
+    client.LogIn();
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
+    TypeInto(gTrackControlsWindow, kMessageField, "Come back");
+    ClickItem(gTrackControlsWindow, kSendShortMessageButton);
+    EXPECT_TRUE(gTrackActivity[Live("Car1")].textAckPending);
+    std::string heard(135, 0);
+    ASSERT_TRUE(TickUntil([&] { return ReceiveFromSocket(listener, heard.data(), heard.size()) > 0; }));
+    EXPECT_EQ(heard.substr(0, 25), std::string("x\0Car1", 6).append(9, '\0') + "Come back" + '\0');
+    EXPECT_TRUE(std::ranges::any_of(client.TakeLines(), [](const std::string& line) {
+        return line.starts_with("$Base-Message,Car1,") && line.find(",Come back,") != line.npos;
+    }));
+    closesocket(listener);
+}
+
+TEST(PanelButtons, TheSchedulePluginGetsTheSchedulesFirst) {
+    InstallPlugin("MT");
+    BusProgram program;
+    const auto schedulesAskedFor = [&] {
+        return std::ranges::count_if(program.Received(PacketType::FileRequest), [](const std::string& packet) {
+            return packet.find("01201000.sch") != packet.npos;
+        });
+    };
+    const auto before = schedulesAskedFor();
+    TakePluginCalls();
+    RunTrackCommand(2266);
+    EXPECT_EQ(TakePluginCalls("ShowControls"), Texts{"MT ShowControls ''"});
+    program.Wait(1);
+    EXPECT_EQ(schedulesAskedFor(), before + 1);
 }
 
 TEST(PanelButtons, OnlyThoseOfPluginsAndThoseWithoutEffectAreGrey) {

@@ -13,6 +13,7 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/history/search.h"
+#include "tracks/history/text_export.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/messages.h"
@@ -229,6 +230,18 @@ TEST_F(Replay, ReportHasALineForEveryPositionOfTheSpan) {
     ASSERT_EQ(lines.size(), 2u);
     EXPECT_TRUE(lines[0].starts_with("14/11/23 ;23:13:20  ;") && lines[0].ends_with(" ; ;0 KPH ;")) << lines[0];
     EXPECT_EQ(started.size(), 1u);
+}
+
+TEST_F(Replay, ALongReportMakesWayForOtherMessagesAndEndsWhenItsWindowIsClosed) {
+    std::vector<PositionFix> many;
+    for (uint32_t i = 0; i < 300'000; ++i) many.push_back({kStart + i, 1000 + int32_t(i % 100), 1000});
+    WriteHistory("Van", many);
+    gTrackActivity[track].historyEnd = int32_t(many.size() - 1) * kFixSize;
+    SetMessageHandler(WM_USER + 900, [](WPARAM, LPARAM) { ClickItem(FindDialog("TEXTLOGSTATUS"), IDCANCEL); });
+    PostMessage(gMainWindow, WM_USER + 900);
+    ExportHistoryText(dialog, track);
+    const size_t lines = ReadTextLines("Van.txt").value().size();
+    EXPECT_TRUE(lines > 0 && lines < many.size()) << lines;
 }
 
 TEST(ReplayOfLiveTrack, WhatTheGatewayReportsIsRecordedAndCanBeReplayed) {

@@ -18,6 +18,7 @@
 #include "platform/resource.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram.h"
+#include "routes/lines/stop_menu.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_view.h"
@@ -167,7 +168,7 @@ bool ShowMapContextMenu() {
     if (const int track = FindTrackAtMark(TrackFilter::OnLine); track >= 0) {
         gContextTrack = track;
         gTracks[track].kind == kGatewayTrack ? AddGatewayTrackItems(menu) : AddLocalTrackItems(menu, track);
-    } else if (gNearestTrackOption) {
+    } else if (gNearestTrackOption && !HasStopMenuAtMark()) {
         AddItem(menu, kCmdNearestUnits, kNearestText);
     }
     return ShowMenu(menu, {gMarkedPointX, gMarkedPointY});

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int kTimeField = 218, kFolderCombo = 1227, kClashName = 150;
+constexpr int kTimeField = 218, kFolderCombo = 1227, kClashName = 150, kNoteText = 262;
 constexpr int kLongestTime = 18, kLongestFolder = 16;
 constexpr size_t kMostFailuresShown = 10;
 
@@ -86,9 +86,10 @@ void WorkThrough(HWND dialog, const std::vector<std::string>& names,
     EnableDlgItem(dialog, IDOK, false);
     LongWork turns(dialog);
     std::vector<std::string> failures;
+    std::string shown;
     for (auto name = names.rbegin(); name != names.rend(); ++name) {
         if (name == names.rbegin() || turns.IsPauseDue()) {
-            PostMainWindowText(*name, kTransientMessage);
+            PostMainWindowText(shown = *name, kTransientMessage);
             if (!turns.Pause() || !IsWindowVisible(dialog)) break;
         }
         const std::optional<std::string> failure = work(*name + ".bin");
@@ -96,6 +97,7 @@ void WorkThrough(HWND dialog, const std::vector<std::string>& names,
         if (!failure->empty()) failures.push_back(*failure);
     }
     EndDialog(dialog, IDOK);
+    if (GetDlgItemText(gAlarmUserWindow, kNoteText) == shown) CloseAlarmUserWindow();
     if (failures.empty()) return;
     std::string text = Format(Translate("Histories left as they were: %d"), failures.size());
     for (size_t i = 0; i < std::min(failures.size(), kMostFailuresShown); ++i) text += '\n' + failures[i];

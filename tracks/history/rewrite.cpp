@@ -108,10 +108,10 @@ std::string PurgeHistoryFile(const std::string& fileName, int64_t breakOff) {
 }
 
 void MergeTrackHistories(HWND owner) {
-    OPENFILENAME request{.owner = owner,
-                         .title = "Merge Track History Files",
-                         .filter = LoadResString(kHistoryFiles),
-                         .defaultExtension = "bin"};
+    const OPENFILENAME request{.owner = owner,
+                               .title = "Merge Track History Files",
+                               .filter = LoadResString(kHistoryFiles),
+                               .defaultExtension = "bin"};
     std::vector<HistorySource> sources;
     for (const std::string& path : GetOpenFileNames(request)) {
         if (!HasExtension(path, ".bin")) {
@@ -120,15 +120,14 @@ void MergeTrackHistories(HWND owner) {
         }
         sources.push_back({path});
     }
-    request.flags = OFN_OVERWRITEPROMPT;
-    const std::optional<std::string> target = sources.empty() ? std::nullopt : GetSaveFileName(request);
-    if (!target) return;
+    const std::string target = sources.empty() ? "" : ChooseFileToSave(owner, kHistoryFiles);
+    if (target.empty()) return;
 
     ShowWaitCursor();
-    const std::string failure = WriteHistoryFile(*target, sources);
+    const std::string failure = WriteHistoryFile(target, sources);
     HideWaitCursor();
     if (failure.empty())
-        PostIncomingMessage(Format(Translate("%s has been sorted"), FileNamePart(*target)), kTransientMessage);
+        PostIncomingMessage(Format(Translate("%s has been sorted"), FileNamePart(target)), kTransientMessage);
     else
         MessageBox(owner, failure, "", MB_ICONSTOP);
 }

@@ -8,7 +8,9 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/process.h"
+#include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
+#include "shell/ui/long_work.h"
 #include "tracks/history/files.h"
 #include "tracks/history/search.h"
 #include "tracks/status/readings.h"
@@ -17,7 +19,6 @@ namespace {
 
 constexpr int kCountText = 1059;
 constexpr uint8_t kExportAddresses = 4;  // bit of gReplayDisplayFlags
-constexpr int kLinesPerWrite = 100;
 
 INT_PTR TextLogStatusDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message != WM_COMMAND || LOWORD(wParam) != IDCANCEL) return FALSE;
@@ -36,15 +37,10 @@ std::string Line(const PositionFix& previous, const PositionFix& fix) {
                   Format(ShowsKilometres() ? "%.0lf KPH" : "%.0lf MPH", InChosenUnit(speed)));
 }
 
-// Serves the status window alone; false once it has been closed.
-bool ShowCount(HWND status, int count) {
-    SetDlgItemInt(status, kCountText, count);
-    for (MSG message; IsWindow(status) && PeekMessage(&message, status, 0, 0, PM_REMOVE);)
-        if (!IsDialogMessage(status, &message)) DispatchMessage(&message);
-    return IsWindow(status);
-}
-
+// Positions and alarms have their turns meanwhile. Ends early, with what is written so far, when the status window is
+// closed; false only when the text could not be written.
 bool WriteSpan(File& text, const HistoryFile& history, int32_t first, int32_t last, HWND status) {
+    LongWork turns(status);
     std::string lines;
     PositionFix previous;
     int count = 0;
@@ -53,10 +49,12 @@ bool WriteSpan(File& text, const HistoryFile& history, int32_t first, int32_t la
         if (fix.IsNull()) return true;
         lines += Line(previous, fix);
         previous = fix;
-        if (++count % kLinesPerWrite != 0) return true;
+        ++count;
+        if (!turns.IsPauseDue()) return true;
         written = text.Write(lines);
         lines.clear();
-        return written && ShowCount(status, count);
+        SetDlgItemInt(status, kCountText, count);
+        return written && turns.Pause();
     });
     return written && text.Write(lines);
 }
@@ -66,7 +64,7 @@ bool WriteSpan(File& text, const HistoryFile& history, int32_t first, int32_t la
 void ExportHistoryText(HWND owner, int track) {
     const int32_t first = gTrackActivity[track].historyStart, last = gTrackActivity[track].historyEnd;
     const HistoryFile history(gTracks[track].name);
-    if (first < 0 || last < 0 || !history) return;
+    if (first < 0 || last < 0 || !history || FindDialog("TEXTLOGSTATUS")) return;
     const std::string name = TrackFileName(gTracks[track].name, ".txt");
     File text(name, FileMode::Create);
 
@@ -76,8 +74,9 @@ void ExportHistoryText(HWND owner, int track) {
     DestroyWindow(status);
     HideWaitCursor();
 
+    if (!gMainWindow) return;
     if (!written)
-        MessageBox(owner, Format("Error creating %s", name), "", MB_ICONSTOP);
+        MessageBox(IsWindow(owner) ? owner : gMainWindow, Format("Error creating %s", name), "", MB_ICONSTOP);
     else if (!StartProgram("HistLog", {name.starts_with('-') ? "./" + name : name}))
         OpenTextFile(name, gEditorPath);
 }

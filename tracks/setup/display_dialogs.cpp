@@ -142,7 +142,6 @@ bool StoreExclusive(HWND dialog) {
         MessageBox(dialog, Format(Translate("Choose at most %d territories."), kMostTerritories), "", MB_ICONWARNING);
         return false;
     }
-    if (!MayChangeServerFile(kExclusiveFile, dialog)) return false;
     gExclusiveTracks = {names, true};
     AnnounceExclusive();
 
