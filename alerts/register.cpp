@@ -28,6 +28,6 @@ void RegisterAlerts() {
     SetStep(LoginStep::LoadSupportList, LoadSupportList);
     SetStep(EndLoginStep::CloseAlertWindows, [] {
         DetachRegionAlertsFromTracks();
-        ForgetTickets();
+        gTickets.clear();
     });
 }

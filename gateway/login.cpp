@@ -35,7 +35,7 @@
 namespace {
 
 constexpr char kCaptionMark[] = " ==>";
-constexpr DWORD kUploadWaitMs = 60000;
+constexpr DWORD kLongestWaitMs = 60000;
 
 // By their bit in the log-in answer.
 bool* const kSwitches[] = {
@@ -107,13 +107,20 @@ bool IsStillSending() {
 }
 
 void WaitUntilAllIsSent() {
+    ServeMessagesWhile([] {
+        UploadTick();
+        FlushSocketQueue(gGatewaySocket);
+        return IsStillSending();
+    });
+}
+
+}  // namespace
+
+void ServeMessagesWhile(const std::function<bool()>& busy) {
     ShowWaitCursor();
     const bool wasDisabled = EnableWindow(gMainWindow, false);
     const DWORD start = GetTickCount();
-    while (GetTickCount() - start < kUploadWaitMs) {
-        UploadTick();
-        FlushSocketQueue(gGatewaySocket);
-        if (!IsStillSending()) break;
+    while (GetTickCount() - start < kLongestWaitMs && busy()) {
         MSG message;
         if (!GetMessage(&message)) {
             PostQuitMessage(static_cast<int>(message.wParam));
@@ -124,8 +131,6 @@ void WaitUntilAllIsSent() {
     EnableWindow(gMainWindow, !wasDisabled);
     HideWaitCursor();
 }
-
-}  // namespace
 
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
     gGatewayIdentity = identity;

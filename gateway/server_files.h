@@ -31,6 +31,10 @@ bool HasServerFileArrived(const std::string& name);
 // The same, and the operator is told when not. For whoever is about to change the file.
 bool MayChangeServerFile(const std::string& name, HWND owner);
 
+// For a list in which several operators may change their own lines: waits until the file is here as the server has it
+// now. False when the log-in has ended meanwhile.
+bool FetchAnew(const std::string& name);
+
 // Whether the server is known to hold the file as it is here. While it does not hold a table so, its own copy may name
 // any block of the heap file: none may be freed or overwritten, or an upload that is cut short would mix the two up.
 bool IsSameAsOnServer(const std::string& name);

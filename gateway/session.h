@@ -52,6 +52,8 @@ bool AbandonGatewayLogin();
 // The menu's "Save changes on the server".
 void SaveWorkOnServer();
 void LoginTick();
+// Holds up whoever asks, but not the program; a minute at most.
+void ServeMessagesWhile(const std::function<bool()>& busy);
 
 // login_dialog.cpp
 

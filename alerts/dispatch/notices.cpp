@@ -63,11 +63,10 @@ void LoadSupportList() {
 
 void LoadSupportTelephones(int track, const std::string& word, uint32_t time) {
     if (!IsTrack(track)) return;
-    const std::string& vehicle = gTracks[track].name;
-    std::erase_if(gSupportCalls, [&](const SupportCall& call) { return call.vehicle == vehicle; });
+    std::erase_if(gSupportCalls, [&](const SupportCall& call) { return call.track == track; });
     if (word.starts_with("End")) return;
     const auto telephone = gTelephones.find(ToLowerCase(word));
-    gSupportCalls.push_back({vehicle, Format("%s, %s, %s, %s", vehicle, word, Trimmed(FormatTimeOfDay(time)),
-                                             telephone == gTelephones.end() ? "" : telephone->second)});
+    gSupportCalls.push_back({track, Format("%s, %s, %s, %s", gTracks[track].name, word, Trimmed(FormatTimeOfDay(time)),
+                                           telephone == gTelephones.end() ? "" : telephone->second)});
     PostIncomingMessage(gSupportCalls.back().text, kTransientMessage);
 }

@@ -20,7 +20,7 @@ inline bool gSupportListLoaded = false;
 void LoadSupportList();
 
 struct SupportCall {
-    std::string vehicle;
+    int track = -1;
     std::string text;
 };
 inline std::vector<SupportCall> gSupportCalls;  // at most one for each vehicle

@@ -1,4 +1,6 @@
 // TICKETMANAGEMENT sends tickets and shows what has become of them; NEWMISSION sends a driver to the marked point.
+#include <ranges>
+
 #include "alerts/dispatch/tickets.h"
 #include "alerts/events/alarm_lists.h"
 #include "alerts/register.h"
@@ -29,28 +31,37 @@ constexpr UINT kRefreshMs = 250;
 constexpr const char* kStateNames[] = {"Sent",   "Acknowledged",    "Answered", "Being cancelled",
                                        "Closed", "Not acknowledged"};
 
-std::vector<Ticket> gShownTickets;  // the rows of the open window
-uint32_t gShownChanges = 0;
+struct TicketRow {
+    int track = -1;
+    uint32_t number = 0;
+    std::string text;
 
-std::string RowOf(const Ticket& ticket) {
+    bool operator==(const TicketRow&) const = default;
+};
+std::vector<TicketRow> gRows;  // of the open window
+
+std::string TextOf(const Ticket& ticket) {
     std::string text;
     for (const std::string& line : BreakIntoLines(ticket.text, SIZE_MAX)) text += line + " ";
     if (!ticket.answer.empty()) text = Format("[%s]  %s", ticket.answer, text);
-    return Format("%lu\t%s\t%s\t%s\t%s", ticket.number, ticket.vehicle, FormatTimeOfDay(ticket.time),
+    return Format("%lu\t%s\t%s\t%s\t%s", ticket.number, gTracks[ticket.track].name, FormatTimeOfDay(ticket.time),
                   Translate(kStateNames[ticket.state]), text);
 }
 
 // The latest comes first. The selection stays with its ticket.
-void FillTickets(HWND window) {
-    const std::optional<ListRow> row = SelectedRow(window, kTicketList);
-    const Ticket chosen = row ? gShownTickets[row->index] : Ticket{};
+void ShowTickets(HWND window) {
+    std::vector<TicketRow> rows;
+    for (const Ticket& ticket : gTickets | std::views::reverse)
+        rows.push_back({ticket.track, ticket.number, TextOf(ticket)});
+    if (rows == gRows) return;
+    const std::optional<ListRow> selected = SelectedRow(window, kTicketList);
+    const TicketRow chosen = selected ? gRows[selected->index] : TicketRow{};
     const LRESULT top = SendDlgItemMessage(window, kTicketList, LB_GETTOPINDEX);
-    gShownTickets.assign(gTickets.rbegin(), gTickets.rend());
-    gShownChanges = gTicketChanges;
+    gRows = std::move(rows);
     SendDlgItemMessage(window, kTicketList, LB_RESETCONTENT);
-    for (const Ticket& ticket : gShownTickets) {
-        const int index = AddColumnRow(window, kTicketList, RowOf(ticket));
-        if (ticket.number == chosen.number && ticket.vehicle == chosen.vehicle)
+    for (const TicketRow& row : gRows) {
+        const int index = AddColumnRow(window, kTicketList, row.text);
+        if (row.number == chosen.number && row.track == chosen.track)
             SendDlgItemMessage(window, kTicketList, LB_SETCURSEL, index);
     }
     SendDlgItemMessage(window, kTicketList, LB_SETTOPINDEX, top);
@@ -60,14 +71,14 @@ void RefreshTicketWindow() {
     const HWND window = FindDialog(kTicketWindow);
     if (!window) return;
     SetDlgItemText(window, kClockText, FormatDate(CurrentUnixTime()) + "  " + FormatTimeOfDay(CurrentUnixTime()));
-    if (gShownChanges != gTicketChanges) FillTickets(window);
+    ShowTickets(window);
 }
 
 void OpenTickets(HWND window, int) {
     FillVehicleCombo(window, SelectedTrack());
     SetDlgItemInt(window, kNumberField, NextTicketNumber());
     FitListColumns(window, kTicketList);
-    FillTickets(window);
+    gRows.clear();
     RefreshTicketWindow();
 }
 
@@ -94,20 +105,20 @@ void SendTicket(HWND window, int) {
     SetDlgItemText(window, kTextField, "");
     SetDlgItemInt(window, kNumberField, NextTicketNumber());
     SetFocus(GetDlgItem(window, kTextField));
-    FillTickets(window);
+    ShowTickets(window);
 }
 
 // Without a selected row it is the ticket that the fields name, which somebody else may have sent.
 void CancelTicket(HWND window, int) {
     const std::optional<ListRow> row = SelectedRow(window, kTicketList);
-    const int track = ChosenComboTrack(window);
-    if (!row && !IsTrack(track)) return ShowListRequiredMessage(window);
-    const std::string vehicle = row ? gShownTickets[row->index].vehicle : gTracks[track].name;
-    const uint32_t number = row ? gShownTickets[row->index].number : uint32_t(GetDlgItemInt(window, kNumberField));
-    if (MessageBox(window, Format(Translate("Cancel ticket %lu of %s?"), number, vehicle), GetWindowText(window),
-                   MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES)
+    const int track = row ? gRows[row->index].track : ChosenComboTrack(window);
+    if (!IsTrack(track)) return ShowListRequiredMessage(window);
+    const uint32_t number = row ? gRows[row->index].number : uint32_t(GetDlgItemInt(window, kNumberField));
+    if (MessageBox(window, Format(Translate("Cancel ticket %lu of %s?"), number, gTracks[track].name),
+                   GetWindowText(window), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES ||
+        !IsWindow(window))
         return;
-    SendTicketCancelToUnit(vehicle, number);
+    SendTicketCancelToUnit(gTracks[track].name, number);
     RefreshTicketWindow();
 }
 

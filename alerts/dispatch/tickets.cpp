@@ -51,15 +51,13 @@ std::optional<uint32_t> TimeOfKey(const std::string& key) {
 }
 
 Ticket* FindTicket(int track, uint32_t number) {
-    const auto found = std::ranges::find_if(gTickets, [&](const Ticket& ticket) {
-        return ticket.number == number && ticket.vehicle == gTracks[track].name;
-    });
+    const auto found = std::ranges::find_if(
+        gTickets, [&](const Ticket& ticket) { return ticket.number == number && ticket.track == track; });
     return found == gTickets.end() ? nullptr : &*found;
 }
 
 void SetState(Ticket* ticket, Ticket::State state) {
     if (ticket) ticket->state = state;
-    ++gTicketChanges;
 }
 
 void CountOpenTasks(int track, int more) {
@@ -132,10 +130,9 @@ TicketResult SendTicketToUnit(const std::string& trackName, uint32_t ticket, con
     for (const std::string& line : lines) command.Text(ConvertToDisplayOrder(line), kDisplayLineLength + 1);
     QueueUnitMessage(command.bytes, AckOf(ticket), track);
 
-    std::erase_if(gTickets, [&](const Ticket& old) { return old.number == ticket && old.vehicle == trackName; });
+    std::erase_if(gTickets, [&](const Ticket& old) { return old.number == ticket && old.track == track; });
     if (gTickets.size() >= kMostTickets) gTickets.pop_front();
-    gTickets.push_back({trackName, ticket, CurrentUnixTime(), text});
-    ++gTicketChanges;
+    gTickets.push_back({track, ticket, CurrentUnixTime(), text});
     return kTicketQueued;
 }
 
@@ -158,11 +155,6 @@ uint32_t NextTicketNumber() {
 
 void NoteTicketGivenUp(int track, UnitMessageView command) {
     SetState(FindTicket(track, command.u32(kNumber)), Ticket::NotAcknowledged);
-}
-
-void ForgetTickets() {
-    gTickets.clear();
-    ++gTicketChanges;
 }
 
 void RegisterTicketReports() {

@@ -19,7 +19,7 @@ void SendTicketCancelToUnit(const std::string& trackName, uint32_t ticket);
 struct Ticket {
     enum State { Sent, Acknowledged, Answered, Cancelling, Closed, NotAcknowledged };
 
-    std::string vehicle;
+    int track = -1;
     uint32_t number = 0;
     uint32_t time = 0;  // of its sending
     std::string text;
@@ -29,13 +29,9 @@ struct Ticket {
 
 // Those sent in this log-in, oldest first. The oldest make room once there are a thousand.
 inline std::deque<Ticket> gTickets;
-// Grows with every change of them.
-inline uint32_t gTicketChanges = 0;
 
 // One that has not been used lately, here or before the program was started.
 uint32_t NextTicketNumber();
 
 // The unit has not answered a ticket, or its cancellation, as often as it was sent.
 void NoteTicketGivenUp(int track, UnitMessageView command);
-
-void ForgetTickets();

@@ -143,11 +143,6 @@ const AlertRegion* FindAlertRegionByName(const std::string& name) {
     return found == gSet.regions.end() ? nullptr : &*found;
 }
 
-std::optional<GeoPoint> FindAlertRegionCentreByName(const std::string& name) {
-    const AlertRegion* region = FindAlertRegionByName(name);
-    return region ? std::optional(region->Centre()) : std::nullopt;
-}
-
 bool HitTestCurrentAlertRegion(const std::string& name, int32_t latitude, int32_t longitude) {
     const AlertRegion* region = FindAlertRegionByName(name);
     if (region) gCurrentAlertRegion = name;

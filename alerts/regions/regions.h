@@ -26,9 +26,6 @@ const AlertRegion* FindAlertRegionByName(const std::string& name);
 const AlertRegion* AlertRegionAt(int32_t latitude, int32_t longitude);  // the first that holds the point
 bool IsInAlertRegion(const AlertRegion& region, int32_t latitude, int32_t longitude);
 
-// The middle of the region's box; nothing when there is no such region.
-std::optional<GeoPoint> FindAlertRegionCentreByName(const std::string& name);
-
 // Makes the region the current one, and tells whether it holds the point.
 bool HitTestCurrentAlertRegion(const std::string& name, int32_t latitude, int32_t longitude);
 

@@ -20,6 +20,8 @@
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/view/messages.h"
+#include "unitcomm/network/socket_layer.h"
+#include "unitcomm/network/socket_queue.h"
 
 namespace {
 
@@ -90,6 +92,7 @@ void FinishAsked(bool arrived) {
     if (arrived) {
         Read(request.name);
     } else {
+        gFetches.arrived.erase(ToLowerCase(request.name));  // at an earlier request
         gFetches.givenUp.insert(ToLowerCase(request.name));
         gFetches.lastFailure = GetTickCount();
         if (!request.repeated) RunServerFileReader(request.name);
@@ -189,6 +192,16 @@ bool MayChangeServerFile(const std::string& name, HWND owner) {
     const std::string text = Translate("No change is possible until the server has sent %s.");
     MessageBox(owner, Format(text, GroupOfFile(name).description), Translate("Save on the server"), MB_ICONEXCLAMATION);
     return false;
+}
+
+bool FetchAnew(const std::string& name) {
+    RequestServerFile(name);
+    ServeMessagesWhile([&] {
+        AskForNext();
+        FlushSocketQueue(gGatewaySocket);
+        return gGatewayLoggedIn && (IsAsked(name) || IsWaiting(name));
+    });
+    return gGatewayLoggedIn;
 }
 
 bool IsFileBeingFetched(const std::string& path) {

@@ -119,8 +119,11 @@ void ClaimUnsentFiles(const std::string& organisation, const std::string& user) 
     if (list.owner == gOwner) return;
 
     Names putAside;
-    for (const std::string& name : list.names)
-        if (MoveFile(name, name + ".unsent")) putAside.push_back(name + ".unsent");
+    for (const std::string& name : list.names) {
+        std::string kept = name + ".unsent";
+        for (int number = 2; FileExists(kept); ++number) kept = Format("%s.%d.unsent", name, number);
+        if (MoveFile(name, kept)) putAside.push_back(kept);
+    }
     DeleteFile(kListFile);
     if (putAside.empty()) return;
     const std::string text =

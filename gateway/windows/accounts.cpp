@@ -89,8 +89,10 @@ INT_PTR NewPasswordDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) 
     return TRUE;
 }
 
+// Another administrator may have changed the users since the log-in.
 bool MayManageUsers(HWND dialog) {
-    return gGatewayLoggedIn && gUserIsAdmin && MayChangeServerFile(kUsersFile, dialog);
+    return gGatewayLoggedIn && gUserIsAdmin && FetchAnew(kUsersFile) && IsWindow(dialog) &&
+           MayChangeServerFile(kUsersFile, dialog);
 }
 
 void FillUserCombo(HWND dialog) {

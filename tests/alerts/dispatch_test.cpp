@@ -6,6 +6,7 @@
 #include "alerts/dispatch/tickets.h"
 #include "alerts/dispatch/unit_commands.h"
 #include "alerts/regions/regions.h"
+#include "gateway/services.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "platform/clock.h"
@@ -214,6 +215,20 @@ TEST_F(Dispatch, ATicketIsAcknowledgedAnsweredAndCancelled) {
     Commands();
     ClickItem(FindDialog("NEWMISSION"), kSend);
     EXPECT_EQ(Commands().at(0).substr(28), Bytes(ByteWriter().Text("Go there", 38).Text("405209.98,-735728.28", 38)));
+}
+
+TEST_F(Dispatch, ATicketStaysWithItsVehicleThroughARename) {
+    program.Vehicle("Car1").silent = true;
+    GiveCommand(kCmdTickets);
+    SendTicketToUnit("Car1", 42, kUsualDisplayBlock, "Go", "");
+    RunTicks(3);
+    ASSERT_TRUE(SendTrackRename("Car1", "Taxi"));
+    RunTicks(3);
+    program.Vehicle("Taxi").silent = false;
+    RunFor(15000);
+    const Texts rows = ItemTexts(FindDialog("TICKETMANAGEMENT"), kList);
+    ASSERT_EQ(rows.size(), 1u);
+    EXPECT_TRUE(rows[0].starts_with("42\tTaxi\t") && Has(rows[0], "\tAcknowledged\tGo")) << rows[0];
 }
 
 TEST_F(Dispatch, CommandsHaveTheirBytes) {

@@ -170,6 +170,20 @@ TEST_F(ServerRegions, OnlyAnAdministratorChangesThoseOfTheOrganisation) {
     EXPECT_TRUE(IsWindowEnabled(GetDlgItem(editor, 1255)));
 }
 
+TEST_F(ServerRegions, ALaterFetchThatFailsDoesNotPassTheOldOnesOffAsNew) {
+    ReplaceFile(program.ServerFile("orgAlerts.circle"), "Gate,405200.1,-735700,120.4,Main gate\r\n");
+    ASSERT_TRUE(program.LogIn());
+    GiveCommand(kCmdFetchOrganisationAlerts);
+    ASSERT_TRUE(TickUntil(AreAlertRegionsOpen));
+    Withhold(PacketType::FileRequest, "orgAlerts.circle");
+    GiveCommand(kCmdFetchOrganisationAlerts);
+    RunFor(35000, 1000);
+    EXPECT_TRUE(WasTold("Alert regions could not be opened"));
+    EXPECT_FALSE(AreAlertRegionsOpen());
+    program.server.intercept = nullptr;
+    EXPECT_TRUE(TickUntil(AreAlertRegionsOpen));
+}
+
 TEST_F(ServerRegions, ARegionTooLongForItsNoticeIsNamedAndNotCut) {
     ASSERT_TRUE(program.LogIn());
     std::vector<GeoPoint> points;

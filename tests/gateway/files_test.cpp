@@ -208,6 +208,12 @@ TEST(ServerFiles, WhatACrashLeftIsOfferedToItsOwnerAndPutAsideForOthers) {
     EXPECT_EQ(ReadWholeFile("messages.unsent"), "left");
     EXPECT_EQ(ReadWholeFile("messages"), "of the server");
     EXPECT_FALSE(FileExists("unsent.txt"));
+
+    Change("messages", "left by the next");
+    LoseLink(program);
+    ASSERT_TRUE(program.LogIn("dana"));
+    EXPECT_EQ(ReadWholeFile("messages.unsent"), "left");
+    EXPECT_EQ(ReadWholeFile("messages.2.unsent"), "left by the next");
 }
 
 }  // namespace

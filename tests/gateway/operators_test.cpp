@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "base/files.h"
 #include "gateway/link_loss.h"
 #include "gateway/login.h"
 #include "gateway/services.h"
@@ -130,6 +131,21 @@ TEST_F(Operators, TextsAndNotificationsChangeWhatTheyName) {
     EXPECT_FALSE(gOrvelLogin || gEngineReleaseMode || gWmbMode || !gTrailers.empty());
 }
 
+TEST_F(Operators, HearWhereATrailerWasPutDownAndTheRunsOfALine) {
+    program.server.Organisation().trailers = {{7, "Red", 405200, -735700, true, "Yard"}};
+    WriteTextLines("server/schedules.txt", {"01201000,Bus 1-0700-0730-1", "01202000,Bus 1-0740-0810-2"});
+    OtherOperator omer(program);
+    for (const char* command : {"Client,TrailerUpdate,Red,405230.00,-735600.00", "Client,TrailerUpdate,Blue,1.00,1.00",
+                                "ExpLineSchedReq,01202000,5", "ExpLineSchedReq,012,5"})
+        omer.SendCommand(command);
+    ASSERT_EQ(gTrailers.size(), 1u);
+    EXPECT_EQ(std::tuple(gTrailers[0].name, gTrailers[0].latitude, gTrailers[0].hooked),
+              std::tuple("Red", 14'715'000, false));
+    const Texts heard = omer.Received(PacketType::TextCommand);  // the first came with the log-in
+    ASSERT_EQ(heard.size(), 2u);
+    EXPECT_EQ(PacketBody(heard[1]).CString(), "ExpLineSched,01202000,Bus 1-0740-0810-2");
+}
+
 TEST_F(Operators, DamagedTextsOfEveryKindDoNoHarm) {
     GiveCommand(kCmdGatewayTalk);
     std::minstd_rand random;
@@ -181,8 +197,8 @@ TEST_F(Operators, ANewPasswordAlsoServesTheLoginThatComesBackByItself) {
 
 TEST_F(Operators, AnAdministratorManagesAccountsAndLayouts) {
     WhenDialogOpens("USERTLBS", [](HWND dialog) {
-        EXPECT_EQ(ItemTexts(dialog, kList), (Texts{"dana", "noa"}));
-        SendDlgItemMessage(dialog, kList, LB_SETSEL, true, 1);
+        EXPECT_EQ(ItemTexts(dialog, kList), (Texts{"dana", "lea", "noa"}));
+        SendDlgItemMessage(dialog, kList, LB_SETSEL, true, 2);
         ChooseRow(dialog, 156, 2);
         ClickItem(dialog, IDOK);
         SendMessage(dialog, 883, "noa");
@@ -204,9 +220,10 @@ TEST_F(Operators, AnAdministratorManagesAccountsAndLayouts) {
         ClickItem(dialog, 183);
         ClickItem(dialog, IDCANCEL);
     });
+    ReplaceFile(program.ServerFile("OrganizationTlbs"), "dana,\r\nomer,\r\nlea,\r\n");  // by another administrator
     GiveCommand(kCmdAccounts);
     ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
-    EXPECT_EQ(ReadWholeFile(program.ServerFile("OrganizationTlbs")), "dana,\r\nnoa,lev2\r\n");
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("OrganizationTlbs")), "dana,\r\nlea,\r\nnoa,lev2\r\n");
     EXPECT_FALSE(OtherOperator(program, "omer").IsLoggedIn());
     OtherOperator noa(program, "noa", "word");
     ASSERT_TRUE(noa.IsLoggedIn());

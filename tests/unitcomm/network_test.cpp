@@ -6,8 +6,10 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"
+#include "tracks/windows.h"
 #include "unitcomm/network/config.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/network/socket_layer.h"
@@ -194,6 +196,14 @@ TEST(IpUnits, ATextUnitTellsItsDateBeforeItsFixesCount) {
     EXPECT_FALSE(gTrackActivity[track].HasFix());
     say(unit, "0000-0750000000<");
     EXPECT_EQ(gTrackActivity[track].CurrentFix(), (PositionFix{1577959205, 32 * 360000, 285 * 360000}));
+
+    WhenDialogOpens("CDPDCTL", [](HWND dialog) {
+        EXPECT_EQ(GetDlgItemText(dialog, 150), "Tracker");
+        ClickItem(dialog, 1067);
+        ClickItem(dialog, IDCANCEL);
+    });
+    OpenTrackControl(gMainWindow, track);
+    EXPECT_EQ(Await(unit), ">QLN<" + std::string(18, ' '));
 
     say(alarm, ">ALERT");
     EXPECT_TRUE(Await(alarm).starts_with(">ALERT<"));

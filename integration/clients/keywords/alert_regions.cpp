@@ -46,9 +46,8 @@ std::string HandleAlertTest(const DbRequest& request) {
     if (Scan(request.line, "$Alert,%[^,],%[^,],%[^,],%lf,%lf", first, second, name, latitude, longitude) < 5)
         return DbAnswer("Alert", "S");
     const GeoPoint point = PointOfDms(latitude, longitude);
-    const AlertRegion* region = FindAlertRegionByName(name);
     return DbLine("$Alert-Response,%s,%s,%s,%d", first, second, name,
-                  region && IsInAlertRegion(*region, point.lat, point.lon));
+                  HitTestCurrentAlertRegion(name, point.lat, point.lon));
 }
 
 // Only what was stored is acknowledged.
