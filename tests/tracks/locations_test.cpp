@@ -20,7 +20,9 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/button_layouts.h"
 #include "tracks/controls/commands.h"
+#include "tracks/list/list.h"
 #include "tracks/locations/areas.h"
 #include "tracks/locations/still_in_alerts.h"
 #include "unitcomm/messages/unit_message.h"
@@ -102,6 +104,11 @@ TEST_F(Tables, LocationsAreSortedExportedAndRewrittenByPositionBlocks) {
         ClickItem(window, button);
         EXPECT_EQ(Column(window, 0), order) << button;
     }
+    EnterHistoryView();
+    ClickItem(window, 1404);
+    EXPECT_EQ(Column(window, 0).size(), 3u) << "the vehicles drive on while a history is looked at";
+    EndReplayMode();
+    ClickItem(window, 1406);
     const auto& started = RecordStartedPrograms();
     ClickItem(window, 1556);
     EXPECT_EQ(ReadTextLines("LocationList.txt"), ItemTexts(window, kList));

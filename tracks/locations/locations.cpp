@@ -86,7 +86,7 @@ std::string RowText(int track, const PositionFix& fix, const std::string& speed)
 
 bool HasRow(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    return gTracks[track].kind == kGatewayTrack && activity.listed && activity.IsOnLine() && activity.HasFix() &&
+    return gTracks[track].kind == kGatewayTrack && IsTrackWatched(track) && activity.IsOnLine() && activity.HasFix() &&
            (gForm->sensors == 0 || activity.linkState < kFirstUnlistedLinkState);
 }
 
