@@ -19,6 +19,7 @@
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
+#include "tracks/drawing/map_hits.h"
 #include "tracks/history/files.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"
@@ -89,7 +90,7 @@ void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
         RecentreReferenceMap(fix.latitude, fix.longitude);
     if (gReferenceWindow && gRefMapFollows) return;
     if (IsPointInMapView(MapPixel(fix)) || (before && !IsPointInMapView(MapPixel(*before)))) return;
-    ShowArrivedPoint(fix.latitude, fix.longitude);
+    CentreMapOnTrack(gFollowedTrack);
 }
 
 void MoveSymbol(int track, const PositionFix& fix, std::optional<double> reportedSpeed) {

@@ -22,6 +22,7 @@
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/layout_files.h"
+#include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/history/files.h"
@@ -76,9 +77,8 @@ void TellNoMemoryForTrack() {
 }
 
 void TogglePinFollow() {
-    static bool pinned = false;
-    pinned = !pinned;
-    PressToolButton(kToolPinFollow, pinned);
+    gFollowsInMiddle = !gFollowsInMiddle;
+    PressToolButton(kToolPinFollow, gFollowsInMiddle);
     CentreMapOnTrack(gFollowedTrack);
 }
 

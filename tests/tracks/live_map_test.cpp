@@ -13,12 +13,14 @@
 #include "shell/main_window/paint_layers.h"
 #include "shell/startup/app.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
 #include "tests/support/canvas.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
+#include "tracks/drawing/map_hits.h"
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/history/search.h"
 #include "tracks/position.h"
@@ -73,6 +75,24 @@ TEST_F(LiveTrack, TheMapFollowsOnlyAtTheMomentItLeaves) {
     UpdateTrackPosition(van, unseen.latitude, unseen.longitude, 4);
     EXPECT_TRUE(IsPointInMapView(MapPixel(unseen)));
     EXPECT_EQ(gMapCentreLon, unseen.longitude);
+}
+
+TEST_F(LiveTrack, StaysInTheMiddleOfTheMapWhenPinned) {
+    FollowOnMap(van);
+    MoveTrackTo(van, 100, 100, 1);
+    ClickItem(gToolBarWindow, kToolPinFollow);
+    const POINT middle{gViewWidth / 2, gViewHeight / 2};
+    const auto isInMiddle = [&] {
+        return IsNearRect(MapPixel(gTrackActivity[van].CurrentFix()), {middle.x, middle.y, middle.x, middle.y}, 2);
+    };
+    EXPECT_TRUE(isInMiddle());
+    MoveTrackTo(van, middle.x + 190, middle.y + 140, 2);
+    EXPECT_FALSE(isInMiddle());
+    MoveTrackTo(van, middle.x + 190, middle.y + 155, 3);
+    EXPECT_TRUE(isInMiddle());
+    ClickItem(gToolBarWindow, kToolPinFollow);
+    MoveTrackTo(van, middle.x + 300, middle.y, 4);
+    EXPECT_FALSE(isInMiddle());
 }
 
 TEST_F(LiveTrack, RepaintsLeaveWhatAFullPaintWouldShow) {

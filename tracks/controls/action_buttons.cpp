@@ -6,6 +6,7 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
@@ -25,7 +26,8 @@ constexpr int kReceiversWithSettings[] = {15, kDeviceTsip, kDeviceRockwell, 28, 
 bool FollowedTrackIsOutOfView() {
     if (!IsTrack(gFollowedTrack)) return false;
     const TrackActivity& activity = gTrackActivity[gFollowedTrack];
-    return activity.IsActive() && activity.HasFix() && !IsPointInMapView(MapPixel(activity.CurrentFix()));
+    return activity.IsActive() && activity.HasFix() &&
+           !IsNearRect(MapPixel(activity.CurrentFix()), {0, 0, gViewWidth, gViewHeight}, 0);
 }
 
 bool HasFreePort(int device) {

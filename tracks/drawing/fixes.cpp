@@ -18,7 +18,9 @@ POINT ReferenceMapPixel(const PositionFix& fix) {
 }
 
 bool IsPointInMapView(POINT pixel) {
-    return IsNearRect(pixel, {0, 0, gViewWidth, gViewHeight}, 0);
+    const int x = gViewWidth / 2, y = gViewHeight / 2;
+    const RECT view = gFollowsInMiddle ? RECT{x - 200, y - 150, x + 200, y + 150} : RECT{0, 0, gViewWidth, gViewHeight};
+    return PtInRect(&view, pixel);
 }
 
 std::optional<double> HeadingAngle(const TrackActivity& activity) {

@@ -16,6 +16,10 @@ constexpr int kMarkReach = 12;
 
 POINT MapPixel(const PositionFix& fix);
 POINT ReferenceMapPixel(const PositionFix& fix);
+
+// The map follows a vehicle as soon as it leaves a box in the middle, not only when it leaves the map.
+inline bool gFollowsInMiddle = false;
+// Whether the map need not move to show a followed vehicle at this pixel.
 bool IsPointInMapView(POINT pixel);
 
 // Whether the pixel lies in the rectangle or at most `margin` outside.

@@ -23,6 +23,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_view.h"
 #include "tracks/controls/panel.h"
+#include "tracks/drawing/fixes.h"
 #include "tracks/list/list.h"
 #include "tracks/register.h"
 #include "tracks/setup/action_window.h"
@@ -160,7 +161,7 @@ void ShowTrackOnMap(int track) {
 void FollowOnMap(int track) {
     NotifyTrackActionWindow(std::exchange(gFollowedTrack, track));
     NotifyTrackActionWindow(track);
-    ShowTrackOnMap(track);
+    gFollowsInMiddle ? CentreMapOnTrack(track) : ShowTrackOnMap(track);
 }
 
 bool ShowMapContextMenu() {

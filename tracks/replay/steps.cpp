@@ -62,6 +62,7 @@ void ShowRecord(int track, const HistoryFile& file) {
     activity.replaySpeed = leg.speed;
     MeasureTravelled(track, file, leg);
 
+    const bool wasInView = !activity.HasFix() || IsPointInMapView(MapPixel(activity.recentFixes[0]));
     InvalidateSymbol(track);
     activity.recentFixes[0] = *fix;
     activity.recentIndex = 0;
@@ -75,7 +76,10 @@ void ShowRecord(int track, const HistoryFile& file) {
     FillReplayWindow(track, *fix);
     RefreshTrackInfoBox(track);
     if (ChosenComboTrack(gReplayStatusPanel) == track) FillReplayStatus(gReplayStatusPanel, track);
-    if (!fix->IsNull()) ShowMapPoint(fix->latitude, fix->longitude);
+    if (!fix->IsNull()) {
+        ShowMapPoint(fix->latitude, fix->longitude);
+        if (track == gFollowedTrack && wasInView && !IsPointInMapView(MapPixel(*fix))) RecentreOnMarkedPoint();
+    }
     TellPlugins(name, fix->time);
 }
 
