@@ -13,6 +13,7 @@
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
+#include "tracks/locations/locations.h"
 #include "tracks/status/readings.h"
 #include "unitreports/events/steps.h"
 #include "unitreports/temperatures/readings.h"
@@ -88,6 +89,7 @@ void HandleTemperatureReport(const UnitEvent& event, int track) {
         activity.stateSince = event.code == kHeat ? int32_t(event.time) : 0;
     }
     RedrawMap();
+    RedrawLocationsRow(track);
 
     const std::string name = gTracks[track].name;
     for (const PluginRecord& plugin : gPluginTable)
