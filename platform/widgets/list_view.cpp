@@ -51,10 +51,15 @@ void DrawItemText(QPainter& painter, Window& window, QRect rect, std::string_vie
     rect.adjust(kTextInset, 0, -kTextInset, 0);
     for (int x = 0;;) {
         const std::string_view cell = text.substr(0, window.Has(LBS_USETABSTOPS) ? text.find('\t') : text.npos);
-        DrawLabel(painter, window, window.RunsFromRight() ? rect.adjusted(0, 0, -x, 0) : rect.adjusted(x, 0, 0, 0),
-                  cell, Qt::AlignVCenter | Qt::TextSingleLine);
+        const QRect room = window.RunsFromRight() ? rect.adjusted(0, 0, -x, 0) : rect.adjusted(x, 0, 0, 0);
+        const QString shown = ToQt(cell);
+        const int width = painter.fontMetrics().horizontalAdvance(shown);
+        // A text that does not fit must lose its end, not its start.
+        const bool atOtherSide = width > room.width() && window.RunsFromRight() && !shown.isRightToLeft();
+        DrawLabel(painter, window, room, cell,
+                  Qt::AlignVCenter | Qt::TextSingleLine | (atOtherSide ? Qt::AlignRight : Qt::AlignLeft));
         if (cell.size() == text.size()) return;
-        x = NextTabStop(window.State<ListBox>(), x + painter.fontMetrics().horizontalAdvance(ToQt(cell)));
+        x = NextTabStop(window.State<ListBox>(), x + width);
         text.remove_prefix(cell.size() + 1);
     }
 }

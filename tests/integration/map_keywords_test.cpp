@@ -1,4 +1,5 @@
 // The requests about the map: places, objects, regions, pictures and histories.
+#include "alerts/regions/map.h"
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "mapobjects/places/labels.h"
@@ -108,6 +109,7 @@ TEST_F(MapKeywords, DrawAndTestAlertRegions) {
             {"$Alert,a,b,Pier,110000,210000", {"$Alert-Response,a,b,Pier,1"}},
             {"$Alert,a,b,None,1,1", {"$Alert-Response,a,b,None,0"}},
             {"$Alert,a,b,Gate,1", {"$A,Alert,S"}}});
+    EXPECT_EQ(gCurrentAlertRegion, "Pier");
     EXPECT_EQ(ReadWholeFile("alerts.nam"), "Gate,The gate,\r\n");
     EXPECT_EQ(FindAlertRegionByName("Gate")->record.actions, 85);
 }

@@ -1,6 +1,7 @@
 // The standard controls in a dialog, worked with the mouse and the keys.
 #include <gtest/gtest.h>
 
+#include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
 #include "tests/support/control_gallery.h"
@@ -181,6 +182,20 @@ TEST(Controls, HebrewMirrorsTheDialog) {
     EXPECT_EQ(ToUtf8(GetDlgItemText(hebrew, IDCANCEL)), "\u05D1\u05D9\u05D8\u05D5\u05DC");
     Screenshot(english, "gallery-en");
     Screenshot(hebrew, "gallery-he");
+}
+
+TEST(Controls, ARowThatIsTooLongLosesItsEndInHebrewToo) {
+    SetHebrewInterface(true);
+    const HWND dialog = OpenGallery();
+    const auto picture = [&](const char* start, const char* end) {
+        SendDlgItemMessage(dialog, kList, LB_RESETCONTENT);
+        SendDlgItemMessage(dialog, kList, LB_ADDSTRING, 0, start + std::string(200, 'x') + end);
+        PumpMessages();
+        SaveWindowPicture(dialog, "row.png");
+        return ReadWholeFile("row.png");
+    };
+    EXPECT_EQ(picture("Taxi 1", ""), picture("Taxi 1", "end"));
+    EXPECT_NE(picture("Taxi 1", ""), picture("Taxi 2", ""));
 }
 
 TEST(Controls, AModalDialogBlocksItsOwnerButNotItsTimers) {
