@@ -28,5 +28,5 @@ bool ConfirmAirTimeCost(AirTimeWarning warning, int track);
 
 bool ConfirmPurge();
 
-// Answers an open warning with Stop.
+// Answers an open warning with Abort.
 void CloseAirTimeWarnings();
