@@ -6,6 +6,7 @@
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "samples/standin/unit_settings.h"
+#include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
@@ -31,6 +32,22 @@ struct Visit {
 
 class KeptSettings : public testing::TestWithParam<bool> {
 protected:
+    static void Picture(HWND window, const std::string& name) {
+        Screenshot(window, Format("kept-%s-%s", name, GetParam() ? "hebrew" : "english"));
+    }
+
+    // All vehicles are chosen; the picker closes with the last acknowledgement where the units give one.
+    static void SendToAll(const char* picker, bool closes) {
+        WhenDialogOpens(picker, [=](HWND dialog) {
+            SendDlgItemMessage(dialog, kUnitPickerList, LB_SETSEL, TRUE, -1);
+            Picture(dialog, picker);
+            ClickItem(dialog, IDOK);
+            RunTicks(6);
+            EXPECT_EQ(IsWindowVisible(dialog), !closes) << picker;
+            EndDialog(dialog, 0);
+        });
+    }
+
     void Check(const Visit& visit, const std::function<void()>& open, const std::function<void()>& settle) {
         SCOPED_TRACE(visit.window);
         open();
@@ -38,7 +55,8 @@ protected:
         const HWND window = FindDialog(visit.window);
         ASSERT_TRUE(window);
         visit.typed ? TypeInto(window, visit.field, visit.typed) : ClickItem(window, visit.field);
-        if (visit.warns) WhenDialogOpens("AIRTIME", [](HWND warning) { ClickItem(warning, IDOK); });
+        if (visit.warns)
+            WhenDialogOpens("AIRTIME", [](HWND warning) { Picture(warning, "AIRTIME"), ClickItem(warning, IDOK); });
         ClickItem(window, visit.sendButton);
         settle();
         CloseAllUnitWindows();
@@ -47,7 +65,7 @@ protected:
         settle();
         const HWND again = FindDialog(visit.window);
         ASSERT_TRUE(again);
-        Screenshot(again, Format("kept-%s-%s", visit.window, GetParam() ? "hebrew" : "english"));
+        Picture(again, visit.window);
         if (visit.typed)
             EXPECT_EQ(GetDlgItemText(again, visit.field), visit.typed);
         else
@@ -79,11 +97,13 @@ TEST_P(KeptSettings, OfAUnitBehindTheGateway) {
     WhenDialogOpens("AIRTIMEUSAGEREAD", [](HWND window) {
         RunTicks(6);
         EXPECT_EQ(GetDlgItemText(window, 1413), "1234");
+        Picture(window, "AIRTIMEUSAGEREAD");
         ClickItem(window, IDCANCEL);
     });
     RunTrackCommand(1162);
     gEngineReleaseMode = true;
     RunTrackCommand(1141);
+    Picture(FindDialog("ENGINERELEASE"), "ENGINERELEASE");
     ClickItem(FindDialog("ENGINERELEASE"), 2159);
     RunTicks(6);
     EXPECT_TRUE(gTrackActivity[Live("Truck1")].messageQueue.empty());
@@ -122,6 +142,7 @@ TEST_P(KeptSettings, OfAUnitOnAWire) {
     for (const char* interval : {"02:30", "00:45"}) {
         WhenDialogOpens("ZPUINMARSATSET", [&](HWND window) {
             unit.Run();
+            Picture(window, "ZPUINMARSATSET");
             EXPECT_EQ(GetDlgItemText(window, 1292), interval == std::string("02:30") ? "01:00" : "02:30");
             TypeInto(window, 1292, interval);
             ClickItem(window, IDOK);
@@ -131,22 +152,8 @@ TEST_P(KeptSettings, OfAUnitOnAWire) {
     }
 }
 
-// All vehicles are chosen; the picker closes with the last acknowledgement where the units give one.
-void SendToAll(const char* picker, bool closes) {
-    WhenDialogOpens(picker, [=](HWND dialog) {
-        SendDlgItemMessage(dialog, kUnitPickerList, LB_SETSEL, TRUE, -1);
-        ClickItem(dialog, IDOK);
-        RunTicks(6);
-        EXPECT_EQ(IsWindowVisible(dialog), !closes) << picker;
-        EndDialog(dialog, 0);
-    });
-}
-
 TEST_P(KeptSettings, OfTheWholeFleet) {
     LoggedInProgram program(SmallOrganisation(), {.hebrew = GetParam()});
-    const auto picture = [](HWND window, const char* name) {
-        Screenshot(window, Format("fleet-%s-%s", name, GetParam() ? "hebrew" : "english"));
-    };
     SelectTrackInList(Live("Car1"));
 
     RunTrackCommand(1145);
@@ -156,17 +163,17 @@ TEST_P(KeptSettings, OfTheWholeFleet) {
         ClickItem(immobilizer, button);
         RunTicks(6);
     }
-    picture(immobilizer, "IMMOBILIZER");
+    Picture(immobilizer, "IMMOBILIZER");
     EXPECT_EQ(ItemTexts(immobilizer, 2183), (std::vector<std::string>{"Car1", "Car2", "Truck1"}));
     EXPECT_TRUE(program.Vehicle("Truck1").unit.outputs & 1);
 
     RunTrackCommand(1141);
     RunTicks(6);
-    picture(FindDialog("ENGINELOCK"), "ENGINELOCK");
+    Picture(FindDialog("ENGINELOCK"), "ENGINELOCK");
     for (const auto& [button, name] : {std::pair(1395, "GPSHELTH"), {1396, "REGIONMENAGEMENT"}}) {
         RunTrackCommand(button);
         RunTicks(6);
-        picture(FindDialog(name), name);
+        Picture(FindDialog(name), name);
     }
 
     OpenTrackControl(gMainWindow, Live("Car1"));
@@ -178,9 +185,22 @@ TEST_P(KeptSettings, OfTheWholeFleet) {
     const auto report = program.Vehicle("Truck1").unit.settings.Answer(AssembleMessage(140, ""));
     EXPECT_NE(report->find("all.apn"), std::string::npos);
 
+    WhenDialogOpens("AIRTIMEUSAGE", [](HWND window) {
+        TypeInto(window, 1411, "500");
+        Picture(window, "AIRTIMEUSAGE");
+        SendToAll("BROADCASTAIRTIMEUSAGE", true);
+        ClickItem(window, 403);
+        ClickItem(window, IDCANCEL);
+    });
+    GiveCommand(kCmdAirTimeUsage);
+    WhenDialogOpens("PURGEWARNING",
+                    [](HWND warning) { Picture(warning, "PURGEWARNING"), ClickItem(warning, IDCANCEL); });
+    EXPECT_FALSE(ConfirmPurge());
+    Picture(OpenUnitWindow(Live("Car1"), "MAP27CTL"), "MAP27CTL");
+
     RunTrackCommand(1399);
     TypeInto(gMessageOutWindow, 221, "WWWWWWWWWWWWWWWWWWWWWWWWWWWWWWWWWWWWW WWWWWWWW");
-    picture(gMessageOutWindow, "MESSAGEOUT");
+    Picture(gMessageOutWindow, "MESSAGEOUT");
     TypeInto(gMessageOutWindow, 221, "Leave the tunnel");
     ClickItem(gMessageOutWindow, 1018);
     SendToAll("BROADCASTEMERGENCY", true);
