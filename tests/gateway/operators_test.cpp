@@ -231,6 +231,26 @@ TEST_F(Operators, AnAdministratorManagesAccountsAndLayouts) {
     EXPECT_EQ(program.server.Organisation().users.size(), 2u);
 }
 
+TEST_F(Operators, ALinkThatIsLostWhileTheUsersAreAskedForLeavesThemAsTheyAre) {
+    constexpr UINT kDrop = WM_USER + 901;
+    SetMessageHandler(kDrop, [this](WPARAM, LPARAM) { program.server.DropClients(); });
+    WhenDialogOpens("ACCOUNTS", [&](HWND dialog) {
+        RunTicks(3);
+        program.server.intercept = [](std::string_view) {
+            PostMessage(gMainWindow, kDrop);
+            return true;
+        };
+        SetDlgItemText(dialog, kName, "noa");
+        TypeInto(dialog, kPassword, "word");
+        TypeInto(dialog, 1409, "2");
+        ClickItem(dialog, kAdd);
+        EXPECT_FALSE(IsWindowVisible(dialog));
+    });
+    GiveCommand(kCmdAccounts);
+    EXPECT_FALSE(gGatewayLoggedIn || FileExists("unsent.txt"));
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("OrganizationTlbs")), "dana,\r\nomer,\r\n");
+}
+
 TEST_F(Operators, OthersHaveNoWayToTheAccounts) {
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(program.LogIn("omer"));
