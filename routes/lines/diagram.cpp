@@ -61,7 +61,8 @@ void TakeSelectedRow() {
     if (!line) return;
     const std::string route = line->NameOf(HasReturnDirection(line->name) ? gView.onlyDirection : kForward);
     SetDlgItemText(gDiagramWindow, kLineName, route);
-    if (gDiagramRouteOnMap) ShowCurrentRoute(RouteFileName(route));
+    const bool drawing = FindDialog("NEWROUTE") != nullptr;  // and a click here must not take that route away
+    if (gDiagramRouteOnMap && !drawing) ShowCurrentRoute(RouteFileName(route));
 }
 
 void TakeLineName() {

@@ -153,6 +153,18 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     EXPECT_EQ(hidden(), "000");
 }
 
+TEST(RouteOnTheMap, FollowsTheDiagramButNotWhileAnotherIsDrawn) {
+    BusProgram program;
+    GiveCommand(kCmdLineDiagram);
+    ChooseRow(gDiagramWindow, kRows, 0);
+    ClickItem(gDiagramWindow, 467);
+    EXPECT_EQ(gRoutePoints.size(), 21u);
+    GiveCommand(kCmdNewRoute);
+    Click(gMainWindow, {100, 200});
+    ChooseRow(gDiagramWindow, kRows, 0);
+    EXPECT_EQ(gRoutePoints.size(), 1u);
+}
+
 TEST(LinesDialog, AnOperatorChoosesHisLinesFromACluster) {
     WriteBusLine("03401000");
     WriteBusLine("03411000");
