@@ -35,8 +35,7 @@ CheckPointRecord NewCheckPoint(RoutePoint position, uint16_t departureTime, int3
 // window.cpp
 void CloseRouteEditor();  // the route stays
 
-// current_route.cpp. Puts the text behind the main window's usual title; an empty one leaves just that.
-void ShowInTitle(const std::string& text);
+// current_route.cpp
 void OpenRouteFile();
 void ShowCurrentSchedule();
 

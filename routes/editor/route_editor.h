@@ -18,6 +18,9 @@ bool ShowCurrentRoute(const std::string& path);
 
 void ZoomToRoute();
 
+// Puts the text behind the main window's usual title; an empty one leaves just that.
+void ShowInTitle(const std::string& text);
+
 // Turns the first "*.msl" of the data folder, a list of the names of saved locations, into a route of that name.
 void ConvertMslToRoute();
 

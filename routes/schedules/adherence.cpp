@@ -20,6 +20,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
+#include "routes/editor/route_editor.h"
 #include "routes/local_clock.h"
 #include "routes/register.h"
 #include "shell/main_window/commands.h"
@@ -161,8 +162,7 @@ void CountAdherenceSecond() {
 void EndScheduleMonitoring() {
     FreeScheduleSetup();
     gAdherenceTickCounter = 0;
-    const std::string title = GetWindowText(gMainWindow);
-    SetWindowText(gMainWindow, title.substr(0, title.find(std::string(31, ' '))));
+    ShowInTitle("");
     EnableCommand(kCmdEndSchedule, false);
     EnableCommand(kCmdCurrentSchedule, true);
 }

@@ -29,6 +29,7 @@
 #include "routes/schedules/line_schedule.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/db_client.h"
 #include "tests/support/plugins.h"
@@ -294,7 +295,10 @@ TEST(Adherence, FollowsAVehicleFromStopToStop) {
         AddAlertRegion(MakeAlertRegion(std::string(1, char('A' + i)), 'C', CirclePoints(North(1000 * i + 1000), 20)));
     WriteTextLines("day.rtg", {"2", "Bus-1 7 L12", "A 0600", "B 0700", "B 0705", "None 0710", "C 0800", "D 0900",
                                "E 1200", "Ghost 0 L1"});
-    ASSERT_TRUE(LoadScheduleSetup("day.rtg"));
+    AnswerNextFileDialog("day.rtg");
+    GiveCommand(kCmdCurrentSchedule);
+    ASSERT_TRUE(GetWindowText(gMainWindow).ends_with("Current Schedule:  day.rtg"));
+    EXPECT_TRUE(IsCommandEnabled(kCmdEndSchedule) && !IsCommandEnabled(kCmdCurrentSchedule));
     EXPECT_EQ(Trimmed(MessageBoxTexts().back()), "Ghost track is not in setup");
     std::optional<DbClient> client;
     client.emplace().LogIn();
@@ -316,6 +320,7 @@ TEST(Adherence, FollowsAVehicleFromStopToStop) {
     EXPECT_EQ(gTrackActivity[Live("Bus-1")].scheduleConfig, -1);
     GiveCommand(kCmdEndSchedule);
     EXPECT_EQ(gAdherenceTickCounter, 0);
+    EXPECT_FALSE(GetWindowText(gMainWindow).ends_with("day.rtg") || IsCommandEnabled(kCmdEndSchedule));
 }
 
 }  // namespace

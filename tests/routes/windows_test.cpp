@@ -254,6 +254,7 @@ TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
 
     ShowDepartureAlert(bus, "RouteSched,1,01201000, Bus-1, 7:00:00, (3)");
     EXPECT_EQ(ItemTexts(FindDialog("DEPARTUREALERT"), 156).size(), 1u);
+    Screenshot(FindDialog("DEPARTUREALERT"), "DEPARTUREALERT");
     program.StartAndDrive("Bus-1", kOutward, North(500));
     program.Report("Bus-1", UnitLatenessReport(program.Vehicle("Bus-1").unit.fix, -5 * 60));
     UpdateLateLinesRow(bus, At(7, 0));
@@ -278,6 +279,7 @@ TEST(StopsOnTheMap, ListTheirLinesWithTheSoonestArrivalAndOfferTheirArrivals) {
     EXPECT_EQ(ItemTexts(gStopInfoWindow, 155), (Texts{"Market - 103", "012F (15)", "012R", "034F"}));
     program.WaitUntil(At(7, 2));
     EXPECT_EQ(ItemTexts(gStopInfoWindow, 155).at(1), "012F (13)");
+    Screenshot(gStopInfoWindow, "STOPINFO");
     DoubleClickRow(gStopInfoWindow, 155, 1);
     EXPECT_EQ(gCurrentRouteFile, "01201000.rte");
     Click(gMainWindow, {100, 100});
