@@ -59,14 +59,14 @@ void MoveMap(Text rest) {
     if (const auto point = PointOfText(rest)) ShowPoint(*point);
 }
 
-// A command is known by its beginning, in any letter case; `run` gets what stands from `restAt` on.
-constexpr size_t kNothingFollows = 0;
 void PokeLoc(Text rest) {
     const HWND asking = GetActiveWindow();
     BringUpMainWindow();
     ShowPokeLocDialog(asking, rest);
 }
 
+// A command is known by its beginning, in any letter case; `run` gets what stands from `restAt` on.
+constexpr size_t kNothingFollows = 0;
 struct MapCommand {
     std::string_view beginning;
     size_t restAt;

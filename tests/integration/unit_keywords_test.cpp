@@ -90,6 +90,9 @@ TEST_F(UnitKeywords, AskAndSetUp) {
     EXPECT_EQ(gDbClients[0].tracks, (Lines{"Car2", "Idle", "Truck1"}));
     Expect({{"$W,Car1,2,1,9,0,a,b", {"$A,W,"}}});
     EXPECT_FALSE(gTrackActivity[Live("Car1")].IsActive());
+
+    RenameTrack(Live("Car2"), "Sixteen letters.");
+    Expect({{"$N1,Sixteen letters..", {"$A,N1,T"}}, {"$C,Sixteen letters..", {"$A,C,N"}}});
 }
 
 TEST_F(UnitKeywords, SendTexts) {
@@ -160,7 +163,8 @@ TEST_F(UnitKeywords, GiveUnitsAlertRegions) {
           {"$A,ZPU-Alert-Send,"},
           {"Car1 139/50 'Gate' -- 81 0D 27 E7 65 64 00 00 00 2C 01 00 00 90 01 00 00 C8 00 00 00 32 00 09 C1 3C 00 78 "
            "00 14 01"}},
-         {head + "2,1,2,3", {"$A,ZPU-Alert-Send,S"}}});
+         {head + "2,1,2,3", {"$A,ZPU-Alert-Send,S"}},
+         {head + "3,1,2,3,4", {"$A,ZPU-Alert-Send,S"}}});
 }
 
 TEST_F(UnitKeywords, KeepListsAndTicketsInUnits) {

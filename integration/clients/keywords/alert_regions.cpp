@@ -72,10 +72,11 @@ std::string HandleActivateUnitAlert(const DbRequest& request) {
     return DbAnswer(kWord, BuildUnitConfigCommand(name, region, entry, exit) == kEntityNoRegion ? "N" : "");
 }
 
-// A circle has its radius in place of the second corner, so the last field may be missing.
+// A circle has its radius in place of the second corner, so the last field may be missing. Units take no other shape
+// than these two.
 std::string HandleSendUnitAlert(const DbRequest& request) {
     constexpr char kWord[] = "ZPU-Alert-Send";
-    constexpr int kCircle = 1;
+    constexpr int kCircle = 1, kRectangle = 2;
     std::string name, weekdays;
     ClientEntity entity;
     auto& flags = entity.flags;
@@ -90,7 +91,8 @@ std::string HandleSendUnitAlert(const DbRequest& request) {
         made.day, made.year, made.hour, made.minute, made.second, entity.margin, entity.delaySeconds, weekdays,
         entity.safeRegion, entity.startMinute, entity.endMinute, entity.speedLimit, options[0], options[1], options[2],
         options[3], options[4], options[5], entity.kind, angles[0], angles[1], angles[2], angles[3]);
-    if (count < (entity.kind == kCircle ? 33 : 34)) return DbAnswer(kWord, "S");
+    if (!(entity.kind == kCircle && count >= 33) && !(entity.kind == kRectangle && count == 34))
+        return DbAnswer(kWord, "S");
     if (const char* code = WhyNotServed(FindTrackByName(name, kGatewayTrack))) return DbAnswer(kWord, code);
 
     entity.creationTime = made.Seconds();

@@ -57,7 +57,7 @@ std::string HandleGetClientName(const DbRequest&) {
 
 std::string HandleAddClientTrack(const DbRequest& request) {
     std::string name;
-    if (Scan(request.line, "$C,%16[^,]", name) < 1) return "$A,C,S\r\n";
+    if (Scan(request.line, "$C,%17[^,]", name) < 1) return "$A,C,S\r\n";
     if (FindTrackForClient(name, TrackKinds::Live) < 0) return "$A,C,N\r\n";
     AddNameToList(request.client.tracks, name);
     return "$A,C,\r\n";

@@ -29,7 +29,7 @@ int FindSatelliteUnit(const std::string& name) {
 template <class Send>
 std::string AskUnit(const DbRequest& request, const std::string& word, Send send) {
     std::string name;
-    if (Scan(request.line, "$" + word + ",%16[^,]", name) < 1) return DbAnswer(word, "S");
+    if (Scan(request.line, "$" + word + ",%17[^,]", name) < 1) return DbAnswer(word, "S");
     const int track = FindTrackForClient(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer(word, code);
     send(track);
@@ -75,7 +75,7 @@ std::string HandleDbAnalogRequest(const DbRequest& request) {
 
 std::string HandleGetAirTime(const DbRequest& request) {
     std::string name;
-    if (Scan(request.line, "$Get-AirTime,%16[^,]", name) < 1) return DbAnswer("Get-AirTime", "S");
+    if (Scan(request.line, "$Get-AirTime,%17[^,]", name) < 1) return DbAnswer("Get-AirTime", "S");
     const int track = FindTrackForClient(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("Get-AirTime", track < 0 ? code : name + ",A");
     SendToUnit(track, BlankUnitMessage(kAskAirTimeType));
