@@ -16,7 +16,6 @@ void RegisterUnitCommands() {
     RegisterEngineConfigWindows();
     RegisterExternalDeviceWindows();
     RegisterLowPowerWindow();
-    RegisterProbeWindows();
     RegisterTemperatureWindows();
     RegisterUnitConfigWindow();
     RegisterStillCheck();
@@ -41,6 +40,7 @@ void RegisterUnitCommands() {
     RegisterImmobilizerWindow();
     RegisterOutputWindows();
     RegisterGpsHealthWindow();
+    RegisterReportedValueWindows();
     RegisterRouteInfoWindow();
     RegisterFixedMessagesWindow();
     RegisterMessageOutWindow();

@@ -72,7 +72,9 @@ const Row kRows[] = {
     {132, {52}, 133, 12, {kNumber}},      // texts
     {193, {134}, 194, 12, {kNumber}},
     {134, {52}, 135, 12, {kNumber}},  // emergency text
-    {190, {12, 14, 16}, 190, 10},     // set the outputs
+    {186, {10}, 186, 10},             // restart the receiver, in two ways
+    {187, {10}, 187, 10},
+    {190, {12, 14, 16}, 190, 10},  // set the outputs
 };
 
 std::string AnswerByRow(const Row& row, std::string_view command) {

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr size_t kMostPositions = 600, kMostEvents = 100;
-constexpr size_t kPositionsInBlock = 9, kEventsInPage = 17, kEntitiesInPage = 8;
+constexpr size_t kPositionsInBlock = 9, kEventsInPage = 17, kEntitiesInPage = 8, kMessagesInPage = 19;
 
 std::string Padded(const ByteWriter& message, size_t length) {
     std::string bytes(AsText(message.bytes));
@@ -35,8 +35,8 @@ void UnitMemory::StorePosition(const StoredPosition& fix) {
 void UnitMemory::StoreEvent(std::string_view eventReport) {
     const UnitMessageView report(eventReport);
     ByteWriter event;
-    events_.push_front(
-        Padded(event.Bytes(report.bytes(10, 2)).Bytes(report.bytes(22, 12)).Bytes(report.bytes(12, 8)), 28));
+    event.Bytes(report.bytes(10, 2)).Bytes(report.bytes(22, 12)).Bytes(report.bytes(12, 8));
+    events_.push_front(Padded(event.U8(0).U8(report.f64(42) * 3.6 + 0.5), 28));
     if (events_.size() > kMostEvents) events_.pop_back();
 }
 
@@ -69,12 +69,23 @@ std::string UnitMemory::Positions(uint32_t since) {
     return Padded(Page(122, 12, block, 0, kPositionsInBlock), 120);
 }
 
+// The driver has sent one of the ten fixed messages at every tenth position.
+std::string UnitMemory::Messages(size_t page) const {
+    ByteWriter report{BlankUnitMessage(151)};
+    report.U8(page).U8(positions_.size() / 10);
+    const size_t first = page * kMessagesInPage;
+    for (size_t i = first; i < std::min(first + kMessagesInPage, positions_.size() / 10); ++i)
+        report.U32(positions_[10 * i].time).U16(i % 10);
+    return Padded(report, 126);
+}
+
 std::optional<std::string> UnitMemory::Answer(std::string_view bytes) {
     const UnitMessageView command(bytes);
     const auto is = [&](uint8_t type, size_t length) { return command.type() == type && command.size() == length; };
     if (is(142, 10)) return Summary();
     if (is(120, 14)) return Positions(command.u32(10));
     if (is(146, 12)) return Padded(Page(149, 14, events_, command.u8(10) * kEventsInPage, kEventsInPage), 0);
+    if (is(150, 12)) return Messages(command.u8(10));
     if (is(129, 14)) {
         std::vector<std::string> wanted = entities_;
         std::erase_if(wanted, [&](const std::string& held) { return command.u8(10) && held[0] != command.u8(10); });

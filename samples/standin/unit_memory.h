@@ -1,4 +1,5 @@
-// What a stand-in unit has stored: its latest positions and events, and the regions and routes it was given.
+// What a stand-in unit has stored: its latest positions and events, the fixed messages of its driver, and the regions
+// and routes it was given.
 #pragma once
 
 #include <cstdint>
@@ -26,6 +27,7 @@ public:
 private:
     std::string Summary() const;
     std::string Positions(uint32_t since);
+    std::string Messages(size_t page) const;
 
     std::deque<StoredPosition> positions_;  // oldest first
     uint32_t handedOver_ = 0;               // the time of the last that was fetched as new

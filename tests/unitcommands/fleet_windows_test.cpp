@@ -135,6 +135,19 @@ TEST_F(FleetWindows, TextsAndNumbersAreEditedInTheirFiles) {
     EXPECT_EQ(gRadiusCircles.at(0).radius, 500);
 }
 
+TEST_F(FleetWindows, AUnitIsCapturedAtItsHelloOnlyAfterTheOperatorHasAgreed) {
+    gCaptureAllVehicles = kOptionOn;
+    SelectTrackInList(car);
+    for (const int answer : {IDCANCEL, 1107}) {
+        RunTrackCommand(kDeactivateButton);
+        WhenDialogOpens("CAPTUREALLWINDOW", [answer](HWND window) { ClickItem(window, answer); });
+        RunTrackCommand(kActivateButton);
+        TakeSent();
+        Report(car, 100, "");
+        EXPECT_EQ(std::ranges::count(TakeSent(), AssembleMessage(103, "")), answer != IDCANCEL);
+    }
+}
+
 TEST_F(FleetWindows, GpsHealthOpensOnlyWhenAskedAndBelievesNoMoreThanItsBytes) {
     Report(car, 115, "@84");
     EXPECT_FALSE(FindDialog("GPSHELTH"));

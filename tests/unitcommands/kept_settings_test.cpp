@@ -80,9 +80,16 @@ TEST_P(KeptSettings, OfAUnitBehindTheGateway) {
          {{1159, "CDPDSETTINGS", 1411, "10.1.2.3", 265},
           {1104, "SWITCHES", 1169, nullptr, IDOK},
           {447, "ZPUCONFIG", 1077, "7", 226, true},
-          {1119, "TEMPCONFIG", 1829, "6.5", 226}}},
-        {"Car2", {{1104, "SWITCHES4000", 1171, nullptr, IDOK}, {1119, "TEMPHUMICONFIG", 1841, "81", 226}}},
-        {"Truck1", {{1104, "SWITCHES4500", 1173, nullptr, IDOK}}},
+          {1119, "TEMPCONFIG", 1829, "6.5", 226},
+          {1392, "DRIVERCONTROL", 1257, "250", IDOK, true},
+          {1154, "INPUTSETTINGS", 1513, nullptr, IDOK, true},
+          {1132, "MICROBURSTCONFIG", 2079, "2125550111", 226}}},
+        {"Car2",
+         {{1104, "SWITCHES4000", 1171, nullptr, IDOK},
+          {1119, "TEMPHUMICONFIG", 1841, "81", 226},
+          {1154, "INPUT4000SETTINGS", 1513, nullptr, IDOK, true}}},
+        {"Truck1",
+         {{1104, "SWITCHES4500", 1173, nullptr, IDOK}, {1154, "INPUT4500SETTINGS", 1513, nullptr, IDOK, true}}},
     };
     LoggedInProgram program(SmallOrganisation(), {.hebrew = GetParam()});
     int model = 0;

@@ -1,4 +1,5 @@
 // The lists and geo tickets that database clients keep in units.
+#include "mapobjects/points/named_points.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "samples/standin/unit_settings.h"
@@ -49,6 +50,7 @@ TEST_F(ClientUnitLists, RequestsBecomeCommandsOrAreRefusedWhole) {
         EXPECT_EQ(HandleUnitListMessage(request), answer) << request;
         EXPECT_EQ(TakeSent(), command ? Texts{AssembleMessage(229, command)} : Texts{}) << request;
     }
+    EXPECT_EQ(FindObjectByName("9"), 0) << "the points of kind 19 are shown on the map";
 }
 
 TEST_F(ClientUnitLists, AClientAsksAndHearsTheAnswersThatFitTheirLength) {

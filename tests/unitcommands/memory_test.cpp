@@ -1,6 +1,7 @@
 // The windows that fetch what a unit has stored, with a stand-in unit that has a memory; and the check of long stays.
 #include "alerts/regions/record.h"
 #include "alerts/regions/regions.h"
+#include "base/files.h"
 #include "base/geo/projection.h"
 #include "model/formats.h"
 #include "model/language.h"
@@ -12,15 +13,18 @@
 #include "samples/standin/unit_answers.h"
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tests/support/windows.h"
 #include "tracks/controls/commands.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/still_in_alerts.h"
+#include "tracks/windows.h"
 #include "unitcomm/messages/unit_message.h"
 #include "unitcommands/entities/commands.h"
 #include "unitcommands/entities/window.h"
@@ -64,6 +68,38 @@ TEST_F(UnitMemoryWindows, StoredPositionsAreCountedFetchedAndErasedOnlyAfterAski
     AnswerNextMessageBox(IDOK);
     for (const int button : {1266, 1267}) ClickItem(window, button);
     EXPECT_EQ(TakeSent(), (Texts{AssembleMessage(124, "01 00"), AssembleMessage(124, "00 00")}));
+}
+
+TEST_F(UnitMemoryWindows, TheControlPanelLeadsToTheStoredPositionsAndMessages) {
+    for (uint32_t i = 0; i < 250; ++i) vehicle.unit.memory.StorePosition({1000 + i, here.latitude, here.longitude});
+    WriteTextLines("messages", {"0,Arrived", "1,Loading"});
+    OpenTrackControl(gMainWindow, car);
+    for (const int button : {1086, 1158}) ClickItem(FindDialog("ZPUCTL"), button);
+    TakeSent();
+    EXPECT_EQ(GetDlgItemText(FindUnitWindow(car, "POSITIONHISTORY"), 207), "250");
+    const Texts messages = ItemTexts(FindUnitWindow(car, "MESSAGELIST"), 155);
+    ASSERT_EQ(messages.size(), 25u) << "two pages";
+    EXPECT_TRUE(messages[21].ends_with("Loading")) << messages[21];
+    Screenshot(FindUnitWindow(car, "MESSAGELIST"), "filled-MESSAGELIST");
+}
+
+TEST_F(UnitMemoryWindows, PseudoRangesAreCountedInTheirOwnWindow) {
+    const HWND window = OpenUnitWindow(car, "PSEUDORANGEHISTORY");
+    Report(car, 143, "@26 03 @46 07 @50 02 @54");
+    EXPECT_EQ((Texts{GetDlgItemText(window, 207), GetDlgItemText(window, 476)}), (Texts{"7", "2"}));
+    Screenshot(window, "filled-PSEUDORANGEHISTORY");
+}
+
+TEST(UnitMemory, AUnitBehindAKenwoodRadioIsAskedByAStatusCall) {
+    SerialDevice radio(0, kDeviceMptKenwood);
+    RunningProgram program;
+    const int track = AddTrack("Van", kDataLinkTrack, 0);
+    std::tie(gTracks[track].subKind, gTracks[track].linkType, gTracks[track].unitNumber) = std::tuple('s', 'k', 77);
+    radio.ReadRaw();
+    OpenUnitWindow(track, "POSITIONHISTORY");
+    std::string sent;
+    EXPECT_TRUE(TickUntil([&] { return (sent += radio.ReadRaw()).ends_with('\x03'); }));
+    EXPECT_EQ(sent, std::string("\x02") + "C007706\x03");
 }
 
 TEST_F(UnitMemoryWindows, EventsAreFetchedAgainAfterAStopAndFromAGroup) {

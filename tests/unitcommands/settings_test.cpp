@@ -191,6 +191,37 @@ TEST_F(UnitSettingsWindows, AReportOfAnotherUnitNeitherReplacesAWindowNorCoversI
     PickUnits(gMainWindow, {.name = "BROADCASTINPUTSETTINGS"});
 }
 
+TEST_F(UnitSettingsWindows, ReportedValuesAreShownInTheirFields) {
+    const struct {
+        const char* window;
+        int type;
+        const char* report;
+        int field;
+        const char* text;
+        bool opensItself = false;
+    } cases[] = {
+        {"PT1000CONFIG", 236, "E8 03", 1411, "1000", true},
+        {"HM1500CONFIG", 236, "E8 03 2C 01", 1412, "300", true},
+        {"PT1000ADJUST", 236, "@16 FF FF", 1414, "65535"},
+        {"ACCESSNUMBERS", 105, "@22 87 D6 12 00", 1575, "01234567"},
+        {"EXPANDEDIPS", 217, "0A 00 00 01", 1669, "10.0.0.1"},
+        {"EXPANDEDIPS", 218, "@14 0A 00 00 02", 1673, "10.0.0.2"},
+        {"EXPANDEDIPS", 219, "@38 0A 00 00 03", 1418, "10.0.0.3"},
+        {"EXPANDEDMANS", 220, "04 @14", 1576, "00000004"},
+        {"EXPANDEDMANS", 221, "@14 05 @18", 1578, "00000005"},
+        {"EXPANDEDMANS", 222, "@14 06 @42", 22, "00000006"},
+    };
+    for (const auto& [name, type, report, field, text, opensItself] : cases) {
+        Report(car, type, report);
+        EXPECT_EQ(FindDialog(name) != nullptr, opensItself) << name;
+        const HWND window = OpenUnitWindow(car, name);
+        Report(car, type, report);
+        EXPECT_EQ(GetDlgItemText(window, field), text) << name;
+        Screenshot(window, Format("filled-%s-%d", name, type));
+        CloseAllUnitWindows();
+    }
+}
+
 TEST_F(UnitSettingsWindows, TheConfigurationFollowsTheTrackListAndTheUnitKeepsIt) {
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     RunTrackCommand(447);

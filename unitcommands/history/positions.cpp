@@ -1,5 +1,5 @@
-// POSITIONHISTORY: the positions in a unit's memory. Its answers fill the counts and the times, and enable the
-// fetching.
+// POSITIONHISTORY and PSEUDORANGEHISTORY: the positions, or the pseudo ranges, in a unit's memory. Its answers fill the
+// counts and the times, and enable the fetching.
 #include "base/scan.h"
 #include "model/language.h"
 #include "model/track_tables.h"
@@ -59,16 +59,18 @@ void Erase(HWND window, int track) {
 }  // namespace
 
 void RegisterPositionHistoryWindow() {
-    RegisterUnitDialog(
-        {.name = "POSITIONHISTORY",
-         .open = Count,
-         .buttons = {{kStartButton, [](HWND window, int) { PickHistoryTime(window, kStartButton, true); }},
-                     {kEndButton, [](HWND window, int) { PickHistoryTime(window, kEndButton, false); }},
-                     {kFetchButton, Fetch},
-                     {kFetchNewButton, FetchNew},
-                     {kCountButton, Count},
-                     {kStopButton, JustClose},
-                     {kEraseButton, Erase},
-                     {kInitialiseButton, [](HWND, int track) { ClearMemory(track, false); }}},
-         .close = [](HWND, int track) { StopHistoryFetch(track); }});
+    for (const char* name : {"POSITIONHISTORY", "PSEUDORANGEHISTORY"}) {
+        RegisterUnitDialog(
+            {.name = name,
+             .open = Count,
+             .buttons = {{kStartButton, [](HWND window, int) { PickHistoryTime(window, kStartButton, true); }},
+                         {kEndButton, [](HWND window, int) { PickHistoryTime(window, kEndButton, false); }},
+                         {kFetchButton, Fetch},
+                         {kFetchNewButton, FetchNew},
+                         {kCountButton, Count},
+                         {kStopButton, JustClose},
+                         {kEraseButton, Erase},
+                         {kInitialiseButton, [](HWND, int track) { ClearMemory(track, false); }}},
+             .close = [](HWND, int track) { StopHistoryFetch(track); }});
+    }
 }

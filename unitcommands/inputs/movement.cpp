@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr char kWindow[] = "DRIVERCONTROL";
+constexpr char kWindow[] = "DRIVERCONTROL", kStatusWindow[] = "ZPUREGIONSTATUS";
 constexpr uint8_t kRegionStatusType = 117, kMovementAckType = 198;
 constexpr size_t kLength = 38, kRegionStatusLength = 48, kSpeedOffset = 10, kIdleSpeedOffset = 23;
 constexpr int kGroupButton = 3, kDirectSmsButton = 1048, kSpeedUnits[] = {1251, 1920};
@@ -145,7 +145,9 @@ void HandleMovementReport(int, const UnitMessageView& report, int track) {
 void HandleRegionStatusReport(int, const UnitMessageView& report, int track) {
     const HWND window = FindUnitWindow(track, kWindow);
     if (!window) {
-        if (!FindDialog(kWindow)) CreateRegisteredDialog("ZPUREGIONSTATUS", gMainWindow, &report);
+        if (FindDialog(kWindow)) return;
+        DestroyWindow(FindDialog(kStatusWindow));  // it does not say whose status it is: only the newest may stand
+        CreateRegisteredDialog(kStatusWindow, gMainWindow, &report);
         return;
     }
     std::vector<Field> fields = {U16Field(1253, 34).Optional(), Minutes(36), U16Field(kStillRadius, 40).Optional(),

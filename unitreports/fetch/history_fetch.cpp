@@ -28,7 +28,8 @@
 
 namespace {
 
-constexpr char kFetchWindow[] = "POSITIONHISTORY", kFinishWindow[] = "FETCHFINISH";
+constexpr char kPositionWindow[] = "POSITIONHISTORY", kPseudoRangeWindow[] = "PSEUDORANGEHISTORY",
+               kFinishWindow[] = "FETCHFINISH";
 constexpr int kPointCount = 207, kFirstTime = 376, kLastTime = 310, kNewPointCount = 476, kNewSince = 477,
               kFetchButton = 361, kFetchNewButton = 1045, kFinishText = 221;
 constexpr int kTextFetched = 1117, kTextFetchEnded = 1118;
@@ -42,7 +43,8 @@ constexpr uint32_t kSummarySeconds = 5;  // that the unit gets more before a req
 constexpr size_t kCount = 10, kInSteps = 11, kRecords = 12;
 
 HWND FetchWindowOf(int track) {
-    return FindUnitWindow(track, kFetchWindow);
+    const HWND positions = FindUnitWindow(track, kPositionWindow);
+    return positions ? positions : FindUnitWindow(track, kPseudoRangeWindow);
 }
 
 void AskSummary(int track) {
@@ -171,10 +173,12 @@ void HandleHistoryPseudoRanges(int port, const UnitMessageView& block, int track
     if (!AskNextBlock(port, track, count, lastTime)) FinishFetch(port, track, "Retrieved history PSR into %s.psr!!");
 }
 
-// 14 first time; 18 last time; 22 time of the first new position; 26 count; 30 count of the new ones.
-void ShowHistorySummary(int, const UnitMessageView& summary, int track) {
+// For the positions, and 20 bytes further for the pseudo ranges: 14 first time; 18 last time; 22 time of the first new
+// one; 26 count; 30 count of the new ones.
+void ShowHistorySummary(int, const UnitMessageView& report, int track) {
     const HWND window = FetchWindowOf(track);
     if (!window) return;
+    const UnitMessageView summary = report.bytes(FindUnitWindow(track, kPositionWindow) ? 0 : 20);
     const auto showTime = [&](int id, size_t offset) {
         const uint32_t time = summary.u32(offset);
         SetDlgItemText(window, id, time == 0 ? "" : FormatDate(time) + " " + FormatTimeOfDay(time));

@@ -17,6 +17,7 @@
 #include "platform/dialog.h"
 #include "shell/view/messages.h"
 #include "tracks/controls/button_layouts.h"
+#include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/status.h"
@@ -105,7 +106,7 @@ void HandleHelloReport(int port, const UnitMessageView& message, int track) {
     BringTrackOnLine(port, track);
     gHistoryFetchHeld = false;
     SendUnitMessage(port, track, BlankUnitMessage(kAskPositionType));
-    if (gCaptureAllVehicles) SendUnitMessage(port, track, BlankUnitMessage(kCaptureType));
+    if (gCaptureAllVehicles && gCaptureAllConfirmed) SendUnitMessage(port, track, BlankUnitMessage(kCaptureType));
 
     const int device = PortDeviceCode(port);
     if (IsModemDevice(device) || device == kDeviceUnitLine) {

@@ -1,0 +1,69 @@
+// The windows that only show what a unit reports: the values of its probes, and through which addresses and numbers it
+// is reached. They send nothing.
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcommands/field_table.h"
+#include "unitcommands/register.h"
+#include "unitcommands/unit_windows.h"
+
+namespace {
+
+constexpr uint8_t kProbesType = 236;
+
+struct Page {
+    const char* window;
+    uint8_t type;
+    size_t length;  // of the report
+    std::vector<Field> fields;
+    bool opensItself = false;  // when the report arrives
+};
+
+std::vector<Field> Values(std::initializer_list<int> controls) {
+    std::vector<Field> fields;
+    for (const int control : controls) fields.push_back(U16Field(control, kUnitMessageHead + 2 * fields.size()));
+    return fields;
+}
+
+std::vector<Field> Numbers(std::initializer_list<int> controls) {
+    std::vector<Field> fields;
+    for (const int control : controls)
+        fields.push_back(U32Field(control, kUnitMessageHead + 4 * fields.size()).ShownAs("%08ld"));
+    return fields;
+}
+
+std::vector<Field> Addresses(std::initializer_list<int> controls) {
+    std::vector<Field> fields;
+    for (const int control : controls) fields.push_back(AddressField(control, kUnitMessageHead + 4 * fields.size()));
+    return fields;
+}
+
+const std::vector<Page>& Pages() {
+    static const std::vector<Page> pages = {
+        {"PT1000CONFIG", kProbesType, 12, Values({1411}), true},
+        {"HM1500CONFIG", kProbesType, 14, Values({1411, 1412}), true},
+        {"PT1000ADJUST", kProbesType, 18, Values({1411, 1412, 1413, 1414})},
+        {"ACCESSNUMBERS", 105, 26, Numbers({1572, 1573, 1574, 1575})},
+        {"EXPANDEDIPS", 217, 14, Addresses({1669})},
+        {"EXPANDEDIPS", 218, 18, Addresses({1670, 1673})},
+        {"EXPANDEDIPS", 219, 42, Addresses({1569, 1415, 1570, 1416, 1571, 1417, 1572, 1418})},
+        {"EXPANDEDMANS", 220, 14, Numbers({1576})},
+        {"EXPANDEDMANS", 221, 18, Numbers({1577, 1578})},
+        {"EXPANDEDMANS", 222, 42, Numbers({1579, 22, 1580, 1581, 1582, 1583, 1584, 1585})},
+    };
+    return pages;
+}
+
+void ShowReportedValues(int, const UnitMessageView& report, int track) {
+    const Page& page = *std::ranges::find_if(
+        Pages(), [&](const Page& one) { return one.type == report.type() && one.length == report.size(); });
+    FillForm(page.opensItself ? OpenUnitWindow(track, page.window) : FindUnitWindow(track, page.window), page.fields,
+             report);
+}
+
+}  // namespace
+
+void RegisterReportedValueWindows() {
+    for (const Page& page : Pages()) {
+        RegisterUnitDialog({.name = page.window});
+        SetUnitMessageHandler(page.type, page.length, ShowReportedValues);
+    }
+}
