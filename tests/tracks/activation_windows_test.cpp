@@ -8,6 +8,7 @@
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/db_client.h"
@@ -20,6 +21,7 @@
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/layout_files.h"
+#include "tracks/drawing/fixes.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
 #include "tracks/messages.h"
@@ -77,6 +79,10 @@ TEST(TrackAction, ReplayStartsAtTheFirstRecordOfTheLastDayAndRuns) {
     RunTrackCommand(kPlayButton);
     RunFor(1500);
     EXPECT_EQ(gTrackActivity[replay].CurrentFix().time, now - 10);
+
+    ClickItem(gToolBarWindow, kToolPinFollow);
+    BeginReplay(replay);
+    EXPECT_NEAR(MapPixel(gTrackActivity[replay].CurrentFix()).x, gViewWidth / 2, 1);
 }
 
 TEST(TrackAction, CallsAUnitByItsRadioAddress) {

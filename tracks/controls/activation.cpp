@@ -7,6 +7,8 @@
 #include "shell/main_window/main_window.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
+#include "tracks/drawing/fixes.h"
+#include "tracks/drawing/map_hits.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
@@ -133,6 +135,7 @@ void BeginReplay(int track) {
     gFollowedTrack = track;
     RefreshTrackControlButtons();
     ShowReplayRecord(track);
+    if (gFollowsInMiddle) CentreMapOnTrack(track);
     InvalidateTrackList();
     RedrawMap();
 }
