@@ -13,6 +13,8 @@
 #include "tests/support/keywords.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
 
 namespace {
@@ -184,6 +186,11 @@ TEST_F(MapKeywords, ReplayWhatTheServerHasOfAVehicle) {
     EXPECT_EQ(gTracks[SelectedTrack()].kind, kHistoryTrack);
     EXPECT_EQ(gTrackActivity[SelectedTrack()].CurrentFix(), (PositionFix{kTime, 100, 100}));
     EXPECT_EQ(client.Ask("$ReplayHistory,Nobody,A,S"), "$ReplayHistory,T");
+
+    EndReplayMode();
+    ActivateTrack(Live("Car1"));
+    EXPECT_EQ(client.Ask("$ReplayHistory,Car1,A,L"), "$A,ReplayHistory,");
+    EXPECT_TRUE(gTrackActivity[SelectedTrack()].HasFix());
 }
 
 TEST_F(MapKeywords, WriteReportsAndTakeRemotePositions) {

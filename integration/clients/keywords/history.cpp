@@ -76,8 +76,11 @@ std::string HandleReplayHistory(const DbRequest& request) {
     if (int days = 0; Scan(request.line, "$ReplayHistory,%*[^,],%*c,%d", days) == 1 && days >= 1 && days <= kMostDays)
         span->from = CurrentUnixTime() - days * kSecondsPerDay;
 
-    // A vehicle has no history track before that view was first opened.
-    if (FindTrackByName(name, kHistoryTrack) < 0 && FindTrackByName(name, kGatewayTrack) >= 0) EnterHistoryView();
+    // That of a vehicle is missing before the view was first opened, and closed after the vehicle was activated anew.
+    if (WhyNotServed(FindTrackByName(name, kHistoryTrack)) && FindTrackByName(name, kGatewayTrack) >= 0) {
+        EnterHistoryView();
+        AddTrack(name, kHistoryTrack, kGatewaySource);
+    }
     const int track = FindTrackByName(name, kHistoryTrack);
     if (const char* code = WhyNotServed(track)) return DbLine("$ReplayHistory,%s", code);
     EnterHistoryView();
