@@ -58,7 +58,7 @@ COLORREF StateColour(const TrackActivity& activity, COLORREF colour) {
     constexpr COLORREF kByDeviation[] = {kGreen, kRed, kBlue, kGreen, kGreen, kBlue};
     if (gWideRouteTolerance && activity.routeColourState < std::size(kByDeviation))
         return kByDeviation[activity.routeColourState];
-    if (gTrackColorMode > 0) return PaletteColor(activity.groupColor);
+    if (gTrackColorMode > 0 && activity.groupColor != 0) return PaletteColor(activity.groupColor);
     if (!gGatewayLoggedIn || gStateColouringOff) return colour;
     return gLineDiagramOption ? StatusColour(activity, colour) : RouteColour(activity, colour);
 }

@@ -18,6 +18,7 @@
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/button_layouts.h"
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/layout_files.h"
@@ -261,8 +262,13 @@ TEST(PanelButtons, TheSchedulePluginGetsTheSchedulesFirst) {
         });
     };
     const auto before = schedulesAskedFor();
+    const auto row = std::ranges::find(TrackCommandTable, 2266, &CommandButton::id) - TrackCommandTable.begin();
+    ReplaceFile("own.tlb", std::string{char(row), 0});
+    gCurrentLayoutFile = "own.tlb";
+    LayoutTrackControlButtons();
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
     TakePluginCalls();
-    RunTrackCommand(2266);
+    ClickItem(gTrackControlsWindow, 2266);
     EXPECT_EQ(TakePluginCalls("ShowControls"), Texts{"MT ShowControls ''"});
     program.Wait(1);
     EXPECT_EQ(schedulesAskedFor(), before + 1);

@@ -7,10 +7,12 @@
 #include "mapengine/draw/palette.h"
 #include "mapengine/store/heap_file.h"
 #include "model/language.h"
+#include "model/login_state.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
@@ -138,6 +140,7 @@ TEST(TrackDisplay, LabelsAndListOptionsAreTakenFromTheirBoxes) {
 
 TEST(TrackDisplay, GroupColoursComeBackWithTheNextLogIn) {
     LoggedInProgram program;
+    gStateColouringOff = true;
     const auto colourOf = [](const char* name) { return PaletteColor(gTrackActivity[Live(name)].groupColor); };
     const auto colour = [](int mode, int combo, int line, COLORREF chosen, int button) {
         AnswerNextColorDialog(chosen);
@@ -150,6 +153,9 @@ TEST(TrackDisplay, GroupColoursComeBackWithTheNextLogIn) {
     colour(1407, 1704, 1, RGB(255, 0, 0), IDOK);
     colour(1409, 1703, 1, RGB(0, 0, 255), IDCANCEL);
     EXPECT_TRUE(gTrackColorMode == 1 && colourOf("Truck1") == RGB(255, 0, 0));
+    const PositionFix at = gTrackActivity[Live("Car1")].CurrentFix();
+    EXPECT_TRUE(IsShownNear(gTracks[Live("Car1")].color, MapPixelOf(at.latitude, at.longitude)))
+        << "a group without a colour";
     colour(1409, 1703, 0, RGB(0, 0, 255), IDOK);
 
     for (int i = 0; i < 3; ++i) AnswerNextMessageBox(IDYES);

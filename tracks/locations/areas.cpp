@@ -161,8 +161,8 @@ void OnListChosen(size_t chosen, int notification) {
 
 void DrawVehicle(const DRAWITEMSTRUCT& item) {
     if (!IsTrack(int(item.itemData))) return;
-    const COLORREF own =
-        gTrackColorMode ? PaletteColor(gTrackActivity[item.itemData].groupColor) : GetSysColor(COLOR_WINDOW);
+    const uint32_t group = gTrackColorMode ? gTrackActivity[item.itemData].groupColor : 0;
+    const COLORREF own = group ? PaletteColor(group) : GetSysColor(COLOR_WINDOW);
     const COLORREF ground = item.itemState & ODS_SELECTED ? GetSysColor(COLOR_HIGHLIGHT) : own;
     RECT cell = item.rcItem;
     InflateRect(&cell, -1, -1);
