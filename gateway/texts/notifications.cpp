@@ -5,6 +5,7 @@
 #include "gateway/texts/trailers.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
+#include "integration/clients/server.h"
 #include "integration/plugins/host.h"
 #include "integration/plugins/temperatures.h"
 #include "mapobjects/planning/planned_route.h"
@@ -22,6 +23,15 @@ void SetMode(bool& mode, std::string_view fields) {
     RefreshTrackControlButtons();
 }
 
+// What a client has asked for does not replace the operator's own route.
+void TakeRoute(std::string_view fields) {
+    if (gRoutesForClients > 0 && !gRouteRequestPending)
+        --gRoutesForClients;
+    else
+        HandleRouteInfoResponse(fields);
+    BroadcastDbMessage(DbLine("$Route-Info-Response,%s", fields));
+}
+
 struct Notification {
     std::string_view keyword;
     void (*handler)(std::string_view fields);  // gets what follows the keyword, without a line end
@@ -29,7 +39,7 @@ struct Notification {
 
 constexpr Notification kNotifications[] = {
     {"Orvel_Login", [](std::string_view) { gOrvelLogin = true; }},
-    {"Route-Info-Response,", HandleRouteInfoResponse},
+    {"Route-Info-Response,", TakeRoute},
     {"Trailer,", HandleTrailerNotification},
     {"EngineRelease,", [](std::string_view fields) { SetMode(gEngineReleaseMode, fields); }},
     {"ExpLineSched,", [](std::string_view fields) { HandleExpLineSchedText(std::string(fields)); }},

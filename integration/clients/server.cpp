@@ -232,6 +232,7 @@ void CloseDbClient(DbClientSlot& client) {
 void CloseDbClients() {
     CloseSocketGracefully(gDbListenSocket);
     gConnectionWaits = gAddressesRead = false;
+    gRoutesForClients = 0;
     for (DbClientSlot& client : gDbClients) {
         if (client.loggedIn) QueueForDbClient(client, kDbLogOffLine);
         CloseDbClient(client);

@@ -19,6 +19,9 @@ inline SOCKET gDbListenSocket = INVALID_SOCKET;
 // A line "NumberedMessages=1" there: every driver message is reported with its code.
 inline bool gDbNumberedMessages = false;
 
+// So many routes have clients asked the gateway for that are still to come.
+inline int gRoutesForClients = 0;
+
 constexpr char kShortPositionLines = 'P';
 constexpr uint32_t kSpecialClientLevel = 999;  // gets no broadcasts
 

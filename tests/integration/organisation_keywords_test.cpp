@@ -2,6 +2,7 @@
 #include "alerts/events/events.h"
 #include "base/scan.h"
 #include "integration/clients/keywords.h"
+#include "mapobjects/planning/planned_route.h"
 #include "model/options.h"
 #include "platform/file.h"
 #include "shell/startup/app.h"
@@ -96,6 +97,13 @@ TEST_F(OrganisationKeywords, ConnectClientsWithTheRouteServer) {
         {"$Router-Server-Response,1,2.5,left", {"$Route-Info-Response,1,2.5,left", "$A,Router-Server-Response,"}},
         {"$Router-Server-Response,1", {"$Route-Info-Response,S,", "$A,Router-Server-Response,S"}},
     });
+
+    gRouteLinePoints = {{1, 2}, {3, 4}};
+    client.Ask("$" + question);
+    program.server.Broadcast(
+        Packet(PacketType::TextCommand, ByteWriter().CString("Route-Info-Response,1,2.5,Go;405200;-735700;")));
+    EXPECT_EQ(client.NextLine(), "$Route-Info-Response,1,2.5,Go;405200;-735700;");
+    EXPECT_EQ(gRouteLinePoints.size(), 2u) << "the operator's own";
 
     gValidIps = {{"127.0.0.2", "router", "word"}};
     DbClient router("127.0.0.2");

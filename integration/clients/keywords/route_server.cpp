@@ -32,6 +32,7 @@ std::string HandleGetRouteInfo(const DbRequest& request) {
              angle, angle) < 8)
         return DbAnswer("Get-Route-Info", "S");
     SendGatewayCommand(request.line.substr(1));
+    ++gRoutesForClients;
     return DbAnswer("Get-Route-Info");
 }
 
