@@ -85,15 +85,12 @@ void SoundAlarm(const std::string& file) {
     sndPlaySound(file, gPlaySoundOnce ? SND_ASYNC : SND_ASYNC | SND_LOOP);
 }
 
-std::string EventWarningLine(const std::string& vehicle, const std::string& what, uint32_t time, int32_t latitude,
-                             int32_t longitude) {
-    return Format("%s\t%s %s\t%s\t%s", vehicle, FormatDate(TimeOrNow(time)), FormatTimeOfDay(TimeOrNow(time)), what,
-                  AlarmPlaceText(latitude, longitude));
-}
-
-void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t longitude) {
+void AddEventWarning(const std::string& vehicle, const std::string& what, uint32_t time, GeoPoint place) {
     const HWND window = AlarmWindow(kWarningWindow, EventWarningDlgProc, MapPlace::BottomRight);
-    AddAlarmRow(window, kEventList, text, PlaceAsRowData(latitude, longitude));
+    AddAlarmRow(window, kEventList,
+                Format("%s\t%s %s\t%s\t%s", vehicle, FormatDate(TimeOrNow(time)), FormatTimeOfDay(TimeOrNow(time)),
+                       what, AlarmPlaceText(place.lat, place.lon)),
+                PlaceAsRowData(place.lat, place.lon));
     ShowSelectedLine(window);
     ShowAlarmWindow(window);
 }
@@ -103,9 +100,8 @@ void ShowEventWarning(int port, const UnitEvent& event, int track) {
     const bool hasPosition = event.time != 0 && (event.latitude != 0 || event.longitude != 0);
     if (event.type == kWarningEventType && hasPosition)
         UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
-    const std::string line =
-        EventWarningLine(gTracks[track].name, ShownUnitEventText(event), event.time, event.latitude, event.longitude);
-    AddEventWarningLine(line, event.latitude, event.longitude);
+    AddEventWarning(gTracks[track].name, ShownUnitEventText(event), event.time,
+                    PlaceOrLastKnown(track, event.latitude, event.longitude));
     SoundAlarm(kWarningSound);
     ForwardWarningBySms(gTracks[track].name + " " + UnitEventText(event));
     if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+#include "base/geo/projection.h"
+
 struct UnitEvent;
 
 // The kind of an event message that is recorded with its alert even for a track that is not watched.
@@ -14,12 +16,8 @@ inline constexpr int kEmergencyEventKind = 21;
 void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
                         bool alert, int kind);
 
-// Who, when, what and where, as the columns of the alarm list have it.
-std::string EventWarningLine(const std::string& vehicle, const std::string& what, uint32_t time, int32_t latitude,
-                             int32_t longitude);
-
 // Adds a line to the alarm list EMERGENCYEVENT, which opens even when pop-ups are hidden. It makes no sound.
-void AddEventWarningLine(const std::string& text, int32_t latitude, int32_t longitude);
+void AddEventWarning(const std::string& vehicle, const std::string& what, uint32_t time, GeoPoint place);
 
 // An event that the unit raises as an alarm: its line in the alarm list, and the sound. A warning event also moves the
 // track. Port -1: it came through the gateway, and its prefix is not checked.

@@ -20,6 +20,7 @@
 #include "shell/view/messages.h"
 #include "tracks/list/list.h"
 #include "unitreports/events/steps.h"
+#include "unitreports/positions/live.h"
 
 namespace {
 
@@ -160,9 +161,10 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
 void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
                         bool alert, int kind) {
     if (!IsTrack(track) || (!IsTrackWatched(track) && !(alert && kind == kEmergencyEventKind))) return;
+    const GeoPoint place = PlaceOrLastKnown(track, latitude, longitude);
     const std::string line = Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), kind,
                                     FormatDate(time), FormatTimeOfDay(time), OnOneField(text),
-                                    OnOneField(AlarmPlaceText(latitude, longitude, LocationForm::PassedOn)), time);
+                                    OnOneField(AlarmPlaceText(place.lat, place.lon, LocationForm::PassedOn)), time);
     const std::string path = FileOfDay(Today()), row = RowText(SplitFields(line, '\t'));
     if (IsFromEarlierWeek(path)) DeleteFile(path);
     if (!AppendTextLine(path, line))
@@ -170,7 +172,7 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
 
     if (const HWND day = FindDialog(kDayWindow); day && ShownWeekday(day) == Today())
         AddAlarmRow(day, kEventList, row, 0);
-    if (alert) AddPopupRow(row, PlaceAsRowData(latitude, longitude), gTracks[track].name, kind == kEmergencyEventKind);
+    if (alert) AddPopupRow(row, PlaceAsRowData(place.lat, place.lon), gTracks[track].name, kind == kEmergencyEventKind);
 }
 
 void RegisterEventMessages() {

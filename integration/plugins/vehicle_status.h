@@ -1,4 +1,5 @@
-// What plug-ins say about the state of vehicles, here or at another operator's. Nothing is sent from here.
+// What plug-ins say about the state of vehicles, here or at another operator's, and what they are told of it. Nothing
+// goes to the gateway from here.
 #pragma once
 
 #include <string>
@@ -19,3 +20,6 @@ int TakeTripStatus(std::string_view fields);
 // The trip of a track as the operators tell each other: "<status>,<line>,<trip text>,<trip number>,<route>".
 std::string TripStatusMessage(int track);
 void TakeTripStatusMessage(int track, const std::string& message);
+
+// Tells the plug-ins who drives the vehicle on which route.
+void TellPluginsOfDriver(int track);

@@ -5,7 +5,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/services.h"
-#include "integration/plugins/host.h"
+#include "integration/plugins/vehicle_status.h"
 #include "model/formats.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
@@ -122,8 +122,7 @@ void ShowLine(int track, const std::string& route) {
     const TrackActivity& activity = gTrackActivity[track];
     if (IsServerOperator() && !route.empty())
         SendGatewayTextMessage(gTracks[track].name, kLineNameKind, activity.lineName);
-    SendToPlugins(Format("LogInLine,%s,%ld,%s,%s", gTracks[track].name, activity.listNumber, activity.routeName,
-                         activity.driverNote));
+    TellPluginsOfDriver(track);
 }
 
 void KeepRouteCurrent(int track, const RouteSelection& selection, int32_t heldSerial) {

@@ -50,8 +50,10 @@ TEST_F(SubClients, HearWhatUnitsReportAndTheGoodBye) {
     ExpectNext(ByteWriter().U16(117).Text("Car1", 17).U8(7));
     Report(ByteWriter().U8(134).Zeros(9).U32(1000).Zeros(4).U32(5).U32(6).U8(0).U8(4).U32(9));
     ExpectNext(ByteWriter().U16(101).Text("Car1", 17).U32(5).U32(6).U32(1000).U32(8).U32(9));
-    Report(ByteWriter().U8(231).Zeros(32));
-    ExpectNext(ByteWriter().U16(4).Text("Car1", 17).U32(-1).U32(-1).Zeros(10));
+    for (const uint8_t withoutPosition : {110, 231}) {
+        Report(ByteWriter().U8(withoutPosition).Zeros(32));
+        ExpectNext(ByteWriter().U16(4).Text("Car1", 17).U32(-1).U32(-1).Zeros(10));
+    }
     const ByteWriter text = ByteWriter().U8(132).Zeros(11).Text("Hello", 72);
     Report(text);
     ExpectNext(ByteWriter().U16(118).U32(6 + 17 + 84).Text("Car1", 17).Bytes(text.bytes));

@@ -239,11 +239,12 @@ TEST_P(Reports, AlarmsOpenTheirWindowsAndOutlastLesserSounds) {
     EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {name + "\t", "Main St", LoadResString(1250)}));
     EXPECT_EQ(GetSoundLog().looping, "alert.wav");
 
+    fix = {};  // the last known place stands in
     UnitMessage warning = Event(1, 3, "Yard");
     warning[0] = kWarningEventType;
     warning.resize(48);
     Send(warning);
-    EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {"Exit Warning From: Yard"}));
+    EXPECT_TRUE(Holds(ItemTexts(FindDialog("EMERGENCYEVENT"), kList).back(), {"Exit Warning From: Yard", "Main St"}));
     EXPECT_TRUE(Holds(Lines(), {",Exit Warning From: Yard,"}));
     Screenshot(FindDialog("EMERGENCYEVENT"), "alarm-list");
 
@@ -430,6 +431,8 @@ TEST_P(Reports, RouteEventsKeepTheRouteAndItsLog) {
     gBusLines.emplace_back();
     gOrgMessagingMode = true;
     Activity().manualStatus = 9;
+    Activity().driverNumber = 7;
+    Activity().driverName = "Noa";
     WriteTextLines("com.ini", {"3", "10"});
     Send(Event(6, 34, "12-110"));
     Send(Event(6, 5, "12-110"));
@@ -444,8 +447,8 @@ TEST_P(Reports, RouteEventsKeepTheRouteAndItsLog) {
     EXPECT_NEAR(Activity().nextRouteTime, CurrentUnixTime() + 600, 30);
     EXPECT_TRUE(Holds(FilesLike("*.sel"),
                       {" ==> Start Of Route ", " ==> Leave Event ", " ==> End Of Route ", " ==> 12-110\r\n"}));
-    EXPECT_TRUE(Holds(gPluginLines, {"Start Of Route:" + name + ",12-110|", "End Of Route:" + name + "|",
-                                     ",Leave Event From: 12-110,0\r\n|"}));
+    EXPECT_TRUE(Holds(gPluginLines, {"LogInLine," + name + ",7,12-110,Noa|Start Of Route:" + name + ",12-110|",
+                                     "End Of Route:" + name + "|", ",Leave Event From: 12-110,0\r\n|"}));
     EXPECT_TRUE(TickUntil([&] {
         return bool(Holds(Joined(program->Received(PacketType::TextMessage)), {"RouteSched,7,12-110, " + name}));
     }));

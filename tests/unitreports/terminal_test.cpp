@@ -2,6 +2,7 @@
 #include "alerts/dispatch/notices.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
+#include "base/scan.h"
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/organisation.h"
@@ -139,6 +140,11 @@ TEST_F(Terminal, AlarmsAreRecordedAsTheOrganisationWantsAndReadInEnglish) {
                                        "C Axle 2 Tire 3",
                                        "Pressur Event Low Pressure1-Tralier", "7 Psi", "Low Battery",
                                        "\xEC\xE7\xF5 \xE0\xE5\xE9\xF8 \xF7-\xE9 14.5  L2 ", "Car1\t21\t"}));
+    const auto place = [&] { return SplitFields(Events().back(), '\t').at(5); };
+    const std::string known = place();
+    fix = {};
+    SendText("AFCT,Emergency,");
+    EXPECT_TRUE(Events().size() == 8 && !known.empty() && place() == known) << "where the vehicle was last";
     const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
     EXPECT_TRUE(HoldInOrder(ItemTexts(popup, 155), {"Tyre pressure front right 14.5  L2 puncture"}));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");

@@ -11,6 +11,7 @@
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_windows.h"
+#include "unitreports/positions/live.h"
 
 namespace {
 
@@ -93,7 +94,8 @@ void FillPage(HWND page, FieldTable fields, const UnitMessageView& record) {
 size_t gRecordLength = 0;
 PageFields gFields;
 
-void FillEngineConfigDialog(int, const UnitMessageView& record, int track) {
+void FillEngineConfigDialog(int port, const UnitMessageView& record, int track) {
+    if (IsFromOtherUnit(port, record, track)) return;
     const char* name = record.size() == kJ1939Length ? kJ1939Window : kJ1708Window;
     const HWND window = OpenInPlaceOf({kJ1708Window, kJ1939Window}, track, name);
     if (!window) return;

@@ -13,6 +13,7 @@
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_windows.h"
+#include "unitreports/positions/live.h"
 
 namespace {
 
@@ -133,7 +134,8 @@ void OpenDirectSms(HWND window, int track) {
     RegisteredDialogBox("DIRECTSMSSETTINGS", window, track);
 }
 
-void HandleMovementReport(int, const UnitMessageView& report, int track) {
+void HandleMovementReport(int port, const UnitMessageView& report, int track) {
+    if (IsFromOtherUnit(port, report, track)) return;
     const bool inKmh = report.u8(kFlagsOffset) & (kInKmh | kReportedInKmh);
     if (inKmh) gTrackActivity[track].speedsInKmh = true;
     const HWND window = FindUnitWindow(track, kWindow);
@@ -142,10 +144,10 @@ void HandleMovementReport(int, const UnitMessageView& report, int track) {
 }
 
 // Older units tell the first part of these settings at the end of the status of their regions.
-void HandleRegionStatusReport(int, const UnitMessageView& report, int track) {
+void HandleRegionStatusReport(int port, const UnitMessageView& report, int track) {
+    if (IsFromOtherUnit(port, report, track)) return;
     const HWND window = FindUnitWindow(track, kWindow);
     if (!window) {
-        if (FindDialog(kWindow)) return;
         DestroyWindow(FindDialog(kStatusWindow));  // it does not say whose status it is: only the newest may stand
         CreateRegisteredDialog(kStatusWindow, gMainWindow, &report);
         return;

@@ -145,9 +145,8 @@ void EndSpeeding(const UnitEvent& event, int track) {
 
 void RaiseDriverAlarm(const UnitEvent& event, int track) {
     if (!gShowSpecialEvents) return;
-    AddEventWarningLine(EventWarningLine(gTracks[track].name, EventCodeText(event, LoadResString), event.time,
-                                         event.latitude, event.longitude),
-                        event.latitude, event.longitude);
+    AddEventWarning(gTracks[track].name, EventCodeText(event, LoadResString), event.time,
+                    PlaceOrLastKnown(track, event.latitude, event.longitude));
     SoundAlarm("alert.wav");
 }
 

@@ -114,7 +114,7 @@ void RaiseUnservedAlarm(int port, const UnitMessageView& message, const std::str
     if (!row || !row->handler) return;
     const auto raise = [&](const std::string& what, uint32_t time, GeoPoint place) {
         if (port != kGatewaySource) place = {};  // it may be masked, and only a track knows the mask
-        AddEventWarningLine(EventWarningLine(sender, what, time, place.lat, place.lon), place.lat, place.lon);
+        AddEventWarning(sender, what, time, place);
         SoundAlarm("alert.wav");
     };
     if (message.type() == kEmergencyType) {

@@ -110,9 +110,8 @@ void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
     RecordUnitEvent(event, track, EventKind::Input, text.text);
     if (!active || !text.flagged || gHidePopups) return;
     const std::string& name = gTracks[track].name;
-    AddEventWarningLine(
-        EventWarningLine(name, Format("ID: %s %s", name, text.text), event.time, event.latitude, event.longitude),
-        event.latitude, event.longitude);
+    AddEventWarning(name, Format("ID: %s %s", name, text.text), event.time,
+                    PlaceOrLastKnown(track, event.latitude, event.longitude));
     SoundAlarm("input.wav");
 }
 

@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "gateway/services.h"
 #include "integration/plugins/host.h"
+#include "integration/plugins/vehicle_status.h"
 #include "model/formats.h"
 #include "model/login_state.h"
 #include "model/operator.h"
@@ -80,9 +81,7 @@ uint32_t RestSeconds() {
 }
 
 void TellPluginsOfTrip(int track, const std::string& line) {
-    const TrackActivity& activity = gTrackActivity[track];
-    SendToPlugins(Format("LogInLine,%s,%ld,%s,%s", gTracks[track].name, activity.listNumber, activity.routeName,
-                         activity.driverNote));
+    TellPluginsOfDriver(track);
     SendToPlugins(line);
 }
 

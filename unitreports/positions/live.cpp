@@ -53,6 +53,11 @@ bool IsWithinContactTime(int64_t ageSeconds) {
     return gNoContactMinutes <= 0 || ageSeconds <= gNoContactMinutes * 60;
 }
 
+void TellNoPosition(int track) {
+    RelayNoPositionToClients(track);
+    SendTrackNakToDbClients(track);
+}
+
 void ChangeLinkState(TrackActivity& activity, uint8_t from, uint8_t to) {
     if (activity.linkState != from) return;
     activity.linkState = to;
@@ -107,6 +112,12 @@ uint32_t TimeOrNow(uint32_t reported) {
     return reported != 0 && reported <= INT32_MAX ? reported : CurrentUnixTime();
 }
 
+GeoPoint PlaceOrLastKnown(int track, int32_t latitude, int32_t longitude) {
+    if (latitude != 0 || longitude != 0 || !IsTrack(track)) return {latitude, longitude};
+    const PositionFix last = gTrackActivity[track].CurrentFix();
+    return {last.latitude, last.longitude};
+}
+
 bool IsFromOtherUnit(int port, const UnitMessageView& report, int track) {
     return port >= 0 && report.text(1, kUnitMessageHead - 1) != GetUnitCommandPrefix(track);
 }
@@ -136,7 +147,7 @@ bool IsFixInOrder(int track, uint32_t time) {
 void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
                   uint32_t value, bool repeated) {
     if (!IsTrack(track) || !gTrackActivity[track].IsOnLine() || time > INT32_MAX) return;
-    if (time == 0) return SendTrackNakToDbClients(track);
+    if (time == 0) return TellNoPosition(track);
     latitude = std::clamp(latitude, -kPoleLatitude, kPoleLatitude);
     longitude = std::clamp(longitude, 0, kFullTurn);
 
@@ -187,8 +198,7 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
     if (fix.time == 0) {
         activity.reporting = false;
         AppendLogLine(TrackLogWindow(track), ":No position");
-        RelayNoPositionToClients(track);
-        return SendTrackNakToDbClients(track);
+        return TellNoPosition(track);
     }
 
     if (IsWithinContactTime(message.i32(kAge)))

@@ -28,6 +28,9 @@ double ReportedReal(const UnitMessageView& message, size_t offset);
 // The time to tell the operator: a unit without a clock reports 0.
 uint32_t TimeOrNow(uint32_t reported);
 
+// The place to tell him: for a unit that has lost its position, and reports 0/0, where it was last.
+GeoPoint PlaceOrLastKnown(int track, int32_t latitude, int32_t longitude);
+
 // A report that names another unit than the track's. Port -1: the gateway has rebuilt it, and vouches for it.
 bool IsFromOtherUnit(int port, const UnitMessageView& report, int track);
 

@@ -7,6 +7,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "tracks/list/list.h"
+#include "unitreports/positions/live.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {
@@ -47,10 +48,11 @@ void Hook(const RelayText& relay, TrailerRecord& trailer) {
 }
 
 void Drop(const RelayText& relay, TrailerRecord& trailer) {
+    const GeoPoint place = PlaceOrLastKnown(relay.track, relay.latitude, relay.longitude);
     trailer.hooked = false;
-    trailer.latitude = relay.latitude;
-    trailer.longitude = relay.longitude;
-    if (const AlertRegion* region = AlertRegionAt(relay.latitude, relay.longitude)) trailer.place = region->Name();
+    trailer.latitude = place.lat;
+    trailer.longitude = place.lon;
+    if (const AlertRegion* region = AlertRegionAt(place.lat, place.lon)) trailer.place = region->Name();
     ShowTrailer(trailer);
 }
 

@@ -1,4 +1,4 @@
-// The texts that drivers send from their terminals.: for the operator to read, or of a kind that asks for more.
+// The texts that drivers send from their terminals: for the operator to read, or of a kind that asks for more.
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"

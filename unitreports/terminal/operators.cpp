@@ -7,6 +7,7 @@
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
+#include "unitreports/positions/live.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {
@@ -24,7 +25,7 @@ std::string_view After(const RelayText& relay, std::string_view keyword) {
 void TakeOperatorText(const RelayText& relay, std::string_view rest, std::string_view scheduleKeyword) {
     for (const auto& [call, name] : kSupportCalls)
         if (gSupportListLoaded && rest.substr(0, rest.find(',')) == call)
-            LoadSupportTelephones(relay.track, name, relay.time);
+            LoadSupportTelephones(relay.track, name, TimeOrNow(relay.time));
 
     TrackActivity& activity = gTrackActivity[relay.track];
     Scan(After(relay, ",LogIn,"), "%*[^,],,,%lu", activity.listNumber);
