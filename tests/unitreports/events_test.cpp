@@ -202,6 +202,8 @@ TEST_P(Reports, EventsReadAsTheirCodesSay) {
         PutField<double>(report, 42, 1.0);
         Send(report);
         EXPECT_TRUE(Holds(Lines(), {"town ," + row.text + ",10\n"}));
+        if (row.eventClass != 2) continue;
+        EXPECT_TRUE(Holds(Log(), {LoadResString(1214) + " A  $Bcde"})) << "on the screen a blank parts them";
     }
 }
 

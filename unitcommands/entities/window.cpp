@@ -8,6 +8,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/formats.h"
+#include "model/language.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
@@ -103,11 +104,11 @@ void DrawRow(const DRAWITEMSTRUCT& item) {
     const ScopedDCState state(item.hDC);
     RECT place = item.rcItem;
     FillRect(item.hDC, &place, GetSysColorBrush(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-    place.left += 2;
+    InflateRect(&place, -2, 0);
     SelectObject(item.hDC, bold);
     SetBkMode(item.hDC, TRANSPARENT);
     SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    DrawText(item.hDC, text, -1, &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+    DrawText(item.hDC, text, -1, &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | (gHebrew ? DT_RIGHT : DT_LEFT));
 }
 
 bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM lParam) {

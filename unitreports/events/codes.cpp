@@ -177,6 +177,11 @@ bool IsLockBroken(const UnitEvent& event) {
     return event.eventClass != kInputsClass && event.code == kRegionExit && event.data == kLockRegionName;
 }
 
+std::string WithRegion(const std::string& text, const std::string& region, StringLoader load) {
+    const bool apart = load == LoadResString && !text.empty() && !text.ends_with(' ');
+    return text + (apart ? " " : "") + region;
+}
+
 std::string EventCodeText(const UnitEvent& event, StringLoader load) {
     const auto name = std::ranges::find_if(kNames, [&](const EventName& row) {
         return row.code == event.code && (row.eventClass == kAnyClass || row.eventClass == event.eventClass);
@@ -189,7 +194,7 @@ std::string EventCodeText(const UnitEvent& event, StringLoader load) {
         return Format(text, int16_t(uint8_t(int32_t(event.speed)) << 8 | event.auxiliary));
     const std::string region =
         name->detail == Detail::RegionAround ? AlertRegionNameAt(event.latitude, event.longitude) : "";
-    return region.empty() ? text : text + "In: " + region;
+    return region.empty() ? text : WithRegion(text, "In: " + region, load);
 }
 
 void ActOnEventCode(const UnitEvent& event, int track) {

@@ -64,6 +64,9 @@ std::string EventTimeText(uint32_t time);
 bool IsLockBroken(const UnitEvent& event);
 constexpr int kLockedMovedText = 1275;
 
+// A text with the region behind it. On the screen a blank parts them; clients and files have never had one there.
+std::string WithRegion(const std::string& text, const std::string& region, StringLoader load);
+
 // The text of the event's code alone; and what the code does beyond it.
 std::string EventCodeText(const UnitEvent& event, StringLoader load = LoadPassedOnString);
 void ActOnEventCode(const UnitEvent& event, int track);

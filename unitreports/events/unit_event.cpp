@@ -66,7 +66,7 @@ std::string EventText(const UnitEvent& event, StringLoader load) {
     if (event.eventClass == kInputsClass) return ChangedInputsText(event.inputs, load);
     const std::string text = EventCodeText(event, load);
     if (HasTemperatureReading(event)) return WithTemperatureReading(event, text);
-    return NamesRegion(event.eventClass) ? text + GetAlertDisplayName(event.data) : text;
+    return NamesRegion(event.eventClass) ? WithRegion(text, GetAlertDisplayName(event.data), load) : text;
 }
 
 void PassEventOn(const UnitEvent& event, int track) {

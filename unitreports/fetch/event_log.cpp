@@ -76,14 +76,14 @@ std::string StoredSpeedText(uint8_t kmh) {
     return kmh <= kHighestCredibleKmh ? text : text + (ShowsKilometres() ? "*(KM)" : "*(MPH)");
 }
 
-void ListEvent(HWND window, const StoredEvent& event, const std::string& text, int track) {
+void ListEvent(HWND window, const StoredEvent& event, int track) {
     const HWND list = GetDlgItem(window, kEventList);
-    const int row = AddListRow(
-        list,
-        Format("%s;  %s; -> %s;%s", gTracks[track].name, EventTimeText(event.time), ShownStoredEventText(text),
-               event.oldForm ? DescribeLocationFull(event.latitude, event.longitude)
-                             : StoredSpeedText(event.speedKmh) + ";"),
-        PlaceAsRowData(event.latitude, event.longitude));
+    const int row = AddListRow(list,
+                               Format("%s;  %s; -> %s;%s", gTracks[track].name, EventTimeText(event.time),
+                                      StoredEventText(event, LoadResString),
+                                      event.oldForm ? DescribeLocationFull(event.latitude, event.longitude)
+                                                    : StoredSpeedText(event.speedKmh) + ";"),
+                               PlaceAsRowData(event.latitude, event.longitude));
     if (!event.oldForm && row >= 0 && row < kWholeControl) SetLocationText(list, event.latitude, event.longitude, row);
 }
 
@@ -99,7 +99,7 @@ void ReportEvent(const StoredEvent& event, const std::string& text, int track) {
 void TakeEvent(HWND window, const StoredEvent& event, int track) {
     const std::string text = StoredEventText(event);
     ++gTrackActivity[track].eventListState;
-    ListEvent(window, event, text, track);
+    ListEvent(window, event, track);
     if (!IsSystemEvent(event) && event.time != 0)
         UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time), false);
     ReportEvent(event, text, track);

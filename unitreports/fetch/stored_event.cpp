@@ -3,7 +3,6 @@
 
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
-#include "model/language.h"
 #include "unitcommands/inputs/windows.h"
 #include "unitreports/events/steps.h"
 
@@ -52,11 +51,11 @@ constexpr EventName kNames[] = {
     {kDrynessEnd, "", "End Dry Event: Reached "},
 };
 
-std::string InputsText(uint8_t states) {
+std::string InputsText(uint8_t states, StringLoader load) {
     constexpr int kInputsOfLargerUnits = 17;  // whose texts these are
     std::string text;
     for (int input = 0; input < 8; ++input)
-        text += (input == 0 ? "" : ", ") + InputText(input, kInputsOfLargerUnits, states >> input & 1).text;
+        text += (input == 0 ? "" : ", ") + InputText(input, kInputsOfLargerUnits, states >> input & 1, load).text;
     return text;
 }
 
@@ -70,26 +69,25 @@ std::string NameFromTable(const StoredEvent& event) {
 }
 
 // The old form names no region, so the one at its position stands in.
-std::string OldFormText(const StoredEvent& event) {
+std::string OldFormText(const StoredEvent& event, StringLoader load) {
     const auto withRegion = [&](const std::string& text, const char* word) {
         const std::string region = AlertRegionNameAt(event.latitude, event.longitude);
-        return region.empty() ? text : text + word + region;
+        return region.empty() ? text : WithRegion(text, word + region, load);
     };
     switch (event.code) {
-        case kRegionEntry: return withRegion(LoadPassedOnString(kEntryText), "To: ");
-        case kRegionExit: return LoadPassedOnString(kExitText);
-        case kSpeeding: return withRegion(LoadPassedOnString(kSpeedingText), "In: ");
-        case kStillFamily:
-            return withRegion(LoadPassedOnString(event.eventClass == kStill ? kStillText : kMovingText), "In: ");
+        case kRegionEntry: return withRegion(load(kEntryText), "To: ");
+        case kRegionExit: return load(kExitText);
+        case kSpeeding: return withRegion(load(kSpeedingText), "In: ");
+        case kStillFamily: return withRegion(load(event.eventClass == kStill ? kStillText : kMovingText), "In: ");
         case kSpeedingEnd: return withRegion(NameFromTable(event), "In: ");
         default: return NameFromTable(event);
     }
 }
 
-std::string StillFamilyText(uint8_t eventClass) {
+std::string StillFamilyText(uint8_t eventClass, StringLoader load) {
     switch (eventClass) {
-        case kStill: return LoadPassedOnString(kStillText);
-        case kMoving: return LoadPassedOnString(kMovingText);
+        case kStill: return load(kStillText);
+        case kMoving: return load(kMovingText);
         case kStillRepeat: return "Still Repeat Event ";
         case kStolen: return "Stolen Event ";
         case kNoDriverLogIn: return "No LogIn Event ";
@@ -97,13 +95,13 @@ std::string StillFamilyText(uint8_t eventClass) {
     }
 }
 
-std::string NewFormText(const StoredEvent& event) {
+std::string NewFormText(const StoredEvent& event, StringLoader load) {
     if (IsSystemEvent(event)) return Format("System Event:%d(%d,%s) ", event.code, event.eventClass, event.data);
     switch (event.code) {
-        case kRegionEntry: return LoadPassedOnString(kEntryToText) + GetAlertDisplayName(event.data);
-        case kRegionExit: return LoadPassedOnString(kExitFromText) + GetAlertDisplayName(event.data);
-        case kSpeeding: return LoadPassedOnString(kSpeedingText);
-        case kStillFamily: return StillFamilyText(event.eventClass);
+        case kRegionEntry: return WithRegion(load(kEntryToText), GetAlertDisplayName(event.data), load);
+        case kRegionExit: return WithRegion(load(kExitFromText), GetAlertDisplayName(event.data), load);
+        case kSpeeding: return load(kSpeedingText);
+        case kStillFamily: return StillFamilyText(event.eventClass, load);
         default: return NameFromTable(event);
     }
 }
@@ -115,16 +113,10 @@ bool IsSystemEvent(const StoredEvent& event) {
     return !event.oldForm && event.eventClass != kInputsClass && std::ranges::count(kCodes, event.code) > 0;
 }
 
-std::string StoredEventText(const StoredEvent& event) {
-    if (event.eventClass == kInputsClass) return InputsText(event.code);
-    if (event.oldForm) return OldFormText(event);
+std::string StoredEventText(const StoredEvent& event, StringLoader load) {
+    if (event.eventClass == kInputsClass) return InputsText(event.code, load);
+    if (event.oldForm) return OldFormText(event, load);
     const bool withReading =
         event.eventClass == kTemperatureClass && (event.code < kHumidity || event.code > kDrynessEnd);
-    return NewFormText(event) + (withReading ? event.data : "");
-}
-
-std::string ShownStoredEventText(const std::string& text) {
-    constexpr int kIgnitionOffText = 1197, kIgnitionOnText = 1198;
-    return WithShownStrings(text, {kEntryToText, kExitFromText, kEntryText, kExitText, kStillText, kMovingText,
-                                   kSpeedingText, kIgnitionOffText, kIgnitionOnText});
+    return NewFormText(event, load) + (withReading ? event.data : "");
 }

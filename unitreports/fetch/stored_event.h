@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+#include "model/language.h"
+
 struct StoredEvent {
     bool oldForm = false;  // has nothing behind the position
     uint8_t eventClass = 0;
@@ -19,7 +21,4 @@ struct StoredEvent {
 // It is about the unit itself, and its position says nothing about the vehicle.
 bool IsSystemEvent(const StoredEvent& event);
 
-// As the clients get it.
-std::string StoredEventText(const StoredEvent& event);
-// That text for the screen.
-std::string ShownStoredEventText(const std::string& text);
+std::string StoredEventText(const StoredEvent& event, StringLoader load = LoadPassedOnString);
