@@ -5,6 +5,8 @@
 #include <cmath>
 
 #include "alerts/regions/files.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "platform/file.h"
@@ -14,14 +16,13 @@
 
 namespace {
 
-constexpr int kRow = 100, kRegions = 1000, kRegionMetres = 5;
+constexpr int kRegions = 1000, kRegionMetres = 5;
 constexpr int32_t kSpacing = 80;  // 25 m
 constexpr int32_t kStep = 120;    // far enough to move the symbol
 constexpr TickStep kUnusedEarlyStep = TickStep::RetryApplicationDownload;
 
 GeoPoint PlaceOf(int number) {
-    return {kDefaultCentreLat + (number / kRow - kRow / 2) * kSpacing,
-            kDefaultCentreLon + (number % kRow - kRow / 2) * kSpacing};
+    return PlaceInRow(number / kFleetRow, number % kFleetRow);
 }
 
 StandInOrganisation FleetInTown(int size) {
@@ -43,10 +44,15 @@ std::string FleetName(int number) {
     return "Car" + std::to_string(number);
 }
 
+GeoPoint PlaceInRow(int row, int number) {
+    return {kDefaultCentreLat + (row - kFleetRow / 2) * kSpacing,
+            kDefaultCentreLon + (number - kFleetRow / 2) * kSpacing};
+}
+
 ProgramWithFleet::ProgramWithFleet(int size, int mapWidth) : ProgramWithServer(FleetInTown(size)) {
     std::vector<AlertRegion> regions;
     for (int i = 0; i < kRegions; ++i) {
-        const GeoPoint vehicle = PlaceOf(i * kRow * kRow / kRegions);
+        const GeoPoint vehicle = PlaceOf(i * kFleetRow * kFleetRow / kRegions);
         const GeoPoint centre{vehicle.lat + kSpacing / 2, vehicle.lon};
         regions.push_back(MakeAlertRegion("R" + std::to_string(i), 'C', CirclePoints(centre, kRegionMetres)));
     }
@@ -61,6 +67,19 @@ void ProgramWithFleet::Displace(int metres) {
         track.unit.fix.latitude += int32_t(metres * kUnitsPerMetre);
         track.unit.fix.longitude += int32_t(metres * kUnitsPerMetre / std::cos(kDefaultCentreLat * kRadiansPerUnit));
     }
+}
+
+void ProgramWithFleet::AddAreas() {
+    std::vector<AlertRegion> regions = AlertRegions();
+    std::vector<std::string> names;
+    for (int i = 0; i < 8; ++i) {
+        const GeoPoint centre{kDefaultCentreLat + (i / 4 * 2 - 1) * 2000, kDefaultCentreLon + (i % 4 * 2 - 3) * 1000};
+        names.push_back("Area" + std::to_string(i));
+        regions.push_back(MakeAlertRegion(names.back(), 'C', CirclePoints(centre, 350)));
+    }
+    StoreAlertRegions(regions);
+    WriteTextLines("areas8", names);
+    CopyFile("areas8", ServerFile("Areas8", "dana"));
 }
 
 void ProgramWithFleet::DriveUpTo(int fixes) {

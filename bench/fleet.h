@@ -12,6 +12,10 @@ constexpr int kAllInView = 4800, kSomeInView = 400;
 
 std::string FleetName(int number);
 
+// The vehicles stand in rows from west to east.
+constexpr int kFleetRow = 100;
+GeoPoint PlaceInRow(int row, int number);
+
 // The program with the town's map, not logged in yet. Its server has vehicles in rows of a hundred, and a thousand
 // alert regions between the rows: every fix is checked against them, but none raises an alarm.
 class ProgramWithFleet : public ProgramWithServer {
@@ -20,6 +24,9 @@ public:
 
     // Puts every vehicle so far to the north and to the east of its place.
     void Displace(int metres);
+
+    // Eight areas that cover much of the fleet: many a fix takes a vehicle into a column or out of it.
+    void AddAreas();
 
     // Has the server send fixes of one vehicle after the other, to and fro along its row, until it has sent so many.
     void DriveUpTo(int fixes);

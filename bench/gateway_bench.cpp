@@ -1,8 +1,20 @@
 // A large organisation behind the gateway: its log-in, and the flood of its positions.
+#include <algorithm>
+
 #include "alerts/regions/regions.h"
+#include "bench/bus_lines.h"
 #include "bench/fleet.h"
+#include "model/operator.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/lines/diagram.h"
+#include "routes/lines/names.h"
+#include "shell/main_window/commands.h"
+#include "tests/support/tracks.h"
 #include "tracks/list/list.h"
+#include "tracks/locations/areas.h"
+#include "tracks/locations/locations.h"
 
 namespace {
 
@@ -24,12 +36,11 @@ void GatewayLogin(benchmark::State& state) {
 }
 BENCHMARK(GatewayLogin)->Iterations(1);
 
+constexpr int kRate = 10000;
+
 // A database client follows every vehicle, so each fix has its address looked up.
-void GatewayPositions(benchmark::State& state, const std::string& where, int mapWidth, int metresAway) {
-    constexpr int kRate = 10000, kSteadyFixes = 4 * kRate, kFloodFixes = 6 * kRate;
-    ProgramWithFleet program(kTracks, mapWidth);
-    program.Displace(metresAway);
-    LogIn(program, state);
+void MeasurePositions(ProgramWithFleet& program, benchmark::State& state, const std::string& where, int mark) {
+    constexpr int kSteadyFixes = 4 * kRate, kFloodFixes = 6 * kRate;
     DbClient client;
     client.LogIn();
     for (int i = 0; i < kTracks; ++i) client.Send("$C," + FleetName(i) + "\r\n");
@@ -52,13 +63,44 @@ void GatewayPositions(benchmark::State& state, const std::string& where, int map
         const Stopwatch flood;
         const double floodGap = longestGapUntil([&] { return told(kSteadyFixes + kFloodFixes); });
         AtLeast("Gateway positions of 10,000 tracks applied and passed to a client, " + where,
-                kFloodFixes / flood.Seconds(), kRate, "per s");
+                kFloodFixes / flood.Seconds(), mark, "per s");
         ForInterest(kLongestTickGap, floodGap, "ms");
         AtMost("    longest time between two ticks at a steady 10,000 a second", steadyGap, 100, "ms");
     }
 }
+
+void GatewayPositions(benchmark::State& state, const std::string& where, int mapWidth, int metresAway) {
+    ProgramWithFleet program(kTracks, mapWidth);
+    program.Displace(metresAway);
+    LogIn(program, state);
+    MeasurePositions(program, state, where, kRate);
+}
 BENCHMARK_CAPTURE(GatewayPositions, SomeInView, "200 in view", kSomeInView, 0)->Iterations(1);
 BENCHMARK_CAPTURE(GatewayPositions, AllInView, "all in view", kAllInView, 0)->Iterations(1);
 BENCHMARK_CAPTURE(GatewayPositions, OffTheMap, "all far off the map", kAllInView, 8000)->Iterations(1);
+
+// The tables and the diagram are open, and the first rows drive on bus lines.
+void PositionsWithEverythingOn(benchmark::State& state) {
+    constexpr int kBuses = 1000, kBusRows = kBuses / kFleetRow;
+    ProgramWithFleet program(kTracks);
+    program.server.Organisation().users[0].level = kServerLevel;
+    LogIn(program, state);
+    program.AddAreas();
+    WriteLines([](int line, int point) { return PlaceInRow(line % kBusRows, point * kFleetRow / kPointsOfLine); });
+    LoadBusLines();
+    const auto& tracks = program.server.Organisation().tracks;
+    for (int bus = 0; bus < kBuses; ++bus) {
+        const int row = bus / kFleetRow, line = row + kBusRows * (bus % (kLines / kBusRows));
+        PutOnLine(Live(tracks[bus].name.c_str()), line, kForward + bus % 2);
+    }
+    OpenLocationsWindow();
+    OpenAreasWindow();
+    GiveCommand(kCmdLineDiagram);
+    MoveWindow(gDiagramWindow, 0, 0, 1900, 1000);
+    ClickItem(gDiagramWindow, 2084);
+    RunUntil([] { return std::ranges::all_of(gTrackActivity, [](auto& one) { return one.messageQueue.empty(); }); });
+    MeasurePositions(program, state, "1,000 on lines, tables and diagram open", 25000);
+}
+BENCHMARK(PositionsWithEverythingOn)->Iterations(1);
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "base/files.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
+#include "bench/bus_lines.h"
 #include "bench/figure.h"
 #include "bench/fleet.h"
 #include "integration/clients/server.h"
@@ -28,50 +29,19 @@
 
 namespace {
 
-constexpr int kLines = 200, kStops = 40, kPointsPerStop = 5, kBuses = 1000;
+constexpr int kBuses = 1000;
 constexpr double kStepMetres = 40;
 
-// North in a zigzag. Every fourth stop has a sign.
-Route LongRoute(const std::string& name, int points) {
-    Route route{{name, 0, 1, 0}, {}, {}};
-    const bool back = DirectionOfLine(name) == kReturn;
-    for (int i = 0; i < points; ++i)
-        route.points.push_back(North(kStepMetres * (back ? points - 1 - i : i), i % 2 * 10));
-    for (int i = 0; i < points / kPointsPerStop; ++i)
-        route.stops.push_back({{.arrivalTime = 30,
-                                .departureTime = 10,
-                                .pointFlags = uint8_t(i % 4 ? kDiagramStop : kDiagramStop | kSignStop),
-                                .name = Format("Stop number %d", i),
-                                .stopNumber = 1000 + i},
-                               uint16_t(i * kPointsPerStop)});
-    return route;
-}
-
-std::string RouteName(int line, int direction) {
-    return Format("%03d0%d000", line + 1, direction);
-}
-
-// Each direction has a run every ten minutes.
-void WriteLines() {
-    for (int line = 0; line < kLines; ++line) {
-        AppendTextLine(kAllLinesFile, Format("%s,Town,,Line %d,,", RouteName(line, kForward), line + 1));
-        for (const int direction : {kForward, kReturn}) {
-            std::vector<std::string> runs;
-            for (int start = 0; start < kSecondsPerDay; start += 600)
-                runs.push_back(Format("%s-%s-%s-%d", FleetName(line), HourAndMinute(start), HourAndMinute(start + 1800),
-                                      direction));
-            WriteSchedule(RouteName(line, direction), runs);
-            WriteRouteFile(RouteFileName(RouteName(line, direction)),
-                           LongRoute(RouteName(line, direction), kStops * kPointsPerStop));
-        }
-    }
+// Northward in a zigzag.
+GeoPoint LongWay(int point) {
+    return North(kStepMetres * point, point % 2 * 10);
 }
 
 // The worst cases: the search passes every segment, and finds the last or none.
 void RouteCheck(benchmark::State& state) {
     constexpr int kPoints = 2000;
     const RunningProgram program;
-    WriteRouteFile(RouteFileName(kOutward), LongRoute(kOutward, kPoints));
+    WriteRouteFile(RouteFileName(kOutward), LongRoute(kOutward, kPoints, LongWay));
     const int track = AddActiveTrack("Bus");
     const GeoPoint place = North(kStepMetres * (kPoints - 2), state.range());
     const Stopwatch watch;
@@ -90,7 +60,7 @@ void BusCompanyAtWork(benchmark::State& state) {
     ProgramWithFleet program(kBuses);
     program.server.Organisation().users[0].level = kServerLevel;
     program.LogIn();
-    WriteLines();
+    WriteLines([](int, int point) { return LongWay(point); });
     for (auto _ : state) {
         const Stopwatch loading;
         LoadBusLines();
@@ -104,11 +74,8 @@ void BusCompanyAtWork(benchmark::State& state) {
         client.LogIn();
         gDbClients[0].busStopInfo = true;
         std::vector<StandInTrack>& buses = program.server.Organisation().tracks;
-        for (int bus = 0; bus < kBuses; ++bus) {
-            TrackActivity& activity = gTrackActivity[Live(buses[bus].name.c_str())];
-            activity.routeName = RouteName(bus % kLines, kForward + bus / kLines % 2);
-            activity.routeActive = activity.lineAssigned = true;
-        }
+        for (int bus = 0; bus < kBuses; ++bus)
+            PutOnLine(Live(buses[bus].name.c_str()), bus % kLines, kForward + bus / kLines % 2);
         RunTicks(20);
 
         ResumeClock();

@@ -19,26 +19,12 @@ namespace {
 constexpr int kTracks = 10'000, kRate = 10'000, kFixes = 1'000'000;
 constexpr uint32_t kStart = 1'500'000'000;
 
-// Eight areas that cover much of the fleet: many a fix takes a vehicle into a column or out of it.
-void AddAreas() {
-    std::vector<AlertRegion> regions = AlertRegions();
-    std::vector<std::string> names;
-    for (int i = 0; i < 8; ++i) {
-        const GeoPoint centre{kDefaultCentreLat + (i / 4 * 2 - 1) * 2000, kDefaultCentreLon + (i % 4 * 2 - 3) * 1000};
-        names.push_back("Area" + std::to_string(i));
-        regions.push_back(MakeAlertRegion(names.back(), 'C', CirclePoints(centre, 350)));
-    }
-    StoreAlertRegions(regions);
-    WriteTextLines("areas8", names);
-}
-
 void FleetTables(benchmark::State& state) {
     ProgramWithFleet program(kTracks);
     ResumeClock();
     program.BeginLogIn();
     RunUntil([] { return IsLoginComplete() && ListedTracks().size() == kTracks; });
-    AddAreas();
-    CopyFile("areas8", program.ServerFile("Areas8", "dana"));
+    program.AddAreas();
     PumpMessages();
 
     for (auto _ : state) {

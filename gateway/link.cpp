@@ -96,6 +96,10 @@ void SetGatewayPacketHandler(PacketType type, GatewayPacketHandler handler) {
     gHandlers[type] = handler;
 }
 
+bool HasGatewayPacketHandler(PacketType type) {
+    return gHandlers[type];
+}
+
 void OpenGatewayLink(SOCKET socket) {
     gGatewaySocket = socket;
     gLink = {};

@@ -10,3 +10,4 @@ using GatewayPacketHandler = void (*)(std::string_view packet);
 
 // Fills the row of a packet type. A packet whose row has no handler is dropped.
 void SetGatewayPacketHandler(PacketType type, GatewayPacketHandler handler);
+bool HasGatewayPacketHandler(PacketType type);

@@ -20,6 +20,8 @@ std::vector<std::string> AddResourceScript(const std::string& source);
 
 // Runs whenever a modal dialog or a message box has been shown, before its loop.
 void SetModalDialogHook(std::function<void(HWND dialog, const std::string& templateName)> hook);
+// Runs whenever a dialog is about to leave the screen, which it still shows as it was filled.
+void SetClosingDialogHook(std::function<void(HWND dialog, const std::string& templateName)> hook);
 
 // The next file chooser answers with this path, without a window; an empty one cancels, and '|' parts several.
 void AnswerNextFileDialog(TextArg path);

@@ -1,12 +1,25 @@
 // Whatever the program offers or waits for has somebody who does it.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <set>
+
+#include "gateway/files/table.h"
+#include "gateway/packets.h"
 #include "model/login_steps.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
 #include "platform/menu.h"
+#include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
+#include "shell/ui/port_lamps.h"
+#include "shell/ui/tool_bar.h"
+#include "tests/support/folders.h"
 #include "tests/support/gateway.h"
+#include "unitcomm/ports/poll.h"
+#include "unitcomm/ports/table.h"
 
 namespace {
 
@@ -34,6 +47,65 @@ TEST(Owners, EveryMenuItemStepAndLayerHasOne) {
                    EditStep, ExitVetoStep, LoginStep, TracksListedStep, SaveWorkStep, EndLoginStep>();
     for (int layer = 0; layer < int(Layer::Count); ++layer)
         EXPECT_TRUE(HasPaintLayer(Layer(layer))) << "layer " << layer;
+}
+
+TEST(Owners, EveryPacketOfTheServerHasOne) {
+    const LoggedInProgram program;
+    for (const PacketType type :
+         {PacketType::LoginAnswer, PacketType::TrackSetup, PacketType::Position, PacketType::TrackInfo,
+          PacketType::SetupComplete, PacketType::OverlayPolygon, PacketType::OverlayMarkers, PacketType::UnitMessage,
+          PacketType::PlaceOfPoint, PacketType::TextMessage, PacketType::TextCommand, PacketType::FileData,
+          PacketType::FileStored, PacketType::PasswordAnswer, PacketType::UnitEvent, PacketType::TrackGroup,
+          PacketType::Rename, PacketType::UserText})
+        EXPECT_TRUE(HasGatewayPacketHandler(type)) << "packet " << int(type);
+}
+
+TEST(Owners, EveryFileOfTheServerHasAReaderOrIsReadWhenItIsNeeded) {
+    const LoggedInProgram program;
+    const std::set<std::string_view> readLater = {
+        "alerts.crd", "alerts.dat",        "alerts.nam",       "client.crd",
+        "client.ttx",                                                                // by the table behind them
+        "track.tlb",  "lev1.tlb",          "lev2.tlb",         "history.tlb",        // when the buttons are laid out
+        "messages",   "SavedMessages.dat", "ZPUFavorites.dat", "ZPUStandarts.dat"};  // when their window opens
+    std::set<std::string_view> without;
+    for (const FileSyncEntry& file : ServerFileTable())
+        if (!file.reader) without.insert(file.name);
+    EXPECT_EQ(without, readLater);
+}
+
+TEST(Owners, EveryKindOfDeviceHasAReader) {
+    const RunningProgram program;
+    // Nothing is known of what the GPS receivers and the Mobitex modem say; the others are only written to.
+    const std::set<std::string_view> silent = {"(Not used)",    "Arnav GPS", "Rockwell GPS",
+                                               "Mobitex Modem", "Out-RS232", "Out-SMS"};
+    std::set<std::string_view> without;
+    for (const DeviceKind& kind : DeviceKinds())
+        if (!PortDriverFor(kind.code).read) without.insert(kind.name);
+    EXPECT_EQ(without, silent);
+}
+
+// Most are registered. The others are opened by the file that has their procedure.
+TEST(Owners, EveryTemplateHasAProcedure) {
+    const RunningProgram program;
+    std::string sources;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(SourcePath(".")))
+        if (entry.path().extension() == ".cpp" && entry.path().string().find("/tests/") == std::string::npos)
+            sources += ReadWholeFile(entry.path().string()).value_or("");
+    for (const std::string& name : DialogTemplateNames()) {
+        // The one that others are made like, and the tables whose names end in their number of columns.
+        if (name == "UNITPICKER" || name.starts_with("AREAS")) continue;
+        EXPECT_TRUE(IsDialogRegistered(name) || sources.find('"' + name + '"') != std::string::npos) << name;
+    }
+}
+
+TEST(Owners, EveryToolButtonIsOfferedButThoseOfPlugins) {
+    const LoggedInProgram program;
+    const std::set<int> ofPlugins = {405, 409, 410, 411, 412, 413, 414, 415, 416, 417, 418, 419, 2269};
+    std::set<int> hidden;
+    for (const HWND button : ChildWindows(gToolBarWindow))
+        if (GetClassName(button) == "BUTTON" && !IsWindowVisible(button)) hidden.insert(GetDlgCtrlID(button));
+    for (const int other : {+IDOK, +kTransmitLamp, +kReceiveLamp}) hidden.erase(other);
+    EXPECT_EQ(hidden, ofPlugins);
 }
 
 }  // namespace

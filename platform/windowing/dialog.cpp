@@ -23,6 +23,7 @@ struct Dialog {
 std::vector<HWND> gDialogs;
 std::map<std::string, DLGPROC, IgnoringCase> gRegistry;
 std::function<void(HWND, const std::string&)> gModalHook;
+std::function<void(HWND, const std::string&)> gClosingHook;
 
 struct Localized {
     DialogTemplate form;
@@ -94,6 +95,11 @@ WindowRef Create(const DialogTemplate& form, bool mirrored, HWND owner, Dialog s
     return dialog;
 }
 
+void TellClosing(Window& dialog) {
+    if (gClosingHook && dialog.IsTopLevel() && IsWindowVisible(dialog.handle))
+        gClosingHook(dialog.handle, dialog.State<Dialog>().name);
+}
+
 // A drag or a dropped list would keep the mouse from a modal dialog.
 void CancelModes() {
     SendMessage(GetCapture(), WM_CANCELMODE);
@@ -114,6 +120,7 @@ void LoopUntilEnded(Window& dialog) {
 
 LRESULT platform::DialogWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     const WindowRef dialog = Find(handle);
+    if (message == WM_DESTROY) TellClosing(*dialog);
     if (message == WM_NCDESTROY) std::erase(gDialogs, handle);
     if (const DLGPROC procedure = dialog->State<Dialog>().procedure) {
         dialog->longs[DWL_MSGRESULT] = 0;
@@ -202,6 +209,7 @@ INT_PTR DialogBoxParam(TextArg templateName, HWND owner, DLGPROC procedure, Mess
 bool EndDialog(HWND handle, INT_PTR result) {
     const WindowRef dialog = Find(handle);
     if (!dialog || dialog->kind.name != kDialogClass) return false;
+    TellClosing(*dialog);
     Dialog& state = dialog->State<Dialog>();
     state.result = result;
     // Its loop may lie below that of a later dialog; it must not stay on the screen until that one ends.
@@ -242,4 +250,8 @@ INT_PTR RegisteredDialogBox(TextArg templateName, HWND owner, MessageArg param) 
 
 void SetModalDialogHook(std::function<void(HWND, const std::string&)> hook) {
     gModalHook = std::move(hook);
+}
+
+void SetClosingDialogHook(std::function<void(HWND, const std::string&)> hook) {
+    gClosingHook = std::move(hook);
 }

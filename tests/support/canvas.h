@@ -53,9 +53,9 @@ public:
         return rows;
     }
 
-    // Writes <name>.png into the folder that the environment variable KTZ_SCREENSHOTS names; nothing without it.
+    // Writes <name>.png into the folder that the environment variable KTZ_SHOTS names; nothing without it.
     void Screenshot(const std::string& name) const {
-        if (const char* folder = std::getenv("KTZ_SCREENSHOTS")) SaveDCAsPng(dc, folder + ("/" + name) + ".png");
+        if (const char* folder = std::getenv("KTZ_SHOTS")) SaveDCAsPng(dc, folder + ("/" + name) + ".png");
     }
 
     const int width, height;

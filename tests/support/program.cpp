@@ -20,7 +20,7 @@ constexpr int kTickMilliseconds = 50;
 }  // namespace
 
 RunningProgram::RunningProgram(const ProgramOptions& options) {
-    if (options.hebrew) ReplaceFile("ktz.cfg", std::string_view("\0\0\1", 3));
+    if (options.hebrew || std::getenv("KTZ_HEBREW")) ReplaceFile("ktz.cfg", std::string_view("\0\0\1", 3));
     if (!options.realClock) StopClock();
     gDbListenAddress = {kLoopbackAddress, 0};  // tests run side by side
     RegisterSubsystems();

@@ -9,6 +9,8 @@
 #include <cstdlib>
 #include <deque>
 
+#include "platform/resource.h"
+
 namespace {
 
 struct AwaitedDialog {
@@ -107,6 +109,13 @@ void RunFor(int milliseconds, int step) {
 
 void WatchForDialogs() {
     SetModalDialogHook(OnModalDialog);
+    if (!std::getenv("KTZ_SHOTS")) return;
+    SetClosingDialogHook([](HWND dialog, const std::string& name) {
+        const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
+        std::string shot = name + (IsHebrewInterface() ? "-he-" : "-en-") + test.test_suite_name() + "." + test.name();
+        std::ranges::replace(shot, '/', '.');
+        Screenshot(dialog, shot);
+    });
 }
 
 void WhenDialogOpens(const std::string& templateName, std::function<void(HWND)> user) {
@@ -199,6 +208,6 @@ RECT ScreenRectOf(HWND window) {
 }
 
 void Screenshot(HWND window, const std::string& name) {
-    if (const char* folder = std::getenv("KTZ_SCREENSHOTS"))
+    if (const char* folder = std::getenv("KTZ_SHOTS"))
         SaveWindowPicture(window, std::string(folder) + "/" + name + ".png");
 }

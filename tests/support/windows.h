@@ -46,5 +46,7 @@ void DoubleClickRow(HWND dialog, int id, int row);
 std::vector<std::string> ItemTexts(HWND dialog, int id);  // the rows of a list box or a combo box
 RECT ScreenRectOf(HWND window);
 
-// Writes <name>.png into the folder that the environment variable KTZ_SCREENSHOTS names; nothing without it.
+// Writes <name>.png into the folder that the environment variable KTZ_SHOTS names; nothing without it.
+// Each dialog is also saved by itself when it closes. KTZ_HEBREW=1 starts every program in Hebrew, to look at: tests
+// that read English texts then fail.
 void Screenshot(HWND window, const std::string& name);
