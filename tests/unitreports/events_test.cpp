@@ -26,7 +26,7 @@
 #include "tracks/status/traffic_log.h"
 #include "tracks/unit_requests.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitreports/events/unit_event.h"
+#include "unitreports/events/steps.h"
 
 namespace {
 
@@ -379,7 +379,11 @@ TEST_P(Reports, ATemperatureAlarmSoundsUntilItsListIsClosed) {
     gLogTemperatureEvents = 1;
     gTemperatureNames[1] = "Freezer";
     Send(Event(kTemperatureClass, 23, "2:-8.5"));
+    fix = {};
     Send(Event(kTemperatureClass, 24, "9:1"));
+    EXPECT_TRUE(Holds(ItemTexts(FindDialog("TEMPEVENTLINELIST"), kList)[0],
+                      {EventTimeText(CurrentUnixTime()).substr(0, 8), ": 9 Main St, "}))
+        << "without a clock and a position: now, and where it was last";
     EXPECT_EQ(Activity().temperatures[1].value, -8.5);
     EXPECT_EQ(Activity().coolingAlarmLetter, 'H');
     EXPECT_TRUE(Holds(RowsOf("TEMPEVENTLINELIST"), {name, "Freezer:  -8.5\xB0 ", "Too hot", "Main St"}));

@@ -16,6 +16,7 @@
 #include "tracks/locations/locations.h"
 #include "tracks/status/readings.h"
 #include "unitreports/events/steps.h"
+#include "unitreports/positions/live.h"
 #include "unitreports/temperatures/readings.h"
 
 namespace {
@@ -50,23 +51,24 @@ INT_PTR TempEventListDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
 }
 
 void ListEvent(const UnitEvent& event, int track) {
-    const std::string name = gTracks[track].name, time = EventTimeText(event.time), text = EventCodeText(event);
-    const std::string reading = ReadingText(event.data, track),
-                      place = DescribeLocation(event.latitude, event.longitude);
+    const std::string name = gTracks[track].name, time = EventTimeText(TimeOrNow(event.time)),
+                      reading = ReadingText(event.data, track);
+    const GeoPoint place = PlaceOrLastKnown(track, event.latitude, event.longitude);
     if (!gHidePopups) {
         const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, MapPlace::Middle);
         const HWND list = GetDlgItem(window, kEventList);
         SendMessage(list, LB_INSERTSTRING, 0,
                     Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading,
-                           EventCodeText(event, LoadResString), place));
+                           EventCodeText(event, LoadResString), AlarmPlaceText(place.lat, place.lon)));
         SendMessage(list, LB_DELETESTRING, kRowsKept);
         SendMessage(list, LB_SETCURSEL, 0);
         ShowAlarmWindow(window);
     }
     if (!gLogTemperatureEvents) return;
     const std::tm today = ShownTime(CurrentUnixTime());
-    AppendTextLine(Format("%02d-%02d-%02d-EventTemp.log", today.tm_mon + 1, today.tm_mday, today.tm_year + 1900),
-                   Format("%s;%s;%s;%s;%s", name, time, reading, text, place));
+    AppendTextLine(
+        Format("%02d-%02d-%02d-EventTemp.log", today.tm_mon + 1, today.tm_mday, today.tm_year + 1900),
+        Format("%s;%s;%s;%s;%s", name, time, reading, EventCodeText(event), DescribeLocation(place.lat, place.lon)));
 }
 
 // The sound repeats only while there is a window whose closing ends it.
