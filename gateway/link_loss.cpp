@@ -11,14 +11,16 @@
 namespace {
 
 constexpr COLORREF kAlarmRed = RGB(0xDC, 0x26, 0x26);
-constexpr int kTop = 64;  // below the passing notes
-constexpr int kPadding = 8, kHeadlineHeight = 34, kProgressHeight = 26;
+
+// The notice lies in the strip at the top of the map that windows leave free, and its text at the left, for the passing
+// notes come and go at the right.
+constexpr int kPadding = 2, kHeadlineHeight = 32, kProgressHeight = 21;
 
 void DrawLine(HDC dc, const std::string& text, int top, int height) {
-    constexpr int kLeading = 8;
+    constexpr int kLeading = 6, kIndent = 24;
     const ScopedObject font(dc, CreateFont(height - kLeading, FW_BOLD));
-    RECT line{kPadding, top, gViewWidth - kPadding, top + height};
-    DrawText(dc, text, -1, &line, DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+    RECT line{kIndent, top, gViewWidth - kPadding, top + height};
+    DrawText(dc, text, -1, &line, DT_SINGLELINE | DT_LEFT | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
 }
 
 }  // namespace
@@ -44,9 +46,9 @@ void DrawLinkLoss(HDC dc, const RECT&) {
     const auto& [headline, progress] = gLinkLossNotice;
     if (headline.empty()) return;
     const int height = 2 * kPadding + kHeadlineHeight + (progress.empty() ? 0 : kProgressHeight);
-    FillSolidRect(dc, {0, kTop, gViewWidth, kTop + height}, kAlarmRed);
+    FillSolidRect(dc, {0, 0, gViewWidth, height}, kAlarmRed);
     SetBkMode(dc, TRANSPARENT);
     SetTextColor(dc, RGB(255, 255, 255));
-    DrawLine(dc, headline, kTop + kPadding, kHeadlineHeight);
-    DrawLine(dc, progress, kTop + kPadding + kHeadlineHeight, kProgressHeight);
+    DrawLine(dc, headline, kPadding, kHeadlineHeight);
+    DrawLine(dc, progress, kPadding + kHeadlineHeight, kProgressHeight);
 }

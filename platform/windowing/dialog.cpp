@@ -106,6 +106,14 @@ void CancelModes() {
     ReleaseCapture();
 }
 
+// A modal dialog that lay under one would lock the program without being seen.
+bool IsTopmostDialogOpen() {
+    return std::ranges::any_of(gDialogs, [](HWND dialog) {
+        return IsWindowVisible(dialog) && GetWindowLong(dialog, GWL_EXSTYLE) & WS_EX_TOPMOST &&
+               (GetWindowLong(dialog, GWL_STYLE) & WS_CAPTION) == WS_CAPTION;
+    });
+}
+
 void LoopUntilEnded(Window& dialog) {
     MSG message;
     while (!dialog.State<Dialog>().result && !dialog.dying) {
@@ -152,6 +160,8 @@ INT_PTR platform::RunModal(const DialogTemplate& form, bool mirrored, HWND owner
         Create(form, mirrored, owner, {.name = form.name, .procedure = procedure, .blocked = blocked}, param);
     if (dialog && !dialog->dying && !dialog->State<Dialog>().result) {
         if (blocked) root->blocker = dialog->widget;
+        if (IsTopmostDialogOpen())
+            SetWindowPos(dialog->handle, HWND_TOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
         ShowWindow(dialog->handle, SW_SHOW);
         if (gModalHook) gModalHook(dialog->handle, form.name);
         LoopUntilEnded(*dialog);
@@ -175,6 +185,7 @@ bool platform::RunToolkitDialog(QDialog& dialog, HWND owner) {
     QEventLoop loop;
     QObject::connect(&dialog, &QDialog::finished, &loop, &QEventLoop::quit);
     const ForeignLoop serving(dialog, owner);
+    dialog.setWindowFlag(Qt::WindowStaysOnTopHint, IsTopmostDialogOpen());
     dialog.setLayoutDirection(IsHebrewInterface() ? Qt::RightToLeft : Qt::LeftToRight);
     dialog.show();
     dialog.activateWindow();

@@ -21,5 +21,6 @@ std::optional<std::vector<UserRecord>> ReadUsers();
 // The format keeps passwords in the clear, so only the file's owner may read it.
 bool WriteUsers(const std::vector<UserRecord>& users);
 
-// The account with which a station without that file is set up: the two lines of "firstuser.cfg", or their defaults.
+// The account with which a station without that file is set up: the two lines of "firstuser.cfg". Without them it is
+// empty, and nobody gets in.
 UserRecord FirstAccount();

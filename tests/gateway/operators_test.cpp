@@ -307,7 +307,7 @@ TEST_F(Operators, PermittedAddressesAreCheckedAndKeptPrivate) {
 
 TEST_F(Operators, ALostLinkClosesTheDialogsAndStaysOnTheMapUntilItIsBack) {
     constexpr COLORREF kRed = RGB(0xDC, 0x26, 0x26);
-    constexpr POINT kOnBand = {20, 80};
+    constexpr POINT kOnBand = {10, 30};
     gShowIncomingMessages = kOptionOff;
     for (const int command : {kCmdAccounts, kCmdChangePassword, kCmdValidIps}) {
         EXPECT_FALSE(IsShownNear(kRed, kOnBand));

@@ -4,8 +4,10 @@
 #include <filesystem>
 
 #include "alerts/events/events.h"
+#include "alerts/regions/alerts.h"
 #include "alerts/regions/editor.h"
 #include "base/files.h"
+#include "gateway/link_loss.h"
 #include "mapobjects/places/street_finder.h"
 #include "model/language.h"
 #include "model/options.h"
@@ -25,6 +27,7 @@
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/status/status.h"
 #include "unitreports/popups.h"
@@ -42,20 +45,50 @@ double MetresBetween(GeoPoint a, GeoPoint b) {
     return GeoDistance(a.lat, a.lon, b.lat, b.lon);
 }
 
-TEST(Screen, TheWindowsOfAnAlarmCoverNeitherEachOtherNorTheTopOfTheMap) {
-    LoggedInProgram program(SmallOrganisation(), {.width = 1366, .height = 700});
-    const int track = FindTrackByName("Car1", kGatewayTrack);
-    ShowTrackStatusPanel(track);
-    ShowUnitMessagePopup(track, "On my way");
-    ShowUnitEmergencyWindow(track, gMapCentreLat, gMapCentreLon, CurrentUnixTime());
+void ExpectApartAndBelowTheTopOfTheMap(std::initializer_list<const char*> windows) {
     std::vector<RECT> rects;
-    for (const char* name : {"SENSORSTATUS", "MESSAGEIN", "WMBEMERGENCY"}) {
+    for (const char* name : windows) {
         RECT rect = ScreenRectOf(FindDialog(name)), both;
         rect.top -= 24;
         EXPECT_GE(rect.top, ScreenRectOf(gMainWindow).top + 56) << name;
         for (const RECT& other : rects) EXPECT_FALSE(IntersectRect(&both, &rect, &other)) << name;
         rects.push_back(rect);
     }
+}
+
+TEST(Screen, TheWindowsOfAnAlarmCoverNeitherEachOtherNorTheTopOfTheMap) {
+    LoggedInProgram program(SmallOrganisation(), {.width = 1366, .height = 700});
+    const int track = FindTrackByName("Car1", kGatewayTrack);
+    ShowTrackStatusPanel(track);
+    ShowUnitMessagePopup(track, "On my way");
+    ShowUnitEmergencyWindow(track, gMapCentreLat, gMapCentreLon, CurrentUnixTime());
+    ExpectApartAndBelowTheTopOfTheMap({"SENSORSTATUS", "MESSAGEIN", "WMBEMERGENCY"});
+}
+
+TEST(Screen, AllAlarmListsTogetherHideNeitherALostLinkNorAQuestion) {
+    constexpr COLORREF kRed = RGB(0xDC, 0x26, 0x26);
+    LoggedInProgram program(SmallOrganisation(), {.width = 1366, .height = 700});
+    const int track = FindTrackByName("Car1", kGatewayTrack);
+    const uint32_t now = CurrentUnixTime();
+    RecordEventMessage("Emergency", now, gMapCentreLat, gMapCentreLon, track, true, kEmergencyEventKind);
+    ShowUnitMessagePopup(track, "On my way");
+    RaiseAlertEvent(track, {}, RegionCrossing::Entry, now);
+    AddEventWarning("Car1", "Speeding", now, {});
+    ExpectApartAndBelowTheTopOfTheMap({"EVENTMANAGEMENTUSERPOPUP", "MESSAGEIN", "TRACKALERT", "EMERGENCYEVENT"});
+
+    ShowLinkLoss("Logged off");
+    ShowLinkLossProgress("Retrying");
+    PumpMessages();
+    POINT below{0, ScreenRectOf(FindDialog("EVENTMANAGEMENTUSERPOPUP")).top - 24};
+    ScreenToClient(gMainWindow, &below);
+    EXPECT_TRUE(IsShownNear(kRed, {10, 30}, 1));
+    EXPECT_FALSE(IsShownNear(kRed, {10, below.y + 2}, 1));
+
+    WhenDialogOpens("MessageBox", [](HWND box) {
+        EXPECT_EQ(TopLevelWindows().front(), box);
+        ClickItem(box, IDOK);
+    });
+    MessageBox(gMainWindow, "Well?", "");
 }
 
 TEST(Screen, ALegIsMeasuredFromTheLastClickAlsoWhenAZoomHasMovedTheMark) {
