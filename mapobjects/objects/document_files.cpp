@@ -123,7 +123,10 @@ void RegisterObjectDocument() {
     SetCommand(kCmdOpenObjectFile, [] {
         if (OfferSaveAll() && OpenObjectFile()) OpenAll();
     });
-    SetCommand(kCmdSaveObjects, SaveAll);
+    // The next new document takes the place of one without a name.
+    SetCommand(kCmdSaveObjects, [] {
+        if (gObjectFileName != kUntitled || SaveObjectFileAs()) SaveAll();
+    });
     SetCommand(kCmdSaveObjectsAs, [] {
         if (SaveObjectFileAs()) SaveAll();
     });

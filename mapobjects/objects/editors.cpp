@@ -9,6 +9,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/placement.h"
 #include "shell/view/messages.h"
 #include "shell/view/mouse_tools.h"
 
@@ -17,16 +18,6 @@ namespace {
 void StopDrawing(HWND dialog) {
     if (gToolResultWindow == dialog && IsMouseToolWaiting()) EndMouseTool();
     ClearToolResultWindow(dialog);
-}
-
-// In the top right corner of the map, clear of its middle.
-void MoveAside(HWND dialog) {
-    constexpr int kFromRight = 20, kFromTop = 40;
-    RECT own{};
-    GetWindowRect(dialog, &own);
-    POINT corner{std::max(gViewWidth - RectWidth(own) - kFromRight, 0), kFromTop};
-    ClientToScreen(gMainWindow, &corner);
-    SetWindowPos(dialog, nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 
 }  // namespace
@@ -48,7 +39,7 @@ bool EditorKind::Raise() const {
 void EditorKind::Begin(HWND dialog) const {
     if (GetParent(dialog) != gMainWindow) ShowWindow(GetParent(dialog), SW_HIDE);
     for (const int command : {newCommand, editCommand}) EnableCommand(command, false);
-    MoveAside(dialog);
+    PlaceOverMap(dialog, MapPlace::TopRight);
 }
 
 void EditorKind::End(HWND dialog) const {

@@ -38,11 +38,16 @@ void DrawRow(const DRAWITEMSTRUCT& item, const RowChoice& choice) {
     FillSolidRect(item.hDC, item.rcItem, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
     SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
     SetBkMode(item.hDC, TRANSPARENT);
-    RECT room{item.rcItem.left + kMargin, item.rcItem.top, item.rcItem.right - kSampleWidth, item.rcItem.bottom};
+    const RECT& row = item.rcItem;
+    const int edge = gHebrew ? row.left + kSampleWidth : row.right - kSampleWidth;
+    const RECT left{row.left, row.top, edge, row.bottom}, right{edge, row.top, row.right, row.bottom};
+    RECT room = gHebrew ? right : left;
     DRAWITEMSTRUCT cell = item;
-    cell.rcItem.left = room.right;
+    cell.rcItem = gHebrew ? left : right;
     cell.itemState &= ~ODS_FOCUS;
-    DrawText(item.hDC, choice.texts[item.itemID], -1, &room, DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS);
+    InflateRect(&room, -kMargin, 0);
+    DrawText(item.hDC, choice.texts[item.itemID], -1, &room,
+             DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | (gHebrew ? DT_RIGHT : DT_LEFT));
     choice.drawSample(cell, item.itemID);
     if (item.itemState & ODS_FOCUS) DrawFocusRect(item.hDC, &item.rcItem);
 }

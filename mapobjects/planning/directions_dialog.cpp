@@ -5,7 +5,10 @@
 #include "mapobjects/planning/dialogs.h"
 #include "mapobjects/planning/planned_route.h"
 #include "model/track_tables.h"
+#include "platform/resource.h"
+#include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/placement.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
 #include "unitcomm/messages/queue.h"
@@ -55,7 +58,8 @@ void SendDirections(HWND dialog) {
     const HWND list = GetDlgItem(dialog, kDirectionList);
     const int track = FindTrackByName(Trimmed(GetDlgItemText(dialog, kVehicleField)), kGatewayTrack);
     const size_t count = std::min<size_t>(SendMessage(list, LB_GETCOUNT), kMostLines);
-    if (track < 0 || count == 0) return;
+    if (track < 0) return RefuseField(dialog, kVehicleField, Translate("There is no vehicle of that name."));
+    if (count == 0) return;
     UnitMessage message = BlankUnitMessage(kDirectionsMessage, kFirstLine + count * kLineWidth);
     UnitMessage pattern = AckPattern(kDirectionsAck, 12);
     message[10] = pattern[10] = gMessageNumber++;
@@ -73,7 +77,10 @@ void SendDirections(HWND dialog) {
 }  // namespace
 
 INT_PTR RouteDirectionsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
-    if (message == WM_INITDIALOG) Fill(dialog);
+    if (message == WM_INITDIALOG) {
+        Fill(dialog);
+        PlaceOverMap(dialog, MapPlace::TopRight);
+    }
     if (message != WM_COMMAND) return message == WM_INITDIALOG;
     const int id = LOWORD(wParam);
     if ((id == kPointList || id == kDirectionList) && HIWORD(wParam) == LBN_DBLCLK) ShowRow(dialog, id);

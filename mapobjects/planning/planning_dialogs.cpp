@@ -16,6 +16,7 @@
 #include "shell/ui/combo_items.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/placement.h"
 #include "shell/view/map_view.h"
 #include "shell/view/messages.h"
 
@@ -174,8 +175,10 @@ INT_PTR RoutePlanningDialogProcAlt(HWND dialog, UINT message, WPARAM wParam, LPA
 void OpenRoutePlanning() {
     const char* name = gHebrew ? kListTemplate : kTwoPointTemplate;
     HWND dialog = FindDialog(name);
-    if (!dialog)
+    if (!dialog) {
         dialog = CreateDialogParam(name, gMainWindow, gHebrew ? RoutePlanningDialogProcAlt : RoutePlanningDialogProc);
+        PlaceOverMap(dialog, MapPlace::TopRight);
+    }
     ShowWindow(dialog, SW_SHOW);
     SetActiveWindow(dialog);
 }

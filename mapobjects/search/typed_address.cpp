@@ -7,6 +7,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "mapengine/draw/symbol_library.h"
 #include "mapengine/version2/lookup.h"
 #include "mapengine/version3/lookup.h"
 #include "mapobjects/places/location_text.h"
@@ -34,6 +35,7 @@ void SaveUserLocation(std::string name, GeoPoint point) {
     AlertRegion region = MakeAlertRegion(name, 'C', CirclePoints(point, kUserLocationMetres));
     region.record.actions = kStoreEventAndPositionOnEntry;
     region.record.days = kWeekDays;
+    region.record.colourWord = uint32_t{kHollowPatternCode} << 24 | region.Colour();  // the address stays readable
     std::ranges::replace(name, ',', ' ');
     AppendTextLine("custom.loc", Format("%s,%ld,%ld,%s,", name, point.lat, point.lon,
                                         DescribeLocationShort(point.lat, point.lon, LocationForm::PassedOn)));

@@ -172,7 +172,8 @@ TEST(SavedLocations, ATakenOrReservedNameIsRefusedBeforeAnythingIsWritten) {
         });
     }
     EXPECT_EQ(MessageBoxTexts(), Texts(2, "This name is taken."));
-    EXPECT_EQ(AlertRegions().size(), 1u);
+    ASSERT_EQ(AlertRegions().size(), 1u);
+    EXPECT_EQ(AlertRegions()[0].Pattern(), 200) << "nothing hides the street";
     EXPECT_EQ(std::ranges::count(ReadWholeFile("custom.loc").value(), '\n'), 1);
 }
 

@@ -96,6 +96,11 @@ TEST_F(ObjectEditing, AnIconFollowsTheRightButtonAndADoubleClickOffersItsDocumen
     RightDrag({205, 195}, {350, 450});
     EXPECT_EQ(FindClientObjectsByName("Gate 4").at(0).position, MapPointAt({350, 450}));
 
+    Click(gMainWindow, {350, 450});
+    PressKey(VK_RETURN, MK_ALT);
+    EXPECT_EQ(GetDlgItemText(FindDialog("MODIFYICON"), kName), "Gate 4");
+    ClickItem(FindDialog("MODIFYICON"), IDCANCEL);
+
     AnswerNextMessageBox(IDNO);
     DoubleClick(gMainWindow, {350, 450});
     EXPECT_FALSE(FileExists("Gate.doc"));

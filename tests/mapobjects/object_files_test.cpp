@@ -88,7 +88,7 @@ TEST(ObjectFiles, DocumentsAreBegunSavedAndOpenedAndAnEmptyOneHasNoFiles) {
     EXPECT_EQ(Contents(), "");
     AddOneOfEach("new");
     AnswerNextFileDialog("plan.idb");
-    GiveCommand(kCmdSaveObjectsAs);
+    GiveCommand(kCmdSaveObjects);  // the first saving asks for a name
 
     for (const auto& [file, contents] : {std::pair{"client.sdb", "old old5 old "}, {"plan.tdb", "new new5 new "}}) {
         AnswerNextFileDialog(file);

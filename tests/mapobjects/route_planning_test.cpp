@@ -151,6 +151,7 @@ TEST(RoutePlanning, TheUnitGetsAtMostThirtyLinesWithTheirCountInTwoPlaces) {
             ClickItem(directions, kSend);
         }
     }
+    EXPECT_EQ(MessageBoxTexts(), Texts(2, "There is no vehicle of that name."));
     ASSERT_TRUE(TickUntil([&] { return sent.size() >= 2; }));
     EXPECT_EQ(sent[0].substr(0, 20), HexBytes("84 00 00 00 00 00 00 00 00 00 00 34 A0 4F 32 00 E8 03 32 00"));
     EXPECT_EQ(sent[0].substr(20, 38), "Left, then right" + std::string(21, '!') + '\0');
