@@ -9,6 +9,7 @@
 #include "platform/draw.h"
 #include "shell/startup/app.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/placement.h"
 #include "shell/view/map_view.h"
 
 namespace {
@@ -59,6 +60,7 @@ INT_PTR RowDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
         SendDlgItemMessage(dialog, kList, LB_SETITEMHEIGHT, 0, kRowHeight);
         for (size_t row = 0; row < choice->texts.size(); ++row) AddListRow(dialog, kList, choice->texts[row], row);
         SendDlgItemMessage(dialog, kList, LB_SETCURSEL, 0);
+        if (choice->goTo) PlaceOverMap(dialog, MapPlace::TopRight);
     }
     if (message == WM_DRAWITEM) DrawRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), *choice);
     if (message != WM_COMMAND) return message == WM_INITDIALOG || message == WM_DRAWITEM;

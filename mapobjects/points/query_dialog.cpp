@@ -8,6 +8,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/placement.h"
 
 namespace {
 
@@ -33,6 +34,7 @@ INT_PTR CrystalQueryDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
         SetDlgItemText(dialog, kKindText, kKinds[lParam - 1]);
         FillRadii(radii);
         SetFocus(radii);
+        PlaceOverMap(dialog, MapPlace::TopRight);
     }
     if (message == WM_INITDIALOG || id == kMarkButton)
         SetDlgItemText(dialog, kPositionField, PositionText(MarkedPoint()));

@@ -7,6 +7,7 @@
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/search/geocode.h"
 #include "platform/dialog.h"
+#include "shell/ui/placement.h"
 
 namespace {
 
@@ -29,7 +30,10 @@ void Answer(const Question question) {
 }
 
 INT_PTR PokeLocDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
-    if (message == WM_INITDIALOG) SetDlgItemText(dialog, kServiceText, gQuestion.service);
+    if (message == WM_INITDIALOG) {
+        SetDlgItemText(dialog, kServiceText, gQuestion.service);
+        PlaceOverMap(dialog, MapPlace::TopRight);
+    }
     const int id = message == WM_COMMAND ? LOWORD(wParam) : 0;
     if (id == IDOK || id == IDCANCEL) DestroyWindow(dialog);
     if (id == IDOK) Answer(gQuestion);

@@ -17,6 +17,7 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/placement.h"
 #include "shell/view/map_view.h"
 #include "shell/view/messages.h"
 
@@ -94,6 +95,7 @@ void FillRanges(HWND dialog, const BuildingRanges& street) {
                                   FormatPostalCode(range.postalCodes[1])));
     }
     SendDlgItemMessage(dialog, kRangeList, LB_SETCURSEL, 0);
+    PlaceOverMap(dialog, MapPlace::TopRight);
 }
 
 INT_PTR BuildingRangesDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
