@@ -102,7 +102,6 @@ double MetresFromVehicle(const PositionFix& fix) {
 struct Station {
     explicit Station(DeviceCode code) : receiver(0, code) {
         SetUnixTime(kTime);
-        BringTrackOnLine(0, AddActiveTrack("Base", kGpsTrack, -1));
         BringTrackOnLine(1, van = AddActiveTrack("LongTrackName", kGpsTrack, -1));
         GiveCommand(kCmdRecordDgps);
         const HWND dialog = OpenDialog("");

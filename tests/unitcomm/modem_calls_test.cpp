@@ -8,6 +8,7 @@
 #include "tests/support/tracks.h"
 #include "tracks/controls/controls.h"
 #include "unitcomm/messages/send.h"
+#include "unitcomm/ports/binding.h"
 #include "unitcommands/texts/commands.h"
 
 namespace {
@@ -75,11 +76,25 @@ TEST_F(ModemCalls, CallersAreKnownByTheirFirstBytes) {
     EXPECT_EQ(TakeNote(), "A ZPU is calling");
     modem.ReadRaw();
     RunFor(10'500);
-    EXPECT_EQ(modem.ReadRaw(), "\rATH\r");
+    EXPECT_EQ(modem.ReadRaw(), "+++ATH\r");
     modem.SetCarrier(false);
     Hear(modem, "\r\nOK\r\n");
     RunFor(3500);
     EXPECT_FALSE(gTrackActivity[van].IsOnLine());
+    EXPECT_EQ(FindModemPort(), 0);
+}
+
+TEST(CallOnlyModem, IsHungUpWhenItsUnitIsReleased) {
+    StandInUnit modem(0, kDeviceModemCallOnly);
+    RunningProgram program;
+    const int van = AddLinkedUnit("Van", 'P', "5551234");
+    ActivateTrack(van);
+    modem.SetCarrier(true);
+    Hear(modem, "\r\nCONNECT 9600\r\n" + EncodeUnitFrame(BlankUnitMessage(kHelloType)));
+    EXPECT_TRUE(gTrackActivity[van].IsOnLine());
+    modem.ReadRaw();
+    ResetUnitPendingList(van);
+    EXPECT_EQ(modem.ReadRaw(), "+++ATH\r");
     EXPECT_EQ(FindModemPort(), 0);
 }
 

@@ -169,7 +169,7 @@ TEST(Modems, DialOnlyNumbersAndHangUpIdleCalls) {
     RunFor(65000, 1000);
     EXPECT_EQ(callOnly.ReadRaw(), "");
     RunFor(5000, 1000);
-    EXPECT_EQ(callOnly.ReadRaw(), "\rATH\r");
+    EXPECT_EQ(callOnly.ReadRaw(), "+++ATH\r");
 
     ReleaseModemLine(1);
     ResetPortLink(1);

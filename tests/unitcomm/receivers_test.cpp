@@ -12,6 +12,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tracks/status/status.h"
+#include "unitcomm/ports/binding.h"
 #include "unitcomm/receivers/tsip.h"
 
 namespace {
@@ -161,6 +162,10 @@ TEST(Tsip, PositionsAreDatedByTheLastTimeReport) {
               HexBytes("10 2E 40 0 0 0 08 10 10 10 03  10 2B 0 0 0 0 BE FF FF FF 42 20 0 0 10 03"));
     RunFor(7000);
     EXPECT_NE(receiver.device.ReadRaw().find(TsipPacket(0x27)), std::string::npos);
+
+    // Started again after weeks, it must first tell the time.
+    ConnectGpsTrack(receiver.track);
+    EXPECT_EQ(receiver.Read(position(9)), Fixes{});
 }
 
 // Answers each request for satellite data, or the one for `wrongAt` with the next satellite's.

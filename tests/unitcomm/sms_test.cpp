@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <thread>
 #include <utility>
 
 #include "alerts/events/events.h"
@@ -19,6 +20,7 @@
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/sms/pdu.h"
+#include "unitcomm/sms/settings.h"
 #include "unitcommands/texts/commands.h"
 #include "unitreports/events/unit_event.h"
 
@@ -187,6 +189,7 @@ TEST(Sms, AWarningIsPassedOnToTheNumbersOfTheLastRecord) {
 TEST(Sms, ARefusedPinIsNotTriedAgainUntilItIsChanged) {
     GsmModem modem(kDeviceSmsOem);
     ReplaceFile("modem1.ini", "at+cpin=1111; at+csca=");
+    modem.SendRaw("\r\nERROR\r\n");
     RunningProgram program;
     modem.Run(130'000);
     EXPECT_EQ(std::ranges::count(modem.commands, "at+cpin=1111"), 1);
@@ -194,6 +197,25 @@ TEST(Sms, ARefusedPinIsNotTriedAgainUntilItIsChanged) {
     ReplaceFile("modem1.ini", "at+cpin=2222; at+csca=");
     OpenSerialPort(0);
     EXPECT_NE(modem.ReadRaw().find("at+cpin=2222\r"), std::string::npos);
+}
+
+TEST(Sms, AnOpenCardsRefusalOfItsPinIsNoRefusal) {
+    SerialDevice modem(0, kDeviceSmsOem);
+    ReplaceFile("modem1.ini", "at+cpin=1111; at+csca=");
+    LoadPortSetup();
+    OpenSerialPort(0);  // no driver is registered yet
+    std::vector<std::string> heard;
+    std::jthread answers([&](std::stop_token stop) {
+        for (std::string line; !stop.stop_requested(); Sleep(1)) {
+            line += modem.ReadRaw();
+            if (!line.ends_with('\r')) continue;
+            modem.SendRaw(line == "at+cpin=1111\r" ? "\r\nERROR\r\n" : "\r\n+CPIN: READY\r\n\r\nOK\r\n");
+            heard.push_back(std::exchange(line, {}));
+        }
+    });
+    for (int opening = 0; opening < 2; ++opening) InitialiseGsmModem(0);
+    answers = {};
+    EXPECT_EQ(std::ranges::count(heard, "at+cpin=1111\r"), 2);
 }
 
 }  // namespace

@@ -148,7 +148,7 @@ void ResetUnitPendingList(int track) {
 
     if (!IsSerialPort(port)) return;
     gPortLines[port].boundTrack = -1;
-    if (PortDeviceCode(port) != kDeviceModem) return;
+    if (!IsModemDevice(PortDeviceCode(port))) return;
     PostIncomingMessage(LoadResString(kTextUnitDisconnected), kTransientMessage);
     if (gPortLines[port].subCode == kCallFramed) ResetPortLink(port);
 }

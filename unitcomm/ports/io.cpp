@@ -166,13 +166,14 @@ void ReadPortBytes(int port, void (*take)(int, std::string&, char)) {
     }
 }
 
+std::string ReadPortReply(int port, std::string_view expected, int milliseconds) {
+    std::string reply;
+    ReadUntil(port, milliseconds, [&](char byte) { return (reply += byte).ends_with(expected); });
+    return reply;
+}
+
 bool WaitForPortReply(int port, std::string_view expected, int milliseconds) {
-    std::string latest;
-    return ReadUntil(port, milliseconds, [&](char byte) {
-        latest += byte;
-        if (latest.size() > expected.size()) latest.erase(0, 1);
-        return latest == expected;
-    });
+    return ReadPortReply(port, expected, milliseconds).ends_with(expected);
 }
 
 void PauseOnPort(int port, int milliseconds) {

@@ -33,7 +33,10 @@ constexpr uint32_t kPortReadMilliseconds = 100;
 // Calls `take` with each waiting byte, until none is left or that time is up.
 void ReadPortBytes(int port, void (*take)(int port, std::string& assembly, char byte));
 
-// Reads the port until the text has come; false when the time runs out. Both hold up the whole program.
+// Reads the port until the text has come or the time runs out, and gives what it has read. All three hold up the whole
+// program.
+std::string ReadPortReply(int port, std::string_view expected, int milliseconds);
+// Whether the text has come.
 bool WaitForPortReply(int port, std::string_view expected, int milliseconds);
 void PauseOnPort(int port, int milliseconds);
 

@@ -133,8 +133,8 @@ void HangUpModemIfIdle() {
     const uint64_t limit = (uint64_t(gModemIdleSetting) + kShortestIdleSeconds) * 1000;
     for (int port = 0; port < kPortCount; ++port) {
         if (!gPortLines[port].dataCall || MillisecondsSincePortTraffic(port) <= limit) continue;
-        WritePortString(port, "\rATH\r");
         gPortLines[port].dataCall = false;
+        HangUpModem(port);
     }
 }
 

@@ -1,6 +1,7 @@
 // Which reader serves which kind of receiver.
 #include "unitcomm/register.h"
 
+#include "unitcomm/differential/base_station.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/table.h"
@@ -9,9 +10,11 @@
 
 namespace {
 
-// Without a track its packets are dropped, not kept: they would be old by the time that one is started.
+// The base station needs no track. Otherwise the packets are dropped, not kept: they would be old by the time that a
+// track is started.
 void ReadTsipPort(int port) {
-    if (gPortLines[port].boundTrack >= 0)
+    const bool isBase = !gBaseStation.name.empty() && port == FindBaseReceiverPort();
+    if (isBase || gPortLines[port].boundTrack >= 0)
         ReadTsipPackets(port);
     else
         PendingPortBytes(port) = {};

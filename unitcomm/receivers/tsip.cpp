@@ -36,8 +36,6 @@ struct Receiver {
     bool dlePending = false;
     uint32_t requestStamp = 0;
     uint32_t lastRequestPass = 0;
-    std::optional<int64_t> weekStart;  // universal time; none before the first time report
-    float timeOfWeek = 0;              // the latest that was told
 };
 std::array<Receiver, kPortCount> gReceivers;
 
@@ -53,8 +51,8 @@ std::string HandleGpsTimeReport(int port, UnitMessageView data) {
     const auto week = int16_t(in.BigEndian(2));
     const double start = double(week) * kSecondsPerWeek + kGpsEpoch - ReadTsipFloat(in);
     if (IsTimeOfWeek(timeOfWeek) && start > 0 && start < INT32_MAX) {
-        gReceivers[port].weekStart = int64_t(start);
-        gReceivers[port].timeOfWeek = timeOfWeek;
+        gReceiverStatus[port].weekStart = int64_t(start);
+        gReceiverStatus[port].timeOfWeek = timeOfWeek;
         if (const HWND log = ReceiverLog(port))
             SetDlgItemText(GetParent(log), kPanelClockField, FormatTimeOfDay(uint32_t(start) + uint32_t(timeOfWeek)));
     }
@@ -62,10 +60,10 @@ std::string HandleGpsTimeReport(int port, UnitMessageView data) {
 }
 
 // The week may have ended since the last time report, or just before it.
-uint32_t DateFix(Receiver& receiver, float timeOfFix) {
-    const float step = timeOfFix - std::exchange(receiver.timeOfWeek, timeOfFix);
-    if (std::fabs(step) > kSecondsPerWeek / 2) *receiver.weekStart += step < 0 ? kSecondsPerWeek : -kSecondsPerWeek;
-    return uint32_t(*receiver.weekStart + int64_t(timeOfFix));
+uint32_t DateFix(ReceiverStatus& status, float timeOfFix) {
+    const float step = timeOfFix - std::exchange(status.timeOfWeek, timeOfFix);
+    if (std::fabs(step) > kSecondsPerWeek / 2) *status.weekStart += step < 0 ? kSecondsPerWeek : -kSecondsPerWeek;
+    return uint32_t(*status.weekStart + int64_t(timeOfFix));
 }
 
 // Latitude, longitude, altitude and clock bias in single or double precision, then the time of the fix.
@@ -74,9 +72,9 @@ std::string HandleLlaFix(int port, UnitMessageView data) {
     ByteReader in(data.bytes());
     const double latitude = ReadReal(in), longitude = ReadReal(in);
     const float timeOfFix = ReadTsipFloat(in.Seek(data.size() - sizeof(float)));
-    Receiver& receiver = gReceivers[port];
-    if (receiver.weekStart && IsTimeOfWeek(timeOfFix) && std::isfinite(latitude + longitude)) {
-        const PositionFix fix{DateFix(receiver, timeOfFix), TruncateInt(latitude * kUnitsPerRadian),
+    ReceiverStatus& status = gReceiverStatus[port];
+    if (status.weekStart && IsTimeOfWeek(timeOfFix) && std::isfinite(latitude + longitude)) {
+        const PositionFix fix{DateFix(status, timeOfFix), TruncateInt(latitude * kUnitsPerRadian),
                               WrapLongitude(TruncateInt(longitude * kUnitsPerRadian))};
         HandOverFix(port, fix, FixReach::BoundTrack);
     }

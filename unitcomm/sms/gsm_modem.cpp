@@ -70,7 +70,8 @@ void HandleLine(int port, std::string_view line) {
     constexpr std::string_view kDirect = "+CMT: ";
     Modem& modem = gModems[port];
     modem.lastLineTick = GetTickCount();
-    if (line.starts_with("OK") || line.starts_with("ERROR") || line.starts_with("+CMS ERROR")) {
+    if (line.starts_with("OK") || line.starts_with("ERROR") || line.starts_with("+CMS ERROR") ||
+        line.starts_with("+CME ERROR")) {
         EndCommand(port);
     } else if (line.starts_with("+CMT: ,") || line.starts_with("+CMGR:")) {
         modem.pduFollows = true;

@@ -15,17 +15,29 @@ namespace {
 
 constexpr int kPinField = 1051, kCentreField = 1052;
 constexpr size_t kLongestCommandText = 80;
-constexpr int kSettleMilliseconds = 600;
+constexpr int kPinMilliseconds = 500, kSettleMilliseconds = 600;
 
-// The file as it was when its PIN was not accepted. Three wrong ones lock the card, so it is not tried again.
+// The file as it was when its PIN was refused. Three wrong ones lock the card, so it is not tried again.
 std::array<std::optional<FileInfo>, kPortCount> gRefusedFiles;
+
+void SendPin(int port, const std::string& command, const FileInfo& file) {
+    constexpr std::string_view kOk = "\r\nOK\r\n";
+    if (gRefusedFiles[port] == file) return;
+    WritePortString(port, command + '\r');
+    const std::string reply = ReadPortReply(port, kOk, kPinMilliseconds);
+    if (reply.empty() || reply.ends_with(kOk)) return;  // a modem that is off says nothing
+    // An open card takes no PIN, not even the right one, but needs it after the modem was off.
+    WritePortString(port, "at+cpin?\r");
+    if (!WaitForPortReply(port, "READY", kPinMilliseconds)) gRefusedFiles[port] = file;
+}
 
 void SendOwnCommands(int port, const FileInfo& file) {
     for (const std::string& field : SplitFields(LoadModemInitText(port).substr(0, kLongestCommandText), ';')) {
         const std::string command = Trimmed(field);
-        const bool isPin = StartsWithNoCase(command, "at+cpin=");
-        if (command.empty() || (isPin && gRefusedFiles[port] == file)) continue;
-        if (!SendModemCommand(port, command) && isPin) gRefusedFiles[port] = file;
+        if (StartsWithNoCase(command, "at+cpin="))
+            SendPin(port, command, file);
+        else if (!command.empty())
+            SendModemCommand(port, command);
     }
 }
 
