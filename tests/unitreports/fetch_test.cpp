@@ -7,6 +7,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/position.h"
+#include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcommands/unit_windows.h"
 #include "unitreports/fetch/event_log.h"
@@ -117,6 +118,26 @@ TEST(InfraRedFetch, TakesWhatIsNewWhenAUnitSaysHello) {
     ASSERT_EQ(ReadHistory("Van").size(), 3u);
     EXPECT_EQ(ReadHistory("Van")[0].time, kStart);
     EXPECT_EQ(TakeNote(), "Retrieved history positions into Van.bin!!");
+}
+
+TEST(KenwoodFetch, WaitsForTheCountBeforeItAsksForMore) {
+    SerialDevice radio(0, kDeviceMptKenwood);
+    RunningProgram program;
+    const int track = AddTrack("Van", kDataLinkTrack, 0);
+    std::tie(gTracks[track].subKind, gTracks[track].linkType, gTracks[track].unitNumber) = std::tuple('s', 'k', 77);
+    gTracks[track].address = "77";
+    RegisterUnitWindow(track, "POSITIONHISTORY", CreateDialogParam("POSITIONHISTORY", gMainWindow, nullptr));
+    StartHistoryFetch(track, kStart, kStart + 500);
+    uint32_t time = kStart;
+    for (const auto& [answer, seconds] : {std::pair("\3", 0u), {"", 5u}}) {
+        for (int block = 1; block < 10; ++block) DispatchUnitMessage(0, PositionBlock({++time}), track);
+        radio.ReadRaw();
+        radio.SendRaw(answer);
+        const DWORD before = GetTickCount();
+        DispatchUnitMessage(0, PositionBlock({++time}), track);
+        EXPECT_EQ((GetTickCount() - before) / 1000, seconds);
+        EXPECT_TRUE(radio.ReadRaw().starts_with("\002C007706\003\002B007778"));
+    }
 }
 
 TEST_F(Fetch, EveryFormOfEventPageAsksForTheNextWhenItIsFull) {
