@@ -22,5 +22,5 @@ void RegisterSubsystems() {
     RegisterRoutes();
     RegisterIntegration();
     RegisterGateway();
-    RegisterTracks();  // last: its tool buttons are offered only for windows that are registered by then
+    RegisterTracks();
 }

@@ -17,7 +17,7 @@
 namespace {
 
 struct ControlWindow {
-    const char* name;
+    const char* name;  // empty when the track has none
     bool modal = false;
 };
 
@@ -35,7 +35,7 @@ ControlWindow ControlWindowOf(int track) {
 }  // namespace
 
 bool HasTrackControl(int track) {
-    return IsDialogRegistered(ControlWindowOf(track).name);
+    return *ControlWindowOf(track).name;
 }
 
 void OpenTrackControl(HWND owner, int track) {

@@ -1,4 +1,4 @@
-// Opens the windows that work on tracks. A window that nobody has registered does not open.
+// Opens the windows that work on tracks.
 #pragma once
 
 #include "platform/types.h"

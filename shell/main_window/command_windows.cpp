@@ -101,20 +101,16 @@ constexpr CommandWindow kWindows[] = {
     {kCmdSignInfo, "SIGNINFO", Modeless},
 };
 
-const CommandWindow* FindRegistered(int command) {
-    const auto* row = std::ranges::find(kWindows, command, &CommandWindow::command);
-    return row != std::end(kWindows) && IsDialogRegistered(row->name) ? row : nullptr;
-}
-
 }  // namespace
 
 bool HasCommandWindow(int command) {
-    return FindRegistered(command) != nullptr;
+    const auto* row = std::ranges::find(kWindows, command, &CommandWindow::command);
+    return row != std::end(kWindows) && IsDialogRegistered(row->name);
 }
 
 bool OpenCommandWindow(int command) {
-    const CommandWindow* row = FindRegistered(command);
-    if (!row) return false;
+    const auto* row = std::ranges::find(kWindows, command, &CommandWindow::command);
+    if (row == std::end(kWindows)) return false;
 
     const HWND open = FindDialog(row->name);
     if (open && row->kind != Reopened) {

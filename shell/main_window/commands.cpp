@@ -18,23 +18,6 @@ int BlockOf(int command) {
     return command - command % kBlockSize;
 }
 
-bool HoldsOwnedCommand(HMENU menu) {
-    for (int i = 0; i < GetMenuItemCount(menu); ++i) {
-        const HMENU subMenu = GetSubMenu(menu, i);
-        if (subMenu ? HoldsOwnedCommand(subMenu) : HasCommand(GetMenuItemID(menu, i))) return true;
-    }
-    return false;
-}
-
-void GreyOwnerless(HMENU menu) {
-    for (int i = 0; i < GetMenuItemCount(menu); ++i) {
-        const HMENU subMenu = GetSubMenu(menu, i);
-        if (subMenu) GreyOwnerless(subMenu);
-        const bool owned = subMenu ? HoldsOwnedCommand(subMenu) : HasCommand(GetMenuItemID(menu, i));
-        if (!owned) EnableMenuItem(menu, i, MF_BYPOSITION | MF_GRAYED);
-    }
-}
-
 }  // namespace
 
 void SetCommand(int command, std::function<void()> run) {
@@ -66,7 +49,7 @@ void PostCommand(int command) {
 }
 
 void EnableCommand(int command, bool enabled) {
-    EnableMenuItem(GetMenu(gMainWindow), command, enabled && HasCommand(command) ? MF_ENABLED : MF_GRAYED);
+    EnableMenuItem(GetMenu(gMainWindow), command, enabled ? MF_ENABLED : MF_GRAYED);
 }
 
 void CheckCommand(int command, bool checked) {
@@ -85,11 +68,7 @@ void EnableSubMenuOf(int command, bool enabled) {
     HMENU parent{};
     int position = 0;
     if (!subMenu || !FindSubMenuParent(menu, subMenu, parent, position)) return;
-    EnableMenuItem(parent, position, MF_BYPOSITION | (enabled && HoldsOwnedCommand(subMenu) ? MF_ENABLED : MF_GRAYED));
-}
-
-void GreyOwnerlessCommands() {
-    GreyOwnerless(GetMenu(gMainWindow));
+    EnableMenuItem(parent, position, MF_BYPOSITION | (enabled ? MF_ENABLED : MF_GRAYED));
 }
 
 HMENU FindMenuItemOwner(HMENU menu, int command) {

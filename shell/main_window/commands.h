@@ -277,16 +277,13 @@ bool RunCommand(int command);
 // Runs it from the message loop.
 void PostCommand(int command);
 
-// The state of a command's menu item. An item without an owner stays grey whatever is asked.
+// The state of a command's menu item.
 void EnableCommand(int command, bool enabled);
 void CheckCommand(int command, bool checked);
 void SetCommandText(int command, const std::string& text);
 
 // Greys or enables the whole submenu that holds the command.
 void EnableSubMenuOf(int command, bool enabled);
-
-// Greys every item without an owner, and every submenu that holds no other.
-void GreyOwnerlessCommands();
 
 // The menu or submenu that directly holds the command; null when none does.
 HMENU FindMenuItemOwner(HMENU menu, int command);

@@ -8,7 +8,6 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
-#include "shell/main_window/paint_layers.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_view.h"
@@ -45,28 +44,27 @@ struct Toggle {
     bool saved = false;
     void (*then)() = nullptr;
     int toolButton = 0;
-    Layer drawnBy = Layer::Count;  // the layer without which the option means nothing
 };
 
 constexpr bool kSaved = true, kNotSaved = false;
 
 const Toggle kToggles[] = {
     {kCmdStreetNames, &gStreetNamesOn, kNotSaved, RedrawBaseMap, kToolStreetNames},
-    {kCmdStreetSigns, &gStreetSignsOn, kNotSaved, RedrawMap, kToolStreetSigns, Layer::StreetSigns},
-    {kCmdPlaceTags, &gPlaceTagsOn, kNotSaved, RedrawMap, kToolPlaceTags, Layer::PlaceTags},
+    {kCmdStreetSigns, &gStreetSignsOn, kNotSaved, RedrawMap, kToolStreetSigns},
+    {kCmdPlaceTags, &gPlaceTagsOn, kNotSaved, RedrawMap, kToolPlaceTags},
     {kCmdSites, &gSitesOn, kNotSaved, RedrawBaseMap},
-    {kCmdOverlayLayer, &gOverlayLayerOn, kNotSaved, RedrawMap, kToolOverlays, Layer::Icons},
+    {kCmdOverlayLayer, &gOverlayLayerOn, kNotSaved, RedrawMap, kToolOverlays},
     {kCmdRasterLayer, &gRasterLayerOn, kNotSaved, RedrawBothMaps, kToolRaster},
-    {kCmdShowLandmarks, &gShowLandmarks, kSaved, RecentreOnMarkedPoint, 0, Layer::Landmarks},
+    {kCmdShowLandmarks, &gShowLandmarks, kSaved, RecentreOnMarkedPoint},
     {kCmdStreetType, &gStreetTypeOn, kNotSaved, UpdateLocationBox},
     {kCmdStreetNameTips, &gStreetNameTipsOn},
 
-    {kCmdAlertAliases, &gAlertNameOption, kSaved, RedrawMap, 0, Layer::AlertRegions},
-    {kCmdWatchStillInRegion, &gWatchStillInRegion, kSaved, nullptr, 0, Layer::AlertRegions},
-    {kCmdDragAlertRegion, &gDragAlertRegion, kNotSaved, nullptr, 0, Layer::AlertRegions},
-    {kCmdNewOrganisationRegions, &gNewOrganisationRegions, kNotSaved, nullptr, 0, Layer::AlertRegions},
-    {kCmdStopNumbersOnly, &gStopNumbersOnly, kSaved, RedrawMap, 0, Layer::Stops},
-    {kCmdRemoveStopNames, &gStopNamesRemoved, kNotSaved, RedrawMap, 0, Layer::Stops},
+    {kCmdAlertAliases, &gAlertNameOption, kSaved, RedrawMap},
+    {kCmdWatchStillInRegion, &gWatchStillInRegion, kSaved},
+    {kCmdDragAlertRegion, &gDragAlertRegion, kNotSaved},
+    {kCmdNewOrganisationRegions, &gNewOrganisationRegions, kNotSaved},
+    {kCmdStopNumbersOnly, &gStopNumbersOnly, kSaved, RedrawMap},
+    {kCmdRemoveStopNames, &gStopNamesRemoved, kNotSaved, RedrawMap},
 
     {kCmdSound, &gSoundOn, kSaved},
     {kCmdSoundOnce, &gPlaySoundOnce, kSaved},
@@ -145,10 +143,7 @@ void ShowOptionsInMenu() {
 }
 
 void RegisterToggles() {
-    for (const Toggle& toggle : kToggles) {
-        if (toggle.drawnBy != Layer::Count && !HasPaintLayer(toggle.drawnBy)) continue;
-        SetCommand(toggle.command, [&toggle] { Flip(toggle); });
-    }
+    for (const Toggle& toggle : kToggles) SetCommand(toggle.command, [&toggle] { Flip(toggle); });
     for (const auto& sensors : kSensorCounts) SetCommand(sensors.first, [&] { ChooseSensorCount(sensors.second); });
     SetCommand(kCmdStatusPanel, ToggleTrackListWindow);
     SetCommand(kCmdAutoHistoryFetch, ToggleAutoHistoryFetch);

@@ -74,7 +74,6 @@ bool StartApplication() {
     gWindowTitleBase = Format("%s%.3lf", kProductTitle, kProgramVersion);
     if (!CreateMainWindow()) return false;
     GreyCommandsUntilLogin();
-    GreyOwnerlessCommands();
     ShowWindow(gMainWindow, SW_SHOWMAXIMIZED);
     UpdateLocationBox();
     accelerators = LoadAccelerators("MapAcc");

@@ -48,9 +48,9 @@ const std::map<int, int> kCommandOfButton = {
 
 std::map<int, std::function<void()>> buttonWork;
 
+// The buttons of plug-ins have none until their plug-in is loaded.
 bool HasWork(int button) {
-    const auto command = kCommandOfButton.find(button);
-    return buttonWork.contains(button) || (command != kCommandOfButton.end() && HasCommand(command->second));
+    return buttonWork.contains(button) || kCommandOfButton.contains(button);
 }
 
 void RunButton(int button) {

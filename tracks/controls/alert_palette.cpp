@@ -17,7 +17,6 @@ constexpr std::pair<int, int> kCommandOfButton[] = {
 
 void ShowState(HWND palette) {
     SetDlgItemText(palette, kShowButton, LoadResString(gAlertRegionsShown ? kTextHide : kTextShow));
-    for (const auto& [button, command] : kCommandOfButton) EnableDlgItem(palette, button, HasCommand(command));
 }
 
 INT_PTR AlertsManagementDialogProc(HWND palette, UINT message, WPARAM wParam, LPARAM) {

@@ -36,5 +36,5 @@ void RegisterTrackCommand(TrackCommand command);
 // Does what pressing the button does, whether or not the layout shows it. An id without a row does nothing.
 void RunTrackCommand(int id);
 
-// False when pressing the button could do nothing: it has no row, or its window or plug-in is missing.
+// False when pressing the button could do nothing: it has no row, or its plug-in is missing.
 bool IsTrackCommandAvailable(int id);

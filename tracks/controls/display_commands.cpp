@@ -77,8 +77,7 @@ void JumpToNearest(int track) {
 }
 
 void RegisterMenuCommand(int id, int command) {
-    RegisterTrackCommand(
-        {id, Nothing, [command](int) { PostCommand(command); }, [command] { return HasCommand(command); }});
+    RegisterTrackCommand({id, Nothing, [command](int) { PostCommand(command); }});
 }
 
 }  // namespace

@@ -36,26 +36,21 @@ namespace {
 
 using enum TrackCommand::Needs;
 
-// Commands whose body is all zeros. A request is of use only when the window that shows the answer exists.
+// Commands whose body is all zeros.
 struct PlainCommand {
     int id;
     uint8_t type;
     size_t length;
-    const char* answerWindow = nullptr;
 };
 constexpr PlainCommand kPlainCommands[] = {
-    {407, 169, 14},                                   // remove the stop list
-    {1104, kOutputsType, 10, "SWITCHES"},             // states of the outputs
-    {1108, 205, 10},                                  // suspend
-    {1119, 232, 10, "TEMPCONFIG"},                    // temperature settings
-    {1130, 236, 10},                                  // settings of the probes
-    {1132, 237, 10},                                  // micro burst
-    {1154, kInputSettingsType, 10, "INPUTSETTINGS"},  // input settings
+    {407, 169, 14},                  // remove the stop list
+    {1104, kOutputsType, 10},        // states of the outputs
+    {1108, 205, 10},                 // suspend
+    {1119, 232, 10},                 // temperature settings
+    {1130, 236, 10},                 // settings of the probes
+    {1132, 237, 10},                 // micro burst
+    {1154, kInputSettingsType, 10},  // input settings
 };
-
-std::function<bool()> WindowExists(const char* name) {
-    return [name] { return !name || IsDialogRegistered(name); };
-}
 
 std::string TypedText() {
     return GetDlgItemText(gTrackControlsWindow, kMessageField);
@@ -230,16 +225,15 @@ void UnlockCar(int track) {
 
 void RegisterUnitButtons() {
     for (const PlainCommand& plain : kPlainCommands) {
-        RegisterTrackCommand({plain.id, Track,
-                              [&plain](int track) { SendToUnit(track, BlankUnitMessage(plain.type, plain.length)); },
-                              WindowExists(plain.answerWindow)});
+        RegisterTrackCommand(
+            {plain.id, Track, [&plain](int track) { SendToUnit(track, BlankUnitMessage(plain.type, plain.length)); }});
     }
     const TrackCommand commands[] = {
         {174, Track, SendDemoPosition},
         {392, Track, [](int track) { QueuePacketRelayText(track, "OPRIND,Logout"); }},
         {409, Track, [](int track) { SendGatewayCommand("Client,UpdateDriverList," + gTracks[track].name); }},
         {422, Track, SendSound},
-        {447, Track, AskConfiguration, [] { return IsDialogRegistered("ZPUCONFIG") || !gPluginTable.empty(); }},
+        {447, Track, AskConfiguration},
         {1024, Track, EndRoute},
         {kLiveQueryButton, Track, LiveQuery},
         {1068, Track, BroadcastText},
@@ -252,14 +246,14 @@ void RegisterUnitButtons() {
         {1137, Track, LockCar},
         {1139, Track, UnlockCar},
         {1156, Track, RequestUnitInputs},
-        {1157, Track, AskMileage, WindowExists("GETMILAGE")},
+        {1157, Track, AskMileage},
         {1160, Track,
          [](int track) { QueueUnitMessage(BlankUnitMessage(kCaptureType), AckPattern(kCaptureType), track); }},
-        {1162, Track, AskAirTime, WindowExists("AIRTIMEUSAGEREAD")},
+        {1162, Track, AskAirTime},
         {kOutputButton, Track, SwitchOutput1},
         {kSendShortMessageButton, Track, SendShortMessage},
         {kSatelliteCombo, Track, CommandBySatellite},
-        {1392, Track, AskMovementControl, WindowExists("DRIVERCONTROL")},
+        {1392, Track, AskMovementControl},
         {1395, Track, RequestGpsHealth},
         {2258, Track, SendToApplication},
     };

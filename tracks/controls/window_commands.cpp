@@ -1,5 +1,4 @@
-// The buttons that open a window. Windows are opened by the names of their templates, so a button comes alive when the
-// window's folder registers that name.
+// The buttons that open a window.
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
@@ -64,14 +63,12 @@ HWND Open(const char* name, Opening opening, LPARAM parameter = 0) {
     return window;
 }
 
-constexpr char kEventWindow[] = "EVENTMANAGEMENTUSER";
-
 void OpenEventWindow(int) {
-    if (gGatewayTracksReady) Open(kEventWindow, Single);
+    if (gGatewayTracksReady) Open("EVENTMANAGEMENTUSER", Single);
 }
 
-const char* MessageListName() {
-    return gOrgMessagingMode ? "EDITWMBMESSAGELIST" : "EDITMESSAGELIST";
+void OpenMessageList(int) {
+    Open(gOrgMessagingMode ? "EDITWMBMESSAGELIST" : "EDITMESSAGELIST", Modeless, 1);
 }
 
 // The lock list, with the selected track filled in unless that is locked already.
@@ -90,13 +87,9 @@ void OpenLockList(int track) {
     SetDlgItemText(window, kPlaceField, DescribeLocation(fix.latitude, fix.longitude));
 }
 
-const char* EngineWindowName() {
-    return gEngineReleaseMode ? "ENGINERELEASE" : "ENGINELOCK";
-}
-
 void OpenEngineWindow(int track) {
     if (FindDialog("ENGINERELEASE") || FindDialog("ENGINELOCK") || (gEngineReleaseMode && track < 0)) return;
-    Open(EngineWindowName(), Modeless, gEngineReleaseMode ? track : 0);
+    Open(gEngineReleaseMode ? "ENGINERELEASE" : "ENGINELOCK", Modeless, gEngineReleaseMode ? track : 0);
 }
 
 void SendToAllApplications(int) {
@@ -118,21 +111,19 @@ void ShowStatus(int track) {
 
 void RegisterWindowCommands() {
     for (const WindowCommand& window : kWindowCommands) {
-        RegisterTrackCommand(
-            {window.id, window.needs,
-             [&window](int track) { Open(window.name, window.opening, window.needs == Track ? track : 0); },
-             [&window] { return IsDialogRegistered(window.name); }});
+        RegisterTrackCommand({window.id, window.needs, [&window](int track) {
+                                  Open(window.name, window.opening, window.needs == Track ? track : 0);
+                              }});
     }
     const TrackCommand commands[] = {
         {kStatusButton, Track, ShowStatus},
-        {405, Nothing, OpenEventWindow, [] { return IsDialogRegistered(kEventWindow); }},
-        {1016, Track, [](int) { Open(MessageListName(), Modeless, 1); },
-         [] { return IsDialogRegistered(MessageListName()); }},
+        {405, Nothing, OpenEventWindow},
+        {1016, Track, OpenMessageList},
         {1116, Nothing, [](int) { OpenLocationsWindow(); }},
         {1117, Nothing, [](int) { OpenAreasWindow(); }},
         {1121, Nothing, [](int) { OpenReportsProgram(); }},
-        {1140, Nothing, OpenLockList, [] { return IsDialogRegistered("LOCKLIST"); }},
-        {1141, Nothing, OpenEngineWindow, [] { return IsDialogRegistered(EngineWindowName()); }},
+        {1140, Nothing, OpenLockList},
+        {1141, Nothing, OpenEngineWindow},
         {1399, Track, OpenMessageOutWindow},
         {1405, Track, [](int track) { OpenTrackControl(gTrackControlsWindow, track); }},
         {2259, Nothing, SendToAllApplications},

@@ -65,7 +65,7 @@ bool IsHit(int track, TrackFilter filter) {
 
 void AddItem(HMENU menu, int command, const std::string& text) {
     if (GetMenuItemCount(menu) > 0) AppendMenu(menu, MF_SEPARATOR);
-    AppendMenu(menu, HasCommand(command) ? MF_ENABLED : MF_GRAYED, command, text);
+    AppendMenu(menu, MF_ENABLED, command, text);
 }
 
 void AddItem(HMENU menu, int command, MenuText text) {

@@ -104,7 +104,6 @@ bool Fill(HWND dialog) {
     for (const uint32_t rate : kBaudRates)
         SendDlgItemMessage(dialog, kBaudCombo, CB_ADDSTRING, 0, rate ? std::to_string(rate) : "default");
     SendDlgItemMessage(dialog, kPortList, LB_SETCURSEL, 0);
-    EnableDlgItem(dialog, kVehiclesButton, HasCommand(kCmdTrackSetup));
     ShowSelectedPort(dialog);
     return shown > 0;
 }
