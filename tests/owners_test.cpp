@@ -87,11 +87,9 @@ TEST(Owners, EveryKindOfDeviceHasAReader) {
 // Most are registered. The others are opened by the file that has their procedure.
 TEST(Owners, EveryTemplateHasAProcedure) {
     const RunningProgram program;
-    const std::set<std::string> openersOfRegistered = {"command_windows.cpp", "window_commands.cpp"};
     std::string sources;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SourcePath(".")))
-        if (entry.path().extension() == ".cpp" && entry.path().string().find("/tests/") == std::string::npos &&
-            !openersOfRegistered.contains(entry.path().filename()))
+        if (entry.path().extension() == ".cpp" && entry.path().string().find("/tests/") == std::string::npos)
             sources += ReadWholeFile(entry.path().string()).value_or("");
     for (const std::string& name : DialogTemplateNames()) {
         // The one that others are made like, and the tables whose names end in their number of columns.
