@@ -17,6 +17,7 @@
 #include "unitcomm/differential/solution.h"
 #include "unitcomm/differential/subframes.h"
 #include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/io.h"
 #include "unitcomm/receivers/tsip.h"
 
 namespace {
@@ -157,6 +158,8 @@ TEST(Differential, TheEllipsoidAndAnOrbitThatCanBeWorkedOutByHand) {
 
 TEST(Differential, ATsipBaseCorrectsLiveAndRecordedRanges) {
     Station station(kDeviceTsip);
+    EXPECT_TRUE(station.receiver.ReadRaw().ends_with(TsipPacket(0x35, HexBytes("11 0 0 1"))));
+    OpenSerialPort(0);
     EXPECT_TRUE(station.receiver.ReadRaw().ends_with(TsipPacket(0x35, HexBytes("11 0 0 1"))));
     EXPECT_FALSE(station.Moves(VehicleReport(false)));
 

@@ -10,11 +10,19 @@
 
 namespace {
 
+bool IsBaseStation(int port) {
+    return !gBaseStation.name.empty() && port == FindBaseReceiverPort();
+}
+
+void StartTsipReceiver(int port) {
+    StartTsipPort(port);
+    if (IsBaseStation(port)) StartTsipBaseStation(port);  // the receiver has just been told to report as any other
+}
+
 // The base station needs no track. Otherwise the packets are dropped, not kept: they would be old by the time that a
 // track is started.
 void ReadTsipPort(int port) {
-    const bool isBase = !gBaseStation.name.empty() && port == FindBaseReceiverPort();
-    if (isBase || gPortLines[port].boundTrack >= 0)
+    if (IsBaseStation(port) || gPortLines[port].boundTrack >= 0)
         ReadTsipPackets(port);
     else
         PendingPortBytes(port) = {};
@@ -27,5 +35,5 @@ void RegisterReceivers() {
     PortDriverFor(kDeviceTaip).read = ParseTaipSentences;
     PortDriverFor(kDeviceSony).read = ReadSonyRecords;
     PortDriverFor(kDeviceMagellan).read = ParseMagellanPackets;
-    PortDriverFor(kDeviceTsip) = {StartTsipPort, ReadTsipPort};
+    PortDriverFor(kDeviceTsip) = {StartTsipReceiver, ReadTsipPort};
 }
