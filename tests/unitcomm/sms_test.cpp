@@ -157,6 +157,14 @@ TEST(Sms, ATextUnitTellsItsPlaceAndRaisesAnEmergency) {
     EXPECT_EQ(gTrackActivity[phone].speed, 50);
     EXPECT_EQ(gTrackActivity[phone].heading, 45);
 
+    // One that comes while the modem is started anew is not lost.
+    ReplaceFile("modem1.ini", "at+cpin=1111; at+csca=");
+    modem.SendRaw("\r\n+CMT: ,99\r\n" +
+                  TextFromUnit("!EGN\02180%\021N32.04.16,2\021E34.46.30,0" + when + "1\0210\0210") + "\r\n");
+    OpenSerialPort(0);
+    EXPECT_EQ(gTrackActivity[phone].CurrentFix().latitude, 11'545'620);
+    EXPECT_TRUE(DestroyWindow(FindDialog("EMERGENCYIN")));
+
     // A message is not deleted before it has been read, whatever the modem misses.
     modem.deaf = true;
     modem.Store(TextFromUnit("!EGN\02180%\021S32.04.15,2\021E34.46.30,0" + when + "1\0210\0210"));

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/scan.h"
+#include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -88,6 +89,12 @@ void HandleLine(int port, std::string_view line) {
     }
 }
 
+// A message may come while we wait for the answer to a command.
+void TakeMessagesAmong(int port, const std::string& answers) {
+    for (const std::string& line : SplitFields(answers, '\n'))
+        if (gModems[port].pduFollows || line.starts_with("+CMT")) HandleLine(port, Trimmed(line));
+}
+
 void TakeByte(int port, std::string& line, char byte) {
     byte &= 0x7F;
     if (byte >= ' ' && line.size() < kLongestPortLine) line += byte;
@@ -99,11 +106,12 @@ void SendFirstQueued(int port) {
     const std::string digits = SmsCentreField(SmsCentreNumber(port)) + HexDigits(queue.front());
     WritePortString(port, Format("AT+CMGS=%d\r", queue.front().size()));
     queue.pop_front();
-    WaitForPortReply(port, ">", kPromptMilliseconds);
-    PauseOnPort(port, kAfterPromptMilliseconds);
+    std::string answers = ReadPortReply(port, ">", kPromptMilliseconds);
+    answers += ReadPortReply(port, kEndOfMessage, kAfterPromptMilliseconds);  // which the modem never says
     WritePortString(port, digits);
-    WaitForPortReply(port, digits, kEchoMilliseconds);
+    answers += ReadPortReply(port, digits, kEchoMilliseconds);
     Command(port, kEndOfMessage);
+    TakeMessagesAmong(port, answers);
 }
 
 // A modem that was switched off has forgotten its PIN and its settings.
@@ -143,8 +151,9 @@ void ResetModemReceiveState(int port) {
 }
 
 void StartGsmPort(int port) {
-    InitialiseGsmModem(port);
+    const std::string answers = InitialiseGsmModem(port);
     ResetModemReceiveState(port);
+    TakeMessagesAmong(port, answers);
 }
 
 void Queue(const std::optional<UnitMessage>& pdu) {

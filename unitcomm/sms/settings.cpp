@@ -15,30 +15,37 @@ namespace {
 
 constexpr int kPinField = 1051, kCentreField = 1052;
 constexpr size_t kLongestCommandText = 80;
-constexpr int kPinMilliseconds = 500, kSettleMilliseconds = 600;
+constexpr int kAnswerMilliseconds = 500, kSettleMilliseconds = 600;
+constexpr std::string_view kOk = "\r\nOK\r\n", kNeverSaid = "\x1A";
+
+std::string Ask(int port, const std::string& command) {
+    WritePortString(port, command + '\r');
+    return ReadPortReply(port, kOk, kAnswerMilliseconds);
+}
 
 // The file as it was when its PIN was refused. Three wrong ones lock the card, so it is not tried again.
 std::array<std::optional<FileInfo>, kPortCount> gRefusedFiles;
 
-void SendPin(int port, const std::string& command, const FileInfo& file) {
-    constexpr std::string_view kOk = "\r\nOK\r\n";
-    if (gRefusedFiles[port] == file) return;
-    WritePortString(port, command + '\r');
-    const std::string reply = ReadPortReply(port, kOk, kPinMilliseconds);
-    if (reply.empty() || reply.ends_with(kOk)) return;  // a modem that is off says nothing
+std::string SendPin(int port, const std::string& command, const FileInfo& file) {
+    if (gRefusedFiles[port] == file) return {};
+    const std::string reply = Ask(port, command);
+    if (reply.empty() || reply.ends_with(kOk)) return reply;  // a modem that is off says nothing
     // An open card takes no PIN, not even the right one, but needs it after the modem was off.
-    WritePortString(port, "at+cpin?\r");
-    if (!WaitForPortReply(port, "READY", kPinMilliseconds)) gRefusedFiles[port] = file;
+    const std::string state = Ask(port, "at+cpin?");
+    if (state.find("READY") == state.npos) gRefusedFiles[port] = file;
+    return reply + state;
 }
 
-void SendOwnCommands(int port, const FileInfo& file) {
+std::string SendOwnCommands(int port, const FileInfo& file) {
+    std::string heard;
     for (const std::string& field : SplitFields(LoadModemInitText(port).substr(0, kLongestCommandText), ';')) {
         const std::string command = Trimmed(field);
         if (StartsWithNoCase(command, "at+cpin="))
-            SendPin(port, command, file);
+            heard += SendPin(port, command, file);
         else if (!command.empty())
-            SendModemCommand(port, command);
+            heard += Ask(port, command);
     }
+    return heard;
 }
 
 // The PIN with which the cards are delivered: the first line of "simpin.cfg".
@@ -71,21 +78,21 @@ bool Save(HWND dialog, int port, int deviceCode) {
 
 }  // namespace
 
-void InitialiseGsmModem(int port) {
+std::string InitialiseGsmModem(int port) {
     const auto file = GetFileInfo(ModemFileName(port));
-    if (!file) return;
-    SendOwnCommands(port, *file);
+    if (!file) return {};
+    std::string heard = SendOwnCommands(port, *file);
     if (PortDeviceCode(port) == kDeviceSmsM1) WritePortString(port, "at+cnmi=0,2,0,0,0\r");
     if (PortDeviceCode(port) == kDeviceSmsGm12) {
-        SendModemCommand(port, "ATE1");
-        SendModemCommand(port, "AT+CNMI=3,2,0,0");
+        heard += Ask(port, "ATE1");
+        heard += Ask(port, "AT+CNMI=3,2,0,0");
         WritePortString(port, "AT+CMEE=2\r");
     } else {
-        SendModemCommand(port, "at+cnmi=1,1,0,0,0");
-        SendModemCommand(port, "at+cmgf=0");
+        heard += Ask(port, "at+cnmi=1,1,0,0,0");
+        heard += Ask(port, "at+cmgf=0");
     }
-    WaitForModemOk(port);
-    PauseOnPort(port, kSettleMilliseconds);
+    heard += ReadPortReply(port, kOk, kAnswerMilliseconds);
+    return heard + ReadPortReply(port, kNeverSaid, kSettleMilliseconds);
 }
 
 std::string SmsCentreNumber(int port) {

@@ -5,8 +5,9 @@
 
 #include "platform/types.h"
 
-// Sends the commands of the file and chooses how messages are announced. Nothing without the file.
-void InitialiseGsmModem(int port);
+// Sends the commands of the file and chooses how messages are announced; nothing without the file. Returns all that
+// the modem has said meanwhile.
+std::string InitialiseGsmModem(int port);
 // Its digits; empty when the file names none in the international form.
 std::string SmsCentreNumber(int port);
 
