@@ -128,8 +128,12 @@ TEST(Magellan, PacketsMayHoldLineFeedsAndFollowDamagedOnes) {
     std::string cut = MagellanPacket(kNoon, 1, 2), stretched = cut;
     EXPECT_EQ(receiver.Read(stretched.insert(17, 1, '\0') + cut.erase(17, 1) + good), fix);
 
-    RunFor(5000, 1000);
-    receiver.Read(good);
+    // A receiver whose clock stands still goes on sending.
+    for (int second = 0; second < 4; ++second) {
+        EXPECT_EQ(gTrackActivity[receiver.track].fixSource, kReceiverTracking);
+        RunFor(1000);
+        receiver.Read(good);
+    }
     EXPECT_EQ(gTrackActivity[receiver.track].fixSource, kReceiverNoFix);
 }
 

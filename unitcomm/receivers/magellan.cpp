@@ -26,11 +26,12 @@ void HandleMagellanPosition(int port, UnitMessageView data) {
     RenewBadDataStamp(port);
     ReceiverStatus& status = gReceiverStatus[port];
     const uint32_t time = data.u32(0);
-    if (time == status.lastFixTime && CurrentUnixTime() - status.lastSentenceTime > kStuckSeconds)
+    if (time != status.lastFixTime)
+        status.lastSentenceTime = CurrentUnixTime();
+    else if (CurrentUnixTime() - status.lastSentenceTime > kStuckSeconds)
         return ReportNoGpsFix(port);
     ReportGpsFix(port);
     status.lastFixTime = time;
-    status.lastSentenceTime = CurrentUnixTime();
     const PositionFix fix{time, NearestInt(data.i32(4) * kUnitsPerStep),
                           WrapLongitude(NearestInt(data.i32(8) * kUnitsPerStep))};
     HandOverFix(port, fix, FixReach::ServedTracks);
