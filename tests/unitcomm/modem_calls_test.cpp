@@ -92,7 +92,12 @@ TEST(CallOnlyModem, IsHungUpWhenItsUnitIsReleased) {
     modem.SetCarrier(true);
     Hear(modem, "\r\nCONNECT 9600\r\n" + EncodeUnitFrame(BlankUnitMessage(kHelloType)));
     EXPECT_TRUE(gTrackActivity[van].IsOnLine());
+    const int earlierCaller = AddLinkedUnit("Bus", 'P', "5554321");
+    gTrackActivity[earlierCaller].sourcePort = 0;
+    gTrackActivity[earlierCaller].lineState = kOffLine;
     modem.ReadRaw();
+    ResetUnitPendingList(earlierCaller);
+    EXPECT_EQ(modem.ReadRaw(), "");
     ResetUnitPendingList(van);
     EXPECT_EQ(modem.ReadRaw(), "+++ATH\r");
     EXPECT_EQ(FindModemPort(), 0);

@@ -133,6 +133,7 @@ void ResetUnitPendingList(int track) {
     if (!activity.IsActive()) return;
 
     const int port = activity.sourcePort;
+    const bool wasLinked = activity.lineState != kOffLine;
     // A unit on the telephone keeps its port and its place on the map: it calls again.
     if (gTracks[track].linkType != 'P') {
         SendUnitMessage(port, track, BlankUnitMessage(kReleaseCommand));
@@ -146,7 +147,7 @@ void ResetUnitPendingList(int track) {
     ShowLinkChange(track);
     RedrawMap();
 
-    if (!IsSerialPort(port)) return;
+    if (!IsSerialPort(port) || !wasLinked) return;  // another unit may be on the telephone by now
     gPortLines[port].boundTrack = -1;
     if (!IsModemDevice(PortDeviceCode(port))) return;
     PostIncomingMessage(LoadResString(kTextUnitDisconnected), kTransientMessage);
