@@ -23,7 +23,9 @@ constexpr int kTracks = 10000;
 void LogIn(ProgramWithServer& program, benchmark::State& state) {
     ResumeClock();
     program.BeginLogIn();
-    if (!RunUntil([] { return IsLoginComplete() && ListedTracks().size() == kTracks; }) || AlertRegions().empty())
+    const size_t tracks = program.server.Organisation().tracks.size();
+    if (!RunUntil([&] { return IsLoginComplete() && ListedTracks().size() == tracks; }, 60000) ||
+        AlertRegions().empty())
         state.SkipWithError("no log-in");
     PumpMessages();
 }
@@ -40,10 +42,12 @@ constexpr int kRate = 10000;
 
 // A database client follows every vehicle, so each fix has its address looked up.
 void MeasurePositions(ProgramWithFleet& program, benchmark::State& state, const std::string& where, int mark) {
-    constexpr int kSteadyFixes = 4 * kRate, kFloodFixes = 6 * kRate;
+    constexpr int kFloodFixes = 6 * kRate;
     DbClient client;
     client.LogIn();
-    for (int i = 0; i < kTracks; ++i) client.Send("$C," + FleetName(i) + "\r\n");
+    const int tracks = program.server.Organisation().tracks.size();
+    const int steadyFixes = std::max(4 * kRate, tracks);  // the first fix of a vehicle makes its history file
+    for (int i = 0; i < tracks; ++i) client.Send("$C," + FleetName(i) + "\r\n");
     client.TakeLines();
 
     int lines = 0;
@@ -56,28 +60,35 @@ void MeasurePositions(ProgramWithFleet& program, benchmark::State& state, const 
     for (auto _ : state) {
         const Stopwatch steady;
         const double steadyGap = longestGapUntil([&] {
-            program.DriveUpTo(std::min(int(steady.Seconds() * kRate), kSteadyFixes));
-            return told(kSteadyFixes);
+            program.DriveUpTo(std::min(int(steady.Seconds() * kRate), steadyFixes));
+            return told(steadyFixes);
         });
-        program.DriveUpTo(kSteadyFixes + kFloodFixes);
+        program.DriveUpTo(steadyFixes + kFloodFixes);
         const Stopwatch flood;
-        const double floodGap = longestGapUntil([&] { return told(kSteadyFixes + kFloodFixes); });
-        AtLeast("Gateway positions of 10,000 tracks applied and passed to a client, " + where,
-                kFloodFixes / flood.Seconds(), mark, "per s");
+        const double floodGap = longestGapUntil([&] { return told(steadyFixes + kFloodFixes); });
+        AtLeast("Gateway positions applied and passed to a client, " + where, kFloodFixes / flood.Seconds(), mark,
+                "per s");
         ForInterest(kLongestTickGap, floodGap, "ms");
         AtMost("    longest time between two ticks at a steady 10,000 a second", steadyGap, 100, "ms");
     }
 }
 
-void GatewayPositions(benchmark::State& state, const std::string& where, int mapWidth, int metresAway) {
-    ProgramWithFleet program(kTracks, mapWidth);
+void GatewayPositions(benchmark::State& state, const std::string& what, int tracks, int mapWidth, int metresAway,
+                      int mark) {
+    ProgramWithFleet program(tracks, mapWidth);
     program.Displace(metresAway);
     LogIn(program, state);
-    MeasurePositions(program, state, where, kRate);
+    MeasurePositions(program, state, what, mark);
 }
-BENCHMARK_CAPTURE(GatewayPositions, SomeInView, "200 in view", kSomeInView, 0)->Iterations(1);
-BENCHMARK_CAPTURE(GatewayPositions, AllInView, "all in view", kAllInView, 0)->Iterations(1);
-BENCHMARK_CAPTURE(GatewayPositions, OffTheMap, "all far off the map", kAllInView, 8000)->Iterations(1);
+BENCHMARK_CAPTURE(GatewayPositions, SomeInView, "10,000 tracks, 200 in view", kTracks, kSomeInView, 0, kRate)
+    ->Iterations(1);
+BENCHMARK_CAPTURE(GatewayPositions, AllInView, "10,000 tracks, all in view", kTracks, kAllInView, 0, kRate)
+    ->Iterations(1);
+BENCHMARK_CAPTURE(GatewayPositions, OffTheMap, "10,000 tracks, all far off the map", kTracks, kAllInView, 8000, kRate)
+    ->Iterations(1);
+// The rate must not fall much with the size of the fleet.
+BENCHMARK_CAPTURE(GatewayPositions, SmallFleet, "1,000 tracks", 1000, kSomeInView, 0, kRate)->Iterations(1);
+BENCHMARK_CAPTURE(GatewayPositions, HugeFleet, "60,000 tracks", 60000, kSomeInView, 0, 35000)->Iterations(1);
 
 // The tables and the diagram are open, and the first rows drive on bus lines.
 void PositionsWithEverythingOn(benchmark::State& state) {
@@ -99,7 +110,7 @@ void PositionsWithEverythingOn(benchmark::State& state) {
     MoveWindow(gDiagramWindow, 0, 0, 1900, 1000);
     ClickItem(gDiagramWindow, 2084);
     RunUntil([] { return std::ranges::all_of(gTrackActivity, [](auto& one) { return one.messageQueue.empty(); }); });
-    MeasurePositions(program, state, "1,000 on lines, tables and diagram open", 25000);
+    MeasurePositions(program, state, "10,000 tracks, 1,000 on lines, tables and diagram open", 25000);
 }
 BENCHMARK(PositionsWithEverythingOn)->Iterations(1);
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <new>
+#include <unordered_map>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -17,6 +18,12 @@ int FirstTrack(Predicate matches) {
         if (matches(gTracks[track], gTrackActivity[track])) return track;
     return -1;
 }
+
+// The same as gTrackNameIndex, for every packet: a search by order would miss the processor's cache at each step.
+struct NameHash : std::hash<std::string_view> {
+    using is_transparent = void;
+};
+std::unordered_multimap<std::string, int, NameHash, std::equal_to<>> gTracksByName;
 
 // Among equal names this is the place before the others.
 std::vector<int>::iterator PlaceInNameIndex(std::string_view name) {
@@ -73,8 +80,8 @@ void Reactivate(int track, int port) {
 }  // namespace
 
 int FindTrackByName(std::string_view name, char kind) {
-    for (auto at = PlaceInNameIndex(name); at != gTrackNameIndex.end() && gTracks[*at].name == name; ++at)
-        if (gTracks[*at].kind == kind) return *at;
+    for (auto [at, end] = gTracksByName.equal_range(name); at != end; ++at)
+        if (gTracks[at->second].kind == kind) return at->second;
     return -1;
 }
 
@@ -120,8 +127,10 @@ int CreateTrack(std::string_view name, char kind) {
     try {
         gTrackActivity.emplace_back();
         gTracks.push_back(record);
+        gTracksByName.emplace(record.name, track);
         gTrackNameIndex.insert(PlaceInNameIndex(record.name), track);
     } catch (const std::bad_alloc&) {
+        std::erase_if(gTracksByName, [&](const auto& entry) { return entry.second == track; });
         gTracks.resize(track);
         gTrackActivity.resize(track);
         gTrackTableListener.outOfMemory();
@@ -155,8 +164,10 @@ int AddTrack(std::string_view name, char kind, int port) {
 
 void RenameTrack(int track, std::string_view name) {
     std::erase(gTrackNameIndex, track);
+    std::erase_if(gTracksByName, [&](const auto& entry) { return entry.second == track; });
     gTracks[track].name = std::string(name.substr(0, kMaxTrackName));
     gTrackNameIndex.insert(PlaceInNameIndex(gTracks[track].name), track);
+    gTracksByName.emplace(gTracks[track].name, track);
 }
 
 void ResetTrackActivity(int track) {
@@ -175,6 +186,7 @@ void DiscardAllTracks() {
     gTracks.clear();
     gTrackActivity.clear();
     gTrackNameIndex.clear();
+    gTracksByName.clear();
     gSelfTrack = gFollowedTrack = -1;
     gTrackTableListener.changed(-1);
 }

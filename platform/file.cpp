@@ -155,7 +155,11 @@ std::string NativePath(TextArg path) {
 File::File(TextArg path, FileMode mode) {
     constexpr int kFlags[] = {O_RDONLY, O_RDWR, O_RDWR | O_CREAT, O_RDWR | O_CREAT | O_TRUNC,
                               O_RDWR | O_CREAT | O_APPEND};
-    descriptor_ = open(NativePath(path).c_str(), kFlags[static_cast<int>(mode)] | O_CLOEXEC, 0666);
+    const int flags = kFlags[static_cast<int>(mode)] | O_CLOEXEC;
+    // Nearly every file exists, and as it is spelled: then one call does.
+    const std::string spelled = SpelledPath(path.chars);
+    descriptor_ = open(spelled.c_str(), flags & ~O_CREAT);
+    if (descriptor_ < 0 && errno == ENOENT) descriptor_ = open(Respelled(spelled).c_str(), flags, 0666);
     struct stat status;
     if (mode == FileMode::Read && fstat(descriptor_, &status) == 0 && S_ISDIR(status.st_mode)) Close();
 }

@@ -1,6 +1,7 @@
 // Records the fixes of live tracks in their history files and keeps those files in order.
 #include "tracks/history/files.h"
 
+#include <algorithm>
 #include <cstring>
 #include <unordered_map>
 #include <vector>
@@ -28,10 +29,11 @@ struct OpenHistory {
 // By lower-case file name: tracks whose names differ only in case share their file.
 std::unordered_map<std::string, OpenHistory> gOpenHistories;
 
-// Sockets, ports and maps must always find a descriptor. The tracks beyond this open their file for each fix.
+// Sockets, ports and maps must always find a descriptor. The tracks beyond this open their file for each fix, which
+// takes longer than all else that is done for it.
 size_t MostOpenHistories() {
-    static const size_t most = MaxOpenFiles() / 4 * 3;
-    return most;
+    static const int all = MaxOpenFiles();
+    return all - std::min(all / 4, 2000);
 }
 
 std::string RecordingFileName(int track) {

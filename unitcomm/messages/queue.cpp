@@ -2,6 +2,7 @@
 #include "unitcomm/messages/queue.h"
 
 #include <chrono>
+#include <set>
 #include <utility>
 
 #include "alerts/dispatch/unit_reports.h"
@@ -29,6 +30,9 @@ constexpr uint8_t kLoggedTypes[] = {103, 117, 118, 124, 126, 130, 139, 141, 152,
 
 uint32_t gRetryCount = 0;
 int gResumeTrack = 0;
+
+// In a huge fleet few wait for an answer. A track whose queue has emptied meanwhile is dropped at the next pass.
+std::set<int> gTracksWithMessages;
 
 bool IsListEntry(uint8_t type) {
     return type == kListEntryType || type == kResponseEntryType;
@@ -91,16 +95,23 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
                      .sticky = sticky,
                      .lastSend = GetTickCount() - kRetryMilliseconds,
                      .retriesLeft = sticky ? kStickySends : kSends});
+    gTracksWithMessages.insert(track);
 }
 
 // A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
 void RetryQueuedUnitMessages() {
     constexpr int kTracksBetweenLooks = 256;
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(20);
-    for (int track = std::exchange(gResumeTrack, 0); track < gTrackCount; ++track) {
-        if (!gTrackActivity[track].messageQueue.empty() && gTrackActivity[track].IsActive()) SendDueMessages(track);
-        if ((track + 1) % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
-            gResumeTrack = track + 1;
+    int track = std::exchange(gResumeTrack, 0), looked = 0;
+    for (auto next = gTracksWithMessages.lower_bound(track); next != gTracksWithMessages.end();
+         next = gTracksWithMessages.lower_bound(track)) {
+        track = *next + 1;
+        if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty())
+            gTracksWithMessages.erase(next);
+        else if (gTrackActivity[*next].IsActive())
+            SendDueMessages(*next);
+        if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
+            gResumeTrack = track;
             return;
         }
     }
