@@ -69,8 +69,9 @@ void FinishTool(UINT message, char shape, const void* data) {
     SendMessage(gToolResultWindow, message, data ? shape : 0, data);
 }
 
+// The hourglass of a planned route is no tool: its answer may never come.
 bool IsMouseToolWaiting() {
-    return gMapCursor && gMapCursor != LoadCursor(IDC_ARROW);
+    return gMapCursor && gMapCursor != LoadCursor(IDC_ARROW) && gMapCursor != LoadCursor(IDC_WAIT);
 }
 
 void BeginMouseTool(WNDPROC tool, HWND resultWindow, HCURSOR cursor) {

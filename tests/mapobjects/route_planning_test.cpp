@@ -24,6 +24,10 @@ Texts Requests(const ProgramWithServer& program) {
     return requests;
 }
 
+bool IsHourglassShown() {
+    return gMapCursor == LoadCursor(IDC_WAIT);
+}
+
 void InstallTown() {
     InstallSampleTown();
     InstallPlaces(SampleTown().places);
@@ -48,9 +52,9 @@ TEST(RoutePlanning, TwoAddressesGiveAWayAlongTheStreetsWhichIsDrawnAndSent) {
     TypeInto(planning, 208, "Main St");
     Screenshot(planning, "plan-route");
     ClickItem(planning, IDOK);
-    EXPECT_TRUE(!IsWindow(planning) && IsMouseToolWaiting());
+    EXPECT_TRUE(!IsWindow(planning) && IsHourglassShown());
     ASSERT_TRUE(TickUntil([] { return !gRouteRequestPending; }));
-    EXPECT_FALSE(IsMouseToolWaiting());
+    EXPECT_FALSE(IsHourglassShown());
     ASSERT_GE(gRouteLinePoints.size(), 3u);
 
     const HWND directions = OpenByCommand(kCmdShowPlannedRoute, "ROUTEPLANNINGDISPLAY");
@@ -82,7 +86,7 @@ TEST(RoutePlanning, TheRequestHasItsWordsAndWaitsOnlyWhileAnAnswerCanCome) {
     EXPECT_EQ(GetFocus(), GetDlgItem(planning, 217));
     TypeInto(planning, 217, "-10000, -20000");
     ClickItem(planning, IDOK);
-    EXPECT_TRUE(IsWindow(planning) && !IsMouseToolWaiting());
+    EXPECT_TRUE(IsWindow(planning) && !IsHourglassShown());
 
     ASSERT_TRUE(program.LogIn());
     ClickItem(planning, IDOK);
@@ -93,8 +97,12 @@ TEST(RoutePlanning, TheRequestHasItsWordsAndWaitsOnlyWhileAnAnswerCanCome) {
 
     program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::TextCommand; };
     RequestRoute(gMainWindow, {{1, 1}, {2, 2}});
+    GiveCommand(kCmdZoomToRectangle);
+    EXPECT_TRUE(IsMouseToolWaiting()) << "an answer that never comes must not block the tools";
+    EndMouseTool();
+    RequestRoute(gMainWindow, {{1, 1}, {2, 2}});
     GiveCommand(kCmdDisconnect);
-    EXPECT_FALSE(gRouteRequestPending || IsMouseToolWaiting());
+    EXPECT_FALSE(gRouteRequestPending || IsHourglassShown());
 }
 
 TEST(RoutePlanning, TheHebrewWindowTakesAListOfPlaces) {
