@@ -97,6 +97,11 @@ void OnListCommand(HWND dialog, int id, int code) {
     if (id == IDCANCEL) DestroyWindow(dialog);
 }
 
+// An only map is chosen already.
+void FocusFirstField(HWND dialog, const PlaceFields& fields) {
+    SetFocus(GetDlgItem(dialog, ChosenMap(GetDlgItem(dialog, fields.map)) ? fields.street : fields.map));
+}
+
 void RequestTwoPointRoute(HWND dialog) {
     const auto origin = kOrigin.Read(dialog, "Missing Origin Location");
     const auto destination = origin ? kDestination.Read(dialog, "Missing Destination Location") : std::nullopt;
@@ -152,8 +157,7 @@ std::optional<GeoPoint> PlaceFields::Read(HWND dialog, const char* missing) cons
 
 INT_PTR RoutePlanningDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     for (const PlaceFields& fields : {kOrigin, kDestination}) fields.Handle(dialog, message, wParam, lParam);
-    if (message == WM_INITDIALOG)
-        SetFocus(GetDlgItem(dialog, ChosenMap(GetDlgItem(dialog, kOrigin.map)) ? kOrigin.street : kOrigin.map));
+    if (message == WM_INITDIALOG) FocusFirstField(dialog, kOrigin);
     const int id = message == WM_COMMAND ? LOWORD(wParam) : 0;
     if (id == kClearOrigin) SetDlgItemText(dialog, kOrigin.position, "");
     if (id == kClearDestination) SetDlgItemText(dialog, kDestination.position, "");
@@ -164,12 +168,15 @@ INT_PTR RoutePlanningDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
 
 INT_PTR RoutePlanningDialogProcAlt(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     kNextPoint.Handle(dialog, message, wParam, lParam);
-    if (message == WM_INITDIALOG) ShowPoints(dialog);
+    if (message == WM_INITDIALOG) {
+        ShowPoints(dialog);
+        FocusFirstField(dialog, kNextPoint);
+    }
     if (message == WM_COMMAND) OnListCommand(dialog, LOWORD(wParam), HIWORD(wParam));
     if (const auto* item = reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
         message == WM_DRAWITEM && item->CtlType == ODT_BUTTON)
         DrawShadedButton(*item);
-    return message == WM_INITDIALOG || message == WM_COMMAND || message == WM_DRAWITEM;
+    return message == WM_COMMAND || message == WM_DRAWITEM;
 }
 
 void OpenRoutePlanning() {
