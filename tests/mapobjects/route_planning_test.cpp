@@ -110,7 +110,7 @@ TEST(RoutePlanning, TheHebrewWindowTakesAListOfPlaces) {
     LoggedInProgram program(SmallOrganisation(), {.hebrew = true});
     program.server.roads = RoadNet(SampleTown());
     const HWND planning = OpenByCommand(kCmdPlanRoute, "ROUTEPLANNINGHEB");
-    EXPECT_EQ(GetFocus(), GetDlgItem(planning, 2355)) << "the only map needs no choosing";
+    EXPECT_EQ(GetParent(GetFocus()), GetDlgItem(planning, 2355)) << "the only map needs no choosing";
     SendDlgItemMessage(planning, 156, CB_SHOWDROPDOWN, TRUE);
     EXPECT_EQ(std::ranges::count(ItemTexts(planning, 156), "Alderford") +
                   std::ranges::count(ItemTexts(planning, 156), "Westfield"),
