@@ -2,6 +2,7 @@
 // by the operator's commands.
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/login.h"
 #include "gateway/server_files.h"
 #include "mapobjects/objects/client_objects.h"
 #include "mapobjects/objects/shape_records.h"
@@ -85,8 +86,17 @@ void EnableObjectButtons() {
         EnableToolButton(button, gGatewayLoggedIn);
 }
 
+// Whoever logs in finds his own objects on the map, whatever document was open before.
+void ReturnToServerDocument() {
+    if (IsServerDocument() || !std::ranges::all_of(kDatabases, [](const Database* one) { return Save(*one); })) return;
+    for (const Database* database : kDatabases) database->close();
+    gObjectFilePath = kServerDocument;
+    gObjectFileName = WithoutExtension(kServerDocument);
+}
+
 // A change made before the server's files are here would take their place.
 void AwaitServerFiles() {
+    if (!IsAutomaticLogin()) ReturnToServerDocument();
     for (const Database* database : kDatabases)
         if (IsServerDocument() && Save(*database)) database->close();
     EnableObjectButtons();

@@ -149,6 +149,20 @@ TEST(ObjectFiles, ChangesOutliveALostLink) {
     EXPECT_EQ(Contents(), "a a5 b5 b a ");
 }
 
+TEST(ObjectFiles, WhoeverLogsInFindsHisOwnWhateverDocumentWasOpen) {
+    LoggedInProgram program;
+    AddOneOfEach("a");
+    GiveCommand(kCmdNewObjectFile);
+    AddOneOfEach("b");
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(Contents(), "b b5 b ") << "the link was lost meanwhile";
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(Contents(), "a a5 a ");
+}
+
 TEST(ObjectFiles, DamagedOnesFromTheServerAreReportedAndNeverReplaced) {
     LoggedInProgram program;
     AddOneOfEach("a");
