@@ -103,6 +103,34 @@ TEST_F(ObjectTables, TheirIconsAndShapesAreDrawnAndPicked) {
     EXPECT_EQ(LastMessageBox(), "Didn't get nearest icon from this application!");
 }
 
+TEST_F(ObjectTables, ShapesAtOnePlaceOrOfOneNameAreChosenFromAList) {
+    const std::string points = DmsAt({400, 400}, ':') + ',' + DmsAt({450, 350}, ':');
+    server.answer = [&](const DdeTransaction& call) -> DdeAnswer {
+        const std::string box = DmsAt({400, 400}, ',') + ',' + DmsAt({450, 350}, ',') + ',';
+        return "Yard," + (call.item.starts_with("AT ") ? box : "") + "r,0,16711935," + points + ';';
+    };
+    AddOrRemoveShapeTable("Depots", '+');
+    for (const int left : {390, 100})
+        InsertShapeInAccess({"client", "Twin", 'R', 9, 255, {MapPointAt({left, 420}), MapPointAt({left + 90, 340})}});
+
+    PickNextRow("SELECTSHAPE", 1);
+    GiveCommandAt({410, 390}, kCmdEditShape);
+    const HWND editor = FindDialog("MODIFYSHAPE");
+    EXPECT_EQ(GetDlgItemText(editor, 280) + GetDlgItemText(editor, 150), "DepotsYard");
+    ClickItem(editor, IDCANCEL);
+
+    PickNextRow("SELECTSHAPESERVER", 0);
+    PickNextRow("SELECTITEMNAME", 0);
+    WhenDialogOpens("GOTOSHAPE", [](HWND dialog) {
+        ASSERT_EQ(ItemTexts(dialog, 155).size(), 2u);
+        ChooseRow(dialog, 155, 1);
+        ClickItem(dialog, 1432);
+        EXPECT_EQ(MarkedPoint(), MiddleOfBox(LoadShapesByName("client", "Twin").at(1).box));
+        ClickItem(dialog, IDCANCEL);
+    });
+    GiveCommand(kCmdGoToShape);
+}
+
 TEST_F(ObjectTables, IconCommandsHaveTheirWordsAndNoNameChangesThem) {
     AddOrRemoveIconTable("MSAccess;fleet.Icons", '+');
     AddOrRemoveIconTable("Depots", '+');
