@@ -201,6 +201,8 @@ TEST_F(UnitSettingsWindows, ReportedValuesAreShownInTheirFields) {
         bool opensItself = false;
     } cases[] = {
         {"PT1000CONFIG", 236, "E8 03", 1411, "1000", true},
+        {"Q57CONFIG", 103, "0A FF @34", 1411, "0A FF 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00",
+         true},
         {"HM1500CONFIG", 236, "E8 03 2C 01", 1412, "300", true},
         {"PT1000ADJUST", 236, "@16 FF FF", 1414, "65535"},
         {"ACCESSNUMBERS", 105, "@22 87 D6 12 00", 1575, "01234567"},

@@ -1,5 +1,8 @@
 // The windows that only show what a unit reports: the values of its probes, and through which addresses and numbers it
 // is reached. They send nothing.
+#include "base/scan.h"
+#include "base/text.h"
+#include "platform/dialog.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -7,7 +10,9 @@
 
 namespace {
 
-constexpr uint8_t kProbesType = 236;
+constexpr uint8_t kQ57ConfigType = 103, kProbesType = 236;
+constexpr char kQ57Window[] = "Q57CONFIG";
+constexpr int kQ57Bytes = 1411;
 
 struct Page {
     const char* window;
@@ -59,9 +64,18 @@ void ShowReportedValues(int, const UnitMessageView& report, int track) {
              report);
 }
 
+// Nothing says what its settings mean, so a technician gets the bytes.
+void FillQ57ConfigDialog(int, const UnitMessageView& report, int track) {
+    std::string bytes;
+    for (const uint8_t byte : report.bytes(kUnitMessageHead)) bytes += Format("%02X ", byte);
+    SetDlgItemText(OpenUnitWindow(track, kQ57Window), kQ57Bytes, Trimmed(bytes));
+}
+
 }  // namespace
 
 void RegisterReportedValueWindows() {
+    RegisterUnitDialog({.name = kQ57Window});
+    SetUnitMessageHandler(kQ57ConfigType, 34, FillQ57ConfigDialog);
     for (const Page& page : Pages()) {
         RegisterUnitDialog({.name = page.window});
         SetUnitMessageHandler(page.type, page.length, ShowReportedValues);
