@@ -67,6 +67,7 @@ bool Store(HWND dialog) {
     for (const auto& [id, kind] : kKindButtons)
         if (IsDlgButtonChecked(dialog, id)) gRefMapKind = kind;
     SetReferenceView(gMapCentreLat, gMapCentreLon);
+    gSettingsChanged = 1;
     return true;
 }
 

@@ -80,6 +80,7 @@ TEST(ReferenceMap, ItsWidthIsARatioOrFixed) {
     EXPECT_NEAR(PixelsToMetres(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, gReferenceViewWidth), 8000,
                 40);
     EXPECT_TRUE(gRefMapSavedRatio == 0 && gRefMapFixedMiles == 5 && gRefMapFollows);
+    EXPECT_TRUE(gSettingsChanged) << "or the log-out forgets them";
 }
 
 // `head` is what stands between the count and the points, `tail` what follows them.

@@ -72,11 +72,13 @@ TEST(TrackStatus, TheStripFollowsTheListAndItsTrack) {
 TEST(TrackStatus, ThePanelShowsOneLiveTrack) {
     constexpr int kTracks = 150, kPosition = 216, kFirstReading = 1272, kThirdReading = 1270, kSpeed = 1006;
     LoggedInProgram program;
-    gTempSensorCount = 7;
     const int car = Live("Car2");
     gTrackActivity[car].sensorDisplay = 0;
     ShowTrackStatusPanel(car);
     const HWND panel = gSensorStatusPanel;
+    gTempSensorCount = 7;
+    FillSensorStatusPanel(panel, car);
+    EXPECT_GE(ScreenRectOf(panel).bottom, ScreenRectOf(GetDlgItem(panel, 221)).bottom) << "the log is still in sight";
     EXPECT_EQ(GetDlgItemText(panel, kFirstReading), "") << "no reading, no figure";
 
     gTrackActivity[car].sensorDisplay = kShowAllReadings;

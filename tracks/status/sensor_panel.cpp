@@ -69,6 +69,11 @@ POINT LeastSize(HWND panel) {
 void ArrangeLog(HWND panel) {
     RECT client{}, margins{5, LogTop(), 4, 11};
     GetClientRect(panel, &client);
+    // The temperatures may have been switched on since the panel was opened.
+    if (const int least = LeastSize(panel).y; client.bottom < least) {
+        SetWindowPos(panel, nullptr, 0, 0, client.right, least, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+        return;  // its new size arranges the log
+    }
     MapDialogRect(panel, &margins);
     RECT box{margins.left, margins.top, client.right - margins.left, client.bottom - margins.left};
     MoveWindow(GetDlgItem(panel, kLogFrame), box.left, box.top, RectWidth(box), RectHeight(box));
