@@ -33,6 +33,13 @@ struct AreaRecord {
     uint8_t subtype = 0;
 };
 
+// Boxes hold the least and the greatest longitude. One of more than half a turn lies across longitude 0, so that what it
+// holds is found beyond both.
+bool MayMeet(MapBounds stored, const MapBounds& box) {
+    if (int64_t{stored.east} - stored.west > kHalfTurn) stored.west = 0, stored.east = kFullTurn;
+    return BoxesOverlap(stored, box);
+}
+
 class LayerFiles {
 public:
     explicit LayerFiles(const std::string& basePath) : index_(OpenMapFile(basePath + ".bnd")) {
@@ -62,21 +69,21 @@ public:
                 record.subtype, Name(record, kLabelLength)};
     }
 
-    // Visits the records whose boxes meet this one until `visit` returns true. False when the layer has nothing there.
+    // Visits the records whose boxes may meet this one until `visit` returns true. False when the layer has nothing there.
     bool Walk(const MapBounds& box, const std::function<bool(const AreaRecord&)>& visit) const {
         ByteReader index(index_.Bytes());
         const MapBounds layerBox = ReadMapBounds(index);
-        if (!index.Ok() || !records_ || !data_ || !BoxesOverlap(layerBox, box)) return false;
+        if (!index.Ok() || !records_ || !data_ || !MayMeet(layerBox, box)) return false;
         uint64_t walked = 0;  // no record twice, whatever the offsets say
         while (index.Remaining() >= 2 * kBlockRecordSize) {
             const MapBounds blockBox = ReadMapBounds(index);
             const uint64_t start = index.U32(), end = ByteReader(index).Skip(kBlockRecordSize - 4).U32();
-            if (start < walked || !BoxesOverlap(blockBox, box)) continue;
+            if (start < walked || !MayMeet(blockBox, box)) continue;
             for (uint64_t offset = start; offset + kPolygonRecordSize <= end; offset += kPolygonRecordSize) {
                 if (offset + kPolygonRecordSize > records_.Bytes().size()) break;
                 walked = offset + kPolygonRecordSize;
                 ByteReader reader(records_.Bytes(), offset);
-                if (BoxesOverlap(ReadMapBounds(reader), box) && visit(Record(offset).value())) return true;
+                if (MayMeet(ReadMapBounds(reader), box) && visit(Record(offset).value())) return true;
             }
         }
         return true;

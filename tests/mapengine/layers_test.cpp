@@ -172,6 +172,21 @@ TEST_F(AreaLayer, AnswersWhatLiesWhere) {
     EXPECT_EQ(ForEachPolygonNameInBox(map, 0, 0, 1450, 1450, [](uint32_t, const std::string&) { return true; }), -1);
 }
 
+TEST_F(AreaLayer, AnAreaAcrossLongitude0IsFoundBetweenItsEdges) {
+    const int32_t west = kFullTurn - 1000, east = 1000;
+    TownBlock street{.points = {{1000, 1000}, {1000, 2000}}};
+    map = InstallMap({{street}, {{AreaKind::Park, "Meridian", {{0, west}, {0, east}, {3000, east}, {3000, west}}}}},
+                     "meridian");
+    for (const int32_t lon : {kFullTurn - 500, 0, 500}) {
+        ASSERT_TRUE(FindAreaPolygonAtPoint(map, 1500, lon)) << lon;
+        canvas.Clear();
+        DrawPolygonLayers(map, canvas.dc, nullptr, {1000, lon, 5, 5}, 60, 60, {0, 0, 60, 60}, kInstalledLegend,
+                          kDrawAreas);
+        EXPECT_FALSE(canvas.IsBlank()) << lon;
+    }
+    EXPECT_FALSE(FindAreaPolygonAtPoint(map, 1500, 60'000'000));
+}
+
 TEST_F(AreaLayer, SurvivesAnyDamage) {
     for (const char* extension : {".bnd", ".ply", ".pnm"}) {
         WithEveryDamage(map + extension, [&] {
