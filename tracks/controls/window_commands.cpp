@@ -84,7 +84,7 @@ void OpenLockList(int track) {
                    Format("%s  %02d:%02d:%02d", FormatDate(now), time.tm_hour, time.tm_min, time.tm_sec));
     if (!gTrackActivity[track].HasFix()) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
-    SetDlgItemText(window, kPlaceField, DescribeLocation(fix.latitude, fix.longitude));
+    SetDlgItemText(window, kPlaceField, DescribeLocationShort(fix.latitude, fix.longitude));
 }
 
 void OpenEngineWindow(int track) {
