@@ -75,11 +75,11 @@ bool HandlePackets() {
 
 // The rows show what changes with time alone, such as how long a vehicle has been silent.
 void RefreshTrackListThrottled() {
-    constexpr DWORD kRefreshMs = 5000;
+    constexpr DWORD kRefreshMs = 5000, kRefillMs = 1000;
     static DWORD last = 0;
-    if (!gGatewayTracksReady || GetTickCount() - last < kRefreshMs) return;
+    if (!gGatewayTracksReady || GetTickCount() - last < (gLinkStatesChanged ? kRefillMs : kRefreshMs)) return;
     last = GetTickCount();
-    InvalidateTrackList();
+    std::exchange(gLinkStatesChanged, false) ? RefillTrackList() : InvalidateTrackList();
 }
 
 // Nothing that is broadcast to this port has a meaning here, but unread it would pile up.

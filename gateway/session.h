@@ -63,8 +63,6 @@ INT_PTR GatewayLoginDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
 
 // track_setup.cpp, traffic.cpp
 
-// Has the track list refilled at the next tick, once for any number of changes.
-inline bool gTrackListStale = false;
 // Tells the server which tracks the operator has left active.
 void SendTrackSetup();
 void HandleTrackGroup(std::string_view packet);

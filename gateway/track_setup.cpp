@@ -16,6 +16,7 @@
 #include "shell/view/messages.h"
 #include "tracks/history/files.h"
 #include "tracks/link.h"
+#include "tracks/list/list.h"
 #include "tracks/locations/nearest.h"
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"

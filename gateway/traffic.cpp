@@ -5,6 +5,7 @@
 #include "gateway/session.h"
 #include "model/track_tables.h"
 #include "shell/view/messages.h"
+#include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitreports/events/emergency.h"

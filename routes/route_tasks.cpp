@@ -240,6 +240,7 @@ void RunRouteTasks() {
     SendRouteStatus();
     if (gEndOfRouteMinutes > 0) SendTriggerEndOfRoute();
     if (IsRouteOperator()) (gAfcMode ? SendBusStopInfo : SendCurrentTimeStamp)();
+    if (!IsRouteOperator() || gAfcMode) RefreshSignInfo();
 }
 
 void EndRouteTasks() {

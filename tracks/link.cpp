@@ -131,6 +131,7 @@ void TellWindowsTrackStopped(int track) {
 }
 
 void ReleaseTrackLink(int track) {
+    gTrackListStale = true;  // a local track is listed only while it is active
     switch (gTracks[track].subKind) {
         case 'R':
         case 'r': FreePortLine(gTrackActivity[track].sourcePort); return TakeOffLine(gTrackActivity[track]);
@@ -158,6 +159,7 @@ void StopTrack(int track) {
             activity.recentIndex = -1;
             break;
     }
+    gTrackListStale = true;
     NotifyTrackActionWindow(track);
     if (gTrackActivity[track].IsActive()) return;
     TellWindowsTrackStopped(track);

@@ -1,5 +1,6 @@
 // The controls of a dialog by id, their groups, and the keys that move between them.
 #include "platform/widgets/widgets.h"
+#include "platform/windowing/access_keys.h"
 #include "platform/windowing/dialog.h"
 
 using namespace platform;
@@ -98,7 +99,8 @@ bool HandleKey(HWND dialog, const MSG& message) {
         case VK_RETURN: PressDefault(dialog, message.hwnd); return true;
         case VK_ESCAPE: SendMessage(dialog, WM_COMMAND, IDCANCEL, GetDlgItem(dialog, IDCANCEL)); return true;
     }
-    return false;
+    return GetClassName(message.hwnd) == "BUTTON" && GetKeyState(VK_CONTROL) >= 0 &&
+           PressAccessKey(*Find(dialog), static_cast<UINT>(message.wParam), false);
 }
 
 }  // namespace

@@ -44,7 +44,7 @@ constexpr ShuttleSign kShuttleSigns[] = {{"300", 15, "\xE8\xE5\xE5\xE7 \xE0\xF8\
 // Controls of SIGNINFO.
 constexpr int kShownLine = 1713, kShownStop = 1714, kFirstBus = 2373, kSecondBus = 2374, kLog = 221;
 
-Interval gSendInterval(10);
+Interval gSendInterval(10), gSignInfoInterval(10);
 uint16_t gLogCounter = 0;
 
 using Destination = std::array<std::string, 2>;
@@ -246,4 +246,8 @@ void SendCurrentTimeStamp() {
     gBulkBroadcast = true;
     BroadcastDbMessage(lines);
     gBulkBroadcast = false;
+}
+
+void RefreshSignInfo() {
+    if (FindDialog("SIGNINFO") && gSignInfoInterval.Elapsed()) StopLinesForClients();
 }

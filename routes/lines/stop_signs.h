@@ -9,3 +9,6 @@ void SendBusStopInfo();
 
 // Otherwise: the clock, and a line for each announced stop, to the clients.
 void SendCurrentTimeStamp();
+
+// Where those lines are not sent: the next buses in the open SIGNINFO, which the lines bring with them.
+void RefreshSignInfo();

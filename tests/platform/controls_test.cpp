@@ -224,6 +224,7 @@ TEST(Controls, EscapeAndTheCloseButtonAnswerAQuestionWithNo) {
     EXPECT_EQ(answerTo([](HWND) { PressKey(VK_ESCAPE); }), IDNO);
     EXPECT_EQ(answerTo([](HWND box) { PostMessage(box, WM_CLOSE); }), IDNO);
     EXPECT_EQ(answerTo([](HWND) { PressKey('N', MK_ALT); }), IDNO);
+    EXPECT_EQ(answerTo([](HWND) { PressKey('N'); }), IDNO);
     const auto lookAndAgree = [](HWND box) {
         Screenshot(box, "message-box");
         EXPECT_FALSE(IsTextCutOff(GetDlgItem(box, kMessageBoxText)));

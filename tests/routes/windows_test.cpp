@@ -291,6 +291,11 @@ TEST(StopsOnTheMap, ListTheirLinesWithTheSoonestArrivalAndOfferTheirArrivals) {
     program.WaitUntil(At(7, 3));
     EXPECT_EQ(GetDlgItemText(FindDialog("SIGNINFO"), 2373) + ' ' + GetDlgItemText(FindDialog("SIGNINFO"), 2374),
               "Bus-2 Bus-1");
+    SetDlgItemText(FindDialog("SIGNINFO"), 2373, "");
+    gUserLevel = 1;  // an ordinary dispatcher, who publishes nothing
+    program.WaitUntil(At(7, 4));
+    EXPECT_EQ(GetDlgItemText(FindDialog("SIGNINFO"), 2373), "Bus-2");
+    gUserLevel = kServerLevel;
 
     program.StartAndDrive("Bus-1", kOutward, market);
     gTrackActivity[Live("Bus-1")].lineName = "012F";

@@ -17,6 +17,7 @@
 #include "tests/support/windows.h"
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
+#include "tracks/link.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/status.h"
@@ -86,6 +87,23 @@ TEST(TrackList, FiltersByTerritoryTypeAndState) {
     EXPECT_EQ(states.at(0), LoadResString(1148) + " - 2");
     EXPECT_EQ(states.at(1), LoadResString(1149) + " - 1");
     EXPECT_EQ(states.at(7), "NO IP - 0");
+}
+
+TEST(TrackList, FollowsWhatIsHeardOfTheVehicles) {
+    constexpr int kLostEntry = 4;
+    LoggedInProgram program;
+    const int own = AddActiveTrack("Own", kGpsTrack, 0);
+    Choose(kStatusCombo, kLostEntry);
+    EXPECT_EQ(Rows(), Texts{});
+    gNoContactMinutes = 1;
+    gTrackActivity[Live("Car1")].lastHeard = CurrentUnixTime() - 61;
+    EXPECT_TRUE(TickUntil([] { return Rows() == Texts{"Car1"}; }));
+    EXPECT_EQ(ItemTexts(gTrackListWindow, kStatusCombo).at(kLostEntry), LoadResString(1152) + " - 1");
+
+    Choose(kStatusCombo, 0);
+    EXPECT_EQ(Rows(), (Texts{"Own", "Car1", "Car2", "Truck1"}));
+    StopTrack(own);
+    EXPECT_TRUE(TickUntil([] { return Rows() == Texts{"Car1", "Car2", "Truck1"}; }));
 }
 
 TEST(TrackList, OffersTheHistoryViewOnlyWithTheRightToReplay) {

@@ -45,6 +45,13 @@ bool IsTrackWatched(int track);
 // Decides anew which tracks are listed (and so drawn) and in which group's colour, sorts and shows them. To be called
 // after every change of the track table, a link state or a filter. Does nothing until the truck types have arrived.
 void RefillTrackList();
+// Has it refilled at the next tick, once for any number of changes.
+inline bool gTrackListStale = false;
+
+// After a link state that goes by what is heard of the unit: repaints the rows now and has the list refilled within a
+// second, for such states may change by the hundred.
+void NoteLinkStateChange();
+inline bool gLinkStatesChanged = false;
 
 // Repaints the rows, for changes that cannot alter which tracks are listed.
 void InvalidateTrackList();

@@ -114,6 +114,11 @@ void InvalidateTrackList() {
     InvalidateRect(TrackListItem(kTrackListBox), nullptr, false);
 }
 
+void NoteLinkStateChange() {
+    gLinkStatesChanged = true;
+    InvalidateTrackList();
+}
+
 void SetTrackListRowHeight() {
     SendMessage(TrackListItem(kTrackListBox), LB_SETITEMHEIGHT, 0, gTrackListLargeRows ? kLargeRowHeight : kRowHeight);
 }

@@ -155,7 +155,7 @@ void RunCommand(HWND dialog, int track, int command, int notification) {
             return;
         case kExport:
         case kReport: return ExportHistoryText(dialog, track);
-        case kSortHistory: return CloseTrackHistory(track);
+        case kSortHistory: return SortTrackHistory(TrackFileName(gTracks[track].name, ".bin"));
         case kFollow: return FollowOnMap(track);
         case kStatus: return ShowStatus(track);
         case kMiniControls: return OpenMiniControls(dialog, track);

@@ -53,7 +53,7 @@ void CheckContactTimeout(int track, uint32_t now) {
     if (activity.linkState == kLinkOnLine) activity.linkState = kLinkLost;
     activity.reporting = false;
     activity.silent = true;
-    InvalidateTrackList();
+    NoteLinkStateChange();
 }
 
 void BlinkTick() {

@@ -9,6 +9,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "shell/view/messages.h"
+#include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/traffic_log.h"
@@ -24,7 +25,10 @@ void MoveTrack(int track, const PositionFix& fix, std::optional<double> speed) {
     if (!IsTrack(track)) return;
     TrackActivity& activity = gTrackActivity[track];
     const bool wasTracking = activity.fixSource == kReceiverTracking;
-    if (activity.linkState == kLinkLost) activity.linkState = kLinkOnLine;
+    if (activity.linkState == kLinkLost) {
+        activity.linkState = kLinkOnLine;
+        NoteLinkStateChange();
+    }
     NoteUnitHeard(track);
     UpdateTrackPosition(track, fix.latitude, fix.longitude, int32_t(fix.time), true, speed);
     if (!wasTracking) NotifyTrackActionWindow(track);

@@ -61,7 +61,7 @@ void TellNoPosition(int track) {
 void ChangeLinkState(TrackActivity& activity, uint8_t from, uint8_t to) {
     if (activity.linkState != from) return;
     activity.linkState = to;
-    InvalidateTrackList();
+    NoteLinkStateChange();
 }
 
 // The list of the nearest units changes when one of those within its reach moves.

@@ -48,8 +48,10 @@ void HandlePowerReport(int port, const UnitMessageView& report, int track) {
         activity.listed = !activity.poweredOff;
         if (activity.poweredOff) activity.recentIndex = activity.trailIndex = -1;
         RedrawMap();
+        InvalidateTrackList();
+    } else {
+        NoteLinkStateChange();  // a refill would list the unit again
     }
-    InvalidateTrackList();
     BroadcastDbMessage(DbLine("$ZPU-POWER,%s,%d,", gTracks[track].name, state));
 }
 
