@@ -110,16 +110,16 @@ std::string MarkedText(const Window& control) {
     return at < text.size() && text[at] == char(given->second) ? text.insert(at, 1, '&') : text;
 }
 
-bool PressAccessKey(const Window& window, UINT key, bool withAlt) {
+bool PressAccessKey(const Window& window, UINT key) {
     if (!key || window.Has(WS_DISABLED)) return false;
-    if (withAlt && OpenMenu(window, key)) return true;
+    if (OpenMenu(window, key)) return true;
 
     std::vector<HWND> meant;
     bool presses = false;
     for (const HWND child : ChildWindows(window.handle)) {
         const WindowRef marked = Find(child);
-        const UINT ownKey = AccessKeyOf(withAlt ? MarkedText(*marked) : marked->text);
-        const HWND control = ownKey == key && IsUsable(child) ? ControlMeantBy(*marked) : nullptr;
+        const HWND control =
+            AccessKeyOf(MarkedText(*marked)) == key && IsUsable(child) ? ControlMeantBy(*marked) : nullptr;
         if (!control || !IsUsable(control)) continue;
         meant.push_back(control);
         presses = control == child;

@@ -19,8 +19,7 @@ void GiveAccessKeys(const std::vector<std::string*>& texts);
 void GiveAccessKeysToControls(const Window& dialog);
 std::string MarkedText(const Window& control);
 
-// Opens the window's menu, or works its control, that has this key. False when there is none. Without Alt a letter must
-// be marked in the text itself: what a slip of the hand sends to a vehicle cannot be called back.
-bool PressAccessKey(const Window& window, UINT key, bool withAlt = true);
+// Opens the window's menu, or works its control, that has this key. False when there is none.
+bool PressAccessKey(const Window& window, UINT key);
 
 }  // namespace platform

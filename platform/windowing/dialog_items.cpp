@@ -99,8 +99,8 @@ bool HandleKey(HWND dialog, const MSG& message) {
         case VK_RETURN: PressDefault(dialog, message.hwnd); return true;
         case VK_ESCAPE: SendMessage(dialog, WM_COMMAND, IDCANCEL, GetDlgItem(dialog, IDCANCEL)); return true;
     }
-    return GetClassName(message.hwnd) == "BUTTON" && GetKeyState(VK_CONTROL) >= 0 &&
-           PressAccessKey(*Find(dialog), static_cast<UINT>(message.wParam), false);
+    // A question is answered by a letter alone. In other dialogs a slip of the hand could lock a vehicle's engine.
+    return GetDlgItem(dialog, kMessageBoxText) && PressAccessKey(*Find(dialog), static_cast<UINT>(message.wParam));
 }
 
 }  // namespace

@@ -45,14 +45,8 @@ TEST(AccessKeys, ReachTheControlsOfADialog) {
     EXPECT_EQ(GetDlgItemText(dialog, kLoud), "Loud");  // it was given the first letter that is free
     EXPECT_EQ(GetDlgItemText(dialog, kName) + GetDlgItemText(dialog, kLocked), "");
     EXPECT_EQ(gPressed, std::vector{kCancel});
-
-    PressKey('L');  // the focus is still on the button
-    EXPECT_EQ(gPressed, (std::vector{kCancel, kCancel}));
-    PressKey('O');
-    EXPECT_TRUE(IsDlgButtonChecked(dialog, kLoud)) << "a letter that was only given needs Alt";
-    SetFocus(GetDlgItem(dialog, kName));
     PressKey('L');
-    EXPECT_EQ(GetDlgItemText(dialog, kName), "l");
+    EXPECT_EQ(gPressed.size(), 1u) << "without Alt a letter presses nothing";
 }
 
 TEST(AccessKeys, AHebrewTextGetsALetterOfItsOwn) {
