@@ -19,7 +19,6 @@ namespace {
 constexpr int kRegions = 1000, kRegionMetres = 5;
 constexpr int32_t kSpacing = 80;  // 25 m
 constexpr int32_t kStep = 120;    // far enough to move the symbol
-constexpr TickStep kUnusedEarlyStep = TickStep::RetryApplicationDownload;
 
 GeoPoint PlaceOf(int number) {
     return PlaceInRow(number / kFleetRow, number % kFleetRow);
@@ -93,14 +92,15 @@ void ProgramWithFleet::DriveUpTo(int fixes) {
 }
 
 TickGaps::TickGaps() {
-    SetStep(kUnusedEarlyStep, [this] {
+    SetStep(TickStep{}, [this] {
         longest_ = std::max(longest_, sinceTick_.Milliseconds());
         sinceTick_ = {};
+        firstStep_();
     });
 }
 
 TickGaps::~TickGaps() {
-    SetStep(kUnusedEarlyStep, [] {});
+    gSteps<TickStep>[0] = firstStep_;
 }
 
 int CountAndDropLines(DbClient& client) {

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "bench/figure.h"
+#include "model/steps.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 
@@ -46,6 +47,7 @@ public:
     double LongestMilliseconds() const { return longest_; }
 
 private:
+    const std::function<bool()> firstStep_ = gSteps<TickStep>[0];
     Stopwatch sinceTick_;
     double longest_ = 0;
 };

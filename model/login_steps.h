@@ -15,9 +15,6 @@ enum class LoginStep {
     Count
 };
 
-// The truck types have arrived: from now on tracks are listed.
-enum class TracksListedStep { GivePluginsParentWindow, Count };
-
 // At a log-out and when the link is lost, while every table still stands: changed work is written to its files.
 enum class SaveWorkStep { ClientObjects, Shapes, TextLabels, Count };
 

@@ -8,9 +8,6 @@
 #include <functional>
 #include <type_traits>
 
-// Before any window exists.
-enum class EarlyStep { LoadLandmarkTypes, Count };
-
 // While the main window is created and the progress window is up; the map lists are read, the panels do not exist yet.
 enum class LoadStep {
     RoadShields,
@@ -59,9 +56,6 @@ enum class TickStep {
 // Every second.
 enum class SecondStep { TicketClock, CloseTrackSpeedWindow, ScheduleAdherence, Count };
 
-// Before the work of any timer of the main window.
-enum class TimerStep { BlinkOverlays, Count };
-
 // In LoadSettings. The first runs in any case, the others once a file was read.
 enum class SettingsStep {
     OpenDbListener,
@@ -89,12 +83,6 @@ enum class MarkStep { ClosePointInfo, PlaceTrailer, SelectTrack, EnableNearPoint
 
 // A click with the left button, after it has moved the marked point. Enter runs only the last.
 enum class ClickStep { ShowStop, SelectTrack, SelectAlertRegion, Count };
-
-// The pointer rests on the map for a moment, at gHoverPoint.
-enum class TooltipStep { PluginContext, Count };
-
-// It has rested there for a second.
-enum class HoverStep { StreetName, Track, StopName, Count };
 
 // The operator leaves; the main window still exists.
 enum class QuitStep { LogOut, DisconnectCompanionDb, CloseObjectTables, Count };
@@ -124,9 +112,6 @@ enum class ShutdownStep {
 
 // In the following lists a step returns true to say "done, go no further".
 
-// Before a click moves the marked point.
-enum class BeforeMarkStep { RoutePointData, Count };
-
 // A click with the right button, after it has moved the marked point.
 enum class MenuStep { ShowStop, TrailerMenu, MapMenu, StopMenu, Count };
 
@@ -136,16 +121,12 @@ enum class DoubleClickStep { RequestTrackUpdate, ShowIconInfo, ModifyShape, Aler
 // "Edit the selected item".
 enum class EditStep { Icon, Shape, AlertRegion, TextLabel, Count };
 
-// Before the program is left; true keeps it running.
-enum class ExitVetoStep { ReportPreview, Count };
-
 template <typename Step>
 inline std::array<std::function<bool()>, static_cast<size_t>(Step::Count)> gSteps;
 
 template <typename Step>
 inline constexpr bool kStepCanEnd =
-    std::is_same_v<Step, BeforeMarkStep> || std::is_same_v<Step, MenuStep> || std::is_same_v<Step, DoubleClickStep> ||
-    std::is_same_v<Step, EditStep> || std::is_same_v<Step, ExitVetoStep>;
+    std::is_same_v<Step, MenuStep> || std::is_same_v<Step, DoubleClickStep> || std::is_same_v<Step, EditStep>;
 
 // The function takes no arguments; its result counts only in the lists that can be ended.
 template <typename Step, typename Function>

@@ -5,7 +5,6 @@
 #include "model/steps.h"
 #include "routes/lines/stop_window.h"
 #include "shell/main_window/main_window.h"
-#include "shell/main_window/map_tips.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
 #include "shell/view/mouse_tools.h"
@@ -52,9 +51,6 @@ void RegisterShell() {
     SetStep(StartStep::CreateTooltip, [] { CreateRFTooltip(gMainWindow); });
     SetStep(TickStep::RepaintEveryMinute, RepaintEveryMinute);
     SetStep(SecondStep::CloseTrackSpeedWindow, DestroyTrackSpeedWindow);
-    SetStep(HoverStep::StreetName, [] { ShowStreetNameTip(gHoverPoint); });
-    SetStep(HoverStep::Track, [] { ShowTrackTip(gHoverPoint); });
-    SetStep(HoverStep::StopName, [] { ShowStopNameTip(gHoverPoint); });
     SetStep(ClickStep::ShowStop, ShowStopInfo);
     SetStep(MenuStep::ShowStop, ShowStopInfo);
     SetStep(ShutdownStep::DestroyNotes, DestroyNotes);

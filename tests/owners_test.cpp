@@ -42,9 +42,9 @@ void ExpectAllSteps() {
 TEST(Owners, EveryMenuItemStepAndLayerHasOne) {
     LoggedInProgram program;
     ExpectOwners(GetMenu(gMainWindow));
-    ExpectAllSteps<EarlyStep, LoadStep, StartStep, TickStep, SecondStep, TimerStep, SettingsStep, ViewStep, MarkStep,
-                   ClickStep, DoubleClickStep, TooltipStep, HoverStep, QuitStep, ShutdownStep, BeforeMarkStep, MenuStep,
-                   EditStep, ExitVetoStep, LoginStep, TracksListedStep, SaveWorkStep, EndLoginStep>();
+    ExpectAllSteps<LoadStep, StartStep, TickStep, SecondStep, SettingsStep, ViewStep, MarkStep, ClickStep,
+                   DoubleClickStep, QuitStep, ShutdownStep, MenuStep, EditStep, LoginStep, SaveWorkStep,
+                   EndLoginStep>();
     for (int layer = 0; layer < int(Layer::Count); ++layer)
         EXPECT_TRUE(HasPaintLayer(Layer(layer))) << "layer " << layer;
 }

@@ -94,7 +94,6 @@ void RegisterMapAndReplay() {
     SetPaintLayer(Layer::Tracks, DrawTracksOnMap);
 
     SetCommand(kCmdNearestTrack, ShowNearestTrack);
-    SetTrackTimerHandler(ReplayTick);
     SetMessageHandler(kMsgHistoryInRect, [](WPARAM, LPARAM corners) {
         const int track = SelectedTrack();
         const HWND dialog = ChosenComboTrack(gTrackReplayDialog) == track ? gTrackReplayDialog : nullptr;

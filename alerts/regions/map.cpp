@@ -70,14 +70,6 @@ void MoveAlertCircleTo(int32_t latitude, int32_t longitude) {
     UpdateAlertRegionByName(moved);
 }
 
-void PickAlertCircleForDrag(int x, int y) {
-    const GeoPoint point = MapPointAt({x, y});
-    const AlertRegion* region = gAlertRegionsShown ? PickAlertRegionAt(point.lat, point.lon) : nullptr;
-    if (!region || region->record.shape != 'C') return;
-    gDraggedCircle = region->Name();
-    BeginDragTool("CircleCursor", MoveAlertCircleTo);
-}
-
 // A line has none, and so goes before any area.
 double BoxArea(const AlertRegionRecord& record) {
     return record.shape == 'T'
@@ -100,6 +92,14 @@ const AlertRegion* AlertRegionAtMark() {
     return PickAlertRegionAt(gMapCentreLat, gMapCentreLon);
 }
 
+void PickAlertCircleForDrag(int x, int y) {
+    const GeoPoint point = MapPointAt({x, y});
+    const AlertRegion* region = gAlertRegionsShown ? PickAlertRegionAt(point.lat, point.lon) : nullptr;
+    if (!region || region->record.shape != 'C') return;
+    gDraggedCircle = region->Name();
+    BeginDragTool("CircleCursor", MoveAlertCircleTo);
+}
+
 std::string RegionLabel(const AlertRegion& region) {
     return gAlertNameOption == kOptionOn ? region.ShownName() : region.Name();
 }
@@ -115,5 +115,4 @@ void RegisterRegionMap() {
         NoteMarkInRegionEditor();
     });
     SetStep(ViewStep::ForgetSelectedAlertRegion, [] { gCurrentAlertRegion.clear(); });
-    gPickAlertCircleForDrag = PickAlertCircleForDrag;
 }

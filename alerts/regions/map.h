@@ -16,5 +16,8 @@ inline std::string gCurrentAlertRegion;
 const AlertRegion* PickAlertRegionAt(int32_t latitude, int32_t longitude);
 const AlertRegion* AlertRegionAtMark();
 
+// Lets the operator drag the circle at that pixel of the map, if there is one.
+void PickAlertCircleForDrag(int x, int y);
+
 // As the map and the lists call it: by its display name only while that option is on.
 std::string RegionLabel(const AlertRegion& region);

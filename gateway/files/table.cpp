@@ -9,6 +9,7 @@
 #include "gateway/files/unsent.h"
 #include "gateway/files/users.h"
 #include "gateway/protocol.h"
+#include "integration/plugins/host.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
@@ -49,7 +50,7 @@ void TakeTruckTypes() {
     RefillTrackList();
     LayoutTrackControlButtons();
     RefreshTrackControlButtons();
-    RunSteps<TracksListedStep>();
+    GivePluginsParentWindow();
 }
 
 void TakeLayoutsOfUsers() {

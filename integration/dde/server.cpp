@@ -133,7 +133,6 @@ void RegisterDde() {
         RegisterDdeServer();
         LaunchCompanionDb();
     });
-    SetStep(ExitVetoStep::ReportPreview, ConfirmExitWithPreview);
     SetStep(QuitStep::DisconnectCompanionDb, DisconnectCompanionDb);
     SetStep(ShutdownStep::UnregisterDdeServer, UnregisterDdeServer);
     RegisterCompanionCommands();

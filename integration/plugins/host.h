@@ -58,6 +58,12 @@ void ShowTruckLine(const std::string& text);
 
 void TellPluginZoneOffset(const PluginRecord& plugin);
 
+// Once the tracks are listed; the tool buttons of plug-ins work from then on.
+void GivePluginsParentWindow();
+
+// What the plug-ins say of a pixel of the map, in its tool tip.
+void ShowPluginContextInfo(POINT pixel);
+
 // Tell the plug-ins the vehicles by territory (those in service, or all), the alert regions with the vehicles in them,
 // and the destinations of the bus lines.
 void SendClientTreeToPlugins();

@@ -79,11 +79,6 @@ void TellLogin() {
                       gGatewayIdentity.user.c_str(), gUserLevel);
 }
 
-void TellParentWindow() {
-    for (const PluginRecord& plugin : gPluginTable) CallIfPresent(PLUGIN_EXPORT(plugin, SetParentWindow), gMainWindow);
-    EnableToolButtons(true);
-}
-
 void TellLogout() {
     EnableToolButtons(false);
     for (const PluginRecord& plugin : gPluginTable) CallIfPresent(PLUGIN_EXPORT(plugin, Reset));
@@ -120,22 +115,25 @@ std::string CollectPluginContextInfo(POINT pixel) {
     return text.data();
 }
 
-void ShowContextInfo() {
-    const std::string text = CollectPluginContextInfo(gHoverPoint);
-    text.empty() ? HideRFTooltip() : ShowRFTooltip(gHoverPoint, text);
+}  // namespace
+
+void GivePluginsParentWindow() {
+    for (const PluginRecord& plugin : gPluginTable) CallIfPresent(PLUGIN_EXPORT(plugin, SetParentWindow), gMainWindow);
+    EnableToolButtons(true);
 }
 
-}  // namespace
+void ShowPluginContextInfo(POINT pixel) {
+    const std::string text = CollectPluginContextInfo(pixel);
+    text.empty() ? HideRFTooltip() : ShowRFTooltip(pixel, text);
+}
 
 void RegisterPlugins() {
     SetStep(StartStep::LoadPlugins, LoadPlugins);
     SetStep(ShutdownStep::CleanUpPlugins, CleanUpPlugins);
     SetStep(LoginStep::TellPlugins, TellLogin);
-    SetStep(TracksListedStep::GivePluginsParentWindow, TellParentWindow);
     SetStep(EndLoginStep::ResetPlugins, TellLogout);
     SetStep(SettingsStep::TellPluginsZoneOffset, [] { std::ranges::for_each(gPluginTable, TellPluginZoneOffset); });
     SetStep(ViewStep::TellPlugins, TellNewView);
-    SetStep(TooltipStep::PluginContext, ShowContextInfo);
     SetPaintLayer(Layer::PluginBaseDrawings, DrawIntoBaseMap);
     SetPaintLayer(Layer::PluginDrawings,
                   [](HDC dc, const RECT& update) { DrawPlugins(kPluginOverMap, dc, dc, update); });

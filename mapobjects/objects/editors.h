@@ -13,6 +13,9 @@ inline constexpr UINT kMsgObjectSaved = WM_USER + 112;
 void OpenIconEditor(HWND owner, const std::optional<IconRow>& row = {});
 void OpenShapeEditor(HWND owner, const std::optional<ShapeRow>& row = {});
 
+// Lets the operator drag the icon at that pixel of the map, if there is one.
+void PickIconForDrag(int x, int y);
+
 // The shape as its open editor has it; null when there is none.
 const ShapeRow* EditedShape();
 

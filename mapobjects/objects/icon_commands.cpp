@@ -62,13 +62,6 @@ void MoveDraggedIcon(int32_t lat, int32_t lon) {
     RedrawMap();
 }
 
-void PickIconForDrag(int x, int y) {
-    WithShownIconAt({x, y}, [](const IconRow& icon) {
-        gDraggedIcon = icon;
-        BeginDragTool("IconDragger", MoveDraggedIcon);
-    });
-}
-
 void GoToIconByName(const std::string& source) {
     const std::vector<std::string> names = ListIconNames(source);
     if (names.empty()) return TellAboutObjects(kNoNamesText);
@@ -106,6 +99,13 @@ void SetSourceCommand(int command, void (*act)(const std::string& source)) {
 
 }  // namespace
 
+void PickIconForDrag(int x, int y) {
+    WithShownIconAt({x, y}, [](const IconRow& icon) {
+        gDraggedIcon = icon;
+        BeginDragTool("IconDragger", MoveDraggedIcon);
+    });
+}
+
 void RegisterIcons() {
     SetPaintLayer(Layer::Icons, LoadIconsInView);
     SetCommand(kCmdNewIcon, [] { OpenIconEditor(gMainWindow); });
@@ -118,7 +118,6 @@ void RegisterIcons() {
     SetSourceCommand(kCmdHideIcons, ToggleIconSourceShown);
     SetSourceCommand(kCmdIconNames, ToggleIconSourceNames);
 
-    gPickIconForDrag = PickIconForDrag;
     SetStep(DoubleClickStep::ShowIconInfo, [] { return WithShownIconAt(MarkedPixel(), LocateIconInAccess); });
     SetStep(EditStep::Icon, [] { return WithShownIconAt(MarkedPixel(), Edit); });
 }

@@ -86,15 +86,15 @@ RecordTable<LandmarkRecord> LoadMapLandmarks(const std::string& mapPath) {
     return LoadRecordTable<LandmarkRecord>(LandmarkFileOfMap(mapPath)).value_or(RecordTable<LandmarkRecord>());
 }
 
+void DrawMapLandmarks(const std::string& mapPath, HDC dc, const RECT& update) {
+    if (AreLandmarksShown()) DrawLandmarks(LoadMapLandmarks(mapPath), dc, update);
+}
+
 void RegisterLandmarks() {
-    SetStep(EarlyStep::LoadLandmarkTypes, LoadLandmarkTypes);
     SetStep(LoadStep::Landmarks, [] { gLandmarks = LoadMapLandmarks(""); });
     SetStep(ShutdownStep::FreeLandmarks, [] { gLandmarks.clear(); });
     SetPaintLayer(Layer::Landmarks, [](HDC dc, const RECT& update) {
         if (AreLandmarksShown()) DrawLandmarks(gLandmarks, dc, update);
-    });
-    SetMapLandmarkPainter([](const char* mapPath, HDC dc, const RECT& update) {
-        if (AreLandmarksShown()) DrawLandmarks(LoadMapLandmarks(mapPath), dc, update);
     });
     RegisterDialog("POINTLEGEND", LandmarkTypesDialogProc);
     RegisterDialog("GOTOPOINTLANDMARK", GoToPointLandmarkDialogProc);

@@ -180,5 +180,4 @@ void RegisterOverlays() {
     SetGatewayPacketHandler(PacketType::OverlayMarkers,
                             [](std::string_view packet) { DrawOverlayMarkers(AsBytes(packet)); });
     SetStep(EndLoginStep::FreeOverlays, FreeOverlayObjects);
-    SetStep(TimerStep::BlinkOverlays, RedrawPendingOverlays);
 }

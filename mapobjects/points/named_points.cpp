@@ -42,13 +42,6 @@ bool IsMapNoteAtScreenPoint(int x, int y) {
     return FindMapNoteAtScreenPoint(x, y).has_value();
 }
 
-// Notes are the answers to a query: beside them the operator is offered the next one.
-void OfferQueryMenu(int x, int y) {
-    if (gMapNotes.empty()) return;
-    RedrawMap();  // the cross moves
-    if (!IsMapNoteAtScreenPoint(x, y)) ShowTrackPopupMenu(x, y);
-}
-
 bool OfferTrailerMenu() {
     if (!FindNamedPointAtScreenPoint(gMarkedPointX, gMarkedPointY)) return false;
     ShowTrailerPopupMenu(gMarkedPointX, gMarkedPointY);
@@ -126,6 +119,12 @@ std::optional<MapNoteRecord> FindMapNoteAtScreenPoint(int x, int y) {
     return FirstRecordIn(gMapNotes, BoxAroundPixel({x, y}, kPointReach));
 }
 
+void OfferQueryMenu(int x, int y) {
+    if (gMapNotes.empty()) return;
+    RedrawMap();  // the cross moves
+    if (!IsMapNoteAtScreenPoint(x, y)) ShowTrackPopupMenu(x, y);
+}
+
 void RegisterNamedPoints() {
     SetStep(LoadStep::NamedPoints, ResetNamedPointsAndMapNotes);
     SetStep(LoginStep::ResetNamedPoints, ResetNamedPointsAndMapNotes);
@@ -133,7 +132,6 @@ void RegisterNamedPoints() {
     SetPaintLayer(Layer::NamedPoints, [](HDC dc, const RECT& update) { DrawPointObjects(dc, update, gNamedPoints); });
     SetPaintLayer(Layer::MapNotes, DrawMapNotes);
 
-    gPickMapNote = OfferQueryMenu;
     SetStep(MenuStep::TrailerMenu, OfferTrailerMenu);
     SetCommand(kCmdClearQuery, ResetNamedPointsAndMapNotes);
     SetCommand(kCmdMoveTrailer, [] { gPendingTrailer = RemovePointAtMark(); });

@@ -42,4 +42,7 @@ void AddMapNoteAt(int32_t lat, int32_t lon, const std::string& text);
 void RemoveMapNoteAt(int32_t lat, int32_t lon, const std::string& text);
 std::optional<MapNoteRecord> FindMapNoteAtScreenPoint(int x, int y);
 
+// Notes are the answers to a query: a right press beside them offers the next one.
+void OfferQueryMenu(int x, int y);
+
 inline constexpr int kPointReach = 10;  // pixels

@@ -24,4 +24,7 @@ void ShowInTitle(const std::string& text);
 // Turns the first "*.msl" of the data folder, a list of the names of saved locations, into a route of that name.
 void ConvertMslToRoute();
 
+// While the editor sets the arrival at points: a click on a point asks for its data. False for any other click.
+bool AskRoutePointData();
+
 void RegisterRouteEditor();

@@ -122,14 +122,16 @@ void CloseRouteEditor() {
     EnableButtons();
 }
 
+bool AskRoutePointData() {
+    return gRouteEditorWindow && gRouteEdit.mode == EditMode::ArrivalPoint && ShowPointDataDialog();
+}
+
 void RegisterRouteEditor() {
     SetCommand(kCmdNewRoute, [] { OpenEditor(true); });
     SetCommand(kCmdEditRoute, [] { OpenEditor(false); });
     SetCommand(kCmdOpenRoute, OpenRouteFile);
     SetCommand(kCmdSaveRoute, SaveRouteFile);
     SetCommand(kCmdCurrentSchedule, ShowCurrentSchedule);
-    SetStep(BeforeMarkStep::RoutePointData,
-            [] { return gRouteEditorWindow && gRouteEdit.mode == EditMode::ArrivalPoint && ShowPointDataDialog(); });
     SetStep(MarkStep::EditRoute, OnMapClick);
     SetPaintLayer(Layer::EditedRoute, DrawCurrentRoute);
 }

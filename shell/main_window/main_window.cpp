@@ -6,6 +6,8 @@
 
 #include "integration/clients/reports.h"
 #include "integration/dde/companion.h"
+#include "integration/dde/server.h"
+#include "mapobjects/places/overlays.h"
 #include "model/language.h"
 #include "model/operator.h"
 #include "model/steps.h"
@@ -25,6 +27,7 @@
 #include "shell/view/map_view.h"
 #include "shell/view/messages.h"
 #include "tracks/panel_layout.h"
+#include "tracks/replay/replay.h"
 
 namespace {
 
@@ -43,7 +46,6 @@ enum Text {
 };
 
 std::map<UINT, std::function<void(WPARAM, LPARAM)>> messageHandlers;
-std::function<void(int)> trackTimerHandler;
 std::vector<std::pair<WPARAM, LPARAM>> lateSocketEvents;
 DWORD lastTick = 0;
 RECT laidOutFor{};  // empty until the panels exist
@@ -92,13 +94,13 @@ void Tick() {
 
 void OnTimer(int id) {
     const InDataFolder folder;
-    RunSteps<TimerStep>();
+    RedrawPendingOverlays();
     switch (id) {
         case kTickTimer: Tick(); break;
         case kSecondTimer: RunSteps<SecondStep>(); break;
         case kAlarmUserTimer: CloseAlarmUserWindow(); break;
         default:
-            if (id >= 0 && trackTimerHandler) trackTimerHandler(id);
+            if (id >= 0) ReplayTick(id);
     }
 }
 
@@ -112,7 +114,7 @@ void LayOutIfResized() {
 
 void Exit(bool ask) {
     static bool leaving = false;  // the log-out waits for the server, and messages go on meanwhile
-    if (leaving || RunSteps<ExitVetoStep>()) return;
+    if (leaving || ConfirmExitWithPreview()) return;
     leaving = true;
     const bool sure = !ask || (gUserLevel != kSupervisorLevel && gUserLevel != kServerLevel) ||
                       MessageBox(gMainWindow, Translate("Close this client?"), "Exit Confirmation!!!!",
@@ -217,10 +219,6 @@ LRESULT MapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
 
 void SetMessageHandler(UINT message, std::function<void(WPARAM, LPARAM)> handler) {
     messageHandlers[message] = std::move(handler);
-}
-
-void SetTrackTimerHandler(std::function<void(int track)> handler) {
-    trackTimerHandler = std::move(handler);
 }
 
 void RedrawMap() {

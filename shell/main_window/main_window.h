@@ -74,11 +74,10 @@ inline constexpr UINT kMsgStopParkReport = 15002;
 // Makes a subsystem the receiver of one of these messages. It is called with the data folder as the current folder.
 void SetMessageHandler(UINT message, std::function<void(WPARAM, LPARAM)> handler);
 
-// The main window's own timers have negative ids. Ids from 0 are track numbers and go to this handler.
+// The main window's own timers have negative ids. Those from 0 are the numbers of the tracks that are replayed.
 inline constexpr int kTickTimer = -1;  // 50 ms
 inline constexpr int kAlarmUserTimer = -2;
 inline constexpr int kSecondTimer = -3;
-void SetTrackTimerHandler(std::function<void(int track)> handler);
 
 // Makes the window, hidden, with its maps, panels and timers.
 bool CreateMainWindow();

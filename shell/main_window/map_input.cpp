@@ -5,11 +5,14 @@
 #include <cstdlib>
 #include <utility>
 
+#include "integration/plugins/host.h"
 #include "model/language.h"
 #include "model/steps.h"
 #include "platform/controls.h"
+#include "routes/editor/route_editor.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/main_window/map_tips.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
@@ -73,7 +76,7 @@ bool Mark(POINT point, bool rightButton) {
     gRightButtonClick = rightButton;
     gClickedPixel = point;
     if (!IsOnMap(point)) return false;
-    if (RunSteps<BeforeMarkStep>()) {
+    if (AskRoutePointData()) {
         // A dialog took the release that the tool waits for.
         if (IsCaptured()) ToTool(rightButton ? WM_RBUTTONUP : WM_LBUTTONUP, 0, MAKELPARAM(point.x, point.y));
         return false;
@@ -149,7 +152,9 @@ void ShowMapHelp(POINT screenPoint) {
     if (const EdgeZone zone = EdgeZoneAt(gHoverPoint.x, gHoverPoint.y); zone != kNoEdge) {
         ShowPostItMessage(LoadResString(kEdgeHelpTexts + zone), gMainWindow);
     } else {
-        RunSteps<HoverStep>();
+        ShowStreetNameTip(gHoverPoint);
+        ShowTrackTip(gHoverPoint);
+        ShowStopNameTip(gHoverPoint);
     }
 }
 
@@ -193,7 +198,7 @@ bool HandleMapInput(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_MOUSEWHEEL: OnWheel(GET_WHEEL_DELTA_WPARAM(wParam), point); return true;
         case WM_MOUSEHOVER:
             gHoverPoint = point;
-            RunSteps<TooltipStep>();
+            ShowPluginContextInfo(point);
             return true;
         case WM_MOUSELEAVE: HideRFTooltip(); return true;
         case WM_KEYDOWN:

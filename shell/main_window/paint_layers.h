@@ -48,9 +48,6 @@ bool HasPaintLayer(Layer layer);
 // Draws one layer, whatever the menu says of it, and leaves the context as it was.
 void DrawPaintLayer(Layer layer, HDC dc, const RECT& update);
 
-// Draws the landmarks that lie beside one vector map, right after its streets.
-void SetMapLandmarkPainter(std::function<void(const char* mapPath, HDC dc, const RECT& update)> draw);
-
 // The tick count at which the present or last repaint began to draw over the base map.
 inline DWORD gOverlayPaintStart = 0;
 

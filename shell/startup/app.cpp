@@ -4,6 +4,7 @@
 #include "base/scan.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/primitives.h"
+#include "mapobjects/places/landmarks.h"
 #include "mapobjects/places/location_text.h"
 #include "model/steps.h"
 #include "platform/dialog.h"
@@ -69,7 +70,7 @@ bool StartApplication() {
     CreateMapPens();
     SetMapYieldHook(PollAbortKeyWhenSlow);
     RegisterToggles();
-    RunSteps<EarlyStep>();
+    LoadLandmarkTypes();
 
     gWindowTitleBase = Format("%s%.3lf", kProductTitle, kProgramVersion);
     if (!CreateMainWindow()) return false;

@@ -3,9 +3,12 @@
 #include <cmath>
 #include <numeric>
 
+#include "alerts/regions/map.h"
 #include "base/scan.h"
 #include "integration/plugins/host.h"
+#include "mapobjects/objects/editors.h"
 #include "mapobjects/places/location_text.h"
+#include "mapobjects/points/named_points.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -172,11 +175,11 @@ LRESULT MoveToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
 // Returns whether one of the pickers has taken the press for a tool of its own.
 bool OfferRightPress(int x, int y) {
     const auto takes = [x, y](void (*pick)(int, int)) {
-        if (pick) pick(x, y);
+        pick(x, y);
         return gMouseTool && gMouseTool != MeasureToolProc;
     };
-    return (!gNearestTrackOption && takes(gPickIconForDrag)) || takes(gPickMapNote) ||
-           (gDragAlertRegion == kOptionOn && takes(gPickAlertCircleForDrag));
+    return (!gNearestTrackOption && takes(PickIconForDrag)) || takes(OfferQueryMenu) ||
+           (gDragAlertRegion == kOptionOn && takes(PickAlertCircleForDrag));
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "mapengine/streets/markers.h"
 #include "mapengine/version2/drawing.h"
 #include "mapengine/version3/drawing.h"
+#include "mapobjects/places/landmarks.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "model/steps.h"
@@ -28,8 +29,6 @@ constexpr double kWideStreetsScale = 1600, kWideStreetsScaleHebrew = 100000;
 
 constexpr COLORREF kEdgeZoneColour = RGB(214, 228, 253), kEdgeArrowColour = RGB(37, 99, 235);
 constexpr uint8_t kEdgeZoneOpacity = 160;
-
-std::function<void(const char*, HDC, const RECT&)> mapLandmarkPainter;
 
 // Stops when `draw` answers that the operator broke it off.
 int ForVisibleMaps(const std::function<int(const MapListEntry&)>& draw) {
@@ -132,10 +131,6 @@ bool HasWideStreets(double scale) {
     return scale <= (gHebrew ? kWideStreetsScaleHebrew : kWideStreetsScale);
 }
 
-void SetMapLandmarkPainter(std::function<void(const char* mapPath, HDC dc, const RECT& update)> draw) {
-    mapLandmarkPainter = std::move(draw);
-}
-
 int DrawVectorMaps(HDC dc, const RECT& update, bool withNames) {
     const StreetDrawing drawing{.dc = dc,
                                 .window = gMainWindow,
@@ -147,7 +142,7 @@ int DrawVectorMaps(HDC dc, const RECT& update, bool withNames) {
                                 .names = true};
     return ForVisibleMaps([&](const MapListEntry& map) {
         const int result = DrawStreetsOf(map, drawing);
-        if (mapLandmarkPainter) mapLandmarkPainter(map.path.c_str(), dc, update);
+        DrawMapLandmarks(map.path, dc, update);
         return result;
     });
 }

@@ -65,10 +65,5 @@ void PresetToolPoints(const std::vector<GeoPoint>& points);
 // is released, and is not called after a mere click.
 void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon));
 
-// What a right press on the map is offered to, in this order, with its pixel. Filled by the owners of the things.
-inline void (*gPickIconForDrag)(int x, int y) = nullptr;
-inline void (*gPickMapNote)(int x, int y) = nullptr;
-inline void (*gPickAlertCircleForDrag)(int x, int y) = nullptr;  // only while gDragAlertRegion is on
-
 // Names every unit in the main view to the messages plug-in.
 void SelectUnitsInRegion();

@@ -190,12 +190,9 @@ TEST_F(MouseTools, ZoomsToTheRectangleAndNamesTheUnitsInIt) {
 
 TEST_F(MouseTools, APickedThingIsDroppedOnlyAfterAMove) {
     static std::vector<POINT> drops;
-    gDragAlertRegion = kOptionOn;
-    gPickAlertCircleForDrag = [](int, int) {
-        BeginDragTool("CircleCursor", [](int32_t lat, int32_t lon) { drops.push_back(MapPixelOf(lat, lon)); });
-    };
     for (const POINT to : {POINT{200, 200}, POINT{260, 230}}) {
         Mouse(WM_RBUTTONDOWN, {200, 200}, MK_RBUTTON);
+        BeginDragTool("CircleCursor", [](int32_t lat, int32_t lon) { drops.push_back(MapPixelOf(lat, lon)); });
         Mouse(WM_MOUSEMOVE, to, MK_RBUTTON);
         Mouse(WM_RBUTTONUP, to);
         EXPECT_FALSE(IsMouseToolWaiting() || GetCapture());
