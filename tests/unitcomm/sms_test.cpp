@@ -1,6 +1,7 @@
 // Units that are reached by short messages, through a GSM modem.
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <map>
 #include <thread>
 #include <utility>
@@ -9,6 +10,7 @@
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "tests/support/devices.h"
@@ -19,6 +21,8 @@
 #include "tracks/list/list.h"
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/ports/io.h"
+#include "unitcomm/ports/poll.h"
+#include "unitcomm/sms/gsm_modem.h"
 #include "unitcomm/sms/pdu.h"
 #include "unitcomm/sms/settings.h"
 #include "unitcommands/texts/commands.h"
@@ -46,7 +50,7 @@ public:
     std::map<int, std::string> stored;
     std::vector<std::string> commands, sent;
     UnitState unit;
-    bool deaf = false;
+    bool deaf = false, refuses = false;
 
 private:
     void Take(char byte) {
@@ -59,6 +63,7 @@ private:
         if (Scan(line, "at+cmgd=%d", place)) stored.erase(place);
         if (line == "AT+CMGL=4")
             for (const auto& [at, pdu] : stored) SendRaw(Format("\r\n+CMGL: %d,0,,99\r\n%s\r\n", at, pdu));
+        if (refuses && byte != '\r') return SendRaw("\r\n+CMS ERROR: 38\r\n");
         SendRaw("\r\nOK\r\n");
         if (byte != '\r') Answer(FromHexDigits(line).value());
     }
@@ -192,6 +197,58 @@ TEST(Sms, AWarningIsPassedOnToTheNumbersOfTheLastRecord) {
     ASSERT_EQ(modem.sent.size(), 2u);
     const UnitMessage expected = TextSmsPdu("333", "Alarm: Van " + UnitEventText(event)).value();
     EXPECT_TRUE(UnitMessageView(FromHexDigits(modem.sent[1]).value()).bytes(1) == UnitMessageView(expected).bytes());
+}
+
+TEST(Sms, AReceiverWhomNothingReachesIsNamedOnce) {
+    const auto told = [] { return std::exchange(MessageBoxTexts(), {}); };
+    const std::vector<std::string> complaint = {
+        "No short message gets through to 5550100. Check the number and the GSM modem."};
+    GsmModem modem(kDeviceSmsOem);
+    RunningProgram program;
+    const auto send = [&](const std::string& text) {
+        SendSmsText("5550100", text);
+        modem.Run(8000);
+        return told();
+    };
+    modem.deaf = true;
+    EXPECT_EQ(send("Fire"), complaint);
+    EXPECT_TRUE(send("Fire again").empty());
+    modem.deaf = false;
+    EXPECT_TRUE(send("Fire is out").empty());
+    modem.refuses = true;
+    EXPECT_EQ(send("Flood"), complaint);
+    modem.refuses = false;
+    EXPECT_TRUE(send("Flood is over").empty());
+
+    CloseSerialPort(0);
+    EXPECT_EQ(send("Storm"), complaint);
+}
+
+// Another command would break off the sending.
+TEST(Sms, TheNetworkMayTakeItsTime) {
+    using namespace std::chrono_literals;
+    SerialDevice modem(0, kDeviceSmsOem);
+    RunningProgram program;
+    std::atomic<int> sent = 0, commandsBehind = 0;
+    std::jthread answers([&](std::stop_token stop) {
+        for (std::string heard; !stop.stop_requested(); std::this_thread::sleep_for(1ms)) {
+            heard += modem.ReadRaw();
+            if (heard.ends_with('\x1A')) ++sent, heard.clear();
+            if (!heard.ends_with('\r')) continue;
+            if (heard.starts_with("AT+CMGS")) modem.SendRaw("\r\n> ");
+            if (sent > 0) ++commandsBehind;
+            heard.clear();
+        }
+    });
+    SendSmsText("5550100", "Fire");
+    ResumeClock();  // the modem asks for the text in time
+    while (sent == 0) PollSerialPorts();
+    StopClock();
+    for (const DWORD start = GetTickCount(); GetTickCount() - start < 12'000;) RunTicks();
+    EXPECT_EQ(commandsBehind, 0);
+    EXPECT_TRUE(MessageBoxTexts().empty());
+    modem.SendRaw("\r\n+CMS ERROR: 38\r\n");
+    EXPECT_TRUE(TickUntil([] { return !MessageBoxTexts().empty(); }));
 }
 
 TEST(Sms, ARefusedPinIsNotTriedAgainUntilItIsChanged) {

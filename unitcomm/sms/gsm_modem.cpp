@@ -2,6 +2,7 @@
 #include "unitcomm/sms/gsm_modem.h"
 
 #include <deque>
+#include <set>
 #include <utility>
 
 #include "base/scan.h"
@@ -9,6 +10,8 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
+#include "platform/resource.h"
+#include "shell/view/messages.h"
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/io.h"
@@ -23,12 +26,20 @@ namespace {
 
 constexpr uint32_t kQuietMilliseconds = 66, kCommandMilliseconds = 5000, kListingMilliseconds = 10'000,
                    kReopenMilliseconds = 120'000;
+constexpr uint32_t kNetworkMilliseconds = 60'000;  // another command would break off the sending
 constexpr int kPromptMilliseconds = 400, kAfterPromptMilliseconds = 200, kEchoMilliseconds = 500;
 constexpr size_t kMostStored = 30;
 constexpr char kEndOfMessage[] = "\x1A";
 
+struct Outgoing {
+    std::string receiver;  // as the operator knows it
+    UnitMessage pdu;
+};
+
 struct Modem {
-    std::deque<UnitMessage> queue;
+    std::deque<Outgoing> queue;
+    std::optional<std::string> receiver;  // of the message that is being sent
+    bool hasAskedForText = false;
     std::deque<int> stored;  // places in the modem's memory, to be read and deleted
     bool firstIsBeingRead = false;
     bool pduFollows = false;
@@ -45,6 +56,21 @@ bool HasPassed(std::optional<uint32_t> tick, uint32_t milliseconds) {
 void Command(int port, const std::string& text) {
     WritePortString(port, text);
     gModems[port].commandTick = GetTickCount();
+}
+
+// The operator is told once, until a message gets through again.
+void NoteSending(const std::string& receiver, bool sent) {
+    static std::set<std::string> unreached;
+    if (sent)
+        unreached.erase(receiver);
+    else if (unreached.insert(receiver).second)
+        PostMainWindowText(
+            Format(Translate("No short message gets through to %s. Check the number and the GSM modem."), receiver),
+            MB_ICONEXCLAMATION);
+}
+
+void EndSending(Modem& modem, bool sent) {
+    if (modem.receiver) NoteSending(*std::exchange(modem.receiver, std::nullopt), sent);
 }
 
 void ReadFirstStored(int port) {
@@ -73,6 +99,7 @@ void HandleLine(int port, std::string_view line) {
     modem.lastLineTick = GetTickCount();
     if (line.starts_with("OK") || line.starts_with("ERROR") || line.starts_with("+CMS ERROR") ||
         line.starts_with("+CME ERROR")) {
+        EndSending(modem, line.starts_with("OK"));
         EndCommand(port);
     } else if (line.starts_with("+CMT: ,") || line.starts_with("+CMGR:")) {
         modem.pduFollows = true;
@@ -102,11 +129,14 @@ void TakeByte(int port, std::string& line, char byte) {
 }
 
 void SendFirstQueued(int port) {
-    std::deque<UnitMessage>& queue = gModems[port].queue;
-    const std::string digits = SmsCentreField(SmsCentreNumber(port)) + HexDigits(queue.front());
-    WritePortString(port, Format("AT+CMGS=%d\r", queue.front().size()));
-    queue.pop_front();
+    Modem& modem = gModems[port];
+    const auto [receiver, pdu] = std::move(modem.queue.front());
+    modem.queue.pop_front();
+    const std::string digits = SmsCentreField(SmsCentreNumber(port)) + HexDigits(pdu);
+    WritePortString(port, Format("AT+CMGS=%d\r", pdu.size()));
     std::string answers = ReadPortReply(port, ">", kPromptMilliseconds);
+    modem.receiver = receiver;
+    modem.hasAskedForText = answers.ends_with('>');
     answers += ReadPortReply(port, kEndOfMessage, kAfterPromptMilliseconds);  // which the modem never says
     WritePortString(port, digits);
     answers += ReadPortReply(port, digits, kEchoMilliseconds);
@@ -116,7 +146,7 @@ void SendFirstQueued(int port) {
 
 // A modem that was switched off has forgotten its PIN and its settings.
 void Reopen(int port) {
-    std::deque<UnitMessage> queue = std::move(gModems[port].queue);
+    std::deque<Outgoing> queue = std::move(gModems[port].queue);
     OpenSerialPort(port);
     gModems[port].queue = std::move(queue);
     gModems[port].reopenTick = GetTickCount();
@@ -127,7 +157,10 @@ void ParseModemInput(int port) {
     Modem& modem = gModems[port];
     if (MillisecondsSincePortTraffic(port) > kCommandMilliseconds) PortAssembly(port).clear();  // noise, not a line
     if (!PortAssembly(port).empty() || !HasPassed(modem.lastLineTick, kQuietMilliseconds)) return;
-    if (!HasPassed(modem.commandTick, kCommandMilliseconds)) return;
+    if (!HasPassed(modem.commandTick,
+                   modem.receiver && modem.hasAskedForText ? kNetworkMilliseconds : kCommandMilliseconds))
+        return;
+    EndSending(modem, false);
     modem.commandTick.reset();
     modem.firstIsBeingRead = false;
 
@@ -156,29 +189,29 @@ void StartGsmPort(int port) {
     TakeMessagesAmong(port, answers);
 }
 
-void Queue(const std::optional<UnitMessage>& pdu) {
+void Queue(std::string_view receiver, const std::optional<UnitMessage>& pdu) {
     const int port = FindSmsModemPort();
-    if (pdu && port >= 0 && !std::ranges::count(gModems[port].queue, *pdu)) gModems[port].queue.push_back(*pdu);
+    if (!pdu || port < 0) return;
+    if (gPortLines[port].handle == kNoSerialHandle) return NoteSending(std::string(receiver), false);
+    std::deque<Outgoing>& queue = gModems[port].queue;
+    if (!std::ranges::count(queue, *pdu, &Outgoing::pdu)) queue.push_back({std::string(receiver), *pdu});
 }
 
-void SendBySms(int, int track, UnitMessageView message) {
-    SendSmsBinary(gTracks[track].address, message);
+void SendSmsBinary(int, int track, UnitMessageView message) {
+    const bool eightBitCoding = PortDeviceCode(FindSmsModemPort()) == kDeviceSmsM1;
+    Queue(gTracks[track].name, BinarySmsPdu(gTracks[track].address, message, eightBitCoding));
 }
 
 }  // namespace
 
 void SendSmsText(std::string_view number, std::string_view text) {
-    Queue(TextSmsPdu(number, text));
-}
-
-void SendSmsBinary(std::string_view number, UnitMessageView data) {
-    Queue(BinarySmsPdu(number, data, PortDeviceCode(FindSmsModemPort()) == kDeviceSmsM1));
+    Queue(number, TextSmsPdu(number, text));
 }
 
 void RegisterGsmModems() {
     for (const int code : {kDeviceSmsM1, kDeviceSmsOem, kDeviceSmsGm12}) {
         PortDriverFor(code) = {StartGsmPort, ParseModemInput};
-        SetUnitCarrier(code, SendBySms);
+        SetUnitCarrier(code, SendSmsBinary);
     }
     RegisterDialog("SMSINI", ModemSettingsDlgProc);
 }

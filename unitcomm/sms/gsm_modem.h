@@ -1,11 +1,8 @@
 // Short messages through a GSM modem.
 #pragma once
 
-#include <string>
+#include <string_view>
 
-#include "unitcomm/messages/unit_message.h"
-
-// These queue the message for the first GSM modem, unless it waits there already. Nothing happens without such a modem,
-// for a number without digits, or for more than 160 characters or 140 bytes.
+// Queues the message for the first GSM modem, unless it waits there already; the operator is told when it does not get
+// through. Nothing happens without such a modem, for a number without digits, or for more than 160 characters.
 void SendSmsText(std::string_view number, std::string_view text);
-void SendSmsBinary(std::string_view number, UnitMessageView data);
