@@ -1,7 +1,7 @@
 // The list of incoming messages, and the alarm of one vehicle.
 #include "unitreports/popups.h"
 
-#include <set>
+#include <map>
 
 #include "alerts/events/alarm_lists.h"
 #include "model/options.h"
@@ -26,7 +26,7 @@ constexpr uint8_t kAlertOpen = 1;
 constexpr uint8_t kAlertClosed = 255;
 constexpr uint32_t kBeepMilliseconds = 1000;
 
-std::set<HWND> gOpenAlerts;  // each holds its track in DWL_USER
+std::map<HWND, std::string> gOpenAlerts;  // and their templates; each holds its track in DWL_USER
 
 bool HasFix(int track) {
     return IsTrack(track) && gTrackActivity[track].HasFix();
@@ -44,7 +44,7 @@ void ShowSenderOfSelectedMessage(HWND dialog) {
 
 void OpenAlert(HWND dialog, int track) {
     SetWindowLong(dialog, DWL_USER, track);
-    gOpenAlerts.insert(dialog);
+    gOpenAlerts[dialog];
     if (!IsTrack(track)) return;
     gTrackActivity[track].window = dialog;
     gTrackActivity[track].alertWindowState = kAlertOpen;
@@ -91,8 +91,14 @@ void ShowUnitMessagePopup(int track, const std::string& text) {
 }
 
 HWND ShowAlertPopup(int track, const char* templateName) {
-    DestroyWindow(gTrackActivity[track].window);
+    const auto saysTheSame = [&](const auto& alert) {
+        return alert.second == templateName && GetWindowLong(alert.first, DWL_USER) == track;
+    };
+    const auto older = std::ranges::find_if(gOpenAlerts, saysTheSame);
+    if (older != gOpenAlerts.end()) DestroyWindow(older->first);
+    if (!gOpenAlerts.contains(gTrackActivity[track].window)) DestroyWindow(gTrackActivity[track].window);
     const HWND popup = CreateAlarmWindow(templateName, AlertPopupProc, MapPlace::Right, track);
+    gOpenAlerts[popup] = templateName;
     ShowAlarmWindow(popup);
     return popup;
 }
@@ -102,7 +108,7 @@ bool IsAlertPopupOpen() {
 }
 
 void DetachPopupsFromTracks() {
-    for (const HWND alert : gOpenAlerts) {
+    for (const auto& [alert, templateName] : gOpenAlerts) {
         const int track = int(SetWindowLong(alert, DWL_USER, -1));
         if (IsTrack(track) && gTrackActivity[track].window == alert) gTrackActivity[track].window = nullptr;
     }

@@ -14,7 +14,8 @@ void BeepWhileAlarmPending();
 // Adds a row to the list of incoming messages, which opens when it is closed.
 void ShowUnitMessagePopup(int track, const std::string& text);
 
-// Opens the alarm of one vehicle, in place of the window that its track has open. It does not take the keyboard.
+// Opens the alarm of one vehicle, in place of the window that its track has open. An alarm of another kind stays
+// beneath it. It does not take the keyboard.
 HWND ShowAlertPopup(int track, const char* templateName = "EMERGENCYIN");
 bool IsAlertPopupOpen();
 

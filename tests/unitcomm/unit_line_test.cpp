@@ -452,6 +452,13 @@ TEST_F(UnitLine, PopupsLeadToTheVehicle) {
     ClickItem(FindDialog("EMERGENCYIN"), IDCANCEL);
     EXPECT_EQ(Activity().alertWindowState, 255);
 
+    for (const char* alarm : {"EMERGENCYIN", "ALARMWATCH", "EMERGENCYIN"}) ShowAlertPopup(track, alarm);
+    for (const char* alarm : {"EMERGENCYIN", "ALARMWATCH"}) {
+        EXPECT_TRUE(IsAlertPopupOpen());
+        EXPECT_TRUE(DestroyWindow(FindDialog(alarm))) << alarm;
+    }
+    EXPECT_FALSE(IsAlertPopupOpen());
+
     ShowUnitMessagePopup(track, "Flat tyre");
     DoubleClickRow(gUnitMessagePopup, 221, 0);
     unit.Run();

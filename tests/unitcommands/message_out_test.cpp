@@ -95,6 +95,12 @@ TEST_F(MessageOut, ADistressTextHasThirtyLettersAtMostAndIsKept) {
     ClickItem(gMessageOutWindow, IDCANCEL);
     ClickItem(gTrackControlsWindow, kOpenButton);
     EXPECT_EQ(GetDlgItemText(gMessageOutWindow, kText), std::string(30, 'x'));
+
+    EXPECT_TRUE(MessageBoxTexts().empty());
+    DeactivateTrack(gMessageOutTrack);
+    ClickItem(gMessageOutWindow, kDistress);
+    Send("Stop");
+    EXPECT_EQ(MessageBoxTexts(), Texts{"The vehicle is not active."});
 }
 
 TEST_F(MessageOut, AGroupPickerStaysUntilTheLastUnitHasAcknowledged) {

@@ -15,6 +15,7 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
+#include "shell/ui/helpers.h"
 #include "shell/view/messages.h"
 #include "tracks/unit_requests.h"
 #include "unitcomm/ports/table.h"
@@ -56,6 +57,11 @@ std::optional<UnitMessage> TypedEmergencyMessage() {
     return BuildEmergencyMessage(gLastEmergencyText);
 }
 
+bool IsServed(int track) {
+    const TrackActivity& activity = gTrackActivity[track];
+    return activity.IsActive() && (gTracks[track].kind != kGatewayTrack || activity.linkState >= kLinkOnLine);
+}
+
 void SendEmergency(int track) {
     const std::optional<UnitMessage> prepared = TypedEmergencyMessage();
     if (!prepared) return;
@@ -66,6 +72,7 @@ void SendEmergency(int track) {
         SendTrackNoticePacket(message);
     else
         RelayTextToClients(gTracks[track].name, gLastEmergencyText);
+    if (!IsServed(track)) RefuseField(gMessageOutWindow, kTextBox, Translate("The vehicle is not active."));
 }
 
 void SendShortText(int track, const std::vector<std::string>& lines) {
