@@ -70,9 +70,7 @@ void LoadLinesAfterLogin() {
     if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();
 }
 
-void DailyRouteCleanup() {
-    static Daily daily(4, 0);
-    if (!daily.IsDue()) return;
+void ClearAwayYesterday() {
     for (int track = 0; track < gTrackCount; ++track) {
         if (!IsOnLineForRoutes(track)) continue;
         ResetTrackRouteState(track);
@@ -80,6 +78,13 @@ void DailyRouteCleanup() {
     }
     DeleteFile(kBadRulesFile);
     for (const std::string& route : AllRouteNames()) DeleteFile(RouteFileName(route, kTripExtension));
+}
+
+// Whoever stays logged in over night needs the new schedules.
+void BeginRouteDay() {
+    static Daily daily(4, 0);
+    if (!daily.IsDue()) return;
+    if (IsRouteOperator()) ClearAwayYesterday();
     if (!ReopenLineDiagram()) OpenBusLines();
 }
 
@@ -215,7 +220,6 @@ void SendRouteStatus() {
 void RunOperatorTasks() {
     RetryRouteSelection();
     RetrySendNewRoute();
-    if (!gLineDiagramOption) DailyRouteCleanup();
     if (gWideRouteTolerance)
         ReloadScheduleFiles();
     else if (gUseEndOfRouteHandler)
@@ -233,6 +237,7 @@ void RunRouteTasks() {
     if (gUserLevel == kServerLevel && gAfcMode) EndStaleRoutes();
     if (gBusLines.empty()) return;
 
+    if (!gLineDiagramOption) BeginRouteDay();
     if (IsRouteOperator()) RunOperatorTasks();
     if (gWideRouteTolerance) ResetDailyRouteState();
     if ((gShowRouteSchedAlerts || gLateDepartureAlerts) && gLateDepartureAlertSeconds >= 60) RefreshDiagramClocks();

@@ -20,6 +20,7 @@ void ShowInTitle(const std::string& text) {
 bool ShowCurrentRoute(const std::string& path) {
     const std::optional<Route> route = ReadRouteFile(path);
     if (!route) return false;
+    if (!MayDiscardRoute()) return true;
     gRouteHeader = route->header;
     gRoutePoints = route->points;
     gCheckPoints = CheckPointsOfRoute(*route);
@@ -30,6 +31,11 @@ bool ShowCurrentRoute(const std::string& path) {
     ShowInTitle("Current Route:  " + gCurrentRouteFile);
     ZoomToRoute();
     return true;
+}
+
+bool MayDiscardRoute() {
+    return !gRouteEdit.changed || MessageBox(gMainWindow, Translate("The route has not been saved. Discard it?"), "",
+                                             MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
 }
 
 void ZoomToRoute() {

@@ -14,6 +14,7 @@ enum class EditMode { None = 0, Add = 1204, Delete, Move, ArrivalPoint };
 struct RouteEditState {
     EditMode mode = EditMode::None;
     bool loaded = false;           // the route was opened or saved
+    bool changed = false;          // since it was opened or saved
     bool locked = false;           // only administrators change a route that was opened
     size_t insertAt = 0;           // where the next point goes
     std::optional<size_t> picked;  // the point that the next click moves
@@ -38,6 +39,7 @@ void CloseRouteEditor();  // the route stays
 // current_route.cpp
 void OpenRouteFile();
 void ShowCurrentSchedule();
+bool MayDiscardRoute();  // asks when it holds unsaved changes
 
 // save_dialog.cpp, point_dialog.cpp
 void RunRouteControlDialog(HWND owner, const std::string& path);

@@ -93,6 +93,7 @@ CheckPointRecord NewCheckPoint(RoutePoint position, uint16_t departureTime, int3
 
 void EditRouteAtMark() {
     const GeoPoint place{gMapCentreLat, gMapCentreLon};
+    const std::vector<RoutePoint> before = gRoutePoints;
     if (gRouteEdit.mode == EditMode::Add) (gRightButtonClick ? ChooseInsertionPlace : AddPoint)(place);
     if (gRouteEdit.mode == EditMode::Delete) DeleteRoutePointAtMark(place);
     if (gRouteEdit.mode == EditMode::Move) {
@@ -100,5 +101,6 @@ void EditRouteAtMark() {
         gRouteEdit.picked = picked ? std::nullopt : FindRoutePointNear(place, kPointPixels);
         if (picked && *picked < gRoutePoints.size()) MoveRoutePointToMark(*picked, place);
     }
+    gRouteEdit.changed |= gRoutePoints != before;
     RedrawMap();
 }

@@ -102,7 +102,10 @@ INT_PTR PointDataDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM pointI
         if ((id == box || id == box + 1) && IsDlgButtonChecked(dialog, id))
             CheckDlgButton(dialog, id == box ? box + 1 : box, false);
     if (id == kDeleteButton && check) gCheckPoints.erase(gCheckPoints.begin() + (check - gCheckPoints.data()));
-    if (id == kDeleteButton || id == IDCANCEL || (id == IDOK && Store(dialog))) EndDialog(dialog, id);
+    if (id == kDeleteButton || id == IDCANCEL || (id == IDOK && Store(dialog))) {
+        gRouteEdit.changed |= id != IDCANCEL;
+        EndDialog(dialog, id);
+    }
     return TRUE;
 }
 

@@ -13,7 +13,8 @@ inline RouteFileHeader gRouteHeader;  // without a name until the route is saved
 inline std::vector<RoutePoint> gRoutePoints;
 inline std::vector<CheckPointRecord> gCheckPoints;
 
-// Makes the file the current route, and frames it on the map. False, and nothing changes, when it cannot be read.
+// Makes the file the current route, and frames it on the map, unless the operator keeps the one that he has not saved.
+// False, and nothing changes, when it cannot be read.
 bool ShowCurrentRoute(const std::string& path);
 
 void ZoomToRoute();

@@ -78,6 +78,7 @@ void OnCommand(HWND dialog, int id) {
         gRouteEdit.picked.reset();
     }
     if (id == kSaveButton || id == kDeviationButton) Save(dialog, id == kDeviationButton);
+    if (id == kImportStopsButton || id == kImportInfoButton) gRouteEdit.changed = true;
     if (id == kImportStopsButton) ImportRouteStopsFromText();
     if (id == kImportInfoButton) ImportCheckPointInfo();
     if (id == kInverseButton) Invert(dialog);
@@ -95,6 +96,7 @@ INT_PTR RouteEditorDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 
 void OpenEditor(bool newRoute) {
     if (gRouteEditorWindow) return;
+    if (newRoute && !MayDiscardRoute()) return;
     if (newRoute) DiscardRoute();
     CreateDialogParam("NEWROUTE", gMainWindow, RouteEditorDlgProc);
 }

@@ -157,6 +157,11 @@ TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
     EXPECT_EQ(second.header.serial, first.header.serial + 1);
     EXPECT_EQ(Columns(), "100 ");
     EXPECT_TRUE(ShowCurrentRoute("13-215.rte"));  // of one point
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"The route has not been saved. Discard it?"});
+    EXPECT_EQ(Columns(), "100 ");
+    AnswerNextMessageBox(IDYES);
+    EXPECT_TRUE(ShowCurrentRoute("13-215.rte"));
+    EXPECT_EQ(gRoutePoints, second.points);
     EXPECT_GT(gMainView.latUnitsPerPixel, 0);
 }
 

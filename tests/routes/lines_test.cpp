@@ -83,6 +83,21 @@ TEST(BusLines, AreLoadedAtTheLogInAndAnnounced) {
     EXPECT_EQ(FileText(kShownLinesFile), FileText(kAllLinesFile));
 }
 
+TEST(BusLines, ADispatcherWhoStaysOverNightGetsTheNewSchedules) {
+    BusProgram program(5);
+    EXPECT_TRUE(program.ServerHeard("ExpLineSchedReq"));
+    const auto requests = [&] {
+        return std::ranges::count_if(program.Received(PacketType::TextCommand), [](const std::string& packet) {
+            return packet.find("ExpLineSchedReq") != packet.npos;
+        });
+    };
+    const auto before = requests();
+    program.WaitUntil(At(28, 0, 5));
+    EXPECT_EQ(requests(), 2 * before);
+    program.Wait(2);
+    EXPECT_EQ(requests(), 2 * before);
+}
+
 TEST(BusLines, ADamagedFileIsNamedAndTheOtherLinesWork) {
     WriteBusLine("03401000");
     BusProgram program;
