@@ -56,7 +56,7 @@ void OpenTrackControl(HWND owner, int track) {
 }
 
 HWND FindUnitConfigWindow() {
-    for (const char* name : {"ZPUCONFIG", "TEMPCONFIG", "TEMPHUMICONFIG", "Q57CONFIG", "ZPUVREMCONFIG"}) {
+    for (const char* name : {"ZPUCONFIG", "Q57CONFIG", "ZPUVREMCONFIG", "TEMPCONFIG", "TEMPHUMICONFIG"}) {
         if (const HWND window = FindDialog(name)) return window;
     }
     return nullptr;

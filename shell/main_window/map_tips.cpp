@@ -21,7 +21,8 @@ bool IsDrawnAt(const PositionFix& fix, POINT pixel) {
 }
 
 std::string TrackTipText(const TrackActivity& unit) {
-    std::string text = Format("%s %d", unit.lineName, unit.listNumber);
+    std::string text =
+        unit.listNumber == 0 && unit.lineName.empty() ? "" : Format("%s %d", unit.lineName, unit.listNumber);
     if (unit.passengerCount > 0) text += Format(" - P(%d)", unit.passengerCount);
     if (unit.openTasks > 0) text += Format(" [%d]", unit.openTasks);
     if (!unit.driverNote.empty()) text += '-' + unit.driverNote;

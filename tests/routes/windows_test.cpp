@@ -306,6 +306,10 @@ TEST(StopsOnTheMap, ListTheirLinesWithTheSoonestArrivalAndOfferTheirArrivals) {
     EXPECT_FALSE(gPostItWindow);
     ShowTrackTip({bus.x + 7, bus.y - 7});
     EXPECT_EQ(GetWindowText(gPostItWindow), "012F 0 - P(31)");
+    gTrackActivity[Live("Bus-1")].lineName.clear();
+    gTrackActivity[Live("Bus-1")].passengerCount = 0;
+    ShowTrackTip(bus);
+    EXPECT_FALSE(gPostItWindow);
 }
 
 TEST(MarkedPoint, PutsDownTheTrailerInHandUnlessAPositionHasMovedIt) {

@@ -82,6 +82,11 @@ TEST_F(HistoryReports, TheDialogAddsTheChosenColumnsToAFileAndOpensIt) {
 
     report("nowhere/report.txt");
     EXPECT_TRUE(FindDialog("REPORTHISTORY") && started.size() == 2 && MessageBoxTexts().size() == 1);
+    const auto history = ReadWholeFile("Van.bin");
+    report("Van.BIN");
+    report("Van.bin");
+    EXPECT_EQ(MessageBoxTexts().size(), 3u);
+    EXPECT_EQ(ReadWholeFile("Van.bin"), history);
 }
 
 TEST_F(HistoryReports, TheDistanceCountsTheLegsInsideTheSpan) {

@@ -246,6 +246,16 @@ TEST_F(UnitSettingsWindows, TheConfigurationFollowsTheTrackListAndTheUnitKeepsIt
     EXPECT_EQ(GetDlgItemText(FindUnitWindow(otherCar, "ZPUCONFIG"), 1077), "7");
 }
 
+TEST_F(UnitSettingsWindows, ATemperatureReportLeavesTheOpenConfigurationAlone) {
+    SelectTrackInList(car);
+    Report(car, 103, "@46");
+    const HWND window = FindUnitWindow(car, "ZPUCONFIG");
+    TypeInto(window, 1077, "7");
+    for (int i = 0; i < 2; ++i) Report(car, 232, "20 @32");
+    EXPECT_EQ(ItemTexts(FindUnitWindow(car, "TEMPCONFIG"), 1393), (Texts{"1", "2"}));
+    EXPECT_EQ(GetDlgItemText(window, 1077), "7");
+}
+
 TEST_F(UnitSettingsWindows, EveryUnitOfAGroupAcknowledgesAndThePickerCloses) {
     const struct {
         int trackButton;

@@ -45,6 +45,7 @@ void MakeReport(HWND dialog) {
     const std::optional<std::string> path =
         GetSaveFileName({.owner = dialog, .filter = LoadResString(kTrackListFiles), .defaultExtension = "txt"});
     if (!path) return;
+    if (IsVehicleRecord(*path)) return TellFileNotWritten(dialog, *path);
 
     File output(*path, FileMode::Append);
     bool written = bool(output);

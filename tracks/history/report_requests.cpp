@@ -97,7 +97,7 @@ bool IsWithinReach(const std::string& path) {
 
 // Nor can it destroy a file that is no report, or make one that would be taken for a history.
 bool MayWriteReportTo(const std::string& path) {
-    if (!IsWithinReach(path) || HasExtension(path, ".bin") || HasExtension(path, ".spd")) return false;
+    if (!IsWithinReach(path) || IsVehicleRecord(path)) return false;
     std::string start(64, '\0');
     start.resize(File(path, FileMode::Read).Read(start.data(), start.size()));
     int number = 0;

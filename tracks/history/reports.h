@@ -3,7 +3,13 @@
 
 #include <string>
 
+#include "base/files.h"
 #include "platform/file.h"
+
+// A history or speed file, which a report would destroy.
+inline bool IsVehicleRecord(std::string_view path) {
+    return HasExtension(path, ".bin") || HasExtension(path, ".spd");
+}
 
 struct HistoryReportOptions {
     int hours = 0;  // before the last fix; 0 for the whole file

@@ -9,7 +9,6 @@
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
-#include "tracks/windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/config/pages.h"
@@ -149,9 +148,10 @@ void HandleTemperatureConfigReport(int, const UnitMessageView& report, int track
     const Form& form =
         report.size() == kFirstEntry + count * kHumidityForm.entryLength ? kHumidityForm : kTemperatureForm;
     if (count == 0 || report.size() != kFirstEntry + count * form.entryLength) return;
-    if (!MayShowUnit(FindUnitConfigWindow(), track)) return;
-    CloseUnitWindow(FindUnitConfigWindow());
-
+    for (const Form& older : {kTemperatureForm, kHumidityForm}) {
+        if (!MayShowUnit(FindDialog(older.name), track)) return;
+        CloseUnitWindow(FindDialog(older.name));
+    }
     const HWND window = OpenUnitWindow(track, form.name);
     gSensors.form = &form;
     for (size_t i = 0; i < count; ++i) {
