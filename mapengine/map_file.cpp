@@ -11,7 +11,7 @@ namespace {
 
 // Small files, such as legends, are the ones that get edited. They are copied, so that they never change under a
 // reader.
-constexpr int64_t kLargestCopiedFile = 32 << 10;
+constexpr int64_t kLargestCopiedFile = 40 << 10;  // the largest legend has 34 kB
 constexpr size_t kMostKeptFiles = 2000;
 constexpr int64_t kMaxCellBitmapBytes = 65'504;
 

@@ -36,7 +36,8 @@ void DrawRotatedText(HDC dc, std::string_view text, int x, int y, double angle, 
 // A disc of any size with the current brush and pen, row by row.
 void FillCircleClipped(HDC dc, int radius, int centreX, int centreY);
 
-// A dart from the point to its tip `size` pixels along the angle, with the current pen and brush.
-// With the current pen and brush.
+// A small disc with the current pen and brush.
 void DrawDot(HDC dc, POINT centre, int radius);
+
+// A dart from the point to its tip `size` pixels along the angle, with the current pen and brush.
 void DrawArrowHead(HDC dc, int x, int y, double angle, int size);

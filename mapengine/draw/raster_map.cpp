@@ -166,9 +166,10 @@ bool ReadRow(const Picture& picture, int row, const std::vector<Columns>& column
 std::optional<MapBounds> RasterMapBounds(const std::string& imagePath) {
     const std::optional<Placement> place = ReadPlacement(imagePath);
     if (!place) return std::nullopt;
-    return MapBounds{place->north, TruncateInt(place->north - std::trunc(place->height * place->latUnitsPerRow)),
-                     WrapLongitude(int64_t{place->west} + TruncateInt(place->width * place->lonUnitsPerColumn)),
-                     place->west};
+    const int32_t south = TruncateInt(place->north - std::trunc(place->height * place->latUnitsPerRow));
+    const int32_t across = TruncateInt(place->width * place->lonUnitsPerColumn);
+    if (across == kFullTurn) return MapBounds{place->north, south, kFullTurn, 0};  // a picture of the whole earth
+    return MapBounds{place->north, south, WrapLongitude(int64_t{place->west} + across), place->west};
 }
 
 double RasterUnitsPerPixel(const std::string& imagePath) {

@@ -231,6 +231,12 @@ TEST(RasterMap, EveryKindOfPictureLiesInItsPlace) {
     EXPECT_EQ(RasterSketch("scan.map", {0, 0, 100, 100}, 2, 2), "../..");
 }
 
+TEST(RasterMap, APictureOfTheWholeEarthIsInEveryView) {
+    Write("world.def",
+          ByteWriter().F64(360'000).F64(360'000).U32(kPoleLatitude).U32(kHalfTurn).U32(0).U16(360).U16(180));
+    EXPECT_EQ(RasterMapBounds("world.bmp"), (MapBounds{kPoleLatitude, -kPoleLatitude, kFullTurn, 0}));
+}
+
 TEST(RasterMap, ShrinkingTakesTheMean) {
     Write("scan.def", Definition(2, 1));
     Write("scan.map", ByteWriter().U16(2).U16(1).U16(4).U8(kPaletteGreyStart + 2).U8(kPaletteGreyStart + 7));
