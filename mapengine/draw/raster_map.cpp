@@ -107,6 +107,11 @@ std::optional<Picture> OpenBmpPicture(const std::string& path) {
     return picture;
 }
 
+std::optional<Picture> OpenPicture(const std::string& imagePath) {
+    return HasExtension(imagePath, ".bmp") ? OpenBmpPicture(imagePath)
+                                           : OpenMapPicture(WithoutExtension(imagePath) + ".map");
+}
+
 // `bit` counts from the start of `bytes`.
 COLORREF ColourAt(const Picture& picture, const std::vector<uint8_t>& bytes, size_t bit) {
     const uint8_t* at = &bytes[bit / 8];
@@ -176,12 +181,14 @@ double RasterUnitsPerPixel(const std::string& imagePath) {
     return ReadPlacement(imagePath).value_or(Placement()).latUnitsPerRow;
 }
 
+bool CanDrawRasterMap(const std::string& imagePath) {
+    return ReadPlacement(imagePath) && OpenPicture(imagePath);
+}
+
 int DrawRasterMap(const std::string& imagePath, const MapView& view, int width, int height, HDC dc, const RECT& update,
                   HDC second) {
     const std::optional<Placement> place = ReadPlacement(imagePath);
-    const std::optional<Picture> picture = HasExtension(imagePath, ".bmp")
-                                               ? OpenBmpPicture(imagePath)
-                                               : OpenMapPicture(WithoutExtension(imagePath) + ".map");
+    const std::optional<Picture> picture = OpenPicture(imagePath);
     if (!place || !picture) return 0;
     const std::vector<Columns> columns = VisibleColumns(*place, picture->width, view, width);
     const auto rowAt = [&](int y) {

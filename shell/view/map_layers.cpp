@@ -150,7 +150,7 @@ int DrawVectorMaps(HDC dc, const RECT& update, bool withNames) {
 void ExcludeRasterMaps(HDC dc) {
     const MapBounds view = MainViewBox();
     for (const RasterMapEntry& map : gRasterMapList) {
-        if (!map.shown || !RasterMapVisible(map, view)) continue;
+        if (!map.shown || !RasterMapVisible(map, view) || !CanDrawRasterMap(map.path)) continue;
         const POINT from = MapPixelOf(map.box.north, map.box.west);
         const POINT to = MapPixelOf(map.box.south, map.box.east);
         ExcludeClipRect(dc, std::max(from.x, 0), std::max(from.y, 0), std::min(to.x, gViewWidth),

@@ -221,6 +221,7 @@ TEST(RasterMap, EveryKindOfPictureLiesInItsPlace) {
         {"scan.BMP", bmp(24, 0).U24(-1).U24(-1).Zeros(9).U24(-1).U24(-1).U24(-1)}};
     for (const auto& [path, picture] : pictures) {
         Write(path, picture);
+        EXPECT_TRUE(CanDrawRasterMap(path));
         EXPECT_EQ(RasterSketch(path, {-100, kFullTurn - 300, 100, 100}, 6, 4), "....../.#..../...##./......");
         EXPECT_EQ(RasterSketch(path, {50, kFullTurn - 150, 50, 50}, 5, 3), "#..../#..../...##");
         EXPECT_EQ(RasterSketch(path, {0, 5000, 100, 100}, 2, 1), "..");
@@ -228,6 +229,7 @@ TEST(RasterMap, EveryKindOfPictureLiesInItsPlace) {
             WithEveryDamage(damaged, [&, path = path] { RasterSketch(path, {0, 0, 100, 100}, 2, 2); });
     }
     File("scan.map", FileMode::Append).Write("x");
+    EXPECT_FALSE(CanDrawRasterMap("scan.map") || CanDrawRasterMap("nowhere.bmp"));
     EXPECT_EQ(RasterSketch("scan.map", {0, 0, 100, 100}, 2, 2), "../..");
 }
 
