@@ -114,6 +114,37 @@ void WaitUntilAllIsSent() {
     });
 }
 
+// Returns the program to its logged-out state.
+void EndGatewayLogin() {
+    AppendTextLine(kLoginLog, "Client,LogOutInfo,  ==> " + LogEntry());
+    const std::string caption = GetWindowText(gMainWindow);
+    SetWindowText(gMainWindow, caption.substr(0, caption.find(kCaptionMark)));
+
+    gGatewayLoggedIn = gGatewayTracksReady = gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
+    SetSwitches(0);
+    gUserLevel = gUserIsAdmin = 0;
+    gUserName.clear();
+    gUserPassword.clear();
+    ForgetFetches();
+    ForgetUploads();
+    ForgetHistoryRequest();
+    CloseGatewayWindows();
+    RunSteps<EndLoginStep>();
+
+    DiscardGatewayTracks();
+    ClearOrganisationTables();
+    FillTrackListFilters();
+    RefillTrackList();  // while it still heeds the call
+    gTruckTypesLoaded = false;
+    if (gTrackInfoBoxShown) ToggleTrackInfoBox();
+    gCurrentLayoutFile.clear();
+    HideTrackControlButtons();
+    ShowLoginInMenu();
+
+    DeleteServerFiles();
+    RedrawMap();
+}
+
 }  // namespace
 
 void ServeMessagesWhile(const std::function<bool()>& busy) {
@@ -197,34 +228,4 @@ bool AbandonGatewayLogin() {
     if (!gLoggingOut) SaveWork();
     EndGatewayLogin();
     return !gLoggingOut;
-}
-
-void EndGatewayLogin() {
-    AppendTextLine(kLoginLog, "Client,LogOutInfo,  ==> " + LogEntry());
-    const std::string caption = GetWindowText(gMainWindow);
-    SetWindowText(gMainWindow, caption.substr(0, caption.find(kCaptionMark)));
-
-    gGatewayLoggedIn = gGatewayTracksReady = gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
-    SetSwitches(0);
-    gUserLevel = gUserIsAdmin = 0;
-    gUserName.clear();
-    gUserPassword.clear();
-    ForgetFetches();
-    ForgetUploads();
-    ForgetHistoryRequest();
-    CloseGatewayWindows();
-    RunSteps<EndLoginStep>();
-
-    DiscardGatewayTracks();
-    ClearOrganisationTables();
-    FillTrackListFilters();
-    RefillTrackList();  // while it still heeds the call
-    gTruckTypesLoaded = false;
-    if (gTrackInfoBoxShown) ToggleTrackInfoBox();
-    gCurrentLayoutFile.clear();
-    HideTrackControlButtons();
-    ShowLoginInMenu();
-
-    DeleteServerFiles();
-    RedrawMap();
 }

@@ -21,6 +21,3 @@ bool IsAutomaticLogin();
 // Saves the operator's work, offers to send the changed files, waits until the server has them, and ends the log-in.
 // Also runs before the program quits. Does nothing while nobody is logged in.
 void LogoutFromGateway();
-
-// Returns the program to its logged-out state.
-void EndGatewayLogin();

@@ -100,33 +100,7 @@ void HandleSetupComplete(std::string_view) {
     FetchLoginFiles();
 }
 
-}  // namespace
-
-void HandleTrackGroup(std::string_view packet) {
-    ByteReader body = PacketBody(packet);
-    const int track = ReadTrack(body);
-    if (track < 0) return;
-    gTracks[track].truckTypeId = body.U32();
-    gTracks[track].territoryId = body.U32();
-    gTrackListStale = true;
-}
-
-void HandleRename(std::string_view packet) {
-    ByteReader body = PacketBody(packet);
-    const int track = ReadTrack(body);
-    const std::string name = ReadField(body, kNameField);
-    if (track < 0 || name.empty() || FindTrackByName(name, kGatewayTrack) >= 0) return;
-    const std::string oldFile = TrackFileName(gTracks[track].name, ".bin");
-    const std::string newFile = TrackFileName(name, ".bin");
-    ReleaseHistoryFile(oldFile);
-    if (!oldFile.empty() && !newFile.empty() && !FileExists(newFile)) MoveFile(oldFile, newFile);
-    const int history = FindTrackByName(gTracks[track].name, kHistoryTrack);
-    if (history >= 0 && FindTrackByName(name, kHistoryTrack) < 0) RenameTrack(history, name);
-    RenameTrack(track, name);
-    RedrawMap();
-    gTrackListStale = true;
-}
-
+// Adds or updates the track of a set-up packet.
 void HandleTrackSetup(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
@@ -153,6 +127,33 @@ void HandleTrackSetup(std::string_view packet) {
         gProgressShown = true;
         PostIncomingMessage("Receiving Track Information...", kTransientMessage);
     }
+}
+
+}  // namespace
+
+void HandleTrackGroup(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const int track = ReadTrack(body);
+    if (track < 0) return;
+    gTracks[track].truckTypeId = body.U32();
+    gTracks[track].territoryId = body.U32();
+    gTrackListStale = true;
+}
+
+void HandleRename(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const int track = ReadTrack(body);
+    const std::string name = ReadField(body, kNameField);
+    if (track < 0 || name.empty() || FindTrackByName(name, kGatewayTrack) >= 0) return;
+    const std::string oldFile = TrackFileName(gTracks[track].name, ".bin");
+    const std::string newFile = TrackFileName(name, ".bin");
+    ReleaseHistoryFile(oldFile);
+    if (!oldFile.empty() && !newFile.empty() && !FileExists(newFile)) MoveFile(oldFile, newFile);
+    const int history = FindTrackByName(gTracks[track].name, kHistoryTrack);
+    if (history >= 0 && FindTrackByName(name, kHistoryTrack) < 0) RenameTrack(history, name);
+    RenameTrack(track, name);
+    RedrawMap();
+    gTrackListStale = true;
 }
 
 void SendTrackSetup() {

@@ -38,15 +38,6 @@ void InvertPalette() {
     gInverted = true;
 }
 
-BITMAPINFO PaletteDibHeader(int width, int height) {
-    BITMAPINFO info{{.biWidth = width, .biHeight = height, .biBitCount = 8, .biClrUsed = 256}};
-    for (int index = 0; index < 256; ++index) {
-        const COLORREF color = PaletteColor(index);
-        info.bmiColors[index] = {u8(GetBValue(color)), u8(GetGValue(color)), u8(GetRValue(color))};
-    }
-    return info;
-}
-
 void BlitRect(HDC source, HDC target, const RECT& rect) {
     if (source == target) return;
     BitBlt(target, rect.left, rect.top, RectWidth(rect), RectHeight(rect), source, rect.left, rect.top, SRCCOPY);

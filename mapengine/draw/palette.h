@@ -19,8 +19,5 @@ constexpr int NearestPaletteIndex(COLORREF color) {
 void ResetPalette();
 void InvertPalette();
 
-// Describes a bitmap of 8 bits a pixel in the palette's colours.
-BITMAPINFO PaletteDibHeader(int width, int height);
-
 // Copies a rectangle to the same place of another context; nothing when either is null or they are the same.
 void BlitRect(HDC source, HDC target, const RECT& rect);

@@ -37,11 +37,12 @@ uint8_t IndexOf(COLORREF colour, uint8_t before) {
     return colour == NoLegendColour() ? kNoColourIndex : NearestPaletteIndex(colour);
 }
 
-}  // namespace
-
+// Whether the short layout, which names colours by their place in the palette, can hold it.
 bool IsPaletteColour(COLORREF colour) {
     return PaletteColor(NearestPaletteIndex(colour)) == colour;
 }
+
+}  // namespace
 
 COLORREF NoLegendColour() {
     return PaletteColor(kNoColourIndex);

@@ -10,9 +10,6 @@
 
 inline constexpr size_t kMaxTypeName = 79;
 
-// Whether the short layout, which names colours by their place in the palette, can hold it.
-bool IsPaletteColour(COLORREF colour);
-
 // What stands for "no colour".
 COLORREF NoLegendColour();
 

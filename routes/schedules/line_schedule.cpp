@@ -79,6 +79,29 @@ bool AddToLineFile(const char* path, const std::string& line) {
     return written;
 }
 
+// The second field begins with the names of two alert regions. The route between them becomes a line, if it is none
+// yet, and the runs in the text its schedule.
+void HandleBusLineScheduleRequest(const std::string& text) {
+    std::string first, key;
+    if (Scan(text, "%179[^,],%179[^-]", first, key) != 2) return;
+    const std::string name = ParseRouteRecord(key);
+    if (name.size() != kLineNameLength || (name + key).find_first_of(",\r\n") != name.npos) return;
+
+    const auto isThisLine = [&](const std::string& line) { return line.starts_with(ForwardLineName(name) + ','); };
+    if (std::ranges::none_of(ReadLineFile(kAllLinesFile), isThisLine)) {
+        if (!AddToLineFile(kAllLinesFile, Format("%s,,Velmora,%s,,,", name, key))) return;
+        AddToLineFile(kShownLinesFile, Format("%s,,Velmora,,,,", name));
+        LoadBusLines();
+    }
+    if (FindBusLineByName(name) < 0) return;
+    if (gUserLevel == kServerLevel) {
+        SendGatewayTextMessage("999", kRoutesChangedKind, name);
+        QueueFileUploadAs(kAllLinesFile, "");
+        QueueFileUploadAs(kShownLinesFile, "");
+    }
+    if (StoreRuns(name, text) && gUserLevel == kServerLevel) QueueFileUploadAs(name + kScheduleExtension, "");
+}
+
 }  // namespace
 
 void ReadLineNextDepartures(BusLineRecord& line, int direction) {
@@ -123,25 +146,4 @@ void HandleExpLineSchedText(const std::string& text) {
         StoreRuns(route, text);
     else
         HandleBusLineScheduleRequest(text);
-}
-
-void HandleBusLineScheduleRequest(const std::string& text) {
-    std::string first, key;
-    if (Scan(text, "%179[^,],%179[^-]", first, key) != 2) return;
-    const std::string name = ParseRouteRecord(key);
-    if (name.size() != kLineNameLength || (name + key).find_first_of(",\r\n") != name.npos) return;
-
-    const auto isThisLine = [&](const std::string& line) { return line.starts_with(ForwardLineName(name) + ','); };
-    if (std::ranges::none_of(ReadLineFile(kAllLinesFile), isThisLine)) {
-        if (!AddToLineFile(kAllLinesFile, Format("%s,,Velmora,%s,,,", name, key))) return;
-        AddToLineFile(kShownLinesFile, Format("%s,,Velmora,,,,", name));
-        LoadBusLines();
-    }
-    if (FindBusLineByName(name) < 0) return;
-    if (gUserLevel == kServerLevel) {
-        SendGatewayTextMessage("999", kRoutesChangedKind, name);
-        QueueFileUploadAs(kAllLinesFile, "");
-        QueueFileUploadAs(kShownLinesFile, "");
-    }
-    if (StoreRuns(name, text) && gUserLevel == kServerLevel) QueueFileUploadAs(name + kScheduleExtension, "");
 }

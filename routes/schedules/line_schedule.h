@@ -18,7 +18,3 @@ bool HasScheduleChanged(const BusLineRecord& line, int direction);
 // The text after "ExpLineSched,": the name of a line, then its runs for today, all parted by commas. A text that begins
 // with no known line is taken as the request below.
 void HandleExpLineSchedText(const std::string& text);
-
-// The second field begins with the names of two alert regions. The route between them becomes a line, if it is none
-// yet, and the runs in the text its schedule.
-void HandleBusLineScheduleRequest(const std::string& text);

@@ -54,13 +54,14 @@ bool PrintPicture(HDC printer, HBITMAP picture) {
     return EndDoc(printer) > 0 && paged;
 }
 
-}  // namespace
-
+// Lets the operator drag the rectangle that is to be copied; does nothing while another tool waits.
 void BeginCopyRegion() {
     if (IsMouseToolWaiting()) return;
     BeginMouseTool(RectangleToolProc, gMainWindow, LoadCursor(IDC_CROSS));
     SetCapture(gMainWindow);
 }
+
+}  // namespace
 
 void CopyMapToClipboard(const RECT* part) {
     UpdateWindow(gMainWindow);

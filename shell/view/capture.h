@@ -3,9 +3,6 @@
 
 #include "platform/types.h"
 
-// Lets the operator drag the rectangle that is to be copied; does nothing while another tool waits.
-void BeginCopyRegion();
-
 // Copies a part of the main window's client area, or with null the whole window.
 void CopyMapToClipboard(const RECT* part);
 

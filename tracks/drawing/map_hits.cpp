@@ -132,6 +132,42 @@ void SetContextCommand(int command, void (*run)(int track)) {
     });
 }
 
+// The menu of the track at the marked point, or "Nearest Track". True when a menu was shown.
+bool ShowMapContextMenu() {
+    const HMENU menu = CreatePopupMenu();
+    if (const int track = FindTrackAtMark(TrackFilter::OnLine); track >= 0) {
+        gContextTrack = track;
+        gTracks[track].kind == kGatewayTrack ? AddGatewayTrackItems(menu) : AddLocalTrackItems(menu, track);
+    } else if (gNearestTrackOption && !HasStopMenuAtMark()) {
+        AddItem(menu, kCmdNearestUnits, kNearestText);
+    }
+    return ShowMenu(menu, {gMarkedPointX, gMarkedPointY});
+}
+
+// Asks the gateway where the track at the marked point is now. False when there is none.
+bool RequestUpdateOfTrackAtMark() {
+    const int track = FindTrackAtMark(TrackFilter::ActiveGateway);
+    if (track < 0) return false;
+    gTrackActivity[track].locateOnNextFix = 1;
+    SendGatewayPacket19(track);
+    return true;
+}
+
+// Asks the database clients about the track at the marked point, or else about the place.
+void SendCrystalQueryAtMark() {
+    const int track = FindTrackAtMark(TrackFilter::OnLine);
+    if (track >= 0) return ReportCrystalTextToDb(track, gMapCentreLat, gMapCentreLon);
+    ReportCrystalPlaceToDb(gMapCentreLat, gMapCentreLon);
+}
+
+// Makes the open track windows show the track at the marked point.
+void SelectTrackAtMarkInPanels() {
+    const int track = FindTrackAtMark(TrackFilter::OnLine);
+    if (track < 0) return;
+    if (gSensorStatusPanel) ShowTrackStatusPanel(track);
+    ShowTrackInStatusWindow(track);
+}
+
 }  // namespace
 
 bool IsAtMarkedPoint(int latitude, int longitude) {
@@ -164,17 +200,6 @@ void FollowOnMap(int track) {
     gFollowsInMiddle ? CentreMapOnTrack(track) : ShowTrackOnMap(track);
 }
 
-bool ShowMapContextMenu() {
-    const HMENU menu = CreatePopupMenu();
-    if (const int track = FindTrackAtMark(TrackFilter::OnLine); track >= 0) {
-        gContextTrack = track;
-        gTracks[track].kind == kGatewayTrack ? AddGatewayTrackItems(menu) : AddLocalTrackItems(menu, track);
-    } else if (gNearestTrackOption && !HasStopMenuAtMark()) {
-        AddItem(menu, kCmdNearestUnits, kNearestText);
-    }
-    return ShowMenu(menu, {gMarkedPointX, gMarkedPointY});
-}
-
 void ShowTrackPopupMenu(int x, int y) {
     const HMENU menu = CreatePopupMenu();
     AddItem(menu, kCmdUpdateQuery, Translate("Update"));
@@ -188,27 +213,6 @@ void ShowTrailerPopupMenu(int x, int y) {
     const HMENU menu = CreatePopupMenu();
     AddItem(menu, kCmdMoveTrailer, kMoveTrailerText);
     ShowMenu(menu, {x, y});
-}
-
-bool RequestUpdateOfTrackAtMark() {
-    const int track = FindTrackAtMark(TrackFilter::ActiveGateway);
-    if (track < 0) return false;
-    gTrackActivity[track].locateOnNextFix = 1;
-    SendGatewayPacket19(track);
-    return true;
-}
-
-void SendCrystalQueryAtMark() {
-    const int track = FindTrackAtMark(TrackFilter::OnLine);
-    if (track >= 0) return ReportCrystalTextToDb(track, gMapCentreLat, gMapCentreLon);
-    ReportCrystalPlaceToDb(gMapCentreLat, gMapCentreLon);
-}
-
-void SelectTrackAtMarkInPanels() {
-    const int track = FindTrackAtMark(TrackFilter::OnLine);
-    if (track < 0) return;
-    if (gSensorStatusPanel) ShowTrackStatusPanel(track);
-    ShowTrackInStatusWindow(track);
 }
 
 void RegisterMapHits() {

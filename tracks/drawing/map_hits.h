@@ -23,18 +23,6 @@ void ShowTrackOnMap(int track);
 // Shows the track and makes it the one that the map follows.
 void FollowOnMap(int track);
 
-// The menu of the track at the marked point, or "Nearest Track". True when a menu was shown.
-bool ShowMapContextMenu();
-
 // The menus for database queries and for a trailer; x and y are pixels of the map.
 void ShowTrackPopupMenu(int x, int y);
 void ShowTrailerPopupMenu(int x, int y);
-
-// Asks the gateway where the track at the marked point is now. False when there is none.
-bool RequestUpdateOfTrackAtMark();
-
-// Asks the database clients about the track at the marked point, or else about the place.
-void SendCrystalQueryAtMark();
-
-// Makes the open track windows show the track at the marked point.
-void SelectTrackAtMarkInPanels();

@@ -152,6 +152,10 @@ void OpenNearestUnits() {
     ShowWindow(gNearestWindow, SW_SHOW);
 }
 
+void OpenFindNearestDialog() {
+    DialogBoxParam("FINDNEAREST", gMainWindow, FindNearestDialogProc);
+}
+
 }  // namespace
 
 void RefreshNearestUnits() {
@@ -164,10 +168,6 @@ void ShowAndPollUnit(int track) {
     SetMapCentre(fix.latitude, fix.longitude);
     RecentreOnMarkedPoint();
     RequestUnitPosition(track);
-}
-
-void OpenFindNearestDialog() {
-    DialogBoxParam("FINDNEAREST", gMainWindow, FindNearestDialogProc);
 }
 
 void RegisterNearestUnits() {

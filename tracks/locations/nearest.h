@@ -14,6 +14,4 @@ void RefreshNearestUnits();
 // Marks and centres the newest fix of the unit and asks it for a new one; nothing for a track without a fix.
 void ShowAndPollUnit(int track);
 
-void OpenFindNearestDialog();
-
 void RegisterNearestUnits();

@@ -50,6 +50,3 @@ void ComputeTsipCorrections(int port, std::string_view data);
 // The receiver of 16-bit binary messages as the base.
 void StartBinaryBaseStation(int port);
 void ReadDgpsPackets(int port);
-
-// Asks for a file of an earlier station, then for the name and the place of this one.
-void SetBaseStationLocation();

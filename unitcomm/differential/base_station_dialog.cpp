@@ -79,9 +79,8 @@ INT_PTR DgpsBaseStationDialogProc(HWND dialog, UINT message, WPARAM wParam, LPAR
     return TRUE;
 }
 
-}  // namespace
-
-// The first station of all has no file yet, so the window opens also when none is chosen.
+// Asks for a file of an earlier station, then for the name and the place of this one. The first station of all has no
+// file yet, so the window opens also when none is chosen.
 void SetBaseStationLocation() {
     OPENFILENAME request;
     request.owner = gMainWindow;
@@ -92,6 +91,8 @@ void SetBaseStationLocation() {
     DestroyWindow(FindDialog(kTemplate));
     CreateDialogParam(kTemplate, gMainWindow, DgpsBaseStationDialogProc, stationFile);
 }
+
+}  // namespace
 
 void RegisterBaseStation() {
     PortDriverFor(kDeviceBaseReceiver).read = ReadDgpsPackets;

@@ -113,8 +113,8 @@ bool CorrectHistory(HWND progress, std::string_view ranges, std::string_view eph
     return fixes.bytes.empty() || ReplaceFile(history, AsText(fixes.bytes));
 }
 
-}  // namespace
-
+// "<track>.psr" holds records of u32 time, u32 mask of the satellites and an f32 fraction of the range to each. The old
+// history stays unless a position is found. False when there is no base station or a file cannot be used.
 bool PostCorrectHistory(const std::string& pseudoRangeFile) {
     if (gBaseStation.name.empty()) return false;
     const auto ephemerides = ReadWholeFile(gBaseStation.EphemerisFile());
@@ -126,6 +126,8 @@ bool PostCorrectHistory(const std::string& pseudoRangeFile) {
     DestroyWindow(progress);
     return done;
 }
+
+}  // namespace
 
 void ChoosePseudoRangeFile() {
     if (const std::string path = ChooseFileToOpen(gMainWindow, kPseudoRangeFiles); !path.empty())

@@ -1,6 +1,4 @@
 // A unit says hello, or acknowledges a text.
-#include "unitreports/replies/link.h"
-
 #include <utility>
 
 #include "alerts/dispatch/unit_commands.h"
@@ -91,8 +89,7 @@ bool TellMessagesPlugin(int track, int number) {
     return IsTrack(track);
 }
 
-}  // namespace
-
+// Type 100: answers, binds the track to the port and asks for its position.
 void HandleHelloReport(int port, const UnitMessageView& message, int track) {
     gTrackActivity[track].longHello = message.size() > kUnitMessageHead;
     DequeueAckedUnitMessage(message.bytes(0, kUnitMessageHead), track);
@@ -145,6 +142,8 @@ void HandleEmergencyAckReport(int port, const UnitMessageView& message, int trac
     const uint8_t number = message.u8(kAckNumber);
     if (TellMessagesPlugin(track, number) && number == gLinkWait.lastNumber) EndLinkWait(port, track);
 }
+
+}  // namespace
 
 void RegisterLinkReports() {
     SetUnitMessageHandler(kHelloType, 10, HandleHelloReport);
