@@ -2,23 +2,37 @@
 // By hand: KTZ_RANDOM_SEED=7 KTZ_RANDOM_STEPS=100000 build-sanitize/ktz_tests --gtest_filter='RandomUse.*'
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <random>
 
+#include "base/byte_writer.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "integration/clients/keywords.h"
+#include "integration/clients/server.h"
+#include "mapobjects/objects/client_objects.h"
 #include "model/login_state.h"
+#include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/menu.h"
 #include "platform/print.h"
+#include "samples/alerts/alert_writer.h"
 #include "samples/mapwriter/map_writer.h"
+#include "samples/objects/object_writer.h"
+#include "samples/standin/fleet.h"
+#include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "tests/support/db_client.h"
+#include "tests/support/folders.h"
 #include "tests/support/gateway.h"
+#include "tests/support/unit.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/commands.h"
 #include "tracks/list/list.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/messages/table.h"
+#include "unitreports/terminal/relay_text.h"
 
 namespace {
 
@@ -26,6 +40,68 @@ int Setting(const char* name, int usual) {
     const char* text = std::getenv(name);
     return text ? std::atoi(text) : usual;
 }
+
+StandInOrganisation SampleFor(int level) {
+    std::string error;
+    StandInOrganisation organisation = LoadOrganisation(SourcePath("samples/organisation"), error).value();
+    organisation.users = SmallOrganisation().users;
+    organisation.users[0].level = level;
+    return organisation;
+}
+
+void CopyFiles(const std::string& from, const std::string& to) {
+    for (const std::string& name : FindFiles(from + "*")) CopyFile(from + name, to + name);
+}
+
+// What lies in the data folder before the program starts, and a unit on a line of this computer.
+struct CentreData {
+    CentreData() {
+        for (int port = 2; port <= kPortCount; ++port) AppendTextLine("comports", Format("%d missing", port));
+        InstallSampleTown();
+        InstallPictureLibraries(SourcePath("samples/symbols"));
+        CopyFiles(SourcePath("samples/organisation/client/"), "");
+        PrintToFile("printed.pdf");
+    }
+
+    StandInUnit unit;
+};
+
+// The sample organisation, whose vehicles drive, with a database client.
+class Centre : CentreData, public ProgramWithServer {
+public:
+    Centre(int level, bool hebrew) : ProgramWithServer(SampleFor(level), {.hebrew = hebrew}) {
+        DeleteFile(ServerFile("settings"));
+        CopyFiles(SourcePath("samples/organisation/files/"), "server/files/");
+        InstallAlertRegions(SourcePath("samples/organisation/regions.txt"), "server/files");
+        WriteMapObjects(SourcePath("samples/organisation/objects.txt"), "server/files");
+        fleet_.Buses().InstallLine(".");
+        WriteTextLines("server/schedules.txt", fleet_.Buses().Timetable());
+        server.roads = RoadNet(SampleTown());
+    }
+
+    // He may have changed his password.
+    void LogInAgain() {
+        server.Organisation().users = users_;
+        LogIn();
+    }
+
+    // To be called now and then.
+    void DriveOn() {
+        fleet_.DriveUntil(CurrentUnixTime());
+        unit.Serve();
+        if (client_ && !client_->Receive()) client_.reset();
+        if (gDbListenSocket != INVALID_SOCKET && !client_) client_.emplace().Send("$L,office,word\r\n");
+    }
+
+    void AskAsClient(const std::string& request) {
+        if (client_) client_->Send(request + "\r\n");
+    }
+
+private:
+    const std::vector<StandInUser> users_ = server.Organisation().users;
+    Fleet fleet_{server, SampleTown(), CurrentUnixTime() - 600};
+    std::optional<DbClient> client_;
+};
 
 void CollectCommands(HMENU menu, std::vector<int>& commands) {
     for (int i = 0; i < GetMenuItemCount(menu); ++i) {
@@ -37,7 +113,7 @@ void CollectCommands(HMENU menu, std::vector<int>& commands) {
 
 class RandomOperator {
 public:
-    explicit RandomOperator(ProgramWithServer& program) : program_(program) {
+    RandomOperator(Centre& centre, int seed) : centre_(centre), random_(seed) {
         SetModalDialogHook([this](HWND dialog, const std::string& name) { WorkInModal(dialog, name); });
         gTestMessageHandler = [this](MSG& message) {
             AnswerChoosers();
@@ -51,33 +127,33 @@ public:
 
     void Step() {
         const int choice = Below(100);
-        if (!gGatewayLoggedIn && choice < 30) program_.LogIn();
+        if (!gGatewayLoggedIn && choice < 30) centre_.LogInAgain();
         if (choice < 12) return GiveMenuCommand();
-        if (choice < 22) return PressPanelButton();
-        if (choice < 30) return ClickMap();
-        if (choice < 40) return LetThingsHappen();
-        std::vector<HWND> windows = TopLevelWindows();
-        if (windows.size() > 1) std::erase(windows, gMainWindow);
-        UseControlOf(Below(4) ? windows[0] : OneOf(windows));
+        if (choice < 24) return PressPanelButton();
+        if (choice < 32) return ClickMap();
+        if (choice < 45) return LetThingsHappen();
+        const std::vector<HWND> windows = TopLevelWindows();
+        UseControlOf(Below(3) ? windows[0] : OneOf(windows));
     }
 
 private:
     int Below(size_t limit) { return int(random_() % limit); }
 
     template <class Range>
-    std::ranges::range_value_t<Range> OneOf(const Range& range) {
+    auto OneOf(Range&& range) -> decltype(*std::data(range)) {
         return std::data(range)[Below(std::size(range))];
     }
 
     // The toolkit's own windows would wait for a person.
     void AnswerChoosers() {
-        AnswerNextFileDialog("");
         AnswerNextColorDialog(RGB(0, 128, 255));
         AnswerNextFontDialog("Arial", 20);
         AnswerNextPopupMenu(popupAnswer_);
     }
 
     void Note(const std::string& action) {
+        constexpr const char* kFiles[] = {"", "01201000.rte", "objects", "list.txt"};
+        for (int choosers = 0; choosers < 3; ++choosers) AnswerNextFileDialog(OneOf(kFiles));
         if (Setting("KTZ_RANDOM_TRACE", 0)) std::fprintf(stderr, "%*s%s\n", depth_, "", action.c_str());
         popupAnswer_ = LastPopupMenuCommands().empty() ? 0 : OneOf(LastPopupMenuCommands());
         AnswerChoosers();
@@ -92,15 +168,28 @@ private:
     }
 
     void PressPanelButton() {
-        const int id = OneOf(TrackCommandTable).id;
+        const int id = gHistoryMode ? OneOf(ReplayCommandTable).id : OneOf(TrackCommandTable).id;
         Note(Format("button %d", id));
-        if (gTrackCount > 0) SelectTrackInList(Below(gTrackCount));
-        if (gGatewayLoggedIn && !gHistoryMode && IsTrackCommandAvailable(id)) RunTrackCommand(id);
+        if (const std::vector<int> tracks = ListedTracks(); !tracks.empty()) SelectTrackInList(OneOf(tracks));
+        if (gGatewayLoggedIn && IsTrackCommandAvailable(id)) RunTrackCommand(id);
+        PumpMessages();
+    }
+
+    // Often at a vehicle or at an icon.
+    POINT PlaceOnMap() {
+        const UnitFix& fix = OneOf(centre_.server.Organisation().tracks).unit.fix;
+        POINT at = MapPixelOf(fix.latitude, fix.longitude);
+        if (const auto& icons = gClientObjects.Records(); !icons.empty() && Below(2)) {
+            const ClientObjectRecord& icon = OneOf(icons);
+            at = MapPixelOf(icon.latitude, icon.longitude);
+        }
+        const RECT view{0, 0, gViewWidth, gViewHeight};
+        return PtInRect(&view, at) && Below(2) ? at : POINT{Below(gViewWidth), Below(gViewHeight)};
     }
 
     void ClickMap() {
         constexpr void (*kClicks[])(HWND, POINT) = {Click, Click, RightClick, DoubleClick};
-        const POINT at{Below(gViewWidth), Below(gViewHeight)};
+        const POINT at = PlaceOnMap();
         Note(Format("map %d %d", at.x, at.y));
         if (Below(4) == 0) return Drag(gMainWindow, at, {Below(gViewWidth), Below(gViewHeight)});
         OneOf(kClicks)(gMainWindow, at);
@@ -108,12 +197,40 @@ private:
 
     void LetThingsHappen() {
         Note("time passes");
-        StandInTrack& vehicle = program_.server.Organisation().tracks[Below(3)];
-        const UnitFix fix{CurrentUnixTime(), kDefaultCentreLat + Below(9000), kDefaultCentreLon + Below(9000), 50, 10};
-        program_.server.MoveTrack(vehicle, fix);
-        if (Below(3) == 0) program_.server.SendEvent(vehicle, UnitEventReport(Below(10), Below(40), "1:5", fix));
-        if (Below(25) == 0) program_.server.DropClients();
-        RunTicks(1 + Below(6));
+        StandInServer& server = centre_.server;
+        StandInTrack& vehicle = OneOf(server.Organisation().tracks);
+        if (Below(3) == 0) server.SendEvent(vehicle, UnitEventReport(Below(10), Below(40), "1:5", vehicle.unit.fix));
+        if (Below(3) == 0) server.SendUnitMessage(vehicle, UnitMessageView(AnyReport()).bytes());
+        if (Below(6) == 0) server.SendUnitMessage(vehicle, UnitMessageView(AnyText(vehicle.unit.fix)).bytes());
+        if (Below(3) == 0)
+            centre_.AskAsClient(Format("%s,%s,1,2,3", OneOf(DbKeywords()), Below(4) ? vehicle.name : "*"));
+        if (Below(40) == 0) server.DropClients();
+        centre_.DriveOn();
+        Below(8) ? RunTicks(1 + Below(6)) : RunFor(20000, 1000);
+    }
+
+    // Of a type and length that the program knows, with a few values in it.
+    UnitMessage AnyReport() {
+        UnitMessage report;
+        do report = BlankUnitMessage(99 + Below(140), kUnitMessageHead + Below(200));
+        while (!FindUnitMessageRow(kGatewaySource, report));
+        for (int values = Below(6); values > 0; --values) report[1 + Below(report.size() - 1)] = Below(256);
+        return report;
+    }
+
+    // What a driver writes on his terminal, or a word by which it speaks with the program.
+    UnitMessage AnyText(const UnitFix& fix) {
+        const std::string text = Below(2) ? "On my way" : Format("%s,1,2,3", OneOf(RelayKeywords()));
+        return ByteWriter{BlankUnitMessage(216)}
+            .U32(fix.time)
+            .U32(fix.latitude)
+            .U32(fix.longitude)
+            .F64(7)
+            .F64(12)
+            .U16(text.size())
+            .U8(3)
+            .Bytes(text)
+            .bytes;
     }
 
     void UseControlOf(HWND window) {
@@ -124,12 +241,16 @@ private:
             return !IsWindowVisible(one) || !IsWindowEnabled(one) || GetClassName(one) == "STATIC";
         });
         if (controls.empty() || !IsWindowEnabled(window)) return;
-        const HWND control = OneOf(controls);
+        const HWND ok = GetDlgItem(window, IDOK);
+        const HWND control = Below(8) == 0 && std::ranges::count(controls, ok) ? ok : OneOf(controls);
         Note(Format("\"%s\" %d", GetWindowText(window), GetDlgCtrlID(control)));
         RECT size{};
         GetClientRect(control, &size);
         (Below(8) ? Click : DoubleClick)(control,
                                          {Below(std::max(size.right, 1)), Below(std::clamp(size.bottom, 1, 60))});
+        if (const HWND list = GetClassName(control) == "COMBOBOX" ? DroppedList(control) : nullptr;
+            list && IsWindowVisible(list))
+            Click(list, {5, Below(100)});
         if (GetClassName(control) == "EDIT" && GetFocus() == control) {
             SendMessage(control, EM_SETSEL, 0, -1);
             InjectText(OneOf(kTexts));
@@ -143,28 +264,37 @@ private:
         Note(name);
         for (int left = depth_ > 3 ? 0 : Below(12); left > 0 && IsWindowVisible(dialog); --left)
             Below(6) ? UseControlOf(dialog) : LetThingsHappen();
-        if (IsWindowVisible(dialog)) SendMessage(dialog, WM_COMMAND, IDCANCEL);
+        if (IsWindowVisible(dialog)) SendMessage(dialog, WM_COMMAND, Below(3) ? IDCANCEL : IDOK);
         if (IsWindowVisible(dialog)) EndDialog(dialog, IDCANCEL);
         --depth_;
     }
 
-    ProgramWithServer& program_;
-    std::mt19937 random_{uint32_t(Setting("KTZ_RANDOM_SEED", 1))};
+    Centre& centre_;
+    std::mt19937 random_;
     const std::function<void(MSG&)> handler_ = gTestMessageHandler;
     int popupAnswer_ = 0;
     int depth_ = 0;
 };
 
+// On a busy machine the steps that do not fit are left out, unless they were asked for by hand.
+void UseAtRandom(int seed, int level, bool hebrew) {
+    using namespace std::chrono_literals;
+    Centre centre(level, hebrew);
+    centre.LogInAgain();
+    RandomOperator user(centre, Setting("KTZ_RANDOM_SEED", seed));
+    const auto end = std::chrono::steady_clock::now() + (std::getenv("KTZ_RANDOM_STEPS") ? 24h : 60s);
+    for (int step = Setting("KTZ_RANDOM_STEPS", 1500); step > 0 && std::chrono::steady_clock::now() < end; --step) {
+        user.Step();
+        ASSERT_TRUE(gMainWindow);
+    }
+}
+
 TEST(RandomUse, BreaksNothing) {
-    std::vector<std::string> noDevices;
-    for (int port = 1; port <= kPortCount; ++port) noDevices.push_back(Format("%d missing", port));
-    WriteTextLines("comports", noDevices);
-    InstallSampleTown();
-    PrintToFile("printed.pdf");
-    LoggedInProgram program;
-    RandomOperator user(program);
-    for (int step = Setting("KTZ_RANDOM_STEPS", 600); step > 0 && gMainWindow; --step) user.Step();
-    EXPECT_TRUE(gMainWindow);
+    UseAtRandom(1, kServerLevel, false);
+}
+
+TEST(RandomUse, BreaksNothingInHebrew) {
+    UseAtRandom(2, kAdministratorLevel, true);
 }
 
 }  // namespace
