@@ -101,6 +101,10 @@ TEST_F(MessageOut, ADistressTextHasThirtyLettersAtMostAndIsKept) {
     ClickItem(gMessageOutWindow, kDistress);
     Send("Stop");
     EXPECT_EQ(MessageBoxTexts(), Texts{"The vehicle is not active."});
+    ClickItem(gMessageOutWindow, kDistress);
+    Send("Come back");
+    EXPECT_EQ(MessageBoxTexts().size(), 2u);
+    EXPECT_EQ(GetDlgItemText(gMessageOutWindow, kText), "Come back");
 }
 
 TEST_F(MessageOut, AGroupPickerStaysUntilTheLastUnitHasAcknowledged) {

@@ -3,11 +3,13 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/messages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/commands.h"
+#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_windows.h"
 
@@ -44,6 +46,7 @@ void Send(HWND window, int) {
     const int track = FindTrackByName(name, kGatewayTrack);
     const std::string text = GetDlgItemText(window, kFirstText + Chosen(window));
     if (track < 0 || text.empty()) return;
+    if (!HasServingPort(track)) return RefuseField(window, kUnitNameControl, Translate("The vehicle is not active."));
     QueueTextMessage(track, BuildOneLineMessage(text), false);
     CloseUnitWindow(window);
 }

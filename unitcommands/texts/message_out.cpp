@@ -21,6 +21,7 @@
 #include "unitcomm/ports/table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/commands.h"
+#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 #include "unitcommands/unit_windows.h"
 
@@ -62,6 +63,10 @@ bool IsServed(int track) {
     return activity.IsActive() && (gTracks[track].kind != kGatewayTrack || activity.linkState >= kLinkOnLine);
 }
 
+void TellNotActive() {
+    RefuseField(gMessageOutWindow, kTextBox, Translate("The vehicle is not active."));
+}
+
 void SendEmergency(int track) {
     const std::optional<UnitMessage> prepared = TypedEmergencyMessage();
     if (!prepared) return;
@@ -72,7 +77,7 @@ void SendEmergency(int track) {
         SendTrackNoticePacket(message);
     else
         RelayTextToClients(gTracks[track].name, gLastEmergencyText);
-    if (!IsServed(track)) RefuseField(gMessageOutWindow, kTextBox, Translate("The vehicle is not active."));
+    if (!IsServed(track)) TellNotActive();
 }
 
 void SendShortText(int track, const std::vector<std::string>& lines) {
@@ -90,6 +95,7 @@ void Send(HWND, int track) {
     const bool distress = IsDlgButtonChecked(gMessageOutWindow, kDistressBox);
     if (distress && !gOperatorMode) return SendEmergency(track);
     if (!HasText()) return;
+    if (!HasServingPort(track)) return TellNotActive();  // what waits for it is discarded when it starts
     const std::vector<std::string> lines = BreakIntoLines(TypedText(), LineLength());
     if (distress || lines.size() > kShortMessageLines) {
         QueueTextMessage(track, BuildLongTextMessage(lines), !distress);
