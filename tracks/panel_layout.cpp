@@ -6,7 +6,6 @@
 
 #include "model/options.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/placement.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
@@ -66,10 +65,6 @@ void LayoutMapPanels() {
     DockReplayWindow();
     UpdateScaleReadout(gMapScale, gToolBarWindow);
     SetMapScale(gMapScale);
-}
-
-void MoveToMapCorner(HWND window, MapCorner corner) {
-    PlaceOverMap(window, corner == MapCorner::Left ? MapPlace::BottomLeft : MapPlace::BottomRight);
 }
 
 void ShowControlsPanel(bool shown) {

@@ -13,9 +13,5 @@ void LayoutMapPanels();
 // While it has no buttons, as before the log-in, the controls panel leaves its room to the map.
 void ShowControlsPanel(bool shown);
 
-// Puts a window that stays open into a lower corner of the map. In the middle it would hide the vehicle it is about.
-enum class MapCorner { Left, Right };
-void MoveToMapCorner(HWND window, MapCorner corner);
-
 // The operator has dragged the edge of the track list. The width is kept within limits and saved with the settings.
 void SetTrackListWidth(int width);

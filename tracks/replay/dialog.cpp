@@ -8,11 +8,11 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
+#include "shell/ui/placement.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/history/files.h"
 #include "tracks/history/text_export.h"
 #include "tracks/messages.h"
-#include "tracks/panel_layout.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
 #include "tracks/status/readings.h"
@@ -63,7 +63,7 @@ void AddTrackRow(HWND dialog, int track) {
 
 void Open(HWND dialog) {
     gTrackReplayDialog = dialog;
-    MoveToMapCorner(dialog, MapCorner::Left);
+    PlaceOverMap(dialog, MapPlace::BottomLeft);
     PrepareTransportButtons(dialog);
     for (int track = 0; track < gTrackCount; ++track) AddTrackRow(dialog, track);
     for (const int id : {kStartTime, kEndTime}) SetDlgItemText(dialog, id, "01/01/70 00:00:00");
@@ -125,7 +125,7 @@ void ShowStatus(int track) {
 // The dialog is hidden rather than minimised: desktops minimise an owned window only together with its owner.
 void OpenMiniControls(HWND dialog, int track) {
     if (gMiniReplayWindow || !CreateRegisteredDialog("MINIREPLAY", gMainWindow)) return;
-    MoveToMapCorner(gMiniReplayWindow, MapCorner::Left);
+    PlaceOverMap(gMiniReplayWindow, MapPlace::BottomLeft);
     SendMessage(gMiniReplayWindow, kShowTrackMessage, track, dialog);
     ShowWindow(dialog, SW_HIDE);
     ShowWindow(gMiniReplayWindow, SW_SHOWNORMAL);

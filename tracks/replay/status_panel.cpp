@@ -3,8 +3,8 @@
 #include "model/formats.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
+#include "shell/ui/placement.h"
 #include "tracks/messages.h"
-#include "tracks/panel_layout.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
 #include "tracks/status/status.h"
@@ -51,7 +51,7 @@ void AddTrackRow(HWND panel, int track) {
 
 void Open(HWND panel) {
     gReplayStatusPanel = panel;
-    MoveToMapCorner(panel, MapCorner::Right);
+    PlaceOverMap(panel, MapPlace::BottomRight);
     for (int track = 0; track < gTrackCount; ++track)
         if (IsReplaying(track)) AddTrackRow(panel, track);
     CheckDlgButton(panel, kShowNotes, gShowHistoryNotes);

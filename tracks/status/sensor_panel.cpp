@@ -10,8 +10,8 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/placement.h"
 #include "tracks/messages.h"
-#include "tracks/panel_layout.h"
 #include "tracks/position.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/readings.h"
@@ -130,7 +130,7 @@ void Initialise(HWND panel) {
     gSensorStatusPanel = panel;
     const POINT size = LeastSize(panel);
     SetWindowPos(panel, nullptr, 0, 0, size.x, size.y, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-    MoveToMapCorner(panel, MapCorner::Right);
+    PlaceOverMap(panel, MapPlace::BottomRight);
     ShowDlgItem(panel, kControlsButton, MayOpenControls());
     CheckDlgButton(panel, kExclusiveBox, true);
     ShowTemperatures(panel, TrackActivity{});
