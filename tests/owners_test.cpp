@@ -84,17 +84,24 @@ TEST(Owners, EveryKindOfDeviceHasAReader) {
     EXPECT_EQ(without, silent);
 }
 
-// Most are registered. The others are opened by the file that has their procedure.
+// Buttons, menu items and vehicles open windows by their names, so those must be registered. The others are opened by
+// the file that has their procedure.
 TEST(Owners, EveryTemplateHasAProcedure) {
     const RunningProgram program;
-    std::string sources;
+    std::string byName, sources;
+    for (const char* file :
+         {"tracks/controls/window_commands.cpp", "tracks/windows.cpp", "shell/main_window/command_windows.cpp"})
+        byName += ReadWholeFile(SourcePath(file)).value();
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SourcePath(".")))
         if (entry.path().extension() == ".cpp" && entry.path().string().find("/tests/") == std::string::npos)
             sources += ReadWholeFile(entry.path().string()).value_or("");
     for (const std::string& name : DialogTemplateNames()) {
         // The one that others are made like, and the tables whose names end in their number of columns.
         if (name == "UNITPICKER" || name.starts_with("AREAS")) continue;
-        EXPECT_TRUE(IsDialogRegistered(name) || sources.find('"' + name + '"') != std::string::npos) << name;
+        const std::string quoted = '"' + name + '"';
+        EXPECT_TRUE(IsDialogRegistered(name) ||
+                    (sources.find(quoted) != std::string::npos && byName.find(quoted) == std::string::npos))
+            << name;
     }
 }
 
