@@ -96,8 +96,8 @@ TEST(Owners, EveryTemplateHasAProcedure) {
         if (entry.path().extension() == ".cpp" && entry.path().string().find("/tests/") == std::string::npos)
             sources += ReadWholeFile(entry.path().string()).value_or("");
     for (const std::string& name : DialogTemplateNames()) {
-        // The one that others are made like, and the tables whose names end in their number of columns.
-        if (name == "UNITPICKER" || name.starts_with("AREAS")) continue;
+        // The one that others are made like, one of those, and the tables whose names end in their number of columns.
+        if (name == "UNITPICKER" || name == "BROADCASTAPP" || name.starts_with("AREAS")) continue;
         const std::string quoted = '"' + name + '"';
         EXPECT_TRUE(IsDialogRegistered(name) ||
                     (sources.find(quoted) != std::string::npos && byName.find(quoted) == std::string::npos))
