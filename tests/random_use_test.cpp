@@ -283,7 +283,7 @@ void UseAtRandom(int seed, int level, bool hebrew) {
     centre.LogInAgain();
     RandomOperator user(centre, Setting("KTZ_RANDOM_SEED", seed));
     const auto end = std::chrono::steady_clock::now() + (std::getenv("KTZ_RANDOM_STEPS") ? 24h : 60s);
-    for (int step = Setting("KTZ_RANDOM_STEPS", 1500); step > 0 && std::chrono::steady_clock::now() < end; --step) {
+    for (int step = Setting("KTZ_RANDOM_STEPS", 3000); step > 0 && std::chrono::steady_clock::now() < end; --step) {
         user.Step();
         ASSERT_TRUE(gMainWindow);
     }
