@@ -21,13 +21,14 @@ namespace {
 // A file is closed after so many fixes, so that one removed or replaced from outside is noticed.
 constexpr int kFixesPerOpening = 100;
 
-struct OpenHistory {
-    File file;
-    int fixesWritten = 0;
+struct RecordedHistory {
+    bool staysOpen;
+    File file{};
+    int fixesWritten = 0;  // since it was last found whole
 };
 
 // By lower-case file name: tracks whose names differ only in case share their file.
-std::unordered_map<std::string, OpenHistory> gOpenHistories;
+std::unordered_map<std::string, RecordedHistory> gRecordedHistories;
 
 // Sockets, ports and maps must always find a descriptor. The tracks beyond this open their file for each fix, which
 // takes longer than all else that is done for it.
@@ -94,27 +95,30 @@ void AppendTrackHistoryFix(int track, const PositionFix& fix) {
     if (!gTrackActivity[track].historyRecording) return;
     const std::string name = RecordingFileName(track);
     std::string key = ToLowerCase(name);
-    if (const auto open = gOpenHistories.find(key); open != gOpenHistories.end()) {
-        OpenHistory& history = open->second;
-        const bool written = WriteFix(history.file, fix);
-        if (!written) ReportLostFix(name);
-        if (!written || ++history.fixesWritten == kFixesPerOpening) gOpenHistories.erase(open);
-        return;
+    auto known = gRecordedHistories.find(key);
+    if (known == gRecordedHistories.end()) {
+        if (name.empty() || IsFileBeingFetched(name)) return;
+        const bool staysOpen = gRecordedHistories.size() < MostOpenHistories();
+        known = gRecordedHistories.emplace(std::move(key), RecordedHistory{staysOpen}).first;
     }
 
-    if (name.empty() || IsFileBeingFetched(name)) return;
-    File file(name, FileMode::Append);
-    if (!file || !CutToWholeRecords(file, kFixSize) || !WriteFix(file, fix)) return ReportLostFix(name);
-    if (gOpenHistories.size() < MostOpenHistories())
-        gOpenHistories.emplace(std::move(key), OpenHistory{std::move(file), 1});
+    RecordedHistory& history = known->second;
+    if (!history.file) history.file = File(name, FileMode::Append);
+    const bool whole = history.fixesWritten > 0 || CutToWholeRecords(history.file, kFixSize);
+    if (!whole || !WriteFix(history.file, fix)) {
+        gRecordedHistories.erase(known);
+        return ReportLostFix(name);
+    }
+    history.fixesWritten = (history.fixesWritten + 1) % kFixesPerOpening;
+    if (history.fixesWritten == 0 || !history.staysOpen) history.file.Close();
 }
 
 void ReleaseHistoryFile(std::string_view fileName) {
-    gOpenHistories.erase(ToLowerCase(FileNamePart(fileName)));
+    gRecordedHistories.erase(ToLowerCase(FileNamePart(fileName)));
 }
 
 void ReleaseHistoryFiles() {
-    gOpenHistories.clear();
+    gRecordedHistories.clear();
 }
 
 void SortTrackHistory(const std::string& fileName, uint32_t recordSize) {
