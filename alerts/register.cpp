@@ -1,12 +1,12 @@
 // The rows of alert regions and events in the program's tables.
 #include "alerts/register.h"
 
-#include "alerts/dispatch/notices.h"
-#include "alerts/dispatch/tickets.h"
+#include "alerts/events/popups.h"
 #include "alerts/regions/alerts.h"
 #include "model/login_steps.h"
 #include "platform/dialog.h"
-#include "unitreports/popups.h"
+#include "unitcommands/dispatch/notices.h"
+#include "unitcommands/dispatch/tickets.h"
 
 void RegisterAlerts() {
     RegisterRegionSets();

@@ -3,8 +3,8 @@
 
 #include "alerts/register.h"
 #include "gateway/register.h"
-#include "integration/register.h"
 #include "mapobjects/register.h"
+#include "requests/register.h"
 #include "routes/register.h"
 #include "shell/register.h"
 #include "tracks/register.h"

@@ -1,9 +1,9 @@
 // Alert regions for the units of a whole fleet.
-#include "alerts/dispatch/region_sending.h"
 #include "alerts/regions/regions.h"
 #include "bench/fleet.h"
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
+#include "unitcommands/dispatch/region_sending.h"
 
 namespace {
 

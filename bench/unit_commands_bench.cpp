@@ -1,12 +1,12 @@
 // One command to a whole large fleet.
 #include "bench/figure.h"
 #include "bench/fleet.h"
+#include "model/unit_message.h"
 #include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/windows.h"
-#include "unitcomm/messages/unit_message.h"
 #include "unitcommands/texts/commands.h"
 #include "unitcommands/unit_picker.h"
 

@@ -5,11 +5,11 @@
 #include "gateway/link_loss.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
+#include "model/network_config.h"
 #include "model/options.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
 #include "shell/view/messages.h"
-#include "unitcomm/network/config.h"
 #include "unitcomm/network/socket_queue.h"
 
 namespace {

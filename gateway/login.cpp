@@ -13,7 +13,6 @@
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
-#include "gateway/track_setup.h"
 #include "gateway/windows/windows.h"
 #include "model/formats.h"
 #include "model/login_state.h"
@@ -29,6 +28,7 @@
 #include "shell/ui/tool_bar.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/list.h"
+#include "tracks/setup/server_tracks.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/network/socket_queue.h"
 

@@ -4,13 +4,13 @@
 #include "base/text.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
+#include "model/network_config.h"
 #include "model/options.h"
 #include "platform/controls.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 #include "shell/ui/helpers.h"
-#include "unitcomm/network/config.h"
 
 namespace {
 

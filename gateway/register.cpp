@@ -9,7 +9,6 @@
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
-#include "gateway/sub_clients.h"
 #include "model/organisation.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -17,6 +16,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/tool_bar.h"
+#include "unitcomm/sub_clients/sub_clients.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // A text command such as "Client,LogInRequest,%s"; a longer one is cut.
 constexpr size_t kLongestGatewayCommand = 10000;

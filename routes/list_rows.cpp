@@ -9,7 +9,7 @@
 #include "platform/draw.h"
 #include "platform/window.h"
 #include "tracks/drawing/map_hits.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 #include "unitreports/positions/bodies.h"
 
 int FindRowByData(HWND list, LPARAM data) {

@@ -2,6 +2,7 @@
 #include "routes/register.h"
 
 #include "integration/plugins/host.h"
+#include "mapobjects/points/pending_trailer.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
 #include "platform/window.h"
@@ -10,7 +11,6 @@
 #include "routes/lines/departures.h"
 #include "routes/lines/stop_menu.h"
 #include "routes/lines/stop_window.h"
-#include "routes/marked_point.h"
 #include "routes/route_tasks.h"
 #include "routes/schedules/adherence.h"
 #include "shell/main_window/commands.h"

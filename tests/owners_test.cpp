@@ -90,7 +90,7 @@ TEST(Owners, EveryTemplateHasAProcedure) {
     const RunningProgram program;
     std::string byName, sources;
     for (const char* file :
-         {"tracks/controls/window_commands.cpp", "tracks/windows.cpp", "shell/main_window/command_windows.cpp"})
+         {"unitcommands/buttons/window_commands.cpp", "tracks/windows.cpp", "shell/main_window/command_windows.cpp"})
         byName += ReadWholeFile(SourcePath(file)).value();
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SourcePath(".")))
         if (entry.path().extension() == ".cpp" && entry.path().string().find("/tests/") == std::string::npos)

@@ -10,6 +10,7 @@
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/history/files.h"
 #include "tracks/list/list.h"
@@ -21,7 +22,6 @@
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "alerts/regions/regions.h"
+#include "mapobjects/points/pending_trailer.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
 #include "model/operator.h"
@@ -13,7 +14,6 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "routes/marked_point.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 #include "tracks/controls/controls.h"

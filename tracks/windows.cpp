@@ -4,6 +4,7 @@
 #include "integration/clients/reports.h"
 #include "integration/clients/server.h"
 #include "model/language.h"
+#include "model/network_config.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/process.h"
@@ -11,7 +12,6 @@
 #include "shell/view/file_choosers.h"
 #include "tracks/messages.h"
 #include "tracks/replay/replay.h"
-#include "unitcomm/network/config.h"
 #include "unitcomm/ports/table.h"
 
 namespace {

@@ -5,13 +5,13 @@
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/radius_circles.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 
 #include <span>
 
+#include "model/unit_message.h"
 #include "platform/types.h"
-#include "unitcomm/messages/unit_message.h"
 
 struct Field {
     enum Kind : uint8_t { Number, Check, Choice, Text, Address };

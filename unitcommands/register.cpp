@@ -1,11 +1,11 @@
 // The rows of the units' command windows in the program's tables.
 #include "unitcommands/register.h"
 
-#include "integration/clients/keywords.h"
 #include "model/login_steps.h"
+#include "requests/clients/keywords.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/lists/requests.h"
-#include "unitcommands/unit_windows.h"
 
 void RegisterUnitCommands() {
     SetStep(EndLoginStep::CloseUnitWindows, [] {

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // At most `width` bytes of the text; no terminator is written. The second puts Hebrew into display order.
 void PutText(UnitMessage& command, size_t offset, std::string_view text, size_t width);

@@ -9,9 +9,9 @@
 #include "platform/dialog.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/messages.h"
 #include "unitcommands/unit_command.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

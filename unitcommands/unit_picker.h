@@ -4,9 +4,9 @@
 #include <functional>
 #include <string>
 
+#include "model/unit_message.h"
 #include "platform/window.h"
-#include "unitcomm/messages/unit_message.h"
-#include "unitcommands/air_time.h"
+#include "shell/windows/air_time.h"
 
 constexpr int kUnitPickerList = 155;
 

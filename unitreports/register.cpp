@@ -1,10 +1,10 @@
 // The rows of the units' reports in the program's tables.
 #include "unitreports/register.h"
 
+#include "alerts/events/popups.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
 #include "platform/dialog.h"
-#include "unitreports/popups.h"
 
 void RegisterUnitReports() {
     RegisterLinkReports();

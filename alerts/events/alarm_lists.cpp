@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "alerts/events/popups.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
@@ -13,7 +14,6 @@
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/map_view.h"
-#include "unitreports/popups.h"
 
 namespace {
 

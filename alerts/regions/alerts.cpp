@@ -15,8 +15,8 @@
 #include "model/track_tables.h"
 #include "platform/sound.h"
 #include "shell/ui/list_window.h"
+#include "shell/windows/traffic_log.h"
 #include "tracks/messages.h"
-#include "tracks/status/traffic_log.h"
 
 namespace {
 

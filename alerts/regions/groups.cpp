@@ -6,7 +6,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
-#include "unitcommands/unit_windows.h"
+#include "shell/windows/unit_windows.h"
 
 namespace {
 

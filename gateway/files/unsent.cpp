@@ -11,12 +11,12 @@
 #include "gateway/files/transfers.h"
 #include "gateway/protocol.h"
 #include "model/login_state.h"
+#include "model/network_config.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
-#include "unitcomm/network/config.h"
 
 namespace {
 

@@ -13,13 +13,13 @@
 #include "gateway/session.h"
 #include "gateway/windows/windows.h"
 #include "model/login_state.h"
+#include "model/network_config.h"
 #include "model/operator.h"
 #include "platform/resource.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/messages.h"
-#include "unitcomm/network/config.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {

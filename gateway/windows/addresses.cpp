@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "gateway/server_files.h"
 #include "gateway/windows/windows.h"
+#include "model/network_config.h"
 #include "model/organisation.h"
 #include "platform/file.h"
 #include "platform/resource.h"
@@ -13,7 +14,6 @@
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
-#include "unitcomm/network/config.h"
 
 namespace {
 

@@ -17,7 +17,7 @@
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
-#include "tracks/status/traffic_log.h"
+#include "shell/windows/traffic_log.h"
 
 namespace {
 

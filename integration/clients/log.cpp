@@ -8,7 +8,7 @@
 #include "model/options.h"
 #include "platform/dialog.h"
 #include "platform/socket.h"
-#include "tracks/status/traffic_log.h"
+#include "shell/windows/traffic_log.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
-#include "tracks/status/traffic_log.h"
+#include "shell/windows/traffic_log.h"
 #include "unitcomm/network/socket_queue.h"
 
 namespace {

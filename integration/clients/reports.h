@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // Set for the one broadcast that only the clients which asked for the bus-stop information get.
 inline bool gBulkBroadcast = false;

@@ -7,9 +7,9 @@
 #include <string>
 #include <string_view>
 
+#include "model/field_escape.h"
 #include "model/organisation.h"
 #include "platform/socket.h"
-#include "unitcomm/messages/field_escape.h"
 
 // Where it tries to listen, and the port that it got. A line "Port=n" in "dbserver.cfg" names another port.
 inline SocketAddress gDbListenAddress{kAnyAddress, 21953};

@@ -3,7 +3,6 @@
 #include "base/text.h"
 #include "mapobjects/legend/legend_file.h"
 #include "mapobjects/legend/type_dialogs.h"
-#include "mapobjects/places/street_finder.h"
 #include "mapobjects/register.h"
 #include "model/language.h"
 #include "platform/draw.h"
@@ -14,6 +13,7 @@
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
+#include "shell/view/street_finder.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 #include "mapobjects/objects/editors.h"
 
 #include "base/text.h"
-#include "mapobjects/search/typed_address.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
+#include "search/typed_address.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/placement.h"

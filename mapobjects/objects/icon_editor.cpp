@@ -3,11 +3,11 @@
 #include "mapengine/draw/symbol_library.h"
 #include "mapobjects/map_places.h"
 #include "mapobjects/objects/editors.h"
-#include "mapobjects/search/typed_address.h"
 #include "mapobjects/symbols/picker.h"
 #include "mapobjects/tables/icon_sources.h"
 #include "model/language.h"
 #include "platform/dialog.h"
+#include "search/typed_address.h"
 #include "shell/main_window/commands.h"
 
 namespace {

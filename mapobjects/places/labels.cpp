@@ -7,7 +7,6 @@
 #include "base/text.h"
 #include "mapengine/draw/colours.h"
 #include "mapengine/streets/geometry.h"
-#include "mapobjects/places/street_finder.h"
 #include "mapobjects/places/tags.h"
 #include "model/language.h"
 #include "platform/controls.h"
@@ -18,6 +17,7 @@
 #include "shell/startup/app.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/street_finder.h"
 
 namespace {
 

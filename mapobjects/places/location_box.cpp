@@ -7,13 +7,13 @@
 #include "mapengine/legend.h"
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/places/overlays.h"
-#include "mapobjects/places/street_finder.h"
 #include "model/formats.h"
 #include "model/options.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/street_finder.h"
 #include "unitcommands/entities/window.h"
 
 namespace {

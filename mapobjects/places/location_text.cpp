@@ -7,14 +7,14 @@
 #include "base/scan.h"
 #include "mapengine/legend.h"
 #include "mapobjects/places/overlays.h"
-#include "mapobjects/places/street_finder.h"
 #include "mapobjects/places/tags.h"
+#include "model/field_escape.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_sets.h"
-#include "unitcomm/messages/field_escape.h"
+#include "shell/view/street_finder.h"
 
 namespace {
 

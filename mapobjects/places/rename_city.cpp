@@ -5,7 +5,6 @@
 #include "base/text.h"
 #include "mapengine/city_codes.h"
 #include "mapobjects/places/location_text.h"
-#include "mapobjects/places/street_finder.h"
 #include "mapobjects/register.h"
 #include "model/language.h"
 #include "platform/file.h"
@@ -14,6 +13,7 @@
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/messages.h"
+#include "shell/view/street_finder.h"
 
 namespace {
 

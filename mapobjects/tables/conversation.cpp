@@ -4,9 +4,9 @@
 #include <algorithm>
 
 #include "base/scan.h"
-#include "integration/dde/server.h"
 #include "model/language.h"
 #include "platform/dialog.h"
+#include "requests/dde/server.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 

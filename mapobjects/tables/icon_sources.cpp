@@ -8,13 +8,13 @@
 #include "mapengine/draw/symbol_library.h"
 #include "mapobjects/objects/client_objects.h"
 #include "mapobjects/objects/document.h"
-#include "mapobjects/places/street_finder.h"
 #include "mapobjects/tables/conversation.h"
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/startup/app.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/street_finder.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include "base/byte_writer.h"
 #include "base/text.h"
 #include "model/track_types.h"
+#include "model/unit_message.h"
+#include "model/unit_message_types.h"
 #include "routes/route_file.h"
-#include "unitcomm/messages/types.h"
-#include "unitcomm/messages/unit_message.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "model/track_types.h"
+#include "model/unit_message.h"
 #include "routes/route_file.h"
-#include "unitcomm/messages/unit_message.h"
 
 inline constexpr uint8_t kRouteHeaderType = 170, kRouteClosingType = 171, kCoordinatesType = 172,
                          kCoordinatesTakenType = 173, kCoordinatesRefusedType = 174;

@@ -3,10 +3,10 @@
 
 #include "base/byte_writer.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/route_file.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/unit_message.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 inline constexpr uint8_t kSelectRouteType = 178, kRouteSelectedType = 179;
 inline constexpr uint8_t kDeleteSelectionType = 181, kSelectionDeletedType = 182;

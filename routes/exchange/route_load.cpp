@@ -9,11 +9,12 @@
 #include "model/formats.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
+#include "model/unit_message_types.h"
 #include "platform/clock.h"
 #include "routes/exchange/blocks.h"
 #include "routes/exchange/dialogs.h"
 #include "routes/exchange/messages.h"
-#include "routes/exchange/selection_log.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/names.h"
 #include "routes/local_clock.h"
@@ -21,11 +22,10 @@
 #include "routes/route_file.h"
 #include "routes/route_tools.h"
 #include "shell/view/messages.h"
-#include "tracks/status/traffic_log.h"
+#include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/types.h"
-#include "unitcomm/messages/unit_message.h"
+#include "unitcomm/messages/route_log.h"
 
 namespace {
 

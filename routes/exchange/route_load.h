@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // In place of any other load. RetrySendNewRoute begins again until the unit has it all.
 void StartSendNewRoute(int track, const std::string& route);

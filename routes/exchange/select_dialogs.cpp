@@ -20,7 +20,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
 #include "tracks/history/files.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
@@ -20,9 +21,8 @@
 #include "routes/switches.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
-#include "tracks/unit_requests.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/unit_message.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 

@@ -9,10 +9,10 @@
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "platform/clock.h"
 #include "routes/exchange/dialogs.h"
 #include "routes/exchange/messages.h"
-#include "routes/exchange/selection_log.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/names.h"
 #include "routes/local_clock.h"
@@ -24,7 +24,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/unit_message.h"
+#include "unitcomm/messages/route_log.h"
 
 namespace {
 

@@ -5,13 +5,13 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/services.h"
-#include "integration/plugins/vehicle_status.h"
 #include "model/formats.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
+#include "requests/plugins/vehicle_status.h"
 #include "routes/exchange/messages.h"
 #include "routes/exchange/route_load.h"
-#include "routes/exchange/selection_log.h"
 #include "routes/exchange/selections.h"
 #include "routes/exchange/sign_texts.h"
 #include "routes/lines/bus_lines.h"
@@ -27,8 +27,8 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/route_log.h"
 #include "unitcomm/messages/send.h"
-#include "unitcomm/messages/unit_message.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
+#include "shell/windows/air_time.h"
 #include "tracks/history/files.h"
-#include "unitcommands/air_time.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {

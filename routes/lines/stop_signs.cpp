@@ -16,17 +16,17 @@
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
+#include "model/unit_message_types.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
-#include "routes/exchange/selection_log.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/departures.h"
 #include "routes/lines/names.h"
 #include "routes/local_clock.h"
-#include "tracks/status/traffic_log.h"
+#include "shell/windows/traffic_log.h"
+#include "unitcomm/messages/route_log.h"
 #include "unitcomm/messages/send.h"
-#include "unitcomm/messages/types.h"
-#include "unitcomm/messages/unit_message.h"
 
 namespace {
 

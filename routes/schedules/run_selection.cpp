@@ -13,13 +13,13 @@
 #include "platform/clock.h"
 #include "routes/exchange/messages.h"
 #include "routes/exchange/route_load.h"
-#include "routes/exchange/selection_log.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/names.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "unitcomm/messages/packet_relay.h"
+#include "unitcomm/messages/route_log.h"
 
 namespace {
 

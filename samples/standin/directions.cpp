@@ -7,7 +7,7 @@
 #include "base/geo/angles.h"
 #include "base/scan.h"
 #include "mapengine/streets/geometry.h"
-#include "unitcomm/messages/field_escape.h"
+#include "model/field_escape.h"
 
 namespace {
 

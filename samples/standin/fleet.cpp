@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "base/text.h"
+#include "model/unit_message_types.h"
 #include "samples/standin/lorry.h"
-#include "unitcomm/messages/types.h"
 
 namespace {
 

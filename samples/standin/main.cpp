@@ -9,12 +9,12 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "model/network_config.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "samples/standin/fleet.h"
 #include "samples/standin/script.h"
-#include "unitcomm/network/config.h"
 
 namespace {
 

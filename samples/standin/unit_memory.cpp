@@ -2,7 +2,7 @@
 #include "samples/standin/unit_memory.h"
 
 #include "base/byte_writer.h"
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 namespace {
 

@@ -5,8 +5,7 @@
 #include <utility>
 
 #include "integration/clients/reports.h"
-#include "integration/dde/companion.h"
-#include "integration/dde/server.h"
+#include "integration/companion.h"
 #include "mapobjects/places/overlays.h"
 #include "model/language.h"
 #include "model/operator.h"
@@ -15,6 +14,7 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
+#include "requests/dde/server.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/map_input.h"
 #include "shell/main_window/paint_layers.h"

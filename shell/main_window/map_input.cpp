@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "app/map_tips.h"
 #include "integration/plugins/host.h"
 #include "model/language.h"
 #include "model/steps.h"
@@ -12,7 +13,6 @@
 #include "routes/editor/route_editor.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/main_window/map_tips.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"

@@ -11,10 +11,10 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_view.h"
+#include "shell/windows/air_time.h"
 #include "tracks/panel_layout.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcommands/air_time.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include <array>
 #include <utility>
 
-#include "mapobjects/places/street_finder.h"
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/drives.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/street_finder.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/language.h"
+#include "model/network_config.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
@@ -16,7 +17,6 @@
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
 #include "shell/startup/app.h"
-#include "unitcomm/network/config.h"
 
 namespace {
 

@@ -13,7 +13,6 @@
 #include "mapengine/streets/geometry.h"
 #include "mapengine/version2/files.h"
 #include "mapengine/version3/files.h"
-#include "mapobjects/places/street_finder.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "platform/file.h"
@@ -21,6 +20,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/messages.h"
+#include "shell/view/street_finder.h"
 
 namespace {
 

@@ -1,10 +1,6 @@
 // Regions, lists and tickets on their way to the units behind the stand-in server, and what comes back.
 #include <gtest/gtest.h>
 
-#include "alerts/dispatch/notices.h"
-#include "alerts/dispatch/region_sending.h"
-#include "alerts/dispatch/tickets.h"
-#include "alerts/dispatch/unit_commands.h"
 #include "alerts/regions/regions.h"
 #include "gateway/services.h"
 #include "model/login_state.h"
@@ -19,6 +15,10 @@
 #include "tests/support/unit.h"
 #include "tracks/controls/commands.h"
 #include "tracks/list/list.h"
+#include "unitcommands/dispatch/notices.h"
+#include "unitcommands/dispatch/region_sending.h"
+#include "unitcommands/dispatch/tickets.h"
+#include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/texts/message_out.h"
 
 namespace {

@@ -22,6 +22,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/windows/traffic_log.h"
 #include "tests/support/db_client.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
@@ -29,7 +30,6 @@
 #include "tests/support/tracks.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
-#include "tracks/status/traffic_log.h"
 
 namespace {
 

@@ -9,9 +9,9 @@
 
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
-#include "integration/clients/keywords.h"
 #include "platform/file.h"
 #include "platform/process.h"
+#include "requests/clients/keywords.h"
 #include "routes/lines/bus_lines.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"

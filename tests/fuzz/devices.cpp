@@ -2,8 +2,8 @@
 #include "tests/fuzz/devices.h"
 
 #include "base/scan.h"
+#include "receivers/differential/orbits.h"
 #include "tests/support/devices.h"
-#include "unitcomm/differential/orbits.h"
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/radios/map27_frames.h"
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 #include "unitcomm/ports/table.h"
 
 struct FuzzedDevice {

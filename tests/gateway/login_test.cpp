@@ -6,6 +6,7 @@
 #include "gateway/link.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
+#include "model/network_config.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/organisation.h"
@@ -16,7 +17,6 @@
 #include "shell/main_window/main_window.h"
 #include "tests/support/gateway.h"
 #include "tracks/list/list.h"
-#include "unitcomm/network/config.h"
 #include "unitcomm/network/socket_layer.h"
 
 namespace {

@@ -10,6 +10,7 @@
 #include "gateway/services.h"
 #include "mapobjects/points/named_points.h"
 #include "model/login_state.h"
+#include "model/network_config.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
@@ -21,7 +22,6 @@
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
 #include "tracks/locations/locations.h"
-#include "unitcomm/network/config.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // Sub-clients at real sockets, once the test has had their listener opened.
-#include "gateway/sub_clients.h"
+#include "unitcomm/sub_clients/sub_clients.h"
 
 #include <gtest/gtest.h>
 
 #include "base/byte_writer.h"
+#include "model/network_config.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
-#include "unitcomm/network/config.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Vehicles behind the gateway: their set-up, their reports, commands to them, and their past.
 #include <gtest/gtest.h>
 
-#include "gateway/history.h"
+#include "alerts/events/popups.h"
 #include "gateway/services.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
@@ -14,9 +14,9 @@
 #include "tests/support/tracks.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
+#include "tracks/replay/server_history.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/texts/message_out.h"
-#include "unitreports/popups.h"
 
 namespace {
 

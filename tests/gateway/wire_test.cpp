@@ -2,7 +2,6 @@
 // mistakes.
 #include <gtest/gtest.h>
 
-#include "gateway/history.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
@@ -12,6 +11,7 @@
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "tests/support/program.h"
+#include "tracks/replay/server_history.h"
 
 namespace {
 

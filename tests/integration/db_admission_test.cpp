@@ -5,9 +5,9 @@
 
 #include "gateway/protocol.h"
 #include "gateway/server_files.h"
-#include "integration/clients/keywords.h"
 #include "integration/clients/reports.h"
 #include "platform/file.h"
+#include "requests/clients/keywords.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"

@@ -10,11 +10,11 @@
 #include "integration/plugins/temperatures.h"
 #include "model/options.h"
 #include "platform/file.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/db_client.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 
 #include "alerts/regions/regions.h"
 #include "integration/plugins/host.h"
+#include "model/unit_message.h"
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
@@ -10,7 +11,6 @@
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
 #include "tracks/list/list.h"
-#include "unitcomm/messages/unit_message.h"
 
 namespace {
 

@@ -5,13 +5,13 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/organisation.h"
+#include "model/unit_message.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "tests/support/keywords.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
 #include "tracks/list/list.h"
-#include "unitcomm/messages/unit_message.h"
 
 namespace {
 

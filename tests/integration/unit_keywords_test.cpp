@@ -8,8 +8,8 @@
 #include "tests/support/keywords.h"
 #include "tests/support/tracks.h"
 #include "tracks/list/list.h"
-#include "tracks/unit_requests.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 

@@ -13,11 +13,11 @@
 #include "mapengine/draw/shape_projection.h"
 #include "mapengine/draw/symbol_library.h"
 #include "mapengine/legend.h"
+#include "mapobjects/base_map/shapefile.h"
 #include "model/options.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
 #include "samples/symbols/symbol_writer.h"
-#include "shell/view/shapefile.h"
 #include "tests/support/canvas.h"
 #include "tests/support/folders.h"
 

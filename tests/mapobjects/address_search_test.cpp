@@ -2,11 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "alerts/regions/regions.h"
-#include "mapobjects/search/geocode.h"
-#include "mapobjects/search/typed_address.h"
 #include "model/options.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
+#include "search/geocode.h"
+#include "search/typed_address.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"

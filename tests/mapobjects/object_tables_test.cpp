@@ -5,11 +5,11 @@
 
 #include "base/geo/angles.h"
 #include "base/scan.h"
-#include "integration/dde/server.h"
-#include "mapobjects/search/poke_location.h"
 #include "mapobjects/tables/icon_sources.h"
 #include "mapobjects/tables/shape_sources.h"
 #include "platform/menu.h"
+#include "requests/dde/poke_location.h"
+#include "requests/dde/server.h"
 #include "shell/view/map_view.h"
 #include "tests/support/dde.h"
 #include "tests/support/map_objects.h"

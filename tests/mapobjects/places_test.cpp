@@ -3,7 +3,6 @@
 
 #include "mapobjects/places/labels.h"
 #include "mapobjects/places/location_text.h"
-#include "mapobjects/places/street_finder.h"
 #include "mapobjects/places/tags.h"
 #include "model/language.h"
 #include "model/login_state.h"
@@ -14,6 +13,7 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
+#include "shell/view/street_finder.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 

@@ -3,10 +3,10 @@
 
 #include "base/files.h"
 #include "base/scan.h"
-#include "mapobjects/planning/planned_route.h"
 #include "model/language.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
+#include "search/planning/planned_route.h"
 #include "shell/view/mouse_tools.h"
 #include "tests/support/map_objects.h"
 #include "tests/support/unit.h"

@@ -11,6 +11,7 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -33,7 +34,6 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
-#include "unitcomm/messages/unit_message.h"
 #include "unitreports/events/steps.h"
 
 namespace {

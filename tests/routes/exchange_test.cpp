@@ -8,6 +8,7 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -28,7 +29,6 @@
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
 #include "unitcomm/messages/packet_relay.h"
-#include "unitcomm/messages/unit_message.h"
 
 namespace {
 

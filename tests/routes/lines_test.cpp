@@ -15,6 +15,7 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "model/unit_message_types.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -37,7 +38,6 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
-#include "unitcomm/messages/types.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "base/scan.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "platform/file.h"
 #include "routes/exchange/blocks.h"
 #include "routes/lines/names.h"
@@ -16,7 +17,6 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "unitcomm/messages/unit_message.h"
 
 namespace {
 

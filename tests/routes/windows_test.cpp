@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "app/map_tips.h"
 #include "base/files.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
@@ -33,7 +34,6 @@
 #include "samples/standin/unit_answers.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/main_window/map_tips.h"
 #include "shell/ui/notes.h"
 #include "shell/view/map_view.h"
 #include "tests/support/bus_lines.h"

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "app/users.h"
 #include "base/files.h"
 #include "base/scan.h"
 #include "model/formats.h"
@@ -17,7 +18,6 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/user_file.h"
-#include "shell/main_window/users.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_sets.h"
 #include "tests/support/folders.h"

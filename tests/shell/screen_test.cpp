@@ -4,11 +4,11 @@
 #include <filesystem>
 
 #include "alerts/events/events.h"
+#include "alerts/events/popups.h"
 #include "alerts/regions/alerts.h"
 #include "alerts/regions/editor.h"
 #include "base/files.h"
 #include "gateway/link_loss.h"
-#include "mapobjects/places/street_finder.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -26,11 +26,11 @@
 #include "shell/view/disc_watch.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
+#include "shell/view/street_finder.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/status/status.h"
-#include "unitreports/popups.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 
+#include "app/map_tips.h"
 #include "base/scan.h"
 #include "model/language.h"
 #include "model/login_state.h"
@@ -12,7 +13,6 @@
 #include "platform/sound.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/main_window/map_tips.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"

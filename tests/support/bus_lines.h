@@ -8,12 +8,12 @@
 
 #include "base/geo/projection.h"
 #include "model/operator.h"
+#include "model/unit_message.h"
 #include "routes/exchange/messages.h"
 #include "routes/route_file.h"
 #include "samples/standin/organisation.h"
 #include "tests/support/gateway.h"
 #include "tests/support/program.h"
-#include "unitcomm/messages/unit_message.h"
 
 inline constexpr char kOutward[] = "01201000", kHomeward[] = "01202000";
 

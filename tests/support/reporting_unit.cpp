@@ -7,10 +7,10 @@
 #include "model/options.h"
 #include "platform/clock.h"
 #include "samples/mapwriter/map_writer.h"
+#include "shell/windows/traffic_log.h"
 #include "tracks/status/status.h"
-#include "tracks/status/traffic_log.h"
-#include "tracks/unit_requests.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 
 #include "base/byte_writer.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
-#include "unitcomm/messages/unit_message.h"
 
 using Texts = std::vector<std::string>;
 

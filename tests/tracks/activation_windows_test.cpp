@@ -2,10 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "alerts/regions/map.h"
-#include "gateway/sub_clients.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "platform/file.h"
+#include "receivers/tsip.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
@@ -30,7 +30,7 @@
 #include "tracks/setup/action_window.h"
 #include "tracks/status/comm_status.h"
 #include "tracks/windows.h"
-#include "unitcomm/receivers/tsip.h"
+#include "unitcomm/sub_clients/sub_clients.h"
 
 namespace {
 

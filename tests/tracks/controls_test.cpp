@@ -4,6 +4,7 @@
 #include "base/byte_writer.h"
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
+#include "model/unit_message.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
@@ -19,7 +20,6 @@
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/status.h"
-#include "unitcomm/messages/unit_message.h"
 #include "unitcomm/ports/table.h"
 
 namespace {

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "alerts/events/events.h"
-#include "gateway/history.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -20,6 +19,7 @@
 #include "tracks/link.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
+#include "tracks/replay/server_history.h"
 #include "tracks/status/status.h"
 #include "tracks/windows.h"
 

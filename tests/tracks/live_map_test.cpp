@@ -15,6 +15,7 @@
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
+#include "shell/windows/traffic_log.h"
 #include "tests/support/canvas.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
@@ -25,7 +26,6 @@
 #include "tracks/history/search.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
-#include "tracks/status/traffic_log.h"
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "model/unit_message.h"
 #include "platform/file.h"
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
@@ -25,7 +26,6 @@
 #include "tracks/list/list.h"
 #include "tracks/locations/areas.h"
 #include "tracks/locations/still_in_alerts.h"
-#include "unitcomm/messages/unit_message.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_view.h"
+#include "shell/windows/time_picker.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/controls/button_layouts.h"
@@ -19,7 +20,6 @@
 #include "tracks/messages.h"
 #include "tracks/replay/replay.h"
 #include "tracks/windows.h"
-#include "unitcommands/history/time_picker.h"
 
 namespace {
 

@@ -8,17 +8,17 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
+#include "receivers/differential/base_station.h"
+#include "receivers/differential/solution.h"
+#include "receivers/differential/subframes.h"
+#include "receivers/tsip.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/devices.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
-#include "unitcomm/differential/base_station.h"
-#include "unitcomm/differential/solution.h"
-#include "unitcomm/differential/subframes.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/receivers/tsip.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // The unit frame, the checked reader, and the escapes of client lines.
 #include <gtest/gtest.h>
 
+#include "model/field_escape.h"
 #include "tests/support/unit.h"
-#include "unitcomm/messages/field_escape.h"
 
 namespace {
 

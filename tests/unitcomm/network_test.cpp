@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include "base/scan.h"
+#include "model/network_config.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
@@ -10,7 +11,6 @@
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"
 #include "tracks/windows.h"
-#include "unitcomm/network/config.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/network/socket_queue.h"

@@ -6,6 +6,7 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
+#include "receivers/tsip.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/devices.h"
@@ -13,7 +14,6 @@
 #include "tests/support/tracks.h"
 #include "tracks/status/status.h"
 #include "unitcomm/ports/binding.h"
-#include "unitcomm/receivers/tsip.h"
 
 namespace {
 

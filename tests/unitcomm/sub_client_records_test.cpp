@@ -2,10 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "base/byte_writer.h"
-#include "gateway/sub_clients.h"
 #include "model/track_tables.h"
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
+#include "unitcomm/sub_clients/sub_clients.h"
 
 namespace {
 

@@ -2,11 +2,13 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include "alerts/events/popups.h"
 #include "gateway/link.h"
 #include "model/options.h"
 #include "platform/file.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
+#include "shell/windows/traffic_log.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
@@ -17,14 +19,12 @@
 #include "tracks/list/list.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/status.h"
-#include "tracks/status/traffic_log.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcommands/texts/message_out.h"
-#include "unitreports/popups.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // The windows that set ports up and start tracks on them.
 #include <gtest/gtest.h>
 
+#include "alerts/events/popups.h"
 #include "base/byte_reader.h"
 #include "mapengine/store/heap_file.h"
 #include "model/language.h"
@@ -14,7 +15,6 @@
 #include "tracks/history/notes.h"
 #include "tracks/setup/action_window.h"
 #include "unitcomm/ports/windows.h"
-#include "unitreports/popups.h"
 
 namespace {
 

@@ -8,14 +8,14 @@
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/control_panel/download.h"
-#include "unitcommands/unit_windows.h"
-#include "unitreports/fetch/unit_lists.h"
+#include "unitcommands/lists/entity_listing.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include "alerts/regions/record.h"
 #include "base/geo/projection.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "samples/standin/unit_answers.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "unitcomm/messages/unit_message.h"
 #include "unitcommands/entities/commands.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
 #include "shell/startup/app.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"
 #include "tests/support/windows.h"
@@ -15,10 +16,9 @@
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/texts/text_lists.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -10,7 +11,6 @@
 #include "unitcommands/field_table.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -16,7 +17,6 @@
 #include "tracks/windows.h"
 #include "unitcommands/texts/message_out.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

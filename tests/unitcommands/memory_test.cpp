@@ -6,6 +6,7 @@
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -15,6 +16,8 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
+#include "shell/windows/time_picker.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
@@ -25,11 +28,8 @@
 #include "tracks/list/list.h"
 #include "tracks/locations/still_in_alerts.h"
 #include "tracks/windows.h"
-#include "unitcomm/messages/unit_message.h"
 #include "unitcommands/entities/commands.h"
 #include "unitcommands/entities/window.h"
-#include "unitcommands/history/time_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

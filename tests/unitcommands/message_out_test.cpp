@@ -8,7 +8,7 @@
 #include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/texts/commands.h"
 #include "unitcommands/texts/message_out.h"
 #include "unitcommands/unit_picker.h"

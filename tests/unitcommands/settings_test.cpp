@@ -11,6 +11,7 @@
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
@@ -19,7 +20,6 @@
 #include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

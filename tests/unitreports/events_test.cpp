@@ -18,14 +18,14 @@
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
+#include "shell/windows/traffic_log.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/status/status.h"
-#include "tracks/status/traffic_log.h"
-#include "tracks/unit_requests.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitreports/events/steps.h"
 
 namespace {

@@ -3,16 +3,16 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/ports/binding.h"
-#include "unitcommands/unit_windows.h"
+#include "unitcommands/lists/entity_listing.h"
 #include "unitreports/fetch/event_log.h"
 #include "unitreports/fetch/history_fetch.h"
-#include "unitreports/fetch/unit_lists.h"
 
 namespace {
 

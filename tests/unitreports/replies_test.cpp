@@ -5,6 +5,7 @@
 #include "base/scan.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -15,7 +16,6 @@
 #include "unitcomm/ports/table.h"
 #include "unitcommands/entities/commands.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 #include "unitreports/replies/settings.h"
 #include "unitreports/switches.h"
 

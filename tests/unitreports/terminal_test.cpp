@@ -1,5 +1,4 @@
 // The texts of terminals and drivers: drivers, cargo, trailers, alarms, passengers, and what a free text can ask for.
-#include "alerts/dispatch/notices.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -12,6 +11,7 @@
 #include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "unitcommands/dispatch/notices.h"
 #include "unitreports/terminal/relay_text.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"

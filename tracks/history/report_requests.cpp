@@ -9,7 +9,8 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "integration/clients/reports.h"
-#include "integration/dde/companion.h"
+#include "integration/companion.h"
+#include "model/network_config.h"
 #include "model/options.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -20,7 +21,6 @@
 #include "tracks/history/report_writer.h"
 #include "tracks/history/reports.h"
 #include "tracks/register.h"
-#include "unitcomm/network/config.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/history.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -19,6 +18,7 @@
 #include "tracks/list/panel.h"
 #include "tracks/panel_layout.h"
 #include "tracks/replay/replay.h"
+#include "tracks/replay/server_history.h"
 #include "tracks/setup/group_colours.h"
 
 namespace {

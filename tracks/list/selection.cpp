@@ -14,8 +14,8 @@
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/status.h"
-#include "tracks/unit_requests.h"
 #include "tracks/windows.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 

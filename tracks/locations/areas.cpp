@@ -20,7 +20,7 @@
 #include "shell/view/messages.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/table.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 

@@ -22,7 +22,7 @@
 #include "tracks/locations/cooling_list.h"
 #include "tracks/locations/table.h"
 #include "tracks/status/readings.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 

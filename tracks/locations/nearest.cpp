@@ -15,7 +15,7 @@
 #include "shell/ui/list_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "tracks/locations/nearest.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/placement.h"
+#include "shell/windows/time_picker.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/history/files.h"
 #include "tracks/history/text_export.h"
@@ -18,7 +19,6 @@
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
 #include "tracks/status/track_combo.h"
-#include "unitcommands/history/time_picker.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "base/scan.h"
-#include "gateway/history.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
 #include "model/track_tables.h"
@@ -23,11 +22,12 @@
 #include "tracks/list/list.h"
 #include "tracks/messages.h"
 #include "tracks/register.h"
+#include "tracks/replay/server_history.h"
 #include "tracks/setup/self_track.h"
 #include "tracks/status/comm_status.h"
 #include "tracks/status/status.h"
-#include "tracks/unit_requests.h"
 #include "tracks/windows.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/radios/modem_line.h"
 #include "unitcommands/texts/message_out.h"

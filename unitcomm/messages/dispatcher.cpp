@@ -6,7 +6,7 @@
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "shell/view/messages.h"
-#include "tracks/status/traffic_log.h"
+#include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/messages/table.h"
 #include "unitcomm/ports/binding.h"

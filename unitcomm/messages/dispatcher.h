@@ -1,7 +1,7 @@
 // Where every message of a unit arrives, whatever carried it, and is routed by its type and length.
 #pragma once
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // Finds the track (`track` is negative when the carrier does not know it), brings it on line, writes the log line,
 // offers the message to the plug-ins and calls the handler of its row.

@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 constexpr size_t kLongestFrameBody = 599;
 

@@ -4,7 +4,7 @@
 #include <charconv>
 #include <optional>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // In lower case.
 inline std::string HexDigits(UnitMessageView bytes) {

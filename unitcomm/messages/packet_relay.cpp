@@ -5,9 +5,9 @@
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/options.h"
-#include "routes/exchange/selection_log.h"
 #include "routes/lines/bus_lines.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/route_log.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include <set>
 #include <utility>
 
-#include "alerts/dispatch/unit_reports.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/options.h"
@@ -14,6 +13,7 @@
 #include "platform/file.h"
 #include "shell/view/messages.h"
 #include "unitcomm/messages/send.h"
+#include "unitcommands/dispatch/unit_reports.h"
 
 namespace {
 

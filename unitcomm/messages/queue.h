@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 struct UnitMessageNode;
 

@@ -1,7 +1,7 @@
 // The one door through which messages leave for units.
 #pragma once
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // Sends at once, through the gateway, an IP link or the device on the port. Nothing tells whether it went out:
 // what must arrive goes through QueueUnitMessage.

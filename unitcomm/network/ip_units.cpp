@@ -3,6 +3,7 @@
 
 #include <chrono>
 
+#include "alerts/events/popups.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "model/formats.h"
@@ -10,12 +11,11 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/sound.h"
+#include "shell/windows/traffic_log.h"
 #include "tracks/position.h"
-#include "tracks/status/traffic_log.h"
 #include "unitcomm/messages/frame_codec.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/network/socket_queue.h"
-#include "unitreports/popups.h"
 
 namespace {
 

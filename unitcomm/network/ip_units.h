@@ -1,7 +1,7 @@
 // Units reached over UDP: binary frames through the unit IP server socket, texts through a socket of their own.
 #pragma once
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // Unit numbers (IPv4 addresses) that are reached by broadcast.
 inline std::vector<uint32_t> gBroadcastAddressList;

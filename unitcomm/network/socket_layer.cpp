@@ -1,10 +1,10 @@
 // The start and end of networking.
 #include "unitcomm/network/socket_layer.h"
 
-#include "gateway/sub_clients.h"
+#include "model/network_config.h"
 #include "model/track_tables.h"
-#include "unitcomm/network/config.h"
 #include "unitcomm/network/socket_queue.h"
+#include "unitcomm/sub_clients/sub_clients.h"
 
 namespace {
 

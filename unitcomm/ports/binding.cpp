@@ -1,7 +1,6 @@
 // Which port serves which track.
 #include "unitcomm/ports/binding.h"
 
-#include "gateway/sub_clients.h"
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -16,6 +15,7 @@
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"
+#include "unitcomm/sub_clients/sub_clients.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "receivers/fixes.h"
 #include "shell/ui/port_lamps.h"
 #include "shell/view/messages.h"
 #include "tracks/setup/action_window.h"
@@ -17,7 +18,6 @@
 #include "unitcomm/ports/table.h"
 #include "unitcomm/ports/windows.h"
 #include "unitcomm/radios/modem_line.h"
-#include "unitcomm/receivers/fixes.h"
 
 namespace {
 

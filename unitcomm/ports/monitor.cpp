@@ -5,7 +5,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
-#include "tracks/status/traffic_log.h"
+#include "shell/windows/traffic_log.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/ports/windows.h"

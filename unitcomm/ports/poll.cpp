@@ -2,9 +2,9 @@
 #include "unitcomm/ports/poll.h"
 
 #include "mapengine/map_file.h"
-#include "tracks/status/traffic_log.h"
+#include "shell/windows/traffic_log.h"
+#include "tracks/contact_checks.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/unit_checks.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"

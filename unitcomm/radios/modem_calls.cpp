@@ -6,6 +6,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
+#include "receivers/readers.h"
 #include "shell/view/messages.h"
 #include "tracks/history/files.h"
 #include "tracks/setup/action_window.h"
@@ -14,7 +15,6 @@
 #include "unitcomm/ports/line_readers.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"
-#include "unitcomm/receivers/readers.h"
 
 namespace {
 

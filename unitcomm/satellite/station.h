@@ -1,7 +1,7 @@
 // The link to the InMarSat D+ station, through which units with a satellite terminal are reached.
 #pragma once
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 struct OceanRegion {
     uint8_t code;

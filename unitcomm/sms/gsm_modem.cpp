@@ -19,8 +19,8 @@
 #include "unitcomm/ports/table.h"
 #include "unitcomm/register.h"
 #include "unitcomm/sms/pdu.h"
-#include "unitcomm/sms/received.h"
 #include "unitcomm/sms/settings.h"
+#include "unitreports/short_messages.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // SMS-SUBMIT, without the field of the centre. Nothing for a number without digits, or more than 160 characters or 140
 // bytes.

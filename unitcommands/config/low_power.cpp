@@ -3,13 +3,13 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
+#include "shell/windows/air_time.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcommands/air_time.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/list/list.h"
 #include "tracks/windows.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

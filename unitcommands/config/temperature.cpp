@@ -9,6 +9,7 @@
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/config/pages.h"
@@ -16,7 +17,6 @@
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/config/pages.h"
@@ -12,7 +13,6 @@
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 constexpr uint8_t kNewApplicationType = 224, kApplicationPageType = 225;
 

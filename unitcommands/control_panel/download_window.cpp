@@ -10,11 +10,11 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/file_choosers.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

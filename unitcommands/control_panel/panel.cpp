@@ -4,15 +4,15 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/startup/app.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/windows.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/table.h"
 #include "unitcommands/control_panel/download.h"
+#include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/register.h"
 #include "unitcommands/status/gps_health.h"
 #include "unitcommands/unit_command.h"
-#include "unitcommands/unit_windows.h"
-#include "unitreports/fetch/unit_lists.h"
 
 namespace {
 

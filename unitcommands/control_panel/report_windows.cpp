@@ -5,10 +5,10 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/view/file_choosers.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcommands/field_table.h"
+#include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/register.h"
-#include "unitcommands/unit_windows.h"
-#include "unitreports/fetch/unit_lists.h"
 
 namespace {
 

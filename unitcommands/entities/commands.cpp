@@ -10,9 +10,9 @@
 #include "base/text.h"
 #include "mapengine/city_codes.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "shell/view/file_choosers.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/unit_message.h"
 #include "unitreports/replies/downloads.h"
 
 namespace {

@@ -1,7 +1,6 @@
 // REGIONMENAGEMENT. A row is the entity's name with its kind in brackets, and carries the time it was stored.
 #include "unitcommands/entities/window.h"
 
-#include "alerts/dispatch/region_sending.h"
 #include "alerts/regions/record.h"
 #include "base/byte_writer.h"
 #include "base/geo/projection.h"
@@ -11,16 +10,17 @@
 #include "model/language.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
+#include "model/unit_message.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "routes/exchange/dialogs.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/unit_message.h"
+#include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/entities/commands.h"
+#include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/register.h"
-#include "unitcommands/unit_windows.h"
-#include "unitreports/fetch/unit_lists.h"
 
 namespace {
 

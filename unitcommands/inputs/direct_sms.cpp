@@ -4,11 +4,11 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/sms/gsm_modem.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -2,15 +2,15 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/server_files.h"
-#include "integration/dde/companion.h"
+#include "integration/companion.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/startup/app.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcommands/register.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/ui/helpers.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/setup/setup.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcommands/link_setup/pages.h"
 #include "unitcommands/register.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

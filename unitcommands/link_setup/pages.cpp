@@ -10,10 +10,10 @@
 #include "shell/ui/combo_items.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/setup/setup.h"
 #include "unitcomm/satellite/station.h"
 #include "unitcommands/register.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // CDPDSETTINGS: the four addresses of the centre to which a unit reports.
 #include "model/track_tables.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

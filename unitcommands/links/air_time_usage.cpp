@@ -2,10 +2,10 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/ui/helpers.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

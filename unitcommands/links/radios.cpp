@@ -4,13 +4,13 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/table.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

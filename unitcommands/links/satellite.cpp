@@ -2,11 +2,11 @@
 #include "base/scan.h"
 #include "platform/dialog.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

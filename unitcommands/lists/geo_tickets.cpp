@@ -4,8 +4,8 @@
 #include "base/scan.h"
 #include "integration/clients/fields.h"
 #include "model/track_tables.h"
-#include "tracks/unit_requests.h"
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/lists/requests.h"
 
 namespace {

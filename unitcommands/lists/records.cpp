@@ -7,10 +7,10 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "mapobjects/points/named_points.h"
+#include "model/field_escape.h"
 #include "model/track_types.h"
 #include "shell/main_window/main_window.h"
-#include "tracks/unit_requests.h"
-#include "unitcomm/messages/field_escape.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/lists/requests.h"
 #include "unitcommands/unit_command.h"
 

@@ -10,10 +10,10 @@
 #include "integration/clients/reports.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "tracks/status/traffic_log.h"
-#include "tracks/unit_requests.h"
+#include "model/unit_message.h"
+#include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/unit_message.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/register.h"
 
 namespace {

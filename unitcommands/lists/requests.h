@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // Take what follows "$ZPU-LIST," and "$GeoTicket,", and return the answer line.
 std::string HandleUnitListMessage(std::string_view fields);

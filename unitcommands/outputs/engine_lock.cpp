@@ -12,12 +12,12 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/ui/list_window.h"
-#include "tracks/unit_requests.h"
+#include "shell/windows/time_picker.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/packet_relay.h"
-#include "unitcommands/history/time_picker.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

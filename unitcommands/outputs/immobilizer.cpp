@@ -2,11 +2,11 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "shell/ui/list_window.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

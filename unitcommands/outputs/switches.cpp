@@ -5,10 +5,10 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -8,11 +8,11 @@
 #include "platform/draw.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "platform/dialog.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

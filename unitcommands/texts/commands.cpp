@@ -5,8 +5,8 @@
 
 #include "base/files.h"
 #include "model/track_tables.h"
-#include "tracks/unit_requests.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/unit_command.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 constexpr size_t kDisplayLineLength = 37;
 constexpr size_t kShortMessageLines = 3;

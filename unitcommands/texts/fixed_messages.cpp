@@ -6,12 +6,12 @@
 #include "platform/resource.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/commands.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

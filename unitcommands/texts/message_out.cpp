@@ -7,7 +7,6 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/services.h"
-#include "gateway/sub_clients.h"
 #include "integration/clients/reports.h"
 #include "model/language.h"
 #include "model/track_tables.h"
@@ -17,13 +16,14 @@
 #include "platform/resource.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/messages.h"
-#include "tracks/unit_requests.h"
+#include "shell/windows/unit_windows.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/table.h"
+#include "unitcomm/sub_clients/sub_clients.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/commands.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

@@ -11,11 +11,11 @@
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/commands.h"
-#include "unitcommands/unit_windows.h"
 
 namespace {
 

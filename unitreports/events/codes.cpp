@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "alerts/events/events.h"
+#include "alerts/events/popups.h"
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "integration/plugins/host.h"
@@ -13,9 +14,8 @@
 #include "model/track_tables.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
-#include "tracks/status/traffic_log.h"
+#include "shell/windows/traffic_log.h"
 #include "unitreports/events/steps.h"
-#include "unitreports/popups.h"
 #include "unitreports/positions/live.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // For a unit whose reports are dropped: deactivated, blocked, not set up, or heard while nobody is logged in. Its
 // emergency, its warning event or its leaving the place where it was locked still comes into the alarm list, under the

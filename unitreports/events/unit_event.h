@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // UnitEvent::eventClass. The codes kStillFamily and kIdleFamily use the class to name their member instead.
 constexpr uint8_t kInputsClass = 5;

@@ -1,7 +1,7 @@
 // Two of the bodies that follow the fix of a loaded position block: the schedule and the radio signal.
 #pragma once
 
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 // TrackActivity::offScheduleFlag
 enum ScheduleState : uint8_t { kOnTime, kLate, kEarly, kOffRoute };

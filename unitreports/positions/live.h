@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/geo/projection.h"
-#include "unitcomm/messages/unit_message.h"
+#include "model/unit_message.h"
 
 constexpr uint8_t kUnknownHeading = 255;
 // The value that client lines carry for a fix that brought none.

@@ -1,12 +1,12 @@
 // The counters of a download of regions, the acknowledgements of the shapes' points, and the download's end.
 #include "unitreports/replies/downloads.h"
 
-#include "alerts/dispatch/region_sending.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/ui/helpers.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/register.h"
 

@@ -14,8 +14,8 @@
 #include "shell/view/messages.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/unit_picker.h"
-#include "unitreports/fetch/unit_lists.h"
 #include "unitreports/register.h"
 #include "unitreports/replies/downloads.h"
 

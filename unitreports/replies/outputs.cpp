@@ -2,12 +2,12 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/ui/list_window.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/controls/button_layouts.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 

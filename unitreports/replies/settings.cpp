@@ -6,11 +6,11 @@
 #include "integration/clients/reports.h"
 #include "model/track_tables.h"
 #include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/messages.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/unit_picker.h"
-#include "unitcommands/unit_windows.h"
 #include "unitreports/register.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/status/readings.h"
-#include "unitcommands/unit_windows.h"
 #include "unitreports/register.h"
 #include "unitreports/temperatures/readings.h"
 

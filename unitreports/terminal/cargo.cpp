@@ -1,12 +1,12 @@
 // Trailers are hooked and dropped, and the cargo's equipment tells its state.
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
-#include "gateway/texts/trailers.h"
 #include "integration/plugins/host.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "tracks/list/list.h"
+#include "tracks/locations/trailers.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/terminal/handlers.h"
 

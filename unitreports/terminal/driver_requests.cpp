@@ -12,7 +12,7 @@
 #include "platform/dialog.h"
 #include "shell/startup/app.h"
 #include "shell/view/messages.h"
-#include "tracks/unit_requests.h"
+#include "unitcomm/messages/requests.h"
 #include "unitreports/positions/live.h"
 
 namespace {

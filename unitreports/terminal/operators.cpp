@@ -1,5 +1,4 @@
 // The texts of two bus operators' terminals (support calls, assignments, passengers), and a vehicle's new name.
-#include "alerts/dispatch/notices.h"
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/services.h"
@@ -7,6 +6,7 @@
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
+#include "unitcommands/dispatch/notices.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/terminal/handlers.h"
 

@@ -3,7 +3,6 @@
 
 #include <ctime>
 
-#include "alerts/dispatch/notices.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/services.h"
@@ -12,7 +11,6 @@
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "routes/exchange/selection_log.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
@@ -20,6 +18,8 @@
 #include "routes/schedules/schedule_check.h"
 #include "tracks/list/list.h"
 #include "tracks/status/status.h"
+#include "unitcomm/messages/route_log.h"
+#include "unitcommands/dispatch/notices.h"
 #include "unitreports/events/steps.h"
 #include "unitreports/positions/bodies.h"
 #include "unitreports/terminal/handlers.h"

@@ -1,7 +1,7 @@
 // A transit terminal's configuration and readings, field by field in the two windows that have asked for them.
 #include "base/scan.h"
 #include "platform/dialog.h"
-#include "tracks/status/traffic_log.h"
+#include "shell/windows/traffic_log.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {

@@ -1,0 +1,135 @@
+// The list of incoming messages, and the alarm of one vehicle.
+#include "alerts/events/popups.h"
+
+#include <map>
+
+#include "alerts/events/alarm_lists.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/draw.h"
+#include "platform/sound.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/list_window.h"
+#include "shell/view/map_view.h"
+#include "unitcomm/messages/requests.h"
+
+namespace {
+
+constexpr int kMessageList = 221;
+constexpr int kTrackNameField = 150;
+
+constexpr COLORREF kAlarmRed = RGB(0xDC, 0x26, 0x26);
+constexpr int kNameHeight = 26;
+constexpr uint8_t kAlertOpen = 1;
+constexpr uint8_t kAlertClosed = 255;
+constexpr uint32_t kBeepMilliseconds = 1000;
+
+std::map<HWND, std::string> gOpenAlerts;  // and their templates; each holds its track in DWL_USER
+
+bool HasFix(int track) {
+    return IsTrack(track) && gTrackActivity[track].HasFix();
+}
+
+void ShowSenderOfSelectedMessage(HWND dialog) {
+    const LRESULT row = SendDlgItemMessage(dialog, kMessageList, LB_GETCURSEL);
+    const int track = row < 0 ? -1 : int(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
+    if (!HasFix(track)) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    gTrackActivity[track].locateOnNextFix = 1;
+    ShowMapPoint(fix.latitude, fix.longitude);
+    RequestUnitPosition(track);
+}
+
+void OpenAlert(HWND dialog, int track) {
+    SetWindowLong(dialog, DWL_USER, track);
+    gOpenAlerts[dialog];
+    if (!IsTrack(track)) return;
+    gTrackActivity[track].window = dialog;
+    gTrackActivity[track].alertWindowState = kAlertOpen;
+    gAlarmPending = true;
+    for (const int id : {kHeadline, kTrackNameField})
+        SetControlColors(GetDlgItem(dialog, id), RGB(255, 255, 255), kAlarmRed);
+    static const HFONT nameFont = CreateFont(kNameHeight, FW_BOLD);
+    SendDlgItemMessage(dialog, kTrackNameField, WM_SETFONT, nameFont);
+    SetDlgItemText(dialog, kTrackNameField, gTracks[track].name);
+    RedrawMap();
+}
+
+void GoToAlert(int track) {
+    gAlarmPending = gOpenAlerts.size() > 1;
+    if (!HasFix(track)) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    SetMapCentre(fix.latitude, fix.longitude);
+    RecentreMap(fix.latitude, fix.longitude);
+}
+
+void CloseAlert(HWND dialog, int track) {
+    gOpenAlerts.erase(dialog);
+    gAlarmPending = IsAlertPopupOpen();
+    StopSoundAfterLastAlarm();
+    if (!IsTrack(track)) return;
+    gTrackActivity[track].alertWindowState = kAlertClosed;
+    if (gTrackActivity[track].window == dialog) gTrackActivity[track].window = nullptr;
+    RedrawMap();
+}
+
+}  // namespace
+
+void BeepWhileAlarmPending() {
+    static uint32_t lastBeep = 0;
+    if (!gAlarmPending || !gSoundOn || GetTickCount() - lastBeep < kBeepMilliseconds) return;
+    lastBeep = GetTickCount();
+    MessageBeep();
+}
+
+void ShowUnitMessagePopup(int track, const std::string& text) {
+    const HWND window = AlarmWindow("MESSAGEIN", UnitMessagePopupProc, MapPlace::TopRight);
+    AddAlarmRow(window, kMessageList, text, track);
+    ShowAlarmWindow(window);
+}
+
+HWND ShowAlertPopup(int track, const char* templateName) {
+    const auto saysTheSame = [&](const auto& alert) {
+        return alert.second == templateName && GetWindowLong(alert.first, DWL_USER) == track;
+    };
+    const auto older = std::ranges::find_if(gOpenAlerts, saysTheSame);
+    if (older != gOpenAlerts.end()) DestroyWindow(older->first);
+    if (!gOpenAlerts.contains(gTrackActivity[track].window)) DestroyWindow(gTrackActivity[track].window);
+    const HWND popup = CreateAlarmWindow(templateName, AlertPopupProc, MapPlace::Right, track);
+    gOpenAlerts[popup] = templateName;
+    ShowAlarmWindow(popup);
+    return popup;
+}
+
+bool IsAlertPopupOpen() {
+    return !gOpenAlerts.empty();
+}
+
+void DetachPopupsFromTracks() {
+    for (const auto& [alert, templateName] : gOpenAlerts) {
+        const int track = int(SetWindowLong(alert, DWL_USER, -1));
+        if (IsTrack(track) && gTrackActivity[track].window == alert) gTrackActivity[track].window = nullptr;
+    }
+    for (LRESULT row = SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_GETCOUNT) - 1; row >= 0; --row)
+        SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETITEMDATA, row, -1);
+}
+
+INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    const int track = int(GetWindowLong(dialog, DWL_USER));
+    if (message == WM_INITDIALOG) OpenAlert(dialog, int(lParam));
+    if (message == WM_COMMAND && LOWORD(wParam) == kGoToButton) GoToAlert(track);
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+    if (message == WM_DESTROY) CloseAlert(dialog, track);
+    return message == WM_INITDIALOG || message == WM_COMMAND;
+}
+
+INT_PTR UnitMessagePopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kMessageList, message, lParam);
+    if (message == WM_INITDIALOG) gUnitMessagePopup = dialog;
+    if (message == WM_COMMAND && wParam == MAKEWPARAM(kMessageList, LBN_DBLCLK)) ShowSenderOfSelectedMessage(dialog);
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+    if (message == WM_DESTROY) gUnitMessagePopup = nullptr;
+    return message == WM_INITDIALOG || message == WM_COMMAND;
+}

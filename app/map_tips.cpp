@@ -1,0 +1,54 @@
+// The tips for streets, buses and stops.
+#include "app/map_tips.h"
+
+#include <cstdlib>
+
+#include "base/scan.h"
+#include "mapobjects/places/location_text.h"
+#include "mapobjects/points/stops.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "routes/lines/bus_lines.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/notes.h"
+
+namespace {
+
+bool IsDrawnAt(const PositionFix& fix, POINT pixel) {
+    constexpr int kReach = 7;
+    return IsDrawnNear(fix.latitude, fix.longitude, pixel, kReach);
+}
+
+std::string TrackTipText(const TrackActivity& unit) {
+    std::string text =
+        unit.listNumber == 0 && unit.lineName.empty() ? "" : Format("%s %d", unit.lineName, unit.listNumber);
+    if (unit.passengerCount > 0) text += Format(" - P(%d)", unit.passengerCount);
+    if (unit.openTasks > 0) text += Format(" [%d]", unit.openTasks);
+    if (!unit.driverNote.empty()) text += '-' + unit.driverNote;
+    return text;
+}
+
+}  // namespace
+
+void ShowStreetNameTip(POINT pixel) {
+    if (gStreetNameTipsOn != kOptionOn) return;
+    const GeoPoint place = MapPointAt(pixel);
+    if (const std::string name = StreetNameAtPoint(place.lat, place.lon, true); !name.empty())
+        ShowPostItMessage(name, gMainWindow);
+}
+
+void ShowTrackTip(POINT pixel) {
+    if (!gBusLineSetupDone) return;
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& unit = gTrackActivity[track];
+        if (gTracks[track].kind == kGatewayTrack && unit.IsActive() && unit.HasFix() &&
+            IsDrawnAt(unit.CurrentFix(), pixel))
+            return ShowPostItMessage(TrackTipText(unit), gMainWindow);
+    }
+}
+
+void ShowStopNameTip(POINT pixel) {
+    if (!AreStopsShown() || !gGatewayLoggedIn) return;
+    if (const auto stop = FindStopAtScreenPoint(pixel.x, pixel.y)) ShowPostItMessage(stop->name, gMainWindow);
+}

@@ -1,0 +1,222 @@
+// The small option dialogs: each is a pair of functions, one that fills it and one that stores what it holds.
+#include <algorithm>
+
+#include "base/geo/projection.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "gateway/server_files.h"
+#include "integration/clients/reports.h"
+#include "integration/companion.h"
+#include "mapobjects/places/location_text.h"
+#include "model/formats.h"
+#include "model/language.h"
+#include "model/options.h"
+#include "model/organisation.h"
+#include "model/steps.h"
+#include "platform/file.h"
+#include "platform/resource.h"
+#include "shell/main_window/main_window.h"
+#include "shell/register.h"
+#include "shell/settings/dialogs.h"
+#include "shell/view/file_choosers.h"
+#include "tracks/status/status.h"
+
+namespace {
+
+bool Changed() {
+    gSettingsChanged = 1;
+    return true;
+}
+
+void RefreshShownPositionsAndTimes() {
+    UpdateLocationBox();
+    if (const int track = SensorStatusTrack(); track >= 0) FillSensorStatusPanel(gSensorStatusPanel, track);
+}
+
+// LATLONFORMAT
+
+constexpr int kDecimalDegreesButton = 297, kWholeSecondsButton = 300;  // the styles count down from this one
+constexpr int kDatumList = 375;
+constexpr int kFirstDatumText = 301, kWgs84Text = 339;
+
+void FillCoordinateFormat(HWND dialog) {
+    if (gCoordinateFormat.style < kGridMetres)
+        CheckRadioButton(dialog, kDecimalDegreesButton, kWholeSecondsButton,
+                         kWholeSecondsButton - gCoordinateFormat.style);
+    for (int text = kFirstDatumText; text <= kWgs84Text; ++text)
+        SendDlgItemMessage(dialog, kDatumList, CB_ADDSTRING, 0, LoadResString(text));
+    SendDlgItemMessage(dialog, kDatumList, CB_SETCURSEL,
+                       gCoordinateFormat.datum < 0 ? kWgs84Text - kFirstDatumText : gCoordinateFormat.datum);
+}
+
+bool StoreCoordinateFormat(HWND dialog) {
+    for (uint8_t style = 0; style < kGridMetres; ++style)
+        if (IsDlgButtonChecked(dialog, kWholeSecondsButton - style)) gCoordinateFormat.style = style;
+    gCoordinateFormat.datum = -1;
+    RefreshShownPositionsAndTimes();
+    return Changed();
+}
+
+// NAMETHRESH, ALERTNAMETHRESH, LANDTHRESH
+
+struct Threshold {
+    double& metres;
+    int field;
+    int unitLabel;
+};
+
+constexpr Threshold kStreetNames{gStreetNameMaxScale, 398, 1425}, kRegionNames{gRegionNameMaxScale, 398, 1425};
+constexpr Threshold kLandmarks{gLandmarkMaxScale, 2135, 1178}, kLandmarkNames{gLandmarkNameMaxScale, 398, 2134};
+
+double MetresPerUnit() {
+    return gDistanceUnit == 'K' ? 1000 : kMetresPerMile;
+}
+
+std::string ThresholdText(const Threshold& threshold) {
+    return Format("%.2f", threshold.metres / MetresPerUnit());
+}
+
+template <const Threshold&... Thresholds>
+void FillThresholds(HWND dialog) {
+    for (const Threshold& threshold : {Thresholds...}) {
+        SetDlgItemText(dialog, threshold.field, ThresholdText(threshold));
+        SetDlgItemText(dialog, threshold.unitLabel, Translate(gDistanceUnit == 'K' ? "Km.(scale)" : "Miles.(scale)"));
+    }
+}
+
+template <const Threshold&... Thresholds>
+bool StoreThresholds(HWND dialog) {
+    for (const Threshold& threshold : {Thresholds...})
+        if (const auto typed = NumberInField(dialog, threshold.field)) threshold.metres = *typed * MetresPerUnit();
+    RedrawBaseMap();
+    return Changed();
+}
+
+template <const Threshold&... Thresholds>
+constexpr DLGPROC kThresholdDialogProc =
+    OptionDialogProc<FillThresholds<Thresholds...>, StoreThresholds<Thresholds...>>;
+
+// TIMEFMT
+
+constexpr int kZoneField = 264, k24HoursButton = 433, k12HoursButton = 434, kAmericanButton = 1176,
+              kEuropeanButton = 1177;
+
+double ZoneHours() {
+    return double(gTimeZoneOffset) / kSecondsPerHour;
+}
+
+void FillTimeFormat(HWND dialog) {
+    SetDlgItemText(dialog, kZoneField, Format("%.2f", ZoneHours()));
+    CheckRadioButton(dialog, k24HoursButton, k12HoursButton,
+                     gTimeDisplayFlags & kTwelveHourClock ? k12HoursButton : k24HoursButton);
+    CheckRadioButton(dialog, kAmericanButton, kEuropeanButton, gDateOrderAmerican ? kAmericanButton : kEuropeanButton);
+}
+
+bool StoreTimeFormat(HWND dialog) {
+    if (const auto hours = NumberInField(dialog, kZoneField)) gTimeZoneOffset = TruncateInt(*hours * kSecondsPerHour);
+    gTimeDisplayFlags &= ~kTwelveHourClock;
+    if (IsDlgButtonChecked(dialog, k12HoursButton)) gTimeDisplayFlags |= kTwelveHourClock;
+    gDateOrderAmerican = IsDlgButtonChecked(dialog, kAmericanButton);
+    gDateLetter = gDateOrderAmerican ? 'A' : 'E';
+    SendDateFormatToCompanionDb(gDateLetter);
+    BroadcastRegionSettings();
+    RunStep(SettingsStep::TellPluginsZoneOffset);
+    RefreshShownPositionsAndTimes();
+    return Changed();
+}
+
+// TEMPERATURETEXT
+
+constexpr int kSensorNameFields[] = {1272, 1908, 1270, 1909, 1271, 1910, 1273};
+constexpr char kSensorNamesFile[] = "temperature.text";
+constexpr size_t kSensorNameSize = 30;
+
+void FillSensorNames(HWND dialog) {
+    if (!MayChangeServerFile(kSensorNamesFile, GetParent(dialog))) EndDialog(dialog, IDCANCEL);
+    for (size_t sensor = 0; sensor < gTemperatureNames.size(); ++sensor) {
+        SendDlgItemMessage(dialog, kSensorNameFields[sensor], EM_LIMITTEXT, kSensorNameSize - 1);
+        SetDlgItemText(dialog, kSensorNameFields[sensor], gTemperatureNames[sensor]);
+    }
+}
+
+bool StoreSensorNames(HWND dialog) {
+    if (!MayChangeServerFile(kSensorNamesFile, dialog)) return false;
+    auto names = gTemperatureNames;
+    std::string block(names.size() * kSensorNameSize, '\0');
+    for (size_t sensor = 0; sensor < names.size(); ++sensor) {
+        names[sensor] = GetDlgItemText(dialog, kSensorNameFields[sensor]);
+        SetFieldText(&block[sensor * kSensorNameSize], kSensorNameSize, names[sensor]);
+    }
+    MarkServerFileChanged(kSensorNamesFile);
+    if (!ReplaceFile(kSensorNamesFile, block)) {
+        TellFileNotWritten(dialog, kSensorNamesFile);
+        return false;
+    }
+    gTemperatureNames = names;
+    return true;
+}
+
+// REPLAYDISP, TRACKDISPLAY
+
+constexpr int kDirectionBox = 465, kJoinBox = 466, kAddressesBox = 220, kTailBox = 467, kSpacingField = 1411;
+constexpr int kDisplayFlagBoxes[] = {kDirectionBox, kJoinBox, kAddressesBox};  // by bit
+
+void FillDisplayFlags(HWND dialog, uint8_t flags) {
+    for (size_t bit = 0; bit < std::size(kDisplayFlagBoxes); ++bit)
+        CheckDlgButton(dialog, kDisplayFlagBoxes[bit], flags >> bit & 1);
+}
+
+bool StoreDisplayFlags(HWND dialog, uint8_t& flags) {
+    flags = 0;
+    for (size_t bit = 0; bit < std::size(kDisplayFlagBoxes); ++bit)
+        flags |= IsDlgButtonChecked(dialog, kDisplayFlagBoxes[bit]) << bit;
+    RedrawMap();
+    return Changed();
+}
+
+void FillReplayDisplay(HWND dialog) {
+    FillDisplayFlags(dialog, gReplayDisplayFlags);
+}
+
+bool StoreReplayDisplay(HWND dialog) {
+    return StoreDisplayFlags(dialog, gReplayDisplayFlags);
+}
+
+void FillTrackDisplay(HWND dialog) {
+    FillDisplayFlags(dialog, gTrackDisplayFlags);
+    CheckDlgButton(dialog, kTailBox, gTrackTailMode == kOptionOn);
+    if (gMinTrailSpacing) SetDlgItemInt(dialog, kSpacingField, gMinTrailSpacing);
+}
+
+bool StoreTrackDisplay(HWND dialog) {
+    gTrackTailMode = IsDlgButtonChecked(dialog, kTailBox) ? kOptionOn : kOptionOff;
+    if (const auto metres = NumberInField(dialog, kSpacingField)) gMinTrailSpacing = TruncateInt(*metres);
+    return StoreDisplayFlags(dialog, gTrackDisplayFlags);
+}
+
+}  // namespace
+
+std::optional<double> NumberInField(HWND dialog, int id) {
+    double number = 0;
+    return Scan(GetDlgItemText(dialog, id), "%lf", number) ? std::optional(number) : std::nullopt;
+}
+
+void BroadcastRegionSettings() {
+    BroadcastDbMessage(RegionSettingsLine());
+}
+
+std::string RegionSettingsLine() {
+    const int clock = gTimeDisplayFlags & kTwelveHourClock ? 12 : 24;
+    return Format("$SETREGION,%.2f,%c,%d,%c\r\n", ZoneHours(), gDateLetter, clock, gDistanceUnit);
+}
+
+void RegisterOptionDialogs() {
+    RegisterDialog("LATLONFORMAT", OptionDialogProc<FillCoordinateFormat, StoreCoordinateFormat>);
+    RegisterDialog("NAMETHRESH", kThresholdDialogProc<kStreetNames>);
+    RegisterDialog("ALERTNAMETHRESH", kThresholdDialogProc<kRegionNames>);
+    RegisterDialog("LANDTHRESH", kThresholdDialogProc<kLandmarks, kLandmarkNames>);
+    RegisterDialog("TIMEFMT", OptionDialogProc<FillTimeFormat, StoreTimeFormat>);
+    RegisterDialog("TEMPERATURETEXT", OptionDialogProc<FillSensorNames, StoreSensorNames, Fields::Text>);
+    RegisterDialog("REPLAYDISP", OptionDialogProc<FillReplayDisplay, StoreReplayDisplay>);
+    RegisterDialog("TRACKDISPLAY", OptionDialogProc<FillTrackDisplay, StoreTrackDisplay>);
+}

@@ -1,0 +1,211 @@
+// Reads and draws shapefiles: the shapes of the ".shp" file, and the names of points from the ".dbf" table.
+#include "mapobjects/base_map/shapefile.h"
+
+#include "base/files.h"
+#include "base/text.h"
+#include "mapengine/draw/colours.h"
+#include "mapengine/draw/polygons.h"
+#include "mapengine/draw/shape_projection.h"
+#include "mapengine/map_file.h"
+#include "mapengine/streets/geometry.h"
+#include "mapobjects/symbols/track_symbols.h"
+#include "model/options.h"
+#include "shell/view/messages.h"
+
+namespace {
+
+constexpr uint32_t kFileCode = 9994, kVersion = 1000;
+constexpr size_t kHeaderSize = 100, kShapeBoxSize = 32, kPointSize = 16;
+constexpr size_t kDbfDescriptorSize = 32;
+constexpr int kPointMargin = 50;  // pixels
+
+enum ShapeType : uint32_t { kPointShape = 1, kLineShape = 3, kPolygonShape = 5 };
+
+constexpr std::pair<std::string_view, ShapeProjection> kBuiltInProjections[] = {
+    {"CA state plane", {true, kNorthAmericanDatum, -119, 35.33333333333334, 36, 37.25, 1999996, 499999.0000000001}},
+    {"MD state plane", {true, kNorthAmericanDatum, -77, 37.6666666667, 38.3, 39.45, 400000, 0}},
+    {"Lat/Lon WGS84", {}}};
+constexpr std::pair<std::string_view, double> kBuiltInUnits[] = {{"feet", 0.3048}, {"meters", 1.0}};
+
+struct ShapeLayer {
+    std::string basePath;
+    ShapeProjection projection;
+};
+
+std::vector<ShapeLayer> gShapeLayers;
+std::string gFileWithoutProjection;  // of which the operator has been told
+
+struct Target {
+    HDC dc;
+    const MapView& view;
+    int width;
+    int height;
+    RECT update;
+};
+
+// One field of a ".dbf" table.
+class DbfColumn {
+public:
+    DbfColumn(MapFile file, std::string_view name) : file_(std::move(file)) {
+        ByteReader header(file_.Bytes(), 8);
+        firstRecord_ = header.U16();
+        recordLength_ = header.U16();
+        size_t place = 1;  // behind the deletion flag
+        for (size_t at = kDbfDescriptorSize; at + kDbfDescriptorSize < firstRecord_; at += kDbfDescriptorSize) {
+            const bool found = header.Seek(at).Text(11) == name;
+            const size_t length = header.Seek(at + 16).U8();
+            if (found && place + length <= recordLength_) {
+                place_ = place;
+                length_ = length;
+                return;
+            }
+            place += length;
+        }
+    }
+
+    std::string Text(size_t record) const {
+        const std::string_view text = TextAt(file_.Bytes(), firstRecord_ + record * recordLength_ + place_, length_);
+        return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
+    }
+
+private:
+    MapFile file_;
+    size_t firstRecord_ = 0, recordLength_ = 0, place_ = 0, length_ = 0;
+};
+
+std::optional<GeoPoint> ReadPoint(ByteReader& reader, const ShapeProjection& projection) {
+    const double x = reader.F64(), y = reader.F64();
+    return reader.Ok() ? ProjectToGeo(projection, x, y) : std::nullopt;
+}
+
+// The pixels of each part of a line or polygon, the last part first; none when the counts do not fit the record.
+std::vector<std::vector<POINT>> ReadParts(ByteReader shape, const ShapeProjection& projection, const Target& target) {
+    const size_t partCount = shape.Skip(kShapeBoxSize).U32(), pointCount = shape.U32();
+    ByteReader starts(shape.Bytes(partCount * 4)), coordinates(shape.Bytes(pointCount * kPointSize));
+    if (!shape.Ok()) return {};
+    std::vector<std::vector<POINT>> parts;
+    for (size_t part = partCount, end = pointCount; part-- > 0;) {
+        const size_t start = starts.Seek(part * 4).U32();
+        if (start > end) return {};
+        coordinates.Seek(start * kPointSize);
+        std::vector<GeoPoint> points;
+        for (size_t i = start; i < end; ++i)
+            if (const auto point = ReadPoint(coordinates, projection)) points.push_back(*point);
+        parts.push_back(ProjectPolygon(target.view, target.width, target.height, points));
+        end = start;
+    }
+    return parts;
+}
+
+// Calls visit(content behind the type, record number) for each shape of the type.
+template <class Visit>
+void ForEachShape(ByteReader file, uint32_t type, Visit visit) {
+    file.Seek(kHeaderSize);
+    for (size_t record = 0; !file.AtEnd(); ++record) {
+        const size_t words = file.Skip(4).BigEndian(4);
+        ByteReader shape(file.Bytes(2 * words));
+        if (shape.U32() == type) visit(shape, record);
+    }
+}
+
+void DrawPoints(ByteReader file, const ShapeLayer& layer, const Target& target) {
+    const DbfColumn names(OpenMapFile(layer.basePath + ".dbf"), "NAME");
+    RECT around = target.update;
+    InflateRect(&around, kPointMargin, kPointMargin);
+    const MapBounds box = BoxOfPixels(target.view, target.width, target.height, around);
+    ForEachShape(file, kPointShape, [&](ByteReader shape, size_t record) {
+        const std::optional<GeoPoint> point = ReadPoint(shape, layer.projection);
+        if (!point || !BoxesOverlap({point->lat, point->lat, point->lon, point->lon}, box)) return;
+        const POINT pixel = GeoToScreen(target.view, target.width, target.height, point->lat, point->lon);
+        DrawLabelledSymbol(target.dc, pixel.x, pixel.y, kBlack, 0, names.Text(record));
+    });
+}
+
+void DrawOutlines(ByteReader file, uint32_t type, const ShapeLayer& layer, const Target& target) {
+    const HDC dc = target.dc;
+    const bool lines = type == kLineShape;
+    const ScopedDCState state(dc);
+    const ScopedObject pen(dc, lines ? CreatePen(PS_DASHDOTDOT, 0, RGB(0, 0, 255)) : CreatePen(PS_SOLID, 2, kBlack));
+    const ScopedObject brush(dc, CreateHatchBrush(HS_DIAGCROSS, RGB(255, 200, 150)));
+    SetBkMode(dc, TRANSPARENT);
+    SetSmoothing(dc, true);
+    ForEachShape(file, type, [&](ByteReader shape, size_t) {
+        for (const std::vector<POINT>& part : ReadParts(shape, layer.projection, target)) {
+            if (lines) {
+                Polyline(dc, part.data(), static_cast<int>(part.size()));
+            } else {
+                DrawPixelPolygon(dc, part);
+            }
+        }
+    });
+}
+
+void DrawLayer(const ShapeLayer& layer, const Target& target, bool polygonPass) {
+    const MapFile shapes = OpenMapFile(layer.basePath + ".shp");
+    ByteReader file(shapes.Bytes());
+    if (file.BigEndian(4) != kFileCode || file.Seek(24).BigEndian(4) != file.Size() / 2 || file.U32() != kVersion)
+        return;
+    const uint32_t type = file.U32();
+    if (type == kPointShape && !polygonPass) DrawPoints(file, layer, target);
+    if (type == (polygonPass ? kPolygonShape : kLineShape)) DrawOutlines(file, type, layer, target);
+}
+
+template <class Value, size_t Count>
+const Value* FindByName(const std::pair<std::string_view, Value> (&table)[Count], std::string_view name) {
+    for (const auto& [known, value] : table)
+        if (known == name) return &value;
+    return nullptr;
+}
+
+// Fields between commas; those in double quotes may hold commas.
+std::vector<std::string> ListFields(std::string_view line) {
+    std::vector<std::string> fields(1);
+    bool quoted = false;
+    for (const char c : line) {
+        if (c == '"') {
+            quoted = !quoted;
+        } else if (c == ',' && !quoted) {
+            fields.emplace_back();
+        } else {
+            fields.back() += c;
+        }
+    }
+    for (std::string& field : fields) field = Trimmed(field);
+    return fields;
+}
+
+}  // namespace
+
+void OpenShapefileWithProjection(const std::string& path, HDC dc, const MapView& view, int width, int height,
+                                 const RECT& update, bool polygonPass) {
+    if (path.empty()) return;
+    const std::string basePath = WithoutExtension(path);
+    std::optional<ShapeProjection> projection = ReadPrjFile(basePath + ".prj");
+    if (!projection && !gProjectionFile.empty()) projection = ReadPrjFile(gProjectionFile);
+    if (projection) {
+        gFileWithoutProjection.clear();
+        DrawLayer({basePath, *projection}, {dc, view, width, height, update}, polygonPass);
+    } else if (gFileWithoutProjection != path) {
+        gFileWithoutProjection = path;
+        PostIncomingMessage("Configure Default PRJ Shape File!!", kTransientMessage);
+    }
+}
+
+void LoadShapefileLayerList(const std::string& listPath) {
+    gShapeLayers.clear();
+    for (const std::string& line : ReadTextLines(listPath).value_or(std::vector<std::string>())) {
+        std::vector<std::string> fields = ListFields(line);
+        if (fields.size() == 2 && fields[1] == "MD state plane") fields.push_back("meters");
+        fields.resize(3);
+        const ShapeProjection* projection = FindByName(kBuiltInProjections, fields[1]);
+        const double* unit = FindByName(kBuiltInUnits, fields[2]);
+        if (!projection || !unit) continue;
+        ShapeLayer& layer = gShapeLayers.emplace_back(ShapeLayer{fields[0], *projection});
+        layer.projection.metresPerUnit = *unit;
+        SetupLambertProjection(layer.projection);
+    }
+}
+
+void DrawShapefileLayer(HDC dc, const MapView& view, int width, int height, const RECT& update, bool polygonPass) {
+    for (const ShapeLayer& layer : gShapeLayers) DrawLayer(layer, {dc, view, width, height, update}, polygonPass);
+}

@@ -1,0 +1,35 @@
+// Puts a trailer down.
+#include "mapobjects/points/pending_trailer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/geo/angles.h"
+#include "base/scan.h"
+#include "gateway/services.h"
+#include "mapobjects/points/named_points.h"
+#include "model/organisation.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/map_view.h"
+
+void PlacePendingTrailer() {
+    const std::string name = std::exchange(gPendingTrailer, {});
+    if (name.empty()) return;
+    if (FindObjectByName(name) != 0)
+        AddNamedPointToLayer(kTrailerColour, kTrailerSymbol, gMapCentreLat, gMapCentreLon, name);
+    const auto trailer = std::ranges::find_if(
+        gTrailers, [&](const TrailerRecord& record) { return record.name == name && !record.hooked; });
+    if (trailer != gTrailers.end()) {
+        trailer->latitude = gMapCentreLat;
+        trailer->longitude = gMapCentreLon;
+    }
+    SendGatewayCommand(Format("Client,TrailerUpdate,%s,%.2lf,%.2lf", name, LatitudeToDms(gMapCentreLat),
+                              LongitudeToDms(gMapCentreLon)));
+}
+
+bool ShowArrivedPoint(int32_t lat, int32_t lon) {
+    const std::string held = std::exchange(gPendingTrailer, {});
+    const bool moved = ShowMapPoint(lat, lon);
+    gPendingTrailer = held;
+    return moved;
+}

@@ -1,0 +1,161 @@
+// The table of all keywords, and the way of a line through it.
+#include "requests/clients/keywords.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "requests/clients/handlers.h"
+
+namespace {
+
+enum class Served {
+    AfterLogin,
+    Always,
+    UnansweredBeforeLogin,  // until then the client gets only what the handler sends by itself
+};
+
+struct Keyword {
+    std::string_view text;
+    DbHandler* handler = nullptr;
+    Served served = Served::AfterLogin;
+};
+
+std::string SayNothing(const DbRequest&) {
+    return {};
+}
+
+// The first row that a line begins with takes it, so each keyword stands before the shorter ones that it begins with.
+// The rows without a handler are filled by the folder that serves them.
+Keyword gKeywords[] = {
+    {"$Analog", HandleDbAnalogRequest},
+    {"$Alert", HandleAlertTest},
+    {"$Active-Window", HandleActivateWindow},
+    {"$App", HandleDbAppText},
+    {"$AddStopSign", HandleAddStopSign},
+    {"$A", HandleDbSetOutputs},
+    {"$B", SayNothing},
+    {"$CAS", HandleHistoryReport},
+    {"$C", HandleAddClientTrack},
+    {"$DB-Route-Server-Name", HandleRouteServerNameRequest},
+    {"$DB-Log-Status", HandleDbLogStatus, Served::UnansweredBeforeLogin},
+    {"$DBNotification", HandleDbNotification},
+    {"$DrawAlerts", HandleDrawAlerts},
+    {"$DallasKey", HandleDallasKey},
+    {"$DriverExInfo", HandleDriverInfo},
+    {"$D", HandleAddPoint},
+    {"$E", HandleRemovePoint},
+    {"$Fuel-Tax-Request", HandleFuelTaxRequest},
+    {"$F", HandleCardAnswer},
+    {"$GetClientName", HandleGetClientName},
+    {"$GetEntryInfo", HandleGetEntryInfo},
+    {"$Get-L-Alert-List", HandleGetAlertList},
+    {"$GETREGION", HandleGetRegionSettings},
+    {"$Get-Route-Info", HandleGetRouteInfo},
+    {"$Get-AirTime", HandleGetAirTime},
+    {"$Get-Distance", HandleGetDistance},
+    {"$Get-Switch-Text", HandleGetSwitchText},
+    {"$GeoTicket"},
+    {"$G", HandleDbPositionRequest},
+    {"$H", HandleHistoryQuery},
+    {"$InitDiagram", HandleInitDiagram},
+    {"$IC", SayNothing},
+    {"$I", HandleMapNote},
+    {"$JFOV", HandleDbMapPictureFov},
+    {"$J", HandleDbMapPicture},
+    {"$K", HandleDbUnitSettings},
+    {"$List", HandleListEntry},
+    {"$L", HandleDbLogin, Served::Always},
+    {"$M", HandleDbUnitList},
+    {"$N1", HandleDbUnitQuery},
+    {"$N", HandleDbTrackSubscribe},
+    {"$O", HandleDbLogoff},
+    {"$Q,Serial", HandleUnitNumberQuery},
+    {"$Q,ClientTreeUpdate", HandleClientTreeUpdate},
+    {"$Q,ClientTree", HandleClientTreeQuery},
+    {"$Q,2", HandleAccountTreeQuery},
+    {"$Q", HandleTrackListQuery},
+    {"$Response-List", HandleResponseList},
+    {"$ReqRouteStatus", HandleReqRouteStatus},
+    {"$ReqRouteSched", HandleReqRouteSched},
+    {"$ReqRouteEstRuler", HandleReqRouteEstRuler},
+    {"$ReqRouteEstStop", HandleReqRouteEstStop},
+    {"$ReqRoutes", HandleReqRoutes},
+    {"$ReqRoutePrimeDef", HandleReqRoutePrimeDef},
+    {"$Request-ADDRESStoLATLON", HandleAddressToLatLon},
+    {"$Router-Server-Response", HandleRouteServerResponse},
+    {"$Route-Server-Login", HandleRouteServerLogin},
+    {"$Remote-LRES", HandleRemotePosition},
+    {"$RPTSTOP", HandleStopReport},
+    {"$RANM", HandleRegionNameAtPoint},
+    {"$ReplayHistory", HandleReplayHistory},
+    {"$ReqLineStops", HandleReqLineStops},
+    {"$ReqAllLineStops", HandleReqAllLineStops},
+    {"$ReqRouteInfo", HandleReqRouteInfo},
+    {"$ReqBusStopInfo", HandleReqBusStopInfo},
+    {"$R", HandleRelayData},
+    {"$Sound", HandleDbUnitSound},
+    {"$SubmitNotification", HandleSubmitNotification},
+    {"$SubmitUserNotification", HandleSubmitUserNotification},
+    {"$SetPinRelayMode", HandleSetPinRelayMode},
+    {"$SetUpdateMode", HandleSetUpdateMode},
+    {"$ShopNumber-Response", HandleShopNumberResponse},
+    {"$S", HandleRemoveClientTrack},
+    {"$TXY", HandleStreetSignAtPixel},
+    {"$Ticket", HandleTicket},
+    {"$TemperatureLog", HandleTemperatureLogRequest},
+    {"$TestPos", HandleTestPosition},
+    {"$TriggerEndOfRoute", HandleTriggerEndOfRoute},
+    {"$T", HandleStreetSign},
+    {"$UR", HandleRegionAtPoint},
+    {"$UU", HandleDescribeNumberedPoint},
+    {"$U", HandleDescribePoint},
+    {"$VehicleRename", HandleVehicleRename},
+    {"$V", HandleDbFollowTrack},
+    {"$W", HandleDbUnitAction},
+    {"$X", HandleMoveMap},
+    {"$Y", HandleDbTrackState},
+    {"$ZPUPrint", HandleUnitPrint},
+    {"$ZPU-Alert-Activate", HandleActivateUnitAlert},
+    {"$ZPU-Alert-Send", HandleSendUnitAlert},
+    {"$ZPU-CHLIST-MSG", HandleChannelListMessage},
+    {"$ZPU-LIST"},
+    {"$ZPU-LOG", HandleUnitLogRequest},
+    {"$Z", HandleDbZoomToArea},
+};
+
+Keyword KeywordOf(std::string_view line) {
+    const auto found = std::ranges::find_if(gKeywords, [&](const Keyword& row) { return line.starts_with(row.text); });
+    return found == std::end(gKeywords) ? Keyword{} : *found;
+}
+
+std::string Answer(DbClientSlot& client, std::string_view line) {
+    if (!line.starts_with('$')) return "$Invalid  aaaaaa message structure\r\n";
+    const Keyword keyword = KeywordOf(line);
+    const bool loggedIn = client.loggedIn;
+    if (!loggedIn && keyword.served == Served::AfterLogin) return Format("$A,%s,L,\r\n", line.substr(1, 1));
+    if (!keyword.handler) return "$this code is not defined\r\n";
+
+    const std::string answer =
+        keyword.handler({client, line, line.substr(std::min(keyword.text.size() + 1, line.size()))});
+    return loggedIn || keyword.served == Served::Always ? answer : "";
+}
+
+}  // namespace
+
+void DispatchDbMessage(DbClientSlot& client, std::string_view line) {
+    const uint64_t connection = client.connection;
+    const std::string answer = Answer(client, line);
+    if (client.connection == connection) SendToDbClient(client, answer);
+}
+
+void SetDbKeywordHandler(std::string_view keyword, DbHandler* handler) {
+    const auto row = std::ranges::find(gKeywords, keyword, &Keyword::text);
+    assert(row != std::end(gKeywords));
+    row->handler = handler;
+}
+
+std::vector<std::string_view> DbKeywords() {
+    std::vector<std::string_view> keywords;
+    for (const Keyword& row : gKeywords) keywords.push_back(row.text);
+    return keywords;
+}

@@ -1,0 +1,205 @@
+// The buttons that belong to plug-ins, and what the panel asks of a plug-in that owns a track.
+#include "base/scan.h"
+#include "gateway/server_files.h"
+#include "integration/plugins/host.h"
+#include "model/language.h"
+#include "model/login_state.h"
+#include "model/network_config.h"
+#include "model/operator.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/file.h"
+#include "platform/process.h"
+#include "routes/lines/bus_lines.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/panel.h"
+#include "tracks/register.h"
+
+namespace {
+
+// What a button does around the plug-in's ShowControls, in the order of these lines.
+enum Step : unsigned {
+    kAnyTime = 1 << 0,   // need not wait for the organisation's data
+    kForTrack = 1 << 1,  // needs a selected track, whose name the plug-in gets
+    kFetchMessages = 1 << 2,
+    kTreeFirst = 1 << 3,
+    kRowsFirst = 1 << 4,
+    kAlertsFirst = 1 << 5,
+    kIfItHasControls = 1 << 6,
+    kMetric = 1 << 7,
+    kLanguage = 1 << 8,  // the plug-in gets the language of the interface
+    kTimeZone = 1 << 9,
+    kTree = 1 << 10,
+    kRows = 1 << 11,
+    kDestinations = 1 << 12,
+    kDrivers = 1 << 13,
+    kSchedulesFirst = 1 << 14,  // before all others
+};
+constexpr unsigned kTaskSteps = kAnyTime | kIfItHasControls | kMetric | kTimeZone;
+
+struct PluginButton {
+    int id;
+    const char* plugin;
+    unsigned steps;
+};
+constexpr PluginButton kPluginButtons[] = {
+    {406, "RtMgr", kRowsFirst | kTaskSteps},
+    {410, "ZPUDefaultConfig", kTree},
+    {411, "messagesDll", kFetchMessages | kTreeFirst | kDrivers},
+    {412, "Engine", kForTrack | kMetric | kTree},
+    {413, "Pirandel", kTreeFirst},
+    {414, "FileToServer", kTree},
+    {415, "Vimbrel", kTree},
+    {416, "uKOR", 0},
+    {417, "FetchHistory", kTree},
+    {418, "WiFiConfig", kForTrack | kTree},
+    {419, "FileDownload", kTree},
+    {420, "Tow", kForTrack | kTree},
+    {421, "Missions", kTreeFirst},
+    {423, "InOut", kAlertsFirst | kTree},
+    {424, "Tolmek", kTaskSteps | kTree},
+    {425, "EngineDB", kAnyTime | kLanguage | kTree},
+    {426, "GAlert", kForTrack | kTree},
+    {427, "WMBSign", kForTrack | kTree},
+    {428, "Rev", kTree},
+    {429, "ZeroLocations", kTree},
+    {430, "WMBDiagnostics", kForTrack | kTree},
+    {431, "Tesdor", kTaskSteps | kTree},
+    {1025, "EndAssignment", 0},
+    {1026, "ScheduleAdherence", kDestinations},
+    {1027, "PsngrCnt", kDrivers},
+    {1028, "BusTmpr", kForTrack | kMetric | kTree},
+    {1029, "Ruler", 0},
+    {1030, "StatusColors", 0},
+    {1032, "VornAreas", kTree},
+    {1033, "Garage", kRows},
+    {2261, "Routes_Trans", kTreeFirst},
+    {2262, "Orvel", kTreeFirst},
+    {2263, "IgTimer", kForTrack},
+    {2266, "MT", kSchedulesFirst | kTree},
+    {2267, "Tire", kTree},
+    {2268, "InputAlarm", kTree},
+    {2270, "Volume", kTree},
+    {2271, "TaxiXml", kTree},
+    {2272, "FilterList", kTree},
+    {2273, "Early_Late_Trips", kTree},
+    {2274, "RTEREPLAY", 0},
+    {2275, "TalkingTest", kTree},
+    {2276, "Late_Trips", 0},
+    {2277, "Exceptions", 0},
+};
+
+bool AnswersYes(uint8_t (*question)()) {
+    return question && question() != 0;
+}
+
+void ShowControls(const PluginRecord& plugin, std::string argument) {
+    CallIfPresent(plugin.showControls, argument.c_str());
+}
+
+const PluginRecord* PluginOf(int track) {
+    const int index = gTrackActivity[track].pluginIndex;
+    return index >= 0 && index < std::ssize(gPluginTable) ? &gPluginTable[index] : nullptr;
+}
+
+void FetchMessageFiles() {
+    if (FileIsNotEmpty("SavedMessages.dat") != 0) RequestSavedMessages();
+    if (gUserLevel != kAdministratorLevel) return;
+    for (const char* file : {"ZPUFavorites.dat", "ZPUStandarts.dat"}) {
+        if (FileIsNotEmpty(file) != 0) RequestServerFile(file);
+    }
+}
+
+void TellDriversOnDuty(const PluginRecord& plugin) {
+    for (int track = 0; plugin.deliverMessage && track < gTrackCount; ++track) {
+        const TrackActivity& activity = gTrackActivity[track];
+        if (!activity.IsOnLine() || gTracks[track].kind != kGatewayTrack) continue;
+        if (activity.driverNumber <= 0 || !activity.lineAssigned) continue;
+        plugin.deliverMessage(Format("LogInLineActive,%s,%ld,%s,%s", gTracks[track].name, activity.driverNumber,
+                                     activity.routeName, activity.driverName)
+                                  .c_str());
+    }
+}
+
+void RunSteps(const PluginRecord& plugin, unsigned steps, int track) {
+    if (!(steps & kAnyTime) && !gTruckTypesLoaded) return;
+    std::string argument = steps & kForTrack ? gTracks[track].name : "";
+    if (steps & kLanguage) argument = gHebrew ? "Hebrew" : "English";
+
+    if (steps & kSchedulesFirst) BuildScheduleFileName(-1);
+    if (steps & kFetchMessages) FetchMessageFiles();
+    if (steps & kTreeFirst) SendClientTreeToPlugins();
+    if (steps & kRowsFirst) SendClientTreeRows();
+    if (steps & kAlertsFirst) SendAlertStateToPlugins();
+    if (!(steps & kIfItHasControls) || AnswersYes(PLUGIN_EXPORT(plugin, HasControls))) {
+        if ((steps & kMetric) && !gDateOrderAmerican) CallIfPresent(PLUGIN_EXPORT(plugin, UseMiles), 0);
+        ShowControls(plugin, argument);
+        if (steps & kTimeZone) TellPluginZoneOffset(plugin);
+    }
+    if (steps & kTree) SendClientTreeToPlugins();
+    if (steps & kRows) SendClientTreeRows();
+    if (steps & kDestinations) SendDestLineToPlugins();
+    if (steps & kDrivers) TellDriversOnDuty(plugin);
+}
+
+void OpenPlanner(const PluginRecord& plugin, int track) {
+    if (!gTruckTypesLoaded) return;
+    const std::string name = gTracks[track].name;
+    RunSteps(plugin, kTree, track);
+    StartPlanner("vehicle", name);
+}
+
+void OpenDashboard(const PluginRecord& plugin, int track) {
+    if (!AnswersYes(PLUGIN_EXPORT(plugin, HasControls))) return;
+    CallIfPresent(PLUGIN_EXPORT(plugin, UseMiles), 0);
+    gDashboardShown = true;
+    ShowControls(plugin, gTracks[track].name);
+}
+
+void RegisterButton(int id, TrackCommand::Needs needs, const char* name,
+                    std::function<void(const PluginRecord&, int)> run) {
+    const auto press = [name, run](int track) {
+        if (const PluginRecord* plugin = FindPlugin(name)) run(*plugin, track);
+    };
+    RegisterTrackCommand({id, needs, press, [name] { return FindPlugin(name) != nullptr; }});
+}
+
+}  // namespace
+
+bool ShowPluginControlsOf(int track) {
+    const PluginRecord* plugin = PluginOf(track);
+    if (plugin && AnswersYes(PLUGIN_EXPORT(*plugin, HasControls))) ShowControls(*plugin, gTracks[track].name);
+    return plugin;
+}
+
+bool ShowPluginStatusOf(int track) {
+    const PluginRecord* plugin = PluginOf(track);
+    if (!plugin || !plugin->showStatus || !AnswersYes(PLUGIN_EXPORT(*plugin, HasStatus))) return false;
+    plugin->showStatus(std::string(gTracks[track].name).c_str());
+    return true;
+}
+
+bool QueryThroughPlugin(int track) {
+    const PluginRecord* plugin = PluginOf(track);
+    if (plugin) CallIfPresent(PLUGIN_EXPORT(*plugin, Query), std::string(gTracks[track].name).c_str());
+    return plugin;
+}
+
+// The planner takes the log-in on its command line, so that line must never be logged.
+void StartPlanner(const char* subject, const std::string& which) {
+    const std::string folder = GetCurrentDirectory();
+    StartProgram(folder + "\\Plugins\\Quillomer\\Quillomer.exe",
+                 {Format("%s~%s~%d~%s~%s~%s", gNetworkConfig.user, gNetworkConfig.password, gUserLevel, folder, subject,
+                         which)});
+}
+
+void RegisterPluginCommands() {
+    for (const PluginButton& button : kPluginButtons) {
+        RegisterButton(button.id, button.steps & kForTrack ? TrackCommand::Track : TrackCommand::Nothing, button.plugin,
+                       [&button](const PluginRecord& plugin, int track) { RunSteps(plugin, button.steps, track); });
+    }
+    RegisterButton(1031, TrackCommand::Track, "Quillomer", OpenPlanner);
+    RegisterButton(1128, TrackCommand::Track, "Dashboard", OpenDashboard);
+    RegisterButton(1144, TrackCommand::Track, "Alarms",
+                   [](const PluginRecord& plugin, int) { CallIfPresent(PLUGIN_EXPORT(plugin, ShowList)); });
+}

@@ -1,0 +1,134 @@
+// The texts by which the operators of an organisation keep each other's screens in step. Kinds without a row are
+// ignored.
+#include <algorithm>
+
+#include "base/files.h"
+#include "base/scan.h"
+#include "gateway/packets.h"
+#include "gateway/register.h"
+#include "gateway/services.h"
+#include "gateway/windows/windows.h"
+#include "integration/plugins/host.h"
+#include "model/track_tables.h"
+#include "platform/dialog.h"
+#include "requests/plugins/vehicle_status.h"
+#include "routes/exchange/messages.h"
+#include "routes/lines/bus_lines.h"
+#include "routes/schedules/route_alerts.h"
+#include "routes/schedules/schedule_check.h"
+#include "shell/view/messages.h"
+#include "shell/windows/traffic_log.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/list/list.h"
+#include "tracks/locations/locations.h"
+
+namespace {
+
+constexpr size_t kLongestText = 1000;
+constexpr size_t kLongestName = 40;  // of a driver or a line
+
+// Another operator follows the vehicle exclusively.
+void BlockLine(int track, const std::string&) {
+    gTrackActivity[track].lineBlocked = true;
+    RefreshTrackControlButtons();
+}
+
+void TakeDriver(int track, const std::string& text) {
+    std::string name;
+    if (Scan(text, "%ld,%[^,]", gTrackActivity[track].driverNumber, name) == 0) return;
+    gTrackActivity[track].driverName = name.substr(0, kLongestName);
+    InvalidateTrackList();
+}
+
+void TakeLineName(int track, const std::string& text) {
+    gTrackActivity[track].lineName = text.substr(0, kLongestName);
+    InvalidateTrackList();
+}
+
+void TakeRegionEvent(int track, const std::string& text) {
+    AppendLogLine(TrackLogWindow(track), "\r\n" + text);
+    SendToPlugins(text);
+}
+
+// "1" is the code of a list, and also says that the vehicle is back on its route.
+void FinishRouteAlert(int track, const std::string& text) {
+    int code = 0;
+    if (Scan(text, "%d", code) != 1) return;
+    RemoveRouteAlert(track, code);
+    if (code == kLateForNextRunAlert) RemoveRouteAlert(track, kLeftRouteAlert);
+}
+
+void TakeAssignedRoute(int track, const std::string& text) {
+    std::string route;
+    uint32_t start = 0;
+    if (Scan(text, "%[^,],%lu", route, start) != 2 || route.size() > kLongestName || !PlainFileName(route)) return;
+    gTrackActivity[track].routeName = route;
+    gTrackActivity[track].routeDepartureTime = start;
+    ReadRouteScheduleLine(track, route, start);
+}
+
+// The recipient of these is the vehicle that they are about.
+struct TrackText {
+    uint8_t kind;
+    void (*handler)(int track, const std::string& text);
+};
+
+constexpr TrackText kTrackTexts[] = {
+    {25, BlockLine},
+    {'#', TakeDriver},
+    {'*', TakeLineName},
+    {'2', TakeTripStatusMessage},
+    {'7', TakeRegionEvent},
+    {kRouteAlertKind, ShowRouteSchedAlert},
+    {kAlertHandledKind, [](int track, const std::string&) { MarkRouteAlertHandled(track); }},
+    {kAlertFinishedKind, FinishRouteAlert},
+    {kAssignedRouteKind, TakeAssignedRoute},
+    {'L', ShowDepartureAlert},
+};
+
+void TakeCoolingLimits(const std::string& text) {
+    CoolingLimits limits;
+    if (Scan(text, "%d,%d,%d", limits.minimum, limits.maximum, limits.high) != 3) return;
+    gCoolingLimits = limits;
+    RedrawLocationsRow(-1);
+}
+
+struct GeneralText {
+    uint8_t kind;
+    void (*handler)(const std::string& text);
+};
+
+constexpr GeneralText kGeneralTexts[] = {
+    {kTalkTextKind, ShowTalkLine},
+    {'5', TakeCoolingLimits},
+    {'8', [](const std::string&) { HandleRouteUpdated(); }},
+    {'A', [](const std::string& text) { TakeStatusColours(text); }},
+    {'B', [](const std::string& text) { TakeManualStatus(text); }},
+};
+
+void DispatchGatewayText(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const int track = FindTrackByName(ReadField(body, kNameField), kGatewayTrack);
+    const uint8_t kind = body.U8();
+    const std::string text = body.CString().substr(0, kLongestText);
+    if (const auto* row = std::ranges::find(kGeneralTexts, kind, &GeneralText::kind); row != std::end(kGeneralTexts))
+        return row->handler(text);
+    if (const auto* row = std::ranges::find(kTrackTexts, kind, &TrackText::kind);
+        row != std::end(kTrackTexts) && track >= 0)
+        row->handler(track, text);
+}
+
+void ShowUserText(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const uint8_t kind = body.Skip(kUserField + kNameField).U8();
+    const std::string text = body.CString().substr(0, kLongestText);
+    if ((kind == kSuperNotificationKind || kind == kUserNotificationKind) && !text.empty())
+        PostMainWindowText(text, MB_ICONINFORMATION);
+}
+
+}  // namespace
+
+void RegisterGatewayTexts() {
+    SetGatewayPacketHandler(PacketType::TextMessage, DispatchGatewayText);
+    SetGatewayPacketHandler(PacketType::UserText, ShowUserText);
+}

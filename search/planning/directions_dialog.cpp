@@ -1,0 +1,95 @@
+// ROUTEPLANNINGDISPLAY: the directions of the planned route, which can be shown on the map and sent to a vehicle.
+#include "base/files.h"
+#include "base/text.h"
+#include "mapobjects/map_places.h"
+#include "model/track_tables.h"
+#include "platform/resource.h"
+#include "search/planning/dialogs.h"
+#include "search/planning/planned_route.h"
+#include "shell/ui/helpers.h"
+#include "shell/ui/list_window.h"
+#include "shell/ui/placement.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
+#include "unitcomm/messages/queue.h"
+
+namespace {
+
+constexpr int kPointList = 155, kDirectionList = 156, kSendButton = 265, kWholeRouteButton = 1143, kVehicleField = 1411;
+constexpr uint8_t kDirectionsMessage = 132, kDirectionsAck = 133;
+constexpr size_t kMostLines = 30, kLineWidth = 38, kFirstLine = 20;
+
+uint8_t gMessageNumber = 0;
+
+void Fill(HWND dialog) {
+    for (const int list : {kPointList, kDirectionList}) SendDlgItemMessage(dialog, list, LB_RESETCONTENT);
+    for (const PlannedRoutePoint& point : gPlannedRoutePoints) AddListRow(dialog, kPointList, point.text, 0);
+    if (gRouteLinePoints.empty()) return;
+    for (const std::string& line : ReadTextLines(kDirectionsFile).value_or(std::vector<std::string>{}))
+        AddListRow(dialog, kDirectionList, line, 0);
+}
+
+void ShowWholeRoute() {
+    constexpr double kRoom = 1.2;
+    if (gRouteLinePoints.empty()) return;
+    MapBounds box = kNoMapBounds;
+    for (const GeoPoint point : gRouteLinePoints) box.Widen(point);
+    const GeoPoint middle = MiddleOfBox(box);
+    SetMapCentre(middle.lat, middle.lon);
+    ZoomMapTo(std::max(kRoom * GeoDistance(box.south, box.west, box.south, box.east),
+                       2 * GeoDistance(box.south, box.west, box.north, box.west)));
+}
+
+// The list may begin with a heading, which has no point.
+void ShowRow(HWND dialog, int list) {
+    const auto row = SelectedRow(dialog, list);
+    if (!row) return;
+    std::optional<GeoPoint> point;
+    const int64_t index = row->index - (SendDlgItemMessage(dialog, list, LB_GETCOUNT) - std::ssize(gRouteLinePoints));
+    if (list == kPointList && row->index < std::ssize(gPlannedRoutePoints))
+        point = gPlannedRoutePoints[row->index].position;
+    if (list == kDirectionList && row->index == 0) return ShowWholeRoute();
+    if (list == kDirectionList && index >= 0 && index < std::ssize(gRouteLinePoints)) point = gRouteLinePoints[index];
+    if (point) ShowMapPoint(point->lat, point->lon);
+}
+
+// Bytes 11 to 19 tell the unit's display how to show the lines; their number is spread over two of them.
+void SendDirections(HWND dialog) {
+    const HWND list = GetDlgItem(dialog, kDirectionList);
+    const int track = FindTrackByName(Trimmed(GetDlgItemText(dialog, kVehicleField)), kGatewayTrack);
+    const size_t count = std::min<size_t>(SendMessage(list, LB_GETCOUNT), kMostLines);
+    if (track < 0) return RefuseField(dialog, kVehicleField, Translate("There is no vehicle of that name."));
+    if (count == 0) return;
+    UnitMessage message = BlankUnitMessage(kDirectionsMessage, kFirstLine + count * kLineWidth);
+    UnitMessage pattern = AckPattern(kDirectionsAck, 12);
+    message[10] = pattern[10] = gMessageNumber++;
+    message[11] = (count % 8) << 5 | 0x14;
+    PutField<uint16_t>(message, 12, (count / 8) << 14 | 4000);
+    PutField<uint16_t>(message, 14, 50);
+    PutField<uint16_t>(message, 16, 1000);
+    PutField<uint16_t>(message, 18, 50);
+    for (size_t line = 0; line < count; ++line)
+        ConvertFieldToDisplayOrder(&message[kFirstLine + line * kLineWidth], GetItemText(list, int(line)),
+                                   kLineWidth - 1);
+    QueueUnitMessage(message, pattern, track);
+}
+
+}  // namespace
+
+INT_PTR RouteDirectionsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message == WM_INITDIALOG) {
+        Fill(dialog);
+        PlaceOverMap(dialog, MapPlace::TopRight);
+    }
+    if (message != WM_COMMAND) return message == WM_INITDIALOG;
+    const int id = LOWORD(wParam);
+    if ((id == kPointList || id == kDirectionList) && HIWORD(wParam) == LBN_DBLCLK) ShowRow(dialog, id);
+    if (id == kWholeRouteButton) ShowWholeRoute();
+    if (id == kSendButton) SendDirections(dialog);
+    if (id == IDCANCEL) DestroyWindow(dialog);
+    return TRUE;
+}
+
+void RefreshRouteDirections() {
+    if (const HWND dialog = FindDialog("ROUTEPLANNINGDISPLAY")) Fill(dialog);
+}

@@ -1,0 +1,41 @@
+// Keeps gTrailers as the server says.
+#include "tracks/locations/trailers.h"
+
+#include <cmath>
+#include <utility>
+
+#include "base/scan.h"
+#include "mapobjects/points/named_points.h"
+#include "model/formats.h"
+#include "tracks/locations/trailer_window.h"
+
+void ShowTrailer(const TrailerRecord& trailer) {
+    RemoveNamedPoint(trailer.name);
+    if (!trailer.hooked)
+        AddNamedPointToLayer(kTrailerColour, kTrailerSymbol, trailer.latitude, trailer.longitude, trailer.name);
+    FillTrailerLists();
+}
+
+void HandleTrailerNotification(std::string_view fields) {
+    constexpr size_t kLongestName = 11, kLongestPlace = 29;
+    constexpr double kMostLatitude = 900'000, kMostLongitude = 3'600'000;  // DDMMSS.ss
+    TrailerRecord trailer;
+    double latitude = 0, longitude = 0;
+    int hooked = 0;
+    if (Scan(fields, "%ld,%[^,],%lf,%lf,%d,%[^\r\n]", trailer.id, trailer.name, latitude, longitude, hooked,
+             trailer.place) < 5)
+        return;
+    if (std::abs(latitude) > kMostLatitude || std::abs(longitude) > kMostLongitude) return;
+    trailer.name = trailer.name.substr(0, kLongestName);
+    trailer.place = trailer.place.substr(0, kLongestPlace);
+    trailer.latitude = DmsToLatitude(latitude);
+    trailer.longitude = DmsToLongitude(longitude);
+    trailer.hooked = hooked != 0;
+
+    const auto known = std::ranges::find(gTrailers, trailer.id, &TrailerRecord::id);
+    if (known == gTrailers.end())
+        gTrailers.push_back(trailer);
+    else
+        RemoveNamedPoint(std::exchange(*known, trailer).name);
+    ShowTrailer(trailer);
+}

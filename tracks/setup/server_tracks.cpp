@@ -1,0 +1,193 @@
+// Builds the track tables from the server's set-up packets, and takes them down again.
+#include "tracks/setup/server_tracks.h"
+
+#include <map>
+
+#include "base/text.h"
+#include "gateway/files/transfers.h"
+#include "gateway/packets.h"
+#include "gateway/register.h"
+#include "gateway/session.h"
+#include "integration/plugins/host.h"
+#include "model/login_state.h"
+#include "model/track_tables.h"
+#include "platform/file.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
+#include "tracks/history/files.h"
+#include "tracks/link.h"
+#include "tracks/list/list.h"
+#include "tracks/locations/nearest.h"
+#include "tracks/replay/replay.h"
+#include "tracks/setup/action_window.h"
+#include "unitcomm/ports/table.h"
+#include "unitreports/positions/live.h"
+
+namespace {
+
+constexpr uint8_t kAddedLater = 1;  // of gatewayFlags, beside kSetupOption
+
+// Whether the server last called a track active. Only a change of that acts, so that what the operator has activated
+// or deactivated stays so.
+std::map<int, bool> gAnnouncedActive;
+bool gProgressShown = false;
+
+void Activate(int track) {
+    ResetTrackActivity(track);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.sourcePort = kGatewaySource;
+    activity.lineState = kOnLine;
+    activity.historyRecording = true;
+    activity.sensorDisplay = kShowNoReadings;
+    activity.temperatures = {};
+}
+
+void Deactivate(int track) {
+    StopTrack(track);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.lineState = kOffLine;
+    activity.recentIndex = activity.trailIndex = -1;
+}
+
+void FollowActiveBit(int track, bool active) {
+    const auto [last, first] = gAnnouncedActive.try_emplace(track, active);
+    if (!first && last->second == active) return;
+    last->second = active;
+    if (active == gTrackActivity[track].IsActive()) return;
+    active ? Activate(track) : Deactivate(track);
+    if (gGatewayTracksReady) NotifyTrackActionWindow(track);
+}
+
+int PluginOfTrack(std::string_view name) {
+    for (size_t i = 0; i < gPluginTable.size(); ++i)
+        if (!gPluginTable[i].prefix.empty() && StartsWithNoCase(name, gPluginTable[i].prefix))
+            return static_cast<int>(i);
+    return -1;
+}
+
+int CreateAnnouncedTrack(const std::string& name) {
+    const int track = CreateTrack(name, kGatewayTrack);
+    if (track < 0) return track;
+    TrackActivity& activity = gTrackActivity[track];
+    activity.lineState = kOffLine;
+    activity.listed = true;
+    activity.pluginIndex = PluginOfTrack(name);
+    activity.gatewayFlags = gGatewayTracksReady ? kAddedLater : 0;
+    if (gGatewayTracksReady) NotifyTrackActionWindow(track);
+    return track;
+}
+
+int ReadTrack(ByteReader& body) {
+    return FindTrackByName(ReadField(body, kNameField), kGatewayTrack);
+}
+
+void HandleTrackInfo(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const int track = ReadTrack(body);
+    if (track < 0) return;
+    TrackRecord& record = gTracks[track];
+    record.linkType = static_cast<char>(body.U8());
+    record.unitId = ReadField(body, kUnitIdField);
+    record.unitNumber = body.U32();
+    record.address = ReadField(body, kUnitAddressField);
+}
+
+void HandleSetupComplete(std::string_view) {
+    gTrackListStale = true;
+    if (gGatewayTracksReady) return;
+    gGatewayTracksReady = true;
+    NotifyTrackActionWindow(-1);
+    FetchLoginFiles();
+}
+
+// Adds or updates the track of a set-up packet.
+void HandleTrackSetup(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const std::string name = ReadField(body, kNameField);
+    if (name.empty()) return;
+    int track = FindTrackByName(name, kGatewayTrack);
+    if (track < 0) track = CreateAnnouncedTrack(name);
+    if (track < 0) return;
+
+    TrackRecord& record = gTracks[track];
+    TrackActivity& activity = gTrackActivity[track];
+    record.color = body.U32();
+    record.symbol = body.U8();
+    record.truckTypeId = body.U32();
+    record.territoryId = body.U32();
+    activity.linkState = body.U8();
+    const uint8_t options = body.U8();
+    activity.gatewayFlags = (activity.gatewayFlags & ~kSetupOption) | (options & kSetupOption);
+    FollowActiveBit(track, options & kSetupActive);
+    if (activity.linkState == kLinkOnLine) NoteUnitHeard(track);
+
+    if (gGatewayTracksReady) {
+        gTrackListStale = true;
+    } else if (!gAlarmUserWindow && !gProgressShown) {
+        gProgressShown = true;
+        PostIncomingMessage("Receiving Track Information...", kTransientMessage);
+    }
+}
+
+}  // namespace
+
+void HandleTrackGroup(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const int track = ReadTrack(body);
+    if (track < 0) return;
+    gTracks[track].truckTypeId = body.U32();
+    gTracks[track].territoryId = body.U32();
+    gTrackListStale = true;
+}
+
+void HandleRename(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const int track = ReadTrack(body);
+    const std::string name = ReadField(body, kNameField);
+    if (track < 0 || name.empty() || FindTrackByName(name, kGatewayTrack) >= 0) return;
+    const std::string oldFile = TrackFileName(gTracks[track].name, ".bin");
+    const std::string newFile = TrackFileName(name, ".bin");
+    ReleaseHistoryFile(oldFile);
+    if (!oldFile.empty() && !newFile.empty() && !FileExists(newFile)) MoveFile(oldFile, newFile);
+    const int history = FindTrackByName(gTracks[track].name, kHistoryTrack);
+    if (history >= 0 && FindTrackByName(name, kHistoryTrack) < 0) RenameTrack(history, name);
+    RenameTrack(track, name);
+    RedrawMap();
+    gTrackListStale = true;
+}
+
+void SendTrackSetup() {
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackRecord& record = gTracks[track];
+        const TrackActivity& activity = gTrackActivity[track];
+        if (record.kind != kGatewayTrack) continue;
+        ByteWriter body;
+        body.Text(record.name, kNameField).U32(record.color).U8(record.symbol).U32(record.truckTypeId);
+        body.U32(record.territoryId).U8(activity.linkState);
+        body.U8((activity.gatewayFlags & kSetupOption) | (activity.IsActive() ? kSetupActive : 0));
+        SendPacket(Packet(PacketType::TrackSetup, body));
+    }
+}
+
+void DiscardGatewayTracks() {
+    if (gHistoryDialog) EndDialog(gHistoryDialog, IDCANCEL);
+    CloseReplayWindows();
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind != kGatewayTrack && gTrackActivity[track].IsActive()) StopTrack(track);
+        CloseTrackHistory(track);
+        if (gTrackActivity[track].window) DestroyWindow(gTrackActivity[track].window);
+    }
+    for (HWND window : {gTrackActionWindow, gSelfTrackWindow, gNearestWindow}) DestroyWindow(window);
+    FreeAllPortLines();
+    DiscardAllTracks();
+    gAnnouncedActive.clear();
+    gProgressShown = false;
+}
+
+void RegisterTrackSetupPackets() {
+    SetGatewayPacketHandler(PacketType::TrackSetup, HandleTrackSetup);
+    SetGatewayPacketHandler(PacketType::TrackInfo, HandleTrackInfo);
+    SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
+    SetGatewayPacketHandler(PacketType::TrackGroup, HandleTrackGroup);
+    SetGatewayPacketHandler(PacketType::Rename, HandleRename);
+}

@@ -1,0 +1,32 @@
+// The small requests to units that several windows send.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "model/unit_message.h"
+
+// The number by which a unit acknowledges a text; shared by all commands.
+inline uint8_t gUnitMessageNumber = 0;
+
+inline uint8_t NextUnitMessageNumber() {
+    return gUnitMessageNumber++;
+}
+
+// Sends at once, over whatever serves the track.
+void SendToUnit(int track, UnitMessageView message);
+
+// Asks the unit where it is.
+void RequestUnitPosition(int track);
+
+// The same for every listed unit that can answer and was not asked in the last half minute.
+void RequestListedPositions();
+
+// Has the database clients report the unit, which only they can reach, every half minute.
+void AskClientsForPositions(int track);
+
+// Asks for the state of the unit's inputs, until it answers.
+void RequestUnitInputs(int track);
+
+// On a port with a 220 MHz trunked radio, calls the unit by its address and returns true.
+bool PollUnitByRadioAddress(int track);

@@ -1,0 +1,261 @@
+// The buttons that send something to the selected track's unit, or ask the gateway about it.
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "gateway/services.h"
+#include "integration/clients/reports.h"
+#include "integration/plugins/host.h"
+#include "model/login_state.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/combo_items.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/controls.h"
+#include "tracks/controls/panel.h"
+#include "tracks/drawing/radius_circles.h"
+#include "tracks/register.h"
+#include "tracks/windows.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/packet_relay.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
+#include "unitcomm/messages/send.h"
+#include "unitcomm/network/ip_units.h"
+#include "unitcomm/ports/table.h"
+#include "unitcomm/sms/gsm_modem.h"
+#include "unitcomm/sub_clients/sub_clients.h"
+#include "unitcommands/links/satellite_windows.h"
+#include "unitcommands/status/gps_health.h"
+#include "unitcommands/texts/commands.h"
+#include "unitreports/temperatures/readings.h"
+
+namespace {
+
+using enum TrackCommand::Needs;
+
+// Commands whose body is all zeros.
+struct PlainCommand {
+    int id;
+    uint8_t type;
+    size_t length;
+};
+constexpr PlainCommand kPlainCommands[] = {
+    {407, 169, 14},                  // remove the stop list
+    {1104, kOutputsType, 10},        // states of the outputs
+    {1108, 205, 10},                 // suspend
+    {1119, 232, 10},                 // temperature settings
+    {1130, 236, 10},                 // settings of the probes
+    {1132, 237, 10},                 // micro burst
+    {1154, kInputSettingsType, 10},  // input settings
+};
+
+std::string TypedText() {
+    return GetDlgItemText(gTrackControlsWindow, kMessageField);
+}
+
+void SendDemoPosition(int track) {
+    if (PollUnitByRadioAddress(track)) return;
+    UnitMessage message = BlankUnitMessage(kDemoPositionType, 18);
+    PutField<int32_t>(message, 10, gMapCentreLat);
+    PutField<int32_t>(message, 14, gMapCentreLon);
+    SendToUnit(track, message);
+    SendGatewayPacket19(track);
+}
+
+void SendSound(int track) {
+    const auto lines = ReadTextLines("sound.ini");
+    int16_t words[4];
+    int bytes[2];
+    if (!lines || lines->empty()) return;
+    if (Scan(lines->front(), "%hd,%hd,%hd,%hd,%d,%d", words[0], words[1], words[2], words[3], bytes[0], bytes[1]) < 6)
+        return;
+    UnitMessage message = BlankUnitMessage(kPlaySoundType, 20);
+    message[10] = bytes[0];
+    message[11] = bytes[1];
+    for (int i = 0; i < 4; ++i) PutField<int16_t>(message, 12 + 2 * i, words[i]);
+    SendToUnit(track, message);
+}
+
+void AskConfiguration(int track) {
+    DestroyWindow(FindUnitConfigWindow());
+    if (!ShowPluginControlsOf(track)) SendToUnit(track, BlankUnitMessage(kAskConfigurationType));
+}
+
+void LiveQuery(int track) {
+    const TrackRecord& record = gTracks[track];
+    const char model = record.kind == kDataLinkTrack ? record.subKind : 0;
+    const int port = gTrackActivity[track].sourcePort;
+    if (record.kind == kGatewayTrack) {
+        if (!QueryThroughPlugin(track)) SendGatewayPacket19(track);
+    } else if (model == 'g') {
+        SendUnitQueryLine(track);
+    } else if (model == 'b') {
+        SendSmsText(record.unitText, "?LOC");
+    } else if (model == 't') {
+        AskClientsForPositions(track);
+    } else if (PortDeviceCode(port) == kDeviceMptKenwood) {
+        SendMptStatus(port, track, MptStatus::AskPosition);
+    } else {
+        RequestUnitPosition(track);
+    }
+}
+
+void CommandBySatellite(int track) {
+    const LPARAM item = SelectedComboNumber(GetDlgItem(gTrackControlsWindow, kSatelliteCombo));
+    SendDlgItemMessage(gTrackControlsWindow, kSatelliteCombo, CB_SETCURSEL, 0);
+    OpenInMarSatMonitor(gMainWindow, track, int(item));
+}
+
+void BroadcastText(int track) {
+    constexpr size_t kLength = 32;
+    if (TypedText().empty()) return;
+    UnitMessage message = BlankUnitMessage(kGroupTextType, kLength);
+    PutBytes(message, kUnitMessageHead, ConvertToDisplayOrder(TypedText()).substr(0, kLength - kUnitMessageHead - 1));
+    SendToUnit(track, message);
+}
+
+void SendShortMessage(int track) {
+    const std::string text = TypedText();
+    if (text.empty()) return;
+    QueueTextMessage(track, BuildOneLineMessage(text));
+    RelayTextToClients(gTracks[track].name, text);
+    SendBaseMessageToDb(track, text);
+}
+
+void SendToApplication(int track) {
+    if (!TypedText().empty()) {
+        QueuePacketRelayText(track, TypedText());
+    } else if (!FindDialog("APP")) {
+        CreateRegisteredDialog("APP", gMainWindow, track);
+    }
+}
+
+// A circle that the unit watches by itself.
+UnitMessage CircleRegion(std::string_view name, uint8_t kind, uint32_t time, int32_t latitude, int32_t longitude,
+                         uint32_t metres) {
+    constexpr uint8_t kEveryDay = 0x7F;
+    UnitMessage message = BlankUnitMessage(kDefineRegionType, 46);
+    PutBytes(message, 10, name);
+    message[19] = kind;
+    PutField<uint32_t>(message, 20, time);
+    PutField<int32_t>(message, 24, latitude);
+    PutField<int32_t>(message, 28, longitude);
+    PutField<uint32_t>(message, 32, metres);
+    message[39] = kEveryDay;
+    return message;
+}
+
+UnitMessage AboutLockRegion(uint8_t type, size_t length) {
+    UnitMessage message = BlankUnitMessage(type, length);
+    message[10] = 1;
+    PutBytes(message, 11, kLockRegionName);
+    return message;
+}
+
+void SendEventCircle(int track) {
+    if (gSelectedRadiusCircle < 0 || gSelectedRadiusCircle >= std::ssize(gRadiusCircles)) return;
+    const RadiusCircle& circle = gRadiusCircles[gSelectedRadiusCircle];
+    SendToUnit(track, CircleRegion("event", '+', CurrentUnixTime(), circle.latitude, circle.longitude, 150));
+}
+
+void AskTemperatureLog(int track) {
+    gTemperatureLogAwaited = true;
+    SendToUnit(track, BlankUnitMessage(233, 12));
+}
+
+void AskEngineSettings(int track) {
+    SendToUnit(track, BlankUnitMessage(kEngineType, 12));
+    gEngineConfigAwaited = true;
+}
+
+void AskEngineReadings(int track) {
+    UnitMessage message = BlankUnitMessage(kEngineType, 12);
+    message[10] = 1;
+    SendToUnit(track, message);
+}
+
+void AskMileage(int track) {
+    if (gUnitMileageOption) return SendToUnit(track, BlankUnitMessage(kAskMileageType, 12));
+    RequestUnitInputs(track);
+    CreateRegisteredDialog("GETMILAGE", gMainWindow, track);
+}
+
+void AskAirTime(int track) {
+    SendToUnit(track, BlankUnitMessage(kAskAirTimeType));
+    RegisteredDialogBox("AIRTIMEUSAGEREAD", gMainWindow, track);
+}
+
+void AskMovementControl(int track) {
+    SendToUnit(track, BlankUnitMessage(kAskMovementControlType));
+    SendToUnit(track, BlankUnitMessage(kAskDriverControlType));
+    CreateRegisteredDialog("DRIVERCONTROL", gMainWindow, track);
+}
+
+// Until a unit has told its outputs, it can only be asked for them.
+void SwitchOutput1(int track) {
+    const TrackActivity& activity = gTrackActivity[track];
+    if (activity.outputFormat > 2) return;
+    UnitMessage message = BlankUnitMessage(kOutputsType, kUnitMessageHead + 2 * activity.outputFormat);
+    PutField<uint8_t>(message, 10, !(activity.outputStatus & 2));
+    SendToUnit(track, message);
+}
+
+void EndRoute(int track) {
+    if (gTruckTypesLoaded) QueuePacketRelayText(track, "TriggerEndOfRoute");
+}
+
+}  // namespace
+
+void LockCar(int track) {
+    if (!gTrackActivity[track].HasFix()) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    const uint32_t now = CurrentUnixTime();
+    UnitMessage answer = AboutLockRegion(kRegionDefinedType, 24);
+    PutField<uint32_t>(answer, 20, now);
+    QueueUnitMessage(CircleRegion(kLockRegionName, 96, now, fix.latitude, fix.longitude, 200), answer, track);
+    if (!FindDialog("LOCKLIST")) CreateRegisteredDialog("LOCKLIST", gMainWindow);
+}
+
+void UnlockCar(int track) {
+    QueueUnitMessage(AboutLockRegion(kDeleteRegionType, 20), AboutLockRegion(kRegionDeletedType, 20), track);
+}
+
+void RegisterUnitButtons() {
+    for (const PlainCommand& plain : kPlainCommands) {
+        RegisterTrackCommand(
+            {plain.id, Track, [&plain](int track) { SendToUnit(track, BlankUnitMessage(plain.type, plain.length)); }});
+    }
+    const TrackCommand commands[] = {
+        {174, Track, SendDemoPosition},
+        {392, Track, [](int track) { QueuePacketRelayText(track, "OPRIND,Logout"); }},
+        {409, Track, [](int track) { SendGatewayCommand("Client,UpdateDriverList," + gTracks[track].name); }},
+        {422, Track, SendSound},
+        {447, Track, AskConfiguration},
+        {1024, Track, EndRoute},
+        {kLiveQueryButton, Track, LiveQuery},
+        {1068, Track, BroadcastText},
+        {kSendAlertButton, Track, SendEventCircle},
+        {1109, Track, [](int track) { SendUnitPollCommand(kGatewaySource, track); }},
+        {kBroadcastPositionButton, Nothing, [](int) { RequestListedPositions(); }},
+        {1120, Track, AskTemperatureLog},
+        {1122, Track, AskEngineSettings},
+        {1123, Track, AskEngineReadings},
+        {1137, Track, LockCar},
+        {1139, Track, UnlockCar},
+        {1156, Track, RequestUnitInputs},
+        {1157, Track, AskMileage},
+        {1160, Track,
+         [](int track) { QueueUnitMessage(BlankUnitMessage(kCaptureType), AckPattern(kCaptureType), track); }},
+        {1162, Track, AskAirTime},
+        {kOutputButton, Track, SwitchOutput1},
+        {kSendShortMessageButton, Track, SendShortMessage},
+        {kSatelliteCombo, Track, CommandBySatellite},
+        {1392, Track, AskMovementControl},
+        {1395, Track, RequestGpsHealth},
+        {2258, Track, SendToApplication},
+    };
+    for (const TrackCommand& command : commands) RegisterTrackCommand(command);
+}

@@ -1,0 +1,165 @@
+// Sends tickets, and follows what the units say about them. Every message has the ticket's u32 number at 10.
+#include "unitcommands/dispatch/tickets.h"
+
+#include <algorithm>
+#include <chrono>
+#include <optional>
+
+#include "alerts/register.h"
+#include "base/byte_writer.h"
+#include "base/scan.h"
+#include "base/text.h"
+#include "integration/clients/fields.h"
+#include "integration/clients/reports.h"
+#include "model/field_escape.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "platform/resource.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/messages.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
+#include "unitcommands/dispatch/unit_reports.h"
+
+namespace {
+
+constexpr size_t kMostLines = 32, kMostTickets = 1000;
+constexpr size_t kNumber = 10;
+
+// A response: 14 code; 16 time; 20 latitude; 24 longitude; 28 text.
+constexpr size_t kCode = 14, kFix = 16, kText = 28;
+
+UnitMessage AboutTicket(uint32_t ticket) {
+    return ByteWriter{BlankUnitMessage(kTicketType)}.U32(ticket).bytes;
+}
+
+// The unit puts a status into the last two bytes.
+UnitMessage AckOf(uint32_t ticket) {
+    return ByteWriter{AboutTicket(ticket)}.U16(0).bytes;
+}
+
+std::optional<uint32_t> TimeOfKey(const std::string& key) {
+    using namespace std::chrono;
+    if (key.empty()) return 0;
+    unsigned mo = 0, d = 0, y = 0, h = 0, m = 0, s = 0;
+    if (key.size() != 12 || key.find_first_not_of("0123456789") != key.npos) return {};
+    Scan(key, "%2d%2d%2d%2d%2d%2d", mo, d, y, h, m, s);
+    const year_month_day date{year(int(y < 80 ? 2000 + y : 1900 + y)), month(mo), day(d)};
+    if (!date.ok() || h > 23 || m > 59 || s > 59) return {};
+    return uint32_t(seconds(sys_days(date).time_since_epoch()).count() + h * 3600 + m * 60 + s);
+}
+
+Ticket* FindTicket(int track, uint32_t number) {
+    const auto found = std::ranges::find_if(
+        gTickets, [&](const Ticket& ticket) { return ticket.number == number && ticket.track == track; });
+    return found == gTickets.end() ? nullptr : &*found;
+}
+
+void SetState(Ticket* ticket, Ticket::State state) {
+    if (ticket) ticket->state = state;
+}
+
+void CountOpenTasks(int track, int more) {
+    gTrackActivity[track].openTasks = std::max(gTrackActivity[track].openTasks + more, 0);
+    RedrawMap();
+}
+
+// A command that was sent twice is answered twice, and counts once.
+void HandleTicketAckReport(int, const UnitMessageView& report, int track) {
+    const uint32_t number = report.u32(kNumber);
+    DequeueAckedUnitMessage(AckOf(number), track);
+    Ticket* ticket = FindTicket(track, number);
+    if (!ticket || ticket->state == Ticket::Sent || ticket->state == Ticket::NotAcknowledged) {
+        SetState(ticket, Ticket::Acknowledged);
+        CountOpenTasks(track, 1);
+        PostIncomingMessage(Format(Translate("%s has acknowledged ticket %lu"), gTracks[track].name, number),
+                            kTransientMessage);
+    }
+    BroadcastDbMessage(DbLine("$TicketAck,%s,%lu", gTracks[track].name, number));
+}
+
+void HandleTicketClosureReport(int, const UnitMessageView& report, int track) {
+    const uint32_t number = report.u32(kNumber);
+    DequeueAckedUnitMessage(AboutTicket(number), track);
+    Ticket* ticket = FindTicket(track, number);
+    if (!ticket || ticket->state != Ticket::Closed) CountOpenTasks(track, -1);
+    SetState(ticket, Ticket::Closed);
+    BroadcastDbMessage(DbLine("$TicketClosure,%s,%lu", gTracks[track].name, number));
+}
+
+void TakeResponse(const UnitMessageView& report, int track, const std::string& answer, const std::string& clientLine) {
+    constexpr size_t kEchoed = 16;
+    SendToUnit(track, report.bytes(0, kEchoed));
+    if (Ticket* ticket = FindTicket(track, report.u32(kNumber))) {
+        ticket->answer = answer;
+        SetState(ticket, ticket->state == Ticket::Acknowledged ? Ticket::Answered : ticket->state);
+    }
+    TakeReportedFix(track, report, kFix);
+    BroadcastDbMessage(clientLine);
+}
+
+void HandleTicketResponseReport(int, const UnitMessageView& report, int track) {
+    const std::string text = report.text(kText, report.size());
+    TakeResponse(report, track, text.empty() ? std::to_string(report.u8(kCode)) : text,
+                 DbLine("$TicketResponse,%s,%lu,%d", gTracks[track].name, report.u32(kNumber), report.u8(kCode)));
+}
+
+void HandleTicketTextResponseReport(int, const UnitMessageView& report, int track) {
+    TakeResponse(report, track, report.text(kText, report.size()),
+                 DbLine("$TicketTextResponse,%s,%lu,%s", gTracks[track].name, report.u32(kNumber),
+                        EscapeText(report.bytes(kText))));
+}
+
+}  // namespace
+
+// Behind the number: u8 count of lines, u8 display mode, four u16 display values, u32 time, the lines.
+TicketResult SendTicketToUnit(const std::string& trackName, uint32_t ticket, const DisplayBlock& display,
+                              const std::string& text, const std::string& timeKey) {
+    const std::vector<std::string> lines = BreakIntoLines(text, kDisplayLineLength);
+    const std::optional<uint32_t> time = TimeOfKey(timeKey);
+    const int track = FindTrackForClient(trackName, TrackKinds::Live);
+    if (lines.size() > kMostLines) return kTicketTooLong;
+    if (!time) return kTicketBadTime;
+    if (track < 0) return kTicketNoTrack;
+
+    ByteWriter command{AboutTicket(ticket)};
+    command.U8(lines.size()).U8(display.mode);
+    for (const uint16_t value : display.values) command.U16(value);
+    command.U32(*time);
+    for (const std::string& line : lines) command.Text(ConvertToDisplayOrder(line), kDisplayLineLength + 1);
+    QueueUnitMessage(command.bytes, AckOf(ticket), track);
+
+    std::erase_if(gTickets, [&](const Ticket& old) { return old.number == ticket && old.track == track; });
+    if (gTickets.size() >= kMostTickets) gTickets.pop_front();
+    gTickets.push_back({track, ticket, CurrentUnixTime(), text});
+    return kTicketQueued;
+}
+
+void SendTicketCancelToUnit(const std::string& trackName, uint32_t ticket) {
+    const int track = FindTrackForClient(trackName, TrackKinds::Live);
+    if (track < 0) return;
+    // A ticket that is still being repeated would reach the driver after its cancellation.
+    DequeueAckedUnitMessage(AckOf(ticket), track);
+    QueueUnitMessage(AboutTicket(ticket), AboutTicket(ticket), track);
+    if (Ticket* known = FindTicket(track, ticket); known && known->state != Ticket::Closed)
+        SetState(known, Ticket::Cancelling);
+}
+
+uint32_t NextTicketNumber() {
+    constexpr uint32_t kSixDigits = 1'000'000;
+    uint32_t number = CurrentUnixTime() % kSixDigits;
+    while (number == 0 || std::ranges::count(gTickets, number, &Ticket::number) > 0) ++number;
+    return number;
+}
+
+void NoteTicketGivenUp(int track, UnitMessageView command) {
+    SetState(FindTicket(track, command.u32(kNumber)), Ticket::NotAcknowledged);
+}
+
+void RegisterTicketReports() {
+    SetUnitMessageHandler(kTicketType, 14, HandleTicketClosureReport);
+    SetUnitMessageHandler(kTicketType, 16, HandleTicketAckReport);
+    SetUnitMessageHandler(kTicketType, 46, HandleTicketResponseReport);
+    SetUnitMessageHandler(kTicketType, 90, HandleTicketTextResponseReport);
+}

@@ -1,0 +1,130 @@
+// The pages of a unit's entities and of its driver's fixed messages.
+#include "unitcommands/lists/entity_listing.h"
+
+#include <map>
+#include <utility>
+
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "model/formats.h"
+#include "model/language.h"
+#include "model/track_tables.h"
+#include "platform/dialog.h"
+#include "shell/ui/list_window.h"
+#include "shell/view/messages.h"
+#include "shell/windows/unit_windows.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcommands/unit_command.h"
+#include "unitreports/positions/live.h"
+#include "unitreports/register.h"
+#include "unitreports/replies/entities.h"
+
+namespace {
+
+constexpr size_t kEntries = 12;  // where they begin in a page
+
+// Entities
+
+constexpr uint8_t kAskEntitiesType = 129;
+constexpr int kEntityList = 1134, kTextNoEntities = 1136, kTextEntitiesFetched = 1137;
+constexpr size_t kEntitiesPerPage = 8, kEntitySize = 14;
+constexpr uint8_t kCircle = 1, kMarked = 0x80;
+
+constexpr std::pair<uint8_t, const char*> kEntityKinds[] = {{kCircle, "circle"}, {2, "rectangle"}, {3, "polygon"},
+                                                            {4, "route"},        {6, "line"},      {8, "state"}};
+
+struct Listing {
+    uint8_t kind = 0;
+    uint16_t received = 0;
+};
+std::map<int, Listing> gListings;  // by track
+
+HWND EntityListOf(int track) {
+    return GetDlgItem(FindUnitWindow(track, "REGIONMENAGEMENT"), kEntityList);
+}
+
+void AskEntities(int track, const Listing& listing) {
+    UnitMessage request = BlankUnitMessage(kAskEntitiesType, 14);
+    request[10] = listing.kind;
+    PutField<uint16_t>(request, 12, listing.received);
+    SendNow(track, request);
+}
+
+std::string KindSuffix(uint8_t kind) {
+    for (const auto& [code, word] : kEntityKinds)
+        if (code == (kind & ~kMarked)) return Format(kind & kMarked ? " /(%s)" : " (%s)", word);
+    return "";
+}
+
+std::string NameInRow(const std::string& row) {
+    for (const auto& entity : kEntityKinds)
+        for (const std::string& suffix : {KindSuffix(entity.first), KindSuffix(entity.first | kMarked)})
+            if (row.ends_with(suffix)) return row.substr(0, row.size() - suffix.size());
+    return row;
+}
+
+// 10 u16 count. An entry: kind; name[9]; the time when it was stored.
+void HandleUnitRegionList(int, const UnitMessageView& page, int track) {
+    const size_t count = std::min<size_t>(page.u16(10), kEntitiesPerPage);
+    for (size_t at = kEntries; at < kEntries + count * kEntitySize; at += kEntitySize) {
+        const std::string name = page.text(at + 1, 9);
+        if (name.empty()) continue;
+        AddListRow(EntityListOf(track), name + KindSuffix(page.u8(at)), page.u32(at + 10));
+        if ((page.u8(at) & ~kMarked) == kCircle && name == kLockRegionName) SetRegionLock(track, true);
+    }
+    Listing& listing = gListings[track];
+    listing.received += count;
+    if (count == kEntitiesPerPage) return AskEntities(track, listing);
+    const std::string text = LoadResString(listing.received > 0 ? kTextEntitiesFetched : kTextNoEntities);
+    PostIncomingMessage(Format("%s %s!!", text, gTracks[track].name), kTransientMessage);
+    gListings.erase(track);
+}
+
+// Fixed messages
+
+constexpr char kMessageWindow[] = "MESSAGELIST";
+constexpr uint8_t kAskMessagesType = 150;
+constexpr int kMessageList = 155;
+constexpr size_t kMessagesPerPage = 19, kMessageSize = 6;
+
+// 10 number of the page; 11 how many the unit holds. An entry: time; u16 line of the file, counted from 0.
+void HandleMessageListReport(int port, const UnitMessageView& page, int track) {
+    if (IsFromOtherUnit(port, page, track)) return;
+    const std::optional<std::vector<std::string>> lines = ReadTextLines("messages");
+    if (!lines) return PostIncomingMessage("Missing a Message List File!!!!", kTransientMessage);
+    const HWND window = OpenUnitWindow(track, kMessageWindow);
+    if (std::exchange(gIgnoreMessageList, false)) return;
+
+    size_t count = 0;
+    for (size_t at = kEntries; count < kMessagesPerPage && page.u32(at) != 0; at += kMessageSize, ++count) {
+        const std::string line = page.u16(at + 4) < lines->size() ? (*lines)[page.u16(at + 4)] : "";
+        AddListRow(window, kMessageList,
+                   Format("%s      %s;      %s", FormatDate(page.u32(at)), FormatTimeOfDay(page.u32(at)),
+                          line.substr(line.find(',') + 1)),
+                   0);
+    }
+    if (page.u8(11) < kMessagesPerPage || count < kMessagesPerPage - 1 || page.u8(10) == UINT8_MAX) return;
+    UnitMessage request = BlankUnitMessage(kAskMessagesType, 12);
+    request[10] = page.u8(10) + 1;
+    SendNow(track, request);
+}
+
+}  // namespace
+
+void StartEntityListing(int track, uint8_t kind) {
+    AskEntities(track, gListings[track] = {.kind = kind});
+}
+
+void RemoveFromEntityListing(int track, const std::string& name) {
+    const HWND list = EntityListOf(track);
+    if (name.empty()) SendMessage(list, LB_RESETCONTENT);
+    int row = int(SendMessage(list, LB_GETCOUNT)) - 1;
+    while (row >= 0 && NameInRow(GetItemText(list, row)) != name) --row;
+    if (row >= 0) SendMessage(list, LB_DELETESTRING, row);
+}
+
+void RegisterListFetches() {
+    SetUnitMessageHandler(136, 124, HandleUnitRegionList);
+    SetUnitMessageHandler(151, 126, HandleMessageListReport);
+}

@@ -1,0 +1,92 @@
+// EVENTLIST: the events that one unit, or several, have stored. Their answers fill the list.
+#include "alerts/events/alarm_lists.h"
+#include "base/scan.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/combo_items.h"
+#include "shell/ui/list_window.h"
+#include "shell/view/file_choosers.h"
+#include "shell/view/map_view.h"
+#include "shell/windows/unit_windows.h"
+#include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
+#include "unitcommands/unit_picker.h"
+#include "unitreports/fetch/event_log.h"
+
+namespace {
+
+constexpr uint8_t kEventListType = 149;
+constexpr int kList = 155, kFetchButton = 361, kGroupButton = 403, kStopButton = 287, kMoveButton = 1437,
+              kSaveButton = 1020;
+constexpr int kAllDays = 1143, kChosenDays = 1679, kDaysCombo = 363, kSystemOnlyBox = 1168;
+
+// They rest while events come in.
+void EnableFetching(HWND window, bool enable) {
+    for (const int id : {kFetchButton, kGroupButton, kSystemOnlyBox, kAllDays, kChosenDays})
+        EnableDlgItem(window, id, enable);
+    EnableDlgItem(window, kDaysCombo, enable && IsDlgButtonChecked(window, kChosenDays));
+}
+
+void MakeReady(HWND window, int) {
+    EnableFetching(window, true);
+}
+
+void Open(HWND window, int track) {
+    for (const int days : {1, 2, 3, 4, 5, 10, 20, 30})
+        AddComboItem(GetDlgItem(window, kDaysCombo), Format(days == 1 ? "%d Day" : "%d Days", days), days);
+    SendDlgItemMessage(window, kDaysCombo, CB_SETCURSEL, 0);
+    CheckDlgButton(window, kAllDays, true);
+    MakeReady(window, track);
+}
+
+void Fetch(HWND window, int track) {
+    if (!HasServingPort(track) || !ConfirmAirTimeCost(AirTimeWarning::FetchEvents, track)) return;
+    StartEventFetch(track, IsDlgButtonChecked(window, kSystemOnlyBox));
+    EnableFetching(window, false);
+    SetFocus(GetDlgItem(window, kStopButton));
+}
+
+void FetchFromGroup(HWND window, int) {
+    const bool systemOnly = IsDlgButtonChecked(window, kSystemOnlyBox);
+    PickUnits(window, {.name = "BROADCASTFETCHEVENT",
+                       .ackType = kEventListType,
+                       .warning = AirTimeWarning::GroupFetchEvents,
+                       .send = [systemOnly](int unit) { StartEventFetch(unit, systemOnly); },
+                       .otherButton = [](int) { StopEventFetch(); }});
+}
+
+void Stop(HWND window, int track) {
+    StopEventFetch();
+    MakeReady(window, track);
+}
+
+void MoveToEvent(HWND window, int) {
+    GoToPlaceOfRow(window);
+    if (SelectedRow(window, kList)) RecentreMap(gMapCentreLat, gMapCentreLon);
+}
+
+bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(window, kList, message, lParam);
+    if (message == WM_COMMAND && wParam == MAKEWPARAM(kList, LBN_DBLCLK)) GoToPlaceOfRow(window);
+    return false;
+}
+
+}  // namespace
+
+void RegisterEventListWindow() {
+    RegisterUnitDialog(
+        {.name = "EVENTLIST",
+         .scope = UnitDialogScope::OneUnit,
+         .open = Open,
+         .buttons = {{kFetchButton, Fetch},
+                     {kGroupButton, FetchFromGroup},
+                     {kStopButton, Stop},
+                     {kAllDays, MakeReady},
+                     {kChosenDays, MakeReady},
+                     {kMoveButton, MoveToEvent},
+                     {kSaveButton, [](HWND window, int) { SaveEventListToFile(GetDlgItem(window, kList)); }}},
+         .other = OnMessage,
+         .outlastsStop = true,
+         .acknowledged = MakeReady});
+}
