@@ -5,8 +5,6 @@
 #include "alerts/regions/alerts.h"
 #include "model/login_steps.h"
 #include "platform/dialog.h"
-#include "unitcommands/dispatch/notices.h"
-#include "unitcommands/dispatch/tickets.h"
 
 void RegisterAlerts() {
     RegisterRegionSets();
@@ -15,19 +13,7 @@ void RegisterAlerts() {
     RegisterRegionImports();
     RegisterEventMessages();
     RegisterEventSettings();
-    RegisterTicketReports();
-    RegisterDispatchReports();
     RegisterRegionGroups();
-    RegisterRegionSending();
-    RegisterLockList();
-    RegisterMessageListWindows();
-    RegisterTicketWindows();
-    RegisterDispatchVehicleWindows();
-    RegisterFindVehicle();
     RegisterDialog("ALARMWATCH", AlertPopupProc);
-    SetStep(LoginStep::LoadSupportList, LoadSupportList);
-    SetStep(EndLoginStep::CloseAlertWindows, [] {
-        DetachRegionAlertsFromTracks();
-        gTickets.clear();
-    });
+    SetStep(EndLoginStep::CloseAlertWindows, DetachRegionAlertsFromTracks);
 }

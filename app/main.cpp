@@ -1,4 +1,5 @@
 // The program's entry point. The folder it is started in is its data folder.
+#include "app/startup.h"
 #include "app/subsystems.h"
 #include "platform/process.h"
 #include "platform/window.h"

@@ -6,10 +6,10 @@
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/points/stops.h"
+#include "model/bus_lines.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "routes/lines/bus_lines.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/notes.h"
 

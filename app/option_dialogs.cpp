@@ -1,6 +1,7 @@
 // The small option dialogs: each is a pair of functions, one that fills it and one that stores what it holds.
-#include <algorithm>
 
+#include "app/register.h"
+#include "base/geo/angles.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "base/text.h"
@@ -12,16 +13,36 @@
 #include "model/language.h"
 #include "model/options.h"
 #include "model/organisation.h"
-#include "model/steps.h"
 #include "platform/file.h"
 #include "platform/resource.h"
+#include "requests/plugins/lifecycle.h"
 #include "shell/main_window/main_window.h"
-#include "shell/register.h"
 #include "shell/settings/dialogs.h"
+#include "shell/ui/field_helpers.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/file_choosers.h"
+#include "shell/view/map_view.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/status/status.h"
 
 namespace {
+
+// SCALEFORMAT
+
+constexpr int kMiles = 1170, kKilometres = 1171;
+
+void ShowDistanceUnit(HWND dialog) {
+    CheckRadioButton(dialog, kMiles, kKilometres, gDistanceUnit == 'K' ? kKilometres : kMiles);
+}
+
+bool StoreDistanceUnit(HWND dialog) {
+    gDistanceUnit = IsDlgButtonChecked(dialog, kKilometres) ? 'K' : 'M';
+    gSettingsChanged = 1;
+    FillScaleList();
+    ZoomMapTo(gMapScale);
+    BroadcastRegionSettings();
+    return true;
+}
 
 bool Changed() {
     gSettingsChanged = 1;
@@ -29,7 +50,7 @@ bool Changed() {
 }
 
 void RefreshShownPositionsAndTimes() {
-    UpdateLocationBox();
+    ShowMarkedPlace();
     if (const int track = SensorStatusTrack(); track >= 0) FillSensorStatusPanel(gSensorStatusPanel, track);
 }
 
@@ -101,10 +122,6 @@ constexpr DLGPROC kThresholdDialogProc =
 constexpr int kZoneField = 264, k24HoursButton = 433, k12HoursButton = 434, kAmericanButton = 1176,
               kEuropeanButton = 1177;
 
-double ZoneHours() {
-    return double(gTimeZoneOffset) / kSecondsPerHour;
-}
-
 void FillTimeFormat(HWND dialog) {
     SetDlgItemText(dialog, kZoneField, Format("%.2f", ZoneHours()));
     CheckRadioButton(dialog, k24HoursButton, k12HoursButton,
@@ -120,7 +137,7 @@ bool StoreTimeFormat(HWND dialog) {
     gDateLetter = gDateOrderAmerican ? 'A' : 'E';
     SendDateFormatToCompanionDb(gDateLetter);
     BroadcastRegionSettings();
-    RunStep(SettingsStep::TellPluginsZoneOffset);
+    TellPluginsZoneOffset();
     RefreshShownPositionsAndTimes();
     return Changed();
 }
@@ -196,21 +213,8 @@ bool StoreTrackDisplay(HWND dialog) {
 
 }  // namespace
 
-std::optional<double> NumberInField(HWND dialog, int id) {
-    double number = 0;
-    return Scan(GetDlgItemText(dialog, id), "%lf", number) ? std::optional(number) : std::nullopt;
-}
-
-void BroadcastRegionSettings() {
-    BroadcastDbMessage(RegionSettingsLine());
-}
-
-std::string RegionSettingsLine() {
-    const int clock = gTimeDisplayFlags & kTwelveHourClock ? 12 : 24;
-    return Format("$SETREGION,%.2f,%c,%d,%c\r\n", ZoneHours(), gDateLetter, clock, gDistanceUnit);
-}
-
 void RegisterOptionDialogs() {
+    RegisterDialog("SCALEFORMAT", OptionDialogProc<ShowDistanceUnit, StoreDistanceUnit>);
     RegisterDialog("LATLONFORMAT", OptionDialogProc<FillCoordinateFormat, StoreCoordinateFormat>);
     RegisterDialog("NAMETHRESH", kThresholdDialogProc<kStreetNames>);
     RegisterDialog("ALERTNAMETHRESH", kThresholdDialogProc<kRegionNames>);

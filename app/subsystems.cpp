@@ -2,10 +2,14 @@
 #include "app/subsystems.h"
 
 #include "alerts/register.h"
+#include "app/register.h"
 #include "gateway/register.h"
+#include "integration/register.h"
 #include "mapobjects/register.h"
+#include "receivers/register.h"
 #include "requests/register.h"
 #include "routes/register.h"
+#include "search/register.h"
 #include "shell/register.h"
 #include "tracks/register.h"
 #include "unitcomm/register.h"
@@ -14,13 +18,17 @@
 
 void RegisterSubsystems() {
     RegisterShell();
-    RegisterMapObjects();
-    RegisterUnitComm();
-    RegisterUnitReports();
-    RegisterUnitCommands();
-    RegisterAlerts();
-    RegisterRoutes();
-    RegisterIntegration();
     RegisterGateway();
+    RegisterMapObjects();
+    RegisterIntegration();
+    RegisterUnitComm();
+    RegisterAlerts();
     RegisterTracks();
+    RegisterSearch();
+    RegisterReceivers();
+    RegisterUnitCommands();
+    RegisterRoutes();
+    RegisterUnitReports();
+    RegisterRequests();
+    RegisterApp();
 }

@@ -7,9 +7,9 @@
 #include "base/scan.h"
 #include "bench/fleet.h"
 #include "model/formats.h"
+#include "model/line_names.h"
 #include "model/track_tables.h"
 #include "routes/lines/bus_lines.h"
-#include "routes/lines/names.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/schedule_file.h"
 

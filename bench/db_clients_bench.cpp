@@ -6,8 +6,8 @@
 #include "integration/clients/server.h"
 #include "model/options.h"
 #include "platform/clock.h"
+#include "platform/socket_queue.h"
 #include "shell/main_window/commands.h"
-#include "unitcomm/network/socket_queue.h"
 
 namespace {
 

@@ -12,6 +12,7 @@
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
+#include "shell/settings/file.h"
 #include "shell/ui/tool_bar.h"
 
 namespace {
@@ -92,15 +93,15 @@ void ProgramWithFleet::DriveUpTo(int fixes) {
 }
 
 TickGaps::TickGaps() {
-    SetStep(TickStep{}, [this] {
+    gBeforeTick = [this] {
         longest_ = std::max(longest_, sinceTick_.Milliseconds());
         sinceTick_ = {};
-        firstStep_();
-    });
+        if (before_) before_();
+    };
 }
 
 TickGaps::~TickGaps() {
-    gSteps<TickStep>[0] = firstStep_;
+    gBeforeTick = before_;
 }
 
 int CountAndDropLines(DbClient& client) {

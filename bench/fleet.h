@@ -47,7 +47,7 @@ public:
     double LongestMilliseconds() const { return longest_; }
 
 private:
-    const std::function<bool()> firstStep_ = gSteps<TickStep>[0];
+    const std::function<void()> before_ = gBeforeTick;
     Stopwatch sinceTick_;
     double longest_ = 0;
 };

@@ -9,8 +9,8 @@
 #include "model/options.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
+#include "platform/socket_queue.h"
 #include "shell/view/messages.h"
-#include "unitcomm/network/socket_queue.h"
 
 namespace {
 
@@ -67,7 +67,7 @@ void SendLogin() {
     ByteWriter body;
     body.Text(identity.organisation, kOrganisationField).Text(identity.user, kNameField);
     SendPacket(Packet(PacketType::Login, body.Text(identity.password, kPasswordField)));
-    FlushSocketQueue(socket);
+    FlushGatewaySocket();
     EnterStage(Attempt::AwaitingAnswer);
 }
 

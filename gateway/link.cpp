@@ -4,23 +4,16 @@
 #include <map>
 #include <utility>
 
+#include "gateway/files/history_fetch.h"
 #include "gateway/files/transfers.h"
 #include "gateway/packets.h"
 #include "gateway/session.h"
 #include "mapengine/map_file.h"
 #include "model/login_state.h"
 #include "platform/clock.h"
-#include "routes/route_tasks.h"
+#include "platform/socket_queue.h"
 #include "shell/main_window/main_window.h"
 #include "shell/windows/traffic_log.h"
-#include "tracks/list/list.h"
-#include "tracks/locations/locations.h"
-#include "unitcomm/network/ip_units.h"
-#include "unitcomm/network/socket_layer.h"
-#include "unitcomm/network/socket_queue.h"
-#include "unitcomm/satellite/station.h"
-#include "unitcomm/sub_clients/sub_clients.h"
-#include "unitcommands/entities/still_check.h"
 
 namespace {
 
@@ -73,15 +66,6 @@ bool HandlePackets() {
     return true;
 }
 
-// The rows show what changes with time alone, such as how long a vehicle has been silent.
-void RefreshTrackListThrottled() {
-    constexpr DWORD kRefreshMs = 5000, kRefillMs = 1000;
-    static DWORD last = 0;
-    if (!gGatewayTracksReady || GetTickCount() - last < (gLinkStatesChanged ? kRefillMs : kRefreshMs)) return;
-    last = GetTickCount();
-    std::exchange(gLinkStatesChanged, false) ? RefillTrackList() : InvalidateTrackList();
-}
-
 // Nothing that is broadcast to this port has a meaning here, but unread it would pile up.
 void DropBroadcasts() {
     constexpr int kMostPerTick = 100;
@@ -124,7 +108,7 @@ void ReceiveGatewayPackets() {
     const bool open = HandlePackets();
     gReceiving = false;
     if (open) {
-        FlushSocketQueue(gGatewaySocket);  // the log-in's files are asked for one by one
+        FlushGatewaySocket();  // the log-in's files are asked for one by one
     } else {
         FreeSocketQueue(gGatewaySocket);  // or closing would wait for a peer that is gone
         CloseGatewayLink();
@@ -132,17 +116,13 @@ void ReceiveGatewayPackets() {
     }
 }
 
-void HandleGatewaySocketClosed(int socket) {
-    if (socket == gGatewaySocket)
-        gLink.closed = true;
-    else
-        HandleSubClientEvent(socket, FD_CLOSE);
+void FlushGatewaySocket() {
+    if (!FlushSocketQueue(gGatewaySocket).empty()) gLink.closed = true;
 }
 
-void HandleSocketNotification(int socket, int event) {
-    if (socket != gGatewaySocket) return HandleSubClientEvent(socket, event);
-    if (event == FD_WRITE) return FlushSocketQueue(socket);
-    if (event == FD_CLOSE) HandleGatewaySocketClosed(socket);
+void HandleGatewayEvent(int event) {
+    if (event == FD_WRITE) return FlushGatewaySocket();
+    if (event == FD_CLOSE) gLink.closed = true;
     ReceiveGatewayPackets();
 }
 
@@ -151,14 +131,10 @@ void GatewayTick() {
     ReceiveGatewayPackets();
     if (GetTickCount() - gLink.lastSent >= kKeepAliveMs) SendPacket(Packet(PacketType::KeepAlive));
     ConnectingTick();
-    RunRouteTasks();
-    if (std::exchange(gTrackListStale, false)) RefillTrackList();
-    RefreshTrackListThrottled();
-    RefreshLocationsOnMinute();
-    StillInAlertsDlg();
-    PollIpTextUnits();
-    PollInMarSatStation();
     DropBroadcasts();
+}
+
+void GatewayFilesTick() {
     // While a handler holds up the reading, nothing can be said to be overdue.
     if (!gReceiving) {
         FetchTick();
@@ -166,6 +142,8 @@ void GatewayTick() {
         CheckUploadAnswer();
     }
     UploadTick();
-    FlushSocketQueue(kAllSockets);
-    LoginTick();  // last, for it may ask the operator
+}
+
+void SendToGateway(std::string_view bytes) {
+    QueueSocketData(gGatewaySocket, bytes);
 }

@@ -6,6 +6,7 @@
 #include "model/formats.h"
 #include "platform/clock.h"
 #include "platform/draw.h"
+#include "platform/window.h"
 #include "shell/main_window/main_window.h"
 
 namespace {

@@ -6,9 +6,11 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/files/history_fetch.h"
 #include "gateway/files/table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
+#include "gateway/link.h"
 #include "gateway/link_loss.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
@@ -22,15 +24,13 @@
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "platform/socket_queue.h"
+#include "platform/window.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/settings/file.h"
 #include "shell/startup/app.h"
 #include "shell/ui/tool_bar.h"
-#include "tracks/controls/button_layouts.h"
-#include "tracks/list/list.h"
-#include "tracks/setup/server_tracks.h"
-#include "unitcomm/network/socket_layer.h"
-#include "unitcomm/network/socket_queue.h"
 
 namespace {
 
@@ -109,9 +109,23 @@ bool IsStillSending() {
 void WaitUntilAllIsSent() {
     ServeMessagesWhile([] {
         UploadTick();
-        FlushSocketQueue(gGatewaySocket);
+        FlushGatewaySocket();
         return IsStillSending();
     });
+}
+
+// Tells the server which tracks the operator has left active.
+void SendTrackSetup() {
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackRecord& record = gTracks[track];
+        const TrackActivity& activity = gTrackActivity[track];
+        if (record.kind != kGatewayTrack) continue;
+        ByteWriter body;
+        body.Text(record.name, kNameField).U32(record.color).U8(record.symbol).U32(record.truckTypeId);
+        body.U32(record.territoryId).U8(activity.linkState);
+        body.U8((activity.gatewayFlags & kSetupOption) | (activity.IsActive() ? kSetupActive : 0));
+        SendPacket(Packet(PacketType::TrackSetup, body));
+    }
 }
 
 // Returns the program to its logged-out state.
@@ -129,16 +143,10 @@ void EndGatewayLogin() {
     ForgetUploads();
     ForgetHistoryRequest();
     CloseGatewayWindows();
-    RunSteps<EndLoginStep>();
-
-    DiscardGatewayTracks();
+    RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
     ClearOrganisationTables();
-    FillTrackListFilters();
-    RefillTrackList();  // while it still heeds the call
+    RunStep(EndLoginStep::EmptyPanels);  // while the list still heeds it
     gTruckTypesLoaded = false;
-    if (gTrackInfoBoxShown) ToggleTrackInfoBox();
-    gCurrentLayoutFile.clear();
-    HideTrackControlButtons();
     ShowLoginInMenu();
 
     DeleteServerFiles();
@@ -173,7 +181,6 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     gUserIsAdmin = answer.administrator;
     SetSwitches(answer.switches);
     gTruckTypesLoaded = gTrackSetupChanged = false;
-    if (gHistoryMode) EndReplayMode();
     ClaimUnsentFiles(identity.organisation, identity.user);
     ReadStatusColours();
     ClearLinkLoss();
@@ -181,8 +188,6 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     SetWindowText(gMainWindow,
                   Format("%s%s %s, %s", gWindowTitleBase, kCaptionMark, identity.organisation, identity.user));
     ShowLoginInMenu();
-    gCurrentLayoutFile = LayoutFileOfLevel();
-    LayoutTrackControlButtons();
     RunSteps<LoginStep>();
 
     AppendTextLine(kLoginLog, "Client,LogInInfo,  ==> " + LogEntry());

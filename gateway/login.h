@@ -21,3 +21,6 @@ bool IsAutomaticLogin();
 // Saves the operator's work, offers to send the changed files, waits until the server has them, and ends the log-in.
 // Also runs before the program quits. Does nothing while nobody is logged in.
 void LogoutFromGateway();
+
+// Saves changed options, and after the log-in's files offers those that were left unsent. It may ask the operator.
+void LoginTick();

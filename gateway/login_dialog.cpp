@@ -7,6 +7,7 @@
 #include "model/network_config.h"
 #include "model/options.h"
 #include "platform/controls.h"
+#include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"

@@ -3,9 +3,4 @@
 
 void RegisterGateway();
 
-// Its parts, each in the file of what it registers.
-void RegisterTrackSetupPackets();
-void RegisterTrafficPackets();
-void RegisterGatewayTexts();
-void RegisterServerNotifications();
 void RegisterGatewayWindows();

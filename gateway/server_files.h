@@ -12,6 +12,10 @@
 using ServerFileReader = void (*)();
 void SetServerFileReader(const std::string& name, ServerFileReader reader);
 
+// Button layouts have names of their own, so their reader is told which has come.
+constexpr char kLayoutExtension[] = ".tlb";
+void SetLayoutReader(void (*reader)(const std::string& name));
+
 // Ask for a file; it arrives later, and its reader runs then. Nothing happens while nobody is logged in.
 void RequestServerFile(const std::string& name);    // the organisation's
 void RequestServerFileEx(const std::string& name);  // the user's own

@@ -7,7 +7,6 @@
 
 #include "gateway/login.h"
 #include "gateway/protocol.h"
-#include "platform/dialog.h"
 #include "platform/socket.h"
 
 // link.cpp
@@ -18,6 +17,8 @@ void OpenGatewayLink(SOCKET socket);
 void CloseGatewayLink();
 // Queues a whole packet. False when the link is down.
 bool SendPacket(std::string_view packet);
+// Sends as much as the socket takes now.
+void FlushGatewaySocket();
 
 // connecting.cpp
 
@@ -51,7 +52,6 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
 bool AbandonGatewayLogin();
 // The menu's "Save changes on the server".
 void SaveWorkOnServer();
-void LoginTick();
 // Holds up whoever asks, but not the program; a minute at most.
 void ServeMessagesWhile(const std::function<bool()>& busy);
 
@@ -60,22 +60,3 @@ void ServeMessagesWhile(const std::function<bool()>& busy);
 inline HWND gLoginDialog = nullptr;
 void ShowLoginDialog();
 INT_PTR GatewayLoginDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
-
-// track_setup.cpp, traffic.cpp
-
-// Tells the server which tracks the operator has left active.
-void SendTrackSetup();
-void HandleTrackGroup(std::string_view packet);
-void HandleRename(std::string_view packet);
-
-// history.cpp, history_dialog.cpp
-
-inline HWND gHistoryDialog = nullptr;
-// Posted to it when the wait for a history is over; wParam: whether it came.
-constexpr UINT kHistoryArrivedMessage = WM_USER + 1;
-
-// Takes the block when it belongs to the history that was asked for.
-bool TakeHistoryBlock(const FileBlock& block);
-void ForgetHistoryRequest();
-void HistoryTick();
-INT_PTR ReplayDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

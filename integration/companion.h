@@ -2,8 +2,6 @@
 // Nothing happens here while gCompanionEnabled (server.h) is off.
 #pragma once
 
-#include <string>
-
 #include "platform/dde.h"
 
 inline constexpr char kCompanionService[] = "KelvoFoxPro";
@@ -15,8 +13,6 @@ void LaunchCompanionDb();
 // The open conversation, or a new one; null when the application does not answer, which `report` tells the operator.
 HCONV ConnectCompanionDb(bool report);
 
-// It has announced itself, or said goodbye.
-void CompanionDbConnected();
 void DisconnectCompanionDb();
 
 // Asks it to close. 0 when it will not.
@@ -28,16 +24,12 @@ bool SendSwitchText();
 // The letter is 'A' for the month first, 'E' for the day first.
 bool SendDateFormatToCompanionDb(char dateLetter);
 
-// Opens the vehicle's form there and ends the dialog, which may be null; or says that the vehicle is unknown.
-bool GetVehicleInfo(const std::string& trackName, HWND dialog);
+// Whether the program works with the companion database application. Without it there is no DDE at all. Start-up
+// leaves it off, whatever "ktz.cfg" says.
+inline bool gCompanionEnabled = false;
 
-// The last positions of every active vehicle with a data link.
-void SendFivePositions();
+// Cleared by a partner while it shows a report.
+inline bool gCloseAllowed = true;
 
-// A command is grey while the form that it opened is open; the application gives it back by a letter.
-void ReturnCompanionCommand(char letter);
-void ReturnAllCompanionCommands();
-bool IsCompanionCommandGrey(int command);
-
-void RegisterCompanionCommands();
-void RegisterCompanionLists();
+// True, after the operator was told, when the program must not be left now.
+bool ConfirmExitWithPreview();

@@ -32,7 +32,7 @@ void ShowBoxOnMap(const MapBounds& box) {
     const GeoPoint middle = MiddleOfBox(box);
     SetMapCentre(middle.lat, middle.lon);
     ZoomMapTo(std::max(width, height * gViewWidth / std::max(gViewHeight, 1)));
-    UpdateLocationBox();
+    ShowMarkedPlace();
 }
 
 std::string PositionText(GeoPoint point) {

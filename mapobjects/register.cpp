@@ -11,7 +11,6 @@
 
 void RegisterMapObjects() {
     RegisterOverlays();
-    RegisterAddressDialogs();
     RegisterLandmarks();
     RegisterObjectDocument();
     RegisterNamedPoints();
@@ -20,24 +19,19 @@ void RegisterMapObjects() {
     RegisterShapes();
     RegisterTextLabels();
     RegisterObjectTables();
-    RegisterQueryDialog();
-    RegisterRoutePlanning();
-    RegisterPlaceDialogs();
     RegisterCityRenaming();
     RegisterLegendEditor();
 
     SetGatewayPacketHandler(PacketType::PlaceOfPoint, HandlePlaceAnswer);
 
-    SetStep(LoadStep::PlaceTags, LoadPlaceTags);
-    SetStep(ShutdownStep::SavePlaceTags, SavePlaceTags);
     SetPaintLayer(Layer::PlaceTags, [](HDC dc, const RECT&) { DrawPlaceTags(dc); });
     RegisterDialog("NEWTAG", NewTagDialogProc);
     SetCommand(kCmdDeleteTag, DeleteTagAtMark);
 
-    SetStep(StartStep::ShowStreetSigns, EnableSignLayerSwitch);
-    SetStep(ShutdownStep::FreeStreetSigns, [] { gStreetSigns.clear(); });
     SetPaintLayer(Layer::StreetSigns, [](HDC dc, const RECT&) { DrawSignText(dc); });
     SetCommand(kCmdAddStreetSign, ShowStreetSignAtPoint);
     SetCommand(kCmdDeleteStreetSigns, [] { DeleteStreetSigns(); });
     SetCommand(kCmdZoomToSigns, ZoomToItemExtent);
+    RegisterBaseMapLayers();
+    RegisterStatusLine();
 }

@@ -5,7 +5,6 @@ void RegisterMapObjects();
 
 // Its parts, each in the file of what it registers.
 void RegisterOverlays();
-void RegisterAddressDialogs();
 void RegisterLandmarks();
 void RegisterObjectDocument();
 void RegisterNamedPoints();
@@ -14,8 +13,8 @@ void RegisterIcons();
 void RegisterShapes();
 void RegisterTextLabels();
 void RegisterObjectTables();
-void RegisterQueryDialog();
-void RegisterRoutePlanning();
-void RegisterPlaceDialogs();
 void RegisterCityRenaming();
 void RegisterLegendEditor();
+
+void RegisterBaseMapLayers();
+void RegisterStatusLine();

@@ -1,4 +1,5 @@
 // Positions as text, in the style and datum that the operator has chosen.
+#include "base/geo/angles.h"
 #include "base/geo/datum.h"
 #include "base/scan.h"
 #include "model/formats.h"

@@ -6,8 +6,6 @@
 #include <string>
 #include <string_view>
 
-#include "base/geo/angles.h"
-
 inline constexpr int32_t kSecondsPerHour = 3600;
 inline constexpr int32_t kSecondsPerDay = 86400;
 
@@ -43,3 +41,6 @@ std::string FormatSecondSpeed(int track);
 
 // A position in the style and datum of gCoordinateFormat.
 std::string FormatCoordinates(int32_t lat, int32_t lon);
+
+// The time to tell the operator: a unit without a clock reports 0.
+uint32_t TimeOrNow(uint32_t reported);

@@ -5,6 +5,7 @@
 
 // The server has accepted the operator; user, level and organisation are set, no track or file has arrived yet.
 enum class LoginStep {
+    ShowControls,
     RestoreMenus,
     AwaitAlertRegions,
     LoadSupportList,
@@ -18,7 +19,7 @@ enum class LoginStep {
 // At a log-out and when the link is lost, while every table still stands: changed work is written to its files.
 enum class SaveWorkStep { ClientObjects, Shapes, TextLabels, Count };
 
-// The log-in is over. The tracks are discarded and the server's files deleted after these.
+// The log-in is over. The server's files are deleted after these.
 enum class EndLoginStep {
     ResetPlugins,
     CloseDbClients,
@@ -36,5 +37,7 @@ enum class EndLoginStep {
     ClearStops,
     GiveUpRouteRequest,
     RestoreMenus,
+    DiscardTracks,
+    EmptyPanels,  // the organisation's tables are empty too
     Count
 };

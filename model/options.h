@@ -154,18 +154,10 @@ inline RECT gLocationsRect{};
 inline RECT gEventMessagesRect{};
 inline RECT gEventPopupRect{};
 
-// Sets the options whose first value depends on the language or on the system's time zone.
-void InitOptions();
-
 inline constexpr char kSettingsFile[] = "settings", kStartViewFile[] = "alerts.stp";
 
-// Writes "settings". A failure is told to the operator and leaves the old file. Returns whether it was written.
-bool SaveSettings();
+// Bits of gTrackDisplayFlags and gReplayDisplayFlags.
+constexpr uint8_t kShowDirection = 1;
 
-// Reads "settings" and applies it to the menu, the map, the panels and the other subsystems.
-void LoadSettings();
-
-// Write and read "alerts.stp", the marked point and map width with which the map starts. False: no such file came about
-// / was read.
-bool SaveAlertSetup();
-bool LoadAlertSetup();
+// Where settings commands are recorded while "Record settings" is on; empty for nowhere.
+inline std::string gMessageLogFile;

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <new>
-#include <unordered_map>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -74,7 +73,7 @@ void Reactivate(int track, int port) {
     activity.replayMethod = 0;
     activity.ipLinkState = 0;
     Start(track, port);
-    gTrackTableListener.changed(track);
+    gTrackListener.changed(track);
 }
 
 }  // namespace
@@ -133,7 +132,7 @@ int CreateTrack(std::string_view name, char kind) {
         std::erase_if(gTracksByName, [&](const auto& entry) { return entry.second == track; });
         gTracks.resize(track);
         gTrackActivity.resize(track);
-        gTrackTableListener.outOfMemory();
+        gTrackListener.outOfMemory();
         return -1;
     }
     ++gTrackCount;
@@ -158,7 +157,7 @@ int AddTrack(std::string_view name, char kind, int port) {
     activity.speed = 0.1;
     activity.reporting = activity.addedFlag = true;
     if (HasSource(track, port)) Start(track, port);
-    gTrackTableListener.changed(-1);
+    gTrackListener.changed(-1);
     return track;
 }
 
@@ -181,14 +180,14 @@ void ResetTrackActivity(int track) {
 }
 
 void DiscardAllTracks() {
-    gTrackTableListener.discarding();
+    gTrackListener.discarding();
     gTrackCount = 0;
     gTracks.clear();
     gTrackActivity.clear();
     gTrackNameIndex.clear();
     gTracksByName.clear();
     gSelfTrack = gFollowedTrack = -1;
-    gTrackTableListener.changed(-1);
+    gTrackListener.changed(-1);
 }
 
 std::string TrackFileName(std::string_view trackName, std::string_view extension) {
@@ -197,4 +196,10 @@ std::string TrackFileName(std::string_view trackName, std::string_view extension
 
 bool HistoryFileExists(int track) {
     return bool(File(TrackFileName(gTracks[track].name, ".bin"), FileMode::Read));
+}
+
+GeoPoint PlaceOrLastKnown(int track, int32_t latitude, int32_t longitude) {
+    if (latitude != 0 || longitude != 0 || !IsTrack(track)) return {latitude, longitude};
+    const PositionFix last = gTrackActivity[track].CurrentFix();
+    return {last.latitude, last.longitude};
 }

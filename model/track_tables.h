@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/geo/projection.h"
 #include "model/track_types.h"
 
 // Only the functions below grow and shrink the tables.
@@ -18,13 +19,16 @@ inline int gSelfTrack = -1;        // the own vehicle
 inline int gFollowedTrack = -1;    // the track that the map follows
 inline bool gHistoryMode = false;  // only history tracks are listed and repainted
 
-// What the windows and the history files must hear of the tables.
-struct TrackTableListener {
-    void (*changed)(int track) = [](int) {};  // it became active; -1: the set of tracks changed
-    void (*discarding)() = [] {};             // all tracks are about to go
+// What the windows and the history files must hear of the tracks.
+struct TrackListener {
+    void (*changed)(int track) = [](int) {};      // it became active; -1: the set of tracks changed
+    void (*linkChanged)(int track) = [](int) {};  // another link state, or port
+    void (*callEnded)(int track) = [](int) {};    // while its link still counts as up
+    void (*stopped)(int track) = [](int) {};      // its link is down
+    void (*discarding)() = [] {};                 // all tracks are about to go
     void (*outOfMemory)() = [] {};
 };
-inline TrackTableListener gTrackTableListener;
+inline TrackListener gTrackListener;
 
 inline bool IsTrack(int track) {
     return track >= 0 && track < gTrackCount;
@@ -65,3 +69,6 @@ std::string TrackFileName(std::string_view trackName, std::string_view extension
 
 // Whether "<name>.bin" can be opened for reading.
 bool HistoryFileExists(int track);
+
+// The place to tell him: for a unit that has lost its position, and reports 0/0, where it was last.
+GeoPoint PlaceOrLastKnown(int track, int32_t latitude, int32_t longitude);

@@ -10,6 +10,12 @@
 
 #include "platform/types.h"
 
+constexpr int kPortCount = 16;
+// Port numbers from 16 up are carriers without a line: the gateway, IP links.
+constexpr bool IsSerialPort(int port) {
+    return port >= 0 && port < kPortCount;
+}
+
 // Time in seconds since 1970 (UTC); position in 1/100 arc-second.
 struct PositionFix {
     uint32_t time = 0;
@@ -379,3 +385,6 @@ struct TrackActivity {
     RouteSelectionState selection;
     RouteLoad routeLoad;
 };
+
+// TrackActivity::offScheduleFlag
+enum ScheduleState : uint8_t { kOnTime, kLate, kEarly, kOffRoute };

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <set>
+#include <utility>
 
 #include "platform/internal/handle_table.h"
 #include "platform/resources/script.h"
@@ -89,4 +90,12 @@ bool DdeExecute(HCONV conversation, TextArg command) {
 
 bool DdePoke(HCONV conversation, TextArg item, std::string_view data) {
     return Transact(conversation, XTYP_POKE, item.chars, data).has_value();
+}
+
+bool PokeDdeItem(const std::string& service, const std::string& topic, const std::string& item,
+                 const std::string& text) {
+    const HCONV conversation = DdeConnect(gDdeInstance, service, topic);
+    DdePoke(conversation, item, text);
+    DdeDisconnect(conversation);
+    return conversation != nullptr;
 }

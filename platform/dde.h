@@ -42,3 +42,10 @@ bool IsDdeConnected(HCONV conversation);
 DdeAnswer DdeRequest(HCONV conversation, TextArg item);
 bool DdeExecute(HCONV conversation, TextArg command);
 bool DdePoke(HCONV conversation, TextArg item, std::string_view data);
+
+// The one instance of all conversations, as a client and as the server; 0 while there is none.
+inline DWORD gDdeInstance = 0;
+
+// A conversation of one poke. False when nobody takes it up.
+bool PokeDdeItem(const std::string& service, const std::string& topic, const std::string& item,
+                 const std::string& text);

@@ -14,7 +14,7 @@
 #include "tracks/position.h"
 #include "tracks/setup/action_window.h"
 #include "unitcomm/ports/io.h"
-#include "unitreports/positions/live.h"
+#include "unitcomm/ports/table.h"
 
 namespace {
 

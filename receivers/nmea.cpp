@@ -7,6 +7,7 @@
 #include "receivers/readers.h"
 #include "receivers/sentences.h"
 #include "unitcomm/ports/io.h"
+#include "unitcomm/ports/table.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // Which reader serves which kind of receiver.
-#include "unitcomm/register.h"
+#include "receivers/register.h"
 
 #include "receivers/differential/base_station.h"
 #include "receivers/readers.h"
@@ -36,4 +36,6 @@ void RegisterReceivers() {
     PortDriverFor(kDeviceSony).read = ReadSonyRecords;
     PortDriverFor(kDeviceMagellan).read = ParseMagellanPackets;
     PortDriverFor(kDeviceTsip) = {StartTsipReceiver, ReadTsipPort};
+    RegisterGpsControl();
+    RegisterBaseStation();
 }

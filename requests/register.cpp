@@ -1,24 +1,13 @@
-// The rows of the database clients and the plug-ins in the program's tables.
+// The rows of what others ask of the program in its tables.
 #include "requests/register.h"
 
-#include "gateway/server_files.h"
-#include "integration/clients/log.h"
-#include "integration/clients/server.h"
-#include "model/login_steps.h"
-#include "platform/dialog.h"
-#include "shell/main_window/main_window.h"
+#include "requests/clients/keywords.h"
 
-void RegisterIntegration() {
+void RegisterRequests() {
+    gAnswerDbLine = DispatchDbMessage;
     RegisterPlugins();
+    RegisterPluginCommands();
     RegisterDde();
-
-    SetStep(SettingsStep::OpenDbListener, OpenDbListenSocket);
-    SetServerFileReader("Validips", TakeValidIps);
-    SetStep(EndLoginStep::CloseDbClients, CloseDbClients);
-    SetStep(ShutdownStep::CloseDbClients, CloseDbClientsAtExit);
-    SetMessageHandler(kMsgDbClientAccept,
-                      [](WPARAM socket, LPARAM event) { AcceptDbClient(SOCKET(socket), WSAGETSELECTEVENT(event)); });
-    SetMessageHandler(kMsgDbClientData,
-                      [](WPARAM socket, LPARAM event) { ReadDbClientData(SOCKET(socket), WSAGETSELECTEVENT(event)); });
-    RegisterDialog("DBLOGINDEBUG", DbLogDebugDialogProc);
+    RegisterGatewayTexts();
+    RegisterServerNotifications();
 }

@@ -1,8 +1,12 @@
-// Fills the rows of database clients and plug-ins in the program's tables.
+// Fills the rows of what the server, database clients and plug-ins ask for in the program's tables.
 #pragma once
 
-void RegisterIntegration();
+void RegisterRequests();
 
 // Its parts, each in the file of what it registers.
 void RegisterPlugins();
+void RegisterPluginCommands();
 void RegisterDde();
+void RegisterGatewayTexts();
+void RegisterServerNotifications();
+void RegisterCompanionLists();

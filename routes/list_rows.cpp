@@ -10,7 +10,6 @@
 #include "platform/window.h"
 #include "tracks/drawing/map_hits.h"
 #include "unitcomm/messages/requests.h"
-#include "unitreports/positions/bodies.h"
 
 int FindRowByData(HWND list, LPARAM data) {
     for (int row = 0, count = int(SendMessage(list, LB_GETCOUNT)); row < count; ++row)

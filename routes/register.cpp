@@ -25,9 +25,9 @@ void ShowRulerPlugin() {
 }  // namespace
 
 void RegisterRoutes() {
-    RegisterRouteEditor();
     RegisterRouteLoad();
     RegisterSelections();
+    RegisterRouteChoice();
     RegisterSelectionList();
     RegisterUnitChoice();
     RegisterScheduleAdherence();
@@ -38,11 +38,9 @@ void RegisterRoutes() {
     SetCommand(kCmdRuler, ShowRulerPlugin);
     SetStep(MarkStep::ClosePointInfo, [] { DestroyWindow(gStopInfoWindow); });
     SetStep(MarkStep::PlaceTrailer, PlacePendingTrailer);
-    SetStep(MenuStep::StopMenu, ShowStopPopupMenu);
-    SetStep(TickStep::CheckLineDepartures, CheckLineDepartures);
     SetStep(EndLoginStep::CloseRouteWindows, EndRouteTasks);
-    SetStep(ShutdownStep::FreeBusLines, [] {
-        FreeBusLines();
-        FreeScheduleSetup();
-    });
+    RegisterRouteTables();
+    RegisterSignInfo();
+    RegisterRouteInfoWindow();
+    RegisterRouteEditor();
 }

@@ -6,9 +6,15 @@ void RegisterRoutes();
 // Its parts, each in the file of what it registers.
 void RegisterRouteLoad();
 void RegisterSelections();
+void RegisterRouteChoice();
 void RegisterSelectionList();
 void RegisterUnitChoice();
 void RegisterScheduleAdherence();
 void RegisterServerDialogs();
 void RegisterShownRoutes();
 void RegisterLineDiagram();
+
+void RegisterRouteTables();
+void RegisterSignInfo();
+
+void RegisterRouteInfoWindow();

@@ -9,19 +9,18 @@
 
 #include "base/geo/projection.h"
 #include "mapengine/streets/geometry.h"
+#include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "routes/exchange/blocks.h"
 #include "routes/exchange/messages.h"
 #include "routes/lines/diagram.h"
-#include "routes/lines/names.h"
 #include "routes/route_file.h"
 #include "routes/schedules/late_lines.h"
 #include "routes/schedules/route_alerts.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
-#include "unitreports/positions/bodies.h"
 
 namespace {
 

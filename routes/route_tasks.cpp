@@ -10,6 +10,7 @@
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "model/formats.h"
+#include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
@@ -22,7 +23,6 @@
 #include "routes/exchange/selections.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram.h"
-#include "routes/lines/names.h"
 #include "routes/lines/stop_signs.h"
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
@@ -35,7 +35,6 @@
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
-#include "unitreports/positions/bodies.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // FETCHRTE and SENDRTE: route files from the server, and to it.
 #include "base/files.h"
 #include "gateway/server_files.h"
+#include "model/line_names.h"
 #include "model/operator.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "routes/lines/bus_lines.h"
-#include "routes/lines/names.h"
 #include "routes/list_rows.h"
 #include "routes/register.h"
 #include "routes/route_file.h"

@@ -12,10 +12,6 @@ inline bool gBeginOfRouteReported = false;
 inline bool gSignTextsInUse = false;
 inline bool gRouteTimesInUse = false;
 
-// How line names are shown.
-inline bool gLineKindsNamed = false;
-inline bool gSecondLineNaming = false;
-
 // Selections that are sent for the schedule.
 inline bool gRouteSelectionFilter = false;
 inline bool gFareCollection = false;
@@ -31,3 +27,6 @@ inline int gEndOfRouteMinutes = 0;  // after a vehicle has left its route; 0 = n
 // The diagram.
 inline bool gListAllLines = false;
 inline std::string gDepartureBoardTitle;
+
+// Whether a vehicle's leaving and regaining its route is followed, and the route log kept in full.
+inline bool gRouteChecking = true;

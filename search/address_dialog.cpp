@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "base/files.h"
+#include "base/geo/angles.h"
 #include "base/geo/datum.h"
 #include "base/text.h"
 #include "mapobjects/register.h"
@@ -14,6 +15,7 @@
 #include "search/street_combo.h"
 #include "search/typed_address.h"
 #include "shell/settings/dialogs.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/view/map_view.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/files.h"
+#include "base/geo/angles.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "mapengine/version2/cities.h"

@@ -15,9 +15,9 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "search/map_combo.h"
-#include "search/typed_address.h"
 #include "shell/startup/app.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
 
@@ -151,7 +151,7 @@ void GoToPlace(HWND dialog) {
     if (const LPARAM tag = kPlaces.Chosen(dialog); tag >= 0 && tag < std::ssize(gPlaceTags)) {
         SetMapCentre(gPlaceTags[tag].latitude, gPlaceTags[tag].longitude);
         ZoomMapTo(kPlaceScale);
-        UpdateLocationBox();
+        ShowMarkedPlace();
     } else if (const auto map = ChosenMap(GetDlgItem(dialog, kMapCombo))) {
         ShowBoxOnMap(map->box);
     }

@@ -17,6 +17,7 @@
 #include "platform/resource.h"
 #include "search/geocode.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/placement.h"
 #include "shell/view/map_view.h"
 #include "shell/view/messages.h"
@@ -148,9 +149,4 @@ bool FindTypedAddress(HWND dialog, const MapListEntry& map) {
 std::string GeocodeErrorText(int error) {
     if (error == kMapFileMissing) return "One or more files are missing for this map";
     return LoadResString(error < kStreetsDoNotCross ? kNotFoundText : kCityUnknownText + kCityUnknown - error);
-}
-
-void ComplainAboutField(HWND dialog, int field, const std::string& text) {
-    MessageBox(dialog, text, GetWindowText(dialog), MB_ICONEXCLAMATION);
-    SetFocus(GetDlgItem(dialog, field));
 }

@@ -25,6 +25,3 @@ bool FindTypedAddress(HWND dialog, const MapListEntry& map);
 
 // What to tell the operator about a GeocodeError.
 std::string GeocodeErrorText(int error);
-
-// Shows the text and then moves the focus to the field.
-void ComplainAboutField(HWND dialog, int field, const std::string& text);

@@ -42,9 +42,7 @@ void ExpectAllSteps() {
 TEST(Owners, EveryMenuItemStepAndLayerHasOne) {
     LoggedInProgram program;
     ExpectOwners(GetMenu(gMainWindow));
-    ExpectAllSteps<LoadStep, StartStep, TickStep, SecondStep, SettingsStep, ViewStep, MarkStep, ClickStep,
-                   DoubleClickStep, QuitStep, ShutdownStep, MenuStep, EditStep, LoginStep, SaveWorkStep,
-                   EndLoginStep>();
+    ExpectAllSteps<ViewStep, MarkStep, PlaceStep, LoginStep, SaveWorkStep, EndLoginStep>();
     for (int layer = 0; layer < int(Layer::Count); ++layer)
         EXPECT_TRUE(HasPaintLayer(Layer(layer))) << "layer " << layer;
 }

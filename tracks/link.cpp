@@ -4,12 +4,12 @@
 #include <algorithm>
 
 #include "base/scan.h"
-#include "gateway/services.h"
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
+#include "shell/windows/chosen_track.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/history/files.h"
@@ -18,7 +18,7 @@
 #include "tracks/position.h"
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"
-#include "tracks/status/status.h"
+#include "unitcomm/network/ip_units.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"

@@ -9,7 +9,6 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
-#include "tracks/controls/controls.h"
 #include "tracks/controls/panel.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"

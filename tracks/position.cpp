@@ -2,6 +2,7 @@
 #include "tracks/position.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 
@@ -138,4 +139,26 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
     RefreshSensorStatusPanel(track, fix, moves, true);
     // Also for a step too small to see: an alarm must not depend on the scale of the map.
     if (WatchesAlertRegions()) CheckTrackAgainstAlertRegions(track, fix);
+}
+
+void NoteUnitHeard(int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.silent) InvalidateTrackList();
+    activity.reporting = true;
+    activity.silent = false;
+    activity.lastHeard = CurrentUnixTime();
+}
+
+bool NoteFixHeard(int track, uint32_t time) {
+    TrackActivity& activity = gTrackActivity[track];
+    activity.reporting = !activity.HasFix() || activity.CurrentFix().time != time;
+    if (activity.reporting) NoteUnitHeard(track);
+    return activity.reporting;
+}
+
+// A current fix from the future comes from a wrong clock, and must not nail the vehicle to the spot.
+bool IsFixInOrder(int track, uint32_t time) {
+    constexpr uint32_t kMostSecondsAhead = 300;
+    const uint32_t current = gTrackActivity[track].CurrentFix().time;
+    return time >= current || current > CurrentUnixTime() + kMostSecondsAhead;
 }

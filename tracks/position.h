@@ -14,3 +14,11 @@ inline bool gLocationTextEnabled = true;
 // km/h; without it the speed is computed from the last two fixes.
 void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t time, bool moveSymbol = true,
                          std::optional<double> reportedSpeed = {});
+
+// Whether a fix of that time may move the track: it is not older than the current one.
+bool IsFixInOrder(int track, uint32_t time);
+
+void NoteUnitHeard(int track);
+
+// Notes that the unit was heard with a fix of that time; false when the track has that fix already.
+bool NoteFixHeard(int track, uint32_t time);

@@ -17,6 +17,7 @@
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/messages.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/commands.h"
@@ -35,11 +36,13 @@
 #include "tracks/locations/trailer_window.h"
 #include "tracks/panel_layout.h"
 #include "tracks/replay/replay.h"
+#include "tracks/replay/server_history_dialog.h"
 #include "tracks/replay/windows.h"
 #include "tracks/setup/action_window.h"
+#include "tracks/setup/server_tracks.h"
 #include "tracks/status/comm_status.h"
 #include "tracks/status/status.h"
-#include "tracks/status/track_combo.h"
+#include "tracks/status/strip.h"
 #include "tracks/windows.h"
 
 namespace {
@@ -71,6 +74,30 @@ void ClearTrackPanels() {
     gSelectedListTrack = gContextTrack = -1;
 }
 
+void ShowControlsOfUser() {
+    if (gHistoryMode) EndReplayMode();
+    gCurrentLayoutFile = LayoutFileOfLevel();
+    LayoutTrackControlButtons();
+}
+
+void EmptyTrackPanels() {
+    FillTrackListFilters();
+    RefillTrackList();
+    if (gTrackInfoBoxShown) ToggleTrackInfoBox();
+    gCurrentLayoutFile.clear();
+    HideTrackControlButtons();
+}
+
+void ShowLinkChange(int track) {
+    // A track of the gateway is listed whatever its link; the others only while they are active.
+    if (gTracks[track].kind == kGatewayTrack)
+        InvalidateTrackList();
+    else
+        RefillTrackList();
+    RefreshTrackControlButtons();
+    NotifyTrackActionWindow(track);
+}
+
 void TellNoMemoryForTrack() {
     constexpr int kTextNoMemoryForTrack = 530;
     PostIncomingMessage(LoadResString(kTextNoMemoryForTrack), kTransientMessage);
@@ -83,15 +110,10 @@ void TogglePinFollow() {
 }
 
 void RegisterMapAndReplay() {
-    SetStep(LoadStep::StopMark, LoadStopMark);
-    SetStep(TickStep::BlinkRadiusEvents, BlinkRadiusEvents);
-    SetStep(TickStep::RepaintPostponedTracks, RepaintPostponedTracks);
-    SetStep(ShutdownStep::CloseTracks, CloseAllTracks);
-    SetStep(ShutdownStep::FreeStopMark, FreeStopMark);
-
     SetPaintLayer(Layer::RadiusCircles, [](HDC dc, const RECT&) { DrawRadiusCircles(dc); });
     SetPaintLayer(Layer::TrackHistory, DrawTrackHistory);
     SetPaintLayer(Layer::Tracks, DrawTracksOnMap);
+    SetPaintLayer(Layer::ReferenceMapTracks, DrawTracksOnReferenceMap);
 
     SetCommand(kCmdNearestTrack, ShowNearestTrack);
     SetMessageHandler(kMsgHistoryInRect, [](WPARAM, LPARAM corners) {
@@ -100,6 +122,7 @@ void RegisterMapAndReplay() {
         if (corners) LimitReplayToArea(dialog, track, *reinterpret_cast<const ToolCorners*>(corners));
     });
 
+    RegisterDialog("HISTORYCLIENTFOUND", ReplayDialogProc);
     RegisterDialog("PLAYBACK", ReplayWindowDlgProc);
     RegisterDialog("MINIREPLAY", MiniReplayDlgProc);
     RegisterDialog("TRACKREPLAY", TrackReplayDlgProc);
@@ -108,8 +131,10 @@ void RegisterMapAndReplay() {
 }
 
 void RegisterPanels() {
-    SetStep(StartStep::CreatePanels, CreateTrackPanels);
+    SetStep(LoginStep::ShowControls, ShowControlsOfUser);
     SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
+    SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
+    SetStep(EndLoginStep::EmptyPanels, EmptyTrackPanels);
     SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
     SetStep(ViewStep::EnableTrackActionButtons, [] { EnableTrackActionButtons(gTrackActionWindow, nullptr); });
 
@@ -120,6 +145,7 @@ void RegisterPanels() {
 
     SetToolButtonForLoggedIn(kToolTrackInfo, ToggleTrackInfoBox);
     SetToolButtonForLoggedIn(kToolReports, OpenReportsProgram);
+    SetCommand(kCmdStatusPanel, ToggleTrackListWindow);
     SetToolButton(kToolPinFollow, TogglePinFollow);
     SetToolButton(kToolListScrollBar, ToggleTrackListScrollBar);
     SetToolButton(kToolStretchList, ToggleTrackListStretch);
@@ -131,27 +157,31 @@ void RegisterPanels() {
 }  // namespace
 
 void RegisterTracks() {
-    gTrackTableListener = {NotifyTrackActionWindow, ReleaseHistoryFiles, TellNoMemoryForTrack};
-    RegisterNearestUnits();
-    RegisterTrailerWindow();
-    RegisterMapAndReplay();
+    gTrackListener = {.changed = NotifyTrackActionWindow,
+                      .linkChanged = ShowLinkChange,
+                      .callEnded = CloseTrackHistory,
+                      .stopped = TellWindowsTrackStopped,
+                      .discarding = ReleaseHistoryFiles,
+                      .outOfMemory = TellNoMemoryForTrack};
     RegisterTrackActionWindows();
     RegisterDisplayCommands();
-    RegisterUnitButtons();
-    RegisterWindowCommands();
-    RegisterPluginCommands();
     RegisterMapHits();
     RegisterStillInAlerts();
-    RegisterRouteTables();
-    RegisterSignInfo();
     RegisterCommStatus();
     RegisterHistoryMaintenance();
     RegisterReportDialogs();
     RegisterReportRequests();
     RegisterTrackSetup();
-    RegisterGpsControl();
     RegisterTrackDisplayDialogs();
     RegisterLayoutEditor();
+    RegisterLayoutFiles();
+    RegisterTrackListFilling();
+    RegisterVehicleWindows();
     RegisterAlertPalette();
+    RegisterTrackSetupPackets();
+    RegisterUnitActions();
+    RegisterNearestUnits();
+    RegisterTrailerWindow();
+    RegisterMapAndReplay();
     RegisterPanels();
 }

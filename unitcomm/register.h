@@ -6,11 +6,8 @@ void RegisterUnitComm();
 // Its parts, each in the file of what it registers.
 void RegisterLineReaders();
 void RegisterModemDrivers();
-void RegisterReceivers();
-void RegisterBaseStation();
 void RegisterGsmModems();
 void RegisterMap27();
 void RegisterTetraModem();
-void RegisterSatelliteWindows();
 void RegisterUnitCarriers();
 void RegisterPortSetupDialogs();

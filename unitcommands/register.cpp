@@ -2,15 +2,29 @@
 #include "unitcommands/register.h"
 
 #include "model/login_steps.h"
-#include "requests/clients/keywords.h"
+#include "model/track_tables.h"
+#include "shell/main_window/commands.h"
 #include "shell/windows/unit_windows.h"
+#include "tracks/drawing/map_hits.h"
+#include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/control_panel/download.h"
-#include "unitcommands/lists/requests.h"
+#include "unitcommands/dispatch/notices.h"
+#include "unitcommands/dispatch/tickets.h"
+#include "unitcommands/dispatch/unit_reports.h"
+#include "unitcommands/texts/message_out.h"
+#include "unitcommands/unit_picker.h"
 
 void RegisterUnitCommands() {
     SetStep(EndLoginStep::CloseUnitWindows, [] {
+        CloseUnitPickers();
         CloseAllUnitWindows();
         EndDownloads();
+        gTickets.clear();
+    });
+    SetStep(LoginStep::LoadSupportList, LoadSupportList);
+    gUnitListener.unacknowledged = ReportUnacknowledgedCommand;
+    SetCommand(kCmdPickedTrackMessage, [] {
+        if (IsTrack(gContextTrack)) OpenMessageOutWindow(gContextTrack);
     });
     RegisterCallWindows();
     RegisterEngineConfigWindows();
@@ -20,8 +34,6 @@ void RegisterUnitCommands() {
     RegisterUnitConfigWindow();
     RegisterStillCheck();
     RegisterEntitiesWindow();
-    RegisterEventListWindow();
-    RegisterPositionHistoryWindow();
     RegisterDirectSmsWindow();
     RegisterMovementWindow();
     RegisterSwitchTextWindows();
@@ -34,14 +46,11 @@ void RegisterUnitCommands() {
     RegisterSatelliteSettingsWindows();
     RegisterWiFiWindow();
     RegisterUnitLists();
-    SetDbKeywordHandler("$ZPU-LIST", [](const DbRequest& request) { return HandleUnitListMessage(request.fields); });
-    SetDbKeywordHandler("$GeoTicket", [](const DbRequest& request) { return HandleGeoTicketMessage(request.fields); });
     RegisterEngineLockWindows();
     RegisterImmobilizerWindow();
     RegisterOutputWindows();
     RegisterGpsHealthWindow();
     RegisterReportedValueWindows();
-    RegisterRouteInfoWindow();
     RegisterFixedMessagesWindow();
     RegisterMessageOutWindow();
     RegisterTextListWindows();
@@ -50,4 +59,16 @@ void RegisterUnitCommands() {
     RegisterUnitControlPanel();
     RegisterApplicationDownload();
     RegisterUnitReportWindows();
+    RegisterTicketReports();
+    RegisterDispatchReports();
+    RegisterRegionSending();
+    RegisterLockList();
+    RegisterMessageListWindows();
+    RegisterTicketWindows();
+    RegisterDispatchVehicleWindows();
+    RegisterFindVehicle();
+    RegisterUnitButtons();
+    RegisterWindowCommands();
+    RegisterSatelliteWindows();
+    RegisterListFetches();
 }

@@ -12,8 +12,6 @@ void RegisterTemperatureWindows();
 void RegisterUnitConfigWindow();
 void RegisterStillCheck();
 void RegisterEntitiesWindow();
-void RegisterEventListWindow();
-void RegisterPositionHistoryWindow();
 void RegisterDirectSmsWindow();
 void RegisterMovementWindow();
 void RegisterSwitchTextWindows();
@@ -31,7 +29,6 @@ void RegisterImmobilizerWindow();
 void RegisterOutputWindows();
 void RegisterGpsHealthWindow();
 void RegisterReportedValueWindows();
-void RegisterRouteInfoWindow();
 void RegisterFixedMessagesWindow();
 void RegisterMessageOutWindow();
 void RegisterTextListWindows();
@@ -40,3 +37,20 @@ void RegisterLinkSetUpPages();
 void RegisterUnitControlPanel();
 void RegisterApplicationDownload();
 void RegisterUnitReportWindows();
+
+void RegisterTicketReports();
+void RegisterDispatchReports();
+
+void RegisterRegionSending();
+void RegisterLockList();
+void RegisterMessageListWindows();
+void RegisterTicketWindows();
+void RegisterDispatchVehicleWindows();
+void RegisterFindVehicle();
+
+void RegisterUnitButtons();
+void RegisterWindowCommands();
+
+void RegisterSatelliteWindows();
+
+void RegisterListFetches();

@@ -51,3 +51,7 @@ bool SendKenwoodStatusCall(int track, int status) {
     SendMptStatus(gTrackActivity[track].sourcePort, track, MptStatus(status));
     return true;
 }
+
+UnitAction Asking(uint8_t type) {
+    return [type](HWND, int track) { SendShortUnitCommand(track, type); };
+}

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "model/unit_message.h"
+#include "shell/windows/unit_windows.h"
 
 // At most `width` bytes of the text; no terminator is written. The second puts Hebrew into display order.
 void PutText(UnitMessage& command, size_t offset, std::string_view text, size_t width);
@@ -27,3 +28,6 @@ bool SendShortUnitCommand(int track, uint8_t type);  // the head alone
 
 // A unit behind a Kenwood trunked radio is asked by a status call instead of a command. False on any other port.
 bool SendKenwoodStatusCall(int track, int status);
+
+// Sends the unit the question of this type.
+UnitAction Asking(uint8_t type);

@@ -7,24 +7,16 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
 #include "shell/windows/unit_windows.h"
-#include "tracks/messages.h"
 #include "unitcommands/unit_command.h"
 
 namespace {
 
 // Each lives in its call of PickUnits.
 std::map<HWND, const UnitPicker*> gPickers;
-
-// True when that leaves no row selected.
-bool Deselect(HWND list, int row) {
-    int first = 0;
-    if (row == LB_ERR || SendMessage(list, LB_SETSEL, FALSE, row) == LB_ERR) return false;
-    // Units answer much in the order of the list, so the next row mostly spares the search.
-    return SendMessage(list, LB_GETSEL, row + 1) <= 0 && SendMessage(list, LB_GETSELITEMS, 1, &first) == 0;
-}
 
 void SendToChosenUnits(HWND dialog, const UnitPicker& picker) {
     if (picker.ready && !picker.ready(dialog)) return;
@@ -100,14 +92,7 @@ int FillActiveUnitList(HWND dialog) {
 
 void DeselectUnitInList(HWND dialog, int track) {
     const HWND list = GetDlgItem(dialog, kUnitPickerList);
-    if (Deselect(list, FindUnitRow(list, track))) EndDialog(dialog, 0);
-}
-
-bool DeselectListItemByText(HWND dialog, const std::string& name) {
-    const HWND list = GetDlgItem(dialog, kUnitPickerList);
-    int row = SendMessage(list, LB_GETCOUNT) - 1;
-    while (row >= 0 && GetItemText(list, row) != name) --row;
-    return Deselect(list, row);
+    if (DeselectRow(list, FindUnitRow(list, track))) EndDialog(dialog, 0);
 }
 
 std::vector<int> SelectedUnits(HWND dialog, int list) {
@@ -116,19 +101,4 @@ std::vector<int> SelectedUnits(HWND dialog, int list) {
     SendMessage(box, LB_GETSELITEMS, rows.size(), rows.data());
     for (int& row : rows) row = SendMessage(box, LB_GETITEMDATA, row);
     return rows;
-}
-
-int FindUnitRow(HWND list, int track) {
-    const auto trackOf = [list](int row) { return SendMessage(list, LB_GETITEMDATA, row); };
-    const int count = SendMessage(list, LB_GETCOUNT);
-    // Most lists are in the order of the tracks, and thousands of units may acknowledge at once.
-    int low = 0;
-    for (int high = count; low < high;) {
-        const int middle = (low + high) / 2;
-        trackOf(middle) < track ? low = middle + 1 : high = middle;
-    }
-    if (low < count && trackOf(low) == track) return low;
-    int row = count - 1;
-    while (row >= 0 && trackOf(row) != track) --row;
-    return row;
 }

@@ -1,14 +1,13 @@
 // The dialogs that list the units which can be commanded now, and send one command to those the operator chooses.
 #pragma once
 
+#include <cstdint>
 #include <functional>
-#include <string>
+#include <vector>
 
 #include "model/unit_message.h"
-#include "platform/window.h"
+#include "shell/ui/helpers.h"
 #include "shell/windows/air_time.h"
-
-constexpr int kUnitPickerList = 155;
 
 struct UnitPicker {
     const char* name;     // of its template, which is usually just LIKE UNITPICKER with a caption
@@ -48,11 +47,8 @@ int FillActiveUnitList(HWND dialog);
 // Takes the selection off that row, and ends the dialog when no row is selected any more.
 void DeselectUnitInList(HWND dialog, int track);
 
-// The same by the text of the row, without ending anything. True when that leaves no row selected.
-bool DeselectListItemByText(HWND dialog, const std::string& name);
-
 // The item data of the selected rows, from the top.
 std::vector<int> SelectedUnits(HWND dialog, int list = kUnitPickerList);
 
-// The row with this track as item data; LB_ERR when there is none.
-int FindUnitRow(HWND list, int track);
+// Set by whoever sends a request to the applications of many units: the first answer begins "appResponse.txt" anew.
+inline bool gAppBroadcastFlag = false;

@@ -2,7 +2,6 @@
 #include "base/scan.h"
 #include "gateway/packets.h"
 #include "gateway/register.h"
-#include "gateway/session.h"
 #include "model/track_tables.h"
 #include "shell/view/messages.h"
 #include "tracks/list/list.h"

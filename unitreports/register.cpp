@@ -3,10 +3,14 @@
 
 #include "alerts/events/popups.h"
 #include "model/login_steps.h"
-#include "model/steps.h"
 #include "platform/dialog.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitreports/events/emergency.h"
+#include "unitreports/short_messages.h"
 
 void RegisterUnitReports() {
+    gUnitListener.unserved = RaiseUnservedAlarm;
+    gUnitListener.shortMessage = HandleSmsLine;
     RegisterLinkReports();
     RegisterUnitReplies();
     RegisterEntityReplies();
@@ -20,7 +24,6 @@ void RegisterUnitReports() {
     RegisterDownloadReplies();
     RegisterHistoryFetch();
     RegisterEventLog();
-    RegisterListFetches();
     RegisterEngineReports();
     RegisterTemperatureReports();
     RegisterRefrigeratedAreas();
@@ -29,5 +32,7 @@ void RegisterUnitReports() {
     RegisterDialog("EMERGENCYIN", AlertPopupProc);
     RegisterDialog("MESSAGEIN", UnitMessagePopupProc);
     SetStep(EndLoginStep::DetachUnitPopups, DetachPopupsFromTracks);
-    SetStep(TickStep::AlarmBeep, BeepWhileAlarmPending);
+    RegisterTrafficPackets();
+    RegisterEventListWindow();
+    RegisterPositionHistoryWindow();
 }

@@ -17,8 +17,12 @@ void RegisterOutputReports();
 void RegisterDownloadReplies();
 void RegisterHistoryFetch();
 void RegisterEventLog();
-void RegisterListFetches();
 void RegisterEngineReports();
 void RegisterTemperatureReports();
 void RegisterRefrigeratedAreas();
 void RegisterRelayTexts();
+
+void RegisterTrafficPackets();
+
+void RegisterEventListWindow();
+void RegisterPositionHistoryWindow();

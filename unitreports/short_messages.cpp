@@ -12,7 +12,6 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/ports/line_readers.h"
 #include "unitcomm/sms/pdu.h"
-#include "unitreports/positions/live.h"
 
 namespace {
 

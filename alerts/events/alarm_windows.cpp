@@ -13,15 +13,11 @@
 #include "platform/sound.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
-#include "tracks/position.h"
-#include "unitcommands/inputs/direct_sms.h"
-#include "unitreports/events/unit_event.h"
-#include "unitreports/positions/live.h"
 
 namespace {
 
 constexpr char kWarningWindow[] = "EMERGENCYEVENT", kEmergencyWindow[] = "WMBEMERGENCY";
-constexpr char kEmergencySound[] = "emergency.wav", kWarningSound[] = "alert.wav";
+constexpr char kEmergencySound[] = "emergency.wav";
 constexpr int kSelectedLineField = 1516, kShopNumberField = 1411;
 
 struct Emergency {
@@ -93,20 +89,6 @@ void AddEventWarning(const std::string& vehicle, const std::string& what, uint32
                 PlaceAsRowData(place.lat, place.lon));
     ShowSelectedLine(window);
     ShowAlarmWindow(window);
-}
-
-void ShowEventWarning(int port, const UnitEvent& event, int track) {
-    if (!IsTrack(track) || (port >= 0 && event.prefix != GetUnitCommandPrefix(track))) return;
-    const bool hasPosition = event.time != 0 && (event.latitude != 0 || event.longitude != 0);
-    if (event.type == kWarningEventType && hasPosition)
-        UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
-    AddEventWarning(gTracks[track].name, ShownUnitEventText(event), event.time,
-                    PlaceOrLastKnown(track, event.latitude, event.longitude));
-    SoundAlarm(kWarningSound);
-    ForwardWarningBySms(gTracks[track].name + " " + UnitEventText(event));
-    if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself
-    ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
-                         event.speed, event.value);
 }
 
 void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uint32_t time) {

@@ -19,10 +19,6 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
 // Adds a line to the alarm list EMERGENCYEVENT, which opens even when pop-ups are hidden. It makes no sound.
 void AddEventWarning(const std::string& vehicle, const std::string& what, uint32_t time, GeoPoint place);
 
-// An event that the unit raises as an alarm: its line in the alarm list, and the sound. A warning event also moves the
-// track. Port -1: it came through the gateway, and its prefix is not checked.
-void ShowEventWarning(int port, const UnitEvent& event, int track);
-
 // Adds a numbered emergency to the window WMBEMERGENCY and asks the database clients for its shop number.
 void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uint32_t time);
 
@@ -31,4 +27,21 @@ bool SetEmergencyShopNumber(const std::string& trackName, uint32_t number, const
 
 // The sound of a line in the alarm list, when sounds are on. It repeats until the list is closed, unless the operator
 // has asked for single sounds, and never takes the place of a repeating emergency sound.
+inline constexpr char kWarningSound[] = "alert.wav";
 void SoundAlarm(const std::string& file);
+
+// The kinds of event messages.
+enum class EventKind {
+    Speeding = 2,
+    SpeedingEnd,
+    Entry,
+    Exit,
+    LostAntenna,
+    HaveAntenna,
+    Idle,
+    IdleEnd,
+    IgnitionOn,
+    IgnitionOff,
+    Input,
+    IdleGoesOn = 20,
+};

@@ -12,15 +12,13 @@
 #include "model/language.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "model/track_filters.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
-#include "tracks/list/list.h"
-#include "unitreports/events/steps.h"
-#include "unitreports/positions/live.h"
 
 namespace {
 

@@ -16,7 +16,6 @@
 #include "platform/sound.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/traffic_log.h"
-#include "tracks/messages.h"
 
 namespace {
 

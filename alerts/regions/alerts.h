@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "alerts/regions/record.h"
+#include "platform/messages.h"
 
 enum class RegionCrossing { Entry = 2, Exit = 4 };
 
@@ -12,3 +13,5 @@ void RaiseAlertEvent(int track, const AlertRegion& region, RegionCrossing crossi
 
 // Before the tracks are discarded. The lines stay, for a lost link must not take away an alert that nobody has seen.
 void DetachRegionAlertsFromTracks();
+
+constexpr UINT kAlertLineMessage = WM_USER + 114;  // lParam: the text

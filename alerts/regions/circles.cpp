@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "base/files.h"
+#include "base/geo/angles.h"
 #include "base/scan.h"
 #include "gateway/server_files.h"
 #include "model/formats.h"

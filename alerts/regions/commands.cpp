@@ -1,10 +1,13 @@
 // The menu's commands that find, edit, delete and announce regions.
+#include "alerts/regions/commands.h"
+
 #include <algorithm>
 
 #include "alerts/regions/editor.h"
 #include "alerts/regions/map.h"
 #include "alerts/regions/regions.h"
 #include "alerts/register.h"
+#include "base/geo/angles.h"
 #include "base/scan.h"
 #include "gateway/services.h"
 #include "mapobjects/objects/name_picker.h"
@@ -81,20 +84,6 @@ void CentreMapOnCurrentAlertRegion() {
     RecentreMap(place.lat, place.lon);
 }
 
-bool EditCurrentRegion() {
-    const AlertRegion* region = FindAlertRegionByName(gCurrentAlertRegion);
-    if (region) EditAlertRegion(*region);
-    return region != nullptr;
-}
-
-bool ConfirmAlertRegionAction() {
-    const AlertRegion* region = gAlertRegionsShown && !EditedRegion() ? AlertRegionAtMark() : nullptr;
-    if (!region) return false;
-    const AlertRegion clicked = *region;
-    if (Ask(gMainWindow, "Edit the region \"%s\"?", clicked)) EditAlertRegion(clicked);
-    return true;
-}
-
 std::string Notice(const char* what, const AlertRegion& region) {
     return Format("AlertRegionUpdate,%s,%s,%s,%d,%s", what, region.Name(), region.ShownName(),
                   uint32_t{region.record.creationTime}, gUserName);
@@ -149,6 +138,20 @@ void AnnounceAllAlertRegions() {
 
 }  // namespace
 
+bool EditCurrentRegion() {
+    const AlertRegion* region = FindAlertRegionByName(gCurrentAlertRegion);
+    if (region) EditAlertRegion(*region);
+    return region != nullptr;
+}
+
+bool ConfirmAlertRegionAction() {
+    const AlertRegion* region = gAlertRegionsShown && !EditedRegion() ? AlertRegionAtMark() : nullptr;
+    if (!region) return false;
+    const AlertRegion clicked = *region;
+    if (Ask(gMainWindow, "Edit the region \"%s\"?", clicked)) EditAlertRegion(clicked);
+    return true;
+}
+
 void RegisterRegionCommands() {
     SetCommand(kCmdNewAlertRegion, ShowEditAlertDialog);
     SetCommand(kCmdEditAlertRegion, SelectAlertRegionsByName);
@@ -157,6 +160,4 @@ void RegisterRegionCommands() {
     SetCommand(kCmdNearestAlertRegion, CentreMapOnCurrentAlertRegion);
     SetCommand(kCmdAnnounceAlertRegions, AnnounceAllAlertRegions);
     RegisterDialog("DELETEALERTBYNAME", DeleteAlertByNameDialogProc);
-    SetStep(EditStep::AlertRegion, EditCurrentRegion);
-    SetStep(DoubleClickStep::AlertRegionAction, ConfirmAlertRegionAction);
 }

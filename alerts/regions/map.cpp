@@ -9,7 +9,10 @@
 #include "mapengine/streets/geometry.h"
 #include "mapobjects/objects/shape_drawing.h"
 #include "mapobjects/objects/shape_hits.h"
+#include "mapobjects/places/location_text.h"
+#include "mapobjects/symbols/track_symbols.h"
 #include "model/steps.h"
+#include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
@@ -56,11 +59,6 @@ void ToggleAlertRegionDisplay() {
     RedrawMap();
 }
 
-void SelectRegionAtMark() {
-    const AlertRegion* region = AlertRegionAtMark();
-    gCurrentAlertRegion = region && gAlertRegionsShown ? region->Name() : "";
-}
-
 void MoveAlertCircleTo(int32_t latitude, int32_t longitude) {
     const AlertRegion* circle = FindAlertRegionByName(gDraggedCircle);
     if (!circle) return;
@@ -78,6 +76,11 @@ double BoxArea(const AlertRegionRecord& record) {
 }
 
 }  // namespace
+
+void SelectRegionAtMark() {
+    const AlertRegion* region = AlertRegionAtMark();
+    gCurrentAlertRegion = region && gAlertRegionsShown ? region->Name() : "";
+}
 
 const AlertRegion* PickAlertRegionAt(int32_t latitude, int32_t longitude) {
     const AlertRegion* picked = nullptr;
@@ -105,14 +108,15 @@ std::string RegionLabel(const AlertRegion& region) {
 }
 
 void RegisterRegionMap() {
+    gIsParkingPlace = IsInParkingOrIpRegion;
     SetPaintLayer(Layer::AlertRegions, DrawAlertRegions);
     SetCommand(kCmdHideAlertRegions, ToggleAlertRegionDisplay);
     SetCommand(kCmdShapeNames, ToggleShapeNames);
     SetCommand(kCmdCirclesAsSymbols, ToggleCircleSymbols);
-    SetStep(StartStep::ShowShapeNames, [] { CheckCommand(kCmdShapeNames, gShapeNamesShown == kOptionOn); });
-    SetStep(ClickStep::SelectAlertRegion, [] {
-        SelectRegionAtMark();
-        NoteMarkInRegionEditor();
+    SetStep(PlaceStep::OfferToRegionEditor, [] {
+        if (!FindDialog("EDITALERT")) return;
+        const NamedArea area = NamedAreaAtMark();
+        SetCurrentRegionFromPolygon(area.points, area.name);
     });
     SetStep(ViewStep::ForgetSelectedAlertRegion, [] { gCurrentAlertRegion.clear(); });
 }

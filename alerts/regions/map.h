@@ -21,3 +21,5 @@ void PickAlertCircleForDrag(int x, int y);
 
 // As the map and the lists call it: by its display name only while that option is on.
 std::string RegionLabel(const AlertRegion& region);
+
+void SelectRegionAtMark();

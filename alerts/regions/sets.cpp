@@ -50,20 +50,6 @@ bool IsAwaited(const std::string& set) {
     return (set == kOwnSet && gOwnSetAwaited) || (set == kOrganisationSet && gCirclesAwaited);
 }
 
-void OpenChosenSet() {
-    const std::string set = ChosenSet();
-    gAlertTablePath = set + ".adb";
-    gAlertCrdPath = set + ".crd";
-    if (IsAwaited(set))
-        CloseAlertRegions();
-    else
-        OpenAlertRegions();
-    CheckCommand(kCmdLocalAlerts, set == kLocalSet);
-    CheckCommand(kCmdOrganisationAlerts, set == kOrganisationSet);
-    for (const int command : {kCmdImportAlertNames, kCmdImportLocalAlertNames})
-        EnableCommand(command, set == kLocalSet);
-}
-
 void TellIfNothingIsWatched() {
     if (!gGatewayLoggedIn || !IsAwaited(ChosenSet())) return;
     PostMainWindowText(Translate("Alert regions could not be opened") + "\n\n" +
@@ -207,6 +193,20 @@ INT_PTR NewDirectoryDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM)
 
 }  // namespace
 
+void OpenChosenSet() {
+    const std::string set = ChosenSet();
+    gAlertTablePath = set + ".adb";
+    gAlertCrdPath = set + ".crd";
+    if (IsAwaited(set))
+        CloseAlertRegions();
+    else
+        OpenAlertRegions();
+    CheckCommand(kCmdLocalAlerts, set == kLocalSet);
+    CheckCommand(kCmdOrganisationAlerts, set == kOrganisationSet);
+    for (const int command : {kCmdImportAlertNames, kCmdImportLocalAlertNames})
+        EnableCommand(command, set == kLocalSet);
+}
+
 std::string ObjectionToChange() {
     if (IsAwaited(ChosenSet()))
         return Format(Translate("No change is possible until the server has sent %s."), Translate("the alert regions"));
@@ -228,12 +228,13 @@ std::optional<OldBlocks> KeepChangeForServer(std::vector<AlertRegion>& regions) 
     return OldBlocks::Reuse;
 }
 
+void OpenRegionSetAtStart() {
+    AwaitOwnSet(false);
+}
+
 void RegisterRegionSets() {
-    SetStep(LoadStep::AlertRegions, [] { AwaitOwnSet(false); });
-    SetStep(SettingsStep::OpenLocalAlerts, OpenChosenSet);
     SetStep(LoginStep::AwaitAlertRegions, AwaitAtLogin);
     SetStep(EndLoginStep::CloseAlertRegions, CloseAtLogout);
-    SetStep(ShutdownStep::CloseAlertRegions, CloseAlertRegions);
     SetServerFileReader(kOwnTable, TakeOwnSet);
     SetServerFileReader(kCirclesFile, TakeCircles);
 

@@ -14,3 +14,7 @@ std::optional<OldBlocks> KeepChangeForServer(std::vector<AlertRegion>& regions);
 
 // Why the operator cannot change the open set; empty when he can.
 std::string ObjectionToChange();
+
+// Opens the set that the options name, unless the server still has to send it.
+void OpenChosenSet();
+void OpenRegionSetAtStart();

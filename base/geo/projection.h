@@ -66,3 +66,5 @@ int BearingBetween(int32_t lat1, int32_t lon1, int32_t lat2, int32_t lon2);
 // Moves the ends of a segment onto the edges of the rectangle (edges included). False when it lies outside.
 bool ClipSegment(int32_t& x1, int32_t& y1, int32_t& x2, int32_t& y2, int32_t xmin, int32_t ymin, int32_t xmax,
                  int32_t ymax);
+
+constexpr double kKmhPerMetrePerSecond = 3.6;

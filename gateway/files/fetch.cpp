@@ -9,9 +9,11 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/history_fetch.h"
 #include "gateway/files/table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
+#include "gateway/link.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
 #include "model/organisation.h"
@@ -19,9 +21,8 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
+#include "platform/socket_queue.h"
 #include "shell/view/messages.h"
-#include "unitcomm/network/socket_layer.h"
-#include "unitcomm/network/socket_queue.h"
 
 namespace {
 
@@ -198,7 +199,7 @@ bool FetchAnew(const std::string& name) {
     RequestServerFile(name);
     ServeMessagesWhile([&] {
         AskForNext();
-        FlushSocketQueue(gGatewaySocket);
+        FlushGatewaySocket();
         return gGatewayLoggedIn && (IsAsked(name) || IsWaiting(name));
     });
     return gGatewayLoggedIn;

@@ -4,65 +4,21 @@
 #include <algorithm>
 
 #include "base/files.h"
-#include "base/scan.h"
 #include "base/text.h"
 #include "gateway/files/unsent.h"
 #include "gateway/files/users.h"
 #include "gateway/protocol.h"
-#include "integration/plugins/host.h"
-#include "model/login_state.h"
-#include "model/login_steps.h"
 #include "model/operator.h"
-#include "model/options.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/startup/app.h"
-#include "tracks/controls/button_layouts.h"
-#include "tracks/list/list.h"
 
 namespace {
 
-constexpr char kLayoutExtension[] = ".tlb";
 constexpr char kAllLayouts[] = "*.tlb";
 constexpr char kSpecialLayouts[] = "SpecialTlbs";
-
-void TakeView() {
-    LoadAlertSetup();
-}
-
-void TakeSettings() {
-    LoadSettings();
-    gSettingsChanged = 0;
-}
-
-void TakeTerritories() {
-    ReadTerritories();
-    FillTrackListFilters();
-    RefillTrackList();
-}
-
-void TakeTruckTypes() {
-    ReadTruckTypes();
-    gTruckTypesLoaded = true;
-    FillTrackListFilters();
-    RefillTrackList();
-    LayoutTrackControlButtons();
-    RefreshTrackControlButtons();
-    GivePluginsParentWindow();
-}
-
-void TakeLayoutsOfUsers() {
-    gCurrentLayoutFile = LayoutFileOfLevel();
-    for (const OrganisationUser& user : ReadOrganisationUsers()) {
-        if (user.name != gUserName) continue;
-        const std::string layout = user.layout + kLayoutExtension;
-        if (!IsExchangeableFile(layout)) continue;
-        gCurrentLayoutFile = layout;
-        RequestServerFile(layout);
-    }
-}
 
 void TakeSpecialLayouts() {
     for (const std::string& line : ReadTextLines(kSpecialLayouts).value_or(std::vector<std::string>{}))
@@ -78,12 +34,12 @@ constexpr bool kOnRequest = false;
 
 // Data files stand before the table that opens them.
 FileSyncEntry gServerFileTable[] = {
-    {"alerts.stp", kOwnFile, kAtLogin, TakeView},
-    {"settings", kOwnFile, kAtLogin, TakeSettings},
+    {"alerts.stp", kOwnFile, kAtLogin},
+    {"settings", kOwnFile, kAtLogin},
     {"eventManagement", 0, kAtLogin, ReadEventManagement},  // early, for alarms depend on it
-    {"Territor", 0, kAtLogin, TakeTerritories},
-    {"Trucktyp", 0, kAtLogin, TakeTruckTypes},
-    {kUsersFile, 0, kAtLogin, TakeLayoutsOfUsers},
+    {"Territor", 0, kAtLogin},
+    {"Trucktyp", 0, kAtLogin},
+    {kUsersFile, 0, kAtLogin},
     {"track.tlb", 0, kAtLogin},
     {"lev1.tlb", 0, kAtLogin},
     {"lev2.tlb", 0, kAtLogin},
@@ -168,6 +124,8 @@ constexpr const char* kDeletedAtLogout[] = {
     "Trucktyp",
 };
 
+void (*gLayoutReader)(const std::string& name) = nullptr;
+
 FileSyncEntry* FindRow(std::string_view name) {
     for (FileSyncEntry& row : gServerFileTable)
         if (EqualsNoCase(row.name, name)) return &row;
@@ -202,9 +160,13 @@ void SetServerFileReader(const std::string& name, ServerFileReader reader) {
     if (FileSyncEntry* row = FindRow(name)) row->reader = reader;
 }
 
+void SetLayoutReader(void (*reader)(const std::string& name)) {
+    gLayoutReader = reader;
+}
+
 void RunServerFileReader(const std::string& name) {
     if (const FileSyncEntry* row = FindRow(name); row && row->reader) row->reader();
-    if (EqualsNoCase(name, gCurrentLayoutFile) && !gHistoryMode) LayoutTrackControlButtons();
+    if (gLayoutReader && HasExtension(name, kLayoutExtension)) gLayoutReader(name);
 }
 
 FileGroup GroupOfFile(const std::string& name) {
@@ -220,10 +182,6 @@ std::vector<std::string> FilesThatBelongWith(const std::string& name) {
 
 bool IsKeptOnServer(const std::string& name) {
     return FindRow(name) || HasExtension(name, kLayoutExtension);
-}
-
-std::string LayoutFileOfLevel() {
-    return gUserLevel == 1 ? "lev1.tlb" : gUserLevel == 2 ? "lev2.tlb" : "track.tlb";
 }
 
 void DeleteServerFiles() {

@@ -35,8 +35,5 @@ std::vector<std::string> FilesThatBelongWith(const std::string& name);
 // A file with a row, or a button layout.
 bool IsKeptOnServer(const std::string& name);
 
-// The button layout of a user who has none of his own.
-std::string LayoutFileOfLevel();
-
 // Removes the local copies at the end of a log-in, except those that the server does not have yet.
 void DeleteServerFiles();

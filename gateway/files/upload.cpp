@@ -10,14 +10,14 @@
 #include "gateway/files/table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
+#include "gateway/link.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/resource.h"
+#include "platform/socket_queue.h"
 #include "shell/view/messages.h"
-#include "unitcomm/network/socket_layer.h"
-#include "unitcomm/network/socket_queue.h"
 
 namespace {
 

@@ -15,12 +15,13 @@
 #include "model/login_state.h"
 #include "model/network_config.h"
 #include "model/operator.h"
+#include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/messages.h"
-#include "unitcommands/unit_picker.h"
 
 namespace {
 

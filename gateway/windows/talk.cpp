@@ -11,6 +11,7 @@
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "platform/clock.h"
+#include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"

@@ -12,7 +12,6 @@ void CloseGatewayWindows() {
 }
 
 void RegisterGatewayWindows() {
-    RegisterVehicleWindows();
     RegisterAccountWindows();
     RegisterAddressWindows();
     RegisterTalkWindows();

@@ -9,8 +9,6 @@ void ShowTalkLine(const std::string& text);
 // At the end of a log-in: those that need it close.
 void CloseGatewayWindows();
 
-// The parts of RegisterGatewayWindows, each in the file of what it registers.
-void RegisterVehicleWindows();
 void RegisterAccountWindows();
 void RegisterAddressWindows();
 void RegisterTalkWindows();

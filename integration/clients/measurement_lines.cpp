@@ -6,7 +6,6 @@
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "unitcomm/messages/requests.h"
 
 namespace {
 
@@ -51,12 +50,6 @@ void ReportAnalogToDb(int track, std::span<const float> readings, uint32_t time,
                                 DbPosition(latitude, longitude), speed, DbTime(time), value,
                                 DescribeLocation(latitude, longitude), Joined(readings, 2),
                                 gTrackActivity[track].heading));
-}
-
-void RequestUnitAnalogs(int track) {
-    UnitMessage request = BlankUnitMessage(kInputStatusType, kUnitMessageHead + 2);
-    request[kUnitMessageHead] = 1;
-    SendToUnit(track, request);
 }
 
 void ReportFuelTaxToDb(int track, UnitMessageView message) {

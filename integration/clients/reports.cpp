@@ -9,12 +9,15 @@
 #include "integration/clients/server.h"
 #include "integration/plugins/host.h"
 #include "mapobjects/places/location_text.h"
+#include "model/formats.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
+#include "platform/socket_queue.h"
 #include "shell/windows/traffic_log.h"
-#include "unitcomm/network/socket_queue.h"
+
+namespace {}  // namespace
 
 namespace {
 
@@ -59,6 +62,10 @@ std::string AcknowledgementLine(int track, int code) {
 }
 
 }  // namespace
+
+double ZoneHours() {
+    return double(gTimeZoneOffset) / kSecondsPerHour;
+}
 
 void BroadcastDbMessage(const std::string& line) {
     const std::string text = line;  // a plug-in that calls back may change the caller's
@@ -201,4 +208,13 @@ void ReportZRecordToDb(int track, std::string_view data, uint32_t time, int32_t 
                DescribeLocation(latitude, longitude), EscapeField(data), gTrackActivity[track].heading);
     AppendLogLine(TrackLogWindow(track), line);
     BroadcastDbMessage(line);
+}
+
+void BroadcastRegionSettings() {
+    BroadcastDbMessage(RegionSettingsLine());
+}
+
+std::string RegionSettingsLine() {
+    const int clock = gTimeDisplayFlags & kTwelveHourClock ? 12 : 24;
+    return Format("$SETREGION,%.2f,%c,%d,%c\r\n", ZoneHours(), gDateLetter, clock, gDistanceUnit);
 }

@@ -85,8 +85,6 @@ void ReportTemperatureToDb(int track, uint32_t time, std::span<const double> rea
 // unit's own flags.
 void ReportTemperatureLogToDb(int track, const std::array<uint16_t, 4>& values);
 
-// The rest goes to the clients only. A unit sends its analog readings when it is asked for them.
-void RequestUnitAnalogs(int track);
 void ReportAnalogToDb(int track, std::span<const float> readings, uint32_t time, int32_t latitude, int32_t longitude,
                       double speed, double value);
 
@@ -94,3 +92,10 @@ void ReportAnalogToDb(int track, std::span<const float> readings, uint32_t time,
 void ReportFuelTaxToDb(int track, UnitMessageView message);
 void ReportDatedFuelTaxToDb(int track, UnitMessageView message);
 void ReportCRecordToDb(int track, UnitMessageView message);
+
+// Tells the database clients and plug-ins the zone offset, date order, clock and distance unit.
+void BroadcastRegionSettings();
+std::string RegionSettingsLine();
+
+// The operator's time zone.
+double ZoneHours();

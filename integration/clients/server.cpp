@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -10,11 +11,9 @@
 #include "integration/clients/log.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
-#include "requests/clients/keywords.h"
+#include "platform/socket_queue.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
-#include "unitcomm/network/socket_layer.h"
-#include "unitcomm/network/socket_queue.h"
 
 namespace {
 
@@ -116,7 +115,7 @@ void EndLine(DbClientSlot& client) {
     if (std::exchange(client.lineTooLong, false)) return;
     const std::string_view line = bytes.c_str();
     LogDbLineArrived(client.address, secret ? "$***" : line);
-    DispatchDbMessage(client, line);
+    gAnswerDbLine(client, line);
 }
 
 void TakeByte(DbClientSlot& client, char byte) {
@@ -246,4 +245,9 @@ void CloseDbClientsAtExit() {
         DrainSocketQueue(client.socket, std::max(kFarewellMilliseconds - int(GetTickCount() - start), 0));
         FreeSlot(client);
     }
+}
+
+void SendLoggedToSocket(SOCKET socket, std::string_view bytes) {
+    LogDbLinesSent(bytes);
+    QueueSocketData(socket, bytes);
 }

@@ -53,6 +53,9 @@ struct DbClientSlot {
 };
 inline std::array<DbClientSlot, 100> gDbClients;
 
+// Serves a line that a client has sent.
+inline void (*gAnswerDbLine)(DbClientSlot& client, std::string_view line) = [](DbClientSlot&, std::string_view) {};
+
 // Nothing happens while it is open already. Connections wait until the permitted addresses are known.
 void OpenDbListenSocket();
 // The reader of the server's "Validips". While that fails to come, only the program's own account gets in.
@@ -74,3 +77,18 @@ void CloseDbClient(DbClientSlot& client);
 void CloseDbClients();
 // The same at shutdown, where all clients together get six seconds to take their last lines.
 void CloseDbClientsAtExit();
+
+constexpr std::string_view kDbLogOffLine = "$O,logoff\r\n";
+
+struct DbRequest {
+    DbClientSlot& client;
+    std::string_view line;    // without its line end
+    std::string_view fields;  // what follows the keyword and its comma
+};
+
+// Returns the answer: whole lines, or nothing. Most are "$A,<word>,<code>", where no code means done, S that the fields
+// do not fit, T no such track, A that it is not active, N not found, L not logged in, P refused, X logged in already.
+using DbHandler = std::string(const DbRequest& request);
+
+// For database clients: also written to "DbLog.txt" and the monitor window when those are on.
+void SendLoggedToSocket(SOCKET socket, std::string_view bytes);

@@ -1,7 +1,6 @@
 // What the program tells its plug-ins.
 #include <algorithm>
 
-#include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
@@ -11,7 +10,6 @@
 #include "model/options.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
-#include "routes/lines/bus_lines.h"
 
 namespace {
 
@@ -83,31 +81,6 @@ void SendClientTreeRows() {
 
 std::string WholeClientTree() {
     return TreeOf([](const TrackActivity&) { return true; });
-}
-
-void SendAlertStateToPlugins() {
-    std::string names;
-    for (const std::string& name : SortedAlertRegionNames()) names += name + ';';
-    if (!names.empty()) SendToPlugins("Alert Names:" + names);
-
-    for (int track = 0; track < gTrackCount; ++track) {
-        const TrackActivity& activity = gTrackActivity[track];
-        if (gTracks[track].kind != kGatewayTrack || !activity.IsOnLine() || !activity.HasFix()) continue;
-        if (activity.linkState < kLinkOnLine || activity.linkState > kLinkPoweredOff) continue;
-        const std::string region = AlertRegionNameAt(activity.CurrentFix().latitude, activity.CurrentFix().longitude);
-        if (!region.empty()) SendToPlugins(Format("Still In:%s,%s", region, gTracks[track].name));
-    }
-}
-
-void SendDestLineToPlugins() {
-    std::vector<std::string> texts;
-    for (const BusLineRecord& line : gBusLines) {
-        for (const int direction : DirectionsOf(line.name))
-            if (const auto& stops = line.Direction(direction).stops; !stops.empty())
-                texts.push_back(Format("Dest Line:%s, %s", FormatLineName(line.NameOf(direction)), stops.back().name));
-    }
-    std::ranges::for_each(texts, SendToPlugins);
-    SendToPlugins("Dest Line:Last");
 }
 
 void LogToDllLog(const std::string& text, DllLogKind kind) {

@@ -1,6 +1,8 @@
 // The plug-ins that were loaded at start, and the ways to call them. api.h says what each export means.
 #pragma once
 
+#include "shell/ui/tool_bar.h"
+
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -61,15 +63,10 @@ void TellPluginZoneOffset(const PluginRecord& plugin);
 // Once the tracks are listed; the tool buttons of plug-ins work from then on.
 void GivePluginsParentWindow();
 
-// What the plug-ins say of a pixel of the map, in its tool tip.
-void ShowPluginContextInfo(POINT pixel);
-
 // Tell the plug-ins the vehicles by territory (those in service, or all), the alert regions with the vehicles in them,
 // and the destinations of the bus lines.
 void SendClientTreeToPlugins();
 void SendClientTreeRows();
-void SendAlertStateToPlugins();
-void SendDestLineToPlugins();
 
 // The text that SendClientTreeRows tells.
 std::string WholeClientTree();
@@ -77,3 +74,28 @@ std::string WholeClientTree();
 // Adds the text under a dated heading to "dllLog.txt".
 enum class DllLogKind { Before = 0, After = 1, Rule = 3 };
 void LogToDllLog(const std::string& text, DllLogKind kind);
+
+// Tells the plug-ins who drives the vehicle on which route.
+void TellPluginsOfDriver(int track);
+
+// For a track that belongs to a plug-in, which then answers in the program's place. False for any other track.
+bool ShowPluginControlsOf(int track);
+bool ShowPluginStatusOf(int track);
+bool QueryThroughPlugin(int track);
+
+// Starts the schedule planner on a "vehicle", a "block" or a "route".
+void StartPlanner(const char* subject, const std::string& which);
+
+// But for the first, each does what the button of the controls panel with its id does.
+inline constexpr int kToolButtons[] = {kToolClientTree, kToolZpuConfig,   kToolPirandel, kToolFileToServer,
+                                       kToolVimbrel,    kToolVimbrel2,    kToolUkor,     kToolFetchHistory,
+                                       kToolWiFiConfig, kToolFileDownload};
+
+// Those of the tool bar that belong to plug-ins.
+void EnableToolButtons(bool enabled);
+
+// False for a question that the plug-in does not know.
+bool AnswersYes(uint8_t (*question)());
+
+// The argument is the name of a track, or empty.
+void ShowControls(const PluginRecord& plugin, std::string argument);

@@ -1,4 +1,5 @@
 // The layers that the main window draws itself: the maps of the two lists, the edge zones and the cross.
+#include "mapobjects/base_map/map_layers.h"
 #include "mapengine/draw/colours.h"
 #include "mapengine/draw/polygon_layer.h"
 #include "mapengine/draw/raster_map.h"
@@ -8,7 +9,6 @@
 #include "mapengine/version3/drawing.h"
 #include "mapobjects/base_map/shapefile.h"
 #include "mapobjects/places/landmarks.h"
-#include "model/language.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "platform/draw.h"
@@ -23,9 +23,6 @@
 namespace {
 
 constexpr int kBrokenOff = 2;  // by Esc; Space ends only the map being drawn
-
-// Up to these map widths streets are bands with casings.
-constexpr double kWideStreetsScale = 1600, kWideStreetsScaleHebrew = 100000;
 
 constexpr COLORREF kEdgeZoneColour = RGB(214, 228, 253), kEdgeArrowColour = RGB(37, 99, 235);
 constexpr uint8_t kEdgeZoneOpacity = 160;
@@ -127,10 +124,6 @@ void DrawEdgeZones(HDC dc, const RECT& update) {
 
 }  // namespace
 
-bool HasWideStreets(double scale) {
-    return scale <= (gHebrew ? kWideStreetsScaleHebrew : kWideStreetsScale);
-}
-
 int DrawVectorMaps(HDC dc, const RECT& update, bool withNames) {
     const StreetDrawing drawing{.dc = dc,
                                 .window = gMainWindow,
@@ -147,23 +140,7 @@ int DrawVectorMaps(HDC dc, const RECT& update, bool withNames) {
     });
 }
 
-void ExcludeRasterMaps(HDC dc) {
-    const MapBounds view = MainViewBox();
-    for (const RasterMapEntry& map : gRasterMapList) {
-        if (!map.shown || !RasterMapVisible(map, view) || !CanDrawRasterMap(map.path)) continue;
-        const POINT from = MapPixelOf(map.box.north, map.box.west);
-        const POINT to = MapPixelOf(map.box.south, map.box.east);
-        ExcludeClipRect(dc, std::max(from.x, 0), std::max(from.y, 0), std::min(to.x, gViewWidth),
-                        std::min(to.y, gViewHeight));
-    }
-}
-
 void RegisterBaseMapLayers() {
-    SetStep(LoadStep::RoadShields, LoadRoadShields);
-    SetStep(ShutdownStep::FreeRoadShields, FreeRoadShields);
-    SetStep(LoadStep::SymbolLibraries, LoadPictureLibraries);
-    SetStep(ShutdownStep::FreeSymbolLibraries, FreePictureLibraries);
-
     SetPaintLayer(Layer::RasterMaps, DrawRasterMaps);
     SetPaintLayer(Layer::Polygons, [](HDC dc, const RECT& update) { DrawAreas(dc, update, kDrawAreas); });
     SetPaintLayer(Layer::ShapefileAreas, [](HDC dc, const RECT& update) { DrawShapefile(dc, update, true); });

@@ -1,5 +1,7 @@
 // When the three databases of the object document are opened, saved and closed: with the program, with the log-in, and
 // by the operator's commands.
+#include "mapobjects/objects/document_files.h"
+
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/login.h"
@@ -80,12 +82,6 @@ void TakeFromServer(const Database& database) {
     RedrawMap();
 }
 
-// The buttons follow the menu, which is grey without a log-in.
-void EnableObjectButtons() {
-    for (int button : {kToolAddIcon, kToolRemoveIcon, kToolAddShape, kToolRemoveShape, kToolAddText, kToolRemoveText})
-        EnableToolButton(button, gGatewayLoggedIn);
-}
-
 // Whoever logs in finds his own objects on the map, whatever document was open before.
 void ReturnToServerDocument() {
     if (IsServerDocument() || !std::ranges::all_of(kDatabases, [](const Database* one) { return Save(*one); })) return;
@@ -102,28 +98,36 @@ void AwaitServerFiles() {
     EnableObjectButtons();
 }
 
-void SetSteps(const Database& database, LoadStep load, SaveWorkStep save, EndLoginStep end, ShutdownStep shutdown) {
-    SetStep(load, database.open);
+void SetSteps(const Database& database, SaveWorkStep save, EndLoginStep end) {
     SetStep(save, [&] { Save(database); });
     SetStep(end, [&] {
         database.close();
         EnableObjectButtons();
     });
-    SetStep(shutdown, [&] {
-        OfferSave(database);
-        database.close();
-    });
 }
 
 }  // namespace
 
+void EnableObjectButtons() {
+    for (int button : {kToolAddIcon, kToolRemoveIcon, kToolAddShape, kToolRemoveShape, kToolAddText, kToolRemoveText})
+        EnableToolButton(button, gGatewayLoggedIn);
+}
+
+void OpenObjectDatabases() {
+    for (const Database* database : kDatabases) database->open();
+}
+
+void CloseObjectDatabases() {
+    for (const Database* database : kDatabases) {
+        OfferSave(*database);
+        database->close();
+    }
+}
+
 void RegisterObjectDocument() {
-    SetSteps(kIcons, LoadStep::ClientObjects, SaveWorkStep::ClientObjects, EndLoginStep::CloseClientObjects,
-             ShutdownStep::CloseClientObjects);
-    SetSteps(kShapes, LoadStep::Shapes, SaveWorkStep::Shapes, EndLoginStep::CloseShapes, ShutdownStep::CloseShapes);
-    SetSteps(kTexts, LoadStep::TextLabels, SaveWorkStep::TextLabels, EndLoginStep::CloseTextLabels,
-             ShutdownStep::CloseTextLabels);
-    SetStep(StartStep::EnableObjectButtons, EnableObjectButtons);
+    SetSteps(kIcons, SaveWorkStep::ClientObjects, EndLoginStep::CloseClientObjects);
+    SetSteps(kShapes, SaveWorkStep::Shapes, EndLoginStep::CloseShapes);
+    SetSteps(kTexts, SaveWorkStep::TextLabels, EndLoginStep::CloseTextLabels);
     SetStep(LoginStep::AwaitObjects, AwaitServerFiles);
     SetServerFileReader("client.idb", [] { TakeFromServer(kIcons); });
     SetServerFileReader("client.sdb", [] { TakeFromServer(kShapes); });

@@ -16,6 +16,16 @@ void OpenShapeEditor(HWND owner, const std::optional<ShapeRow>& row = {});
 // Lets the operator drag the icon at that pixel of the map, if there is one.
 void PickIconForDrag(int x, int y);
 
+// For a double click, and for "Edit the selected item". False when no shown object of that kind lies at the mark.
+bool ShowInfoOfIconAtMark();
+bool ModifyShapeAtMark();
+bool EditIconAtMark();
+bool EditShapeAtMark();
+bool EditTextAtMark();
+
+// As at every start.
+void ShowTextLabels();
+
 // The shape as its open editor has it; null when there is none.
 const ShapeRow* EditedShape();
 

@@ -117,7 +117,12 @@ void RegisterIcons() {
     SetSourceCommand(kCmdNearestIcon, GoToNearestIcon);
     SetSourceCommand(kCmdHideIcons, ToggleIconSourceShown);
     SetSourceCommand(kCmdIconNames, ToggleIconSourceNames);
+}
 
-    SetStep(DoubleClickStep::ShowIconInfo, [] { return WithShownIconAt(MarkedPixel(), LocateIconInAccess); });
-    SetStep(EditStep::Icon, [] { return WithShownIconAt(MarkedPixel(), Edit); });
+bool ShowInfoOfIconAtMark() {
+    return WithShownIconAt(MarkedPixel(), LocateIconInAccess);
+}
+
+bool EditIconAtMark() {
+    return WithShownIconAt(MarkedPixel(), Edit);
 }

@@ -7,8 +7,8 @@
 #include "mapobjects/tables/icon_sources.h"
 #include "model/language.h"
 #include "platform/dialog.h"
-#include "search/typed_address.h"
 #include "shell/main_window/commands.h"
+#include "shell/ui/field_helpers.h"
 
 namespace {
 

@@ -113,7 +113,12 @@ void RegisterShapes() {
     SetCommand(kCmdGoToShape, OpenGotoShapeDialog);
     SetCommand(kCmdNearestShape, GoToNearestShape);
     SetCommand(kCmdHideShapes, ToggleShapeDisplay);
+}
 
-    SetStep(DoubleClickStep::ModifyShape, [] { return WithShownShapeAtMark(ModifySelectedShape); });
-    SetStep(EditStep::Shape, [] { return WithShownShapeAtMark(Edit); });
+bool ModifyShapeAtMark() {
+    return WithShownShapeAtMark(ModifySelectedShape);
+}
+
+bool EditShapeAtMark() {
+    return WithShownShapeAtMark(Edit);
 }

@@ -136,9 +136,13 @@ void RegisterTextLabels() {
     SetCommand(kCmdEditText, [] { ShowModifyTextDialog(true); });
     SetCommand(kCmdDeleteText, DeleteTextLabelAt);
     SetCommand(kCmdHideTexts, ToggleRegionNameDisplay);
-    SetStep(EditStep::TextLabel, [] { return gTextLabelsShown && ShowModifyTextDialog(false); });
-    SetStep(StartStep::ShowTextLabels, [] {
-        gTextLabelsShown = false;
-        ToggleRegionNameDisplay();
-    });
+}
+
+bool EditTextAtMark() {
+    return gTextLabelsShown && ShowModifyTextDialog(false);
+}
+
+void ShowTextLabels() {
+    gTextLabelsShown = false;
+    ToggleRegionNameDisplay();
 }

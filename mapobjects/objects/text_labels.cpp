@@ -7,6 +7,7 @@
 
 #include "mapengine/store/heap_file.h"
 #include "model/language.h"
+#include "platform/window.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/messages.h"
 

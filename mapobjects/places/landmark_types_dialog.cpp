@@ -10,6 +10,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/settings/dialogs.h"
 #include "shell/startup/app.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/relay.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/messages.h"

@@ -91,8 +91,6 @@ void DrawMapLandmarks(const std::string& mapPath, HDC dc, const RECT& update) {
 }
 
 void RegisterLandmarks() {
-    SetStep(LoadStep::Landmarks, [] { gLandmarks = LoadMapLandmarks(""); });
-    SetStep(ShutdownStep::FreeLandmarks, [] { gLandmarks.clear(); });
     SetPaintLayer(Layer::Landmarks, [](HDC dc, const RECT& update) {
         if (AreLandmarksShown()) DrawLandmarks(gLandmarks, dc, update);
     });

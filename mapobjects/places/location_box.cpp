@@ -1,20 +1,20 @@
 // Puts places into controls and into the status line, with the gateway's help where no map knows them.
 #include <map>
 
-#include "alerts/regions/regions.h"
 #include "gateway/protocol.h"
 #include "gateway/services.h"
 #include "mapengine/legend.h"
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/places/overlays.h"
+#include "mapobjects/register.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/steps.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/street_finder.h"
-#include "unitcommands/entities/window.h"
 
 namespace {
 
@@ -53,14 +53,10 @@ std::string PlaceOfMarkedPoint() {
     return place;
 }
 
-// While a region is being made, a named area at the mark can be taken for its shape.
-void OfferAreaAsRegion() {
-    if (!FindDialog(kEntitiesWindow) && !FindDialog("EDITALERT")) return;
-    const auto area = FindAreaForPoint(gMapCentreLat, gMapCentreLon);
-    if (!area || area->pointCount == 0 || area->name.empty()) return OfferAreaToUnit({}, "");
-    const std::vector<GeoPoint> points = ReadPolygonPoints(gVectorMapList[area->map].path, area->recordNumber);
-    OfferAreaToUnit(points, area->name);
-    SetCurrentRegionFromPolygon(points, area->name);
+void UpdateLocationBox() {
+    if (!gStatusLine) return;
+    SetWindowText(gStatusLine, FormatCoordinates(gMapCentreLat, gMapCentreLon) + "->");
+    ShowPlaceOrAsk(gStatusLine, kWholeControl, {gMapCentreLat, gMapCentreLon}, PlaceOfMarkedPoint());
 }
 
 }  // namespace
@@ -82,9 +78,12 @@ void HandlePlaceAnswer(std::string_view packet) {
     SetOrAppendWindowText(asker.first, asker.second, UnitMessageView(AsText(body.Rest())).text(0, kLongestPlace));
 }
 
-void UpdateLocationBox() {
-    if (!gStatusLine) return;
-    SetWindowText(gStatusLine, FormatCoordinates(gMapCentreLat, gMapCentreLon) + "->");
-    ShowPlaceOrAsk(gStatusLine, kWholeControl, {gMapCentreLat, gMapCentreLon}, PlaceOfMarkedPoint());
-    OfferAreaAsRegion();
+NamedArea NamedAreaAtMark() {
+    const auto area = FindAreaForPoint(gMapCentreLat, gMapCentreLon);
+    if (!area || area->pointCount == 0 || area->name.empty()) return {};
+    return {area->name, ReadPolygonPoints(gVectorMapList[area->map].path, area->recordNumber)};
+}
+
+void RegisterStatusLine() {
+    SetStep(PlaceStep::ShowInStatusLine, UpdateLocationBox);
 }

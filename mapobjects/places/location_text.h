@@ -3,7 +3,9 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
+#include "base/geo/projection.h"
 #include "platform/types.h"
 
 // Five escaped fields for reports: area, house number, street, city, map. Where the street has no city, the nearest
@@ -30,5 +32,9 @@ constexpr uint16_t kWholeControl = 0xFFFF;
 void SetLocationText(HWND control, int32_t latitude, int32_t longitude, uint16_t row = kWholeControl);
 void HandlePlaceAnswer(std::string_view packet);
 
-// Makes the status line say where the marked point is.
-void UpdateLocationBox();
+// The area of the map under the marked point; without a name when there is none.
+struct NamedArea {
+    std::string name;
+    std::vector<GeoPoint> points;
+};
+NamedArea NamedAreaAtMark();

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "gateway/packets.h"
+#include "gateway/services.h"
 #include "mapengine/draw/colours.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/polygon_geometry.h"
@@ -14,11 +15,18 @@
 #include "mapobjects/places/overlay_records.h"
 #include "mapobjects/register.h"
 #include "model/login_steps.h"
+#include "platform/clock.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
 
 namespace {
+
+void RequestServerMap() {
+    const GeoPoint southWest = MapPointAt({0, gViewHeight});
+    const GeoPoint northEast = MapPointAt({gViewWidth, 0});
+    SendGatewayPacket31(southWest.lat, southWest.lon, northEast.lat, northEast.lon, TruncateInt(gMapScale));
+}
 
 constexpr double kCloseScale = 1600;  // up to this map width streets are drawn at once, as bands with markers
 constexpr DWORD kRedrawDelay = 250;
@@ -180,4 +188,10 @@ void RegisterOverlays() {
     SetGatewayPacketHandler(PacketType::OverlayMarkers,
                             [](std::string_view packet) { DrawOverlayMarkers(AsBytes(packet)); });
     SetStep(EndLoginStep::FreeOverlays, FreeOverlayObjects);
+    SetStep(ViewStep::RequestServerMap, RequestServerMap);
+}
+
+void SendGatewayPacket31(int32_t south, int32_t west, int32_t north, int32_t east, int32_t scale) {
+    FreeOverlayObjects();  // the answer brings those of the new view
+    SendToServer(PacketType::ViewRequest, ByteWriter().U32(south).U32(west).U32(north).U32(east).U32(scale));
 }

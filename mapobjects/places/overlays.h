@@ -1,6 +1,7 @@
 // Areas and streets that the gateway sends to be drawn over the base map, and the street names they give.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -17,3 +18,6 @@ void RedrawPendingOverlays();
 
 // "Area: 12 Street, Place, Place" of the nearest street that was sent; none when no street is near.
 std::optional<std::string> GetStreetNameAt(int32_t lat, int32_t lon);
+
+// Asks for overlays of a view that no vector map covers; the scale is the view's width in metres.
+void SendGatewayPacket31(int32_t south, int32_t west, int32_t north, int32_t east, int32_t scale);

@@ -12,6 +12,7 @@
 #include "shell/settings/dialogs.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
 #include "shell/view/messages.h"
 #include "shell/view/street_finder.h"
 
@@ -53,7 +54,7 @@ bool Rename(HWND dialog) {
     else if (!RenameInFile(GetDlgItemText(dialog, kOldNameText), name))
         TellFileNotWritten(dialog, gCityFile);
     ForgetFoundStreets();
-    UpdateLocationBox();
+    ShowMarkedPlace();
     return true;
 }
 

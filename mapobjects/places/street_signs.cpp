@@ -147,5 +147,5 @@ void ZoomToItemExtent() {
     const double width = std::max(across, down) * gMapScale;
     SetMapCentre(std::midpoint(box.south, box.north), std::midpoint(box.west, box.east));
     ZoomMapTo(width + width * kZoomMarginPixels / gViewWidth);
-    UpdateLocationBox();
+    ShowMarkedPlace();
 }

@@ -3,14 +3,18 @@
 
 #include "mapobjects/register.h"
 #include "model/login_steps.h"
+#include "model/options.h"
+#include "platform/menu.h"
+#include "platform/resource.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/context_menu.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/map_view.h"
-#include "shell/view/mouse_tools.h"
-#include "tracks/drawing/map_hits.h"
 
 namespace {
+
+constexpr int kNearestText = 1125, kMoveTrailerText = 1300;
 
 bool gLayerOpen = false;
 RecordTable<NamedPointRecord> gNamedPoints;
@@ -42,12 +46,6 @@ bool IsMapNoteAtScreenPoint(int x, int y) {
     return FindMapNoteAtScreenPoint(x, y).has_value();
 }
 
-bool OfferTrailerMenu() {
-    if (!FindNamedPointAtScreenPoint(gMarkedPointX, gMarkedPointY)) return false;
-    ShowTrailerPopupMenu(gMarkedPointX, gMarkedPointY);
-    return true;
-}
-
 // Returns its name; empty when there is none.
 std::string RemovePointAtMark() {
     const auto point = FindNamedPointAtScreenPoint(gMarkedPointX, gMarkedPointY);
@@ -57,6 +55,12 @@ std::string RemovePointAtMark() {
 }
 
 }  // namespace
+
+bool OfferTrailerMenu() {
+    if (!FindNamedPointAtScreenPoint(gMarkedPointX, gMarkedPointY)) return false;
+    ShowTrailerPopupMenu(gMarkedPointX, gMarkedPointY);
+    return true;
+}
 
 void ResetNamedPointsAndMapNotes() {
     CloseNamedPointLayer();
@@ -126,14 +130,27 @@ void OfferQueryMenu(int x, int y) {
 }
 
 void RegisterNamedPoints() {
-    SetStep(LoadStep::NamedPoints, ResetNamedPointsAndMapNotes);
     SetStep(LoginStep::ResetNamedPoints, ResetNamedPointsAndMapNotes);
     SetStep(EndLoginStep::ClearNamedPoints, CloseNamedPointLayer);
     SetPaintLayer(Layer::NamedPoints, [](HDC dc, const RECT& update) { DrawPointObjects(dc, update, gNamedPoints); });
     SetPaintLayer(Layer::MapNotes, DrawMapNotes);
 
-    SetStep(MenuStep::TrailerMenu, OfferTrailerMenu);
     SetCommand(kCmdClearQuery, ResetNamedPointsAndMapNotes);
     SetCommand(kCmdMoveTrailer, [] { gPendingTrailer = RemovePointAtMark(); });
     SetCommand(kCmdRemoveNamedPoint, RemovePointAtMark);
+}
+
+void ShowTrackPopupMenu(int x, int y) {
+    const HMENU menu = CreatePopupMenu();
+    AddItem(menu, kCmdUpdateQuery, Translate("Update"));
+    AddItem(menu, kCmdNewQuery, Translate("Crystal Query"));
+    AddItem(menu, kCmdClearQuery, Translate("Clear Query"));
+    if (gNearestTrackOption) AddItem(menu, kCmdNearestUnits, kNearestText);
+    ShowMenu(menu, {x, y});
+}
+
+void ShowTrailerPopupMenu(int x, int y) {
+    const HMENU menu = CreatePopupMenu();
+    AddItem(menu, kCmdMoveTrailer, kMoveTrailerText);
+    ShowMenu(menu, {x, y});
 }

@@ -46,3 +46,10 @@ std::optional<MapNoteRecord> FindMapNoteAtScreenPoint(int x, int y);
 void OfferQueryMenu(int x, int y);
 
 inline constexpr int kPointReach = 10;  // pixels
+
+// The menus for database queries and for a trailer; x and y are pixels of the map.
+void ShowTrackPopupMenu(int x, int y);
+void ShowTrailerPopupMenu(int x, int y);
+
+// At the marked point. False when there is no trailer.
+bool OfferTrailerMenu();

@@ -82,7 +82,13 @@ void ToggleLayer(uint8_t& option, int command, uint8_t& other, int otherCommand)
     RedrawMap();
 }
 
-// Also when the option is on from the last log-in, for the layer has been emptied since.
+void ResetStopsLayer(bool open) {
+    gLayerOpen = open;
+    gStops.clear();
+}
+
+}  // namespace
+
 void ShowStoredLayers() {
     if (gAllStopsStored) {
         gAllStopsShown = kOptionOff;
@@ -94,13 +100,6 @@ void ShowStoredLayers() {
     }
     if (!gAllStopsStored && !gMarkedStopsStored && AreStopsShown()) ExchangeAndLoad();
 }
-
-void ResetStopsLayer(bool open) {
-    gLayerOpen = open;
-    gStops.clear();
-}
-
-}  // namespace
 
 const std::vector<StopRecord>& Stops() {
     return gStops;
@@ -136,7 +135,6 @@ std::optional<StopRecord> FindStopAtScreenPoint(int x, int y) {
 void RegisterStops() {
     SetStep(LoginStep::ResetStops, [] { ResetStopsLayer(true); });
     SetStep(EndLoginStep::ClearStops, [] { ResetStopsLayer(false); });
-    SetStep(SettingsStep::ShowStopLayers, ShowStoredLayers);
     SetServerFileReader(kStopFile, LoadStopList);
     SetPaintLayer(Layer::Stops, DrawStops);
     SetCommand(kCmdAllStops, ToggleAllStopsLayer);

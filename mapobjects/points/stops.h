@@ -30,3 +30,6 @@ void ToggleMarkedStopsLayer();
 
 // The first within 10 pixels; nothing when that one is hidden.
 std::optional<StopRecord> FindStopAtScreenPoint(int x, int y);
+
+// As the settings have it.
+void ShowStoredLayers();

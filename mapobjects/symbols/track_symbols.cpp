@@ -3,8 +3,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
-#include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "mapengine/draw/colours.h"
 #include "mapengine/draw/palette.h"
@@ -14,7 +14,6 @@
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/window.h"
-#include "tracks/drawing/fixes.h"
 
 namespace {
 
@@ -49,7 +48,7 @@ COLORREF StatusColour(const TrackActivity& activity, COLORREF colour) {
     const int manual = activity.manualStatus;
     if (manual == 2 || manual == 9 || manual == 10) return of(manual);
     const PositionFix fix = activity.CurrentFix();
-    if (activity.HasFix() && IsInParkingOrIpRegion(fix.latitude, fix.longitude)) return of(kParked);
+    if (activity.HasFix() && gIsParkingPlace && gIsParkingPlace(fix.latitude, fix.longitude)) return of(kParked);
     if (activity.routeActive == 0) return of(activity.openTasks > 0 ? kHasTasks : kIdle);
     return activity.offScheduleFlag < kScheduleStates ? of(kBySchedule[activity.offScheduleFlag]) : colour;
 }
@@ -216,4 +215,9 @@ void DrawOwnerListItem(const DRAWITEMSTRUCT& item, COLORREF colour) {
 void DrawOwnerListBackground(const DRAWITEMSTRUCT& item, COLORREF colour) {
     FillSolidRect(item.hDC, item.rcItem, GetSysColor(COLOR_WINDOW));
     DrawNumberedSymbol(item, GetWindowText(item.hwndItem), colour);
+}
+
+std::optional<double> HeadingAngle(const TrackActivity& activity) {
+    if (activity.heading < 0 || !(gTrackDisplayFlags & kShowDirection)) return {};
+    return (activity.heading * 2 - 90) * std::numbers::pi / 180;
 }

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "model/track_types.h"
 #include "platform/controls.h"
 
 constexpr int kStopMarkSymbol = -100;
@@ -64,3 +65,10 @@ SIZE GetTrackBitmapSize(int symbol);
 void DrawColourSwatchItem(const DRAWITEMSTRUCT& item, COLORREF colour);
 void DrawOwnerListItem(const DRAWITEMSTRUCT& item, COLORREF colour);
 void DrawOwnerListBackground(const DRAWITEMSTRUCT& item, COLORREF colour);
+
+// The arrow from the middle of a live track's symbol: radians clockwise from east, nothing when none is shown.
+constexpr int kHeadingLength = 20;
+std::optional<double> HeadingAngle(const TrackActivity& activity);
+
+// Whether vehicles at that place are parked and not idle. The alert regions know.
+inline bool (*gIsParkingPlace)(int32_t latitude, int32_t longitude) = nullptr;

@@ -6,7 +6,6 @@
 #include "base/scan.h"
 #include "model/language.h"
 #include "platform/dialog.h"
-#include "requests/dde/server.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 

@@ -9,6 +9,7 @@
 #include "mapobjects/tables/conversation.h"
 #include "model/steps.h"
 #include "platform/menu.h"
+#include "platform/window.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
@@ -154,8 +155,9 @@ void RegisterObjectTables() {
     SetStep(ViewStep::ForgetShapeAnswers, [] {
         for (ObjectTable& table : gShapeTables.tables) table.viewAnswer.reset();
     });
-    SetStep(QuitStep::CloseObjectTables, [] {
-        for (ObjectTableList* list : {&gIconTables, &gShapeTables})
-            while (!list->tables.empty()) Remove(*list, list->tables.back());
-    });
+}
+
+void RemoveObjectTables() {
+    for (ObjectTableList* list : {&gIconTables, &gShapeTables})
+        while (!list->tables.empty()) Remove(*list, list->tables.back());
 }

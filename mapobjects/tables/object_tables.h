@@ -47,6 +47,8 @@ extern ObjectTableList gIconTables, gShapeTables;
 void AddOrRemoveIconTable(const std::string& announcement, char operation);
 void AddOrRemoveShapeTable(const std::string& announcement, char operation);
 
+void RemoveObjectTables();
+
 void MinimizeIconTableWindows();
 void MinimizeShapeTableWindows();
 

@@ -14,6 +14,7 @@
 #include "receivers/tsip.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/ports/io.h"
+#include "unitcomm/ports/table.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 
 #include "alerts/regions/regions.h"
 #include "base/files.h"
+#include "integration/clients/server.h"
 #include "model/track_tables.h"
 #include "requests/clients/handlers.h"
 #include "shell/view/file_choosers.h"

@@ -5,6 +5,7 @@
 
 #include "base/files.h"
 #include "integration/clients/reports.h"
+#include "integration/clients/server.h"
 #include "requests/clients/handlers.h"
 #include "requests/clients/line_request.h"
 #include "routes/lines/diagram.h"

@@ -3,6 +3,7 @@
 
 #include "base/files.h"
 #include "base/geo/angles.h"
+#include "integration/clients/server.h"
 #include "model/track_tables.h"
 
 std::string DbAnswer(std::string_view word, std::string_view code) {

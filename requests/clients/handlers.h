@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "integration/clients/fields.h"
-#include "requests/clients/keywords.h"
+#include "integration/clients/server.h"
 
 // "$A,<word>,<code>"
 std::string DbAnswer(std::string_view word, std::string_view code = {});

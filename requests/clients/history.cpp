@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "integration/clients/reports.h"
+#include "integration/clients/server.h"
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"

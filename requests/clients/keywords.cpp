@@ -2,9 +2,9 @@
 #include "requests/clients/keywords.h"
 
 #include <algorithm>
-#include <cassert>
 
 #include "requests/clients/handlers.h"
+#include "unitcommands/lists/requests.h"
 
 namespace {
 
@@ -24,9 +24,16 @@ std::string SayNothing(const DbRequest&) {
     return {};
 }
 
+std::string HandleGeoTicket(const DbRequest& request) {
+    return HandleGeoTicketMessage(request.fields);
+}
+
+std::string HandleListMessage(const DbRequest& request) {
+    return HandleUnitListMessage(request.fields);
+}
+
 // The first row that a line begins with takes it, so each keyword stands before the shorter ones that it begins with.
-// The rows without a handler are filled by the folder that serves them.
-Keyword gKeywords[] = {
+constexpr Keyword kKeywords[] = {
     {"$Analog", HandleDbAnalogRequest},
     {"$Alert", HandleAlertTest},
     {"$Active-Window", HandleActivateWindow},
@@ -54,7 +61,7 @@ Keyword gKeywords[] = {
     {"$Get-AirTime", HandleGetAirTime},
     {"$Get-Distance", HandleGetDistance},
     {"$Get-Switch-Text", HandleGetSwitchText},
-    {"$GeoTicket"},
+    {"$GeoTicket", HandleGeoTicket},
     {"$G", HandleDbPositionRequest},
     {"$H", HandleHistoryQuery},
     {"$InitDiagram", HandleInitDiagram},
@@ -118,14 +125,14 @@ Keyword gKeywords[] = {
     {"$ZPU-Alert-Activate", HandleActivateUnitAlert},
     {"$ZPU-Alert-Send", HandleSendUnitAlert},
     {"$ZPU-CHLIST-MSG", HandleChannelListMessage},
-    {"$ZPU-LIST"},
+    {"$ZPU-LIST", HandleListMessage},
     {"$ZPU-LOG", HandleUnitLogRequest},
     {"$Z", HandleDbZoomToArea},
 };
 
 Keyword KeywordOf(std::string_view line) {
-    const auto found = std::ranges::find_if(gKeywords, [&](const Keyword& row) { return line.starts_with(row.text); });
-    return found == std::end(gKeywords) ? Keyword{} : *found;
+    const auto found = std::ranges::find_if(kKeywords, [&](const Keyword& row) { return line.starts_with(row.text); });
+    return found == std::end(kKeywords) ? Keyword{} : *found;
 }
 
 std::string Answer(DbClientSlot& client, std::string_view line) {
@@ -148,14 +155,8 @@ void DispatchDbMessage(DbClientSlot& client, std::string_view line) {
     if (client.connection == connection) SendToDbClient(client, answer);
 }
 
-void SetDbKeywordHandler(std::string_view keyword, DbHandler* handler) {
-    const auto row = std::ranges::find(gKeywords, keyword, &Keyword::text);
-    assert(row != std::end(gKeywords));
-    row->handler = handler;
-}
-
 std::vector<std::string_view> DbKeywords() {
     std::vector<std::string_view> keywords;
-    for (const Keyword& row : gKeywords) keywords.push_back(row.text);
+    for (const Keyword& row : kKeywords) keywords.push_back(row.text);
     return keywords;
 }

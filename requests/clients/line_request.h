@@ -1,8 +1,8 @@
 // The requests whose fields are a number, the name of a bus line, and 'F' or 'B' for its direction.
 #pragma once
 
-#include "requests/clients/keywords.h"
-#include "routes/lines/bus_lines.h"
+#include "integration/clients/server.h"
+#include "model/bus_lines.h"
 
 inline constexpr char kNoLines[] = "No Lines";
 

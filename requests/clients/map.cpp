@@ -1,7 +1,9 @@
 // The requests that move the operator's map, and put signs, points and notes on it.
 #include "base/files.h"
+#include "integration/clients/server.h"
 #include "mapobjects/places/labels.h"
 #include "mapobjects/points/named_points.h"
+#include "model/field_escape.h"
 #include "requests/clients/handlers.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/byte_writer.h"
+#include "integration/clients/server.h"
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "requests/clients/handlers.h"

@@ -6,14 +6,16 @@
 #include "alerts/events/events.h"
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
+#include "integration/clients/server.h"
 #include "integration/plugins/host.h"
+#include "model/field_escape.h"
 #include "model/track_tables.h"
 #include "requests/clients/handlers.h"
 #include "routes/schedules/line_schedule.h"
-#include "shell/settings/dialogs.h"
 #include "shell/startup/app.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/list/list.h"
+#include "tracks/setup/server_tracks.h"
 #include "unitcommands/dispatch/notices.h"
 
 namespace {

@@ -4,6 +4,8 @@
 #include "base/files.h"
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
+#include "integration/clients/server.h"
+#include "model/organisation.h"
 #include "requests/clients/handlers.h"
 
 std::string HandleRouteServerLogin(const DbRequest& request) {

@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "gateway/login.h"
+#include "integration/clients/server.h"
+#include "model/field_escape.h"
 #include "model/login_state.h"
 #include "requests/clients/handlers.h"
 

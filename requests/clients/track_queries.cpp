@@ -1,9 +1,11 @@
 // The requests by which a client asks which vehicles there are, and where.
 #include "base/text.h"
-#include "gateway/services.h"
+#include "integration/clients/server.h"
 #include "mapobjects/places/location_text.h"
+#include "model/field_escape.h"
 #include "model/track_tables.h"
 #include "requests/clients/handlers.h"
+#include "tracks/controls/activation.h"
 #include "tracks/link.h"
 #include "tracks/status/readings.h"
 #include "unitcomm/messages/requests.h"

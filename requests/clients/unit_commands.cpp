@@ -2,11 +2,11 @@
 #include "unitcommands/dispatch/unit_commands.h"
 
 #include "base/byte_writer.h"
-#include "gateway/services.h"
-#include "integration/clients/reports.h"
+#include "integration/clients/server.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
 #include "requests/clients/handlers.h"
+#include "tracks/controls/activation.h"
 #include "tracks/link.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/satellite/station.h"

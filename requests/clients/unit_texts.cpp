@@ -1,6 +1,8 @@
 // The requests that send a vehicle texts: for its driver, its terminal or its printer.
 #include "base/byte_writer.h"
 #include "base/files.h"
+#include "integration/clients/server.h"
+#include "model/field_escape.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "requests/clients/handlers.h"

@@ -1,16 +1,32 @@
 // The commands of the main window that open the companion application's forms and reports.
+#include "requests/dde/companion_commands.h"
+
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "base/scan.h"
 #include "integration/companion.h"
 #include "mapobjects/places/location_text.h"
+#include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/messages.h"
+
+namespace {
+
+constexpr char kWindowTitle[] = "Kelvo - Microsoft Visual FoxPro";
+constexpr int kActivateAllButton = 1063;
+
+bool SendCompanionLogin() {
+    return DdeExecute(ConnectCompanionDb(true), Format("PASSWORD %s, %s, %d", gUserName, gUserPassword, gUserLevel));
+}
+
+}  // namespace
 
 namespace {
 
@@ -191,4 +207,24 @@ void RegisterCompanionCommands() {
     SetCompanionCommand(kFivePositions, SendFivePositions);
     SetCompanionCommand(kActiveTracks, [] { RegisteredDialogBox("DBACTIVETRACKS", gMainWindow); });
     SetCompanionCommand(kSetupTracks, [] { RegisteredDialogBox("DBSETUPTRACKS", gMainWindow); });
+}
+
+void CompanionDbConnected() {
+    const std::vector<HWND> windows = TopLevelWindows();
+    const auto found = std::ranges::find(windows, kWindowTitle, GetWindowText);
+    if (found == windows.end()) return PostIncomingMessage("Kelvo registered, but he's not there", kTransientMessage);
+    gCompanionWindow = *found;
+    PostIncomingMessage("Kelvo Database is running!!!!", kTransientMessage);
+    ShowWindow(gMainWindow, SW_SHOW);
+    RedrawMap();
+    SetActiveWindow(gMainWindow);
+
+    SendCompanionLogin();
+    SendDateFormatToCompanionDb(gDateLetter);
+    SendSwitchText();
+    if (gAutoActivateUnits == kOptionOn) {
+        CheckCommand(kCmdAutoActivate, true);
+        PostMessage(gTrackControlsWindow, WM_COMMAND, kActivateAllButton);
+    }
+    ReturnAllCompanionCommands();
 }

@@ -7,6 +7,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
+#include "requests/dde/companion_commands.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "tracks/link.h"

@@ -4,8 +4,8 @@
 #include "base/scan.h"
 #include "mapobjects/map_places.h"
 #include "mapobjects/places/location_text.h"
+#include "platform/dde.h"
 #include "platform/dialog.h"
-#include "requests/dde/server.h"
 #include "search/geocode.h"
 #include "shell/ui/placement.h"
 

@@ -13,7 +13,8 @@
 #include "model/options.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
-#include "platform/dialog.h"
+#include "platform/clock.h"
+#include "requests/dde/companion_commands.h"
 #include "requests/register.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/history/reports.h"
@@ -113,28 +114,13 @@ void UnregisterDdeServer() {
     DdeUninitialize(instance);
 }
 
-bool PokeDdeItem(const std::string& service, const std::string& topic, const std::string& item,
-                 const std::string& text) {
-    const HCONV conversation = DdeConnect(gDdeInstance, service, topic);
-    DdePoke(conversation, item, text);
-    DdeDisconnect(conversation);
-    return conversation != nullptr;
-}
-
-bool ConfirmExitWithPreview() {
-    if (gCloseAllowed) return false;
-    MessageBox(gMainWindow, "You must close the preview window before exiting the program", "", MB_ICONINFORMATION);
-    return true;
+void StartCompanion() {
+    if (!gCompanionEnabled) return;
+    RegisterDdeServer();
+    LaunchCompanionDb();
 }
 
 void RegisterDde() {
-    SetStep(StartStep::StartCompanion, [] {
-        if (!gCompanionEnabled) return;
-        RegisterDdeServer();
-        LaunchCompanionDb();
-    });
-    SetStep(QuitStep::DisconnectCompanionDb, DisconnectCompanionDb);
-    SetStep(ShutdownStep::UnregisterDdeServer, UnregisterDdeServer);
     RegisterCompanionCommands();
     RegisterCompanionLists();
 }

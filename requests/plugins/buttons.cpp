@@ -1,18 +1,21 @@
 // The buttons that belong to plug-ins, and what the panel asks of a plug-in that owns a track.
+#include "requests/plugins/buttons.h"
+
+#include <algorithm>
+
+#include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "gateway/server_files.h"
+#include "integration/plugins/api.h"
 #include "integration/plugins/host.h"
+#include "model/bus_lines.h"
 #include "model/language.h"
 #include "model/login_state.h"
-#include "model/network_config.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "platform/file.h"
-#include "platform/process.h"
 #include "routes/lines/bus_lines.h"
 #include "tracks/controls/commands.h"
-#include "tracks/controls/panel.h"
 #include "tracks/register.h"
 
 namespace {
@@ -89,19 +92,6 @@ constexpr PluginButton kPluginButtons[] = {
     {2277, "Exceptions", 0},
 };
 
-bool AnswersYes(uint8_t (*question)()) {
-    return question && question() != 0;
-}
-
-void ShowControls(const PluginRecord& plugin, std::string argument) {
-    CallIfPresent(plugin.showControls, argument.c_str());
-}
-
-const PluginRecord* PluginOf(int track) {
-    const int index = gTrackActivity[track].pluginIndex;
-    return index >= 0 && index < std::ssize(gPluginTable) ? &gPluginTable[index] : nullptr;
-}
-
 void FetchMessageFiles() {
     if (FileIsNotEmpty("SavedMessages.dat") != 0) RequestSavedMessages();
     if (gUserLevel != kAdministratorLevel) return;
@@ -166,33 +156,6 @@ void RegisterButton(int id, TrackCommand::Needs needs, const char* name,
 
 }  // namespace
 
-bool ShowPluginControlsOf(int track) {
-    const PluginRecord* plugin = PluginOf(track);
-    if (plugin && AnswersYes(PLUGIN_EXPORT(*plugin, HasControls))) ShowControls(*plugin, gTracks[track].name);
-    return plugin;
-}
-
-bool ShowPluginStatusOf(int track) {
-    const PluginRecord* plugin = PluginOf(track);
-    if (!plugin || !plugin->showStatus || !AnswersYes(PLUGIN_EXPORT(*plugin, HasStatus))) return false;
-    plugin->showStatus(std::string(gTracks[track].name).c_str());
-    return true;
-}
-
-bool QueryThroughPlugin(int track) {
-    const PluginRecord* plugin = PluginOf(track);
-    if (plugin) CallIfPresent(PLUGIN_EXPORT(*plugin, Query), std::string(gTracks[track].name).c_str());
-    return plugin;
-}
-
-// The planner takes the log-in on its command line, so that line must never be logged.
-void StartPlanner(const char* subject, const std::string& which) {
-    const std::string folder = GetCurrentDirectory();
-    StartProgram(folder + "\\Plugins\\Quillomer\\Quillomer.exe",
-                 {Format("%s~%s~%d~%s~%s~%s", gNetworkConfig.user, gNetworkConfig.password, gUserLevel, folder, subject,
-                         which)});
-}
-
 void RegisterPluginCommands() {
     for (const PluginButton& button : kPluginButtons) {
         RegisterButton(button.id, button.steps & kForTrack ? TrackCommand::Track : TrackCommand::Nothing, button.plugin,
@@ -202,4 +165,29 @@ void RegisterPluginCommands() {
     RegisterButton(1128, TrackCommand::Track, "Dashboard", OpenDashboard);
     RegisterButton(1144, TrackCommand::Track, "Alarms",
                    [](const PluginRecord& plugin, int) { CallIfPresent(PLUGIN_EXPORT(plugin, ShowList)); });
+}
+
+void SendAlertStateToPlugins() {
+    std::string names;
+    for (const std::string& name : SortedAlertRegionNames()) names += name + ';';
+    if (!names.empty()) SendToPlugins("Alert Names:" + names);
+
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& activity = gTrackActivity[track];
+        if (gTracks[track].kind != kGatewayTrack || !activity.IsOnLine() || !activity.HasFix()) continue;
+        if (activity.linkState < kLinkOnLine || activity.linkState > kLinkPoweredOff) continue;
+        const std::string region = AlertRegionNameAt(activity.CurrentFix().latitude, activity.CurrentFix().longitude);
+        if (!region.empty()) SendToPlugins(Format("Still In:%s,%s", region, gTracks[track].name));
+    }
+}
+
+void SendDestLineToPlugins() {
+    std::vector<std::string> texts;
+    for (const BusLineRecord& line : gBusLines) {
+        for (const int direction : DirectionsOf(line.name))
+            if (const auto& stops = line.Direction(direction).stops; !stops.empty())
+                texts.push_back(Format("Dest Line:%s, %s", FormatLineName(line.NameOf(direction)), stops.back().name));
+    }
+    std::ranges::for_each(texts, SendToPlugins);
+    SendToPlugins("Dest Line:Last");
 }

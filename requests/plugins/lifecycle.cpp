@@ -1,4 +1,6 @@
 // Loads the plug-ins, and brings them in wherever the main window and the log-in have a step for them.
+#include "requests/plugins/lifecycle.h"
+
 #include <algorithm>
 #include <array>
 
@@ -8,6 +10,7 @@
 #include "model/operator.h"
 #include "platform/draw.h"
 #include "platform/file.h"
+#include "platform/window.h"
 #include "requests/plugins/callbacks.h"
 #include "requests/register.h"
 #include "shell/main_window/main_window.h"
@@ -20,11 +23,6 @@ namespace {
 
 constexpr size_t kLongestName = 29;
 constexpr size_t kLongestPrefix = 9;
-
-// But for the first, each does what the button of the controls panel with its id does.
-constexpr int kToolButtons[] = {kToolClientTree, kToolZpuConfig,   kToolPirandel, kToolFileToServer,
-                                kToolVimbrel,    kToolVimbrel2,    kToolUkor,     kToolFetchHistory,
-                                kToolWiFiConfig, kToolFileDownload};
 
 // A saved copy such as "Ruler.old.dll" stands for "Ruler.dll", which is loaded once.
 void LoadPlugin(const std::string& file) {
@@ -46,10 +44,6 @@ void LoadPlugin(const std::string& file) {
     initialize(&kPluginHost);
 }
 
-void EnableToolButtons(bool enabled) {
-    for (const int button : kToolButtons) EnableToolButton(button, enabled);
-}
-
 // The tool bar offers only the buttons whose plug-in is there; they work once the tracks are listed.
 void OfferToolButtons() {
     if (std::ranges::any_of(gPluginTable, &PluginRecord::sendClientTree))
@@ -60,17 +54,6 @@ void OfferToolButtons() {
             SetToolButton(button, [command] { RunTrackCommand(command); });
     }
     EnableToolButtons(false);
-}
-
-void LoadPlugins() {
-    for (const std::string& file : FindFiles("*.dll")) LoadPlugin(file);
-    OfferToolButtons();
-}
-
-// The libraries stay loaded: one may have left a thread or an exit handler behind.
-void CleanUpPlugins() {
-    for (const PluginRecord& plugin : gPluginTable) CallIfPresent(PLUGIN_EXPORT(plugin, Cleanup));
-    gPluginTable.clear();
 }
 
 void TellLogin() {
@@ -117,9 +100,14 @@ std::string CollectPluginContextInfo(POINT pixel) {
 
 }  // namespace
 
-void GivePluginsParentWindow() {
-    for (const PluginRecord& plugin : gPluginTable) CallIfPresent(PLUGIN_EXPORT(plugin, SetParentWindow), gMainWindow);
-    EnableToolButtons(true);
+void CleanUpPlugins() {
+    for (const PluginRecord& plugin : gPluginTable) CallIfPresent(PLUGIN_EXPORT(plugin, Cleanup));
+    gPluginTable.clear();
+}
+
+void LoadPlugins() {
+    for (const std::string& file : FindFiles("*.dll")) LoadPlugin(file);
+    OfferToolButtons();
 }
 
 void ShowPluginContextInfo(POINT pixel) {
@@ -127,12 +115,13 @@ void ShowPluginContextInfo(POINT pixel) {
     text.empty() ? HideRFTooltip() : ShowRFTooltip(pixel, text);
 }
 
+void TellPluginsZoneOffset() {
+    std::ranges::for_each(gPluginTable, TellPluginZoneOffset);
+}
+
 void RegisterPlugins() {
-    SetStep(StartStep::LoadPlugins, LoadPlugins);
-    SetStep(ShutdownStep::CleanUpPlugins, CleanUpPlugins);
     SetStep(LoginStep::TellPlugins, TellLogin);
     SetStep(EndLoginStep::ResetPlugins, TellLogout);
-    SetStep(SettingsStep::TellPluginsZoneOffset, [] { std::ranges::for_each(gPluginTable, TellPluginZoneOffset); });
     SetStep(ViewStep::TellPlugins, TellNewView);
     SetPaintLayer(Layer::PluginBaseDrawings, DrawIntoBaseMap);
     SetPaintLayer(Layer::PluginDrawings,

@@ -89,9 +89,3 @@ void TakeTripStatusMessage(int track, const std::string& message) {
     const std::vector<std::string> fields = SplitFields(message);
     if (fields.size() == 5) ApplyTrip(track, fields, fields[4]);
 }
-
-void TellPluginsOfDriver(int track) {
-    const TrackActivity& activity = gTrackActivity[track];
-    SendToPlugins(Format("LogInLine,%s,%ld,%s,%s", gTracks[track].name, activity.driverNumber, activity.routeName,
-                         activity.driverName));
-}

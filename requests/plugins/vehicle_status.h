@@ -20,6 +20,3 @@ int TakeTripStatus(std::string_view fields);
 // The trip of a track as the operators tell each other: "<status>,<line>,<trip text>,<trip number>,<route>".
 std::string TripStatusMessage(int track);
 void TakeTripStatusMessage(int track, const std::string& message);
-
-// Tells the plug-ins who drives the vehicle on which route.
-void TellPluginsOfDriver(int track);

@@ -4,7 +4,6 @@
 #include "platform/dialog.h"
 #include "routes/editor/editor.h"
 #include "shell/main_window/main_window.h"
-#include "shell/main_window/map_input.h"
 #include "shell/view/messages.h"
 
 namespace {

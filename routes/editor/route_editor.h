@@ -29,3 +29,6 @@ void ConvertMslToRoute();
 bool AskRoutePointData();
 
 void RegisterRouteEditor();
+
+// The operator has marked a point: the editor may take it into the route.
+void OnMapClick();

@@ -101,11 +101,6 @@ void OpenEditor(bool newRoute) {
     CreateDialogParam("NEWROUTE", gMainWindow, RouteEditorDlgProc);
 }
 
-void OnMapClick() {
-    if (gRouteEditorWindow) EditRouteAtMark();
-    if (gRouteShown) EnableButtons();
-}
-
 void DrawCurrentRoute(HDC dc, const RECT&) {
     constexpr COLORREF kColour = RGB(0x50, 0xFF, 0x50);
     constexpr int kArrowSize = 12;
@@ -117,6 +112,11 @@ void DrawCurrentRoute(HDC dc, const RECT&) {
 }
 
 }  // namespace
+
+void OnMapClick() {
+    if (gRouteEditorWindow) EditRouteAtMark();
+    if (gRouteShown) EnableButtons();
+}
 
 void CloseRouteEditor() {
     DestroyWindow(gRouteEditorWindow);
@@ -134,6 +134,5 @@ void RegisterRouteEditor() {
     SetCommand(kCmdOpenRoute, OpenRouteFile);
     SetCommand(kCmdSaveRoute, SaveRouteFile);
     SetCommand(kCmdCurrentSchedule, ShowCurrentSchedule);
-    SetStep(MarkStep::EditRoute, OnMapClick);
     SetPaintLayer(Layer::EditedRoute, DrawCurrentRoute);
 }

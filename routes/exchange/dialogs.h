@@ -6,7 +6,8 @@
 #include "platform/types.h"
 #include "routes/exchange/messages.h"
 
-// SELECTROUTE, from which the next two are opened.
+// SELECTROUTE, from which the next two are opened. Like ROUTESELECTIONLIST it can also be opened by its name, with the
+// track as the parameter.
 void ShowSelectRouteDialog(int track);
 
 // SELECTROUTESELECTION: when and from where the unit is to run the route.
@@ -16,7 +17,8 @@ void ShowSelectRouteSelection(HWND owner, int track, const std::string& route);
 void ShowUnitRouteListDialog(HWND owner);
 void SetUnitRouteListRow(int track);
 
-// ROUTESELECTIONLIST: the selections that a unit holds.
-void ShowRouteSelectionList(int track);
 // The unit has deleted this one, or with an empty name all.
 void RemoveListedSelection(int track, const RouteSelection& selection);
+
+// ROUTESELECTIONLIST: the selections that a unit holds.
+void ShowRouteSelectionList(int track);

@@ -2,9 +2,9 @@
 #include "routes/exchange/messages.h"
 
 #include "base/byte_writer.h"
+#include "model/bus_lines.h"
 #include "model/track_tables.h"
 #include "model/unit_message.h"
-#include "routes/lines/bus_lines.h"
 #include "routes/route_file.h"
 #include "unitcomm/messages/queue.h"
 

@@ -6,7 +6,9 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "model/bus_lines.h"
 #include "model/formats.h"
+#include "model/line_names.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "model/unit_message.h"
@@ -15,8 +17,6 @@
 #include "routes/exchange/blocks.h"
 #include "routes/exchange/dialogs.h"
 #include "routes/exchange/messages.h"
-#include "routes/lines/bus_lines.h"
-#include "routes/lines/names.h"
 #include "routes/local_clock.h"
 #include "routes/register.h"
 #include "routes/route_file.h"

@@ -16,6 +16,7 @@
 #include "routes/exchange/messages.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
+#include "routes/register.h"
 #include "routes/route_file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
@@ -134,7 +135,7 @@ INT_PTR SelectRouteDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
 }  // namespace
 
 void ShowSelectRouteDialog(int track) {
-    if (IsTrack(track)) DialogBoxParam("SELECTROUTE", gMainWindow, SelectRouteDlgProc, track);
+    if (IsTrack(track)) RegisteredDialogBox("SELECTROUTE", gMainWindow, track);
 }
 
 void ShowSelectRouteSelection(HWND owner, int track, const std::string& name) {
@@ -143,4 +144,8 @@ void ShowSelectRouteSelection(HWND owner, int track, const std::string& name) {
     DestroyWindow(FindDialog("SELECTROUTESELECTION"));
     gDraft = {track, name, route};
     ShowWindow(CreateDialogParam("SELECTROUTESELECTION", owner, SelectRouteSelectionDlgProc), SW_SHOW);
+}
+
+void RegisterRouteChoice() {
+    RegisterDialog("SELECTROUTE", SelectRouteDlgProc);
 }

@@ -87,7 +87,11 @@ void HandleCommand(HWND dialog, int id) {
 
 INT_PTR RouteSelectionListDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     StretchWithList(dialog, kList, message, lParam);
-    if (message == WM_INITDIALOG) EnableDlgItem(dialog, kShow, false);
+    if (message == WM_INITDIALOG) {
+        gListing = {int(lParam)};
+        AskForPage(0);
+        EnableDlgItem(dialog, kShow, false);
+    }
     if (message == WM_COMMAND) HandleCommand(dialog, LOWORD(wParam));
     return message == WM_INITDIALOG || message == WM_COMMAND;
 }
@@ -95,10 +99,7 @@ INT_PTR RouteSelectionListDlgProc(HWND dialog, UINT message, WPARAM wParam, LPAR
 }  // namespace
 
 void ShowRouteSelectionList(int track) {
-    if (!IsTrack(track) || FindDialog(kTemplate)) return;
-    gListing = {track};
-    AskForPage(0);
-    DialogBoxParam(kTemplate, gMainWindow, RouteSelectionListDlgProc);
+    if (IsTrack(track) && !FindDialog(kTemplate)) RegisteredDialogBox(kTemplate, gMainWindow, track);
 }
 
 void RemoveListedSelection(int track, const RouteSelection& deleted) {
@@ -113,5 +114,6 @@ void RemoveListedSelection(int track, const RouteSelection& deleted) {
 }
 
 void RegisterSelectionList() {
+    RegisterDialog(kTemplate, RouteSelectionListDlgProc);
     SetUnitMessageHandler(kPageType, kPageBytes, ShowDailyRouteTimes);
 }

@@ -12,13 +12,13 @@
 #include "gateway/services.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
+#include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "routes/lines/departures.h"
 #include "routes/lines/diagram.h"
-#include "routes/lines/names.h"
 #include "routes/lines/stops.h"
 #include "routes/schedules/line_schedule.h"
 #include "routes/schedules/schedule_file.h"
@@ -96,35 +96,6 @@ void ShowProblems(const std::vector<std::string>& problems) {
 }
 
 }  // namespace
-
-bool WatchesBusLines() {
-    return IsRouteOperator() && !gBusLines.empty();
-}
-
-int FindBusLineByName(std::string_view name) {
-    const std::string forward = ForwardLineName(name);
-    const auto line = std::ranges::find_if(gBusLines, [&](const BusLineRecord& line) {
-        return name.size() == kLineNumberLength ? line.name.starts_with(name) : line.name == forward;
-    });
-    return line == gBusLines.end() ? -1 : int(line - gBusLines.begin());
-}
-
-LineDirection* FindLineDirection(std::string_view name) {
-    const int line = FindBusLineByName(name);
-    return line < 0 ? nullptr : &gBusLines[line].Direction(DirectionOfLine(name));
-}
-
-int CompareLinesByName(int a, int b) {
-    const int order = gBusLines[a].name.compare(gBusLines[b].name);
-    return order != 0 ? order : gBusLines[a].displayName.compare(gBusLines[b].displayName);
-}
-
-std::vector<std::string> AllRouteNames() {
-    std::vector<std::string> names;
-    for (const BusLineRecord& line : gBusLines)
-        for (const int direction : DirectionsOf(line.name)) names.push_back(line.NameOf(direction));
-    return names;
-}
 
 std::vector<std::string> ReadLineFile(const char* path) {
     std::vector<std::string> lines;

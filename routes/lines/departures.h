@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "routes/lines/bus_lines.h"
+#include "model/bus_lines.h"
 
 // Works once in ten seconds, however often it is called; the second does not wait for that.
 void CheckLineDepartures();

@@ -7,6 +7,7 @@
 #include "base/geo/projection.h"
 #include "base/text.h"
 #include "model/language.h"
+#include "model/line_names.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -17,7 +18,6 @@
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram_dialogs.h"
 #include "routes/lines/diagram_row.h"
-#include "routes/lines/names.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "routes/register.h"
@@ -31,6 +31,7 @@
 #include "shell/ui/notes.h"
 #include "shell/ui/relay.h"
 #include "shell/view/map_view.h"
+#include "tracks/drawing/live_tracks.h"
 
 namespace {
 
@@ -219,6 +220,15 @@ INT_PTR LineDiagramDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
     return TRUE;
 }
 
+// With both rails, the line's buses of both directions.
+bool IsOfOtherLine(int track) {
+    if (!gDiagramWindow || !gLineFilterOn) return false;
+    const TrackActivity& activity = gTrackActivity[track];
+    if (!activity.lineAssigned || gSelectedRoute.empty()) return !activity.lineAssigned;
+    return !EqualsNoCase(activity.routeName, gSelectedRoute) &&
+           (gView.onlyDirection != 0 || !EqualsNoCase(ForwardLineName(activity.routeName), gSelectedRoute));
+}
+
 }  // namespace
 
 void FillDiagramRows() {
@@ -262,15 +272,7 @@ bool ReopenLineDiagram() {
     return true;
 }
 
-// With both rails, the line's buses of both directions.
-bool IsHiddenByLineFilter(int track) {
-    if (!gDiagramWindow || !gLineFilterOn) return false;
-    const TrackActivity& activity = gTrackActivity[track];
-    if (!activity.lineAssigned || gSelectedRoute.empty()) return !activity.lineAssigned;
-    return !EqualsNoCase(activity.routeName, gSelectedRoute) &&
-           (gView.onlyDirection != 0 || !EqualsNoCase(ForwardLineName(activity.routeName), gSelectedRoute));
-}
-
 void RegisterLineDiagram() {
+    gIsHiddenByLineFilter = IsOfOtherLine;
     RegisterDialog(kTemplate, LineDiagramDlgProc);
 }

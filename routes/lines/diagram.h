@@ -18,6 +18,3 @@ void SelectDiagramLine(std::string_view route);
 void CloseLineDiagram();
 // Which loads the lines anew. False when it was not open.
 bool ReopenLineDiagram();
-
-// With "Selected line only" the map shows no vehicle but those of that line.
-bool IsHiddenByLineFilter(int track);

@@ -11,18 +11,16 @@
 #include "base/text.h"
 #include "mapengine/draw/palette.h"
 #include "model/language.h"
+#include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
-#include "routes/lines/bus_lines.h"
-#include "routes/lines/names.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
 #include "routes/switches.h"
-#include "unitreports/positions/bodies.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <string>
 
 #include "base/geo/projection.h"
+#include "model/bus_lines.h"
 #include "platform/types.h"
-#include "routes/lines/bus_lines.h"
 
 inline constexpr int kDiagramRowHeight = 130;
 

@@ -3,6 +3,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
@@ -10,7 +11,6 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/process.h"
-#include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram.h"
 #include "routes/lines/diagram_dialogs.h"
 #include "routes/list_rows.h"
@@ -21,7 +21,6 @@
 #include "shell/startup/app.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/map_view.h"
-#include "unitreports/positions/bodies.h"
 
 namespace {
 

@@ -9,7 +9,6 @@
 #include "platform/menu.h"
 #include "platform/resource.h"
 #include "routes/editor/route_editor.h"
-#include "routes/lines/bus_lines.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/drawing/map_hits.h"

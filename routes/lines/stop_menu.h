@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "routes/lines/bus_lines.h"
+#include "model/bus_lines.h"
 
 struct MarkedStop {
     std::string route;  // the current route's name

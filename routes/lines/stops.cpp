@@ -8,10 +8,9 @@
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "integration/clients/fields.h"
+#include "model/line_names.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
-#include "routes/lines/bus_lines.h"
-#include "routes/lines/names.h"
 #include "routes/route_file.h"
 
 namespace {

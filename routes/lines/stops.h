@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "routes/lines/bus_lines.h"
+#include "model/bus_lines.h"
 
 // The numbers of the stops that have a sign: those of "stopSigns.txt", and those after which a vehicle is named.
 using StopSigns = std::set<std::string>;

@@ -153,12 +153,6 @@ void CheckVehicle(ScheduleSetupRecord& record, const TrackActivity& activity, st
     events.push_back(ScheduleEventLine('O', record, next, late));
 }
 
-void CountAdherenceSecond() {
-    if (gAdherenceTickCounter == 0 || ++gAdherenceTickCounter <= kAdherenceSeconds) return;
-    gAdherenceTickCounter = 1;
-    CheckScheduleAdherence();
-}
-
 void EndScheduleMonitoring() {
     FreeScheduleSetup();
     gAdherenceTickCounter = 0;
@@ -168,6 +162,12 @@ void EndScheduleMonitoring() {
 }
 
 }  // namespace
+
+void CountAdherenceSecond() {
+    if (gAdherenceTickCounter == 0 || ++gAdherenceTickCounter <= kAdherenceSeconds) return;
+    gAdherenceTickCounter = 1;
+    CheckScheduleAdherence();
+}
 
 bool LoadScheduleSetup(const std::string& path) {
     const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
@@ -212,6 +212,5 @@ void CheckScheduleAdherence() {
 }
 
 void RegisterScheduleAdherence() {
-    SetStep(SecondStep::ScheduleAdherence, CountAdherenceSecond);
     SetCommand(kCmdEndSchedule, EndScheduleMonitoring);
 }

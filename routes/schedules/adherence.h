@@ -13,3 +13,6 @@ bool LoadScheduleSetup(const std::string& path);
 void FreeScheduleSetup();
 
 void CheckScheduleAdherence();
+
+// To be called every second.
+void CountAdherenceSecond();

@@ -17,7 +17,6 @@
 #include "routes/local_clock.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
-#include "unitreports/positions/bodies.h"
 
 namespace {
 

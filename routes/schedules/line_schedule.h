@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "routes/lines/bus_lines.h"
+#include "model/bus_lines.h"
 
 inline constexpr char kBadRulesFile[] = "BadRules.txt";
 

@@ -8,19 +8,19 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/services.h"
+#include "model/bus_lines.h"
+#include "model/line_names.h"
 #include "model/options.h"
+#include "model/track_filters.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "routes/lines/bus_lines.h"
-#include "routes/lines/names.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
-#include "tracks/list/list.h"
 
 namespace {
 

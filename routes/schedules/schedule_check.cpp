@@ -7,19 +7,18 @@
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "gateway/services.h"
+#include "model/bus_lines.h"
+#include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "routes/exchange/messages.h"
-#include "routes/lines/bus_lines.h"
-#include "routes/lines/names.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "routes/switches.h"
 #include "unitcomm/messages/packet_relay.h"
-#include "unitreports/events/unit_event.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "model/bus_lines.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
-#include "routes/lines/bus_lines.h"
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/route_tools.h"

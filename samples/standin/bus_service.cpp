@@ -10,10 +10,10 @@
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "model/formats.h"
+#include "model/line_names.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "routes/lines/bus_lines.h"
-#include "routes/lines/names.h"
 #include "routes/local_clock.h"
 
 namespace {

@@ -14,6 +14,7 @@
 #include "search/street_combo.h"
 #include "search/typed_address.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "platform/menu.h"
+#include "platform/window.h"
 #include "shell/main_window/command_windows.h"
 #include "shell/main_window/main_window.h"
 

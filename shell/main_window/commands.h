@@ -258,6 +258,7 @@ enum Command : int {
     kCmdPlannerByVehicle = 2381,
     kCmdPlannerByBlock = 2382,
     kCmdPlannerByRoute = 2383,
+    kCmdMessageUnitsInView = 2384,
 
     // Blocks of 1,000 ids that carry the number of a track or an item
     kCmdTrackStatusBlock = 10000,
@@ -265,6 +266,7 @@ enum Command : int {
     kCmdIconBlock = 30000,
     kCmdShapeBlock = 40000,
     kCmdGoToTrackBlock = 50000,
+    kCmdPortMonitorBlock = 60000,
 };
 
 void SetCommand(int command, std::function<void()> run);

@@ -8,7 +8,7 @@
 #include <string>
 
 #include "base/geo/projection.h"
-#include "platform/window.h"
+#include "platform/messages.h"
 
 inline constexpr char kMainWindowClass[] = "MapWClass";
 inline constexpr int kStatusLineHeight = 22;
@@ -43,6 +43,7 @@ inline int32_t gMapCentreLon = kDefaultCentreLon;
 inline int32_t gMarkedPointX = 0;
 inline int32_t gMarkedPointY = 0;
 inline bool gRightButtonClick = false;  // the last click on the map was made with the right button
+inline POINT gClickedPixel{};           // of the last press on the map
 inline POINT gHoverPoint{};             // the pixel of the map on which the pointer last rested
 
 inline constexpr uint8_t kBaseMapChanged = 1;  // bit of gMapRedrawFlags: the next paint draws the streets anew
@@ -55,7 +56,6 @@ inline std::string gMapFontFace = "Arial";
 inline constexpr int kEdgeBand = 15, kEdgeCorner = 100;  // their depth, and the length of their corner pieces
 enum EdgeZone { kNoEdge, kNorth, kSouth, kEast, kWest, kNorthEast, kNorthWest, kSouthEast, kSouthWest };
 inline std::array<HCURSOR, 9> gEdgePanCursors{};  // by EdgeZone; the arrow for kNoEdge
-EdgeZone EdgeZoneAt(int x, int y);
 
 inline constexpr UINT kMsgIncomingText = WM_USER + 101;       // see PostIncomingMessage
 inline constexpr UINT kMsgDisableAutoAnswer = WM_USER + 109;  // wParam: port
@@ -68,20 +68,29 @@ inline constexpr UINT kMsgUnitNotice = WM_USER + 121;  // wParam: track; lParam:
 inline constexpr UINT kMsgOpenLocalSocket = WM_USER + 125;
 inline constexpr UINT kMsgHistoryInRect = WM_USER + 129;  // lParam: two corners
 inline constexpr UINT kMsgExitNow = WM_USER + 133;
+inline constexpr UINT kMsgQuit = WM_USER + 134;  // see QuitApplication
 inline constexpr UINT kMsgLogReport = 15001;
 inline constexpr UINT kMsgStopParkReport = 15002;
 
 // Makes a subsystem the receiver of one of these messages. It is called with the data folder as the current folder.
 void SetMessageHandler(UINT message, std::function<void(WPARAM, LPARAM)> handler);
+// False when nobody receives it.
+bool CallMessageHandler(UINT message, WPARAM wParam, LPARAM lParam);
+
+// Timers and sockets open their files by plain names, wherever the operator's work has left the current folder.
+class InDataFolder {
+public:
+    InDataFolder();
+    ~InDataFolder();
+
+private:
+    const std::string before_;
+};
 
 // The main window's own timers have negative ids. Those from 0 are the numbers of the tracks that are replayed.
 inline constexpr int kTickTimer = -1;  // 50 ms
 inline constexpr int kAlarmUserTimer = -2;
 inline constexpr int kSecondTimer = -3;
-
-// Makes the window, hidden, with its maps, panels and timers.
-bool CreateMainWindow();
-LRESULT MapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
 // Asks for a repaint of what lies over the streets, or of the streets too.
 void RedrawMap();

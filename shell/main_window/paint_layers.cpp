@@ -7,6 +7,7 @@
 #include "model/steps.h"
 #include "platform/clock.h"
 #include "platform/draw.h"
+#include "platform/window.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_sets.h"

@@ -37,6 +37,8 @@ enum class Layer {
     Tracks,
     LinkLoss,
     MarkCross,
+
+    ReferenceMapTracks,  // drawn by the reference map, with its own view
     Count
 };
 
@@ -53,3 +55,6 @@ inline DWORD gOverlayPaintStart = 0;
 
 // The answer to WM_PAINT.
 void PaintMainWindow();
+
+// The time that a vehicle has stood grows in its label without any report.
+void RepaintEveryMinute();

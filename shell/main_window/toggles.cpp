@@ -3,7 +3,6 @@
 
 #include <variant>
 
-#include "mapobjects/places/location_text.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -11,10 +10,6 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_view.h"
-#include "shell/windows/air_time.h"
-#include "tracks/panel_layout.h"
-#include "tracks/status/status.h"
-#include "unitcomm/messages/queue.h"
 
 namespace {
 
@@ -56,7 +51,7 @@ const Toggle kToggles[] = {
     {kCmdOverlayLayer, &gOverlayLayerOn, kNotSaved, RedrawMap, kToolOverlays},
     {kCmdRasterLayer, &gRasterLayerOn, kNotSaved, RedrawBothMaps, kToolRaster},
     {kCmdShowLandmarks, &gShowLandmarks, kSaved, RecentreOnMarkedPoint},
-    {kCmdStreetType, &gStreetTypeOn, kNotSaved, UpdateLocationBox},
+    {kCmdStreetType, &gStreetTypeOn, kNotSaved, ShowMarkedPlace},
     {kCmdStreetNameTips, &gStreetNameTipsOn},
 
     {kCmdAlertAliases, &gAlertNameOption, kSaved, RedrawMap},
@@ -105,11 +100,6 @@ void ChooseSensorCount(int16_t count) {
     ShowOptionsInMenu();
 }
 
-void ToggleAutoHistoryFetch() {
-    if (gAutoHistoryFetch != kOptionOn && !ConfirmAirTimeCost(AirTimeWarning::AutoHistoryFetch)) return;
-    ToggleOption(gAutoHistoryFetch, kCmdAutoHistoryFetch);
-}
-
 }  // namespace
 
 void ToggleRasterLayer103() {
@@ -124,15 +114,6 @@ void ToggleRasterDisplay() {
     RunCommand(kCmdRasterLayer);
 }
 
-void ToggleTrackListWindow() {
-    if (gHistoryMode) return;
-    gStatusPanelMode = gStatusPanelMode > 0 ? 0 : 1;
-    if (gStatusPanelMode == 0) DestroyWindow(gTrackStatusWindow);
-    LayoutMapPanels();
-    CheckCommand(kCmdStatusPanel, gStatusPanelMode > 0);
-    gSettingsChanged = 1;
-}
-
 void ShowOptionsInMenu() {
     for (const Toggle& toggle : kToggles) Show(toggle);
     for (const auto& [command, count] : kSensorCounts) CheckCommand(command, gTempSensorCount == count);
@@ -145,6 +126,4 @@ void ShowOptionsInMenu() {
 void RegisterToggles() {
     for (const Toggle& toggle : kToggles) SetCommand(toggle.command, [&toggle] { Flip(toggle); });
     for (const auto& sensors : kSensorCounts) SetCommand(sensors.first, [&] { ChooseSensorCount(sensors.second); });
-    SetCommand(kCmdStatusPanel, ToggleTrackListWindow);
-    SetCommand(kCmdAutoHistoryFetch, ToggleAutoHistoryFetch);
 }

@@ -15,7 +15,6 @@ bool ToggleOption(Option& option, int command) {
 void ToggleRasterLayer103();  // street signs
 void ToggleRasterLayer104();  // place tags
 void ToggleRasterDisplay();
-void ToggleTrackListWindow();  // the status strip
 
 // Makes the check marks of the menu and the pressed buttons of the tool bar show the options.
 void ShowOptionsInMenu();

@@ -1,13 +1,8 @@
 // The dialogs in which the operator changes display options and the lists of maps.
 #pragma once
 
-#include <optional>
-
 #include "platform/dialog.h"
 #include "shell/ui/helpers.h"
-
-// The number in a field; nothing when it holds none.
-std::optional<double> NumberInField(HWND dialog, int id);
 
 enum class Fields { Text, Numbers };
 
@@ -23,7 +18,3 @@ INT_PTR OptionDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
         FilterNumericField(dialog, id);
     return TRUE;
 }
-
-// Tells the database clients and plug-ins the zone offset, date order, clock and distance unit.
-void BroadcastRegionSettings();
-std::string RegionSettingsLine();

@@ -11,6 +11,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
 #include "shell/settings/dialogs.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/messages.h"

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <cstdint>
 #include <string>
 
 #include "platform/messages.h"
@@ -35,10 +34,8 @@ void ReadSwitchTexts1000();
 // Reads "ktz.cfg", "clientlogo.ini", "ktzClient.cfg", "cellcom.sms", "switches" and "useredit". Each may be missing.
 void LoadStartupConfig();
 
-// The three stages of a run, after the subsystems have filled their rows. The current folder is the data folder.
-bool StartApplication();  // false when the main window could not be made
-int RunMessageLoop();     // until the main window is gone; returns the exit code
-void StopApplication();
+inline HACCEL gAccelerators{};  // of the main window
+int RunMessageLoop();           // until the main window is gone; returns the exit code
 
 // One turn of the message loop: dialog keys, accelerators, dispatch.
 void HandleMessage(MSG& message);

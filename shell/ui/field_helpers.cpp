@@ -1,7 +1,11 @@
 // Filters for edit fields, and the state of buttons.
+#include "shell/ui/field_helpers.h"
+
 #include <utility>
 
+#include "base/scan.h"
 #include "base/text.h"
+#include "mapengine/store/heap_file.h"
 #include "platform/dialog.h"
 #include "platform/sound.h"
 #include "shell/ui/helpers.h"
@@ -86,4 +90,14 @@ void RefuseField(HWND dialog, int id, const std::string& text) {
     MessageBox(dialog, text, GetWindowText(dialog), MB_ICONEXCLAMATION);
     SetFocus(GetDlgItem(dialog, id));
     SendDlgItemMessage(dialog, id, EM_SETSEL, 0, -1);
+}
+
+void ComplainAboutField(HWND dialog, int field, const std::string& text) {
+    MessageBox(dialog, text, GetWindowText(dialog), MB_ICONEXCLAMATION);
+    SetFocus(GetDlgItem(dialog, field));
+}
+
+std::optional<double> NumberInField(HWND dialog, int id) {
+    double number = 0;
+    return Scan(GetDlgItemText(dialog, id), "%lf", number) ? std::optional(number) : std::nullopt;
 }

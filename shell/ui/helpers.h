@@ -2,6 +2,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -87,3 +88,5 @@ void ResetArrowStep();
 
 // Asks the operator to choose a line of the list first.
 void ShowListRequiredMessage(HWND owner);
+
+constexpr int kUnitPickerList = 155;

@@ -1,4 +1,6 @@
 // Changing a line of a list box in place, and keeping the lists of a group in step.
+#include "shell/ui/list_helpers.h"
+
 #include <vector>
 
 #include "model/language.h"
@@ -32,6 +34,13 @@ void ClearSelection(HWND list) {
 }
 
 }  // namespace
+
+bool DeselectRow(HWND list, int row) {
+    int first = 0;
+    if (row == LB_ERR || SendMessage(list, LB_SETSEL, FALSE, row) == LB_ERR) return false;
+    // Units answer much in the order of the list, so the next row mostly spares the search.
+    return SendMessage(list, LB_GETSEL, row + 1) <= 0 && SendMessage(list, LB_GETSELITEMS, 1, &first) == 0;
+}
 
 int InvalidateListItem(HWND list, int index, bool erase) {
     RECT line{};
@@ -73,4 +82,26 @@ void SyncGroupListTop(HWND list) {
 
 void ShowListRequiredMessage(HWND owner) {
     MessageBox(owner, LoadResString(kChooseFromListText), "");
+}
+
+bool DeselectListItemByText(HWND dialog, const std::string& name) {
+    const HWND list = GetDlgItem(dialog, kUnitPickerList);
+    int row = SendMessage(list, LB_GETCOUNT) - 1;
+    while (row >= 0 && GetItemText(list, row) != name) --row;
+    return DeselectRow(list, row);
+}
+
+int FindUnitRow(HWND list, int track) {
+    const auto trackOf = [list](int row) { return SendMessage(list, LB_GETITEMDATA, row); };
+    const int count = SendMessage(list, LB_GETCOUNT);
+    // Most lists are in the order of the tracks, and thousands of units may acknowledge at once.
+    int low = 0;
+    for (int high = count; low < high;) {
+        const int middle = (low + high) / 2;
+        trackOf(middle) < track ? low = middle + 1 : high = middle;
+    }
+    if (low < count && trackOf(low) == track) return low;
+    int row = count - 1;
+    while (row >= 0 && trackOf(row) != track) --row;
+    return row;
 }

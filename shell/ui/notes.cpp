@@ -10,6 +10,8 @@
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
 
+namespace {}  // namespace
+
 namespace {
 
 constexpr COLORREF kPostItColor = RGB(0xFF, 0xFF, 0x64);
@@ -183,4 +185,10 @@ void DrawArrow(HDC dc, int x, int y, double angle, int length) {
     const POINT tip = stroke({x, y}, angle, length);
     stroke(tip, angle + kBarbAngle, length / 3);
     stroke(tip, angle - kBarbAngle, length / 3);
+}
+
+void DismissTips() {
+    gRestedTicks = kMapTipTicks + 1;
+    DestroyPostIt();
+    HideRFTooltip();
 }

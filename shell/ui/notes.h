@@ -46,3 +46,12 @@ int RoundHalfUp(double x);
 
 // An arrow from (x, y) with the selected pen; the angle is in radians, clockwise from the right.
 void DrawArrow(HDC dc, int x, int y, double angle, int length);
+
+// For so many ticks the pointer has rested; the map's tip is shown at the last of these, and none after it.
+inline constexpr int kMapTipTicks = 20;
+inline int gRestedTicks = 0;
+
+// The tips go, and stay away until the pointer moves.
+void DismissTips();
+
+void DestroyNotes();

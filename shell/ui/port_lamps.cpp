@@ -9,10 +9,9 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
+#include "shell/main_window/commands.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/tool_bar.h"
-#include "unitcomm/ports/table.h"
-#include "unitcomm/ports/windows.h"
 
 namespace {
 
@@ -61,9 +60,7 @@ void LightPortLamp(int port, PortLamp lamp) {
     if (port == gShownPort) Switch(lamp, GetTickCount());
 }
 
-void WatchPortLamps() {
-    std::bitset<kPortCount> open;
-    for (int port = 0; port < kPortCount; ++port) open[port] = gPortLines[port].handle != kNoSerialHandle;
+void WatchPortLamps(const std::bitset<kPortCount>& open) {
     if (std::exchange(gListedPorts, open) != open) ListPorts();
     for (const PortLamp lamp : {kTransmitLamp, kReceiveLamp})
         if (const auto litAt = gLitAt[lamp - kTransmitLamp]; litAt && GetTickCount() - *litAt >= kGlowMilliseconds)
@@ -72,7 +69,8 @@ void WatchPortLamps() {
 
 void OnPortLampCommand(int id, int notification) {
     if (id == kPortSelector && notification == CBN_SELCHANGE) TakeChosenPort();
-    if (id != kPortSelector && notification == BN_CLICKED && IsSerialPort(gShownPort)) OpenPortMonitor(gShownPort);
+    if (id != kPortSelector && notification == BN_CLICKED && gShownPort != kNetwork)
+        RunCommand(kCmdPortMonitorBlock + gShownPort);
 }
 
 void DrawPortLamp(const DRAWITEMSTRUCT& item) {

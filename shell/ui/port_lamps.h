@@ -1,6 +1,9 @@
 // The tool bar's port selector and its two lamps, which show the traffic of the chosen serial port.
 #pragma once
 
+#include <bitset>
+
+#include "model/track_types.h"
 #include "platform/controls.h"
 
 inline constexpr int kPortSelector = 1286;
@@ -13,7 +16,7 @@ bool ArePortLampsShown();
 void LightPortLamp(int port, PortLamp lamp);
 
 // At every tick: follows the ports that open and close, and turns idle lamps red.
-void WatchPortLamps();
+void WatchPortLamps(const std::bitset<kPortCount>& open);
 
 void OnPortLampCommand(int id, int notification);
 void DrawPortLamp(const DRAWITEMSTRUCT& item);

@@ -78,3 +78,5 @@ void FillScaleList();
 
 // The metres of a text like "1/4 Miles".
 double ParseScaleText(const std::string& text);
+
+inline HWND gTrackControlsWindow = nullptr;

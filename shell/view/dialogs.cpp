@@ -1,4 +1,4 @@
-// The small dialogs of the map view: path distance, zoom factor, automatic zoom, distance unit and lost vehicles.
+// The small dialogs of the map view: path distance, zoom factor and automatic zoom.
 #include "shell/settings/dialogs.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
@@ -8,9 +8,10 @@
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
 #include "shell/ui/factor_field.h"
+#include "shell/ui/field_helpers.h"
+#include "shell/ui/helpers.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
-#include "tracks/list/list.h"
 
 namespace {
 
@@ -96,41 +97,6 @@ bool StoreAutoZoom(HWND dialog) {
     return true;
 }
 
-// Distance unit
-
-constexpr int kMiles = 1170, kKilometres = 1171;
-
-void ShowDistanceUnit(HWND dialog) {
-    CheckRadioButton(dialog, kMiles, kKilometres, gDistanceUnit == 'K' ? kKilometres : kMiles);
-}
-
-bool StoreDistanceUnit(HWND dialog) {
-    gDistanceUnit = IsDlgButtonChecked(dialog, kKilometres) ? 'K' : 'M';
-    gSettingsChanged = 1;
-    FillScaleList();
-    ZoomMapTo(gMapScale);
-    BroadcastRegionSettings();
-    return true;
-}
-
-// Lost vehicles
-
-constexpr int kLostMinutes = 1103, kLostFlashes = 1168;
-
-void ShowLostTrack(HWND dialog) {
-    SendDlgItemMessage(dialog, kLostMinutes, EM_LIMITTEXT, 3);
-    if (gNoContactMinutes != 0) SetDlgItemInt(dialog, kLostMinutes, gNoContactMinutes);
-    CheckDlgButton(dialog, kLostFlashes, gListBlinkEnabled != 0);
-}
-
-bool StoreLostTrack(HWND dialog) {
-    Scan(GetDlgItemText(dialog, kLostMinutes), "%hd", gNoContactMinutes);
-    gListBlinkEnabled = IsDlgButtonChecked(dialog, kLostFlashes);
-    gSettingsChanged = 1;
-    InvalidateTrackList();
-    return true;
-}
-
 }  // namespace
 
 void UpdatePathDistance(int32_t lat, int32_t lon) {
@@ -144,6 +110,4 @@ void RegisterViewDialogs() {
     RegisterDialog("PATHDISTANCE", PathDistanceDialogProc);
     RegisterDialog("ZOOMFACTOR", ZoomFactorDialogProc);
     RegisterDialog("AUTOZOMSCALE", OptionDialogProc<ShowAutoZoom, StoreAutoZoom>);
-    RegisterDialog("SCALEFORMAT", OptionDialogProc<ShowDistanceUnit, StoreDistanceUnit>);
-    RegisterDialog("LOSTTRACKFACTOR", OptionDialogProc<ShowLostTrack, StoreLostTrack>);
 }

@@ -3,15 +3,10 @@
 #include <cmath>
 #include <numeric>
 
-#include "alerts/regions/map.h"
 #include "base/scan.h"
-#include "integration/plugins/host.h"
-#include "mapobjects/objects/editors.h"
-#include "mapobjects/places/location_text.h"
-#include "mapobjects/points/named_points.h"
 #include "model/language.h"
 #include "model/options.h"
-#include "model/track_tables.h"
+#include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
@@ -138,13 +133,13 @@ void Zoom(const Drag& drag) {
         const GeoPoint a = MapPointAt(drag.from), b = MapPointAt(drag.to);
         SetMapCentre(std::midpoint(a.lat, b.lat), WrapLongitude(a.lon + LongitudeDifference(a.lon, b.lon) / 2));
         ZoomMapTo(gMapScale * std::max(width / gViewWidth, height / gViewHeight));
-        UpdateLocationBox();
+        ShowMarkedPlace();
     } else if (gZoomToolSticky) {
         ZoomMapTo(gMapScale / gZoomFactor);
     }
     const bool selects = gZoomToolSelectsUnits && (framed || gZoomToolSticky);
     if (selects || !gZoomToolSticky) EndZoomTool();
-    if (selects) SelectUnitsInRegion();
+    if (selects) RunCommand(kCmdMessageUnitsInView);
 }
 
 void ShowDragCursor(const Drag&) {
@@ -172,16 +167,6 @@ LRESULT MoveToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     return 0;
 }
 
-// Returns whether one of the pickers has taken the press for a tool of its own.
-bool OfferRightPress(int x, int y) {
-    const auto takes = [x, y](void (*pick)(int, int)) {
-        pick(x, y);
-        return gMouseTool && gMouseTool != MeasureToolProc;
-    };
-    return (!gNearestTrackOption && takes(PickIconForDrag)) || takes(OfferQueryMenu) ||
-           (gDragAlertRegion == kOptionOn && takes(PickAlertCircleForDrag));
-}
-
 }  // namespace
 
 void ForgetDrag() {
@@ -189,10 +174,6 @@ void ForgetDrag() {
 }
 
 LRESULT MeasureToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_RBUTTONDOWN && !gDragging) {
-        gDrag.from = {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
-        if (OfferRightPress(gDrag.from.x, gDrag.from.y)) return 0;
-    }
     return RunDragTool(kMeasureTool, window, message, wParam, lParam);
 }
 
@@ -220,25 +201,5 @@ void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon)) {
     gDragCursor = cursor;
     gDrop = drop;
     gMouseTool = MoveToolProc;
-    StartDrag(kMoveTool, gMainWindow, gDrag.from);
-}
-
-void SelectUnitsInRegion() {
-    const PluginRecord* plugin = FindPlugin("MessagesDll");
-    if (!plugin || !plugin->deliverMessage) return;
-    constexpr int kMargin = 10;
-    const GeoPoint southWest = MapPointAt({-kMargin, gViewHeight + kMargin}),
-                   northEast = MapPointAt({gViewWidth + kMargin, -kMargin});
-    const auto eastOfEdge = [&](int32_t lon) { return WrapLongitude(int64_t{lon} - southWest.lon); };
-
-    int selected = 0;
-    for (int track = 0; track < gTrackCount; ++track) {
-        const TrackActivity& unit = gTrackActivity[track];
-        if (gTracks[track].kind == kHistoryTrack || !unit.IsActive() || !unit.listed || !unit.HasFix()) continue;
-        const PositionFix fix = unit.CurrentFix();
-        if (fix.latitude < southWest.lat || fix.latitude > northEast.lat ||
-            eastOfEdge(fix.longitude) > eastOfEdge(northEast.lon))
-            continue;
-        plugin->deliverMessage(Format("SendMessage,%d:%s", ++selected, gTracks[track].name).c_str());
-    }
+    StartDrag(kMoveTool, gMainWindow, gClickedPixel);
 }

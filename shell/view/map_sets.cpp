@@ -3,7 +3,6 @@
 
 #include <array>
 #include <cctype>
-#include <cmath>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -15,12 +14,21 @@
 #include "mapengine/version3/files.h"
 #include "model/language.h"
 #include "model/options.h"
+#include "platform/clock.h"
+#include "platform/draw.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/messages.h"
 #include "shell/view/street_finder.h"
+
+namespace {
+
+// Up to these map widths streets are bands with casings.
+constexpr double kWideStreetsScaleHebrew = 100000;
+
+}  // namespace
 
 namespace {
 
@@ -182,4 +190,19 @@ bool IsDriveReady(const std::string& path) {
     const bool ready = now - failedAt[drive] >= kRestSeconds && FolderExists(path.substr(0, 2) + "\\");
     failedAt[drive] = ready ? 0 : now;
     return ready;
+}
+
+bool HasWideStreets(double scale) {
+    return scale <= (gHebrew ? kWideStreetsScaleHebrew : kWideStreetsScale);
+}
+
+void ExcludeRasterMaps(HDC dc) {
+    const MapBounds view = MainViewBox();
+    for (const RasterMapEntry& map : gRasterMapList) {
+        if (!map.shown || !RasterMapVisible(map, view) || !CanDrawRasterMap(map.path)) continue;
+        const POINT from = MapPixelOf(map.box.north, map.box.west);
+        const POINT to = MapPixelOf(map.box.south, map.box.east);
+        ExcludeClipRect(dc, std::max(from.x, 0), std::max(from.y, 0), std::min(to.x, gViewWidth),
+                        std::min(to.y, gViewHeight));
+    }
 }

@@ -61,11 +61,9 @@ bool RasterMapVisible(const RasterMapEntry& map, const MapBounds& view);
 bool ZoomToShowMap(const MapListEntry& map);
 bool ZoomToShowMap(const RasterMapEntry& map);
 
+inline constexpr double kWideStreetsScale = 1600;
 // Whether version-3 streets are bands with casings and names on a map of this width.
 bool HasWideStreets(double scale);
-
-// Draws the streets of the visible maps on the main view. Returns 2 when the operator broke it off, else 0.
-int DrawVectorMaps(HDC dc, const RECT& update, bool withNames);
 
 // Keeps further drawing off the raster maps that the main view shows.
 void ExcludeRasterMaps(HDC dc);

@@ -1,8 +1,9 @@
 // Moving the main map, the cross at the marked point, the kept base map, and the commands that zoom and pan.
 #include "shell/view/map_view.h"
 
+#include <algorithm>
+
 #include "mapengine/draw/colours.h"
-#include "mapobjects/places/location_text.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "platform/draw.h"
@@ -97,7 +98,7 @@ void RecentreMap(int32_t lat, int32_t lon) {
         SetMapCentre(centre.lat, centre.lon);
     }
     RedrawBaseMap();
-    UpdateLocationBox();
+    ShowMarkedPlace();
     if (!gRefMapFollows) CentreReferenceView(lat, lon);
     InvalidateRect(gReferenceWindow, nullptr, false);  // the frame of the main map moves in any case
     RunStep(ViewStep::EnableTrackActionButtons);
@@ -118,7 +119,7 @@ void PanMapTo(POINT pixel) {
     const GeoPoint centre = ViewCentre();
     SetMapCentre(centre.lat, centre.lon);
     InvalidateCross();
-    UpdateLocationBox();
+    ShowMarkedPlace();
 }
 
 void RecentreOnMarkedPoint() {
@@ -137,7 +138,7 @@ void RedrawBothMaps() {
 void ZoomMapOn(GeoPoint centre, double width) {
     SetMapCentre(std::clamp(centre.lat, -kViewLatitudeLimit, kViewLatitudeLimit), centre.lon);
     ZoomMapTo(width);
-    UpdateLocationBox();
+    ShowMarkedPlace();
 }
 
 bool ShowMapPoint(int32_t lat, int32_t lon) {
@@ -150,12 +151,16 @@ bool ShowMapPoint(int32_t lat, int32_t lon) {
     return true;
 }
 
+void ShowMarkedPlace() {
+    RunSteps<PlaceStep>();
+}
+
 void SetMarkedPoint(int32_t lat, int32_t lon) {
     InvalidateCross();
     SetMapCentre(lat, lon);
     ShowMarkCross();
     RunSteps(MarkStep::ClosePointInfo, MarkStep::SelectTrack);
-    UpdateLocationBox();
+    ShowMarkedPlace();
     RunStep(MarkStep::EnableNearPointButtons);
 }
 
@@ -245,7 +250,7 @@ void RegisterViewCommands() {
     SetCommand(kCmdZoomOut, [] { ZoomMapTo(gMapScale * gZoomFactor); });
     SetCommand(kCmdAutoZoom, [] {
         ZoomMapTo(gAutoZoomScale);
-        UpdateLocationBox();
+        ShowMarkedPlace();
     });
     SetCommand(kCmdZoomToRectangle, BeginZoomTool);
     SetCommand(kCmdSelectUnitsByArea, [] {
@@ -258,9 +263,18 @@ void RegisterViewCommands() {
     SetCommand(kCmdPanSouth, [] { PanMapTo({gViewWidth / 2, gViewHeight}); });
     SetCommand(kCmdPanEast, [] { PanMapTo({gViewWidth, gViewHeight / 2}); });
     SetCommand(kCmdPanWest, [] { PanMapTo({0, gViewHeight / 2}); });
-    SetCommand(kCmdEditSelected, [] { RunSteps<EditStep>(); });
 
     SetToolButton(kToolZoomIn, [] { ZoomByButton(kCmdZoomIn); });
     SetToolButton(kToolZoomOut, [] { ZoomByButton(kCmdZoomOut); });
     SetToolButton(kToolZoomArea, ToggleStickyZoomTool);
+}
+
+EdgeZone EdgeZoneAt(int x, int y) {
+    const bool west = x < kEdgeCorner, east = gViewWidth - x < kEdgeCorner;
+    const bool north = y < kEdgeCorner, south = gViewHeight - y < kEdgeCorner;
+    if (y < kEdgeBand) return west ? kNorthWest : east ? kNorthEast : kNorth;
+    if (y >= gViewHeight - kEdgeBand) return west ? kSouthWest : east ? kSouthEast : kSouth;
+    if (x < kEdgeBand) return north ? kNorthWest : south ? kSouthWest : kWest;
+    if (x >= gViewWidth - kEdgeBand) return north ? kNorthEast : south ? kSouthEast : kEast;
+    return kNoEdge;
 }

@@ -5,6 +5,7 @@
 
 #include "base/geo/projection.h"
 #include "platform/types.h"
+#include "shell/main_window/main_window.h"
 
 // Makes the position the middle of the map and repaints at once. A marked point that falls outside moves to the middle.
 void RecentreMap(int32_t lat, int32_t lon);
@@ -29,6 +30,9 @@ bool ShowMapPoint(int32_t lat, int32_t lon);
 
 // Moves the cross and does what that means at the moment: see MarkStep.
 void SetMarkedPoint(int32_t lat, int32_t lon);
+
+// Has the status line say where it is, or say it anew: see PlaceStep.
+void ShowMarkedPlace();
 
 // Only stores the marked point and its pixel.
 void SetMapCentre(int32_t lat, int32_t lon);
@@ -57,3 +61,5 @@ void NoticeZoomToolReplaced();  // frees its button and menu item when another t
 
 // Adds a leg to the window that measures a path, when it is open.
 void UpdatePathDistance(int32_t lat, int32_t lon);
+
+EdgeZone EdgeZoneAt(int x, int y);

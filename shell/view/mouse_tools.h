@@ -64,6 +64,3 @@ void PresetToolPoints(const std::vector<GeoPoint>& points);
 // For a picker: lets the operator drag what was picked with the button that is down. `drop` gets the place where it
 // is released, and is not called after a mere click.
 void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon));
-
-// Names every unit in the main view to the messages plug-in.
-void SelectUnitsInRegion();

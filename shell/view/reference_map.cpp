@@ -15,11 +15,11 @@
 #include "platform/draw.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/main_window/paint_layers.h"
 #include "shell/register.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
-#include "tracks/drawing/live_tracks.h"
 
 namespace {
 
@@ -99,7 +99,7 @@ void Paint(HWND window) {
         if (gReferenceViewChanged) DrawBasePicture(all);
         gReferenceViewChanged = 0;
         DrawBitmap(dc, 0, 0, gBasePicture);
-        DrawTracksOnReferenceMap(dc, paint.rcPaint);
+        DrawPaintLayer(Layer::ReferenceMapTracks, dc, paint.rcPaint);
         DrawMainMapFrame(dc);
     }
     EndPaint(window, &paint);

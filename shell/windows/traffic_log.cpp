@@ -8,7 +8,7 @@
 #include "model/options.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "tracks/status/status.h"
+#include "shell/windows/chosen_track.h"
 
 namespace {
 

@@ -7,9 +7,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
-#include "tracks/messages.h"
-#include "unitcommands/unit_command.h"
-#include "unitcommands/unit_picker.h"
+#include "shell/windows/air_time.h"
 
 namespace {
 
@@ -86,10 +84,6 @@ INT_PTR UnitDialogProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) 
 
 }  // namespace
 
-UnitAction Asking(uint8_t type) {
-    return [type](HWND, int track) { SendShortUnitCommand(track, type); };
-}
-
 void JustClose(HWND window, int) {
     CloseUnitWindow(window);
 }
@@ -144,7 +138,6 @@ void CloseUnitWindows(int track) {
 
 void CloseAllUnitWindows() {
     CloseAirTimeWarnings();
-    CloseUnitPickers();
     for (const HWND window : WindowsWhere([](const OpenWindow&) { return true; })) CloseUnitWindow(window);
 }
 

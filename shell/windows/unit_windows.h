@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/window.h"
+#include "platform/messages.h"
 
 constexpr int kUnitNameControl = 150;
 
@@ -21,9 +21,6 @@ struct UnitButton {
     int id;
     UnitAction press;
 };
-
-// Sends the unit the question of this type.
-UnitAction Asking(uint8_t type);
 
 // For a button that only closes, and for one of two check boxes that exclude each other.
 void JustClose(HWND window, int track);
@@ -67,7 +64,9 @@ HWND OpenUnitWindow(int track, const char* name);
 // Modal or not; null is harmless.
 void CloseUnitWindow(HWND window);
 void CloseUnitWindows(int track);
-// Also the pickers and the warnings.
+// Also the warnings.
 void CloseAllUnitWindows();
 
 void NotifyUnitWindows(uint8_t ackType, int track);
+
+constexpr UINT kUnitAcknowledgedMessage = WM_USER + 126;

@@ -15,6 +15,7 @@
 #include "tests/support/unit.h"
 #include "tracks/controls/commands.h"
 #include "tracks/list/list.h"
+#include "tracks/setup/server_tracks.h"
 #include "unitcommands/dispatch/notices.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"

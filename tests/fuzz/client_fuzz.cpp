@@ -9,6 +9,8 @@
 
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
+#include "model/bus_lines.h"
+#include "model/line_names.h"
 #include "platform/file.h"
 #include "platform/process.h"
 #include "requests/clients/keywords.h"

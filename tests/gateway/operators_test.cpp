@@ -22,6 +22,7 @@
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
 #include "tracks/locations/locations.h"
+#include "tracks/setup/server_tracks.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "model/bus_lines.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"

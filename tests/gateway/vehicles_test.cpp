@@ -3,6 +3,7 @@
 
 #include "alerts/events/popups.h"
 #include "gateway/services.h"
+#include "mapobjects/places/overlays.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"

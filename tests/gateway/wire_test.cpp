@@ -5,6 +5,7 @@
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
+#include "mapobjects/places/overlays.h"
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/track_tables.h"

@@ -6,6 +6,7 @@
 #include "gateway/protocol.h"
 #include "gateway/server_files.h"
 #include "integration/clients/reports.h"
+#include "integration/plugins/host.h"
 #include "platform/file.h"
 #include "requests/clients/keywords.h"
 #include "tests/support/db_client.h"
@@ -94,17 +95,16 @@ TEST(DbAdmission, WithoutThePermittedAddressesOnlyTheOwnAccountGetsIn) {
 TEST(DbAdmission, RequestsKeepTheirOrderAndAnswersTheirClientWhileMessagesGoOn) {
     LoggedInProgram program;
     static std::function<void()> meanwhile;
-    SetDbKeywordHandler("$GeoTicket", [](const DbRequest&) -> std::string {
-        meanwhile();
-        return "$Slow\r\n";
-    });
+    PluginRecord slow;
+    slow.deliverMessage = [](const char*) { meanwhile(); };
+    gPluginTable = {slow};
     DbClient client;
     client.LogIn();
     meanwhile = [&] {
         client.Send("$C,Car1\r\n");
         RunTicks(2);
     };
-    EXPECT_EQ(client.Ask("$GeoTicket\r\n$S,Car1"), "$Slow");
+    EXPECT_EQ(client.Ask("$SubmitNotification,x\r\n$S,Car1"), "$A,SubmitNotification,");
     EXPECT_EQ(client.TakeLines(), (Lines{"$A,S,", "$A,C,"}));
 
     std::optional<DbClient> newcomer;
@@ -112,9 +112,10 @@ TEST(DbAdmission, RequestsKeepTheirOrderAndAnswersTheirClientWhileMessagesGoOn) 
         CloseDbClient(gDbClients[0]);
         newcomer.emplace().TakeLines();
     };
-    EXPECT_EQ(client.Ask("$GeoTicket\r\n$L,a,b"), DbClient::kClosed);
+    EXPECT_EQ(client.Ask("$SubmitNotification,x\r\n$L,a,b"), DbClient::kClosed);
     EXPECT_EQ(newcomer->TakeLines(), Lines{});
     EXPECT_FALSE(AnyDbClientLoggedIn());
+    gPluginTable.clear();
 }
 
 }  // namespace

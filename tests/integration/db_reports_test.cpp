@@ -14,6 +14,7 @@
 #include "model/options.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "platform/socket_queue.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -24,7 +25,6 @@
 #include "tests/support/unit.h"
 #include "tracks/windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/network/socket_queue.h"
 
 namespace {
 

@@ -14,12 +14,12 @@
 #include "model/options.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "platform/socket_queue.h"
 #include "shell/main_window/commands.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "unitcomm/network/socket_queue.h"
 
 namespace {
 

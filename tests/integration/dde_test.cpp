@@ -13,6 +13,7 @@
 #include "model/options.h"
 #include "platform/file.h"
 #include "platform/process.h"
+#include "requests/dde/companion_commands.h"
 #include "requests/dde/server.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"

@@ -1,6 +1,7 @@
 // The requests about the map: places, objects, regions, pictures and histories.
 #include "alerts/regions/map.h"
 #include "alerts/regions/regions.h"
+#include "base/geo/angles.h"
 #include "base/scan.h"
 #include "mapobjects/places/labels.h"
 #include "mapobjects/places/location_text.h"
@@ -147,8 +148,7 @@ TEST_F(MapKeywords, DrawPicturesWithoutTouchingTheMapOrOtherFiles) {
     const std::string picture = ReadWholeFile("map.bmp").value();
     ASSERT_EQ(picture.size(), 54u + 800 * 300);
     EXPECT_EQ(UnitMessageView(picture).u16(54 + 800 * (150 + 75) + 2 * (200 + 75)), 0x7FFF);
-    if (const char* folder = std::getenv("KTZ_SHOTS"))
-        CopyFile("map.bmp", folder + std::string("/map-picture.bmp"));
+    if (const char* folder = std::getenv("KTZ_SHOTS")) CopyFile("map.bmp", folder + std::string("/map-picture.bmp"));
 
     EXPECT_EQ(view(), shown);
 }

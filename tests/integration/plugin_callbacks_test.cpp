@@ -5,6 +5,7 @@
 #include "integration/plugins/host.h"
 #include "model/unit_message.h"
 #include "platform/clock.h"
+#include "requests/plugins/buttons.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "tests/support/gateway.h"

@@ -6,9 +6,9 @@
 #include "base/scan.h"
 #include "model/login_state.h"
 #include "model/options.h"
-#include "model/steps.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "requests/plugins/lifecycle.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
@@ -58,7 +58,7 @@ TEST(Plugins, FollowTheLogInAndTheTimeZone) {
                             Format("P SetParentWindow %u", HandleNumber(gMainWindow))}));
 
     gTimeZoneOffset = -3 * 3600 - 1800;
-    RunStep(SettingsStep::TellPluginsZoneOffset);
+    TellPluginsZoneOffset();
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
     EXPECT_EQ(TakePluginCalls("SetGMTOffset Reset"), (Calls{"P SetGMTOffset -3", "P Reset"}));

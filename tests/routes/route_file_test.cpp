@@ -3,12 +3,12 @@
 
 #include "base/geo/projection.h"
 #include "base/scan.h"
+#include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "model/unit_message.h"
 #include "platform/file.h"
 #include "routes/exchange/blocks.h"
-#include "routes/lines/names.h"
 #include "routes/route_file.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/schedule_file.h"

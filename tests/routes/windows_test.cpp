@@ -5,6 +5,7 @@
 
 #include "app/map_tips.h"
 #include "base/files.h"
+#include "base/geo/angles.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "gateway/login.h"
@@ -12,7 +13,9 @@
 #include "mapengine/draw/palette.h"
 #include "mapobjects/map_places.h"
 #include "mapobjects/points/named_points.h"
+#include "model/bus_lines.h"
 #include "model/formats.h"
+#include "model/line_names.h"
 #include "model/operator.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
@@ -25,7 +28,6 @@
 #include "routes/editor/route_editor.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram.h"
-#include "routes/lines/names.h"
 #include "routes/lines/stop_window.h"
 #include "routes/route_file.h"
 #include "routes/schedules/late_lines.h"
@@ -40,6 +42,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
+#include "tracks/drawing/live_tracks.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "base/geo/angles.h"
 #include "base/geo/datum.h"
 #include "base/geo/projection.h"
 #include "model/formats.h"

@@ -16,8 +16,11 @@
 #include "shell/view/messages.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tracks/drawing/map_hits.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/ports/poll.h"
+#include "unitcomm/sub_clients/sub_clients.h"
 
 namespace {
 
@@ -206,21 +209,34 @@ TEST(MainWindow, ListsTheDataUnitsAndShutsOneDownOnlyOnYes) {
     }
 }
 
-TEST(MainWindow, TicksInTheDataFolderAndKeepsLateSocketEvents) {
+TEST(MainWindow, TicksInTheDataFolder) {
+    const SerialDevice receiver(0, kDeviceNmea);
     RunningProgram program;
     CreateDirectory("elsewhere");
     SetCurrentDirectory("elsewhere");
-    Texts happened;
-    SetStep(TickStep::CheckLineDepartures, [&] { happened.push_back("tick in " + GetCurrentDirectory()); });
-    SetMessageHandler(kMsgSocketEvent, [&](WPARAM socket, LPARAM) { happened.push_back(std::to_string(socket)); });
-
-    SendMessage(gMainWindow, kMsgSocketEvent, 1);
-    AdvanceClock(500);
-    SendMessage(gMainWindow, kMsgSocketEvent, 2);
-    EXPECT_EQ(happened, Texts{"1"});
-    PumpMessages();
-    EXPECT_EQ(happened, (Texts{"1", "2", "tick in " + gStartFolder}));
+    static std::string tickedIn;
+    PortDriverFor(kDeviceNmea).read = [](int) { tickedIn = GetCurrentDirectory(); };
+    RunTicks();
+    EXPECT_EQ(tickedIn, gStartFolder);
     EXPECT_EQ(GetCurrentDirectory(), gStartFolder + "/elsewhere");
+}
+
+// A socket reports each event once.
+TEST(MainWindow, KeepsLateSocketEventsForTheNextTick) {
+    RunningProgram program;
+    OpenTcpSocketForPort(0);
+    const auto connect = [] {
+        const SOCKET socket = OpenTcpSocket();
+        StartConnect(socket, LocalSocketAddress(gSubClientListener));
+        while (ConnectState(socket) == ConnectResult::Pending) continue;
+        SendMessage(gMainWindow, kMsgSocketEvent, gSubClientListener, FD_ACCEPT);
+        return gSubClients.size();
+    };
+    EXPECT_EQ(connect(), 1u);
+    AdvanceClock(500);
+    EXPECT_EQ(connect(), 1u);
+    PumpMessages();
+    EXPECT_EQ(gSubClients.size(), 2u);
 }
 
 TEST(MainWindow, EscapeAndSpaceBreakADrawingOff) {

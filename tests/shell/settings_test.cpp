@@ -5,11 +5,13 @@
 #include <cstring>
 #include <random>
 
+#include "app/settings.h"
 #include "base/byte_writer.h"
 #include "model/options.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/settings/file.h"
 #include "shell/settings/record.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/messages.h"

@@ -4,8 +4,8 @@
 #include <stdexcept>
 
 #include "integration/clients/server.h"
+#include "platform/socket_queue.h"
 #include "tests/support/windows.h"
-#include "unitcomm/network/socket_queue.h"
 
 DbClient::DbClient(const std::string& address) : socket_(OpenTcpSocket()) {
     constexpr int kConnectMilliseconds = 20000;

@@ -8,10 +8,10 @@
 #include "gateway/session.h"
 #include "model/login_state.h"
 #include "model/options.h"
-#include "model/steps.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
+#include "shell/settings/file.h"
 #include "tests/support/folders.h"
 
 namespace {
@@ -54,10 +54,7 @@ ProgramWithServer::ProgramWithServer(StandInOrganisation organisation, const Pro
         WSAAsyncSelect(socket, gMainWindow, kServerSocketMessage, FD_ACCEPT | FD_READ | FD_WRITE | FD_CLOSE);
     };
     SetMessageHandler(kServerSocketMessage, [this](WPARAM, LPARAM) { server.Serve(GetTickCount()); });
-    SetStep(TickStep::Gateway, [this] {
-        server.Serve(GetTickCount());
-        GatewayTick();
-    });
+    gBeforeTick = [this] { server.Serve(GetTickCount()); };
     if (!server.Listen(0)) throw std::runtime_error("the stand-in server cannot listen");
 }
 

@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <thread>
 
+#include "app/startup.h"
 #include "app/subsystems.h"
 #include "integration/clients/server.h"
 #include "platform/file.h"
@@ -12,10 +13,16 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
+#include "shell/ui/helpers.h"
 
 namespace {
 
 constexpr int kTickMilliseconds = 50;
+
+LRESULT NoteTicks(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_TIMER && static_cast<int>(wParam) == kTickTimer && gBeforeTick) gBeforeTick();
+    return CallSavedWindowProc(window, NoteTicks, message, wParam, lParam);
+}
 
 }  // namespace
 
@@ -26,6 +33,7 @@ RunningProgram::RunningProgram(const ProgramOptions& options) {
     RegisterSubsystems();
     if (!StartApplication()) throw std::runtime_error("the program did not start");
     running_ = true;
+    SubclassWindow(gMainWindow, NoteTicks);
     gTestMessageHandler = HandleMessage;
 
     MoveWindow(gMainWindow, 0, 0, options.width, options.height);
@@ -44,6 +52,7 @@ RunningProgram::~RunningProgram() {
 void RunningProgram::Stop() {
     if (!running_) return;
     running_ = false;
+    gBeforeTick = {};
     if (gMainWindow) QuitApplication();
     StopApplication();
 }

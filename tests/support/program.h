@@ -24,6 +24,9 @@ private:
     bool running_ = false;
 };
 
+// Runs before the program does what it does at a tick, also while a dialog is open. Forgotten when the program stops.
+inline std::function<void()> gBeforeTick;
+
 // Moves the clock on by so many ticks of 50 ms and handles everything that falls due.
 void RunTicks(int count = 1);
 

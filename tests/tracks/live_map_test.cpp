@@ -15,6 +15,7 @@
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
+#include "shell/windows/chosen_track.h"
 #include "shell/windows/traffic_log.h"
 #include "tests/support/canvas.h"
 #include "tests/support/program.h"

@@ -1,6 +1,7 @@
 // The strip under the map, the status panel, and the menus of a track on the map.
 #include <gtest/gtest.h>
 
+#include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/options.h"
 #include "platform/file.h"
@@ -11,6 +12,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/windows/chosen_track.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/controls/controls.h"

@@ -6,6 +6,7 @@
 #include "model/network_config.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
+#include "platform/socket_queue.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/gateway.h"
@@ -13,7 +14,6 @@
 #include "tracks/windows.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/network/socket_layer.h"
-#include "unitcomm/network/socket_queue.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/socket.h"
+#include "shell/ui/tool_bar.h"
 #include "tests/support/devices.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"

@@ -8,6 +8,7 @@
 #include "platform/file.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/windows/traffic_log.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
@@ -136,7 +137,7 @@ TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
     StandInUnit unit;
     LoggedInProgram program;
     StartOwnVehicle(unit);
-    HandleGatewaySocketClosed(gGatewaySocket);
+    HandleGatewayEvent(FD_CLOSE);
     ASSERT_TRUE(TickUntil([] { return gTrackCount == 0; }));
     unit.MoveTo(FixAt(150, 50));
     unit.Run();

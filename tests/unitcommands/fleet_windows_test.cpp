@@ -8,6 +8,7 @@
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
 #include "shell/startup/app.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"

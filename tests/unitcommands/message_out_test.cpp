@@ -3,6 +3,7 @@
 
 #include "model/language.h"
 #include "model/track_tables.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/messages.h"
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"

@@ -7,6 +7,7 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "integration/plugins/host.h"
+#include "model/bus_lines.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/operator.h"

@@ -4,6 +4,7 @@
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/reporting_unit.h"
@@ -14,9 +15,9 @@
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/table.h"
 #include "unitcomm/ports/table.h"
+#include "unitcommands/config/pages.h"
 #include "unitcommands/entities/commands.h"
 #include "unitcommands/unit_picker.h"
-#include "unitreports/replies/settings.h"
 #include "unitreports/switches.h"
 
 namespace {

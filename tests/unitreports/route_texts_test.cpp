@@ -1,6 +1,8 @@
 // What a bus's terminal and its events say about routes: choices, adherence, departures, and the route log.
 #include "base/files.h"
 #include "base/scan.h"
+#include "model/bus_lines.h"
+#include "model/line_names.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "platform/file.h"

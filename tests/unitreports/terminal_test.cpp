@@ -12,6 +12,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "unitcommands/dispatch/notices.h"
+#include "unitcommands/unit_picker.h"
 #include "unitreports/terminal/relay_text.h"
 
 namespace {

@@ -1,4 +1,6 @@
 // Puts tracks on line and takes them off, each in the way of its kind and its link.
+#include "tracks/controls/activation.h"
+
 #include "gateway/services.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -14,6 +16,7 @@
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"
 #include "unitcomm/messages/requests.h"
+#include "unitcomm/network/ip_units.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"
@@ -179,4 +182,16 @@ void DeactivateListedTracks() {
         if (gTrackActivity[track].lineState != kOffLine && gTracks[track].kind != kHistoryTrack) StopLiveTrack(track);
     }
     RefillTrackList();
+}
+
+void PollTrackByMedium(int track) {
+    if (!IsTrack(track)) return;
+    gTrackActivity[track].ipPollTick = gTrackActivity[track].lastPollRequest = 0;
+    const TrackRecord& record = gTracks[track];
+    if (record.kind == kGatewayTrack)
+        SendGatewayPacket19(track);
+    else if (record.kind == kGpsTrack)
+        ConnectGpsTrack(track);
+    else if (record.kind == kDataLinkTrack && IsOneOf(record.subKind, "gs"))
+        ConnectUnit(track, false);
 }

@@ -3,8 +3,6 @@
 
 #include "platform/types.h"
 
-inline HWND gTrackControlsWindow = nullptr;
-
 // Set once the operator has agreed to capture all vehicles; the question is not asked again.
 inline bool gCaptureAllConfirmed = false;
 
@@ -20,10 +18,6 @@ void BeginReplay(int track);
 // Puts every listed track on line, without a message to its unit, or takes it off.
 void ActivateListedTracks();
 void DeactivateListedTracks();
-
-// Gives the unit the reserved region around its last fix, whose leaving is an alarm; and takes it away.
-void LockCar(int track);
-void UnlockCar(int track);
 
 // Connects a unit with a link of its own by its link letter. Tetra units are connected only on request.
 void ConnectUnit(int track, bool withTetra);

@@ -63,7 +63,7 @@ void ShowWholeRoute(int track) {
     const int32_t longitude = (box.historyMaxLon + box.historyMinLon) / 2;
     SetMapCentre(latitude, longitude);
     ZoomMapTo(diagonal * kRouteViewFactor);
-    UpdateLocationBox();
+    ShowMarkedPlace();
     RecentreMap(latitude, longitude);
 }
 

@@ -1,6 +1,7 @@
 // Reads, writes and sends the button layouts.
 #include "tracks/controls/layout_files.h"
 
+#include <algorithm>
 #include <set>
 #include <utility>
 
@@ -8,10 +9,31 @@
 #include "base/byte_writer.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "gateway/files/users.h"
+#include "gateway/protocol.h"
 #include "gateway/server_files.h"
+#include "model/operator.h"
+#include "model/track_tables.h"
 #include "platform/file.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/register.h"
 
 namespace {
+
+void TakeLayoutsOfUsers() {
+    gCurrentLayoutFile = LayoutFileOfLevel();
+    for (const OrganisationUser& user : ReadOrganisationUsers()) {
+        if (user.name != gUserName) continue;
+        const std::string layout = user.layout + kLayoutExtension;
+        if (!IsExchangeableFile(layout)) continue;
+        gCurrentLayoutFile = layout;
+        RequestServerFile(layout);
+    }
+}
+
+void TakeLayout(const std::string& name) {
+    if (EqualsNoCase(name, gCurrentLayoutFile) && !gHistoryMode) LayoutTrackControlButtons();
+}
 
 constexpr size_t kFileBytesPerRow = 24;
 constexpr char kAllLayouts[] = "*.tlb";
@@ -100,4 +122,13 @@ std::string LayoutFile(const std::string& label) {
 
 bool IsUserLayout(const std::string& file) {
     return std::ranges::none_of(kLevelLayouts, [&](const auto& level) { return EqualsNoCase(file, level.first); });
+}
+
+std::string LayoutFileOfLevel() {
+    return gUserLevel == 1 ? "lev1.tlb" : gUserLevel == 2 ? "lev2.tlb" : "track.tlb";
+}
+
+void RegisterLayoutFiles() {
+    SetServerFileReader(kUsersFile, TakeLayoutsOfUsers);
+    SetLayoutReader(TakeLayout);
 }

@@ -40,3 +40,6 @@ void SendLayoutsToServer(HWND owner);
 std::string LayoutLabel(const std::string& file);
 std::string LayoutFile(const std::string& label);
 bool IsUserLayout(const std::string& file);
+
+// The button layout of a user who has none of his own.
+std::string LayoutFileOfLevel();

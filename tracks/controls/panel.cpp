@@ -5,16 +5,17 @@
 #include <algorithm>
 #include <map>
 
+#include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/messages.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/commands.h"
-#include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
 #include "unitcomm/network/socket_layer.h"
 

@@ -2,10 +2,8 @@
 #include "tracks/drawing/fixes.h"
 
 #include <cmath>
-#include <numbers>
 
 #include "mapengine/draw/primitives.h"
-#include "model/options.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/reference_map.h"
 
@@ -21,11 +19,6 @@ bool IsPointInMapView(POINT pixel) {
     const int x = gViewWidth / 2, y = gViewHeight / 2;
     const RECT view = gFollowsInMiddle ? RECT{x - 200, y - 150, x + 200, y + 150} : RECT{0, 0, gViewWidth, gViewHeight};
     return PtInRect(&view, pixel);
-}
-
-std::optional<double> HeadingAngle(const TrackActivity& activity) {
-    if (activity.heading < 0 || !(gTrackDisplayFlags & kShowDirection)) return {};
-    return (activity.heading * 2 - 90) * std::numbers::pi / 180;
 }
 
 void DrawFixDot(HDC dc, POINT at, int radius) {

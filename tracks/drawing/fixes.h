@@ -2,13 +2,10 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 
 #include "model/track_types.h"
 #include "platform/types.h"
 
-// Bits of gTrackDisplayFlags and gReplayDisplayFlags.
-constexpr uint8_t kShowDirection = 1;
 constexpr uint8_t kJoinFixes = 2;
 
 // No mark reaches further from its pixel.
@@ -27,10 +24,6 @@ constexpr bool IsNearRect(POINT pixel, RECT rect, int margin) {
     InflateRect(&rect, margin, margin);
     return PtInRect(&rect, pixel);
 }
-
-// The arrow from the middle of a live track's symbol: radians clockwise from east, nothing when none is shown.
-constexpr int kHeadingLength = 20;
-std::optional<double> HeadingAngle(const TrackActivity& activity);
 
 // All three draw with the current pen and brush.
 void DrawFixDot(HDC dc, POINT at, int radius = 2);

@@ -30,3 +30,9 @@ void BlinkRadiusEvents();
 
 // Brings the map to the live track nearest to the marked point; false when there is none.
 bool ShowNearestTrack();
+
+// Whether the open line diagram keeps the vehicle off the map, as one of another line.
+inline bool (*gIsHiddenByLineFilter)(int track) = nullptr;
+inline bool IsHiddenByLineFilter(int track) {
+    return gIsHiddenByLineFilter && gIsHiddenByLineFilter(track);
+}

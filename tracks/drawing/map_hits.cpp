@@ -1,13 +1,14 @@
 // Finds the track at the marked point, and offers the menus and commands for it.
 #include "tracks/drawing/map_hits.h"
 
-#include <cstdlib>
 #include <utility>
 
+#include "base/scan.h"
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
 #include "mapobjects/objects/document.h"
+#include "model/bus_lines.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/operator.h"
@@ -15,22 +16,19 @@
 #include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/menu.h"
-#include "platform/resource.h"
-#include "routes/lines/bus_lines.h"
-#include "routes/lines/diagram.h"
-#include "routes/lines/stop_menu.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/context_menu.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/map_view.h"
-#include "tracks/controls/panel.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/drawing/fixes.h"
+#include "tracks/drawing/live_tracks.h"
 #include "tracks/list/list.h"
 #include "tracks/register.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/status.h"
 #include "tracks/windows.h"
 #include "unitcomm/ports/table.h"
-#include "unitcommands/texts/message_out.h"
 
 namespace {
 
@@ -44,7 +42,6 @@ enum MenuText {
     kInfoFileText = 1131,
     kStatusText = 1132,
     kMessagesText = 1133,
-    kMoveTrailerText = 1300,
     kPluginMessageText = 1397,
     kGroupMessageText = 1398,
     kByVehicleText = 1417,
@@ -61,15 +58,6 @@ bool IsHit(int track, TrackFilter filter) {
     if (filter == TrackFilter::OnLine && !activity.IsOnLine()) return false;
     if (filter == TrackFilter::ActiveGateway && gTracks[track].kind != kGatewayTrack) return false;
     return IsAtMarkedPoint(activity.CurrentFix().latitude, activity.CurrentFix().longitude);
-}
-
-void AddItem(HMENU menu, int command, const std::string& text) {
-    if (GetMenuItemCount(menu) > 0) AppendMenu(menu, MF_SEPARATOR);
-    AppendMenu(menu, MF_ENABLED, command, text);
-}
-
-void AddItem(HMENU menu, int command, MenuText text) {
-    AddItem(menu, command, LoadResString(text));
 }
 
 void AddGatewayTrackItems(HMENU menu) {
@@ -102,15 +90,6 @@ void AddLocalTrackItems(HMENU menu, int track) {
     AddItem(menu, kCmdPickedTrackInfoFile, kInfoFileText);
 }
 
-// Shows the menu at a pixel of the map, unless it is empty, and destroys it.
-bool ShowMenu(HMENU menu, POINT at) {
-    const bool filled = GetMenuItemCount(menu) > 0;
-    ClientToScreen(gMainWindow, &at);
-    if (filled) TrackPopupMenu(menu, TPM_RIGHTBUTTON, at.x, at.y, gMainWindow);
-    DestroyMenu(menu);
-    return filled;
-}
-
 // Of several tracks at one place none is chosen.
 void SelectLoneTrackAtMark() {
     const int first = FindTrackAtMark(TrackFilter::OnLine);
@@ -132,19 +111,22 @@ void SetContextCommand(int command, void (*run)(int track)) {
     });
 }
 
-// The menu of the track at the marked point, or "Nearest Track". True when a menu was shown.
-bool ShowMapContextMenu() {
-    const HMENU menu = CreatePopupMenu();
-    if (const int track = FindTrackAtMark(TrackFilter::OnLine); track >= 0) {
-        gContextTrack = track;
-        gTracks[track].kind == kGatewayTrack ? AddGatewayTrackItems(menu) : AddLocalTrackItems(menu, track);
-    } else if (gNearestTrackOption && !HasStopMenuAtMark()) {
-        AddItem(menu, kCmdNearestUnits, kNearestText);
-    }
-    return ShowMenu(menu, {gMarkedPointX, gMarkedPointY});
+// Asks the database clients about the track at the marked point, or else about the place.
+void SendCrystalQueryAtMark() {
+    const int track = FindTrackAtMark(TrackFilter::OnLine);
+    if (track >= 0) return ReportCrystalTextToDb(track, gMapCentreLat, gMapCentreLon);
+    ReportCrystalPlaceToDb(gMapCentreLat, gMapCentreLon);
 }
 
-// Asks the gateway where the track at the marked point is now. False when there is none.
+}  // namespace
+
+void SelectTrackAtMarkInPanels() {
+    const int track = FindTrackAtMark(TrackFilter::OnLine);
+    if (track < 0) return;
+    if (gSensorStatusPanel) ShowTrackStatusPanel(track);
+    ShowTrackInStatusWindow(track);
+}
+
 bool RequestUpdateOfTrackAtMark() {
     const int track = FindTrackAtMark(TrackFilter::ActiveGateway);
     if (track < 0) return false;
@@ -153,22 +135,21 @@ bool RequestUpdateOfTrackAtMark() {
     return true;
 }
 
-// Asks the database clients about the track at the marked point, or else about the place.
-void SendCrystalQueryAtMark() {
-    const int track = FindTrackAtMark(TrackFilter::OnLine);
-    if (track >= 0) return ReportCrystalTextToDb(track, gMapCentreLat, gMapCentreLon);
-    ReportCrystalPlaceToDb(gMapCentreLat, gMapCentreLon);
+bool ShowNearestTrackMenu() {
+    if (!gNearestTrackOption || FindTrackAtMark(TrackFilter::OnLine) >= 0) return false;
+    const HMENU menu = CreatePopupMenu();
+    AddItem(menu, kCmdNearestUnits, kNearestText);
+    return ShowMenu(menu, {gMarkedPointX, gMarkedPointY});
 }
 
-// Makes the open track windows show the track at the marked point.
-void SelectTrackAtMarkInPanels() {
+bool ShowTrackMenu() {
     const int track = FindTrackAtMark(TrackFilter::OnLine);
-    if (track < 0) return;
-    if (gSensorStatusPanel) ShowTrackStatusPanel(track);
-    ShowTrackInStatusWindow(track);
+    if (track < 0) return false;
+    gContextTrack = track;
+    const HMENU menu = CreatePopupMenu();
+    gTracks[track].kind == kGatewayTrack ? AddGatewayTrackItems(menu) : AddLocalTrackItems(menu, track);
+    return ShowMenu(menu, {gMarkedPointX, gMarkedPointY});
 }
-
-}  // namespace
 
 bool IsAtMarkedPoint(int latitude, int longitude) {
     return IsDrawnNear(latitude, longitude, {gMarkedPointX, gMarkedPointY}, kHitPixels);
@@ -200,35 +181,37 @@ void FollowOnMap(int track) {
     gFollowsInMiddle ? CentreMapOnTrack(track) : ShowTrackOnMap(track);
 }
 
-void ShowTrackPopupMenu(int x, int y) {
-    const HMENU menu = CreatePopupMenu();
-    AddItem(menu, kCmdUpdateQuery, Translate("Update"));
-    AddItem(menu, kCmdNewQuery, Translate("Crystal Query"));
-    AddItem(menu, kCmdClearQuery, Translate("Clear Query"));
-    if (gNearestTrackOption) AddItem(menu, kCmdNearestUnits, kNearestText);
-    ShowMenu(menu, {x, y});
-}
-
-void ShowTrailerPopupMenu(int x, int y) {
-    const HMENU menu = CreatePopupMenu();
-    AddItem(menu, kCmdMoveTrailer, kMoveTrailerText);
-    ShowMenu(menu, {x, y});
-}
-
 void RegisterMapHits() {
     SetStep(MarkStep::SelectTrack, SelectLoneTrackAtMark);
-    SetStep(ClickStep::SelectTrack, SelectTrackAtMarkInPanels);
-    SetStep(DoubleClickStep::RequestTrackUpdate, RequestUpdateOfTrackAtMark);
-    SetStep(MenuStep::MapMenu, ShowMapContextMenu);
 
+    SetCommand(kCmdMessageUnitsInView, SelectUnitsInRegion);
     SetCommand(kCmdUpdateQuery, SendCrystalQueryAtMark);
     SetContextCommand(kCmdPickedTrackInfoFile, [](int track) { OpenObjectDocument(gTracks[track].name); });
     SetContextCommand(kCmdPickedTrackStatus, ShowTrackStatusPanel);
     SetContextCommand(kCmdPickedTrackControl, [](int track) { OpenTrackControl(gMainWindow, track); });
-    SetContextCommand(kCmdPickedTrackMessage, OpenMessageOutWindow);
     SetContextCommand(kCmdPickedTrackPluginMessage, MessageThroughPlugin);
     SetContextCommand(kCmdPlannerByVehicle, [](int track) { StartPlanner("vehicle", gTracks[track].name); });
     SetContextCommand(kCmdPlannerByBlock,
                       [](int track) { StartPlanner("block", std::to_string(gTrackActivity[track].listNumber)); });
     SetContextCommand(kCmdPlannerByRoute, [](int track) { StartPlanner("route", gTrackActivity[track].routeName); });
+}
+
+void SelectUnitsInRegion() {
+    const PluginRecord* plugin = FindPlugin("MessagesDll");
+    if (!plugin || !plugin->deliverMessage) return;
+    constexpr int kMargin = 10;
+    const GeoPoint southWest = MapPointAt({-kMargin, gViewHeight + kMargin}),
+                   northEast = MapPointAt({gViewWidth + kMargin, -kMargin});
+    const auto eastOfEdge = [&](int32_t lon) { return WrapLongitude(int64_t{lon} - southWest.lon); };
+
+    int selected = 0;
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& unit = gTrackActivity[track];
+        if (gTracks[track].kind == kHistoryTrack || !unit.IsActive() || !unit.listed || !unit.HasFix()) continue;
+        const PositionFix fix = unit.CurrentFix();
+        if (fix.latitude < southWest.lat || fix.latitude > northEast.lat ||
+            eastOfEdge(fix.longitude) > eastOfEdge(northEast.lon))
+            continue;
+        plugin->deliverMessage(Format("SendMessage,%d:%s", ++selected, gTracks[track].name).c_str());
+    }
 }

@@ -1,8 +1,6 @@
 // What lies at the marked point of the map, and the menus and commands for it.
 #pragma once
 
-#include "platform/types.h"
-
 // The track for which the map menu was opened last; the menu's commands act on it.
 inline int gContextTrack = -1;
 
@@ -23,6 +21,17 @@ void ShowTrackOnMap(int track);
 // Shows the track and makes it the one that the map follows.
 void FollowOnMap(int track);
 
-// The menus for database queries and for a trailer; x and y are pixels of the map.
-void ShowTrackPopupMenu(int x, int y);
-void ShowTrailerPopupMenu(int x, int y);
+// Names every unit in the main view to the messages plug-in.
+void SelectUnitsInRegion();
+
+// The menus of a right click at the marked point: of the track there, and "Nearest Track" where no track is.
+// False when none was shown.
+bool ShowTrackMenu();
+
+bool ShowNearestTrackMenu();
+
+// Asks the gateway where the track at the marked point is now. False when there is none.
+bool RequestUpdateOfTrackAtMark();
+
+// Makes the open track windows show the track at the marked point.
+void SelectTrackAtMarkInPanels();

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "base/geo/angles.h"
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"

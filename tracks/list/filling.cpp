@@ -5,10 +5,13 @@
 
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/server_files.h"
+#include "integration/plugins/host.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/organisation.h"
+#include "model/track_filters.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
@@ -17,9 +20,40 @@
 #include "tracks/link.h"
 #include "tracks/list/panel.h"
 #include "tracks/panel_layout.h"
+#include "tracks/register.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/group_colours.h"
+
+namespace {
+
+void TakeTerritories() {
+    ReadTerritories();
+    FillTrackListFilters();
+    RefillTrackList();
+}
+
+void TakeTruckTypes() {
+    ReadTruckTypes();
+    gTruckTypesLoaded = true;
+    FillTrackListFilters();
+    RefillTrackList();
+    LayoutTrackControlButtons();
+    RefreshTrackControlButtons();
+    GivePluginsParentWindow();
+}
+
+}  // namespace
+
+void TrackListTick() {
+    if (std::exchange(gTrackListStale, false)) RefillTrackList();
+
+    constexpr DWORD kRefreshMs = 5000, kRefillMs = 1000;
+    static DWORD last = 0;
+    if (!gGatewayTracksReady || GetTickCount() - last < (gLinkStatesChanged ? kRefillMs : kRefreshMs)) return;
+    last = GetTickCount();
+    std::exchange(gLinkStatesChanged, false) ? RefillTrackList() : InvalidateTrackList();
+}
 
 namespace {
 
@@ -43,12 +77,6 @@ void FillSubTerritoryCombo() {
 bool BelongsToView(const TrackRecord& record, const TrackActivity& activity) {
     if (gHistoryMode) return record.kind == kHistoryTrack;
     return record.kind == kGatewayTrack || (record.kind != kHistoryTrack && activity.IsActive());
-}
-
-bool PassesGroupFilters(const TrackRecord& record, const Territory* territory) {
-    if (gTruckTypeFilter != 0 && record.truckTypeId != gTruckTypeFilter) return false;
-    if (gSubTerritoryFilter != 0) return record.territoryId == gSubTerritoryFilter;
-    return !territory || FindById(territory->subTerritories, record.territoryId);
 }
 
 // Sets the marks of every track and returns the listed ones in table order.
@@ -127,12 +155,6 @@ void RefillTrackList() {
     if (gTrackInfoBoxShown) FillTrackInfoBox(SelectedTrack());
     RefreshTrackControlButtons();
     RedrawMap();
-}
-
-bool IsTrackWatched(int track) {
-    if (!gHistoryMode) return gTrackActivity[track].listed;
-    return !gTrackActivity[track].pluginFilterMatch &&
-           PassesGroupFilters(gTracks[track], FindById(gTerritories, gTerritoryFilter));
 }
 
 void FillStatusFilterCombo() {
@@ -219,4 +241,9 @@ void SortListBox(HWND list) {
     if (gAreaListSortMode == 1) SortRecords(tracks, CompareTracksByName);
     if (gAreaListSortMode == 2) SortRecords(tracks, CompareTracksByStatusColor);
     ReplaceRows(list, tracks);
+}
+
+void RegisterTrackListFilling() {
+    SetServerFileReader("Territor", TakeTerritories);
+    SetServerFileReader("Trucktyp", TakeTruckTypes);
 }

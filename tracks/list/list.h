@@ -20,10 +20,7 @@ constexpr int kHistoryStatusEntry = 6;
 enum TrackSortKey { kSortByName = 1, kSortByDriver, kSortByLine };
 
 inline HWND gTrackListWindow = nullptr;
-inline int gStatusFilter = 0;          // chosen entry of the status combo
-inline uint32_t gTerritoryFilter = 0;  // chosen ids; 0 = all
-inline uint32_t gSubTerritoryFilter = 0;
-inline uint32_t gTruckTypeFilter = 0;
+inline int gStatusFilter = 0;         // chosen entry of the status combo
 inline bool gListBlinkPhase = false;  // flips every 350 ms
 inline bool gTrackInfoBoxShown = false;
 inline bool gTrackListStretched = false;
@@ -38,15 +35,12 @@ bool SelectTrackInList(int track);
 // The tracks of all rows, from the top.
 std::vector<int> ListedTracks();
 
-// Whether the operator is to hear of the vehicle's events: it is listed, or only the history view keeps it off the
-// list.
-bool IsTrackWatched(int track);
-
 // Decides anew which tracks are listed (and so drawn) and in which group's colour, sorts and shows them. To be called
 // after every change of the track table, a link state or a filter. Does nothing until the truck types have arrived.
 void RefillTrackList();
 // Has it refilled at the next tick, once for any number of changes.
 inline bool gTrackListStale = false;
+void TrackListTick();
 
 // After a link state that goes by what is heard of the unit: repaints the rows now and has the list refilled within a
 // second, for such states may change by the hundred.

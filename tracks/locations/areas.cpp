@@ -10,6 +10,7 @@
 #include "gateway/server_files.h"
 #include "mapengine/draw/palette.h"
 #include "model/options.h"
+#include "model/track_filters.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
@@ -20,7 +21,6 @@
 #include "shell/view/messages.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/table.h"
-#include "unitcomm/messages/requests.h"
 
 namespace {
 

@@ -12,6 +12,7 @@
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/organisation.h"
+#include "model/track_filters.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
@@ -22,7 +23,6 @@
 #include "tracks/locations/cooling_list.h"
 #include "tracks/locations/table.h"
 #include "tracks/status/readings.h"
-#include "unitcomm/messages/requests.h"
 
 namespace {
 

@@ -10,8 +10,15 @@
 #include "platform/draw.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
+#include "tracks/list/list.h"
 #include "tracks/locations/nearest.h"
-#include "unitcomm/messages/requests.h"
+#include "unitcomm/messages/queue.h"
+
+namespace {
+
+constexpr uint32_t kSecondsBetweenPolls = 30;
+
+}  // namespace
 
 namespace {
 
@@ -119,4 +126,15 @@ void LocateVehicle(int track) {
 
 std::string FixTimeText(uint32_t time) {
     return FormatDate(time) + "   " + FormatTimeOfDay(time);
+}
+
+void RequestListedPositions() {
+    const uint32_t now = CurrentUnixTime();
+    for (const int track : ListedTracks()) {
+        TrackActivity& activity = gTrackActivity[track];
+        if (gTracks[track].kind == kHistoryTrack || !activity.IsOnLine() || !activity.listed) continue;
+        if (activity.linkState < kLinkOnLine || now - activity.lastPollRequest < kSecondsBetweenPolls) continue;
+        activity.lastPollRequest = now;
+        QueueUnitMessage(BlankUnitMessage(kAskPositionType), AckPattern(kPositionType, 32), track);
+    }
 }

@@ -2,6 +2,7 @@
 // The controls that stand directly above the list, in the order of the template, are the heads of its columns.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -28,3 +29,6 @@ std::string FixTimeText(uint32_t time);
 
 // One line of text, from the side at which reading begins.
 void DrawCellText(HDC dc, RECT cell, const std::string& text, COLORREF colour);
+
+// The same for every listed unit that can answer and was not asked in the last half minute.
+void RequestListedPositions();

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/geo/angles.h"
 #include "base/scan.h"
 #include "mapobjects/points/named_points.h"
 #include "model/formats.h"

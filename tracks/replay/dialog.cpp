@@ -9,6 +9,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/placement.h"
+#include "shell/windows/chosen_track.h"
 #include "shell/windows/time_picker.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/history/files.h"

@@ -8,10 +8,10 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/history/files.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/status/track_combo.h"
 
 namespace {
 

@@ -3,19 +3,17 @@
 
 #include <algorithm>
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "base/files.h"
 #include "base/scan.h"
-#include "base/text.h"
-#include "gateway/files/transfers.h"
-#include "gateway/session.h"
+#include "gateway/files/history_fetch.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/resource.h"
+#include "platform/window.h"
 #include "shell/view/map_view.h"
 #include "shell/view/messages.h"
 #include "tracks/history/files.h"
@@ -25,18 +23,6 @@
 
 namespace {
 
-struct Request {
-    std::string fileName;
-    uint32_t from = 0;
-    uint32_t to = 0;
-    DWORD lastNews = GetTickCount();
-    FileAssembly file = {};
-
-    bool Spans(const PositionFix& fix) const { return fix.time >= from && fix.time <= to; }
-};
-
-std::optional<Request> gRequest;
-
 std::vector<PositionFix> ParseFixes(std::string_view bytes) {
     std::vector<PositionFix> fixes;
     for (ByteReader reader(bytes); reader.Remaining() >= sizeof(PositionFix);)
@@ -45,25 +31,20 @@ std::vector<PositionFix> ParseFixes(std::string_view bytes) {
 }
 
 // The server's fixes inside the span, the local ones outside it.
-bool Merge(const Request& request, std::string_view fetched) {
+bool Merge(const HistorySpan& span, std::string_view fetched) {
+    const auto spans = [&](const PositionFix& fix) { return fix.time >= span.from && fix.time <= span.to; };
     std::vector<PositionFix> fixes = ParseFixes(fetched);
-    std::erase_if(fixes, [&](const PositionFix& fix) { return !request.Spans(fix); });
+    std::erase_if(fixes, [&](const PositionFix& fix) { return !spans(fix); });
     if (fixes.empty()) return true;
 
-    ReleaseHistoryFile(request.fileName);
-    const std::optional<std::string> local = ReadWholeFile(request.fileName);
-    if (!local && FileExists(request.fileName)) return false;
+    ReleaseHistoryFile(span.fileName);
+    const std::optional<std::string> local = ReadWholeFile(span.fileName);
+    if (!local && FileExists(span.fileName)) return false;
     for (const PositionFix& fix : ParseFixes(local.value_or("")))
-        if (!request.Spans(fix)) fixes.push_back(fix);
+        if (!spans(fix)) fixes.push_back(fix);
     std::ranges::stable_sort(fixes, {}, &PositionFix::time);
-    return ReplaceFile(request.fileName,
+    return ReplaceFile(span.fileName,
                        {reinterpret_cast<const char*>(fixes.data()), fixes.size() * sizeof(PositionFix)});
-}
-
-void GiveUp() {
-    PostIncomingMessage(Format(Translate("%s did not arrive from the server"), gRequest->fileName), kTransientMessage);
-    gRequest.reset();
-    if (gHistoryDialog) PostMessage(gHistoryDialog, kHistoryArrivedMessage, false, 0);
 }
 
 // A history entry looks like its vehicle and falls under the same filters.
@@ -105,39 +86,21 @@ void OpenHistoryTrack(const std::string& name) {
         RecentreMap(first->latitude, first->longitude);
 }
 
+void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixes) {
+    if (fixes && !Merge(span, *fixes))
+        PostIncomingMessage(Format(Translate("%s could not be written"), span.fileName), kTransientMessage);
+    if (gHistoryDialog)
+        PostMessage(gHistoryDialog, kHistoryArrivedMessage, fixes.has_value(), 0);
+    else if (fixes && FileExists(span.fileName) && !PrepareReplay(WithoutExtension(span.fileName), span.from, span.to))
+        ShowFetchedHistory(span.fileName);
+}
+
 }  // namespace
 
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to) {
     const std::string fileName = TrackFileName(name, ".bin");
     if (!gGatewayLoggedIn || fileName.empty()) return;
-    gRequest = Request{fileName, from, std::min(to, CurrentUnixTime())};
-    SendPacket(Packet(PacketType::HistoryRequest, ByteWriter().Text(name, kNameField).U32(from).U32(gRequest->to)));
-}
-
-bool TakeHistoryBlock(const FileBlock& block) {
-    if (!gRequest || !EqualsNoCase(block.name, gRequest->fileName)) return false;
-    gRequest->lastNews = GetTickCount();
-    const FileAssembly::State state = gRequest->file.Add(block);
-    if (state == FileAssembly::State::Damaged) GiveUp();
-    if (state != FileAssembly::State::Complete) return true;
-
-    Request request = *std::exchange(gRequest, std::nullopt);
-    if (!Merge(request, request.file.Take()))
-        PostIncomingMessage(Format(Translate("%s could not be written"), request.fileName), kTransientMessage);
-    if (gHistoryDialog)
-        PostMessage(gHistoryDialog, kHistoryArrivedMessage, true, 0);
-    else if (FileExists(request.fileName) &&
-             !PrepareReplay(WithoutExtension(request.fileName), request.from, request.to))
-        ShowFetchedHistory(request.fileName);
-    return true;
-}
-
-void ForgetHistoryRequest() {
-    gRequest.reset();
-}
-
-void HistoryTick() {
-    if (gRequest && GetTickCount() - gRequest->lastNews >= kFetchTimeoutMs) GiveUp();
+    FetchHistory(name, {fileName, from, std::min(to, CurrentUnixTime())}, TakeHistory);
 }
 
 void ShowFetchedHistory(const std::string& fileName) {

@@ -1,14 +1,18 @@
 // The dialog that chooses which part of a vehicle's past is replayed, and where it comes from.
+#include "tracks/replay/server_history_dialog.h"
+
 #include <algorithm>
 #include <utility>
 
-#include "gateway/session.h"
+#include "gateway/files/history_fetch.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/controls.h"
+#include "platform/dialog.h"
 #include "platform/resource.h"
+#include "platform/window.h"
 #include "shell/windows/time_picker.h"
 #include "tracks/history/files.h"
 #include "tracks/history/search.h"

@@ -4,6 +4,7 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "shell/ui/placement.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/messages.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"

@@ -7,14 +7,14 @@
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
-#include "tracks/controls/controls.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/windows.h"
-#include "tracks/status/track_combo.h"
 
 namespace {
 

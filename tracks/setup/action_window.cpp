@@ -14,8 +14,10 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/map_view.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
+#include "tracks/drawing/map_hits.h"
 #include "tracks/history/files.h"
 #include "tracks/history/notes.h"
 #include "tracks/link.h"
@@ -30,7 +32,6 @@
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/radios/modem_line.h"
-#include "unitcommands/texts/message_out.h"
 
 namespace {
 
@@ -268,7 +269,10 @@ void RunTrackAction(HWND window, int button, int track) {
         case kActionStatus: return ShowTrackStatusPanel(track);
         case kActionControl: return OpenTrackControl(window, track);
         case kActionNote: return AskForTrackNote(window, track);
-        case kActionMessage: return OpenMessageOutWindow(track);
+        case kActionMessage:
+            gContextTrack = track;
+            RunCommand(kCmdPickedTrackMessage);
+            return;
         case kActionRadioText: PollUnitByRadioAddress(track); return;
     }
 }

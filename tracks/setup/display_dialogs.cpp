@@ -18,6 +18,24 @@
 
 namespace {
 
+// LOSTTRACKFACTOR
+
+constexpr int kLostMinutes = 1103, kLostFlashes = 1168;
+
+void ShowLostTrack(HWND dialog) {
+    SendDlgItemMessage(dialog, kLostMinutes, EM_LIMITTEXT, 3);
+    if (gNoContactMinutes != 0) SetDlgItemInt(dialog, kLostMinutes, gNoContactMinutes);
+    CheckDlgButton(dialog, kLostFlashes, gListBlinkEnabled != 0);
+}
+
+bool StoreLostTrack(HWND dialog) {
+    Scan(GetDlgItemText(dialog, kLostMinutes), "%hd", gNoContactMinutes);
+    gListBlinkEnabled = IsDlgButtonChecked(dialog, kLostFlashes);
+    gSettingsChanged = 1;
+    InvalidateTrackList();
+    return true;
+}
+
 // TRACKDISPLAYCONFIGURE
 
 // The check boxes of gTrackLabelItems, byte by byte from the lowest bit.
@@ -166,6 +184,7 @@ INT_PTR ExclusiveTracksDialogProc(HWND dialog, UINT message, WPARAM wParam, LPAR
 }  // namespace
 
 void RegisterTrackDisplayDialogs() {
+    RegisterDialog("LOSTTRACKFACTOR", OptionDialogProc<ShowLostTrack, StoreLostTrack>);
     RegisterDialog("TRACKDISPLAYCONFIGURE", OptionDialogProc<FillLabelItems, StoreLabelItems>);
     RegisterDialog("TRACKLISTCONFIGURE", TrackListConfigureDialogProc);
     RegisterDialog("TRACKCOLORCONFIGURE", TrackColorDialogProc);

@@ -3,14 +3,15 @@
 
 #include <map>
 
+#include "base/files.h"
 #include "base/text.h"
 #include "gateway/files/transfers.h"
 #include "gateway/packets.h"
-#include "gateway/register.h"
-#include "gateway/session.h"
+#include "gateway/services.h"
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
+#include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
@@ -18,10 +19,11 @@
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/nearest.h"
+#include "tracks/position.h"
 #include "tracks/replay/replay.h"
+#include "tracks/replay/server_history.h"
 #include "tracks/setup/action_window.h"
 #include "unitcomm/ports/table.h"
-#include "unitreports/positions/live.h"
 
 namespace {
 
@@ -156,19 +158,6 @@ void HandleRename(std::string_view packet) {
     gTrackListStale = true;
 }
 
-void SendTrackSetup() {
-    for (int track = 0; track < gTrackCount; ++track) {
-        const TrackRecord& record = gTracks[track];
-        const TrackActivity& activity = gTrackActivity[track];
-        if (record.kind != kGatewayTrack) continue;
-        ByteWriter body;
-        body.Text(record.name, kNameField).U32(record.color).U8(record.symbol).U32(record.truckTypeId);
-        body.U32(record.territoryId).U8(activity.linkState);
-        body.U8((activity.gatewayFlags & kSetupOption) | (activity.IsActive() ? kSetupActive : 0));
-        SendPacket(Packet(PacketType::TrackSetup, body));
-    }
-}
-
 void DiscardGatewayTracks() {
     if (gHistoryDialog) EndDialog(gHistoryDialog, IDCANCEL);
     CloseReplayWindows();
@@ -190,4 +179,21 @@ void RegisterTrackSetupPackets() {
     SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
     SetGatewayPacketHandler(PacketType::TrackGroup, HandleTrackGroup);
     SetGatewayPacketHandler(PacketType::Rename, HandleRename);
+}
+
+// The server passes these two on to the others only, so they are applied here as if they had come from it.
+bool SendTrackRename(const std::string& oldName, const std::string& newName) {
+    if (newName.size() > kMaxTrackName || !PlainFileName(newName) || FindTrackByName(oldName, kGatewayTrack) < 0 ||
+        FindTrackByName(newName, kGatewayTrack) >= 0)
+        return false;
+    const ByteWriter body = NameField(oldName).Text(newName, kNameField);
+    if (!SendToServer(PacketType::Rename, body)) return false;
+    HandleRename(Packet(PacketType::Rename, body));
+    return true;
+}
+
+void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {
+    if (!IsTrack(track)) return;
+    const ByteWriter body = NameField(gTracks[track].name).U32(truckTypeId).U32(territoryId);
+    if (SendToServer(PacketType::TrackGroup, body)) HandleTrackGroup(Packet(PacketType::TrackGroup, body));
 }

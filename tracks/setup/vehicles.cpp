@@ -2,16 +2,17 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/services.h"
-#include "gateway/windows/windows.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/helpers.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/list/list.h"
+#include "tracks/setup/server_tracks.h"
 #include "tracks/status/track_combo.h"
+#include "unitcomm/network/ip_units.h"
 
 namespace {
 

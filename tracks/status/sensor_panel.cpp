@@ -11,6 +11,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/placement.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/messages.h"
 #include "tracks/position.h"
 #include "tracks/replay/replay.h"
@@ -209,8 +210,4 @@ void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlace,
         return;
     ShowTemperatures(gSensorStatusPanel, gTrackActivity[track]);
     ArrangeLog(gSensorStatusPanel);
-}
-
-int SensorStatusTrack() {
-    return ChosenComboTrack(gSensorStatusPanel);
 }

@@ -22,8 +22,6 @@ void ClearTrackStatusWindow();
 // Opens or closes the strip as gStatusPanelMode says; it stays closed in the history view.
 void OpenOrCloseTrackStatusWindow();
 
-inline HWND gSensorStatusPanel = nullptr;  // the panel: SENSORSTATUS
-
 // Shows the track in the status panel, or in the replay status window when it is a history track.
 void ShowTrackStatusPanel(int track);
 
@@ -32,6 +30,3 @@ void FillSensorStatusPanel(HWND panel, int track);
 
 // The same after a new fix, which need not be the newest, when the panel is open and shows this track.
 void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlace, bool withTemperatures);
-
-// The track chosen in the status panel; -1 when there is none or the panel is closed.
-int SensorStatusTrack();

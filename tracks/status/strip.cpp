@@ -1,4 +1,6 @@
 // The strip under the map that shows one gateway track: time, place, area, speed, temperatures, inputs, last event.
+#include "tracks/status/strip.h"
+
 #include <algorithm>
 
 #include "alerts/regions/regions.h"
@@ -8,16 +10,17 @@
 #include "model/login_state.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/main_window/toggles.h"
 #include "shell/startup/app.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/helpers.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/list/list.h"
 #include "tracks/messages.h"
+#include "tracks/panel_layout.h"
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
-#include "tracks/status/track_combo.h"
 
 namespace {
 
@@ -211,4 +214,13 @@ void ShowTrackInStatusWindow(int track) {
 void RefreshTrackStatusWindow(int track) {
     if (track != gStatusTrack || gRefreshPosted) return;
     gRefreshPosted = PostMessage(gTrackStatusWindow, WM_COMMAND, kRefreshTrackStatusCommand);
+}
+
+void ToggleTrackListWindow() {
+    if (gHistoryMode) return;
+    gStatusPanelMode = gStatusPanelMode > 0 ? 0 : 1;
+    if (gStatusPanelMode == 0) DestroyWindow(gTrackStatusWindow);
+    LayoutMapPanels();
+    CheckCommand(kCmdStatusPanel, gStatusPanelMode > 0);
+    gSettingsChanged = 1;
 }

@@ -5,6 +5,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/ui/combo_items.h"
+#include "shell/windows/chosen_track.h"
 #include "tracks/link.h"
 
 namespace {
@@ -17,11 +18,6 @@ void EnableCombo(HWND dialog) {
 }
 
 }  // namespace
-
-int ChosenComboTrack(HWND dialog) {
-    const int track = SelectedComboNumber(GetDlgItem(dialog, kTrackCombo));
-    return IsTrack(track) ? track : -1;
-}
 
 bool ChooseComboTrack(HWND dialog, int track) {
     return SelectComboItem(GetDlgItem(dialog, kTrackCombo), track);

@@ -5,11 +5,6 @@
 
 #include "platform/types.h"
 
-constexpr int kTrackCombo = 150;
-
-// -1 without a window or a choice.
-int ChosenComboTrack(HWND dialog);
-
 // False, and the choice stays, when the track has no row.
 bool ChooseComboTrack(HWND dialog, int track);
 

@@ -11,7 +11,6 @@
 #include "unitcomm/messages/table.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/table.h"
-#include "unitreports/events/emergency.h"
 
 namespace {
 
@@ -54,7 +53,7 @@ int IdentifyTrack(int port, UnitMessageView message) {
     int track = 0;
     while (track < gTrackCount && !(FitsPort(gTracks[track], port) && GetUnitCommandPrefix(track) == unitId)) ++track;
     if (track == gTrackCount) {
-        RaiseUnservedAlarm(port, message, unitId.empty() ? Format("Com%d", port + 1) : unitId);
+        gUnitListener.unserved(port, message, unitId.empty() ? Format("Com%d", port + 1) : unitId);
         // Without a log-in nothing is set up, and the complaint would cover the note that tells why.
         if (!gGatewayTracksReady) return -1;
         PostIncomingMessage(Format("ZPU %s is found, but not set up", unitId), kTransientMessage);

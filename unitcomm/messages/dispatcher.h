@@ -1,6 +1,9 @@
 // Where every message of a unit arrives, whatever carried it, and is routed by its type and length.
 #pragma once
 
+#include <string>
+#include <string_view>
+
 #include "model/unit_message.h"
 
 // Finds the track (`track` is negative when the carrier does not know it), brings it on line, writes the log line,
@@ -17,6 +20,18 @@ enum class RowCondition { Always, OnMap27Port, EngineConfigAwaited, MicroBurstWi
 // lengths, its log word and its notice to the operator. A row without a handler only logs.
 void SetUnitMessageHandler(uint8_t type, size_t length, UnitMessageHandler handler,
                            RowCondition condition = RowCondition::Always);
+
+// What happens on the links that the folders above act on.
+struct UnitListener {
+    // A message whose sender is not set up, or not served.
+    void (*unserved)(int port, const UnitMessageView& message, const std::string& sender) = [](int, const auto&,
+                                                                                               const auto&) {};
+    // A queued command that has run out of retries.
+    void (*unacknowledged)(int track, UnitMessageView command) = [](int, UnitMessageView) {};
+    // An SMS, as the modem gave it.
+    void (*shortMessage)(int port, std::string_view line) = [](int, std::string_view) {};
+};
+inline UnitListener gUnitListener;
 
 // The number of the last line in the traffic log.
 inline uint16_t gLoggedMessageCount = 0;

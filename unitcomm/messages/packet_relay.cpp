@@ -3,9 +3,9 @@
 
 #include "base/byte_writer.h"
 #include "base/scan.h"
+#include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/options.h"
-#include "routes/lines/bus_lines.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/route_log.h"
 

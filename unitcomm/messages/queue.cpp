@@ -12,8 +12,8 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/view/messages.h"
+#include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"
-#include "unitcommands/dispatch/unit_reports.h"
 
 namespace {
 
@@ -49,7 +49,7 @@ void PurgeSpentUnitMessages(int track) {
         if ((transferFailed && node.sticky) || (IsListEntry(type) && type == failedList)) {
             node.retriesLeft = 0;
         } else if (node.retriesLeft == 0) {
-            ReportUnacknowledgedCommand(track, node.message);
+            gUnitListener.unacknowledged(track, node.message);
             if (IsListEntry(type)) failedList = type;
         }
         transferFailed = node.sticky && node.retriesLeft == 0;

@@ -20,8 +20,6 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
 // The entry that waits for this answer, left in the queue; null when there is none. Valid until the queue changes.
 const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track);
 
-// Where settings commands are recorded while "Record settings" is on; empty for nowhere.
-inline std::string gMessageLogFile;
 // Queued commands are recorded by themselves; this is for those that are sent at once.
 void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern);
 // Queued commands get there by themselves.

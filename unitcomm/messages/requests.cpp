@@ -5,18 +5,10 @@
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "model/track_tables.h"
-#include "platform/clock.h"
-#include "tracks/list/list.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/table.h"
-
-namespace {
-
-constexpr uint32_t kSecondsBetweenPolls = 30;
-
-}  // namespace
 
 void SendToUnit(int track, UnitMessageView message) {
     SendUnitMessage(gTrackActivity[track].sourcePort, track, message);
@@ -24,17 +16,6 @@ void SendToUnit(int track, UnitMessageView message) {
 
 void RequestUnitPosition(int track) {
     SendToUnit(track, BlankUnitMessage(kAskPositionType));
-}
-
-void RequestListedPositions() {
-    const uint32_t now = CurrentUnixTime();
-    for (const int track : ListedTracks()) {
-        TrackActivity& activity = gTrackActivity[track];
-        if (gTracks[track].kind == kHistoryTrack || !activity.IsOnLine() || !activity.listed) continue;
-        if (activity.linkState < kLinkOnLine || now - activity.lastPollRequest < kSecondsBetweenPolls) continue;
-        activity.lastPollRequest = now;
-        QueueUnitMessage(BlankUnitMessage(kAskPositionType), AckPattern(kPositionType, 32), track);
-    }
 }
 
 void AskClientsForPositions(int track) {
@@ -52,4 +33,10 @@ bool PollUnitByRadioAddress(int track) {
     call.resize(7);
     WritePortString(port, call);
     return true;
+}
+
+void RequestUnitAnalogs(int track) {
+    UnitMessage request = BlankUnitMessage(kInputStatusType, kUnitMessageHead + 2);
+    request[kUnitMessageHead] = 1;
+    SendToUnit(track, request);
 }

@@ -1,7 +1,6 @@
 // The small requests to units that several windows send.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 
 #include "model/unit_message.h"
@@ -19,9 +18,6 @@ void SendToUnit(int track, UnitMessageView message);
 // Asks the unit where it is.
 void RequestUnitPosition(int track);
 
-// The same for every listed unit that can answer and was not asked in the last half minute.
-void RequestListedPositions();
-
 // Has the database clients report the unit, which only they can reach, every half minute.
 void AskClientsForPositions(int track);
 
@@ -30,3 +26,6 @@ void RequestUnitInputs(int track);
 
 // On a port with a 220 MHz trunked radio, calls the unit by its address and returns true.
 bool PollUnitByRadioAddress(int track);
+
+// The rest goes to the clients only. A unit sends its analog readings when it is asked for them.
+void RequestUnitAnalogs(int track);

@@ -1,15 +1,15 @@
 // The start and end of networking.
 #include "unitcomm/network/socket_layer.h"
 
+#include "gateway/link.h"
 #include "model/network_config.h"
 #include "model/track_tables.h"
-#include "unitcomm/network/socket_queue.h"
+#include "platform/socket_queue.h"
 #include "unitcomm/sub_clients/sub_clients.h"
 
 namespace {
 
 constexpr uint16_t kBroadcastPort = 18773;
-constexpr int kCloseMilliseconds = 6000;
 constexpr std::string_view kLogOutPacket("\x09\x00", 2);
 
 }  // namespace
@@ -30,13 +30,4 @@ void CloseNetwork() {
     for (SOCKET* socket : {&gUnitIpServerSocket, &gInMarSatStationSocket, &gGatewaySocket, &gBroadcastSocket})
         CloseSocketGracefully(*socket);
     for (TrackActivity& activity : gTrackActivity) CloseSocketGracefully(activity.unitSocket);
-}
-
-int CloseSocketGracefully(SOCKET& socket) {
-    if (socket == INVALID_SOCKET) return 0;
-    DrainSocketQueue(socket, kCloseMilliseconds);
-    FreeSocketQueue(socket);
-    const int result = closesocket(socket);
-    socket = INVALID_SOCKET;
-    return result;
 }

@@ -6,10 +6,6 @@
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
-#include "tracks/controls/button_layouts.h"
-#include "tracks/link.h"
-#include "tracks/list/list.h"
-#include "tracks/setup/action_window.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/io.h"
@@ -24,16 +20,6 @@ constexpr int8_t kBeingCalled = 0;  // the line state of a track between its pol
 constexpr uint8_t kLinkNotActive = 0;
 constexpr int kTextNoGpsPort = 547;
 constexpr int kTextUnitDisconnected = 1036;
-
-void ShowLinkChange(int track) {
-    // A track of the gateway is listed whatever its link; the others only while they are active.
-    if (gTracks[track].kind == kGatewayTrack)
-        InvalidateTrackList();
-    else
-        RefillTrackList();
-    RefreshTrackControlButtons();
-    NotifyTrackActionWindow(track);
-}
 
 // The lamp, the command buttons and the contact time-out go by the link state. The gateway tells that of its own
 // tracks; of the others only we can know it.
@@ -59,7 +45,7 @@ void BindTrackToPort(int track, int port) {
     ServeTrackOnPort(track, port);
     gTrackActivity[track].lineState = kBeingCalled;
     SetOwnLinkState(track, kLinkNotActive);
-    ShowLinkChange(track);
+    gTrackListener.linkChanged(track);
     SendUnitPollCommand(port, track);
 }
 
@@ -111,7 +97,7 @@ void BringTrackOnLine(int port, int track) {
     if (gTrackActivity[track].IsOnLine()) return;
     gTrackActivity[track].lineState = kOnLine;
     SetOwnLinkState(track, kLinkOnLine);
-    ShowLinkChange(track);
+    gTrackListener.linkChanged(track);
 }
 
 int FindTrackServedByPort(int port) {
@@ -122,8 +108,8 @@ int FindTrackServedByPort(int port) {
 void TakeTrackOffCall(int track) {
     gTrackActivity[track].lineState = kOffLine;
     if (gTracks[track].linkType != 'P') gTrackActivity[track].sourcePort = kNoSource;
-    ShowLinkChange(track);
-    TellWindowsTrackStopped(track);
+    gTrackListener.linkChanged(track);
+    gTrackListener.stopped(track);
     RedrawMap();
 }
 
@@ -144,7 +130,7 @@ void ResetUnitPendingList(int track) {
     RelayNoPositionToClients(track);
     activity.eventTimeA = 0;
     gHistoryFetchHeld = true;
-    ShowLinkChange(track);
+    gTrackListener.linkChanged(track);
     RedrawMap();
 
     if (!IsSerialPort(port) || !wasLinked) return;  // another unit may be on the telephone by now

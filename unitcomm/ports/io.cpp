@@ -10,10 +10,8 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "receivers/fixes.h"
 #include "shell/ui/port_lamps.h"
 #include "shell/view/messages.h"
-#include "tracks/setup/action_window.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/ports/windows.h"
@@ -209,6 +207,6 @@ void SetPortGpsStatus(int port, uint8_t status) {
     for (int track = 0; track < gTrackCount; ++track) {
         if (gTrackActivity[track].sourcePort != port) continue;
         gTrackActivity[track].fixSource = status;
-        NotifyTrackActionWindow(track);
+        gTrackListener.changed(track);
     }
 }

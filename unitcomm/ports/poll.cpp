@@ -3,7 +3,6 @@
 
 #include "mapengine/map_file.h"
 #include "shell/windows/traffic_log.h"
-#include "tracks/contact_checks.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/table.h"
@@ -34,7 +33,6 @@ void PollSerialPorts() {
     gPassRunning = true;
     if (!gUnitRetriesPaused) RetryQueuedUnitMessages();
     HangUpModemIfIdle();
-    RunPeriodicUnitChecks();
     // Busy ports bring hundreds of positions in one pass, each with its place text and its log line.
     const ScopedSteadyMapFiles steadyMap;
     const ScopedLogBatch logBatch;

@@ -96,6 +96,12 @@ const char* PortDeviceName(int port) {
 }
 
 // The stored kind index is not believed: it is 0 for a port that was unplugged when the file was written.
+std::bitset<kPortCount> OpenPorts() {
+    std::bitset<kPortCount> open;
+    for (int port = 0; port < kPortCount; ++port) open[port] = gPortLines[port].handle != kNoSerialHandle;
+    return open;
+}
+
 void LoadPortSetup() {
     const std::string bytes = ReadWholeFile(kPortsFile).value_or("");
     ByteReader in(bytes);

@@ -2,16 +2,13 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
+#include <optional>
 #include <span>
 
+#include "model/track_types.h"
 #include "platform/serial.h"
-
-constexpr int kPortCount = 16;
-// Port numbers from 16 up are carriers without a line: the gateway, IP links.
-constexpr bool IsSerialPort(int port) {
-    return port >= 0 && port < kPortCount;
-}
 
 enum DeviceCode : uint8_t {
     kDeviceNeverSet = 0,
@@ -111,6 +108,8 @@ inline int PortDeviceCode(int port) {
 const char* DeviceName(int code);
 const char* PortDeviceName(int port);
 
+std::bitset<kPortCount> OpenPorts();
+
 void LoadPortSetup();
 bool SavePortSetup();
 
@@ -130,3 +129,17 @@ int FindTetraPort(bool quietly = false);
 int FindPacCommPort(bool quietly = false);
 // A modem that is present and free: the first that only calls, else the last that may call; or -1.
 int FindModemPort();
+
+// ResetPortTimers starts it anew.
+struct ReceiverStatus {
+    bool lostView = false;
+    uint32_t noticeTime = 0;           // when the operator last heard that it has no fix
+    uint32_t lastSentenceTime = 0;     // when a sentence last told the time, by our clock
+    uint32_t lastFixTime = 0;          // the time that it told
+    std::optional<int64_t> weekStart;  // of a TSIP receiver, in universal time; none before its first time report
+    float timeOfWeek = 0;              // the latest that it told
+    uint32_t lastLogTick = 0;
+    PositionFix lastFix;
+    bool lastFixReachedAll = false;
+};
+inline std::array<ReceiverStatus, kPortCount> gReceiverStatus;

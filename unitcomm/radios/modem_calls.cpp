@@ -6,13 +6,11 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
-#include "receivers/readers.h"
 #include "shell/view/messages.h"
-#include "tracks/history/files.h"
-#include "tracks/setup/action_window.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/line_readers.h"
+#include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/table.h"
 #include "unitcomm/radios/modem_line.h"
 
@@ -38,8 +36,8 @@ constexpr std::pair<std::string_view, uint8_t> kSignatures[] = {{"$TXYZQ,001,", 
 constexpr std::string_view kFailures[] = {"NO CARRIER", "ERROR", "NO DIAL TONE", "NO DIALTONE", "BUSY", "NO ANSWER"};
 
 // By TrackRecord::dataKind.
-constexpr std::pair<int, void (*)(int)> kReceivers[] = {
-    {1019, ParseNmeaSentences}, {1020, ReadTsipPackets}, {1021, ParseTaipSentences}, {1022, ParseMagellanPackets}};
+constexpr std::pair<int, DeviceCode> kReceivers[] = {
+    {1019, kDeviceNmea}, {1020, kDeviceTsip}, {1021, kDeviceTaip}, {1022, kDeviceMagellan}};
 
 struct Modem {
     std::string resultLine;
@@ -80,8 +78,8 @@ void EndCall(int port) {
     }
     FreePortLine(port);
     line.dataCall = false;
-    if (track < 0) return NotifyTrackActionWindow(-1);
-    if (gotThrough) CloseTrackHistory(track);
+    if (track < 0) return gTrackListener.changed(-1);
+    if (gotThrough) gTrackListener.callEnded(track);
     TakeTrackOffCall(track);
 }
 
@@ -120,8 +118,8 @@ void ReadCallAsReceiver(int port) {
     }
     ReleaseModemLine(port);
     BringTrackOnLine(port, track);
-    for (const auto& [kind, read] : kReceivers)
-        if (kind == gTracks[track].dataKind) return read(port);
+    for (const auto& [kind, device] : kReceivers)
+        if (kind == gTracks[track].dataKind) return PortDriverFor(device).read(port);
     PendingPortBytes(port) = {};
 }
 

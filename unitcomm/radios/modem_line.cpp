@@ -7,7 +7,6 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/view/messages.h"
-#include "tracks/setup/action_window.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
@@ -41,7 +40,7 @@ int Dial(int track, int port, const std::string& number, uint8_t kindOfCall) {
     gPortLines[port].lineState = kPortCalling;
     gPortLines[port].subCode = kindOfCall;
     gTrackActivity[track].lineState = kPortCalling;
-    NotifyTrackActionWindow(track);
+    gTrackListener.changed(track);
     return written;
 }
 
@@ -106,7 +105,7 @@ void DialUnitModem(int track) {
 void ReleaseModemLine(int port) {
     if (gPortLines[port].lineState >= kPortCarriesData) return;
     gPortLines[port].lineState = kPortCarriesData;
-    NotifyTrackActionWindow(gPortLines[port].boundTrack);
+    gTrackListener.changed(gPortLines[port].boundTrack);
 }
 
 void ResetPortLink(int port) {

@@ -10,12 +10,12 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
+#include "platform/socket_queue.h"
 #include "shell/view/messages.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/frame_codec.h"
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/network/socket_layer.h"
-#include "unitcomm/network/socket_queue.h"
 #include "unitcomm/satellite/reports.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
+#include "platform/socket_queue.h"
 #include "shell/view/messages.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/ports/windows.h"

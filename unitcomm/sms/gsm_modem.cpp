@@ -12,6 +12,7 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/view/messages.h"
+#include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/io.h"
@@ -20,7 +21,6 @@
 #include "unitcomm/register.h"
 #include "unitcomm/sms/pdu.h"
 #include "unitcomm/sms/settings.h"
-#include "unitreports/short_messages.h"
 
 namespace {
 
@@ -104,7 +104,7 @@ void HandleLine(int port, std::string_view line) {
     } else if (line.starts_with("+CMT: ,") || line.starts_with("+CMGR:")) {
         modem.pduFollows = true;
     } else if (line.starts_with(kDirect)) {
-        HandleSmsLine(port, line.substr(kDirect.size()));
+        gUnitListener.shortMessage(port, line.substr(kDirect.size()));
     } else if (line.starts_with("+CMTI:")) {
         NoteStored(modem, line, "%*[^,],%d");
         // The "OK" of another command must not pass for that of the reading, or the message is deleted unread.
@@ -112,7 +112,7 @@ void HandleLine(int port, std::string_view line) {
     } else if (line.starts_with("+CMGL:")) {
         NoteStored(modem, line, "+CMGL:%d");
     } else if (std::exchange(modem.pduFollows, false)) {
-        HandleSmsLine(port, line);
+        gUnitListener.shortMessage(port, line);
     }
 }
 

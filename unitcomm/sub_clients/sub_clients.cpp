@@ -9,10 +9,9 @@
 #include "model/network_config.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "platform/socket_queue.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/messages.h"
-#include "unitcomm/network/socket_layer.h"
-#include "unitcomm/network/socket_queue.h"
 #include "unitcomm/sub_clients/records.h"
 
 namespace {
@@ -135,8 +134,8 @@ void HandleSubClientEvent(SOCKET socket, int event) {
     if (event == FD_ACCEPT && socket == gSubClientListener) return AcceptSubClients();
     if (FindClient(socket) == gSubClients.end()) return;
     if (event == FD_READ) ReceiveClientPackets(socket);
-    if (event == FD_WRITE) FlushSocketQueue(socket);
-    if (event == FD_CLOSE) CloseClientSession(socket);
+    const bool broken = event == FD_WRITE && !FlushSocketQueue(socket).empty();
+    if (event == FD_CLOSE || broken) CloseClientSession(socket);
 }
 
 void CloseSubClients() {

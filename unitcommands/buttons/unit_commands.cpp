@@ -1,4 +1,6 @@
 // The buttons that send something to the selected track's unit, or ask the gateway about it.
+#include "unitcommands/buttons/unit_commands.h"
+
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -9,13 +11,16 @@
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/window.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/tool_bar.h"
 #include "tracks/controls/commands.h"
-#include "tracks/controls/controls.h"
-#include "tracks/controls/panel.h"
 #include "tracks/drawing/radius_circles.h"
+#include "tracks/locations/table.h"
 #include "tracks/register.h"
 #include "tracks/windows.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -27,10 +32,10 @@
 #include "unitcomm/ports/table.h"
 #include "unitcomm/sms/gsm_modem.h"
 #include "unitcomm/sub_clients/sub_clients.h"
+#include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/links/satellite_windows.h"
 #include "unitcommands/status/gps_health.h"
 #include "unitcommands/texts/commands.h"
-#include "unitreports/temperatures/readings.h"
 
 namespace {
 

@@ -1,15 +1,16 @@
 // The buttons that open a window.
 #include "base/scan.h"
+#include "integration/plugins/host.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "model/unit_message_types.h"
+#include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "tracks/controls/commands.h"
-#include "tracks/controls/controls.h"
-#include "tracks/controls/panel.h"
 #include "tracks/locations/areas.h"
 #include "tracks/locations/locations.h"
 #include "tracks/register.h"
@@ -18,7 +19,6 @@
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcommands/texts/message_out.h"
 #include "unitcommands/unit_picker.h"
-#include "unitreports/terminal/relay_text.h"
 
 namespace {
 

@@ -14,7 +14,6 @@
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
-#include "unitreports/replies/settings.h"
 
 namespace {
 

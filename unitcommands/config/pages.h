@@ -4,8 +4,6 @@
 #include <initializer_list>
 #include <span>
 
-#include "platform/window.h"
-
 // The configuration that was last saved as the default. Nothing here reads it.
 constexpr char kDefaultConfigFile[] = "config.zpu";
 
@@ -28,3 +26,6 @@ HWND TakeUnitConfigWindow(const char* name, int track);
 
 // Whether the messages of the track's link are run-length packed.
 bool HasCompressedLink(int track);
+
+// Set by whoever sends a choice of external devices. Until then a unit's confirmation of one is not told.
+inline bool gExternalDeviceChanged = false;

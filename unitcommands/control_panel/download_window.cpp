@@ -9,6 +9,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/view/file_choosers.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -116,5 +117,4 @@ void RegisterApplicationDownload() {
                         .other = OnOtherMessage});
     SetUnitMessageHandler(kNewApplicationType, 20, HandleNewApplicationAck);
     SetUnitMessageHandler(kApplicationPageType, 20, HandleApplicationPageReply);
-    SetStep(TickStep::RetryApplicationDownload, RetryApplicationDownload);
 }

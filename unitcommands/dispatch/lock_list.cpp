@@ -1,16 +1,19 @@
 // LOCKLIST: the vehicles that are locked in their place. The units' replies add and remove its rows.
+#include "unitcommands/dispatch/lock_list.h"
+
 #include "alerts/events/alarm_lists.h"
 #include "alerts/register.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "mapengine/store/heap_file.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
-#include "tracks/controls/controls.h"
-#include "unitcommands/unit_picker.h"
+#include "unitcommands/buttons/unit_commands.h"
 
 namespace {
 
@@ -70,4 +73,12 @@ void RegisterLockList() {
                         .buttons = {{kLockButton, [](HWND window, int) { Command(window, true); }},
                                     {kReleaseButton, [](HWND window, int) { Command(window, false); }}},
                         .other = OnMessage});
+}
+
+void SetRegionLock(int track, bool locked) {
+    gTrackActivity[track].regionLock = locked;
+    const HWND list = GetDlgItem(FindDialog("LOCKLIST"), kLockedList);
+    const int row = list ? FindUnitRow(list, track) : LB_ERR;
+    if (locked && row == LB_ERR) AddListRow(list, gTracks[track].name, track);
+    if (!locked && row != LB_ERR) SendMessage(list, LB_DELETESTRING, row);
 }

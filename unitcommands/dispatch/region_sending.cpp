@@ -10,9 +10,9 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_columns.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcommands/entities/commands.h"
@@ -108,4 +108,20 @@ void RegisterRegionSending() {
                         .scope = UnitDialogScope::Fleet,
                         .open = Fill,
                         .buttons = {{IDOK, Send}, {kRefreshBox, [](HWND window, int) { FillCounters(window); }}}});
+}
+
+void UpdateUnitCountersRow(int track) {
+    const HWND window = FindDialog(kWindow);
+    if (!IsTrack(track) || !IsDlgButtonChecked(window, kRefreshBox)) return;
+    const HWND list = GetDlgItem(window, kCounterList);
+    if (const int row = FindUnitRow(list, track); row != LB_ERR)
+        ReplaceListItemText(list, row, UnitCountersText(track));
+}
+
+void DeselectSentUnit(int track) {
+    const HWND window = FindDialog(kWindow), units = GetDlgItem(window, kUnitList);
+    const int row = window ? FindUnitRow(units, track) : LB_ERR;
+    if (row == LB_ERR) return;
+    SendMessage(units, LB_SETSEL, FALSE, row);
+    if (SendMessage(units, LB_GETSELCOUNT) == 0) DestroyWindow(window);
 }

@@ -14,3 +14,8 @@ void SendRegionsToUnit(int track, const std::vector<AlertRegion>& regions);
 
 // The unit's row of counters in that window: how many circles, shapes and points it has acknowledged, of how many.
 std::string UnitCountersText(int track);
+
+// Rewrites the track's row of counters in SELECTALERTLIST, while that refreshes by itself.
+void UpdateUnitCountersRow(int track);
+// The unit has its regions. The window closes with its last unit.
+void DeselectSentUnit(int track);

@@ -3,6 +3,7 @@
 
 #include "alerts/events/alarm_lists.h"
 #include "alerts/register.h"
+#include "base/geo/angles.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/formats.h"
@@ -15,6 +16,7 @@
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
+#include "shell/windows/chosen_track.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/list/list.h"
 #include "tracks/status/track_combo.h"
@@ -65,13 +67,6 @@ void ShowTickets(HWND window) {
             SendDlgItemMessage(window, kTicketList, LB_SETCURSEL, index);
     }
     SendDlgItemMessage(window, kTicketList, LB_SETTOPINDEX, top);
-}
-
-void RefreshTicketWindow() {
-    const HWND window = FindDialog(kTicketWindow);
-    if (!window) return;
-    SetDlgItemText(window, kClockText, FormatDate(CurrentUnixTime()) + "  " + FormatTimeOfDay(CurrentUnixTime()));
-    ShowTickets(window);
 }
 
 void OpenTickets(HWND window, int) {
@@ -154,6 +149,13 @@ bool OnMissionMessage(HWND window, int, UINT message, WPARAM, LPARAM) {
 
 }  // namespace
 
+void RefreshTicketWindow() {
+    const HWND window = FindDialog(kTicketWindow);
+    if (!window) return;
+    SetDlgItemText(window, kClockText, FormatDate(CurrentUnixTime()) + "  " + FormatTimeOfDay(CurrentUnixTime()));
+    ShowTickets(window);
+}
+
 void RegisterTicketWindows() {
     RegisterUnitDialog({.name = kTicketWindow,
                         .scope = UnitDialogScope::Fleet,
@@ -164,5 +166,4 @@ void RegisterTicketWindows() {
                         .open = OpenMission,
                         .buttons = {{kSendButton, SendMission}},
                         .other = OnMissionMessage});
-    SetStep(SecondStep::TicketClock, RefreshTicketWindow);
 }

@@ -35,3 +35,6 @@ uint32_t NextTicketNumber();
 
 // The unit has not answered a ticket, or its cancellation, as often as it was sent.
 void NoteTicketGivenUp(int track, UnitMessageView command);
+
+// The window of tickets, when it is open.
+void RefreshTicketWindow();

@@ -11,7 +11,6 @@
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/texts/message_out.h"
 #include "unitcommands/unit_picker.h"
-#include "unitreports/replies/entities.h"
 
 namespace {
 

@@ -14,7 +14,6 @@
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/message_list.h"
 #include "unitcommands/dispatch/tickets.h"
-#include "unitreports/positions/live.h"
 
 namespace {
 

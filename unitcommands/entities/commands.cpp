@@ -13,7 +13,7 @@
 #include "model/unit_message.h"
 #include "shell/view/file_choosers.h"
 #include "unitcomm/messages/queue.h"
-#include "unitreports/replies/downloads.h"
+#include "unitcommands/dispatch/region_sending.h"
 
 namespace {
 

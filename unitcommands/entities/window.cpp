@@ -6,21 +6,24 @@
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/operator.h"
+#include "model/steps.h"
 #include "model/track_tables.h"
 #include "model/unit_message.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "routes/exchange/dialogs.h"
+#include "shell/main_window/main_window.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/entities/commands.h"
 #include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
 
 namespace {
 
@@ -117,8 +120,9 @@ bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM lParam) {
     return message == WM_DRAWITEM;
 }
 
-UnitAction ForTrack(void (*show)(int track)) {
-    return [show](HWND, int track) { show(track); };
+// The windows of routes stand in a folder above.
+UnitAction Opening(const char* dialog) {
+    return [dialog](HWND, int track) { RegisteredDialogBox(dialog, gMainWindow, track); };
 }
 
 }  // namespace
@@ -136,8 +140,13 @@ void RegisterEntitiesWindow() {
                                     {kDeleteButton, Delete},
                                     {kMemoryButton, Asking(kAskMovementControlType)},
                                     {kAddButton, AddOfferedArea},
-                                    {kRegionsButton, ForTrack(ShowSendAlertListDialog)},
-                                    {kChooseRoutesButton, ForTrack(ShowSelectRouteDialog)},
-                                    {kRouteListButton, ForTrack(ShowRouteSelectionList)}},
+                                    {kRegionsButton, [](HWND, int track) { ShowSendAlertListDialog(track); }},
+                                    {kChooseRoutesButton, Opening("SELECTROUTE")},
+                                    {kRouteListButton, Opening("ROUTESELECTIONLIST")}},
                         .other = OnMessage});
+    SetStep(PlaceStep::OfferToUnit, [] {
+        if (!FindDialog(kEntitiesWindow)) return;
+        const NamedArea area = NamedAreaAtMark();
+        OfferAreaToUnit(area.points, area.name);
+    });
 }

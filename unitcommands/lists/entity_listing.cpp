@@ -15,10 +15,9 @@
 #include "shell/view/messages.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/report_fields.h"
+#include "unitcommands/dispatch/lock_list.h"
 #include "unitcommands/unit_command.h"
-#include "unitreports/positions/live.h"
-#include "unitreports/register.h"
-#include "unitreports/replies/entities.h"
 
 namespace {
 

@@ -10,10 +10,10 @@
 #include "platform/dialog.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/messages.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/controls/commands.h"
-#include "tracks/controls/controls.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/commands.h"
 

@@ -11,11 +11,11 @@
 #include "tracks/position.h"
 #include "tracks/status/readings.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/report_fields.h"
 #include "unitcomm/messages/send.h"
 #include "unitreports/engine/event_names.h"
 #include "unitreports/engine/windows.h"
 #include "unitreports/events/steps.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 
 namespace {

@@ -13,10 +13,10 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/sound.h"
+#include "platform/window.h"
 #include "shell/main_window/main_window.h"
 #include "shell/windows/traffic_log.h"
 #include "unitreports/events/steps.h"
-#include "unitreports/positions/live.h"
 
 namespace {
 

@@ -20,10 +20,10 @@
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/report_fields.h"
 #include "unitcommands/inputs/windows.h"
 #include "unitcommands/outputs/engine_lock.h"
 #include "unitreports/events/steps.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 
 namespace {

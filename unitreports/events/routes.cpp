@@ -4,14 +4,13 @@
 #include "base/text.h"
 #include "gateway/services.h"
 #include "integration/plugins/host.h"
+#include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "requests/plugins/vehicle_status.h"
 #include "routes/exchange/sign_texts.h"
-#include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"
@@ -21,7 +20,6 @@
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/route_log.h"
 #include "unitreports/events/steps.h"
-#include "unitreports/positions/bodies.h"
 #include "unitreports/switches.h"
 
 namespace {

@@ -2,6 +2,7 @@
 // even log out: every step here copes with a track that is gone.
 #pragma once
 
+#include "alerts/events/events.h"
 #include "model/language.h"
 #include "unitreports/events/unit_event.h"
 
@@ -37,22 +38,6 @@ enum EventCode : uint8_t {
 // The classes of kStillFamily and of kIdleFamily.
 enum StillClass : uint8_t { kStill, kMoving, kStillRepeat, kStolen, kNoDriverLogIn };
 enum IdleClass : uint8_t { kIdle, kIdleEnd, kIdleGoesOn };
-
-// The kinds of event messages.
-enum class EventKind {
-    Speeding = 2,
-    SpeedingEnd,
-    Entry,
-    Exit,
-    LostAntenna,
-    HaveAntenna,
-    Idle,
-    IdleEnd,
-    IgnitionOn,
-    IgnitionOff,
-    Input,
-    IdleGoesOn = 20,
-};
 
 // Records an event message when the organisation wants those of that kind.
 void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const std::string& text);

@@ -16,7 +16,6 @@
 #include "tracks/locations/locations.h"
 #include "tracks/status/readings.h"
 #include "unitreports/events/steps.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/temperatures/readings.h"
 
 namespace {

@@ -11,14 +11,16 @@
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "routes/route_progress.h"
+#include "routes/switches.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/locations/areas.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/report_fields.h"
 #include "unitcomm/sub_clients/sub_clients.h"
+#include "unitcommands/inputs/direct_sms.h"
 #include "unitreports/events/steps.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 
 namespace {
@@ -161,4 +163,18 @@ void RegisterUnitEvents() {
         SetUnitMessageHandler(kUnitEventType, length, HandleUnitEventReport);
         SetUnitMessageHandler(kWarningEventType, length, HandleWarningEventReport);
     }
+}
+
+void ShowEventWarning(int port, const UnitEvent& event, int track) {
+    if (!IsTrack(track) || (port >= 0 && event.prefix != GetUnitCommandPrefix(track))) return;
+    const bool hasPosition = event.time != 0 && (event.latitude != 0 || event.longitude != 0);
+    if (event.type == kWarningEventType && hasPosition)
+        UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
+    AddEventWarning(gTracks[track].name, ShownUnitEventText(event), event.time,
+                    PlaceOrLastKnown(track, event.latitude, event.longitude));
+    SoundAlarm(kWarningSound);
+    ForwardWarningBySms(gTracks[track].name + " " + UnitEventText(event));
+    if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself
+    ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
+                         event.speed, event.value);
 }

@@ -1,6 +1,7 @@
 // The events that a unit reports: regions, stops, speeding, inputs and the rest.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 #include "model/unit_message.h"
@@ -41,8 +42,9 @@ UnitEvent DecodeUnitEvent(const UnitMessageView& message, int track);
 std::string UnitEventText(const UnitEvent& event);
 std::string ShownUnitEventText(const UnitEvent& event);  // the same for the screen
 
-// Whether a vehicle's leaving and regaining its route is followed, and the route log kept in full.
-inline bool gRouteChecking = true;
-
 // Port -1: the record came through the gateway, which has already moved the track when it is fresh.
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track);
+
+// An event that the unit raises as an alarm: its line in the alarm list, and the sound. A warning event also moves the
+// track. Port -1: it came through the gateway, and its prefix is not checked.
+void ShowEventWarning(int port, const UnitEvent& event, int track);

@@ -13,15 +13,14 @@
 #include "platform/clock.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
-#include "tracks/messages.h"
 #include "tracks/position.h"
 #include "tracks/status/readings.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/report_fields.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/events/steps.h"
 #include "unitreports/fetch/stored_event.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 
 namespace {

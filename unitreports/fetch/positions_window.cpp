@@ -4,17 +4,23 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/toggles.h"
 #include "shell/ui/helpers.h"
 #include "shell/windows/air_time.h"
 #include "shell/windows/time_picker.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitreports/fetch/history_fetch.h"
 
 namespace {
+
+void ToggleAutoHistoryFetch() {
+    if (gAutoHistoryFetch != kOptionOn && !ConfirmAirTimeCost(AirTimeWarning::AutoHistoryFetch)) return;
+    ToggleOption(gAutoHistoryFetch, kCmdAutoHistoryFetch);
+}
 
 constexpr int kStartButton = 376, kEndButton = 310, kFetchButton = 361, kFetchNewButton = 1045, kCountButton = 478;
 constexpr int kStopButton = 287, kEraseButton = 1266, kInitialiseButton = 1267;
@@ -59,6 +65,7 @@ void Erase(HWND window, int track) {
 }  // namespace
 
 void RegisterPositionHistoryWindow() {
+    SetCommand(kCmdAutoHistoryFetch, ToggleAutoHistoryFetch);
     for (const char* name : {"POSITIONHISTORY", "PSEUDORANGEHISTORY"}) {
         RegisterUnitDialog(
             {.name = name,

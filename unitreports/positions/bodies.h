@@ -1,10 +1,8 @@
 // Two of the bodies that follow the fix of a loaded position block: the schedule and the radio signal.
 #pragma once
 
+#include "model/track_types.h"
 #include "model/unit_message.h"
-
-// TrackActivity::offScheduleFlag
-enum ScheduleState : uint8_t { kOnTime, kLate, kEarly, kOffRoute };
 
 // From this many minutes a vehicle counts as late, or as early.
 inline int gLateLimitMinutes = 5;

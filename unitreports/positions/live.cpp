@@ -1,7 +1,6 @@
 // Live positions, and the loaded position block with its further bodies.
 #include "unitreports/positions/live.h"
 
-#include <cmath>
 #include <utility>
 
 #include "alerts/regions/regions.h"
@@ -95,53 +94,6 @@ SingleFix ReadSingleFix(const UnitMessageView& message) {
             .speedKmh = message.u8(26),
             .heading = message.size() > 27 ? message.u8(27) : kUnknownHeading,
             .value = uint32_t(std::max(message.i32(28), 0))};
-}
-
-GeoPoint UnmaskedPosition(const UnitMessageView& message, size_t offset, int track) {
-    const auto mask = IsTrack(track) ? gTrackActivity[track].unitMask : decltype(TrackActivity::unitMask){};
-    return {std::clamp(int32_t(message.u32(offset) ^ mask[0]), -kPoleLatitude, kPoleLatitude),
-            std::clamp(int32_t(message.u32(offset + 4) ^ mask[1]), 0, kFullTurn)};
-}
-
-double ReportedReal(const UnitMessageView& message, size_t offset) {
-    const double value = message.f64(offset);
-    return std::isnan(value) ? 0 : std::clamp<double>(value, INT32_MIN, INT32_MAX);
-}
-
-uint32_t TimeOrNow(uint32_t reported) {
-    return reported != 0 && reported <= INT32_MAX ? reported : CurrentUnixTime();
-}
-
-GeoPoint PlaceOrLastKnown(int track, int32_t latitude, int32_t longitude) {
-    if (latitude != 0 || longitude != 0 || !IsTrack(track)) return {latitude, longitude};
-    const PositionFix last = gTrackActivity[track].CurrentFix();
-    return {last.latitude, last.longitude};
-}
-
-bool IsFromOtherUnit(int port, const UnitMessageView& report, int track) {
-    return port >= 0 && report.text(1, kUnitMessageHead - 1) != GetUnitCommandPrefix(track);
-}
-
-void NoteUnitHeard(int track) {
-    TrackActivity& activity = gTrackActivity[track];
-    if (activity.silent) InvalidateTrackList();
-    activity.reporting = true;
-    activity.silent = false;
-    activity.lastHeard = CurrentUnixTime();
-}
-
-bool NoteFixHeard(int track, uint32_t time) {
-    TrackActivity& activity = gTrackActivity[track];
-    activity.reporting = !activity.HasFix() || activity.CurrentFix().time != time;
-    if (activity.reporting) NoteUnitHeard(track);
-    return activity.reporting;
-}
-
-// A current fix from the future comes from a wrong clock, and must not nail the vehicle to the spot.
-bool IsFixInOrder(int track, uint32_t time) {
-    constexpr uint32_t kMostSecondsAhead = 300;
-    const uint32_t current = gTrackActivity[track].CurrentFix().time;
-    return time >= current || current > CurrentUnixTime() + kMostSecondsAhead;
 }
 
 void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,

@@ -1,7 +1,6 @@
 // Live positions: what a fix from a unit or from the gateway does to its track.
 #pragma once
 
-#include "base/geo/projection.h"
 #include "model/unit_message.h"
 
 constexpr uint8_t kUnknownHeading = 255;
@@ -12,32 +11,6 @@ constexpr uint32_t kNoFixValue = 0xFFFFFFFF;
 // The heading is in units of 2 degrees. A late fix goes into the history only, and a `repeated` one not even there.
 void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
                   uint32_t value, bool repeated = false);
-
-// Whether a fix of that time may move the track: it is not older than the current one.
-bool IsFixInOrder(int track, uint32_t time);
-
-constexpr double kKmhPerMetrePerSecond = 3.6;
-
-// The latitude and longitude at that offset of an event or an emergency, without the track's mask (-1: none) and within
-// range.
-GeoPoint UnmaskedPosition(const UnitMessageView& message, size_t offset, int track);
-
-// An f64 of a report, made fit to print and to cut to an integer.
-double ReportedReal(const UnitMessageView& message, size_t offset);
-
-// The time to tell the operator: a unit without a clock reports 0.
-uint32_t TimeOrNow(uint32_t reported);
-
-// The place to tell him: for a unit that has lost its position, and reports 0/0, where it was last.
-GeoPoint PlaceOrLastKnown(int track, int32_t latitude, int32_t longitude);
-
-// A report that names another unit than the track's. Port -1: the gateway has rebuilt it, and vouches for it.
-bool IsFromOtherUnit(int port, const UnitMessageView& report, int track);
-
-void NoteUnitHeard(int track);
-
-// Notes that the unit was heard with a fix of that time; false when the track has that fix already.
-bool NoteFixHeard(int track, uint32_t time);
 
 // What the messages with one fix share in bytes 10 to 31, with the position brought into range.
 struct SingleFix {

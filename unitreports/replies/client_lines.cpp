@@ -12,9 +12,9 @@
 #include "shell/windows/unit_windows.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/report_fields.h"
 #include "unitcomm/messages/send.h"
 #include "unitcommands/unit_command.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 #include "unitreports/switches.h"
 

@@ -2,20 +2,16 @@
 #include "unitreports/replies/downloads.h"
 
 #include "model/track_tables.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
-#include "unitcommands/unit_picker.h"
 #include "unitreports/register.h"
 
 namespace {
 
-constexpr char kSendingWindow[] = "SELECTALERTLIST";
-constexpr int kUnitList = 156, kCountersList = 181, kRefreshBox = 1168;
-
-// The window closes with its last unit.
 void FinishIfComplete(int track) {
     UpdateUnitCountersRow(track);
     TrackActivity& activity = gTrackActivity[track];
@@ -24,11 +20,7 @@ void FinishIfComplete(int track) {
         return;
     activity.entityDownloadPending = 0;
     activity.entityDownloadList = {};
-    const HWND window = FindDialog(kSendingWindow), units = GetDlgItem(window, kUnitList);
-    const int row = window ? FindUnitRow(units, track) : LB_ERR;
-    if (row == LB_ERR) return;
-    SendMessage(units, LB_SETSEL, FALSE, row);
-    if (SendMessage(units, LB_GETSELCOUNT) == 0) DestroyWindow(window);
+    DeselectSentUnit(track);
 }
 
 // The reply only names the block. How many points that had is in the block itself, which is still queued.
@@ -41,14 +33,6 @@ void HandlePointsAck(int, const UnitMessageView& reply, int track) {
 }
 
 }  // namespace
-
-void UpdateUnitCountersRow(int track) {
-    const HWND window = FindDialog(kSendingWindow);
-    if (!IsTrack(track) || !IsDlgButtonChecked(window, kRefreshBox)) return;
-    const HWND list = GetDlgItem(window, kCountersList);
-    if (const int row = FindUnitRow(list, track); row != LB_ERR)
-        ReplaceListItemText(list, row, UnitCountersText(track));
-}
 
 void CountStoredEntity(int track, uint8_t kind) {
     TrackActivity& activity = gTrackActivity[track];

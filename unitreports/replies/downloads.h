@@ -3,8 +3,5 @@
 
 #include <cstdint>
 
-// Rewrites the track's row of counters in SELECTALERTLIST, while that refreshes by itself.
-void UpdateUnitCountersRow(int track);
-
 // The unit has stored an entity of that kind; of a shape, so far only the head.
 void CountStoredEntity(int track, uint8_t kind);

@@ -1,5 +1,4 @@
 // A region or a list entry was stored in a unit, refused by it, or deleted. One reserved region locks the vehicle.
-#include "unitreports/replies/entities.h"
 
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
@@ -10,16 +9,19 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "routes/exchange/route_load.h"
-#include "shell/ui/list_window.h"
 #include "shell/view/messages.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/dispatch/lock_list.h"
+#include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/register.h"
 #include "unitreports/replies/downloads.h"
 
 namespace {
+
+constexpr int kAlarmTrackName = 150;
 
 // The replies about regions: 10 kind; 11 name[9].
 constexpr size_t kKind = 10, kName = 11, kNameRoom = 9;
@@ -28,7 +30,6 @@ constexpr uint8_t kRegionEditedType = 158, kEditRefusedType = 159;
 
 constexpr size_t kEntryNumber = 10;
 
-constexpr int kAlarmTrackName = 150, kLockedList = 155;
 constexpr int kTextListLoaded = 1122, kTextResponseListLoaded = 1365;
 
 std::string EntityName(const UnitMessageView& reply) {
@@ -106,14 +107,6 @@ void HandleResponseListAck(int, const UnitMessageView& reply, int track) {
 }
 
 }  // namespace
-
-void SetRegionLock(int track, bool locked) {
-    gTrackActivity[track].regionLock = locked;
-    const HWND list = GetDlgItem(FindDialog("LOCKLIST"), kLockedList);
-    const int row = list ? FindUnitRow(list, track) : LB_ERR;
-    if (locked && row == LB_ERR) AddListRow(list, gTracks[track].name, track);
-    if (!locked && row != LB_ERR) SendMessage(list, LB_DELETESTRING, row);
-}
 
 void RegisterEntityReplies() {
     SetUnitMessageHandler(kRegionDeletedType, 20, HandleEntityDeleted);

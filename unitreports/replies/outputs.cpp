@@ -1,14 +1,14 @@
 // A unit tells the states of its outputs, or confirms that it has switched them. Output 1 immobilises the vehicle.
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/controls/button_layouts.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/report_fields.h"
 #include "unitcommands/config/pages.h"
-#include "unitcommands/unit_picker.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 
 namespace {

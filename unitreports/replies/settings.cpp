@@ -1,5 +1,4 @@
 // The acknowledgements of settings: the note for the operator, the windows that have done their work, the pickers.
-#include "unitreports/replies/settings.h"
 
 #include "base/scan.h"
 #include "integration/clients/fields.h"
@@ -7,9 +6,9 @@
 #include "model/track_tables.h"
 #include "shell/view/messages.h"
 #include "shell/windows/unit_windows.h"
-#include "tracks/messages.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/config/pages.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/register.h"
 

@@ -10,9 +10,9 @@
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/report_fields.h"
 #include "unitcomm/messages/send.h"
 #include "unitcommands/unit_picker.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 
 namespace {

@@ -16,6 +16,7 @@
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"
+#include "unitcommands/dispatch/unit_commands.h"
 #include "unitreports/events/steps.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"

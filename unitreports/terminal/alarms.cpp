@@ -4,10 +4,9 @@
 #include "model/language.h"
 #include "model/options.h"
 #include "model/organisation.h"
+#include "model/track_filters.h"
 #include "platform/sound.h"
-#include "tracks/list/list.h"
 #include "tracks/status/readings.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {

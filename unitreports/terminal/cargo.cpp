@@ -7,7 +7,6 @@
 #include "platform/clock.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/trailers.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {

@@ -15,10 +15,10 @@
 #include "shell/windows/traffic_log.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/report_fields.h"
 #include "unitcomm/sub_clients/sub_clients.h"
 #include "unitcommands/texts/text_lists.h"
 #include "unitreports/events/steps.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 #include "unitreports/terminal/driver_requests.h"
 

@@ -13,7 +13,6 @@
 #include "shell/startup/app.h"
 #include "shell/view/messages.h"
 #include "unitcomm/messages/requests.h"
-#include "unitreports/positions/live.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // The texts of two bus operators' terminals (support calls, assignments, passengers), and a vehicle's new name.
 #include "base/files.h"
 #include "base/scan.h"
-#include "gateway/services.h"
+#include "model/formats.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
+#include "tracks/setup/server_tracks.h"
 #include "unitcommands/dispatch/notices.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {

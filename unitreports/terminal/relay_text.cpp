@@ -14,7 +14,8 @@
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/hex_digits.h"
-#include "unitreports/positions/live.h"
+#include "unitcomm/messages/report_fields.h"
+#include "unitcommands/unit_picker.h"
 #include "unitreports/register.h"
 #include "unitreports/terminal/handlers.h"
 

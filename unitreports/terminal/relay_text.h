@@ -21,6 +21,3 @@ bool RunKeywordChain(const RelayText& relay);
 
 // All of them, in that order.
 std::vector<std::string_view> RelayKeywords();
-
-// Set by whoever sends a request to the applications of many units: the first answer begins "appResponse.txt" anew.
-inline bool gAppBroadcastFlag = false;

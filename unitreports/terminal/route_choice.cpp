@@ -1,12 +1,12 @@
 // Drivers choose routes and kinds of trips at their terminals; much of it only goes into the route log.
 #include "base/files.h"
 #include "base/scan.h"
+#include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "routes/exchange/messages.h"
-#include "routes/lines/bus_lines.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/run_selection.h"

@@ -1,15 +1,21 @@
 // The mouse and the keyboard on the main map: panning at the edges, marking, the mouse tool, and help on resting.
-#include "shell/main_window/map_input.h"
+#include "app/map_input.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 
+#include "alerts/regions/editor.h"
+#include "alerts/regions/map.h"
+#include "app/events.h"
 #include "app/map_tips.h"
-#include "integration/plugins/host.h"
+#include "mapobjects/objects/editors.h"
+#include "mapobjects/points/named_points.h"
 #include "model/language.h"
-#include "model/steps.h"
+#include "model/options.h"
 #include "platform/controls.h"
+#include "requests/plugins/lifecycle.h"
 #include "routes/editor/route_editor.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -18,15 +24,12 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
-#include "tracks/controls/controls.h"
 
 namespace {
 
-constexpr int kEdgeHelpTexts = 986;  // plus the zone
-constexpr int kMapTipTicks = 20, kToolBarHelpTicks = 10, kTrackButtonHelpTicks = 1;
+constexpr int kToolBarHelpTicks = 10, kTrackButtonHelpTicks = 1;  // see gRestedTicks
+constexpr int kEdgeHelpTexts = 986;                               // plus the zone
 constexpr WPARAM kBothButtons = MK_LBUTTON | MK_RBUTTON;
-
-int restedTicks = 0;  // of the pointer
 
 bool IsFurtherThan(POINT a, POINT b, int pixels) {
     return std::abs(a.x - b.x) > pixels || std::abs(a.y - b.y) > pixels;
@@ -43,6 +46,18 @@ void ToTool(UINT message, WPARAM wParam, LPARAM lParam) {
 
 bool IsCaptured() {
     return GetCapture() == gMainWindow;
+}
+
+// While only the measuring tool waits, a press may drag what lies there, or ask about it. False when it does not.
+bool OfferRightPress(POINT point) {
+    if (IsCaptured() || IsMouseToolWaiting()) return false;
+    gClickedPixel = point;
+    const auto takes = [point](void (*pick)(int, int)) {
+        pick(point.x, point.y);
+        return gMouseTool && gMouseTool != MeasureToolProc;
+    };
+    return (!gNearestTrackOption && takes(PickIconForDrag)) || takes(OfferQueryMenu) ||
+           (gDragAlertRegion == kOptionOn && takes(PickAlertCircleForDrag));
 }
 
 // The point moved onto the edge, or into the corner, of its zone.
@@ -83,7 +98,7 @@ bool Mark(POINT point, bool rightButton) {
     }
     const GeoPoint place = MapPointAt(point);
     SetMarkedPoint(place.lat, place.lon);
-    RunStep(MarkStep::EditRoute);  // not for a mark that the program itself moves
+    OnMapClick();  // not for a mark that the program itself moves
     UpdatePathDistance(place.lat, place.lon);
     return true;
 }
@@ -95,20 +110,20 @@ void OnButtonDown(UINT message, POINT point, WPARAM keys, LPARAM lParam) {
     if (PanFromEdge(point)) return;
 
     const bool wasCaptured = IsCaptured();
-    ToTool(message, keys, lParam);
+    if (!right || !OfferRightPress(point)) ToTool(message, keys, lParam);
     if (wasCaptured || (keys & kBothButtons) == kBothButtons || !Mark(point, right)) return;
     if (!right) {
-        RunSteps<ClickStep>();
-    } else if (RunSteps<MenuStep>() && IsCaptured()) {
+        OnLeftClick();
+    } else if (OnRightClick() && IsCaptured()) {
         ToTool(WM_RBUTTONUP, 0, lParam);  // the menu took the release that the tool waits for
     }
 }
 
-void OnDoubleClick(UINT message, POINT point, WPARAM keys, LPARAM lParam) {
+void TakeDoubleClick(UINT message, POINT point, WPARAM keys, LPARAM lParam) {
     if (PanFromEdge(point)) return;
     const bool finishesShape = IsMouseToolWaiting();
     ToTool(message, keys, lParam);
-    if (!finishesShape) RunSteps<DoubleClickStep>();
+    if (!finishesShape) OnDoubleClick();
 }
 
 // A click at the pointer that selects no stop and no track.
@@ -118,7 +133,10 @@ void OnEnterKey() {
     ScreenToClient(gMainWindow, &point);
     if (!IsOnMap(point) || PanFromEdge(point)) return;
     ToTool(WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(point.x, point.y));
-    if (Mark(point, false)) RunStep(ClickStep::SelectAlertRegion);
+    if (Mark(point, false)) {
+        SelectRegionAtMark();
+        NoteMarkInRegionEditor();
+    }
     ToTool(WM_LBUTTONUP, 0, MAKELPARAM(point.x, point.y));
 }
 
@@ -173,16 +191,6 @@ void LoadEdgePanCursors() {
     for (size_t zone = 0; zone < gEdgePanCursors.size(); ++zone) gEdgePanCursors[zone] = LoadCursor(kNames[zone]);
 }
 
-EdgeZone EdgeZoneAt(int x, int y) {
-    const bool west = x < kEdgeCorner, east = gViewWidth - x < kEdgeCorner;
-    const bool north = y < kEdgeCorner, south = gViewHeight - y < kEdgeCorner;
-    if (y < kEdgeBand) return west ? kNorthWest : east ? kNorthEast : kNorth;
-    if (y >= gViewHeight - kEdgeBand) return west ? kSouthWest : east ? kSouthEast : kSouth;
-    if (x < kEdgeBand) return north ? kNorthWest : south ? kSouthWest : kWest;
-    if (x >= gViewWidth - kEdgeBand) return north ? kNorthEast : south ? kSouthEast : kEast;
-    return kNoEdge;
-}
-
 bool HandleMapInput(UINT message, WPARAM wParam, LPARAM lParam) {
     const POINT point{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
     switch (message) {
@@ -191,7 +199,7 @@ bool HandleMapInput(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_LBUTTONDOWN:
         case WM_RBUTTONDOWN: OnButtonDown(message, point, wParam, lParam); return true;
         case WM_LBUTTONDBLCLK:
-        case WM_RBUTTONDBLCLK: OnDoubleClick(message, point, wParam, lParam); return true;
+        case WM_RBUTTONDBLCLK: TakeDoubleClick(message, point, wParam, lParam); return true;
         case WM_LBUTTONUP:
         case WM_RBUTTONUP:
         case WM_CHAR: ToTool(message, wParam, lParam); return true;
@@ -217,28 +225,22 @@ void WatchRestingPointer() {
     DestroyOrphanedPostIt();
     POINT pointer{};
     GetCursorPos(&pointer);
-    restedTicks = pointer == last ? std::min(restedTicks, kMapTipTicks) + 1 : 0;
+    gRestedTicks = pointer == last ? std::min(gRestedTicks, kMapTipTicks) + 1 : 0;
     // A tip is watched for as long as it is shown: it must not lie over a window that opens under the pointer.
-    if (restedTicks > kMapTipTicks && !gPostItWindow) return;
+    if (gRestedTicks > kMapTipTicks && !gPostItWindow) return;
     if (IsFurtherThan(pointer, last, 3)) DestroyPostIt();
     last = pointer;
 
     const HWND under = WindowFromPoint(pointer);
     if (const HWND button = ControlOf(gToolBarWindow, under)) {
-        helpShown |= restedTicks >= kToolBarHelpTicks;
+        helpShown |= gRestedTicks >= kToolBarHelpTicks;
         if (helpShown && !SendMessage(button, CB_GETDROPPEDSTATE)) ShowControlHelp(button);
     } else if (const HWND trackButton = ControlOf(gTrackControlsWindow, under)) {
-        helpShown |= restedTicks >= kTrackButtonHelpTicks;
+        helpShown |= gRestedTicks >= kTrackButtonHelpTicks;
         if (helpShown) ShowControlHelp2(trackButton);
     } else {
         helpShown = false;
         if (under != gMainWindow && under != gPostItWindow) DestroyPostIt();
-        if (under == gMainWindow && restedTicks == kMapTipTicks) ShowMapHelp(pointer);
+        if (under == gMainWindow && gRestedTicks == kMapTipTicks) ShowMapHelp(pointer);
     }
-}
-
-void DismissTips() {
-    restedTicks = kMapTipTicks + 1;
-    DestroyPostIt();
-    HideRFTooltip();
 }

@@ -10,8 +10,3 @@ bool HandleMapInput(UINT message, WPARAM wParam, LPARAM lParam);
 
 // Once a tick: shows the help for what the pointer rests on, and takes it away when the pointer moves on.
 void WatchRestingPointer();
-
-// The tips go, and stay away until the pointer moves.
-void DismissTips();
-
-inline POINT gClickedPixel{};  // of the last press on the map

@@ -1,17 +1,16 @@
 // The send queue of all sockets.
-#include "unitcomm/network/socket_queue.h"
+#include "platform/socket_queue.h"
 
 #include <algorithm>
 #include <deque>
 #include <map>
 #include <vector>
 
-#include "gateway/link.h"
-#include "integration/clients/log.h"
 #include "platform/clock.h"
-#include "unitcomm/network/socket_layer.h"
 
 namespace {
+
+constexpr int kCloseMilliseconds = 6000;
 
 // Units sit behind slow radio links: after this many bytes datagrams wait for a pause.
 constexpr size_t kBurstBytes = 500;
@@ -62,8 +61,9 @@ bool SendStream(SOCKET socket, std::string& stream) {
     return true;
 }
 
-// Returns the streams that turned out broken.
-std::vector<SOCKET> SendWhatFits(SOCKET filter) {
+}  // namespace
+
+std::vector<SOCKET> FlushSocketQueue(SOCKET filter) {
     std::vector<SOCKET> broken;
     for (auto entry = gSocketSendQueue.begin(); entry != gSocketSendQueue.end();) {
         auto& [socket, waiting] = *entry;
@@ -79,8 +79,6 @@ std::vector<SOCKET> SendWhatFits(SOCKET filter) {
     return broken;
 }
 
-}  // namespace
-
 void QueueSocketData(SOCKET socket, std::string_view bytes) {
     if (socket != INVALID_SOCKET && !bytes.empty()) gSocketSendQueue[socket].stream += bytes;
 }
@@ -92,23 +90,10 @@ void QueueSocketDatagram(SOCKET socket, SocketAddress destination, std::string_v
     if (std::ranges::find(datagrams, datagram) == datagrams.end()) datagrams.push_back(std::move(datagram));
 }
 
-void SendToGateway(std::string_view bytes) {
-    QueueSocketData(gGatewaySocket, bytes);
-}
-
-void SendLoggedToSocket(SOCKET socket, std::string_view bytes) {
-    LogDbLinesSent(bytes);
-    QueueSocketData(socket, bytes);
-}
-
-void FlushSocketQueue(SOCKET socket) {
-    for (const SOCKET broken : SendWhatFits(socket)) HandleGatewaySocketClosed(broken);
-}
-
 void DrainSocketQueue(SOCKET socket, int milliseconds) {
     const uint32_t start = GetTickCount();
-    for (SendWhatFits(socket); HasQueuedSocketData(socket) && GetTickCount() - start < uint32_t(milliseconds);
-         SendWhatFits(socket))
+    for (FlushSocketQueue(socket); HasQueuedSocketData(socket) && GetTickCount() - start < uint32_t(milliseconds);
+         FlushSocketQueue(socket))
         Sleep(kDrainStepMilliseconds);
 }
 
@@ -125,4 +110,13 @@ size_t GetSocketPendingBytes(SOCKET socket) {
 
 void FreeSocketQueue(SOCKET socket) {
     gSocketSendQueue.erase(socket);
+}
+
+int CloseSocketGracefully(SOCKET& socket) {
+    if (socket == INVALID_SOCKET) return 0;
+    DrainSocketQueue(socket, kCloseMilliseconds);
+    FreeSocketQueue(socket);
+    const int result = closesocket(socket);
+    socket = INVALID_SOCKET;
+    return result;
 }

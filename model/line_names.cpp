@@ -1,11 +1,10 @@
 // The parts of a line's name, and the form in which it is shown.
-#include "routes/lines/names.h"
+#include "model/line_names.h"
 
 #include <span>
 
 #include "base/scan.h"
 #include "model/track_tables.h"
-#include "routes/switches.h"
 
 namespace {
 

@@ -1,0 +1,88 @@
+// Starts the program: options, main window, ports, plug-ins, log-in; and ends it.
+#include "app/startup.h"
+
+#include "app/events.h"
+#include "app/settings.h"
+#include "app/window_procedure.h"
+#include "base/scan.h"
+#include "mapengine/draw/palette.h"
+#include "mapengine/draw/primitives.h"
+#include "mapobjects/places/landmarks.h"
+#include "mapobjects/places/location_text.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "platform/menu.h"
+#include "platform/types.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/main_window/toggles.h"
+#include "shell/startup/app.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/map_view.h"
+
+namespace {
+
+constexpr int kActivateAllButton = 1063;
+
+// Looking for Esc swallows what the operator types, so only a drawing that takes noticeably long does it.
+int PollAbortKeyWhenSlow() {
+    constexpr DWORD kPauseBetweenDrawings = 100, kNoticeable = 300;
+    static DWORD began = 0, lastAsked = 0;
+    const DWORD now = GetTickCount();
+    if (now == lastAsked) return 0;
+    if (now - lastAsked > kPauseBetweenDrawings) began = now;
+    lastAsked = now;
+    return now - began >= kNoticeable ? PollAbortKey() : 0;
+}
+
+void InitCustomColours() {
+    gCustomColours = {RGB(0, 0, 0),     RGB(255, 255, 255), RGB(255, 0, 0),   RGB(0, 255, 0),
+                      RGB(0, 0, 255),   RGB(255, 255, 0),   RGB(0, 255, 255), RGB(255, 0, 255),
+                      RGB(128, 0, 0),   RGB(0, 128, 0),     RGB(0, 0, 128),   RGB(128, 128, 128),
+                      RGB(128, 128, 0), RGB(0, 128, 128),   RGB(128, 0, 128), RGB(164, 164, 164)};
+    for (COLORREF& colour : gCustomColours) colour = PaletteColor(NearestPaletteIndex(colour));
+}
+
+void GreyCommandsUntilLogin() {
+    EnableSubMenuOf(kCmdSaveObjects, false);
+    EnableSubMenuOf(kCmdNewAlertRegion, false);
+    for (int command :
+         {kCmdValidIps, kCmdDisconnect, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdAccounts}) {
+        EnableCommand(command, false);
+    }
+}
+
+}  // namespace
+
+bool StartApplication() {
+    gStartFolder = GetCurrentDirectory();
+    LoadStartupConfig();
+    InitOptions();
+    InitCustomColours();
+    CreateMapPens();
+    SetMapYieldHook(PollAbortKeyWhenSlow);
+    RegisterToggles();
+    LoadLandmarkTypes();
+
+    gWindowTitleBase = Format("%s%.3lf", kProductTitle, kProgramVersion);
+    if (!CreateMainWindow()) return false;
+    GreyCommandsUntilLogin();
+    ShowWindow(gMainWindow, SW_SHOWMAXIMIZED);
+    ShowMarkedPlace();
+    gAccelerators = LoadAccelerators("MapAcc");
+    FinishStart();
+    UpdateWindow(gMainWindow);
+    gSettingsChanged = 0;
+
+    gStartupLogin = 1;
+    PostCommand(kCmdConnect);
+    if (gAutoActivateUnits == kOptionOn) PostMessage(gTrackControlsWindow, WM_COMMAND, kActivateAllButton);
+    return true;
+}
+
+void StopApplication() {
+    SetCurrentDirectory(gStartFolder);
+    OnShutdown();
+    DeleteMapPens();
+    UnregisterClass(kMainWindowClass);
+}

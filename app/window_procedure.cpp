@@ -1,0 +1,175 @@
+// Makes the main window and hands its messages on: timers, sockets, size, mouse, leaving.
+#include "app/window_procedure.h"
+
+#include <utility>
+
+#include "app/events.h"
+#include "app/map_input.h"
+#include "gateway/login.h"
+#include "integration/companion.h"
+#include "mapobjects/places/overlays.h"
+#include "model/language.h"
+#include "model/operator.h"
+#include "model/steps.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/resource.h"
+#include "platform/socket.h"
+#include "platform/window.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/paint_layers.h"
+#include "shell/main_window/toggles.h"
+#include "shell/startup/app.h"
+#include "shell/ui/port_lamps.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/view/disc_watch.h"
+#include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
+#include "shell/view/messages.h"
+#include "tracks/panel_layout.h"
+#include "tracks/replay/replay.h"
+
+namespace {
+
+constexpr UINT kTickMilliseconds = 50;
+constexpr DWORD kSocketEventWindow = 100;  // milliseconds after a tick in which socket events are handled at once
+constexpr POINT kSmallestWindow{960, 540};
+constexpr int kTitleBarRoom = 32;  // the frame lies outside the window's rectangle
+
+constexpr int kFontFaceText = 300;
+
+std::vector<std::pair<WPARAM, LPARAM>> lateSocketEvents;
+DWORD lastTick = 0;
+RECT laidOutFor{};  // empty until the panels exist
+
+// A socket reports each event once, so one that comes out of the tick's rhythm waits for the next tick.
+void TakeSocketEvent(WPARAM socket, LPARAM event) {
+    if (GetTickCount() - lastTick > kSocketEventWindow || !lateSocketEvents.empty()) {
+        lateSocketEvents.emplace_back(socket, event);
+    } else {
+        OnSocket(static_cast<int>(socket), WSAGETSELECTEVENT(event));
+    }
+}
+
+void Tick() {
+    lastTick = GetTickCount();
+    for (const auto& [socket, event] : std::exchange(lateSocketEvents, {})) {
+        OnSocket(static_cast<int>(socket), WSAGETSELECTEVENT(event));
+    }
+    OnTick();
+    WatchRestingPointer();
+}
+
+void OnTimer(int id) {
+    const InDataFolder folder;
+    RedrawPendingOverlays();
+    switch (id) {
+        case kTickTimer: Tick(); break;
+        case kSecondTimer: OnSecond(); break;
+        case kAlarmUserTimer: CloseAlarmUserWindow(); break;
+        default:
+            if (id >= 0) ReplayTick(id);
+    }
+}
+
+void LayOutIfResized() {
+    RECT client{};
+    GetClientRect(gMainWindow, &client);
+    if (IsIconic(gMainWindow) || IsRectEmpty(&laidOutFor) || IsRectEmpty(&client) || client == laidOutFor) return;
+    laidOutFor = client;
+    LayoutMapPanels();
+}
+
+void Exit(bool ask) {
+    static bool leaving = false;  // the log-out waits for the server, and messages go on meanwhile
+    if (leaving || ConfirmExitWithPreview()) return;
+    leaving = true;
+    const bool sure = !ask || (gUserLevel != kSupervisorLevel && gUserLevel != kServerLevel) ||
+                      MessageBox(gMainWindow, Translate("Close this client?"), "Exit Confirmation!!!!",
+                                 MB_YESNO | MB_ICONQUESTION) == IDYES;
+    if (sure && CloseCompanionDb() != 0) {
+        LogoutFromGateway();
+        QuitApplication();
+    }
+    leaving = false;
+}
+
+void OnDestroy() {
+    FreeOffscreen();
+    FreeMapLists();
+    gMainWindow = gStatusLine = nullptr;
+    laidOutFor = {};
+    PostQuitMessage(0);
+}
+
+void CreatePanels() {
+    GetClientRect(gMainWindow, &laidOutFor);
+    gViewWidth = laidOutFor.right;
+    gViewHeight = laidOutFor.bottom - kStatusLineHeight;
+    gStatusLine = CreateWindowEx(gHebrew ? WS_EX_RTLREADING : 0, "EDIT", "", WS_CHILD | WS_VISIBLE | ES_READONLY, 0,
+                                 gViewHeight, gViewWidth, kStatusLineHeight, gMainWindow);
+    CreateToolBar();
+    SetMapScale(gMapScale);
+    CreateTrackPanels();
+    LayoutMapPanels();
+}
+
+HICON ProgramIcon() {
+    const size_t dot = gLogoName.find('.');
+    const HICON logo = dot == std::string::npos ? nullptr : LoadIconFile(gLogoName.substr(0, dot) + ".ico");
+    return logo ? logo : LoadIcon("VQXMapIco");
+}
+
+}  // namespace
+
+bool CreateMainWindow() {
+    const WNDCLASS windowClass{.style = CS_DBLCLKS,
+                               .lpfnWndProc = MapWndProc,
+                               .hIcon = ProgramIcon(),
+                               .lpszMenuName = "MapMenuClient",
+                               .lpszClassName = kMainWindowClass};
+    if (!RegisterClass(&windowClass)) return false;
+
+    RECT area = GetWorkArea();
+    area.top += kTitleBarRoom;
+    constexpr DWORD kStyle = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN;
+    gMainWindow = CreateWindow(kMainWindowClass, gWindowTitleBase, kStyle, area.left, area.top, RectWidth(area),
+                               RectHeight(area), nullptr);
+    if (!gMainWindow) return false;
+
+    if (const std::string face = LoadResString(kFontFaceText); !face.empty()) gMapFontFace = face;
+    SetCommand(kCmdExit, [] { PostMessage(gMainWindow, kMsgExitRequest); });
+    LoadEdgePanCursors();
+    LoadMapData();
+    CreatePanels();
+    ShowOptionsInMenu();
+
+    lastTick = GetTickCount();
+    SetTimer(gMainWindow, kTickTimer, kTickMilliseconds);
+    SetTimer(gMainWindow, kSecondTimer, 1000);
+    return true;
+}
+
+LRESULT MapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_TIMER: OnTimer(static_cast<int>(wParam)); return 0;
+        case WM_PAINT: PaintMainWindow(); return 0;
+        case WM_COMMAND: RunCommand(LOWORD(wParam)); return 0;
+        case WM_SIZE: LayOutIfResized(); return 0;
+        case WM_GETMINMAXINFO: reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = kSmallestWindow; return 0;
+        case WM_QUERYENDSESSION: return 0;
+        case WM_CLOSE: PostMessage(window, kMsgExitRequest); return 0;
+        case WM_DESTROY: OnDestroy(); return 0;
+        case kMsgIncomingText: ShowPostedText(static_cast<unsigned>(wParam), lParam); return 0;
+        case kMsgSocketEvent: TakeSocketEvent(wParam, lParam); return 0;
+        case kMsgExitRequest: Exit(true); return 0;
+        case kMsgExitNow: Exit(false); return 0;
+        case kMsgQuit:
+            OnQuit();
+            DestroyWindow(window);
+            return 0;
+    }
+    if (HandleMapInput(message, wParam, lParam)) return message == WM_SETCURSOR;
+    if (CallMessageHandler(message, wParam, lParam)) return 0;
+    return DefWindowProc(window, message, wParam, lParam);
+}

@@ -1,0 +1,20 @@
+// The rows of the database clients in the program's tables.
+#include "integration/register.h"
+
+#include "gateway/server_files.h"
+#include "integration/clients/log.h"
+#include "integration/clients/server.h"
+#include "model/login_steps.h"
+#include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
+
+void RegisterIntegration() {
+    SetServerFileReader("Validips", TakeValidIps);
+    SetStep(EndLoginStep::CloseDbClients, CloseDbClients);
+    SetMessageHandler(kMsgDbClientAccept,
+                      [](WPARAM socket, LPARAM event) { AcceptDbClient(SOCKET(socket), WSAGETSELECTEVENT(event)); });
+    SetMessageHandler(kMsgDbClientData,
+                      [](WPARAM socket, LPARAM event) { ReadDbClientData(SOCKET(socket), WSAGETSELECTEVENT(event)); });
+    RegisterDialog("DBLOGINDEBUG", DbLogDebugDialogProc);
+    RegisterQueryDialog();
+}

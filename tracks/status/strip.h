@@ -1,0 +1,4 @@
+// The status strip under the map.
+#pragma once
+
+void ToggleTrackListWindow();  // the status strip
