@@ -23,10 +23,14 @@
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "platform/dialog.h"
+#include "platform/resource.h"
+#include "platform/sound.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/messages.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/list.h"
 #include "unitcomm/network/socket_layer.h"
@@ -200,6 +204,11 @@ void LoginTick() {
     gLogin.filesArrived = true;
     gLogin.view = CurrentView();
     OfferFilesLeftUnsent(!gLogin.automatic);
+    if (gSoundOn && !gLogin.automatic)
+        CheckSound([] {
+            PostMainWindowText(Translate("This computer can play no sounds. Alarms will be silent."),
+                               MB_ICONEXCLAMATION);
+        });
 }
 
 void SaveWorkOnServer() {

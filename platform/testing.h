@@ -34,6 +34,9 @@ void AnswerNextPopupMenu(int command);
 // The enabled commands of the pop-up menu that was shown last.
 std::vector<int> LastPopupMenuCommands();
 
+// From now on this program is started in place of the sound player, also without a screen.
+void PlaySoundsWith(TextArg program);
+
 bool SaveWindowPicture(HWND window, TextArg pngPath);
 COLORREF ShownPixel(HWND window, int x, int y);  // client coordinates; children included
 bool IsTextCutOff(HWND control);

@@ -1,13 +1,18 @@
 // Drawing, pixel by pixel; printing, the clipboard and sounds.
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <climits>
+#include <csignal>
+#include <filesystem>
 
 #include "platform/clipboard.h"
 #include "platform/file.h"
 #include "platform/print.h"
+#include "platform/socket.h"
 #include "platform/sound.h"
 #include "tests/support/canvas.h"
+#include "tests/support/windows.h"
 
 namespace {
 
@@ -251,6 +256,23 @@ TEST(Sound, ALoopGoesOnUntilItIsStopped) {
     sndPlaySound(nullptr, 0);
     EXPECT_EQ(GetSoundLog().looping, "");
     EXPECT_FALSE(sndPlaySound("missing.wav", SND_ASYNC));
+}
+
+// The player ends at once here, as it does when the sound server goes away.
+TEST(Sound, ASirenIsStartedAgainUntilItIsStopped) {
+    ReplaceFile("player", "#!/bin/sh\necho \"$1 ${2##*/}\" >>played\n");
+    std::filesystem::permissions("player", std::filesystem::perms(0700));
+    PlaySoundsWith("player");
+    ReplaceFile("alarm.wav", "RIFF");
+    const auto hasPlayed = [](const std::string& sounds) {
+        return [=] { return ReadWholeFile("played").value_or("").starts_with(sounds); };
+    };
+    sndPlaySound("alarm.wav", SND_ASYNC);
+    EXPECT_TRUE(RunUntil(hasPlayed("once alarm.wav\n")));
+    sndPlaySound("alarm.wav", SND_ASYNC | SND_LOOP);
+    EXPECT_TRUE(RunUntil(hasPlayed("once alarm.wav\nloop alarm.wav\nloop alarm.wav\n")));
+    sndPlaySound(nullptr, 0);
+    EXPECT_FALSE(RunUntil(hasPlayed("once alarm.wav\nloop alarm.wav\nloop alarm.wav\nloop"), 1500));
 }
 
 }  // namespace
