@@ -239,6 +239,27 @@ TEST(Printing, WritesItsPages) {
     EXPECT_NE(ReadWholeFile("map.pdf").value_or("").find("/Subtype /Image"), std::string::npos);
 }
 
+TEST(Printing, AFileThatTheDiskHasNoRoomForIsNotPrinted) {
+    PrintToFile("map.pdf");
+    const HDC printer = PrintDlg(nullptr);
+    ASSERT_TRUE(StartDoc(printer, "Map") > 0 && StartPage(printer) > 0 && EndPage(printer) > 0);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{1000, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_EQ(EndDoc(printer), 0);
+    DeleteDC(printer);
+}
+
+TEST(Printing, AServerThatDoesNotAnswerIsGivenUp) {
+    const SOCKET server = OpenTcpListener({kLoopbackAddress, 0});
+    setenv("CUPS_SERVER", ("127.0.0.1:" + std::to_string(LocalSocketAddress(server).port)).c_str(), 1);
+    PrintToFile("map.pdf");
+    const DWORD start = GetTickCount();
+    EXPECT_EQ(PrintDlg(nullptr), nullptr);
+    EXPECT_LT(GetTickCount() - start, 10000u);
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"The print server does not answer."});
+}
+
 TEST(Clipboard, KeepsThePictureAsItWas) {
     Canvas canvas(2, 1);
     SetPixel(canvas.dc, 1, 0, kRed);
