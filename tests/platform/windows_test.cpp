@@ -6,6 +6,7 @@
 #include <csignal>
 
 #include "platform/draw.h"
+#include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/print.h"
 #include "platform/process.h"
@@ -164,6 +165,30 @@ TEST(Windows, AnAlarmCanBeAnsweredWhileAChooserIsOpenAndTheChooserGoesWithItsOwn
         EXPECT_EQ(clicked, std::vector{alarm});
         gOnMessage = nullptr;
     }
+}
+
+TEST(Windows, TimersGoOnWhileAChooserAsksWhetherToReplaceAFileBelowANotice) {
+    ReplaceFile("there.txt", "");
+    const HWND owner = OpenWindow(), other = OpenWindow();
+    HWND notice = nullptr;
+    int beats = 0;
+    WhenDialogOpens("MessageBox", [&](HWND box) {
+        notice = box;
+        EnterInFileDialog("there.txt");
+    });
+    gOnMessage = [&](HWND window, UINT message, WPARAM, LPARAM) {
+        if (message != WM_TIMER) return;
+        if (window == owner) {
+            KillTimer(owner, 1);
+            MessageBox(other, "Notice", "", MB_OK);
+        } else if (++beats == 20) {
+            EndDialog(notice, IDOK);
+            DestroyWindow(owner);
+        }
+    };
+    SetTimer(owner, 1, 10);
+    SetTimer(other, 1, 10);
+    EXPECT_FALSE(GetSaveFileName({.owner = owner, .flags = OFN_OVERWRITEPROMPT}));
 }
 
 TEST(Windows, AnOpenPopUpMenuOutlastsAWindowThatTakesNoFocusButNotAMessageBox) {
