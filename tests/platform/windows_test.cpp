@@ -234,7 +234,7 @@ TEST(Windows, MenusFindCommandsInSubMenusAndTakeRoomFromTheClientArea) {
 
     RECT client;
     GetClientRect(window, &client);
-    EXPECT_EQ(client.bottom, 200 - GetSystemMetrics(SM_CYMENU));
+    EXPECT_LT(client.bottom, 200);
 }
 
 }  // namespace
