@@ -24,13 +24,17 @@
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "platform/dialog.h"
+#include "platform/resource.h"
 #include "platform/socket_queue.h"
+#include "platform/sound.h"
 #include "platform/window.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/file.h"
 #include "shell/startup/app.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/messages.h"
 
 namespace {
 
@@ -205,6 +209,11 @@ void LoginTick() {
     gLogin.filesArrived = true;
     gLogin.view = CurrentView();
     OfferFilesLeftUnsent(!gLogin.automatic);
+    if (gSoundOn && !gLogin.automatic)
+        CheckSound([] {
+            PostMainWindowText(Translate("This computer can play no sounds. Alarms will be silent."),
+                               MB_ICONEXCLAMATION);
+        });
 }
 
 void SaveWorkOnServer() {

@@ -37,7 +37,6 @@ INT_PTR RegisteredDialogBox(TextArg templateName, HWND owner, MessageArg param =
 
 HWND GetDlgItem(HWND dialog, int id);
 int GetDlgCtrlID(HWND control);
-HWND GetNextDlgGroupItem(HWND dialog, HWND control, bool previous);
 HWND GetNextDlgTabItem(HWND dialog, HWND control, bool previous);
 LRESULT SendDlgItemMessage(HWND dialog, int id, UINT message, MessageArg wParam = 0, MessageArg lParam = 0);
 bool SetDlgItemText(HWND dialog, int id, TextArg text);

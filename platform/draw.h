@@ -1,5 +1,8 @@
 // Drawing: device contexts, pens, brushes, fonts, bitmaps, raster operations and text.
 // A null or dead handle makes a call do nothing and give its failure result.
+//
+// Plug-ins draw with these functions too. Only they use Chord, CreatePatternBrush, SetROP2, SetPixel, SetWindowOrgEx,
+// SetBrushOrgEx, SRCAND and SRCPAINT.
 #pragma once
 
 #include <cstdint>

@@ -16,6 +16,7 @@
 
 #include "platform/drives.h"
 #include "platform/internal/folder_index.h"
+#include "platform/internal/lost_letters.h"
 #include "platform/resource.h"
 
 namespace {
@@ -37,13 +38,6 @@ std::string& CurrentFolder() {
     return folder;
 }
 
-// The folders that were handed out: their own names may hold letters that the code page lacks.
-std::string RestoreLostLetters(const std::string& path) {
-    static const std::string start = CurrentFolder();
-    static const std::string startAsSeen = ToUtf8(FromUtf8(start));
-    return start != startAsSeen && path.starts_with(startAsSeen) ? start + path.substr(startAsSeen.size()) : path;
-}
-
 // Absolute and UTF-8, but in the letter case of the caller.
 std::string SpelledPath(std::string_view name) {
     std::string path = IsAscii(name) ? std::string(name) : ToUtf8(name);
@@ -54,7 +48,7 @@ std::string SpelledPath(std::string_view name) {
             path.replace(0, 2, *disc + (path[2] == '/' ? "" : "/"));
     // "name." is "name".
     if (path.size() > 1 && path.back() == '.' && !path.ends_with("..") && !path.ends_with("/.")) path.pop_back();
-    return path.starts_with('/') ? RestoreLostLetters(path) : CurrentFolder() + '/' + path;
+    return path.starts_with('/') ? path : CurrentFolder() + '/' + path;
 }
 
 // For a path that does not exist as it is spelled.
@@ -63,7 +57,7 @@ std::string Respelled(const std::string& path) {
     if (slash == std::string::npos) return path;
     std::string folder = path.substr(0, slash);
     folder = (folder == CurrentFolder() || Exists(folder) ? folder : Respelled(folder)) + '/';
-    return folder + platform::NameInFolder(folder, path.substr(slash + 1));
+    return folder + platform::NameInFolder(folder, platform::RestoreLostLetters(folder, path.substr(slash + 1)));
 }
 
 std::string AsOnDisk(const std::string& path) {
@@ -127,7 +121,7 @@ bool WriteAll(int descriptor, const char* bytes, size_t count) {
 }  // namespace
 
 std::string GetCurrentDirectory() {
-    return CurrentFolder().empty() ? "/" : FromUtf8(CurrentFolder());
+    return CurrentFolder().empty() ? "/" : platform::PathFromNative(CurrentFolder());
 }
 
 bool SetCurrentDirectory(TextArg folder) {
@@ -140,12 +134,12 @@ bool SetCurrentDirectory(TextArg folder) {
 
 std::string GetProgramFolder() {
     char path[PATH_MAX];
-    const std::string_view program(path, std::max<ssize_t>(readlink("/proc/self/exe", path, sizeof path), 0));
-    return FromUtf8(program.substr(0, program.rfind('/')));
+    const std::string program(path, std::max<ssize_t>(readlink("/proc/self/exe", path, sizeof path), 0));
+    return platform::PathFromNative(program.substr(0, program.rfind('/')));
 }
 
 std::string GetFullPathName(TextArg path) {
-    return FromUtf8(NativePath(path));
+    return platform::PathFromNative(NativePath(path));
 }
 
 std::string NativePath(TextArg path) {

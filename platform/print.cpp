@@ -1,13 +1,19 @@
 // Printing. A page is a picture like any other, which goes to the printer when it is finished.
 #include "platform/print.h"
 
+#include <QFile>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QPrinterInfo>
+#include <future>
+#include <thread>
 
+#include "platform/dialog.h"
 #include "platform/drawing/context.h"
 #include "platform/file.h"
 #include "platform/internal/convert.h"
 #include "platform/internal/toolkit.h"
+#include "platform/resource.h"
 
 using namespace platform;
 
@@ -20,8 +26,31 @@ struct platform::PrintJob {
 namespace {
 
 constexpr int kDotsPerInch = 300;
+constexpr std::chrono::seconds kPatience{3};
 
 std::string gPrintFile;
+
+// Asked in the background first: a print server that hangs would stop the whole program for minutes.
+bool DoesPrintServerAnswer() {
+    static std::future<void> answer;  // of a question that may be old
+    if (!answer.valid()) {
+        std::packaged_task<void()> ask([] { QPrinterInfo::availablePrinterNames(); });
+        answer = ask.get_future();
+        std::thread(std::move(ask)).detach();
+    }
+    if (answer.wait_for(kPatience) != std::future_status::ready) return false;
+    answer = {};
+    return true;
+}
+
+// The toolkit does not say that a disk was full.
+bool IsWhole(const QPrinter& printer) {
+    if (printer.outputFormat() != QPrinter::PdfFormat) return true;
+    constexpr qint64 kEndLength = 16;
+    QFile file(printer.outputFileName());
+    return file.open(QIODevice::ReadOnly) && file.seek(std::max<qint64>(file.size() - kEndLength, 0)) &&
+           file.readAll().contains("%%EOF");
+}
 
 // Null unless a document has been started.
 PrintJob* RunningJob(HDC handle) {
@@ -36,6 +65,10 @@ void PrintToFile(std::string_view path) {
 }
 
 HDC PrintDlg(HWND owner) {
+    if (!DoesPrintServerAnswer()) {
+        MessageBox(owner, Translate("The print server does not answer."), "", MB_ICONERROR);
+        return nullptr;
+    }
     const auto job = std::make_shared<PrintJob>();
     job->printer.setPageOrientation(QPageLayout::Landscape);
     if (gPrintFile.empty()) {
@@ -80,7 +113,7 @@ int EndPage(HDC handle) {
 
 int EndDoc(HDC handle) {
     PrintJob* job = RunningJob(handle);
-    return job && job->painter.end();
+    return job && job->painter.end() && IsWhole(job->printer);
 }
 
 int AbortDoc(HDC handle) {

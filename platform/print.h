@@ -6,8 +6,8 @@
 
 #include "platform/types.h"
 
-// Asks for a printer. Returns its context, to be given back with DeleteDC, or null when the dialog was cancelled.
-// GetDeviceCaps tells the size of a page.
+// Asks for a printer. Returns its context, to be given back with DeleteDC, or null when the dialog was cancelled
+// or the print server does not answer, which the operator is told. GetDeviceCaps tells the size of a page.
 HDC PrintDlg(HWND owner);
 
 // From now on PrintDlg asks nothing and prints into this PDF file; an empty path brings the dialog back.

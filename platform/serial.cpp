@@ -104,7 +104,8 @@ bool IsCarrierDetected(SerialHandle handle) {
 
 int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size) {
     const ssize_t count = read(handle, buffer, size);
-    return count < 0 && IsBusy() ? 0 : int(count);
+    if (count < 0 && IsBusy()) return 0;
+    return count > 0 ? int(count) : -1;  // 0 would be the end of a file: the line has hung up
 }
 
 int WriteSerialDevice(SerialHandle handle, std::string_view bytes) {

@@ -29,7 +29,7 @@ void CloseSerialDevice(SerialHandle handle);
 // the file "<link>.carrier" exists.
 bool IsCarrierDetected(SerialHandle handle);
 
-// The count of bytes that were waiting, possibly 0; -1 on failure.
+// The count of bytes that were waiting, possibly 0; -1 on failure and when the device has gone.
 int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size);
 // The count of bytes written, -1 on failure. A line without room is waited for 10 ms per byte at most.
 int WriteSerialDevice(SerialHandle handle, std::string_view bytes);

@@ -1,6 +1,7 @@
 // Sounds: one ".wav" file at a time, and the system's beep.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,9 @@ inline bool sndPlaySound(const std::string& file, UINT flags) {
 }
 
 bool MessageBeep(UINT kind = 0);
+
+// Calls `unheard` from the message loop if this machine can play no sound.
+void CheckSound(std::function<void()> unheard);
 
 // What the program has asked for. Without a screen nothing is heard, and this is all that happens.
 struct SoundLog {

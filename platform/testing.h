@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/types.h"
@@ -14,6 +15,8 @@ void InjectKey(UINT key, WPARAM keys = 0);  // down and up, to the window with t
 void InjectText(TextArg text);
 // `message` is one of the mouse messages; the point is in client coordinates. WM_MOUSEWHEEL turns by `wheel`.
 void InjectMouse(HWND window, UINT message, POINT point, WPARAM keys = 0, int wheel = 0);
+// Types a path, UTF-8 as the operator sees it, into the file chooser that is or will be open and presses its button.
+void EnterInFileDialog(std::string_view path);
 
 // Adds the resources of a script to those of the program; returns its faults.
 std::vector<std::string> AddResourceScript(const std::string& source);
@@ -33,6 +36,9 @@ void AnswerNextFontDialog(TextArg face, int height);
 void AnswerNextPopupMenu(int command);
 // The enabled commands of the pop-up menu that was shown last.
 std::vector<int> LastPopupMenuCommands();
+
+// From now on this program is started in place of the sound player, also without a screen.
+void PlaySoundsWith(TextArg program);
 
 bool SaveWindowPicture(HWND window, TextArg pngPath);
 COLORREF ShownPixel(HWND window, int x, int y);  // client coordinates; children included

@@ -17,7 +17,7 @@ void InitPlatform();
 
 using WNDPROC = LRESULT (*)(HWND, UINT, WPARAM, LPARAM);
 
-constexpr UINT CS_HREDRAW = 2, CS_DBLCLKS = 8;
+constexpr UINT CS_DBLCLKS = 8;
 
 struct WNDCLASS {
     UINT style = 0;
@@ -136,9 +136,6 @@ bool GetClientRect(HWND window, RECT* rect);
 bool ClientToScreen(HWND window, POINT* point);
 bool ScreenToClient(HWND window, POINT* point);
 
-constexpr int SM_CXBORDER = 5, SM_CYBORDER = 6, SM_CYMENU = 15;
-
-int GetSystemMetrics(int index);
 RECT GetWorkArea();  // the main screen without its panels
 bool IsRectOnAnyScreen(const RECT& rect);
 

@@ -1,19 +1,28 @@
-// Plays sounds through Qt Multimedia. It has a chime of its own, since the bell of many desktops is silent.
-#include "platform/sound_player/player.h"
+// The program ktz_sound plays one sound through Qt Multimedia and ends with it. It fails when nothing can be heard.
+//
+//     ktz_sound once|loop [FILE]    // no file, or one that cannot be played, gives a chime
+//     ktz_sound check               // plays nothing
+//
+// A process of its own meets the sound server afresh each time, and may hang or die without harm to the program.
+#include <sys/mman.h>
+#include <sys/prctl.h>
+#include <unistd.h>
 
+#include <QAudioDevice>
 #include <QCoreApplication>
 #include <QDataStream>
-#include <QDir>
-#include <QPointer>
+#include <QFile>
+#include <QMediaDevices>
 #include <QSoundEffect>
-#include <QTemporaryFile>
+#include <QTimer>
 #include <QUrl>
 #include <cmath>
+#include <csignal>
 #include <numbers>
 
 namespace {
 
-QPointer<QSoundEffect> gSound, gBeep;
+constexpr unsigned kPatienceSeconds = 5;
 
 void WriteChime(QIODevice& file) {
     constexpr quint32 kRate = 22050, kSamples = kRate * 6 / 10, kBytes = kSamples * 2;
@@ -31,43 +40,43 @@ void WriteChime(QIODevice& file) {
     }
 }
 
-QString ChimePath() {
-    static QTemporaryFile file(QDir::temp().filePath("ktz-XXXXXX.wav"));  // removed when the program ends
-    if (file.fileName().isEmpty() && file.open()) {
-        WriteChime(file);
-        file.close();
-    }
-    return file.fileName();
-}
-
-void End(QPointer<QSoundEffect>& effect) {
-    if (!effect) return;
-    effect->disconnect(qApp);
-    effect->stop();
-    effect->deleteLater();
-    effect = nullptr;
-}
-
-void Start(QPointer<QSoundEffect>& effect, const QString& path, bool loop) {
-    End(effect);
-    effect = new QSoundEffect(qApp);
-    QObject::connect(
-        effect, &QSoundEffect::statusChanged, qApp,
-        [&effect, path, loop] {
-            if (effect && effect->status() == QSoundEffect::Error && path != ChimePath())
-                Start(effect, ChimePath(), loop);
-        },
-        Qt::QueuedConnection);
-    effect->setLoopCount(loop ? int{QSoundEffect::Infinite} : 1);
-    effect->setSource(QUrl::fromLocalFile(path));
-    effect->play();
+// In memory, since a player that is killed can remove no file.
+QUrl Chime() {
+    const int memory = memfd_create("chime", 0);
+    QFile file;
+    if (file.open(memory, QIODevice::WriteOnly)) WriteChime(file);
+    return QUrl::fromLocalFile(QString("/proc/self/fd/%1").arg(memory));
 }
 
 }  // namespace
 
-extern "C" const SoundPlayer kSoundPlayer = {
-    [](const char* path, bool loop) { Start(gSound, path ? QString::fromUtf8(path) : ChimePath(), loop); },
-    [] { End(gSound); },
-    [] { return gSound && gSound->isPlaying(); },
-    [] { Start(gBeep, ChimePath(), false); },
-};
+int main(int count, char** arguments) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // no siren outlives the program that sounds it
+    alarm(kPatienceSeconds);           // nor does a player that hangs keep the next from sounding
+    QCoreApplication app(count, arguments);
+    if (QMediaDevices::defaultAudioOutput().isNull()) return 1;
+    const QString task = app.arguments().value(1), file = app.arguments().value(2);
+    if (task == "check") return 0;
+
+    QSoundEffect sound;
+    QObject::connect(
+        &sound, &QSoundEffect::playingChanged, &app,
+        [&] {
+            if (!sound.isPlaying()) app.quit();
+        },
+        Qt::QueuedConnection);
+    sound.setLoopCount(task == "loop" ? int{QSoundEffect::Infinite} : 1);
+    sound.setSource(file.isEmpty() ? Chime() : QUrl::fromLocalFile(file));
+    sound.play();
+
+    QTimer watch;
+    watch.callOnTimeout([&] {
+        alarm(kPatienceSeconds);
+        if (sound.status() == QSoundEffect::Ready) return;
+        // Begins anew with the chime: the toolkit may hang when it is to give up a damaged file.
+        if (!file.isEmpty()) execl("/proc/self/exe", arguments[0], arguments[1], nullptr);
+        app.exit(1);
+    });
+    watch.start(1000);
+    return app.exec();
+}

@@ -20,12 +20,8 @@ DWORD TypeOf(const Window& button) {
     return button.style & BS_TYPEMASK;
 }
 
-bool IsRadio(const Window& button) {
-    return TypeOf(button) == BS_RADIOBUTTON || TypeOf(button) == BS_AUTORADIOBUTTON;
-}
-
 bool HasMark(const Window& button) {
-    return IsRadio(button) || TypeOf(button) == BS_CHECKBOX || TypeOf(button) == BS_AUTOCHECKBOX;
+    return IsRadio(button.handle) || TypeOf(button) == BS_CHECKBOX || TypeOf(button) == BS_AUTOCHECKBOX;
 }
 
 struct Label {
@@ -74,9 +70,9 @@ void DrawMark(QPainter& painter, const Window& window, const Button& button) {
                 button.checked            ? accent
                 : window.Has(WS_DISABLED) ? kFace
                                           : kField,
-                stressed ? accent : kGreyText, IsRadio(window) ? kMarkSize : 3);
+                stressed ? accent : kGreyText, IsRadio(window.handle) ? kMarkSize : 3);
     if (!button.checked) return;
-    if (IsRadio(window)) return DrawRounded(painter, box.adjusted(4, 4, -4, -4), kField, accent, kMarkSize);
+    if (IsRadio(window.handle)) return DrawRounded(painter, box.adjusted(4, 4, -4, -4), kField, accent, kMarkSize);
     painter.save();
     painter.translate(box.topLeft());
     painter.setPen(QPen(kField, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
@@ -150,8 +146,7 @@ void Click(const Window& window, Button& button) {
     if (TypeOf(window) == BS_AUTOCHECKBOX) Set(window, button.checked, !button.checked);
     if (TypeOf(window) == BS_AUTORADIOBUTTON)
         for (const HWND other : GroupOf(window.handle))
-            if (GetClassName(other) == "BUTTON" && IsRadio(*Find(other)))
-                SendMessage(other, BM_SETCHECK, other == window.handle);
+            if (IsRadio(other)) SendMessage(other, BM_SETCHECK, other == window.handle);
     NotifyParent(window, BN_CLICKED);
 }
 
@@ -167,6 +162,12 @@ bool Release(const Window& window, Button& button) {
 
 bool platform::IsGroupBox(const Window& window) {
     return window.kind.name == "BUTTON" && TypeOf(window) == BS_GROUPBOX;
+}
+
+bool platform::IsRadio(HWND control) {
+    const WindowRef window = Find(control);
+    return window && window->kind.name == "BUTTON" &&
+           (TypeOf(*window) == BS_RADIOBUTTON || TypeOf(*window) == BS_AUTORADIOBUTTON);
 }
 
 LRESULT platform::DefPaintedProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -3,6 +3,7 @@
 #include <QProgressBar>
 #include <QSlider>
 #include <QTabBar>
+#include <QTimeZone>
 
 #include "platform/widgets/widgets.h"
 
@@ -110,7 +111,7 @@ QWidget* platform::MakeDateTime(Window& window) {
     auto* field = new QDateTimeEdit;
     // Plain numbers: no hour is skipped because this machine's zone changes its clocks.
     field->setTimeSpec(Qt::UTC);
-    field->setDateTime(QDateTime::fromSecsSinceEpoch(CurrentUnixTime() + i64{LocalZoneOffset()}, Qt::UTC));
+    field->setDateTime(QDateTime::fromSecsSinceEpoch(CurrentUnixTime() + i64{LocalZoneOffset()}, QTimeZone::utc()));
     field->setDisplayFormat(window.Has(DTS_TIMEFORMAT) ? "HH:mm:ss" : "dd/MM/yyyy");
     field->setCalendarPopup(!window.Has(DTS_TIMEFORMAT));
     window.exStyle &= ~WS_EX_RTLREADING;  // or the day and the year would change places
@@ -127,8 +128,9 @@ LRESULT platform::DateTimeProc(HWND handle, UINT message, WPARAM wParam, LPARAM 
         case DTM_SETSYSTEMTIME:
             field.clearMinimumDate();
             field.clearMaximumDate();
-            field.setDateTime(
-                {{value->wYear, value->wMonth, value->wDay}, {value->wHour, value->wMinute, value->wSecond}, Qt::UTC});
+            field.setDateTime({{value->wYear, value->wMonth, value->wDay},
+                               {value->wHour, value->wMinute, value->wSecond},
+                               QTimeZone::utc()});
             return TRUE;
         case DTM_GETSYSTEMTIME: {
             field.interpretText();

@@ -30,6 +30,7 @@ LRESULT DefPaintedProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam);
 LRESULT DefWidgetProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam);
 
 bool IsGroupBox(const Window& window);
+bool IsRadio(HWND control);
 std::vector<HWND> GroupOf(HWND control);
 void ColorEdit(Window& edit);
 int TakeComboHeight(Window& combo, int wanted);  // keeps it for the list; returns the height of the closed box

@@ -130,7 +130,11 @@ public:
     ~ForeignLoop();
 
 private:
-    QTimer beat_;
+    void AwaitBeat();
+
+    QWidget& shown_;
+    HWND owner_;
+    QObject beats_;  // ends those that wait
 };
 
 // input.cpp

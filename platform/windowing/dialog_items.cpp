@@ -11,16 +11,12 @@ DWORD StyleOf(HWND control) {
     return static_cast<DWORD>(GetWindowLong(control, GWL_STYLE));
 }
 
-bool IsUsable(HWND control) {
+bool IsShownAndEnabled(HWND control) {
     return (StyleOf(control) & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE;
 }
 
 bool IsButton(HWND control, DWORD type) {
     return GetClassName(control) == "BUTTON" && (StyleOf(control) & BS_TYPEMASK) == type;
-}
-
-bool IsRadio(HWND control) {
-    return IsButton(control, BS_AUTORADIOBUTTON) || IsButton(control, BS_RADIOBUTTON);
 }
 
 // The edit field of a combo box stands for the box.
@@ -32,8 +28,8 @@ HWND AsItem(HWND control) {
 void CollectItems(HWND dialog, HWND current, std::vector<HWND>& items) {
     for (const HWND child : Find(dialog)->children) {
         if (GetClassName(child) == kDialogClass) {
-            if (IsUsable(child)) CollectItems(child, current, items);
-        } else if (child == current || IsUsable(child)) {
+            if (IsShownAndEnabled(child)) CollectItems(child, current, items);
+        } else if (child == current || IsShownAndEnabled(child)) {
             items.push_back(child);
         }
     }
@@ -43,7 +39,7 @@ void CollectItems(HWND dialog, HWND current, std::vector<HWND>& items) {
 bool IsTabStop(HWND control) {
     if (!IsRadio(control)) return StyleOf(control) & WS_TABSTOP;
     std::vector<HWND> radios = GroupOf(control);
-    std::erase_if(radios, [](HWND other) { return !IsRadio(other) || !IsUsable(other); });
+    std::erase_if(radios, [](HWND other) { return !IsRadio(other) || !IsShownAndEnabled(other); });
     const auto checked = std::ranges::find_if(radios, [](HWND other) { return SendMessage(other, BM_GETCHECK); });
     return !radios.empty() && control == (checked != radios.end() ? *checked : radios.front());
 }
@@ -73,7 +69,7 @@ void PressDefault(HWND dialog, HWND focus) {
 
 void MoveInGroup(HWND focus, bool previous) {
     const HWND next = NextInRing(GroupOf(focus), focus, previous, [&](HWND other) {
-        return IsUsable(other) &&
+        return IsShownAndEnabled(other) &&
                (IsRadio(focus) ? IsRadio(other) : GetClassName(other) == "BUTTON" && IsTabStop(other));
     });
     SetFocus(next);
@@ -134,10 +130,6 @@ HWND GetDlgItem(HWND handle, int id) {
 
 int GetDlgCtrlID(HWND control) {
     return static_cast<int>(GetWindowLong(control, GWL_ID));
-}
-
-HWND GetNextDlgGroupItem(HWND, HWND control, bool previous) {
-    return NextInRing(GroupOf(control), control, previous, IsUsable);
 }
 
 HWND GetNextDlgTabItem(HWND dialog, HWND control, bool previous) {

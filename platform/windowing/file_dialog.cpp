@@ -1,10 +1,13 @@
 // The toolkit's file choosers.
+#include <QApplication>
 #include <QFileDialog>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <deque>
 
 #include "platform/dialog.h"
 #include "platform/file.h"
+#include "platform/internal/lost_letters.h"
 #include "platform/internal/toolkit.h"
 #include "platform/testing.h"
 #include "platform/windowing/core.h"
@@ -55,9 +58,9 @@ std::vector<std::string> Choose(const OPENFILENAME& request, QFileDialog::Accept
     chooser.setOption(QFileDialog::DontConfirmOverwrite, !(request.flags & OFN_OVERWRITEPROMPT));
     chooser.setDefaultSuffix(ToQt(request.defaultExtension));
     if (!request.filter.empty()) chooser.setNameFilters(NameFilters(request.filter));
-    chooser.selectFile(ToQt(request.file).replace('\\', '/'));
+    if (!request.file.empty()) chooser.selectFile(QString::fromStdString(NativePath(request.file)));
     if (RunToolkitDialog(chooser, request.owner))
-        for (const QString& path : chooser.selectedFiles()) paths.push_back(FromQt(path));
+        for (const QString& path : chooser.selectedFiles()) paths.push_back(PathFromNative(path.toStdString()));
     return paths;
 }
 
@@ -82,4 +85,15 @@ std::optional<std::string> GetSaveFileName(const OPENFILENAME& request) {
 
 void AnswerNextFileDialog(TextArg path) {
     gAnswers.emplace_back(path.chars);
+}
+
+void EnterInFileDialog(std::string_view path) {
+    QTimer::singleShot(0, qApp, [path = QString::fromUtf8(path)] {
+        for (QWidget* window : QApplication::topLevelWidgets()) {
+            auto* chooser = qobject_cast<QFileDialog*>(window);
+            if (!chooser) continue;
+            chooser->findChild<QLineEdit*>()->setText(path);
+            static_cast<QDialog*>(chooser)->accept();
+        }
+    });
 }

@@ -285,10 +285,6 @@ HWND WindowFromPoint(POINT screenPoint) {
     return DeepestAt(TopLevelWindows(), screenPoint);
 }
 
-int GetSystemMetrics(int index) {
-    return index == SM_CYMENU ? kMenuBarHeight : 0;  // the frame is the window manager's
-}
-
 RECT GetWorkArea() {
     return FromQt(Screen(true));
 }

@@ -4,8 +4,10 @@
 // is painted and each timer fires at most once in a round. So neither a busy socket nor a slow drawing starves the
 // rest.
 #include <QApplication>
+#include <QDialog>
 #include <QElapsedTimer>
 #include <QSocketNotifier>
+#include <QThread>
 #include <QTimer>
 #include <deque>
 #include <optional>
@@ -46,6 +48,7 @@ std::optional<int> gExitCode;
 u64 gRound = 1;
 QElapsedTimer gRoundAge;
 int gToolkitDepth = 0, gForwardDepth = 0;
+int gOwnLoopLevel = 0;  // of the toolkit's loops, how many run below our own innermost one
 
 i32 Remaining(const Timer& timer) {
     return static_cast<i32>(timer.due - GetTickCount());
@@ -159,9 +162,11 @@ void platform::RunToolkit(QEventLoop::ProcessEventsFlags flags) {
     }
     // A loop that runs inside a forwarded event gets its input like any other.
     const int forwardDepth = std::exchange(gForwardDepth, 0);
+    const int outerLevel = std::exchange(gOwnLoopLevel, QThread::currentThread()->loopLevel());
     ++gToolkitDepth;
     QCoreApplication::processEvents(flags);
     --gToolkitDepth;
+    gOwnLoopLevel = outerLevel;
     gForwardDepth = forwardDepth;
     gRoundAge.start();
 }
@@ -204,13 +209,24 @@ void platform::DropPostedMessages(const std::function<bool(const MSG&)>& matches
     std::erase_if(gPosted, matches);
 }
 
-ForeignLoop::ForeignLoop(QWidget& shown, HWND owner) {
+ForeignLoop::ForeignLoop(QWidget& shown, HWND owner) : shown_(shown), owner_(IsWindow(owner) ? owner : nullptr) {
     ++gToolkitDepth;
-    beat_.callOnTimeout([&shown, owner = IsWindow(owner) ? owner : nullptr] {
+    AwaitBeat();
+}
+
+// Each beat is a timer of its own: the toolkit fires none whose last call has not returned, and a dialog that a message
+// opens may stay inside that call for long.
+void ForeignLoop::AwaitBeat() {
+    QTimer::singleShot(kForeignLoopBeat, &beats_, [this] {
+        AwaitBeat();
+        if (QThread::currentThread()->loopLevel() <= gOwnLoopLevel)
+            return;  // that dialog's loop hands out the messages
         ServeOneRound();
-        if (gExitCode || (owner && !IsWindow(owner))) shown.close();
+        if (!gExitCode && (!owner_ || IsWindow(owner_))) return;
+        for (QDialog* question : shown_.findChildren<QDialog*>())
+            if (question->isVisible()) question->reject();
+        shown_.close();
     });
-    beat_.start(kForeignLoopBeat);
 }
 
 ForeignLoop::~ForeignLoop() {

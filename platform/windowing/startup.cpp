@@ -44,10 +44,10 @@ void InitPlatform() {
 
     const HCURSOR arrow = LoadCursor(IDC_ARROW);
     AddClass({kDialogClass, DialogWindowProc, CS_DBLCLKS, arrow});
-    AddClass({"BUTTON", ButtonProc, CS_HREDRAW, arrow});
-    AddClass({"STATIC", StaticProc, CS_HREDRAW, arrow});
-    AddClass({"LISTBOX", ListBoxProc, CS_HREDRAW | CS_DBLCLKS, arrow});
-    AddClass({"COMBOBOX", ComboBoxProc, CS_HREDRAW, arrow});
+    AddClass({"BUTTON", ButtonProc, 0, arrow});
+    AddClass({"STATIC", StaticProc, 0, arrow});
+    AddClass({"LISTBOX", ListBoxProc, CS_DBLCLKS, arrow});
+    AddClass({"COMBOBOX", ComboBoxProc, 0, arrow});
     AddClass({.name = "EDIT", .procedure = EditProc, .style = CS_DBLCLKS, .makeWidget = MakeEdit});
     AddClass({.name = PROGRESS_CLASS, .procedure = ProgressProc, .makeWidget = MakeProgress});
     AddClass({.name = TRACKBAR_CLASS, .procedure = SliderProc, .makeWidget = MakeSlider});

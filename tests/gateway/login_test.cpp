@@ -123,6 +123,14 @@ TEST(GatewayLogin, ThePasswordIsKeptOnlyOnRequest) {
     EXPECT_TRUE(gGatewayLoggedIn);
 }
 
+TEST(GatewayLogin, TheOperatorIsToldWhenNoAlarmCanSound) {
+    PlaySoundsWith("/bin/false");
+    ProgramWithServer program;
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_TRUE(TickUntil([] { return !MessageBoxTexts().empty(); }));
+    EXPECT_EQ(MessageBoxTexts(), Texts{"This computer can play no sounds. Alarms will be silent."});
+}
+
 TEST(GatewayLogin, AServerThatNeverAnswersIsGivenUp) {
     RunningProgram program;
     const SOCKET mute = OpenTcpListener({kLoopbackAddress, 0});

@@ -1,13 +1,18 @@
 // Drawing, pixel by pixel; printing, the clipboard and sounds.
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <climits>
+#include <csignal>
+#include <filesystem>
 
 #include "platform/clipboard.h"
 #include "platform/file.h"
 #include "platform/print.h"
+#include "platform/socket.h"
 #include "platform/sound.h"
 #include "tests/support/canvas.h"
+#include "tests/support/windows.h"
 
 namespace {
 
@@ -234,6 +239,27 @@ TEST(Printing, WritesItsPages) {
     EXPECT_NE(ReadWholeFile("map.pdf").value_or("").find("/Subtype /Image"), std::string::npos);
 }
 
+TEST(Printing, AFileThatTheDiskHasNoRoomForIsNotPrinted) {
+    PrintToFile("map.pdf");
+    const HDC printer = PrintDlg(nullptr);
+    ASSERT_TRUE(StartDoc(printer, "Map") > 0 && StartPage(printer) > 0 && EndPage(printer) > 0);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{1000, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_EQ(EndDoc(printer), 0);
+    DeleteDC(printer);
+}
+
+TEST(Printing, AServerThatDoesNotAnswerIsGivenUp) {
+    const SOCKET server = OpenTcpListener({kLoopbackAddress, 0});
+    setenv("CUPS_SERVER", ("127.0.0.1:" + std::to_string(LocalSocketAddress(server).port)).c_str(), 1);
+    PrintToFile("map.pdf");
+    const DWORD start = GetTickCount();
+    EXPECT_EQ(PrintDlg(nullptr), nullptr);
+    EXPECT_LT(GetTickCount() - start, 10000u);
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"The print server does not answer."});
+}
+
 TEST(Clipboard, KeepsThePictureAsItWas) {
     Canvas canvas(2, 1);
     SetPixel(canvas.dc, 1, 0, kRed);
@@ -251,6 +277,23 @@ TEST(Sound, ALoopGoesOnUntilItIsStopped) {
     sndPlaySound(nullptr, 0);
     EXPECT_EQ(GetSoundLog().looping, "");
     EXPECT_FALSE(sndPlaySound("missing.wav", SND_ASYNC));
+}
+
+// The player ends at once here, as it does when the sound server goes away.
+TEST(Sound, ASirenIsStartedAgainUntilItIsStopped) {
+    ReplaceFile("player", "#!/bin/sh\necho \"$1 ${2##*/}\" >>played\n");
+    std::filesystem::permissions("player", std::filesystem::perms(0700));
+    PlaySoundsWith("player");
+    ReplaceFile("alarm.wav", "RIFF");
+    const auto hasPlayed = [](const std::string& sounds) {
+        return [=] { return ReadWholeFile("played").value_or("").starts_with(sounds); };
+    };
+    sndPlaySound("alarm.wav", SND_ASYNC);
+    EXPECT_TRUE(RunUntil(hasPlayed("once alarm.wav\n")));
+    sndPlaySound("alarm.wav", SND_ASYNC | SND_LOOP);
+    EXPECT_TRUE(RunUntil(hasPlayed("once alarm.wav\nloop alarm.wav\nloop alarm.wav\n")));
+    sndPlaySound(nullptr, 0);
+    EXPECT_FALSE(RunUntil(hasPlayed("once alarm.wav\nloop alarm.wav\nloop alarm.wav\nloop"), 1500));
 }
 
 }  // namespace

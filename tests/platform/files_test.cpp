@@ -4,8 +4,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/process.h"
+#include "platform/testing.h"
 
 namespace {
 
@@ -40,6 +42,26 @@ TEST(PlatformFiles, AFailedReplacementKeepsTheOldFile) {
     std::filesystem::create_directory("users.new~");
     EXPECT_FALSE(ReplaceFile("USERS", "new"));
     EXPECT_EQ(ReadWholeFile("users"), "old");
+}
+
+TEST(PlatformFiles, AChosenFileIsFoundWhateverLettersItsNameHas) {
+    std::filesystem::create_directory("\u041B\u0438\u043D\u0438\u0438");
+    const std::string names[] = {"\u041F\u043B\u0430\u043D.txt", "\u0417\u043E\u043D\u0430.txt",
+                                 "\u041B\u0438\u043D\u0438\u0438/caf\u00E9.txt"};
+    std::vector<std::string> chosen;
+    for (const std::string& name : names) {
+        EnterInFileDialog(name);
+        chosen.push_back(GetSaveFileName({}).value_or(""));
+        EXPECT_TRUE(ReplaceFile(chosen.back(), name));
+    }
+    for (size_t i = 0; i < std::size(names); ++i) {
+        EXPECT_TRUE(std::filesystem::exists(names[i]));
+        EnterInFileDialog(names[i]);
+        EXPECT_EQ(GetOpenFileName({.flags = OFN_FILEMUSTEXIST}), chosen[i]);
+        EXPECT_EQ(ReadWholeFile(chosen[i]), names[i]);
+    }
+    ReplaceFile(chosen[0].substr(0, chosen[0].rfind('.')) + ".crd", "");
+    EXPECT_TRUE(std::filesystem::exists("\u041F\u043B\u0430\u043D.crd"));
 }
 
 TEST(PlatformFiles, ADocumentsNameIsNeverAnOptionOrACommand) {

@@ -42,6 +42,7 @@ SerialDevice::~SerialDevice() {
 }
 
 void SerialDevice::Unplug() {
+    unlink(link_.c_str());
     close(std::exchange(line_, -1));
     close(std::exchange(master_, -1));
 }

@@ -441,6 +441,18 @@ TEST_F(UnitLine, AnUnpluggedLineIsJustSilent) {
     EXPECT_EQ(Activity().fixSource, kReceiverSilent);
 }
 
+TEST_F(UnitLine, AnAdapterThatIsPulledOutAndPutBackServesItsVehicleAgain) {
+    unit.Unplug();
+    RunFor(10000);
+    EXPECT_EQ(gPortLines[0].handle, kNoSerialHandle) << "it would come back under another name";
+    StandInUnit back;
+    back.Run(5000);
+    const UnitFix fix = FixAt(50, 50);
+    back.MoveTo(fix);
+    back.Run();
+    EXPECT_TRUE(IsAt(fix));
+}
+
 TEST_F(UnitLine, PopupsLeadToTheVehicle) {
     const UnitFix farAway = FixAt(9000, 50);
     Deliver(UnitPositionReport(farAway));

@@ -2,6 +2,7 @@
 #include "unitcomm/ports/io.h"
 
 #include <optional>
+#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -21,6 +22,7 @@ namespace {
 
 constexpr uint32_t kSilenceMilliseconds = 30000;
 constexpr uint32_t kComplaintMilliseconds = 30000;
+constexpr uint32_t kReopenMilliseconds = 3000;
 constexpr int kReplyPollMilliseconds = 5;
 constexpr int kTextOpeningPort = 691;
 
@@ -31,6 +33,7 @@ struct PortReceiveState {
     uint32_t lastByteTick = 0;
     bool silenceTold = false;
     std::optional<uint32_t> lastComplaintTick;
+    std::optional<uint32_t> lostTick;  // when its device had gone, or was still away
 };
 
 std::array<PortReceiveState, kPortCount> gReceiveStates;
@@ -53,7 +56,22 @@ void RestartSilenceWatch(int port) {
     gReceiveStates[port].silenceTold = false;
 }
 
+void CloseLine(int port) {
+    CloseSerialDevice(std::exchange(gPortLines[port].handle, kNoSerialHandle));
+    gPortLines[port].dataCall = false;
+    gReceiveStates[port].pending = {};
+    gReceiveStates[port].assembly.clear();
+}
+
+void TellSilence(int port) {
+    PortReceiveState& state = gReceiveStates[port];
+    if (state.silenceTold || MillisecondsSincePortTraffic(port) <= kSilenceMilliseconds) return;
+    state.silenceTold = true;
+    SetPortGpsStatus(port, kReceiverSilent);
+}
+
 void Refill(int port) {
+    if (gPortLines[port].handle == kNoSerialHandle) return;
     PortReceiveState& state = gReceiveStates[port];
     const int count = ReadSerialDevice(gPortLines[port].handle, state.buffer.data(), state.buffer.size());
     if (count > 0) {
@@ -61,9 +79,11 @@ void Refill(int port) {
         RestartSilenceWatch(port);
         LightPortLamp(port, kReceiveLamp);
         EchoToPortMonitor(port, state.pending);
-    } else if (!state.silenceTold && MillisecondsSincePortTraffic(port) > kSilenceMilliseconds) {
-        state.silenceTold = true;
-        SetPortGpsStatus(port, kReceiverSilent);
+    } else if (count == 0) {
+        TellSilence(port);
+    } else {
+        CloseLine(port);  // while it is open, the device would come back under another name
+        state.lostTick = GetTickCount();
     }
 }
 
@@ -98,6 +118,7 @@ void OpenSerialPort(int port) {
     line.handle = OpenSerialDevice(PortDevicePath(port));
     line.present = line.handle != kNoSerialHandle;
     if (!line.present) return;
+    gReceiveStates[port].lostTick.reset();
     if (PortDeviceCode(port) <= kDeviceNotUsed) return CloseSerialPort(port);
 
     SetPortBaudRate(port, gPortSetup[port].baudRate);
@@ -108,13 +129,8 @@ void OpenSerialPort(int port) {
 void CloseSerialPort(int port) {
     if (!IsSerialPort(port) || gPortLines[port].handle == kNoSerialHandle) return;
     DisableModemAutoAnswer(port);
-    PortLineRecord& line = gPortLines[port];
-    CloseSerialDevice(line.handle);
-    line.handle = kNoSerialHandle;
-    line.lineState = kPortFree;
-    line.dataCall = false;
-    gReceiveStates[port].pending = {};
-    gReceiveStates[port].assembly.clear();
+    CloseLine(port);
+    gPortLines[port].lineState = kPortFree;
 }
 
 void OpenAllPorts() {
@@ -128,6 +144,17 @@ void OpenAllPorts() {
 
 void CloseAllPorts() {
     for (int port = 0; port < kPortCount; ++port) CloseSerialPort(port);
+}
+
+void ReopenLostPorts() {
+    for (int port = 0; port < kPortCount; ++port) {
+        std::optional<uint32_t>& lostTick = gReceiveStates[port].lostTick;
+        if (!lostTick) continue;
+        TellSilence(port);
+        if (GetTickCount() - *lostTick < kReopenMilliseconds) continue;
+        lostTick = GetTickCount();
+        OpenSerialPort(port);
+    }
 }
 
 void SetPortBaudRate(int port, uint32_t baudRate) {

@@ -13,6 +13,8 @@ void OpenSerialPort(int port);
 void CloseSerialPort(int port);
 void OpenAllPorts();
 void CloseAllPorts();
+// A port whose device has gone, such as an adapter that was pulled out, is closed and looked for every few seconds.
+void ReopenLostPorts();
 // Applies the line settings of the port's device with this rate.
 void SetPortBaudRate(int port, uint32_t baudRate);
 

@@ -36,6 +36,7 @@ void PollSerialPorts() {
     // Busy ports bring hundreds of positions in one pass, each with its place text and its log line.
     const ScopedSteadyMapFiles steadyMap;
     const ScopedLogBatch logBatch;
+    ReopenLostPorts();
     for (int port = 0; port < kPortCount; ++port)
         if (gPortLines[port].handle != kNoSerialHandle) PollPort(port);
     gPassRunning = false;
