@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <cstdlib>
 
 #include "platform/draw.h"
 #include "platform/menu.h"
@@ -210,6 +211,93 @@ TEST(Windows, MenusFindCommandsInSubMenusAndTakeRoomFromTheClientArea) {
     RECT client;
     GetClientRect(window, &client);
     EXPECT_EQ(client.bottom, 200 - GetSystemMetrics(SM_CYMENU));
+}
+
+TEST(Windows, AClosedNoticeGivesTheKeyboardBackToAnOpenDialogAndNotToAnAlarm) {
+    const HWND main = OpenWindow();
+    WhenDialogOpens("MessageBox", [&](HWND question) {
+        ShowWindow(CreateWindow("Plain", "Alarm", WS_POPUP | WS_CAPTION, 400, 50, 200, 100, main), SW_SHOWNA);
+        WhenDialogOpens("MessageBox", [&](HWND notice) {
+            EXPECT_EQ(GetActiveWindow(), question);
+            ClickItem(notice, IDOK);
+            EXPECT_EQ(GetActiveWindow(), question);
+        });
+        OpenNotice(main, "The call has failed", MB_ICONSTOP);
+        PressKey(VK_ESCAPE);
+    });
+    MessageBox(main, "Where to?", "");
+    EXPECT_EQ(GetActiveWindow(), main);
+}
+
+// What only a window manager can show. Without one these are skipped.
+class Desktop : public testing::Test {
+protected:
+    void SetUp() override {
+        if (std::getenv("QT_QPA_PLATFORM") == std::string("offscreen")) GTEST_SKIP() << "needs a screen";
+        gOnMessage = [this](HWND window, UINT message, WPARAM, LPARAM) {
+            if (message == WM_MOUSEMOVE) underPointer = window;
+        };
+        main = OpenWindow();
+        Settle();
+    }
+
+    static void Settle() {
+        RunUntil([] { return false; }, 500);
+    }
+
+    HWND main = nullptr, underPointer = nullptr;
+};
+
+TEST_F(Desktop, AClosedDialogGivesTheKeyboardBackToItsOwnerAndNotToAnAlarm) {
+    for (int turn = 0; turn < 5; ++turn) {
+        HWND alarm = nullptr;
+        WhenDialogOpens("MessageBox", [&](HWND box) {
+            Settle();
+            alarm = CreateWindow("Plain", "Alarm", WS_POPUP | WS_CAPTION, 400, 50, 200, 100, main);
+            ShowWindow(alarm, SW_SHOWNA);
+            Settle();
+            EXPECT_EQ(GetActiveWindow(), box);
+            PressKey(VK_ESCAPE);
+        });
+        MessageBox(main, "Where to?", "");
+        Settle();
+        EXPECT_EQ(GetActiveWindow(), main);
+        DestroyWindow(alarm);
+        Settle();
+    }
+}
+
+TEST_F(Desktop, ATopmostWindowStaysBelowTheWindowsThatItOwns) {
+    const HWND list = OpenWindow(WS_POPUP | WS_CAPTION, main);
+    MoveWindow(main, 50, 50, 700, 500);
+    MoveWindow(list, 300, 200, 200, 100);
+    for (const HWND place : {HWND_TOPMOST, HWND_NOTOPMOST}) {
+        SetWindowPos(main, place, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+        Settle();
+        SetCursorPos(100, 400);
+        Settle();
+        EXPECT_EQ(underPointer, main);
+        SetCursorPos(400, 250);
+        Settle();
+        EXPECT_EQ(underPointer, list);
+    }
+}
+
+TEST_F(Desktop, AMaximisedWindowComesBackAsLargeAsItWas) {
+    std::vector<RECT> places;
+    for (const int command : {SW_MAXIMIZE, SW_MINIMIZE, SW_RESTORE}) {
+        ShowWindow(main, command);
+        Settle();
+        EXPECT_EQ(IsIconic(main), command == SW_MINIMIZE);
+        places.push_back(ScreenRectOf(main));
+    }
+    EXPECT_TRUE(IsZoomed(main));
+    EXPECT_EQ(places.front(), places.back());
+}
+
+TEST_F(Desktop, LettersAreEnlargedAsThoseOfOtherPrograms) {
+    const RECT area = GetWorkArea();
+    EXPECT_EQ(area, (RECT{0, 0, 1280, 800}));
 }
 
 }  // namespace
