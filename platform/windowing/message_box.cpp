@@ -1,5 +1,6 @@
 // Message boxes: dialogs whose template is made to fit their text.
 #include <QFontMetrics>
+#include <map>
 
 #include "platform/resource.h"
 #include "platform/widgets/look.h"
@@ -108,5 +109,10 @@ int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type) {
 }
 
 void OpenNotice(HWND owner, TextArg text, UINT type) {
-    OpenModeless(FormOf(text, "", type), IsHebrewInterface(), owner, NoticeProc, DefaultAnswer(type));
+    static std::map<std::string, HWND> unread;
+    std::erase_if(unread, [](const auto& notice) { return !IsWindow(notice.second); });
+    // What is told all night must not fill the screen.
+    if (!BringWindowToTop(unread[text.chars]))
+        unread[text.chars] =
+            OpenModeless(FormOf(text, "", type), IsHebrewInterface(), owner, NoticeProc, DefaultAnswer(type));
 }

@@ -264,7 +264,9 @@ TEST(IncomingMessages, NoticesOfEventsStayOpenAndTakeNoKeys) {
         WhenDialogOpens("MessageBox", [&](HWND notice) { notices.push_back(notice); });
         PostIncomingMessage(text, MB_ICONSTOP);
     }
+    PostIncomingMessage("one", MB_ICONSTOP);
     PumpMessages();
+    EXPECT_EQ(MessageBoxTexts(), Texts{}) << "it is still open";
     OpenKtzMessageBox("three");
     notices.push_back(FindDialog("KTZMESSAGEBOX"));
     InjectText(" to the market");
