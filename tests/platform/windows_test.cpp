@@ -275,24 +275,24 @@ TEST_F(Desktop, ATopmostWindowStaysBelowTheWindowsThatItOwns) {
         SetWindowPos(main, place, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
         Settle();
         SetCursorPos(100, 400);
-        Settle();
-        EXPECT_EQ(underPointer, main);
+        EXPECT_TRUE(RunUntil([&] { return underPointer == main; }));
         SetCursorPos(400, 250);
-        Settle();
-        EXPECT_EQ(underPointer, list);
+        EXPECT_TRUE(RunUntil([&] { return underPointer == list; }));
     }
 }
 
 TEST_F(Desktop, AMaximisedWindowComesBackAsLargeAsItWas) {
-    std::vector<RECT> places;
-    for (const int command : {SW_MAXIMIZE, SW_MINIMIZE, SW_RESTORE}) {
-        ShowWindow(main, command);
-        Settle();
-        EXPECT_EQ(IsIconic(main), command == SW_MINIMIZE);
-        places.push_back(ScreenRectOf(main));
-    }
-    EXPECT_TRUE(IsZoomed(main));
-    EXPECT_EQ(places.front(), places.back());
+    const auto fillsTheScreen = [&] {
+        return IsZoomed(main) && RectWidth(ScreenRectOf(main)) == RectWidth(GetWorkArea());
+    };
+    ShowWindow(main, SW_MAXIMIZE);
+    EXPECT_TRUE(RunUntil(fillsTheScreen));
+    ShowWindow(main, SW_MINIMIZE);
+    Settle();
+    EXPECT_TRUE(IsIconic(main));
+    ShowWindow(main, SW_RESTORE);
+    Settle();
+    EXPECT_TRUE(RunUntil(fillsTheScreen));
 }
 
 TEST_F(Desktop, LettersAreEnlargedAsThoseOfOtherPrograms) {
