@@ -60,6 +60,9 @@ constexpr UINT MB_OK = 0, MB_OKCANCEL = 1, MB_YESNO = 4, MB_ICONERROR = 0x10, MB
 constexpr int kMessageBoxText = 0xFFFF;
 
 int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type = MB_OK);
+// One that nobody waits for: it leaves the keyboard where it is, and blocks nothing. A text that is still unread only
+// comes to the front again.
+void OpenNotice(HWND owner, TextArg text, UINT type);
 
 // File choosers. They never change the current folder. Nothing comes back when the user cancels.
 

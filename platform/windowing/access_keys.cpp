@@ -62,10 +62,11 @@ bool DeservesKey(const Window& control) {
     return next != all.end() && Find(*next)->Has(WS_TABSTOP) && Find(*next)->kind.name != "BUTTON";
 }
 
+// F10 opens the first menu that can be opened.
 bool OpenMenu(const Window& window, UINT key) {
     if (!window.menuBar) return false;
     for (QAction* action : window.menuBar->actions()) {
-        if (!action->isEnabled() || AccessKeyOf(FromQt(action->text())) != key) continue;
+        if (!action->isEnabled() || (key != VK_F10 && AccessKeyOf(FromQt(action->text())) != key)) continue;
         window.menuBar->setActiveAction(action);
         return true;
     }

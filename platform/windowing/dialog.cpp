@@ -172,6 +172,14 @@ INT_PTR platform::RunModal(const DialogTemplate& form, bool mirrored, HWND owner
     return dialog->State<Dialog>().result.value_or(0);
 }
 
+HWND platform::OpenModeless(const DialogTemplate& form, bool mirrored, HWND owner, DLGPROC procedure, LPARAM param) {
+    const WindowRef dialog = Create(form, mirrored, owner, {.name = form.name, .procedure = procedure}, param);
+    if (!dialog) return nullptr;
+    ShowWindow(dialog->handle, SW_SHOWNA);
+    if (gModalHook) gModalHook(dialog->handle, form.name);
+    return dialog->handle;
+}
+
 bool platform::RunToolkitDialog(QDialog& dialog, HWND owner) {
     CancelModes();
     const HWND active = GetActiveWindow();

@@ -23,6 +23,7 @@ void TranslateControls(std::span<ControlTemplate> controls);
 
 // The texts of `form` are shown as they are; `mirrored` lays it out from the right.
 INT_PTR RunModal(const DialogTemplate& form, bool mirrored, HWND owner, DLGPROC procedure, LPARAM param);
+HWND OpenModeless(const DialogTemplate& form, bool mirrored, HWND owner, DLGPROC procedure, LPARAM param);
 void FocusItem(HWND control);  // and selects the text of an edit field
 
 }  // namespace platform

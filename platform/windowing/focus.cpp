@@ -41,7 +41,9 @@ void BringForward(const Window& window) {
 }
 
 HWND NextToActivate(const Window& leaving) {
-    if (CanActivate(leaving.owner)) return leaving.owner;
+    const WindowRef owner = Find(leaving.owner);
+    const HWND next = owner && owner->Has(WS_DISABLED) ? WindowOfWidget(owner->blocker) : leaving.owner;
+    if (CanActivate(next)) return next;
     for (const HWND other : TopLevelWindows())
         if (other != leaving.handle && CanActivate(other)) return other;
     return nullptr;

@@ -2,6 +2,7 @@
 #include <QApplication>
 #include <QScrollBar>
 #include <bitset>
+#include <utility>
 
 #include "platform/testing.h"
 #include "platform/windowing/core.h"
@@ -25,6 +26,7 @@ constexpr std::pair<int, UINT> kKeys[] = {
 
 std::bitset<256> gDown;
 QPoint gPointer;
+bool gAltAlone = false;  // Alt went down, and nothing else has happened since
 
 bool IsLetterOrDigit(int key) {
     return (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z');
@@ -76,19 +78,28 @@ bool IsDoubleClick(UINT message) {
     return IsButtonDown(message) && (message - WM_LBUTTONDOWN) % 3 == 2;
 }
 
+// Alt that goes down and up alone means F10.
+bool EndsAltAlone(const QKeyEvent& event) {
+    const bool isAlt = event.key() == Qt::Key_Alt, goesDown = event.type() == QEvent::KeyPress;
+    const bool wasAlone = std::exchange(gAltAlone, isAlt && goesDown && event.modifiers() == Qt::AltModifier);
+    return wasAlone && isAlt && !goesDown;
+}
+
 void QueueKey(const QKeyEvent& event) {
     // A key that is held goes down again and again, but comes up once.
     if (event.isAutoRepeat() && event.type() == QEvent::KeyRelease) return;
     const std::string text = FromQt(event.text());
     const bool typed = text.size() == 1 && (text != "?" || event.text() == "?") && text != "\x7F" &&
                        !(event.modifiers() & Qt::ControlModifier && u8(text[0]) >= ' ');
-    const bool withAlt = event.modifiers() & Qt::AltModifier;
-    const UINT message = (withAlt ? WM_SYSKEYDOWN : WM_KEYDOWN) + (event.type() == QEvent::KeyRelease);
+    const bool isSystemKey = event.modifiers() & Qt::AltModifier || event.key() == Qt::Key_F10;
+    const UINT message = (isSystemKey ? WM_SYSKEYDOWN : WM_KEYDOWN) + (event.type() == QEvent::KeyRelease);
+    if (EndsAltAlone(event)) QueueInput(nullptr, WM_SYSKEYDOWN, VK_F10, kFromUser, gPointer);
     QueueInput(nullptr, message, VirtualKey(LatinKey(event)),
                kFromUser | KeyBits(event.modifiers()) << 8 | (typed ? u8(text[0]) : 0), gPointer);
 }
 
 void QueueMouse(HWND window, const QSinglePointEvent& event) {
+    gAltAlone &= event.type() == QEvent::MouseMove;
     const u32 keys = KeyBits(event.modifiers(), event.buttons());
     UINT message = event.button() == Qt::LeftButton    ? WM_LBUTTONDOWN
                    : event.button() == Qt::RightButton ? WM_RBUTTONDOWN
@@ -173,6 +184,7 @@ class InputFilter : public QObject {
                 return true;
             case QEvent::Move:
             case QEvent::Resize:
+                gAltAlone &= !isFrame;
                 if (isFrame) QueueInput(window, kToolkitMoved, 0, 0, gPointer);
                 return false;
             case QEvent::WindowStateChange: FollowMinimising(*Find(window)); return false;
@@ -182,6 +194,7 @@ class InputFilter : public QObject {
                     QueueInput(window, kToolkitActivated, 0, 0, gPointer);
                 return false;
             case QEvent::WindowDeactivate:
+                gAltAlone = false;
                 if (isFrame && GetCapture() && QGuiApplication::platformName() != "offscreen")
                     QueueInput(GetCapture(), WM_CANCELMODE, 0, 0, gPointer);
                 return false;

@@ -1,5 +1,6 @@
 // Message boxes: dialogs whose template is made to fit their text.
 #include <QFontMetrics>
+#include <map>
 
 #include "platform/resource.h"
 #include "platform/widgets/look.h"
@@ -43,11 +44,19 @@ INT_PTR MessageBoxProc(HWND box, UINT message, WPARAM wParam, LPARAM lParam) {
     return TRUE;
 }
 
-}  // namespace
+// Every answer closes it.
+INT_PTR NoticeProc(HWND notice, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_COMMAND) return DestroyWindow(notice);
+    return MessageBoxProc(notice, message, wParam, lParam);
+}
 
-int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type) {
+int DefaultAnswer(UINT type) {
     const std::vector<Button> buttons = ButtonsOf(type);
-    const int defaultAnswer = buttons[std::min<size_t>(type >> 8 & 3, buttons.size() - 1)].answer;
+    return buttons[std::min<size_t>(type >> 8 & 3, buttons.size() - 1)].answer;
+}
+
+DialogTemplate FormOf(TextArg text, TextArg caption, UINT type) {
+    const std::vector<Button> buttons = ButtonsOf(type);
     const int textLeft = kMargin + (PictureOf(type) ? kIconWidth + kGap : 0);
     const QSize pixels =
         TextSize(FontOf(nullptr), text.chars, PixelsAcross(kWidestText), Qt::TextWordWrap | Qt::TextExpandTabs);
@@ -79,7 +88,7 @@ int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type) {
     int left = width - kMargin - buttonsWidth;
     for (const Button& button : buttons) {
         const DWORD style =
-            WS_VISIBLE | WS_TABSTOP | (button.answer == defaultAnswer ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON);
+            WS_VISIBLE | WS_TABSTOP | (button.answer == DefaultAnswer(type) ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON);
         form.controls.push_back({"BUTTON",
                                  button.text,
                                  button.answer,
@@ -89,5 +98,21 @@ int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type) {
         left += kButtonWidth + kGap;
     }
     TranslateControls(std::span(form.controls).last(buttons.size()));
-    return static_cast<int>(RunModal(form, IsHebrewInterface(), owner, MessageBoxProc, defaultAnswer));
+    return form;
+}
+
+}  // namespace
+
+int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type) {
+    return static_cast<int>(
+        RunModal(FormOf(text, caption, type), IsHebrewInterface(), owner, MessageBoxProc, DefaultAnswer(type)));
+}
+
+void OpenNotice(HWND owner, TextArg text, UINT type) {
+    static std::map<std::string, HWND> unread;
+    std::erase_if(unread, [](const auto& notice) { return !IsWindow(notice.second); });
+    // What is told all night must not fill the screen.
+    if (!BringWindowToTop(unread[text.chars]))
+        unread[text.chars] =
+            OpenModeless(FormOf(text, "", type), IsHebrewInterface(), owner, NoticeProc, DefaultAnswer(type));
 }

@@ -58,7 +58,8 @@ void platform::ResizeSurface(Window& window) {
         std::exchange(window.surface, NewSurface(window.client.size(), BackgroundOf(window)));
     if (old) QPainter(&window.surface->image).drawImage(0, 0, old->image);
     window.surface->changed = [canvas = window.clientWidget](const QRect& rect) {
-        if (canvas) canvas->update(rect);
+        // On an enlarged desktop the colours at the edge run into the next pixel.
+        if (canvas) canvas->update(rect.adjusted(-1, -1, 1, 1));
     };
     window.invalid.clear();
     AddInvalid(window, window.ClientArea(), true);

@@ -52,9 +52,9 @@ void Restack(Window& window, HWND after) {
         const DWORD before = std::exchange(
             window.exStyle, (window.exStyle & ~WS_EX_TOPMOST) | (after == HWND_TOPMOST ? WS_EX_TOPMOST : 0));
         if (before != window.exStyle && window.IsTopLevel()) {
-            window.widget->setWindowFlags(FlagsOf(window));
-            window.widget->setGeometry(window.place);
-            window.widget->setVisible(window.Has(WS_VISIBLE));
+            // Not setWindowFlags: that makes a new native window, which loses the windows that it owns.
+            window.widget->overrideWindowFlags(FlagsOf(window));
+            if (QWindow* native = window.widget->windowHandle()) native->setFlags(FlagsOf(window));
         }
     }
     std::vector<HWND>& siblings = SiblingsOf(window);
@@ -94,11 +94,13 @@ void SetShown(Window& window, bool shown, bool activates) {
         SchedulePaint(window);
         for (const HWND child : ChildWindows(window.handle)) SchedulePaint(*Find(child));
     }
+    // Before it goes: the window manager gives the keyboard of a window that has vanished to any other.
+    if (!shown) GiveUpFocus(window);
+    if (!IsWindow(window.handle)) return;
     if (shown && !activates && QApplication::activePopupWidget())
         ShowBesideOpenMenu(*window.widget);
     else
         window.widget->setVisible(shown);
-    if (!shown) GiveUpFocus(window);
 }
 
 // The window manager keeps an owned window out of sight with its minimised owner. A topmost one that is asked to show
@@ -192,7 +194,9 @@ bool ShowWindow(HWND handle, int command) {
                            command != SW_SHOWNOACTIVATE && !minimizes;
     if (window->IsTopLevel()) {
         if (command != SW_HIDE) PartFromMinimisedOwner(*window);
-        const Qt::WindowStates state = window->widget->windowState();
+        // The widget forgets that a window was maximised when the program minimises it; the native window does not.
+        const QWindow* native = window->widget->windowHandle();
+        const Qt::WindowStates state = native ? native->windowStates() : window->widget->windowState();
         if (minimizes) window->widget->setWindowState(state | Qt::WindowMinimized);
         if (command == SW_RESTORE || command == SW_SHOWNORMAL || (command == SW_SHOWNOACTIVATE && IsIconic(handle)))
             window->widget->setWindowState(state & ~(IsIconic(handle) ? Qt::WindowMinimized : Qt::WindowMaximized));

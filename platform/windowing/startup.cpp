@@ -29,8 +29,6 @@ void InitPlatform() {
     // Windows are placed and the pointer is moved by the program, which Wayland does not allow; X11 is there too.
     if (qEnvironmentVariableIsSet("DISPLAY")) setenv("QT_QPA_PLATFORM", "xcb", 0);
     qInstallMessageHandler(HushWithoutScreen);
-    // The kept pictures would show seams and uneven letters if they were enlarged by a fraction.
-    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
 
     static int count = 1;
     static char* arguments[] = {program_invocation_short_name, nullptr};

@@ -23,7 +23,12 @@ private:
         const WindowRef window = Find(window_);
         if (!window || !window->surface) return;
         QPainter painter(this);
-        for (const QRect& rect : event->region()) painter.drawImage(rect.topLeft(), window->surface->image, rect);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform, devicePixelRatioF() != 1);
+        // A pixel more on each side: else the parts of an enlarged picture would show seams.
+        for (const QRect& rect : event->region()) {
+            const QRect part = rect.adjusted(-1, -1, 1, 1) & window->surface->image.rect();
+            painter.drawImage(part.topLeft(), window->surface->image, part);
+        }
     }
 
     HWND window_;

@@ -47,6 +47,7 @@ const std::map<int, int> kCommandOfButton = {
 };
 
 std::map<int, std::function<void()>> buttonWork;
+HWND focusBeforeList{};
 
 // The buttons of plug-ins have none until their plug-in is loaded.
 bool HasWork(int button) {
@@ -73,7 +74,13 @@ int ButtonWidth(int room) {
     return std::clamp(room / std::max(buttons, 1), kSmallestButton, kButtonSize);
 }
 
-// The keyboard goes back to the map, whose arrow keys and Enter the operator expects to go on working.
+// The list needs the keyboard while it is open. It goes back to the window that had it, where the operator may be
+// writing; the buttons never take it.
+LRESULT ScaleListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_SETFOCUS) focusBeforeList = HandleFrom<HWND>(wParam);
+    return CallSavedWindowProc(list, ScaleListProc, message, wParam, lParam);
+}
+
 void OnCommand(int id, int notification) {
     if (id == IDOK) {
         SendDlgItemMessage(gToolBarWindow, kScaleList, CB_SHOWDROPDOWN, FALSE);
@@ -81,11 +88,10 @@ void OnCommand(int id, int notification) {
         DestroyPostIt();
     } else if (id == kScaleList && notification == CBN_SELENDOK) {
         ApplyChosenScale();
-        SetFocus(gMainWindow);
+        SetFocus(IsWindowVisible(focusBeforeList) ? focusBeforeList : gMainWindow);
     } else if (id == kPortSelector || id == kTransmitLamp || id == kReceiveLamp) {
         OnPortLampCommand(id, notification);
     } else if (HasWork(id) && (notification == BN_CLICKED || notification == BN_DOUBLECLICKED)) {
-        SetFocus(gMainWindow);
         RunButton(id);
     }
 }
@@ -106,6 +112,7 @@ INT_PTR ToolBarDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPara
         case WM_INITDIALOG:
             gToolBarWindow = dialog;
             SubclassWindow(GetDlgItem(dialog, kScaleBar), ScaleBarProc);
+            SubclassWindow(GetDlgItem(dialog, kScaleList), ScaleListProc);
             FillScaleList();
             ArrangeToolBar();
             return FALSE;

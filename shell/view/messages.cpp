@@ -1,7 +1,6 @@
-// The passing note at the top of the map, posted message boxes, the notice that stays, and the progress window.
+// The passing note at the top of the map, posted message boxes, the notices that stay, and the progress window.
 #include "shell/view/messages.h"
 
-#include <deque>
 #include <map>
 
 #include "base/scan.h"
@@ -67,16 +66,6 @@ void ShowNote(const std::string& text) {
     SetTimer(gMainWindow, kAlarmUserTimer, kNoteMilliseconds);
 }
 
-// Messages go on while a box is open; the boxes that they bring wait their turn instead of piling up.
-void ShowBoxInTurn(std::string text, unsigned style) {
-    static std::deque<std::pair<std::string, unsigned>> boxes;
-    boxes.emplace_back(std::move(text), style);
-    if (boxes.size() > 1) return;
-    for (; !boxes.empty(); boxes.pop_front()) {
-        if (gMainWindow) MessageBox(gMainWindow, boxes.front().first, "", boxes.front().second);
-    }
-}
-
 INT_PTR KtzMessageBoxDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) return SetDlgItemText(dialog, kNoticeText, reinterpret_cast<const char*>(lParam));
     if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) return DestroyWindow(dialog);
@@ -120,8 +109,10 @@ void ShowPostedText(unsigned style, LPARAM ticket) {
     if (!posted) return;
     if (style == kTransientMessage) {
         if (ticket == newestNote) ShowNote(posted.mapped());
+    } else if (style == MB_OK) {
+        MessageBox(gMainWindow, posted.mapped(), "", style);
     } else {
-        ShowBoxInTurn(std::move(posted.mapped()), style);
+        OpenNotice(gMainWindow, posted.mapped(), style);
     }
 }
 
@@ -131,7 +122,8 @@ void CloseAlarmUserWindow() {
 }
 
 void OpenKtzMessageBox(const std::string& text) {
-    CreateDialogParam("KTZMESSAGEBOX", gMainWindow, KtzMessageBoxDialogProc, text);
+    // It opens by itself: the keys belong to the window in which the operator is typing.
+    ShowWindow(CreateDialogParam("KTZMESSAGEBOX", gMainWindow, KtzMessageBoxDialogProc, text), SW_SHOWNA);
 }
 
 HWND OpenProgressDialog(HWND parent) {

@@ -6,7 +6,7 @@
 #include "platform/types.h"
 
 // A style for the functions below: a note at the top of the map that goes after five seconds. Any other is a message
-// box style.
+// box style: MB_OK waits for the operator, who has just asked for something; the others leave him his keyboard.
 inline constexpr unsigned kTransientMessage = 0xFFFF;
 
 inline HWND gAlarmUserWindow{};  // that note, while it exists

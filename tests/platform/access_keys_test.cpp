@@ -66,4 +66,15 @@ TEST(AccessKeys, OpenAMenuWhoseItemsHaveLettersToo) {
     EXPECT_TRUE(RunUntil([&] { return chosen; }));
 }
 
+TEST(AccessKeys, AltAloneAndF10OpenTheFirstMenu) {
+    RunningProgram program;
+    int chosen = 0;
+    SetCommand(kCmdExit, [&] { ++chosen; });
+    for (const UINT key : {VK_F10, VK_MENU}) {
+        PressKey(key);
+        PressKey('X');
+    }
+    EXPECT_TRUE(RunUntil([&] { return chosen == 2; }));
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <cstdlib>
 
 #include "platform/draw.h"
 #include "platform/file.h"
@@ -235,6 +236,93 @@ TEST(Windows, MenusFindCommandsInSubMenusAndTakeRoomFromTheClientArea) {
     RECT client;
     GetClientRect(window, &client);
     EXPECT_LT(client.bottom, 200);
+}
+
+TEST(Windows, AClosedNoticeGivesTheKeyboardBackToAnOpenDialogAndNotToAnAlarm) {
+    const HWND main = OpenWindow();
+    WhenDialogOpens("MessageBox", [&](HWND question) {
+        ShowWindow(CreateWindow("Plain", "Alarm", WS_POPUP | WS_CAPTION, 400, 50, 200, 100, main), SW_SHOWNA);
+        WhenDialogOpens("MessageBox", [&](HWND notice) {
+            EXPECT_EQ(GetActiveWindow(), question);
+            ClickItem(notice, IDOK);
+            EXPECT_EQ(GetActiveWindow(), question);
+        });
+        OpenNotice(main, "The call has failed", MB_ICONSTOP);
+        PressKey(VK_ESCAPE);
+    });
+    MessageBox(main, "Where to?", "");
+    EXPECT_EQ(GetActiveWindow(), main);
+}
+
+// What only a window manager can show. Without one these are skipped.
+class Desktop : public testing::Test {
+protected:
+    void SetUp() override {
+        if (std::getenv("QT_QPA_PLATFORM") == std::string("offscreen")) GTEST_SKIP() << "needs a screen";
+        gOnMessage = [this](HWND window, UINT message, WPARAM, LPARAM) {
+            if (message == WM_MOUSEMOVE) underPointer = window;
+        };
+        main = OpenWindow();
+        Settle();
+    }
+
+    static void Settle() {
+        RunUntil([] { return false; }, 500);
+    }
+
+    HWND main = nullptr, underPointer = nullptr;
+};
+
+TEST_F(Desktop, AClosedDialogGivesTheKeyboardBackToItsOwnerAndNotToAnAlarm) {
+    for (int turn = 0; turn < 5; ++turn) {
+        HWND alarm = nullptr;
+        WhenDialogOpens("MessageBox", [&](HWND box) {
+            Settle();
+            alarm = CreateWindow("Plain", "Alarm", WS_POPUP | WS_CAPTION, 400, 50, 200, 100, main);
+            ShowWindow(alarm, SW_SHOWNA);
+            Settle();
+            EXPECT_EQ(GetActiveWindow(), box);
+            PressKey(VK_ESCAPE);
+        });
+        MessageBox(main, "Where to?", "");
+        Settle();
+        EXPECT_EQ(GetActiveWindow(), main);
+        DestroyWindow(alarm);
+        Settle();
+    }
+}
+
+TEST_F(Desktop, ATopmostWindowStaysBelowTheWindowsThatItOwns) {
+    const HWND list = OpenWindow(WS_POPUP | WS_CAPTION, main);
+    MoveWindow(main, 50, 50, 700, 500);
+    MoveWindow(list, 300, 200, 200, 100);
+    for (const HWND place : {HWND_TOPMOST, HWND_NOTOPMOST}) {
+        SetWindowPos(main, place, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+        Settle();
+        SetCursorPos(100, 400);
+        EXPECT_TRUE(RunUntil([&] { return underPointer == main; }));
+        SetCursorPos(400, 250);
+        EXPECT_TRUE(RunUntil([&] { return underPointer == list; }));
+    }
+}
+
+TEST_F(Desktop, AMaximisedWindowComesBackAsLargeAsItWas) {
+    const auto fillsTheScreen = [&] {
+        return IsZoomed(main) && RectWidth(ScreenRectOf(main)) == RectWidth(GetWorkArea());
+    };
+    ShowWindow(main, SW_MAXIMIZE);
+    EXPECT_TRUE(RunUntil(fillsTheScreen));
+    ShowWindow(main, SW_MINIMIZE);
+    Settle();
+    EXPECT_TRUE(IsIconic(main));
+    ShowWindow(main, SW_RESTORE);
+    Settle();
+    EXPECT_TRUE(RunUntil(fillsTheScreen));
+}
+
+TEST_F(Desktop, LettersAreEnlargedAsThoseOfOtherPrograms) {
+    const RECT area = GetWorkArea();
+    EXPECT_EQ(area, (RECT{0, 0, 1280, 800}));
 }
 
 }  // namespace

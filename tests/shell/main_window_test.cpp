@@ -17,6 +17,8 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/controls.h"
 #include "tracks/drawing/map_hits.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/poll.h"
@@ -268,21 +270,42 @@ TEST(IncomingMessages, TheNoteShowsTheNewestTextForFiveSeconds) {
     EXPECT_FALSE(gAlarmUserWindow);
 }
 
-TEST(IncomingMessages, BoxesComeInTurnAndOnlyWhenWanted) {
+TEST(IncomingMessages, NoticesOfEventsStayOpenAndTakeNoKeys) {
     RunningProgram program;
-    WhenDialogOpens("MessageBox", [](HWND box) {
-        PumpMessages();
-        EXPECT_EQ(MessageBoxTexts(), Texts{});
-        ClickItem(box, IDOK);
-    });
-    for (const char* text : {"one", "two", "three"}) PostIncomingMessage(text, MB_ICONSTOP);
+    ShowWindow(gTrackControlsWindow, SW_SHOWNA);
+    ShowDlgItem(gTrackControlsWindow, kMessageField, true);
+    TypeInto(gTrackControlsWindow, kMessageField, "Go");
+    std::vector<HWND> notices;
+    for (const char* text : {"one", "two"}) {
+        WhenDialogOpens("MessageBox", [&](HWND notice) { notices.push_back(notice); });
+        PostIncomingMessage(text, MB_ICONSTOP);
+    }
+    PostIncomingMessage("one", MB_ICONSTOP);
     PumpMessages();
+    EXPECT_EQ(MessageBoxTexts(), Texts{}) << "it is still open";
+    OpenKtzMessageBox("three");
+    notices.push_back(FindDialog("KTZMESSAGEBOX"));
+    InjectText(" to the market");
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(gTrackControlsWindow, kMessageField), "Go to the market");
+    ASSERT_EQ(notices.size(), 3u);
+    for (const HWND notice : notices) {
+        EXPECT_TRUE(IsWindowVisible(notice));
+        ClickItem(notice, notice == notices.back() ? IDCANCEL : IDOK);
+        EXPECT_FALSE(IsWindow(notice));
+    }
+    EXPECT_EQ(GetFocus(), GetDlgItem(gTrackControlsWindow, kMessageField));
+}
 
+TEST(IncomingMessages, BoxesComeOnlyWhenWanted) {
+    RunningProgram program;
     GiveCommand(kCmdIncomingMessages);
-    PostIncomingMessage("unwanted", MB_OK);
-    PostMainWindowText("always", MB_OK);
+    for (const UINT style : {MB_OK, MB_ICONSTOP}) {
+        PostIncomingMessage("unwanted", style);
+        PostMainWindowText("always", style);
+    }
     PumpMessages();
-    EXPECT_EQ(MessageBoxTexts(), (Texts{"two", "three", "always"}));
+    EXPECT_EQ(MessageBoxTexts(), Texts(2, "always"));
 }
 
 }  // namespace

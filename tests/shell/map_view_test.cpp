@@ -14,6 +14,8 @@
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
 #include "tests/support/program.h"
+#include "tracks/controls/commands.h"
+#include "tracks/controls/controls.h"
 
 namespace {
 
@@ -35,6 +37,20 @@ void PlaceRasterMap(const std::string& name, int32_t north, int32_t west) {
     ByteWriter place;
     place.F64(10).F64(10).U32(north).U32(west).U32(0).U16(1000).U16(1000);
     ReplaceFile(name + ".def", AsText(place.bytes));
+}
+
+TEST(MapScale, IsChangedWithoutTakingTheKeyboardFromAFieldOfThePanel) {
+    RunningProgram program;
+    ShowWindow(gTrackControlsWindow, SW_SHOWNA);
+    ShowDlgItem(gTrackControlsWindow, kMessageField, true);
+    TypeInto(gTrackControlsWindow, kMessageField, "Go");
+    ClickItem(gToolBarWindow, kToolZoomIn);
+    InjectText(" to");
+    PumpMessages();
+    ChooseRow(gToolBarWindow, kScaleList, 6);
+    InjectText(" town");
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(gTrackControlsWindow, kMessageField), "Go to town");
 }
 
 TEST(MapScale, FollowsButtonsListAndLimits) {

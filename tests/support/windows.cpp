@@ -25,6 +25,7 @@ void AnswerMessageBox(HWND box) {
     MessageBoxTexts().push_back(GetDlgItemText(box, kMessageBoxText));
     const int answer = gAnswers.empty() ? GetDlgCtrlID(GetFocus()) : gAnswers.front();
     if (!gAnswers.empty()) gAnswers.pop_front();
+    SendMessage(box, WM_COMMAND, answer);  // a notice has no loop that could end
     EndDialog(box, answer);
 }
 

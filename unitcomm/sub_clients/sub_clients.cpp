@@ -50,7 +50,7 @@ auto FindClient(SOCKET socket) {
 void CloseClientSession(SOCKET socket) {
     const auto client = FindClient(socket);
     if (client == gSubClients.end()) return;
-    PostIncomingMessage(Format("%s logged off", client->name), MB_OK);
+    PostIncomingMessage(Format("%s logged off", client->name), MB_ICONINFORMATION);
     gSubClients.erase(client);
     FreeSocketQueue(socket);
     closesocket(socket);
