@@ -10,24 +10,25 @@
 
 namespace {
 
-// A line is "name,latitude,longitude,display name".
-void DrawAlert(const std::string& line, std::vector<AlertRegion>& regions) {
+// A line is "name,latitude,longitude,display name". False when it does not fit.
+bool DrawAlert(const std::string& line, std::vector<AlertRegion>& regions) {
     constexpr double kRadiusMetres = 25;
     constexpr uint8_t kStoreAndTransmit = 0x55;  // both on entry and on exit
     std::string name, displayName;
     double latitude = 0, longitude = 0;
-    if (Scan(line, "%8[^,],%lf,%lf,%[^,]", name, latitude, longitude, displayName) < 3) return;
+    if (Scan(line, "%8[^,],%lf,%lf,%[^,]", name, latitude, longitude, displayName) < 3) return false;
     displayName = displayName.substr(0, kMaxRegionDisplayName);
 
     const auto old = std::ranges::find(regions, name, &AlertRegion::Name);
     if (old != regions.end()) old->displayName = displayName;
     const auto centre = PointOfTypedAngles(Format("%lf", latitude), Format("%lf", longitude));
-    if (!centre) return;
+    if (!centre) return old != regions.end();
     AlertRegion region = MakeAlertRegion(name, 'C', CirclePoints(*centre, kRadiusMetres));
     region.displayName = displayName;
     region.record.actions = kStoreAndTransmit;
     region.record.days = kWeekDays;
     (old != regions.end() ? *old : regions.emplace_back()) = region;
+    return true;
 }
 
 }  // namespace
@@ -57,7 +58,9 @@ std::string HandleDrawAlerts(const DbRequest& request) {
     const auto lines = ReadTextLines(ClientFilePath(file));
     if (!lines || !AreAlertRegionsOpen()) return {};
     std::vector<AlertRegion> regions = AlertRegions();
-    for (const std::string& line : *lines) DrawAlert(line, regions);
+    bool anyFits = false;
+    for (const std::string& line : *lines) anyFits |= DrawAlert(line, regions);
+    if (!anyFits) return DbAnswer("DrawAlerts", "S");
     return StoreAlertRegions(std::move(regions)) ? "$A,DrawAlerts\r\n" : "";
 }
 
