@@ -156,7 +156,7 @@ TEST_F(UnitKeywords, GiveUnitsAlertRegions) {
     EXPECT_TRUE(TakeSent().at(0).find("'Yard'") != std::string::npos);
 
     const std::string head =
-        "$ZPU-Alert-Send,Car1,Gate,1,0,0,0,0,0,0,1,030524140709,50,9,1000001,1,60,120,20,1,0,0,0,0,0,";
+        "$ZPU-Alert-Send,Car1,Gate,1,0,0,0,0,0,0,1,030524140709,50,9,1000001,60,120,1,20,1,0,0,0,0,0,";
     Expect(
         {{head + "1,1,2,250",
           {"$A,ZPU-Alert-Send,"},

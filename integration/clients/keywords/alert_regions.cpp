@@ -92,7 +92,7 @@ std::string HandleSendUnitAlert(const DbRequest& request) {
         "%d,%d,%d,%d,%d,%d,%d,%lf,%lf,%lf,%lf",
         name, entity.name, flags[0], flags[1], flags[2], flags[3], flags[4], flags[5], flags[6], flags[7], made.month,
         made.day, made.year, made.hour, made.minute, made.second, entity.margin, entity.delaySeconds, weekdays,
-        entity.safeRegion, entity.startMinute, entity.endMinute, entity.speedLimit, options[0], options[1], options[2],
+        entity.startMinute, entity.endMinute, entity.safeRegion, entity.speedLimit, options[0], options[1], options[2],
         options[3], options[4], options[5], entity.kind, angles[0], angles[1], angles[2], angles[3]);
     if (!(entity.kind == kCircle && count >= 33) && !(entity.kind == kRectangle && count == 34))
         return DbAnswer(kWord, "S");
