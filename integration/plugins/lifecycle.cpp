@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/scan.h"
 #include "gateway/login.h"
 #include "integration/plugins/callbacks.h"
 #include "integration/plugins/host.h"
@@ -10,10 +11,12 @@
 #include "model/operator.h"
 #include "platform/draw.h"
 #include "platform/file.h"
+#include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/messages.h"
 #include "tracks/controls/commands.h"
 
 namespace {
@@ -26,14 +29,18 @@ constexpr int kToolButtons[] = {kToolClientTree, kToolZpuConfig,   kToolPirandel
                                 kToolVimbrel,    kToolVimbrel2,    kToolUkor,     kToolFetchHistory,
                                 kToolWiFiConfig, kToolFileDownload};
 
-// A saved copy such as "Ruler.old.dll" stands for "Ruler.dll", which is loaded once.
-void LoadPlugin(const std::string& file) {
+// A saved copy such as "Ruler.old.dll" stands for "Ruler.dll", which is loaded once. Returns why a file is left out.
+std::string LoadPlugin(const std::string& file) {
     const std::string stem = file.substr(0, file.find('.'));
     PluginRecord plugin{.name = stem.substr(0, kLongestName)};
-    if (FindPlugin(plugin.name)) return;
+    if (FindPlugin(plugin.name)) return {};
     plugin.module = LoadLibrary(stem + ".dll");
+    if (!plugin.module) return WhyNotLoaded();
     const auto initialize = PLUGIN_EXPORT(plugin, Initialize);
-    if (!initialize) return FreeLibrary(plugin.module);
+    if (!initialize) {
+        FreeLibrary(plugin.module);
+        return Format(Translate("%s exports no Initialize"), stem + ".dll");
+    }
 
     plugin.deliverMessage = PLUGIN_EXPORT(plugin, DeliverMessageFromPlugin);
     plugin.showControls = PLUGIN_EXPORT(plugin, ShowControls);
@@ -44,6 +51,7 @@ void LoadPlugin(const std::string& file) {
         plugin.prefix = std::string_view(TextArg(getPrefix()).chars).substr(0, kLongestPrefix);
     gPluginTable.push_back(plugin);
     initialize(&kPluginHost);
+    return {};
 }
 
 void EnableToolButtons(bool enabled) {
@@ -62,8 +70,12 @@ void OfferToolButtons() {
     EnableToolButtons(false);
 }
 
+// One note tells all, as only the newest is seen.
 void LoadPlugins() {
-    for (const std::string& file : FindFiles("*.dll")) LoadPlugin(file);
+    std::string faults;
+    for (const std::string& file : FindFiles("*.dll"))
+        if (const std::string fault = LoadPlugin(file); !fault.empty()) faults += "\n" + fault;
+    if (!faults.empty()) PostMainWindowText(Translate("Not loaded as plug-ins:") + faults, kTransientMessage);
     OfferToolButtons();
 }
 

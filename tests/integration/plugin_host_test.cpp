@@ -16,6 +16,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tracks/controls/commands.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
@@ -44,6 +45,9 @@ TEST(Plugins, AreLoadedOnceInTheOrderOfTheirNamesAndOtherLibrariesAreNot) {
     EXPECT_EQ(loaded, (Calls{"alpha alpha", "Ruler Ruler", longName.substr(0, 29) + " zzzzzzzzz"}));
     EXPECT_EQ(TakePluginCalls("Initialize"),
               (Calls{"alpha Initialize known", "Ruler Initialize known", longName + " Initialize unknown"}));
+    const std::string note = TakeNote();
+    for (const char* fault : {"Beta.dll exports no Initialize", "Broken.dll: ", "Lost.dll: "})
+        EXPECT_NE(note.find(fault), std::string::npos) << note;
     program.Stop();
     EXPECT_EQ(TakePluginCalls("Cleanup"), (Calls{"alpha Cleanup", "Ruler Cleanup", longName + " Cleanup"}));
 }
