@@ -11,6 +11,7 @@
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
@@ -196,6 +197,7 @@ TEST(Plugins, TheToolBarOffersTheButtonsOfThoseThatAreLoaded) {
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(gToolBarWindow, kToolVimbrel)));
     ASSERT_TRUE(program.LogIn());
     EXPECT_FALSE(IsWindowVisible(GetDlgItem(gToolBarWindow, kToolUkor)));
+    EXPECT_EQ(ToolButtonHelp(kToolClientTree), "Send the vehicles to the plug-ins");
     Screenshot(gMainWindow, "plugin_buttons");
 
     ClickItem(gToolBarWindow, kToolVimbrel2);
