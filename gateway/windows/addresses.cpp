@@ -52,6 +52,14 @@ void ShowValidIps(HWND dialog) {
     for (const ValidIpRecord& record : gEditedIps) AddColumnRow(dialog, kList, record.address + "\t" + record.login);
 }
 
+// A client gets the first entry that fits its address, so a later one for the same address would never be used.
+std::vector<ValidIpRecord>::iterator FindEntryFor(const std::string& address) {
+    const std::string network = address.substr(0, address.rfind('.')) + ".*";
+    return std::ranges::find_if(gEditedIps, [&](const ValidIpRecord& entry) {
+        return entry.address == address || entry.address == network || entry.address == "*.*.*.*";
+    });
+}
+
 // An entry with the same address and log-in gets the new password.
 bool AddValidIp(HWND dialog) {
     const std::optional<AuthorizedAddress> address =
@@ -68,9 +76,16 @@ bool AddValidIp(HWND dialog) {
     }
     const ValidIpRecord record{PatternText(*address), GetDlgItemText(dialog, kLoginField),
                                GetDlgItemText(dialog, kPasswordField)};
-    std::erase_if(gEditedIps,
-                  [&](const ValidIpRecord& old) { return old.address == record.address && old.login == record.login; });
-    gEditedIps.push_back(record);
+    const auto earlier = FindEntryFor(record.address);
+    if (earlier == gEditedIps.end()) {
+        gEditedIps.push_back(record);
+    } else if (earlier->address == record.address && earlier->login == record.login) {
+        *earlier = record;
+    } else {
+        RefuseField(dialog, kAddressField,
+                    Format(Translate("The entry %s already covers this address. Delete it first."), earlier->address));
+        return false;
+    }
     ShowValidIps(dialog);
     for (const int id : {kAddressField, kLoginField, kPasswordField}) SetDlgItemText(dialog, id, "");
     SetFocus(GetDlgItem(dialog, kAddressField));

@@ -184,7 +184,9 @@ void AcceptDbClient(SOCKET listener, int event) {
     if (!record && !ownAccount) {
         SendOnSocket(socket, "$No Valid IP in ValidIps file\r\n$A,L,P\r\n");
         closesocket(socket);
-        return PostIncomingMessage("No Valid IP in ValidIps file", kTransientMessage);
+        return PostIncomingMessage(Format(Translate("No Valid IP in ValidIps file: %s (see Network > Permissions)"),
+                                          FormatIpAddress(peer.address)),
+                                   kTransientMessage);
     }
     *client = {.socket = socket,
                .connection = ++gLastConnection,

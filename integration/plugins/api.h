@@ -1,13 +1,17 @@
 // The whole interface between the program and its plug-ins, for C and C++.
 //
-// A plug-in is a shared library named "<Name>.dll" in the data folder that exports Initialize:
+// A plug-in is a shared library named "<Name>.dll", without a further dot, in the data folder that exports Initialize:
 //
-//     cc -shared -fPIC -fvisibility=hidden -o Name.dll name.c
+//     cc -I REPOSITORY -shared -fPIC -fvisibility=hidden -o Name.dll name.c
+//     c++ -std=c++20 -I REPOSITORY -shared -fPIC -fvisibility=hidden -o Name.dll name.cpp
+//
+// In C++ the exports are in a namespace: void plugin_exports::Initialize(...), as in samples/plugin/fastest.cpp.
 //
 // All calls, both ways, are made on the program's one thread. Texts are code page 1255 and end with a zero; what a call
 // is handed is valid until it returns. Positions count 1/100 arc-second, longitudes eastward from 0 to 129,599,999;
 // times are seconds since 1970. Windows and device contexts are handles of the program's platform layer, whose
-// functions (platform/draw.h, platform/window.h) the program exports to plug-ins written in C++.
+// functions (platform/draw.h, platform/window.h) the program exports to plug-ins written in C++. One that uses them has
+// to be built anew for each version of the program.
 #pragma once
 
 #include <stdint.h>
@@ -147,8 +151,10 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-// Once each. The table stays valid until Cleanup has returned.
-const char* GetPrefix(void);  // the tracks whose names begin with it (9 characters, any case) are this plug-in's
+// Once each. The table stays valid until Cleanup has returned. The tracks whose names begin with the prefix (9
+// characters, any case) are this plug-in's: of their buttons the operator keeps only "Query", "Status", "Settings" and
+// "Alert list". The first three call Query, ShowStatus and ShowControls.
+const char* GetPrefix(void);
 void Initialize(const PluginHost* host);
 void Cleanup(void);  // the program's windows are gone by then
 
@@ -160,7 +166,9 @@ void Reset(void);  // logged out, or the link to the gateway is lost
 void SetGMTOffset(int32_t hours);  // local time less universal time, cut toward zero
 void UseMiles(int32_t miles);
 
-// Every report line, and texts meant for this plug-in.
+// Every line that goes to the database clients (docs/clients.md), some of them twice, and texts meant for this plug-in.
+// So it learns of positions, with the speed in m/s, the heading in degrees (510 when unknown) and no place:
+//     "$S,Taxi 1,0405239.52,-0735752.47,14,122726051444,P,4294967295,,,,,,260\r\n"
 void DeliverMessageFromPlugin(const char* text);
 // Every message of a unit, before the program handles it. 1 takes it away from later plug-ins and from the program.
 uint8_t DeliverCmdFromZPU(const char* track, const uint8_t* message, int32_t length);
@@ -181,6 +189,9 @@ void ShowTempHumiRegions(const char* track, int32_t count, PluginTempRegion* reg
 void ShowTruckLine(const char* text);
 
 // The operator's buttons. Where the program asks first, a missing HasControls or HasStatus means no.
+// ShowControls has a button only for tracks with the plug-in's prefix, and in plug-ins with one of the names that the
+// program knows (kPluginButtons). Any other may open a window of its own in SetParentWindow. SendClientTree has a button
+// in the tool bar, which calls that of every plug-in.
 uint8_t HasControls(void);
 void ShowControls(const char* track);  // empty when no track is meant
 uint8_t HasStatus(void);

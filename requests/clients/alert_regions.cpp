@@ -11,24 +11,25 @@
 
 namespace {
 
-// A line is "name,latitude,longitude,display name".
-void DrawAlert(const std::string& line, std::vector<AlertRegion>& regions) {
+// A line is "name,latitude,longitude,display name". False when it does not fit.
+bool DrawAlert(const std::string& line, std::vector<AlertRegion>& regions) {
     constexpr double kRadiusMetres = 25;
     constexpr uint8_t kStoreAndTransmit = 0x55;  // both on entry and on exit
     std::string name, displayName;
     double latitude = 0, longitude = 0;
-    if (Scan(line, "%8[^,],%lf,%lf,%[^,]", name, latitude, longitude, displayName) < 3) return;
+    if (Scan(line, "%8[^,],%lf,%lf,%[^,]", name, latitude, longitude, displayName) < 3) return false;
     displayName = displayName.substr(0, kMaxRegionDisplayName);
 
     const auto old = std::ranges::find(regions, name, &AlertRegion::Name);
     if (old != regions.end()) old->displayName = displayName;
     const auto centre = PointOfTypedAngles(Format("%lf", latitude), Format("%lf", longitude));
-    if (!centre) return;
+    if (!centre) return old != regions.end();
     AlertRegion region = MakeAlertRegion(name, 'C', CirclePoints(*centre, kRadiusMetres));
     region.displayName = displayName;
     region.record.actions = kStoreAndTransmit;
     region.record.days = kWeekDays;
     (old != regions.end() ? *old : regions.emplace_back()) = region;
+    return true;
 }
 
 }  // namespace
@@ -58,7 +59,9 @@ std::string HandleDrawAlerts(const DbRequest& request) {
     const auto lines = ReadTextLines(ClientFilePath(file));
     if (!lines || !AreAlertRegionsOpen()) return {};
     std::vector<AlertRegion> regions = AlertRegions();
-    for (const std::string& line : *lines) DrawAlert(line, regions);
+    bool anyFits = false;
+    for (const std::string& line : *lines) anyFits |= DrawAlert(line, regions);
+    if (!anyFits) return DbAnswer("DrawAlerts", "S");
     return StoreAlertRegions(std::move(regions)) ? "$A,DrawAlerts\r\n" : "";
 }
 
@@ -90,7 +93,7 @@ std::string HandleSendUnitAlert(const DbRequest& request) {
         "%d,%d,%d,%d,%d,%d,%d,%lf,%lf,%lf,%lf",
         name, entity.name, flags[0], flags[1], flags[2], flags[3], flags[4], flags[5], flags[6], flags[7], made.month,
         made.day, made.year, made.hour, made.minute, made.second, entity.margin, entity.delaySeconds, weekdays,
-        entity.safeRegion, entity.startMinute, entity.endMinute, entity.speedLimit, options[0], options[1], options[2],
+        entity.startMinute, entity.endMinute, entity.safeRegion, entity.speedLimit, options[0], options[1], options[2],
         options[3], options[4], options[5], entity.kind, angles[0], angles[1], angles[2], angles[3]);
     if (!(entity.kind == kCircle && count >= 33) && !(entity.kind == kRectangle && count == 34))
         return DbAnswer(kWord, "S");

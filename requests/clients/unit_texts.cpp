@@ -78,8 +78,14 @@ std::string HandleDbUnitList(const DbRequest& request) {
         return DbAnswer("M", "S");
     const int track = FindTrackForClient(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("M", code);
-    if (kind == 'L') SendUnitListCommand(track, ListTexts(texts), display);
-    if (kind == 'S') SendUnitListEntry(track, ListTexts(texts).front(), display);
+    std::vector<std::string> lines = ListTexts(texts);
+    if (kind == 'S') lines.resize(1);
+    // The unit would show the driver only the beginning of a longer one.
+    const size_t room = kind == 'S' ? kOneLineTextLength : kDisplayLineLength;
+    if (std::ranges::any_of(lines, [&](const std::string& line) { return line.size() > room; }))
+        return DbAnswer("M", "S");
+    if (kind == 'L') SendUnitListCommand(track, lines, display);
+    if (kind == 'S') SendUnitListEntry(track, lines.front(), display);
     gTrackActivity[track].pendingAck = request.client.socket;
     return DbAnswer("M");
 }

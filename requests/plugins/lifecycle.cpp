@@ -4,12 +4,14 @@
 #include <algorithm>
 #include <array>
 
+#include "base/scan.h"
 #include "gateway/login.h"
 #include "integration/plugins/host.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "platform/draw.h"
 #include "platform/file.h"
+#include "platform/resource.h"
 #include "platform/window.h"
 #include "requests/plugins/callbacks.h"
 #include "requests/register.h"
@@ -17,6 +19,7 @@
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/messages.h"
 #include "tracks/controls/commands.h"
 
 namespace {
@@ -24,14 +27,18 @@ namespace {
 constexpr size_t kLongestName = 29;
 constexpr size_t kLongestPrefix = 9;
 
-// A saved copy such as "Ruler.old.dll" stands for "Ruler.dll", which is loaded once.
-void LoadPlugin(const std::string& file) {
+// A saved copy such as "Ruler.old.dll" stands for "Ruler.dll", which is loaded once. Returns why a file is left out.
+std::string LoadPlugin(const std::string& file) {
     const std::string stem = file.substr(0, file.find('.'));
     PluginRecord plugin{.name = stem.substr(0, kLongestName)};
-    if (FindPlugin(plugin.name)) return;
+    if (FindPlugin(plugin.name)) return {};
     plugin.module = LoadLibrary(stem + ".dll");
+    if (!plugin.module) return WhyNotLoaded();
     const auto initialize = PLUGIN_EXPORT(plugin, Initialize);
-    if (!initialize) return FreeLibrary(plugin.module);
+    if (!initialize) {
+        FreeLibrary(plugin.module);
+        return Format(Translate("%s exports no Initialize"), stem + ".dll");
+    }
 
     plugin.deliverMessage = PLUGIN_EXPORT(plugin, DeliverMessageFromPlugin);
     plugin.showControls = PLUGIN_EXPORT(plugin, ShowControls);
@@ -42,6 +49,7 @@ void LoadPlugin(const std::string& file) {
         plugin.prefix = std::string_view(TextArg(getPrefix()).chars).substr(0, kLongestPrefix);
     gPluginTable.push_back(plugin);
     initialize(&kPluginHost);
+    return {};
 }
 
 // The tool bar offers only the buttons whose plug-in is there; they work once the tracks are listed.
@@ -105,14 +113,18 @@ void CleanUpPlugins() {
     gPluginTable.clear();
 }
 
-void LoadPlugins() {
-    for (const std::string& file : FindFiles("*.dll")) LoadPlugin(file);
-    OfferToolButtons();
-}
-
 void ShowPluginContextInfo(POINT pixel) {
     const std::string text = CollectPluginContextInfo(pixel);
     text.empty() ? HideRFTooltip() : ShowRFTooltip(pixel, text);
+}
+
+// One note tells all, as only the newest is seen.
+void LoadPlugins() {
+    std::string faults;
+    for (const std::string& file : FindFiles("*.dll"))
+        if (const std::string fault = LoadPlugin(file); !fault.empty()) faults += "\n" + fault;
+    if (!faults.empty()) PostMainWindowText(Translate("Not loaded as plug-ins:") + faults, kTransientMessage);
+    OfferToolButtons();
 }
 
 void TellPluginsZoneOffset() {

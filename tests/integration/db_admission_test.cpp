@@ -41,7 +41,7 @@ TEST(DbAdmission, AnotherAccountNeedsARowAndItsPassword) {
 TEST(DbAdmission, AConnectionWhoseOwnerIsGoneIsAStranger) {
     LoggedInProgram program;
     DbClient().Send("$L,any,words\r\n$G,Car1\r\n");
-    EXPECT_TRUE(RunUntil([] { return TakeNote() == "No Valid IP in ValidIps file"; }));
+    EXPECT_TRUE(RunUntil([] { return TakeNote().starts_with("No Valid IP in ValidIps file"); }));
 }
 
 TEST(DbAdmission, AWebRequestIsClosed) {

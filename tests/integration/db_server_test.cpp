@@ -61,7 +61,7 @@ TEST(DbServer, AdmitsOnlyListedAddressesAndChecksTheirPasswords) {
         EXPECT_EQ(stranger.Ask("$L,office,word"), "$No Valid IP in ValidIps file") << address;
         EXPECT_EQ(stranger.NextLine(), "$A,L,P");
         EXPECT_EQ(stranger.NextLine(), DbClient::kClosed);
-        EXPECT_EQ(TakeNote(), "No Valid IP in ValidIps file");
+        EXPECT_EQ(TakeNote(), Format("No Valid IP in ValidIps file: %s (see Network > Permissions)", address));
     }
 
     DbClient office("127.0.0.2"), depot("127.0.1.7"), local;

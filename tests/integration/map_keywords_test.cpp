@@ -99,7 +99,9 @@ TEST_F(MapKeywords, PlaceAndRemoveSignsPointsAndNotes) {
 }
 
 TEST_F(MapKeywords, DrawAndTestAlertRegions) {
-    Expect({{"$Get-L-Alert-List", {"$A,Get-L-Alert-List,N"}},
+    ReplaceFile("long.txt", "Nine char,10,20,Old name\r\n");
+    Expect({{"$DrawAlerts,long.txt", {"$A,DrawAlerts,S"}},
+            {"$Get-L-Alert-List", {"$A,Get-L-Alert-List,N"}},
             {"$DrawAlerts,none.txt", {}},
             {"$DrawAlerts", {"$A,DrawAlerts,S"}}});
     ReplaceFile("regions.txt",

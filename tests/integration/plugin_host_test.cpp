@@ -11,11 +11,13 @@
 #include "requests/plugins/lifecycle.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tracks/controls/commands.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
@@ -44,6 +46,9 @@ TEST(Plugins, AreLoadedOnceInTheOrderOfTheirNamesAndOtherLibrariesAreNot) {
     EXPECT_EQ(loaded, (Calls{"alpha alpha", "Ruler Ruler", longName.substr(0, 29) + " zzzzzzzzz"}));
     EXPECT_EQ(TakePluginCalls("Initialize"),
               (Calls{"alpha Initialize known", "Ruler Initialize known", longName + " Initialize unknown"}));
+    const std::string note = TakeNote();
+    for (const char* fault : {"Beta.dll exports no Initialize", "Broken.dll: ", "Lost.dll: "})
+        EXPECT_NE(note.find(fault), std::string::npos) << note;
     program.Stop();
     EXPECT_EQ(TakePluginCalls("Cleanup"), (Calls{"alpha Cleanup", "Ruler Cleanup", longName + " Cleanup"}));
 }
@@ -192,6 +197,7 @@ TEST(Plugins, TheToolBarOffersTheButtonsOfThoseThatAreLoaded) {
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(gToolBarWindow, kToolVimbrel)));
     ASSERT_TRUE(program.LogIn());
     EXPECT_FALSE(IsWindowVisible(GetDlgItem(gToolBarWindow, kToolUkor)));
+    EXPECT_EQ(ToolButtonHelp(kToolClientTree), "Send the vehicles to the plug-ins");
     Screenshot(gMainWindow, "plugin_buttons");
 
     ClickItem(gToolBarWindow, kToolVimbrel2);

@@ -103,6 +103,8 @@ TEST_F(UnitKeywords, SendTexts) {
          {R"(Car1 132/96 01 45 01 00 02 00 03 00 04 00 'one, $5\' -- 'two')"}},
         {R"($M,Car1,S,1,2,3,4,5,one\ntwo)", {"$A,M,"}, {"Car1 132/52 02 'one' -- 05 00 01 00 02 00 03 00 04"}},
         {"$M,Car1,X,1,2,3,4,5,one", {"$A,M,"}},
+        {"$M,Car1,S,1,2,3,4,5," + std::string(31, 'x'), {"$A,M,S"}},
+        {"$M,Car1,L,1,2,3,4,5,one\\n" + std::string(38, 'x'), {"$A,M,S"}},
         {R"($App,Car1,a\cb)", {"$A,App,"}, {"Car1 166/14 03 'a,b'"}},
         {"$App,Car1", {"$A,App,S"}},
         {"$App,Car1," + std::string(2000, 'x'), {"$A,App,S"}},
@@ -154,7 +156,7 @@ TEST_F(UnitKeywords, GiveUnitsAlertRegions) {
     EXPECT_TRUE(TakeSent().at(0).find("'Yard'") != std::string::npos);
 
     const std::string head =
-        "$ZPU-Alert-Send,Car1,Gate,1,0,0,0,0,0,0,1,030524140709,50,9,1000001,1,60,120,20,1,0,0,0,0,0,";
+        "$ZPU-Alert-Send,Car1,Gate,1,0,0,0,0,0,0,1,030524140709,50,9,1000001,60,120,1,20,1,0,0,0,0,0,";
     Expect(
         {{head + "1,1,2,250",
           {"$A,ZPU-Alert-Send,"},
