@@ -1,12 +1,15 @@
 // A large organisation behind the gateway: its log-in, and the flood of its positions.
 #include <algorithm>
+#include <deque>
 
 #include "alerts/regions/regions.h"
 #include "bench/bus_lines.h"
 #include "bench/fleet.h"
+#include "model/login_state.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "platform/file.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram.h"
 #include "routes/lines/names.h"
@@ -37,6 +40,35 @@ void GatewayLogin(benchmark::State& state) {
     AtMost("Log-in with 10,000 tracks, all listed and drawn", watch.Seconds(), 3, "s");
 }
 BENCHMARK(GatewayLogin)->Iterations(1);
+
+// Every file comes 100 ms after the request for it, as over a mobile line.
+void FilesFromFar(benchmark::State& state) {
+    constexpr int kDelayMs = 100;
+    ProgramWithFleet program(100);
+    std::deque<std::pair<DWORD, std::string>> asked;
+    program.server.intercept = [&](std::string_view packet) {
+        if (TypeOfPacket(packet) != PacketType::FileRequest) return false;
+        asked.emplace_back(GetTickCount(), packet);
+        return true;
+    };
+    const auto answer = [&] {
+        for (; !asked.empty() && GetTickCount() - asked.front().first >= kDelayMs; asked.pop_front()) {
+            const std::string name = PacketBody(asked.front().second).CString();
+            const std::optional<std::string> file = ReadWholeFile(program.ServerFile(name));
+            const std::string content = file.value_or("");
+            for (size_t offset = 0; offset == 0 || offset < content.size(); offset += kFileBlockSize)
+                program.server.Broadcast(FileBlockPacket(name, file ? 0 : kNoSuchFile, content, offset));
+        }
+    };
+    ResumeClock();
+    program.BeginLogIn();
+    RunUntil([] { return gGatewayTracksReady; });
+    const Stopwatch watch;
+    for (auto _ : state)
+        if (!RunUntil([&] { return answer(), IsLoginComplete(); })) state.SkipWithError("no log-in");
+    AtMost("Files of a log-in, server 100 ms away", watch.Seconds(), 0.5, "s");
+}
+BENCHMARK(FilesFromFar)->Iterations(1);
 
 constexpr int kRate = 10000;
 

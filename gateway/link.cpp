@@ -124,7 +124,7 @@ void ReceiveGatewayPackets() {
     const bool open = HandlePackets();
     gReceiving = false;
     if (open) {
-        FlushSocketQueue(gGatewaySocket);  // the log-in's files are asked for one by one
+        FlushSocketQueue(gGatewaySocket);  // with the requests for the next files
     } else {
         FreeSocketQueue(gGatewaySocket);  // or closing would wait for a peer that is gone
         CloseGatewayLink();
