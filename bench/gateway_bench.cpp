@@ -70,6 +70,23 @@ void FilesFromFar(benchmark::State& state) {
 }
 BENCHMARK(FilesFromFar)->Iterations(1);
 
+// Nothing else is served while the program puts the vehicles away.
+void LostLink(benchmark::State& state) {
+    constexpr int kVehicles = 1000, kFixes = 3'000'000;
+    ProgramWithFleet program(kVehicles);
+    for (int i = 0; i < kVehicles; ++i)
+        File(FleetName(i) + ".bin", FileMode::Create).Truncate(i64{kFixes} * sizeof(PositionFix));
+    LogIn(program, state);
+    program.DriveUpTo(kVehicles);
+    const StandInTrack& last = program.server.Organisation().tracks.back();
+    RunUntil([&] { return gTrackActivity[Live(last.name.c_str())].CurrentFix().time == last.unit.fix.time; });
+    program.server.DropClients();
+    const Stopwatch watch;
+    for (auto _ : state) RunUntil([] { return !gGatewayLoggedIn; }, 600'000);
+    AtMost("Lost link with 1,000 tracks and 3 million fixes each", watch.Milliseconds(), 100, "ms");
+}
+BENCHMARK(LostLink)->Iterations(1);
+
 constexpr int kRate = 10000;
 
 // A database client follows every vehicle, so each fix has its address looked up.
