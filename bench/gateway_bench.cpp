@@ -70,6 +70,25 @@ void FilesFromFar(benchmark::State& state) {
 }
 BENCHMARK(FilesFromFar)->Iterations(1);
 
+void LinkChanges(benchmark::State& state) {
+    constexpr int kPerSecond = 20, kSeconds = 5;
+    ProgramWithFleet program(60000, kSomeInView);
+    LogIn(program, state);
+    auto& tracks = program.server.Organisation().tracks;
+    const Stopwatch watch;
+    const double before = ProcessorSeconds();
+    int changes = 0;
+    for (auto _ : state)
+        RunUntil([&] {
+            for (; changes < watch.Seconds() * kPerSecond; ++changes)
+                program.server.SetLinkState(tracks[changes], changes % 2 ? kLinkOnLine : kLinkPoweredOff);
+            return changes >= kPerSecond * kSeconds;
+        });
+    AtMost("20 link changes a second, 60,000 tracks", 100 * (ProcessorSeconds() - before) / watch.Seconds(), 20,
+           "% of a core");
+}
+BENCHMARK(LinkChanges)->Iterations(1);
+
 // Nothing else is served while the program puts the vehicles away.
 void LostLink(benchmark::State& state) {
     constexpr int kVehicles = 1000, kFixes = 3'000'000;

@@ -122,7 +122,7 @@ void HandleTrackSetup(std::string_view packet) {
     if (activity.linkState == kLinkOnLine) NoteUnitHeard(track);
 
     if (gGatewayTracksReady) {
-        gTrackListStale = true;
+        NoteLinkStateChange();
     } else if (!gAlarmUserWindow && !gProgressShown) {
         gProgressShown = true;
         PostIncomingMessage("Receiving Track Information...", kTransientMessage);
