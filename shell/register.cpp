@@ -24,7 +24,7 @@ void RepaintEveryMinute() {
     static DWORD lastRepaint;
     if (!(gTrackLabelItems[0] & kStopTimeLabel) || GetTickCount() - lastRepaint < kMinute) return;
     lastRepaint = GetTickCount();
-    RedrawMap();
+    RedrawTracks();
 }
 
 void PaintMouseTool(HDC dc, const RECT&) {

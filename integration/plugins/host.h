@@ -61,6 +61,9 @@ void TellPluginZoneOffset(const PluginRecord& plugin);
 // Once the tracks are listed; the tool buttons of plug-ins work from then on.
 void GivePluginsParentWindow();
 
+// Whether one of them wants to be called at every paint of the map.
+bool DoPluginsDrawOverMap();
+
 // What the plug-ins say of a pixel of the map, in its tool tip.
 void ShowPluginContextInfo(POINT pixel);
 

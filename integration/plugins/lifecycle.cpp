@@ -122,6 +122,11 @@ void GivePluginsParentWindow() {
     EnableToolButtons(true);
 }
 
+bool DoPluginsDrawOverMap() {
+    return std::ranges::any_of(
+        gPluginTable, [](const PluginRecord& plugin) { return plugin.draw && plugin.drawLayer == kPluginOverMap; });
+}
+
 void ShowPluginContextInfo(POINT pixel) {
     const std::string text = CollectPluginContextInfo(pixel);
     text.empty() ? HideRFTooltip() : ShowRFTooltip(pixel, text);

@@ -128,6 +128,7 @@ void Exit(bool ask) {
 
 void OnDestroy() {
     FreeOffscreen();
+    FreeKeptObjects();
     FreeMapLists();
     gMainWindow = gStatusLine = nullptr;
     laidOutFor = {};
@@ -221,8 +222,13 @@ void SetMessageHandler(UINT message, std::function<void(WPARAM, LPARAM)> handler
     messageHandlers[message] = std::move(handler);
 }
 
-void RedrawMap() {
+void RedrawTracks() {
     InvalidateRect(gMainWindow, nullptr, false);
+}
+
+void RedrawMap() {
+    gMapRedrawFlags |= kObjectsChanged;
+    RedrawTracks();
 }
 
 void RedrawBaseMap() {

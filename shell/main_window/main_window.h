@@ -45,8 +45,9 @@ inline int32_t gMarkedPointY = 0;
 inline bool gRightButtonClick = false;  // the last click on the map was made with the right button
 inline POINT gHoverPoint{};             // the pixel of the map on which the pointer last rested
 
-inline constexpr uint8_t kBaseMapChanged = 1;  // bit of gMapRedrawFlags: the next paint draws the streets anew
-inline uint8_t gMapRedrawFlags = kBaseMapChanged;
+// Bits of gMapRedrawFlags: what the next paint draws anew, the streets or the objects on them.
+inline constexpr uint8_t kBaseMapChanged = 1, kObjectsChanged = 2;
+inline uint8_t gMapRedrawFlags = kBaseMapChanged | kObjectsChanged;
 
 inline constexpr COLORREF kMapBackground = RGB(0xD5, 0xD1, 0xC5);
 inline std::string gMapFontFace = "Arial";
@@ -83,7 +84,9 @@ inline constexpr int kSecondTimer = -3;
 bool CreateMainWindow();
 LRESULT MapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
-// Asks for a repaint of what lies over the streets, or of the streets too.
+// Asks for a repaint of the vehicles and the other things that move, of all that lies over the streets, or of the
+// streets too.
+void RedrawTracks();
 void RedrawMap();
 void RedrawBaseMap();
 

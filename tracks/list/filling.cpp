@@ -126,7 +126,7 @@ void RefillTrackList() {
     FillStatusFilterCombo();
     if (gTrackInfoBoxShown) FillTrackInfoBox(SelectedTrack());
     RefreshTrackControlButtons();
-    RedrawMap();
+    RedrawTracks();
 }
 
 bool IsTrackWatched(int track) {

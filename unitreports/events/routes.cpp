@@ -152,5 +152,5 @@ void ActOnRouteEvent(const UnitEvent& event, int track) {
     else
         return;
     InvalidateTrackList();
-    RedrawMap();
+    RedrawTracks();
 }
