@@ -96,6 +96,7 @@ void Exit(bool ask) {
 
 void OnDestroy() {
     FreeOffscreen();
+    FreeKeptObjects();
     FreeMapLists();
     gMainWindow = gStatusLine = nullptr;
     laidOutFor = {};

@@ -7,10 +7,12 @@
 #include "bench/figure.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/main_window.h"
+#include "shell/main_window/paint_layers.h"
 #include "shell/ui/tool_bar.h"
 #include "tests/support/folders.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
+#include "tracks/drawing/live_tracks.h"
 
 namespace {
 
@@ -78,5 +80,37 @@ void RegionCheck(benchmark::State& state) {
     ForInterest("Map repainted with 1,000 regions in view", painting.Milliseconds(), "ms");
 }
 BENCHMARK(RegionCheck)->Iterations(1);
+
+// The longest time from a move to the next paint that shows it.
+void MovesOverRegions(benchmark::State& state) {
+    constexpr int kPerSecond = 500, kSeconds = 5;
+    InstallPictureLibraries(SourcePath("samples/symbols"));
+    RunningProgram program({.realClock = true});
+    StoreAlertRegions(CityRegions());
+    SetMapScale(kCityMetres);
+    for (int i = 0; i < kPerSecond; ++i) AddActiveTrack("Van" + std::to_string(i));
+    PumpMessages();
+
+    std::optional<Stopwatch> waiting;
+    double longest = 0;
+    SetPaintLayer(Layer::Tracks, [&](HDC dc, const RECT& update) {
+        DrawTracksOnMap(dc, update);
+        if (waiting) longest = std::max(longest, waiting->Milliseconds());
+        waiting.reset();
+    });
+    const Stopwatch watch;
+    int moves = 0;
+    for (auto _ : state)
+        RunUntil([&] {
+            for (; moves < watch.Seconds() * kPerSecond; ++moves) {
+                const int track = moves % kPerSecond, step = moves / kPerSecond % 2 * 2;
+                MoveTrackTo(track, track * 7919 % gViewWidth + step, track * 104729 % gViewHeight, moves + 1);
+                if (!waiting) waiting.emplace();
+            }
+            return moves >= kPerSecond * kSeconds;
+        });
+    AtMost("Longest wait for a moved track, 500 a second, 1,000 regions in view", longest, 50, "ms");
+}
+BENCHMARK(MovesOverRegions)->Iterations(1);
 
 }  // namespace

@@ -1,13 +1,16 @@
 // A large organisation behind the gateway: its log-in, and the flood of its positions.
 #include <algorithm>
+#include <deque>
 
 #include "alerts/regions/regions.h"
 #include "bench/bus_lines.h"
 #include "bench/fleet.h"
 #include "model/line_names.h"
+#include "model/login_state.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "platform/file.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram.h"
 #include "shell/main_window/commands.h"
@@ -37,6 +40,71 @@ void GatewayLogin(benchmark::State& state) {
     AtMost("Log-in with 10,000 tracks, all listed and drawn", watch.Seconds(), 3, "s");
 }
 BENCHMARK(GatewayLogin)->Iterations(1);
+
+// Every file comes 100 ms after the request for it, as over a mobile line.
+void FilesFromFar(benchmark::State& state) {
+    constexpr int kDelayMs = 100;
+    ProgramWithFleet program(100);
+    std::deque<std::pair<DWORD, std::string>> asked;
+    program.server.intercept = [&](std::string_view packet) {
+        if (TypeOfPacket(packet) != PacketType::FileRequest) return false;
+        asked.emplace_back(GetTickCount(), packet);
+        return true;
+    };
+    const auto answer = [&] {
+        for (; !asked.empty() && GetTickCount() - asked.front().first >= kDelayMs; asked.pop_front()) {
+            const std::string name = PacketBody(asked.front().second).CString();
+            const std::optional<std::string> file = ReadWholeFile(program.ServerFile(name));
+            const std::string content = file.value_or("");
+            for (size_t offset = 0; offset == 0 || offset < content.size(); offset += kFileBlockSize)
+                program.server.Broadcast(FileBlockPacket(name, file ? 0 : kNoSuchFile, content, offset));
+        }
+    };
+    ResumeClock();
+    program.BeginLogIn();
+    RunUntil([] { return gGatewayTracksReady; });
+    const Stopwatch watch;
+    for (auto _ : state)
+        if (!RunUntil([&] { return answer(), IsLoginComplete(); })) state.SkipWithError("no log-in");
+    AtMost("Files of a log-in, server 100 ms away", watch.Seconds(), 0.5, "s");
+}
+BENCHMARK(FilesFromFar)->Iterations(1);
+
+void LinkChanges(benchmark::State& state) {
+    constexpr int kPerSecond = 20, kSeconds = 5;
+    ProgramWithFleet program(60000, kSomeInView);
+    LogIn(program, state);
+    auto& tracks = program.server.Organisation().tracks;
+    const Stopwatch watch;
+    const double before = ProcessorSeconds();
+    int changes = 0;
+    for (auto _ : state)
+        RunUntil([&] {
+            for (; changes < watch.Seconds() * kPerSecond; ++changes)
+                program.server.SetLinkState(tracks[changes], changes % 2 ? kLinkOnLine : kLinkPoweredOff);
+            return changes >= kPerSecond * kSeconds;
+        });
+    AtMost("20 link changes a second, 60,000 tracks", 100 * (ProcessorSeconds() - before) / watch.Seconds(), 20,
+           "% of a core");
+}
+BENCHMARK(LinkChanges)->Iterations(1);
+
+// Nothing else is served while the program puts the vehicles away.
+void LostLink(benchmark::State& state) {
+    constexpr int kVehicles = 1000, kFixes = 3'000'000;
+    ProgramWithFleet program(kVehicles);
+    for (int i = 0; i < kVehicles; ++i)
+        File(FleetName(i) + ".bin", FileMode::Create).Truncate(i64{kFixes} * sizeof(PositionFix));
+    LogIn(program, state);
+    program.DriveUpTo(kVehicles);
+    const StandInTrack& last = program.server.Organisation().tracks.back();
+    RunUntil([&] { return gTrackActivity[Live(last.name.c_str())].CurrentFix().time == last.unit.fix.time; });
+    program.server.DropClients();
+    const Stopwatch watch;
+    for (auto _ : state) RunUntil([] { return !gGatewayLoggedIn; }, 600'000);
+    AtMost("Lost link with 1,000 tracks and 3 million fixes each", watch.Milliseconds(), 100, "ms");
+}
+BENCHMARK(LostLink)->Iterations(1);
 
 constexpr int kRate = 10000;
 

@@ -103,6 +103,14 @@ void LongHistory(benchmark::State& state) {
         PumpMessages();
         AtMost(std::string("History of 1 million fixes drawn as ") + form, paint.Milliseconds(), 200, "ms");
     }
+
+    gReplayDisplayFlags = 0;
+    RedrawMap();
+    PumpMessages();
+    const Stopwatch step;
+    ReplayStepForward(track);
+    PumpMessages();
+    AtMost("History of 1 million fixes replayed by one step", step.Milliseconds(), 20, "ms");
 }
 BENCHMARK(LongHistory)->Iterations(1000);
 

@@ -108,7 +108,7 @@ void ReceiveGatewayPackets() {
     const bool open = HandlePackets();
     gReceiving = false;
     if (open) {
-        FlushGatewaySocket();  // the log-in's files are asked for one by one
+        FlushGatewaySocket();  // with the requests for the next files
     } else {
         FreeSocketQueue(gGatewaySocket);  // or closing would wait for a peer that is gone
         CloseGatewayLink();

@@ -27,7 +27,7 @@ void RepaintEveryMinute() {
     static DWORD lastRepaint;
     if (!(gTrackLabelItems[0] & kStopTimeLabel) || GetTickCount() - lastRepaint < kMinute) return;
     lastRepaint = GetTickCount();
-    RedrawMap();
+    RedrawTracks();
 }
 
 void RegisterShell() {

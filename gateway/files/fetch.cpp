@@ -1,4 +1,4 @@
-// Asks the server for files one by one, and stores each completely or not at all.
+// Asks the server for files, and stores each completely or not at all.
 #include <algorithm>
 #include <deque>
 #include <map>
@@ -27,11 +27,15 @@
 namespace {
 
 constexpr DWORD kRetryMs = 30000;
+constexpr size_t kMostAhead = 16;
 
 struct Request {
     std::string name;
     uint8_t flags = 0;
     bool repeated = false;  // its reader has already made do without it
+    bool sent = false;      // those that wait may be sent ahead of their turn
+
+    bool Is(std::string_view other, bool isSent) const { return sent == isSent && EqualsNoCase(name, other); }
 };
 
 // Names in these are in lower case.
@@ -71,6 +75,13 @@ void Read(const std::string& name) {
     RunServerFileReader(name);
 }
 
+void Send(Request& request) {
+    if (!request.sent)
+        request.sent =
+            SendPacket(Packet(PacketType::FileRequest, ByteWriter().CString(request.name).U8(request.flags)));
+}
+
+// The server answers in the order of the requests, so its distance delays all of them only once.
 void AskForNext() {
     while (!gFetches.asked && !gFetches.waiting.empty()) {
         const Request request = gFetches.waiting.front();
@@ -82,8 +93,19 @@ void AskForNext() {
         }
         gFetches.asked = request;
         gFetches.lastNews = GetTickCount();
-        SendPacket(Packet(PacketType::FileRequest, ByteWriter().CString(request.name).U8(request.flags)));
+        Send(*gFetches.asked);
     }
+    for (size_t i = 0; i < std::min(kMostAhead, gFetches.waiting.size()); ++i)
+        if (Request& next = gFetches.waiting[i]; !next.sent && !IsUnsent(next.name)) Send(next);
+}
+
+// When the answer to a later request comes first, the file that was asked for is waited for again after that one.
+void TakeTurnOfAsked(std::string_view name) {
+    const auto ahead =
+        std::ranges::find_if(gFetches.waiting, [&](const Request& request) { return request.Is(name, true); });
+    if (!gFetches.asked || IsAsked(name) || ahead == gFetches.waiting.end()) return;
+    std::swap(*gFetches.asked, *ahead);
+    gFetches.givenUp.erase(ToLowerCase(name));
 }
 
 // Ends the wait for the file that was asked for. Without it the reader makes do with what the data folder holds.
@@ -136,7 +158,9 @@ void Enqueue(const std::string& askedName, uint8_t flags) {
     std::string name = ServerFileName(askedName);
     if (!gGatewayLoggedIn || !IsExchangeableFile(name)) return;
     if (const FileSyncEntry* row = FindServerFile(name)) name = row->name;
-    if (!IsWaiting(name)) gFetches.waiting.push_back({name, flags});
+    // The answer to a request that has been sent may be older than what this one is for.
+    if (std::ranges::none_of(gFetches.waiting, [&](const Request& request) { return request.Is(name, false); }))
+        gFetches.waiting.push_back({name, flags});
 }
 
 }  // namespace
@@ -150,6 +174,7 @@ void FetchLoginFiles() {
 void HandleFileBlock(std::string_view packet) {
     const FileBlock block = ParseFileBlock(packet);
     const std::string key = ToLowerCase(block.name);
+    TakeTurnOfAsked(key);
     const bool asked = IsAsked(key);
     if (!asked && TakeHistoryBlock(block)) return;
     const FileSyncEntry* row = FindServerFile(key);
@@ -221,11 +246,11 @@ void RequestTemperatureText() {
     RequestServerFile("temperature.text");
 }
 
-// Ahead of all that waits: until it is read, the vehicles' events are neither recorded nor shown as alarms.
+// Ahead of all that has not been sent: until it is read, the vehicles' events are neither recorded nor shown as alarms.
 void RequestEventManagement() {
     RequestServerFile(kEventManagementFile);
-    std::ranges::stable_partition(gFetches.waiting,
-                                  [&](const Request& request) { return request.name == kEventManagementFile; });
+    std::ranges::stable_partition(
+        gFetches.waiting, [&](const Request& request) { return request.sent || request.name == kEventManagementFile; });
 }
 
 void RequestSavedMessages() {

@@ -106,6 +106,11 @@ std::string CollectPluginContextInfo(POINT pixel) {
     return text.data();
 }
 
+bool DoPluginsDrawOverMap() {
+    return std::ranges::any_of(
+        gPluginTable, [](const PluginRecord& plugin) { return plugin.draw && plugin.drawLayer == kPluginOverMap; });
+}
+
 }  // namespace
 
 void CleanUpPlugins() {
@@ -132,6 +137,7 @@ void TellPluginsZoneOffset() {
 }
 
 void RegisterPlugins() {
+    gObjectsDrawnAtEveryPaint = DoPluginsDrawOverMap;
     SetStep(LoginStep::TellPlugins, TellLogin);
     SetStep(EndLoginStep::ResetPlugins, TellLogout);
     SetStep(ViewStep::TellPlugins, TellNewView);

@@ -23,7 +23,7 @@ bool EndsTrip(int status) {
 
 void ShowChange() {
     InvalidateTrackList();
-    RedrawMap();
+    RedrawTracks();
 }
 
 // The fields are the status, the line, the trip's text and its number.

@@ -34,8 +34,13 @@ void SetMessageHandler(UINT message, std::function<void(WPARAM, LPARAM)> handler
     messageHandlers[message] = std::move(handler);
 }
 
-void RedrawMap() {
+void RedrawTracks() {
     InvalidateRect(gMainWindow, nullptr, false);
+}
+
+void RedrawMap() {
+    gMapRedrawFlags |= kObjectsChanged;
+    RedrawTracks();
 }
 
 void RedrawBaseMap() {

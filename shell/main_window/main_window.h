@@ -46,8 +46,9 @@ inline bool gRightButtonClick = false;  // the last click on the map was made wi
 inline POINT gClickedPixel{};           // of the last press on the map
 inline POINT gHoverPoint{};             // the pixel of the map on which the pointer last rested
 
-inline constexpr uint8_t kBaseMapChanged = 1;  // bit of gMapRedrawFlags: the next paint draws the streets anew
-inline uint8_t gMapRedrawFlags = kBaseMapChanged;
+// Bits of gMapRedrawFlags: what the next paint draws anew, the streets or the objects on them.
+inline constexpr uint8_t kBaseMapChanged = 1, kObjectsChanged = 2;
+inline uint8_t gMapRedrawFlags = kBaseMapChanged | kObjectsChanged;
 
 inline constexpr COLORREF kMapBackground = RGB(0xD5, 0xD1, 0xC5);
 inline std::string gMapFontFace = "Arial";
@@ -92,7 +93,9 @@ inline constexpr int kTickTimer = -1;  // 50 ms
 inline constexpr int kAlarmUserTimer = -2;
 inline constexpr int kSecondTimer = -3;
 
-// Asks for a repaint of what lies over the streets, or of the streets too.
+// Asks for a repaint of the vehicles and the other things that move, of all that lies over the streets, or of the
+// streets too.
+void RedrawTracks();
 void RedrawMap();
 void RedrawBaseMap();
 

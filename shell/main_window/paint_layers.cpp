@@ -16,6 +16,7 @@
 namespace {
 
 std::array<std::function<void(HDC, const RECT&)>, static_cast<size_t>(Layer::Count)> layers;
+HBITMAP mapWithObjects{};
 
 bool IsSwitchedOff(Layer layer) {
     switch (layer) {
@@ -53,6 +54,29 @@ void DrawBaseMap(HDC window, const RECT& view) {
     EndOffscreen(memory, window, view);
 }
 
+// The objects on the map stand still, and so cost nothing when a vehicle moves over them. False when no picture of them
+// can be kept: then they must be drawn at this paint.
+bool ShowKeptObjects(HDC window, const RECT& view, const RECT& update) {
+    if (gObjectsDrawnAtEveryPaint()) return false;
+    if (GetBitmapSize(mapWithObjects) != SIZE{gViewWidth, gViewHeight}) {
+        FreeKeptObjects();
+        mapWithObjects = CreateCompatibleBitmap(window, gViewWidth, gViewHeight);
+        gMapRedrawFlags |= kObjectsChanged;
+    }
+    if (!mapWithObjects) return false;
+    const HDC memory = CreateCompatibleDC(window);
+    SelectObject(memory, mapWithObjects);
+    if (gMapRedrawFlags & kObjectsChanged) {
+        gMapRedrawFlags &= ~kObjectsChanged;
+        BlitOffscreen(memory, view);
+        DrawLayers(Layer::PlaceTags, Layer::StreetSigns, memory, view);
+    }
+    BitBlt(window, update.left, update.top, RectWidth(update), RectHeight(update), memory, update.left, update.top,
+           SRCCOPY);
+    DeleteDC(memory);
+    return true;
+}
+
 // What the panels leave uncovered, as while the window is being enlarged.
 void FillBesideView(HDC dc, const RECT& view, const RECT& update) {
     const ScopedDCState state(dc);
@@ -75,6 +99,11 @@ void DrawPaintLayer(Layer layer, HDC dc, const RECT& update) {
     if (const auto& draw = layers[static_cast<size_t>(layer)]) draw(dc, update);
 }
 
+void FreeKeptObjects() {
+    DeleteObject(mapWithObjects);
+    mapWithObjects = nullptr;
+}
+
 void PaintMainWindow() {
     if (gMapRedrawFlags & kBaseMapChanged) RedrawMap();  // no part of the old picture may stay
     PAINTSTRUCT paint;
@@ -86,8 +115,9 @@ void PaintMainWindow() {
     if (onView) {
         IntersectClipRect(dc, view.left, view.top, view.right, view.bottom);
         if ((gMapRedrawFlags & kBaseMapChanged) || !BlitOffscreen(dc, update)) DrawBaseMap(dc, view);
+        const bool objectsShown = ShowKeptObjects(dc, view, update);
         gOverlayPaintStart = GetTickCount();
-        DrawLayers(Layer::PlaceTags, Layer::MarkCross, dc, update);
+        DrawLayers(objectsShown ? Layer::EdgeZones : Layer::PlaceTags, Layer::MarkCross, dc, update);
     }
     EndPaint(gMainWindow, &paint);
 }

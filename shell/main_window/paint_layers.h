@@ -16,7 +16,8 @@ enum class Layer {
     PolygonNames,
     PluginBaseDrawings,
 
-    // Drawn at every repaint. PlaceTags, Shapes, Icons and StreetSigns are skipped while their menu option is off.
+    // The objects, kept in a second picture that RedrawMap has drawn anew. PlaceTags, Shapes, Icons and StreetSigns are
+    // skipped while their menu option is off.
     PlaceTags,
     Shapes,
     Icons,
@@ -27,6 +28,8 @@ enum class Layer {
     PluginDrawings,
     AlertRegions,
     StreetSigns,
+
+    // Drawn at every repaint.
     EdgeZones,
     MouseTool,
     RadiusCircles,
@@ -50,11 +53,17 @@ bool HasPaintLayer(Layer layer);
 // Draws one layer, whatever the menu says of it, and leaves the context as it was.
 void DrawPaintLayer(Layer layer, HDC dc, const RECT& update);
 
-// The tick count at which the present or last repaint began to draw over the base map.
+// The objects, from PlaceTags to StreetSigns, are kept in a picture, unless a plug-in wants to be called at every
+// paint.
+inline bool (*gObjectsDrawnAtEveryPaint)() = [] { return false; };
+
+// The tick count at which the present or last repaint began to draw what is not kept.
 inline DWORD gOverlayPaintStart = 0;
 
 // The answer to WM_PAINT.
 void PaintMainWindow();
+
+void FreeKeptObjects();
 
 // The time that a vehicle has stood grows in its label without any report.
 void RepaintEveryMinute();

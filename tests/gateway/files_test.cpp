@@ -70,6 +70,33 @@ TEST(ServerFiles, TheLoginBringsTheOrganisationsAndTheUsersOwn) {
     EXPECT_EQ(MessageBoxTexts(), Texts{});
 }
 
+TEST(ServerFiles, AreAskedForAheadButNotWithoutLimit) {
+    ProgramWithServer program;
+    int asked = 0;
+    program.server.intercept = [&](std::string_view packet) {
+        asked += TypeOfPacket(packet) == PacketType::FileRequest;
+        return TypeOfPacket(packet) == PacketType::FileRequest;
+    };
+    program.BeginLogIn();
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    RunTicks(5);
+    EXPECT_EQ(asked, 17);
+}
+
+TEST(ServerFiles, ALaterRequestIsNotContentWithAnEarlierAnswer) {
+    LoggedInProgram program;
+    int asked = 0;
+    program.server.intercept = [&](std::string_view packet) {
+        asked += IsRequestFor(packet, "switches");
+        return TypeOfPacket(packet) == PacketType::FileRequest;
+    };
+    for (const char* name : {"messages", "switches", "switches"}) {
+        RequestServerFile(name);
+        RunTicks(3);
+    }
+    EXPECT_EQ(asked, 2);
+}
+
 TEST(ServerFiles, OnlyWholeFilesOfHarmlessNamesAreStored) {
     LoggedInProgram program;
     for (const char* name : {"plugin.so", "PLUGIN.DLL", "plugin.so.", "../outside", "Network.cfg", "unasked.txt"}) {
@@ -103,6 +130,9 @@ TEST(ServerFiles, AFileThatNeverComesLeavesTheLocalCopyAndHoldsNothingUp) {
     program.server.intercept = [](std::string_view packet) { return IsRequestFor(packet, "Trucktyp"); };
     program.BeginLogIn();
     ASSERT_TRUE(TickUntil([] { return IsFileBeingFetched("C:\\data\\TRUCKTYP"); }));
+    const DWORD start = GetTickCount();
+    ASSERT_TRUE(TickUntil([] { return HasServerFileArrived("temperature.text"); }));
+    EXPECT_LT(GetTickCount() - start, 1000u) << "the last of the others did not wait for it";
     RunFor(32000, 500);
     ASSERT_TRUE(IsLoginComplete());
     program.server.Broadcast(FileBlockPacket("Trucktyp", 0, "8,Late\r\n", 0));

@@ -56,6 +56,21 @@ TEST(GatewayVehicles, TheSetupFillsTheTablesAndPositionsMoveTheTracks) {
     EXPECT_EQ(ReadHistory("Van1").size(), 2u);
 }
 
+TEST(GatewayVehicles, ALateFixIsSortedInUnderTheNewName) {
+    LoggedInProgram program;
+    const std::vector<PositionFix> before = ReadHistory("Car1");
+    ASSERT_FALSE(before.empty());
+    const UnitFix late{before.front().time - 10, 1000, 2000};
+    program.server.Broadcast(PositionPacket("Car1", late));
+    program.server.Broadcast(
+        Packet(PacketType::Rename, ByteWriter().Text("Car1", kNameField).Text("Van1", kNameField)));
+    RunTicks(3);
+    GiveCommand(kCmdDisconnect);
+    const std::vector<PositionFix> after = ReadHistory("Van1");
+    ASSERT_EQ(after.size(), before.size() + 1);
+    EXPECT_EQ(after.front().time, late.time);
+}
+
 TEST(GatewayVehicles, AFreshEventMovesItsTrack) {
     LoggedInProgram program;
     const UnitFix fix{CurrentUnixTime(), kDefaultCentreLat - 3000, kDefaultCentreLon};

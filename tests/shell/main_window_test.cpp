@@ -13,6 +13,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/messages.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"

@@ -1,7 +1,10 @@
 // Zooming, panning, marking and measuring on the main map, and the maps that it shows.
 #include <gtest/gtest.h>
 
+#include "alerts/regions/regions.h"
 #include "base/byte_writer.h"
+#include "mapobjects/places/labels.h"
+#include "mapobjects/points/named_points.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
@@ -14,6 +17,7 @@
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
 #include "tests/support/program.h"
+#include "tests/support/tracks.h"
 #include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
 
@@ -226,6 +230,44 @@ TEST(MapPainting, DrawsTheBaseMapOnlyWhenItHasChanged) {
     EXPECT_EQ(baseDrawings, 0);
     GiveCommand(kCmdStreetNames);
     EXPECT_EQ(baseDrawings, 1);
+}
+
+TEST(MapPainting, DrawsTheObjectsOnlyWhenTheyHaveChanged) {
+    RunningProgram program;
+    const int van = AddActiveTrack("Van");
+    int drawings = 0;
+    SetPaintLayer(Layer::Stops, [&](HDC, const RECT&) { ++drawings; });
+    RedrawMap();
+    PumpMessages();
+    EXPECT_EQ(drawings, 1);
+    for (int i = 1; i <= 5; ++i) {
+        MoveTrackTo(van, 100 * i, 200, i);
+        PumpMessages();
+    }
+    EXPECT_EQ(drawings, 1);
+
+    // Each is followed by a paint that shows all of them.
+    const GeoPoint place = PlaceAt(300, 300);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"sign", [&] { AddStreetSign(place.lat, place.lon, "Closed"); }},
+        {"signs hidden", [] { GiveCommand(kCmdStreetSigns); }},
+        {"named point", [&] { AddNamedPointToLayer(RGB(255, 0, 0), 30, place.lat, place.lon, "Depot"); }},
+        {"region", [&] { StoreAlertRegions({MakeAlertRegion("Yard", 'C', CirclePoints(place, 500))}); }},
+        {"names of regions", [] { GiveCommand(kCmdShapeNames); }},
+        {"regions hidden", [] { GiveCommand(kCmdHideAlertRegions); }},
+        {"streets", [] { ZoomMapTo(gMapScale / 2); }},
+        {"size", [] { MoveWindow(gMainWindow, 0, 0, 1100, 700); }},
+    };
+    for (const auto& [what, change] : changes) {
+        const std::vector<COLORREF> before = MapPixels();
+        drawings = 0;
+        change();
+        const std::vector<COLORREF> after = MapPixels();
+        EXPECT_GE(drawings, 1) << what;
+        EXPECT_TRUE(after != before) << what;
+        RedrawMap();
+        EXPECT_TRUE(after == MapPixels()) << what;
+    }
 }
 
 TEST(MapLists, AreReadInAllTheirForms) {

@@ -10,6 +10,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/main_window/paint_layers.h"
 #include "shell/ui/tool_bar.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
@@ -61,6 +62,19 @@ TEST(TrackList, SortsAsPeopleCountAndKeepsTheSelection) {
     gTrackActivity[Live("car9")].pluginFilterMatch = 1;
     RefillTrackList();
     EXPECT_EQ(SelectedTrack(), -1);
+}
+
+TEST(TrackList, ManyLinkChangesRefillItOnceASecond) {
+    LoggedInProgram program;
+    RunFor(2000);
+    int refills = 0;  // each has the map painted
+    SetPaintLayer(Layer::Tracks, [&](HDC, const RECT&) { ++refills; });
+    for (int tick = 0; tick < 40; ++tick) {
+        program.server.SetLinkState(program.Vehicle("Car1"), tick % 2 ? kLinkOnLine : kLinkPoweredOff);
+        RunTicks();
+    }
+    EXPECT_GE(refills, 1);
+    EXPECT_LE(refills, 3);
 }
 
 TEST(TrackList, FiltersByTerritoryTypeAndState) {

@@ -143,10 +143,10 @@ TEST_F(LiveTrack, ACrowdLooksAsIfEveryTrackWereDrawn) {
 
 TEST_F(LiveTrack, MovesDuringTheRestAfterASlowPaintAreShownAfterIt) {
     for (const int moves : {1, 100}) {
-        SetPaintLayer(Layer::Stops, [](HDC, const RECT&) { AdvanceClock(40); });
+        SetPaintLayer(Layer::EdgeZones, [](HDC, const RECT&) { AdvanceClock(40); });
         MoveTrackTo(van, 100, 100, 1000 * moves);
         PumpMessages();
-        SetPaintLayer(Layer::Stops, nullptr);
+        SetPaintLayer(Layer::EdgeZones, nullptr);
         for (int i = moves; i > 0; --i) MoveTrackTo(van, 300 + 10 * i, 300, 1000 * moves + 200 - i);
         EXPECT_FALSE(IsShownNear(kOrange, {310, 300}));
         RunFor(300);

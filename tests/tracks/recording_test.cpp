@@ -64,6 +64,17 @@ TEST(Recording, GoesOnAfterSortingAndEndsWithTheTrack) {
     EXPECT_EQ(ReadHistory("Van"), AtTimes({10, 20, 30, 30}));
 }
 
+// As it is for a history that is fetched.
+TEST(Recording, ALateFixIsSortedInAfterTheFileWasClosedMeanwhile) {
+    const int track = AddActiveTrack("Van");
+    for (const PositionFix& fix : AtTimes({30, 10, 40})) {
+        Report(track, fix);
+        ReleaseHistoryFiles();
+    }
+    CloseTrackHistory(track);
+    EXPECT_EQ(ReadHistory("Van"), AtTimes({10, 30, 40}));
+}
+
 TEST(Recording, OneLateRecordAnywhereInALongFileIsSortedIn) {
     std::vector<PositionFix> sorted;
     for (uint32_t time = 1; time <= 9000; ++time) sorted.push_back(At(time));

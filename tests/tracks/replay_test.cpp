@@ -14,6 +14,7 @@
 #include "tests/support/tracks.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
+#include "tracks/drawing/fixes.h"
 #include "tracks/history/search.h"
 #include "tracks/history/text_export.h"
 #include "tracks/link.h"
@@ -87,6 +88,19 @@ TEST_F(Replay, StepsShowTheRecordAndTheWayTravelled) {
     ClickItem(dialog, kRewindButton);
     EXPECT_EQ(GetDlgItemText(gReplayWindow, kTravelled), "0.00;KM");
     EXPECT_FALSE(IsEnabled(kRewindButton));
+}
+
+TEST_F(Replay, StepsLeaveWhatAFullPaintWouldShow) {
+    ClickItem(dialog, kForwardButton);
+    for (const int flags : {0, int(kShowDirection), int(kJoinFixes), kJoinFixes | kShowDirection}) {
+        gReplayDisplayFlags = uint8_t(flags);
+        RedrawMap();
+        PumpMessages();
+        for (int i = 0; i < 2; ++i) ClickItem(dialog, kForwardButton);
+        const std::vector<COLORREF> stepByStep = MapPixels();
+        RedrawMap();
+        EXPECT_TRUE(stepByStep == MapPixels()) << flags;
+    }
 }
 
 TEST_F(Replay, RunsAtTheChosenPace) {

@@ -268,7 +268,7 @@ void DrawPictureTracks(HDC dc, const RECT& all) {
 void RepaintPostponedTracks() {
     if (IsResting()) return;
     if (IsWholeRepaintOwed()) {
-        RedrawMap();
+        RedrawTracks();
         InvalidateRect(gReferenceWindow, nullptr, false);
     }
     for (const auto& [window, rect] : std::exchange(gNotedRects, {})) InvalidateRect(window, &rect, false);

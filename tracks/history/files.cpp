@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cstring>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "base/files.h"
@@ -25,10 +27,13 @@ struct RecordedHistory {
     bool staysOpen;
     File file{};
     int fixesWritten = 0;  // since it was last found whole
+    uint32_t lastTime = 0;
 };
 
 // By lower-case file name: tracks whose names differ only in case share their file.
 std::unordered_map<std::string, RecordedHistory> gRecordedHistories;
+// By the same names: those that have got a late fix. To look through years of a whole fleet would take minutes.
+std::unordered_set<std::string> gUnsortedHistories;
 
 // Sockets, ports and maps must always find a descriptor. The tracks beyond this open their file for each fix, which
 // takes longer than all else that is done for it.
@@ -46,6 +51,11 @@ std::string RecordingFileName(int track) {
 bool CutToWholeRecords(File& file, i64 recordSize) {
     const i64 size = file.Size();
     return size % recordSize == 0 || file.Truncate(size - size % recordSize);
+}
+
+uint32_t LastTimeIn(const File& file) {
+    PositionFix last;
+    return file.ReadAt(file.Size() - kFixSize, &last, sizeof last) == sizeof last ? last.time : 0;
 }
 
 bool WriteFix(File& file, const PositionFix& fix) {
@@ -105,10 +115,12 @@ void AppendTrackHistoryFix(int track, const PositionFix& fix) {
     RecordedHistory& history = known->second;
     if (!history.file) history.file = File(name, FileMode::Append);
     const bool whole = history.fixesWritten > 0 || CutToWholeRecords(history.file, kFixSize);
+    if (history.fixesWritten == 0) history.lastTime = LastTimeIn(history.file);
     if (!whole || !WriteFix(history.file, fix)) {
         gRecordedHistories.erase(known);
         return ReportLostFix(name);
     }
+    if (fix.time < std::exchange(history.lastTime, fix.time)) gUnsortedHistories.insert(known->first);
     history.fixesWritten = (history.fixesWritten + 1) % kFixesPerOpening;
     if (history.fixesWritten == 0 || !history.staysOpen) history.file.Close();
 }
@@ -123,8 +135,9 @@ void ReleaseHistoryFiles() {
 
 void SortTrackHistory(const std::string& fileName, uint32_t recordSize) {
     ReleaseHistoryFile(fileName);
-    SortByTime(fileName, recordSize,
-               [](const std::string& progress) { PostIncomingMessage(progress, kTransientMessage); });
+    if (SortByTime(fileName, recordSize,
+                   [](const std::string& progress) { PostIncomingMessage(progress, kTransientMessage); }))
+        gUnsortedHistories.erase(ToLowerCase(FileNamePart(fileName)));
 }
 
 bool SortHistoryQuietly(const std::string& fileName) {
@@ -135,7 +148,9 @@ void CloseTrackHistory(int track) {
     TrackActivity& activity = gTrackActivity[track];
     if (!activity.historyRecording) return;
     activity.historyRecording = activity.IsActive() && gTracks[track].kind != kHistoryTrack;
-    SortTrackHistory(RecordingFileName(track));
+    const std::string name = RecordingFileName(track);
+    if (!gUnsortedHistories.contains(ToLowerCase(name))) return ReleaseHistoryFile(name);
+    SortTrackHistory(name);
     SortTrackHistory(TrackFileName(gTracks[track].name, ".spd"), kSpeedRecordSize);
 }
 

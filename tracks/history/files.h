@@ -23,8 +23,8 @@ void SortTrackHistory(const std::string& fileName, uint32_t recordSize = sizeof(
 // The same without notes, for a file that nobody records into. False when that fails.
 bool SortHistoryQuietly(const std::string& fileName);
 
-// When the track is recording, sorts its history and speed files. The recording ends with this
-// unless the track is a live one that is still active.
+// When the track is recording, sorts its history and speed files if a fix has come late. The recording ends with
+// this unless the track is a live one that is still active.
 void CloseTrackHistory(int track);
 
 // Sends `message` (LB_ADDSTRING, CB_ADDSTRING) to the control with the name of each file that

@@ -154,7 +154,7 @@ void RefillTrackList() {
     FillStatusFilterCombo();
     if (gTrackInfoBoxShown) FillTrackInfoBox(SelectedTrack());
     RefreshTrackControlButtons();
-    RedrawMap();
+    RedrawTracks();
 }
 
 void FillStatusFilterCombo() {

@@ -1,8 +1,10 @@
 // Draws the span of every replayed track: red up to the cursor, green from there on, with its stops and its symbol.
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "base/scan.h"
+#include "mapobjects/map_places.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
 #include "model/options.h"
@@ -69,33 +71,46 @@ public:
 private:
     void Draw(const PositionFix& fix, PaintedMarks& marks, PaintedMarks& legs) {
         if (fix.latitude == arrival_.latitude && fix.longitude == arrival_.longitude) return NoteStanding(fix.time);
-        const bool first = arrival_.IsNull();
-        const POINT from = std::exchange(pixel_, MapPixel(fix));
-        arrival_ = fix;
+        const PositionFix before = std::exchange(arrival_, fix);
+        const bool first = before.IsNull();
         stopMarked_ = false;
-        const bool near = IsNearRect(pixel_, update_, kMarkReach), painted = near && !marks.IsNew(pixel_);
+        if (IsOutside(first ? fix : before, fix)) {
+            pixel_.reset();
+            painted_ = false;
+            return;
+        }
+        const POINT from = pixel_ ? *pixel_ : MapPixel(before), at = MapPixel(fix);
+        pixel_ = at;
+        const bool near = IsNearRect(at, update_, kMarkReach), painted = near && !marks.IsNew(at);
         // A short leg between two places that are painted already would add nothing to see.
-        const bool covered = std::exchange(painted_, painted) && painted &&
-                             IsNearRect(from, {pixel_.x, pixel_.y, pixel_.x, pixel_.y}, kMarkReach);
-        if (gReplayDisplayFlags & kJoinFixes && !first && !covered && legs.IsNew(from, pixel_))
-            DrawLeg(dc_, from, pixel_);
+        const bool covered =
+            std::exchange(painted_, painted) && painted && IsNearRect(from, {at.x, at.y, at.x, at.y}, kMarkReach);
+        if (gReplayDisplayFlags & kJoinFixes && !first && !covered && legs.IsNew(from, at)) DrawLeg(dc_, from, at);
         if (!near || painted) return;
         if (gReplayDisplayFlags & kShowDirection && !first)
-            DrawFixArrow(dc_, pixel_, from, pixel_);
+            DrawFixArrow(dc_, at, from, at);
         else
-            DrawFixDot(dc_, pixel_);
+            DrawFixDot(dc_, at);
+    }
+
+    // A step of the replay paints a small part of the view, and most of a long span lies far from it.
+    bool IsOutside(const PositionFix& before, const PositionFix& fix) const {
+        const GeoPoint to{fix.latitude, fix.longitude};
+        const GeoPoint from = gReplayDisplayFlags & kJoinFixes ? GeoPoint{before.latitude, before.longitude} : to;
+        return !BoxesOverlap(BoxOfSegment(from, to), box_);
     }
 
     void NoteStanding(uint32_t time) {
         if (stopMarked_ || gStopMarkMinutes <= 0 || (int64_t{time} - arrival_.time) / 60 <= gStopMarkMinutes) return;
         stopMarked_ = true;
-        if (IsNearRect(pixel_, update_, kMarkReach)) stops_.push_back(pixel_);
+        if (const POINT at = MapPixel(arrival_); IsNearRect(at, update_, kMarkReach)) stops_.push_back(at);
     }
 
     HDC dc_;
     RECT update_;
-    PositionFix arrival_;  // the first record at the place reached last
-    POINT pixel_{};
+    const MapBounds box_ = BoxToDraw(update_);
+    PositionFix arrival_;         // the first record at the place reached last
+    std::optional<POINT> pixel_;  // of the same, once it was needed
     bool painted_ = false;
     bool stopMarked_ = false;
     std::vector<POINT> stops_;

@@ -68,7 +68,7 @@ void ShowRecord(int track, const HistoryFile& file) {
     activity.recentIndex = 0;
     activity.replayLabel = FindReplayLabel(name, fix->time);
     InvalidateSymbol(track);
-    if (gReplayDisplayFlags & kJoinFixes) RedrawMap();  // a leg of any length has changed its colour
+    if (gReplayDisplayFlags & kJoinFixes) RedrawTracks();  // a leg of any length has changed its colour
 
     for (const HWND window : {activity.window, activity.window ? gMiniReplayWindow : nullptr, gTrackControlsWindow})
         EnableTransportButtons(window, track);
@@ -91,7 +91,7 @@ bool Step(int track, int records) {
     TrackActivity& activity = gTrackActivity[track];
     const bool firstShowing = activity.historyCursor < 0;
     ResolveReplaySpan(track, file);
-    if (firstShowing) RedrawMap();
+    if (firstShowing) RedrawTracks();
     const int32_t cursor = activity.historyCursor + records * kFixSize;
     if (cursor < activity.historyStart || cursor > activity.historyEnd) return true;
     activity.historyCursor = cursor;
@@ -169,7 +169,7 @@ void ReplayStepBack(int track) {
 }
 
 void ShowReplayRecord(int track) {
-    RedrawMap();
+    RedrawTracks();
     Step(track, 0);
 }
 

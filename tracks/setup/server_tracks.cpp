@@ -124,7 +124,7 @@ void HandleTrackSetup(std::string_view packet) {
     if (activity.linkState == kLinkOnLine) NoteUnitHeard(track);
 
     if (gGatewayTracksReady) {
-        gTrackListStale = true;
+        NoteLinkStateChange();
     } else if (!gAlarmUserWindow && !gProgressShown) {
         gProgressShown = true;
         PostIncomingMessage("Receiving Track Information...", kTransientMessage);
@@ -149,7 +149,7 @@ void HandleRename(std::string_view packet) {
     if (track < 0 || name.empty() || FindTrackByName(name, kGatewayTrack) >= 0) return;
     const std::string oldFile = TrackFileName(gTracks[track].name, ".bin");
     const std::string newFile = TrackFileName(name, ".bin");
-    ReleaseHistoryFile(oldFile);
+    SortTrackHistory(oldFile);
     if (!oldFile.empty() && !newFile.empty() && !FileExists(newFile)) MoveFile(oldFile, newFile);
     const int history = FindTrackByName(gTracks[track].name, kHistoryTrack);
     if (history >= 0 && FindTrackByName(name, kHistoryTrack) < 0) RenameTrack(history, name);

@@ -153,7 +153,7 @@ void RaiseDriverAlarm(const UnitEvent& event, int track) {
 void NoteStanding(const UnitEvent& event, int track) {
     if (event.eventClass > kNoDriverLogIn || event.eventClass == kStillRepeat) return;
     gTrackActivity[track].stopStartTime = event.eventClass == kStill ? event.time : 0;
-    RedrawMap();
+    RedrawTracks();
     if (event.eventClass == kStill) SendToPlugins("Still Event From:" + gTracks[track].name);
     if (event.eventClass == kMoving) SendToPlugins("Moving Event From:" + gTracks[track].name);
     if (event.eventClass == kNoDriverLogIn) RaiseDriverAlarm(event, track);

@@ -57,7 +57,7 @@ void SetInputStates(int track, uint32_t states, int count) {
     activity.ignition = Bit(states, count - 1);
     RefreshInputStatusWindow(track);
     RefreshTrackStatusWindow(track);
-    RedrawMap();
+    RedrawTracks();
 }
 
 // Inputs 1 to 8 and outputs 1 to 3, as the clients get them.

@@ -150,5 +150,5 @@ void ActOnRouteEvent(const UnitEvent& event, int track) {
     else
         return;
     InvalidateTrackList();
-    RedrawMap();
+    RedrawTracks();
 }

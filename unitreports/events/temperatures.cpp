@@ -89,7 +89,7 @@ void HandleTemperatureReport(const UnitEvent& event, int track) {
         activity.coolingAlarmLetter = event.code == kHeat ? 'H' : 0;
         activity.stateSince = event.code == kHeat ? int32_t(event.time) : 0;
     }
-    RedrawMap();
+    RedrawTracks();
     RedrawLocationsRow(track);
 
     const std::string name = gTracks[track].name;

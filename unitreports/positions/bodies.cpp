@@ -58,7 +58,7 @@ void LogUnitSignalPosition(int track, const UnitMessageView& message) {
     TrackActivity& activity = gTrackActivity[track];
     activity.rssi = message.i8(33);
     activity.altitude = message.i32(34);
-    RedrawMap();
+    RedrawTracks();
     const SingleFix fix = ReadSingleFix(message);
     AppendTextLine("Skelmar.txt", Format("%s->;%s   %s;%ld;%d;%ld;%ld", gTracks[track].name, FormatDate(fix.time),
                                          FormatTimeOfDay(fix.time, true), activity.altitude, activity.rssi,

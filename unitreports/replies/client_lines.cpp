@@ -47,7 +47,7 @@ void HandlePowerReport(int port, const UnitMessageView& report, int track) {
     if (gHidePoweredOffUnits) {
         activity.listed = !activity.poweredOff;
         if (activity.poweredOff) activity.recentIndex = activity.trailIndex = -1;
-        RedrawMap();
+        RedrawTracks();
         InvalidateTrackList();
     } else {
         NoteLinkStateChange();  // a refill would list the unit again

@@ -50,7 +50,7 @@ void CheckCrowding(const RelayText& relay) {
             name != relay.vehicle)
             continue;
         activity.overCapacity = activity.passengerCount > most;
-        return RedrawMap();
+        return RedrawTracks();
     }
 }
 
