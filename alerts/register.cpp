@@ -2,7 +2,7 @@
 #include "alerts/register.h"
 
 #include "alerts/events/popups.h"
-#include "alerts/regions/alerts.h"
+#include "alerts/regions/crossings.h"
 #include "model/login_steps.h"
 #include "platform/dialog.h"
 

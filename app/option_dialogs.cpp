@@ -17,7 +17,7 @@
 #include "platform/resource.h"
 #include "requests/plugins/lifecycle.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/file_choosers.h"
@@ -37,7 +37,7 @@ void ShowDistanceUnit(HWND dialog) {
 
 bool StoreDistanceUnit(HWND dialog) {
     gDistanceUnit = IsDlgButtonChecked(dialog, kKilometres) ? 'K' : 'M';
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     FillScaleList();
     ZoomMapTo(gMapScale);
     BroadcastRegionSettings();
@@ -45,7 +45,7 @@ bool StoreDistanceUnit(HWND dialog) {
 }
 
 bool Changed() {
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     return true;
 }
 

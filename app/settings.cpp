@@ -21,7 +21,7 @@
 #include "shell/settings/record.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/view/reference_map.h"
 #include "tracks/list/list.h"
 #include "tracks/panel_layout.h"

@@ -14,10 +14,10 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/user_file.h"
 #include "shell/register.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/startup/logo_window.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/controls/button_layouts.h"
 
 namespace {

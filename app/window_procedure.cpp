@@ -25,7 +25,7 @@
 #include "shell/view/disc_watch.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/panel_layout.h"
 #include "tracks/replay/replay.h"
 

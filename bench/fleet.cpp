@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "alerts/regions/files.h"
+#include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "model/options.h"

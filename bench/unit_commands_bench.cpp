@@ -7,7 +7,7 @@
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/windows.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "platform/clock.h"
 #include "platform/resource.h"
 #include "platform/socket_queue.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

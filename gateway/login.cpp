@@ -7,7 +7,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/files/history_fetch.h"
-#include "gateway/files/table.h"
+#include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
 #include "gateway/link.h"
@@ -15,7 +15,7 @@
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
-#include "gateway/windows/windows.h"
+#include "gateway/windows/gateway_windows.h"
 #include "model/formats.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
@@ -34,7 +34,7 @@
 #include "shell/settings/file.h"
 #include "shell/startup/app.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

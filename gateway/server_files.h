@@ -6,9 +6,9 @@
 
 #include "platform/types.h"
 
-// Fills the row of a server file ("alerts.adb", "client.idb", ...; the rows are in files/table.cpp). The reader runs
-// when the file has arrived in the data folder, when the server has no such file, and also when it has failed to come:
-// see HasServerFileArrived.
+// Fills the row of a server file ("alerts.adb", "client.idb", ...; the rows are in files/server_file_table.cpp). The
+// reader runs when the file has arrived in the data folder, when the server has no such file, and also when it has
+// failed to come: see HasServerFileArrived.
 using ServerFileReader = void (*)();
 void SetServerFileReader(const std::string& name, ServerFileReader reader);
 

@@ -9,7 +9,7 @@
 #include "platform/process.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -11,8 +11,11 @@
 inline constexpr int kOptionOn = 8;
 inline constexpr int kOptionOff = 0;
 
-// Set by whoever changes a saved option; the file is then offered to the server.
+// To be called by whoever changes a saved option: the file "settings" is then written, and offered to the server.
 inline int gSettingsChanged = 0;
+inline void NoteSettingsChanged() {
+    gSettingsChanged = 1;
+}
 
 // Positions, times and distances.
 struct CoordinateFormat {

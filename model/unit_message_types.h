@@ -1,5 +1,6 @@
 // Byte 0 of the messages to and from units. A request and its answer often share a type and differ in length.
-// The types that only a table needs stand there as numbers; table.cpp has all that a unit may send.
+// The types that only a table needs stand there as numbers; unitcomm/messages/message_table.cpp has all that a unit may
+// send.
 #pragma once
 
 #include <cstdint>

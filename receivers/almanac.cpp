@@ -12,9 +12,9 @@
 #include "receivers/readers.h"
 #include "receivers/tsip.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -8,13 +8,13 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "tracks/setup/action_window.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

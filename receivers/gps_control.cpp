@@ -9,9 +9,9 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/helpers.h"
-#include "tracks/messages.h"
 #include "tracks/register.h"
-#include "unitcomm/ports/table.h"
+#include "tracks/track_messages.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "receivers/sentences.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "receivers/tsip.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

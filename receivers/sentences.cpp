@@ -10,7 +10,7 @@
 #include "receivers/fixes.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "receivers/readers.h"
 #include "receivers/sentences.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

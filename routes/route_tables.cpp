@@ -10,7 +10,7 @@
 #include "routes/route_progress.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
-#include "tracks/locations/table.h"
+#include "tracks/locations/location_table.h"
 #include "tracks/register.h"
 
 namespace {

@@ -17,7 +17,7 @@
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "routes/route_file.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

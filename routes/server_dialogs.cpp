@@ -12,7 +12,7 @@
 #include "routes/route_file.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "search/planning/planned_route.h"
 #include "search/street_combo.h"
 #include "search/typed_address.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/view/map_view.h"
 

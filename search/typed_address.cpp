@@ -20,7 +20,7 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/placement.h"
 #include "shell/view/map_view.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <set>
 
-#include "gateway/files/table.h"
+#include "gateway/files/server_file_table.h"
 #include "gateway/packets.h"
 #include "model/login_steps.h"
 #include "platform/dialog.h"
@@ -19,7 +19,7 @@
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "unitcomm/ports/poll.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 
@@ -87,8 +87,8 @@ TEST(Owners, EveryKindOfDeviceHasAReader) {
 TEST(Owners, EveryTemplateHasAProcedure) {
     const RunningProgram program;
     std::string byName, sources;
-    for (const char* file :
-         {"unitcommands/buttons/window_commands.cpp", "tracks/windows.cpp", "shell/main_window/command_windows.cpp"})
+    for (const char* file : {"unitcommands/buttons/window_commands.cpp", "tracks/track_windows.cpp",
+                             "shell/main_window/command_windows.cpp"})
         byName += ReadWholeFile(SourcePath(file)).value();
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SourcePath(".")))
         if (entry.path().extension() == ".cpp" && entry.path().string().find("/tests/") == std::string::npos)

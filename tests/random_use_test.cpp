@@ -29,9 +29,9 @@
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/command_table.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
-#include "unitcomm/messages/table.h"
+#include "unitcomm/messages/message_table.h"
 #include "unitreports/terminal/relay_text.h"
 
 namespace {

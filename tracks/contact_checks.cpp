@@ -5,7 +5,7 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"

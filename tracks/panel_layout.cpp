@@ -82,6 +82,6 @@ void SetTrackListWidth(int width) {
     if (width == TrackListWidth()) return;
     GetWindowRect(gTrackListWindow, &gSavedTrackListRect);
     gSavedTrackListRect.left = gSavedTrackListRect.right - width;
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     LayoutMapPanels();
 }

@@ -8,7 +8,7 @@
 #include "shell/register.h"
 #include "shell/view/file_choosers.h"
 #include "tracks/drawing/map_hits.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "tracks/link.h"
 #include "unitcomm/messages/requests.h"
 

@@ -21,13 +21,13 @@
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/drawing/map_hits.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"
-#include "tracks/messages.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/comm_status.h"
 #include "tracks/status/status.h"
+#include "tracks/track_messages.h"
 
 namespace {
 

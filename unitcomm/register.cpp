@@ -4,7 +4,7 @@
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "unitcomm/ports/windows.h"
+#include "unitcomm/ports/port_monitor.h"
 #include "unitcomm/radios/ktz_modem.h"
 #include "unitcomm/radios/modem_line.h"
 #include "unitcomm/sub_clients/sub_clients.h"

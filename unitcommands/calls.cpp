@@ -4,7 +4,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/radius_circles.h"

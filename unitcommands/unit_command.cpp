@@ -5,7 +5,7 @@
 #include "base/text.h"
 #include "model/track_tables.h"
 #include "unitcomm/messages/send.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 void PutText(UnitMessage& command, size_t offset, std::string_view text, size_t width) {
     PutBytes(command, offset, text.substr(0, width));

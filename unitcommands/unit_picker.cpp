@@ -9,7 +9,7 @@
 #include "platform/dialog.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcommands/unit_command.h"
 

@@ -3,7 +3,7 @@
 #include "gateway/packets.h"
 #include "gateway/register.h"
 #include "model/track_tables.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"

@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "alerts/events/alarm_lists.h"
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "integration/clients/fields.h"

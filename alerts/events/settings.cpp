@@ -4,7 +4,7 @@
 #include "gateway/server_files.h"
 #include "model/organisation.h"
 #include "platform/file.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/view/file_choosers.h"
 
 namespace {

@@ -21,8 +21,8 @@
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
 #include "shell/view/mouse_tools.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

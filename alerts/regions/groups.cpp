@@ -36,7 +36,7 @@ bool TakeShowBox(HWND window, int, UINT message, WPARAM wParam, LPARAM) {
     const int group = LOWORD(wParam) - kFirstShowBox;
     if (message != WM_COMMAND || group < 0 || group >= kGroups) return false;
     IsShown(group) = IsDlgButtonChecked(window, LOWORD(wParam));
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     RedrawMap();
     return true;
 }
@@ -51,7 +51,7 @@ void FillNames(HWND window, int) {
 void StoreNames(HWND window, int) {
     for (int group = 0; group < kGroups; ++group)
         NameOf(group) = Trimmed(GetDlgItemText(window, kFirstNameField + group));
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     FillShowBoxes(FindDialog("ALERTGROUPDISPLAY"));
     RedrawMap();
     CloseUnitWindow(window);

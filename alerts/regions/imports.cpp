@@ -3,7 +3,7 @@
 #include <map>
 #include <set>
 
-#include "alerts/regions/files.h"
+#include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "alerts/register.h"
 #include "base/files.h"
@@ -14,7 +14,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

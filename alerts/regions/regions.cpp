@@ -6,9 +6,9 @@
 #include <cmath>
 #include <utility>
 
-#include "alerts/regions/alerts.h"
-#include "alerts/regions/files.h"
+#include "alerts/regions/crossings.h"
 #include "alerts/regions/map.h"
+#include "alerts/regions/region_files.h"
 #include "alerts/regions/sets.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -20,7 +20,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "alerts/regions/circles.h"
 #include "alerts/regions/editor.h"
-#include "alerts/regions/files.h"
+#include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "alerts/register.h"
 #include "base/files.h"
@@ -27,7 +27,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 
@@ -61,7 +61,7 @@ void ChooseSet(std::string_view set) {
     gOtherSet = set == kOwnSet || set == kLocalSet || set == kOrganisationSet ? "" : set;
     if (gOtherSet.empty()) gAlertTableIsStates = false;
     const int local = set == kLocalSet ? kOptionOn : kOptionOff;
-    if (std::exchange(gUseLocalAlerts, local) != local) gSettingsChanged = 1;
+    if (std::exchange(gUseLocalAlerts, local) != local) NoteSettingsChanged();
     gUseOrganisationAlerts = set == kOrganisationSet ? kOptionOn : kOptionOff;
     DestroyWindow(FindDialog("ALERTGROUPDISPLAY"));
     MakeEditedRegionNew();

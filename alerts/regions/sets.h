@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "alerts/regions/files.h"
+#include "alerts/regions/region_files.h"
 
 // Before the open set is changed to these regions: sees to it that they are offered to the server, and outlive a lost
 // link or a crash until then. Those of the organisation lose what their file cannot hold. Nothing when that fails.

@@ -9,7 +9,7 @@
 #include "gateway/session.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/files/table.h"
+#include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/protocol.h"
 #include "model/login_state.h"
@@ -16,7 +16,7 @@
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

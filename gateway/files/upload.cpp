@@ -7,7 +7,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/files/table.h"
+#include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
 #include "gateway/link.h"
@@ -17,7 +17,7 @@
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "platform/socket_queue.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "gateway/packets.h"
 #include "gateway/server_files.h"
 #include "gateway/session.h"
-#include "gateway/windows/windows.h"
+#include "gateway/windows/gateway_windows.h"
 #include "model/login_state.h"
 #include "model/network_config.h"
 #include "model/operator.h"
@@ -21,7 +21,7 @@
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "gateway/files/users.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
-#include "gateway/windows/windows.h"
+#include "gateway/windows/gateway_windows.h"
 #include "model/formats.h"
 #include "model/login_state.h"
 #include "model/operator.h"

@@ -13,7 +13,7 @@
 #include "platform/resource.h"
 #include "platform/socket_queue.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

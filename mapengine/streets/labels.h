@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "mapengine/map_file.h"
-#include "mapengine/streets/drawing.h"
+#include "mapengine/streets/street_drawing.h"
 
 enum class MapVersion { Two, Three };
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "mapengine/address_record.h"
-#include "mapengine/streets/drawing.h"
+#include "mapengine/streets/street_drawing.h"
 #include "platform/draw.h"
 
 // A style's line is one pixel wider than its width code, up to this; a line of that code also gets a centre line.

@@ -6,7 +6,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "mapengine/version2/files.h"
+#include "mapengine/version2/map_files2.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "mapengine/legend.h"
-#include "mapengine/version2/files.h"
+#include "mapengine/version2/map_files2.h"
 #include "mapengine/version2/merged_names.h"
 
 // The nearest street closer than `radius` metres.

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "mapengine/name_order.h"
-#include "mapengine/version2/files.h"
+#include "mapengine/version2/map_files2.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "mapengine/legend.h"
-#include "mapengine/version3/files.h"
+#include "mapengine/version3/map_files3.h"
 
 enum GeocodeError {
     kGeocodeOk = 0,

@@ -4,7 +4,7 @@
 #include "base/files.h"
 #include "base/geo/angles.h"
 #include "mapengine/legend.h"
-#include "mapengine/version3/files.h"
+#include "mapengine/version3/map_files3.h"
 #include "mapengine/version3/reverse_lookup.h"
 
 std::optional<MapImage> LoadMapImage(const std::string& basePath, const std::string& legendPath) {

@@ -4,7 +4,7 @@
 #include <map>
 #include <vector>
 
-#include "mapengine/version3/files.h"
+#include "mapengine/version3/map_files3.h"
 
 class StreetGrid {
 public:

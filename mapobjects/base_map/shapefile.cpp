@@ -10,7 +10,7 @@
 #include "mapengine/streets/geometry.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/options.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

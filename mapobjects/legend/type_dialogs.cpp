@@ -9,7 +9,7 @@
 #include "model/language.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/startup/app.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/relay.h"

@@ -11,7 +11,7 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/startup/app.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

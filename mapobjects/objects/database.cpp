@@ -9,7 +9,7 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 bool IsServerDocument() {
     return EqualsNoCase(GetFullPathName(WithoutExtension(gObjectFilePath)),

@@ -17,7 +17,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/startup/app.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/placement.h"
-#include "shell/view/messages.h"
 #include "shell/view/mouse_tools.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -123,6 +123,6 @@ void ToggleShapeNames() {
 
 void ToggleCircleSymbols() {
     ToggleOption(gCirclesAsSymbols, kCmdCirclesAsSymbols);
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     RedrawMap();
 }

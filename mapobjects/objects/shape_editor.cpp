@@ -14,8 +14,8 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/messages.h"
 #include "shell/view/mouse_tools.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

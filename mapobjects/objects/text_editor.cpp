@@ -15,8 +15,8 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/messages.h"
 #include "shell/view/mouse_tools.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "model/language.h"
 #include "platform/window.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -8,12 +8,12 @@
 #include "platform/draw.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/startup/app.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/relay.h"
 #include "shell/view/map_sets.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

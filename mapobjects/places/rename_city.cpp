@@ -9,11 +9,11 @@
 #include "model/language.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/view/street_finder.h"
 
 namespace {

@@ -78,7 +78,7 @@ void ToggleLayer(uint8_t& option, int command, uint8_t& other, int otherCommand)
         CheckCommand(otherCommand, false);
         ExchangeAndLoad();
     }
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     RedrawMap();
 }
 

@@ -13,9 +13,9 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/view/map_view.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/ports/poll.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/register.h"
 
 namespace {

@@ -16,7 +16,7 @@
 #include "receivers/tsip.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "model/track_tables.h"
 #include "requests/clients/handlers.h"
 #include "shell/view/file_choosers.h"
-#include "unitcommands/entities/commands.h"
+#include "unitcommands/entities/entity_commands.h"
 
 namespace {
 

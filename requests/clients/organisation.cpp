@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
 #include "integration/clients/server.h"

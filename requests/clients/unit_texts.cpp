@@ -10,7 +10,7 @@
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/dispatch/unit_commands.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 
 namespace {
 

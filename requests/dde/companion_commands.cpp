@@ -15,7 +15,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

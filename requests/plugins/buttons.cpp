@@ -15,7 +15,7 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "routes/lines/bus_lines.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/register.h"
 
 namespace {

@@ -19,8 +19,8 @@
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/messages.h"
-#include "tracks/controls/commands.h"
+#include "shell/view/operator_notes.h"
+#include "tracks/controls/track_commands.h"
 
 namespace {
 

@@ -17,7 +17,7 @@
 #include "requests/address_request.h"
 #include "requests/plugins/callbacks.h"
 #include "requests/plugins/vehicle_status.h"
-#include "routes/exchange/messages.h"
+#include "routes/exchange/route_messages.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"

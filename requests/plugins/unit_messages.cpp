@@ -9,7 +9,7 @@
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/unit_commands.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 
 namespace {
 

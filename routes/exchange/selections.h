@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "routes/exchange/messages.h"
+#include "routes/exchange/route_messages.h"
 
 // Works once in ten seconds. For ten minutes it repeats a withdrawal with its replacement, and the trip of a run.
 void RetryRouteSelection();

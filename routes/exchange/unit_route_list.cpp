@@ -8,9 +8,9 @@
 #include "routes/list_rows.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/air_time.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {

@@ -23,7 +23,7 @@
 #include "routes/schedules/line_schedule.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

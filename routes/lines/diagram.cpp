@@ -149,7 +149,7 @@ void ChooseRails(int direction) {
 
 void StoreOption(int32_t& option, bool on) {
     option = on;
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
 }
 
 void HandleCommand(HWND dialog, int id, int code, LPARAM lParam) {

@@ -44,7 +44,7 @@ void Save(HWND dialog) {
         if (const int number = GetDlgItemInt(dialog, threshold.field); number >= threshold.least)
             *threshold.seconds = std::min(number, 99999) * threshold.unit;
     gLineClusterFilter = int32_t(SelectedComboNumber(GetDlgItem(dialog, kCluster)));
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
 }
 
 INT_PTR RouteAlertsDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {

@@ -12,7 +12,7 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
-#include "routes/exchange/messages.h"
+#include "routes/exchange/route_messages.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "shell/main_window/main_window.h"

@@ -12,7 +12,7 @@
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "routes/exchange/messages.h"
+#include "routes/exchange/route_messages.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"

@@ -14,7 +14,7 @@
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/route_tools.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <numbers>
 #include <stdexcept>
 
-#include "alerts/regions/files.h"
+#include "alerts/regions/region_files.h"
 #include "base/byte_writer.h"
 #include "base/files.h"
 #include "base/scan.h"

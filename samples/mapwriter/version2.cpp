@@ -2,7 +2,7 @@
 #include "base/files.h"
 #include "mapengine/city_codes.h"
 #include "mapengine/name_order.h"
-#include "mapengine/version2/files.h"
+#include "mapengine/version2/map_files2.h"
 #include "samples/mapwriter/street_pieces.h"
 
 namespace {

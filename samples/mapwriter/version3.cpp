@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "mapengine/name_order.h"
-#include "mapengine/version3/files.h"
+#include "mapengine/version3/map_files3.h"
 #include "samples/mapwriter/street_pieces.h"
 
 namespace {

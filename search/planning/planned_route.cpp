@@ -19,11 +19,11 @@
 #include "model/login_steps.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "search/planning/dialogs.h"
+#include "search/planning/planning_windows.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/paint_layers.h"
-#include "shell/view/messages.h"
 #include "shell/view/mouse_tools.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

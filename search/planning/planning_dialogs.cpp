@@ -9,8 +9,8 @@
 #include "mapobjects/places/tags.h"
 #include "model/language.h"
 #include "search/map_combo.h"
-#include "search/planning/dialogs.h"
 #include "search/planning/planned_route.h"
+#include "search/planning/planning_windows.h"
 #include "search/street_combo.h"
 #include "search/typed_address.h"
 #include "shell/ui/combo_items.h"
@@ -19,7 +19,7 @@
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
 #include "shell/view/map_view.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

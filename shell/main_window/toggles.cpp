@@ -90,13 +90,13 @@ void Show(const Toggle& toggle) {
 void Flip(const Toggle& toggle) {
     std::visit([&](auto* option) { ToggleOption(*option, toggle.command); }, toggle.option);
     Show(toggle);
-    if (toggle.saved) gSettingsChanged = 1;
+    if (toggle.saved) NoteSettingsChanged();
     if (toggle.then) toggle.then();
 }
 
 void ChooseSensorCount(int16_t count) {
     gTempSensorCount = gTempSensorCount == count ? 0 : count;
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     ShowOptionsInMenu();
 }
 

@@ -10,7 +10,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/settings/record.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -10,11 +10,11 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_sets.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 
@@ -124,7 +124,7 @@ bool StoreMapList(HWND dialog) {
     else
         LoadRasterMapList();
     RedrawBaseMap();
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     return true;
 }
 

@@ -8,7 +8,7 @@
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/notes.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
-#include "shell/view/messages.h"
 #include "shell/view/mouse_tools.h"
+#include "shell/view/operator_notes.h"
 #include "shell/view/tool_figure.h"
 
 namespace {

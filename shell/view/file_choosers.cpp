@@ -197,7 +197,7 @@ void ChooseProjectionFile() {
     const std::string path = ChooseFileToOpen(gMainWindow, kProjectionFiles);
     if (path.empty()) return;
     gProjectionFile = path;
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     RedrawBaseMap();
 }
 

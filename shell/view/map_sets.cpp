@@ -10,8 +10,8 @@
 #include "mapengine/draw/raster_map.h"
 #include "mapengine/legend.h"
 #include "mapengine/streets/geometry.h"
-#include "mapengine/version2/files.h"
-#include "mapengine/version3/files.h"
+#include "mapengine/version2/map_files2.h"
+#include "mapengine/version3/map_files3.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "platform/clock.h"
@@ -20,7 +20,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/view/street_finder.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/ui/factor_field.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/reference_map.h"
@@ -67,7 +67,7 @@ bool Store(HWND dialog) {
     for (const auto& [id, kind] : kKindButtons)
         if (IsDlgButtonChecked(dialog, id)) gRefMapKind = kind;
     SetReferenceView(gMapCentreLat, gMapCentreLon);
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     return true;
 }
 

@@ -13,7 +13,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcommands/dispatch/notices.h"

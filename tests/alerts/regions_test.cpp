@@ -8,7 +8,7 @@
 #include <csignal>
 #include <set>
 
-#include "alerts/regions/files.h"
+#include "alerts/regions/region_files.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "base/text.h"

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "alerts/regions/editor.h"
-#include "alerts/regions/files.h"
+#include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "gateway/files/transfers.h"
 #include "gateway/server_files.h"
@@ -93,7 +93,7 @@ TEST_F(ServerRegions, SettingsAndNamesThatAreNotHereAreNotReplacedByDefaults) {
     Withhold(PacketType::FileRequest, "settings");
     ASSERT_TRUE(program.LogIn());
     EXPECT_EQ(gTemperatureNames[0], "Freezer") << "also while sensors are switched off";
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     GiveCommand(kCmdDisconnect);
     EXPECT_FALSE(FileExists(program.ServerFile("settings", "dana")));
 

@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 #include <utime.h>
 
-#include "alerts/events/events.h"
-#include "alerts/regions/files.h"
+#include "alerts/events/unit_events.h"
+#include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/byte_writer.h"
 #include "base/files.h"

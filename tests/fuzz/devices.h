@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "model/unit_message.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 struct FuzzedDevice {
     DeviceCode code;

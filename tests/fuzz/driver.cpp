@@ -12,7 +12,7 @@
 #include "shell/main_window/main_window.h"
 #include "tests/fuzz/devices.h"
 #include "tests/fuzz/frame_fuzz.h"
-#include "unitcomm/messages/table.h"
+#include "unitcomm/messages/message_table.h"
 #include "unitreports/terminal/relay_text.h"
 
 namespace {

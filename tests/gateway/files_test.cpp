@@ -194,7 +194,7 @@ TEST(ServerFiles, ChangesOutliveALostLinkAndAreSentWhenItIsBack) {
     LoggedInProgram program;
     Change("switches", "Door open\r\nDoor shut\r\n");
     gZoomFactor = 3.5;
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     LoseLink(program);
     gZoomFactor = 2;
 

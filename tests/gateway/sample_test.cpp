@@ -20,7 +20,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/list/list.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // The report lines: their way from a unit to a client, their fields, and who gets which.
-#include "alerts/events/events.h"
-#include "alerts/regions/alerts.h"
+#include "alerts/events/unit_events.h"
+#include "alerts/regions/crossings.h"
 #include "integration/clients/reports.h"
 #include "model/login_state.h"
 
@@ -23,7 +23,7 @@
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "tracks/windows.h"
+#include "tracks/track_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 
 namespace {

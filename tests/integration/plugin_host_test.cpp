@@ -18,7 +18,7 @@
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
 #include "unitcomm/messages/queue.h"

@@ -18,7 +18,7 @@
 #include "platform/file.h"
 #include "platform/testing.h"
 #include "routes/exchange/blocks.h"
-#include "routes/exchange/dialogs.h"
+#include "routes/exchange/route_dialogs.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram.h"
 #include "routes/route_file.h"
@@ -34,7 +34,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 

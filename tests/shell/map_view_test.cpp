@@ -18,8 +18,8 @@
 #include "shell/view/mouse_tools.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
-#include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/track_commands.h"
 
 namespace {
 

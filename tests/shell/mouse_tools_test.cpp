@@ -12,8 +12,8 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/capture.h"
-#include "shell/view/messages.h"
 #include "shell/view/mouse_tools.h"
+#include "shell/view/operator_notes.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 

@@ -3,9 +3,9 @@
 
 #include <filesystem>
 
-#include "alerts/events/events.h"
 #include "alerts/events/popups.h"
-#include "alerts/regions/alerts.h"
+#include "alerts/events/unit_events.h"
+#include "alerts/regions/crossings.h"
 #include "alerts/regions/editor.h"
 #include "base/files.h"
 #include "gateway/link_loss.h"

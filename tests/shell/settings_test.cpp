@@ -14,7 +14,7 @@
 #include "shell/settings/file.h"
 #include "shell/settings/record.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/view/reference_map.h"
 #include "tests/support/program.h"
 

@@ -16,7 +16,7 @@
 #include "samples/standin/unit_answers.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/windows.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "base/geo/projection.h"
 #include "model/operator.h"
 #include "model/unit_message.h"
-#include "routes/exchange/messages.h"
+#include "routes/exchange/route_messages.h"
 #include "routes/route_file.h"
 #include "samples/standin/organisation.h"
 #include "tests/support/gateway.h"

@@ -2,8 +2,8 @@
 #include "tests/support/map_canvas.h"
 
 #include "mapengine/streets/markers.h"
-#include "mapengine/version2/drawing.h"
-#include "mapengine/version3/drawing.h"
+#include "mapengine/version2/drawing2.h"
+#include "mapengine/version3/drawing3.h"
 #include "platform/file.h"
 
 MapCanvas::MapCanvas(int width, int height, GeoPoint centre, double widthMetres)

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "mapengine/streets/drawing.h"
+#include "mapengine/streets/street_drawing.h"
 #include "platform/draw.h"
 
 class MapCanvas {

@@ -18,7 +18,7 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tests/support/program.h"
 #include "tracks/setup/action_window.h"
 

@@ -12,7 +12,7 @@
 
 #include "samples/standin/unit_answers.h"
 #include "unitcomm/messages/frame_codec.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 // Enters itself and its kind of device in the files "comports" and "ports".
 class SerialDevice {

@@ -9,18 +9,18 @@
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/command_table.h"
-#include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/status.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The track list: which tracks it shows, in what order, with what texts and colours, and what a click does.
 #include <gtest/gtest.h>
 
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -15,14 +15,14 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
-#include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/link.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/status/status.h"
-#include "tracks/windows.h"
+#include "tracks/track_windows.h"
 
 namespace {
 

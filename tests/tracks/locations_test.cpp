@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "alerts/regions/files.h"
+#include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -22,7 +22,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/button_layouts.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/areas.h"
 #include "tracks/locations/still_in_alerts.h"

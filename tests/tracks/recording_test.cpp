@@ -11,7 +11,7 @@
 #include "model/options.h"
 #include "platform/clock.h"
 #include "tests/support/tracks.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
 #include "tracks/link.h"
 #include "tracks/position.h"

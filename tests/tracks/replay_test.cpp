@@ -19,9 +19,9 @@
 #include "tracks/history/text_export.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
-#include "tracks/messages.h"
 #include "tracks/replay/replay.h"
-#include "tracks/windows.h"
+#include "tracks/track_messages.h"
+#include "tracks/track_windows.h"
 
 namespace {
 

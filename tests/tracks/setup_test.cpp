@@ -1,5 +1,5 @@
 // The editors of the vehicle table, the labels, the list, the colours, the exclusive vehicles and the button layouts.
-#include "tracks/setup/setup.h"
+#include "tracks/setup/track_setup.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 #include "base/natural_order.h"
 #include "tests/support/tracks.h"
 #include "tracks/link.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 TEST(TrackTables, NamesAreFoundExactlyButAddedOnceInAnyCase) {
     const int live = AddTrack("Van", kGatewayTrack, kGatewaySource), replay = AddTrack("Van", kHistoryTrack, -1);

@@ -9,7 +9,7 @@
 #include "tracks/controls/controls.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/binding.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "shell/main_window/main_window.h"
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"
-#include "tracks/windows.h"
+#include "tracks/track_windows.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/network/socket_layer.h"
 

@@ -6,7 +6,7 @@
 #include "tests/support/program.h"
 #include "tracks/controls/controls.h"
 #include "unitcomm/messages/hex_digits.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <thread>
 #include <utility>
 
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/track_tables.h"
@@ -16,8 +16,8 @@
 #include "tests/support/devices.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
-#include "tracks/controls/commands.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/ports/io.h"
@@ -25,7 +25,7 @@
 #include "unitcomm/sms/gsm_modem.h"
 #include "unitcomm/sms/pdu.h"
 #include "unitcomm/sms/settings.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 #include "unitreports/events/unit_event.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "unitcomm/messages/send.h"
 #include "unitcomm/radios/map27.h"
 #include "unitcomm/radios/map27_frames.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "tests/support/unit.h"
 #include "tracks/history/notes.h"
 #include "tracks/setup/action_window.h"
-#include "unitcomm/ports/windows.h"
+#include "unitcomm/ports/port_monitor.h"
 
 namespace {
 

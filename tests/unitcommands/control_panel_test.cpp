@@ -12,7 +12,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "tracks/windows.h"
+#include "tracks/track_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/lists/entity_listing.h"

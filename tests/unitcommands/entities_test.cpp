@@ -9,7 +9,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "unitcommands/entities/commands.h"
+#include "unitcommands/entities/entity_commands.h"
 
 namespace {
 

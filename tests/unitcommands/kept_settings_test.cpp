@@ -12,9 +12,9 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
-#include "tracks/windows.h"
+#include "tracks/track_windows.h"
 #include "unitcommands/texts/message_out.h"
 #include "unitcommands/unit_picker.h"
 

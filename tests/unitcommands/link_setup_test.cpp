@@ -7,7 +7,7 @@
 #include "tests/support/devices.h"
 #include "tests/support/program.h"
 #include "tracks/link.h"
-#include "tracks/setup/setup.h"
+#include "tracks/setup/track_setup.h"
 #include "unitcomm/ports/poll.h"
 
 namespace {

@@ -23,12 +23,12 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/still_in_alerts.h"
-#include "tracks/windows.h"
-#include "unitcommands/entities/commands.h"
+#include "tracks/track_windows.h"
+#include "unitcommands/entities/entity_commands.h"
 #include "unitcommands/entities/window.h"
 
 namespace {

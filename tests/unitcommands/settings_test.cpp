@@ -16,7 +16,7 @@
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/unit_picker.h"

@@ -6,7 +6,7 @@
 #include "samples/standin/lorry.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/reporting_unit.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 
 namespace {

@@ -27,7 +27,7 @@
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/requests.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 

@@ -11,10 +11,10 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "tracks/setup/action_window.h"
-#include "tracks/windows.h"
-#include "unitcomm/ports/table.h"
+#include "tracks/track_windows.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -18,7 +18,7 @@
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/ports/binding.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/radios/modem_line.h"
 
 namespace {

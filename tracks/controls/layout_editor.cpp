@@ -10,10 +10,10 @@
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/layout_files.h"
-#include "tracks/locations/table.h"
+#include "tracks/locations/location_table.h"
 #include "tracks/register.h"
 
 namespace {

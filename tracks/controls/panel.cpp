@@ -12,10 +12,10 @@
 #include "shell/ui/helpers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/command_table.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "unitcomm/network/socket_layer.h"
 

@@ -27,8 +27,8 @@
 #include "tracks/register.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/status.h"
-#include "tracks/windows.h"
-#include "unitcomm/ports/table.h"
+#include "tracks/track_windows.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -9,13 +9,13 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/long_work.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/air_time.h"
 #include "tracks/history/file_list.h"
 #include "tracks/history/rewrite.h"
 #include "tracks/history/search.h"
-#include "tracks/messages.h"
 #include "tracks/register.h"
+#include "tracks/track_messages.h"
 
 namespace {
 

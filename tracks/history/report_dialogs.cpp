@@ -9,7 +9,7 @@
 #include "shell/ui/helpers.h"
 #include "shell/view/file_choosers.h"
 #include "tracks/history/file_list.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "tracks/history/reports.h"
 #include "tracks/history/search.h"
 #include "tracks/register.h"

@@ -17,7 +17,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/history/report_writer.h"
 #include "tracks/history/reports.h"
 #include "tracks/register.h"

@@ -12,8 +12,8 @@
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
-#include "tracks/history/files.h"
+#include "shell/view/operator_notes.h"
+#include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 #include "shell/ui/long_work.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
 #include "tracks/status/readings.h"
 

@@ -15,7 +15,7 @@
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/status.h"
-#include "tracks/windows.h"
+#include "tracks/track_windows.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {

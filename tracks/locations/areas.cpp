@@ -18,9 +18,9 @@
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"
-#include "tracks/locations/table.h"
+#include "tracks/locations/location_table.h"
 
 namespace {
 
@@ -181,7 +181,7 @@ INT_PTR AreaConfigDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (id == IDOK) {
         const int checked = GetCheckedRadioId(dialog, kFirstSizeButton, kFirstSizeButton + kLargestSet - 1);
         gAreaCount = int8_t(checked - kFirstSizeButton + 1);
-        gSettingsChanged = 1;
+        NoteSettingsChanged();
     }
     if (id == IDOK || id == IDCANCEL) EndDialog(dialog, id);
     return TRUE;

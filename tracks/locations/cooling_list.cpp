@@ -14,8 +14,8 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
+#include "tracks/locations/location_table.h"
 #include "tracks/locations/locations.h"
-#include "tracks/locations/table.h"
 #include "tracks/status/readings.h"
 
 namespace {

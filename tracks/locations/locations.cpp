@@ -21,7 +21,7 @@
 #include "shell/view/file_choosers.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/cooling_list.h"
-#include "tracks/locations/table.h"
+#include "tracks/locations/location_table.h"
 #include "tracks/status/readings.h"
 
 namespace {
@@ -176,7 +176,7 @@ INT_PTR LocationsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
         case WM_DESTROY:
             gLocationsWindow = nullptr;
             gRowOfTrack.clear();
-            if (gForm->sensors > 0) gSettingsChanged = 1;
+            if (gForm->sensors > 0) NoteSettingsChanged();
             return FALSE;
         default: return FALSE;
     }

@@ -12,7 +12,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
@@ -47,7 +47,7 @@ bool StoreSettings(HWND dialog) {
         gNearestTrackOption ? TruncateInt(NumberInField(dialog, kLimitField).value_or(kNoDistanceLimit)) : 0;
     gNearestCount =
         gNearestTrackOption && !IsDlgButtonChecked(dialog, kAllUnitsBox) ? GetDlgItemInt(dialog, kCountField) : 0;
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     CheckCommand(kCmdNearestSetup, gNearestTrackOption);
     RefreshNearestUnits();
     return true;

@@ -12,14 +12,14 @@
 #include "shell/windows/chosen_track.h"
 #include "shell/windows/time_picker.h"
 #include "tracks/drawing/map_hits.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "tracks/history/text_export.h"
-#include "tracks/messages.h"
 #include "tracks/replay/replay.h"
-#include "tracks/replay/windows.h"
+#include "tracks/replay/replay_windows.h"
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
 #include "tracks/status/track_combo.h"
+#include "tracks/track_messages.h"
 
 namespace {
 

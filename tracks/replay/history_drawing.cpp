@@ -10,7 +10,7 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/draw.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/history/search.h"

@@ -8,7 +8,7 @@
 #include "platform/controls.h"
 #include "shell/ui/helpers.h"
 #include "tracks/replay/replay.h"
-#include "tracks/replay/windows.h"
+#include "tracks/replay/replay_windows.h"
 
 namespace {
 

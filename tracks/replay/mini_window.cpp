@@ -3,9 +3,9 @@
 #include "platform/controls.h"
 #include "platform/resource.h"
 #include "shell/ui/helpers.h"
-#include "tracks/messages.h"
 #include "tracks/replay/replay.h"
-#include "tracks/replay/windows.h"
+#include "tracks/replay/replay_windows.h"
+#include "tracks/track_messages.h"
 
 namespace {
 

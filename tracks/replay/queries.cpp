@@ -9,9 +9,9 @@
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
 #include "shell/windows/chosen_track.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "tracks/replay/replay.h"
-#include "tracks/replay/windows.h"
+#include "tracks/replay/replay_windows.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "tracks/replay/replay.h"
-#include "tracks/replay/windows.h"
+#include "tracks/replay/replay_windows.h"
 #include "tracks/status/readings.h"
 
 namespace {

@@ -14,7 +14,7 @@
 #include "platform/resource.h"
 #include "platform/window.h"
 #include "shell/windows/time_picker.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/server_history.h"

@@ -5,12 +5,12 @@
 #include "platform/controls.h"
 #include "shell/ui/placement.h"
 #include "shell/windows/chosen_track.h"
-#include "tracks/messages.h"
 #include "tracks/replay/replay.h"
-#include "tracks/replay/windows.h"
+#include "tracks/replay/replay_windows.h"
 #include "tracks/status/status.h"
 #include "tracks/status/track_combo.h"
-#include "tracks/windows.h"
+#include "tracks/track_messages.h"
+#include "tracks/track_windows.h"
 
 namespace {
 

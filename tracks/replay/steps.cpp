@@ -14,7 +14,7 @@
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
-#include "tracks/replay/windows.h"
+#include "tracks/replay/replay_windows.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/startup/app.h"
 #include "tracks/list/list.h"
 #include "tracks/register.h"
@@ -31,7 +31,7 @@ void ShowLostTrack(HWND dialog) {
 bool StoreLostTrack(HWND dialog) {
     Scan(GetDlgItemText(dialog, kLostMinutes), "%hd", gNoContactMinutes);
     gListBlinkEnabled = IsDlgButtonChecked(dialog, kLostFlashes);
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     InvalidateTrackList();
     return true;
 }
@@ -81,7 +81,7 @@ bool StoreLabelItems(HWND dialog) {
     for (size_t byte = 0; byte < gTrackLabelItems.size(); ++byte)
         for (int bit = 0; bit < 8 && kLabelBoxes[byte][bit]; ++bit)
             gTrackLabelItems[byte] |= IsDlgButtonChecked(dialog, kLabelBoxes[byte][bit]) << bit;
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     RedrawMap();
     return true;
 }
@@ -113,7 +113,7 @@ bool StoreListOptions(HWND dialog) {
         gTrackListSortKey = kSortByName;
     }
     gTrackListBackColor = gTrackListPickedColor;
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     SetTrackListRowHeight();
     RefillTrackList();
     return true;

@@ -6,11 +6,11 @@
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/startup/app.h"
 #include "shell/ui/combo_items.h"
 #include "tracks/list/list.h"
-#include "tracks/locations/table.h"
+#include "tracks/locations/location_table.h"
 
 namespace {
 
@@ -71,7 +71,7 @@ void Fill(HWND dialog) {
 bool Store(HWND dialog) {
     gTrackColorMode = uint16_t(CheckedMode(dialog));
     gGroupColors = gEditedColours;
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     UpdateGroupColors();
     RedrawMap();
     return true;

@@ -4,10 +4,10 @@
 #include "mapengine/store/heap_file.h"
 #include "model/language.h"
 #include "platform/dialog.h"
-#include "shell/settings/dialogs.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/ui/combo_items.h"
 #include "shell/view/file_choosers.h"
-#include "tracks/setup/setup.h"
+#include "tracks/setup/track_setup.h"
 
 namespace {
 

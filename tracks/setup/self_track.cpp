@@ -14,14 +14,14 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/chosen_track.h"
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
-#include "tracks/messages.h"
 #include "tracks/setup/action_window.h"
-#include "tracks/windows.h"
+#include "tracks/track_messages.h"
+#include "tracks/track_windows.h"
 #include "unitcomm/messages/send.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -14,8 +14,8 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
-#include "tracks/history/files.h"
+#include "shell/view/operator_notes.h"
+#include "tracks/history/history_files.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/nearest.h"
@@ -23,7 +23,7 @@
 #include "tracks/replay/replay.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/action_window.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -8,11 +8,11 @@
 #include "platform/draw.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
-#include "tracks/locations/table.h"
-#include "tracks/messages.h"
+#include "tracks/locations/location_table.h"
 #include "tracks/register.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/track_combo.h"
+#include "tracks/track_messages.h"
 
 namespace {
 

@@ -12,13 +12,13 @@
 #include "shell/ui/combo_items.h"
 #include "shell/ui/placement.h"
 #include "shell/windows/chosen_track.h"
-#include "tracks/messages.h"
 #include "tracks/position.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
 #include "tracks/status/track_combo.h"
-#include "tracks/windows.h"
+#include "tracks/track_messages.h"
+#include "tracks/track_windows.h"
 
 namespace {
 

@@ -17,10 +17,10 @@
 #include "shell/ui/helpers.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/list/list.h"
-#include "tracks/messages.h"
 #include "tracks/panel_layout.h"
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
+#include "tracks/track_messages.h"
 
 namespace {
 
@@ -222,5 +222,5 @@ void ToggleTrackListWindow() {
     if (gStatusPanelMode == 0) DestroyWindow(gTrackStatusWindow);
     LayoutMapPanels();
     CheckCommand(kCmdStatusPanel, gStatusPanelMode > 0);
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
 }

@@ -5,12 +5,12 @@
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
+#include "unitcomm/messages/message_table.h"
 #include "unitcomm/messages/send.h"
-#include "unitcomm/messages/table.h"
 #include "unitcomm/ports/binding.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -16,8 +16,8 @@ using UnitMessageHandler = void (*)(int port, const UnitMessageView& message, in
 // Some rows count only at times, and then go before the plain row of the same length.
 enum class RowCondition { Always, OnMap27Port, EngineConfigAwaited, MicroBurstWindowOpen };
 
-// Gives a handler to the row of unitcomm/messages/table.cpp that takes this type and length. The row keeps all its
-// lengths, its log word and its notice to the operator. A row without a handler only logs.
+// Gives a handler to the row of unitcomm/messages/message_table.cpp that takes this type and length. The row keeps all
+// its lengths, its log word and its notice to the operator. A row without a handler only logs.
 void SetUnitMessageHandler(uint8_t type, size_t length, UnitMessageHandler handler,
                            RowCondition condition = RowCondition::Always);
 

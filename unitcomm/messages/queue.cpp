@@ -11,7 +11,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"
 

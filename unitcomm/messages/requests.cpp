@@ -8,7 +8,7 @@
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 void SendToUnit(int track, UnitMessageView message) {
     SendUnitMessage(gTrackActivity[track].sourcePort, track, message);

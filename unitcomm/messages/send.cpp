@@ -12,7 +12,7 @@
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/register.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "platform/socket_queue.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/frame_codec.h"
 #include "unitcomm/network/socket_layer.h"
 

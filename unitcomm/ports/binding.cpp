@@ -5,11 +5,11 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/radios/modem_line.h"
 #include "unitcomm/sub_clients/sub_clients.h"
 

@@ -12,10 +12,10 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/ui/port_lamps.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/ports/poll.h"
-#include "unitcomm/ports/table.h"
-#include "unitcomm/ports/windows.h"
+#include "unitcomm/ports/port_monitor.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/radios/modem_line.h"
 
 namespace {

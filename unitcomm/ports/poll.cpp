@@ -5,7 +5,7 @@
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/radios/modem_line.h"
 
 namespace {

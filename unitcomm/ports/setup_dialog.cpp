@@ -9,8 +9,8 @@
 #include "shell/ui/helpers.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
-#include "unitcomm/ports/windows.h"
+#include "unitcomm/ports/port_monitor.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/radios/modem_line.h"
 #include "unitcomm/register.h"
 

@@ -6,12 +6,12 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/line_readers.h"
 #include "unitcomm/ports/poll.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/radios/modem_line.h"
 
 namespace {

@@ -6,11 +6,11 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/register.h"
 
 namespace {

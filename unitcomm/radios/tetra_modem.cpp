@@ -8,7 +8,7 @@
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/radios/modem_line.h"
 #include "unitcomm/register.h"
 

@@ -7,7 +7,7 @@
 #include "base/scan.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/hex_digits.h"
 

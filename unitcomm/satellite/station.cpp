@@ -11,7 +11,7 @@
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/socket_queue.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/frame_codec.h"
 #include "unitcomm/messages/hex_digits.h"

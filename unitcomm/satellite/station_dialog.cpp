@@ -7,9 +7,9 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "platform/socket_queue.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/network/socket_layer.h"
-#include "unitcomm/ports/windows.h"
+#include "unitcomm/ports/port_monitor.h"
 #include "unitcomm/satellite/station.h"
 
 namespace {

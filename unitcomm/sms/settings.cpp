@@ -8,7 +8,7 @@
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/radios/modem_line.h"
 
 namespace {

@@ -11,8 +11,8 @@
 #include "platform/dialog.h"
 #include "platform/socket_queue.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
-#include "unitcomm/sub_clients/records.h"
+#include "shell/view/operator_notes.h"
+#include "unitcomm/sub_clients/client_records.h"
 
 namespace {
 

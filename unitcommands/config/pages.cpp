@@ -6,7 +6,7 @@
 #include "platform/dialog.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/list/list.h"
-#include "tracks/windows.h"
+#include "tracks/track_windows.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"

@@ -10,7 +10,7 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/unit_command.h"
 

@@ -13,7 +13,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcommands/dispatch/message_list.h"
 
 namespace {

@@ -15,7 +15,7 @@
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
-#include "unitcommands/entities/commands.h"
+#include "unitcommands/entities/entity_commands.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {

@@ -15,7 +15,7 @@
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/chosen_track.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/list/list.h"

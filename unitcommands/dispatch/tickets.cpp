@@ -16,7 +16,7 @@
 #include "platform/clock.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"

@@ -5,7 +5,7 @@
 #include <deque>
 #include <string>
 
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 
 constexpr uint8_t kTicketType = 213;
 

@@ -6,7 +6,7 @@
 #include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/texts/message_out.h"

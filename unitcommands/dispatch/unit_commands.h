@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 
 // These are sent at once.
 

@@ -8,7 +8,7 @@
 #include "integration/clients/reports.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/requests.h"

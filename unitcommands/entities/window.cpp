@@ -20,7 +20,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
-#include "unitcommands/entities/commands.h"
+#include "unitcommands/entities/entity_commands.h"
 #include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"

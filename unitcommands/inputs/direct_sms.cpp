@@ -3,9 +3,9 @@
 
 #include "platform/dialog.h"
 #include "platform/file.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitcomm/sms/gsm_modem.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"

@@ -8,7 +8,7 @@
 #include "shell/startup/app.h"
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcommands/register.h"
 

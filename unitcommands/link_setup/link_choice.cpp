@@ -5,7 +5,7 @@
 #include "platform/dialog.h"
 #include "shell/ui/helpers.h"
 #include "shell/windows/unit_windows.h"
-#include "tracks/setup/setup.h"
+#include "tracks/setup/track_setup.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcommands/link_setup/pages.h"
 #include "unitcommands/register.h"

@@ -9,9 +9,9 @@
 #include "platform/socket.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/helpers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
-#include "tracks/setup/setup.h"
+#include "tracks/setup/track_setup.h"
 #include "unitcomm/satellite/station.h"
 #include "unitcommands/register.h"
 

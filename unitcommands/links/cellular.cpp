@@ -1,7 +1,7 @@
 // The windows for a unit's cellular modem: GPRSSETTINGS, SMSSETTINGS, PHONECTL and PHONESETUP.
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"

@@ -3,7 +3,7 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/field_table.h"

@@ -1,7 +1,7 @@
 // INMARSATSETTINGS and ZPUINMARSATSET: a unit's satellite address, and how often it reports that way.
 #include "base/scan.h"
 #include "platform/dialog.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/field_table.h"

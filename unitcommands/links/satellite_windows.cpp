@@ -10,13 +10,13 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/helpers.h"
 #include "shell/windows/unit_windows.h"
-#include "unitcomm/ports/windows.h"
+#include "unitcomm/ports/port_monitor.h"
 #include "unitcomm/register.h"
 #include "unitcomm/satellite/reports.h"
 #include "unitcomm/satellite/station.h"
 #include "unitcommands/field_table.h"
-#include "unitcommands/inputs/windows.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/inputs/input_windows.h"
+#include "unitcommands/texts/text_commands.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"

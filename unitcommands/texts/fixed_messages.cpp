@@ -5,11 +5,11 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/ui/helpers.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 

@@ -11,11 +11,11 @@
 #include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
-#include "tracks/controls/commands.h"
+#include "tracks/controls/track_commands.h"
 #include "unitcommands/register.h"
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 
 namespace {
 

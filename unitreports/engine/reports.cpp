@@ -1,5 +1,5 @@
 // The events, faults and readings of an engine: acknowledged, applied to the track, listed and passed on.
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "base/scan.h"
 #include "integration/clients/engine_lines.h"
 #include "integration/plugins/host.h"
@@ -13,9 +13,9 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
 #include "unitcomm/messages/send.h"
+#include "unitreports/engine/engine_windows.h"
 #include "unitreports/engine/event_names.h"
-#include "unitreports/engine/windows.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
 
 namespace {

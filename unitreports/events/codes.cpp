@@ -1,8 +1,8 @@
 // What each event code is called, and what it does: regions, speeding, standing, idling and the antenna.
 #include <utility>
 
-#include "alerts/events/events.h"
 #include "alerts/events/popups.h"
+#include "alerts/events/unit_events.h"
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "integration/plugins/host.h"
@@ -16,7 +16,7 @@
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
 #include "shell/windows/traffic_log.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 

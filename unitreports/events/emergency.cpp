@@ -3,7 +3,7 @@
 
 #include <utility>
 
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "base/scan.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
@@ -19,10 +19,10 @@
 #include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/message_table.h"
 #include "unitcomm/messages/report_fields.h"
-#include "unitcomm/messages/table.h"
 #include "unitcomm/sub_clients/sub_clients.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
 #include "unitreports/switches.h"
 

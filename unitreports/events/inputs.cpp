@@ -2,7 +2,7 @@
 #include <array>
 
 #include "alerts/events/alarm_lists.h"
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "integration/clients/reports.h"
@@ -14,16 +14,16 @@
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/report_fields.h"
-#include "unitcommands/inputs/windows.h"
+#include "unitcommands/inputs/input_windows.h"
 #include "unitcommands/outputs/engine_lock.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
 
 namespace {

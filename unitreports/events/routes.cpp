@@ -19,7 +19,7 @@
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/route_log.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/switches.h"
 
 namespace {

@@ -15,7 +15,7 @@
 #include "shell/ui/list_window.h"
 #include "tracks/locations/locations.h"
 #include "tracks/status/readings.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/temperatures/readings.h"
 
 namespace {

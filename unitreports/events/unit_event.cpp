@@ -1,7 +1,7 @@
 // The road that every event takes: from its bytes to the track's position, through what its code does, to the clients.
 #include "unitreports/events/unit_event.h"
 
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -20,7 +20,7 @@
 #include "unitcomm/messages/report_fields.h"
 #include "unitcomm/sub_clients/sub_clients.h"
 #include "unitcommands/inputs/direct_sms.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
 
 namespace {

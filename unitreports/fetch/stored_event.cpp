@@ -3,8 +3,8 @@
 
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
-#include "unitcommands/inputs/windows.h"
-#include "unitreports/events/steps.h"
+#include "unitcommands/inputs/input_windows.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 

@@ -21,7 +21,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/sub_clients/sub_clients.h"
-#include "unitreports/positions/bodies.h"
+#include "unitreports/positions/loaded_bodies.h"
 #include "unitreports/temperatures/readings.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "routes/exchange/route_load.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/lock_list.h"

@@ -4,7 +4,7 @@
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "model/track_tables.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"

@@ -5,7 +5,7 @@
 #include "integration/clients/reports.h"
 #include "model/track_tables.h"
 #include "receivers/differential/solution.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"

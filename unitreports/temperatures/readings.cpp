@@ -17,7 +17,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"
 #include "unitcommands/dispatch/unit_commands.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 

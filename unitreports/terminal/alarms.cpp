@@ -1,5 +1,5 @@
 // The alarms of tyre monitors and terminals become event messages, as far as the organisation wants them.
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "base/scan.h"
 #include "model/language.h"
 #include "model/options.h"

@@ -18,7 +18,7 @@
 #include "unitcomm/messages/report_fields.h"
 #include "unitcomm/sub_clients/sub_clients.h"
 #include "unitcommands/texts/text_lists.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
 #include "unitreports/terminal/driver_requests.h"
 

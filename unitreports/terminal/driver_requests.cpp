@@ -11,7 +11,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/startup/app.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {

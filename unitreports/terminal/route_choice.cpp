@@ -6,7 +6,7 @@
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "routes/exchange/messages.h"
+#include "routes/exchange/route_messages.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/run_selection.h"
@@ -14,7 +14,7 @@
 #include "routes/switches.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/route_log.h"
-#include "unitreports/events/steps.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/switches.h"
 #include "unitreports/terminal/handlers.h"
 

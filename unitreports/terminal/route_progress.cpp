@@ -20,8 +20,8 @@
 #include "tracks/status/status.h"
 #include "unitcomm/messages/route_log.h"
 #include "unitcommands/dispatch/notices.h"
-#include "unitreports/events/steps.h"
-#include "unitreports/positions/bodies.h"
+#include "unitreports/events/event_codes.h"
+#include "unitreports/positions/loaded_bodies.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // The menu's commands that find, edit, delete and announce regions.
-#include "alerts/regions/commands.h"
+#include "alerts/regions/region_commands.h"
 
 #include <algorithm>
 
@@ -20,7 +20,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/map_view.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

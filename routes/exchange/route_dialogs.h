@@ -4,7 +4,7 @@
 #include <string>
 
 #include "platform/types.h"
-#include "routes/exchange/messages.h"
+#include "routes/exchange/route_messages.h"
 
 // SELECTROUTE, from which the next two are opened. Like ROUTESELECTIONLIST it can also be opened by its name, with the
 // track as the parameter.

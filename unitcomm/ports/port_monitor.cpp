@@ -1,4 +1,5 @@
 // PORTMON: shows what arrives on a port, saves it to a file, and sends typed lines.
+#include "unitcomm/ports/port_monitor.h"
 #include "base/scan.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -7,8 +8,7 @@
 #include "shell/view/file_choosers.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/table.h"
-#include "unitcomm/ports/windows.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

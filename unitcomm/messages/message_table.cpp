@@ -1,11 +1,11 @@
 // Every unit message that the program knows.
-#include "unitcomm/messages/table.h"
+#include "unitcomm/messages/message_table.h"
 
 #include <cassert>
 #include <span>
 
 #include "platform/dialog.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // Chooses and opens the windows that work on tracks.
-#include "tracks/windows.h"
+#include "tracks/track_windows.h"
 
 #include "integration/clients/reports.h"
 #include "integration/clients/server.h"
@@ -10,9 +10,9 @@
 #include "platform/process.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
-#include "tracks/messages.h"
 #include "tracks/replay/replay.h"
-#include "unitcomm/ports/table.h"
+#include "tracks/track_messages.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "alerts/events/alarm_lists.h"
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "alerts/register.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -18,7 +18,7 @@
 #include "platform/resource.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

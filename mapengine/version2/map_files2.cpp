@@ -1,5 +1,5 @@
 // Reads the cells, segments, points and links of a version-2 map.
-#include "mapengine/version2/files.h"
+#include "mapengine/version2/map_files2.h"
 
 #include "base/files.h"
 #include "mapengine/streets/geometry.h"

@@ -1,5 +1,5 @@
 // Reads the index, the polylines and the cities of a version-3 map.
-#include "mapengine/version3/files.h"
+#include "mapengine/version3/map_files3.h"
 
 #include "base/files.h"
 #include "base/scan.h"

@@ -1,5 +1,5 @@
 // INPUTSTATUS and INPUTSETTINGS, each with its twins for the two larger units.
-#include "unitcommands/inputs/windows.h"
+#include "unitcommands/inputs/input_windows.h"
 
 #include "base/scan.h"
 #include "model/language.h"
@@ -8,7 +8,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"

@@ -1,5 +1,5 @@
 // Records the fixes of live tracks in their history files and keeps those files in order.
-#include "tracks/history/files.h"
+#include "tracks/history/history_files.h"
 
 #include <algorithm>
 #include <cstring>
@@ -15,7 +15,7 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/window.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/history/search.h"
 
 namespace {

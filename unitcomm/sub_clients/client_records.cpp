@@ -1,5 +1,5 @@
 // From the record of a sub-client to the command for a unit.
-#include "unitcomm/sub_clients/records.h"
+#include "unitcomm/sub_clients/client_records.h"
 
 #include "base/byte_writer.h"
 #include "model/track_tables.h"

@@ -1,5 +1,5 @@
 // ENGINESTATUS with its six pages and its three options, and ENGINEFAULT.
-#include "unitreports/engine/windows.h"
+#include "unitreports/engine/engine_windows.h"
 
 #include "alerts/events/alarm_lists.h"
 #include "model/options.h"
@@ -55,7 +55,7 @@ INT_PTR EngineStatusDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM)
     for (const auto& [box, option] : kOptions) {
         if (LOWORD(wParam) != box) continue;
         *option = IsDlgButtonChecked(dialog, box);
-        gSettingsChanged = 1;
+        NoteSettingsChanged();
     }
     if (LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
     return TRUE;

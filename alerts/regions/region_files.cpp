@@ -1,6 +1,6 @@
 // Reads and writes a set of regions. No file is changed in place: new blocks are added to a copy of a heap file, and
 // then the table is replaced. The blocks that only the old table named stay until a later change.
-#include "alerts/regions/files.h"
+#include "alerts/regions/region_files.h"
 
 #include <algorithm>
 #include <set>

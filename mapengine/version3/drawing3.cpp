@@ -1,5 +1,5 @@
 // Draws the streets of a version-3 map style by style and offers their straight stretches as labels.
-#include "mapengine/version3/drawing.h"
+#include "mapengine/version3/drawing3.h"
 
 #include <cmath>
 
@@ -8,7 +8,7 @@
 #include "mapengine/streets/geometry.h"
 #include "mapengine/streets/labels.h"
 #include "mapengine/streets/lines.h"
-#include "mapengine/version3/files.h"
+#include "mapengine/version3/map_files3.h"
 
 namespace {
 

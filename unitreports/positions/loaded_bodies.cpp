@@ -1,5 +1,5 @@
 // Schedule adherence and signal strength as the unit measures them.
-#include "unitreports/positions/bodies.h"
+#include "unitreports/positions/loaded_bodies.h"
 
 #include <cmath>
 

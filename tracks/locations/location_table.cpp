@@ -1,5 +1,5 @@
 // Sizes and draws the tables of vehicles.
-#include "tracks/locations/table.h"
+#include "tracks/locations/location_table.h"
 
 #include "base/scan.h"
 #include "base/text.h"

@@ -1,5 +1,4 @@
 // The small dialogs of the map view: path distance, zoom factor and automatic zoom.
-#include "shell/settings/dialogs.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "model/options.h"
@@ -7,6 +6,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
+#include "shell/settings/option_dialog.h"
 #include "shell/ui/factor_field.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/helpers.h"
@@ -62,7 +62,7 @@ void ShowZoomFactor(HWND dialog) {
 bool StoreZoomFactor(HWND dialog) {
     const double factor = NumberInField(dialog, kFactorField).value_or(0);
     if (factor > 0) gZoomFactor = factor;
-    gSettingsChanged = 1;
+    NoteSettingsChanged();
     return true;
 }
 

@@ -1,5 +1,5 @@
 // The rows of the server's files, and the readers that belong to the gateway itself.
-#include "gateway/files/table.h"
+#include "gateway/files/server_file_table.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "mapengine/streets/drawing.h"
+#include "mapengine/streets/street_drawing.h"
 
 // Wide streets take two calls, casings first, so that crossings join cleanly; lines take one call with both.
 enum StreetPasses { kCasingPass = 1, kCentrePass = 2, kBothPasses = 3 };

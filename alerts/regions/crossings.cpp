@@ -1,5 +1,5 @@
 // The sound, the line and the relay of a region's event, and the window that lists the lines.
-#include "alerts/regions/alerts.h"
+#include "alerts/regions/crossings.h"
 
 #include "alerts/events/alarm_lists.h"
 #include "base/scan.h"

@@ -2,7 +2,7 @@
 // even log out: every step here copes with a track that is gone.
 #pragma once
 
-#include "alerts/events/events.h"
+#include "alerts/events/unit_events.h"
 #include "model/language.h"
 #include "unitreports/events/unit_event.h"
 

@@ -1,5 +1,5 @@
 // Builds the text commands. Byte 10 of each is its number; a display block says how the unit presents the text.
-#include "unitcommands/texts/commands.h"
+#include "unitcommands/texts/text_commands.h"
 
 #include <array>
 

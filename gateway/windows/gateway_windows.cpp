@@ -1,5 +1,5 @@
 // Registers the gateway's windows, and closes them with the log-in.
-#include "gateway/windows/windows.h"
+#include "gateway/windows/gateway_windows.h"
 
 #include "gateway/register.h"
 #include "platform/dialog.h"

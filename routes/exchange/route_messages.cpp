@@ -1,5 +1,5 @@
 // The bytes of a route selection.
-#include "routes/exchange/messages.h"
+#include "routes/exchange/route_messages.h"
 
 #include "base/byte_writer.h"
 #include "model/bus_lines.h"

@@ -1,5 +1,5 @@
 // TRACKSETUP and TRACKSYMBOL. Tracks are neither added nor removed here.
-#include "tracks/setup/setup.h"
+#include "tracks/setup/track_setup.h"
 
 #include "mapobjects/symbols/picker.h"
 #include "mapobjects/symbols/track_symbols.h"
@@ -17,7 +17,7 @@
 #include "tracks/setup/action_window.h"
 #include "tracks/setup/remote_gps.h"
 #include "tracks/setup/self_track.h"
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 namespace {
 

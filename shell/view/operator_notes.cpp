@@ -1,5 +1,5 @@
 // The passing note at the top of the map, posted message boxes, the notices that stay, and the progress window.
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 #include <map>
 

@@ -1,12 +1,12 @@
 // The kinds of devices, the file "ports", and the searches for a port.
-#include "unitcomm/ports/table.h"
+#include "unitcomm/ports/port_table.h"
 
 #include <algorithm>
 
 #include "base/byte_writer.h"
 #include "model/language.h"
 #include "platform/file.h"
-#include "shell/view/messages.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 

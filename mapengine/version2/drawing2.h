@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "mapengine/streets/drawing.h"
+#include "mapengine/streets/street_drawing.h"
 
 // 0, or what the yield hook answered when it broke the drawing off. A missing file draws nothing.
 // A second device context gets a copy of the drawn rectangle.

@@ -1,5 +1,5 @@
 // A circle or a rectangle is one command; a polygon or a line is a header and blocks of points.
-#include "unitcommands/entities/commands.h"
+#include "unitcommands/entities/entity_commands.h"
 
 #include <span>
 

@@ -1,5 +1,5 @@
 // Draws the segments of a version-2 map style by style and offers each piece of them as a label.
-#include "mapengine/version2/drawing.h"
+#include "mapengine/version2/drawing2.h"
 
 #include <cstdlib>
 
@@ -9,7 +9,7 @@
 #include "mapengine/legend.h"
 #include "mapengine/streets/labels.h"
 #include "mapengine/streets/lines.h"
-#include "mapengine/version2/files.h"
+#include "mapengine/version2/map_files2.h"
 
 namespace {
 
