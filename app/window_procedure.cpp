@@ -47,6 +47,7 @@ void TakeSocketEvent(WPARAM socket, LPARAM event) {
     if (GetTickCount() - lastTick > kSocketEventWindow || !lateSocketEvents.empty()) {
         lateSocketEvents.emplace_back(socket, event);
     } else {
+        const InDataFolder folder;
         OnSocket(static_cast<int>(socket), WSAGETSELECTEVENT(event));
     }
 }
