@@ -24,6 +24,7 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
+#include "tracks/controls/controls.h"
 
 namespace {
 

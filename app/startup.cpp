@@ -19,10 +19,9 @@
 #include "shell/startup/app.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/map_view.h"
+#include "tracks/controls/command_table.h"
 
 namespace {
-
-constexpr int kActivateAllButton = 1063;
 
 // Looking for Esc swallows what the operator types, so only a drawing that takes noticeably long does it.
 int PollAbortKeyWhenSlow() {
@@ -76,7 +75,7 @@ bool StartApplication() {
 
     gStartupLogin = 1;
     PostCommand(kCmdConnect);
-    if (gAutoActivateUnits == kOptionOn) PostMessage(gTrackControlsWindow, WM_COMMAND, kActivateAllButton);
+    if (gAutoActivateUnits == kOptionOn) PostMessage(gTrackControlsWindow, WM_COMMAND, kActivateAllButton.id);
     return true;
 }
 

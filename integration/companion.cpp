@@ -5,6 +5,7 @@
 
 #include "base/scan.h"
 #include "model/options.h"
+#include "model/switches.h"
 #include "platform/dialog.h"
 #include "platform/process.h"
 #include "shell/main_window/main_window.h"

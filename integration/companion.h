@@ -1,5 +1,5 @@
 // The conversation with the companion database application, which keeps vehicles, drivers, forms and reports.
-// Nothing happens here while gCompanionEnabled (server.h) is off.
+// Nothing happens here while gCompanionEnabled (model/switches.h) is off.
 #pragma once
 
 #include "platform/dde.h"
@@ -23,10 +23,6 @@ bool SendSwitchText();
 
 // The letter is 'A' for the month first, 'E' for the day first.
 bool SendDateFormatToCompanionDb(char dateLetter);
-
-// Whether the program works with the companion database application. Without it there is no DDE at all. Start-up
-// leaves it off, whatever "ktz.cfg" says.
-inline bool gCompanionEnabled = false;
 
 // Cleared by a partner while it shows a report.
 inline bool gCloseAllowed = true;

@@ -9,9 +9,6 @@
 inline constexpr int32_t kSecondsPerHour = 3600;
 inline constexpr int32_t kSecondsPerDay = 86400;
 
-// Seconds that history and replay add to every time shown, on top of gTimeZoneOffset.
-inline int32_t gSecondTimeOffset = 0;
-
 // A stored (universal) time as the operator's calendar and clock show it.
 std::tm ShownTime(uint32_t time);
 

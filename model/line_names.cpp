@@ -4,6 +4,7 @@
 #include <span>
 
 #include "base/scan.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 
 namespace {

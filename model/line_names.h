@@ -31,7 +31,3 @@ std::string FormatLineName(std::string_view name, bool withVariant = false);
 
 // Makes that the line of the track's row.
 void NormalizeLineName(std::string_view name, int track);
-
-// How line names are shown.
-inline bool gLineKindsNamed = false;
-inline bool gSecondLineNaming = false;

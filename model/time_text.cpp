@@ -4,6 +4,7 @@
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/switches.h"
 #include "platform/clock.h"
 
 namespace {

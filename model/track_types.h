@@ -230,14 +230,13 @@ struct TrackActivity {
     PositionFix regionCheckedFix;  // the position last checked against the alert regions
     double speed = 0;              // km/h; for a history track the replay rate (see replay.h)
     int16_t heading = -1;          // in steps of 2 degrees from north
-    uint8_t fixSource = 0;
+    uint8_t fixSource = 0;         // kReceiver...; for a history track the span to replay, kSpan...
     int32_t rssi = 0;
     int32_t altitude = 0;
     double odometer = 0;  // metres, from the last input report
 
-    // History and replay: byte offsets into the history file, -1 none. A live track keeps the time
-    // of its last fix in historyCursor.
-    int32_t historyCursor = -1;
+    // History and replay: byte offsets into the history file, -1 none
+    int32_t historyCursor = -1;  // for a live track the time of its last fix
     int32_t historyStart = -1;
     int32_t historyEnd = -1;
     std::string historyFileName;  // empty: named after the track

@@ -14,6 +14,7 @@
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -31,7 +32,6 @@
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_check.h"
 #include "routes/schedules/schedule_file.h"
-#include "routes/switches.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
@@ -157,12 +157,14 @@ void StartDueRuns() {
     }
 }
 
+// Begins routes too: where none is ended, those whose time has come.
 void HandleEndOfRoute() {
     static Interval interval(10);
     if (gUnitsSelectRoutes || !interval.Elapsed()) return;
     if (!gEndOnProgress || !EndOneFinishedRoute()) StartDueRuns();
 }
 
+// Loads them up: sends the schedule files that are here to the server.
 void ReloadScheduleFiles() {
     static Interval interval(600);
     if (!interval.Elapsed()) return;

@@ -48,7 +48,10 @@
 namespace {
 
 // The buttons that accelerators press: the main window's command has the button's id.
-constexpr int kAcceleratedButtons[] = {171, 173, 174, 179, 181, 447, 1067, 1392, 1395, 1396, 1399, 1437};
+constexpr int kAcceleratedButtons[] = {kActivateButton,        kDeactivateButton,      kTestDemoButton,
+                                       kFollowButton,          kStatusButton,          kConfigButton,
+                                       kLiveQueryButton,       kMovementControlButton, kGpsHealthButton,
+                                       kRoutesAndAlertsButton, kSendLongMessageButton, kGoToButton};
 
 // A key also reaches a button that the layout hides, but a history has no unit to be sent anything.
 void PressByKey(int id) {

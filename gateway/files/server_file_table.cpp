@@ -31,111 +31,60 @@ void TakeExclusiveTracks() {
 
 constexpr bool kAtLogin = true;
 constexpr bool kOnRequest = false;
+constexpr bool kDeleted = true;
+constexpr bool kKept = false;
 
 // Data files stand before the table that opens them.
 FileSyncEntry gServerFileTable[] = {
-    {"alerts.stp", kOwnFile, kAtLogin},
-    {"settings", kOwnFile, kAtLogin},
-    {"eventManagement", 0, kAtLogin, ReadEventManagement},  // early, for alarms depend on it
-    {"Territor", 0, kAtLogin},
-    {"Trucktyp", 0, kAtLogin},
-    {kUsersFile, 0, kAtLogin},
-    {"track.tlb", 0, kAtLogin},
-    {"lev1.tlb", 0, kAtLogin},
-    {"lev2.tlb", 0, kAtLogin},
-    {"history.tlb", 0, kAtLogin},
-    {"switches", 0, kAtLogin, ReadSwitchTexts},
-    {"switches1000", 0, kAtLogin, ReadSwitchTexts1000},
-    {"messages", 0, kAtLogin},
-    {"Validips", kOwnFile, kAtLogin},
-    {"alerts.nam", kOwnFile, kAtLogin},
-    {"alerts.dat", kOwnFile, kAtLogin},
-    {"alerts.crd", kOwnFile, kAtLogin},
-    {"alerts.adb", kOwnFile, kAtLogin},
-    {"client.idb", kOwnFile, kAtLogin},
-    {"client.crd", kOwnFile, kAtLogin},
-    {"client.sdb", kOwnFile, kAtLogin},
-    {"client.ttx", kOwnFile, kAtLogin},
-    {"client.tdb", kOwnFile, kAtLogin},
-    {"tracks.info", kOwnFile, kAtLogin, TakeExclusiveTracks},
-    {"temperature.text", 0, kAtLogin, ReadTemperatureText},
-    {kSpecialLayouts, 0, kOnRequest, TakeSpecialLayouts},
-    {"SavedMessages.dat"},
-    {"ZPUFavorites.dat"},
-    {"ZPUStandarts.dat"},
-    {"Areas8", kOwnFile},
-    {"Areas16", kOwnFile},
-    {"Areas24", kOwnFile},
-    {"Areas32", kOwnFile},
-    {"stopList.txt"},
-    {"orgAlerts.circle"},
-    {"buslines.lin"},
-    {"busLinesShow.lin"},
+    {"alerts.stp", kOwnFile, kAtLogin, kDeleted, "the map view"},
+    {"settings", kOwnFile, kAtLogin, kDeleted, "the settings"},
+    // Early, for alarms depend on it.
+    {"eventManagement", 0, kAtLogin, kDeleted, "the event settings", ReadEventManagement},
+    {"Territor", 0, kAtLogin, kDeleted},
+    {"Trucktyp", 0, kAtLogin, kDeleted},
+    {kUsersFile, 0, kAtLogin, kDeleted, "the list of users"},
+    {"track.tlb", 0, kAtLogin, kDeleted},
+    {"lev1.tlb", 0, kAtLogin, kDeleted},
+    {"lev2.tlb", 0, kAtLogin, kDeleted},
+    {"history.tlb", 0, kAtLogin, kDeleted},
+    {"switches", 0, kAtLogin, kDeleted, "the input texts", ReadSwitchTexts},
+    {"switches1000", 0, kAtLogin, kDeleted, "the input texts of the small units", ReadSwitchTexts1000},
+    {"messages", 0, kAtLogin, kDeleted, "the message list"},
+    {"Validips", kOwnFile, kAtLogin, kDeleted, "the permitted addresses"},
+    {"alerts.nam", kOwnFile, kAtLogin, kDeleted, "the alert regions"},
+    {"alerts.dat", kOwnFile, kAtLogin, kDeleted, "the alert regions"},
+    {"alerts.crd", kOwnFile, kAtLogin, kDeleted, "the alert regions"},
+    {"alerts.adb", kOwnFile, kAtLogin, kDeleted, "the alert regions"},
+    {"client.idb", kOwnFile, kAtLogin, kDeleted, "the icons"},
+    {"client.crd", kOwnFile, kAtLogin, kDeleted, "the shapes"},
+    {"client.sdb", kOwnFile, kAtLogin, kDeleted, "the shapes"},
+    {"client.ttx", kOwnFile, kAtLogin, kDeleted, "the text labels"},
+    {"client.tdb", kOwnFile, kAtLogin, kDeleted, "the text labels"},
+    {"tracks.info", kOwnFile, kAtLogin, kKept, "the exclusive vehicles", TakeExclusiveTracks},
+    {"temperature.text", 0, kAtLogin, kDeleted, "the sensor names", ReadTemperatureText},
+    {kSpecialLayouts, 0, kOnRequest, kDeleted, "", TakeSpecialLayouts},
+    {"SavedMessages.dat", 0, kOnRequest, kDeleted},
+    {"ZPUFavorites.dat", 0, kOnRequest, kDeleted},
+    {"ZPUStandarts.dat", 0, kOnRequest, kDeleted},
+    {"Areas8", kOwnFile, kOnRequest, kKept},
+    {"Areas16", kOwnFile, kOnRequest, kKept},
+    {"Areas24", kOwnFile, kOnRequest, kKept},
+    {"Areas32", kOwnFile, kOnRequest, kKept},
+    {"stopList.txt", 0, kOnRequest, kKept},
+    {"orgAlerts.circle", 0, kOnRequest, kDeleted, "the organisation's regions"},
+    {"buslines.lin", 0, kOnRequest, kKept},
+    {"busLinesShow.lin", 0, kOnRequest, kKept},
 };
 
-const FileGroup kGroups[] = {
-    {"the settings", {"settings"}},
-    {"the map view", {"alerts.stp"}},
-    {"the alert regions", {"alerts.crd", "alerts.dat", "alerts.nam", "alerts.adb"}},
-    {"the organisation's regions", {"orgAlerts.circle"}},
-    {"the icons", {"client.idb"}},
-    {"the shapes", {"client.crd", "client.sdb"}},
-    {"the text labels", {"client.ttx", "client.tdb"}},
-    {"the input texts", {"switches"}},
-    {"the input texts of the small units", {"switches1000"}},
-    {"the sensor names", {"temperature.text"}},
-    {"the message list", {"messages"}},
-    {"the event settings", {"eventManagement"}},
-    {"the exclusive vehicles", {"tracks.info"}},
-    {"the permitted addresses", {"Validips"}},
-    {"the list of users", {kUsersFile}},
-};
-
-// With every button layout.
-constexpr const char* kDeletedAtLogout[] = {
-    "client.idb",
-    "client.crd",
-    "client.sdb",
-    "client.ttx",
-    "client.tdb",
-    "alerts.crd",
-    "alerts.dat",
-    "alerts.adb",
-    "alerts.nam",
-    "messages",
-    "Validips",
-    "switches",
-    "alerts.stp",
-    "OrganizationAlerts.adb",
-    "OrganizationAlerts.crd",
-    "OrganizationAlerts.nam",
-    "settings",
-    "eventManagement",
-    "switches1000",
-    kUsersFile,
-    "user.initlb",
-    kSpecialLayouts,
-    "SavedMessages.dat",
-    "ZPUFavorites.dat",
-    "ZPUStandarts.dat",
-    "orgAlerts.circle",
-    "temperature.text",
-    "Territor",
-    "Trucktyp",
-};
+// Of earlier log-ins.
+constexpr const char* kAlsoDeletedAtLogout[] = {"OrganizationAlerts.adb", "OrganizationAlerts.crd",
+                                                "OrganizationAlerts.nam", "user.initlb"};
 
 void (*gLayoutReader)(const std::string& name) = nullptr;
 
 FileSyncEntry* FindRow(std::string_view name) {
     for (FileSyncEntry& row : gServerFileTable)
         if (EqualsNoCase(row.name, name)) return &row;
-    return nullptr;
-}
-
-const FileGroup* FindGroup(const std::string& name) {
-    for (const FileGroup& group : kGroups)
-        if (std::ranges::any_of(group.names, [&](const std::string& member) { return EqualsNoCase(member, name); }))
-            return &group;
     return nullptr;
 }
 
@@ -171,13 +120,17 @@ void RunServerFileReader(const std::string& name) {
 
 FileGroup GroupOfFile(const std::string& name) {
     if (HasExtension(name, kLayoutExtension) || EqualsNoCase(name, kSpecialLayouts)) return LayoutGroup(name);
-    const FileGroup* group = FindGroup(name);
-    return group ? FileGroup{Translate(group->description), group->names} : FileGroup{name, {name}};
+    const FileSyncEntry* row = FindRow(name);
+    return {row && !row->group.empty() ? Translate(std::string(row->group)) : name, FilesThatBelongWith(name)};
 }
 
 std::vector<std::string> FilesThatBelongWith(const std::string& name) {
-    const FileGroup* group = FindGroup(name);
-    return group ? group->names : std::vector{name};
+    const FileSyncEntry* own = FindRow(name);
+    if (!own || own->group.empty()) return {name};
+    std::vector<std::string> names;
+    for (const FileSyncEntry& row : gServerFileTable)
+        if (row.group == own->group) names.emplace_back(row.name);
+    return names;
 }
 
 bool IsKeptOnServer(const std::string& name) {
@@ -186,7 +139,9 @@ bool IsKeptOnServer(const std::string& name) {
 
 void DeleteServerFiles() {
     std::vector<std::string> names = FindFiles(kAllLayouts);
-    names.insert(names.end(), std::begin(kDeletedAtLogout), std::end(kDeletedAtLogout));
+    names.insert(names.end(), std::begin(kAlsoDeletedAtLogout), std::end(kAlsoDeletedAtLogout));
+    for (const FileSyncEntry& row : gServerFileTable)
+        if (row.deletedAtLogout) names.emplace_back(row.name);
     for (const std::string& name : names)
         if (!IsUnsent(name)) DeleteFile(name);
 }

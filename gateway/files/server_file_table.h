@@ -12,6 +12,8 @@ struct FileSyncEntry {
     std::string_view name;  // as the file is spelled in the data folder
     uint8_t flags = 0;      // kOwnFile, or 0 for the organisation's
     bool atLogin = false;
+    bool deletedAtLogout = false;
+    std::string_view group{};  // its name for the operator, shared by the files that only make sense together
     ServerFileReader reader = nullptr;
 };
 
@@ -21,7 +23,7 @@ std::span<const FileSyncEntry> ServerFileTable();
 const FileSyncEntry* FindServerFile(std::string_view name);
 void RunServerFileReader(const std::string& name);
 
-// Files that only make sense together, and are marked and sent as one.
+// Files that are marked and sent as one.
 struct FileGroup {
     std::string description;  // in the language of the interface
     std::vector<std::string> names;

@@ -7,6 +7,7 @@
 #include "base/geo/angles.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 

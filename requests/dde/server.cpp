@@ -12,6 +12,7 @@
 #include "mapobjects/tables/object_tables.h"
 #include "model/options.h"
 #include "model/steps.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "requests/dde/companion_commands.h"

@@ -21,6 +21,7 @@ void HandleRouteUpdated();
 
 void FreeBusLines();
 
-// Ask the server for the schedule files of a line, or with -1 of all; and for the two line files.
+// Asks the server for the schedule files of a line, or with -1 of all. The names that it builds stay inside.
 void BuildScheduleFileName(int line);
+// Asks for the two line files.
 void RequestBusLineFiles();

@@ -14,13 +14,13 @@
 #include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/options.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
-#include "routes/switches.h"
 
 namespace {
 

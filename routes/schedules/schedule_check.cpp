@@ -10,6 +10,7 @@
 #include "model/bus_lines.h"
 #include "model/line_names.h"
 #include "model/login_state.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "routes/exchange/route_messages.h"
@@ -17,7 +18,6 @@
 #include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
-#include "routes/switches.h"
 #include "unitcomm/messages/packet_relay.h"
 
 namespace {

@@ -35,9 +35,10 @@ inline bool IsDrawnNear(int32_t lat, int32_t lon, POINT pixel, int reach) {
     return std::abs(int64_t{drawn.x} - pixel.x) <= reach && std::abs(int64_t{drawn.y} - pixel.y) <= reach;
 }
 
-// The marked point, on which the map commands act, and its pixel.
 inline constexpr int32_t kDefaultCentreLat = 14712998;
 inline constexpr int32_t kDefaultCentreLon = 102975172;
+// The marked point, on which the map commands act, and its pixel. This is the operator's cross, NOT the centre of the
+// map, which is the middle of gMainView.
 inline int32_t gMapCentreLat = kDefaultCentreLat;
 inline int32_t gMapCentreLon = kDefaultCentreLon;
 inline int32_t gMarkedPointX = 0;

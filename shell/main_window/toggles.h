@@ -12,9 +12,9 @@ bool ToggleOption(Option& option, int command) {
     return option == kOptionOn;
 }
 
-void ToggleRasterLayer103();  // street signs
-void ToggleRasterLayer104();  // place tags
-void ToggleRasterDisplay();
+void ToggleRasterLayer103();  // the street signs; no raster map
+void ToggleRasterLayer104();  // the place tags; no raster map
+void ToggleRasterDisplay();   // the raster maps
 
 // Makes the check marks of the menu and the pressed buttons of the tool bar show the options.
 void ShowOptionsInMenu();

@@ -17,13 +17,12 @@ void CreatePostItOver(const std::string& text, HWND anchor);
 void DestroyPostIt();
 void DestroyOrphanedPostIt();  // when what it explains is gone
 
-// A post-it that says what a button of the tool bar does, or (2) one of the track controls.
+// A post-it that says what a button of the tool bar does. For the vehicle controls there is ShowControlHelp2.
 void ShowControlHelp(HWND control);
-void ShowControlHelp2(HWND control);
+std::string ToolButtonHelp(int id);  // its text; empty for none
 
-// The texts of those post-its; empty for a button without one.
-std::string ToolButtonHelp(int id);
-std::string TrackButtonHelp(int id);
+// A post-it above the control, unless that has one already.
+void ShowHelpFor(HWND control, const std::string& text);
 
 // A second note, which keeps its text out of sight until the clock removes it.
 void ShowTrackSpeedText(const std::string& text);

@@ -34,7 +34,7 @@ void SetMarkedPoint(int32_t lat, int32_t lon);
 // Has the status line say where it is, or say it anew: see PlaceStep.
 void ShowMarkedPlace();
 
-// Only stores the marked point and its pixel.
+// Only store the marked point and its pixel; the map stays where it is.
 void SetMapCentre(int32_t lat, int32_t lon);
 void MarkViewCentre();
 

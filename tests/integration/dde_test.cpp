@@ -11,6 +11,7 @@
 #include "model/formats.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "model/switches.h"
 #include "platform/file.h"
 #include "platform/process.h"
 #include "requests/dde/companion_commands.h"

@@ -182,7 +182,8 @@ TEST(Plugins, AnswerForTheTracksOfTheirPrefix) {
     ASSERT_TRUE(SelectTrackInList(Live("Car1")));
     TakePluginCalls();
 
-    for (const int button : {447, kStatusButton, kLiveQueryButton, 1144, 1128}) RunTrackCommand(button);
+    for (const int button : {kConfigButton, kStatusButton, kLiveQueryButton, kAlarmListButton, kDashboardButton})
+        RunTrackCommand(button);
     ChooseRow(gTrackListWindow, kTrackListBox, 1);
     EXPECT_EQ(HostOf("cA").ControlsClosed("DASHBOARD"), 0);
     ChooseRow(gTrackListWindow, kTrackListBox, 0);

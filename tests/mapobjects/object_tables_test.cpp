@@ -8,6 +8,7 @@
 #include "integration/companion.h"
 #include "mapobjects/tables/icon_sources.h"
 #include "mapobjects/tables/shape_sources.h"
+#include "model/switches.h"
 #include "platform/menu.h"
 #include "requests/dde/poke_location.h"
 #include "requests/dde/server.h"

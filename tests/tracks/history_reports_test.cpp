@@ -6,6 +6,7 @@
 #include "base/scan.h"
 #include "integration/companion.h"
 #include "model/options.h"
+#include "model/switches.h"
 #include "platform/process.h"
 #include "requests/dde/server.h"
 #include "shell/main_window/commands.h"

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "model/options.h"
+#include "model/switches.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "tests/support/devices.h"

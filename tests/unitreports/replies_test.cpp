@@ -3,6 +3,7 @@
 
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
+#include "model/switches.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
@@ -18,7 +19,6 @@
 #include "unitcommands/config/pages.h"
 #include "unitcommands/entities/entity_commands.h"
 #include "unitcommands/unit_picker.h"
-#include "unitreports/switches.h"
 
 namespace {
 

@@ -5,14 +5,13 @@
 #include "model/line_names.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "model/switches.h"
 #include "platform/file.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
-#include "routes/switches.h"
 #include "tests/support/reporting_unit.h"
 #include "unitcomm/messages/packet_relay.h"
-#include "unitreports/switches.h"
 
 namespace {
 

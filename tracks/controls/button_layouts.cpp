@@ -101,7 +101,7 @@ void HideTrackControlButtons() {
 
 void LayoutTrackControlButtons() {
     gTrackLayout = ReadLayout(gCurrentLayoutFile, TrackCommandTable).value_or(Layout{});
-    gReplayHistoryAllowed = std::ranges::count(gTrackLayout, kReplayHistoryButton, &CommandButton::id) > 0 ||
+    gReplayHistoryAllowed = std::ranges::count(gTrackLayout, kReplayHistoryButton.id, &CommandButton::id) > 0 ||
                             gUserLevel == kAdministratorLevel || gUserLevel == kSupervisorLevel ||
                             gUserLevel == kServerLevel;
     if (gHistoryMode) return ShowHistoryButtonLayout();

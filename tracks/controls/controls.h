@@ -25,3 +25,6 @@ void ConnectUnit(int track, bool withTetra);
 // Enables the buttons of a track window for the track selected in `list` (item data = track). A null window does
 // nothing; with a null list only "back to follow" is updated.
 void EnableTrackActionButtons(HWND window, HWND list);
+
+// A post-it that says what a button of the row does.
+void ShowControlHelp2(HWND control);

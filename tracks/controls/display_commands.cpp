@@ -86,31 +86,31 @@ void RegisterDisplayCommands() {
     const TrackCommand commands[] = {
         {kActivateButton, Track, ActivateTrack},
         {kDeactivateButton, Track, DeactivateTrack},
-        {1063, Nothing, [](int) { ActivateListedTracks(); }},
-        {1064, Nothing, [](int) { DeactivateListedTracks(); }},
+        {kActivateAllButton, Nothing, [](int) { ActivateListedTracks(); }},
+        {kDeactivateAllButton, Nothing, [](int) { DeactivateListedTracks(); }},
 
         {kGoToButton, Track, ShowTrackOnMap},
         {kFollowButton, Track, FollowOnMap},
-        {1110, Nothing, [](int) { UseSmallSymbols(true); }},
-        {1111, Nothing, [](int) { UseSmallSymbols(false); }},
-        {1133, Track, ToggleTrail},
-        {1134, Nothing, HideAllTrails},
+        {kSmallIconsButton, Nothing, [](int) { UseSmallSymbols(true); }},
+        {kBigIconsButton, Nothing, [](int) { UseSmallSymbols(false); }},
+        {kTrailButton, Track, ToggleTrail},
+        {kAllTrailsOffButton, Nothing, HideAllTrails},
         {kCloseEventButton, Nothing, CloseEvent},
 
         {kReplayHistoryButton, Track, ReplayHistory},
         {kEndReplayButton, Nothing, [](int) { EndReplayMode(); }},
-        {1071, Track, LimitReplayToArea},
-        {1113, Track, FindHistoryPointNear},
-        {1115, Track, ShowWholeRoute},
-        {1259, Track, JumpToNearest},
-        {1260, Track, [](int track) { ExportHistoryText(gMainWindow, track); }},
+        {kLimitToAreaButton, Track, LimitReplayToArea},
+        {kHistoryDateButton, Track, FindHistoryPointNear},
+        {kHistoryRouteButton, Track, ShowWholeRoute},
+        {kToNearestButton, Track, JumpToNearest},
+        {kTextLogButton, Track, [](int track) { ExportHistoryText(gMainWindow, track); }},
     };
     for (const TrackCommand& command : commands) RegisterTrackCommand(command);
 
     for (const int id : {kRewindButton, kReverseButton, kStopButton, kPlayButton, kForwardButton, kFastForwardButton}) {
         RegisterTrackCommand({id, Track, [id](int track) { RunReplayCommand(track, id); }});
     }
-    RegisterMenuCommand(393, kCmdHideAlertRegions);
-    RegisterMenuCommand(1143, kCmdFindTrackOrDriver);
-    RegisterMenuCommand(2265, kCmdRenameTrack);
+    RegisterMenuCommand(kAlertsHideShowButton, kCmdHideAlertRegions);
+    RegisterMenuCommand(kFindTrackButton, kCmdFindTrackOrDriver);
+    RegisterMenuCommand(kRenameTrackButton, kCmdRenameTrack);
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 
+#include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
@@ -14,7 +15,8 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/controls/button_layouts.h"
-#include "tracks/controls/command_table.h"
+#include "tracks/controls/controls.h"
+#include "tracks/controls/layout_files.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "unitcomm/network/socket_layer.h"
@@ -33,9 +35,17 @@ constexpr const char* kSatelliteCommands[] = {"D+",        "Monitor",       "Act
 
 std::map<int, TrackCommand> gCommands;
 
+std::string HelpOf(int id) {
+    for (const ButtonTable table : {ButtonTable(TrackCommandTable), ButtonTable(ReplayCommandTable)}) {
+        const auto row = std::ranges::find(table, id, &CommandButton::id);
+        if (row != table.end() && row->help) return LoadResString(row->help);
+    }
+    return "";
+}
+
 // What a button without a picture shows instead.
 std::string CaptionOf(int id) {
-    if (const std::string help = TrackButtonHelp(id); !help.empty()) return help;
+    if (const std::string help = HelpOf(id); !help.empty()) return help;
     const auto row = std::ranges::find(TrackCommandTable, id, &CommandButton::id);
     return row == TrackCommandTable.end() ? "" : std::string(row->caption);
 }
@@ -103,6 +113,10 @@ INT_PTR TrackControlsDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM 
         case WM_DESTROY: gTrackControlsWindow = nullptr; return FALSE;
     }
     return FALSE;
+}
+
+void ShowControlHelp2(HWND control) {
+    ShowHelpFor(control, HelpOf(GetDlgCtrlID(control)));
 }
 
 void RegisterTrackCommand(TrackCommand command) {

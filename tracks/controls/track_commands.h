@@ -2,24 +2,8 @@
 #pragma once
 
 #include <functional>
-#include <string>
 
-// The controls of TRACKCONTROLS that other code presses or enables.
-constexpr int kReplayHistoryButton = 111;
-constexpr int kActivateButton = 171;
-constexpr int kDeactivateButton = 173;
-constexpr int kFollowButton = 179;
-constexpr int kStatusButton = 181;
-constexpr int kCloseEventButton = 1066;
-constexpr int kLiveQueryButton = 1067;
-constexpr int kSendAlertButton = 1069;
-constexpr int kBroadcastPositionButton = 1112;
-constexpr int kEndReplayButton = 1126;
-constexpr int kOutputButton = 1168;
-constexpr int kSatelliteCombo = 1296;
-constexpr int kSendShortMessageButton = 1390;
-constexpr int kMessageField = 1402;
-constexpr int kGoToButton = 1437;
+#include "tracks/controls/command_table.h"
 
 struct TrackCommand {
     enum Needs { Nothing, Track };

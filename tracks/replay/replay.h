@@ -6,6 +6,7 @@
 #pragma once
 
 #include "platform/types.h"
+#include "tracks/controls/command_table.h"
 
 // The open replay windows; each sets its handle when it is created and clears it when destroyed.
 inline HWND gTrackReplayDialog{};  // TRACKREPLAY
@@ -13,15 +14,8 @@ inline HWND gMiniReplayWindow{};   // MINIREPLAY
 inline HWND gReplayWindow{};       // PLAYBACK
 inline HWND gReplayStatusPanel{};  // REPLAYSTATUS
 
-// The transport buttons have the same ids in every window that carries them.
-constexpr int kRewindButton = 274;
-constexpr int kReverseButton = 302;
-constexpr int kStopButton = 303;
-constexpr int kPlayButton = 304;
-constexpr int kForwardButton = 510;
-constexpr int kFastForwardButton = 511;
-
-// Does what one of these buttons stands for.
+// Does what a button stands for: kRewindButton, kReverseButton, kStopButton, kPlayButton, kForwardButton or
+// kFastForwardButton.
 void RunReplayCommand(int track, int button);
 
 // One record on or back, never out of the span.

@@ -2,6 +2,7 @@
 #include "unitcomm/network/ip_units.h"
 
 #include "base/scan.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "platform/socket_queue.h"

@@ -4,13 +4,9 @@
 #include <cstdint>
 #include <optional>
 #include <string_view>
-#include <vector>
 
 #include "model/unit_message.h"
 #include "platform/socket.h"
-
-// Unit numbers (IPv4 addresses) that are reached by broadcast.
-inline std::vector<uint32_t> gBroadcastAddressList;
 
 // Queue the frame for a unit of link 'c' or 'V': without runs, and with them.
 void SendUnitFrameOverIp(int track, UnitMessageView message);

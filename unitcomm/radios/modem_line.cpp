@@ -3,6 +3,7 @@
 
 #include "base/scan.h"
 #include "model/language.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"

@@ -30,8 +30,7 @@ void ReleaseModemLine(int port);
 // Ends the call on a line, if there is one, and frees the line. Nothing for a number that is no serial port.
 void ResetPortLink(int port);
 void HangUpModem(int port);
-// Hangs up the data calls that have been idle for ten seconds and as many more as the setting says.
-inline uint32_t gModemIdleSetting = 0;
+// Hangs up the data calls that have been idle for ten seconds and gModemIdleSetting more.
 void HangUpModemIfIdle();
 
 // Writes the keep-alive bytes on a call that wants them, at most every two seconds over all ports.

@@ -48,13 +48,13 @@ struct PlainCommand {
     size_t length;
 };
 constexpr PlainCommand kPlainCommands[] = {
-    {407, 169, 14},                  // remove the stop list
-    {1104, kOutputsType, 10},        // states of the outputs
-    {1108, 205, 10},                 // suspend
-    {1119, 232, 10},                 // temperature settings
-    {1130, 236, 10},                 // settings of the probes
-    {1132, 237, 10},                 // micro burst
-    {1154, kInputSettingsType, 10},  // input settings
+    {kRemoveStopListButton, 169, 14},
+    {kSwitchesButton, kOutputsType, 10},
+    {1108, 205, 10},  // suspend
+    {kTemperatureConfigButton, 232, 10},
+    {kProbeConfigButton, 236, 10},
+    {kMicroBurstButton, 237, 10},
+    {kInputSettingsButton, kInputSettingsType, 10},
 };
 
 std::string TypedText() {
@@ -234,33 +234,34 @@ void RegisterUnitButtons() {
             {plain.id, Track, [&plain](int track) { SendToUnit(track, BlankUnitMessage(plain.type, plain.length)); }});
     }
     const TrackCommand commands[] = {
-        {174, Track, SendDemoPosition},
-        {392, Track, [](int track) { QueuePacketRelayText(track, "OPRIND,Logout"); }},
-        {409, Track, [](int track) { SendGatewayCommand("Client,UpdateDriverList," + gTracks[track].name); }},
-        {422, Track, SendSound},
-        {447, Track, AskConfiguration},
-        {1024, Track, EndRoute},
+        {kTestDemoButton, Track, SendDemoPosition},
+        {kRemoteLogoutButton, Track, [](int track) { QueuePacketRelayText(track, "OPRIND,Logout"); }},
+        {kDriverListUpdateButton, Track,
+         [](int track) { SendGatewayCommand("Client,UpdateDriverList," + gTracks[track].name); }},
+        {kSendSoundButton, Track, SendSound},
+        {kConfigButton, Track, AskConfiguration},
+        {kEndRouteButton, Track, EndRoute},
         {kLiveQueryButton, Track, LiveQuery},
-        {1068, Track, BroadcastText},
+        {kBroadcastTextButton, Track, BroadcastText},
         {kSendAlertButton, Track, SendEventCircle},
         {1109, Track, [](int track) { SendUnitPollCommand(kGatewaySource, track); }},
         {kBroadcastPositionButton, Nothing, [](int) { RequestListedPositions(); }},
-        {1120, Track, AskTemperatureLog},
-        {1122, Track, AskEngineSettings},
-        {1123, Track, AskEngineReadings},
-        {1137, Track, LockCar},
-        {1139, Track, UnlockCar},
-        {1156, Track, RequestUnitInputs},
-        {1157, Track, AskMileage},
-        {1160, Track,
+        {kTemperatureLogButton, Track, AskTemperatureLog},
+        {kEngineConfigButton, Track, AskEngineSettings},
+        {kEngineRequestButton, Track, AskEngineReadings},
+        {kLockCarButton, Track, LockCar},
+        {kUnlockCarButton, Track, UnlockCar},
+        {kInputStatusButton, Track, RequestUnitInputs},
+        {kMileageButton, Track, AskMileage},
+        {kCaptureButton, Track,
          [](int track) { QueueUnitMessage(BlankUnitMessage(kCaptureType), AckPattern(kCaptureType), track); }},
-        {1162, Track, AskAirTime},
+        {kAirTimeButton, Track, AskAirTime},
         {kOutputButton, Track, SwitchOutput1},
         {kSendShortMessageButton, Track, SendShortMessage},
         {kSatelliteCombo, Track, CommandBySatellite},
-        {1392, Track, AskMovementControl},
-        {1395, Track, RequestGpsHealth},
-        {2258, Track, SendToApplication},
+        {kMovementControlButton, Track, AskMovementControl},
+        {kGpsHealthButton, Track, RequestGpsHealth},
+        {kAppButton, Track, SendToApplication},
     };
     for (const TrackCommand& command : commands) RegisterTrackCommand(command);
 }

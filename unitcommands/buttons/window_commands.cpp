@@ -39,16 +39,26 @@ struct WindowCommand {
     Opening opening;
 };
 constexpr WindowCommand kWindowCommands[] = {
-    {184, Nothing, "BROADCASTMESSAGE", Modal},  {1065, Nothing, "FINDCLOSEST", Modeless},
-    {1070, Track, "NEWMISSION", Modeless},      {1072, Track, "REPLAYMODE", Modal},
-    {1105, Track, "REPORTHISTORY", Single},     {1118, Nothing, "ALERTGROUPDISPLAY", Modeless},
-    {1124, Nothing, "ROUTESTATUS", Single},     {1125, Nothing, "ROUTEOPERATION", Single},
-    {1127, Track, "CONFIGTRANSIT", Modeless},   {1129, Track, "COMDATA", Reopened},
-    {1131, Track, "COMWIFICONFIG", Modeless},   {1142, Nothing, "FIXEDMESSAGES", Modal},
-    {1145, Nothing, "IMMOBILIZER", Modeless},   {1153, Track, "EVENTLIST", Single},
-    {1159, Track, "CDPDSETTINGS", Modeless},    {1161, Nothing, "ALERTSMANAGEMENT", Single},
-    {1391, Track, "POSITIONHISTORY", Modeless}, {1396, Track, "REGIONMENAGEMENT", Modeless},
-    {1406, Track, "VOICECALLING", Modeless},    {2264, Nothing, "APP", Single},
+    {kMessageToUsersButton, Nothing, "BROADCASTMESSAGE", Modal},
+    {kStartEventButton, Nothing, "FINDCLOSEST", Modeless},
+    {kSendMissionButton, Track, "NEWMISSION", Modeless},
+    {kReplayModeButton, Track, "REPLAYMODE", Modal},
+    {kHistoryReportButton, Track, "REPORTHISTORY", Single},
+    {kAlertGroupsButton, Nothing, "ALERTGROUPDISPLAY", Modeless},
+    {kRouteStatusButton, Nothing, "ROUTESTATUS", Single},
+    {kRouteOperationButton, Nothing, "ROUTEOPERATION", Single},
+    {kTransitConfigButton, Track, "CONFIGTRANSIT", Modeless},
+    {kComDataButton, Track, "COMDATA", Reopened},
+    {kWiFiConfigButton, Track, "COMWIFICONFIG", Modeless},
+    {kFixedMessagesButton, Nothing, "FIXEDMESSAGES", Modal},
+    {kImmobilizerButton, Nothing, "IMMOBILIZER", Modeless},
+    {kFetchEventsButton, Track, "EVENTLIST", Single},
+    {kIpSettingsButton, Track, "CDPDSETTINGS", Modeless},
+    {kAlertsManagementButton, Nothing, "ALERTSMANAGEMENT", Single},
+    {kPositionHistoryButton, Track, "POSITIONHISTORY", Modeless},
+    {kRoutesAndAlertsButton, Track, "REGIONMENAGEMENT", Modeless},
+    {kVoiceButton, Track, "VOICECALLING", Modeless},
+    {kAppListButton, Nothing, "APP", Single},
 };
 
 HWND Open(const char* name, Opening opening, LPARAM parameter = 0) {
@@ -117,16 +127,16 @@ void RegisterWindowCommands() {
     }
     const TrackCommand commands[] = {
         {kStatusButton, Track, ShowStatus},
-        {405, Nothing, OpenEventWindow},
-        {1016, Track, OpenMessageList},
-        {1116, Nothing, [](int) { OpenLocationsWindow(); }},
-        {1117, Nothing, [](int) { OpenAreasWindow(); }},
-        {1121, Nothing, [](int) { OpenReportsProgram(); }},
-        {1140, Nothing, OpenLockList},
-        {1141, Nothing, OpenEngineWindow},
-        {1399, Track, OpenMessageOutWindow},
+        {kEventManagementButton, Nothing, OpenEventWindow},
+        {kSendListButton, Track, OpenMessageList},
+        {kLastLocationsButton, Nothing, [](int) { OpenLocationsWindow(); }},
+        {kLocationsInAreasButton, Nothing, [](int) { OpenAreasWindow(); }},
+        {kReportsButton, Nothing, [](int) { OpenReportsProgram(); }},
+        {kLockListButton, Nothing, OpenLockList},
+        {kEngineLockButton, Nothing, OpenEngineWindow},
+        {kSendLongMessageButton, Track, OpenMessageOutWindow},
         {1405, Track, [](int track) { OpenTrackControl(gTrackControlsWindow, track); }},
-        {2259, Nothing, SendToAllApplications},
+        {kAppAllButton, Nothing, SendToAllApplications},
     };
     for (const TrackCommand& command : commands) RegisterTrackCommand(command);
 }

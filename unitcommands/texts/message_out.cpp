@@ -9,6 +9,7 @@
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
 #include "model/language.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"

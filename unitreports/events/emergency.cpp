@@ -13,6 +13,7 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/organisation.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/sound.h"
 #include "shell/windows/traffic_log.h"
@@ -24,7 +25,6 @@
 #include "unitcomm/sub_clients/sub_clients.h"
 #include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
-#include "unitreports/switches.h"
 
 namespace {
 

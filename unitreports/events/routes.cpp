@@ -8,19 +8,18 @@
 #include "model/formats.h"
 #include "model/login_state.h"
 #include "model/operator.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "routes/exchange/sign_texts.h"
 #include "routes/lines/diagram.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"
-#include "routes/switches.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/route_log.h"
 #include "unitreports/events/event_codes.h"
-#include "unitreports/switches.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "base/scan.h"
 #include "integration/plugins/host.h"
 #include "model/formats.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "routes/lines/diagram.h"
 #include "routes/route_progress.h"

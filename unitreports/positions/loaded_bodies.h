@@ -4,9 +4,6 @@
 #include "model/track_types.h"
 #include "model/unit_message.h"
 
-// From this many minutes a vehicle counts as late, or as early.
-inline int gLateLimitMinutes = 5;
-inline int gEarlyLimitMinutes = 5;
 ScheduleState ScheduleStateOf(int minutesLate);
 
 // Bytes 34-35: the seconds by which the vehicle is late; negative when it is early.

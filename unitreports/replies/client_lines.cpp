@@ -5,6 +5,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -16,7 +17,6 @@
 #include "unitcomm/messages/send.h"
 #include "unitcommands/unit_command.h"
 #include "unitreports/register.h"
-#include "unitreports/switches.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/view/operator_notes.h"
@@ -30,7 +31,6 @@
 #include "unitreports/fetch/history_fetch.h"
 #include "unitreports/positions/live.h"
 #include "unitreports/register.h"
-#include "unitreports/switches.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/operator.h"
+#include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "routes/exchange/route_messages.h"
@@ -11,11 +12,9 @@
 #include "routes/route_progress.h"
 #include "routes/schedules/run_selection.h"
 #include "routes/schedules/schedule_file.h"
-#include "routes/switches.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/route_log.h"
 #include "unitreports/events/event_codes.h"
-#include "unitreports/switches.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {
