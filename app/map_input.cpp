@@ -19,11 +19,13 @@
 #include "routes/editor/route_editor.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/ui/window_helpers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
+#include "tracks/controls/controls.h"
 
 namespace {
 

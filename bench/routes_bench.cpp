@@ -6,7 +6,6 @@
 #include "bench/figure.h"
 #include "bench/fleet.h"
 #include "integration/clients/server.h"
-#include "model/formats.h"
 #include "model/line_names.h"
 #include "model/operator.h"
 #include "model/options.h"

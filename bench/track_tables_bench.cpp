@@ -7,6 +7,7 @@
 #include "bench/fleet.h"
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/tracks.h"
 #include "tracks/history/reports.h"
 #include "tracks/history/rewrite.h"

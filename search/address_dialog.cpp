@@ -7,7 +7,6 @@
 #include "base/geo/datum.h"
 #include "base/text.h"
 #include "mapobjects/register.h"
-#include "model/formats.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "search/map_combo.h"

@@ -15,10 +15,11 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "search/map_combo.h"
-#include "shell/startup/app.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/field_helpers.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/long_work.h"
+#include "shell/ui/scale.h"
 #include "shell/view/map_view.h"
 
 namespace {

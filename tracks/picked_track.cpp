@@ -7,6 +7,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
 #include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/history/history_files.h"
 #include "tracks/link.h"

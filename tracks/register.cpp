@@ -29,6 +29,7 @@
 #include "tracks/history/history_files.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "tracks/locations/areas.h"
 #include "tracks/locations/locations.h"
 #include "tracks/locations/nearest.h"

@@ -25,7 +25,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/operator_notes.h"
 
@@ -48,6 +48,13 @@ std::string ChosenSet() {
 
 bool IsAwaited(const std::string& set) {
     return (set == kOwnSet && gOwnSetAwaited) || (set == kOrganisationSet && gCirclesAwaited);
+}
+
+bool TakeAlertFile(const std::string& path) {
+    if (path.empty()) return false;
+    gAlertTablePath = path;
+    gAlertCrdPath = WithoutExtension(path) + ".crd";
+    return true;
 }
 
 void TellIfNothingIsWatched() {
@@ -113,7 +120,7 @@ void TakeCircles() {
 
 void SendCircles() {
     if (!gUserIsAdmin || !AreAlertRegionsOpen() || !MayChangeServerFile(kCirclesFile, gMainWindow)) return;
-    if (!WriteCircles(AlertRegions())) return TellFileNotWritten(gMainWindow, kCirclesFile);
+    if (!WriteCircles(AlertRegions())) return ComplainNotWritten(gMainWindow, kCirclesFile);
     QueueFileUploadAs(kCirclesFile, "");
     TakeCircles();
 }
@@ -205,6 +212,16 @@ void OpenChosenSet() {
     CheckCommand(kCmdOrganisationAlerts, set == kOrganisationSet);
     for (const int command : {kCmdImportAlertNames, kCmdImportLocalAlertNames})
         EnableCommand(command, set == kLocalSet);
+}
+
+bool OpenAlertFile() {
+    if (!TakeAlertFile(ChooseFileToOpen(gMainWindow, kAlertFiles))) return false;
+    gAlertTableIsStates = EqualsNoCase(WithoutExtension(FileNamePart(gAlertTablePath)), "States");
+    return true;
+}
+
+bool ChooseAlertFileName() {
+    return TakeAlertFile(ChooseFileToSave(gMainWindow, kAlertFiles));
 }
 
 std::string ObjectionToChange() {

@@ -13,7 +13,6 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/startup/app.h"
 
 namespace {
 

@@ -7,8 +7,10 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/placement.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -15,8 +15,9 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/register.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
 #include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "integration/clients/broadcast.h"
 #include "integration/clients/reports.h"
 #include "integration/clients/server.h"
 #include "model/formats.h"

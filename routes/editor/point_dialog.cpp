@@ -4,6 +4,7 @@
 #include "platform/dialog.h"
 #include "routes/editor/editor.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

@@ -18,8 +18,8 @@
 #include "routes/route_file.h"
 #include "routes/route_tools.h"
 #include "routes/schedules/schedule_file.h"
-#include "shell/startup/app.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/file_choosers.h"
 #include "shell/view/map_view.h"
 
 namespace {
@@ -89,7 +89,7 @@ void SendStopsToFile() {
     const std::string path = RouteFileName(gListedRoute, ".stp");
     if (lines.empty()) return;
     if (!WriteTextLines(path, lines)) return ReportUnwrittenFile(path);
-    OpenTextFile(path, gEditorPath);
+    OpenInEditor(path);
 }
 
 void HandleStopCommand(HWND dialog, int id, int code) {

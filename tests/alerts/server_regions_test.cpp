@@ -13,7 +13,7 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"

@@ -16,7 +16,7 @@
 #include "requests/clients/keywords.h"
 #include "routes/lines/bus_lines.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"

@@ -23,6 +23,7 @@
 #include "routes/lines/bus_lines.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/chosen_track.h"
 #include "tests/fuzz/devices.h"
 #include "tests/support/db_client.h"

@@ -6,7 +6,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/folders.h"
 #include "tests/support/keywords.h"
 #include "tests/support/plugins.h"

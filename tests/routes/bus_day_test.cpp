@@ -28,7 +28,7 @@
 #include "samples/standin/unit_answers.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/db_client.h"
 #include "tests/support/program.h"

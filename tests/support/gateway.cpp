@@ -12,6 +12,7 @@
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/file.h"
+#include "shell/view/main_map.h"
 #include "tests/support/folders.h"
 
 namespace {

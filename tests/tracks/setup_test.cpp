@@ -12,15 +12,14 @@
 #include "model/organisation.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/commands.h"
-#include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/colours.h"
+#include "shell/view/main_map.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
-#include "tracks/list/list.h"
+#include "tracks/list/order.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "receivers/differential/subframes.h"
 #include "receivers/tsip.h"
 #include "shell/main_window/commands.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/devices.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"

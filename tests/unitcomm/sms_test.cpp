@@ -18,7 +18,7 @@
 #include "tests/support/tracks.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
-#include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"

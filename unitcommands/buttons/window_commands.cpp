@@ -9,7 +9,7 @@
 #include "model/unit_message_types.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/locations/areas.h"
 #include "tracks/locations/locations.h"

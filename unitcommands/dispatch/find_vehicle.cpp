@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"

@@ -9,7 +9,7 @@
 #include "model/formats.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"

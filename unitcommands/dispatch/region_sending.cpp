@@ -10,7 +10,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"

@@ -7,7 +7,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/packet_relay.h"
 

@@ -14,7 +14,7 @@
 #include "model/track_tables.h"
 #include "platform/sound.h"
 #include "platform/window.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/traffic_log.h"
 #include "unitreports/events/event_codes.h"
 

@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "base/scan.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "model/formats.h"

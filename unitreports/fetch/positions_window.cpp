@@ -6,7 +6,7 @@
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/toggles.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/windows/air_time.h"
 #include "shell/windows/time_picker.h"
 #include "shell/windows/unit_windows.h"
