@@ -26,8 +26,6 @@
 #include "model/language.h"
 #include "model/options.h"
 #include "model/organisation.h"
-#include "platform/dialog.h"
-#include "platform/resource.h"
 #include "platform/socket_queue.h"
 #include "requests/dde/server.h"
 #include "requests/plugins/lifecycle.h"

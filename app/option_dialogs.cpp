@@ -8,7 +8,6 @@
 #include "gateway/server_files.h"
 #include "integration/clients/reports.h"
 #include "integration/companion.h"
-#include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/options.h"

@@ -10,7 +10,6 @@
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "integration/clients/server.h"
-#include "mapobjects/places/location_text.h"
 #include "mapobjects/points/stops.h"
 #include "model/language.h"
 #include "platform/file.h"

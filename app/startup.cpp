@@ -9,7 +9,6 @@
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/primitives.h"
 #include "mapobjects/places/landmarks.h"
-#include "mapobjects/places/location_text.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/menu.h"

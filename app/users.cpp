@@ -14,7 +14,6 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/user_file.h"
-#include "shell/register.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/startup/logo_window.h"
 #include "shell/view/operator_notes.h"

@@ -7,7 +7,6 @@
 #include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
-#include "model/options.h"
 #include "model/steps.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"

@@ -1,7 +1,5 @@
 // A long route, and a large bus company with its diagram open.
-#include "base/files.h"
 #include "base/geo/projection.h"
-#include "base/scan.h"
 #include "bench/bus_lines.h"
 #include "bench/figure.h"
 #include "bench/fleet.h"
@@ -14,10 +12,8 @@
 #include "platform/dialog.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram.h"
-#include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/route_progress.h"
-#include "routes/schedules/schedule_file.h"
 #include "samples/standin/organisation.h"
 #include "shell/main_window/commands.h"
 #include "tests/support/bus_lines.h"

@@ -1,6 +1,5 @@
 // The main window: starting, repainting with many tracks, and doing nothing.
 #include "bench/figure.h"
-#include "model/options.h"
 #include "samples/mapwriter/map_writer.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/main_window.h"

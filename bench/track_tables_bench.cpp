@@ -1,9 +1,6 @@
 // The tables of a large fleet, and the reports and rewrites of a very long history.
 #include <sys/resource.h>
 
-#include "alerts/regions/region_files.h"
-#include "alerts/regions/regions.h"
-#include "base/files.h"
 #include "bench/fleet.h"
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"

@@ -6,7 +6,6 @@
 
 #include "base/geo/angles.h"
 #include "base/scan.h"
-#include "mapobjects/places/location_text.h"
 #include "shell/ui/scale.h"
 #include "shell/view/map_view.h"
 

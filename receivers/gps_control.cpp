@@ -8,7 +8,6 @@
 #include "receivers/tsip.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/view/main_map.h"
-#include "tracks/register.h"
 #include "tracks/track_messages.h"
 #include "unitcomm/ports/port_table.h"
 

@@ -11,7 +11,6 @@
 #include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
 #include "tracks/locations/location_table.h"
-#include "tracks/register.h"
 
 namespace {
 

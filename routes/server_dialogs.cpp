@@ -7,7 +7,6 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "routes/lines/bus_lines.h"
-#include "routes/list_rows.h"
 #include "routes/register.h"
 #include "routes/route_file.h"
 #include "shell/ui/list_helpers.h"

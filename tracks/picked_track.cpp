@@ -5,7 +5,6 @@
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/register.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/main_map.h"
 #include "tracks/drawing/map_hits.h"

@@ -35,7 +35,6 @@
 #include "tracks/locations/nearest.h"
 #include "tracks/locations/still_in_alerts.h"
 #include "tracks/locations/trailer_window.h"
-#include "tracks/panel_layout.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/replay_windows.h"
 #include "tracks/replay/server_history_dialog.h"

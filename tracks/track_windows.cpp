@@ -3,7 +3,6 @@
 
 #include "integration/clients/broadcast.h"
 #include "integration/clients/server.h"
-#include "model/language.h"
 #include "model/network_config.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"

@@ -19,7 +19,6 @@
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/options.h"
-#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"

@@ -11,11 +11,9 @@
 #include "integration/plugins/host.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
-#include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
-#include "platform/socket_queue.h"
 #include "shell/windows/traffic_log.h"
 
 namespace {

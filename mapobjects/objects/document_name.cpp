@@ -7,7 +7,6 @@
 #include "base/scan.h"
 #include "model/language.h"
 #include "platform/dialog.h"
-#include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
 

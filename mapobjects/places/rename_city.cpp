@@ -4,7 +4,6 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "mapengine/city_codes.h"
-#include "mapobjects/places/location_text.h"
 #include "mapobjects/register.h"
 #include "model/language.h"
 #include "platform/controls.h"

@@ -17,7 +17,6 @@
 #include "shell/view/operator_notes.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/port_table.h"
-#include "unitcomm/register.h"
 
 namespace {
 

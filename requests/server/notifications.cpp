@@ -1,7 +1,6 @@
 // The server's notifications: texts that begin with a keyword. Those without a row are ignored.
 #include "base/scan.h"
 #include "gateway/packets.h"
-#include "gateway/register.h"
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/server.h"

@@ -1,5 +1,4 @@
 // POINTDATA: the stop at one point of the route, its times, and what the unit does when it is early or late there.
-#include "base/scan.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "routes/editor/editor.h"

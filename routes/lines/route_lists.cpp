@@ -10,7 +10,6 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "platform/process.h"
 #include "routes/lines/diagram.h"
 #include "routes/lines/diagram_dialogs.h"
 #include "routes/list_rows.h"

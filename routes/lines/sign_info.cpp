@@ -5,7 +5,6 @@
 #include "shell/ui/window_helpers.h"
 #include "shell/view/map_view.h"
 #include "tracks/drawing/map_hits.h"
-#include "tracks/register.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {

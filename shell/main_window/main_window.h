@@ -11,7 +11,7 @@ inline constexpr int kStatusLineHeight = 22;
 
 inline HWND gMainWindow{};
 inline std::string gWindowTitleBase;  // its caption, which others extend
-inline HWND gStatusLine{};  // the read-only line at the bottom that says where the marked point is
+inline HWND gStatusLine{};            // the read-only line at the bottom that says where the marked point is
 
 inline constexpr UINT kMsgIncomingText = WM_USER + 101;       // see PostIncomingMessage
 inline constexpr UINT kMsgDisableAutoAnswer = WM_USER + 109;  // wParam: port

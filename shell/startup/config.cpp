@@ -1,14 +1,12 @@
 // The small configuration files of the data folder that are read at start.
+#include "shell/startup/config.h"
+
 #include "base/files.h"
-#include "base/scan.h"
 #include "base/text.h"
 #include "model/language.h"
 #include "model/organisation.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/startup/config.h"
-
-#include <span>
 
 namespace {
 

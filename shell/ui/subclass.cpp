@@ -5,7 +5,6 @@
 #include <map>
 #include <vector>
 
-
 namespace {
 
 // Of each subclassed window: its own procedure first, then the installed ones, the newest last.

@@ -8,7 +8,6 @@
 #include "model/network_config.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/process.h"

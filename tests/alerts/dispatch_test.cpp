@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "alerts/regions/regions.h"
-#include "gateway/services.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "platform/clock.h"

@@ -11,7 +11,6 @@
 #include "alerts/regions/region_files.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
-#include "base/text.h"
 #include "gateway/login.h"
 #include "model/login_state.h"
 #include "model/operator.h"

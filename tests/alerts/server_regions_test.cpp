@@ -7,7 +7,6 @@
 #include "alerts/regions/regions.h"
 #include "gateway/files/transfers.h"
 #include "gateway/server_files.h"
-#include "model/login_state.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/clock.h"

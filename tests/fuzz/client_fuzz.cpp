@@ -14,7 +14,6 @@
 #include "platform/file.h"
 #include "platform/process.h"
 #include "requests/clients/keywords.h"
-#include "routes/lines/bus_lines.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/view/main_map.h"
 #include "tests/support/db_client.h"

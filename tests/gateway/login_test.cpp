@@ -17,7 +17,6 @@
 #include "shell/main_window/main_window.h"
 #include "tests/support/gateway.h"
 #include "tracks/list/panel.h"
-#include "unitcomm/network/socket_layer.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "base/byte_writer.h"
 #include "model/network_config.h"
 #include "tests/support/other_operator.h"
-#include "tests/support/tracks.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "platform/file.h"
 #include "samples/standin/script.h"
 #include "shell/main_window/commands.h"
 #include "shell/view/main_map.h"

@@ -6,7 +6,6 @@
 #include <list>
 #include <random>
 
-#include "base/files.h"
 #include "base/scan.h"
 #include "gateway/login.h"
 #include "integration/clients/broadcast.h"

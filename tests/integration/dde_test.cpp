@@ -14,7 +14,6 @@
 #include "platform/file.h"
 #include "platform/process.h"
 #include "requests/dde/companion_commands.h"
-#include "requests/dde/server.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"

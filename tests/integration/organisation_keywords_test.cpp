@@ -1,6 +1,5 @@
 // The requests about the organisation, its notifications and its route server; and the table of keywords as a whole.
 #include "alerts/events/unit_events.h"
-#include "base/scan.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/file.h"

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "alerts/regions/regions.h"
-#include "integration/plugins/host.h"
 #include "model/unit_message.h"
 #include "platform/clock.h"
 #include "requests/plugins/buttons.h"

@@ -23,7 +23,6 @@
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
-#include "unitcomm/messages/queue.h"
 
 namespace {
 

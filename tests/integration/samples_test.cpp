@@ -3,7 +3,6 @@
 #include "base/scan.h"
 #include "requests/clients/keywords.h"
 #include "integration/clients/server.h"
-#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/view/main_map.h"

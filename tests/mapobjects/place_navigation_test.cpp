@@ -1,8 +1,6 @@
 // Going to a city or a site, and renaming a city.
 #include <gtest/gtest.h>
 
-#include "mapobjects/places/tags.h"
-#include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/ui/scale.h"
 #include "shell/view/map_sets.h"

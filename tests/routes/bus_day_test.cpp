@@ -19,7 +19,6 @@
 #include "platform/testing.h"
 #include "routes/exchange/blocks.h"
 #include "routes/exchange/route_dialogs.h"
-#include "routes/lines/bus_lines.h"
 #include "routes/lines/diagram.h"
 #include "routes/route_file.h"
 #include "routes/route_progress.h"

@@ -12,7 +12,6 @@
 #include "routes/route_file.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/schedule_file.h"
-#include "routes/switches.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"

@@ -5,7 +5,6 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/organisation.h"
-#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/menu.h"
@@ -23,7 +22,6 @@
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/map_hits.h"
-#include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/sub_clients/sub_clients.h"
 

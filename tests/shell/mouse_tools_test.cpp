@@ -3,7 +3,6 @@
 
 #include "base/scan.h"
 #include "integration/plugins/host.h"
-#include "model/options.h"
 #include "platform/clipboard.h"
 #include "platform/draw.h"
 #include "platform/file.h"

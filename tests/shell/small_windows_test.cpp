@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <map>
 
-#include "app/map_tips.h"
 #include "base/scan.h"
 #include "model/language.h"
 #include "model/login_state.h"

@@ -1,7 +1,6 @@
 // Live tracks in the running program: moving, following, drawing, labels and the traffic log.
 #include <gtest/gtest.h>
 
-#include "base/files.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
 #include "model/options.h"

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"

@@ -1,9 +1,7 @@
 // The editors of the vehicle table, the labels, the list, the colours, the exclusive vehicles and the button layouts.
-#include "tracks/setup/track_setup.h"
 
 #include <gtest/gtest.h>
 
-#include "base/files.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/store/heap_file.h"
 #include "model/language.h"

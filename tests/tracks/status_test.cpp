@@ -7,7 +7,6 @@
 #include "model/organisation.h"
 #include "platform/file.h"
 #include "platform/process.h"
-#include "routes/lines/bus_lines.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"

@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "base/byte_writer.h"
-#include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "receivers/differential/base_station.h"

@@ -4,7 +4,6 @@
 #include <thread>
 
 #include "model/options.h"
-#include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "tests/support/devices.h"
 #include "tests/support/program.h"

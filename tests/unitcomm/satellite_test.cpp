@@ -11,7 +11,6 @@
 #include "platform/socket.h"
 #include "tests/support/devices.h"
 #include "tests/support/program.h"
-#include "tests/support/tracks.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/panel.h"

@@ -6,7 +6,6 @@
 #include <thread>
 #include <utility>
 
-#include "alerts/events/unit_events.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/track_tables.h"

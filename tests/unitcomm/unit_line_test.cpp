@@ -22,7 +22,6 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/network/socket_layer.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcommands/texts/message_out.h"
 

@@ -15,7 +15,6 @@
 #include "model/organisation.h"
 #include "platform/file.h"
 #include "platform/sound.h"
-#include "routes/lines/bus_lines.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/view/main_map.h"
 #include "shell/windows/traffic_log.h"

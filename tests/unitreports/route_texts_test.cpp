@@ -6,7 +6,6 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "platform/file.h"
-#include "routes/lines/bus_lines.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
 #include "routes/switches.h"

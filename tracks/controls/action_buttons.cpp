@@ -11,7 +11,6 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
-#include "tracks/history/history_files.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/ports/port_table.h"

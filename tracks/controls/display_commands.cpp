@@ -1,5 +1,4 @@
 // The buttons that change what the map shows, put tracks on and off line, and steer a replay.
-#include "mapobjects/places/location_text.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/track_tables.h"
 #include "shell/main_window/commands.h"

@@ -11,7 +11,6 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/long_work.h"
 #include "shell/view/file_choosers.h"
-#include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
 #include "tracks/status/readings.h"
 

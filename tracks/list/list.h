@@ -1,8 +1,6 @@
 // The track list panel beside the map. Its selected row is the selected track of the whole program.
 #pragma once
 
-#include "platform/types.h"
-
 #include <vector>
 
 // The track of the selected row; -1 when there is none.

@@ -1,5 +1,4 @@
 // RENAMETRACKNAME and ASSOCIATETRACKNAME change a vehicle for the whole organisation; CDPDCTL queries a text unit.
-#include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/organisation.h"

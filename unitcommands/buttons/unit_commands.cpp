@@ -22,7 +22,6 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/locations/location_table.h"
-#include "tracks/register.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/packet_relay.h"

@@ -13,7 +13,6 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/locations/areas.h"
 #include "tracks/locations/locations.h"
-#include "tracks/register.h"
 #include "tracks/status/status.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/packet_relay.h"

@@ -1,5 +1,4 @@
 // FINDTRACKINLIST finds a vehicle of the track list by its name, FINDTRACKKODINLIST also by its driver.
-#include "alerts/register.h"
 #include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"

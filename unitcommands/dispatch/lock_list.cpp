@@ -2,7 +2,6 @@
 #include "unitcommands/dispatch/lock_list.h"
 
 #include "alerts/events/alarm_lists.h"
-#include "alerts/register.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "mapengine/store/heap_file.h"

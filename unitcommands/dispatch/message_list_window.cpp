@@ -1,6 +1,5 @@
 // EDITMESSAGELIST edits the fixed messages and loads them into units; its twin EDITWMBMESSAGELIST loads them as the
 // responses to tickets.
-#include "alerts/register.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/server_files.h"

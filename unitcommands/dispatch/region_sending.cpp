@@ -5,7 +5,6 @@
 
 #include "alerts/regions/map.h"
 #include "alerts/regions/regions.h"
-#include "alerts/register.h"
 #include "base/scan.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"

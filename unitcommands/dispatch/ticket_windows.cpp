@@ -2,7 +2,6 @@
 #include <ranges>
 
 #include "alerts/events/alarm_lists.h"
-#include "alerts/register.h"
 #include "base/geo/angles.h"
 #include "base/scan.h"
 #include "base/text.h"

@@ -5,7 +5,6 @@
 #include <chrono>
 #include <optional>
 
-#include "alerts/register.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "base/text.h"

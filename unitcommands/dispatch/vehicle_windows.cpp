@@ -1,6 +1,5 @@
 // Small windows about one vehicle: the data and the settings of its transit terminal, and its odometer.
 // The terminal's answers fill the fields of COMDATA and CONFIGTRANSIT.
-#include "alerts/register.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "model/options.h"

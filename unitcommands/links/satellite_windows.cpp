@@ -12,7 +12,6 @@
 #include "shell/ui/list_helpers.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/ports/port_monitor.h"
-#include "unitcomm/register.h"
 #include "unitcomm/satellite/reports.h"
 #include "unitcomm/satellite/station.h"
 #include "unitcommands/field_table.h"

@@ -7,7 +7,6 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
-#include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"

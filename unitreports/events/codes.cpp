@@ -6,7 +6,6 @@
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "integration/plugins/host.h"
-#include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/operator.h"

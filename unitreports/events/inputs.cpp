@@ -1,7 +1,6 @@
 // A unit's inputs (doors, panic button, ignition ...): their changes, their states when asked, and their settings.
 #include <array>
 
-#include "alerts/events/alarm_lists.h"
 #include "alerts/events/unit_events.h"
 #include "base/scan.h"
 #include "base/text.h"

@@ -12,7 +12,6 @@
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/unit_windows.h"
-#include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/fetch/event_log.h"

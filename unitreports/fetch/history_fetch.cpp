@@ -10,7 +10,6 @@
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/track_tables.h"
-#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"

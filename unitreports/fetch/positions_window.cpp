@@ -11,7 +11,6 @@
 #include "shell/windows/time_picker.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitreports/fetch/history_fetch.h"
 

@@ -1,5 +1,4 @@
 // The replies of a unit that are mainly meant for the database clients: printer, power, air time, lists.
-#include "base/scan.h"
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
