@@ -4,7 +4,7 @@
 #include "platform/process.h"
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
+#include "shell/startup/message_loop.h"
 
 int main() {
     InitPlatform();

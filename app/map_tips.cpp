@@ -12,6 +12,7 @@
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/notes.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

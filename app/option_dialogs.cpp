@@ -8,7 +8,6 @@
 #include "gateway/server_files.h"
 #include "integration/clients/reports.h"
 #include "integration/companion.h"
-#include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/options.h"
@@ -16,12 +15,12 @@
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "requests/plugins/lifecycle.h"
-#include "shell/main_window/main_window.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/ui/field_helpers.h"
-#include "shell/ui/tool_bar.h"
-#include "shell/view/file_choosers.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/status/status.h"
 
@@ -166,7 +165,7 @@ bool StoreSensorNames(HWND dialog) {
     }
     MarkServerFileChanged(kSensorNamesFile);
     if (!ReplaceFile(kSensorNamesFile, block)) {
-        TellFileNotWritten(dialog, kSensorNamesFile);
+        ComplainNotWritten(dialog, kSensorNamesFile);
         return false;
     }
     gTemperatureNames = names;

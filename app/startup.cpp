@@ -5,10 +5,10 @@
 #include "app/settings.h"
 #include "app/window_procedure.h"
 #include "base/scan.h"
+#include "gateway/login.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/primitives.h"
 #include "mapobjects/places/landmarks.h"
-#include "mapobjects/places/location_text.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/menu.h"
@@ -16,10 +16,13 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/toggles.h"
-#include "shell/startup/app.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/startup/about.h"
+#include "shell/startup/config.h"
+#include "shell/startup/message_loop.h"
+#include "shell/ui/colours.h"
 #include "shell/view/map_view.h"
 #include "tracks/controls/command_table.h"
+#include "tracks/controls/controls.h"
 
 namespace {
 

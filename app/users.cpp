@@ -7,16 +7,15 @@
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "platform/controls.h"
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/user_file.h"
-#include "shell/register.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/startup/logo_window.h"
-#include "shell/view/file_choosers.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/controls/button_layouts.h"
 
@@ -197,7 +196,7 @@ void OnUsersCommand(HWND dialog, int id, int notification) {
             if (WriteUsers(gUsers))
                 EndDialog(dialog, id);
             else
-                TellFileNotWritten(dialog, kUsersFile);
+                ComplainNotWritten(dialog, kUsersFile);
             break;
         case IDCANCEL: EndDialog(dialog, id); break;
     }
@@ -235,7 +234,7 @@ bool StoreRadioId(HWND dialog) {
     constexpr char kFile[] = "vhfiduser";
     Scan(GetDlgItemText(dialog, kRadioIdField), "%hd", gOwnRadioId);
     const bool written = ReplaceFile(kFile, Format("%c%c", gOwnRadioId & 0xFF, gOwnRadioId >> 8));
-    if (!written) TellFileNotWritten(dialog, kFile);
+    if (!written) ComplainNotWritten(dialog, kFile);
     return written;
 }
 

@@ -2,7 +2,7 @@
 #include "alerts/regions/regions.h"
 #include "bench/fleet.h"
 #include "model/track_tables.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "unitcommands/dispatch/region_sending.h"
 
 namespace {

@@ -7,13 +7,12 @@
 #include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
-#include "model/options.h"
 #include "model/steps.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/main_window/main_window.h"
 #include "shell/settings/file.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "mapobjects/tables/icon_sources.h"
 #include "mapobjects/tables/shape_sources.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/view/map_sets.h"
 #include "tests/support/map_objects.h"
 
 namespace {

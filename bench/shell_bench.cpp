@@ -1,10 +1,10 @@
 // The main window: starting, repainting with many tracks, and doing nothing.
 #include "bench/figure.h"
-#include "model/options.h"
 #include "samples/mapwriter/map_writer.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "tests/support/folders.h"
 #include "tests/support/program.h"

@@ -3,6 +3,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 
 namespace {
 

@@ -1,12 +1,10 @@
 // The tables of a large fleet, and the reports and rewrites of a very long history.
 #include <sys/resource.h>
 
-#include "alerts/regions/region_files.h"
-#include "alerts/regions/regions.h"
-#include "base/files.h"
 #include "bench/fleet.h"
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/tracks.h"
 #include "tracks/history/reports.h"
 #include "tracks/history/rewrite.h"

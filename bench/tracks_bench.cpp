@@ -7,6 +7,7 @@
 #include "samples/mapwriter/map_writer.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/folders.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"

@@ -9,7 +9,6 @@
 #include "model/options.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
-#include "platform/socket_queue.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

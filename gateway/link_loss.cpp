@@ -8,6 +8,7 @@
 #include "platform/draw.h"
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

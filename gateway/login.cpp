@@ -32,8 +32,10 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/file.h"
-#include "shell/startup/app.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/startup/message_loop.h"
+#include "shell/ui/long_work.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

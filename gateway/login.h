@@ -15,6 +15,8 @@ struct GatewayIdentity {
 // Who was accepted last. gNetworkConfig holds what was last typed into the dialog, which may have been refused.
 inline GatewayIdentity gGatewayIdentity;
 
+inline int gStartupLogin = 0;  // 1 until the log-in dialog of the start has opened
+
 // Whether the program has made this log-in by itself, after a lost link.
 bool IsAutomaticLogin();
 

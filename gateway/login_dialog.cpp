@@ -1,7 +1,9 @@
 // The dialog in which the operator logs in to the gateway server.
 #include <algorithm>
 
+#include "base/geo/projection.h"
 #include "base/text.h"
+#include "gateway/login.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
 #include "model/network_config.h"
@@ -10,8 +12,8 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
-#include "shell/ui/helpers.h"
+#include "shell/startup/config.h"
+#include "shell/ui/field_helpers.h"
 
 namespace {
 

@@ -5,11 +5,12 @@
 
 #include "base/scan.h"
 #include "model/options.h"
+#include "model/organisation.h"
 #include "model/switches.h"
 #include "platform/dialog.h"
 #include "platform/process.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

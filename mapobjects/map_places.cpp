@@ -6,8 +6,7 @@
 
 #include "base/geo/angles.h"
 #include "base/scan.h"
-#include "mapobjects/places/location_text.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
 #include "shell/view/map_view.h"
 
 MapBounds BoxAroundPixel(POINT pixel, int reach) {

@@ -6,7 +6,7 @@
 
 #include "mapengine/store/record_table.h"
 #include "mapengine/streets/geometry.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 
 inline GeoPoint MarkedPoint() {
     return {gMapCentreLat, gMapCentreLon};

@@ -21,6 +21,9 @@ std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix = false);
 // "31-12-24 23:59:59" by this computer's clock, for the log files.
 std::string LogTimeStamp();
 
+// "a/b/yy hh:mm:ss" when the month comes first, else "yy/a/b hh:mm:ss".
+std::string FormatDateTime(int a, int b, int year, int hour, int minute, int seconds);
+
 std::string FormatTimeString(std::string_view digits);    // "093000" to "09:30:00", whatever the characters are
 std::string StripTimeColons(std::string_view time);       // and back
 std::string ReformatTimeDigits(std::string_view digits);  // "093000" to "09:30:00", read as three numbers

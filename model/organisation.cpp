@@ -12,6 +12,7 @@ namespace {
 
 constexpr size_t kTextField = 20;  // of territories, truck types and valid addresses
 constexpr size_t kSensorNameField = 30;
+constexpr size_t kMaxSwitchText = 79;
 constexpr uint32_t kMostExclusiveTerritories = 50;
 
 std::vector<std::string> LinesOf(const char* name) {
@@ -23,6 +24,18 @@ std::optional<NamedId> ParseNamedId(const std::string& line) {
     NamedId entry;
     if (Scan(line, "%lu,%19[^\r\n]", entry.id, entry.name) != 2) return {};
     return entry;
+}
+
+void ReadSwitchFile(const char* file, std::span<SwitchText> texts) {
+    const bool exists = FileExists(file);
+    std::vector<std::string> lines = LinesOf(file);
+    lines.resize(texts.size());
+    for (size_t i = 0; i < texts.size(); ++i) {
+        const bool flagged = lines[i].starts_with('$');
+        texts[i] = {exists ? lines[i].substr(flagged, kMaxSwitchText)
+                           : Format(i % 2 == 0 ? "Input%d On" : "Input%d Off", i / 2 + 1),
+                    flagged};
+    }
 }
 
 }  // namespace
@@ -93,6 +106,14 @@ void ReadExclusiveTracks() {
         if (i < count && reader.Ok()) gExclusiveTracks.territories.push_back(name);
     }
     gExclusiveTracks.locationOnlyOnDuty = reader.U8() != 0;
+}
+
+void ReadSwitchTexts() {
+    ReadSwitchFile("switches", gSwitchTexts);
+}
+
+void ReadSwitchTexts1000() {
+    ReadSwitchFile("switches1000", gSwitchTexts1000);
 }
 
 void ClearOrganisationTables() {

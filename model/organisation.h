@@ -57,6 +57,15 @@ inline std::array<uint32_t, 10> gStatusColours{};
 // The organisation's names of the temperature sensors ("temperature.text"), at most 29 characters each.
 inline std::array<std::string, 7> gTemperatureNames;
 
+// What an input of a unit is called: entry 2i when input i + 1 is on, entry 2i + 1 when it is off. They outlast the
+// log-out.
+struct SwitchText {
+    std::string text;
+    bool flagged = false;  // its line began with '$'
+};
+inline std::array<SwitchText, 48> gSwitchTexts;      // "switches"
+inline std::array<SwitchText, 16> gSwitchTexts1000;  // "switches1000"
+
 // "eventManagement": which events are recorded, and which of those alert the operator. Bytes 0 and 1 hold a pair of
 // bits for each family of events; byte 2 + code holds the two flags below for the event codes 13, 21 and 23.
 constexpr char kEventManagementFile[] = "eventManagement";
@@ -83,5 +92,9 @@ void ReadStatusColours();
 void ReadTemperatureText();
 void ReadEventManagement();
 void ReadExclusiveTracks();
+
+// Without the file the inputs get plain numbered texts.
+void ReadSwitchTexts();
+void ReadSwitchTexts1000();
 
 void ClearOrganisationTables();

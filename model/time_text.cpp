@@ -54,6 +54,12 @@ std::string LogTimeStamp() {
                   now.tm_min, now.tm_sec);
 }
 
+std::string FormatDateTime(int a, int b, int year, int hour, int minute, int seconds) {
+    constexpr char kForm[] = "%02d/%02d/%02d %02d:%02d:%02d";
+    return gDateOrderAmerican ? Format(kForm, a, b, year % 100, hour, minute, seconds)
+                              : Format(kForm, year % 100, a, b, hour, minute, seconds);
+}
+
 std::string FormatTimeString(std::string_view digits) {
     std::string time;
     for (size_t i = 0; i < digits.size() && i < 6; ++i) {

@@ -6,10 +6,8 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "receivers/tsip.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"
-#include "shell/ui/helpers.h"
-#include "tracks/register.h"
+#include "shell/view/main_map.h"
 #include "tracks/track_messages.h"
 #include "unitcomm/ports/port_table.h"
 

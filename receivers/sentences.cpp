@@ -5,7 +5,6 @@
 
 #include "base/geo/angles.h"
 #include "base/scan.h"
-#include "model/language.h"
 #include "platform/clock.h"
 #include "receivers/fixes.h"
 #include "shell/windows/traffic_log.h"

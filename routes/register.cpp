@@ -3,16 +3,13 @@
 
 #include "integration/plugins/host.h"
 #include "mapobjects/points/pending_trailer.h"
+#include "model/bus_lines.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
 #include "platform/window.h"
 #include "routes/editor/route_editor.h"
-#include "routes/lines/bus_lines.h"
-#include "routes/lines/departures.h"
-#include "routes/lines/stop_menu.h"
 #include "routes/lines/stop_window.h"
 #include "routes/route_tasks.h"
-#include "routes/schedules/adherence.h"
 #include "shell/main_window/commands.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "model/language.h"
 #include "platform/draw.h"
 #include "routes/route_file.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

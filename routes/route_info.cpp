@@ -7,7 +7,6 @@
 #include "shell/main_window/main_window.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/drawing/map_hits.h"
-#include "unitcommands/register.h"
 
 namespace {
 

@@ -19,7 +19,7 @@
 #include "routes/route_file.h"
 #include "routes/schedules/late_lines.h"
 #include "routes/schedules/route_alerts.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 
 namespace {

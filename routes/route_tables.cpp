@@ -8,10 +8,9 @@
 #include "platform/dialog.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/main_map.h"
 #include "tracks/locations/location_table.h"
-#include "tracks/register.h"
 
 namespace {
 

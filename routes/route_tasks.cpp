@@ -7,8 +7,8 @@
 
 #include "base/scan.h"
 #include "gateway/server_files.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
-#include "integration/clients/reports.h"
 #include "model/formats.h"
 #include "model/line_names.h"
 #include "model/login_state.h"
@@ -33,6 +33,7 @@
 #include "routes/schedules/schedule_check.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
 

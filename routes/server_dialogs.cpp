@@ -7,10 +7,9 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "routes/lines/bus_lines.h"
-#include "routes/list_rows.h"
 #include "routes/register.h"
 #include "routes/route_file.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "tracks/history/history_files.h"
 

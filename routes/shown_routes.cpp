@@ -23,10 +23,13 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/main_window/toggles.h"
-#include "shell/startup/app.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/colours.h"
+#include "shell/ui/field_helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/relay.h"
+#include "shell/ui/subclass.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

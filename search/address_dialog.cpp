@@ -2,12 +2,9 @@
 
 #include <cstdlib>
 
-#include "base/files.h"
 #include "base/geo/angles.h"
 #include "base/geo/datum.h"
 #include "base/text.h"
-#include "mapobjects/register.h"
-#include "model/formats.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "search/map_combo.h"

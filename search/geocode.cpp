@@ -10,7 +10,6 @@
 #include "mapengine/version2/cities.h"
 #include "mapengine/version2/lookup.h"
 #include "mapengine/version3/lookup.h"
-#include "model/formats.h"
 #include "shell/view/map_sets.h"
 
 namespace {

@@ -19,6 +19,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/placement.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 

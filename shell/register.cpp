@@ -5,6 +5,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
+#include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "platform/clock.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"
 

@@ -8,6 +8,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/chosen_track.h"
 #include "shell/windows/unit_windows.h"

@@ -6,9 +6,12 @@
 
 #include "model/options.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
+#include "tracks/controls/controls.h"
 #include "tracks/controls/panel.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"

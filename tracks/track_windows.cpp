@@ -1,9 +1,8 @@
 // Chooses and opens the windows that work on tracks.
 #include "tracks/track_windows.h"
 
-#include "integration/clients/reports.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/server.h"
-#include "model/language.h"
 #include "model/network_config.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"

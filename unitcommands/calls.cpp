@@ -3,7 +3,7 @@
 #include "base/scan.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/controls/controls.h"

@@ -9,7 +9,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/socket.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "unitcommands/unit_command.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "model/unit_message.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/windows/air_time.h"
 
 struct UnitPicker {

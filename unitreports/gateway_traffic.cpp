@@ -1,7 +1,6 @@
 // What the vehicles report through the gateway: positions, messages of their units, and events.
 #include "base/scan.h"
 #include "gateway/packets.h"
-#include "gateway/register.h"
 #include "model/track_tables.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"

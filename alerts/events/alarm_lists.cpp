@@ -13,6 +13,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 
 namespace {

@@ -10,8 +10,8 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/sound.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "unitcomm/messages/requests.h"
 

@@ -5,7 +5,7 @@
 #include "model/organisation.h"
 #include "platform/file.h"
 #include "shell/settings/option_dialog.h"
-#include "shell/view/file_choosers.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 
@@ -53,7 +53,7 @@ bool Store(HWND dialog) {
     }
     MarkServerFileChanged(kEventManagementFile);
     if (!ReplaceFile(kEventManagementFile, AsText(settings))) {
-        TellFileNotWritten(dialog, kEventManagementFile);
+        ComplainNotWritten(dialog, kEventManagementFile);
         return false;
     }
     gEventManagement = settings;

@@ -9,7 +9,6 @@
 #include "base/geo/angles.h"
 #include "base/scan.h"
 #include "gateway/server_files.h"
-#include "model/formats.h"
 
 namespace {
 

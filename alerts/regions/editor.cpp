@@ -17,10 +17,11 @@
 #include "platform/draw.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
+#include "shell/ui/colours.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
 #include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 #include "shell/view/operator_notes.h"
 

@@ -5,7 +5,7 @@
 #include "model/options.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/unit_windows.h"
 
 namespace {

@@ -16,8 +16,8 @@
 #include "platform/draw.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
-#include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 
 namespace {

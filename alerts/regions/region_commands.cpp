@@ -11,7 +11,6 @@
 #include "base/scan.h"
 #include "gateway/services.h"
 #include "mapobjects/objects/name_picker.h"
-#include "model/formats.h"
 #include "model/operator.h"
 #include "model/steps.h"
 #include "platform/dialog.h"
@@ -19,6 +18,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 

@@ -18,8 +18,7 @@
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
-#include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

@@ -19,13 +19,12 @@
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/options.h"
-#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/operator_notes.h"
 
@@ -48,6 +47,13 @@ std::string ChosenSet() {
 
 bool IsAwaited(const std::string& set) {
     return (set == kOwnSet && gOwnSetAwaited) || (set == kOrganisationSet && gCirclesAwaited);
+}
+
+bool TakeAlertFile(const std::string& path) {
+    if (path.empty()) return false;
+    gAlertTablePath = path;
+    gAlertCrdPath = WithoutExtension(path) + ".crd";
+    return true;
 }
 
 void TellIfNothingIsWatched() {
@@ -113,7 +119,7 @@ void TakeCircles() {
 
 void SendCircles() {
     if (!gUserIsAdmin || !AreAlertRegionsOpen() || !MayChangeServerFile(kCirclesFile, gMainWindow)) return;
-    if (!WriteCircles(AlertRegions())) return TellFileNotWritten(gMainWindow, kCirclesFile);
+    if (!WriteCircles(AlertRegions())) return ComplainNotWritten(gMainWindow, kCirclesFile);
     QueueFileUploadAs(kCirclesFile, "");
     TakeCircles();
 }
@@ -205,6 +211,16 @@ void OpenChosenSet() {
     CheckCommand(kCmdOrganisationAlerts, set == kOrganisationSet);
     for (const int command : {kCmdImportAlertNames, kCmdImportLocalAlertNames})
         EnableCommand(command, set == kLocalSet);
+}
+
+bool OpenAlertFile() {
+    if (!TakeAlertFile(ChooseFileToOpen(gMainWindow, kAlertFiles))) return false;
+    gAlertTableIsStates = EqualsNoCase(WithoutExtension(FileNamePart(gAlertTablePath)), "States");
+    return true;
+}
+
+bool ChooseAlertFileName() {
+    return TakeAlertFile(ChooseFileToSave(gMainWindow, kAlertFiles));
 }
 
 std::string ObjectionToChange() {

@@ -15,6 +15,13 @@ std::optional<OldBlocks> KeepChangeForServer(std::vector<AlertRegion>& regions);
 // Why the operator cannot change the open set; empty when he can.
 std::string ObjectionToChange();
 
+// The two files of the alert regions. gAlertTableIsStates: the table opened last is called "States".
+inline std::string gAlertTablePath = "alerts.adb";
+inline std::string gAlertCrdPath = "alerts.crd";
+inline bool gAlertTableIsStates = false;
+bool OpenAlertFile();
+bool ChooseAlertFileName();
+
 // Opens the set that the options name, unless the server still has to send it.
 void OpenChosenSet();
 void OpenRegionSetAtStart();

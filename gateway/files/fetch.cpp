@@ -13,7 +13,6 @@
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
-#include "gateway/link.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
 #include "model/organisation.h"
@@ -21,7 +20,6 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "platform/socket_queue.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

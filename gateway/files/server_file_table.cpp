@@ -10,10 +10,8 @@
 #include "gateway/protocol.h"
 #include "model/operator.h"
 #include "model/organisation.h"
-#include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/startup/app.h"
 
 namespace {
 

@@ -17,10 +17,9 @@
 #include "model/operator.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/file_choosers.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
@@ -112,7 +111,7 @@ bool ChangeAccount(HWND dialog, char action, const std::string& name, const std:
     else if (action == 'D' && known != users.end())
         users.erase(known);
     if (!SaveOrganisationUsers(users)) {
-        TellFileNotWritten(dialog, kUsersFile);
+        ComplainNotWritten(dialog, kUsersFile);
         return false;
     }
     ByteWriter body;
@@ -197,7 +196,7 @@ void SaveLayoutOfUsers(HWND dialog) {
     for (OrganisationUser& user : users)
         if (std::ranges::count(chosen, user.name) > 0)
             user.layout = row->index == 0 ? "" : GetItemText(GetDlgItem(dialog, kLayoutList), row->index);
-    if (!SaveOrganisationUsers(users)) return TellFileNotWritten(dialog, kUsersFile);
+    if (!SaveOrganisationUsers(users)) return ComplainNotWritten(dialog, kUsersFile);
     SetDlgItemText(dialog, kResultText, Translate("Saved. It holds from the user's next log-in."));
 }
 

@@ -13,7 +13,7 @@
 #include "shell/settings/option_dialog.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/file_choosers.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 
@@ -107,7 +107,7 @@ bool SaveValidIps(HWND dialog) {
     for (const auto& [address, login, password] : gEditedIps) lines += Format("%s %s %s\r\n", address, login, password);
     MarkServerFileChanged(kValidIpsFile);
     if (!ReplaceFile(kValidIpsFile, lines, FileAccess::OwnerOnly)) {
-        TellFileNotWritten(dialog, kValidIpsFile);
+        ComplainNotWritten(dialog, kValidIpsFile);
         return false;
     }
     ReadValidIps();

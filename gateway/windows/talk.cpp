@@ -15,7 +15,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/traffic_log.h"

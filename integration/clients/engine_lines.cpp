@@ -1,8 +1,8 @@
 // The "$EngineReading" and "$EngineFault" lines.
 #include "integration/clients/engine_lines.h"
 
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
-#include "integration/clients/reports.h"
 #include "mapobjects/places/location_text.h"
 #include "model/track_tables.h"
 

@@ -1,4 +1,5 @@
 // The lines about what units measure and record: temperatures, analog inputs, distances by state, card payments.
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "integration/clients/server.h"

@@ -1,14 +1,14 @@
 // CRYSTALQUERY: asks the database clients what they know around the marked point.
 #include "integration/clients/reports.h"
 #include "mapobjects/map_places.h"
-#include "mapobjects/register.h"
 #include "model/options.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "platform/resource.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/placement.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -5,35 +5,20 @@
 
 #include "base/text.h"
 #include "gateway/services.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/server.h"
 #include "integration/plugins/host.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
-#include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
-#include "platform/socket_queue.h"
 #include "shell/windows/traffic_log.h"
-
-namespace {}  // namespace
 
 namespace {
 
-constexpr size_t kMostBacklogForBulk = 1'000'000;
 constexpr int kDegreesPerHeadingStep = 2;
-
-bool TakesBroadcast(const DbClientSlot& client) {
-    if (!client.loggedIn || client.level == kSpecialClientLevel) return false;
-    return !gBulkBroadcast || (client.busStopInfo && GetSocketPendingBytes(client.socket) < kMostBacklogForBulk);
-}
-
-void BackUp(const std::string& lines) {
-    const bool specialOperator = gUserLevel == kSupervisorLevel || gUserLevel == kServerLevel;
-    if (gDbBackUp && !specialOperator && !lines.starts_with("$O\r\n"))
-        File("DbBackUp.txt", FileMode::Append).Write(lines);
-}
 
 void QueueForFollowers(int track, const std::string& line) {
     for (DbClientSlot& client : gDbClients)
@@ -65,18 +50,6 @@ std::string AcknowledgementLine(int track, int code) {
 
 double ZoneHours() {
     return double(gTimeZoneOffset) / kSecondsPerHour;
-}
-
-void BroadcastDbMessage(const std::string& line) {
-    const std::string text = line;  // a plug-in that calls back may change the caller's
-    SendToPlugins(text);
-    if (!AnyDbClientLoggedIn()) return BackUp(text);
-    for (DbClientSlot& client : gDbClients)
-        if (TakesBroadcast(client)) SendToDbClient(client, text);
-}
-
-bool AnyDbClientLoggedIn() {
-    return std::ranges::any_of(gDbClients, &DbClientSlot::loggedIn);
 }
 
 // Runs for every fix: the place is looked up, and each form of the line built, only when somebody wants it, and once.

@@ -9,15 +9,6 @@
 
 #include "model/unit_message.h"
 
-// Set for the one broadcast that only the clients which asked for the bus-stop information get.
-inline bool gBulkBroadcast = false;
-
-// Hands finished lines to every plug-in and every logged-in client; to "DbBackUp.txt" when there is no such client.
-// A line that holds a name or a text is to be built with DbLine (fields.h).
-void BroadcastDbMessage(const std::string& line);
-
-bool AnyDbClientLoggedIn();
-
 // A text that the operator has sent to a unit; the gateway is told too.
 void SendBaseMessageToDb(int track, const std::string& text);
 

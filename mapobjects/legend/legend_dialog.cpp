@@ -8,11 +8,14 @@
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/option_dialog.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/relay.h"
-#include "shell/view/file_choosers.h"
+#include "shell/ui/subclass.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
+#include "shell/view/operator_notes.h"
 #include "shell/view/street_finder.h"
 
 namespace {
@@ -88,7 +91,7 @@ void EditColumn(HWND dialog, int list) {
 
 bool Save(HWND dialog) {
     if (!gLegend.Save()) {
-        TellFileNotWritten(dialog, gLegendPath);
+        ComplainNotWritten(dialog, gLegendPath);
         return false;
     }
     ForgetFoundStreets();

@@ -8,12 +8,14 @@
 #include "mapobjects/symbols/picker.h"
 #include "model/language.h"
 #include "platform/draw.h"
-#include "shell/main_window/main_window.h"
 #include "shell/settings/option_dialog.h"
-#include "shell/startup/app.h"
+#include "shell/ui/button_drawing.h"
+#include "shell/ui/colours.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/relay.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/ui/subclass.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -10,7 +10,8 @@
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "shell/startup/app.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

@@ -6,9 +6,9 @@
 #include "base/scan.h"
 #include "gateway/server_files.h"
 #include "mapengine/store/heap_file.h"
+#include "mapobjects/objects/document_name.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/view/file_choosers.h"
 #include "shell/view/operator_notes.h"
 
 bool IsServerDocument() {

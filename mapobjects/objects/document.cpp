@@ -8,7 +8,6 @@
 #include "platform/file.h"
 #include "platform/process.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
 #include "shell/view/file_choosers.h"
 
 namespace {

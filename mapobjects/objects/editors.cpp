@@ -10,6 +10,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/placement.h"
+#include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 #include "shell/view/operator_notes.h"
 

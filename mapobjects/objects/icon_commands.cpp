@@ -8,7 +8,9 @@
 #include "model/options.h"
 #include "model/steps.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
 

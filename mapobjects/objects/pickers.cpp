@@ -7,7 +7,7 @@
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "shell/startup/app.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
 #include "shell/view/map_view.h"

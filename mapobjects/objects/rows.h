@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "mapengine/address_record.h"
-#include "shell/view/file_choosers.h"
+#include "mapobjects/objects/document_name.h"
 
 // A source is the open object document, named by its title, or a table of another program.
 inline bool IsLocalSource(const std::string& source) {

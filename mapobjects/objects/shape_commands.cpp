@@ -11,7 +11,9 @@
 #include "model/steps.h"
 #include "platform/draw.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 
 namespace {

@@ -11,9 +11,9 @@
 #include "mapengine/draw/symbol_library.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "platform/draw.h"
-#include "shell/main_window/main_window.h"
 #include "shell/main_window/toggles.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -11,9 +11,10 @@
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"
-#include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 #include "shell/view/operator_notes.h"
 

@@ -7,7 +7,7 @@
 
 #include "mapengine/draw/polygon_geometry.h"
 #include "mapengine/streets/geometry.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 
 namespace {

@@ -7,6 +7,8 @@
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

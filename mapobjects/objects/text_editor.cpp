@@ -13,8 +13,10 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 #include "shell/view/operator_notes.h"
 

@@ -6,9 +6,9 @@
 #include <numbers>
 
 #include "mapengine/store/heap_file.h"
+#include "mapobjects/objects/document_name.h"
 #include "model/language.h"
 #include "platform/window.h"
-#include "shell/view/file_choosers.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

@@ -14,8 +14,8 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/toggles.h"
-#include "shell/startup/app.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/street_finder.h"
 

@@ -12,9 +12,9 @@
 #include "model/options.h"
 #include "model/steps.h"
 #include "platform/draw.h"
-#include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -10,9 +10,11 @@
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/steps.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/street_finder.h"
 

@@ -12,7 +12,7 @@
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/street_finder.h"
 

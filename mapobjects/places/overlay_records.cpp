@@ -7,7 +7,7 @@
 #include "mapengine/map_file.h"
 #include "mapengine/streets/geometry.h"
 #include "mapobjects/places/overlays.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -16,8 +16,8 @@
 #include "mapobjects/register.h"
 #include "model/login_steps.h"
 #include "platform/clock.h"
-#include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 
 namespace {

@@ -4,13 +4,12 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "mapengine/city_codes.h"
-#include "mapobjects/places/location_text.h"
 #include "mapobjects/register.h"
 #include "model/language.h"
+#include "platform/controls.h"
 #include "platform/file.h"
-#include "shell/main_window/main_window.h"
 #include "shell/settings/option_dialog.h"
-#include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
@@ -52,7 +51,7 @@ bool Rename(HWND dialog) {
     if (name.empty() || !(std::isalnum(uint8_t(name[0])) || IsHebrewLetter(name[0])))
         MessageBox(dialog, LoadResString(kBadNameText), GetWindowText(dialog), MB_ICONEXCLAMATION);
     else if (!RenameInFile(GetDlgItemText(dialog, kOldNameText), name))
-        TellFileNotWritten(dialog, gCityFile);
+        ComplainNotWritten(dialog, gCityFile);
     ForgetFoundStreets();
     ShowMarkedPlace();
     return true;

@@ -11,8 +11,9 @@
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/toggles.h"
-#include "shell/startup/app.h"
+#include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 

@@ -9,7 +9,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/context_menu.h"
 #include "shell/main_window/paint_layers.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/button_drawing.h"
 #include "shell/view/map_view.h"
 
 namespace {

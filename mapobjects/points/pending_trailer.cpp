@@ -9,7 +9,7 @@
 #include "gateway/services.h"
 #include "mapobjects/points/named_points.h"
 #include "model/organisation.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 
 void PlacePendingTrailer() {

@@ -8,8 +8,8 @@
 #include "mapobjects/symbols/track_symbols.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "shell/startup/app.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/colours.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_window.h"
 
 namespace {

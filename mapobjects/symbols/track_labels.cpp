@@ -7,9 +7,9 @@
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
+#include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "shell/startup/app.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 
 #include <algorithm>
 
+#include "base/geo/projection.h"
 #include "base/scan.h"
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include <cctype>
 
 #include "base/text.h"
+#include "mapobjects/objects/document_name.h"
 #include "mapobjects/register.h"
 #include "mapobjects/tables/conversation.h"
 #include "model/steps.h"
@@ -12,7 +13,7 @@
 #include "platform/window.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
 
 ObjectTableList gIconTables{"Icons", "Icons", kCmdIconBlock, kCmdPlaceIcons};
 ObjectTableList gShapeTables{"Shapes", "shapes", kCmdShapeBlock, kCmdPlaceShapes};

@@ -11,12 +11,12 @@
 #include "receivers/differential/history_correction.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/port_table.h"
-#include "unitcomm/register.h"
 
 namespace {
 

@@ -14,7 +14,6 @@
 #include "receivers/tsip.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/ports/io.h"
-#include "unitcomm/ports/port_table.h"
 
 namespace {
 

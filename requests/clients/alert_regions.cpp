@@ -2,11 +2,11 @@
 #include <algorithm>
 
 #include "alerts/regions/regions.h"
+#include "alerts/regions/sets.h"
 #include "base/files.h"
 #include "integration/clients/server.h"
 #include "model/track_tables.h"
 #include "requests/clients/handlers.h"
-#include "shell/view/file_choosers.h"
 #include "unitcommands/entities/entity_commands.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The requests about when the buses leave and arrive, and where they are.
 #include <algorithm>
 
-#include "integration/clients/reports.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/server.h"
 #include "model/formats.h"
 #include "model/options.h"

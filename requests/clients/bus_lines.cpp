@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "base/files.h"
-#include "integration/clients/reports.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/server.h"
 #include "requests/clients/handlers.h"
 #include "requests/clients/line_request.h"

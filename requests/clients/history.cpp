@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "integration/clients/broadcast.h"
 #include "integration/clients/reports.h"
 #include "integration/clients/server.h"
 #include "model/formats.h"
@@ -12,7 +13,6 @@
 #include "requests/clients/handlers.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
-#include "tracks/history/history_files.h"
 #include "tracks/history/reports.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"

@@ -6,7 +6,8 @@
 #include "model/field_escape.h"
 #include "requests/clients/handlers.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 
 namespace {

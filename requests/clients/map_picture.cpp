@@ -6,9 +6,9 @@
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "requests/clients/handlers.h"
-#include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "tracks/drawing/live_tracks.h"
 

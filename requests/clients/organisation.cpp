@@ -5,6 +5,7 @@
 
 #include "alerts/events/unit_events.h"
 #include "gateway/services.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/reports.h"
 #include "integration/clients/server.h"
 #include "integration/plugins/host.h"
@@ -12,7 +13,6 @@
 #include "model/track_tables.h"
 #include "requests/clients/handlers.h"
 #include "routes/schedules/line_schedule.h"
-#include "shell/startup/app.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"

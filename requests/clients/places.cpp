@@ -1,6 +1,6 @@
 // The requests that turn points into places and addresses into points.
 #include "base/text.h"
-#include "integration/clients/reports.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/server.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"

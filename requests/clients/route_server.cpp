@@ -3,7 +3,7 @@
 
 #include "base/files.h"
 #include "gateway/services.h"
-#include "integration/clients/reports.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/server.h"
 #include "model/organisation.h"
 #include "requests/clients/handlers.h"

@@ -14,8 +14,9 @@
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
+#include "tracks/controls/controls.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "requests/dde/companion_commands.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "tracks/link.h"
 

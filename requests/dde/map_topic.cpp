@@ -16,6 +16,7 @@
 #include "requests/dde/server.h"
 #include "search/geocode.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 #include "shell/view/street_finder.h"

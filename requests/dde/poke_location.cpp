@@ -7,7 +7,9 @@
 #include "platform/dde.h"
 #include "platform/dialog.h"
 #include "search/geocode.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/placement.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

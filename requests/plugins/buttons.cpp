@@ -16,7 +16,6 @@
 #include "model/track_tables.h"
 #include "routes/lines/bus_lines.h"
 #include "tracks/controls/track_commands.h"
-#include "tracks/register.h"
 
 namespace {
 

@@ -13,10 +13,11 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/map_view.h"
+#include "shell/view/main_map.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
 #include "unitcomm/messages/requests.h"
 

@@ -19,6 +19,7 @@
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/controls/track_commands.h"
 

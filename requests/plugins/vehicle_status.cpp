@@ -8,7 +8,7 @@
 #include "requests/plugins/callbacks.h"
 #include "routes/route_progress.h"
 #include "routes/route_tools.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 
 namespace {

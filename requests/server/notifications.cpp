@@ -1,9 +1,8 @@
 // The server's notifications: texts that begin with a keyword. Those without a row are ignored.
 #include "base/scan.h"
 #include "gateway/packets.h"
-#include "gateway/register.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
-#include "integration/clients/reports.h"
 #include "integration/clients/server.h"
 #include "integration/plugins/host.h"
 #include "integration/plugins/temperatures.h"

@@ -5,7 +5,6 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/packets.h"
-#include "gateway/register.h"
 #include "gateway/services.h"
 #include "gateway/windows/gateway_windows.h"
 #include "integration/plugins/host.h"

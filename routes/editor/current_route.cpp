@@ -8,7 +8,7 @@
 #include "routes/schedules/adherence.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_view.h"
 

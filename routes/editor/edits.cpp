@@ -5,7 +5,7 @@
 #include "model/login_state.h"
 #include "routes/editor/editor.h"
 #include "routes/route_progress.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -8,6 +8,8 @@
 #include "routes/route_progress.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 
@@ -169,7 +171,7 @@ void SaveRouteFile() {
         const std::string file = RouteFileName(route.header.name);
         if (!WriteRouteFile(file, route) && failed.empty()) failed = file;
     }
-    if (!failed.empty()) TellFileNotWritten(gMainWindow, failed);
+    if (!failed.empty()) ComplainNotWritten(gMainWindow, failed);
 }
 
 void ConvertMslToRoute() {

@@ -1,9 +1,9 @@
 // POINTDATA: the stop at one point of the route, its times, and what the unit does when it is early or late there.
-#include "base/scan.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "routes/editor/editor.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "routes/editor/editor.h"
-#include "shell/view/file_choosers.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 
@@ -45,7 +45,7 @@ bool Write(HWND dialog, Saving& saving) {
     for (const AlertBox& box : kBoxes)
         header.alertFlags = (header.alertFlags & ~box.flag) | (IsDlgButtonChecked(dialog, box.id) ? box.flag : 0);
     const bool written = WriteRouteFile(saving.path, saving.route);
-    if (!written) TellFileNotWritten(dialog, saving.path);
+    if (!written) ComplainNotWritten(dialog, saving.path);
     return written;
 }
 

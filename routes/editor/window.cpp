@@ -9,9 +9,10 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
-#include "shell/startup/app.h"
+#include "shell/startup/config.h"
 #include "shell/ui/placement.h"
 #include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -19,6 +19,7 @@
 #include "routes/register.h"
 #include "routes/route_file.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
 #include "unitcomm/messages/requests.h"

@@ -10,8 +10,8 @@
 #include "base/text.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
-#include "integration/clients/reports.h"
 #include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/operator.h"
@@ -22,7 +22,7 @@
 #include "routes/lines/stops.h"
 #include "routes/schedules/line_schedule.h"
 #include "routes/schedules/schedule_file.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

@@ -10,7 +10,6 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "platform/process.h"
 #include "routes/lines/diagram.h"
 #include "routes/lines/diagram_dialogs.h"
 #include "routes/list_rows.h"
@@ -18,8 +17,8 @@
 #include "routes/route_file.h"
 #include "routes/route_tools.h"
 #include "routes/schedules/schedule_file.h"
-#include "shell/startup/app.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/file_choosers.h"
 #include "shell/view/map_view.h"
 
 namespace {
@@ -89,7 +88,7 @@ void SendStopsToFile() {
     const std::string path = RouteFileName(gListedRoute, ".stp");
     if (lines.empty()) return;
     if (!WriteTextLines(path, lines)) return ReportUnwrittenFile(path);
-    OpenTextFile(path, gEditorPath);
+    OpenInEditor(path);
 }
 
 void HandleStopCommand(HWND dialog, int id, int code) {

@@ -2,10 +2,9 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "routes/lines/stop_menu.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/window_helpers.h"
 #include "shell/view/map_view.h"
 #include "tracks/drawing/map_hits.h"
-#include "tracks/register.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {

@@ -11,6 +11,7 @@
 #include "routes/editor/route_editor.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tracks/drawing/map_hits.h"
 
 std::optional<MarkedStop> FindCurrentRouteStopAtMark() {

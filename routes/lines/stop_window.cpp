@@ -16,8 +16,9 @@
 #include "routes/editor/route_editor.h"
 #include "routes/route_file.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -19,7 +19,7 @@
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 
 namespace {

@@ -6,10 +6,10 @@
 #include "platform/resource.h"
 #include "search/planning/planned_route.h"
 #include "search/planning/planning_windows.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
 #include "shell/view/map_view.h"
 #include "unitcomm/messages/queue.h"
 

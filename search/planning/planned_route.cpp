@@ -12,7 +12,6 @@
 #include "mapengine/draw/primitives.h"
 #include "mapobjects/map_places.h"
 #include "mapobjects/objects/shape_drawing.h"
-#include "mapobjects/register.h"
 #include "model/field_escape.h"
 #include "model/language.h"
 #include "model/login_state.h"

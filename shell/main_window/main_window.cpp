@@ -1,4 +1,4 @@
-// The messages that subsystems send the main window, and its repaints. Its procedure stands in app/.
+// The messages that subsystems send the main window. Its procedure stands in app/.
 #include "shell/main_window/main_window.h"
 
 #include <map>
@@ -6,7 +6,6 @@
 
 #include "platform/file.h"
 #include "platform/window.h"
-#include "shell/startup/app.h"
 
 namespace {
 
@@ -32,20 +31,6 @@ bool CallMessageHandler(UINT message, WPARAM wParam, LPARAM lParam) {
 
 void SetMessageHandler(UINT message, std::function<void(WPARAM, LPARAM)> handler) {
     messageHandlers[message] = std::move(handler);
-}
-
-void RedrawTracks() {
-    InvalidateRect(gMainWindow, nullptr, false);
-}
-
-void RedrawMap() {
-    gMapRedrawFlags |= kObjectsChanged;
-    RedrawTracks();
-}
-
-void RedrawBaseMap() {
-    gMapRedrawFlags |= kBaseMapChanged;
-    RedrawMap();
 }
 
 void QuitApplication() {

@@ -9,6 +9,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 
 namespace {

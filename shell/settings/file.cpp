@@ -9,7 +9,8 @@
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/record.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 
 namespace {

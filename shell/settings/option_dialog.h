@@ -1,8 +1,9 @@
 // The dialogs in which the operator changes display options and the lists of maps.
 #pragma once
 
+#include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 
 enum class Fields { Text, Numbers };
 

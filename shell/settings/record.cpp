@@ -10,8 +10,8 @@
 #include "base/text.h"
 #include "model/options.h"
 #include "platform/window.h"
-#include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

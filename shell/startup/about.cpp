@@ -9,7 +9,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
-#include "shell/startup/app.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

@@ -3,4 +3,7 @@
 
 #include "platform/controls.h"
 
+inline constexpr char kProductTitle[] = "KTZ Zephalonix Web ";
+inline constexpr double kProgramVersion = 1.0;
+
 void DrawVersionText(const DRAWITEMSTRUCT& item);

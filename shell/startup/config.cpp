@@ -1,19 +1,17 @@
 // The small configuration files of the data folder that are read at start.
+#include "shell/startup/config.h"
+
 #include "base/files.h"
-#include "base/scan.h"
 #include "base/text.h"
 #include "model/language.h"
+#include "model/organisation.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/startup/app.h"
-
-#include <span>
 
 namespace {
 
 constexpr size_t kMaxLogoName = 49;
 constexpr size_t kMaxSmsLine = 29;
-constexpr size_t kMaxSwitchText = 79;
 constexpr size_t kMaxEditorPath = 100;
 constexpr size_t kHebrewByte = 2;
 constexpr char kDefaultEditor[] = "\\program files\\accessories\\wordpad.exe";
@@ -30,26 +28,7 @@ std::vector<std::string> FirstLines(const char* file, size_t count) {
     return lines;
 }
 
-void ReadSwitchFile(const char* file, std::span<SwitchText> texts) {
-    const bool exists = FileExists(file);
-    const std::vector<std::string> lines = FirstLines(file, texts.size());
-    for (size_t i = 0; i < texts.size(); ++i) {
-        const bool flagged = lines[i].starts_with('$');
-        texts[i] = {exists ? lines[i].substr(flagged, kMaxSwitchText)
-                           : Format(i % 2 == 0 ? "Input%d On" : "Input%d Off", i / 2 + 1),
-                    flagged};
-    }
-}
-
 }  // namespace
-
-void ReadSwitchTexts() {
-    ReadSwitchFile("switches", gSwitchTexts);
-}
-
-void ReadSwitchTexts1000() {
-    ReadSwitchFile("switches1000", gSwitchTexts1000);
-}
 
 void LoadStartupConfig() {
     gHebrew = FlagByte("ktz.cfg", kHebrewByte);

@@ -1,10 +1,12 @@
 // The look of the owner-drawn buttons, and small ways to put a picture on a device context.
+#include "shell/ui/button_drawing.h"
+
 #include <algorithm>
 
 #include "base/text.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "platform/window.h"
 
 namespace {
 

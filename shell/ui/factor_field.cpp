@@ -5,7 +5,8 @@
 
 #include "base/scan.h"
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/button_drawing.h"
+#include "shell/ui/field_helpers.h"
 
 namespace {
 

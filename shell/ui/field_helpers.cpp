@@ -6,9 +6,9 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "mapengine/store/heap_file.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/sound.h"
-#include "shell/ui/helpers.h"
 
 namespace {
 

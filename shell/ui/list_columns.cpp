@@ -7,8 +7,8 @@
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/window_helpers.h"
 
 namespace {
 

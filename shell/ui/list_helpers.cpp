@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "model/language.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
 
 namespace {
 

@@ -4,7 +4,8 @@
 #include <algorithm>
 
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
+#include "shell/ui/window_helpers.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-// The turns that long work gives to the message loop.
+// The turns that long work gives to the message loop, and the pointer that stands for it.
 #include "shell/ui/long_work.h"
 
 #include "platform/window.h"
-#include "shell/startup/app.h"
+#include "shell/startup/message_loop.h"
 
 namespace {
 
@@ -10,6 +10,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds kTurn{20};
 constexpr std::chrono::milliseconds kLongestPause{100};  // a flood of messages must not keep the work from ending
+
+HCURSOR cursorBeforeWait{};
 
 }  // namespace
 
@@ -28,4 +30,15 @@ bool LongWork::Pause() {
     }
     resumed_ = Clock::now();
     return IsWindow(window_);
+}
+
+void ShowWaitCursor() {
+    const HCURSOR wait = LoadCursor(IDC_WAIT);
+    const HCURSOR before = SetCursor(wait);
+    if (before != wait) cursorBeforeWait = before;
+}
+
+void HideWaitCursor() {
+    SetCursor(cursorBeforeWait ? cursorBeforeWait : LoadCursor(IDC_ARROW));
+    cursorBeforeWait = nullptr;
 }

@@ -21,3 +21,7 @@ private:
     HWND window_;
     std::chrono::steady_clock::time_point resumed_ = std::chrono::steady_clock::now();
 };
+
+// For work that does not make way.
+void ShowWaitCursor();
+void HideWaitCursor();

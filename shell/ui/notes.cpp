@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/geo/projection.h"
 #include "base/text.h"
 #include "platform/draw.h"
 #include "platform/window.h"

@@ -7,6 +7,7 @@
 
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 
 namespace {
 

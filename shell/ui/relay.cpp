@@ -4,8 +4,8 @@
 #include <cstdlib>
 
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/subclass.h"
 
 namespace {
 

@@ -12,9 +12,10 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/main_window/commands.h"
-#include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
+#include "shell/ui/subclass.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 

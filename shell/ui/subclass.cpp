@@ -1,9 +1,9 @@
 // The chain by which several procedures stand in front of one window.
+#include "shell/ui/subclass.h"
+
 #include <algorithm>
 #include <map>
 #include <vector>
-
-#include "shell/ui/helpers.h"
 
 namespace {
 

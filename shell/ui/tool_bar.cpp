@@ -10,10 +10,12 @@
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/button_drawing.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/port_lamps.h"
 #include "shell/ui/scale.h"
+#include "shell/ui/subclass.h"
 
 namespace {
 

@@ -1,14 +1,9 @@
-// The tool bar below the map, and the map's scale.
+// The tool bar below the map.
 #pragma once
 
 #include <functional>
-#include <string>
 
 #include "platform/types.h"
-
-inline constexpr double kMetresPerScaleMile = 1600;
-inline constexpr double kDefaultMapScale = 4827.0;
-inline double gMapScale = kDefaultMapScale;  // the width of the main map in metres
 
 // A child of the main window. It arranges its own controls for whatever width it is given.
 inline HWND gToolBarWindow{};
@@ -63,20 +58,3 @@ enum ToolButton : int {
 void SetToolButton(int button, std::function<void()> run);
 void PressToolButton(int button, bool pressed);
 void EnableToolButton(int button, bool enabled);
-
-// Fits the scale list, the scale bar and the readout to a map width. Returns the nearest width that is allowed.
-double UpdateScaleReadout(double scale, HWND toolBar);
-
-// Makes the width the main map's, around the marked point, and repaints.
-void SetMapScale(double scale);
-
-// Both of the above.
-void ZoomMapTo(double scale);
-
-// Fills the scale list in the distance unit.
-void FillScaleList();
-
-// The metres of a text like "1/4 Miles".
-double ParseScaleText(const std::string& text);
-
-inline HWND gTrackControlsWindow = nullptr;

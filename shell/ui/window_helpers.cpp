@@ -1,10 +1,11 @@
 // Windows that cover each other, and moving the pointer by keys.
+#include "shell/ui/window_helpers.h"
+
 #include <algorithm>
 #include <utility>
 #include <vector>
 
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
+#include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "platform/dialog.h"
 #include "platform/drives.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/street_finder.h"
 

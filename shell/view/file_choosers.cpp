@@ -8,7 +8,6 @@
 #include "model/network_config.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/process.h"
@@ -16,12 +15,13 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
-#include "shell/startup/app.h"
+#include "shell/startup/config.h"
+#include "shell/view/main_map.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 
-constexpr int kSaveChangesText = 604, kHistoryFolderText = 605, kWarningText = 648, kSaveUntitledText = 702;
-constexpr size_t kShortNameLength = 8;
+constexpr int kHistoryFolderText = 605, kWarningText = 648;
 
 bool IsInCurrentFolder(const std::string& path) {
     return EqualsNoCase(GetFullPathName(path), GetFullPathName(FileNamePart(path)));
@@ -39,33 +39,6 @@ std::string ChooseProgram(const char* title, const std::string& folder) {
                          .flags = OFN_FILEMUSTEXIST};
     request.title = Translate(title);
     return GetOpenFileName(request).value_or("");
-}
-
-std::string ProposedFromObjectFile() {
-    return gObjectFileName == kUntitled ? "" : WithoutExtension(gObjectFilePath);
-}
-
-bool TakeObjectFile(const std::string& path) {
-    if (path.empty()) return false;
-    const std::string name = FileNamePart(path);
-    gObjectFilePath = path;
-    gObjectFileName = name.substr(0, std::min(name.find('.'), kShortNameLength));
-    return true;
-}
-
-bool TakeAlertFile(const std::string& path) {
-    if (path.empty()) return false;
-    gAlertTablePath = path;
-    gAlertCrdPath = WithoutExtension(path) + ".crd";
-    return true;
-}
-
-bool ShowIfWritten(const std::string& path, bool written) {
-    if (written)
-        OpenInEditor(path);
-    else
-        TellFileNotWritten(gMainWindow, path);
-    return written;
 }
 
 // Empty for a link that the list does not know.
@@ -110,7 +83,7 @@ void ChooseEditor() {
     if (ReplaceFile("useredit", program + '\0'))
         gEditorPath = program;
     else
-        TellFileNotWritten(gMainWindow, "useredit");
+        ComplainNotWritten(gMainWindow, "useredit");
 }
 
 }  // namespace
@@ -129,10 +102,6 @@ std::string ChooseFileToSave(HWND owner, int filter, const std::string& proposal
     // Without the extension of its filter the file would not be offered when it is looked for.
     Scan(request.filter, "%*[^|]|*.%[^;|]", request.defaultExtension);
     return request.filter.empty() ? "" : GetSaveFileName(request).value_or("");
-}
-
-void TellFileNotWritten(HWND owner, const std::string& path) {
-    MessageBox(owner, Translate("This file could not be written:") + "\n" + path, "", MB_ICONERROR);
 }
 
 std::string ChooseHistoryFile(HWND owner) {
@@ -161,31 +130,6 @@ std::string ChooseSoundFile(HWND owner) {
     return ShortestName(ChooseFileToOpen(owner, kSoundFiles));
 }
 
-bool OpenObjectFile() {
-    return TakeObjectFile(ChooseFileToOpen(gMainWindow, kObjectFiles));
-}
-
-bool SaveObjectFileAs() {
-    return TakeObjectFile(ChooseFileToSave(gMainWindow, kObjectFiles, ProposedFromObjectFile()));
-}
-
-bool OfferSaveObjectDb(const std::string& kind) {
-    const bool untitled = gObjectFileName == kUntitled;
-    const std::string question = untitled ? Format(LoadResString(kSaveUntitledText), kind)
-                                          : Format(LoadResString(kSaveChangesText), gObjectFileName, kind);
-    return MessageBox(gMainWindow, question, gObjectFileName, MB_YESNO) == IDYES && (!untitled || SaveObjectFileAs());
-}
-
-bool OpenAlertFile() {
-    if (!TakeAlertFile(ChooseFileToOpen(gMainWindow, kAlertFiles))) return false;
-    gAlertTableIsStates = EqualsNoCase(WithoutExtension(FileNamePart(gAlertTablePath)), "States");
-    return true;
-}
-
-bool ChooseAlertFileName() {
-    return TakeAlertFile(ChooseFileToSave(gMainWindow, kAlertFiles));
-}
-
 void ChooseShapeFile() {
     const std::string path = ChooseFileToOpen(gMainWindow, kShapeFiles);
     if (path.empty()) return;
@@ -206,14 +150,6 @@ void ChooseImportFile() {
     if (!program.empty()) gNetworkConfig.importPath = program;
 }
 
-bool SaveEventListToFile(HWND list) {
-    const std::string path = ChooseFileToSave(gMainWindow, kEventFiles, ProposedFromObjectFile());
-    if (path.empty()) return false;
-    std::string text;
-    for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row) text += GetItemText(list, row) + "\r\n";
-    return text.empty() || ShowIfWritten(path, File(path, FileMode::Append).Write(text));
-}
-
 bool ExportRemoteTracks() {
     const std::string path = ChooseFileToSave(gMainWindow, kTrackListFiles);
     if (path.empty()) return false;
@@ -227,6 +163,14 @@ bool ExportRemoteTracks() {
 
 void OpenInEditor(const std::string& path) {
     OpenTextFile(path, gEditorPath);
+}
+
+bool ShowIfWritten(const std::string& path, bool written) {
+    if (written)
+        OpenInEditor(path);
+    else
+        ComplainNotWritten(gMainWindow, path);
+    return written;
 }
 
 void OpenHelpDocument() {

@@ -32,8 +32,6 @@ enum FileFilter : int {
 std::string ChooseFileToOpen(HWND owner, int filter, const std::string& folder = {});
 std::string ChooseFileToSave(HWND owner, int filter, const std::string& proposal = {});
 
-void TellFileNotWritten(HWND owner, const std::string& path);
-
 // The name without folder and extension; the operator is warned when the file lies outside the current folder.
 std::string ChooseHistoryFile(HWND owner);
 
@@ -45,32 +43,11 @@ std::string ChooseScannedMapFile(HWND owner);
 std::string ChooseLegendFile(HWND owner);
 std::string ChooseSoundFile(HWND owner);
 
-// The file of the operator's map objects, and its name of at most 8 characters.
-inline constexpr char kUntitled[] = "Untitled";
-inline std::string gObjectFilePath = "client.idb";
-inline std::string gObjectFileName = "client";
-bool OpenObjectFile();
-bool SaveObjectFileAs();
-
-// Asks whether the changed objects of a kind ("idb", "sdb", "tdb") shall be saved, and for a file when they have none.
-// True: the caller saves them now.
-bool OfferSaveObjectDb(const std::string& kind);
-
-// The two files of the alert regions. gAlertTableIsStates: the table opened last is called "States".
-inline std::string gAlertTablePath = "alerts.adb";
-inline std::string gAlertCrdPath = "alerts.crd";
-inline bool gAlertTableIsStates = false;
-bool OpenAlertFile();
-bool ChooseAlertFileName();
-
 // The shapefile drawn on the map, its default projection, and the program that makes reports.
 inline std::string gShapefilePath;
 void ChooseShapeFile();
 void ChooseProjectionFile();
 void ChooseImportFile();
-
-// Adds the lines of a list box to a file of the operator's choice and shows that in the editor.
-bool SaveEventListToFile(HWND list);
 
 // Writes how each listed gateway track is reached, and shows the file. False also when it cannot be written.
 bool ExportRemoteTracks();
@@ -78,3 +55,6 @@ bool ExportRemoteTracks();
 // Start the operator's editor, with a file or without.
 void OpenInEditor(const std::string& path);
 void OpenHelpDocument();
+
+// Opens the file that was to be written just now in that editor. Complains, and returns false, when that has failed.
+bool ShowIfWritten(const std::string& path, bool written);

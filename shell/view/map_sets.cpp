@@ -18,8 +18,8 @@
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
-#include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "shell/view/street_finder.h"
 

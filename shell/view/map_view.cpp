@@ -10,7 +10,9 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
+#include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 #include "shell/view/reference_map.h"
 

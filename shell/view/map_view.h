@@ -1,11 +1,11 @@
 // Moving the main map, the cross at the marked point, and the picture that keeps the base map.
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "base/geo/projection.h"
 #include "platform/types.h"
-#include "shell/main_window/main_window.h"
 
 // Makes the position the middle of the map and repaints at once. A marked point that falls outside moves to the middle.
 void RecentreMap(int32_t lat, int32_t lon);
@@ -61,5 +61,10 @@ void NoticeZoomToolReplaced();  // frees its button and menu item when another t
 
 // Adds a leg to the window that measures a path, when it is open.
 void UpdatePathDistance(int32_t lat, int32_t lon);
+
+// The bands along the map's edges in which a click pans.
+inline constexpr int kEdgeBand = 15, kEdgeCorner = 100;  // their depth, and the length of their corner pieces
+enum EdgeZone { kNoEdge, kNorth, kSouth, kEast, kWest, kNorthEast, kNorthWest, kSouthEast, kSouthWest };
+inline std::array<HCURSOR, 9> gEdgePanCursors{};  // by EdgeZone; the arrow for kNoEdge
 
 EdgeZone EdgeZoneAt(int x, int y);

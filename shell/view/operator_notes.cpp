@@ -11,7 +11,8 @@
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/about.h"
-#include "shell/startup/app.h"
+#include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 
 namespace {
 
@@ -100,8 +101,12 @@ void PostMainWindowText(const std::string& text, unsigned style) {
     postedTexts[nextTicket++] = text;
 }
 
-void TellNotWritten(const std::string& file) {
+void NoteNotWritten(const std::string& file) {
     PostMainWindowText(Format(Translate("%s could not be written"), file), kTransientMessage);
+}
+
+void ComplainNotWritten(HWND owner, const std::string& path) {
+    MessageBox(owner, Translate("This file could not be written:") + "\n" + path, "", MB_ICONERROR);
 }
 
 void ShowPostedText(unsigned style, LPARAM ticket) {

@@ -18,8 +18,12 @@ void PostIncomingMessage(const std::string& text, unsigned style);
 // The same whatever the option says.
 void PostMainWindowText(const std::string& text, unsigned style);
 
-// A passing note that the file could not be written.
-void TellNotWritten(const std::string& file);
+// That a file could not be written: in a passing note, or in a box that waits for the operator, who asked for it.
+void NoteNotWritten(const std::string& file);
+void ComplainNotWritten(HWND owner, const std::string& path);
+
+// Opens a notice that stays until it is closed and blocks nothing.
+void OpenKtzMessageBox(const std::string& text);
 
 // The main window's side: its answers to kMsgIncomingText and kAlarmUserTimer.
 void ShowPostedText(unsigned style, LPARAM ticket);

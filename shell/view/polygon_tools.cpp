@@ -1,5 +1,6 @@
 // The mouse tools that collect points click by click, until a double click.
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
 #include "shell/view/tool_figure.h"

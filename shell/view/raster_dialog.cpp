@@ -2,13 +2,14 @@
 #include <algorithm>
 
 #include "model/language.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/toggles.h"
 #include "shell/register.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 

@@ -6,10 +6,10 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/ui/factor_field.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/reference_map.h"
 
 namespace {

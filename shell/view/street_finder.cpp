@@ -6,8 +6,8 @@
 #include "mapengine/streets/geometry.h"
 #include "mapengine/version2/lookup.h"
 #include "mapengine/version3/reverse_lookup.h"
-#include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 
 namespace {

@@ -4,13 +4,12 @@
 #include "model/options.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
 #include "shell/register.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/ui/factor_field.h"
 #include "shell/ui/field_helpers.h"
-#include "shell/ui/helpers.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 
 namespace {

@@ -4,7 +4,6 @@
 #include <bitset>
 
 #include "model/track_tables.h"
-#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/sound.h"

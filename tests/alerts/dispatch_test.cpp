@@ -2,13 +2,12 @@
 #include <gtest/gtest.h>
 
 #include "alerts/regions/regions.h"
-#include "gateway/services.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"

@@ -9,7 +9,7 @@
 #include <random>
 
 #include "platform/clock.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/fuzz/devices.h"
 #include "tests/fuzz/frame_fuzz.h"
 #include "unitcomm/messages/message_table.h"

@@ -19,10 +19,9 @@
 #include "platform/process.h"
 #include "platform/socket_queue.h"
 #include "receivers/differential/base_station.h"
-#include "receivers/fixes.h"
-#include "routes/lines/bus_lines.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/chosen_track.h"
 #include "tests/fuzz/devices.h"
 #include "tests/support/db_client.h"
@@ -30,7 +29,6 @@
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
-#include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/ports/binding.h"
@@ -39,7 +37,6 @@
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitreports/fetch/event_log.h"
 #include "unitreports/fetch/history_fetch.h"
-#include "unitreports/temperatures/readings.h"
 
 namespace {
 

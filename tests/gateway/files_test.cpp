@@ -9,10 +9,9 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
-#include "shell/startup/app.h"
 #include "tests/support/gateway.h"
 #include "tracks/controls/button_layouts.h"
-#include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 
 namespace {
 

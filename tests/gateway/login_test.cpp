@@ -16,8 +16,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/gateway.h"
-#include "tracks/list/list.h"
-#include "unitcomm/network/socket_layer.h"
+#include "tracks/list/panel.h"
 
 namespace {
 

@@ -13,7 +13,6 @@
 #include "model/network_config.h"
 #include "model/options.h"
 #include "model/organisation.h"
-#include "platform/clock.h"
 #include "platform/file.h"
 #include "routes/schedules/route_alerts.h"
 #include "shell/main_window/commands.h"

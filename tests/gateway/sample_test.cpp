@@ -12,7 +12,6 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "routes/lines/bus_lines.h"
 #include "samples/alerts/alert_writer.h"
 #include "samples/standin/fleet.h"
 #include "tests/support/bus_lines.h"

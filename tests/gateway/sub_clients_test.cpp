@@ -5,9 +5,7 @@
 
 #include "base/byte_writer.h"
 #include "model/network_config.h"
-#include "shell/main_window/main_window.h"
 #include "tests/support/other_operator.h"
-#include "tests/support/tracks.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "gateway/protocol.h"
 #include "gateway/server_files.h"
-#include "integration/clients/reports.h"
+#include "integration/clients/broadcast.h"
 #include "integration/plugins/host.h"
 #include "platform/file.h"
 #include "requests/clients/keywords.h"

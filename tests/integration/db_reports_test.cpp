@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include "base/scan.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/server.h"
 #include "integration/plugins/host.h"
 #include "mapobjects/places/location_text.h"
@@ -18,6 +19,7 @@
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"

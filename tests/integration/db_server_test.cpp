@@ -6,10 +6,9 @@
 #include <list>
 #include <random>
 
-#include "base/files.h"
 #include "base/scan.h"
 #include "gateway/login.h"
-#include "integration/clients/reports.h"
+#include "integration/clients/broadcast.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "platform/clock.h"

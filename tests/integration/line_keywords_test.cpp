@@ -1,12 +1,10 @@
 // What clients and plug-ins are told about the bus lines.
 #include "integration/clients/server.h"
-#include "integration/plugins/host.h"
 #include "model/bus_lines.h"
 #include "model/line_names.h"
 #include "model/options.h"
 #include "platform/file.h"
 #include "requests/plugins/buttons.h"
-#include "routes/lines/bus_lines.h"
 #include "routes/lines/stop_signs.h"
 #include "tests/support/keywords.h"
 #include "tests/support/plugins.h"

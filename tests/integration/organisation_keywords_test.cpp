@@ -1,11 +1,10 @@
 // The requests about the organisation, its notifications and its route server; and the table of keywords as a whole.
 #include "alerts/events/unit_events.h"
-#include "base/scan.h"
 #include "model/options.h"
+#include "model/organisation.h"
 #include "platform/file.h"
 #include "requests/clients/keywords.h"
 #include "search/planning/planned_route.h"
-#include "shell/startup/app.h"
 #include "tests/support/keywords.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"

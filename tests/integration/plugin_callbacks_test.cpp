@@ -2,12 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "alerts/regions/regions.h"
-#include "integration/plugins/host.h"
 #include "model/unit_message.h"
 #include "platform/clock.h"
 #include "requests/plugins/buttons.h"
-#include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"

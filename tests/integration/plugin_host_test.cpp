@@ -13,6 +13,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
@@ -20,8 +21,8 @@
 #include "tests/support/unit.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
-#include "unitcomm/messages/queue.h"
 
 namespace {
 

@@ -8,7 +8,6 @@
 #include "tests/support/keywords.h"
 #include "tests/support/tracks.h"
 #include "tracks/list/list.h"
-#include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {

@@ -9,7 +9,8 @@
 #include "search/typed_address.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "tests/support/program.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "platform/file.h"
 #include "samples/mapwriter/map_style.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/startup/app.h"
+#include "shell/ui/colours.h"
 #include "tests/support/map_objects.h"
 
 namespace {

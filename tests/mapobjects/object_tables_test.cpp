@@ -10,7 +10,6 @@
 #include "mapobjects/tables/shape_sources.h"
 #include "model/switches.h"
 #include "platform/menu.h"
-#include "requests/dde/poke_location.h"
 #include "requests/dde/server.h"
 #include "shell/view/map_view.h"
 #include "tests/support/dde.h"

@@ -1,10 +1,8 @@
 // Going to a city or a site, and renaming a city.
 #include <gtest/gtest.h>
 
-#include "mapobjects/places/tags.h"
-#include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 #include "tests/support/map_objects.h"

@@ -2,12 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "base/files.h"
-#include "base/geo/angles.h"
 #include "base/scan.h"
 #include "mapobjects/points/named_points.h"
 #include "mapobjects/points/stops.h"
 #include "model/operator.h"
-#include "model/options.h"
 #include "shell/settings/record.h"
 #include "tests/support/canvas.h"
 #include "tests/support/db_client.h"

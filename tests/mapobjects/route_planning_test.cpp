@@ -1,7 +1,6 @@
 // A driving route from its two addresses to the display in the vehicle.
 #include <gtest/gtest.h>
 
-#include "base/files.h"
 #include "base/scan.h"
 #include "model/language.h"
 #include "platform/file.h"

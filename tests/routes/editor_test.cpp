@@ -11,6 +11,7 @@
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"

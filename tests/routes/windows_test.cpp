@@ -37,6 +37,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/notes.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/program.h"

@@ -13,6 +13,7 @@
 #include "shell/ui/notes.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"

@@ -3,9 +3,11 @@
 
 #include <filesystem>
 
+#include "alerts/regions/sets.h"
 #include "app/users.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "mapobjects/objects/document_name.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/operator.h"
@@ -23,6 +25,7 @@
 #include "tests/support/folders.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
+#include "unitreports/fetch/event_log.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "shell/ui/helpers.h"
+#include "shell/ui/subclass.h"
 #include "tests/support/control_gallery.h"
 #include "tests/support/windows.h"
 

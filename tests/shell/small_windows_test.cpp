@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <map>
 
-#include "app/map_tips.h"
 #include "base/scan.h"
 #include "model/language.h"
 #include "model/login_state.h"
@@ -13,9 +12,12 @@
 #include "platform/sound.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/subclass.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"

@@ -14,7 +14,7 @@
 #include "platform/file.h"
 #include "routes/lines/bus_lines.h"
 #include "samples/standin/unit_answers.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/windows.h"
 #include "unitreports/events/event_codes.h"
 

@@ -4,14 +4,13 @@
 #include <stdexcept>
 
 #include "gateway/files/transfers.h"
-#include "gateway/link.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
-#include "model/options.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/file.h"
+#include "shell/view/main_map.h"
 #include "tests/support/folders.h"
 
 namespace {

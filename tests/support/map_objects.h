@@ -4,6 +4,7 @@
 #include "mapobjects/map_places.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"

@@ -12,8 +12,8 @@
 #include "platform/menu.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
-#include "shell/ui/helpers.h"
+#include "shell/startup/message_loop.h"
+#include "shell/ui/subclass.h"
 
 namespace {
 

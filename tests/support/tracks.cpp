@@ -7,6 +7,7 @@
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/windows.h"
 #include "tracks/position.h"
 

@@ -11,6 +11,7 @@
 #include "requests/dde/server.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
 #include "tests/support/dde.h"
 #include "tests/support/gateway.h"

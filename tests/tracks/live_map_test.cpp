@@ -1,7 +1,6 @@
 // Live tracks in the running program: moving, following, drawing, labels and the traffic log.
 #include <gtest/gtest.h>
 
-#include "base/files.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -11,9 +10,9 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
-#include "shell/startup/app.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/chosen_track.h"
 #include "shell/windows/traffic_log.h"

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -16,8 +15,8 @@
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"

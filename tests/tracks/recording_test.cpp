@@ -7,7 +7,6 @@
 #include <csignal>
 
 #include "base/files.h"
-#include "base/geo/projection.h"
 #include "model/options.h"
 #include "platform/clock.h"
 #include "tests/support/tracks.h"

@@ -7,7 +7,7 @@
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/time_picker.h"
 #include "tests/support/gateway.h"

@@ -1,9 +1,7 @@
 // The editors of the vehicle table, the labels, the list, the colours, the exclusive vehicles and the button layouts.
-#include "tracks/setup/track_setup.h"
 
 #include <gtest/gtest.h>
 
-#include "base/files.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/store/heap_file.h"
 #include "model/language.h"
@@ -12,15 +10,14 @@
 #include "model/organisation.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/commands.h"
-#include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/colours.h"
+#include "shell/view/main_map.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
-#include "tracks/list/list.h"
+#include "tracks/list/order.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "base/byte_writer.h"
-#include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "receivers/differential/base_station.h"
@@ -13,7 +12,7 @@
 #include "receivers/differential/subframes.h"
 #include "receivers/tsip.h"
 #include "shell/main_window/commands.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tests/support/devices.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"

@@ -12,7 +12,6 @@
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"
 #include "tracks/track_windows.h"
-#include "unitcomm/network/ip_units.h"
 #include "unitcomm/network/socket_layer.h"
 
 namespace {

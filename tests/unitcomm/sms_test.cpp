@@ -6,7 +6,6 @@
 #include <thread>
 #include <utility>
 
-#include "alerts/events/unit_events.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/track_tables.h"
@@ -18,7 +17,7 @@
 #include "tests/support/tracks.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
-#include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"

@@ -9,6 +9,8 @@
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
+#include "shell/windows/traffic_log.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"

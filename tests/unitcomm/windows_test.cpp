@@ -7,7 +7,7 @@
 #include "model/language.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/commands.h"
-#include "shell/startup/app.h"
+#include "shell/ui/colours.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"

@@ -7,7 +7,7 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
+#include "shell/startup/config.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"

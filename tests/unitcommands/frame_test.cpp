@@ -9,7 +9,6 @@
 #include "tests/support/unit.h"
 #include "tracks/link.h"
 #include "unitcommands/field_table.h"
-#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {

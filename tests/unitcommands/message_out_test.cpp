@@ -3,12 +3,11 @@
 
 #include "model/language.h"
 #include "model/track_tables.h"
-#include "shell/ui/tool_bar.h"
 #include "shell/view/operator_notes.h"
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
-#include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/texts/message_out.h"
 #include "unitcommands/texts/text_commands.h"

@@ -18,6 +18,7 @@
 #include "tests/support/windows.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/unit_picker.h"
 

@@ -1,5 +1,4 @@
 // Stored positions, events, entities and messages are fetched from a unit, page by page.
-#include "base/files.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"

@@ -14,7 +14,6 @@
 #include "platform/sound.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
 #include "shell/windows/traffic_log.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"

@@ -15,7 +15,6 @@
 #include "tracks/list/list.h"
 #include "unitcomm/messages/message_table.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/ports/port_table.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/entities/entity_commands.h"
 #include "unitcommands/unit_picker.h"

@@ -7,7 +7,6 @@
 #include "model/options.h"
 #include "model/switches.h"
 #include "platform/file.h"
-#include "routes/lines/bus_lines.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
 #include "tests/support/reporting_unit.h"

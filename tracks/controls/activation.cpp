@@ -7,6 +7,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"

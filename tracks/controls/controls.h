@@ -3,6 +3,8 @@
 
 #include "platform/types.h"
 
+inline HWND gTrackControlsWindow = nullptr;
+
 // Set once the operator has agreed to capture all vehicles; the question is not asked again.
 inline bool gCaptureAllConfirmed = false;
 

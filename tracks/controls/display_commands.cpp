@@ -1,10 +1,10 @@
 // The buttons that change what the map shows, put tracks on and off line, and steer a replay.
-#include "mapobjects/places/location_text.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/track_tables.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
 #include "tracks/controls/button_layouts.h"

@@ -7,9 +7,8 @@
 #include "platform/draw.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/button_drawing.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/file_choosers.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/layout_files.h"
@@ -116,7 +115,7 @@ void Save(HWND dialog) {
     if (layout.empty()) return;
     const std::string label = gNewLayoutMode ? TypedName(dialog) : ChosenLabel(dialog);
     if (label.empty() || !MayChangeLayout(LayoutFile(label), dialog)) return;
-    if (!WriteLayout(LayoutFile(label), gTable, layout)) return TellFileNotWritten(dialog, LayoutFile(label));
+    if (!WriteLayout(LayoutFile(label), gTable, layout)) return ComplainNotWritten(dialog, LayoutFile(label));
     LayoutTrackControlButtons();
     PostIncomingMessage("TLB is saved !!!", kTransientMessage);
     if (gNewLayoutMode) SetNewLayoutMode(dialog, false, label);
@@ -125,7 +124,7 @@ void Save(HWND dialog) {
 void Delete(HWND dialog) {
     const std::string file = LayoutFile(ChosenLabel(dialog));
     if (!MayChangeLayout(file, dialog)) return;
-    if (!DeleteLayout(file)) TellFileNotWritten(dialog, file);
+    if (!DeleteLayout(file)) ComplainNotWritten(dialog, file);
     ListLayouts(dialog, "");
     SendDlgItemMessage(dialog, kChosenList, LB_RESETCONTENT);
     EnableDlgItem(dialog, kDeleteButton, false);

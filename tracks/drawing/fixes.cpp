@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "mapengine/draw/primitives.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/reference_map.h"
 
 POINT MapPixel(const PositionFix& fix) {

@@ -18,6 +18,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 #include "tracks/drawing/fixes.h"

@@ -19,6 +19,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/context_menu.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/drawing/fixes.h"

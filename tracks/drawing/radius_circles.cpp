@@ -1,7 +1,7 @@
 // The circles that mark events on the map.
 #include "tracks/drawing/radius_circles.h"
 
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 
 void AddRadiusCircle(const RadiusCircle& circle) {
     gRadiusCircles.push_back(circle);

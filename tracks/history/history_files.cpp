@@ -95,7 +95,7 @@ bool SortByTime(const std::string& fileName, uint32_t recordSize, const SortProg
 void ReportLostFix(const std::string& fileName) {
     constexpr DWORD kQuiet = 60'000;
     static std::optional<DWORD> lastLoss;
-    if (!lastLoss || GetTickCount() - *lastLoss >= kQuiet) TellNotWritten(fileName);
+    if (!lastLoss || GetTickCount() - *lastLoss >= kQuiet) NoteNotWritten(fileName);
     lastLoss = GetTickCount();
 }
 

@@ -7,7 +7,6 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "tracks/history/history_files.h"
 
 namespace {
 

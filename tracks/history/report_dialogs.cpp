@@ -3,11 +3,12 @@
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/track_tables.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/long_work.h"
 #include "shell/view/file_choosers.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/history/file_list.h"
 #include "tracks/history/history_files.h"
 #include "tracks/history/reports.h"
@@ -45,7 +46,7 @@ void MakeReport(HWND dialog) {
     const std::optional<std::string> path =
         GetSaveFileName({.owner = dialog, .filter = LoadResString(kTrackListFiles), .defaultExtension = "txt"});
     if (!path) return;
-    if (IsVehicleRecord(*path)) return TellFileNotWritten(dialog, *path);
+    if (IsVehicleRecord(*path)) return ComplainNotWritten(dialog, *path);
 
     File output(*path, FileMode::Append);
     bool written = bool(output);
@@ -56,7 +57,7 @@ void MakeReport(HWND dialog) {
     HideWaitCursor();
     EnableDlgItem(dialog, IDOK, true);
 
-    if (!written) return TellFileNotWritten(IsWindow(dialog) ? dialog : gMainWindow, *path);
+    if (!written) return ComplainNotWritten(IsWindow(dialog) ? dialog : gMainWindow, *path);
     if (gMainWindow) OpenInEditor(*path);
     DestroyWindow(dialog);
 }

@@ -13,7 +13,6 @@
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "tracks/history/history_files.h"
 
 namespace {
 

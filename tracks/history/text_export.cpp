@@ -9,9 +9,8 @@
 #include "platform/dialog.h"
 #include "platform/process.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
 #include "shell/ui/long_work.h"
-#include "tracks/history/history_files.h"
+#include "shell/view/file_choosers.h"
 #include "tracks/history/search.h"
 #include "tracks/status/readings.h"
 
@@ -78,5 +77,5 @@ void ExportHistoryText(HWND owner, int track) {
     if (!written)
         MessageBox(IsWindow(owner) ? owner : gMainWindow, Format("Error creating %s", name), "", MB_ICONSTOP);
     else if (!StartProgram("HistLog", {name.starts_with('-') ? "./" + name : name}))
-        OpenTextFile(name, gEditorPath);
+        OpenInEditor(name);
 }

@@ -1,4 +1,6 @@
 // The orders in which tracks are listed.
+#include "tracks/list/order.h"
+
 #include <algorithm>
 #include <charconv>
 #include <limits>
@@ -6,7 +8,6 @@
 #include "base/natural_order.h"
 #include "base/text.h"
 #include "model/track_tables.h"
-#include "tracks/list/list.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "platform/resource.h"
 #include "shell/ui/tool_bar.h"
 #include "tracks/drawing/map_hits.h"
+#include "tracks/list/list.h"
 #include "tracks/panel_layout.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// What the files of the track list panel share among themselves.
+// The panel around the track list: its controls, filters and switches, and what its files share.
 #pragma once
 
 #include <string>
@@ -6,7 +6,45 @@
 
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "tracks/list/list.h"
+
+// Controls of TRACKCLIENTMANAGER.
+constexpr int kTrackInfoBox = 155;
+constexpr int kTrackListBox = 1349;
+constexpr int kSubTerritoryCombo = 1702;
+constexpr int kTruckTypeCombo = 1703;
+constexpr int kTerritoryCombo = 1704;
+constexpr int kStatusCombo = 1705;
+
+// The entry of the status combo that stands for the history view.
+constexpr int kHistoryStatusEntry = 6;
+
+inline HWND gTrackListWindow = nullptr;
+inline int gStatusFilter = 0;         // chosen entry of the status combo
+inline bool gListBlinkPhase = false;  // flips every 350 ms
+inline bool gTrackInfoBoxShown = false;
+inline bool gTrackListStretched = false;
+inline bool gTrackListScrollBarHidden = false;
+
+// Writes the current counts into the entries of the status combo.
+void FillStatusFilterCombo();
+
+// Fills the territory and truck-type combos from gTerritories and gTruckTypes, keeping choices that still exist.
+void FillTrackListFilters();
+
+// Chooses an entry of the status combo as the operator would; kHistoryStatusEntry enters the history view and any
+// other entry leaves it.
+void ChooseStatusFilter(int entry);
+
+// Applies gTrackListLargeRows to the rows.
+void SetTrackListRowHeight();
+
+// The three tool bar buttons that change the panel; each flips its flag above.
+void ToggleTrackInfoBox();
+void ToggleTrackListStretch();
+void ToggleTrackListScrollBar();
+
+// Dark or white, whichever can be read on this ground.
+COLORREF TextColourOn(COLORREF ground);
 
 INT_PTR TrackClientManagerDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM lParam);
 

@@ -6,6 +6,7 @@
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "tracks/list/order.h"
 #include "tracks/list/panel.h"
 #include "tracks/status/readings.h"
 

@@ -8,6 +8,7 @@
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"

@@ -15,11 +15,11 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/file_choosers.h"
 #include "shell/view/operator_notes.h"
-#include "tracks/list/list.h"
+#include "tracks/list/order.h"
+#include "tracks/list/panel.h"
 #include "tracks/locations/location_table.h"
 
 namespace {
@@ -132,7 +132,7 @@ void SaveNames(HWND dialog) {
     std::vector<std::string> names;
     for (const Column& column : gColumns) names.push_back(column.name);
     MarkServerFileChanged(NamesFile());
-    if (!WriteTextLines(NamesFile(), names)) return TellFileNotWritten(dialog, NamesFile());
+    if (!WriteTextLines(NamesFile(), names)) return ComplainNotWritten(dialog, NamesFile());
     QueueFileUpload(NamesFile());
     SetNamesEditable(false);
     EnableDlgItem(dialog, kSaveNamesButton, false);

@@ -16,10 +16,11 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
-#include "tracks/list/list.h"
+#include "shell/view/operator_notes.h"
+#include "tracks/list/order.h"
 #include "tracks/locations/cooling_list.h"
 #include "tracks/locations/location_table.h"
 #include "tracks/status/readings.h"
@@ -139,7 +140,7 @@ void ExportLocationList() {
     if (WriteTextLines(kExportFile, FillLocationList()))
         OpenInEditor(kExportFile);
     else
-        TellFileNotWritten(gLocationsWindow, kExportFile);
+        ComplainNotWritten(gLocationsWindow, kExportFile);
 }
 
 void NameSensors(HWND dialog) {

@@ -14,9 +14,10 @@
 #include "shell/main_window/main_window.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/ui/field_helpers.h"
-#include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
-#include "shell/ui/tool_bar.h"
+#include "shell/ui/scale.h"
+#include "shell/ui/window_helpers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "unitcomm/messages/requests.h"
 

@@ -10,9 +10,9 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/ui/window_helpers.h"
 #include "shell/view/map_view.h"
 #include "tracks/locations/nearest.h"
 

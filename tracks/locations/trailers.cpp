@@ -7,7 +7,6 @@
 #include "base/geo/angles.h"
 #include "base/scan.h"
 #include "mapobjects/points/named_points.h"
-#include "model/formats.h"
 #include "tracks/locations/trailer_window.h"
 
 void ShowTrailer(const TrailerRecord& trailer) {

@@ -6,7 +6,7 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/replay_windows.h"
 

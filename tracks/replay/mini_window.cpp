@@ -2,7 +2,7 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/button_drawing.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/replay_windows.h"
 #include "tracks/track_messages.h"

@@ -8,6 +8,7 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/history/history_files.h"
 #include "tracks/replay/replay.h"

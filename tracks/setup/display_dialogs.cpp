@@ -9,10 +9,11 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
 #include "shell/settings/option_dialog.h"
-#include "shell/startup/app.h"
+#include "shell/view/main_map.h"
 #include "tracks/list/list.h"
+#include "tracks/list/order.h"
+#include "tracks/list/panel.h"
 #include "tracks/register.h"
 #include "tracks/setup/group_colours.h"
 

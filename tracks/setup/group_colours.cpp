@@ -5,11 +5,11 @@
 #include "model/options.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
-#include "shell/main_window/main_window.h"
 #include "shell/settings/option_dialog.h"
-#include "shell/startup/app.h"
+#include "shell/ui/colours.h"
 #include "shell/ui/combo_items.h"
-#include "tracks/list/list.h"
+#include "shell/view/main_map.h"
+#include "tracks/list/panel.h"
 #include "tracks/locations/location_table.h"
 
 namespace {

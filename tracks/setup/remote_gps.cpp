@@ -3,10 +3,11 @@
 
 #include "mapengine/store/heap_file.h"
 #include "model/language.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/ui/combo_items.h"
-#include "shell/view/file_choosers.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/setup/track_setup.h"
 
 namespace {
@@ -43,7 +44,7 @@ bool Store(HWND dialog) {
         File data = OpenOrCreateDataFile(kDataFile);
         offset = data ? StoreDataText(data, text.substr(0, kLongestModemString)) : 0;
         if (offset == 0) {
-            TellFileNotWritten(dialog, kDataFile);
+            ComplainNotWritten(dialog, kDataFile);
             return false;
         }
     }

@@ -13,7 +13,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
 #include "tracks/link.h"

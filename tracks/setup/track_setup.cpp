@@ -9,7 +9,7 @@
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/view/file_choosers.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"

@@ -1,5 +1,4 @@
 // RENAMETRACKNAME and ASSOCIATETRACKNAME change a vehicle for the whole organisation; CDPDCTL queries a text unit.
-#include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/organisation.h"
@@ -7,9 +6,10 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/ui/combo_items.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "tracks/setup/server_tracks.h"
 #include "tracks/status/track_combo.h"
 #include "unitcomm/network/ip_units.h"

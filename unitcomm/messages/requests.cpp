@@ -2,8 +2,8 @@
 #include "unitcomm/messages/requests.h"
 
 #include "base/scan.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
-#include "integration/clients/reports.h"
 #include "model/track_tables.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/send.h"

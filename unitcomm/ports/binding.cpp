@@ -4,7 +4,7 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"

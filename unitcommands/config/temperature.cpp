@@ -8,7 +8,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
+#include "shell/startup/config.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"

@@ -8,7 +8,6 @@
 #include "platform/draw.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/view/file_choosers.h"
 #include "shell/windows/unit_windows.h"

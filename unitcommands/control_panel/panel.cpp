@@ -3,7 +3,7 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/startup/app.h"
+#include "shell/startup/config.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/queue.h"

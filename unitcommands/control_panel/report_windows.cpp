@@ -4,7 +4,7 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/view/file_choosers.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/lists/entity_listing.h"
@@ -23,7 +23,7 @@ void SaveMessages(HWND window, int track) {
     const std::string file = TrackFileName(gTracks[track].name, "m.txt");
     const HWND list = GetDlgItem(window, kMessageList);
     for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row)
-        if (!AppendTextLine(file, GetItemText(list, row))) return TellFileNotWritten(window, file);
+        if (!AppendTextLine(file, GetItemText(list, row))) return ComplainNotWritten(window, file);
 }
 
 void FillRegionStatus(HWND window, const UnitMessageView& report) {

@@ -1,9 +1,8 @@
 // FINDTRACKINLIST finds a vehicle of the track list by its name, FINDTRACKKODINLIST also by its driver.
-#include "alerts/register.h"
 #include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"

@@ -1,6 +1,5 @@
 // EDITMESSAGELIST edits the fixed messages and loads them into units; its twin EDITWMBMESSAGELIST loads them as the
 // responses to tickets.
-#include "alerts/register.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/server_files.h"
@@ -8,10 +7,10 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
-#include "shell/view/file_choosers.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/list/list.h"
 #include "unitcommands/dispatch/message_list.h"
@@ -95,7 +94,7 @@ bool Save(HWND window) {
     if (texts == ReadMessageList()) return true;
     if (!MayChangeServerFile(kMessageListFile, window)) return false;
     if (!WriteMessageList(texts)) {
-        TellFileNotWritten(window, kMessageListFile);
+        ComplainNotWritten(window, kMessageListFile);
         return false;
     }
     SetDlgItemText(window, kStatusText, Translate("Saved."));

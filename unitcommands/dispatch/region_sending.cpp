@@ -5,12 +5,11 @@
 
 #include "alerts/regions/map.h"
 #include "alerts/regions/regions.h"
-#include "alerts/register.h"
 #include "base/scan.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"

@@ -2,7 +2,6 @@
 #include <ranges>
 
 #include "alerts/events/alarm_lists.h"
-#include "alerts/register.h"
 #include "base/geo/angles.h"
 #include "base/scan.h"
 #include "base/text.h"
@@ -11,10 +10,11 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_columns.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/chosen_track.h"
 #include "shell/windows/unit_windows.h"

@@ -5,17 +5,16 @@
 #include <chrono>
 #include <optional>
 
-#include "alerts/register.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
-#include "integration/clients/reports.h"
 #include "model/field_escape.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"

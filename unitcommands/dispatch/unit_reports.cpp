@@ -3,7 +3,6 @@
 
 #include <cmath>
 
-#include "alerts/register.h"
 #include "base/scan.h"
 #include "integration/clients/reports.h"
 #include "model/track_tables.h"

@@ -1,13 +1,12 @@
 // Small windows about one vehicle: the data and the settings of its transit terminal, and its odometer.
 // The terminal's answers fill the fields of COMDATA and CONFIGTRANSIT.
-#include "alerts/register.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/packet_relay.h"
 

@@ -5,13 +5,13 @@
 
 #include "alerts/regions/record.h"
 #include "alerts/regions/regions.h"
+#include "alerts/regions/sets.h"
 #include "base/byte_writer.h"
 #include "base/geo/projection.h"
 #include "base/text.h"
 #include "mapengine/city_codes.h"
 #include "model/track_tables.h"
 #include "model/unit_message.h"
-#include "shell/view/file_choosers.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
 

@@ -41,7 +41,7 @@ void Save(HWND window, int) {
     const UnitMessage record = FormCommand(window, kFields, kRecordType, kRecordLength);
     if (std::ranges::none_of(kNumbers, [&](const Field& number) { return record[number.offset]; }))
         PostIncomingMessage("Missing SMS Number...", MB_OK);
-    if (!ReplaceFile(kFile, UnitMessageView(record).bytes())) TellNotWritten(kFile);
+    if (!ReplaceFile(kFile, UnitMessageView(record).bytes())) NoteNotWritten(kFile);
     CloseUnitWindow(window);
 }
 

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "model/language.h"
+#include "model/organisation.h"
 #include "model/unit_message.h"
-#include "shell/startup/app.h"
 
 // What the organisation calls that state of an input, counted from 0.
 SwitchText InputText(int input, int count, bool active, StringLoader load = LoadResString);

@@ -3,10 +3,10 @@
 #include "base/scan.h"
 #include "gateway/server_files.h"
 #include "integration/companion.h"
+#include "model/organisation.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/startup/app.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
@@ -75,7 +75,7 @@ void Save(HWND window, const Model& model) {
         model.read();
         SendSwitchText();
     } else {
-        TellNotWritten(model.file);
+        NoteNotWritten(model.file);
     }
     CloseUnitWindow(window);
 }

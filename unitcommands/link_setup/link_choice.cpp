@@ -3,7 +3,7 @@
 #include "model/language.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/setup/track_setup.h"
 #include "unitcomm/ports/poll.h"

@@ -8,7 +8,7 @@
 #include "platform/dialog.h"
 #include "platform/socket.h"
 #include "shell/ui/combo_items.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/setup/track_setup.h"

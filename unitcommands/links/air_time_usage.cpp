@@ -1,7 +1,7 @@
 // AIRTIMEUSAGE gives a group of units their monthly allowance of data; AIRTIMEUSAGEREAD shows what one has used.
 #include "platform/dialog.h"
 #include "platform/file.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"

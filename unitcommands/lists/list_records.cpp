@@ -9,7 +9,7 @@
 #include "mapobjects/points/named_points.h"
 #include "model/field_escape.h"
 #include "model/track_types.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/lists/requests.h"
 #include "unitcommands/unit_command.h"

@@ -6,7 +6,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"

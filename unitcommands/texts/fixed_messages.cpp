@@ -4,10 +4,9 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
-#include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"
@@ -63,7 +62,7 @@ void SendToGroup(HWND window, int) {
 void Save(HWND window, int) {
     std::vector<std::string> lines;
     for (int i = 0; i < kMessages; ++i) lines.push_back(GetDlgItemText(window, kFirstText + i));
-    if (!WriteTextLines(kFile, lines)) TellNotWritten(kFile);
+    if (!WriteTextLines(kFile, lines)) NoteNotWritten(kFile);
 }
 
 }  // namespace

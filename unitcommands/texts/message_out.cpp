@@ -15,7 +15,7 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/requests.h"

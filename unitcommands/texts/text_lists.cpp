@@ -8,11 +8,11 @@
 #include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
-#include "shell/ui/tool_bar.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
+#include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/text_commands.h"
@@ -62,7 +62,7 @@ void SaveLines(HWND window, int) {
     const HWND list = GetDlgItem(window, kList);
     std::vector<std::string> lines;
     for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row) lines.push_back(GetItemText(list, row));
-    if (!WriteTextLines(kAppListFile, lines)) TellNotWritten(kAppListFile);
+    if (!WriteTextLines(kAppListFile, lines)) NoteNotWritten(kAppListFile);
     CloseUnitWindow(window);
 }
 

@@ -4,8 +4,8 @@
 #include "alerts/events/alarm_lists.h"
 #include "model/options.h"
 #include "platform/resource.h"
-#include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/window_helpers.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "integration/plugins/host.h"
-#include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/operator.h"
@@ -14,7 +13,7 @@
 #include "model/track_tables.h"
 #include "platform/sound.h"
 #include "platform/window.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/traffic_log.h"
 #include "unitreports/events/event_codes.h"
 

@@ -1,7 +1,6 @@
 // A unit's inputs (doors, panic button, ignition ...): their changes, their states when asked, and their settings.
 #include <array>
 
-#include "alerts/events/alarm_lists.h"
 #include "alerts/events/unit_events.h"
 #include "base/scan.h"
 #include "base/text.h"
@@ -9,11 +8,11 @@
 #include "model/language.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/sound.h"
-#include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/position.h"

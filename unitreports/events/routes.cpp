@@ -16,6 +16,7 @@
 #include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/route_log.h"

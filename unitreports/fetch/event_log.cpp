@@ -5,6 +5,7 @@
 
 #include "alerts/events/alarm_lists.h"
 #include "base/scan.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "mapobjects/places/location_text.h"

@@ -1,8 +1,13 @@
 // Fetches the events that a unit has stored, page by page, into the window EVENTLIST.
 #pragma once
 
+#include "platform/types.h"
+
 // When the unit has no more, or only older ones than the window asks for, the window gets kUnitAcknowledgedMessage.
 void StartEventFetch(int track, bool systemEventsOnly);
 
 // For all units: the pages that are on their way are dropped.
 void StopEventFetch();
+
+// Adds the lines of the window's list to a file of the operator's choice, and shows that.
+bool SaveEventListToFile(HWND list);

@@ -1,15 +1,17 @@
 // EVENTLIST: the events that one unit, or several, have stored. Their answers fill the list.
 #include "alerts/events/alarm_lists.h"
 #include "base/scan.h"
+#include "mapobjects/objects/document_name.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/unit_windows.h"
-#include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/fetch/event_log.h"
@@ -73,6 +75,14 @@ bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 }  // namespace
+
+bool SaveEventListToFile(HWND list) {
+    const std::string path = ChooseFileToSave(gMainWindow, kEventFiles, ProposedFromObjectFile());
+    if (path.empty()) return false;
+    std::string text;
+    for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row) text += GetItemText(list, row) + "\r\n";
+    return text.empty() || ShowIfWritten(path, File(path, FileMode::Append).Write(text));
+}
 
 void RegisterEventListWindow() {
     RegisterUnitDialog(

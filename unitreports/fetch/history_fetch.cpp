@@ -4,12 +4,12 @@
 #include <bit>
 
 #include "base/scan.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/track_tables.h"
-#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"

@@ -6,12 +6,11 @@
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/toggles.h"
-#include "shell/ui/helpers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/windows/air_time.h"
 #include "shell/windows/time_picker.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitreports/fetch/history_fetch.h"
 

@@ -10,7 +10,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "routes/route_progress.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/areas.h"

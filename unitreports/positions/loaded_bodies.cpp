@@ -12,7 +12,7 @@
 #include "routes/lines/diagram.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/schedule_check.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tracks/drawing/live_tracks.h"
 #include "unitreports/positions/live.h"
 

@@ -1,5 +1,5 @@
 // The replies of a unit that are mainly meant for the database clients: printer, power, air time, lists.
-#include "base/scan.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "mapobjects/places/location_text.h"
@@ -9,7 +9,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"

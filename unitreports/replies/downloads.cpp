@@ -2,9 +2,6 @@
 #include "unitreports/replies/downloads.h"
 
 #include "model/track_tables.h"
-#include "platform/controls.h"
-#include "platform/dialog.h"
-#include "shell/ui/list_helpers.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"

@@ -2,8 +2,8 @@
 
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
-#include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
 #include "model/language.h"
 #include "model/track_tables.h"

@@ -1,9 +1,10 @@
 // The acknowledgements of settings: the note for the operator, the windows that have done their work, the pickers.
 
 #include "base/scan.h"
+#include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
-#include "integration/clients/reports.h"
 #include "model/track_tables.h"
+#include "platform/window.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"

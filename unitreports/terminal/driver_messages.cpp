@@ -10,7 +10,6 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "platform/clock.h"
 #include "platform/sound.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/position.h"

@@ -10,7 +10,6 @@
 #include "model/formats.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "shell/startup/app.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/requests.h"
 

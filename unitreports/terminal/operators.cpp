@@ -4,7 +4,7 @@
 #include "model/formats.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
-#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcommands/dispatch/notices.h"

@@ -1,8 +1,6 @@
-// Start-up, the message loop and shutdown, in their order.
-#include "shell/startup/app.h"
+// The message loop of the whole program.
+#include "shell/startup/message_loop.h"
 
-#include "base/scan.h"
-#include "model/options.h"
 #include "platform/dialog.h"
 #include "platform/menu.h"
 #include "platform/sound.h"
@@ -11,8 +9,6 @@
 #include "shell/view/operator_notes.h"
 
 namespace {
-
-HCURSOR cursorBeforeWait{};
 
 // The arrow keys pan the map, unless the operator is in a list or a field of a docked panel.
 bool IsArrowKeyInPanel(const MSG& message) {
@@ -45,21 +41,4 @@ int PollAbortKey() {
     if (message.wParam != VK_ESCAPE && message.wParam != VK_SPACE) return 0;
     MessageBeep();
     return message.wParam == VK_ESCAPE ? 2 : 1;
-}
-
-void ShowWaitCursor() {
-    const HCURSOR wait = LoadCursor(IDC_WAIT);
-    const HCURSOR before = SetCursor(wait);
-    if (before != wait) cursorBeforeWait = before;
-}
-
-void HideWaitCursor() {
-    SetCursor(cursorBeforeWait ? cursorBeforeWait : LoadCursor(IDC_ARROW));
-    cursorBeforeWait = nullptr;
-}
-
-std::string FormatDateTime(int a, int b, int year, int hour, int minute, int seconds) {
-    constexpr char kForm[] = "%02d/%02d/%02d %02d:%02d:%02d";
-    return gDateOrderAmerican ? Format(kForm, a, b, year % 100, hour, minute, seconds)
-                              : Format(kForm, year % 100, a, b, hour, minute, seconds);
 }
