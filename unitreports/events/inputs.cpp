@@ -12,6 +12,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/sound.h"
+#include "routes/schedules/route_alerts.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/app.h"
 #include "shell/view/operator_notes.h"
