@@ -5,6 +5,7 @@
 #include "model/line_names.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/local_clock.h"
