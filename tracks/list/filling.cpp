@@ -16,6 +16,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/list_window.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/link.h"
 #include "tracks/list/panel.h"
@@ -226,14 +227,12 @@ std::vector<int> ListedTracks() {
 
 bool SelectTrackInList(int track) {
     const HWND list = TrackListItem(kTrackListBox);
-    for (int row = 0, rows = SendMessage(list, LB_GETCOUNT); row < rows; ++row) {
-        if (SendMessage(list, LB_GETITEMDATA, row) != track) continue;
-        SendMessage(list, LB_SETCURSEL, row);
-        if (gTrackInfoBoxShown) FillTrackInfoBox(track);
-        RefreshTrackControlButtons();
-        return true;
-    }
-    return false;
+    const int row = FindRowByData(list, track);
+    if (row == LB_ERR) return false;
+    SendMessage(list, LB_SETCURSEL, row);
+    if (gTrackInfoBoxShown) FillTrackInfoBox(track);
+    RefreshTrackControlButtons();
+    return true;
 }
 
 void SortListBox(HWND list) {
