@@ -22,10 +22,7 @@ std::string RewriteTime(std::string_view text, const char* from, const char* to)
 }  // namespace
 
 std::tm ShownTime(uint32_t time) {
-    const std::time_t seconds = ShownSeconds(time);
-    std::tm parts{};
-    gmtime_r(&seconds, &parts);
-    return parts;
+    return ClockParts(ShownSeconds(time));
 }
 
 std::string FormatDate(uint32_t time) {
@@ -47,9 +44,7 @@ std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix) {
 }
 
 std::string LogTimeStamp() {
-    const std::time_t seconds = std::time_t{CurrentUnixTime()} + LocalZoneOffset();
-    std::tm now{};
-    gmtime_r(&seconds, &now);
+    const std::tm now = ClockParts(int64_t{CurrentUnixTime()} + LocalZoneOffset());
     return Format("%02d-%02d-%02d %02d:%02d:%02d", now.tm_mday, now.tm_mon + 1, now.tm_year % 100, now.tm_hour,
                   now.tm_min, now.tm_sec);
 }

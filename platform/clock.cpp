@@ -45,6 +45,13 @@ i32 LocalZoneOffset() {
     return static_cast<i32>(local.tm_gmtoff);
 }
 
+std::tm ClockParts(i64 seconds) {
+    const std::time_t time = seconds;
+    std::tm parts{};
+    gmtime_r(&time, &parts);
+    return parts;
+}
+
 void Sleep(DWORD milliseconds) {
     if (gStopped)
         AdvanceClock(milliseconds);

@@ -132,12 +132,6 @@ bool SetCurrentDirectory(TextArg folder) {
     return true;
 }
 
-std::string GetProgramFolder() {
-    char path[PATH_MAX];
-    const std::string program(path, std::max<ssize_t>(readlink("/proc/self/exe", path, sizeof path), 0));
-    return platform::PathFromNative(program.substr(0, program.rfind('/')));
-}
-
 std::string GetFullPathName(TextArg path) {
     return platform::PathFromNative(NativePath(path));
 }

@@ -11,7 +11,6 @@
 
 std::string GetCurrentDirectory();  // absolute, without a slash at its end
 bool SetCurrentDirectory(TextArg folder);
-std::string GetProgramFolder();  // where the executable lies
 std::string GetFullPathName(TextArg path);
 // The name to hand to the system: absolute, UTF-8, spelled as on the disk as far as it exists.
 std::string NativePath(TextArg path);

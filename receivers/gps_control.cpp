@@ -4,6 +4,7 @@
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "receivers/tsip.h"
 #include "shell/ui/field_helpers.h"
@@ -27,10 +28,9 @@ int64_t LocalSeconds() {
 
 // "Sat Dec 06 16:00:00 2025"
 std::string ClockText() {
-    const std::time_t seconds = LocalSeconds();
-    std::tm now{};
+    const std::tm now = ClockParts(LocalSeconds());
     char text[32];
-    std::string clock(asctime_r(gmtime_r(&seconds, &now), text), 24);
+    std::string clock(asctime_r(&now, text), 24);
     if (clock[8] == ' ') clock[8] = '0';
     return clock;
 }

@@ -8,27 +8,12 @@
 #include "platform/controls.h"
 #include "platform/draw.h"
 #include "platform/window.h"
+#include "shell/ui/list_window.h"
 #include "tracks/drawing/map_hits.h"
 #include "unitcomm/messages/requests.h"
 
-int FindRowByData(HWND list, LPARAM data) {
-    for (int row = 0, count = int(SendMessage(list, LB_GETCOUNT)); row < count; ++row)
-        if (SendMessage(list, LB_GETITEMDATA, row) == data) return row;
-    return LB_ERR;
-}
-
 void DeleteRowsByData(HWND list, LPARAM data) {
     for (int row; (row = FindRowByData(list, data)) != LB_ERR;) SendMessage(list, LB_DELETESTRING, row);
-}
-
-RECT BeginRow(const DRAWITEMSTRUCT& item) {
-    const bool selected = item.itemState & ODS_SELECTED;
-    FillSolidRect(item.hDC, item.rcItem, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-    SetBkMode(item.hDC, TRANSPARENT);
-    SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    RECT room = item.rcItem;
-    InflateRect(&room, -4, 0);
-    return room;
 }
 
 void DrawBoldRow(const DRAWITEMSTRUCT& item) {

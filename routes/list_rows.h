@@ -9,14 +9,9 @@
 #include "platform/draw.h"
 #include "platform/types.h"
 
-// The first row with this item data; LB_ERR when there is none.
-int FindRowByData(HWND list, LPARAM data);
 void DeleteRowsByData(HWND list, LPARAM data);
 
-// Fills an owner-drawn row and sets the colour of its text, both for a selected row or a plain one. Returns the room
-// for the text.
-RECT BeginRow(const DRAWITEMSTRUCT& item);
-// The whole row: its text in bold.
+// An owner-drawn row: its text in bold.
 void DrawBoldRow(const DRAWITEMSTRUCT& item);
 inline constexpr int kBoldRowFont = 17, kBoldRowHeight = 20;
 

@@ -21,13 +21,6 @@ int64_t TodayAt(int secondOfDay) {
     return now - SecondOfDay(now) + secondOfDay;
 }
 
-std::tm ClockParts(int64_t local) {
-    const std::time_t seconds = local;
-    std::tm parts{};
-    gmtime_r(&seconds, &parts);
-    return parts;
-}
-
 std::string HourAndMinute(int64_t local) {
     const int minute = SecondOfDay(local) / 60;
     return Format("%02d:%02d", minute / 60, minute % 60);

@@ -18,7 +18,6 @@ int64_t LocalClockNow();
 
 int SecondOfDay(int64_t local);
 int64_t TodayAt(int secondOfDay);
-std::tm ClockParts(int64_t local);
 
 std::string HourAndMinute(int64_t local);    // "07:05"
 std::string ClockText(int64_t local);        // "07:05:00"

@@ -17,6 +17,8 @@
 #include "platform/file.h"
 #include "search/geocode.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/helpers.h"
+#include "shell/ui/list_window.h"
 #include "shell/ui/subclass.h"
 
 namespace {
@@ -228,15 +230,10 @@ void EmptyComboList(HWND combo) {
 }
 
 void DrawNameComboItem(const DRAWITEMSTRUCT& item) {
-    constexpr int kFontHeight = -13, kMargin = 4;
-    const bool selected = item.itemState & ODS_SELECTED;
+    constexpr int kFontHeight = -13;
     const bool fromRight = GetWindowLong(item.hwndItem, GWL_EXSTYLE) & WS_EX_RTLREADING;
     const ScopedObject font(item.hDC, CreateFont(kFontHeight, item.itemData == kFits ? FW_BOLD : FW_NORMAL));
-    FillSolidRect(item.hDC, item.rcItem, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-    SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    SetBkMode(item.hDC, TRANSPARENT);
-    RECT room = item.rcItem;
-    InflateRect(&room, -kMargin, 0);
+    RECT room = BeginRow(item);
     DrawText(item.hDC, GetItemText(item.hwndItem, item.itemID), -1, &room,
              DT_SINGLELINE | DT_VCENTER | (fromRight ? DT_RIGHT : DT_LEFT));
 }

@@ -187,11 +187,6 @@ void StartDrawing(HWND dialog) {
     PostMainWindowText(Translate(tool.hint), kTransientMessage);
 }
 
-void StopDrawing(HWND dialog) {
-    if (gToolResultWindow == dialog && IsMouseToolWaiting()) EndMouseTool();
-    ClearToolResultWindow(dialog);
-}
-
 std::vector<GeoPoint> DrawnPoints(char shape, LPARAM result) {
     if (shape == kShapeCircle) {
         const auto* circle = reinterpret_cast<const ToolCircle*>(result);
@@ -280,7 +275,7 @@ INT_PTR EditAlertDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
         case WM_DRAWITEM: DrawItem(dialog, *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
         case kMsgToolResult: TakeDrawnShape(dialog, char(wParam), lParam); return TRUE;
         case WM_DESTROY:
-            StopDrawing(dialog);
+            EndMouseToolOf(dialog);
             gDraft.reset();
             RedrawMap();
             return TRUE;
@@ -296,7 +291,7 @@ void ShowEditAlertDialog() {
         dialog = CreateDialogParam(kTemplate, gMainWindow, EditAlertDialogProc);
         PlaceOverMap(dialog, MapPlace::TopRight);
     }
-    StopDrawing(dialog);
+    EndMouseToolOf(dialog);
     ShowWindow(dialog, SW_SHOW);
 }
 

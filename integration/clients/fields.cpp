@@ -14,8 +14,7 @@
 namespace {
 
 std::string TimeDigits(std::time_t seconds, bool dayFirst) {
-    std::tm time{};
-    gmtime_r(&seconds, &time);
+    const std::tm time = ClockParts(seconds);
     const int month = time.tm_mon + 1;
     return Format("%02d%02d%02d%02d%02d%02d", dayFirst ? time.tm_mday : month, dayFirst ? month : time.tm_mday,
                   time.tm_year % 100, time.tm_hour, time.tm_min, time.tm_sec);

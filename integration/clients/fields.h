@@ -8,7 +8,7 @@
 #include "base/geo/projection.h"
 #include "base/scan.h"
 
-constexpr double kMetresPerSecondPerKmh = 0.2777777777777778;
+constexpr double kMetresPerSecondPerKmh = 1 / kKmhPerMetrePerSecond;
 
 // Ends the text with CR LF. Line ends and zero bytes inside it become blanks, so that no name or text from outside
 // can forge a line of its own.

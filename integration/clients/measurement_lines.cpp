@@ -7,6 +7,7 @@
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 
 namespace {
 
@@ -59,9 +60,7 @@ void ReportFuelTaxToDb(int track, UnitMessageView message) {
 }
 
 void ReportDatedFuelTaxToDb(int track, UnitMessageView message) {
-    const std::time_t midnight = std::time_t{message.u16(kAfterCount)} * kSecondsPerDay;
-    std::tm day{};
-    gmtime_r(&midnight, &day);
+    const std::tm day = ClockParts(int64_t{message.u16(kAfterCount)} * kSecondsPerDay);
     QueueForAllDbClients(DbLine("$DatedFuelTax,%s,%d,%02d%02d%02d,%s", gTracks[track].name,
                                 message.u8(kFuelTaxFlags) & 1, day.tm_year % 100, day.tm_mon + 1, day.tm_mday,
                                 StateDistances(message, kAfterCount + 2)));

@@ -142,17 +142,3 @@ bool StreetInCitiesV2(const MergedNameEntry& street, std::span<const uint32_t> c
         return std::ranges::count(cityCodes, linked.segment.cityCode) > 0;
     });
 }
-
-void EnumerateMapSegments(const std::string& basePath, const std::string& legendPath, const MapBounds& box,
-                          const MapSegmentVisitor& visit) {
-    const SegmentFiles files(basePath);
-    const MapFile names = OpenMapFile(basePath + ".nam");
-    const Legend legend(legendPath);
-    std::vector<SegmentPoint> points;
-    files.ForEachSegment(box, [&](const MapSegment& segment, const MapCell& cell) {
-        ReadSegmentPoints(files.points.Bytes(), segment, cell, files.index.Multiplier(), points);
-        return !points.empty() && visit(StreetNameAt(names.Bytes(), segment.streetKey),
-                                        LookupCityNameV2(basePath, segment.stateCode, segment.cityCode), points,
-                                        legend.Style(segment.style));
-    });
-}

@@ -1,7 +1,6 @@
 // Addresses on a version-2 map: of a point, of a house number, of a crossing.
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -18,9 +17,3 @@ std::optional<StreetAddressRecord> FindAddressAtPointV2(const std::string& baseP
 std::optional<GeoPoint> LocateAddressV2(uint32_t houseNumber, const MergedNameEntry& street);
 std::optional<GeoPoint> LocateIntersectionV2(const MergedNameEntry& street, const MergedNameEntry& crossStreet);
 bool StreetInCitiesV2(const MergedNameEntry& street, std::span<const uint32_t> cityCodes);
-
-// Visits every segment that meets the box, until the visitor answers true.
-using MapSegmentVisitor = std::function<bool(std::string_view name, const std::string& city,
-                                             std::span<const SegmentPoint> points, const StreetStyleRecord& style)>;
-void EnumerateMapSegments(const std::string& basePath, const std::string& legendPath, const MapBounds& box,
-                          const MapSegmentVisitor& visit);

@@ -14,15 +14,6 @@
 #include "shell/view/mouse_tools.h"
 #include "shell/view/operator_notes.h"
 
-namespace {
-
-void StopDrawing(HWND dialog) {
-    if (gToolResultWindow == dialog && IsMouseToolWaiting()) EndMouseTool();
-    ClearToolResultWindow(dialog);
-}
-
-}  // namespace
-
 HWND EditorKind::Window() const {
     const HWND fresh = FindDialog(newTemplate);
     return fresh ? fresh : FindDialog(modifyTemplate);
@@ -31,7 +22,7 @@ HWND EditorKind::Window() const {
 bool EditorKind::Raise() const {
     const HWND dialog = Window();
     if (!dialog) return false;
-    StopDrawing(dialog);
+    EndMouseToolOf(dialog);
     ShowWindow(dialog, SW_SHOW);
     SetActiveWindow(dialog);
     return true;
@@ -44,7 +35,7 @@ void EditorKind::Begin(HWND dialog) const {
 }
 
 void EditorKind::End(HWND dialog) const {
-    StopDrawing(dialog);
+    EndMouseToolOf(dialog);
     for (const int command : {newCommand, editCommand}) EnableCommand(command, true);
     if (GetParent(dialog) != gMainWindow) ShowWindow(GetParent(dialog), SW_SHOW);
 }

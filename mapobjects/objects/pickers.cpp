@@ -35,10 +35,7 @@ void DrawSample(const DRAWITEMSTRUCT& cell, const ShapeRow& shape) {
 
 void DrawRow(const DRAWITEMSTRUCT& item, const RowChoice& choice) {
     if (item.itemID < 0) return;
-    const bool selected = item.itemState & ODS_SELECTED;
-    FillSolidRect(item.hDC, item.rcItem, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-    SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    SetBkMode(item.hDC, TRANSPARENT);
+    BeginRow(item);
     const RECT& row = item.rcItem;
     const int edge = gHebrew ? row.left + kSampleWidth : row.right - kSampleWidth;
     const RECT left{row.left, row.top, edge, row.bottom}, right{edge, row.top, row.right, row.bottom};

@@ -11,6 +11,7 @@
 #include "shell/ui/colours.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_helpers.h"
+#include "shell/ui/list_window.h"
 #include "shell/ui/relay.h"
 #include "shell/ui/subclass.h"
 #include "shell/view/main_map.h"
@@ -120,10 +121,7 @@ void EditCellAt(HWND dialog, POINT point) {
 void DrawTypeRow(const DRAWITEMSTRUCT& item) {
     if (item.itemID < 0) return;
     const LandmarkTypeEntry& entry = gEditedTypes[item.itemID];
-    const bool selected = item.itemState & ODS_SELECTED;
-    FillSolidRect(item.hDC, item.rcItem, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-    SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    SetBkMode(item.hDC, TRANSPARENT);
+    BeginRow(item);
     const auto text = [&](Column column, const std::string& words, UINT side = DT_CENTER) {
         RECT cell = CellOf(item.hwndItem, column, item.rcItem);
         DrawText(item.hDC, words, -1, &cell, DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | side);

@@ -22,11 +22,6 @@ namespace {
 constexpr int kNoNearestText = 720;
 constexpr char kUnplaced[] = "(IsNull(lat) or IsNull(lon))";
 
-std::optional<ObjectTable> TableOf(const std::string& source) {
-    const ObjectTable* table = gIconTables.Find(source);
-    return table ? std::optional(*table) : std::nullopt;
-}
-
 std::vector<AnswerRow> Ask(const ObjectTable& table, const std::string& sql, const std::string& request) {
     return RowsOfAnswer(AskTable(gIconTables, table, sql, request));
 }
@@ -56,7 +51,7 @@ std::vector<IconRow> IconsInRange(const ObjectTable& table, const MapBounds& box
 // Rows of latitude, longitude, symbol, colour.
 std::vector<IconRow> IconsNamed(const std::string& source, const std::string& name, const char* condition,
                                 const char* request) {
-    const auto table = TableOf(source);
+    const auto table = gIconTables.CopyOf(source);
     if (!table) return {};
     const std::string sql =
         Format("select lat, lon, shape, color from %s where ", table->table) + Format(condition, SqlText(name));
@@ -118,7 +113,7 @@ std::vector<IconRow> LoadIconsInRange(const MapBounds& box) {
 
 std::vector<std::string> ListIconNames(const std::string& source) {
     if (IsLocalSource(source)) return ListClientObjectNames();
-    const auto table = TableOf(source);
+    const auto table = gIconTables.CopyOf(source);
     if (!table) return {};
     return AskNames(gIconTables, *table,
                     Format("select distinct name from %s where (lat <> 0) and (lon <> 0)", table->table), "NAMES");
@@ -131,7 +126,7 @@ std::vector<IconRow> LoadIconsByName(const std::string& source, const std::strin
 
 std::optional<GeoPoint> FindNearestIcon(const std::string& source) {
     if (IsLocalSource(source)) return FindNearestClientObject();
-    if (const auto table = TableOf(source); table && !table->IsAccess()) {
+    if (const auto table = gIconTables.CopyOf(source); table && !table->IsAccess()) {
         const auto rows =
             Ask(*table, "", Format("NEAREST %.2lf,%.2lf", LatitudeToDms(gMapCentreLat), LongitudeToDms(gMapCentreLon)));
         if (const auto point = rows.empty() ? std::nullopt : PointIn(rows[0], 0)) return point;
@@ -141,7 +136,7 @@ std::optional<GeoPoint> FindNearestIcon(const std::string& source) {
 }
 
 std::vector<std::string> ListIconsWithoutPosition(const std::string& source) {
-    const auto table = TableOf(source);
+    const auto table = gIconTables.CopyOf(source);
     if (!table) return {};
     return AskNames(gIconTables, *table, Format("select name from %s where IsNull(lat) or IsNull(lon)", table->table),
                     "EMPTIES");
@@ -157,7 +152,7 @@ std::optional<IconRow> FindIconsWithoutPosition(const std::string& source, const
 
 bool InsertIconInAccess(const IconRow& row) {
     if (IsLocalSource(row.source)) return InsertClientObject(row);
-    const auto table = TableOf(row.source);
+    const auto table = gIconTables.CopyOf(row.source);
     if (!table) return false;
     const auto street = FindNearestStreet(row.position.lat, row.position.lon);
     if (!table->IsAccess()) {
@@ -177,7 +172,7 @@ bool InsertIconInAccess(const IconRow& row) {
 
 bool UpdateIconInAccess(const IconRow& oldRow, const IconRow& newRow) {
     if (IsLocalSource(oldRow.source)) return UpdateClientObject(oldRow, newRow);
-    const auto table = TableOf(oldRow.source);
+    const auto table = gIconTables.CopyOf(oldRow.source);
     if (!table) return false;
     if (!table->IsAccess())
         return PokeAtServer(gIconTables, *table, "REPLACE", ServerLine(oldRow) + ';' + ServerLine(newRow));
@@ -195,7 +190,7 @@ bool UpdateIconInAccess(const IconRow& oldRow, const IconRow& newRow) {
 
 bool DeleteIconInAccess(const IconRow& row) {
     if (IsLocalSource(row.source)) return DeleteClientObject(row);
-    const auto table = TableOf(row.source);
+    const auto table = gIconTables.CopyOf(row.source);
     if (!table) return false;
     if (!table->IsAccess()) return ExecuteAtServer(gIconTables, *table, "DELETE FULL " + ServerLine(row));
     return ChangeInAccess(*table, {BareRunSql(Format("DELETE * FROM %s where %s", table->table, Condition(row)))});
@@ -204,6 +199,6 @@ bool DeleteIconInAccess(const IconRow& row) {
 void LocateIconInAccess(const IconRow& row) {
     if (IsLocalSource(row.source))
         AskOpenObjectDocument(row.name);
-    else if (const auto table = TableOf(row.source))
+    else if (const auto table = gIconTables.CopyOf(row.source))
         LocateInTable(gIconTables, *table, Condition(row), "LOCATE FULL " + ServerLine(row));
 }

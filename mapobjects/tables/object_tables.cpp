@@ -108,6 +108,11 @@ ObjectTable* ObjectTableList::Find(const std::string& name) {
     return table == tables.end() ? nullptr : &*table;
 }
 
+std::optional<ObjectTable> ObjectTableList::CopyOf(const std::string& name) {
+    const ObjectTable* table = Find(name);
+    return table ? std::optional(*table) : std::nullopt;
+}
+
 void ObjectTableList::AddSourceWindow(HWND window) {
     std::erase_if(sourceWindows, [](HWND other) { return !IsWindow(other); });
     sourceWindows.push_back(window);

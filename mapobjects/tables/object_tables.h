@@ -36,6 +36,7 @@ struct ObjectTableList {
 
     // Null when there is none. A partner may change the list during any transaction: keep a copy across one.
     ObjectTable* Find(const std::string& name);
+    std::optional<ObjectTable> CopyOf(const std::string& name);
 
     // The window is told the document's title and the tables' names, now and at every change until it is destroyed.
     void AddSourceWindow(HWND window);

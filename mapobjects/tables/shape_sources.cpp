@@ -21,15 +21,10 @@ constexpr char kUnplaced[] = "IsNull(south) or IsNull(west) or IsNull(north) or 
 constexpr char kPlaced[] =
     "not IsNull(south) and not IsNull(west) and not IsNull(north) and not IsNull(east) and not IsNull(coords)";
 
-std::optional<ObjectTable> TableOf(const std::string& source) {
-    const ObjectTable* table = gShapeTables.Find(source);
-    return table ? std::optional(*table) : std::nullopt;
-}
-
 // What it last answered is out of date.
 std::optional<ObjectTable> TableToChange(const std::string& source) {
     if (ObjectTable* table = gShapeTables.Find(source)) table->viewAnswer.reset();
-    return TableOf(source);
+    return gShapeTables.CopyOf(source);
 }
 
 // The fields from `first` on are "latitude:longitude".
@@ -176,7 +171,7 @@ std::vector<ShapeRow> QueryShapesAt(GeoPoint point) {
 
 std::vector<std::string> ListShapeNames(const std::string& source) {
     if (IsLocalSource(source)) return ListShapeRecordNames();
-    const auto table = TableOf(source);
+    const auto table = gShapeTables.CopyOf(source);
     if (!table) return {};
     return AskNames(gShapeTables, *table, Format("select distinct name from %s where %s", table->table, kPlaced),
                     "NAMES");
@@ -184,7 +179,7 @@ std::vector<std::string> ListShapeNames(const std::string& source) {
 
 std::vector<ShapeRow> LoadShapesByName(const std::string& source, const std::string& name) {
     if (IsLocalSource(source)) return FindShapesByName(name);
-    const auto table = TableOf(source);
+    const auto table = gShapeTables.CopyOf(source);
     if (!table) return {};
     const std::string sql = Format("select south, west, north, east, pattern, color from %s where (name = '%s') and %s",
                                    table->table, SqlText(name), kPlaced);
@@ -192,13 +187,13 @@ std::vector<ShapeRow> LoadShapesByName(const std::string& source, const std::str
 }
 
 std::vector<std::string> ListShapesWithoutPosition(const std::string& source) {
-    const auto table = TableOf(source);
+    const auto table = gShapeTables.CopyOf(source);
     if (!table) return {};
     return AskNames(gShapeTables, *table, Format("select name from %s where %s", table->table, kUnplaced), "EMPTIES");
 }
 
 std::optional<ShapeRow> FindShapesWithoutPosition(const std::string& source, const std::string& name) {
-    const auto table = TableOf(source);
+    const auto table = gShapeTables.CopyOf(source);
     if (!table) return std::nullopt;
     const std::string sql =
         Format("select south, west, north, east, pattern, color, coords from %s where (%s) and (name = '%s')",
@@ -250,6 +245,6 @@ bool DeleteShapeInAccess(const ShapeRow& row) {
 
 bool LocateShapeInAccess(const ShapeRow& row) {
     if (IsLocalSource(row.source)) return AskOpenObjectDocument(row.name);
-    const auto table = TableOf(row.source);
+    const auto table = gShapeTables.CopyOf(row.source);
     return table && LocateInTable(gShapeTables, *table, Condition(row), "LOCATE FULL " + ServerLine(row));
 }

@@ -8,7 +8,6 @@
 #include "integration/clients/fields.h"
 #include "integration/clients/log.h"
 #include "integration/plugins/host.h"
-#include "model/bus_lines.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -18,6 +17,7 @@
 #include "requests/plugins/callbacks.h"
 #include "requests/plugins/vehicle_status.h"
 #include "routes/exchange/route_messages.h"
+#include "routes/lines/bus_lines.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
@@ -53,13 +53,6 @@ void SendToSign(const Command& command) {
     const size_t comma = command.fields.find(',');
     const int track = comma == std::string::npos ? -1 : GatewayTrackNamed(command.fields.substr(0, comma));
     if (track >= 0) QueuePacketRelayMessage(track, kSignSubType, "WMB" + command.fields.substr(comma), false);
-}
-
-void RequestSchedules(const Command&) {
-    for (const BusLineRecord& line : gBusLines)
-        for (const int direction : DirectionsOf(line.name))
-            SendGatewayCommand(
-                Format("ExpLineSchedReq,%s,%d", line.NameOf(direction), line.Direction(direction).stops.size()));
 }
 
 void NotifySupervisor(const Command& command) {
@@ -153,7 +146,7 @@ struct Keyword {
 constexpr Keyword kKeywords[] = {
     {"RequestAlertList", TellAlertList},
     {"SendPsnMsg2Sign:", SendToSign},
-    {"RequestScheduleFromDB", RequestSchedules},
+    {"RequestScheduleFromDB", [](const Command&) { RequestExpectedSchedules(); }},
     {"SendSuperNotification:", NotifySupervisor},
     {"TriggerStartOfRoute:", StartRoute},
     {"TriggerEndOfRoute:", EndRoute},

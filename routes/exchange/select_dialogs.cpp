@@ -8,6 +8,7 @@
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"

@@ -81,13 +81,6 @@ void ReadLines(Load& load, const char* path) {
     }
 }
 
-void RequestExpectedSchedules() {
-    for (const BusLineRecord& line : gBusLines)
-        for (const int direction : DirectionsOf(line.name))
-            SendGatewayCommand(
-                Format("ExpLineSchedReq,%s,%d", line.NameOf(direction), line.Direction(direction).stops.size()));
-}
-
 void ShowProblems(const std::vector<std::string>& problems) {
     if (problems.empty()) return;
     std::string text = problems[0];
@@ -103,6 +96,13 @@ std::vector<std::string> ReadLineFile(const char* path) {
         if (const size_t comma = text.find(','); comma != text.npos)
             lines.push_back(ForwardLineName(text.substr(0, comma)) + text.substr(comma));
     return lines;
+}
+
+void RequestExpectedSchedules() {
+    for (const BusLineRecord& line : gBusLines)
+        for (const int direction : DirectionsOf(line.name))
+            SendGatewayCommand(
+                Format("ExpLineSchedReq,%s,%d", line.NameOf(direction), line.Direction(direction).stops.size()));
 }
 
 void LoadBusLines() {

@@ -16,6 +16,9 @@ void LoadBusLines();
 // The same for an operator who begins to watch the lines; most get the schedule files from the server.
 void OpenBusLines();
 
+// Asks the server for the expected schedule of every line, in each of its directions.
+void RequestExpectedSchedules();
+
 // The same when the lines or their routes have changed.
 void HandleRouteUpdated();
 

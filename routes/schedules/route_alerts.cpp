@@ -183,6 +183,12 @@ void ShowDepartureAlert(int track, const std::string& text) {
         PutRow(kDepartureWindow, track, *alert);
 }
 
+void RaiseRouteAlert(int track, const std::string& route, const std::string& text) {
+    if (CheckStudentList(route)) return;
+    SendGatewayTextMessage(gTracks[track].name, kRouteAlertKind, text);
+    ShowRouteSchedAlert(track, text);
+}
+
 bool HasRouteAlert(int track, int code) {
     return FindRowByData(ListOf(kRouteWindow, code), track) != LB_ERR;
 }

@@ -26,6 +26,9 @@ inline constexpr uint8_t kRouteAlertKind = '<', kAlertHandledKind = '=', kAlertF
 void ShowRouteSchedAlert(int track, const std::string& text);
 void ShowDepartureAlert(int track, const std::string& text);
 
+// Shows a RouteSched alert here and to the other operators, unless the route is for learners.
+void RaiseRouteAlert(int track, const std::string& route, const std::string& text);
+
 // Whether the first of the two windows has such a row.
 bool HasRouteAlert(int track, int code);
 

@@ -80,12 +80,6 @@ void SendRouteSelectionToUnit(int track, const PlannedRun& planned, const std::s
     CheckSelectionRules(track, route, run);
 }
 
-void RaiseChoiceAlert(int track, const std::string& code, const std::string& text) {
-    if (CheckStudentList(code)) return;
-    SendGatewayTextMessage(gTracks[track].name, kRouteAlertKind, text);
-    ShowRouteSchedAlert(track, text);
-}
-
 }  // namespace
 
 std::string SelectionAnswerFields(int track, const std::string& code) {
@@ -103,7 +97,7 @@ void HandleRouteSelection(int track, const std::string& code, int64_t requestVal
         QueuePacketRelayMessage(track, kRefusedText, "ErrRtNum," + fields + ",2", false);
         gTrackActivity[track].selection.requestValue = requestValue;
         SendGatewayCommand(Format("RouteSched,3,%s, %s, %s, %s", code, stamp, "", vehicle));
-        return RaiseChoiceAlert(track, code, Format("RouteSched,3,%s, %s, %s", code, vehicle, time));
+        return RaiseRouteAlert(track, code, Format("RouteSched,3,%s, %s, %s", code, vehicle, time));
     }
 
     QueuePacketRelayMessage(track, kAcceptedText, "AFCRtSelect," + fields, false);
@@ -113,7 +107,7 @@ void HandleRouteSelection(int track, const std::string& code, int64_t requestVal
         return RemoveRouteAlert(track, kOtherLineAlert);
     }
     SendGatewayCommand(Format("RouteSched,4,%s,%s,%s,%s", code, stamp, planned->route, vehicle));
-    RaiseChoiceAlert(track, code, Format("RouteSched,4,%s, %s, %s, %s", code, planned->route, vehicle, time));
+    RaiseRouteAlert(track, code, Format("RouteSched,4,%s, %s, %s, %s", code, planned->route, vehicle, time));
 }
 
 void LoadDaySchedule(int track, const std::string& route, int64_t localTime) {

@@ -4,6 +4,8 @@
 #include <algorithm>
 
 #include "platform/dialog.h"
+#include "platform/draw.h"
+#include "shell/ui/helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/window_helpers.h"
 
@@ -43,6 +45,12 @@ LPARAM SelectedListNumber(HWND list) {
     return SendMessage(list, LB_GETITEMDATA, SendMessage(list, LB_GETCURSEL));
 }
 
+int FindRowByData(HWND list, LPARAM data) {
+    for (int row = 0, count = int(SendMessage(list, LB_GETCOUNT)); row < count; ++row)
+        if (SendMessage(list, LB_GETITEMDATA, row) == data) return row;
+    return LB_ERR;
+}
+
 std::optional<ListRow> SelectedRow(HWND dialog, int list) {
     const int index = int(SendDlgItemMessage(dialog, list, LB_GETCURSEL));
     if (index < 0 || !IsWindow(dialog)) return std::nullopt;
@@ -72,6 +80,16 @@ bool DeleteListRow(HWND dialog, int list, int index) {
     const int left = int(SendDlgItemMessage(dialog, list, LB_GETCOUNT));
     SendDlgItemMessage(dialog, list, LB_SETCURSEL, std::min(index, left - 1));
     return left > 0;
+}
+
+RECT BeginRow(const DRAWITEMSTRUCT& item) {
+    const bool selected = item.itemState & ODS_SELECTED;
+    FillSolidRect(item.hDC, item.rcItem, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
+    SetBkMode(item.hDC, TRANSPARENT);
+    SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
+    RECT room = item.rcItem;
+    InflateRect(&room, -4, 0);
+    return room;
 }
 
 void AlignColumnsToHeads(HWND dialog, int list) {

@@ -14,6 +14,9 @@ int AddListRow(HWND dialog, int list, const std::string& text, LPARAM data);
 // The number of the selected row; LB_ERR without a selection.
 LPARAM SelectedListNumber(HWND list);
 
+// The first row with this number; LB_ERR when there is none.
+int FindRowByData(HWND list, LPARAM data);
+
 struct ListRow {
     int index = 0;
     LPARAM data = 0;
@@ -29,6 +32,10 @@ std::vector<std::string> SelectedTexts(HWND list);
 
 // The row that takes its place is selected. Returns whether any is left.
 bool DeleteListRow(HWND dialog, int list, int index);
+
+// Fills an owner-drawn row and sets the colour of its text, both for a selected row or a plain one. Returns the room
+// for the text.
+RECT BeginRow(const DRAWITEMSTRUCT& item);
 
 // Sets the list's tab stops to where the texts that stand directly above it begin.
 void AlignColumnsToHeads(HWND dialog, int list);

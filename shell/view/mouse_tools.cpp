@@ -96,3 +96,8 @@ void SetToolResultWindow(HWND window) {
 void ClearToolResultWindow(HWND window) {
     if (gToolResultWindow == window) gToolResultWindow = nullptr;
 }
+
+void EndMouseToolOf(HWND window) {
+    if (gToolResultWindow == window && IsMouseToolWaiting()) EndMouseTool();
+    ClearToolResultWindow(window);
+}

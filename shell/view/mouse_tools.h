@@ -58,6 +58,9 @@ void EndMouseTool();
 void SetToolResultWindow(HWND window);
 void ClearToolResultWindow(HWND window);  // only when it is this one
 
+// Ends the tool that still waits for this window's shape.
+void EndMouseToolOf(HWND window);
+
 // After installing one of the two polygon tools: the points that it starts from.
 void PresetToolPoints(const std::vector<GeoPoint>& points);
 

@@ -194,20 +194,17 @@ void UseInEveryWay(MapCanvas& canvas, const std::string& map, int version) {
                       canvas.drawing.update, kInstalledLegend, kDrawAreas | kDrawAreaNames);
     FindAreaPolygonAtPoint(map, kMiddle.lat, kMiddle.lon, kInstalledLegend);
     ReadAreaLegendText(0, StreetStyle(RoadClass::Primary), kInstalledLegend);
-    const MapBounds around = BoxAround(kMiddle, 30'000);
-    const auto goOn = [](auto&&...) { return false; };
     if (version == 3) {
         ReadMapIndexHeader(map), MapBoundsFromBnd(map), PointInMapIndex(map, kMiddle.lat, kMiddle.lon);
         FindAddressAtPoint(map, kMiddle.lat, kMiddle.lon, 24'960, kInstalledLegend, false);
         LocateAddress(map, "Ash", "", "Ash St", "4"), LocateIntersection(map, "", "", "Ash St", "Elm St");
-        EnumerateMapStreets(map, kInstalledLegend, around, 100, goOn);
+        EnumerateMapStreets(map, kInstalledLegend, BoxAround(kMiddle, 30'000), 100, [](auto&&...) { return false; });
         StreetNameWalk walk(map, "a");
         while (const auto name = walk.Next()) CollectBuildingRanges(map, "", "", *name);
         return;
     }
     ReadMapIdxHeader(map), MapBoundsFromIdx(map), PointInMapIdx(map, kMiddle.lat, kMiddle.lon);
     FindAddressAtPointV2(map, kMiddle.lat, kMiddle.lon, 24'960);
-    EnumerateMapSegments(map, kInstalledLegend, around, goOn);
     MergedNameWalk walk({map}, "");
     while (const auto street = walk.Next())
         LocateAddressV2(4, *street), LocateIntersectionV2(*street, *street), FindStreetCities(*street);

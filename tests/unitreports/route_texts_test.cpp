@@ -6,6 +6,7 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/switches.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/geo/angles.h"
+#include "base/geo/projection.h"
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
@@ -131,7 +132,7 @@ bool WriteHistoryReport(HWND owner, const std::string& trackName, File& output, 
         std::string& line = report.BeginLine(vehicle, fix.time, true);
         if (options.coordinates) line.append(FormatCoordinates(fix.latitude, fix.longitude)) += ';';
         if (options.place) line += PlaceColumn(fix);
-        if (options.speed) line.append(SpeedColumn(seconds > 0 ? metres * 3.6 / seconds : 0)) += ';';
+        if (options.speed) line.append(SpeedColumn(seconds > 0 ? metres * kKmhPerMetrePerSecond / seconds : 0)) += ';';
         if (options.distance) line += Format(ShowsKilometres() ? "%.2lf ;Kilometers" : "%.2lf ;Miles", Length(total));
         report.EndLine();
         return true;
@@ -162,8 +163,9 @@ void WriteTripLogForVehicle(const std::string& vehicle, const ReportRequest& req
         if (request.coordinates) line.append(FormatCoordinates(fix.latitude, fix.longitude)) += ';';
         if (request.speed || request.distance)
             line += fix.speed != kNotMeasured && fix.odometer != kNotMeasured ? "~;" : "*;";
-        const double computed = seconds > 0 ? std::trunc(metres * 3.6 / seconds) : 0;
-        if (request.speed) line += SpeedColumn(fix.speed != kNotMeasured ? fix.speed * 3.6 : computed);
+        const double computed = seconds > 0 ? std::trunc(metres * kKmhPerMetrePerSecond / seconds) : 0;
+        if (request.speed)
+            line += SpeedColumn(fix.speed != kNotMeasured ? fix.speed * kKmhPerMetrePerSecond : computed);
         if (request.distance)
             line += Format(ShowsKilometres() ? "%.2lf; KM; %.2lf; KM;" : "%.2lf; Miles; %.2lf; Miles;", Length(metres),
                            Length(fix.odometer != kNotMeasured ? fix.odometer : sum));

@@ -148,7 +148,7 @@ double MetresBetween(const PositionFix& a, const PositionFix& b) {
 }
 
 double SpeedBetween(const PositionFix& earlier, const PositionFix& later) {
-    return MetresBetween(earlier, later) * 3.6 / (later.time - earlier.time);
+    return MetresBetween(earlier, later) * kKmhPerMetrePerSecond / (later.time - earlier.time);
 }
 
 // The file has a line "start-end" before each label; lines that begin with '[' are headings.

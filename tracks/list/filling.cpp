@@ -15,6 +15,7 @@
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/link.h"
@@ -228,14 +229,12 @@ std::vector<int> ListedTracks() {
 
 bool SelectTrackInList(int track) {
     const HWND list = TrackListItem(kTrackListBox);
-    for (int row = 0, rows = SendMessage(list, LB_GETCOUNT); row < rows; ++row) {
-        if (SendMessage(list, LB_GETITEMDATA, row) != track) continue;
-        SendMessage(list, LB_SETCURSEL, row);
-        if (gTrackInfoBoxShown) FillTrackInfoBox(track);
-        RefreshTrackControlButtons();
-        return true;
-    }
-    return false;
+    const int row = FindRowByData(list, track);
+    if (row == LB_ERR) return false;
+    SendMessage(list, LB_SETCURSEL, row);
+    if (gTrackInfoBoxShown) FillTrackInfoBox(track);
+    RefreshTrackControlButtons();
+    return true;
 }
 
 void SortListBox(HWND list) {

@@ -22,10 +22,7 @@ HWND List() {
 }
 
 int RowOf(int track) {
-    const HWND list = List();
-    for (int row = 0, rows = int(SendMessage(list, LB_GETCOUNT)); row < rows; ++row)
-        if (SendMessage(list, LB_GETITEMDATA, row) == track) return row;
-    return -1;
+    return FindRowByData(List(), track);
 }
 
 std::string RowText(int track, const PositionFix& fix) {

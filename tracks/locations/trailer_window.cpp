@@ -51,16 +51,13 @@ void DrawTrailer(const DRAWITEMSTRUCT& item) {
     const TrailerRecord* trailer = TrailerAt(item.itemData);
     if (!trailer || item.itemID < 0) return;
     constexpr int kBarWidth = 10, kGap = 6;
-    const bool selected = item.itemState & ODS_SELECTED;
+    BeginRow(item);
     RECT rect = item.rcItem;
-    FillSolidRect(item.hDC, rect, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
     const int barLeft = gHebrew ? rect.right - kBarWidth : rect.left;
     FillSolidRect(item.hDC, {barLeft, rect.top + 1, barLeft + kBarWidth, rect.bottom - 1},
                   trailer->hooked ? kHitchedColor : kFreeColor);
 
     ScopedObject font(item.hDC, CreateFont(-13, FW_BOLD));
-    SetBkMode(item.hDC, TRANSPARENT);
-    SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
     InflateRect(&rect, -kBarWidth - kGap, 0);
     DrawText(item.hDC, TrailerText(*trailer), -1, &rect,
              DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | (gHebrew ? DT_RIGHT | DT_RTLREADING : DT_LEFT));

@@ -154,7 +154,8 @@ void ShowChange(int track) {
     RedrawMap();
 }
 
-void StartLiveTrack(int track) {
+// The panel's Activate does more: it forgets the fixes, tells the unit its name and adds a history track.
+void StartAndShow(int track) {
     gTrackActivity[track].eventTimeA = gTrackActivity[track].eventTimeB = 0;
     gTrackActivity[track].messageQueue.clear();  // what was meant for the unit before it was stopped is out of date
     Connect(track);
@@ -173,7 +174,7 @@ void CentreOnTrack(int track) {
 void FollowTrack(int track) {
     NotifyTrackActionWindow(std::exchange(gFollowedTrack, track));
     NotifyTrackActionWindow(track);
-    if (!gTrackActivity[track].IsActive()) StartLiveTrack(track);
+    if (!gTrackActivity[track].IsActive()) StartAndShow(track);
     CentreOnTrack(track);
     SendMessage(gSensorStatusPanel, kShowTrackMessage, track);
 }
@@ -261,7 +262,7 @@ std::string NameCellText(const TrackRecord& record, bool isOwnVehicle) {
 void RunTrackAction(HWND window, int button, int track) {
     if (!IsTrack(track)) return;
     switch (button) {
-        case kActionStart: return StartLiveTrack(track);
+        case kActionStart: return StartAndShow(track);
         case kActionStop: return Stop(track);
         case kActionFollow: return FollowTrack(track);
         case kActionBackToFollowed: return CentreOnTrack(gFollowedTrack);

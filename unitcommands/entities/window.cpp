@@ -17,6 +17,7 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
@@ -103,14 +104,11 @@ void DrawRow(const DRAWITEMSTRUCT& item) {
     static const HFONT bold = CreateFont(17, FW_BOLD);
     std::string text = GetItemText(item.hwndItem, item.itemID);
     if (text.ends_with(" (route)")) text = ConvertToDisplayOrder(NameIn(text, kRoute)) + " (route)";
-    const bool selected = item.itemState & ODS_SELECTED;
     const ScopedDCState state(item.hDC);
+    BeginRow(item);
     RECT place = item.rcItem;
-    FillRect(item.hDC, &place, GetSysColorBrush(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
     InflateRect(&place, -2, 0);
     SelectObject(item.hDC, bold);
-    SetBkMode(item.hDC, TRANSPARENT);
-    SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
     DrawText(item.hDC, text, -1, &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | (gHebrew ? DT_RIGHT : DT_LEFT));
 }
 

@@ -58,7 +58,6 @@ void ActOnEventCode(const UnitEvent& event, int track);
 
 // routes.cpp. The alerts of the operators who watch the routes go to their colleagues through the gateway.
 enum class RouteAlert { LeftRoute = 1, Input5 = 5, Idle = 8 };
-void RaiseRouteAlert(int track, const std::string& route, const std::string& text);  // not on a learners' route
 void WithdrawRouteAlert(int track, RouteAlert alert);
 std::string RouteAlertTime();
 void ActOnRouteEvent(const UnitEvent& event, int track);

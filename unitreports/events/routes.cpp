@@ -126,12 +126,6 @@ std::string RouteAlertTime() {
     return Format(" %02d:%02d:%02d", now.tm_hour, now.tm_min, now.tm_sec);
 }
 
-void RaiseRouteAlert(int track, const std::string& route, const std::string& text) {
-    if (CheckStudentList(route)) return;
-    SendGatewayTextMessage(gTracks[track].name, kRouteAlertKind, text);
-    ShowRouteSchedAlert(track, text);
-}
-
 void WithdrawRouteAlert(int track, RouteAlert alert) {
     SendGatewayTextMessage(gTracks[track].name, kAlertFinishedKind, std::to_string(int(alert)));
     RemoveRouteAlert(track, alert == RouteAlert::LeftRoute ? kLeftRouteAlert : int(alert));

@@ -1,9 +1,8 @@
 // Positions in their rarer forms, relayed data, and a unit's replies about its own settings.
-#include <ctime>
-
 #include "base/scan.h"
 #include "integration/clients/reports.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "receivers/differential/solution.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
@@ -35,9 +34,7 @@ void LogPseudoRanges(const UnitMessageView& message, int track) {
     const HWND log = TrackLogWindow(track);
     if (!log) return;
     const bool integers = message.i32(10) < 0;
-    const std::time_t seconds = message.u32(10) & INT32_MAX;
-    std::tm time{};
-    gmtime_r(&seconds, &time);
+    const std::tm time = ClockParts(message.u32(10) & INT32_MAX);
     std::string text =
         Format("\n%s -> %d:%02d:%02d, %d/%d/%02d:\n", message.text(1, kUnitMessageHead - 1), time.tm_hour, time.tm_min,
                time.tm_sec, time.tm_mon + 1, time.tm_mday, time.tm_year % 100);
