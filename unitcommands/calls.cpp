@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr uint8_t kVoiceCallType = 160;
 constexpr Field kNumber[] = {TextField(157, 10, 30).Between(0, 30)};
 
 void Dial(HWND window, int track) {

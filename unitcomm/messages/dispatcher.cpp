@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr uint8_t kHello = 100;
 constexpr size_t kUnitIdLength = 17;
 
 // The link letter of the units that can be heard on a port; 0 for none.
@@ -105,7 +104,7 @@ void DispatchUnitMessage(int port, UnitMessageView message, int track) {
     } else {
         track = IdentifyTrack(port, message);
         if (track < 0) return;
-        if (message.type() == kHello) {
+        if (message.type() == kHelloType) {
             if (const UnitMessageRow* row = FindUnitMessageRow(port, message)) CallHandler(*row, port, message, track);
             return;
         }

@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr uint8_t kPollCommand = 'd';
-constexpr uint8_t kHistoryRequest = 'x';
 constexpr uint32_t kHighestMptNumber = 9999;
 constexpr size_t kLongestShortMptMessage = 11;
 
@@ -86,8 +84,8 @@ void RegisterUnitCarriers() {
 
 void SendUnitPollCommand(int port, int track) {
     if (!IsTrack(track)) return;
-    const UnitMessage shortPoll = BlankUnitMessage(kPollCommand, 2);
-    const UnitMessage longPoll = BlankUnitMessage(kPollCommand);
+    const UnitMessage shortPoll = BlankUnitMessage(kHelloType, 2);
+    const UnitMessage longPoll = BlankUnitMessage(kHelloType);
     const char link = gTracks[track].linkType;
     const int device = PortDeviceCode(port);
     if (gTracks[track].kind != kDataLinkTrack || link == 'M')
@@ -101,7 +99,7 @@ void SendUnitPollCommand(int port, int track) {
 }
 
 void SendHistoryRequest(int track, uint32_t since) {
-    UnitMessage request = BlankUnitMessage(kHistoryRequest, kUnitMessageHead + sizeof since);
+    UnitMessage request = BlankUnitMessage(kAskStoredPositionsType, kUnitMessageHead + sizeof since);
     PutField<uint32_t>(request, kUnitMessageHead, since);
     TrackActivity& activity = gTrackActivity[track];
     SendUnitMessage(activity.sourcePort, track, request);

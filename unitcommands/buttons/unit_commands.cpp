@@ -48,13 +48,13 @@ struct PlainCommand {
     size_t length;
 };
 constexpr PlainCommand kPlainCommands[] = {
-    {407, 169, 14},                  // remove the stop list
-    {1104, kOutputsType, 10},        // states of the outputs
-    {1108, 205, 10},                 // suspend
-    {1119, 232, 10},                 // temperature settings
-    {1130, 236, 10},                 // settings of the probes
-    {1132, 237, 10},                 // micro burst
-    {1154, kInputSettingsType, 10},  // input settings
+    {407, kStopListType, 14},  // remove the stop list
+    {1104, kOutputsType, 10},
+    {1108, kReleaseType, 10},  // suspend
+    {1119, kTemperatureSettingsType, 10},
+    {1130, kProbesType, 10},
+    {1132, kMicroBurstType, 10},
+    {1154, kInputSettingsType, 10},
 };
 
 std::string TypedText() {
@@ -142,7 +142,7 @@ void SendToApplication(int track) {
 UnitMessage CircleRegion(std::string_view name, uint8_t kind, uint32_t time, int32_t latitude, int32_t longitude,
                          uint32_t metres) {
     constexpr uint8_t kEveryDay = 0x7F;
-    UnitMessage message = BlankUnitMessage(kDefineRegionType, 46);
+    UnitMessage message = BlankUnitMessage(kDefineCircleType, 46);
     PutBytes(message, 10, name);
     message[19] = kind;
     PutField<uint32_t>(message, 20, time);
@@ -168,7 +168,7 @@ void SendEventCircle(int track) {
 
 void AskTemperatureLog(int track) {
     gTemperatureLogAwaited = true;
-    SendToUnit(track, BlankUnitMessage(233, 12));
+    SendToUnit(track, BlankUnitMessage(kTemperatureLogType, 12));
 }
 
 void AskEngineSettings(int track) {
@@ -183,19 +183,19 @@ void AskEngineReadings(int track) {
 }
 
 void AskMileage(int track) {
-    if (gUnitMileageOption) return SendToUnit(track, BlankUnitMessage(kAskMileageType, 12));
+    if (gUnitMileageOption) return SendToUnit(track, BlankUnitMessage(kMileageType, 12));
     RequestUnitInputs(track);
     CreateRegisteredDialog("GETMILAGE", gMainWindow, track);
 }
 
 void AskAirTime(int track) {
-    SendToUnit(track, BlankUnitMessage(kAskAirTimeType));
+    SendToUnit(track, BlankUnitMessage(kAirTimeUsageType));
     RegisteredDialogBox("AIRTIMEUSAGEREAD", gMainWindow, track);
 }
 
 void AskMovementControl(int track) {
-    SendToUnit(track, BlankUnitMessage(kAskMovementControlType));
-    SendToUnit(track, BlankUnitMessage(kAskDriverControlType));
+    SendToUnit(track, BlankUnitMessage(kAskRegionStatusType));
+    SendToUnit(track, BlankUnitMessage(kDriverControlType));
     CreateRegisteredDialog("DRIVERCONTROL", gMainWindow, track);
 }
 
