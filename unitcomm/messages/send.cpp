@@ -88,11 +88,11 @@ void SendUnitPollCommand(int port, int track) {
     const UnitMessage longPoll = BlankUnitMessage(kHelloType);
     const char link = gTracks[track].linkType;
     const int device = PortDeviceCode(port);
-    if (gTracks[track].kind != kDataLinkTrack || link == 'M')
+    if (gTracks[track].kind != kDataLinkTrack || link == kMobitexLink)
         SendUnitMessage(port, track, shortPoll);
-    else if (link == 'k')
+    else if (link == kMpt1327Link)
         SendMptStatus(port, track, MptStatus::Poll);
-    else if (link == 'C' || link == 'I' || device == kDeviceMap27 || device == kDeviceSmsOem)
+    else if (link == kPacCommLink || link == kKtzModemLink || device == kDeviceMap27 || device == kDeviceSmsOem)
         SendUnitMessage(port, track, longPoll);
     else
         QueueUnitMessage(shortPoll, longPoll, track);  // the hello looks like the long poll

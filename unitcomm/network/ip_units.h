@@ -12,7 +12,7 @@
 // Unit numbers (IPv4 addresses) that are reached by broadcast.
 inline std::vector<uint32_t> gBroadcastAddressList;
 
-// Queue the frame for a unit of link 'c' or 'V': without runs, and with them.
+// Queue the frame for a unit of a fixed or variable IP link: without runs, and with them.
 void SendUnitFrameOverIp(int track, UnitMessageView message);
 void SendRleUnitFrameOverIp(int track, UnitMessageView message);
 

@@ -95,11 +95,11 @@ void LiveQuery(int track) {
     const int port = gTrackActivity[track].sourcePort;
     if (record.kind == kGatewayTrack) {
         if (!QueryThroughPlugin(track)) SendGatewayPacket19(track);
-    } else if (model == 'g') {
+    } else if (model == kRemoteGpsUnit) {
         SendUnitQueryLine(track);
-    } else if (model == 'b') {
+    } else if (model == kBenefonUnit) {
         SendSmsText(record.unitText, "?LOC");
-    } else if (model == 't') {
+    } else if (model == kTcpIpUnit) {
         AskClientsForPositions(track);
     } else if (PortDeviceCode(port) == kDeviceMptKenwood) {
         SendMptStatus(port, track, MptStatus::AskPosition);

@@ -57,7 +57,7 @@ void FetchMessages(HWND, int track) {
 }
 
 void OpenTrunkedPage(HWND, int track) {
-    SetActiveWindow(OpenUnitWindow(track, gTracks[track].linkType == 'T' ? "TETRASETTINGS" : "MAP27SETTINGS"));
+    SetActiveWindow(OpenUnitWindow(track, gTracks[track].linkType == kTetraLink ? "TETRASETTINGS" : "MAP27SETTINGS"));
 }
 
 void Download(HWND panel, int track) {
