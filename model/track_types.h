@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "model/track_letters.h"
 #include "platform/types.h"
 
 constexpr int kPortCount = 16;
@@ -28,12 +29,6 @@ struct PositionFix {
 };
 static_assert(sizeof(PositionFix) == 12);
 
-// TrackRecord::kind
-constexpr char kGatewayTrack = 'T';
-constexpr char kHistoryTrack = 'F';
-constexpr char kDataLinkTrack = 'D';
-constexpr char kGpsTrack = 'G';
-
 // TrackRecord::remoteLink
 constexpr uint8_t kRemoteDialUp = 1;
 constexpr uint8_t kRemoteIp = 2;
@@ -46,10 +41,10 @@ struct TrackRecord {
     std::string name;  // key of gTrackNameIndex: change it with RenameTrack only
     char kind = 0;
     char subKind = 0;         // unit model of a data-link track
-    uint32_t unitNumber = 0;  // for link type 'c' also the IPv4 address, host order
-    char linkType = 0;        // 'C', 'I', 'K', 'M', 'P', 'S', 'T', 'V', 'c', 'k', 'm'
+    uint32_t unitNumber = 0;  // for a fixed IP link also the IPv4 address, host order
+    char linkType = 0;        // a letter of track_letters.h, as the two above
     std::string address;      // telephone number or dotted address
-    std::string unitText;     // identifier or telephone number of sub-kinds B, a, b, t, g
+    std::string unitText;     // identifier or telephone number of the units that are no ZPU
     uint8_t remoteLink = 0;
     uint32_t truckTypeId = 0;
     uint32_t territoryId = 0;
@@ -72,7 +67,7 @@ inline bool IsOneOf(char letter, std::string_view letters) {
 
 // A unit with a link of its own that speaks the binary unit messages.
 inline bool IsLinkedUnit(const TrackRecord& record) {
-    return record.kind == kDataLinkTrack && record.subKind == 's';
+    return record.kind == kDataLinkTrack && record.subKind == kZpuUnit;
 }
 
 constexpr double kNoTemperature = 999.0;

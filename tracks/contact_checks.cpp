@@ -24,8 +24,8 @@ struct RepeatSeconds {
 
 RepeatSeconds RepeatSecondsOf(int track) {
     const char link = gTracks[track].linkType;
-    if (link == 'I') return {5, 2};
-    if (link == 'M' || link == 'S') return {25, 25};
+    if (link == kKtzModemLink) return {5, 2};
+    if (link == kMobitexLink || link == kSmsLink) return {25, 25};
     return {15, 15};
 }
 

@@ -33,8 +33,8 @@ std::string DescribeGatewayUnit(const TrackRecord& record) {
     if (track < 0) return {};
     switch (gTracks[track].linkType) {
         case 0: return "Automatic";
-        case 'c': return record.unitId + "-" + record.address;
-        case 'V': return Format("%s-VarIP %lu", gTracks[track].unitId, record.unitNumber);
+        case kFixedIpLink: return record.unitId + "-" + record.address;
+        case kVariableIpLink: return Format("%s-VarIP %lu", gTracks[track].unitId, record.unitNumber);
         default: return {};
     }
 }
@@ -42,16 +42,16 @@ std::string DescribeGatewayUnit(const TrackRecord& record) {
 std::string DescribeZpu(const TrackRecord& record) {
     const std::string& id = record.unitId;
     switch (record.linkType) {
-        case 'M': return Format("%s-MOB  %ld", id, record.unitNumber);
-        case 'T': return Format("%s-TetraNokia  %ld", id, record.unitNumber);
-        case 'k': return Format("%s-MPT1327  %ld", id, record.unitNumber);
-        case 'P': return id + "-GSM " + record.address;
-        case 'S': return id + "-SMS " + record.address;
-        case 'm': return id + "-MAP27 " + record.address;
-        case 'C': return id + "-Paccomm ";
-        case 'I': return id + "-KTZ Modem";
-        case 'c': return id + "-" + record.address;
-        case 'V': return Format("ZPU-VarIP %lu", record.unitNumber);
+        case kMobitexLink: return Format("%s-MOB  %ld", id, record.unitNumber);
+        case kTetraLink: return Format("%s-TetraNokia  %ld", id, record.unitNumber);
+        case kMpt1327Link: return Format("%s-MPT1327  %ld", id, record.unitNumber);
+        case kTelephoneLink: return id + "-GSM " + record.address;
+        case kSmsLink: return id + "-SMS " + record.address;
+        case kMap27Link: return id + "-MAP27 " + record.address;
+        case kPacCommLink: return id + "-Paccomm ";
+        case kKtzModemLink: return id + "-KTZ Modem";
+        case kFixedIpLink: return id + "-" + record.address;
+        case kVariableIpLink: return Format("ZPU-VarIP %lu", record.unitNumber);
         default: return "ZPU";
     }
 }
@@ -59,16 +59,16 @@ std::string DescribeZpu(const TrackRecord& record) {
 std::string DescribeUnit(const TrackRecord& record) {
     const std::string& text = record.unitText;
     switch (record.subKind) {
-        case 'C': return "PacComm";
-        case 'x': return Format("PCS-RAM %ld", record.unitNumber);
-        case 'B': return "BT-Inmarsat " + text;
-        case 'g':
+        case kPacCommUnit: return "PacComm";
+        case kPcsRamUnit: return Format("PCS-RAM %ld", record.unitNumber);
+        case kInmarsatUnit: return "BT-Inmarsat " + text;
+        case kRemoteGpsUnit:
             if (record.remoteLink == kRemoteDialUp) return "Remote GPS (PSTN)";
             return record.remoteLink == kRemoteIp ? "Remote GPS (IP)" : "Remote GPS";
-        case 's': return DescribeZpu(record);
-        case 'a': return "Torvi " + text.substr(std::min<size_t>(2, text.size()));
-        case 'b': return "Benefon -SMS " + text;
-        case 't': return "TCP/IP - " + text;
+        case kZpuUnit: return DescribeZpu(record);
+        case kTorviUnit: return "Torvi " + text.substr(std::min<size_t>(2, text.size()));
+        case kBenefonUnit: return "Benefon -SMS " + text;
+        case kTcpIpUnit: return "TCP/IP - " + text;
         default: return "Remote";
     }
 }
@@ -134,13 +134,15 @@ void TellWindowsTrackStopped(int track) {
 void ReleaseTrackLink(int track) {
     gTrackListStale = true;  // a local track is listed only while it is active
     switch (gTracks[track].subKind) {
-        case 'R':
-        case 'r': FreePortLine(gTrackActivity[track].sourcePort); return TakeOffLine(gTrackActivity[track]);
-        case 'a': return ReleaseTorvi(track);
-        case 'b':
-        case 't': return TakeOffMap(track);
-        case 'g': return ReleaseRemoteGps(track);
-        case 's': return ResetUnitPendingList(track);
+        case kRadioUnit:
+        case kSecondRadioUnit:
+            FreePortLine(gTrackActivity[track].sourcePort);
+            return TakeOffLine(gTrackActivity[track]);
+        case kTorviUnit: return ReleaseTorvi(track);
+        case kBenefonUnit:
+        case kTcpIpUnit: return TakeOffMap(track);
+        case kRemoteGpsUnit: return ReleaseRemoteGps(track);
+        case kZpuUnit: return ResetUnitPendingList(track);
     }
 }
 

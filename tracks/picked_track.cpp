@@ -19,7 +19,7 @@ void WriteTrackList() {
     std::vector<std::string> lines = {std::string(45, '*').append("Track.lst").append(41, '*'), "", "",
                                       "Name;-->> ID;-IP(MAN); (Shape)", ""};
     for (const TrackRecord& track : gTracks) {
-        if (track.kind != kDataLinkTrack || track.subKind != 's') continue;
+        if (track.kind != kDataLinkTrack || track.subKind != kZpuUnit) continue;
         lines.push_back(Format("%s;-->> %s;-%s; (%d)", track.name, track.unitId, track.address, track.symbol));
     }
     if (WriteTextLines(kFile, lines)) OpenInEditor(kFile);

@@ -25,9 +25,10 @@ ControlWindow ControlWindowOf(int track) {
     const char model = kind == kDataLinkTrack ? gTracks[track].subKind : '\0';
     const int device = kind == kGpsTrack ? PortDeviceCode(gTracks[track].port) : +kDeviceNeverSet;
     if (kind == kHistoryTrack) return {"TRACKREPLAY"};
-    if (model == 'g') return {"CDPDCTL", true};
+    if (model == kRemoteGpsUnit) return {"CDPDCTL", true};
     if (device == kDeviceTsip || device == kDeviceRockwell) return {"GPSCTL", true};
-    if (kind == kGatewayTrack || model == 's' || model == 'V' || IsWiredUnitDevice(device)) return {"ZPUCTL"};
+    if (kind == kGatewayTrack || model == kZpuUnit || model == kSecondZpuUnit || IsWiredUnitDevice(device))
+        return {"ZPUCTL"};
     return {""};
 }
 

@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr uint8_t kVoiceCallType = 160;
 constexpr Field kNumber[] = {TextField(157, 10, 30).Between(0, 30)};
 
 void Dial(HWND window, int track) {
@@ -38,7 +37,8 @@ void Search(HWND window, int) {
     if (Scan(GetDlgItemText(window, kRadius), "%lf", kilometres) != 1)
         return PostIncomingMessage("The radius is missing !!!", kTransientMessage);
     for (int track = 0; track < gTrackCount; ++track) {
-        if (IsLinkedUnit(gTracks[track]) && gTracks[track].linkType == 'I' && gTrackActivity[track].IsOnLine())
+        if (IsLinkedUnit(gTracks[track]) && gTracks[track].linkType == kKtzModemLink &&
+            gTrackActivity[track].IsOnLine())
             RequestUnitPosition(track);
     }
     AddRadiusCircle({gMapCentreLat, gMapCentreLon, RGB(255, 0, 0), kilometres * 1000});

@@ -15,7 +15,6 @@ namespace {
 constexpr int32_t kNoPosition = -1;
 
 // In an event record.
-constexpr uint8_t kRelayedEventType = 255;
 constexpr size_t kEventFault = 20;
 constexpr size_t kEventTime = 22;
 constexpr size_t kEventLatitude = 26;

@@ -106,7 +106,7 @@ void ReceiveUnitIpData(int track) {
 void PollIpTextUnits() {
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackRecord& record = gTracks[track];
-        if (record.kind == kDataLinkTrack && record.subKind == 'g' && record.remoteLink == kRemoteIp &&
+        if (record.kind == kDataLinkTrack && record.subKind == kRemoteGpsUnit && record.remoteLink == kRemoteIp &&
             gTrackActivity[track].lineState != kOffLine)
             ReceiveUnitIpData(track);
     }

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr uint8_t kCycleGpsType = 186, kChannelListType = 230;
-
 ByteWriter Command(uint8_t type) {
     return {BlankUnitMessage(type)};
 }
@@ -78,7 +76,7 @@ std::string HandleGetAirTime(const DbRequest& request) {
     if (Scan(request.line, "$Get-AirTime,%17[^,]", name) < 1) return DbAnswer("Get-AirTime", "S");
     const int track = FindTrackForClient(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("Get-AirTime", track < 0 ? code : name + ",A");
-    SendToUnit(track, BlankUnitMessage(kAskAirTimeType));
+    SendToUnit(track, BlankUnitMessage(kAirTimeUsageType));
     return DbAnswer("Get-AirTime");
 }
 
@@ -173,7 +171,7 @@ std::string HandleChannelListMessage(const DbRequest& request) {
     const int track = FindTrackByName(name, kGatewayTrack);
     if (track < 0) return DbAnswer(word, name + ",S");
     if (WhyNotServed(track) || channel < 0 || channel > kLastChannel) return DbAnswer(word, name + ",A");
-    SendToUnit(track, Command(kChannelListType).U8(channel).U8(value).bytes);
+    SendToUnit(track, Command(kUnitListMessageType).U8(channel).U8(value).bytes);
     return DbAnswer(word);
 }
 
@@ -186,7 +184,7 @@ std::string HandleFuelTaxRequest(const DbRequest& request) {
     if (count < 2) return DbAnswer("Fuel-Tax-Request", "S");
     const int track = FindTrackByName(name, kGatewayTrack);
     if (track < 0) return DbAnswer("Fuel-Tax-Request", "T");
-    ByteWriter command = Command(kAskMileageType).U8(flag & 1).U8(0);
+    ByteWriter command = Command(kMileageType).U8(flag & 1).U8(0);
     if (count == 5 && date.year > 0) command.U16(date.Seconds() / kSecondsPerDay);
     SendToUnit(track, command.bytes);
     return "$A,Fuel-Tax-Request\r\n";

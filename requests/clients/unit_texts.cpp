@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr uint8_t kCardAnswerType = 211;
-
 // A backslash with 'n' ends a text; with 'c' it is a comma, with 'd' a dollar sign, with any other character that.
 std::vector<std::string> ListTexts(std::string_view escaped) {
     constexpr size_t kMostTexts = 29;
@@ -134,7 +132,7 @@ std::string HandleCardAnswer(const DbRequest& request) {
 
     int32_t sum = 0;
     Scan(amount, "%ld", sum);
-    ByteWriter accepted{BlankUnitMessage(kCardAnswerType)};
+    ByteWriter accepted{BlankUnitMessage(kTransactionType)};
     accepted.U32(sum).Text(card, 20).Text(text, 30).U8(first).U8(second);
     SendToUnit(track, status == kRejected ? CardRejection(card, amount, reason) : accepted.bytes);
     return DbAnswer("F");

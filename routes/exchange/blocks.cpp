@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr uint8_t kEntityEditedType = 158;
 constexpr size_t kWholePoints = 13, kMostDeltaPoints = 26, kCheckPointsPerBlock = 6, kStopsPerBlock = 10;
 constexpr size_t kWholeBlockBytes = 122, kDeltaBlockBytes = 126, kCheckPointsBytes = 114, kBusStopsBytes = 278;
 constexpr size_t kStopNameBytes = 22;
@@ -59,14 +58,14 @@ RouteBlock RouteHeaderBlock(const std::string& name, const Route& route) {
 
 RouteBlock RouteClosingBlock(const std::string& alias, uint32_t serial) {
     return {Begin(kRouteClosingType).Text(alias, kMaxRouteName + 1).U8(0).U32(serial).bytes,
-            EntityAnswer(kEntityEditedType, alias, serial)};
+            EntityAnswer(kRegionEditedType, alias, serial)};
 }
 
 RouteBlock RouteTimesBlock(uint32_t serial, const std::vector<StopTimes>& times) {
     ByteWriter message = Begin(kRouteTimesType);
     message.U32(serial).U16(times.size());
     for (const StopTimes& stop : times) message.U16(stop.travel).U16(stop.dwell);
-    return {message.bytes, BlockAnswer(kRouteTimesAnswerType, serial, 0)};
+    return {message.bytes, BlockAnswer(kRouteTimesAckType, serial, 0)};
 }
 
 // Where more fit so, all points but the first are given as steps from the one before.
@@ -77,7 +76,7 @@ RouteBlock CoordinatesBlock(const Route& route, size_t first) {
     const bool asSteps = count > kWholePoints;
     if (!asSteps) count = std::min(points.size(), kWholePoints);
 
-    ByteWriter message = Begin(kCoordinatesType);
+    ByteWriter message = Begin(kRouteCoordinatesType);
     message.U8(asSteps).U8(count).U32(route.header.serial).U16(first);
     for (size_t i = 0; i < count; ++i) {
         if (asSteps && i > 0)
@@ -86,7 +85,7 @@ RouteBlock CoordinatesBlock(const Route& route, size_t first) {
             message.U32(points[i].lat).U32(points[i].lon);
     }
     return {Filled(message, asSteps ? kDeltaBlockBytes : kWholeBlockBytes),
-            BlockAnswer(kCoordinatesTakenType, route.header.serial, first)};
+            BlockAnswer(kRouteCoordinatesAckType, route.header.serial, first)};
 }
 
 RouteBlock CheckPointsBlock(const Route& route, size_t first) {
@@ -99,7 +98,7 @@ RouteBlock CheckPointsBlock(const Route& route, size_t first) {
         PutWindow(message, stop.departureEarliest, stop.departureLatest, stop.departureTime, 20);
         message.U8(stop.arrivalActionsA).U8(stop.arrivalActionsB).U8(stop.departureActionsA).U8(stop.departureActionsB);
     }
-    return {Filled(message, kCheckPointsBytes), BlockAnswer(kCheckPointsTakenType, route.header.serial, first)};
+    return {Filled(message, kCheckPointsBytes), BlockAnswer(kCheckPointsAckType, route.header.serial, first)};
 }
 
 RouteBlock BusStopsBlock(const Route& route, size_t first) {
@@ -113,13 +112,13 @@ RouteBlock BusStopsBlock(const Route& route, size_t first) {
 }
 
 bool IsRouteBlock(uint8_t type) {
-    constexpr uint8_t kTypes[] = {kRouteHeaderType, kRouteClosingType, kCoordinatesType,
+    constexpr uint8_t kTypes[] = {kRouteHeaderType, kRouteClosingType, kRouteCoordinatesType,
                                   kCheckPointsType, kRouteTimesType,   kBusStopsType};
     return std::ranges::count(kTypes, type) > 0;
 }
 
 size_t EntriesOfBlock(UnitMessageView message) {
-    return message.type() == kCoordinatesType ? message.u8(11) : message.u16(10);
+    return message.type() == kRouteCoordinatesType ? message.u8(11) : message.u16(10);
 }
 
 UnitMessage BlockAnswer(uint8_t type, uint32_t serial, size_t first) {

@@ -9,12 +9,6 @@
 #include "model/unit_message.h"
 #include "routes/route_file.h"
 
-inline constexpr uint8_t kRouteHeaderType = 170, kRouteClosingType = 171, kCoordinatesType = 172,
-                         kCoordinatesTakenType = 173, kCoordinatesRefusedType = 174;
-inline constexpr uint8_t kCheckPointsType = 175, kCheckPointsTakenType = 176;
-inline constexpr uint8_t kRouteTimesType = 176, kRouteTimesAnswerType = 175;
-inline constexpr uint8_t kBusStopsType = 177;  // also their answer
-
 // In the answers about entities. A unit that wants the names of the stops too answers with the second.
 inline constexpr uint8_t kRouteEntity = 4, kRouteWithStopsEntity = 11;
 

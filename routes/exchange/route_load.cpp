@@ -225,9 +225,9 @@ bool HandleRouteEntityReply(int, const UnitMessageView& reply, int track) {
 }
 
 void RegisterRouteLoad() {
-    SetUnitMessageHandler(kCoordinatesTakenType, 16, HandleRouteCoordsAck);
-    SetUnitMessageHandler(kCoordinatesRefusedType, 16, HandleRouteCoordsNak);
-    SetUnitMessageHandler(kRouteTimesAnswerType, 16, HandleCheckPointsEditReply);
-    SetUnitMessageHandler(kCheckPointsTakenType, 16, HandleCheckPointsAck);
+    SetUnitMessageHandler(kRouteCoordinatesAckType, 16, HandleRouteCoordsAck);
+    SetUnitMessageHandler(kRouteCoordinatesRefusedType, 16, HandleRouteCoordsNak);
+    SetUnitMessageHandler(kRouteTimesAckType, 16, HandleCheckPointsEditReply);
+    SetUnitMessageHandler(kCheckPointsAckType, 16, HandleCheckPointsAck);
     SetUnitMessageHandler(kBusStopsType, 18, HandleBusStopsReply);
 }

@@ -7,9 +7,6 @@
 
 #include "model/unit_message.h"
 
-inline constexpr uint8_t kSelectRouteType = 178, kRouteSelectedType = 179;
-inline constexpr uint8_t kDeleteSelectionType = 181, kSelectionDeletedType = 182;
-
 // RouteSelection::flags
 inline constexpr uint8_t kArrivalSelection = 1, kDailySelection = 2, kBackwardSelection = 4, kSelectionFlags = 7;
 

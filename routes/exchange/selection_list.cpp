@@ -30,7 +30,6 @@ constexpr char kTemplate[] = "ROUTESELECTIONLIST";
 constexpr int kList = 155, kShow = 269, kMore = 1161, kDelete = 1925, kDeleteAll = 1926;
 
 // A page is: 10 the index of its first entry, 11 their number, 12 the entries.
-constexpr uint8_t kAskPageType = 184, kPageType = 185;
 constexpr size_t kPageEntries = 5, kEntryBytes = 22, kPageBytes = 122;
 
 struct Listing {
@@ -44,7 +43,7 @@ Listing gListing;
 void AskForPage(uint8_t index) {
     gListing.askedIndex = index;
     gListing.awaited = true;
-    UnitMessage request = BlankUnitMessage(kAskPageType, 12);
+    UnitMessage request = BlankUnitMessage(kAskSelectionListType, 12);
     request[kUnitMessageHead] = index;
     SendToUnit(gListing.track, request);
 }
@@ -115,5 +114,5 @@ void RemoveListedSelection(int track, const RouteSelection& deleted) {
 
 void RegisterSelectionList() {
     RegisterDialog(kTemplate, RouteSelectionListDlgProc);
-    SetUnitMessageHandler(kPageType, kPageBytes, ShowDailyRouteTimes);
+    SetUnitMessageHandler(kSelectionListType, kPageBytes, ShowDailyRouteTimes);
 }

@@ -28,7 +28,6 @@
 
 namespace {
 
-constexpr uint8_t kNotDeletedType = 183;
 constexpr int64_t kRetrySeconds = 10, kGiveUpSeconds = 600;
 
 void ForgetWithdrawal(int track) {
@@ -127,5 +126,6 @@ void SendFilteredRouteSelection(int track, const RouteSelection& selection, cons
 void RegisterSelections() {
     SetUnitMessageHandler(kRouteSelectedType, 32, LogRouteSelectionReply);
     SetUnitMessageHandler(kSelectionDeletedType, 32, HandleRouteSelectionDeleted);
-    SetUnitMessageHandler(kNotDeletedType, 32, [](int, const UnitMessageView&, int track) { ForgetWithdrawal(track); });
+    SetUnitMessageHandler(kSelectionNotDeletedType, 32,
+                          [](int, const UnitMessageView&, int track) { ForgetWithdrawal(track); });
 }

@@ -6,10 +6,10 @@
 
 #include "base/byte_reader.h"
 #include "base/byte_writer.h"
+#include "model/unit_message_types.h"
 
 namespace {
 
-constexpr uint8_t kPositionBlock = 231, kTemperatureLog = 233, kEngine = 234;
 constexpr uint32_t kLogSeconds = 300;
 constexpr int kLogRecords = 24;
 
@@ -37,7 +37,7 @@ ByteWriter& PutSample(ByteWriter& report, const UnitFix& fix, uint8_t code) {
 }  // namespace
 
 std::string LorryTemperatureReport(const UnitFix& fix) {
-    ByteWriter report = Head(kPositionBlock);
+    ByteWriter report = Head(kLoadedPositionType);
     report.U32(fix.time).U32(0).U32(fix.latitude).U32(fix.longitude).U8(fix.speed).U8(fix.heading).U32(0).U8(1).U8(2);
     int sensor = 0;
     for (const int16_t tenths : Temperatures(fix.time)) report.U16(++sensor << 10 | (tenths & 0x3FF));
@@ -45,22 +45,22 @@ std::string LorryTemperatureReport(const UnitFix& fix) {
 }
 
 std::string LorryEngineReport(const UnitFix& fix, uint8_t code) {
-    ByteWriter report = Head(kEngine);
+    ByteWriter report = Head(kEngineType);
     PutSample(report, fix, code).U8(11).U8(fix.speed == 0 ? 20 : 0).U8(0).U8(0);  // fuel, brake, retarder
     for (const uint8_t lining : {82, 80, 74, 75, 68, 66, 71, 70}) report.U8(lining);
     return Finished(report.U8(84 + fix.speed / 15).U8(68 + fix.speed / 10));
 }
 
 std::string LorryEngineReadings(const UnitFix& fix) {
-    ByteWriter report = Head(kEngine);
+    ByteWriter report = Head(kEngineType);
     return Finished(PutSample(report.U8(1).U8(0), fix, 0));
 }
 
 std::string LorryAnswer(std::string_view command, const UnitFix& fix) {
     if (command.size() != 12) return {};
-    if (uint8_t(command[0]) == kEngine && command[10] == 1) return LorryEngineReport(fix, 0);
-    if (uint8_t(command[0]) != kTemperatureLog) return {};
-    ByteWriter report = Head(kTemperatureLog);
+    if (uint8_t(command[0]) == kEngineType && command[10] == 1) return LorryEngineReport(fix, 0);
+    if (uint8_t(command[0]) != kTemperatureLogType) return {};
+    ByteWriter report = Head(kTemperatureLogType);
     report.U16(0).U16(2 << 7 | kLogRecords);
     for (int age = kLogRecords - 1; age >= 0; --age) {
         const uint32_t time = (fix.time / kLogSeconds - age) * kLogSeconds;

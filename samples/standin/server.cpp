@@ -3,11 +3,11 @@
 
 #include <algorithm>
 
+#include "model/track_letters.h"
 #include "platform/file.h"
 
 namespace {
 
-constexpr char kVariableIpLink = 'V';
 constexpr uint32_t kNoValue = 0xFFFFFFFF;
 
 std::string TrackInfoPacket(uint32_t unitNumber, const StandInTrack& track) {

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <vector>
 
+#include "model/unit_message_types.h"
 #include "samples/standin/lorry.h"
 
 namespace {
@@ -47,34 +48,34 @@ const std::vector<Echo> kNameAndTime = {{10, 11, 8}, {20, 20, 4}};
 const std::vector<Echo> kTimeAndFirstPoint = {{12, 10, 4}, {16, 14, 2}};
 
 const Row kRows[] = {
-    {100, {2}, 100, 10},                            // poll
-    {103, {10}, 103, 10},                           // capture
-    {118, {20}, 119, 20, {{10, 10, 10}}},           // delete an entity
-    {126, {46}, 127, 24, kNameAndTime, {{10, 1}}},  // regions, by their kind
-    {139, {50}, 127, 24, kNameAndTime, {{10, 2}}},
-    {152, {36}, 127, 24, kNameAndTime, {{10, 3}}},
-    {223, {34}, 127, 24, kNameAndTime, {{10, 6}}},
-    {152, {20}, 127, 24, {{10, 11, 3}, {14, 20, 4}}, {{10, 8}}},
-    {157, {34}, 158, 24, kNameAndTime, {{10, 3}}},
-    {153, {122, 126}, 154, 16, kTimeAndFirstPoint},             // points of a polygon
-    {223, {122, 126}, 223, 18, kTimeAndFirstPoint, {{16, 1}}},  // points of a line
-    {170, {30}, 127, 24, kNameAndTime, {{10, 11}}},  // a route: its header, points, check points, stops and closing
-    {172, {122, 126}, 173, 16, kTimeAndFirstPoint},
-    {175, {114}, 176, 16, kTimeAndFirstPoint},
-    {177, {278}, 177, 18, kTimeAndFirstPoint, {{16, 1}}},
-    {171, {24}, 158, 24, kNameAndTime, {{10, 4}}},
-    {178, {32}, 179, 32, {{10, 10, 22}}},  // route selections; it keeps none
-    {181, {32}, 182, 32, {{10, 10, 22}}},
-    {184, {12}, 185, 122, {kNumber}},
-    {130, {44}, 131, 12, {kNumber}},  // list entries
-    {212, {44}, 212, 12, {kNumber}},
-    {213, {14}, 213, 14, {{10, 10, 4}}},  // cancel a ticket
-    {132, {52}, 133, 12, {kNumber}},      // texts
-    {193, {134}, 194, 12, {kNumber}},
-    {134, {52}, 135, 12, {kNumber}},  // emergency text
-    {186, {10}, 186, 10},             // restart the receiver, in two ways
-    {187, {10}, 187, 10},
-    {190, {12, 14, 16}, 190, 10},  // set the outputs
+    {kHelloType, {2}, kHelloType, 10},  // the poll
+    {kCaptureType, {10}, kCaptureType, 10},
+    {kDeleteRegionType, {20}, kRegionDeletedType, 20, {{10, 10, 10}}},
+    {kDefineCircleType, {46}, kRegionDefinedType, 24, kNameAndTime, {{10, 1}}},
+    {kDefineRectangleType, {50}, kRegionDefinedType, 24, kNameAndTime, {{10, 2}}},
+    {kDefinePolygonType, {36}, kRegionDefinedType, 24, kNameAndTime, {{10, 3}}},
+    {kDefineLineType, {34}, kRegionDefinedType, 24, kNameAndTime, {{10, 6}}},
+    {kDefinePolygonType, {20}, kRegionDefinedType, 24, {{10, 11, 3}, {14, 20, 4}}, {{10, 8}}},
+    {kActivatePolygonType, {34}, kRegionEditedType, 24, kNameAndTime, {{10, 3}}},
+    {kPolygonPointsType, {122, 126}, kPolygonPointsAckType, 16, kTimeAndFirstPoint},
+    {kDefineLineType, {122, 126}, kDefineLineType, 18, kTimeAndFirstPoint, {{16, 1}}},
+    {kRouteHeaderType, {30}, kRegionDefinedType, 24, kNameAndTime, {{10, 11}}},
+    {kRouteCoordinatesType, {122, 126}, kRouteCoordinatesAckType, 16, kTimeAndFirstPoint},
+    {kCheckPointsType, {114}, kCheckPointsAckType, 16, kTimeAndFirstPoint},
+    {kBusStopsType, {278}, kBusStopsType, 18, kTimeAndFirstPoint, {{16, 1}}},
+    {kRouteClosingType, {24}, kRegionEditedType, 24, kNameAndTime, {{10, 4}}},
+    {kSelectRouteType, {32}, kRouteSelectedType, 32, {{10, 10, 22}}},  // it keeps none
+    {kDeleteSelectionType, {32}, kSelectionDeletedType, 32, {{10, 10, 22}}},
+    {kAskSelectionListType, {12}, kSelectionListType, 122, {kNumber}},
+    {kListEntryType, {44}, kListEntryAckType, 12, {kNumber}},
+    {kResponseEntryType, {44}, kResponseEntryType, 12, {kNumber}},
+    {kTicketType, {14}, kTicketType, 14, {{10, 10, 4}}},
+    {kFreeTextType, {52}, kFreeTextAckType, 12, {kNumber}},
+    {kDisplayTextType, {134}, kDisplayTextAckType, 12, {kNumber}},
+    {kEmergencyType, {52}, kEmergencyAckType, 12, {kNumber}},
+    {kCycleGpsType, {10}, kCycleGpsType, 10},  // restart the receiver, in two ways
+    {kResetGpsType, {10}, kResetGpsType, 10},
+    {kOutputsType, {12, 14, 16}, kOutputsType, 10},
 };
 
 std::string AnswerByRow(const Row& row, std::string_view command) {
@@ -86,9 +87,9 @@ std::string AnswerByRow(const Row& row, std::string_view command) {
 
 // A text for the vehicle's terminal: the long form has a zero where the short one has its length.
 std::string AnswerRelayText(std::string_view command) {
-    if (command.size() == kBody + 1 + uint8_t(command[kBody])) return Message(166, 10);
+    if (command.size() == kBody + 1 + uint8_t(command[kBody])) return Message(kPacketRelayType, 10);
     if (command.size() < 14) return {};  // the echo of an answer
-    std::string answer = Message(166, 12);
+    std::string answer = Message(kPacketRelayType, 12);
     answer[10] = command[11];
     answer[11] = static_cast<char>(command[13] >> 1 & 1);
     return answer;
@@ -96,7 +97,7 @@ std::string AnswerRelayText(std::string_view command) {
 
 // No input is on.
 std::string InputStatusReport(const UnitFix& fix, bool engineLocked) {
-    std::string report = Message(199, 42);
+    std::string report = Message(kInputStatusType, 42);
     report[11] = engineLocked ? 4 : 0;
     Put(report, 14, fix.time);
     Put(report, 18, fix.latitude);
@@ -123,17 +124,19 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
         for (size_t rowLength : row.lengths)
             if (row.type == type && rowLength == length) return AnswerByRow(row, command);
 
-    if (type == 112 && length == kBody) return UnitPositionReport(unit.fix);
-    if (type == 199 && length == kBody) return InputStatusReport(unit.fix, unit.engineLocked);
-    if (type == 132 && length > 20 && (length - 20) % 38 == 0)  // a text of several lines
-        return AnswerByRow({type, {}, 133, 12, {kNumber}}, command);
-    if (type == 213 && length >= 28 && (length - 28) % 38 == 0)  // a ticket
-        return AnswerByRow({type, {}, 213, 16, {{10, 10, 4}}}, command);
-    if (type == 176 && length >= 16) return AnswerByRow({type, {}, 175, 16, {{10, 10, 4}}}, command);  // stop times
+    if (type == kAskPositionType && length == kBody) return UnitPositionReport(unit.fix);
+    if (type == kInputStatusType && length == kBody) return InputStatusReport(unit.fix, unit.engineLocked);
+    if (type == kFreeTextType && length > 20 && (length - 20) % 38 == 0)  // a text of several lines
+        return AnswerByRow({type, {}, kFreeTextAckType, 12, {kNumber}}, command);
+    if (type == kTicketType && length >= 28 && (length - 28) % 38 == 0)
+        return AnswerByRow({type, {}, kTicketType, 16, {{10, 10, 4}}}, command);
+    if (type == kRouteTimesType && length >= 16)
+        return AnswerByRow({type, {}, kRouteTimesAckType, 16, {{10, 10, 4}}}, command);
     const bool isEcho = length == 12 && command[kBody] != 1;  // of its own answer to a long text
-    if (type == 166 && length > kBody && !isEcho) return AnswerRelayText(command);
-    if (type == 190 && length == kBody)
-        return AnswerByRow({type, {}, 190, size_t(12 + 2 * unit.settings.model), {}, {{10, unit.outputs}}}, command);
+    if (type == kPacketRelayType && length > kBody && !isEcho) return AnswerRelayText(command);
+    if (type == kOutputsType && length == kBody)
+        return AnswerByRow({type, {}, kOutputsType, size_t(12 + 2 * unit.settings.model), {}, {{10, unit.outputs}}},
+                           command);
     return {};
 }
 
@@ -142,16 +145,16 @@ std::string ObeyCommand(std::string_view command, UnitState& unit) {
     if (const std::optional<std::string> answer = unit.settings.Answer(command)) return *answer;
     if (const std::optional<std::string> answer = unit.memory.Answer(command)) return *answer;
     const uint8_t type = command.size() > kBody ? command[0] : 0;
-    if (type == 190) unit.outputs = command[kBody];
-    if (type == 166 && command.substr(kBody + 1).starts_with("Lock,")) unit.engineLocked = true;
-    if (type == 166 && command.substr(kBody + 1) == "Unlock") unit.engineLocked = false;
+    if (type == kOutputsType) unit.outputs = command[kBody];
+    if (type == kPacketRelayType && command.substr(kBody + 1).starts_with("Lock,")) unit.engineLocked = true;
+    if (type == kPacketRelayType && command.substr(kBody + 1) == "Unlock") unit.engineLocked = false;
     const std::string answer = UnitAnswer(command, unit);
     unit.memory.FollowEntities(answer);
     return answer;
 }
 
 std::string UnitPositionReport(const UnitFix& fix) {
-    std::string report = Message(110, 24);
+    std::string report = Message(kPositionType, 24);
     Put(report, 10, fix.time);
     Put(report, 14, fix.latitude);
     Put(report, 18, fix.longitude);
@@ -161,7 +164,7 @@ std::string UnitPositionReport(const UnitFix& fix) {
 }
 
 std::string UnitLatenessReport(const UnitFix& fix, int secondsLate) {
-    std::string report = Message(231, 36);
+    std::string report = Message(kLoadedPositionType, 36);
     Put(report, 10, fix.time);
     Put(report, 18, fix.latitude);
     Put(report, 22, fix.longitude);
@@ -173,7 +176,7 @@ std::string UnitLatenessReport(const UnitFix& fix, int secondsLate) {
 }
 
 std::string UnitEventReport(uint8_t eventClass, uint8_t code, std::string_view data, const UnitFix& fix) {
-    std::string report = Message(137, 50);
+    std::string report = Message(kUnitEventType, 50);
     Put(report, 10, eventClass);
     Put(report, 11, code);
     data.copy(&report[12], 8);

@@ -2,10 +2,10 @@
 #include "samples/standin/unit_application.h"
 
 #include "base/byte_writer.h"
+#include "model/unit_message_types.h"
 
 namespace {
 
-constexpr uint8_t kOffer = 224, kPage = 225;
 constexpr size_t kHead = 20, kPageSize = 256, kSumsSize = 12;
 
 bool SumsAreRight(std::string_view page) {
@@ -24,11 +24,12 @@ std::string AnswerDownloadCommand(std::string_view command, UnitApplication& app
     ByteReader in(command);
     const uint8_t type = in.U8();
     const uint32_t identifier = in.Seek(10).U32(), offset = in.U32(), count = in.U16();
-    if (type == kOffer && command.size() == kHead) {
+    if (type == kNewApplicationType && command.size() == kHead) {
         if (identifier != application.identifier) application = {identifier, {}};
         return std::string(command);
     }
-    if (type != kPage || command.size() != kHead + kPageSize + kSumsSize || identifier != application.identifier)
+    if (type != kApplicationPageType || command.size() != kHead + kPageSize + kSumsSize ||
+        identifier != application.identifier)
         return {};
 
     ByteWriter answer;

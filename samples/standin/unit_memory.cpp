@@ -50,7 +50,7 @@ void UnitMemory::FollowEntities(std::string_view answer) {
 }
 
 std::string UnitMemory::Summary() const {
-    ByteWriter summary{BlankUnitMessage(143, 14)};
+    ByteWriter summary{BlankUnitMessage(kMemorySummaryType, 14)};
     if (positions_.empty()) return Padded(summary, 54);
     const auto firstNew = std::ranges::upper_bound(positions_, handedOver_, {}, &StoredPosition::time);
     summary.U32(positions_.front().time).U32(positions_.back().time);
@@ -66,12 +66,12 @@ std::string UnitMemory::Positions(uint32_t since) {
         block.push_back(Padded(ByteWriter().U32(fix.time).U32(fix.latitude).U32(fix.longitude), 12));
         if (newOnes) handedOver_ = fix.time;
     }
-    return Padded(Page(122, 12, block, 0, kPositionsInBlock), 120);
+    return Padded(Page(kStoredPositionsType, 12, block, 0, kPositionsInBlock), 120);
 }
 
 // The driver has sent one of the ten fixed messages at every tenth position.
 std::string UnitMemory::Messages(size_t page) const {
-    ByteWriter report{BlankUnitMessage(151)};
+    ByteWriter report{BlankUnitMessage(kMessageListType)};
     report.U8(page).U8(positions_.size() / 10);
     const size_t first = page * kMessagesInPage;
     for (size_t i = first; i < std::min(first + kMessagesInPage, positions_.size() / 10); ++i)
@@ -82,16 +82,17 @@ std::string UnitMemory::Messages(size_t page) const {
 std::optional<std::string> UnitMemory::Answer(std::string_view bytes) {
     const UnitMessageView command(bytes);
     const auto is = [&](uint8_t type, size_t length) { return command.type() == type && command.size() == length; };
-    if (is(142, 10)) return Summary();
-    if (is(120, 14)) return Positions(command.u32(10));
-    if (is(146, 12)) return Padded(Page(149, 14, events_, command.u8(10) * kEventsInPage, kEventsInPage), 0);
-    if (is(150, 12)) return Messages(command.u8(10));
-    if (is(129, 14)) {
+    if (is(kAskMemorySummaryType, 10)) return Summary();
+    if (is(kAskStoredPositionsType, 14)) return Positions(command.u32(10));
+    if (is(kAskEventsType, 12))
+        return Padded(Page(kEventPageType, 14, events_, command.u8(10) * kEventsInPage, kEventsInPage), 0);
+    if (is(kAskMessageListType, 12)) return Messages(command.u8(10));
+    if (is(kAskRegionListType, 14)) {
         std::vector<std::string> wanted = entities_;
         std::erase_if(wanted, [&](const std::string& held) { return command.u8(10) && held[0] != command.u8(10); });
-        return Padded(Page(136, 12, wanted, command.u16(12), kEntitiesInPage), 124);
+        return Padded(Page(kRegionListType, 12, wanted, command.u16(12), kEntitiesInPage), 124);
     }
-    if (!is(124, 12)) return {};
+    if (!is(kClearMemoryType, 12)) return {};
     positions_.clear();
     return "";
 }

@@ -16,7 +16,6 @@
 namespace {
 
 constexpr int kPointList = 155, kDirectionList = 156, kSendButton = 265, kWholeRouteButton = 1143, kVehicleField = 1411;
-constexpr uint8_t kDirectionsMessage = 132, kDirectionsAck = 133;
 constexpr size_t kMostLines = 30, kLineWidth = 38, kFirstLine = 20;
 
 uint8_t gMessageNumber = 0;
@@ -60,8 +59,8 @@ void SendDirections(HWND dialog) {
     const size_t count = std::min<size_t>(SendMessage(list, LB_GETCOUNT), kMostLines);
     if (track < 0) return RefuseField(dialog, kVehicleField, Translate("There is no vehicle of that name."));
     if (count == 0) return;
-    UnitMessage message = BlankUnitMessage(kDirectionsMessage, kFirstLine + count * kLineWidth);
-    UnitMessage pattern = AckPattern(kDirectionsAck, 12);
+    UnitMessage message = BlankUnitMessage(kFreeTextType, kFirstLine + count * kLineWidth);
+    UnitMessage pattern = AckPattern(kFreeTextAckType, 12);
     message[10] = pattern[10] = gMessageNumber++;
     message[11] = (count % 8) << 5 | 0x14;
     PutField<uint16_t>(message, 12, (count / 8) << 14 | 4000);

@@ -30,7 +30,7 @@ void ChooseMessageLogFile() {
 void ForgetShownWarnings() {
     if (gFirstRepeatedMessageOnly == kOptionOn) return;
     for (int track = 0; track < gTrackCount; ++track)
-        if (gTracks[track].kind == kDataLinkTrack && gTracks[track].subKind == 's' && gTrackActivity[track].IsActive())
+        if (IsLinkedUnit(gTracks[track]) && gTrackActivity[track].IsActive())
             gTrackActivity[track].eventWarningShown = false;
 }
 

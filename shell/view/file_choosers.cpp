@@ -45,8 +45,8 @@ std::string ChooseProgram(const char* title, const std::string& folder) {
 std::string RemoteTrackLine(const TrackRecord& track) {
     switch (track.linkType) {
         case 0: return Format("Automatic\t%s", track.name);
-        case 'c': return Format("%s\t%s\t%s", track.unitId, track.address, track.name);
-        case 'V': return Format("VarIP\t%s/%lu\t%s", track.address, track.unitNumber, track.name);
+        case kFixedIpLink: return Format("%s\t%s\t%s", track.unitId, track.address, track.name);
+        case kVariableIpLink: return Format("VarIP\t%s/%lu\t%s", track.address, track.unitNumber, track.name);
         default: return "";
     }
 }

@@ -69,7 +69,7 @@ protected:
     // What a unit would put together from the blocks that it got.
     std::vector<GeoPoint> PointsInUnit() {
         std::map<int, GeoPoint> points;
-        for (const UnitMessageView block : program.Commands(kCoordinatesType)) {
+        for (const UnitMessageView block : program.Commands(kRouteCoordinatesType)) {
             GeoPoint point;
             for (int i = 0; i < block.u8(11); ++i) {
                 const bool step = block.u8(10) && i > 0;

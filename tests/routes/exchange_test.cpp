@@ -44,7 +44,7 @@ TEST(RouteLoad, OneThatDoesNotEndIsBegunAgainAndARefusedOneIsRestamped) {
     StartSendNewRoute(Live("Bus-1"), "../gone");
     StartSendNewRoute(Live("Bus-1"), kOutward);
     program.Wait(1);
-    program.Report("Bus-1", BlockAnswer(kCoordinatesRefusedType, 1000, 0));
+    program.Report("Bus-1", BlockAnswer(kRouteCoordinatesRefusedType, 1000, 0));
     EXPECT_GT(FindRoute(kOutward)->header.serial, At(6, 50));
 
     gTrackActivity[Live("Bus-1")].messageQueue.clear();

@@ -22,6 +22,11 @@ constexpr int kTrackButtons[] = {kActionReplay,  kActionStart,  kActionStop,    
                                  kActionMessage, kActionQuery,  kActionRadioText, kActionGoTo};
 constexpr int kReceiversWithSettings[] = {15, kDeviceTsip, kDeviceRockwell, 28, kDeviceUnitLine, kDeviceInfraRed};
 
+constexpr char kModelsOnModemOrIp[] = "BPSgm", kModelsOnModem[] = "NTaBPSgm", kModelsWithoutStatus[] = "Rmr",
+               kModelsWithSettings[] = "PpRrmNOCSxMLV";
+// These two share the line of a call that is up to their address, each in its own kind of call.
+constexpr std::pair<char, uint8_t> kSharedCalls[] = {{'N', 4}, {'T', 2}};
+
 bool FollowedTrackIsOutOfView() {
     if (!IsTrack(gFollowedTrack)) return false;
     const TrackActivity& activity = gTrackActivity[gFollowedTrack];
@@ -38,26 +43,25 @@ bool HasFreePort(int device) {
 
 bool HasPortForLink(char link) {
     switch (link) {
-        case 'C': return FindPacCommPort(true) >= 0;
-        case 'I': return FindKtzModemPort() >= 0;
-        case 'P': return FindModemPort() >= 0;
-        case 'S': return FindSmsModemPort() >= 0;
-        case 'k': return FindMpt1327Port(true) >= 0;
-        case 'm': return FindMap27Port() >= 0;
+        case kPacCommLink: return FindPacCommPort(true) >= 0;
+        case kKtzModemLink: return FindKtzModemPort() >= 0;
+        case kTelephoneLink: return FindModemPort() >= 0;
+        case kSmsLink: return FindSmsModemPort() >= 0;
+        case kMpt1327Link: return FindMpt1327Port(true) >= 0;
+        case kMap27Link: return FindMap27Port() >= 0;
     }
     return true;
 }
 
 bool IsReachedOverIp(const TrackRecord& record) {
-    return record.kind == kDataLinkTrack && IsOneOf(record.subKind, "BPSgm") && record.remoteLink == kRemoteIp;
+    return record.kind == kDataLinkTrack && IsOneOf(record.subKind, kModelsOnModemOrIp) &&
+           record.remoteLink == kRemoteIp;
 }
 
-// Units of these two models share the line of a call that is up to their address.
 bool IsCallUpTo(const TrackRecord& record) {
-    const uint8_t callKind = record.subKind == 'N' ? 4 : 2;
     return std::ranges::any_of(gPortLines, [&](const PortLineRecord& line) {
-        return line.lineState >= 0 && line.subCode == callKind && IsTrack(line.boundTrack) &&
-               EqualsNoCase(gTracks[line.boundTrack].address, record.address);
+        return line.lineState >= 0 && std::ranges::count(kSharedCalls, std::pair(record.subKind, line.subCode)) > 0 &&
+               IsTrack(line.boundTrack) && EqualsNoCase(gTracks[line.boundTrack].address, record.address);
     });
 }
 
@@ -65,12 +69,11 @@ bool CanActivate(int track) {
     const TrackRecord& record = gTracks[track];
     if (record.kind == kHistoryTrack) return HistoryFileExists(track);
     if (record.kind != kDataLinkTrack || IsReachedOverIp(record)) return true;
-    if (record.subKind == 'C') return HasPortForLink('C');
-    if (record.subKind == 'p') return HasFreePort(kDeviceVantrel);
-    if (IsOneOf(record.subKind, "Rr")) return HasFreePort(kDeviceRadio);
-    if (IsOneOf(record.subKind, "Vs")) return HasPortForLink(record.linkType);
-    if (IsOneOf(record.subKind, "NT") && IsCallUpTo(record)) return true;
-    return IsOneOf(record.subKind, "NTaBPSgm") && FindModemPort() >= 0;
+    if (record.subKind == kPacCommUnit) return HasPortForLink(kPacCommLink);
+    if (record.subKind == kVantrelUnit) return HasFreePort(kDeviceVantrel);
+    if (record.subKind == kRadioUnit || record.subKind == kSecondRadioUnit) return HasFreePort(kDeviceRadio);
+    if (record.subKind == kZpuUnit || record.subKind == kSecondZpuUnit) return HasPortForLink(record.linkType);
+    return IsCallUpTo(record) || (IsOneOf(record.subKind, kModelsOnModem) && FindModemPort() >= 0);
 }
 
 bool UsableWhileInactive(int track, int button) {
@@ -85,20 +88,20 @@ bool UsableWhileActive(int track, int button) {
     const bool dataLink = record.kind == kDataLinkTrack;
     const char model = dataLink && activity.IsOnLine() ? record.subKind : '\0';
     const int device = record.kind == kGpsTrack ? PortDeviceCode(activity.sourcePort) : +kDeviceNeverSet;
-    const bool takesCommands = record.kind == kGatewayTrack || model == 's' || IsWiredUnitDevice(device);
-    const bool remoteReceiver = model == 'g' && record.remoteLink == kRemoteIp;
+    const bool takesCommands = record.kind == kGatewayTrack || model == kZpuUnit || IsWiredUnitDevice(device);
+    const bool remoteReceiver = model == kRemoteGpsUnit && record.remoteLink == kRemoteIp;
     switch (button) {
         case kActionStart: return false;
         case kActionGoTo:
         case kActionLocate: return activity.HasFix();
         case kActionReplay: return activity.HasFix() && record.kind != kHistoryTrack;
-        case kActionStatus: return !dataLink || !IsOneOf(record.subKind, "Rmr");
-        case kActionMessage: return takesCommands || model == 'B';
+        case kActionStatus: return !dataLink || !IsOneOf(record.subKind, kModelsWithoutStatus);
+        case kActionMessage: return takesCommands || model == kInmarsatUnit;
         case kActionQuery: return takesCommands || remoteReceiver;
-        case kActionRadioText: return model == 's' && record.linkType == 'k';
+        case kActionRadioText: return model == kZpuUnit && record.linkType == kMpt1327Link;
         case kActionControl:
-            return record.kind == kHistoryTrack || takesCommands || remoteReceiver || IsOneOf(model, "PpRrmNOCSxMLV") ||
-                   std::ranges::count(kReceiversWithSettings, device) > 0;
+            return record.kind == kHistoryTrack || takesCommands || remoteReceiver ||
+                   IsOneOf(model, kModelsWithSettings) || std::ranges::count(kReceiversWithSettings, device) > 0;
         default: return true;
     }
 }

@@ -50,13 +50,13 @@ void ServeByGateway(TrackActivity& activity) {
 void ConnectDataLink(int track) {
     TrackActivity& activity = gTrackActivity[track];
     switch (gTracks[track].subKind) {
-        case 'b':
+        case kBenefonUnit:
             activity.sourcePort = FindSmsModemPort();
             if (activity.IsActive()) activity.lineState = kOnLine;
             break;
-        case 'g': DialTrack(track); break;
-        case 's': ConnectUnit(track, true); break;
-        case 't':
+        case kRemoteGpsUnit: DialTrack(track); break;
+        case kZpuUnit: ConnectUnit(track, true); break;
+        case kTcpIpUnit:
             activity.sourcePort = kGatewaySource;
             activity.lineState = kAnnounced;
             AskClientsForPositions(track);
@@ -110,15 +110,15 @@ void StopLiveTrack(int track) {
 
 void ConnectUnit(int track, bool withTetra) {
     switch (gTracks[track].linkType) {
-        case 'C': BindTrackToPacCommPort(track); break;
-        case 'I': BindTrackToKtzModemPort(track); break;
-        case 'P': DialUnitModem(track); break;
-        case 'S': BindTrackToSmsModemPort(track); break;
-        case 'V': SendZpuCdpdPoll(track); break;
-        case 'c': SendZpuIpPoll(track); break;
-        case 'k': BindTrackToMpt1327Port(track); break;
-        case 'm': AssignUnitToRadioPort(track); break;
-        case 'T':
+        case kPacCommLink: BindTrackToPacCommPort(track); break;
+        case kKtzModemLink: BindTrackToKtzModemPort(track); break;
+        case kTelephoneLink: DialUnitModem(track); break;
+        case kSmsLink: BindTrackToSmsModemPort(track); break;
+        case kVariableIpLink: SendZpuCdpdPoll(track); break;
+        case kFixedIpLink: SendZpuIpPoll(track); break;
+        case kMpt1327Link: BindTrackToMpt1327Port(track); break;
+        case kMap27Link: AssignUnitToRadioPort(track); break;
+        case kTetraLink:
             if (withTetra) BindTrackToTetraPort(track);
             break;
     }
@@ -171,8 +171,8 @@ void ActivateListedTracks() {
         activity.eventTimeA = activity.eventTimeB = 0;
         activity.historyRecording = true;
         if (record.kind == kGatewayTrack) ServeByGateway(activity);
-        if (record.kind == kDataLinkTrack && record.subKind == 'g') DialTrack(track);
-        if (record.kind == kDataLinkTrack && record.subKind == 's') ConnectUnit(track, false);
+        if (record.kind == kDataLinkTrack && record.subKind == kRemoteGpsUnit) DialTrack(track);
+        if (IsLinkedUnit(record)) ConnectUnit(track, false);
     }
     NotifyLinkStates();
     RefillTrackList();
@@ -193,6 +193,6 @@ void PollTrackByMedium(int track) {
         SendGatewayPacket19(track);
     else if (record.kind == kGpsTrack)
         ConnectGpsTrack(track);
-    else if (record.kind == kDataLinkTrack && IsOneOf(record.subKind, "gs"))
+    else if (IsLinkedUnit(record) || (record.kind == kDataLinkTrack && record.subKind == kRemoteGpsUnit))
         ConnectUnit(track, false);
 }

@@ -64,7 +64,7 @@ std::string PlainRow(const TrackRecord& record, const TrackActivity& activity) {
     if (text.empty() || (text[0] == ' ' && !gTrackListShowLine)) text = record.name;
     text = FlaggedOr(text, record.name, activity);
     if (activity.arrowLetter) text += Format("->%c ", activity.arrowLetter);
-    if (record.linkType == 'P') text += "(P)";
+    if (record.linkType == kTelephoneLink) text += "(P)";
     return text;
 }
 

@@ -1,4 +1,4 @@
-// Replaying the history of a track of kind 'F', and the windows that steer it.
+// Replaying the history of a history track, and the windows that steer it.
 //
 // The rate of a replay is kept in the track's `speed`: about 0 steps on command, a positive rate
 // is the seconds between steps, a negative one the factor by which recorded time is sped up.

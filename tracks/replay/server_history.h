@@ -11,7 +11,7 @@
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to);
 
 // With "<name>.bin": opens that file as a history track and centres the map on its first fix.
-// With a text that holds no '.': gives every live track its history ('F') entry.
+// With a text that holds no '.': gives every live track its history entry.
 void ShowFetchedHistory(const std::string& fileName);
 
 // The same for a span of that file, at its first record. False, and nothing is opened, when the span holds none.

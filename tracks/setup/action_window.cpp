@@ -142,7 +142,7 @@ void Connect(int track) {
     TrackActivity& activity = gTrackActivity[track];
     const TrackRecord& record = gTracks[track];
     if (record.kind == kGpsTrack) ConnectGpsTrack(track);
-    if (record.kind == kDataLinkTrack && record.subKind == 'g') DialTrack(track);
+    if (record.kind == kDataLinkTrack && record.subKind == kRemoteGpsUnit) DialTrack(track);
     if (IsLinkedUnit(record)) ConnectUnit(track, false);
     if (record.kind == kGatewayTrack && !activity.lineBlocked) BringTrackOnLine(kGatewaySource, track);
 }

@@ -28,7 +28,7 @@ void Fill(HWND dialog) {
 
     TrackRecord& record = gSetupTracks[SetupTrackRow()];
     const File data(kDataFile, FileMode::Read);
-    const bool isRemoteGps = record.kind == kDataLinkTrack && record.subKind == 'g';
+    const bool isRemoteGps = record.kind == kDataLinkTrack && record.subKind == kRemoteGpsUnit;
     if (!isRemoteGps || !data) record.modemStringOffset = 0;
     if (!isRemoteGps) return;
     SetDlgItemText(dialog, kPhoneField, record.unitText);
@@ -52,7 +52,7 @@ bool Store(HWND dialog) {
     if (!IsModemStringInUse(row)) FreeModemString(record.modemStringOffset);
     record.modemStringOffset = offset;
     record.kind = kDataLinkTrack;
-    record.subKind = 'g';
+    record.subKind = kRemoteGpsUnit;
     record.unitText = GetDlgItemText(dialog, kPhoneField).substr(0, kLongestPhone);
     record.dataKind = int16_t(SelectedComboNumber(GetDlgItem(dialog, kProtocolCombo)));
     RefreshSetupTrackRow();

@@ -66,7 +66,7 @@ bool IsRunning() {
 
 void SetPort(TrackRecord& record, int port) {
     record.port = uint8_t(port);
-    record.subKind = PortDeviceCode(port) == kDeviceUnitLine ? 's' : 0;
+    record.subKind = PortDeviceCode(port) == kDeviceUnitLine ? kZpuUnit : 0;
 }
 
 // Makes the track at its first use, and sees to it that it has a port.

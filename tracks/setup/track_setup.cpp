@@ -27,10 +27,11 @@ constexpr int kEditButton = 419, kExportButton = 1556;
 constexpr int kSymbolCommand = 146, kUnitSourceCommand = 270, kGpsPortCommand = 276;
 constexpr int kTextTrackIsActive = 540, kTextReplace = 541, kTextNoTrack = 543, kTextSourceCaption = 645;
 
-constexpr std::pair<char, const char*> kPageOfLink[] = {{0, "ZPUDEVICESET"}, {'C', "ZPUDEVICESET"}, {'K', "ZPUKWMSET"},
-                                                        {'M', "ZPUMOBSET"},  {'P', "ZPUGSMSET"},    {'S', "ZPUSMSSET"},
-                                                        {'T', "TETRANOKIA"}, {'V', "ZPUVARIPSET"},  {'c', "ZPUCDPDSET"},
-                                                        {'k', "MPT1327"},    {'m', "ZPUMPT1343SET"}};
+constexpr std::pair<char, const char*> kPageOfLink[] = {
+    {0, "ZPUDEVICESET"},         {kPacCommLink, "ZPUDEVICESET"},   {kKenwoodLink, "ZPUKWMSET"},
+    {kMobitexLink, "ZPUMOBSET"}, {kTelephoneLink, "ZPUGSMSET"},    {kSmsLink, "ZPUSMSSET"},
+    {kTetraLink, "TETRANOKIA"},  {kVariableIpLink, "ZPUVARIPSET"}, {kFixedIpLink, "ZPUCDPDSET"},
+    {kMpt1327Link, "MPT1327"},   {kMap27Link, "ZPUMPT1343SET"}};
 
 std::vector<TrackRecord> gAsOpened;
 int gSetupSelfTrack = -1;
@@ -93,13 +94,13 @@ void SetupUnitByType(HWND dialog, TrackRecord& record) {
 
 void EditUnitSource(HWND dialog, int row) {
     TrackRecord& record = gSetupTracks[row];
-    if (record.subKind == 'b' || record.subKind == 't') {
-        RegisteredDialogBox(record.subKind == 'b' ? "BENEFONSET" : "TCIPSET", dialog);
+    if (record.subKind == kBenefonUnit || record.subKind == kTcpIpUnit) {
+        RegisteredDialogBox(record.subKind == kBenefonUnit ? "BENEFONSET" : "TCIPSET", dialog);
     } else if (!ConfirmSourceChange(dialog, row, kDataLinkTrack)) {
         return;
-    } else if (record.subKind == 'g') {
+    } else if (record.subKind == kRemoteGpsUnit) {
         DialogBoxParam("RGPSSETUP", dialog, RemoteGpsSetupDlgProc);
-    } else if (record.kind != kDataLinkTrack || record.subKind == 's' || AskToReplace(dialog)) {
+    } else if (record.kind != kDataLinkTrack || record.subKind == kZpuUnit || AskToReplace(dialog)) {
         SetupUnitByType(dialog, record);
         if (row == gSetupSelfTrack) gSetupSelfTrack = -1;
     }
@@ -113,7 +114,7 @@ void EditGpsPort(HWND dialog, int row) {
     if (port < 0 || (hadPort && record.port != port && !AskToReplace(dialog))) return;
     record.kind = kGpsTrack;
     record.port = uint8_t(port);
-    if (PortDeviceCode(port) == kDeviceUnitLine) record.subKind = 's';
+    if (PortDeviceCode(port) == kDeviceUnitLine) record.subKind = kZpuUnit;
 }
 
 void Edit(HWND dialog, int command) {

@@ -34,6 +34,7 @@ enum Control {
     kExclusiveBox = 1343,
     kFirstReadingLabel = 1412,
 };
+constexpr char kModelsShown[] = "CBONSxLVsgab", kModelsWithoutPanel[] = "MPTp";
 constexpr int kReadingFields[kTemperatureSensors] = {1272, 1908, 1270, 1909, 1271, 1910, 1273};
 
 constexpr int kTemplateWidth = 240;  // dialog units
@@ -120,7 +121,7 @@ void ShowTrack(HWND panel, int track) {
     const TrackRecord& record = gTracks[track];
     if (record.kind == kHistoryTrack) {
         ShowTrackStatusPanel(track);
-    } else if (record.kind == kDataLinkTrack && !IsOneOf(record.subKind, "CBONSxLVsgab")) {
+    } else if (record.kind == kDataLinkTrack && !IsOneOf(record.subKind, kModelsShown)) {
         DestroyWindow(panel);
     } else if (ChooseComboTrack(panel, track)) {
         FillSensorStatusPanel(panel, track);
@@ -176,16 +177,16 @@ void ShowTrackStatusPanel(int track) {
     const char kind = gTracks[track].kind;
     const char model = kind == kDataLinkTrack ? gTracks[track].subKind : '\0';
     if (kind == kHistoryTrack) return ShowInReplayStatus(track);
-    if (!IsOneOf(kind, "DEGT") || IsOneOf(model, "MPTp")) return;
+    if (kind == 0 || IsOneOf(model, kModelsWithoutPanel)) return;
 
     DestroyWindow(gReplayStatusPanel);
     if (!gSensorStatusPanel) CreateDialogParam("SENSORSTATUS", gMainWindow, SensorStatusDialogProc);
-    const bool onlyDataLinks = kind == kDataLinkTrack && model != 'b';
+    const bool onlyDataLinks = kind == kDataLinkTrack && model != kBenefonUnit;
     const auto wanted = [&](const TrackRecord& record, const TrackActivity& activity) {
         return onlyDataLinks ? record.kind == kDataLinkTrack && activity.IsOnLine() : record.kind != kHistoryTrack;
     };
     const int shownBefore = SensorStatusTrack();
-    FillTrackCombo(gSensorStatusPanel, wanted, model == 'b');
+    FillTrackCombo(gSensorStatusPanel, wanted, model == kBenefonUnit);
     ChooseComboTrack(gSensorStatusPanel, shownBefore);
     SendMessage(gSensorStatusPanel, kShowTrackMessage, track);
 }

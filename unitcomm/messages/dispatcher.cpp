@@ -14,21 +14,20 @@
 
 namespace {
 
-constexpr uint8_t kHello = 100;
 constexpr size_t kUnitIdLength = 17;
 
 // The link letter of the units that can be heard on a port; 0 for none.
 char LinkHeardOn(int port) {
-    if (port >= kPortCount) return 'M';
-    if (IsModemDevice(PortDeviceCode(port))) return 'P';
+    if (port >= kPortCount) return kMobitexLink;
+    if (IsModemDevice(PortDeviceCode(port))) return kTelephoneLink;
     switch (PortDeviceCode(port)) {
-        case kDevicePacComm: return 'C';
-        case kDeviceMobitex: return 'M';
-        case kDeviceTrunkedRadio: return 'k';
+        case kDevicePacComm: return kPacCommLink;
+        case kDeviceMobitex: return kMobitexLink;
+        case kDeviceTrunkedRadio: return kMpt1327Link;
         case kDeviceMptKenwood:
-        case kDeviceMpt220: return 'K';
-        case kDeviceKtzModem: return 'I';
-        default: return IsSmsDevice(PortDeviceCode(port)) ? 'S' : 0;
+        case kDeviceMpt220: return kKenwoodLink;
+        case kDeviceKtzModem: return kKtzModemLink;
+        default: return IsSmsDevice(PortDeviceCode(port)) ? kSmsLink : 0;
     }
 }
 
@@ -101,11 +100,11 @@ void DispatchUnitMessage(int port, UnitMessageView message, int track) {
     if (message.empty()) return;
     // One radio modem serves many units, so its binding says nothing about the sender.
     if (IsTrack(track) && PortDeviceCode(port) != kDeviceKtzModem) {
-        BringOnLine(port, track, gTracks[track].linkType == 'c');
+        BringOnLine(port, track, gTracks[track].linkType == kFixedIpLink);
     } else {
         track = IdentifyTrack(port, message);
         if (track < 0) return;
-        if (message.type() == kHello) {
+        if (message.type() == kHelloType) {
             if (const UnitMessageRow* row = FindUnitMessageRow(port, message)) CallHandler(*row, port, message, track);
             return;
         }

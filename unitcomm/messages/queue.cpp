@@ -25,8 +25,12 @@ constexpr int kStickySends = 255;
 constexpr size_t kEntriesUnderWay = 2;
 
 // The commands that change a unit's settings.
-constexpr uint8_t kLoggedTypes[] = {103, 117, 118, 124, 126, 130, 139, 141, 152, 153, 162,
-                                    166, 170, 172, 175, 191, 197, 223, 224, 225, 229, 230};
+constexpr uint8_t kLoggedTypes[] = {
+    kCaptureType,         kRegionStatusType,    kDeleteRegionType, kClearMemoryType,      kDefineCircleType,
+    kListEntryType,       kDefineRectangleType, kSmsGprsSetupType, kDefinePolygonType,    kPolygonPointsType,
+    kCentreAddressesType, kPacketRelayType,     kRouteHeaderType,  kRouteCoordinatesType, kCheckPointsType,
+    kInputSettingsType,   kDriverControlType,   kDefineLineType,   kNewApplicationType,   kApplicationPageType,
+    kUnitListType,        kUnitListMessageType};
 
 uint32_t gRetryCount = 0;
 int gResumeTrack = 0;

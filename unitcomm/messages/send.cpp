@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr uint8_t kPollCommand = 'd';
-constexpr uint8_t kHistoryRequest = 'x';
 constexpr uint32_t kHighestMptNumber = 9999;
 constexpr size_t kLongestShortMptMessage = 11;
 
@@ -86,22 +84,22 @@ void RegisterUnitCarriers() {
 
 void SendUnitPollCommand(int port, int track) {
     if (!IsTrack(track)) return;
-    const UnitMessage shortPoll = BlankUnitMessage(kPollCommand, 2);
-    const UnitMessage longPoll = BlankUnitMessage(kPollCommand);
+    const UnitMessage shortPoll = BlankUnitMessage(kHelloType, 2);
+    const UnitMessage longPoll = BlankUnitMessage(kHelloType);
     const char link = gTracks[track].linkType;
     const int device = PortDeviceCode(port);
-    if (gTracks[track].kind != kDataLinkTrack || link == 'M')
+    if (gTracks[track].kind != kDataLinkTrack || link == kMobitexLink)
         SendUnitMessage(port, track, shortPoll);
-    else if (link == 'k')
+    else if (link == kMpt1327Link)
         SendMptStatus(port, track, MptStatus::Poll);
-    else if (link == 'C' || link == 'I' || device == kDeviceMap27 || device == kDeviceSmsOem)
+    else if (link == kPacCommLink || link == kKtzModemLink || device == kDeviceMap27 || device == kDeviceSmsOem)
         SendUnitMessage(port, track, longPoll);
     else
         QueueUnitMessage(shortPoll, longPoll, track);  // the hello looks like the long poll
 }
 
 void SendHistoryRequest(int track, uint32_t since) {
-    UnitMessage request = BlankUnitMessage(kHistoryRequest, kUnitMessageHead + sizeof since);
+    UnitMessage request = BlankUnitMessage(kAskStoredPositionsType, kUnitMessageHead + sizeof since);
     PutField<uint32_t>(request, kUnitMessageHead, since);
     TrackActivity& activity = gTrackActivity[track];
     SendUnitMessage(activity.sourcePort, track, request);

@@ -17,8 +17,8 @@ constexpr uint16_t kUnitFramePort = 18772;
 void QueueFrame(int track, const std::string& frame) {
     const TrackRecord& record = gTracks[track];
     uint32_t address = 0;
-    if (record.linkType == 'V') address = gTrackActivity[track].lastAddress;
-    if (record.linkType == 'c')
+    if (record.linkType == kVariableIpLink) address = gTrackActivity[track].lastAddress;
+    if (record.linkType == kFixedIpLink)
         address = std::ranges::count(gBroadcastAddressList, record.unitNumber) ? kBroadcastAddress : record.unitNumber;
     if (address != 0) QueueSocketDatagram(gUnitIpServerSocket, {address, kUnitFramePort}, frame);
 }

@@ -8,7 +8,7 @@
 #include "model/unit_message.h"
 #include "platform/socket.h"
 
-// Queue the frame for a unit of link 'c' or 'V': without runs, and with them.
+// Queue the frame for a unit of a fixed or variable IP link: without runs, and with them.
 void SendUnitFrameOverIp(int track, UnitMessageView message);
 void SendRleUnitFrameOverIp(int track, UnitMessageView message);
 

@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr uint8_t kReleaseCommand = 205;
 constexpr int8_t kBeingCalled = 0;  // the line state of a track between its poll and its hello
 constexpr uint8_t kLinkNotActive = 0;
 constexpr int kTextNoGpsPort = 547;
@@ -107,7 +106,7 @@ int FindTrackServedByPort(int port) {
 
 void TakeTrackOffCall(int track) {
     gTrackActivity[track].lineState = kOffLine;
-    if (gTracks[track].linkType != 'P') gTrackActivity[track].sourcePort = kNoSource;
+    if (gTracks[track].linkType != kTelephoneLink) gTrackActivity[track].sourcePort = kNoSource;
     gTrackListener.linkChanged(track);
     gTrackListener.stopped(track);
     RedrawMap();
@@ -121,8 +120,8 @@ void ResetUnitPendingList(int track) {
     const int port = activity.sourcePort;
     const bool wasLinked = activity.lineState != kOffLine;
     // A unit on the telephone keeps its port and its place on the map: it calls again.
-    if (gTracks[track].linkType != 'P') {
-        SendUnitMessage(port, track, BlankUnitMessage(kReleaseCommand));
+    if (gTracks[track].linkType != kTelephoneLink) {
+        SendUnitMessage(port, track, BlankUnitMessage(kReleaseType));
         activity.sourcePort = kNoSource;
         activity.recentIndex = activity.trailIndex = -1;
     }

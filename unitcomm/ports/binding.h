@@ -12,9 +12,9 @@ void BindTrackToTetraPort(int track);
 void BindTrackToPacCommPort(int track);
 void BindTrackToKtzModemPort(int track);
 void AssignUnitToRadioPort(int track);  // MAP27
-// Binds and polls every track of kind 'G', for the infra-red station.
+// Binds and polls every GPS track, for the infra-red station.
 void BindGpsTracksToPort(int port);
-// Starts a track of kind 'G' on the port that its record names. False, and the operator is told, when no receiver
+// Starts a GPS track on the port that its record names. False, and the operator is told, when no receiver
 // or unit is set up there.
 bool ConnectGpsTrack(int track);
 

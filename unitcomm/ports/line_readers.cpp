@@ -107,7 +107,7 @@ void HandlePacCommHexLine(int port, const std::string& line) {
     const auto message = FromHexDigits(line);
     if (!message) return;
     const int track = FindTrack([&](int t, const TrackRecord& record) {
-        return IsLinkedUnit(record) && record.linkType == 'C' && IsSentBy(*message, t);
+        return IsLinkedUnit(record) && record.linkType == kPacCommLink && IsSentBy(*message, t);
     });
     if (track >= 0) DispatchUnitMessage(port, *message, track);
 }
@@ -155,7 +155,7 @@ void HandleMptTextLine(int port, std::string_view line) {
     const std::string_view content = line.substr(kContent);
     const uint8_t type = UnitMessageView(FromHexDigits(content.substr(0, 2)).value_or(UnitMessage{})).type();
     const int track = FindTrack([&](int, const TrackRecord& record) {
-        return IsLinkedUnit(record) && record.linkType == 'k' && record.unitNumber == uint32_t(number);
+        return IsLinkedUnit(record) && record.linkType == kMpt1327Link && record.unitNumber == uint32_t(number);
     });
 
     if (track < 0) {
@@ -237,8 +237,9 @@ void FeedUnitFrameByte(int port, char byte) {
 
 int FindTrackBySmsSender(std::string_view number) {
     return FindTrack([&](int, const TrackRecord& record) {
-        if (record.kind == kDataLinkTrack && record.subKind == 'b')
+        if (record.kind == kDataLinkTrack && record.subKind == kBenefonUnit)
             return IsSameTelephone(std::string(number), record.unitText);
-        return IsLinkedUnit(record) && record.linkType == 'S' && IsSameTelephone(std::string(number), record.address);
+        return IsLinkedUnit(record) && record.linkType == kSmsLink &&
+               IsSameTelephone(std::string(number), record.address);
     });
 }

@@ -50,7 +50,7 @@ constexpr bool IsUnlistedDevice(int code) {
 }
 bool IsModemDevice(int code);
 bool IsSmsDevice(int code);
-// A device that can feed a track of kind 'G'.
+// A device that can feed a GPS track.
 bool IsGpsDevice(int code);
 // A unit on a wire or at the infra-red station: it answers polls and takes commands.
 constexpr bool IsWiredUnitDevice(int code) {

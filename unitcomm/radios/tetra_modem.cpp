@@ -21,7 +21,7 @@ std::array<uint32_t, kPortCount> gSenders;
 
 int FindTetraTrackByRadioId(uint32_t radio) {
     const auto found = std::ranges::find_if(gTracks, [radio](const TrackRecord& record) {
-        return IsLinkedUnit(record) && record.linkType == 'T' && record.unitNumber == radio;
+        return IsLinkedUnit(record) && record.linkType == kTetraLink && record.unitNumber == radio;
     });
     return found == gTracks.end() ? -1 : int(found - gTracks.begin());
 }

@@ -77,13 +77,9 @@ UnitMessage Inputs(UnitMessageView report) {
 UnitMessage Acknowledgement(UnitMessageView report) {
     constexpr struct {
         uint8_t of, type, length;
-    } kAnswers[] = {{0, kFreeTextAckType, 12},
-                    {2, kDisplayTextAckType, 12},
-                    {3, kOutputsType, 10},
-                    {4, 198, 10},
-                    {32, kHelloType, 10},
-                    {34, 187, 10},
-                    {192, 192, 10}};
+    } kAnswers[] = {{0, kFreeTextAckType, 12},        {2, kDisplayTextAckType, 12}, {3, kOutputsType, 10},
+                    {4, kDriverControlAckType, 10},   {32, kHelloType, 10},         {34, kResetGpsType, 10},
+                    {192, kSatelliteSettingsType, 10}};
     for (const auto& [of, type, length] : kAnswers)
         if (of == report.u8(2)) return BlankUnitMessage(type, length);
     return {};

@@ -11,10 +11,12 @@ namespace {
 constexpr size_t kNameAt = 2, kNumberAt = 11, kTextAt = 12;
 constexpr size_t kOneLineRoom = 31, kLineRoom = 38, kLineCount = 3;
 
-int NamedTrack(UnitMessageView record, size_t nameRoom, std::string_view refusedKinds = "F") {
+int NamedTrack(UnitMessageView record, size_t nameRoom, char refusedKind = kHistoryTrack) {
     const std::string name = record.text(kNameAt, nameRoom);
-    for (int track = 0; track < gTrackCount; ++track)
-        if (gTracks[track].name == name && !IsOneOf(gTracks[track].kind, refusedKinds)) return track;
+    for (int track = 0; track < gTrackCount; ++track) {
+        const char kind = gTracks[track].kind;
+        if (gTracks[track].name == name && kind != kHistoryTrack && kind != refusedKind) return track;
+    }
     return -1;
 }
 
@@ -41,7 +43,7 @@ void ForwardClientTextToUnit(UnitMessageView record) {
 }
 
 void ForwardClientLongTextToUnit(UnitMessageView record) {
-    const int track = NamedTrack(record, kNumberAt - kNameAt, "FT");
+    const int track = NamedTrack(record, kNumberAt - kNameAt, kGatewayTrack);
     if (track < 0) return;
     ByteWriter command = TextHead(kDisplayTextType, record);
     std::string joined;

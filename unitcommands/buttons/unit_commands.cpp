@@ -48,12 +48,12 @@ struct PlainCommand {
     size_t length;
 };
 constexpr PlainCommand kPlainCommands[] = {
-    {kRemoveStopListButton, 169, 14},
+    {kRemoveStopListButton, kStopListType, 14},
     {kSwitchesButton, kOutputsType, 10},
-    {1108, 205, 10},  // suspend
-    {kTemperatureConfigButton, 232, 10},
-    {kProbeConfigButton, 236, 10},
-    {kMicroBurstButton, 237, 10},
+    {1108, kReleaseType, 10},  // suspend
+    {kTemperatureConfigButton, kTemperatureSettingsType, 10},
+    {kProbeConfigButton, kProbesType, 10},
+    {kMicroBurstButton, kMicroBurstType, 10},
     {kInputSettingsButton, kInputSettingsType, 10},
 };
 
@@ -95,11 +95,11 @@ void LiveQuery(int track) {
     const int port = gTrackActivity[track].sourcePort;
     if (record.kind == kGatewayTrack) {
         if (!QueryThroughPlugin(track)) SendGatewayPacket19(track);
-    } else if (model == 'g') {
+    } else if (model == kRemoteGpsUnit) {
         SendUnitQueryLine(track);
-    } else if (model == 'b') {
+    } else if (model == kBenefonUnit) {
         SendSmsText(record.unitText, "?LOC");
-    } else if (model == 't') {
+    } else if (model == kTcpIpUnit) {
         AskClientsForPositions(track);
     } else if (PortDeviceCode(port) == kDeviceMptKenwood) {
         SendMptStatus(port, track, MptStatus::AskPosition);
@@ -142,7 +142,7 @@ void SendToApplication(int track) {
 UnitMessage CircleRegion(std::string_view name, uint8_t kind, uint32_t time, int32_t latitude, int32_t longitude,
                          uint32_t metres) {
     constexpr uint8_t kEveryDay = 0x7F;
-    UnitMessage message = BlankUnitMessage(kDefineRegionType, 46);
+    UnitMessage message = BlankUnitMessage(kDefineCircleType, 46);
     PutBytes(message, 10, name);
     message[19] = kind;
     PutField<uint32_t>(message, 20, time);
@@ -168,7 +168,7 @@ void SendEventCircle(int track) {
 
 void AskTemperatureLog(int track) {
     gTemperatureLogAwaited = true;
-    SendToUnit(track, BlankUnitMessage(233, 12));
+    SendToUnit(track, BlankUnitMessage(kTemperatureLogType, 12));
 }
 
 void AskEngineSettings(int track) {
@@ -183,19 +183,19 @@ void AskEngineReadings(int track) {
 }
 
 void AskMileage(int track) {
-    if (gUnitMileageOption) return SendToUnit(track, BlankUnitMessage(kAskMileageType, 12));
+    if (gUnitMileageOption) return SendToUnit(track, BlankUnitMessage(kMileageType, 12));
     RequestUnitInputs(track);
     CreateRegisteredDialog("GETMILAGE", gMainWindow, track);
 }
 
 void AskAirTime(int track) {
-    SendToUnit(track, BlankUnitMessage(kAskAirTimeType));
+    SendToUnit(track, BlankUnitMessage(kAirTimeUsageType));
     RegisteredDialogBox("AIRTIMEUSAGEREAD", gMainWindow, track);
 }
 
 void AskMovementControl(int track) {
-    SendToUnit(track, BlankUnitMessage(kAskMovementControlType));
-    SendToUnit(track, BlankUnitMessage(kAskDriverControlType));
+    SendToUnit(track, BlankUnitMessage(kAskRegionStatusType));
+    SendToUnit(track, BlankUnitMessage(kDriverControlType));
     CreateRegisteredDialog("DRIVERCONTROL", gMainWindow, track);
 }
 

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr char kOnePortWindow[] = "EXTERNALDEVICE", kFourPortWindow[] = "EXTERNALDEVICE4000";
-constexpr uint8_t kDevicesType = 235;
 constexpr size_t kOnePortLength = 12, kFourPortLength = 14;
 constexpr int kSendButton = 265, kGroupButton = 3, kDeviceList = 155, kFirstPortCombo = 1329, kPorts = 4;
 
@@ -61,9 +60,9 @@ std::optional<UnitMessage> ChosenDevices(HWND window) {
     if (GetDlgItem(window, kDeviceList)) {
         const std::optional<ListRow> row = RequiredRow(window, kDeviceList);
         if (!row) return {};
-        return ByteWriter{BlankUnitMessage(kDevicesType)}.U8(row->data).U8(0).bytes;
+        return ByteWriter{BlankUnitMessage(kExternalDevicesType)}.U8(row->data).U8(0).bytes;
     }
-    UnitMessage command = BlankUnitMessage(kDevicesType, kFourPortLength);
+    UnitMessage command = BlankUnitMessage(kExternalDevicesType, kFourPortLength);
     for (int port = 0; port < kPorts; ++port) {
         const LPARAM code = SelectedComboNumber(GetDlgItem(window, kFirstPortCombo + port));
         if (code < 0) break;
@@ -83,7 +82,7 @@ void Send(HWND window, int track) {
 void SendToGroup(HWND window, int) {
     const std::optional<UnitMessage> command = ChosenDevices(window);
     if (!command) return;
-    PickUnits(window, {.name = "BROADCASTEXTERNALDEVICE", .ackType = kDevicesType, .send = [command](int unit) {
+    PickUnits(window, {.name = "BROADCASTEXTERNALDEVICE", .ackType = kExternalDevicesType, .send = [command](int unit) {
                            SendDevices(unit, *command);
                        }});
 }
@@ -93,6 +92,6 @@ void SendToGroup(HWND window, int) {
 void RegisterExternalDeviceWindows() {
     for (const char* name : {kOnePortWindow, kFourPortWindow})
         RegisterUnitDialog({.name = name, .buttons = {{kSendButton, Send}, {kGroupButton, SendToGroup}}});
-    SetUnitMessageHandler(kDevicesType, kOnePortLength, FillExternalDevices);
-    SetUnitMessageHandler(kDevicesType, kFourPortLength, FillExternalDevices4000);
+    SetUnitMessageHandler(kExternalDevicesType, kOnePortLength, FillExternalDevices);
+    SetUnitMessageHandler(kExternalDevicesType, kFourPortLength, FillExternalDevices4000);
 }

@@ -20,7 +20,6 @@
 
 namespace {
 
-constexpr uint8_t kSensorsType = 232;
 constexpr int kSendButton = 226, kGroupButton = 1401, kSensorCombo = 1393, kSensorNumber = 319;
 
 // Byte 10 has the storage period below the count of sensors; their entries follow from byte 12.
@@ -103,7 +102,7 @@ std::optional<UnitMessage> PrepareCommand(HWND window, int track) {
     if (gSensors.entries.empty()) return {};
     StoreEntry(window);
     if (!HasServingPort(track)) return {};
-    UnitMessage command = FormCommand(window, kPeriod, kSensorsType, kFirstEntry);
+    UnitMessage command = FormCommand(window, kPeriod, kTemperatureSettingsType, kFirstEntry);
     StoreValue(kCount, command, gSensors.entries.size());
     for (const UnitMessage& entry : gSensors.entries) command.insert(command.end(), entry.begin(), entry.end());
     if (gSensors.form == &kTemperatureForm)
@@ -122,9 +121,10 @@ void SendToGroup(HWND window, int track) {
     const std::optional<UnitMessage> command = PrepareCommand(window, track);
     if (!command) return;
     CloseUnitWindow(window);
-    PickUnits(gMainWindow, {.name = "BROADCASTTEMPCONFIG", .ackType = kSensorsType, .send = [command](int unit) {
-                                QueueUnitMessage(*command, AckPattern(kSensorsType), unit);
-                            }});
+    PickUnits(gMainWindow,
+              {.name = "BROADCASTTEMPCONFIG", .ackType = kTemperatureSettingsType, .send = [command](int unit) {
+                   QueueUnitMessage(*command, AckPattern(kTemperatureSettingsType), unit);
+               }});
 }
 
 // This plug-in counts the sensors from 1 and knows no humidity.
@@ -176,5 +176,5 @@ void RegisterTemperatureWindows() {
                             .close = [](HWND, int) { gSensors = {}; },
                             .acknowledged = TellConfirmedRanges});
     }
-    SetUnitMessageHandler(kSensorsType, kFirstEntry, HandleTemperatureConfigReport);
+    SetUnitMessageHandler(kTemperatureSettingsType, kFirstEntry, HandleTemperatureConfigReport);
 }

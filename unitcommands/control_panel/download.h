@@ -8,8 +8,6 @@
 
 #include "model/unit_message.h"
 
-constexpr uint8_t kNewApplicationType = 224, kApplicationPageType = 225;
-
 struct UnitDownload {
     enum Stage { Offered, Running, Done };
 

@@ -51,14 +51,13 @@ void Capture(HWND, int track) {
 }
 
 void FetchMessages(HWND, int track) {
-    constexpr uint8_t kAskMessageList = 150;
     gIgnoreMessageList = false;
     SendDlgItemMessage(FindUnitWindow(track, "MESSAGELIST"), 155, LB_RESETCONTENT);
-    SendNow(track, BlankUnitMessage(kAskMessageList, 12));
+    SendNow(track, BlankUnitMessage(kAskMessageListType, 12));
 }
 
 void OpenTrunkedPage(HWND, int track) {
-    SetActiveWindow(OpenUnitWindow(track, gTracks[track].linkType == 'T' ? "TETRASETTINGS" : "MAP27SETTINGS"));
+    SetActiveWindow(OpenUnitWindow(track, gTracks[track].linkType == kTetraLink ? "TETRASETTINGS" : "MAP27SETTINGS"));
 }
 
 void Download(HWND panel, int track) {
@@ -73,12 +72,12 @@ void RegisterUnitControlPanel() {
                         .open = Fill,
                         .buttons = {{kSettingsButton, AskSettings},
                                     Opening(kHistoryButton, "POSITIONHISTORY"),
-                                    Sending(kGpsResetButton, 186),
+                                    Sending(kGpsResetButton, kCycleGpsType),
                                     {kGpsStateButton, [](HWND, int track) { RequestGpsHealth(track); }},
                                     {kCaptureButton, Capture},
-                                    Sending(kGpsCycleButton, 187),
+                                    Sending(kGpsCycleButton, kResetGpsType),
                                     {kMessagesButton, FetchMessages},
-                                    Sending(kExternalButton, 235),
+                                    Sending(kExternalButton, kExternalDevicesType),
                                     {kDownloadButton, Download},
                                     Opening(kGsmButton, "PHONECTL"),
                                     Opening(kKtzModemButton, "ZPUKTZMODEMSET"),
@@ -87,5 +86,5 @@ void RegisterUnitControlPanel() {
                                     Opening(kMptButton, "MPTCTL"),
                                     Opening(kIpButton, "CDPDSETTINGS"),
                                     Opening(kSatelliteButton, "INMARSATSETTINGS"),
-                                    Sending(kGprsButton, 140)}});
+                                    Sending(kGprsButton, kAskSmsGprsSetupType)}});
 }

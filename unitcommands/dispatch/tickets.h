@@ -7,8 +7,6 @@
 
 #include "unitcommands/texts/text_commands.h"
 
-constexpr uint8_t kTicketType = 213;
-
 enum TicketResult { kTicketQueued = 0, kTicketTooLong = -1, kTicketBadTime = -2, kTicketNoTrack = -3 };
 
 // The text may take 32 lines of the display. The time key is empty, or "MMDDYYhhmmss".

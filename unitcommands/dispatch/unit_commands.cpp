@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr uint8_t kPrinterType = 163, kAskTemperatureLogType = 233;
-
 // The head, u8 index, the text in 31 bytes, two values. The empty entry that closes a list waits for all before it.
 bool QueueEntry(int track, uint8_t type, uint8_t ackType, uint8_t index, uint8_t value, uint8_t secondValue,
                 std::string_view text) {
@@ -64,7 +62,7 @@ void SendPrinterDataCommand(int track, uint32_t number, uint8_t count, std::stri
 }
 
 void RequestTemperatureLog(int track, uint16_t number) {
-    if (IsTrack(track)) SendToUnit(track, ByteWriter{BlankUnitMessage(kAskTemperatureLogType)}.U16(number).bytes);
+    if (IsTrack(track)) SendToUnit(track, ByteWriter{BlankUnitMessage(kTemperatureLogType)}.U16(number).bytes);
 }
 
 void SendEmergencyText() {

@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr uint8_t kStopListType = 169;
-
 // 10 u32 ticket.
 void HandleStopListAckReport(int, const UnitMessageView& report, int track) {
     PostIncomingMessage(Format(Translate("%s has acknowledged stop list %lu"), gTracks[track].name, report.u32(10)),
@@ -90,5 +88,5 @@ void RegisterDispatchReports() {
     SetUnitMessageHandler(kStopListType, 16, HandleStopListAckReport);
     SetUnitMessageHandler(kStopListType, 42, HandleStopListEventReport);
     SetUnitMessageHandler(kInputStatusType, 52, HandleAnalogsReport);
-    SetUnitMessageHandler(kAskMileageType, 12, HandleStateOdometerReport);
+    SetUnitMessageHandler(kMileageType, 12, HandleStateOdometerReport);
 }

@@ -17,9 +17,6 @@
 
 namespace {
 
-constexpr uint8_t kCircleType = 126, kRectangleType = 139, kPolygonType = 152, kPolygonPointsType = 153,
-                  kPolygonPointsAckType = 154, kActivatePolygonType = 157, kActivationAckType = 158, kLineType = 223;
-
 enum Kind : uint8_t { kCircle = 1, kRectangle = 2, kPolygon = 3, kLine = 6, kState = 8 };
 
 constexpr size_t kNameLength = 8, kStateNameLength = 3;
@@ -47,7 +44,7 @@ void QueueEntity(int track, UnitMessageView command, Kind kind, const AlertRegio
 }
 
 void QueueCircle(int track, const AlertRegionRecord& region, GeoPoint centre, int32_t radius) {
-    ByteWriter command = Head(kCircleType, region);
+    ByteWriter command = Head(kDefineCircleType, region);
     QueueEntity(track, WithSettings(command.U32(centre.lat).U32(centre.lon).U32(radius), region), kCircle, region);
 }
 
@@ -58,7 +55,7 @@ void QueueCircleOfBox(int track, const AlertRegionRecord& box) {
 }
 
 void QueueRectangle(int track, const AlertRegionRecord& box) {
-    ByteWriter command = Head(kRectangleType, box);
+    ByteWriter command = Head(kDefineRectangleType, box);
     command.U32(box.north).U32(box.south).U32(box.east).U32(box.west);
     QueueEntity(track, WithSettings(command, box), kRectangle, box);
 }
@@ -71,11 +68,11 @@ bool IsState(const std::string& name) {
 Kind QueuePolygonHeader(int track, const AlertRegion& polygon) {
     const AlertRegionRecord& region = polygon.record;
     if (!IsState(polygon.Name())) {
-        ByteWriter command = Head(kPolygonType, region);
+        ByteWriter command = Head(kDefinePolygonType, region);
         QueueEntity(track, WithSettings(command.U16(polygon.points.size()), region), kPolygon, region);
         return kPolygon;
     }
-    ByteWriter command{BlankUnitMessage(kPolygonType)};
+    ByteWriter command{BlankUnitMessage(kDefinePolygonType)};
     command.Text(polygon.Name(), kStateNameLength + 1).U32(region.creationTime).U16(polygon.points.size());
     QueueEntity(track, command.bytes, kState, region);
     return kState;
@@ -85,7 +82,7 @@ Kind QueuePolygonHeader(int track, const AlertRegion& polygon) {
 Kind QueueLineHeader(int track, const AlertRegion& line) {
     AlertRegionRecord region = line.record;
     region.actions = (region.actions & 1) | (region.actions >> 2 << 1);
-    ByteWriter command = Head(kLineType, region);
+    ByteWriter command = Head(kDefineLineType, region);
     command.U16(region.margin).U16(line.points.size()).U16(region.startMinute).U16(region.endMinute);
     QueueEntity(track, command.U8(region.days & kWeekDays).U8(0).bytes, kLine, region);
     return kLine;
@@ -108,7 +105,7 @@ size_t QueuePointBlock(int track, const AlertRegion& region, Kind kind, size_t s
     const bool asSteps = steps > kAbsolutePoints;
     const size_t count = asSteps ? steps : std::min(points.size(), kAbsolutePoints);
 
-    ByteWriter block{BlankUnitMessage(kind == kLine ? kLineType : kPolygonPointsType)};
+    ByteWriter block{BlankUnitMessage(kind == kLine ? kDefineLineType : kPolygonPointsType)};
     block.U8((asSteps ? kDeltaForm : 0) | (kind == kState ? kStateForm : 0)).U8(count);
     block.U32(region.record.creationTime).U16(start);
     for (size_t i = 0; i < count; ++i) {
@@ -119,7 +116,7 @@ size_t QueuePointBlock(int track, const AlertRegion& region, Kind kind, size_t s
     }
     block.bytes.resize(asSteps ? 126 : 122);
 
-    ByteWriter answer{AckPattern(kind == kLine ? kLineType : kPolygonPointsAckType)};
+    ByteWriter answer{AckPattern(kind == kLine ? kDefineLineType : kPolygonPointsAckType)};
     answer.U32(region.record.creationTime).U16(start);
     if (kind == kLine) answer.U16(1);
     QueueUnitMessage(block.bytes, answer.bytes, track, true);
@@ -176,7 +173,7 @@ int BuildUnitConfigCommand(const std::string& trackName, const std::string& regi
     if (region.shape == 'R') QueueRectangle(track, region);
     if (region.shape == 'P') {
         ByteWriter command = Head(kActivatePolygonType, region);
-        QueueEntity(track, WithSettings(command, region), kPolygon, region, kActivationAckType);
+        QueueEntity(track, WithSettings(command, region), kPolygon, region, kRegionEditedType);
     }
     return kEntityQueued;
 }

@@ -136,7 +136,7 @@ void RegisterEntitiesWindow() {
                         .open = Open,
                         .buttons = {{kFetchButton, Fetch},
                                     {kDeleteButton, Delete},
-                                    {kMemoryButton, Asking(kAskMovementControlType)},
+                                    {kMemoryButton, Asking(kAskRegionStatusType)},
                                     {kAddButton, AddOfferedArea},
                                     {kRegionsButton, [](HWND, int track) { ShowSendAlertListDialog(track); }},
                                     {kChooseRoutesButton, Opening("SELECTROUTE")},

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr char kWindow[] = "DRIVERCONTROL", kStatusWindow[] = "ZPUREGIONSTATUS";
-constexpr uint8_t kRegionStatusType = 117, kMovementAckType = 198;
 constexpr size_t kLength = 38, kRegionStatusLength = 48, kSpeedOffset = 10, kIdleSpeedOffset = 23;
 constexpr int kGroupButton = 3, kDirectSmsButton = 1048, kSpeedUnits[] = {1251, 1920};
 constexpr int kSpeedLimit = 1006, kStillTime = 1255, kStillRadius = 1256, kIdleSpeed = 1258;
@@ -107,7 +106,7 @@ std::function<void(int track)> BuildStillTimeCommand(HWND window) {
         PostIncomingMessage(missing, kTransientMessage);
         return {};
     }
-    UnitMessage command = FormCommand(window, MovementFields(), kAskDriverControlType, kLength);
+    UnitMessage command = FormCommand(window, MovementFields(), kDriverControlType, kLength);
     if (!IsFilled(window, kStillRadius)) StoreValue(kStillTimeField, command, 0);
     KeepWithinAirTime(window, command);
     const int limit = TypedNumber(window, kSpeedLimit, 0, INT16_MAX);
@@ -127,7 +126,7 @@ void Send(HWND window, int track) {
 
 void SendToGroup(HWND window, int) {
     if (const auto send = BuildStillTimeCommand(window))
-        PickUnits(window, {"BROADCASTMOVEMENTCTRL", kMovementAckType, AirTimeWarning::GroupDriverControl, send});
+        PickUnits(window, {"BROADCASTMOVEMENTCTRL", kDriverControlAckType, AirTimeWarning::GroupDriverControl, send});
 }
 
 void OpenDirectSms(HWND window, int track) {
@@ -168,6 +167,6 @@ void RegisterMovementWindow() {
     for (const int box : {1171, 1175, 1179})
         buttons.insert(buttons.end(), {Clearing(box, box + 1), Clearing(box + 1, box)});
     RegisterUnitDialog({.name = kWindow, .scope = UnitDialogScope::OneUnit, .open = Open, .buttons = buttons});
-    SetUnitMessageHandler(kAskDriverControlType, kLength, HandleMovementReport);
+    SetUnitMessageHandler(kDriverControlType, kLength, HandleMovementReport);
     SetUnitMessageHandler(kRegionStatusType, kRegionStatusLength, HandleRegionStatusReport);
 }

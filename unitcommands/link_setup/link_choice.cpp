@@ -23,10 +23,12 @@ struct Choice {
 
 // A row without a link gets the first.
 constexpr Choice kChoices[] = {
-    {1002, 's', 'T', "TETRANOKIA"},  {1030, 's', 'C', nullptr},         {1003, 's', 'M', "ZPUMOBSET"},
-    {1004, 's', 'P', "ZPUGSMSET"},   {1048, 's', 'S', "ZPUSMSSET"},     {1050, 'b', 0, nullptr},
-    {1049, 's', 'k', "MPT1327"},     {1256, 's', 'm', "ZPUMPT1343SET"}, {1295, 's', 'c', "ZPUCDPDSET"},
-    {1296, 's', 'V', "ZPUVARIPSET"}, {1305, 's', 'I', nullptr},         {1299, 't', 0, "TCIPSET"},
+    {1002, kZpuUnit, kTetraLink, "TETRANOKIA"},   {1030, kZpuUnit, kPacCommLink, nullptr},
+    {1003, kZpuUnit, kMobitexLink, "ZPUMOBSET"},  {1004, kZpuUnit, kTelephoneLink, "ZPUGSMSET"},
+    {1048, kZpuUnit, kSmsLink, "ZPUSMSSET"},      {1050, kBenefonUnit, 0, nullptr},
+    {1049, kZpuUnit, kMpt1327Link, "MPT1327"},    {1256, kZpuUnit, kMap27Link, "ZPUMPT1343SET"},
+    {1295, kZpuUnit, kFixedIpLink, "ZPUCDPDSET"}, {1296, kZpuUnit, kVariableIpLink, "ZPUVARIPSET"},
+    {1305, kZpuUnit, kKtzModemLink, nullptr},     {1299, kTcpIpUnit, 0, "TCIPSET"},
 };
 
 const Choice& FirstChoice(const std::function<bool(const Choice&)>& fits) {
@@ -39,7 +41,7 @@ const Choice& Chosen(HWND dialog) {
 }
 
 void EnableIdentifier(HWND dialog, int) {
-    EnableDlgItem(dialog, kIdentifierField, Chosen(dialog).subKind == 's');
+    EnableDlgItem(dialog, kIdentifierField, Chosen(dialog).subKind == kZpuUnit);
 }
 
 void Fill(HWND dialog, int) {
@@ -47,10 +49,9 @@ void Fill(HWND dialog, int) {
     gUnitRetriesPaused = true;
     const TrackRecord& record = gSetupTracks[SetupTrackRow()];
     SendDlgItemMessage(dialog, kIdentifierField, EM_LIMITTEXT, kLongestIdentifier);
-    if (record.subKind != 'b') SetDlgItemText(dialog, kIdentifierField, record.unitId);
+    if (record.subKind != kBenefonUnit) SetDlgItemText(dialog, kIdentifierField, record.unitId);
     const Choice& present = FirstChoice([&](const Choice& choice) {
-        return IsOneOf(record.subKind, "bt") ? choice.subKind == record.subKind
-                                             : choice.link != 0 && choice.link == record.linkType;
+        return choice.link != 0 ? choice.link == record.linkType : choice.subKind == record.subKind;
     });
     CheckDlgButton(dialog, present.button, true);
     EnableIdentifier(dialog, -1);
@@ -58,7 +59,7 @@ void Fill(HWND dialog, int) {
 
 void Confirm(HWND dialog, int) {
     const Choice& choice = Chosen(dialog);
-    if (choice.subKind == 's' && SetupTrackRow() >= 0) {
+    if (choice.subKind == kZpuUnit && SetupTrackRow() >= 0) {
         const std::string identifier = Trimmed(GetDlgItemText(dialog, kIdentifierField));
         if (identifier.empty()) return RefuseField(dialog, kIdentifierField, LoadResString(kTextIdentifierMissing));
         TrackRecord& record = gSetupTracks[SetupTrackRow()];

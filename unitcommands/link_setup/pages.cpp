@@ -72,16 +72,16 @@ bool ReadRadio(HWND dialog, const Page& page, TrackRecord& record) {
     const auto number = TypedAddress(dialog, page.field);
     if (!number) return Refuse(kTextNumberMissing);
     record.unitNumber = *number;
-    if (page.link != 'K') record.address = Typed(dialog, page.field);
+    if (page.link != kKenwoodLink) record.address = Typed(dialog, page.field);
     return !IsAnotherUnits(&TrackRecord::unitNumber, record) || Refuse(kTextRadioInUse);
 }
 
 void ShowTelephone(HWND dialog, const Page& page, const TrackRecord& record) {
-    SetDlgItemText(dialog, page.field, page.subKind == 's' ? record.address : record.unitText);
+    SetDlgItemText(dialog, page.field, page.subKind == kZpuUnit ? record.address : record.unitText);
 }
 
 bool ReadTelephone(HWND dialog, const Page& page, TrackRecord& record) {
-    (page.subKind == 's' ? record.address : record.unitText) = Typed(dialog, page.field);
+    (page.subKind == kZpuUnit ? record.address : record.unitText) = Typed(dialog, page.field);
     return !Typed(dialog, page.field).empty() || Refuse(kTextNumberMissing);
 }
 
@@ -168,17 +168,17 @@ bool ReadSerial(HWND dialog, const Page& page, TrackRecord& record) {
 }
 
 constexpr Page kPages[] = {
-    {"ZPUMOBSET", 's', 'M', kNumberField, 11, ShowNumber, ReadMobitex},
-    {"ZPUKWMSET", 's', 'K', kNumberField, 4, ShowNumber, ReadRadio},
-    {"TETRANOKIA", 's', 'T', kRadioField, 8, ShowNumber, ReadRadio},
-    {"MPT1327", 's', 'k', kRadioField, 4, ShowNumber, ReadRadio},
-    {"ZPUGSMSET", 's', 'P', kNumberField, 39, ShowGsm, ReadGsm},
-    {"ZPUSMSSET", 's', 'S', kNumberField, 39, ShowTelephone, ReadTelephone},
-    {"ZPUMPT1343SET", 's', 'm', kPrefixField, 5, ShowMap27, ReadMap27, false},
-    {"ZPUCDPDSET", 's', 'c', kIpField, 15, ShowIp, ReadIp},
-    {"ZPUVARIPSET", 's', 'V', kSerialField, 10, ShowSerial, ReadSerial},
-    {"TCIPSET", 't', 0, kNumberField, 39, ShowTelephone, ReadTelephone, false},
-    {"BENEFONSET", 'b', 0, kNumberField, 39, ShowTelephone, ReadTelephone, false},
+    {"ZPUMOBSET", kZpuUnit, kMobitexLink, kNumberField, 11, ShowNumber, ReadMobitex},
+    {"ZPUKWMSET", kZpuUnit, kKenwoodLink, kNumberField, 4, ShowNumber, ReadRadio},
+    {"TETRANOKIA", kZpuUnit, kTetraLink, kRadioField, 8, ShowNumber, ReadRadio},
+    {"MPT1327", kZpuUnit, kMpt1327Link, kRadioField, 4, ShowNumber, ReadRadio},
+    {"ZPUGSMSET", kZpuUnit, kTelephoneLink, kNumberField, 39, ShowGsm, ReadGsm},
+    {"ZPUSMSSET", kZpuUnit, kSmsLink, kNumberField, 39, ShowTelephone, ReadTelephone},
+    {"ZPUMPT1343SET", kZpuUnit, kMap27Link, kPrefixField, 5, ShowMap27, ReadMap27, false},
+    {"ZPUCDPDSET", kZpuUnit, kFixedIpLink, kIpField, 15, ShowIp, ReadIp},
+    {"ZPUVARIPSET", kZpuUnit, kVariableIpLink, kSerialField, 10, ShowSerial, ReadSerial},
+    {"TCIPSET", kTcpIpUnit, 0, kNumberField, 39, ShowTelephone, ReadTelephone, false},
+    {"BENEFONSET", kBenefonUnit, 0, kNumberField, 39, ShowTelephone, ReadTelephone, false},
 };
 
 void Fill(HWND dialog, const Page& page) {

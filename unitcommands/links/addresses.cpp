@@ -11,7 +11,6 @@
 namespace {
 
 constexpr char kWindow[] = "CDPDSETTINGS";
-constexpr uint8_t kAddressesType = 162;
 constexpr size_t kLength = 26;
 constexpr int kSendButton = 265, kGroupButton = 266;
 
@@ -19,16 +18,17 @@ constexpr Field kFields[] = {AddressField(1411, 10), AddressField(1412, 14), Add
                              AddressField(1414, 22)};
 
 void Send(HWND window, int track) {
-    UnitMessage command = BlankUnitMessage(kAddressesType, kLength);
+    UnitMessage command = BlankUnitMessage(kCentreAddressesType, kLength);
     if (!ReadForm(window, kFields, command)) return;
     if (gTracks[track].kind == kDataLinkTrack && !ConfirmAirTimeCost(AirTimeWarning::IpAddresses)) return;
-    if (SendNow(track, command)) LogQueuedUnitMessage(command, AckPattern(kAddressesType));
+    if (SendNow(track, command)) LogQueuedUnitMessage(command, AckPattern(kCentreAddressesType));
 }
 
 void SendToGroup(HWND window, int) {
-    UnitMessage command = BlankUnitMessage(kAddressesType, kLength);
+    UnitMessage command = BlankUnitMessage(kCentreAddressesType, kLength);
     if (!ReadForm(window, kFields, command)) return;
-    PickUnits(window, {"BROADCASTZPUCAPTUR", kAddressesType, AirTimeWarning::GroupIpAddresses, SendingNow(command)});
+    PickUnits(window,
+              {"BROADCASTZPUCAPTUR", kCentreAddressesType, AirTimeWarning::GroupIpAddresses, SendingNow(command)});
 }
 
 void ShowUnitAddresses(int, const UnitMessageView& report, int track) {
@@ -39,7 +39,7 @@ void ShowUnitAddresses(int, const UnitMessageView& report, int track) {
 
 void RegisterAddressesWindow() {
     RegisterUnitDialog({.name = kWindow,
-                        .open = Asking(kAddressesType),
+                        .open = Asking(kCentreAddressesType),
                         .buttons = {{kSendButton, Send}, {kGroupButton, SendToGroup}}});
-    SetUnitMessageHandler(kAddressesType, kLength, ShowUnitAddresses);
+    SetUnitMessageHandler(kCentreAddressesType, kLength, ShowUnitAddresses);
 }

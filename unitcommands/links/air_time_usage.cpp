@@ -27,11 +27,11 @@ void Open(HWND window, int) {
 
 void SendToGroup(HWND window, int) {
     if (GetDlgItemText(window, kAllowed).empty()) return RefuseField(window, kAllowed, "Allowed KB is missing!!");
-    UnitMessage command = BlankUnitMessage(kAskAirTimeType, kLength), record(kFileLength);
+    UnitMessage command = BlankUnitMessage(kAirTimeUsageType, kLength), record(kFileLength);
     if (!ReadForm(window, kFields, command)) return;
     ReadForm(window, kFileFields, record);
     PickUnits(window, {.name = "BROADCASTAIRTIMEUSAGE",
-                       .ackType = kAskAirTimeType,
+                       .ackType = kAirTimeUsageType,
                        .send = SendingNow(command),
                        .sent = [record] { ReplaceFile(kFile, UnitMessageView(record).bytes()); }});
 }

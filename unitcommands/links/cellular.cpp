@@ -14,7 +14,6 @@ namespace {
 
 constexpr char kGprsWindow[] = "GPRSSETTINGS", kSmsWindow[] = "SMSSETTINGS", kPhoneWindow[] = "PHONECTL",
                kDiallingWindow[] = "PHONESETUP";
-constexpr uint8_t kAskNumbersType = 106, kNumbersType = 107, kAskSetupType = 140, kDiallingType = 161;
 constexpr size_t kSimLength = 42, kOldGprsLength = 112, kNewGprsLength = 134, kNumbersLength = 126,
                  kDiallingLength = 14;
 
@@ -75,7 +74,7 @@ void HandleSetupReply(int, const UnitMessageView& report, int track) {
     if (smsPage || report.size() == kSimLength) {
         const HWND window = smsPage ? smsPage : FindUnitWindow(track, kGprsWindow);
         FillForm(window, kSim, report);
-        if (window) SendShortUnitCommand(track, kAskNumbersType);
+        if (window) SendShortUnitCommand(track, kAskPhoneNumbersType);
         return;
     }
     const HWND window = OpenUnitWindow(track, kGprsWindow);
@@ -88,21 +87,21 @@ void HandleSetupReply(int, const UnitMessageView& report, int track) {
 void OpenSms(HWND window, int track) {
     LimitSim(window);
     LimitForm(window, kNumbers);
-    SendShortUnitCommand(track, kAskSetupType);
+    SendShortUnitCommand(track, kAskSmsGprsSetupType);
 }
 
 void OpenPhone(HWND window, int track) {
     LimitForm(window, kNumbers);
-    SendShortUnitCommand(track, kAskNumbersType);
+    SendShortUnitCommand(track, kAskPhoneNumbersType);
 }
 
 void SendPhoneNumbers(HWND window, int track) {
-    SendNow(track, FormCommand(window, kNumbers, kNumbersType, kNumbersLength));
+    SendNow(track, FormCommand(window, kNumbers, kPhoneNumbersType, kNumbersLength));
 }
 
 void SendSmsNumbers(HWND window, int track) {
-    const UnitMessage command = FormCommand(window, kNumbers, kNumbersType, kNumbersLength);
-    if (command != BlankUnitMessage(kNumbersType, kNumbersLength)) SendNow(track, command);
+    const UnitMessage command = FormCommand(window, kNumbers, kPhoneNumbersType, kNumbersLength);
+    if (command != BlankUnitMessage(kPhoneNumbersType, kNumbersLength)) SendNow(track, command);
 }
 
 void SendSim(HWND window, int track) {
@@ -147,6 +146,6 @@ void RegisterCellularWindows() {
 
     for (const size_t length : {kSimLength, kOldGprsLength, kNewGprsLength})
         SetUnitMessageHandler(kSmsGprsSetupType, length, HandleSetupReply);
-    SetUnitMessageHandler(kNumbersType, kNumbersLength, ShowUnitTexts);
+    SetUnitMessageHandler(kPhoneNumbersType, kNumbersLength, ShowUnitTexts);
     SetUnitMessageHandler(kDiallingType, kDiallingLength, ShowPhoneSetup);
 }

@@ -13,7 +13,6 @@
 namespace {
 
 constexpr char kWindow[] = "MICROBURSTCONFIG";
-constexpr uint8_t kIdentityType = 237;
 constexpr int kSendButton = 226, kEsn = 2091, kMin = 2079;
 
 // 10 u32 ESN; 14 SID; 16 MIN; 21 system.
@@ -25,7 +24,7 @@ UnitMessage gReported;
 void Send(HWND window, int track) {
     const std::string digits = GetDlgItemText(window, kMin);
     if (digits.size() != 2 * kMinBytes || digits.find_first_not_of("0123456789abcdefABCDEF") != digits.npos) return;
-    UnitMessage command = BlankUnitMessage(kIdentityType, kLength);
+    UnitMessage command = BlankUnitMessage(kMicroBurstType, kLength);
     PutText(command, 1, gTracks[track].name, kNameRoom);
     PutBytes(command, kUnitMessageHead, UnitMessageView(gReported).bytes(kUnitMessageHead));
     for (size_t i = 0; i < kMinBytes; ++i) Scan(digits.substr(2 * i), "%2x", command[kMinOffset + i]);
@@ -61,6 +60,6 @@ void HandleMicroBurstAck(int, const UnitMessageView&, int track) {
 
 void RegisterMicroBurstWindow() {
     RegisterUnitDialog({.name = kWindow, .scope = UnitDialogScope::OneUnit, .buttons = {{kSendButton, Send}}});
-    SetUnitMessageHandler(kIdentityType, kLength, ShowMicroBurstConfig);
-    SetUnitMessageHandler(kIdentityType, kLength, HandleMicroBurstAck, RowCondition::MicroBurstWindowOpen);
+    SetUnitMessageHandler(kMicroBurstType, kLength, ShowMicroBurstConfig);
+    SetUnitMessageHandler(kMicroBurstType, kLength, HandleMicroBurstAck, RowCondition::MicroBurstWindowOpen);
 }

@@ -15,8 +15,6 @@ namespace {
 
 constexpr char kMap27Window[] = "MAP27SETTINGS", kTetraWindow[] = "TETRASETTINGS", kMptWindow[] = "MPTCTL",
                kModemWindow[] = "ZPUKTZMODEMSET";
-constexpr uint8_t kAskMptType = 144, kTrackingType = 147, kAskAddressesType = 188, kAddressesType = 189,
-                  kAskDelaysType = 202, kDelaysType = 203;
 constexpr size_t kAddressesLength = 26, kTrackingLength = 14, kMptLength = 18, kDelaysLength = 14, kOldDelayLength = 12;
 constexpr int kSendMptButton = 226, kTransmitDelay = 1206;
 
@@ -50,12 +48,12 @@ void FillMap27(HWND window, const UnitMessageView& report) {
 
 void OpenMap27(HWND window, int track) {
     FillMap27(window, {});
-    SendShortUnitCommand(track, kAskAddressesType);
+    SendShortUnitCommand(track, kAskRadioAddressesType);
 }
 
 void OpenTetra(HWND window, int track) {
     for (const Field& field : kAddresses) SendDlgItemMessage(window, field.control, EM_LIMITTEXT, 8);
-    SendShortUnitCommand(track, kAskAddressesType);
+    SendShortUnitCommand(track, kAskRadioAddressesType);
 }
 
 void SendAddresses(HWND window, int track, const UnitMessage& command) {
@@ -64,14 +62,14 @@ void SendAddresses(HWND window, int track, const UnitMessage& command) {
 }
 
 void SendMap27(HWND window, int track) {
-    UnitMessage command = BlankUnitMessage(kAddressesType, kAddressesLength);
+    UnitMessage command = BlankUnitMessage(kRadioAddressesType, kAddressesLength);
     for (const Field& field : kAddresses)
         StoreValue(field, command, ParseMap27Address(GetDlgItemText(window, field.control)));
     SendAddresses(window, track, command);
 }
 
 void SendTetra(HWND window, int track) {
-    SendAddresses(window, track, FormCommand(window, kAddresses, kAddressesType, kAddressesLength));
+    SendAddresses(window, track, FormCommand(window, kAddresses, kRadioAddressesType, kAddressesLength));
 }
 
 void ShowRadioAddresses(int, const UnitMessageView& report, int track) {
@@ -80,7 +78,7 @@ void ShowRadioAddresses(int, const UnitMessageView& report, int track) {
 }
 
 bool SendTimedTracking(HWND window, int track) {
-    const UnitMessage command = FormCommand(window, kTracking, kTrackingType, kTrackingLength);
+    const UnitMessage command = FormCommand(window, kTracking, kTimedTrackingType, kTrackingLength);
     return StoredValue(kDuration, command) > 1 && SendNow(track, command);
 }
 
@@ -92,14 +90,14 @@ void StartTracking(HWND window, int track) {
 void OpenMpt(HWND window, int track) {
     constexpr int kAskAddressStatus = 12, kAddressDigits = 4;
     SendDlgItemMessage(window, kMptAddress[0].control, EM_LIMITTEXT, kAddressDigits);
-    if (!SendKenwoodStatusCall(track, kAskAddressStatus)) SendShortUnitCommand(track, kAskMptType);
+    if (!SendKenwoodStatusCall(track, kAskAddressStatus)) SendShortUnitCommand(track, kAskMptAddressType);
 }
 
 // A radio on a serial port needs a rest between two calls.
 void SendMpt(HWND window, int track) {
     const int port = gTrackActivity[track].sourcePort;
     if (SendTimedTracking(window, track) && IsSerialPort(port)) PauseOnPort(port, 3000);
-    SendNow(track, FormCommand(window, kMptAddress, kXmitMptType, kMptLength));
+    SendNow(track, FormCommand(window, kMptAddress, kMptAddressType, kMptLength));
     CloseUnitWindow(window);
 }
 
@@ -108,7 +106,7 @@ void ShowXmitMptReport(int, const UnitMessageView& report, int track) {
 }
 
 void SendDelays(HWND window, int track) {
-    SendNow(track, FormCommand(window, kDelays, kDelaysType, kDelaysLength));
+    SendNow(track, FormCommand(window, kDelays, kModemDelaysType, kDelaysLength));
     CloseUnitWindow(window);
 }
 
@@ -125,10 +123,10 @@ void RegisterRadioWindows() {
     RegisterUnitDialog({.name = kTetraWindow, .open = OpenTetra, .buttons = {{IDOK, SendTetra}}});
     RegisterUnitDialog({.name = "MAP27CTL", .buttons = {{IDOK, StartTracking}}});
     RegisterUnitDialog({.name = kMptWindow, .open = OpenMpt, .buttons = {{kSendMptButton, SendMpt}}});
-    RegisterUnitDialog({.name = kModemWindow, .open = Asking(kAskDelaysType), .buttons = {{IDOK, SendDelays}}});
+    RegisterUnitDialog({.name = kModemWindow, .open = Asking(kAskModemDelaysType), .buttons = {{IDOK, SendDelays}}});
 
-    SetUnitMessageHandler(kAddressesType, kAddressesLength, ShowRadioAddresses);
-    SetUnitMessageHandler(kXmitMptType, kMptLength, ShowXmitMptReport);
+    SetUnitMessageHandler(kRadioAddressesType, kAddressesLength, ShowRadioAddresses);
+    SetUnitMessageHandler(kMptAddressType, kMptLength, ShowXmitMptReport);
     for (const size_t length : {kOldDelayLength, kDelaysLength})
-        SetUnitMessageHandler(kDelaysType, length, ShowModemValues);
+        SetUnitMessageHandler(kModemDelaysType, length, ShowModemValues);
 }

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr char kAddressWindow[] = "INMARSATSETTINGS", kReportingWindow[] = "ZPUINMARSATSET";
-constexpr uint8_t kSatelliteType = 192;
 constexpr size_t kLength = 14;
 constexpr int kSendButton = 265, kReportingButton = 447, kInterval = 1292;
 
@@ -23,7 +22,7 @@ constexpr Field kAddress[] = {U8Field(220, 10)};
 constexpr Field kSendsPosition[] = {CheckField(1093, kPartsOffset, 0)};
 
 void SendAddress(HWND window, int track) {
-    UnitMessage command = FormCommand(window, kAddress, kSatelliteType, kLength);
+    UnitMessage command = FormCommand(window, kAddress, kSatelliteSettingsType, kLength);
     command[kPartsOffset] = kHasAddress;
     if (SendNow(track, command)) PostIncomingMessage("The new address was sent to the ZPU", kTransientMessage);
 }
@@ -35,7 +34,7 @@ void OpenReporting(HWND window, int track) {
 void SendReporting(HWND window, int track) {
     double hours = 0, minutes = 0;
     const bool given = Scan(GetDlgItemText(window, kInterval), "%lf:%lf", hours, minutes) == 2;
-    UnitMessage command = FormCommand(window, kSendsPosition, kSatelliteType, kLength);
+    UnitMessage command = FormCommand(window, kSendsPosition, kSatelliteSettingsType, kLength);
     command[kPartsOffset] |= kHasReporting;
     PutField<uint16_t>(command, kMinutesOffset, given ? std::clamp<double>(hours * 60 + minutes, 0, UINT16_MAX) : 30);
     SendNow(track, command);
@@ -54,8 +53,9 @@ void ShowInMarSatConfig(int, const UnitMessageView& report, int track) {
 
 void RegisterSatelliteSettingsWindows() {
     RegisterUnitDialog({.name = kAddressWindow,
-                        .open = Asking(kSatelliteType),
+                        .open = Asking(kSatelliteSettingsType),
                         .buttons = {{kSendButton, SendAddress}, {kReportingButton, OpenReporting}}});
-    RegisterUnitDialog({.name = kReportingWindow, .open = Asking(kSatelliteType), .buttons = {{IDOK, SendReporting}}});
-    SetUnitMessageHandler(kSatelliteType, kLength, ShowInMarSatConfig);
+    RegisterUnitDialog(
+        {.name = kReportingWindow, .open = Asking(kSatelliteSettingsType), .buttons = {{IDOK, SendReporting}}});
+    SetUnitMessageHandler(kSatelliteSettingsType, kLength, ShowInMarSatConfig);
 }

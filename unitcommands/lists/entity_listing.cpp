@@ -25,7 +25,6 @@ constexpr size_t kEntries = 12;  // where they begin in a page
 
 // Entities
 
-constexpr uint8_t kAskEntitiesType = 129;
 constexpr int kEntityList = 1134, kTextNoEntities = 1136, kTextEntitiesFetched = 1137;
 constexpr size_t kEntitiesPerPage = 8, kEntitySize = 14;
 constexpr uint8_t kCircle = 1, kMarked = 0x80;
@@ -44,7 +43,7 @@ HWND EntityListOf(int track) {
 }
 
 void AskEntities(int track, const Listing& listing) {
-    UnitMessage request = BlankUnitMessage(kAskEntitiesType, 14);
+    UnitMessage request = BlankUnitMessage(kAskRegionListType, 14);
     request[10] = listing.kind;
     PutField<uint16_t>(request, 12, listing.received);
     SendNow(track, request);
@@ -83,7 +82,6 @@ void HandleUnitRegionList(int, const UnitMessageView& page, int track) {
 // Fixed messages
 
 constexpr char kMessageWindow[] = "MESSAGELIST";
-constexpr uint8_t kAskMessagesType = 150;
 constexpr int kMessageList = 155;
 constexpr size_t kMessagesPerPage = 19, kMessageSize = 6;
 
@@ -104,7 +102,7 @@ void HandleMessageListReport(int port, const UnitMessageView& page, int track) {
                    0);
     }
     if (page.u8(11) < kMessagesPerPage || count < kMessagesPerPage - 1 || page.u8(10) == UINT8_MAX) return;
-    UnitMessage request = BlankUnitMessage(kAskMessagesType, 12);
+    UnitMessage request = BlankUnitMessage(kAskMessageListType, 12);
     request[10] = page.u8(10) + 1;
     SendNow(track, request);
 }
@@ -124,6 +122,6 @@ void RemoveFromEntityListing(int track, const std::string& name) {
 }
 
 void RegisterListFetches() {
-    SetUnitMessageHandler(136, 124, HandleUnitRegionList);
-    SetUnitMessageHandler(151, 126, HandleMessageListReport);
+    SetUnitMessageHandler(kRegionListType, 124, HandleUnitRegionList);
+    SetUnitMessageHandler(kMessageListType, 126, HandleMessageListReport);
 }

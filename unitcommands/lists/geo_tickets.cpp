@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr uint8_t kGeoTicketType = 169;
 constexpr int kMostPoints = 20;
 constexpr size_t kLabelLength = 8;
 
@@ -30,7 +29,7 @@ bool AddPoint(ByteWriter& command, const std::string& text) {
 }
 
 ByteWriter TicketCommand(int32_t ticket) {
-    return ByteWriter{BlankUnitMessage(kGeoTicketType)}.U32(ticket);
+    return ByteWriter{BlankUnitMessage(kStopListType)}.U32(ticket);
 }
 
 // The text is ",count," and the points, each ended by ';'.

@@ -10,7 +10,6 @@
 std::string HandleUnitListMessage(std::string_view fields);
 std::string HandleGeoTicketMessage(std::string_view fields);
 
-constexpr uint8_t kUnitListType = 229;
 constexpr size_t kUnitListHeader = 14;
 
 enum UnitListAction { kListAdd = 1, kListRemove, kListClear, kListSetTime, kListAskTime, kListAskCount, kListAskCodes };

@@ -17,7 +17,6 @@
 namespace {
 
 constexpr char kWindow[] = "GPSHELTH";
-constexpr uint8_t kHealthType = 115;
 constexpr int kSatelliteList = 155, kInView = 1103, kSignal = 1411, kReceiver = 462, kLamp = 2020, kAgainButton = 1187;
 
 // 10 i32 status; 14 mask of the satellites in view; 18 an f32 for each. The long form adds the last two.
@@ -105,5 +104,5 @@ void RegisterGpsHealthWindow() {
                         .scope = UnitDialogScope::OneUnit,
                         .buttons = {{kAgainButton, Asking(kAskGpsHealthType)}},
                         .other = OnMessage});
-    SetUnitMessageHandler(kHealthType, kLongLength, ShowGpsHealth);
+    SetUnitMessageHandler(kGpsHealthType, kLongLength, ShowGpsHealth);
 }

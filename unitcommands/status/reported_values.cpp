@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr uint8_t kQ57ConfigType = 103, kProbesType = 236;
 constexpr char kQ57Window[] = "Q57CONFIG";
 constexpr int kQ57Bytes = 1411;
 
@@ -46,13 +45,13 @@ const std::vector<Page>& Pages() {
         {"PT1000CONFIG", kProbesType, 12, Values({1411}), true},
         {"HM1500CONFIG", kProbesType, 14, Values({1411, 1412}), true},
         {"PT1000ADJUST", kProbesType, 18, Values({1411, 1412, 1413, 1414})},
-        {"ACCESSNUMBERS", 105, 26, Numbers({1572, 1573, 1574, 1575})},
-        {"EXPANDEDIPS", 217, 14, Addresses({1669})},
-        {"EXPANDEDIPS", 218, 18, Addresses({1670, 1673})},
-        {"EXPANDEDIPS", 219, 42, Addresses({1569, 1415, 1570, 1416, 1571, 1417, 1572, 1418})},
-        {"EXPANDEDMANS", 220, 14, Numbers({1576})},
-        {"EXPANDEDMANS", 221, 18, Numbers({1577, 1578})},
-        {"EXPANDEDMANS", 222, 42, Numbers({1579, 22, 1580, 1581, 1582, 1583, 1584, 1585})},
+        {"ACCESSNUMBERS", kManNumbersType, 26, Numbers({1572, 1573, 1574, 1575})},
+        {"EXPANDEDIPS", kKtzAddressesType, 14, Addresses({1669})},
+        {"EXPANDEDIPS", kWmAddressesType, 18, Addresses({1670, 1673})},
+        {"EXPANDEDIPS", kAccessAddressesType, 42, Addresses({1569, 1415, 1570, 1416, 1571, 1417, 1572, 1418})},
+        {"EXPANDEDMANS", kKtzManNumbersType, 14, Numbers({1576})},
+        {"EXPANDEDMANS", kWmManNumbersType, 18, Numbers({1577, 1578})},
+        {"EXPANDEDMANS", kAccessManNumbersType, 42, Numbers({1579, 22, 1580, 1581, 1582, 1583, 1584, 1585})},
     };
     return pages;
 }
@@ -75,7 +74,7 @@ void FillQ57ConfigDialog(int, const UnitMessageView& report, int track) {
 
 void RegisterReportedValueWindows() {
     RegisterUnitDialog({.name = kQ57Window});
-    SetUnitMessageHandler(kQ57ConfigType, 34, FillQ57ConfigDialog);
+    SetUnitMessageHandler(kCaptureType, 34, FillQ57ConfigDialog);
     for (const Page& page : Pages()) {
         RegisterUnitDialog({.name = page.window});
         SetUnitMessageHandler(page.type, page.length, ShowReportedValues);

@@ -30,7 +30,7 @@ constexpr char kListWindow[] = "EVENTLIST";
 constexpr int kStopButton = 287, kSaveButton = 1020, kSystemOnlyBox = 1168, kLastDaysButton = 1679, kDaysCombo = 363;
 constexpr int kTextEventsFetched = 1120;
 
-constexpr uint8_t kAskEventsType = 146, kEventPageType = 149, kSystemEventsOnly = 2;
+constexpr uint8_t kSystemEventsOnly = 2;
 constexpr size_t kOldPageLength = 124, kLongestNewPage = 490;
 
 bool gFetchEventsStopped = false;

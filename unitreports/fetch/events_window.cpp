@@ -18,7 +18,6 @@
 
 namespace {
 
-constexpr uint8_t kEventListType = 149;
 constexpr int kList = 155, kFetchButton = 361, kGroupButton = 403, kStopButton = 287, kMoveButton = 1437,
               kSaveButton = 1020;
 constexpr int kAllDays = 1143, kChosenDays = 1679, kDaysCombo = 363, kSystemOnlyBox = 1168;
@@ -52,7 +51,7 @@ void Fetch(HWND window, int track) {
 void FetchFromGroup(HWND window, int) {
     const bool systemOnly = IsDlgButtonChecked(window, kSystemOnlyBox);
     PickUnits(window, {.name = "BROADCASTFETCHEVENT",
-                       .ackType = kEventListType,
+                       .ackType = kEventPageType,
                        .warning = AirTimeWarning::GroupFetchEvents,
                        .send = [systemOnly](int unit) { StartEventFetch(unit, systemOnly); },
                        .otherButton = [](int) { StopEventFetch(); }});

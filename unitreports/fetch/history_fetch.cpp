@@ -34,7 +34,6 @@ constexpr int kPointCount = 207, kFirstTime = 376, kLastTime = 310, kNewPointCou
               kFetchButton = 361, kFetchNewButton = 1045, kFinishText = 221;
 constexpr int kTextFetched = 1117, kTextFetchEnded = 1118;
 
-constexpr uint8_t kAskSummaryType = 142;
 constexpr int kKenwoodAskSummary = 6, kKenwoodWaitMilliseconds = 5000;
 constexpr uint8_t kBlocksPerSummary = 10;
 constexpr uint32_t kSummarySeconds = 5;  // that the unit gets more before a request is repeated
@@ -48,7 +47,7 @@ HWND FetchWindowOf(int track) {
 }
 
 void AskSummary(int track) {
-    if (!SendKenwoodStatusCall(track, kKenwoodAskSummary)) SendShortUnitCommand(track, kAskSummaryType);
+    if (!SendKenwoodStatusCall(track, kKenwoodAskSummary)) SendShortUnitCommand(track, kAskMemorySummaryType);
 }
 
 // The request of an open-ended fetch carries -1, than which every time is newer.
@@ -237,8 +236,8 @@ void RequestHistorySummary(int track) {
 }
 
 void RegisterHistoryFetch() {
-    SetUnitMessageHandler(122, 120, HandleHistoryPositions);
-    SetUnitMessageHandler(123, 124, HandleHistoryPseudoRanges);
-    SetUnitMessageHandler(143, 54, ShowHistorySummary);
+    SetUnitMessageHandler(kStoredPositionsType, 120, HandleHistoryPositions);
+    SetUnitMessageHandler(kStoredPseudoRangesType, 124, HandleHistoryPseudoRanges);
+    SetUnitMessageHandler(kMemorySummaryType, 54, ShowHistorySummary);
     RegisterDialog(kFinishWindow, FetchFinishProc);
 }

@@ -24,7 +24,6 @@ void ToggleAutoHistoryFetch() {
 constexpr int kStartButton = 376, kEndButton = 310, kFetchButton = 361, kFetchNewButton = 1045, kCountButton = 478;
 constexpr int kStopButton = 287, kEraseButton = 1266, kInitialiseButton = 1267;
 constexpr int kNoStartText = 622, kNoEndText = 623;
-constexpr uint8_t kClearMemoryType = 124;
 
 std::optional<int32_t> ChosenTime(HWND window, int button) {
     const std::optional<int32_t> time = ParseHistoryTime(GetDlgItemText(window, button));

@@ -44,7 +44,7 @@ PositionSubtype gPositionSubtypes[] = {
 
 // Whatever form the position has, it answers the position request that may be queued.
 void DequeuePositionRequest(int track) {
-    static const UnitMessage kPattern = AckPattern('n', 32);
+    static const UnitMessage kPattern = AckPattern(kPositionType, 32);
     DequeueAckedUnitMessage(kPattern, track);
 }
 

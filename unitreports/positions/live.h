@@ -23,11 +23,11 @@ struct SingleFix {
 };
 SingleFix ReadSingleFix(const UnitMessageView& message);
 
-// Type 110: any number of 14-byte fixes; and the single fix of 26, 28 or 32 bytes.
+// kPositionType: any number of 14-byte fixes; and the single fix of 26, 28 or 32 bytes.
 void HandleLivePositionBlock(int port, const UnitMessageView& message, int track);
 void HandleOffSchedulePosition(int port, const UnitMessageView& message, int track);
 
-// Type 231: one fix, and a further body chosen by byte 32.
+// kLoadedPositionType: one fix, and a further body chosen by byte 32.
 void HandleLoadedPositionBlock(int port, const UnitMessageView& message, int track);
 // Gives a handler to the row of such a body: 0 to 2 are temperatures, 3 the schedule, 4 the radio signal.
 using PositionSubtypeHandler = void (*)(int track, const UnitMessageView& message);

@@ -83,11 +83,11 @@ void HandleUnitListMessage(int, const UnitMessageView& report, int track) {
 }  // namespace
 
 void RegisterClientLineReplies() {
-    SetUnitMessageHandler(163, 16, ReportPrintAck);
-    SetUnitMessageHandler(164, 24, HandleAirTimeReport);
-    SetUnitMessageHandler(211, 128, HandleTransactionReport);
-    SetUnitMessageHandler(214, 12, HandlePowerReport);
-    SetUnitMessageHandler(215, 10, ReportLogAck);
-    SetUnitMessageHandler(230, 14, ReportChannelListAck);
-    SetUnitMessageHandler(230, 34, HandleUnitListMessage);
+    SetUnitMessageHandler(kPrinterType, 16, ReportPrintAck);
+    SetUnitMessageHandler(kAirTimeUsageType, 24, HandleAirTimeReport);
+    SetUnitMessageHandler(kTransactionType, 128, HandleTransactionReport);
+    SetUnitMessageHandler(kPowerType, 12, HandlePowerReport);
+    SetUnitMessageHandler(kPinRelayType, 10, ReportLogAck);
+    SetUnitMessageHandler(kUnitListMessageType, 14, ReportChannelListAck);
+    SetUnitMessageHandler(kUnitListMessageType, 34, HandleUnitListMessage);
 }

@@ -40,6 +40,6 @@ void CountStoredEntity(int track, uint8_t kind) {
 }
 
 void RegisterDownloadReplies() {
-    SetUnitMessageHandler(154, 16, HandlePointsAck);
-    SetUnitMessageHandler(223, 18, HandlePointsAck);
+    SetUnitMessageHandler(kPolygonPointsAckType, 16, HandlePointsAck);
+    SetUnitMessageHandler(kDefineLineType, 18, HandlePointsAck);
 }

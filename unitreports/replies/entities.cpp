@@ -26,7 +26,6 @@ constexpr int kAlarmTrackName = 150;
 // The replies about regions: 10 kind; 11 name[9].
 constexpr size_t kKind = 10, kName = 11, kNameRoom = 9;
 constexpr uint8_t kCircle = 1;
-constexpr uint8_t kRegionEditedType = 158, kEditRefusedType = 159;
 
 constexpr size_t kEntryNumber = 10;
 
@@ -112,7 +111,7 @@ void RegisterEntityReplies() {
     SetUnitMessageHandler(kRegionDeletedType, 20, HandleEntityDeleted);
     for (const uint8_t type : {kRegionDefinedType, kRegionEditedType})
         SetUnitMessageHandler(type, 24, HandleEntityStored);
-    for (const uint8_t type : {kRegionRefusedType, kEditRefusedType})
+    for (const uint8_t type : {kRegionRefusedType, kRegionNotEditedType})
         SetUnitMessageHandler(type, 24, HandleEntityRefused);
     SetUnitMessageHandler(kListEntryAckType, 12, HandleListEntryAck);
     SetUnitMessageHandler(kResponseEntryType, 12, HandleResponseListAck);

@@ -89,7 +89,7 @@ bool TellMessagesPlugin(int track, int number) {
     return IsTrack(track);
 }
 
-// Type 100: answers, binds the track to the port and asks for its position.
+// The hello: answers, binds the track to the port and asks for its position.
 void HandleHelloReport(int port, const UnitMessageView& message, int track) {
     gTrackActivity[track].longHello = message.size() > kUnitMessageHead;
     DequeueAckedUnitMessage(message.bytes(0, kUnitMessageHead), track);

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr uint8_t kTemperatureSettingsType = 232, kExternalDeviceType = 235;
-
 struct Acknowledgement {
     uint8_t type;
     const char* note;                     // "%s" is the track's name
@@ -24,29 +22,29 @@ struct Acknowledgement {
 };
 
 constexpr Acknowledgement kAcknowledgements[] = {
-    {105, "The new Man Number settings were received by %s"},
+    {kManNumbersType, "The new Man Number settings were received by %s"},
     {kSettingsAckType, "The new settings were received by %s", {"TEMPCONFIG", "TEMPHUMICONFIG"}},
-    {162, "The new IPs settings were received by %s"},
-    {164, "The new Air time Usage settings were received by %s"},
-    {191, "Input settings Ack from unit %s"},
-    {192, "The new InMarSat settings were received by %s"},
-    {198, "The new driver controls have been successfully loaded into  %s"},
-    {217, "The new KTZ IPs settings were received by %s"},
-    {218, "The new WM IPs settings were received by %s"},
-    {219, "The new Access IPs settings were received by %s"},
-    {220, "The new KTZ Man settings were received by %s"},
-    {221, "The new WM Man settings were received by %s"},
-    {222, "The new Access Man settings were received by %s"},
+    {kCentreAddressesType, "The new IPs settings were received by %s"},
+    {kAirTimeUsageType, "The new Air time Usage settings were received by %s"},
+    {kInputSettingsType, "Input settings Ack from unit %s"},
+    {kSatelliteSettingsType, "The new InMarSat settings were received by %s"},
+    {kDriverControlAckType, "The new driver controls have been successfully loaded into  %s"},
+    {kKtzAddressesType, "The new KTZ IPs settings were received by %s"},
+    {kWmAddressesType, "The new WM IPs settings were received by %s"},
+    {kAccessAddressesType, "The new Access IPs settings were received by %s"},
+    {kKtzManNumbersType, "The new KTZ Man settings were received by %s"},
+    {kWmManNumbersType, "The new WM Man settings were received by %s"},
+    {kAccessManNumbersType, "The new Access Man settings were received by %s"},
     {kTemperatureSettingsType, "The new Temperature settings were received by %s", {"TEMPCONFIG", "TEMPHUMICONFIG"}},
-    {234, "The new Engine Settings were received by %s", {"ENGINECONFIG1708", "ENGINECONFIG1939"}},
-    {kExternalDeviceType, "External Device in %s was Changed"},
-    {236, "PT1000/HM1500 Config/Adjust Ack From: %s !!", {"PT1000ADJUST", "PT1000CONFIG", "HM1500CONFIG"}},
+    {kEngineType, "The new Engine Settings were received by %s", {"ENGINECONFIG1708", "ENGINECONFIG1939"}},
+    {kExternalDevicesType, "External Device in %s was Changed"},
+    {kProbesType, "PT1000/HM1500 Config/Adjust Ack From: %s !!", {"PT1000ADJUST", "PT1000CONFIG", "HM1500CONFIG"}},
 };
 
 void HandleUnitSettingsAck(int, const UnitMessageView& reply, int track) {
     const uint8_t type = reply.type();
     DequeueAckedUnitMessage(AckPattern(type), track);
-    if (type == kExternalDeviceType && !gExternalDeviceChanged) return;
+    if (type == kExternalDevicesType && !gExternalDeviceChanged) return;
     const Acknowledgement& row = *std::ranges::find(kAcknowledgements, type, &Acknowledgement::type);
     const std::string vehicle = gTracks[track].name;
     PostIncomingMessage(Format(row.note, vehicle), kTransientMessage);

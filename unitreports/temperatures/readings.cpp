@@ -117,6 +117,6 @@ void RegisterTemperatureReports() {
     SetPositionSubtypeHandler(0, HandleProbeTemperature);
     SetPositionSubtypeHandler(1, HandleSensorTemperatures);
     SetPositionSubtypeHandler(2, HandleTempHumidityBlock);
-    SetUnitMessageHandler(233, 14, HandleTemperatureLogReport);
+    SetUnitMessageHandler(kTemperatureLogType, 14, HandleTemperatureLogReport);
     RegisterUnitDialog({.name = kLogWindow, .open = [](HWND window, int) { AlignColumnsToHeads(window, kLogList); }});
 }

@@ -164,5 +164,5 @@ std::vector<std::string_view> RelayKeywords() {
 }
 
 void RegisterRelayTexts() {
-    SetUnitMessageHandler(216, kText, HandlePinVariableRelayMsg);
+    SetUnitMessageHandler(kLongPinRelayType, kText, HandlePinVariableRelayMsg);
 }
