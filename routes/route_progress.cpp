@@ -14,7 +14,6 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "routes/exchange/blocks.h"
-#include "routes/exchange/route_messages.h"
 #include "routes/lines/diagram.h"
 #include "routes/route_file.h"
 #include "routes/schedules/late_lines.h"

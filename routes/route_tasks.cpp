@@ -32,7 +32,6 @@
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_check.h"
 #include "routes/schedules/schedule_file.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"

@@ -17,7 +17,6 @@
 #include "platform/file.h"
 #include "search/geocode.h"
 #include "shell/ui/combo_items.h"
-#include "shell/ui/helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/subclass.h"
 

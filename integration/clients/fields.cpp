@@ -5,7 +5,6 @@
 #include <ctime>
 
 #include "base/geo/angles.h"
-#include "model/formats.h"
 #include "model/options.h"
 #include "model/switches.h"
 #include "model/track_tables.h"

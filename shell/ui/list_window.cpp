@@ -5,7 +5,6 @@
 
 #include "platform/dialog.h"
 #include "platform/draw.h"
-#include "shell/ui/helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/window_helpers.h"
 

@@ -5,7 +5,6 @@
 
 #include "base/geo/angles.h"
 #include "base/scan.h"
-#include "integration/companion.h"
 #include "mapobjects/tables/icon_sources.h"
 #include "mapobjects/tables/shape_sources.h"
 #include "model/switches.h"

@@ -17,7 +17,6 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/testing.h"
-#include "routes/exchange/blocks.h"
 #include "routes/exchange/route_dialogs.h"
 #include "routes/lines/diagram.h"
 #include "routes/route_file.h"

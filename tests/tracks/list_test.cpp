@@ -17,7 +17,6 @@
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
 #include "tracks/controls/controls.h"
-#include "tracks/controls/track_commands.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/list/order.h"

@@ -5,7 +5,6 @@
 
 #include "model/options.h"
 #include "model/switches.h"
-#include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "tests/support/devices.h"
 #include "tests/support/program.h"

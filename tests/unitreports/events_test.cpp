@@ -6,7 +6,6 @@
 
 #include "alerts/regions/regions.h"
 #include "integration/plugins/host.h"
-#include "model/bus_lines.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -14,18 +13,11 @@
 #include "platform/file.h"
 #include "platform/sound.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
-#include "shell/windows/traffic_log.h"
-#include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/reports.h"
 #include "tests/support/tracks.h"
-#include "tests/support/unit.h"
-#include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
-#include "unitreports/events/event_codes.h"
 
 namespace {
 

@@ -13,8 +13,6 @@
 #include "platform/clock.h"
 #include "platform/sound.h"
 #include "routes/schedules/route_alerts.h"
-#include "shell/main_window/main_window.h"
-#include "shell/startup/app.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"

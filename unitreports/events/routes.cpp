@@ -15,7 +15,6 @@
 #include "routes/lines/diagram.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
