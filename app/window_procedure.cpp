@@ -10,7 +10,6 @@
 #include "mapobjects/places/overlays.h"
 #include "model/language.h"
 #include "model/operator.h"
-#include "model/steps.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"

@@ -4,7 +4,6 @@
 #include <string>
 
 #include "bench/figure.h"
-#include "model/steps.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 

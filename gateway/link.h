@@ -14,7 +14,7 @@ void GatewayTick();
 void GatewayFilesTick();
 
 // What the system says of its socket. When the peer has closed it, or sending failed, the log-in ends once the packets
-// received before are handled, never inside this call, so the caller's tables stay as they are.
+// received before are handled.
 void HandleGatewayEvent(int event);
 
 // Reads what waits on the gateway socket and hands each whole packet to its handler.

@@ -4,7 +4,6 @@
 #include "gateway/packets.h"
 #include "mapobjects/places/labels.h"
 #include "mapobjects/places/location_text.h"
-#include "model/steps.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/paint_layers.h"
 

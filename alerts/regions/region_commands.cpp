@@ -12,7 +12,6 @@
 #include "gateway/services.h"
 #include "mapobjects/objects/name_picker.h"
 #include "model/operator.h"
-#include "model/steps.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"

@@ -8,7 +8,6 @@
 #include "mapobjects/base_map/shapefile.h"
 #include "mapobjects/places/landmarks.h"
 #include "model/options.h"
-#include "model/steps.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"

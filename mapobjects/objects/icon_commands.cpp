@@ -6,7 +6,6 @@
 #include "mapobjects/register.h"
 #include "mapobjects/tables/icon_sources.h"
 #include "model/options.h"
-#include "model/steps.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"

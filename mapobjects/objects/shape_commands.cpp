@@ -8,7 +8,6 @@
 #include "mapobjects/register.h"
 #include "mapobjects/tables/shape_sources.h"
 #include "model/language.h"
-#include "model/steps.h"
 #include "platform/draw.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"

@@ -10,7 +10,6 @@
 #include "mapobjects/register.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/options.h"
-#include "model/steps.h"
 #include "platform/draw.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/scale.h"

@@ -11,7 +11,6 @@
 #include "integration/companion.h"
 #include "mapobjects/tables/object_tables.h"
 #include "model/options.h"
-#include "model/steps.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"

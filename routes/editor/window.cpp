@@ -2,7 +2,6 @@
 #include "base/scan.h"
 #include "integration/plugins/host.h"
 #include "model/language.h"
-#include "model/steps.h"
 #include "platform/dialog.h"
 #include "routes/editor/editor.h"
 #include "routes/route_drawing.h"

@@ -16,7 +16,6 @@
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "model/formats.h"
-#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"

@@ -5,7 +5,6 @@
 
 #include "base/scan.h"
 #include "base/text.h"
-#include "mapengine/store/heap_file.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/sound.h"

@@ -4,28 +4,20 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
-#include "alerts/events/popups.h"
-#include "model/options.h"
 #include "platform/file.h"
 #include "platform/sound.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/windows/traffic_log.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
-#include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
-#include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/ports/binding.h"
-#include "unitcommands/texts/message_out.h"
 
 using Texts = std::vector<std::string>;
 

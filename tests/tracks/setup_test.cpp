@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "mapengine/draw/palette.h"
-#include "mapengine/store/heap_file.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
