@@ -228,7 +228,7 @@ void LogoutFromGateway() {
     if (!gGatewayLoggedIn || gLoggingOut) return;
     gLoggingOut = true;
     SaveWork();
-    SaveChangedFilesOnServer();
+    SaveChangedFilesOnServer(true);
     if (gTrackSetupChanged) SendTrackSetup();
     WaitUntilAllIsSent();
     if (gGatewayLoggedIn) {  // unless the link was lost meanwhile

@@ -64,7 +64,7 @@ void PostOnTermination(HWND window, UINT message) {
     struct sigaction action {};
     action.sa_handler = [](int) { eventfd_write(signalled, 1); };
     action.sa_flags = SA_RESTART | SA_RESETHAND;
-    for (const int signal : {SIGTERM, SIGINT}) sigaction(signal, &action, nullptr);
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
 }
 
 const std::vector<std::vector<std::string>>& RecordStartedPrograms() {

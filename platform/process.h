@@ -16,7 +16,7 @@ bool OpenDocument(TextArg path);
 // Shows a text file in `editor` when that can be started, else as OpenDocument does.
 bool OpenTextFile(TextArg path, TextArg editor = "");
 
-// From now on SIGTERM and SIGINT post the message and then WM_QUIT, so that no question waits for an answer.
+// From now on SIGTERM, SIGINT and SIGHUP post the message and then WM_QUIT, so that no question waits for an answer.
 // The same signal again ends the process at once.
 void PostOnTermination(HWND window, UINT message);
 

@@ -71,8 +71,9 @@ std::string OneToALine(const Names& names) {
     return text;
 }
 
-bool Ask(const std::string& question) {
-    return MessageBox(gMainWindow, question, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION) == IDYES;
+// IDYES, IDNO, or 0 when the program ends before the operator has answered.
+int Ask(const std::string& question) {
+    return MessageBox(gMainWindow, question, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION);
 }
 
 }  // namespace
@@ -134,13 +135,13 @@ void ClaimUnsentFiles(const std::string& organisation, const std::string& user) 
 void OfferFilesLeftUnsent(bool ask) {
     const Names names = gLeftOver;
     if (names.empty()) return;
-    if (ask && !Ask(Translate("These files were changed here and have not reached the server. Send them now?") +
-                    OneToALine(names)))
+    if (ask && Ask(Translate("These files were changed here and have not reached the server. Send them now?") +
+                   OneToALine(names)) != IDYES)
         return;
     UploadChangedFiles(names);
 }
 
-void SaveChangedFilesOnServer() {
+void SaveChangedFilesOnServer(bool atLogout) {
     Names names = ReadList().names;
     std::erase_if(names, IsUploadQueued);
     std::erase_if(names, std::not_fn(HasServerFileArrived));
@@ -150,10 +151,9 @@ void SaveChangedFilesOnServer() {
         for (const std::string& name : names)
             if (GroupOfFile(name).description == group.description) members.push_back(name);
         Remove(names, members);
-        if (Ask(Format(Translate("Save %s on the server?"), group.description)))
-            UploadChangedFiles(members);
-        else
-            RemoveUnsent(members);
+        const int answer = Ask(Format(Translate("Save %s on the server?"), group.description));
+        if (answer == IDYES) UploadChangedFiles(members);
+        if (answer == IDNO && atLogout) RemoveUnsent(members);
     }
 }
 

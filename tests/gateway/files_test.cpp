@@ -163,6 +163,24 @@ TEST(ServerFiles, TheLogoutSendsWhatTheOperatorAgreesTo) {
     EXPECT_FALSE(FileExists("client.ttx")) << "what was deleted does not come back";
 }
 
+// A computer that shuts down ends the program while the question is still open.
+TEST(ServerFiles, OnlyTheNoOfALogoutDropsAChange) {
+    LoggedInProgram program;
+    Change("messages", "mine");
+    AnswerNextMessageBox(IDNO);
+    GiveCommand(kCmdSaveOnServer);
+    EXPECT_EQ(ReadWholeFile("unsent.txt"), "Acme,dana\r\nmessages\r\n");
+
+    AnswerNextMessageBox(0);
+    GiveCommand(kCmdDisconnect);
+    EXPECT_FALSE(gGatewayLoggedIn);
+    EXPECT_EQ(ReadWholeFile("messages"), "mine");
+    AnswerNextMessageBox(IDYES);
+    ASSERT_TRUE(program.LogIn());
+    ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("messages")), "mine");
+}
+
 TEST(ServerFiles, AFileThatTheServerDoesNotConfirmStays) {
     enum Trouble { Refused, Unanswered, LinkLost };
     ProgramWithServer program;
