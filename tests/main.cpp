@@ -55,7 +55,7 @@ class OneProcessPerTest : public testing::Environment {
 
 // The font library of the system never frees its list of fonts.
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig\n";
+    return "leak:libfontconfig\nleak:libdbus\n";
 }
 
 int main(int argc, char** argv) {
