@@ -53,7 +53,7 @@ class OneProcessPerTest : public testing::Environment {
 
 }  // namespace
 
-// The font library of the system never frees its list of fonts.
+// The libraries of fonts and of the message bus never free their tables.
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libfontconfig\nleak:libdbus\n";
 }
