@@ -192,6 +192,18 @@ TEST(Windows, TimersGoOnWhileAChooserAsksWhetherToReplaceAFileBelowANotice) {
     EXPECT_FALSE(GetSaveFileName({.owner = owner, .flags = OFN_OVERWRITEPROMPT}));
 }
 
+TEST(Windows, AFileIsChosenAtOnceAlsoBelowANotice) {
+    const HWND owner = OpenWindow();
+    gOnMessage = [&](HWND, UINT message, WPARAM, LPARAM) {
+        if (message != WM_TIMER) return;
+        KillTimer(owner, 1);
+        OpenNotice(owner, "Notice", MB_ICONEXCLAMATION);
+        EnterInFileDialog("new.txt");
+    };
+    SetTimer(owner, 1, 10);
+    EXPECT_TRUE(GetSaveFileName({.owner = owner, .flags = OFN_OVERWRITEPROMPT}));
+}
+
 TEST(Windows, AnOpenPopUpMenuOutlastsAWindowThatTakesNoFocusButNotAMessageBox) {
     const HWND window = OpenWindow();
     const HMENU menu = CreatePopupMenu();
