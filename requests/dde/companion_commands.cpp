@@ -27,10 +27,6 @@ bool SendCompanionLogin() {
     return DdeExecute(ConnectCompanionDb(true), Format("PASSWORD %s, %s, %d", gUserName, gUserPassword, gUserLevel));
 }
 
-}  // namespace
-
-namespace {
-
 enum : int {
     kVehicleDriver = 110,
     kVehicleAtMark = 115,

@@ -23,13 +23,9 @@ std::optional<MarkedStop> FindCurrentRouteStopAtMark() {
     return {};
 }
 
-bool HasStopMenuAtMark() {
-    return gRouteShown && gHebrew && FindCurrentRouteStopAtMark();
-}
-
 bool ShowStopPopupMenu() {
     constexpr int kNearestText = 1125;
-    if (!HasStopMenuAtMark()) return false;
+    if (!gRouteShown || !gHebrew || !FindCurrentRouteStopAtMark()) return false;
     DestroyWindow(FindDialog("SIGNINFO"));
     const HMENU menu = CreatePopupMenu();
     AppendMenu(menu, MF_STRING, kCmdSignInfo, Translate("Show the stop's arrivals..."));

@@ -16,4 +16,3 @@ std::optional<MarkedStop> FindCurrentRouteStopAtMark();
 
 // Offers the arrivals at that stop, in the Hebrew interface. Returns whether it did.
 bool ShowStopPopupMenu();
-bool HasStopMenuAtMark();

@@ -28,10 +28,6 @@ namespace {
 // Up to these map widths streets are bands with casings.
 constexpr double kWideStreetsScaleHebrew = 100000;
 
-}  // namespace
-
-namespace {
-
 constexpr int kLoadingMapText = 698;
 constexpr char kEndOfFileMark = 0x1A;
 

@@ -18,10 +18,6 @@ namespace {
 
 constexpr uint32_t kSecondsBetweenPolls = 30;
 
-}  // namespace
-
-namespace {
-
 constexpr int kRowHeight = 20, kLeastHeight = 100, kCellGap = 6;
 constexpr COLORREF kStripe = RGB(0xF5, 0xF7, 0xFA);
 
