@@ -147,8 +147,23 @@ constexpr int kSensorNameFields[] = {1272, 1908, 1270, 1909, 1271, 1910, 1273};
 constexpr char kSensorNamesFile[] = "temperature.text";
 constexpr size_t kSensorNameSize = 30;
 
+std::string gSensorNamesShown;  // the file as the dialog has it
+
+bool MergeSensorNames(const std::string& file, const FileVersions& versions, Disputes& disputes) {
+    return MergeCutFile(file, versions, disputes, [](const std::string& names) {
+        std::vector<FilePart> parts;
+        for (size_t sensor = 0; sensor < gTemperatureNames.size(); ++sensor) {
+            std::string name = names.substr(std::min(sensor * kSensorNameSize, names.size()), kSensorNameSize);
+            name.resize(kSensorNameSize);
+            parts.push_back({std::to_string(sensor + 1), name});
+        }
+        return parts;
+    });
+}
+
 void FillSensorNames(HWND dialog) {
     if (!MayChangeServerFile(kSensorNamesFile, GetParent(dialog))) EndDialog(dialog, IDCANCEL);
+    gSensorNamesShown = ReadWholeFile(kSensorNamesFile).value_or("");
     for (size_t sensor = 0; sensor < gTemperatureNames.size(); ++sensor) {
         SendDlgItemMessage(dialog, kSensorNameFields[sensor], EM_LIMITTEXT, kSensorNameSize - 1);
         SetDlgItemText(dialog, kSensorNameFields[sensor], gTemperatureNames[sensor]);
@@ -163,7 +178,7 @@ bool StoreSensorNames(HWND dialog) {
         names[sensor] = GetDlgItemText(dialog, kSensorNameFields[sensor]);
         SetFieldText(&block[sensor * kSensorNameSize], kSensorNameSize, names[sensor]);
     }
-    MarkServerFileChanged(kSensorNamesFile);
+    MarkServerFileEdited(kSensorNamesFile, gSensorNamesShown);
     if (!ReplaceFile(kSensorNamesFile, block)) {
         ComplainNotWritten(dialog, kSensorNamesFile);
         return false;
@@ -219,6 +234,7 @@ void RegisterOptionDialogs() {
     RegisterDialog("ALERTNAMETHRESH", kThresholdDialogProc<kRegionNames>);
     RegisterDialog("LANDTHRESH", kThresholdDialogProc<kLandmarks, kLandmarkNames>);
     RegisterDialog("TIMEFMT", OptionDialogProc<FillTimeFormat, StoreTimeFormat>);
+    SetServerFileMerger(kSensorNamesFile, MergeSensorNames);
     RegisterDialog("TEMPERATURETEXT", OptionDialogProc<FillSensorNames, StoreSensorNames, Fields::Text>);
     RegisterDialog("REPLAYDISP", OptionDialogProc<FillReplayDisplay, StoreReplayDisplay>);
     RegisterDialog("TRACKDISPLAY", OptionDialogProc<FillTrackDisplay, StoreTrackDisplay>);

@@ -141,7 +141,15 @@ bool LoadAlertSetup() {
     return sound;
 }
 
+// Where both stations have changed the same option, the last one counts.
+bool MergeSettingsFile(const std::string& file, const FileVersions& versions, Disputes&) {
+    const auto read = [&](const std::string& folder) { return ReadWholeFile(folder + file).value_or(""); };
+    return ReplaceFile(versions.theirs + file,
+                       MergeSettings(read(versions.before), read(versions.ours), read(versions.theirs)));
+}
+
 void RegisterSettings() {
+    SetServerFileMerger(kSettingsFile, MergeSettingsFile);
     SetServerFileReader(kStartViewFile, [] { LoadAlertSetup(); });
     SetServerFileReader(kSettingsFile, [] {
         LoadSettings();

@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/files/exchange.h"
 #include "gateway/files/history_fetch.h"
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
@@ -114,13 +115,15 @@ bool IsStillSending() {
 
 void WaitUntilAllIsSent() {
     ServeMessagesWhile([] {
+        ExchangeTick();
         UploadTick();
         FlushGatewaySocket();
         return IsStillSending();
     });
 }
 
-// Tells the server which tracks the operator has left active.
+// Tells the server which tracks the operator has activated. What he has deactivated is his own view, and others go on
+// watching it.
 void SendTrackSetup() {
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackRecord& record = gTracks[track];
@@ -129,7 +132,8 @@ void SendTrackSetup() {
         ByteWriter body;
         body.Text(record.name, kNameField).U32(record.color).U8(record.symbol).U32(record.truckTypeId);
         body.U32(record.territoryId).U8(activity.linkState);
-        body.U8((activity.gatewayFlags & kSetupOption) | (activity.IsActive() ? kSetupActive : 0));
+        const bool active = activity.IsActive() || gActiveAtServer[track];
+        body.U8((activity.gatewayFlags & kSetupOption) | (active ? kSetupActive : 0));
         SendPacket(Packet(PacketType::TrackSetup, body));
     }
 }
@@ -206,6 +210,7 @@ bool IsAutomaticLogin() {
 
 void LoginTick() {
     if (!gGatewayLoggedIn || gLoggingOut) return;
+    ExchangeTick();
     if (gSettingsChanged) SaveOptions();  // at once, so that they outlive a crash
     if (gLogin.filesArrived || !gGatewayTracksReady || AreFetchesWaiting()) return;
     gLogin.filesArrived = true;

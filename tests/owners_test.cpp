@@ -64,7 +64,7 @@ TEST(Owners, EveryFileOfTheServerHasAReaderOrIsReadWhenItIsNeeded) {
         "alerts.crd", "alerts.dat",        "alerts.nam",       "client.crd",
         "client.ttx",                                                                // by the table behind them
         "track.tlb",  "lev1.tlb",          "lev2.tlb",         "history.tlb",        // when the buttons are laid out
-        "messages",   "SavedMessages.dat", "ZPUFavorites.dat", "ZPUStandarts.dat"};  // when their window opens
+          "SavedMessages.dat", "ZPUFavorites.dat", "ZPUStandarts.dat"};  // when their window opens
     std::set<std::string_view> without;
     for (const FileSyncEntry& file : ServerFileTable())
         if (!file.reader) without.insert(file.name);

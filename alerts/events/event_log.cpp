@@ -166,7 +166,7 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
     const std::string path = FileOfDay(Today()), row = RowText(SplitFields(line, '\t'));
     if (IsFromEarlierWeek(path)) DeleteFile(path);
     if (!AppendTextLine(path, line))
-        PostIncomingMessage(Format(Translate("%s could not be written"), path), kTransientMessage);
+        NoteNotWritten(path);
 
     if (const HWND day = FindDialog(kDayWindow); day && ShownWeekday(day) == Today())
         AddAlarmRow(day, kEventList, row, 0);

@@ -7,6 +7,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/exchange.h"
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/protocol.h"
@@ -55,11 +56,11 @@ void WriteList(UnsentList list) {
         return;
     }
     list.names.insert(list.names.begin(), list.owner);
-    if (!WriteTextLines(kListFile, list.names))
-        PostIncomingMessage(Format(Translate("%s could not be written"), kListFile), kTransientMessage);
+    if (!WriteTextLines(kListFile, list.names)) NoteNotWritten(kListFile);
 }
 
 void RemoveUnsent(const Names& names) {
+    for (const std::string& name : names) DeleteFile(kBeforeFolder + name);
     UnsentList list = ReadList();
     Remove(list.names, names);
     WriteList(list);
@@ -91,6 +92,11 @@ void AddUnsent(const Names& names) {
     if (list.names.size() > before) WriteList(list);
 }
 
+void NoteServerCopy(const std::string& name, const std::string& content) {
+    CreateDirectory(kBeforeFolder);
+    if (!ReplaceFile(kBeforeFolder + name, content, AccessToServerFile(name))) NoteNotWritten(name);
+}
+
 void ConfirmSent(const std::string& name) {
     RemoveUnsent({name});
     NoteSameAsOnServer(name);
@@ -108,11 +114,20 @@ void MarkServerFileChanged(const std::string& name) {
     if (!HasServerFileArrived(name)) return;
     Names members = GroupOfFile(ServerFileName(name)).names;
     std::erase_if(members, std::not_fn(HasServerFileArrived));
+    for (const std::string& member : members)
+        if (!IsUnsent(member)) NoteServerCopy(member, ReadWholeFile(member).value_or(""));
     AddUnsent(members);
     std::ranges::for_each(members, OutdateUpload);
 }
 
+void MarkServerFileEdited(const std::string& name, const std::string& shown) {
+    const bool wasUnsent = IsUnsent(name);
+    MarkServerFileChanged(name);
+    if (!wasUnsent) NoteServerCopy(name, shown);
+}
+
 void ClaimUnsentFiles(const std::string& organisation, const std::string& user) {
+    FinishExchange();
     const UnsentList list = ReadList();
     gSameAsOnServer.clear();
     gOwner = organisation + "," + user;
@@ -125,7 +140,7 @@ void ClaimUnsentFiles(const std::string& organisation, const std::string& user) 
         for (int number = 2; FileExists(kept); ++number) kept = Format("%s.%d.unsent", name, number);
         if (MoveFile(name, kept)) putAside.push_back(kept);
     }
-    DeleteFile(kListFile);
+    RemoveUnsent(list.names);
     if (putAside.empty()) return;
     const std::string text =
         Format(Translate("Changes of %s never reached the server. They are kept in these files:"), list.owner);

@@ -4,6 +4,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/files/turns.h"
 #include "gateway/packets.h"
 #include "gateway/services.h"
 #include "gateway/windows/gateway_windows.h"
@@ -73,7 +74,7 @@ struct TrackText {
 };
 
 constexpr TrackText kTrackTexts[] = {
-    {25, BlockLine},
+    {kExclusiveTracksKind, BlockLine},
     {'#', TakeDriver},
     {'*', TakeLineName},
     {'2', TakeTripStatusMessage},
@@ -92,6 +93,11 @@ void TakeCoolingLimits(const std::string& text) {
     RedrawLocationsRow(-1);
 }
 
+void ReleaseLines() {
+    for (TrackActivity& activity : gTrackActivity) activity.lineBlocked = false;
+    RefreshTrackControlButtons();
+}
+
 struct GeneralText {
     uint8_t kind;
     void (*handler)(const std::string& text);
@@ -103,6 +109,7 @@ constexpr GeneralText kGeneralTexts[] = {
     {'8', [](const std::string&) { HandleRouteUpdated(); }},
     {'A', [](const std::string& text) { TakeStatusColours(text); }},
     {'B', [](const std::string& text) { TakeManualStatus(text); }},
+    {kFileTurnKind, HandleFileTurn},
 };
 
 void DispatchGatewayText(std::string_view packet) {
@@ -110,6 +117,7 @@ void DispatchGatewayText(std::string_view packet) {
     const int track = FindTrackByName(ReadField(body, kNameField), kGatewayTrack);
     const uint8_t kind = body.U8();
     const std::string text = body.CString().substr(0, kLongestText);
+    if (kind == kExclusiveTracksKind && track < 0) return ReleaseLines();
     if (const auto* row = std::ranges::find(kGeneralTexts, kind, &GeneralText::kind); row != std::end(kGeneralTexts))
         return row->handler(text);
     if (const auto* row = std::ranges::find(kTrackTexts, kind, &TrackText::kind);

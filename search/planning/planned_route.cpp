@@ -151,7 +151,7 @@ void HandleRouteInfoResponse(std::string_view answer) {
     }
     if (!WriteTextLines(kDirectionsFile, lines)) {
         DeleteFile(kDirectionsFile);  // the directions of the last route must not be sent for this one
-        PostIncomingMessage(Format(Translate("%s could not be written"), kDirectionsFile), kTransientMessage);
+        NoteNotWritten(kDirectionsFile);
     }
     if (asked && gRouteLinePoints.empty()) PostIncomingMessage(Translate("No route was found"), kTransientMessage);
     ShowRouteChanged();

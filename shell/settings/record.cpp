@@ -202,6 +202,25 @@ std::string PackSettings() {
     return record;
 }
 
+std::string MergeSettings(const std::string& before, const std::string& ours, const std::string& theirs) {
+    std::string merged = theirs;
+    merged.resize(std::max(theirs.size(), ours.size()));
+    for (const Field& field : AllFields()) {
+        if (field.offset + field.width > ours.size()) continue;
+        const std::string value = ours.substr(field.offset, field.width);
+        if (before.size() < field.offset || before.substr(field.offset, field.width) != value)
+            merged.replace(field.offset, field.width, value);
+    }
+    return merged;
+}
+
+bool AreSameSettings(const std::string& a, const std::string& b) {
+    return a.size() == b.size() && std::ranges::all_of(AllFields(), [&](const Field& field) {
+               const bool ignored = field.rule == kNotRead && field.offset < kAllStopsOffset;
+               return ignored || a.compare(field.offset, field.width, b, field.offset, field.width) == 0;
+           });
+}
+
 void UnpackSettings(std::string record) {
     record.resize(kSettingsRecordSize);
     char& labelByte = record[kLabelItemsOffset + kPartlySavedLabelByte];

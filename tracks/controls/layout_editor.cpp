@@ -34,7 +34,7 @@ std::string ChosenLabel(HWND dialog) {
 void ListLayouts(HWND dialog, const std::string& chosen) {
     const HWND combo = GetDlgItem(dialog, kLayoutCombo);
     SendMessage(combo, CB_RESETCONTENT);
-    for (const std::string& file : FindFiles("*.tlb")) SendMessage(combo, CB_ADDSTRING, 0, LayoutLabel(file));
+    for (const std::string& label : LayoutLabels()) SendMessage(combo, CB_ADDSTRING, 0, label);
     SendMessage(combo, CB_SETCURSEL, SendMessage(combo, CB_FINDSTRINGEXACT, -1, chosen));
 }
 

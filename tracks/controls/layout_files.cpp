@@ -103,15 +103,17 @@ void SendLayoutsToServer(HWND owner) {
     if (!gLayoutsChanged || !MayChangeLayout(kUserLayoutList, owner)) return;
     gLayoutsChanged = false;
     for (const std::string& file : FindFiles(kAllLayouts))
-        if (FileIsNotEmpty(file) == 0) QueueFileUploadAs(file, "");
+        if (FileIsNotEmpty(file) == 0 && !IsSameAsOnServer(file)) QueueFileUploadAs(file, "");
     for (const std::string& file : std::exchange(gDeleted, {})) QueueFileUploadAs(file, "");  // arrives empty
     if (WriteUserLayoutList()) QueueFileUploadAs(kUserLayoutList, "");
 }
 
-std::string LayoutLabel(const std::string& file) {
-    for (const auto& [levelFile, label] : kLevelLayouts)
-        if (EqualsNoCase(file, levelFile)) return label;
-    return WithoutExtension(file);
+std::vector<std::string> LayoutLabels() {
+    std::vector<std::string> labels;
+    for (const auto& [file, label] : kLevelLayouts) labels.push_back(label);
+    for (const std::string& file : FindFiles(kAllLayouts))
+        if (IsUserLayout(file)) labels.push_back(WithoutExtension(file));
+    return labels;
 }
 
 std::string LayoutFile(const std::string& label) {

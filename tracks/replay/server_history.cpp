@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "base/files.h"
@@ -30,7 +31,8 @@ std::vector<PositionFix> ParseFixes(std::string_view bytes) {
     return fixes;
 }
 
-// The server's fixes inside the span, the local ones outside it.
+// A second for which the server has a fix is as it says. Of the others it may know nothing, such as those that a unit
+// has stored where there was no radio.
 bool Merge(const HistorySpan& span, std::string_view fetched) {
     const auto spans = [&](const PositionFix& fix) { return fix.time >= span.from && fix.time <= span.to; };
     std::vector<PositionFix> fixes = ParseFixes(fetched);
@@ -40,8 +42,10 @@ bool Merge(const HistorySpan& span, std::string_view fetched) {
     ReleaseHistoryFile(span.fileName);
     const std::optional<std::string> local = ReadWholeFile(span.fileName);
     if (!local && FileExists(span.fileName)) return false;
+    std::set<uint32_t> known;
+    for (const PositionFix& fix : fixes) known.insert(fix.time);
     for (const PositionFix& fix : ParseFixes(local.value_or("")))
-        if (!spans(fix)) fixes.push_back(fix);
+        if (!known.contains(fix.time)) fixes.push_back(fix);
     std::ranges::stable_sort(fixes, {}, &PositionFix::time);
     return ReplaceFile(span.fileName,
                        {reinterpret_cast<const char*>(fixes.data()), fixes.size() * sizeof(PositionFix)});
@@ -88,7 +92,7 @@ void OpenHistoryTrack(const std::string& name) {
 
 void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixes) {
     if (fixes && !Merge(span, *fixes))
-        PostIncomingMessage(Format(Translate("%s could not be written"), span.fileName), kTransientMessage);
+        NoteNotWritten(span.fileName);
     if (gHistoryDialog)
         PostMessage(gHistoryDialog, kHistoryArrivedMessage, fixes.has_value(), 0);
     else if (fixes && FileExists(span.fileName) && !PrepareReplay(WithoutExtension(span.fileName), span.from, span.to))

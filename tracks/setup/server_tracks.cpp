@@ -1,7 +1,7 @@
 // Builds the track tables from the server's set-up packets, and takes them down again.
 #include "tracks/setup/server_tracks.h"
 
-#include <map>
+#include <utility>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -29,9 +29,6 @@ namespace {
 
 constexpr uint8_t kAddedLater = 1;  // of gatewayFlags, beside kSetupOption
 
-// Whether the server last called a track active. Only a change of that acts, so that what the operator has activated
-// or deactivated stays so.
-std::map<int, bool> gAnnouncedActive;
 bool gProgressShown = false;
 
 void Activate(int track) {
@@ -44,19 +41,10 @@ void Activate(int track) {
     activity.temperatures = {};
 }
 
-void Deactivate(int track) {
-    StopTrack(track);
-    TrackActivity& activity = gTrackActivity[track];
-    activity.lineState = kOffLine;
-    activity.recentIndex = activity.trailIndex = -1;
-}
-
+// Only a change acts, so that what the operator has deactivated stays so. And no other operator can end his watch.
 void FollowActiveBit(int track, bool active) {
-    const auto [last, first] = gAnnouncedActive.try_emplace(track, active);
-    if (!first && last->second == active) return;
-    last->second = active;
-    if (active == gTrackActivity[track].IsActive()) return;
-    active ? Activate(track) : Deactivate(track);
+    if (std::exchange(gActiveAtServer[track], active) || !active || gTrackActivity[track].IsActive()) return;
+    Activate(track);
     if (gGatewayTracksReady) NotifyTrackActionWindow(track);
 }
 
@@ -169,7 +157,7 @@ void DiscardGatewayTracks() {
     for (HWND window : {gTrackActionWindow, gSelfTrackWindow, gNearestWindow}) DestroyWindow(window);
     FreeAllPortLines();
     DiscardAllTracks();
-    gAnnouncedActive.clear();
+    gActiveAtServer.clear();
     gProgressShown = false;
 }
 
