@@ -226,13 +226,12 @@ void Compare() {
 }
 
 void Advance() {
-    if (gRunning->sending) {
-        if (std::ranges::none_of(gRunning->names, IsFileBeingSent)) End(true);
-    } else if (!gRunning->awaited.empty()) {
+    if (!gRunning->awaited.empty()) {
         if (GetTickCount() - gRunning->lastNews >= kFetchTimeoutMs) GiveUp();
-    } else {
-        gRunning->contested ? Postpone() : Compare();
+        return;
     }
+    if (!gRunning->sending) gRunning->contested ? Postpone() : Compare();
+    if (gRunning && gRunning->sending && std::ranges::none_of(gRunning->names, IsFileBeingSent)) End(true);
 }
 
 void StartNext() {

@@ -65,7 +65,7 @@ TEST(ServerFiles, TheLoginBringsTheOrganisationsAndTheUsersOwn) {
     ASSERT_TRUE(program.LogIn("dana"));
     ASSERT_EQ(gValidIps.size(), 1u);
     EXPECT_EQ(gCurrentLayoutFile, "track.tlb");
-    EXPECT_TRUE(gExclusiveTracks.territories.empty());
+    EXPECT_EQ(gExclusiveTracks.territories, Texts{"South"}) << "he edits them";
     EXPECT_EQ(MessageBoxTexts(), Texts{});
 }
 
