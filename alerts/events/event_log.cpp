@@ -165,8 +165,7 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
                                     OnOneField(AlarmPlaceText(place.lat, place.lon, LocationForm::PassedOn)), time);
     const std::string path = FileOfDay(Today()), row = RowText(SplitFields(line, '\t'));
     if (IsFromEarlierWeek(path)) DeleteFile(path);
-    if (!AppendTextLine(path, line))
-        NoteNotWritten(path);
+    if (!AppendTextLine(path, line)) NoteNotWritten(path);
 
     if (const HWND day = FindDialog(kDayWindow); day && ShownWeekday(day) == Today())
         AddAlarmRow(day, kEventList, row, 0);

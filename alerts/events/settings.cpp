@@ -48,9 +48,7 @@ std::vector<FilePart> CutSettings(std::string bytes) {
 }
 
 bool MergeSettingsOfEvents(const std::string& file, const FileVersions& versions, Disputes& disputes) {
-    const auto read = [&](const std::string& folder) {
-        return CutSettings(ReadWholeFile(folder + file).value_or(""));
-    };
+    const auto read = [&](const std::string& folder) { return CutSettings(ReadWholeFile(folder + file).value_or("")); };
     const std::vector<FilePart> ours = read(versions.ours), theirs = read(versions.theirs);
     auto settings = decltype(gEventManagement){};
     for (const auto [isOurs, i] : MergeParts(read(versions.before), ours, theirs, Namesakes::Forbidden, disputes)) {

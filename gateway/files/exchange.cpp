@@ -195,7 +195,8 @@ void AskAboutDisputes() {
     const int answer =
         MessageBox(gMainWindow, text, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2);
     // The log-in may have ended meanwhile.
-    const auto asked = std::ranges::find_if(gWaiting, [&](const Exchange& other) { return other.asking && other.Holds(file); });
+    const auto asked =
+        std::ranges::find_if(gWaiting, [&](const Exchange& other) { return other.asking && other.Holds(file); });
     if (asked == gWaiting.end()) return;
     if (answer == 0) return (void)gWaiting.erase(asked);
     asked->disputes.Settle(answer == IDYES);

@@ -52,7 +52,8 @@ std::vector<PickedPart> MergeParts(const std::vector<FilePart>& before, const st
 bool MergeWholeFile(const std::string& name, const FileVersions& versions, Disputes& disputes);
 bool MergeNamedLines(const std::string& name, const FileVersions& versions, Disputes& disputes);  // "name,..."
 bool MergeNumberedLines(const std::string& name, const FileVersions& versions, Disputes& disputes);
-bool MergeAddressLines(const std::string& name, const FileVersions& versions, Disputes& disputes);  // "address user ..."
+bool MergeAddressLines(const std::string& name, const FileVersions& versions,
+                       Disputes& disputes);  // "address user ..."
 
 // The same for a file that can be cut into its parts: put together again, their contents are the file.
 using FileCutter = std::vector<FilePart> (*)(const std::string& content);

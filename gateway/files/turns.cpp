@@ -49,8 +49,7 @@ void EndTurn(bool changed) {
 }
 
 bool IsTurnOfAnother(const SharedFile& file) {
-    std::erase_if(gTurnsOfOthers,
-                  [](const auto& turn) { return GetTickCount() - turn.second >= kLongestSilenceMs; });
+    std::erase_if(gTurnsOfOthers, [](const auto& turn) { return GetTickCount() - turn.second >= kLongestSilenceMs; });
     for (const auto& [turn, heard] : gTurnsOfOthers)
         if (turn.second == UserAndFile(file)) return true;
     return false;

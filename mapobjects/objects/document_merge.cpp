@@ -83,8 +83,9 @@ bool MergeObjects(const std::string& table, const char* dataExtension, const Fil
     const auto read = [&](const std::string& folder, FileMode mode) {
         Version<Record> version;
         if (dataExtension && (mode != FileMode::Read || FileExists(folder + WithoutExtension(table) + dataExtension)))
-            version.data = mode == FileMode::Read ? File(folder + WithoutExtension(table) + dataExtension, mode)
-                                                  : OpenOrCreateDataFile(folder + WithoutExtension(table) + dataExtension);
+            version.data = mode == FileMode::Read
+                               ? File(folder + WithoutExtension(table) + dataExtension, mode)
+                               : OpenOrCreateDataFile(folder + WithoutExtension(table) + dataExtension);
         auto records = LoadRecordTable<Record>(folder + table, TableLength::MustMatch);
         sound = sound && records &&
                 std::ranges::all_of(*records, [&](const Record& one) { return one.IsSound(version.data.Size()); });
@@ -102,8 +103,7 @@ bool MergeObjects(const std::string& table, const char* dataExtension, const Fil
         if (isOurs && !StoreData(ours.data, theirs.data, record)) return false;
         merged.push_back(record);
     }
-    return merged.empty() ? ReplaceFile(versions.theirs + table, "")
-                          : SaveRecordTable(merged, versions.theirs + table);
+    return merged.empty() ? ReplaceFile(versions.theirs + table, "") : SaveRecordTable(merged, versions.theirs + table);
 }
 
 }  // namespace

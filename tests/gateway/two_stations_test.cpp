@@ -141,6 +141,7 @@ std::string Perform(const std::string& step) {
         return "";
     }
     if (!gGatewayLoggedIn) return "";
+    if (what == "settle") WaitFor(IsQuiet);
     if (what == "save") GiveCommand(kCmdSaveOnServer);
     if (what == "fetch") RequestServerFile(kUserLayoutList);
     if (what == "event") SwitchEvent(value);
@@ -169,14 +170,18 @@ TEST(SecondStation, DoesWhatItIsTold) {
     std::string line;
     for (;;) {
         pollfd input{STDIN_FILENO, POLLIN, 0};
-        while (!WaitFor([&] { return poll(&input, 1, 0) > 0; })) {}
+        while (!WaitFor([&] { return poll(&input, 1, 0) > 0; })) {
+        }
         char letter = 0;
         if (read(STDIN_FILENO, &letter, 1) != 1) return;
         if (letter != '\n') {
             line += letter;
             continue;
         }
-        const std::string answer = (line == "log-in" ? logIn(), "" : line == "folder" ? GetCurrentDirectory() : Perform(line)) + "\n";
+        const std::string answer = (line == "log-in" ? logIn(), ""
+                                : line == "folder"   ? GetCurrentDirectory()
+                                                     : Perform(line)) +
+                                   "\n";
         ASSERT_EQ(write(STDERR_FILENO, answer.data(), answer.size()), ssize_t(answer.size()));
         line.clear();
     }
@@ -192,7 +197,8 @@ public:
         posix_spawn_file_actions_init(&files);
         posix_spawn_file_actions_adddup2(&files, steps[0], STDIN_FILENO);
         posix_spawn_file_actions_adddup2(&files, answers[1], STDERR_FILENO);
-        for (const int end : {steps[0], steps[1], answers[0], answers[1]}) posix_spawn_file_actions_addclose(&files, end);
+        for (const int end : {steps[0], steps[1], answers[0], answers[1]})
+            posix_spawn_file_actions_addclose(&files, end);
         std::string program = BuildPath("ktz_tests"), filter = "--gtest_filter=SecondStation.*";
         char* arguments[] = {program.data(), filter.data(), nullptr};
         posix_spawn(&process_, program.c_str(), &files, nullptr, arguments, environ);
@@ -237,9 +243,7 @@ protected:
         };
     }
 
-    std::string AtEither(const std::string& step) {
-        return random() % 2 ? other.Ask(step) : Perform(step);
-    }
+    std::string AtEither(const std::string& step) { return random() % 2 ? other.Ask(step) : Perform(step); }
 
     void Change() {
         const char* const kinds[] = {"region", "icon", "message", "user", "layout"};
@@ -312,11 +316,12 @@ TEST_F(TwoStations, NeverUndoEachOthersWork) {
         other.Tell("save");  // at the same moment
         Perform("save");
         other.Answer();
-        for (int i = 0; i < 2; ++i) {
-            Perform("fetch");
-            other.Ask("fetch");
+        for (const char* step : {"settle", "settle", "fetch"}) {
+            Perform(step);
+            other.Ask(step);
         }
-        ASSERT_TRUE(WaitFor([&] { return IsQuiet() && Differences().empty(); })) << testing::PrintToString(Differences());
+        ASSERT_TRUE(WaitFor([&] { return IsQuiet() && Differences().empty(); }))
+            << testing::PrintToString(Differences());
         for (const auto& [kind, name] : added)
             if (!gone.contains(kind + name)) {
                 const Texts names = NamesOf(kind);

@@ -45,9 +45,15 @@ constexpr std::pair<const char*, const char*> kLevelLayouts[] = {{"track.tlb", "
 
 std::set<std::string> gDeleted;
 
-bool WriteUserLayoutList() {
-    std::vector<std::string> files = FindFiles(kAllLayouts);
-    std::erase_if(files, std::not_fn(IsUserLayout));
+// A layout that is listed need not be here: after a lost link only the changed files are.
+bool WriteUserLayoutList(const std::string& deleted = "") {
+    std::vector<std::string> files = ReadTextLines(kUserLayoutList).value_or(std::vector<std::string>{});
+    const auto isListed = [&](const std::string& file) {
+        return std::ranges::any_of(files, [&](const std::string& other) { return EqualsNoCase(file, other); });
+    };
+    for (const std::string& file : FindFiles(kAllLayouts))
+        if (IsUserLayout(file) && !isListed(file)) files.push_back(file);
+    std::erase_if(files, [&](const std::string& file) { return EqualsNoCase(file, deleted); });
     MarkServerFileChanged(kUserLayoutList);
     return WriteTextLines(kUserLayoutList, files);
 }
@@ -96,7 +102,7 @@ bool DeleteLayout(const std::string& file) {
     gLayoutsChanged = true;
     MarkServerFileChanged(file);
     gDeleted.insert(file);
-    return DeleteFile(file) && WriteUserLayoutList();
+    return DeleteFile(file) && WriteUserLayoutList(file);
 }
 
 void SendLayoutsToServer(HWND owner) {

@@ -91,8 +91,7 @@ void OpenHistoryTrack(const std::string& name) {
 }
 
 void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixes) {
-    if (fixes && !Merge(span, *fixes))
-        NoteNotWritten(span.fileName);
+    if (fixes && !Merge(span, *fixes)) NoteNotWritten(span.fileName);
     if (gHistoryDialog)
         PostMessage(gHistoryDialog, kHistoryArrivedMessage, fixes.has_value(), 0);
     else if (fixes && FileExists(span.fileName) && !PrepareReplay(WithoutExtension(span.fileName), span.from, span.to))
