@@ -12,9 +12,13 @@
 #include "integration/clients/server.h"
 #include "mapobjects/points/stops.h"
 #include "model/language.h"
+#include "model/login_steps.h"
+#include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/window.h"
 #include "requests/plugins/lifecycle.h"
+#include "routes/lines/diagram.h"
+#include "routes/schedules/late_lines.h"
 #include "shell/main_window/toggles.h"
 #include "shell/settings/record.h"
 #include "shell/ui/scale.h"
@@ -24,6 +28,9 @@
 #include "shell/view/reference_map.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
+#include "tracks/locations/locations.h"
+#include "tracks/locations/still_in_alerts.h"
+#include "tracks/locations/trailer_window.h"
 #include "tracks/panel_layout.h"
 #include "tracks/status/status.h"
 
@@ -46,6 +53,7 @@ void SetDefaultsOfLanguage() {
 }
 
 void SetDefaultsForMissingFile() {
+    RestoreFirstSettings();
     SetDefaultsOfLanguage();
     gCoordinateFormat = {};
     gZoomFactor = 2.0;
@@ -113,6 +121,7 @@ void LoadSettings() {
         PostIncomingMessage(LoadResString(kNoSettingsText), kTransientMessage);
         SetDefaultsForMissingFile();
         ApplyToWindows();
+        OpenChosenSet();
         return;
     }
 
@@ -120,7 +129,7 @@ void LoadSettings() {
     ApplyToWindows();
     TellPluginsZoneOffset();
     if (gTempSensorCount != 0) RequestCoolingStates();
-    if (gUseLocalAlerts != 0) OpenChosenSet();
+    OpenChosenSet();
     if (gTempSensorCount != 0) RequestTemperatureText();
     RequestEventManagement();
     ShowStoredLayers();
@@ -148,7 +157,26 @@ bool MergeSettingsFile(const std::string& file, const FileVersions& versions, Di
                        MergeSettings(read(versions.before), read(versions.ours), read(versions.theirs)));
 }
 
+// Of windows that are still open.
+void NoteWindowPlaces() {
+    const std::pair<HWND, RECT*> places[] = {
+        {gReferenceWindow, &gRefMapRect},
+        {gStillInAlertsWindow, &gStillInAlertsRect},
+        {FindDialog("ROUTEOPERATION"), &gRouteOperationRect},
+        {FindDialog("ROUTESTATUS"), &gRouteStatusRect},
+        {gTrailerInfoWindow, &gTrailerInfoRect},
+        {gLateLinesWindow, &gLateLinesRect},
+        {gDiagramWindow, &gDiagramRect},
+        {gLocationsWindow, &gLocationsRect},
+        {FindDialog("EVENTMANAGEMENTUSER"), &gEventMessagesRect},
+        {FindDialog("EVENTMANAGEMENTUSERPOPUP"), &gEventPopupRect},
+    };
+    for (const auto& [window, place] : places)
+        if (IsWindow(window) && !IsIconic(window) && !IsZoomed(window)) GetWindowRect(window, place);
+}
+
 void RegisterSettings() {
+    SetStep(SaveWorkStep::WindowPlaces, NoteWindowPlaces);
     SetServerFileMerger(kSettingsFile, MergeSettingsFile);
     SetServerFileReader(kStartViewFile, [] { LoadAlertSetup(); });
     SetServerFileReader(kSettingsFile, [] {

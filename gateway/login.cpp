@@ -33,6 +33,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/file.h"
+#include "shell/settings/record.h"
 #include "shell/startup/message_loop.h"
 #include "shell/ui/long_work.h"
 #include "shell/ui/scale.h"
@@ -57,6 +58,7 @@ struct Login {
     bool automatic = false;
     bool filesArrived = false;
     View view = {};  // as the log-in's files left it
+    std::string settings = {};
 };
 
 Login gLogin;
@@ -96,9 +98,13 @@ void SaveOptions() {
     if (!HasServerFileArrived(kSettingsFile)) return;
     if (std::exchange(gSettingsChanged, 0)) MarkServerFileChanged(kSettingsFile);
     SaveSettings();
+    gLogin.settings = PackSettings();
 }
 
 void SaveWork() {
+    RunStep(SaveWorkStep::WindowPlaces);
+    // Where the operator has put a window is noted without a word.
+    if (gLogin.filesArrived && !AreSameSettings(gLogin.settings, PackSettings())) gSettingsChanged = 1;
     SaveOptions();
     if (gLogin.filesArrived && gLogin.view != CurrentView() && HasServerFileArrived(kStartViewFile)) {
         gLogin.view = CurrentView();
@@ -215,6 +221,7 @@ void LoginTick() {
     if (gLogin.filesArrived || !gGatewayTracksReady || AreFetchesWaiting()) return;
     gLogin.filesArrived = true;
     gLogin.view = CurrentView();
+    gLogin.settings = PackSettings();
     OfferFilesLeftUnsent(!gLogin.automatic);
     if (gSoundOn && !gLogin.automatic)
         CheckSound([] {

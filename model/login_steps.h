@@ -17,7 +17,7 @@ enum class LoginStep {
 };
 
 // At a log-out and when the link is lost, while every table still stands: changed work is written to its files.
-enum class SaveWorkStep { ClientObjects, Shapes, TextLabels, Count };
+enum class SaveWorkStep { WindowPlaces, ClientObjects, Shapes, TextLabels, Count };
 
 // The log-in is over. The server's files are deleted after these.
 enum class EndLoginStep {

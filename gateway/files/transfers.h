@@ -31,4 +31,7 @@ bool AreUploadsWaiting();
 void UploadTick();
 // Gives up a file about which the server stays silent.
 void CheckUploadAnswer();
+// At the end of a log-in. Files that "unsent.txt" does not name stay queued for the same user's next one.
 void ForgetUploads();
+std::vector<std::string> FilesLeftToUpload();
+void DropUploads();  // it is another user's

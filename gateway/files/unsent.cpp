@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -32,7 +33,8 @@ struct UnsentList {
 
 std::string gOwner;  // who logged in last
 Names gSameAsOnServer;
-Names gLeftOver;  // what the list held then
+Names gLeftOver;     // what the list held then
+int gQuestions = 0;  // that are open
 
 bool Holds(const Names& names, const std::string& name) {
     return std::ranges::any_of(names, [&](const std::string& other) { return EqualsNoCase(other, name); });
@@ -74,7 +76,10 @@ std::string OneToALine(const Names& names) {
 
 // IDYES, IDNO, or 0 when the program ends before the operator has answered.
 int Ask(const std::string& question) {
-    return MessageBox(gMainWindow, question, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION);
+    ++gQuestions;
+    const int answer = MessageBox(gMainWindow, question, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION);
+    --gQuestions;
+    return answer;
 }
 
 }  // namespace
@@ -130,7 +135,7 @@ void ClaimUnsentFiles(const std::string& organisation, const std::string& user) 
     FinishExchange();
     const UnsentList list = ReadList();
     gSameAsOnServer.clear();
-    gOwner = organisation + "," + user;
+    if (std::exchange(gOwner, organisation + "," + user) != organisation + "," + user) DropUploads();
     gLeftOver = list.owner == gOwner ? list.names : Names{};
     if (list.owner == gOwner) return;
 
@@ -149,7 +154,8 @@ void ClaimUnsentFiles(const std::string& organisation, const std::string& user) 
 
 void OfferFilesLeftUnsent(bool ask) {
     const Names names = gLeftOver;
-    if (names.empty()) return;
+    // The link may have been lost and come back while the operator is still thinking about an earlier question.
+    if (names.empty() || gQuestions > 0) return;
     if (ask && Ask(Translate("These files were changed here and have not reached the server. Send them now?") +
                    OneToALine(names)) != IDYES)
         return;
@@ -173,7 +179,8 @@ void SaveChangedFilesOnServer(bool atLogout) {
 }
 
 void ReportUnsentFiles() {
-    const Names names = ReadList().names;
+    Names names = ReadList().names;
+    for (const std::string& name : FilesLeftToUpload()) names.push_back(name);
     if (names.empty()) return;
     const std::string text =
         Translate("These files could not be stored on the server. They stay here until your next log-in:");

@@ -3,6 +3,7 @@
 #include <deque>
 #include <optional>
 #include <set>
+#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -130,6 +131,7 @@ void OutdateUpload(const std::string& name) {
 }
 
 void UploadTick() {
+    if (!gGatewayLoggedIn) return;
     if (!gRunning && !gWaiting.empty()) {
         gRunning = RunningUpload{std::move(gWaiting.front())};
         gWaiting.pop_front();
@@ -167,7 +169,18 @@ bool AreUploadsWaiting() {
 }
 
 void ForgetUploads() {
-    gWaiting.clear();
+    if (gRunning) gWaiting.push_front(*gRunning);
     gRunning.reset();
+    std::erase_if(gWaiting, [](const Upload& upload) { return IsUnsent(upload.name); });
     ForgetExchanges();
+}
+
+std::vector<std::string> FilesLeftToUpload() {
+    std::vector<std::string> names;
+    for (const Upload& upload : gWaiting) names.push_back(upload.name);
+    return names;
+}
+
+void DropUploads() {
+    for (const Upload& upload : std::exchange(gWaiting, {})) ReportNotStored(upload.name);
 }

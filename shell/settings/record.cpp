@@ -193,6 +193,13 @@ std::vector<Field> AllFields() {
     return fields;
 }
 
+// The place of the map and the time zone, which the file only tells others.
+bool IsOfView(const Field& field) {
+    return field.rule == kNotRead && field.offset < kAllStopsOffset;
+}
+
+std::string gFirstSettings;
+
 }  // namespace
 
 std::string PackSettings() {
@@ -200,6 +207,17 @@ std::string PackSettings() {
     for (const Field& field : AllFields()) field.write(&record[field.offset], field);
     record[kLabelItemsOffset + kPartlySavedLabelByte] &= 1;
     return record;
+}
+
+void KeepFirstSettings() {
+    gFirstSettings = PackSettings();
+}
+
+void RestoreFirstSettings() {
+    if (gFirstSettings.empty()) return;
+    for (const Field& field : AllFields())
+        if (!IsOfView(field)) field.read(&gFirstSettings[field.offset], field);
+    gAllStopsStored = gMarkedStopsStored = false;
 }
 
 std::string MergeSettings(const std::string& before, const std::string& ours, const std::string& theirs) {
@@ -216,8 +234,7 @@ std::string MergeSettings(const std::string& before, const std::string& ours, co
 
 bool AreSameSettings(const std::string& a, const std::string& b) {
     return a.size() == b.size() && std::ranges::all_of(AllFields(), [&](const Field& field) {
-               const bool ignored = field.rule == kNotRead && field.offset < kAllStopsOffset;
-               return ignored || a.compare(field.offset, field.width, b, field.offset, field.width) == 0;
+               return IsOfView(field) || a.compare(field.offset, field.width, b, field.offset, field.width) == 0;
            });
 }
 

@@ -16,5 +16,9 @@ std::string MergeSettings(const std::string& before, const std::string& ours, co
 // Whether loading gives the same options.
 bool AreSameSettings(const std::string& a, const std::string& b);
 
+// The options as they are before any log-in. Whoever has no settings of his own begins with them.
+void KeepFirstSettings();
+void RestoreFirstSettings();
+
 // Copies the fields into the options, each by its rule. A short record reads as zeros behind its end.
 void UnpackSettings(std::string record);

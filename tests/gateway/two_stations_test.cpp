@@ -109,6 +109,7 @@ void ChangeUser(const std::string& name, int value) {
 
 void ChangeLayout(const std::string& name, int value) {
     const std::string file = LayoutFile(name);
+    WaitFor([] { return !AreFetchesWaiting(); });  // the operator is told to
     if (!MayChangeLayout(file, gMainWindow)) return;
     value < 0 ? DeleteLayout(file) : WriteLayout(file, TrackCommandTable, {TrackCommandTable[value % 20]});
     SendLayoutsToServer(gMainWindow);

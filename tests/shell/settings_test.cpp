@@ -9,6 +9,7 @@
 #include "base/byte_writer.h"
 #include "model/options.h"
 #include "platform/file.h"
+#include "platform/process.h"
 #include "shell/main_window/commands.h"
 #include "shell/settings/file.h"
 #include "shell/settings/record.h"
@@ -112,6 +113,12 @@ TEST(Settings, AMissingFileAndAFailedSaveAreTold) {
     EXPECT_FALSE(SaveSettings());
     PumpMessages();
     EXPECT_NE(GetDlgItemText(gAlarmUserWindow, 262).find("could not be saved"), std::string::npos);
+}
+
+TEST(Settings, ASecondProgramInTheSameFolderSaysSoAndEnds) {
+    const FileLock first("ktz.lock");
+    EXPECT_ANY_THROW(RunningProgram());
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"The program is already running in this data folder."});
 }
 
 TEST(Settings, TheStartViewComesBack) {
