@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 #include "alerts/regions/sets.h"
 #include "app/register.h"
@@ -13,6 +14,8 @@
 #include "mapobjects/points/stops.h"
 #include "model/language.h"
 #include "model/login_steps.h"
+#include "model/operator.h"
+#include "model/zone.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/window.h"
@@ -108,11 +111,12 @@ void ReadOwnRadioId() {
 void InitOptions() {
     SetDefaultsOfLanguage();
     gAutoZoomScale = gDistanceUnit == 'K' ? 1000 : 1600;
-    gTimeZoneOffset = LocalZoneOffset();
+    TakeComputerZone();
 }
 
 void LoadSettings() {
-    gTimeZoneOffset = LocalZoneOffset();
+    static std::string owner;  // of the offset, which he may have set himself
+    std::exchange(owner, gUserName) == gUserName ? void(FollowComputerZone()) : TakeComputerZone();
     OpenDbListenSocket();
     ReadOwnRadioId();
 
