@@ -124,9 +124,7 @@ void CheckVehicle(ScheduleSetupRecord& record, const TrackActivity& activity, st
         return GeoDistance(fix.latitude, fix.longitude, record.stops[stop].place.lat, record.stops[stop].place.lon);
     };
     const size_t next = record.currentStop;
-    // The fixes of a vehicle that stands do not move its symbol, but they are its latest all the same.
-    const int64_t fixTime = std::max<int64_t>(fix.time, activity.historyCursor);
-    const int time = SecondOfDay(ToLocalClock(activity.HasFix() ? fixTime : CurrentUnixTime()));
+    const int time = SecondOfDay(ToLocalClock(activity.HasFix() ? fix.time : CurrentUnixTime()));
     const int late = time - record.stops[next].plannedTime;
     if (!activity.HasFix()) {
         if (late > kToleranceSeconds) events.push_back(ScheduleEventLine('N', record, next, late));
