@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "alerts/regions/regions.h"
-#include "mapobjects/points/pending_trailer.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -109,7 +108,7 @@ void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
         RecentreReferenceMap(fix.latitude, fix.longitude);
     if (gReferenceWindow && gRefMapFollows) return;
     if (IsPointInMapView(MapPixel(fix)) || (before && !IsPointInMapView(MapPixel(*before)))) return;
-    CentreMapOnTrack(gFollowedTrack);
+    PointOutTrack(gFollowedTrack);
 }
 
 // A step that neither map would show moves only the latest place, so that a parked vehicle does not tremble or lose its
@@ -129,7 +128,7 @@ void MoveTrack(int track, const PositionFix& fix) {
     StoreFix(activity, fix);
     InvalidateTrack(track);
     if (!before) EnableActionButtonsAfterFirstFix();
-    if (track == gFollowedTrack) Follow(before, fix);
+    if (track == gFollowedTrack && !gHistoryMode) Follow(before, fix);
 }
 
 }  // namespace
@@ -156,7 +155,7 @@ bool UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, uint32_
     if (heading) activity.heading = int16_t(*heading);
     if (!hadFix) activity.regionCheckedFix = {};
     MoveTrack(track, fix);
-    if (std::exchange(activity.locateOnNextFix, -1) >= 0) ShowArrivedPoint(fix.latitude, fix.longitude);
+    if (std::exchange(activity.locateOnNextFix, -1) >= 0) PointOut({fix.latitude, fix.longitude});
     RefreshTrackStatusWindow(track);
     RefreshTrackInfoBox(track);
     RefreshSensorStatusPanel(track);
