@@ -42,6 +42,7 @@ void SetIdle(TrackActivity& activity) {
     activity.arrowLetter = 0;
     activity.textAckPending = false;
     activity.pendingAck = -1;
+    activity.awaited = {};
     activity.eventListPending = false;
     activity.eventListState = 0;
     activity.eventWarningShown = false;

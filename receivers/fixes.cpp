@@ -30,7 +30,7 @@ void MoveTrack(int track, const PositionFix& fix, std::optional<double> speed) {
         NoteLinkStateChange();
     }
     NoteUnitHeard(track);
-    UpdateTrackPosition(track, fix.latitude, fix.longitude, int32_t(fix.time), true, speed);
+    UpdateTrackPosition(track, fix.latitude, fix.longitude, fix.time, speed);
     if (!wasTracking) NotifyTrackActionWindow(track);
 }
 
@@ -71,6 +71,12 @@ uint32_t TimeNearNow(int32_t secondOfDay) {
     const int32_t ahead = secondOfDay - int32_t(now % kSecondsPerDay);
     if (ahead > kSecondsPerDay / 2) return now + ahead - kSecondsPerDay;
     return now + ahead + (ahead < -kSecondsPerDay / 2 ? kSecondsPerDay : 0);
+}
+
+int64_t NearestEra(int64_t time) {
+    constexpr int64_t kEra = int64_t{1024} * 7 * kSecondsPerDay;
+    while (CurrentUnixTime() - time > kEra / 2) time += kEra;
+    return time;
 }
 
 HWND ReceiverLog(int port) {

@@ -214,7 +214,7 @@ private:
     UnitMessage AnyReport() {
         UnitMessage report;
         do report = BlankUnitMessage(99 + Below(140), kUnitMessageHead + Below(200));
-        while (!FindUnitMessageRow(kGatewaySource, report));
+        while (!FindUnitMessageRow(kGatewaySource, report, -1));
         for (int values = Below(6); values > 0; --values) report[1 + Below(report.size() - 1)] = Below(256);
         return report;
     }

@@ -47,10 +47,10 @@ void RepeatMessage(int track, uint32_t now) {
     PostIncomingMessage(LoadResString(kTextRepeatingMessage), kTransientMessage);
 }
 
-void CheckContactTimeout(int track, uint32_t now) {
+void CheckContactTimeout(int track) {
     TrackActivity& activity = gTrackActivity[track];
     if (activity.silent && !activity.reporting) return;
-    if (int64_t(now) - activity.lastHeard <= gNoContactMinutes * 60) return;
+    if (GetTickCount() - activity.lastHeard <= gNoContactMinutes * 60'000u) return;
     if (activity.linkState == kLinkOnLine) activity.linkState = kLinkLost;
     activity.reporting = false;
     activity.silent = true;
@@ -77,10 +77,8 @@ void RunPeriodicUnitChecks() {
     lastWalk = now;
     for (int track = 0; track < gTrackCount; ++track) {
         if (!gTrackActivity[track].IsActive() || gTracks[track].kind == kHistoryTrack) continue;
-        if (IsLinkedUnit(gTracks[track])) {
-            RepeatHistoryRequest(track, now);
-            RepeatMessage(track, now);
-        }
-        if (gNoContactMinutes > 0) CheckContactTimeout(track, now);
+        RepeatHistoryRequest(track, now);
+        if (IsLinkedUnit(gTracks[track])) RepeatMessage(track, now);
+        if (gNoContactMinutes > 0) CheckContactTimeout(track);
     }
 }

@@ -4,7 +4,6 @@
 #include "model/track_tables.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"
-#include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitreports/events/emergency.h"
 #include "unitreports/events/unit_event.h"
@@ -13,12 +12,6 @@
 namespace {
 
 constexpr int32_t kNoPosition = -1;
-
-// In an event record.
-constexpr size_t kEventFault = 20;
-constexpr size_t kEventTime = 22;
-constexpr size_t kEventLatitude = 26;
-constexpr size_t kEventLongitude = 30;
 
 void HandlePosition(std::string_view packet) {
     ByteReader body = PacketBody(packet);
@@ -60,15 +53,7 @@ void HandleUnitEvent(std::string_view packet) {
         return RaiseUnservedAlarm(kGatewaySource, record, name);
     }
     record[0] = static_cast<char>(kRelayedEventType);
-
-    // The event's handler moves a track only for reports that came in on a port.
-    const UnitMessageView event(record);
-    const int32_t time = event.i32(kEventTime);
-    const TrackActivity& activity = gTrackActivity[track];
-    const bool newer = !activity.HasFix() || static_cast<int32_t>(activity.CurrentFix().time) < time;
-    if (newer && time != 0 && event.u8(kEventFault) == 0)
-        UpdateTrackPosition(track, event.i32(kEventLatitude), event.i32(kEventLongitude), time);
-    HandleUnitEventReport(-1, event, track);
+    HandleUnitEventReport(-1, record, track);
 }
 
 }  // namespace

@@ -84,7 +84,7 @@ void CloseAlarmWindow(HWND window) {
 void StopSoundAfterLastAlarm() {
     constexpr const char* kLists[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "TEMPEVENTLINELIST"};
     const bool listed = std::ranges::any_of(kLists, [](const char* name) { return FindDialog(name) != nullptr; });
-    if (!listed && !IsAlertPopupOpen()) sndPlaySound(nullptr, 0);
+    if (!listed && !IsAlertPopupOpen() && !DoesEventPopupSound()) sndPlaySound(nullptr, 0);
 }
 
 void PaintAlarmHeadline(HWND window, Urgency urgency) {

@@ -25,6 +25,7 @@ void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data);
 // The sound of an alarm stops with the last window that shows one.
 void CloseAlarmWindow(HWND window);
 void StopSoundAfterLastAlarm();
+bool DoesEventPopupSound();  // the popup of new events lists an emergency or the alarm of a tyre
 
 // Makes the text above the list large, and white on red or on amber.
 enum class Urgency { Alarm, Notice };

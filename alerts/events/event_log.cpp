@@ -37,6 +37,7 @@ constexpr Weekday kWeekdays[] = {{"Sunday", "Sunday"},       {"Monday", "Monday"
                                  {"Shabbatday", "Saturday"}};
 
 std::vector<std::string> gVehiclesInEmergency;  // of the popup's rows, the latest first
+bool gPopupSounds = false;                      // it holds an alarm whose sound may repeat
 
 int Today() {
     constexpr int kFirstDayOf1970 = 4;
@@ -134,6 +135,7 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
     StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) {
         gVehiclesInEmergency.clear();
+        gPopupSounds = false;
         PaintAlarmHeadline(dialog, Urgency::Notice);
     }
     if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
@@ -144,8 +146,10 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
 }
 
 // Lesser events that follow an emergency take neither the headline nor the selection from it.
-void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, bool emergency) {
+void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, int kind) {
     const HWND popup = AlarmWindow(kPopupWindow, EventPopupDialogProc, MapPlace::TopLeft, gEventPopupRect);
+    const bool emergency = kind == kEmergencyEventKind;
+    if (emergency || kind == kTyreEventKind) gPopupSounds = true;
     if (emergency) {
         std::erase(gVehiclesInEmergency, vehicle);
         gVehiclesInEmergency.insert(gVehiclesInEmergency.begin(), vehicle);
@@ -163,6 +167,10 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
 
 }  // namespace
 
+bool DoesEventPopupSound() {
+    return gPopupSounds && FindDialog(kPopupWindow);
+}
+
 void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
                         bool alert, int kind) {
     if (!IsTrack(track) || (!IsTrackWatched(track) && !(alert && kind == kEmergencyEventKind))) return;
@@ -176,7 +184,7 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
 
     if (const HWND day = FindDialog(kDayWindow); day && gShownToday >= 0)
         gShownToday == Today() ? AddAlarmRow(day, kEventList, row, 0) : ShowToday(day);
-    if (alert) AddPopupRow(row, PlaceAsRowData(place.lat, place.lon), gTracks[track].name, kind == kEmergencyEventKind);
+    if (alert) AddPopupRow(row, PlaceAsRowData(place.lat, place.lon), gTracks[track].name, kind);
 }
 
 void RegisterEventMessages() {

@@ -301,7 +301,7 @@ TEST_F(Dispatch, ReportsAndQuestionsBecomeLinesForTheClients) {
     EXPECT_EQ(TakeNote(), "Car1, stop list 9: event 1 at stop 2 Gate");
 }
 
-TEST_F(Dispatch, TripsAreNotedOnceAndCallsForSupportAreListed) {
+TEST_F(Dispatch, TripsAreNotedOnceAndCallsForSupportStay) {
     for (const uint32_t trip : {12, 1, 12}) AppendTripRecord(car, "10011000", trip, 99);
     AppendTripRecord(car, "../up", 1, 99);
     EXPECT_EQ(ReadWholeFile("10011000.trp"), "12,Car1,99\r\n1,Car1,99\r\n");
@@ -310,11 +310,11 @@ TEST_F(Dispatch, TripsAreNotedOnceAndCallsForSupportAreListed) {
     ReplaceFile("support.txt", "Maintenance,555-0100\r\n");
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(program.LogIn() && gSupportListLoaded);
-    LoadSupportTelephones(Live("Car1"), "Maintenance", 3600);
+    gShowIncomingMessages = kOptionOff;
+    TellSupportCall(Live("Car1"), "Maintenance", 3600);
     PumpMessages();
-    EXPECT_TRUE(TakeNote().ends_with(", 555-0100"));
-    LoadSupportTelephones(Live("Car1"), "EndMaint", 3700);
-    EXPECT_TRUE(gSupportCalls.empty());
+    ASSERT_EQ(MessageBoxTexts().size(), 1u);
+    EXPECT_TRUE(MessageBoxTexts()[0].ends_with(", 555-0100"));
 }
 
 TEST_F(Dispatch, TheSmallWindowsAskTheTerminalAndShowTheOdometer) {

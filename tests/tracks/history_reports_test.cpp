@@ -76,7 +76,7 @@ TEST_F(HistoryReports, TheDialogAddsTheChosenColumnsToAFileAndOpensIt) {
     report("report.txt");
     EXPECT_EQ(Lines("report.txt"), (Texts{"Van; 17/09/20;15:00:00 ;0 ;KPH;0.00 ;Kilometers",
                                           "Van; 17/09/20;15:01:00 ;60 ;KPH;1.00 ;Kilometers",
-                                          "Van; 17/09/20;15:01:00 ;0 ;KPH;0.00 ;Kilometers"}));
+                                          "Van; 17/09/20;15:01:00 ;0 ;KPH;1.00 ;Kilometers"}));
     report("report.txt");
     EXPECT_EQ(Lines("report.txt").size(), 6u);
     EXPECT_EQ(started.size(), 2u);

@@ -11,6 +11,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
@@ -52,11 +53,26 @@ TEST_F(LiveTrack, KeepsItsLastFixesATrailAndItsSpeed) {
     EXPECT_NEAR(activity.speed, step * 3.6 / 10, 0.2);
 
     const double speed = activity.speed;
-    const PositionFix sameTime = MoveTrackTo(van, 600, 50, 510), tooNear = MoveTrackTo(van, 603, 50, 520);
+    const PositionFix sameTime = MoveTrackTo(van, 600, 50, 510);
     EXPECT_EQ(activity.speed, speed);
-    EXPECT_EQ(activity.CurrentFix(), sameTime);
-    EXPECT_EQ(activity.regionCheckedFix, tooNear);
-    EXPECT_EQ(ReadHistory("Van").back(), tooNear);
+    const auto tail = activity.recentFixes;
+    PositionFix near;
+    for (int i = 1; i <= 3; ++i) near = MoveTrackTo(van, 600 + i, 50, 510 + i);
+    EXPECT_EQ(activity.CurrentFix(), near);
+    EXPECT_EQ(activity.regionCheckedFix, near);
+    EXPECT_EQ(ReadHistory("Van").back(), near);
+    EXPECT_EQ(activity.shownFix, sameTime);
+    EXPECT_TRUE(std::equal(tail.begin(), tail.end() - 1, activity.recentFixes.begin())) << "it keeps its tail";
+}
+
+TEST_F(LiveTrack, IsWhereItReportedAtEveryScale) {
+    SetMapScale(100'000);
+    MoveTrackTo(van, gViewWidth / 2, gViewHeight / 2, 1);
+    const PositionFix unseen = MoveTrackTo(van, gViewWidth / 2 + 3, gViewHeight / 2, 2);
+    EXPECT_EQ(gTrackActivity[van].CurrentFix(), unseen);
+    SetMapScale(1000);
+    RecentreMap(unseen.latitude, unseen.longitude);
+    EXPECT_TRUE(IsShownNear(kOrange, MapPixel(unseen), 12));
 }
 
 TEST_F(LiveTrack, TheMapFollowsOnlyAtTheMomentItLeaves) {

@@ -88,11 +88,10 @@ TEST_F(UnitSettingsWindows, WhatAUnitReportsGoesBackToItAloneWhateverOthersRepor
     for (const RoundTrip& trip : kRoundTrips) {
         SCOPED_TRACE(trip.window + (" " + trip.report));
         if (!trip.opensItself) ShowWindow(OpenUnitWindow(car, trip.window), SW_SHOW);
-        gEngineConfigAwaited = true;
+        gTrackActivity[car].awaited.engineConfig = true;
         Report(car, trip.reportType, trip.report);
         const HWND window = FindUnitWindow(car, trip.window);
         ASSERT_TRUE(window);
-        gEngineConfigAwaited = true;
         const size_t length = AssembleMessage(trip.reportType, trip.report).size();
         Report(otherCar, trip.reportType, Format("%02X @%d", trip.reportType == 232 ? length / 16 << 4 : 0, length));
         EXPECT_EQ(GetDlgItemText(window, kUnitNameControl), "Car1");

@@ -27,7 +27,7 @@ struct RecordedHistory {
     bool staysOpen;
     File file{};
     int fixesWritten = 0;  // since it was last found whole
-    uint32_t lastTime = 0;
+    PositionFix last{};
 };
 
 // By lower-case file name: tracks whose names differ only in case share their file.
@@ -53,9 +53,9 @@ bool CutToWholeRecords(File& file, i64 recordSize) {
     return size % recordSize == 0 || file.Truncate(size - size % recordSize);
 }
 
-uint32_t LastTimeIn(const File& file) {
+PositionFix LastIn(const File& file) {
     PositionFix last;
-    return file.ReadAt(file.Size() - kFixSize, &last, sizeof last) == sizeof last ? last.time : 0;
+    return file.ReadAt(file.Size() - kFixSize, &last, sizeof last) == sizeof last ? last : PositionFix{};
 }
 
 bool WriteFix(File& file, const PositionFix& fix) {
@@ -115,12 +115,13 @@ void AppendTrackHistoryFix(int track, const PositionFix& fix) {
     RecordedHistory& history = known->second;
     if (!history.file) history.file = File(name, FileMode::Append);
     const bool whole = history.fixesWritten > 0 || CutToWholeRecords(history.file, kFixSize);
-    if (history.fixesWritten == 0) history.lastTime = LastTimeIn(history.file);
-    if (!whole || !WriteFix(history.file, fix)) {
+    if (history.fixesWritten == 0) history.last = LastIn(history.file);
+    const bool repeated = history.last == fix;  // each log-in brings the last known position once more
+    if (!whole || (!repeated && !WriteFix(history.file, fix))) {
         gRecordedHistories.erase(known);
         return ReportLostFix(name);
     }
-    if (fix.time < std::exchange(history.lastTime, fix.time)) gUnsortedHistories.insert(known->first);
+    if (fix.time < std::exchange(history.last, fix).time) gUnsortedHistories.insert(known->first);
     history.fixesWritten = (history.fixesWritten + 1) % kFixesPerOpening;
     if (history.fixesWritten == 0 || !history.staysOpen) history.file.Close();
 }

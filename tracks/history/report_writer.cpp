@@ -126,7 +126,7 @@ bool WriteHistoryReport(HWND owner, const std::string& trackName, File& output, 
         if (TimeOf(fix) < from || fix.IsNull()) return true;
         const int64_t seconds = previous.IsNull() ? 0 : TimeOf(fix) - TimeOf(previous);
         const double metres = seconds > 0 ? MetresBetween(previous, fix) : 0;
-        total = seconds > 0 ? total + metres : 0;
+        total += metres;
         previous = fix;
 
         std::string& line = report.BeginLine(vehicle, fix.time, true);

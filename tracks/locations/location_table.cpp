@@ -120,10 +120,6 @@ void LocateVehicle(int track) {
     ShowAndPollUnit(track);
 }
 
-std::string FixTimeText(uint32_t time) {
-    return FormatDate(time) + "   " + FormatTimeOfDay(time);
-}
-
 void RequestListedPositions() {
     const uint32_t now = CurrentUnixTime();
     for (const int track : ListedTracks()) {

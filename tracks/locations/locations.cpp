@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "mapengine/map_file.h"
 #include "mapobjects/places/location_text.h"
+#include "model/formats.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -72,7 +73,7 @@ std::string RowText(int track, const PositionFix& fix, const std::string& speed)
     for (const char column : gForm->columns) {
         switch (column) {
             case 'd': add(activity.driverName); break;
-            case 't': add(FixTimeText(fix.time)); break;
+            case 't': add(EventTimeText(fix.time)); break;
             case 'l': add(activity.lineName); break;
             case 'c': add(CoolingStateText(activity.coolingStatus)); break;
             case 'v': add(speed); break;

@@ -73,7 +73,7 @@ int IdentifyTrack(int port, UnitMessageView message) {
 // Some rows take any length, but what lacks even the head is noise on the line and no report.
 void CallHandler(const UnitMessageRow& row, int port, const UnitMessageView& message, int track) {
     if (message.size() < kUnitMessageHead) return;
-    if (row.condition == RowCondition::EngineConfigAwaited) gEngineConfigAwaited = false;
+    if (row.condition == RowCondition::EngineConfigAwaited) gTrackActivity[track].awaited.engineConfig = false;
     if (row.notice) PostIncomingMessage(Format(row.notice, gTracks[track].name), kTransientMessage);
     if (row.handler) row.handler(port, message, track);
 }
@@ -85,7 +85,7 @@ void LogAndRoute(int port, const UnitMessageView& message, int track) {
 
     // A plug-in may do anything to the tracks, even log out.
     const bool taken = OfferUnitMessageToPlugins(track, message.bytes()) || !IsTrack(track);
-    const UnitMessageRow* row = taken ? nullptr : FindUnitMessageRow(port, message);
+    const UnitMessageRow* row = taken ? nullptr : FindUnitMessageRow(port, message, track);
     if (!row) return AppendLogLine(log, line);
 
     if (log) line += row->logWord;
@@ -105,7 +105,8 @@ void DispatchUnitMessage(int port, UnitMessageView message, int track) {
         track = IdentifyTrack(port, message);
         if (track < 0) return;
         if (message.type() == kHelloType) {
-            if (const UnitMessageRow* row = FindUnitMessageRow(port, message)) CallHandler(*row, port, message, track);
+            if (const UnitMessageRow* row = FindUnitMessageRow(port, message, track))
+                CallHandler(*row, port, message, track);
             return;
         }
     }

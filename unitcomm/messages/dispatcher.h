@@ -36,8 +36,6 @@ inline UnitListener gUnitListener;
 // The number of the last line in the traffic log.
 inline uint16_t gLoggedMessageCount = 0;
 
-// Set by who asks a unit for its engine configuration; cleared by the answer.
-inline bool gEngineConfigAwaited = false;
 // While set, history positions are not taken and history requests not repeated. Set when a unit is released; cleared
 // by a hello, a live position and the start of a fetch.
 inline bool gHistoryFetchHeld = false;

@@ -168,13 +168,13 @@ void SendEventCircle(int track) {
 }
 
 void AskTemperatureLog(int track) {
-    gTemperatureLogAwaited = true;
+    gTrackActivity[track].awaited.temperatureLog = true;
     SendToUnit(track, BlankUnitMessage(kTemperatureLogType, 12));
 }
 
 void AskEngineSettings(int track) {
     SendToUnit(track, BlankUnitMessage(kEngineType, 12));
-    gEngineConfigAwaited = true;
+    gTrackActivity[track].awaited.engineConfig = true;
 }
 
 void AskEngineReadings(int track) {

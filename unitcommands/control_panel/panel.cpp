@@ -51,9 +51,8 @@ void Capture(HWND, int track) {
 }
 
 void FetchMessages(HWND, int track) {
-    gIgnoreMessageList = false;
     SendDlgItemMessage(FindUnitWindow(track, "MESSAGELIST"), 155, LB_RESETCONTENT);
-    SendNow(track, BlankUnitMessage(kAskMessageListType, 12));
+    AskMessagePage(track, 0);
 }
 
 void OpenTrunkedPage(HWND, int track) {

@@ -39,10 +39,7 @@ void HandleAnalogsReport(int, const UnitMessageView& report, int track) {
     std::vector<float> readings;
     for (size_t i = 0; i < std::min<size_t>(report.u8(10), kMostReadings); ++i) readings.push_back(real(28 + 4 * i));
     const uint8_t speedKmh = report.u8(11);
-    if (const int32_t time = report.i32(12); time != 0) {
-        gTrackActivity[track].speed = speedKmh;
-        UpdateTrackPosition(track, report.i32(16), report.i32(20), time, true, speedKmh);
-    }
+    UpdateTrackPosition(track, report.i32(16), report.i32(20), report.u32(12), speedKmh);
     if (IsTrack(track))
         ReportAnalogToDb(track, readings, report.u32(12), report.i32(16), report.i32(20),
                          speedKmh / kKmhPerMetrePerSecond, real(24));
@@ -60,8 +57,7 @@ void HandleStateOdometerReport(int, const UnitMessageView& report, int track) {
 }  // namespace
 
 void TakeReportedFix(int track, const UnitMessageView& report, size_t offset) {
-    if (const int32_t time = report.i32(offset); time != 0)
-        UpdateTrackPosition(track, report.i32(offset + 4), report.i32(offset + 8), time);
+    UpdateTrackPosition(track, report.i32(offset + 4), report.i32(offset + 8), report.u32(offset));
 }
 
 void ReportUnacknowledgedCommand(int track, UnitMessageView command) {

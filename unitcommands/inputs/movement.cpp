@@ -1,4 +1,6 @@
 // DRIVERCONTROL: what a unit does about speeding, long stops, idling and movement after working hours.
+#include <utility>
+
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/language.h"
@@ -11,13 +13,14 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
 #include "unitcommands/field_table.h"
+#include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
 
-constexpr char kWindow[] = "DRIVERCONTROL", kStatusWindow[] = "ZPUREGIONSTATUS";
+constexpr char kWindow[] = "DRIVERCONTROL";
 constexpr size_t kLength = 38, kRegionStatusLength = 48, kSpeedOffset = 10, kIdleSpeedOffset = 23;
 constexpr int kGroupButton = 3, kDirectSmsButton = 1048, kSpeedUnits[] = {1251, 1920};
 constexpr int kSpeedLimit = 1006, kStillTime = 1255, kStillRadius = 1256, kIdleSpeed = 1258;
@@ -146,11 +149,8 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
 void HandleRegionStatusReport(int port, const UnitMessageView& report, int track) {
     if (IsFromOtherUnit(port, report, track)) return;
     const HWND window = FindUnitWindow(track, kWindow);
-    if (!window) {
-        DestroyWindow(FindDialog(kStatusWindow));  // it does not say whose status it is: only the newest may stand
-        CreateRegisteredDialog(kStatusWindow, gMainWindow, &report);
-        return;
-    }
+    const bool asked = std::exchange(gTrackActivity[track].awaited.regionStatus, false);
+    if (!window) return asked ? ShowRegionStatus(track, report) : void();
     std::vector<Field> fields = {U16Field(1253, 34).Optional(), Minutes(36), U16Field(kStillRadius, 40).Optional(),
                                  U16Field(1254, 42).Optional()};
     AddBoxes(fields, 1169, 8, 44);

@@ -109,7 +109,7 @@ void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
     if (bit == kRouteAlertInput && IsRouteOperator()) FollowRouteAlertInput(track, active);
     const SwitchText text = TextOfBit(event.inputs, bit);
     RecordUnitEvent(event, track, EventKind::Input, text.text);
-    if (!active || !text.flagged || gHidePopups) return;
+    if (!active || !text.flagged) return;
     const std::string& name = gTracks[track].name;
     AddEventWarning(name, Format("ID: %s %s", name, text.text), event.time,
                     PlaceOrLastKnown(track, event.latitude, event.longitude));
@@ -136,11 +136,12 @@ void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     activity.unitFamily = uint8_t(activity.unitFamily % (1 << kModelShift) | model << kModelShift);
     activity.odometer = ReportedReal(message, tail + 12);
     SetInputStates(track, message.u32(10) & ((1u << count) - 1), count);
-    if (!ShowUnitInEngineLockLists(track) && !forStrip) ShowInputStatusWindow(track, count, asked);
+    const bool isInLockLists = ShowUnitInEngineLockLists(track);
+    if (asked && !forStrip && !isInLockLists) ShowInputStatusWindow(track, count);
 
     const uint32_t time = message.u32(tail);
     const int32_t latitude = message.i32(tail + 4), longitude = message.i32(tail + 8);
-    if (time != 0) UpdateTrackPosition(track, latitude, longitude, int32_t(time));
+    UpdateTrackPosition(track, latitude, longitude, time, ReportedReal(message, tail + 20) * kKmhPerMetrePerSecond);
     if (IsTrack(track))
         ReportTrackInputsToDb(track, InputDigits(gTrackActivity[track]), time, latitude, longitude,
                               ReportedReal(message, tail + 20), gTrackActivity[track].odometer, 0);

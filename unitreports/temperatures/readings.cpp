@@ -7,6 +7,7 @@
 #include "base/scan.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/temperatures.h"
+#include "model/formats.h"
 #include "model/organisation.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
@@ -90,7 +91,8 @@ void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
     const size_t recordSize = 4 + 2 * sensors;
     if (report.size() != kRecords + records * recordSize) return;
     ReportTemperatureLogToDb(track, {report.u16(10), records, sensors, uint16_t(counts >> 11)});
-    if (std::exchange(gTemperatureLogAwaited, false)) CreateRegisteredDialog(kLogWindow, gMainWindow, track);
+    if (IsTrack(track) && std::exchange(gTrackActivity[track].awaited.temperatureLog, false))
+        CreateRegisteredDialog(kLogWindow, gMainWindow, track);
     for (size_t at = kRecords; at < report.size() && IsTrack(track); at += recordSize) {
         const uint32_t time = report.u32(at);
         std::string line = FormatDate(time) + "  " + FormatTimeOfDay(time), row = EventTimeText(time);

@@ -13,8 +13,7 @@
 namespace {
 
 // What a driver calls for, and its name in the support list.
-constexpr std::pair<std::string_view, const char*> kSupportCalls[] = {
-    {"Maint", "Maintenance"}, {"EndMaint", "EndMaint"}, {"Super", "SuperCall"}, {"EndSuper", "EndSuper"}};
+constexpr std::pair<std::string_view, const char*> kSupportCalls[] = {{"Maint", "Maintenance"}, {"Super", "SuperCall"}};
 
 // Empty when the text does not hold the keyword.
 std::string_view After(const RelayText& relay, std::string_view keyword) {
@@ -25,7 +24,7 @@ std::string_view After(const RelayText& relay, std::string_view keyword) {
 void TakeOperatorText(const RelayText& relay, std::string_view rest, std::string_view scheduleKeyword) {
     for (const auto& [call, name] : kSupportCalls)
         if (gSupportListLoaded && rest.substr(0, rest.find(',')) == call)
-            LoadSupportTelephones(relay.track, name, TimeOrNow(relay.time));
+            TellSupportCall(relay.track, name, TimeOrNow(relay.time));
 
     TrackActivity& activity = gTrackActivity[relay.track];
     Scan(After(relay, ",LogIn,"), "%*[^,],,,%lu", activity.listNumber);
