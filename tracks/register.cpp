@@ -166,6 +166,7 @@ void RegisterTracks() {
                       .stopped = TellWindowsTrackStopped,
                       .discarding = ReleaseHistoryFiles,
                       .outOfMemory = TellNoMemoryForTrack};
+    WhenTrackRenamed(MoveFilesOfRenamed);
     RegisterTrackActionWindows();
     RegisterDisplayCommands();
     RegisterMapHits();

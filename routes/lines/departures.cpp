@@ -132,6 +132,7 @@ std::vector<PassedDeparture> FindPassedDepartures() {
                 passed.push_back({track, line.NameOf(direction), way.nextDeparture, direction});
         }
     }
+    TellRunsWithoutVehicle();
     return passed;
 }
 

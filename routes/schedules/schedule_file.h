@@ -33,7 +33,9 @@ struct ScheduledRun {
     std::string text;  // the whole line
 };
 
+// The vehicle is called as the program knows it, whatever letter case or former name the line has.
 std::optional<ScheduledRun> ParseScheduledRun(const std::string& line);
+void FollowRenamedBus(int track, const std::string& oldName);
 
 // Today's runs in the order of the file; nothing when there is no file. The operator is told of a damaged one, once.
 std::optional<std::vector<ScheduledRun>> ReadSchedule(std::string_view route,

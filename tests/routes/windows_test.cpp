@@ -344,7 +344,7 @@ TEST(ShownRoutes, AreDrawnInTheirColoursUntilTheyAreSwitchedOff) {
     ClickItem(dialog, 277);
     Screenshot(dialog, "SHOWALLROUTES");
     ClickItem(dialog, 1020);
-    EXPECT_EQ(FileText("showroutes.txt"), Format("0,2,%d\r\n", NearestPaletteIndex(kColour)));
+    EXPECT_EQ(FileText("showroutes.txt"), Format("0,2,%d,%s\r\n", NearestPaletteIndex(kColour), gBusLines[0].name));
     EXPECT_TRUE(IsShownNear(kColour, onRoute, 20) && IsCommandEnabled(kCmdSelectRoutes));
 
     GiveCommand(kCmdShowSelectedRoutes);  // answered with No
