@@ -1,6 +1,9 @@
 // Vehicles, regions and routes whose names look alike, or change: what is done to one reaches that one and no other.
 #include <gtest/gtest.h>
 
+#include <map>
+#include <set>
+
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -8,6 +11,7 @@
 #include "routes/exchange/route_load.h"
 #include "routes/exchange/route_messages.h"
 #include "routes/route_file.h"
+#include "shell/main_window/main_window.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/db_client.h"
 #include "tests/support/other_operator.h"
@@ -79,6 +83,14 @@ bool HasRecorded(const std::string& vehicle, int latitude) {
     return false;
 }
 
+// Whose positions a client has got.
+std::set<std::string> TakeReportedVehicles(DbClient& client) {
+    std::set<std::string> vehicles;
+    for (const std::string& line : client.TakeLines())
+        if (line.starts_with("$P,") || line.starts_with("$S,")) vehicles.insert(SplitFields(line, ',')[1]);
+    return vehicles;
+}
+
 bool ShareHistory(const std::string& a, const std::string& b) {
     return a == b || (a + b == "Car1car1" || a + b == "car1Car1");
 }
@@ -118,9 +130,7 @@ TEST(Names, EachVehicleHasAHistoryAndFollowersOfItsOwn) {
         client.Ask("$N," + kNames[i] + "\r\n");
         client.TakeLines();
         fleet.MoveAll(int(i) + 1);
-        const Texts lines = client.TakeLines();
-        ASSERT_EQ(lines.size(), 1u) << kNames[i];
-        EXPECT_TRUE(lines[0].starts_with("$S," + kNames[i] + ",")) << lines[0];
+        EXPECT_EQ(TakeReportedVehicles(client), std::set<std::string>{kNames[i]});
         client.Ask("$S," + kNames[i] + "\r\n");
     }
 }
@@ -153,8 +163,7 @@ TEST(Names, WindowsClientsAndRecordsFollowAVehicleThatIsRenamedWhileAnotherTakes
     EXPECT_TRUE(fleet.HasGot("Ambu", "Come home") && fleet.HasGot("Car1", "Lock,"));
     EXPECT_FALSE(fleet.HasGot("Car1", "Come home") || fleet.HasGot("Ambu", "Lock,"));
 
-    for (const std::string& line : client.TakeLines())
-        if (line.starts_with("$S,") && line.find(",P,") != line.npos) EXPECT_TRUE(line.starts_with("$S,Ambu,")) << line;
+    EXPECT_EQ(TakeReportedVehicles(client), std::set<std::string>{"Ambu"});
     for (const auto& [vehicle, index] : {std::pair("Ambu", 0), {"Car1", 1}})
         for (const int step : {0, 1})
             for (const int other : {0, 1})
