@@ -7,12 +7,15 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "model/bus_lines.h"
+#include "platform/file.h"
 #include "platform/resource.h"
 #include "routes/exchange/route_load.h"
 #include "routes/exchange/route_messages.h"
 #include "routes/route_file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/windows/unit_windows.h"
+#include "tests/support/bus_lines.h"
 #include "tests/support/db_client.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
@@ -114,6 +117,13 @@ TEST(Names, OrdersTextsAndRegionsReachTheVehicleThatWasNamed) {
         for (size_t i = 0; i < kNames.size(); ++i)
             for (const char* word : {"Order%02d", "Reg%02d", "Text%02d"})
                 EXPECT_EQ(fleet.HasGot(name, Format(word, i)), name == kNames[i]) << name << " " << Format(word, i);
+
+    fleet.MoveAll(0);
+    const HWND locks = CreateRegisteredDialog("LOCKLIST", gMainWindow, -1);
+    TypeInto(locks, 319, "Car1 ");
+    ClickItem(locks, 1137);
+    RunTicks(5);
+    EXPECT_TRUE(fleet.HasGot("Car1 ", kLockRegionName) && !fleet.HasGot("Car1", kLockRegionName));
 }
 
 TEST(Names, EachVehicleHasAHistoryAndFollowersOfItsOwn) {
@@ -150,8 +160,10 @@ TEST(Names, WindowsClientsAndRecordsFollowAVehicleThatIsRenamedWhileAnotherTakes
     ASSERT_TRUE(TickUntil([&] { return ItemTexts(locks, kReleased).size() == 3; }));
     client.TakeLines();
 
-    EXPECT_EQ(SendTrackRename("Car1", "Ambu "), "");
-    EXPECT_EQ(SendTrackRename("Car2", "Car1"), "");
+    for (const auto& [before, name] : {std::pair("Car1", "Ambu "), {"Car2", "Car1"}}) {
+        EXPECT_EQ(SendTrackRename(before, name), "");
+        RunTicks(3);  // until the server knows it
+    }
     fleet.MoveAll(1);
 
     EXPECT_EQ(ItemTexts(locks, kReleased), (Texts{"Ambu", "Car1", "Van"}));
@@ -171,6 +183,21 @@ TEST(Names, WindowsClientsAndRecordsFollowAVehicleThatIsRenamedWhileAnotherTakes
     EXPECT_TRUE(HasRecorded("Ambu (2)", 77) && !HasRecorded("Ambu", 77));
     EXPECT_EQ(FindHistoryNote("Ambu", 5).value().text, "Flat tyre");
     EXPECT_FALSE(FindHistoryNote("Car1", 5));
+}
+
+TEST(Names, ARunFindsItsBusInAnotherLetterCaseAndAfterARenameAndAnUnknownOneIsTold) {
+    BusProgram program;
+    ReplaceFile("01201000.sch", "12/31/24\r\nBUS-1-07:10-07:20-1\r\nBus-9-07:30-07:40-1\r\n");
+    program.Wait(11);
+    EXPECT_EQ(FindLineDirection(kOutward)->nextVehicle, "Bus-1");
+    ASSERT_EQ(MessageBoxTexts().size(), 1u);
+    EXPECT_TRUE(MessageBoxTexts()[0].starts_with("No vehicle has the name") &&
+                MessageBoxTexts()[0].find("Bus-9") != std::string::npos)
+        << MessageBoxTexts()[0];
+    EXPECT_EQ(SendTrackRename("Bus-1", "Tram"), "");
+    program.Wait(11);
+    EXPECT_EQ(FindLineDirection(kOutward)->nextVehicle, "Tram");
+    EXPECT_EQ(MessageBoxTexts().size(), 1u) << "each run is told once";
 }
 
 TEST(Names, OfTwoRenamesThatMeetTheOneThatTheServerTookHolds) {

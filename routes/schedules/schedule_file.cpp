@@ -8,6 +8,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "model/bus_lines.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
@@ -20,12 +21,13 @@ namespace {
 
 constexpr int kMinutesPerDay = 24 * 60;
 
-// By the names that vehicles had when the schedules were made, as far as they have been renamed since the start.
+// By the names, in lower case, that vehicles had when the schedules were made, as far as they have been renamed since
+// the start.
 std::map<std::string, std::string> gNewNames;
 
 std::string KnownNameOf(const std::string& vehicle) {
     int track = FindVehicle(vehicle);
-    if (const auto renamed = gNewNames.find(vehicle); track < 0 && renamed != gNewNames.end())
+    if (const auto renamed = gNewNames.find(ToLowerCase(vehicle)); track < 0 && renamed != gNewNames.end())
         track = FindVehicle(renamed->second);
     return track < 0 ? vehicle : gTracks[track].name;
 }
@@ -79,7 +81,7 @@ void FollowRenamedBus(int track, const std::string& oldName) {
     if (gTracks[track].kind == kHistoryTrack) return;
     for (auto& [before, now] : gNewNames)
         if (now == oldName) now = name;
-    gNewNames[oldName] = name;
+    gNewNames[ToLowerCase(oldName)] = name;
     for (BusLineRecord& line : gBusLines)  // so that its schedule is read anew
         for (const int direction : DirectionsOf(line.name)) line.Direction(direction).scheduleVersion.clear();
 }
