@@ -97,8 +97,8 @@ int FindTrackByName(std::string_view name, char kind) {
 }
 
 int ScanTrackByName(std::string_view name) {
-    return FirstTrackNamed(
-        name, [](const TrackRecord& record) { return !gHistoryMode || record.kind == kHistoryTrack; });
+    return FirstTrackNamed(name,
+                           [](const TrackRecord& record) { return !gHistoryMode || record.kind == kHistoryTrack; });
 }
 
 int FindVehicle(std::string_view name) {

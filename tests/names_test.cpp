@@ -212,8 +212,7 @@ TEST(Names, OfTwoRenamesThatMeetTheOneThatTheServerTookHolds) {
     EXPECT_EQ(gTrackCount, 2) << "the server's old name is no new vehicle";
     omer.Send(PacketType::Rename, ByteWriter().Text("Car2", 17).Text("Ambu", 17));
     EXPECT_EQ(std::pair(Live("Car1"), Live("Ambu")), std::pair(first, second));
-    EXPECT_EQ(MessageBoxTexts(),
-              Texts{"Car1 keeps its name. Another operator has given the name Ambu at the same time."});
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Car1 is not called Ambu after all. Another operator was faster."});
 }
 
 TEST(Names, RegionsAndRoutesThatAUnitCouldNotTellApartAreRefused) {

@@ -110,11 +110,13 @@ bool HasFiles(const std::string& vehicle) {
 }
 
 void MoveFiles(const std::string& from, const std::string& to) {
-    for (const char* extension : kFilesOfVehicle)
-        if (const std::string file = TrackFileName(from, extension); FileExists(file)) {
-            ReleaseHistoryFile(file);
-            if (!MoveFile(file, TrackFileName(to, extension))) NoteNotWritten(TrackFileName(to, extension));
-        }
+    const bool hasNotes = FileExists(TrackFileName(from, ".inf"));
+    for (const std::string_view extension : kFilesOfVehicle) {
+        const std::string file = TrackFileName(from, extension), newFile = TrackFileName(to, extension);
+        if (!FileExists(file) || (extension == ".dat" && !hasNotes)) continue;  // "alerts.dat" is the program's own
+        ReleaseHistoryFile(file);
+        if (!MoveFile(file, newFile)) NoteNotWritten(newFile);
+    }
     const int history = FindTrackByName(from, kHistoryTrack);
     if (history >= 0 && FindTrackByName(to, kHistoryTrack) < 0) RenameTrack(history, to);
 }

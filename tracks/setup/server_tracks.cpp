@@ -106,7 +106,7 @@ void UndoOurRename(int track) {
     if (FindTrackByName(before, kGatewayTrack) >= 0) return;
     Rename(track, before);
     PostMainWindowText(
-        Format(Translate("%s keeps its name. Another operator has given the name %s at the same time."), before, refused),
+        Format(Translate("%s is not called %s after all. Another operator was faster."), before, refused),
         MB_ICONEXCLAMATION);
 }
 
@@ -141,9 +141,10 @@ void TellOfSharedHistories() {
         const auto [other, isFirst] =
             vehicles.try_emplace(ToLowerCase(ToUtf8(TrackFileName(record.name, ".bin"))), record.name);
         if (!isFirst)
-            PostMainWindowText(Format(Translate("%s and %s are recorded in one history, because their names are alike."),
-                                      other->second, record.name),
-                               MB_ICONEXCLAMATION);
+            PostMainWindowText(
+                Format(Translate("%s and %s are recorded in one history, because their names are alike."),
+                       other->second, record.name),
+                MB_ICONEXCLAMATION);
     }
 }
 
