@@ -169,6 +169,7 @@ void RegisterTracks() {
                       .stopped = TellWindowsTrackStopped,
                       .discarding = ReleaseHistoryFiles,
                       .outOfMemory = TellNoMemoryForTrack};
+    WhenTrackRenamed(MoveFilesOfRenamed);
     RegisterTrackActionWindows();
     RegisterDisplayCommands();
     RegisterMapHits();

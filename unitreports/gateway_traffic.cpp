@@ -4,6 +4,7 @@
 #include "model/track_tables.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"
+#include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitreports/events/emergency.h"
 #include "unitreports/events/unit_event.h"
@@ -23,7 +24,7 @@ void HandlePosition(std::string_view packet) {
     const uint8_t heading = body.U8();
     if (name.empty() || (latitude == kNoPosition && longitude == kNoPosition)) return;
 
-    int track = FindTrackByName(name, kGatewayTrack);
+    int track = FindServerTrack(name);
     if (track < 0) {
         track = AddTrack(name, kGatewayTrack, kGatewaySource);
         gTrackListStale = true;
@@ -35,7 +36,7 @@ void HandlePosition(std::string_view packet) {
 void HandleUnitMessage(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
-    const int track = FindTrackByName(name, kGatewayTrack);
+    const int track = FindServerTrack(name);
     const UnitMessageView message = AsText(body.Rest());
     if (track >= 0 && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked)
         return DispatchUnitMessage(kGatewaySource, message, track);
@@ -46,7 +47,7 @@ void HandleUnitMessage(std::string_view packet) {
 void HandleUnitEvent(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
-    const int track = FindTrackByName(name, kGatewayTrack);
+    const int track = FindServerTrack(name);
     std::string record(AsText(body.Bytes(kEventRecordSize)));
     if (track < 0 || !gTrackActivity[track].IsActive() || !gTrackActivity[track].IsOnLine()) {
         record[0] = static_cast<char>(kUnitEventType);

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
+#include <set>
 #include <utility>
 
 #include "alerts/regions/crossings.h"
@@ -99,6 +101,23 @@ void Complain(const std::string& text) {
     PostMainWindowText(text, MB_ICONEXCLAMATION);
 }
 
+// What is stored already stays as it is.
+std::string ObjectionToNewNames(const std::vector<AlertRegion>& regions) {
+    std::set<std::string> stored;
+    std::map<std::string, int> inUnits;
+    for (const AlertRegion& region : gSet.regions) stored.insert(region.Name());
+    for (const AlertRegion& region : regions) ++inUnits[NameInUnits(region.Name())];
+    for (const AlertRegion& region : regions) {
+        const std::string name = region.Name();
+        if (stored.contains(name)) continue;
+        if (name.find_first_of(",;") != name.npos) return Translate("A name cannot hold a comma or a semicolon.");
+        if (name == kLockRegionName) return Translate("This name is taken.");
+        if (inUnits[NameInUnits(name)] > 1)
+            return Format(Translate("Units keep 8 letters of a name, and %s is taken."), NameInUnits(name));
+    }
+    return {};
+}
+
 // With a null `replacement` the region goes.
 bool ChangeRegion(const std::string& name, const AlertRegion* replacement) {
     std::vector<AlertRegion> regions = gSet.regions;
@@ -182,8 +201,10 @@ std::string AlertRegionNameAt(int32_t latitude, int32_t longitude) {
 }
 
 std::string GetAlertDisplayName(const std::string& code) {
-    const auto found = gSet.displayNames.find(code);
-    return found == gSet.displayNames.end() ? code : found->second;
+    if (const auto found = gSet.displayNames.find(code); found != gSet.displayNames.end()) return found->second;
+    const auto isMeant = [&](const AlertRegion& region) { return NameInUnits(region.Name()) == code; };
+    if (code.size() != kNameLengthInUnits || std::ranges::count_if(gSet.regions, isMeant) != 1) return code;
+    return std::ranges::find_if(gSet.regions, isMeant)->ShownName();
 }
 
 bool IsInParkingOrIpRegion(int32_t latitude, int32_t longitude) {
@@ -204,6 +225,14 @@ std::optional<LongStay> LongStayOf(int track) {
         if (minutes >= region.record.stillMinutes) return LongStay{region.ShownName(), minutes};
     }
     return {};
+}
+
+std::string ObjectionToRegionName(const std::string& name, const std::optional<std::string>& storedName) {
+    if (FindAlertRegionByName(name)) return Translate("This name is taken.");
+    std::vector<AlertRegion> regions = gSet.regions;
+    std::erase_if(regions, [&](const AlertRegion& region) { return region.Name() == storedName; });
+    regions.push_back(MakeAlertRegion(name, 'C', {}));
+    return ObjectionToNewNames(regions);
 }
 
 bool AddAlertRegion(const AlertRegion& region) {
@@ -228,7 +257,8 @@ bool DeleteAlertRegion(const std::string& name) {
 }
 
 bool StoreAlertRegions(std::vector<AlertRegion> regions) {
-    const std::string objection = ObjectionToChange();
+    std::string objection = ObjectionToChange();
+    if (objection.empty()) objection = ObjectionToNewNames(regions);
     if (!objection.empty() || !gIsOpen) {
         Complain(objection.empty() ? LoadResString(kNoTableText) : objection);
         return false;

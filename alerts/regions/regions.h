@@ -38,7 +38,8 @@ std::vector<std::string> SortedAlertRegionNames();
 // The display name of the first region that holds the point; empty when there is none.
 std::string AlertRegionNameAt(int32_t latitude, int32_t longitude);
 
-// The name by which operators know the region with this code; the code itself when it has no other.
+// The name by which operators know the region with this code, of which units keep 8 letters; the code itself when it
+// has no other.
 std::string GetAlertDisplayName(const std::string& code);
 
 // Whether the first region that holds the point is marked as an IP region or a parking area.
@@ -50,6 +51,10 @@ struct LongStay {
     int64_t minutes;
 };
 std::optional<LongStay> LongStayOf(int track);
+
+// Why no new region, or the one that is stored under another name, may have this name, in the operator's language;
+// empty when it may. Storing asks the same.
+std::string ObjectionToRegionName(const std::string& name, const std::optional<std::string>& storedName = {});
 
 // Changes. False: nothing has changed, and unless the name is unknown the operator has been told why.
 bool AddAlertRegion(const AlertRegion& region);

@@ -37,14 +37,6 @@ std::string LastPositionLine(int track) {
                   activity.heading);
 }
 
-// In any letter case. A replay that the operator watches must not take the place of the vehicle.
-int FindVehicle(const std::string& name) {
-    const auto found = std::ranges::find_if(gTracks, [&](const TrackRecord& track) {
-        return track.kind != kHistoryTrack && EqualsNoCase(track.name, name);
-    });
-    return found == gTracks.end() ? -1 : int(found - gTracks.begin());
-}
-
 }  // namespace
 
 std::string HandleTrackListQuery(const DbRequest& request) {

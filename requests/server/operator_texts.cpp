@@ -21,6 +21,7 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
+#include "tracks/setup/server_tracks.h"
 
 namespace {
 
@@ -106,7 +107,7 @@ constexpr GeneralText kGeneralTexts[] = {
 
 void DispatchGatewayText(std::string_view packet) {
     ByteReader body = PacketBody(packet);
-    const int track = FindTrackByName(ReadField(body, kNameField), kGatewayTrack);
+    const int track = FindServerTrack(ReadField(body, kNameField));
     const uint8_t kind = body.U8();
     const std::string text = body.CString().substr(0, kLongestText);
     if (kind == kExclusiveTracksKind && track < 0) return ReleaseLines();

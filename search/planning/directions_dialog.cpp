@@ -11,14 +11,14 @@
 #include "shell/ui/placement.h"
 #include "shell/ui/scale.h"
 #include "shell/view/map_view.h"
+#include "shell/windows/chosen_track.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 
 constexpr int kPointList = 155, kDirectionList = 156, kSendButton = 265, kWholeRouteButton = 1143, kVehicleField = 1411;
 constexpr size_t kMostLines = 30, kLineWidth = 38, kFirstLine = 20;
-
-uint8_t gMessageNumber = 0;
 
 void Fill(HWND dialog) {
     for (const int list : {kPointList, kDirectionList}) SendDlgItemMessage(dialog, list, LB_RESETCONTENT);
@@ -55,13 +55,13 @@ void ShowRow(HWND dialog, int list) {
 // Bytes 11 to 19 tell the unit's display how to show the lines; their number is spread over two of them.
 void SendDirections(HWND dialog) {
     const HWND list = GetDlgItem(dialog, kDirectionList);
-    const int track = FindTrackByName(Trimmed(GetDlgItemText(dialog, kVehicleField)), kGatewayTrack);
+    const int track = TrackInField(dialog, kVehicleField);
     const size_t count = std::min<size_t>(SendMessage(list, LB_GETCOUNT), kMostLines);
     if (track < 0) return RefuseField(dialog, kVehicleField, Translate("There is no vehicle of that name."));
     if (count == 0) return;
     UnitMessage message = BlankUnitMessage(kFreeTextType, kFirstLine + count * kLineWidth);
     UnitMessage pattern = AckPattern(kFreeTextAckType, 12);
-    message[10] = pattern[10] = gMessageNumber++;
+    message[10] = pattern[10] = NextUnitMessageNumber();
     message[11] = (count % 8) << 5 | 0x14;
     PutField<uint16_t>(message, 12, (count / 8) << 14 | 4000);
     PutField<uint16_t>(message, 14, 50);
@@ -87,6 +87,10 @@ INT_PTR RouteDirectionsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPAR
     if (id == kSendButton) SendDirections(dialog);
     if (id == IDCANCEL) DestroyWindow(dialog);
     return TRUE;
+}
+
+void RenameVehicleOfDirections(int track, const std::string& oldName) {
+    if (const HWND dialog = FindDialog("ROUTEPLANNINGDISPLAY")) RenameInField(dialog, kVehicleField, track, oldName);
 }
 
 void RefreshRouteDirections() {

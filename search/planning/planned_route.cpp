@@ -16,6 +16,7 @@
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
+#include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "search/planning/planning_windows.h"
@@ -163,4 +164,5 @@ void RegisterRoutePlanning() {
     RegisterDialog("ROUTEPLANNINGDISPLAY", RouteDirectionsDialogProc);
     SetPaintLayer(Layer::PlannedRoute, DrawPlannedRoute);
     SetStep(EndLoginStep::GiveUpRouteRequest, EndWaiting);
+    WhenTrackRenamed(RenameVehicleOfDirections);
 }

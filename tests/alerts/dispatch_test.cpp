@@ -222,7 +222,7 @@ TEST_F(Dispatch, ATicketStaysWithItsVehicleThroughARename) {
     GiveCommand(kCmdTickets);
     SendTicketToUnit("Car1", 42, kUsualDisplayBlock, "Go", "");
     RunTicks(3);
-    ASSERT_TRUE(SendTrackRename("Car1", "Taxi"));
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
     RunTicks(3);
     program.Vehicle("Taxi").silent = false;
     RunFor(15000);

@@ -147,6 +147,30 @@ TEST(RegionEditor, RefusesWhatCannotBeStoredAndKeepsEverySetting) {
               "The yard, gate.wav, Yard");
 }
 
+TEST(RegionEditor, AsksBeforeItUndoesWhatHasHappenedToTheRegionMeanwhile) {
+    RunningProgram program;
+    AddCircle("Yard", {200, 200});
+    DoubleClick(gMainWindow, {200, 200});
+    const HWND editor = FindDialog("EDITALERT");
+    AlertRegion changed = *FindAlertRegionByName("Yard");
+    changed.displayName = "The client's";
+    ASSERT_TRUE(UpdateAlertRegionByName(changed));
+    AnswerNextMessageBox(IDNO);
+    ClickItem(editor, IDOK);
+    EXPECT_EQ(GetAlertDisplayName("Yard"), "The client's");
+    DeleteAlertRegion("Yard");
+    AnswerNextMessageBox(IDNO);
+    ClickItem(editor, IDOK);
+    EXPECT_FALSE(FindAlertRegionByName("Yard"));
+    AnswerNextMessageBox(IDYES);
+    ClickItem(editor, IDOK);
+    EXPECT_TRUE(FindAlertRegionByName("Yard"));
+    const std::string deleted = "Yard has been deleted meanwhile. Store it again?";
+    EXPECT_EQ(MessageBoxTexts(),
+              (Texts{"Edit the region \"Yard\"?", "Yard has been changed meanwhile. Replace it by what you see here?",
+                     deleted, deleted}));
+}
+
 TEST(RegionEditor, ReplacesNoNamesakeInAnotherSet) {
     RunningProgram program;
     WriteRegionSet("LocalAlerts", {}, {MakeAlertRegion("Yard", 'C', CirclePoints(MapPointAt({600, 200}), 20))});

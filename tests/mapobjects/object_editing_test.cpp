@@ -104,10 +104,13 @@ TEST_F(ObjectEditing, AnIconFollowsTheRightButtonAndADoubleClickOffersItsDocumen
 
     AnswerNextMessageBox(IDNO);
     DoubleClick(gMainWindow, {350, 450});
-    EXPECT_FALSE(FileExists("Gate.doc"));
+    EXPECT_FALSE(FileExists("Gate 4.doc"));
     GiveCommand(kCmdIconInfo);
-    EXPECT_TRUE(FileExists("Gate.doc"));
-    EXPECT_EQ(started.size(), 1u);
+    EXPECT_TRUE(FileExists("Gate 4.doc"));
+    MoveFile("Gate 4.doc", "Gate.doc");  // the name that older documents have
+    GiveCommand(kCmdIconInfo);
+    EXPECT_FALSE(FileExists("Gate 4.doc"));
+    EXPECT_EQ(started.size(), 2u);
 }
 
 TEST_F(ObjectEditing, EachKindOfShapeIsDrawnChangedFoundKeptAndDeleted) {

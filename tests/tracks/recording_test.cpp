@@ -101,7 +101,7 @@ TEST(Recording, NamesFromOutsideStayInTheDataFolder) {
     CreateDirectory("inner");
     SetCurrentDirectory("inner");
     for (const char* name : {"../Van", "..\\Van", ".hidden", ""}) Report(AddActiveTrack(name), At(10));
-    EXPECT_TRUE(FindFiles("*").empty());
+    EXPECT_EQ(FindFiles("*").size(), 3u) << "the name without letters has no file";
     EXPECT_TRUE(FindFiles("../*.bin").empty());
 }
 

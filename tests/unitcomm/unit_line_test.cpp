@@ -125,6 +125,31 @@ TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
     EXPECT_EQ(NextRound(), "");
 }
 
+TEST_F(UnitLine, ACommandWaitsForTheAnswerToOneThatIsAnsweredAlike) {
+    const auto sent = [&] {
+        std::string words;
+        for (const std::string& command : std::exchange(unit.commands, {}))
+            for (const char* word : {"Lock", "Hello"})
+                if (command.find(word) != command.npos) words += word;
+        return words;
+    };
+    sent();
+    unit.silent = true;
+    QueuePacketRelayText(track, "Lock");
+    QueuePacketRelayText(track, "Hello");
+    unit.Run(50);
+    EXPECT_EQ(sent(), "Lock");
+    unit.silent = false;
+    unit.Run(5000);
+    EXPECT_EQ(sent(), "Lock");
+    unit.Send(BlankUnitMessage(kPacketRelayType));  // the late answer to the first
+    unit.Run(1000);
+    EXPECT_EQ(Activity().messageQueue.size(), 1u);
+    unit.Run(5000);
+    EXPECT_EQ(sent(), "Hello");
+    EXPECT_TRUE(Activity().messageQueue.empty());
+}
+
 TEST_F(UnitLine, StickyCommandsGoOneByOneAndFailTogether) {
     Queue("A");
     for (const char* text : {"S", "T"}) Queue(text, true);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/files.h"
+#include "base/scan.h"
 #include "base/text.h"
 #include "gateway/server_files.h"
 #include "mapengine/store/file_sorter.h"
@@ -99,7 +100,53 @@ void ReportLostFix(const std::string& fileName) {
     lastLoss = GetTickCount();
 }
 
+// What the program keeps about a vehicle, each in a file that has its name.
+constexpr const char* kFilesOfVehicle[] = {".bin", ".spd", ".dat", ".inf",     ".rpl",
+                                           ".psr", ".sel", ".doc", "Temp.log", "m.txt"};
+
+bool HasFiles(const std::string& vehicle) {
+    return std::ranges::any_of(kFilesOfVehicle,
+                               [&](const char* extension) { return FileExists(TrackFileName(vehicle, extension)); });
+}
+
+void MoveFiles(const std::string& from, const std::string& to) {
+    const bool hasNotes = FileExists(TrackFileName(from, ".inf"));
+    for (const std::string_view extension : kFilesOfVehicle) {
+        const std::string file = TrackFileName(from, extension), newFile = TrackFileName(to, extension);
+        if (!FileExists(file) || (extension == ".dat" && !hasNotes)) continue;  // "alerts.dat" is the program's own
+        ReleaseHistoryFile(file);
+        if (!MoveFile(file, newFile)) NoteNotWritten(newFile);
+    }
+    const int history = FindTrackByName(from, kHistoryTrack);
+    if (history >= 0 && FindTrackByName(to, kHistoryTrack) < 0) RenameTrack(history, to);
+}
+
+// What a former vehicle of this name has left can still be replayed, as that of "Name (2)".
+void PutAside(const std::string& name) {
+    std::string aside = name;
+    for (int number = 2; HasFiles(aside); ++number) {
+        const std::string end = Format(" (%d)", number);
+        aside = name.substr(0, kMaxTrackName - end.size()) + end;
+    }
+    if (aside != name) MoveFiles(name, aside);
+}
+
 }  // namespace
+
+void MoveFilesOfRenamed(int track, const std::string& oldName) {
+    const std::string name = gTracks[track].name;
+    if (gTracks[track].kind != kGatewayTrack || EqualsNoCase(name, oldName)) return;
+    // Where two vehicles share their files, each leaves them to the other.
+    const auto isUsed = [&](const std::string& file) {
+        return std::ranges::any_of(gTracks, [&](const TrackRecord& other) {
+            return &other != &gTracks[track] && other.kind != kHistoryTrack && EqualsNoCase(other.name, file);
+        });
+    };
+    if (isUsed(name) || isUsed(oldName)) return;
+    SortTrackHistory(TrackFileName(oldName, ".bin"));
+    PutAside(name);
+    MoveFiles(oldName, name);
+}
 
 void AppendTrackHistoryFix(int track, const PositionFix& fix) {
     if (!gTrackActivity[track].historyRecording) return;
@@ -158,6 +205,6 @@ void CloseTrackHistory(int track) {
 bool FillListWithFiles(HWND control, UINT message, const std::string& pattern, bool stripExtension) {
     const std::vector<std::string> names = FindFiles(pattern);
     for (const std::string& name : names)
-        SendMessage(control, message, 0, stripExtension ? name.substr(0, name.find('.')) : name);
+        SendMessage(control, message, 0, stripExtension ? WithoutExtension(name) : name);
     return !names.empty();
 }

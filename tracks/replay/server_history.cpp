@@ -78,6 +78,13 @@ void AddHistoryEntries() {
     }
 }
 
+// A name with letters that no file may have is not that of its file.
+std::string NameOfHistory(const std::string& fileName) {
+    for (const TrackRecord& record : gTracks)
+        if (TrackFileName(record.name, ".bin") == fileName) return record.name;
+    return WithoutExtension(fileName);
+}
+
 void OpenHistoryTrack(const std::string& name) {
     EnterHistoryView();
     const int entry = AddTrack(name, kHistoryTrack, kGatewaySource);
@@ -104,12 +111,18 @@ void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixe
 
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to) {
     const std::string fileName = TrackFileName(name, ".bin");
-    if (!gGatewayLoggedIn || fileName.empty()) return;
-    FetchHistory(name, {fileName, from, std::min(to, CurrentUnixTime())}, TakeHistory);
+    if (!gGatewayLoggedIn || !PlainFileName(name)) return;
+    const int track = FindTrackByName(name, kGatewayTrack);
+    FetchHistory(name, {fileName, from, std::min(to, CurrentUnixTime())},
+                 [track](HistorySpan span, const std::optional<std::string>& fixes) {
+                     // Its vehicle may have got another name meanwhile.
+                     if (IsTrack(track)) span.fileName = TrackFileName(gTracks[track].name, ".bin");
+                     TakeHistory(span, fixes);
+                 });
 }
 
 void ShowFetchedHistory(const std::string& fileName) {
-    if (fileName.find('.') != std::string::npos) return OpenHistoryTrack(WithoutExtension(FileNamePart(fileName)));
+    if (fileName.find('.') != std::string::npos) return OpenHistoryTrack(NameOfHistory(FileNamePart(fileName)));
     AddHistoryEntries();
     InvalidateTrackList();
 }

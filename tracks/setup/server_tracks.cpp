@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/files.h"
+#include "base/scan.h"
 #include "base/text.h"
 #include "gateway/files/transfers.h"
 #include "gateway/packets.h"
@@ -11,8 +12,9 @@
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
-#include "platform/file.h"
+#include "platform/resource.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
@@ -30,6 +32,13 @@ namespace {
 constexpr uint8_t kAddedLater = 1;  // of gatewayFlags, beside kSetupOption
 
 bool gProgressShown = false;
+
+// By track: our latest rename, which the server may refuse because another station was faster.
+struct OurRename {
+    std::string before;
+    DWORD time = GetTickCount();
+};
+std::map<int, OurRename> gOurRenames;
 
 void Activate(int track) {
     ResetTrackActivity(track);
@@ -68,7 +77,38 @@ int CreateAnnouncedTrack(const std::string& name) {
 }
 
 int ReadTrack(ByteReader& body) {
-    return FindTrackByName(ReadField(body, kNameField), kGatewayTrack);
+    return FindServerTrack(ReadField(body, kNameField));
+}
+
+void Rename(int track, const std::string& name) {
+    RenameTrack(track, name);
+    RedrawMap();
+    gTrackListStale = true;
+}
+
+void UndoOurRename(int track) {
+    const auto found = gOurRenames.find(track);
+    if (found == gOurRenames.end()) return;
+    const std::string before = found->second.before, refused = gTracks[track].name;
+    gOurRenames.erase(found);
+    if (FindTrackByName(before, kGatewayTrack) >= 0) return;
+    Rename(track, before);
+    PostMainWindowText(
+        Format(Translate("%s is not called %s after all. Another operator was faster."), before, refused),
+        MB_ICONEXCLAMATION);
+}
+
+void HandleRename(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const std::string oldName = ReadField(body, kNameField), name = ReadField(body, kNameField);
+    const int track = FindServerTrack(oldName);
+    if (track < 0 || name.empty()) return;
+    // The server gives a name once, and knows a vehicle by its true one.
+    if (gTracks[track].name != oldName) UndoOurRename(track);
+    if (const int taken = FindTrackByName(name, kGatewayTrack); taken >= 0) UndoOurRename(taken);
+    if (FindTrackByName(name, kGatewayTrack) >= 0) return;
+    gOurRenames.erase(track);
+    Rename(track, name);
 }
 
 void HandleTrackInfo(std::string_view packet) {
@@ -82,11 +122,26 @@ void HandleTrackInfo(std::string_view packet) {
     record.address = ReadField(body, kUnitAddressField);
 }
 
+void TellOfSharedHistories() {
+    std::map<std::string, std::string> vehicles;  // by their files, which know no letter case
+    for (const TrackRecord& record : gTracks) {
+        if (record.kind == kHistoryTrack) continue;
+        const auto [other, isFirst] =
+            vehicles.try_emplace(ToLowerCase(ToUtf8(TrackFileName(record.name, ".bin"))), record.name);
+        if (!isFirst)
+            PostMainWindowText(
+                Format(Translate("%s and %s are recorded in one history, because their names are alike."),
+                       other->second, record.name),
+                MB_ICONEXCLAMATION);
+    }
+}
+
 void HandleSetupComplete(std::string_view) {
     gTrackListStale = true;
     if (gGatewayTracksReady) return;
     gGatewayTracksReady = true;
     NotifyTrackActionWindow(-1);
+    TellOfSharedHistories();
     FetchLoginFiles();
 }
 
@@ -95,7 +150,7 @@ void HandleTrackSetup(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
     if (name.empty()) return;
-    int track = FindTrackByName(name, kGatewayTrack);
+    int track = FindServerTrack(name);
     if (track < 0) track = CreateAnnouncedTrack(name);
     if (track < 0) return;
 
@@ -130,22 +185,6 @@ void HandleTrackGroup(std::string_view packet) {
     gTrackListStale = true;
 }
 
-void HandleRename(std::string_view packet) {
-    ByteReader body = PacketBody(packet);
-    const int track = ReadTrack(body);
-    const std::string name = ReadField(body, kNameField);
-    if (track < 0 || name.empty() || FindTrackByName(name, kGatewayTrack) >= 0) return;
-    const std::string oldFile = TrackFileName(gTracks[track].name, ".bin");
-    const std::string newFile = TrackFileName(name, ".bin");
-    SortTrackHistory(oldFile);
-    if (!oldFile.empty() && !newFile.empty() && !FileExists(newFile)) MoveFile(oldFile, newFile);
-    const int history = FindTrackByName(gTracks[track].name, kHistoryTrack);
-    if (history >= 0 && FindTrackByName(name, kHistoryTrack) < 0) RenameTrack(history, name);
-    RenameTrack(track, name);
-    RedrawMap();
-    gTrackListStale = true;
-}
-
 void DiscardGatewayTracks() {
     if (gHistoryDialog) EndDialog(gHistoryDialog, IDCANCEL);
     CloseReplayWindows();
@@ -158,6 +197,7 @@ void DiscardGatewayTracks() {
     FreeAllPortLines();
     DiscardAllTracks();
     gActiveAtServer.clear();
+    gOurRenames.clear();
     gProgressShown = false;
 }
 
@@ -169,15 +209,36 @@ void RegisterTrackSetupPackets() {
     SetGatewayPacketHandler(PacketType::Rename, HandleRename);
 }
 
-// The server passes these two on to the others only, so they are applied here as if they had come from it.
-bool SendTrackRename(const std::string& oldName, const std::string& newName) {
-    if (newName.size() > kMaxTrackName || !PlainFileName(newName) || FindTrackByName(oldName, kGatewayTrack) < 0 ||
-        FindTrackByName(newName, kGatewayTrack) >= 0)
-        return false;
-    const ByteWriter body = NameField(oldName).Text(newName, kNameField);
-    if (!SendToServer(PacketType::Rename, body)) return false;
-    HandleRename(Packet(PacketType::Rename, body));
-    return true;
+int FindServerTrack(std::string_view name) {
+    if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0) return track;
+    constexpr DWORD kOnItsWay = 60'000;  // milliseconds; later a vehicle of this name is another one
+    for (const auto& [track, rename] : gOurRenames)
+        if (rename.before == name && GetTickCount() - rename.time < kOnItsWay) return track;
+    return -1;
+}
+
+std::string ObjectionToTrackName(int track, const std::string& name) {
+    // Lists and lines of text separate names by commas and semicolons.
+    if (name.size() > kMaxTrackName || !PlainFileName(name) || name.find_first_of(",;") != name.npos)
+        return Translate("This name cannot be used.");
+    // Names that differ only in their letter case would share a history file.
+    for (int other = 0; other < gTrackCount; ++other)
+        if (other != track && gTracks[other].kind != kHistoryTrack && EqualsNoCase(gTracks[other].name, name))
+            return Translate("This name is taken.");
+    return {};
+}
+
+// The server passes these two on to the others only, so they are applied here at once.
+std::string SendTrackRename(const std::string& oldName, const std::string& newName) {
+    const int track = FindTrackByName(oldName, kGatewayTrack);
+    const std::string before = oldName, name = Trimmed(newName);
+    if (track < 0) return Translate("There is no vehicle of that name.");
+    if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
+    if (!SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField)))
+        return Translate("This name cannot be used.");
+    gOurRenames[track] = {before};
+    Rename(track, name);
+    return {};
 }
 
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {

@@ -61,11 +61,34 @@ void PurgeSpentUnitMessages(int track) {
     std::erase_if(queue, [](const UnitMessageNode& node) { return node.retriesLeft == 0; });
 }
 
+bool IsSent(const UnitMessageNode& node) {
+    return node.retriesLeft < (node.sticky ? kStickySends : kSends);
+}
+
+// Many answers do not tell which of two commands they mean, so one with the same answer waits for the other.
+bool WaitsForSameAnswer(const Queue& queue, size_t index) {
+    return std::any_of(queue.begin(), queue.begin() + index,
+                       [&](const UnitMessageNode& before) { return before.ackPattern == queue[index].ackPattern; });
+}
+
+// After a command that had to be repeated a second answer may come. It would pass as that of the next one, if that were
+// sent at once.
+void HoldBackNext(Queue& queue, const UnitMessageNode& answered) {
+    const auto next = std::ranges::find(queue, answered.ackPattern, &UnitMessageNode::ackPattern);
+    const int sends = answered.sticky ? kStickySends : kSends;
+    if (next != queue.end() && !IsSent(*next) && answered.retriesLeft + 1 < sends) next->lastSend = GetTickCount();
+}
+
+bool IsHeldBack(const UnitMessageNode& node) {
+    return !IsSent(node) && GetTickCount() - node.lastSend < kRetryMilliseconds;
+}
+
 void SendDueMessages(int track) {
     TrackActivity& activity = gTrackActivity[track];
     for (size_t index = 0; index < std::min(activity.messageQueue.size(), kEntriesUnderWay); ++index) {
         UnitMessageNode& node = activity.messageQueue[index];
         if (GetTickCount() - node.lastSend < kRetryMilliseconds || (node.sticky && index > 0)) continue;
+        if (WaitsForSameAnswer(activity.messageQueue, index)) continue;
         --node.retriesLeft;
         PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, ++gRetryCount),
                             kTransientMessage);
@@ -133,14 +156,17 @@ void DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
     if (!node) return;
     Queue& queue = gTrackActivity[track].messageQueue;
     const ptrdiff_t index = node - queue.data();
-    if (index == 0 || !node->sticky) queue.erase(queue.begin() + index);
+    if ((index > 0 && node->sticky) || IsHeldBack(*node)) return;
+    const UnitMessageNode answered = *node;
+    queue.erase(queue.begin() + index);
+    HoldBackNext(queue, answered);
 }
 
 std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track) {
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
     const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
-    if (!node || (node->sticky && node != &gTrackActivity[track].messageQueue.front())) return {};
+    if (!node || (node->sticky && node != &gTrackActivity[track].messageQueue.front()) || IsHeldBack(*node)) return {};
     UnitMessage command = node->message;
     DequeueAckedUnitMessage(pattern, track);
     return command;

@@ -99,7 +99,8 @@ void HandlePacketRelayAck(int port, const UnitMessageView& message, int track) {
     if (const auto command = DequeueAnsweredCommand(message.type(), message, track)) NoteRunIdTaken(track, *command);
     if (message.size() == kUnitMessageHead) {
         PostIncomingMessage("Packet Relay Ack!!", kTransientMessage);
-        NotifyUnitPicker(message.type(), track);
+        // While another text waits for the same answer, nobody can tell which of them the windows mean.
+        if (!FindQueuedUnitMessage(AckPattern(kPacketRelayType), track)) NotifyUnitPicker(message.type(), track);
     } else if (message.size() == kUnitMessageHead + 2) {
         SendUnitMessage(port, track, message);
         PostIncomingMessage("Ext Packet Relay Ack!!", kTransientMessage);

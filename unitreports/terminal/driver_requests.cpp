@@ -81,6 +81,8 @@ void AddRequestedRegion(const DriverMessage& message) {
     if (name.empty()) return;
     if (FindAlertRegionByName(name) || name == kLockRegionName)
         return PostIncomingMessage("Alert Name already  in use !!!", kTransientMessage);
+    if (const std::string objection = ObjectionToRegionName(name); !objection.empty())
+        return PostIncomingMessage(name + ": " + objection, kTransientMessage);
     AddAlertRegion(MakeAlertRegion(name, 'C', CirclePoints({message.latitude, message.longitude}, kRequestedRadius)));
 }
 

@@ -5,6 +5,7 @@
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "shell/view/main_map.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcommands/dispatch/notices.h"
@@ -59,7 +60,9 @@ void CheckCrowding(const RelayText& relay) {
 void RenameVehicle(const RelayText& relay, std::string_view rest) {
     std::string name;
     if (gUserLevel != kServerLevel || !gUserIsAdmin || Scan(rest, "%7[^,]", name) != 1) return;
-    if (name != relay.vehicle) SendTrackRename(relay.vehicle, name);
+    if (name == relay.vehicle) return;
+    if (const std::string objection = SendTrackRename(relay.vehicle, name); !objection.empty())
+        PostIncomingMessage(Format("%s -> %s: %s", relay.vehicle, name, objection), kTransientMessage);
 }
 
 void TakeJzrText(const RelayText& relay, std::string_view rest) {
