@@ -75,6 +75,7 @@ protected:
         const uint32_t time = CurrentUnixTime();
         ASSERT_TRUE(TickUntil(IsLoginComplete));
         SetUnixTime(time);
+        program.Wait(1);
         client.emplace().LogIn();
     }
 
@@ -151,6 +152,8 @@ TEST_F(WholeDay, EachAlertComesOnce) {
     Leave("Bus-1", kOutward);
     Until(10, 3);
     LoseTheLink();
+    EXPECT_GT(gTrackActivity[Live("Bus-1")].routeProgress, 0) << "it is still under way";
+    EXPECT_TRUE(HasRouteAlert(Live("Bus-2"), kOtherLineAlert)) << "and that has not been finished";
     Until(10, 10);
     Arrive("Bus-1", kOutward);
     Until(10, 30);
