@@ -199,8 +199,12 @@ TEST_F(UnitLine, AnUnboundPortTakesOnlyUnitsThatAreSetUp) {
     EXPECT_FALSE(Activity().IsActive());
     Deliver(std::string("dStranger\0", 10));
     EXPECT_EQ(TakeNote(), "ZPU Stranger is found, but not set up");
+    Deliver(std::string("dStranger\0", 10));
+    EXPECT_EQ(TakeNote(), "") << "at most every half minute";
     Deliver(Bytes(114));
-    EXPECT_FALSE(Activity().IsActive());
+    unit.MoveTo(FixAt(150, 50));
+    unit.Run();
+    EXPECT_FALSE(Activity().IsActive()) << "the operator has stopped it";
     Deliver(Bytes(100, 12));
     EXPECT_TRUE(Activity().IsOnLine() && Activity().historyRecording && Activity().longHello);
     EXPECT_EQ(gPortLines[0].boundTrack, track);
