@@ -7,6 +7,7 @@
 #include "model/options.h"
 #include "platform/file.h"
 #include "platform/sound.h"
+#include "shell/main_window/commands.h"
 #include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
@@ -78,6 +79,15 @@ TEST(OwnVehicle, TakesThePanelsCommandsAndIsReportedToClients) {
     ClickItem(gTrackControlsWindow, kLiveQueryButton);
     unit.Run();
     EXPECT_EQ(unit.Count(112), 2);
+}
+
+TEST(OwnVehicle, TakesNoPortThatNobodyHasChosen) {
+    StandInUnit first(0), second(1);
+    RunningProgram program;
+    GiveCommand(kCmdSelfTrack);
+    WhenDialogOpens("DIRECTGPSPORT", [](HWND) { DestroyWindow(gSelfTrackWindow); });
+    ClickItem(gSelfTrackWindow, kActionStart);
+    EXPECT_FALSE(IsTrack(gSelfTrack));
 }
 
 TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {

@@ -5,6 +5,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "samples/standin/unit_settings.h"
+#include "shell/main_window/main_window.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"
@@ -14,6 +15,7 @@
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
+#include "tracks/track_windows.h"
 #include "unitcommands/texts/message_out.h"
 
 namespace {
@@ -86,8 +88,13 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
          [&] { return unit().outputs & 1; }},
         {"engine lock", [] { RunTrackCommand(1141); }, [&] { chooseFirst("ENGINELOCK", 2167, 1137); },
          [&] { return listed("ENGINELOCK", 2168); }, [&] { return unit().engineLocked; }},
+        {"engine release", [&] { unit().engineLocked = true, RunTrackCommand(1141); },
+         [&] { chooseFirst("ENGINELOCK", 2168, 2159); },
+         [&] { return ItemTexts(FindDialog("ENGINELOCK"), 2168).empty(); }, [&] { return !unit().engineLocked; }},
         {"place lock", [] {}, [] { RunTrackCommand(kLockCarButton); }, [&] { return gTrackActivity[car].regionLock; },
          [&] { return Arrives(); }},
+        {"place release", [&] { gTrackActivity[car].regionLock = true; }, [] { RunTrackCommand(kUnlockCarButton); },
+         [&] { return !gTrackActivity[car].regionLock; }, [&] { return Arrives(); }},
         {"short text", [] { SetDlgItemText(gTrackControlsWindow, kMessageField, "Come back"); },
          [] { RunTrackCommand(kSendShortMessageButton); },
          [&] { return notes.find("received successfully") != notes.npos; }, [&] { return Arrives(); }},
@@ -130,32 +137,47 @@ TEST_P(Orders, ToTheOutputsLeaveTheOthersAlone) {
 }
 
 TEST_P(Orders, ThatSetAUnitAreShownOnlyWhenItHasThem) {
+    constexpr bool kWarns = true;
     const struct {
-        int button;
         const char* window;
         int field;
-        const char* typed;
+        const char* typed;  // null: a box, which is ticked
         int sendButton;
+        const char* confirmation;  // by the unit
+        int openButton = 0;        // on the track controls
         bool warns = false;
-    } cases[] = {{1159, "CDPDSETTINGS", 1411, "10.1.2.3", 265},
-                 {447, "ZPUCONFIG", 1077, "7", 226, true},
-                 {1119, "TEMPCONFIG", 1829, "6.5", 226},
-                 {1392, "DRIVERCONTROL", 1257, "250", IDOK, true}};
+    } cases[] = {{"CDPDSETTINGS", 1411, "10.1.2.3", 265, "IPs settings were received by Car1", 1159},
+                 {"ZPUCONFIG", 1077, "7", 226, "settings were received by Car1", 447, kWarns},
+                 {"TEMPCONFIG", 1829, "6.5", 226, "settings were received by Car1", 1119},
+                 {"DRIVERCONTROL", 1257, "250", IDOK, "loaded into  Car1", 1392, kWarns},
+                 {"INPUTSETTINGS", 1513, nullptr, IDOK, "Input settings Ack from unit Car1", 1154, kWarns},
+                 {"MICROBURSTCONFIG", 2079, "2125550111", 226, "", 1132},
+                 {"SMSSETTINGS", 160, "5550104", 1053, ""},
+                 {"SMSSETTINGS", 1052, "+15550111", 1106, ""},
+                 {"PHONECTL", 223, "5550102", 226, ""},
+                 {"PHONESETUP", 466, "90", 226, "Phone Setup Settings were successfully loaded"},
+                 {"MAP27SETTINGS", 1260, "7;77", IDOK, ""},
+                 {"TETRASETTINGS", 1261, "99887766", IDOK, ""},
+                 {"ZPUKTZMODEMSET", 1207, "301", IDOK, "received the new KTZ Modem settings"},
+                 {"INMARSATSETTINGS", 220, "9", 265, "InMarSat settings were received by Car1"}};
     for (const auto& setting : cases) {
         SCOPED_TRACE(setting.window);
         const auto open = [&] {
             CloseAllUnitWindows();
-            RunTrackCommand(setting.button);
+            setting.openButton ? void(RunTrackCommand(setting.openButton)) : void(OpenUnitWindow(car, setting.window));
             RunTicks(6);
             return FindDialog(setting.window);
         };
         const std::string notes = Give([&, window = open()] {
-            TypeInto(window, setting.field, setting.typed);
+            setting.typed ? TypeInto(window, setting.field, setting.typed) : ClickItem(window, setting.field);
             if (setting.warns) AcceptAirTime();
             ClickItem(window, setting.sendButton);
         });
-        EXPECT_EQ(notes.find("Car1\n") != notes.npos, Arrives()) << notes;
-        EXPECT_EQ(GetDlgItemText(open(), setting.field) == setting.typed, Arrives());
+        EXPECT_TRUE(!*setting.confirmation || (notes.find(setting.confirmation) != notes.npos) == Arrives()) << notes;
+        const HWND again = open();
+        EXPECT_EQ(setting.typed ? GetDlgItemText(again, setting.field) == setting.typed
+                                : IsDlgButtonChecked(again, setting.field),
+                  Arrives());
     }
 }
 
@@ -200,6 +222,17 @@ TEST_F(CommandedFleet, ATextIsSentWholeOrNotAtAll) {
     for (const int button : {265, 403}) ClickItem(gMessageOutWindow, button);
     EXPECT_EQ(MessageBoxTexts(), Texts(2, "The text is too long (not more than 30 lines)."));
     EXPECT_EQ(TakeSent(), Texts{});
+}
+
+TEST_F(CommandedFleet, ThePanelsSettingsReplaceThoseOfAnotherVehicle) {
+    SelectTrackInList(car);
+    RunTrackCommand(447);
+    RunTicks(6);
+    ASSERT_TRUE(FindUnitWindow(car, "ZPUCONFIG"));
+    OpenTrackControl(gMainWindow, otherCar);
+    ClickItem(FindDialog("ZPUCTL"), 1085);
+    RunTicks(6);
+    EXPECT_TRUE(FindUnitWindow(otherCar, "ZPUCONFIG") && !FindUnitWindow(car, "ZPUCONFIG"));
 }
 
 // A late answer to the closed window must not open one of its own for each vehicle.
