@@ -331,10 +331,10 @@ struct TrackActivity {
     bool inputsKnown = false;
     bool ignition = false;
     uint32_t input5Since = 0;
-    uint8_t outputStatus = 0;  // bit 0: known; bits 1 to 7: outputs 1 to 7
-    uint8_t unitFamily = 0;    // bit 0: output 8; bit 1: supply; bits 3 to 7: model
-    uint16_t outputFormat = 0;
-    int8_t orderedOutput1 = -1;  // by the last command since the unit reported its outputs; -1 none
+    uint8_t unitModel = 0;        // 1 to 3, by its inputs and outputs; 0 unknown
+    uint16_t outputs = 0;         // bit k: output k + 1; the first keeps the engine from starting
+    bool outputsKnown = false;    // the unit has reported them
+    int32_t orderedOutputs = -1;  // by the commands since that report; -1 none
     std::array<TemperatureReading, kTemperatureSensors> temperatures{};
     std::array<std::string, kTemperatureSensors> sensorNames;
     uint8_t sensorDisplay = 0;

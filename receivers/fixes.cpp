@@ -13,6 +13,7 @@
 #include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "tracks/setup/action_window.h"
+#include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/port_table.h"
 
@@ -38,7 +39,8 @@ void MoveTrack(int track, const PositionFix& fix, std::optional<double> speed) {
 
 void ReportNoGpsFix(int port) {
     ReceiverStatus& status = gReceiverStatus[port];
-    if (!status.lostView || CurrentUnixTime() - status.noticeTime >= kSecondsBetweenNotices) {
+    const bool isDue = !status.lostView || CurrentUnixTime() - status.noticeTime >= kSecondsBetweenNotices;
+    if (isDue && FindTrackServedByPort(port) >= 0) {
         PostIncomingMessage(LoadResString(status.lostView ? kTextStillSearching : kTextViewLost), kTransientMessage);
         status.noticeTime = CurrentUnixTime();
     }

@@ -9,6 +9,7 @@
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 
 namespace {
@@ -41,7 +42,7 @@ void RepeatMessage(int track, uint32_t now) {
     TrackActivity& activity = gTrackActivity[track];
     if (activity.resendMessage.empty() || activity.resendsLeft <= 0) return;
     if (now - activity.resendTime < RepeatSecondsOf(track).message) return;
-    SendUnitMessage(activity.sourcePort, track, activity.resendMessage);
+    SendToUnit(track, activity.resendMessage);
     activity.resendTime = now;
     --activity.resendsLeft;
     PostIncomingMessage(LoadResString(kTextRepeatingMessage), kTransientMessage);

@@ -60,9 +60,8 @@ void AppendInputs(std::string& text, const TrackActivity& activity) {
         for (int input = 0; input < count; ++input)
             if (Shows(firstItem + input)) text += ", " + texts[2 * input + !(activity.inputStates >> input & 1)].text;
     };
-    const int family = activity.unitFamily & ~7;
-    if (family == 8) append(8, kFirstOf8Inputs, gSwitchTexts1000);
-    if (family == 16) append(17, kFirstOf17Inputs, gSwitchTexts);
+    if (activity.unitModel == 1) append(8, kFirstOf8Inputs, gSwitchTexts1000);
+    if (activity.unitModel == 2) append(17, kFirstOf17Inputs, gSwitchTexts);
 }
 
 void AppendValues(std::string& text, const TrackActivity& activity) {

@@ -169,7 +169,7 @@ INT_PTR platform::RunModal(const DialogTemplate& form, bool mirrored, HWND owner
     EnableWindow(dialog ? dialog->State<Dialog>().blocked : blocked, true);
     if (!dialog) return -1;
     DestroyWindow(dialog->handle);
-    return dialog->State<Dialog>().result.value_or(0);
+    return dialog->State<Dialog>().result.value_or(-1);
 }
 
 HWND platform::OpenModeless(const DialogTemplate& form, bool mirrored, HWND owner, DLGPROC procedure, LPARAM param) {

@@ -24,8 +24,8 @@
 #include "routes/lines/departures.h"
 #include "routes/local_clock.h"
 #include "shell/windows/traffic_log.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/route_log.h"
-#include "unitcomm/messages/send.h"
 
 namespace {
 
@@ -92,7 +92,7 @@ std::string SendToSign(const std::string& lineName, const std::string& stop) {
     const std::string text = Format("BusStop,RouteInfo,%s,%s", line.displayName, arrival);
     ByteWriter message;
     message.U8(kPacketRelayType).Text(stop, kUnitMessageHead - 1).U8(text.size()).Bytes(text);
-    SendUnitMessage(gTrackActivity[sign].sourcePort, sign, message.bytes);
+    SendToUnit(sign, message.bytes);
 
     const std::string route = line.NameOf(soonest.direction);
     const std::string entry = Format("%s,BusStop,RouteInfo,%s,%s,%s", route, line.displayName, stop, arrival);

@@ -152,6 +152,9 @@ TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {
     TakeNote();
     QueueTextMessage(car, BuildOneLineMessage("Hello"));
     EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the text"});
+    program.Vehicle("Car2").silent = true;
+    for (const char* name : {"Car1", "Car2"}) QueueTextMessage(Live(name), BuildOneLineMessage("Hello"));
+    EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the text\nCar2 has not acknowledged the text"});
     for (uint8_t index = 0; index < 8; ++index) SendDbListEntryToUnit(car, index, 0, 0, index < 7 ? "Entry" : "");
     EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the list"});
     EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());

@@ -111,6 +111,7 @@ struct Target {
 
     // Returns what the program has answered.
     std::string Feed(int port, std::string_view bytes, uint8_t kindOfCall) {
+        EndDialogues();  // to hang up takes its time
         ServeTrackOnPort(tracks[port], port);
         gPortLines[port].subCode = kindOfCall;
         gPortLines[port].lineState = kindOfCall == kNoCall ? kPortFree : kPortConnected;

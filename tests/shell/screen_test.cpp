@@ -30,6 +30,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/status/status.h"
+#include "unitcomm/messages/dispatcher.h"
 
 namespace {
 
@@ -145,6 +146,9 @@ TEST(Screen, TheLampsShowTheTrafficOfTheChosenPortAndOpenItsMonitor) {
     EXPECT_EQ(GetDlgItemText(gToolBarWindow, kReceiveLamp), "255");
     ClickItem(gToolBarWindow, kTransmitLamp);
     EXPECT_TRUE(FindDialog("PORTMON"));
+    ChooseRow(gToolBarWindow, kPortSelector, 1);
+    DispatchUnitMessage(kGatewaySource, BlankUnitMessage(kPositionType), -1);
+    EXPECT_EQ(GetDlgItemText(gToolBarWindow, kReceiveLamp), "65280") << "of the network";
 }
 
 TEST(Screen, AGatewayLogInGivesBackTheMenusThatAStationUserLost) {

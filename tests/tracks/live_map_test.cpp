@@ -265,7 +265,7 @@ TEST(TrackLabel, HoldsTheValuesThatAreTicked) {
     activity.speed = 52.4, activity.driverName = "Dana", activity.driverNumber = 7, activity.trailer2 = "T2";
     activity.officeName = "North", activity.passengerCount = 3, activity.openTasks = 2;
     activity.temperatures[1].value = -18.5;
-    activity.inputsKnown = true, activity.unitFamily = 17, activity.inputStates = 1 << 16;
+    activity.inputsKnown = true, activity.unitModel = 2, activity.inputStates = 1 << 16;
     gDistanceUnit = 'K';
     ReadSwitchTexts();
     const std::pair<std::array<uint8_t, 9>, const char*> cases[] = {

@@ -73,6 +73,13 @@ TEST(Nmea, SentencesOfAnyTalkerBecomeFixesInUniversalTime) {
     EXPECT_EQ(receiver.Read(NmeaSentence("GPGGA,235958," + place + ",1")), at(kMidnight + 86'398));
 }
 
+TEST(Nmea, AReceiverThatServesNoVehicleComplainsOfNothing) {
+    SerialDevice device(0, kDeviceNmea);
+    RunningProgram program;
+    Hear(device, "$GPGLL,3204.2,N,03446.5,E,120000,V\r\n");
+    EXPECT_EQ(TakeNote(), "");
+}
+
 TEST(Nmea, TheVehicleIsShownAndTheOperatorHearsOfALostView) {
     Receiver receiver(kDeviceNmea);
     ShowTrackStatusPanel(receiver.track);

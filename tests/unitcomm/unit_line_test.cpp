@@ -7,6 +7,7 @@
 #include "model/options.h"
 #include "platform/file.h"
 #include "platform/sound.h"
+#include "shell/main_window/commands.h"
 #include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
@@ -78,6 +79,15 @@ TEST(OwnVehicle, TakesThePanelsCommandsAndIsReportedToClients) {
     ClickItem(gTrackControlsWindow, kLiveQueryButton);
     unit.Run();
     EXPECT_EQ(unit.Count(112), 2);
+}
+
+TEST(OwnVehicle, TakesNoPortThatNobodyHasChosen) {
+    StandInUnit first(0), second(1);
+    RunningProgram program;
+    GiveCommand(kCmdSelfTrack);
+    WhenDialogOpens("DIRECTGPSPORT", [](HWND) { DestroyWindow(gSelfTrackWindow); });
+    ClickItem(gSelfTrackWindow, kActionStart);
+    EXPECT_FALSE(IsTrack(gSelfTrack));
 }
 
 TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
@@ -224,8 +234,12 @@ TEST_F(UnitLine, AnUnboundPortTakesOnlyUnitsThatAreSetUp) {
     EXPECT_FALSE(Activity().IsActive());
     Deliver(std::string("dStranger\0", 10));
     EXPECT_EQ(TakeNote(), "ZPU Stranger is found, but not set up");
+    Deliver(std::string("dStranger\0", 10));
+    EXPECT_EQ(TakeNote(), "") << "at most every half minute";
     Deliver(Bytes(114));
-    EXPECT_FALSE(Activity().IsActive());
+    unit.MoveTo(FixAt(150, 50));
+    unit.Run();
+    EXPECT_FALSE(Activity().IsActive()) << "the operator has stopped it";
     Deliver(Bytes(100, 12));
     EXPECT_TRUE(Activity().IsOnLine() && Activity().historyRecording && Activity().longHello);
     EXPECT_EQ(gPortLines[0].boundTrack, track);

@@ -135,14 +135,15 @@ TEST(KenwoodFetch, WaitsForTheCountBeforeItAsksForMore) {
     RegisterUnitWindow(track, "POSITIONHISTORY", CreateDialogParam("POSITIONHISTORY", gMainWindow, nullptr));
     StartHistoryFetch(track, kStart, kStart + 500);
     uint32_t time = kStart;
-    for (const auto& [answer, seconds] : {std::pair("\3", 0u), {"", 5u}}) {
+    for (const char* answer : {"\3", ""}) {
         for (int block = 1; block < 10; ++block) DispatchUnitMessage(0, PositionBlock({++time}), track);
         radio.ReadRaw();
-        radio.SendRaw(answer);
-        const DWORD before = GetTickCount();
         DispatchUnitMessage(0, PositionBlock({++time}), track);
-        EXPECT_EQ((GetTickCount() - before) / 1000, seconds);
-        EXPECT_TRUE(radio.ReadRaw().starts_with("\002C007706\003\002B007778"));
+        RunFor(4000);
+        EXPECT_EQ(radio.ReadRaw(), "\002C007706\003");
+        radio.SendRaw(answer);
+        RunFor(*answer ? 100 : 1100);
+        EXPECT_TRUE(radio.ReadRaw().starts_with("\002B007778"));
     }
 }
 

@@ -117,9 +117,9 @@ TEST_F(Replies, TheOutputButtonAsksFirstAndThenSwitches) {
     RunTrackCommand(1168);
     for (int repeat = 0; repeat < 2; ++repeat) {
         Send(Report(190));
-        EXPECT_EQ(Activity().outputStatus, 0b1111);
+        EXPECT_EQ(Activity().outputs, 0b111);
     }
-    EXPECT_EQ(Commands(190), (std::vector<UnitMessage>{Report(190).bytes, Report(190).U16(1).bytes}));
+    EXPECT_EQ(Commands(190), (std::vector<UnitMessage>{Report(190).bytes, Report(190).U16(0b111).bytes}));
     EXPECT_FALSE(IsWindow(window));
 }
 
@@ -127,7 +127,7 @@ TEST_F(Replies, TheImmobilizerListsFollowTheReports) {
     const HWND window = CreateRegisteredDialog("IMMOBILIZER", gMainWindow);
     Send(Padded(Report(190).U8(0x81).U8(1), 16));
     EXPECT_EQ(ItemTexts(window, 2183), Texts{"Car1"});
-    EXPECT_EQ(Activity().unitFamily, 3 << 3 | 3);
+    EXPECT_EQ(std::tuple(Activity().unitModel, Activity().outputs), std::tuple(3, 0x181));
     EXPECT_FALSE(FindDialog("SWITCHES4500"));
     ChooseRow(window, 2183, 0);
     ClickItem(window, 2181);

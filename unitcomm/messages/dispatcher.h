@@ -21,13 +21,18 @@ enum class RowCondition { Always, OnMap27Port, EngineConfigAwaited, MicroBurstWi
 void SetUnitMessageHandler(uint8_t type, size_t length, UnitMessageHandler handler,
                            RowCondition condition = RowCondition::Always);
 
+struct GivenUpCommand {
+    int track;
+    UnitMessage message;
+};
+
 // What happens on the links that the folders above act on.
 struct UnitListener {
     // A message whose sender is not set up, or not served.
     void (*unserved)(int port, const UnitMessageView& message, const std::string& sender) = [](int, const auto&,
                                                                                                const auto&) {};
-    // A queued command that has run out of retries.
-    void (*unacknowledged)(int track, UnitMessageView command) = [](int, UnitMessageView) {};
+    // The queued commands that have run out of retries in one pass.
+    void (*unacknowledged)(const std::vector<GivenUpCommand>&) = [](const auto&) {};
     // An SMS, as the modem gave it.
     void (*shortMessage)(int port, std::string_view line) = [](int, std::string_view) {};
 };

@@ -38,6 +38,9 @@ int gResumeTrack = 0;
 // In a huge fleet few wait for an answer. A track whose queue has emptied meanwhile is dropped at the next pass.
 std::set<int> gTracksWithMessages;
 
+std::vector<GivenUpCommand> gGivenUp;  // in this pass
+std::optional<uint32_t> gGaveUpTick;
+
 bool IsListEntry(uint8_t type) {
     return type == kListEntryType || type == kResponseEntryType;
 }
@@ -53,7 +56,7 @@ void PurgeSpentUnitMessages(int track) {
         if ((transferFailed && node.sticky) || (IsListEntry(type) && type == failedList)) {
             node.retriesLeft = 0;
         } else if (node.retriesLeft == 0) {
-            gUnitListener.unacknowledged(track, node.message);
+            gGivenUp.push_back({track, node.message});
             if (IsListEntry(type)) failedList = type;
         }
         transferFailed = node.sticky && node.retriesLeft == 0;
@@ -90,12 +93,33 @@ void SendDueMessages(int track) {
         if (GetTickCount() - node.lastSend < kRetryMilliseconds || (node.sticky && index > 0)) continue;
         if (WaitsForSameAnswer(activity.messageQueue, index)) continue;
         --node.retriesLeft;
-        PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, ++gRetryCount),
-                            kTransientMessage);
+        ++gRetryCount;
+        if (!gGaveUpTick || GetTickCount() - *gGaveUpTick > kRetryMilliseconds)  // or nobody could read what has failed
+            PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, gRetryCount),
+                                kTransientMessage);
         SendUnitMessage(activity.sourcePort, track, node.message);
         node.lastSend = GetTickCount();
     }
     PurgeSpentUnitMessages(track);
+}
+
+// A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
+void SendDueMessagesOfFleet() {
+    constexpr int kTracksBetweenLooks = 256;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(20);
+    int track = std::exchange(gResumeTrack, 0), looked = 0;
+    for (auto next = gTracksWithMessages.lower_bound(track); next != gTracksWithMessages.end();
+         next = gTracksWithMessages.lower_bound(track)) {
+        track = *next + 1;
+        if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty())
+            gTracksWithMessages.erase(next);
+        else if (gTrackActivity[*next].IsActive())
+            SendDueMessages(*next);
+        if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
+            gResumeTrack = track;
+            return;
+        }
+    }
 }
 
 }  // namespace
@@ -125,23 +149,11 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
     gTracksWithMessages.insert(track);
 }
 
-// A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
 void RetryQueuedUnitMessages() {
-    constexpr int kTracksBetweenLooks = 256;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(20);
-    int track = std::exchange(gResumeTrack, 0), looked = 0;
-    for (auto next = gTracksWithMessages.lower_bound(track); next != gTracksWithMessages.end();
-         next = gTracksWithMessages.lower_bound(track)) {
-        track = *next + 1;
-        if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty())
-            gTracksWithMessages.erase(next);
-        else if (gTrackActivity[*next].IsActive())
-            SendDueMessages(*next);
-        if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
-            gResumeTrack = track;
-            return;
-        }
-    }
+    SendDueMessagesOfFleet();
+    if (gGivenUp.empty()) return;
+    gGaveUpTick = GetTickCount();
+    gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));
 }
 
 const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track) {

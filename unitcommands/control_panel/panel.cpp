@@ -43,7 +43,8 @@ UnitButton Opening(int button, const char* page) {
 }
 
 void AskSettings(HWND, int track) {
-    if (!FindUnitConfigWindow()) SendShortUnitCommand(track, kAskConfigurationType);
+    CloseUnitWindow(FindUnitConfigWindow());
+    SendShortUnitCommand(track, kAskConfigurationType);
 }
 
 void Capture(HWND, int track) {

@@ -54,30 +54,40 @@ void HandleStateOdometerReport(int, const UnitMessageView& report, int track) {
     dated ? ReportDatedFuelTaxToDb(track, report) : ReportFuelTaxToDb(track, report);
 }
 
+bool IsListEntry(uint8_t type) {
+    return type == kListEntryType || type == kResponseEntryType;
+}
+
+// Null for what the program asks by itself.
+const char* NoteOfGivenUp(uint8_t type) {
+    if (type == kHelloType || type == kAskPositionType || type == kInputStatusType) return nullptr;
+    if (IsListEntry(type)) return "%s has not acknowledged the list";
+    if (type == kTicketType) return "%s has not acknowledged the ticket";
+    const bool isText = type == kFreeTextType || type == kDisplayTextType || type == kEmergencyType;
+    return isText ? "%s has not acknowledged the text" : "%s has not acknowledged the order";
+}
+
 }  // namespace
 
 void TakeReportedFix(int track, const UnitMessageView& report, size_t offset) {
     UpdateTrackPosition(track, report.i32(offset + 4), report.i32(offset + 8), report.u32(offset));
 }
 
-void ReportUnacknowledgedCommand(int track, UnitMessageView command) {
-    const char* note = nullptr;
-    switch (command.type()) {
-        case kFreeTextType:
-        case kDisplayTextType:
-        case kEmergencyType: note = "%s has not acknowledged the text"; break;
-        case kListEntryType:
-        case kResponseEntryType:
-            note = "%s has not acknowledged the list";
-            ShowMessageListStatus(command.type(), Format(Translate(note), gTracks[track].name));
-            break;
-        case kTicketType:
-            note = "%s has not acknowledged the ticket";
-            NoteTicketGivenUp(track, command);
-            break;
-        default: return;
+void ReportGivenUpCommands(const std::vector<GivenUpCommand>& commands) {
+    constexpr size_t kMostLines = 12;
+    std::vector<std::string> lines;
+    for (const auto& [track, message] : commands) {
+        const char* note = NoteOfGivenUp(message[0]);
+        if (!note) continue;
+        const std::string line = Format(Translate(note), gTracks[track].name);
+        if (IsListEntry(message[0])) ShowMessageListStatus(message[0], line);
+        if (message[0] == kTicketType) NoteTicketGivenUp(track, message);
+        if (!std::ranges::count(lines, line)) lines.push_back(line);
     }
-    PostMainWindowText(Format(Translate(note), gTracks[track].name), kTransientMessage);
+    std::string text;
+    for (size_t i = 0; i < std::min(lines.size(), kMostLines); ++i) text += (i ? "\n" : "") + lines[i];
+    if (lines.size() > kMostLines) text += Format("\n+ %d", lines.size() - kMostLines);
+    if (!text.empty()) PostMainWindowText(text, kTransientMessage);
 }
 
 void RegisterDispatchReports() {

@@ -7,6 +7,7 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "platform/window.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
@@ -71,18 +72,25 @@ std::vector<Field> MovementFields() {
 }
 
 // Older units count in metres per second.
-void ShowSpeedLimit(HWND window, int limit, bool inKmh) {
-    if (limit == 0) return;
-    if (inKmh)
-        SetDlgItemInt(window, kSpeedLimit, InMiles() ? int(limit * kMilesPerKilometre) : limit);
-    else
-        SetDlgItemInt(window, kSpeedLimit, InMiles() ? (9 * limit + 2) / 4 : (18 * limit + 2) / 5);
+int ShownSpeed(int limit, bool inKmh) {
+    if (inKmh) return InMiles() ? int(limit * kMilesPerKilometre) : limit;
+    return InMiles() ? (9 * limit + 2) / 4 : (18 * limit + 2) / 5;
 }
 
-UnitMessage WithSpeedLimit(UnitMessage command, int typed, bool inKmh) {
+void ShowSpeedLimit(HWND window, int limit, bool inKmh) {
+    if (limit == 0) return;
+    SetDlgItemInt(window, kSpeedLimit, ShownSpeed(limit, inKmh));
+    SetWindowLong(GetDlgItem(window, kSpeedLimit), GWL_USERDATA, limit);
+}
+
+// The limit as it was reported, unless the operator has changed it.
+UnitMessage WithSpeedLimit(UnitMessage command, int typed, int reported, bool inKmh) {
     const int kmh = InMiles() ? typed * 8 / 5 : typed;
     const int metresPerSecond = InMiles() ? (4 * typed + 4) / 9 : (5 * typed + 9) / 18;
-    StoreValue(U8Field(kSpeedLimit, kSpeedOffset), command, inKmh ? kmh : metresPerSecond);
+    StoreValue(U8Field(kSpeedLimit, kSpeedOffset), command,
+               typed == ShownSpeed(reported, inKmh) ? reported
+               : inKmh                              ? kmh
+                                                    : metresPerSecond);
     if (inKmh) command[kFlagsOffset] |= kInKmh;
     return command;
 }
@@ -113,7 +121,9 @@ std::function<void(int track)> BuildStillTimeCommand(HWND window) {
     if (!IsFilled(window, kStillRadius)) StoreValue(kStillTimeField, command, 0);
     KeepWithinAirTime(window, command);
     const int limit = TypedNumber(window, kSpeedLimit, 0, INT16_MAX);
-    return [=](int track) { SendNow(track, WithSpeedLimit(command, limit, gTrackActivity[track].speedsInKmh)); };
+    const int reported = GetWindowLong(GetDlgItem(window, kSpeedLimit), GWL_USERDATA);
+    return
+        [=](int track) { SendNow(track, WithSpeedLimit(command, limit, reported, gTrackActivity[track].speedsInKmh)); };
 }
 
 void Open(HWND window, int) {

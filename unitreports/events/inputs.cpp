@@ -66,7 +66,7 @@ std::array<uint8_t, 11> InputDigits(const TrackActivity& activity) {
     std::array<uint8_t, 11> digits{};
     for (int input = 0; input < 8; ++input) digits[input] = Bit(activity.inputStates, input);
     for (int output = 1; output <= 3; ++output)
-        digits[7 + output] = Bit(activity.outputStatus, 0) ? Bit(activity.outputStatus, output) : kUnknown;
+        digits[7 + output] = activity.outputsKnown ? Bit(activity.outputs, output - 1) : kUnknown;
     return digits;
 }
 
@@ -120,7 +120,7 @@ void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
 // speed.
 void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     constexpr size_t kRequestLength = 42, kTailLength = 28;
-    constexpr int kEngineLockedBit = 2, kModelShift = 3;
+    constexpr int kEngineLockedBit = 2;
     const int model = message.size() <= kRequestLength ? 1 : message.size() == 44 ? 2 : 3;
     const int count = std::array{8, 17, 24}[model - 1];
     const size_t tail = message.size() - kTailLength;
@@ -133,7 +133,7 @@ void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     DequeueAckedUnitMessage(request, track);
 
     activity.engineLocked = Bit(message.u8(model == 1 ? 11 : 13), kEngineLockedBit);
-    activity.unitFamily = uint8_t(activity.unitFamily % (1 << kModelShift) | model << kModelShift);
+    activity.unitModel = model;
     activity.odometer = ReportedReal(message, tail + 12);
     SetInputStates(track, message.u32(10) & ((1u << count) - 1), count);
     const bool isInLockLists = ShowUnitInEngineLockLists(track);

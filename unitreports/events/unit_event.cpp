@@ -162,7 +162,7 @@ void ShowEventWarning(int port, const UnitEvent& event, int track) {
     AddEventWarning(gTracks[track].name, ShownUnitEventText(event), event.time,
                     PlaceOrLastKnown(track, event.latitude, event.longitude));
     SoundAlarm(kWarningSound);
-    ForwardWarningBySms(gTracks[track].name + " " + UnitEventText(event));
+    ForwardWarningBySms(gTracks[track].name + " " + ShownUnitEventText(event));
     if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself
     ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
                          event.speed, event.value);

@@ -20,7 +20,8 @@
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"
-#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcommands/unit_command.h"
 #include "unitreports/events/event_codes.h"
@@ -68,12 +69,19 @@ bool AskNextBlock(int port, int track, size_t points, uint32_t lastTime) {
 
     const bool withSummary = ++fetch.blocks >= kBlocksPerSummary && PortDeviceCode(port) != kDeviceInfraRed;
     if (withSummary) fetch.blocks = 0;
-    if (withSummary && FetchWindowOf(track)) {
-        AskSummary(track);
-        if (PortDeviceCode(port) == kDeviceMptKenwood) WaitForPortReply(port, "\x03", kKenwoodWaitMilliseconds);
-    }
-    SendHistoryRequest(track, fetch.openEnded ? kAllNewPoints : lastTime);
-    if (withSummary) gTrackActivity[track].eventTimeA += kSummarySeconds;
+    const uint32_t since = fetch.openEnded ? kAllNewPoints : lastTime;
+    const auto askBlock = [=] {
+        SendHistoryRequest(track, since);
+        if (withSummary) gTrackActivity[track].eventTimeA += kSummarySeconds;
+    };
+    const bool asksSummary = withSummary && FetchWindowOf(track);
+    if (asksSummary) AskSummary(track);
+    if (asksSummary && PortDeviceCode(port) == kDeviceMptKenwood)
+        AskPort(port, {"", "\x03", kKenwoodWaitMilliseconds, [=](const std::string&) {
+                           if (IsTrack(track) && !gTrackActivity[track].historyFetch.stopped) askBlock();
+                       }});
+    else
+        askBlock();
     return true;
 }
 
@@ -92,8 +100,9 @@ void FinishFetch(int port, int track, const char* note) {
         DestroyWindow(FindDialog(kFinishWindow));
         CreateRegisteredDialog(kFinishWindow, gMainWindow, track);
     }
-    if (PortDeviceCode(port) == kDeviceInfraRed)
-        PostIncomingMessage(Format(note, gTracks[track].name), kTransientMessage);
+    if (PortDeviceCode(port) != kDeviceInfraRed) return;
+    gInfraRedStationFree = true;
+    PostIncomingMessage(Format(note, gTracks[track].name), kTransientMessage);
 }
 
 // A record is a masked PositionFix; a step is three i16 for its three fields.

@@ -113,6 +113,7 @@ void HandleHelloReport(int port, const UnitMessageView& message, int track) {
         if (gEmergencyTextStands && gEmergencyTextAtHello) SendEmergencyText();
     }
     if (device == kDeviceMptKenwood) SendMptStatus(port, track, MptStatus::HelloAnswer);
+    if (device == kDeviceInfraRed) gInfraRedStationFree = false;
     if (device == kDeviceInfraRed && gInfraRedAutoFetch) StartHistoryFetch(track, kAllNewPoints, INT32_MAX);
     ReportVehicleChangeToDb(track);
 }

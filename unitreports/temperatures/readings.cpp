@@ -16,7 +16,7 @@
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/send.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitreports/events/event_codes.h"
 #include "unitreports/positions/live.h"
@@ -79,7 +79,7 @@ void HandleTempHumidityBlock(int track, const UnitMessageView& block) {
     const Readings readings = ReadEntries(block, 4);
     if (readings.empty()) return;
     Store(track, readings, kShowAllReadings);
-    SendUnitMessage(gTrackActivity[track].sourcePort, track, BlankUnitMessage(kLoadedPositionType));
+    SendToUnit(track, BlankUnitMessage(kLoadedPositionType));
     ShowTempHumiStatus(track, StatusTable(readings));
 }
 
