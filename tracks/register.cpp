@@ -173,7 +173,6 @@ void RegisterTracks() {
     RegisterCommStatus();
     RegisterHistoryMaintenance();
     RegisterReportDialogs();
-    RegisterReportRequests();
     RegisterTrackSetup();
     RegisterTrackDisplayDialogs();
     RegisterLayoutEditor();

@@ -190,8 +190,13 @@ TEST(Users, TheFirstAccountStartsTheFileAndIsASetting) {
 }
 
 TEST_P(OptionDialogs, ChangingTheUserChangesTheRights) {
-    WriteUsers({{"ann", "a", 3}, {"bob", "b", 1}});
     gUserIsAdmin = 1;
+    DeleteFile("users");
+    Use(kCmdChangeUser, "CHANGEAUTHORIZE", [](HWND dialog) { TypeCredentials(dialog, "ann", "a"); });
+    EXPECT_EQ(MessageBoxTexts(), Texts{Translate("This station has no users of its own.")});
+    EXPECT_TRUE(gUserIsAdmin);
+    MessageBoxTexts().clear();
+    WriteUsers({{"ann", "a", 3}, {"bob", "b", 1}});
     Use(kCmdChangeUser, "CHANGEAUTHORIZE", [](HWND dialog) {
         ClickItem(dialog, IDOK);
         TypeCredentials(dialog, "Ann", "a");
