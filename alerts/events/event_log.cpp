@@ -50,7 +50,8 @@ std::string FileOfDay(int weekday) {
 // The file of today's weekday is either today's or about a week old. A clock that is wrong for a moment must not wipe
 // out events, so this computer and the units, whose times are in the lines, both have to say that a week has passed.
 bool IsFromEarlierWeek(const std::string& path, uint32_t time) {
-    constexpr int64_t kAlmostAWeek = 6 * kSecondsPerDay - 7200;  // from one midnight to another, and an event may be late
+    constexpr int64_t kAlmostAWeek =
+        6 * kSecondsPerDay - 7200;  // from one midnight to another, and an event may be late
     const std::optional<FileInfo> info = GetFileInfo(path);
     if (!info || CurrentUnixTime() - info->modified / 1'000'000'000 <= 3 * kSecondsPerDay) return false;
     const std::vector<std::string> lines = ReadTextLines(path).value_or(std::vector<std::string>{});

@@ -88,7 +88,8 @@ DbClientSlot* SlotOf(SOCKET socket) {
     return found == gDbClients.end() ? nullptr : &*found;
 }
 
-// When all are taken, a newcomer gets that of a client that is leaving, or of the one that has put off its log-in longest.
+// When all are taken, a newcomer gets that of a client that is leaving, or of the one that has put off its log-in
+// longest.
 DbClientSlot* TakeFreeSlot() {
     if (DbClientSlot* free = SlotOf(INVALID_SOCKET)) return free;
     const auto least = std::ranges::min_element(gDbClients, {}, [](const DbClientSlot& client) {
@@ -171,7 +172,8 @@ void ServeClient(DbClientSlot& client) {
     const DWORD start = GetTickCount() - gServedMs;
     size_t taken = 0;
     // Any line may be the client's last.
-    while (taken < bytes.size() && client.connection == connection && gServedMs < kServeMsPerTick && !MustWait(client)) {
+    while (taken < bytes.size() && client.connection == connection && gServedMs < kServeMsPerTick &&
+           !MustWait(client)) {
         TakeByte(client, bytes[taken++]);
         const DWORD now = GetTickCount();
         gServedMs = std::min(now - start, now - gLastTick);  // a request that shows a dialog lets the ticks through

@@ -123,13 +123,12 @@ int main(int argc, char** argv) {
     };
     for (; std::chrono::steady_clock::now() < end; ++inputs) {
         if (gBusLines.empty()) AddRegionsAndLine();
-        std::string input = AnyInput();
+        const std::string input = AnyInput();
         if (input.starts_with('$') && input.find("$O") == input.npos) {
-            if (gRandom() % kInputsPerTick == 0) {
-                for (int count = gRandom() % kMostInPacket; count > 0; --count) input += "\r\n" + input;
-            }
+            std::string packet;
+            for (int count = gRandom() % 20 ? 1 : kMostInPacket; count > 0; --count) packet += input + "\r\n";
             ResumeClock();
-            client.Send(input + "\r\n");
+            client.Send(packet);
         } else {
             HostOf("P").HostMessage(input.c_str());
             HostOf("P").AddressToLatLon(input.c_str());

@@ -131,7 +131,8 @@ TEST_F(HistoryReports, ARequestReachesNoFileButItsReport) {
     WriteHistory("Van", {At(0, 0), At(600, 1)});
     ReplaceFile("notes.txt", "mine");
     ASSERT_EQ(symlink("..", "up"), 0);
-    for (const char* files : {".,Van.bin", ".,comports", ".,notes.txt", ".,../stops.txt", ".,up/stops.txt", "..,stops.txt"}) {
+    for (const char* files :
+         {".,Van.bin", ".,comports", ".,notes.txt", ".,../stops.txt", ".,up/stops.txt", "..,stops.txt"}) {
         MessageBoxTexts().clear();
         EXPECT_EQ(Stops(Format("0,40,5,0,%s,1,Van,", files)), Texts{"(no file)"});
         EXPECT_EQ(MessageBoxTexts(), Texts{"You are not permitted to write to this output file."}) << files;

@@ -138,7 +138,7 @@ struct RunningJob {
     File output = OpenOutput(job);
     ReportWriter report{output};
     HWND window = output && job.showsProgress ? OpenProgressWindow(job.vehicles.size()) : nullptr;
-    size_t begun = 0;                       // of the vehicles
+    size_t begun = 0;                        // of the vehicles
     std::unique_ptr<VehicleReport> lines{};  // of the last of these, until it is done
 
     // False when the report has come to its end, or the operator has closed its window.

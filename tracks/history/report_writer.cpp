@@ -143,10 +143,7 @@ private:
 class TripLog final : public RecordReport<SpeedFix> {
 public:
     TripLog(VehicleFile source, const std::string& vehicle, ReportWriter& report, const ReportRequest& request)
-        : RecordReport(std::move(source.file), vehicle, report),
-          request_(request),
-          from_(source.from),
-          to_(source.to) {
+        : RecordReport(std::move(source.file), vehicle, report), request_(request), from_(source.from), to_(source.to) {
         if (request.hoursBack <= 0 || !request.startLine) return;
         report.BeginLine(vehicle, uint32_t(std::max<int64_t>(from_, 0))) += "STARTTIME;";
         report.EndLine();

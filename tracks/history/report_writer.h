@@ -32,7 +32,7 @@ class VehicleReport {
 public:
     virtual ~VehicleReport() = default;
 
-    virtual bool Step() = 0;             // false when that was the last
+    virtual bool Step() = 0;               // false when that was the last
     virtual double ShareRead() const = 0;  // of the file
 };
 

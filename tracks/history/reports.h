@@ -24,8 +24,8 @@ struct HistoryReportOptions {
 // written. Messages are handled meanwhile: whatever the caller knew of tracks and clients may have changed.
 bool WriteHistoryReport(HWND owner, const std::string& vehicle, File& output, const HistoryReportOptions& options);
 
-// Requests of outside programs for a trip log from the speed files, or for the stops in the history files; the requester
-// is told when the file is ready. The last one adds a whole history to a file and tells the caller.
+// Requests of outside programs for a trip log from the speed files, or for the stops in the history files; the
+// requester is told when the file is ready. The last one adds a whole history to a file and tells the caller.
 void QueueLogReportRequest(const std::string& request);
 void QueueStopReportRequest(const std::string& request);
 void QueueHistoryReport(const std::string& vehicle, const std::string& path, const HistoryReportOptions& options,
