@@ -21,6 +21,8 @@ namespace {
 constexpr size_t kMostBytesPerRead = 2000;
 // All clients together get so much time between two ticks. What is left of their requests waits for the next.
 constexpr DWORD kServeMsPerTick = 30;
+// Whoever asks for a large picture rests afterwards, so that many of them leave most of the time to everybody else.
+constexpr DWORD kLongRequestMs = 100, kRestFactor = 4;
 constexpr size_t kLongestLine = 9999;
 constexpr int kFarewellMilliseconds = 6000;
 
@@ -42,6 +44,7 @@ struct Guesses {
 std::map<uint32_t, Guesses> gWrongPasswords;  // by the address that they came from
 
 bool MustWait(const DbClientSlot& client) {
+    if (GetTickCount() - client.restSince < client.restMs) return true;
     if (client.loggedIn || client.ownAccount) return false;
     const auto guesses = gWrongPasswords.find(client.address);
     return guesses != gWrongPasswords.end() && guesses->second.count >= kFreeGuesses &&
@@ -180,6 +183,8 @@ void ServeClient(DbClientSlot& client) {
     }
     if (client.connection != connection) return;
     client.busy = false;
+    if (taken > 0 && gServedMs >= kLongRequestMs)
+        client.restSince = GetTickCount(), client.restMs = kRestFactor * gServedMs;
     client.unread = bytes.substr(taken);
     if (client.unread.empty() && std::exchange(client.missedEvent, false)) WatchClient(client);
 }

@@ -44,8 +44,9 @@ struct DbClientSlot {
     bool busStopInfo = false;
     NameList tracks;  // those whose positions it gets
 
-    std::string unread;  // has arrived, and waits for the time to be served
-    std::string line;    // begun and not yet ended
+    DWORD restSince = 0, restMs = 0;  // after a long request
+    std::string unread;               // has arrived, and waits for the time to be served
+    std::string line;                 // begun and not yet ended
     bool lineTooLong = false;
     bool lineIsSecret = false;  // its "$" stood inside a log-in, so it may be the rest of a password
     bool hadLine = false;
