@@ -7,6 +7,7 @@
 #include "alerts/regions/sets.h"
 #include "app/register.h"
 #include "base/byte_reader.h"
+#include "base/geo/angles.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "integration/clients/server.h"

@@ -11,6 +11,7 @@
 #include "mapobjects/tables/icon_sources.h"
 #include "mapobjects/tables/shape_sources.h"
 #include "samples/mapwriter/map_writer.h"
+#include "shell/view/file_choosers.h"
 #include "tests/support/map_objects.h"
 
 namespace {

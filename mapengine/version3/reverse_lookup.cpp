@@ -7,6 +7,7 @@
 #include "mapengine/legend.h"
 #include "mapengine/streets/geometry.h"
 #include "mapengine/streets/street_grid.h"
+#include "mapengine/version3/map_files3.h"
 
 namespace {
 

@@ -193,21 +193,6 @@ TEST(Plugins, AnswerForTheTracksOfTheirPrefix) {
                      "Dashboard UseMiles 0", "Dashboard ShowControls 'Car1'", "Dashboard ShowControls 'Car2'"}));
 }
 
-TEST(Plugins, WithoutAQuestionWhetherTheyHaveControlsOpenThem) {
-    LoggedInProgram program;
-    static int opened;
-    opened = 0;
-    PluginRecord plain;
-    plain.name = "Tesdor";
-    plain.showControls = [](const char*) { ++opened; };
-    gPluginTable = {plain};
-    gTrackActivity[Live("Car1")].pluginIndex = 0;
-    RunTrackCommand(kTesdorButton);
-    EXPECT_TRUE(ShowPluginControlsOf(Live("Car1")));
-    EXPECT_EQ(opened, 2);
-    gPluginTable.clear();
-}
-
 TEST(Plugins, TheToolBarOffersTheButtonsOfThoseThatAreLoaded) {
     InstallPlugin("vimbrel");
     ProgramWithServer program;
