@@ -159,8 +159,8 @@ TEST(PlaceTags, AreAddedDrawnKeptAndDeleted) {
     EXPECT_EQ(MessageBoxTexts().back(), "Delete the tag Haifa?");
     AddPlaceTag(0, 0, "Other", kTown);
     LoadPlaceTags();
-    ASSERT_EQ(gPlaceTags.size(), 9u);
-    EXPECT_EQ(PlaceTagName(gPlaceTags[0]), "Place2");
+    ASSERT_EQ(gPlaceTags.size(), 10u);
+    EXPECT_EQ(PlaceTagName(gPlaceTags[1]), "Place2");
     EXPECT_EQ(PlaceTagName({.nameOffset = 1'000'000}), "");
 }
 
