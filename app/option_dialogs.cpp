@@ -15,6 +15,7 @@
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "requests/plugins/lifecycle.h"
+#include "shell/main_window/commands.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/scale.h"
@@ -86,6 +87,7 @@ struct Threshold {
 };
 
 constexpr Threshold kStreetNames{gStreetNameMaxScale, 398, 1425}, kRegionNames{gRegionNameMaxScale, 398, 1425};
+// Kept in the file for the programs that share it: here the types of the landmarks alone say when they are drawn.
 constexpr Threshold kLandmarks{gLandmarkMaxScale, 2135, 1178}, kLandmarkNames{gLandmarkNameMaxScale, 398, 2134};
 
 double MetresPerUnit() {
@@ -108,8 +110,14 @@ template <const Threshold&... Thresholds>
 bool StoreThresholds(HWND dialog) {
     for (const Threshold& threshold : {Thresholds...})
         if (const auto typed = NumberInField(dialog, threshold.field)) threshold.metres = *typed * MetresPerUnit();
-    RedrawBaseMap();
+    RedrawBothMaps();
     return Changed();
+}
+
+// Whoever sets their scale wants to see them.
+bool StoreStreetNameThreshold(HWND dialog) {
+    if (gStreetNamesOn != kOptionOn) RunCommand(kCmdStreetNames);
+    return StoreThresholds<kStreetNames>(dialog);
 }
 
 template <const Threshold&... Thresholds>
@@ -230,7 +238,7 @@ bool StoreTrackDisplay(HWND dialog) {
 void RegisterOptionDialogs() {
     RegisterDialog("SCALEFORMAT", OptionDialogProc<ShowDistanceUnit, StoreDistanceUnit>);
     RegisterDialog("LATLONFORMAT", OptionDialogProc<FillCoordinateFormat, StoreCoordinateFormat>);
-    RegisterDialog("NAMETHRESH", kThresholdDialogProc<kStreetNames>);
+    RegisterDialog("NAMETHRESH", (OptionDialogProc<FillThresholds<kStreetNames>, StoreStreetNameThreshold>));
     RegisterDialog("ALERTNAMETHRESH", kThresholdDialogProc<kRegionNames>);
     RegisterDialog("LANDTHRESH", kThresholdDialogProc<kLandmarks, kLandmarkNames>);
     RegisterDialog("TIMEFMT", OptionDialogProc<FillTimeFormat, StoreTimeFormat>);

@@ -8,9 +8,11 @@
 #include "alerts/regions/sets.h"
 #include "app/register.h"
 #include "base/byte_reader.h"
+#include "base/geo/angles.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "integration/clients/server.h"
+#include "mapobjects/map_places.h"
 #include "mapobjects/points/stops.h"
 #include "model/language.h"
 #include "model/login_steps.h"
@@ -26,6 +28,7 @@
 #include "shell/settings/record.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 #include "shell/view/reference_map.h"
@@ -75,6 +78,7 @@ void TakeRecord(const std::string& record) {
     UnpackSettings(record);
     SetDateLetter(gDateLetter);
     if (gZoomFactor <= 0) gZoomFactor = zoomFactor;
+    if (gCoordinateFormat.style > kGridMetres) gCoordinateFormat.style = 0;
     if (gDistanceUnit != 'K' && gDistanceUnit != 'M') gDistanceUnit = UsualDistanceUnit();
     if (gRefMapFixedMiles == 0) gRefMapFixedMiles = 10;
     if (gRefMapKind < 1 || gRefMapKind > 3) gRefMapKind = 3;
@@ -151,6 +155,7 @@ bool LoadAlertSetup() {
                  sound ? static_cast<int32_t>(lon) : kDefaultCentreLon);
     ZoomMapTo(sound ? scale : kDefaultMapScale);
     ShowMarkedPlace();
+    ShowFirstMapIfNoneIsInView();
     return sound;
 }
 
@@ -177,6 +182,14 @@ void NoteWindowPlaces() {
     };
     for (const auto& [window, place] : places)
         if (IsWindow(window) && !IsIconic(window) && !IsZoomed(window)) GetWindowRect(window, place);
+}
+
+void ShowFirstMapIfNoneIsInView() {
+    const MapBounds view = MainViewBox();
+    const auto inView = [&](const auto& map) { return MapMeetsView(map.box, view); };
+    if (gVectorMapList.empty() || gVectorMapList[0].box == kNoMapBounds) return;
+    if (std::ranges::none_of(gVectorMapList, inView) && std::ranges::none_of(gRasterMapList, inView))
+        ShowBoxOnMap(gVectorMapList[0].box);
 }
 
 void RegisterSettings() {

@@ -85,6 +85,7 @@ bool StartApplication() {
     GreyCommandsUntilLogin();
     ShowWindow(gMainWindow, SW_SHOWMAXIMIZED);
     ShowMarkedPlace();
+    ShowFirstMapIfNoneIsInView();
     gAccelerators = LoadAccelerators("MapAcc");
     FinishStart();
     UpdateWindow(gMainWindow);

@@ -177,7 +177,6 @@ void RegisterTracks() {
     RegisterCommStatus();
     RegisterHistoryMaintenance();
     RegisterReportDialogs();
-    RegisterReportRequests();
     RegisterTrackSetup();
     RegisterTrackDisplayDialogs();
     RegisterLayoutEditor();

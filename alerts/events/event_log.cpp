@@ -48,11 +48,17 @@ std::string FileOfDay(int weekday) {
     return Format("eventMessage-%s.txt", kWeekdays[weekday].inFileName);
 }
 
-// The file of today's weekday is either today's or about a week old. Asking for more than "before today" keeps a
-// change of the clock or the zone from wiping out today's events.
-bool IsFromEarlierWeek(const std::string& path) {
+// The file of today's weekday is either today's or about a week old. A clock that is wrong for a moment must not wipe
+// out events, so this computer and the units, whose times are in the lines, both have to say that a week has passed.
+bool IsFromEarlierWeek(const std::string& path, uint32_t time) {
+    constexpr int64_t kAlmostAWeek =
+        6 * kSecondsPerDay - 7200;  // from one midnight to another, and an event may be late
     const std::optional<FileInfo> info = GetFileInfo(path);
-    return info && CurrentUnixTime() - info->modified / 1'000'000'000 > 3 * kSecondsPerDay;
+    if (!info || CurrentUnixTime() - info->modified / 1'000'000'000 <= 3 * kSecondsPerDay) return false;
+    const std::vector<std::string> lines = ReadTextLines(path).value_or(std::vector<std::string>{});
+    uint32_t last = 0;
+    if (!lines.empty()) Scan(SplitFields(lines.back(), '\t').back(), "%lu", last);
+    return int64_t{time} - last >= kAlmostAWeek;
 }
 
 std::string OnOneField(std::string text) {
@@ -179,7 +185,7 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
                                     FormatDate(time), FormatTimeOfDay(time), OnOneField(text),
                                     OnOneField(AlarmPlaceText(place.lat, place.lon, LocationForm::PassedOn)), time);
     const std::string path = FileOfDay(Today()), row = RowText(SplitFields(line, '\t'));
-    if (IsFromEarlierWeek(path)) DeleteFile(path);
+    if (IsFromEarlierWeek(path, time)) DeleteFile(path);
     if (!AppendTextLine(path, line)) NoteNotWritten(path);
 
     if (const HWND day = FindDialog(kDayWindow); day && gShownToday >= 0)

@@ -94,16 +94,19 @@ std::string HandleReplayHistory(const DbRequest& request) {
     return DbAnswer("ReplayHistory");
 }
 
-// Only a report that was written is acknowledged; the clients are told where it lies.
+// Only a report that was written is acknowledged, when it is ready; the clients are told where it lies.
 std::string HandleHistoryReport(const DbRequest& request) {
     std::string name;
     if (Scan(request.line, "$CAS,BIN, %[^,]", name) < 1) return DbAnswer("CAS", "BIN,S");
     const std::string fileName = TrackFileName(name, "bin.txt");
     if (FindTrackByName(name, kGatewayTrack) < 0 || fileName.empty()) return DbAnswer("CAS", "BIN,Invalid Track Name");
-    File file(fileName, FileMode::Append);
-    if (!file || !WriteHistoryReport(gMainWindow, name, file, {.coordinates = true, .place = true})) return {};
-    ReportBinFileToDb(fileName, 1);
-    return DbAnswer("CAS", "BIN");
+    const auto tellReady = [fileName, connection = request.client.connection] {
+        ReportBinFileToDb(fileName, 1);
+        const auto asker = std::ranges::find(gDbClients, connection, &DbClientSlot::connection);
+        if (asker != gDbClients.end()) SendToDbClient(*asker, DbAnswer("CAS", "BIN"));
+    };
+    QueueHistoryReport(name, fileName, {.coordinates = true, .place = true}, tellReady);
+    return {};
 }
 
 std::string HandleStopReport(const DbRequest& request) {

@@ -149,7 +149,7 @@ std::string HandleGetEntryInfo(const DbRequest& request) {
     std::string name;
     int32_t entry = 0;
     if (Scan(request.line, "$GetEntryInfo,%ld, %[^,]", entry, name) < 2) return DbAnswer("GetEntryInfo", "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbLine("$GetEntryInfo,%s", code);
     SendEntryInfo(entry, track);
     return DbAnswer("GetEntryInfo");

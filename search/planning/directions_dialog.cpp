@@ -1,6 +1,7 @@
 // ROUTEPLANNINGDISPLAY: the directions of the planned route, which can be shown on the map and sent to a vehicle.
 #include "base/files.h"
 #include "base/text.h"
+#include "mapengine/streets/geometry.h"
 #include "mapobjects/map_places.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
@@ -31,8 +32,7 @@ void Fill(HWND dialog) {
 void ShowWholeRoute() {
     constexpr double kRoom = 1.2;
     if (gRouteLinePoints.empty()) return;
-    MapBounds box = kNoMapBounds;
-    for (const GeoPoint point : gRouteLinePoints) box.Widen(point);
+    const MapBounds box = BoxOfWay(gRouteLinePoints);
     const GeoPoint middle = MiddleOfBox(box);
     SetMapCentre(middle.lat, middle.lon);
     ZoomMapTo(std::max(kRoom * GeoDistance(box.south, box.west, box.south, box.east),

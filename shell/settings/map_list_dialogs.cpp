@@ -14,8 +14,8 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
@@ -125,7 +125,7 @@ bool StoreMapList(HWND dialog) {
         LoadVectorMapList();
     else
         LoadRasterMapList();
-    RedrawBaseMap();
+    RedrawBothMaps();
     NoteSettingsChanged();
     return true;
 }

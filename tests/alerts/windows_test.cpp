@@ -283,7 +283,7 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     constexpr char kFile[] = "eventMessage-Shabbatday.txt";
     SetUnixTime(kSaturdayNoon);
     gTimeZoneOffset = 0;
-    ReplaceFile(kFile, "last week\r\n");
+    ReplaceFile(kFile, Format("last week\t%lu\r\n", kSaturdayNoon - 7 * 86'400));
     const utimbuf lastWeek{0, kSaturdayNoon - 7 * 86'400};
     utime(kFile, &lastWeek);
     const int van = AddActiveTrack("Van"), hidden = AddActiveTrack("Hidden");
@@ -295,8 +295,11 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     EXPECT_FALSE(FindDialog("EVENTMANAGEMENTUSERPOPUP"));
     RecordEventMessage("Help", kSaturdayNoon, place.lat, place.lon, hidden, true, kEmergencyEventKind);
     for (int i = 0; i < 9; ++i) RecordEventMessage("Fast", kSaturdayNoon, 1, 1, van, true, 2);
+    SetUnixTime(kSaturdayNoon + 28 * 86'400);  // the clock is wrong for a moment
+    RecordEventMessage("Fast", kSaturdayNoon, 1, 1, van, false, 2);
+    SetUnixTime(kSaturdayNoon);
     const Texts lines = ReadTextLines(kFile).value();
-    ASSERT_EQ(lines.size(), 11u);
+    ASSERT_EQ(lines.size(), 12u);
     EXPECT_TRUE(lines[0].starts_with("Van\t12\t09/19/20\t12:00:00 \tDoor open  \t") &&
                 lines[0].ends_with("\t1600516800"))
         << lines[0];
@@ -309,7 +312,7 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     const HWND day = CreateRegisteredDialog("EVENTMANAGEMENTUSER", gMainWindow);
     ShowWindow(day, SW_SHOW);
     RecordEventMessage("Idle", kSaturdayNoon, 1, 1, van, false, 8);
-    EXPECT_EQ(ItemTexts(day, kList).size(), 12u);
+    EXPECT_EQ(ItemTexts(day, kList).size(), 13u);
     ChooseRow(day, 363, 0);
     EXPECT_EQ(ItemTexts(day, kList), Texts{});
     const RECT moved{50, 60, 1000, 560};

@@ -100,7 +100,8 @@ TEST(ServerFiles, ALaterRequestIsNotContentWithAnEarlierAnswer) {
 
 TEST(ServerFiles, OnlyWholeFilesOfHarmlessNamesAreStored) {
     LoggedInProgram program;
-    for (const char* name : {"plugin.so", "PLUGIN.DLL", "plugin.so.", "../outside", "Network.cfg", "unasked.txt"}) {
+    for (const char* name : {"plugin.so", "PLUGIN.DLL", "plugin.so.", "plugin.so..", "plugin.so ", "../outside",
+                             "Network.cfg", "unasked.txt"}) {
         SCOPED_TRACE(name);
         const bool asked = name[0] != 'N' && name[0] != 'u';
         if (asked) RequestServerFile(name);

@@ -214,9 +214,9 @@ TEST(TrackControls, APluginButtonCallsThePluginOfItsName) {
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     EXPECT_TRUE(calls.size() == 3 && calls[0].starts_with("TrackLastLocation,Car1,"));
     calls.clear();
-    // Tow; one that is not loaded; one that does not say that it has controls; the passenger count.
+    // Tow; one that is not loaded; one without a question whether it has controls; the passenger count.
     for (const int id : {420, 416, 424, 1027}) RunTrackCommand(id);
-    EXPECT_EQ(calls, (std::vector<std::string>{"Car1", "", "LogInLineActive,Car2,7,18-A,Noa"}));
+    EXPECT_EQ(calls, (std::vector<std::string>{"Car1", "", "", "LogInLineActive,Car2,7,18-A,Noa"}));
     EXPECT_TRUE(IsTrackCommandAvailable(420) && !IsTrackCommandAvailable(416));
 }
 

@@ -183,6 +183,9 @@ TEST_F(LiveTrack, IsDrawnOnlyWhileListedAndInItsStateColour) {
     gGatewayLoggedIn = true;
     activity.routeActive = 1, activity.routeNear = true, activity.offScheduleFlag = 2;
     EXPECT_TRUE(shows(RGB(0, 0, 255)));
+    gWideRouteTolerance = true;
+    EXPECT_TRUE(shows(RGB(0, 0, 255)));
+    gWideRouteTolerance = false;
     gLineDiagramOption = true;
     for (int code = 1; code <= 10; ++code) gStatusColours[code - 1] = RGB(200, code, 0);
     EXPECT_TRUE(shows(RGB(200, 6, 0)));
@@ -263,7 +266,9 @@ TEST(TrackLabel, HoldsTheValuesThatAreTicked) {
     const int track = AddActiveTrack("Truck7");
     TrackActivity& activity = gTrackActivity[track];
     activity.speed = 52.4, activity.driverName = "Dana", activity.driverNumber = 7, activity.trailer2 = "T2";
-    activity.officeName = "North", activity.passengerCount = 3, activity.openTasks = 2;
+    gTerritories = {{"Land", 1, {{"South", 10}, {"North", 11}}}};
+    gTracks[track].territoryId = 11;
+    activity.passengerCount = 3, activity.openTasks = 2;
     activity.temperatures[1].value = -18.5;
     activity.inputsKnown = true, activity.unitModel = 2, activity.inputStates = 1 << 16;
     gDistanceUnit = 'K';

@@ -197,6 +197,12 @@ TEST(HistorySearch, NullRecordsAreNoPartOfTheWay) {
     EXPECT_EQ(FindLegTo(HistoryFile("Van"), 0, 12).metres, 0);
 }
 
+TEST(HistorySearch, AWayAcrossLongitudeZeroHasItsShortBox) {
+    WriteHistory("Van", {{1, 500, 100}, {2, 600, kFullTurn - 300}, {3, 700, 200}});
+    const HistoryPath path = MeasureHistory(HistoryFile("Van"), 0, 24);
+    EXPECT_EQ(std::pair(path.minLon, path.maxLon), std::pair(kFullTurn - 300, 200));
+}
+
 TEST(HistorySearch, LabelsApplyWithinTheirRangeOnTheOperatorsClock) {
     gTimeZoneOffset = 7200;
     WriteTextLines("Van.rpl",

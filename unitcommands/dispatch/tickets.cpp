@@ -121,7 +121,7 @@ TicketResult SendTicketToUnit(const std::string& trackName, uint32_t ticket, con
                               const std::string& text, const std::string& timeKey) {
     const std::vector<std::string> lines = BreakIntoLines(text, kDisplayLineLength);
     const std::optional<uint32_t> time = TimeOfKey(timeKey);
-    const int track = FindTrackForClient(trackName, TrackKinds::Live);
+    const int track = FindTrackByExactName(trackName, TrackKinds::Live);
     if (lines.size() > kMostLines) return kTicketTooLong;
     if (!time) return kTicketBadTime;
     if (track < 0) return kTicketNoTrack;
@@ -140,7 +140,7 @@ TicketResult SendTicketToUnit(const std::string& trackName, uint32_t ticket, con
 }
 
 void SendTicketCancelToUnit(const std::string& trackName, uint32_t ticket) {
-    const int track = FindTrackForClient(trackName, TrackKinds::Live);
+    const int track = FindTrackByExactName(trackName, TrackKinds::Live);
     if (track < 0) return;
     // A ticket that is still being repeated would reach the driver after its cancellation.
     DequeueAckedUnitMessage(AckOf(ticket), track);
