@@ -28,6 +28,9 @@ void StopSoundAfterLastAlarm();
 
 // Makes the text above the list large, and white on red or on amber.
 enum class Urgency { Alarm, Notice };
+void ShowSelectedLine(HWND window);  // the whole of it, below the list that may cut its place
+
+bool FitsHeadline(HWND window, const std::string& text);
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);
 
 // Moves the window to a saved place that is still on a screen.

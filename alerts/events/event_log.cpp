@@ -64,7 +64,7 @@ std::string OnOneField(std::string text) {
 // organisation's words.
 std::string ShownEventText(const std::string& text, bool ofInput) {
     constexpr int kNames[] = {1197, 1198, 1212, 1214, 1335, 1337, 1338, 1339, 1340, 1352, 1359, 5200};
-    if (gHebrew || !HasHebrewLetter(text)) return text;
+    if (!HasHebrewLetter(text)) return text;
     if (text.starts_with(LoadPassedOnString(5201)))  // the alarm of a tyre sensor is all in the program's words
         return WithShownStrings(text, {5201, 5202, 5203, 5204, 5205, 5206, 5207, 5208});
     for (const int id : kNames) {
@@ -122,15 +122,30 @@ INT_PTR EventMessagesWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
     return TRUE;
 }
 
+// As many names as there is room for, and how many more there are.
+void ShowVehiclesInEmergency(HWND popup) {
+    std::string names, headline;
+    for (size_t shown = 0; shown < gVehiclesInEmergency.size(); ++shown) {
+        names += (names.empty() ? "" : ", ") + gVehiclesInEmergency[shown];
+        const size_t more = gVehiclesInEmergency.size() - shown - 1;
+        const std::string longer =
+            Format(Translate("Emergency: %s"), names + (more ? " " + Format(Translate("and %d more"), more) : ""));
+        if (headline.empty() || FitsHeadline(popup, longer)) headline = longer;
+    }
+    if (!headline.empty()) SetDlgItemText(popup, kHeadline, headline);
+}
+
 INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) {
         gVehiclesInEmergency.clear();
         PaintAlarmHeadline(dialog, Urgency::Notice);
     }
+    if (message == WM_SIZE) ShowVehiclesInEmergency(dialog);
     if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
     if (message != WM_COMMAND) return FALSE;
     if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
+    if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog);
     if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);  // some alarms have no other window
     return TRUE;
 }
@@ -141,9 +156,7 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
     if (emergency) {
         std::erase(gVehiclesInEmergency, vehicle);
         gVehiclesInEmergency.insert(gVehiclesInEmergency.begin(), vehicle);
-        std::string names;
-        for (const std::string& name : gVehiclesInEmergency) names += (names.empty() ? "" : ", ") + name;
-        SetDlgItemText(popup, kHeadline, Format(Translate("Emergency: %s"), names));
+        ShowVehiclesInEmergency(popup);
         PaintAlarmHeadline(popup);
         SendDlgItemMessage(popup, kEventList, LB_SETCURSEL, AddColumnRow(popup, kEventList, row, place));
     } else if (gVehiclesInEmergency.empty()) {
@@ -151,6 +164,7 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
     } else {
         AddColumnRow(popup, kEventList, row, place);
     }
+    ShowSelectedLine(popup);
     ShowAlarmWindow(popup);
 }
 

@@ -49,6 +49,7 @@ void MakeReport(HWND dialog) {
     if (IsVehicleRecord(*path)) return ComplainNotWritten(dialog, *path);
 
     File output(*path, FileMode::Append);
+    const size_t sizeBefore = output.Size();
     bool written = bool(output);
     EnableDlgItem(dialog, IDOK, false);
     ShowWaitCursor();
@@ -58,7 +59,7 @@ void MakeReport(HWND dialog) {
     EnableDlgItem(dialog, IDOK, true);
 
     if (!written) return ComplainNotWritten(IsWindow(dialog) ? dialog : gMainWindow, *path);
-    if (gMainWindow) OpenInEditor(*path);
+    if (gMainWindow) ShowWrittenText(*path, sizeBefore);
     DestroyWindow(dialog);
 }
 

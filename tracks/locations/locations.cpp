@@ -138,7 +138,7 @@ std::vector<std::string> FillLocationList() {
 
 void ExportLocationList() {
     if (WriteTextLines(kExportFile, FillLocationList()))
-        OpenInEditor(kExportFile);
+        ShowWrittenText(kExportFile);
     else
         ComplainNotWritten(gLocationsWindow, kExportFile);
 }
