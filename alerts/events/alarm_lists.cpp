@@ -72,13 +72,13 @@ void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     SendDlgItemMessage(window, list, inUse ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }
 
-void ShowSelectedLine(HWND window) {
+void ShowSelectedLine(HWND window, size_t firstColumn) {
     constexpr int kSelectedLineField = 1516;
     const std::optional<ListRow> row = SelectedRow(window, kEventList);
+    const std::vector<std::string> cells =
+        SplitFields(row ? GetItemText(GetDlgItem(window, kEventList), row->index) : "", '\t');
     std::string line;
-    for (const std::string& cell :
-         SplitFields(row ? GetItemText(GetDlgItem(window, kEventList), row->index) : "", '\t'))
-        line += cell + "    ";
+    for (size_t column = firstColumn; column < cells.size(); ++column) line += cells[column] + "    ";
     SetDlgItemText(window, kSelectedLineField, Trimmed(line));
 }
 

@@ -28,7 +28,7 @@ void StopSoundAfterLastAlarm();
 
 // Makes the text above the list large, and white on red or on amber.
 enum class Urgency { Alarm, Notice };
-void ShowSelectedLine(HWND window);  // the whole of it, below the list that may cut its place
+void ShowSelectedLine(HWND window, size_t firstColumn = 0);  // uncut, below the list
 
 bool FitsHeadline(HWND window, const std::string& text);
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);

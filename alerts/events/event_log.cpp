@@ -24,6 +24,7 @@ namespace {
 
 constexpr char kDayWindow[] = "EVENTMANAGEMENTUSER", kPopupWindow[] = "EVENTMANAGEMENTUSERPOPUP";
 constexpr int kWeekdayList = 363, kRefreshButton = 1595, kSettingsButton = 1596;
+constexpr size_t kEventColumn = 2;
 constexpr int64_t kSecondsPerDay = 86'400;
 
 enum Field { kTrack, kKind, kDate, kTimeOfDay, kText, kLocation, kSeconds, kFieldCount };
@@ -145,7 +146,7 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
     if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
     if (message != WM_COMMAND) return FALSE;
     if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
-    if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog);
+    if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog, kEventColumn);
     if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);  // some alarms have no other window
     return TRUE;
 }
@@ -164,7 +165,7 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
     } else {
         AddColumnRow(popup, kEventList, row, place);
     }
-    ShowSelectedLine(popup);
+    ShowSelectedLine(popup, kEventColumn);
     ShowAlarmWindow(popup);
 }
 

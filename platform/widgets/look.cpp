@@ -38,7 +38,7 @@ constexpr const char* kStyleSheet = R"(
     QDialog QPushButton:focus { border-color: %6; }
     QDialog QPushButton:default:enabled { background: %6; border-color: %6; color: %2; }
     QDialog QDialogButtonBox { dialogbuttonbox-buttons-have-icons: 0; }
-    QToolTip { background: %4; color: %2; border: none; padding: 4px; }
+    QToolTip { background: #FFFFCD; color: %4; border: 1px solid #B5A642; padding: 4px; }
 )";
 
 QString Shown(std::string_view text) {

@@ -33,21 +33,15 @@ std::vector<RECT> OtherWindows(HWND window) {
     return rects;
 }
 
-// Around the marked point and the vehicle that the map follows.
+// Around the vehicle that the map follows.
 std::vector<RECT> WatchedPlaces() {
     constexpr int kReach = 40;
-    std::vector<POINT> places{{gMarkedPointX, gMarkedPointY}};
-    if (IsTrack(gFollowedTrack)) {
-        const PositionFix& fix = gTrackActivity[gFollowedTrack].CurrentFix();
-        places.push_back(MapPixelOf(fix.latitude, fix.longitude));
-    }
-    std::vector<RECT> rects;
-    for (POINT& place : places) {
-        if (place.x < 0 || place.y < 0 || place.x >= gViewWidth || place.y >= gViewHeight) continue;
-        ClientToScreen(gMainWindow, &place);
-        rects.push_back({place.x - kReach, place.y - kReach, place.x + kReach, place.y + kReach});
-    }
-    return rects;
+    if (!IsTrack(gFollowedTrack)) return {};
+    const PositionFix& fix = gTrackActivity[gFollowedTrack].CurrentFix();
+    POINT place = MapPixelOf(fix.latitude, fix.longitude);
+    if (place.x < 0 || place.y < 0 || place.x >= gViewWidth || place.y >= gViewHeight) return {};
+    ClientToScreen(gMainWindow, &place);
+    return {{place.x - kReach, place.y - kReach, place.x + kReach, place.y + kReach}};
 }
 
 int64_t CoveredArea(const RECT& rect, const std::vector<RECT>& others) {
@@ -81,7 +75,7 @@ void PlaceOverMap(HWND window, MapPlace place) {
     }
     const auto cost = [&](POINT at) {
         const RECT rect{at.x, at.y, at.x + width, at.y + height};
-        return std::tuple(CoveredArea(rect, watched), CoveredArea(rect, others),
+        return std::tuple(CoveredArea(rect, others), CoveredArea(rect, watched),
                           std::abs(at.x - wanted.x) + std::abs(at.y - wanted.y));
     };
     POINT best = wanted;
