@@ -87,12 +87,11 @@ int ShownWeekday(HWND dialog) {
 }
 
 void FillDay(HWND dialog) {
-    SendDlgItemMessage(dialog, kEventList, LB_RESETCONTENT);
-    int last = -1;
+    std::vector<std::string> rows;
     for (const std::string& line : ReadTextLines(FileOfDay(ShownWeekday(dialog))).value_or(std::vector<std::string>{}))
-        if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount)
-            last = AddColumnRow(dialog, kEventList, RowText(fields), 0);
-    SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, last);
+        if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount) rows.push_back(RowText(fields));
+    FillColumnRows(dialog, kEventList, rows);
+    SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, rows.size() - 1);
 }
 
 void OpenDayWindow(HWND dialog) {
