@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 #include "alerts/regions/sets.h"
 #include "app/register.h"
@@ -12,6 +13,8 @@
 #include "integration/clients/server.h"
 #include "mapobjects/points/stops.h"
 #include "model/language.h"
+#include "model/operator.h"
+#include "model/zone.h"
 #include "platform/file.h"
 #include "platform/window.h"
 #include "requests/plugins/lifecycle.h"
@@ -100,11 +103,12 @@ void ReadOwnRadioId() {
 void InitOptions() {
     SetDefaultsOfLanguage();
     gAutoZoomScale = gDistanceUnit == 'K' ? 1000 : 1600;
-    gTimeZoneOffset = LocalZoneOffset();
+    TakeComputerZone();
 }
 
 void LoadSettings() {
-    gTimeZoneOffset = LocalZoneOffset();
+    static std::string owner;  // of the offset, which he may have set himself
+    std::exchange(owner, gUserName) == gUserName ? void(FollowComputerZone()) : TakeComputerZone();
     OpenDbListenSocket();
     ReadOwnRadioId();
 

@@ -82,11 +82,15 @@ std::string RowText(const std::vector<std::string>& fields) {
                   ShownLocation(fields[kLocation]));
 }
 
+// The day that the open window shows as today's.
+int gShownToday = -1;
+
 int ShownWeekday(HWND dialog) {
     return std::max(int(SendDlgItemMessage(dialog, kWeekdayList, CB_GETCURSEL)), 0);
 }
 
 void FillDay(HWND dialog) {
+    gShownToday = ShownWeekday(dialog) == Today() ? Today() : -1;
     std::vector<std::string> rows;
     for (const std::string& line : ReadTextLines(FileOfDay(ShownWeekday(dialog))).value_or(std::vector<std::string>{}))
         if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount) rows.push_back(RowText(fields));
@@ -94,13 +98,17 @@ void FillDay(HWND dialog) {
     SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, rows.size() - 1);
 }
 
+void ShowToday(HWND dialog) {
+    SendDlgItemMessage(dialog, kWeekdayList, CB_SETCURSEL, Today());
+    FillDay(dialog);
+}
+
 void OpenDayWindow(HWND dialog) {
     for (const Weekday& day : kWeekdays)
         SendDlgItemMessage(dialog, kWeekdayList, CB_ADDSTRING, 0, Translate(day.shown));
-    SendDlgItemMessage(dialog, kWeekdayList, CB_SETCURSEL, Today());
     EnableDlgItem(dialog, kSettingsButton, gUserIsAdmin);
     RestoreWindowPlace(dialog, gEventMessagesRect);
-    FillDay(dialog);
+    ShowToday(dialog);
 }
 
 // The file holds no position, so this shows where the vehicle is now.
@@ -182,8 +190,8 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
     if (!AppendTextLine(path, line))
         PostIncomingMessage(Format(Translate("%s could not be written"), path), kTransientMessage);
 
-    if (const HWND day = FindDialog(kDayWindow); day && ShownWeekday(day) == Today())
-        AddAlarmRow(day, kEventList, row, 0);
+    if (const HWND day = FindDialog(kDayWindow); day && gShownToday >= 0)
+        gShownToday == Today() ? AddAlarmRow(day, kEventList, row, 0) : ShowToday(day);
     if (alert) AddPopupRow(row, PlaceAsRowData(place.lat, place.lon), gTracks[track].name, kind == kEmergencyEventKind);
 }
 
