@@ -2,6 +2,7 @@
 #include "alerts/events/alarm_lists.h"
 
 #include <algorithm>
+#include <set>
 
 #include "alerts/events/popups.h"
 #include "base/scan.h"
@@ -9,12 +10,14 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/draw.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/subclass.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 
@@ -43,6 +46,14 @@ void MoveOffMark(HWND window) {
     MoveWindow(window, own.left, top, RectWidth(own), RectHeight(own));
 }
 
+std::set<HWND> gUsedLists;  // where the operator has chosen a row; what is selected for him does not count
+
+LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) gUsedLists.insert(list);
+    if (message == WM_DESTROY) gUsedLists.erase(list);
+    return CallSavedWindowProc(list, AlarmListProc, message, wParam, lParam);
+}
+
 }  // namespace
 
 HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPARAM param) {
@@ -67,7 +78,8 @@ void ShowAlarmWindow(HWND window) {
 }
 
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
-    const bool inUse = GetActiveWindow() == window && SelectedRow(window, list);
+    SubclassWindow(GetDlgItem(window, list), AlarmListProc);
+    const bool inUse = gUsedLists.contains(GetDlgItem(window, list)) && SelectedRow(window, list);
     const int row = AddColumnRow(window, list, text, data);
     SendDlgItemMessage(window, list, inUse ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }
@@ -131,6 +143,7 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
 
 void GoToPlace(HWND window, int32_t latitude, int32_t longitude) {
     if (latitude == 0 && longitude == 0) return;
+    RunStep(AlarmStep::EndReplay);
     SetMapCentre(latitude, longitude);
     RecentreMap(latitude, longitude);
     MoveOffMark(window);

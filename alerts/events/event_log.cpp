@@ -166,12 +166,11 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
         gVehiclesInEmergency.insert(gVehiclesInEmergency.begin(), vehicle);
         ShowVehiclesInEmergency(popup);
         PaintAlarmHeadline(popup);
-        SendDlgItemMessage(popup, kEventList, LB_SETCURSEL, AddColumnRow(popup, kEventList, row, place));
-    } else if (gVehiclesInEmergency.empty()) {
-        AddAlarmRow(popup, kEventList, row, place);
-    } else {
-        AddColumnRow(popup, kEventList, row, place);
     }
+    if (emergency || gVehiclesInEmergency.empty())
+        AddAlarmRow(popup, kEventList, row, place);
+    else
+        AddColumnRow(popup, kEventList, row, place);
     ShowSelectedLine(popup, kEventColumn);
     ShowAlarmWindow(popup);
 }
