@@ -29,6 +29,9 @@ bool DoesEventPopupSound();  // the popup of new events lists an emergency or th
 
 // Makes the text above the list large, and white on red or on amber.
 enum class Urgency { Alarm, Notice };
+void ShowSelectedLine(HWND window, size_t firstColumn = 0);  // uncut, below the list
+
+bool FitsHeadline(HWND window, const std::string& text);
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);
 
 // Moves the window to a saved place that is still on a screen.

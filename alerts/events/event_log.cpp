@@ -24,6 +24,7 @@ namespace {
 
 constexpr char kDayWindow[] = "EVENTMANAGEMENTUSER", kPopupWindow[] = "EVENTMANAGEMENTUSERPOPUP";
 constexpr int kWeekdayList = 363, kRefreshButton = 1595, kSettingsButton = 1596;
+constexpr size_t kEventColumn = 2;
 constexpr int64_t kSecondsPerDay = 86'400;
 
 enum Field { kTrack, kKind, kDate, kTimeOfDay, kText, kLocation, kSeconds, kFieldCount };
@@ -71,7 +72,7 @@ std::string OnOneField(std::string text) {
 // organisation's words.
 std::string ShownEventText(const std::string& text, bool ofInput) {
     constexpr int kNames[] = {1197, 1198, 1212, 1214, 1335, 1337, 1338, 1339, 1340, 1352, 1359, 5200};
-    if (gHebrew || !HasHebrewLetter(text)) return text;
+    if (!HasHebrewLetter(text)) return text;
     if (text.starts_with(LoadPassedOnString(5201)))  // the alarm of a tyre sensor is all in the program's words
         return WithShownStrings(text, {5201, 5202, 5203, 5204, 5205, 5206, 5207, 5208});
     for (const int id : kNames) {
@@ -97,12 +98,11 @@ int ShownWeekday(HWND dialog) {
 
 void FillDay(HWND dialog) {
     gShownToday = ShownWeekday(dialog) == Today() ? Today() : -1;
-    SendDlgItemMessage(dialog, kEventList, LB_RESETCONTENT);
-    int last = -1;
+    std::vector<std::string> rows;
     for (const std::string& line : ReadTextLines(FileOfDay(ShownWeekday(dialog))).value_or(std::vector<std::string>{}))
-        if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount)
-            last = AddColumnRow(dialog, kEventList, RowText(fields), 0);
-    SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, last);
+        if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount) rows.push_back(RowText(fields));
+    FillColumnRows(dialog, kEventList, rows);
+    SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, rows.size() - 1);
 }
 
 void ShowToday(HWND dialog) {
@@ -137,6 +137,19 @@ INT_PTR EventMessagesWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
     return TRUE;
 }
 
+// As many names as there is room for, and how many more there are.
+void ShowVehiclesInEmergency(HWND popup) {
+    std::string names, headline;
+    for (size_t shown = 0; shown < gVehiclesInEmergency.size(); ++shown) {
+        names += (names.empty() ? "" : ", ") + gVehiclesInEmergency[shown];
+        const size_t more = gVehiclesInEmergency.size() - shown - 1;
+        const std::string longer =
+            Format(Translate("Emergency: %s"), names + (more ? " " + Format(Translate("and %d more"), more) : ""));
+        if (headline.empty() || FitsHeadline(popup, longer)) headline = longer;
+    }
+    if (!headline.empty()) SetDlgItemText(popup, kHeadline, headline);
+}
+
 INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) {
@@ -144,9 +157,11 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
         gPopupSounds = false;
         PaintAlarmHeadline(dialog, Urgency::Notice);
     }
+    if (message == WM_SIZE) ShowVehiclesInEmergency(dialog);
     if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
     if (message != WM_COMMAND) return FALSE;
     if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
+    if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog, kEventColumn);
     if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);  // some alarms have no other window
     return TRUE;
 }
@@ -159,15 +174,14 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
     if (emergency) {
         std::erase(gVehiclesInEmergency, vehicle);
         gVehiclesInEmergency.insert(gVehiclesInEmergency.begin(), vehicle);
-        std::string names;
-        for (const std::string& name : gVehiclesInEmergency) names += (names.empty() ? "" : ", ") + name;
-        SetDlgItemText(popup, kHeadline, Format(Translate("Emergency: %s"), names));
+        ShowVehiclesInEmergency(popup);
         PaintAlarmHeadline(popup);
     }
     if (emergency || gVehiclesInEmergency.empty())
         AddAlarmRow(popup, kEventList, row, place);
     else
         AddColumnRow(popup, kEventList, row, place);
+    ShowSelectedLine(popup, kEventColumn);
     ShowAlarmWindow(popup);
 }
 

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "mapengine/streets/geometry.h"
 #include "mapobjects/map_places.h"
+#include "mapobjects/places/location_text.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "search/planning/planned_route.h"
@@ -13,6 +14,7 @@
 #include "shell/ui/scale.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/chosen_track.h"
+#include "tracks/list/list.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 
@@ -21,9 +23,18 @@ namespace {
 constexpr int kPointList = 155, kDirectionList = 156, kSendButton = 265, kWholeRouteButton = 1143, kVehicleField = 1411;
 constexpr size_t kMostLines = 30, kLineWidth = 38, kFirstLine = 20;
 
+// A route between two addresses was planned without a list of points.
+std::vector<PlannedRoutePoint> PointsOfRoute() {
+    std::vector<PlannedRoutePoint> points = gPlannedRoutePoints;
+    if (points.empty() && !gRouteLinePoints.empty())
+        for (const GeoPoint end : {gRouteLinePoints.front(), gRouteLinePoints.back()})
+            points.push_back({end, DescribeLocationShort(end.lat, end.lon)});
+    return points;
+}
+
 void Fill(HWND dialog) {
     for (const int list : {kPointList, kDirectionList}) SendDlgItemMessage(dialog, list, LB_RESETCONTENT);
-    for (const PlannedRoutePoint& point : gPlannedRoutePoints) AddListRow(dialog, kPointList, point.text, 0);
+    for (const PlannedRoutePoint& point : PointsOfRoute()) AddListRow(dialog, kPointList, point.text, 0);
     if (gRouteLinePoints.empty()) return;
     for (const std::string& line : ReadTextLines(kDirectionsFile).value_or(std::vector<std::string>{}))
         AddListRow(dialog, kDirectionList, line, 0);
@@ -45,8 +56,8 @@ void ShowRow(HWND dialog, int list) {
     if (!row) return;
     std::optional<GeoPoint> point;
     const int64_t index = row->index - (SendDlgItemMessage(dialog, list, LB_GETCOUNT) - std::ssize(gRouteLinePoints));
-    if (list == kPointList && row->index < std::ssize(gPlannedRoutePoints))
-        point = gPlannedRoutePoints[row->index].position;
+    if (const auto points = PointsOfRoute(); list == kPointList && row->index < std::ssize(points))
+        point = points[row->index].position;
     if (list == kDirectionList && row->index == 0) return ShowWholeRoute();
     if (list == kDirectionList && index >= 0 && index < std::ssize(gRouteLinePoints)) point = gRouteLinePoints[index];
     if (point) ShowMapPoint(point->lat, point->lon);
@@ -78,6 +89,8 @@ void SendDirections(HWND dialog) {
 INT_PTR RouteDirectionsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG) {
         Fill(dialog);
+        if (const int track = SelectedTrack(); IsTrack(track))
+            SetDlgItemText(dialog, kVehicleField, gTracks[track].name);
         PlaceOverMap(dialog, MapPlace::TopRight);
     }
     if (message != WM_COMMAND) return message == WM_INITDIALOG;

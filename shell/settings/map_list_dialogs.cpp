@@ -80,7 +80,9 @@ std::vector<std::string> Lines(const std::vector<MapRow>& rows, bool forFile) {
     std::string legendAbove;
     for (const MapRow& row : rows) {
         const bool quoted = forFile && row.path.find(' ') != std::string::npos;
-        std::string line = Format(quoted ? "\"%s\"\t%d -\t%d" : "%s\t%d -\t%d", row.path, row.showFrom, row.hideFrom);
+        const char* const fromRight = gHebrew && !forFile ? "\xFE" : "";  // puts the dash between the two scales
+        std::string line =
+            Format(quoted ? "\"%s\"\t%s%d -\t%d" : "%s\t%s%d -\t%d", row.path, fromRight, row.showFrom, row.hideFrom);
         if (row.legendOrName != legendAbove) line += '\t' + row.legendOrName;
         if (gEditsVectorMaps) legendAbove = row.legendOrName;
         lines.push_back(line);

@@ -115,7 +115,7 @@ TEST_F(Tables, LocationsAreSortedExportedAndRewrittenByPositionBlocks) {
 
     SendPositionBlock("Car1", kDepot, 200);
     EXPECT_EQ(Column(window, 2)[1], "Zone 10");
-    EXPECT_EQ(Column(window, 3)[1], "*(KM)");
+    EXPECT_EQ(Column(window, 3)[1], "*(KM/H)");
     SendPositionBlock("Car1", kHarbour, 30, 600);
     EXPECT_EQ(Column(window, 2)[1], "Zone 10") << "not where it was ten minutes ago";
     DoubleClickRow(window, kList, 2);

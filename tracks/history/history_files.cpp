@@ -65,31 +65,59 @@ bool WriteFix(File& file, const PositionFix& fix) {
     return false;
 }
 
-int CompareFirstInt(const uint8_t* a, const uint8_t* b) {
-    int32_t x, y;
-    std::memcpy(&x, a, sizeof x);
-    std::memcpy(&y, b, sizeof y);
-    return (x > y) - (x < y);
+// Every record begins with its time.
+int32_t TimeOf(const uint8_t* record) {
+    int32_t time;
+    std::memcpy(&time, record, sizeof time);
+    return time;
 }
 
-bool IsInTimeOrder(const File& file, size_t recordSize) {
+int CompareTimes(const uint8_t* a, const uint8_t* b) {
+    return (TimeOf(a) > TimeOf(b)) - (TimeOf(a) < TimeOf(b));
+}
+
+// Where the records begin that have to be sorted: behind those that are older than every late one. The end of the file
+// when none came late.
+i64 StartOfDisorder(const File& file, size_t recordSize) {
     std::vector<uint8_t> block(4096 * recordSize);
-    // Each block begins with the last record of the one before.
-    for (i64 offset = 0;; offset += block.size() - recordSize) {
+    int32_t latest = INT32_MIN, earliestLate = INT32_MAX;
+    i64 inOrder = -1;  // how many records there are before the first late one
+    for (i64 offset = 0;; offset += i64(block.size())) {
         const size_t size = file.ReadAt(offset, block.data(), block.size());
-        for (size_t at = recordSize; at + recordSize <= size; at += recordSize)
-            if (CompareFirstInt(&block[at - recordSize], &block[at]) > 0) return false;
-        if (size < block.size()) return true;
+        for (size_t at = 0; at + recordSize <= size; at += recordSize) {
+            const int32_t time = TimeOf(&block[at]);
+            if (time < latest) {
+                if (inOrder < 0) inOrder = (offset + i64(at)) / i64(recordSize);
+                earliestLate = std::min(earliestLate, time);
+            }
+            latest = std::max(latest, time);
+        }
+        if (size < block.size()) break;
     }
+    if (inOrder < 0) return file.Size();
+    i64 first = 0;
+    for (i64 count = inOrder; count > 0;) {
+        const i64 half = count / 2;
+        int32_t time = 0;
+        file.ReadAt((first + half) * i64(recordSize), &time, sizeof time);
+        if (time > earliestLate) {
+            count = half;
+        } else {
+            first += half + 1;
+            count -= half + 1;
+        }
+    }
+    return first * i64(recordSize);
 }
 
-// Nearly every file is in order already. Stopping a whole fleet then costs no copies and raises no notes.
+// Nearly every file is in order already, or has a few late records at its end.
 bool SortByTime(const std::string& fileName, uint32_t recordSize, const SortProgress& progress) {
     File file(fileName, FileMode::Update);
     if (!file || !CutToWholeRecords(file, recordSize)) return false;
-    if (IsInTimeOrder(file, recordSize)) return true;
+    const i64 start = StartOfDisorder(file, recordSize);
+    if (start == file.Size()) return true;
     file.Close();
-    return SortFile(fileName, 0, recordSize, {}, CompareFirstInt, progress);
+    return SortFile(fileName, uint32_t(start), recordSize, {}, CompareTimes, progress);
 }
 
 // A full disk fails every fix of every vehicle. Only a failure after a quiet minute is news.

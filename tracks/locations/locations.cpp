@@ -139,7 +139,7 @@ std::vector<std::string> FillLocationList() {
 
 void ExportLocationList() {
     if (WriteTextLines(kExportFile, FillLocationList()))
-        OpenInEditor(kExportFile);
+        ShowWrittenText(kExportFile);
     else
         ComplainNotWritten(gLocationsWindow, kExportFile);
 }
@@ -203,9 +203,7 @@ void UpdateLocationsRow(int track, const PositionFix& fix) {
         if (row == gRowOfTrack.end()) gRowOfTrack[track] = AddListRow(List(), gTracks[track].name, track);
         RedrawLocationsRow(track);
     } else if (row != gRowOfTrack.end()) {
-        const double speed = gTrackActivity[track].speed;
-        const std::string figure = speed > kHighestCredibleKmh ? "*" : Format("%.0lf ", InChosenUnit(speed));
-        SetItemText(List(), row->second, RowText(track, fix, figure + (ShowsKilometres() ? "(KM)" : "(MPH)")));
+        SetItemText(List(), row->second, RowText(track, fix, CredibleSpeedText(track)));
     }
 }
 
