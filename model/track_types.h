@@ -211,7 +211,6 @@ struct TrackActivity {
     bool IsActive() const { return sourcePort >= 0; }
     bool IsOnLine() const { return lineState == kOnLine; }
     // 1: a unit with 8 inputs; 2: with 17; 3: with 24; 0: it has not told yet.
-    int UnitModel() const { return unitFamily >> 3; }
     bool HasFix() const { return recentIndex >= 0; }
     // The latest place of the vehicle; a null fix while the track has none.
     PositionFix CurrentFix() const { return HasFix() ? recentFixes[recentIndex] : PositionFix{}; }

@@ -126,7 +126,9 @@ public:
         };
         centre_.server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
             obey_(track, message);
-            if (!order_.empty() && message.find(order_) != message.npos) EXPECT_EQ(track.name, addressee_) << order_;
+            if (!order_.empty() && message.find(order_) != message.npos) {
+                EXPECT_EQ(track.name, addressee_) << order_;
+            }
         };
     }
     ~RandomOperator() {

@@ -52,7 +52,7 @@ TEST_P(Reports, InputsAreNamedKeptAndRaised) {
 
     // The last active input of a unit with 17 goes off.
     Activity().unitMask = {};
-    Activity().unitFamily = 2 << 3;
+    Activity().unitModel = 2;
     gSwitchTexts1000[1] = {"Panic over", true};
     Send(Inputs(1, 0, false));
     EXPECT_EQ(TakeNote(), "INPUTS from: " + name + ":  Input1 Off");

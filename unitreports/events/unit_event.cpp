@@ -30,7 +30,7 @@ constexpr int kMovingCode = 99;  // as a track's last event
 // The short form has the states in the place of the code, and nothing in bytes 14 to 19. So may the long one of a unit
 // with 17 inputs whose last active one has gone off.
 InputChanges DecodeInputs(const UnitMessageView& message, int track) {
-    const bool ofLargerUnit = IsTrack(track) && gTrackActivity[track].UnitModel() > 1;
+    const bool ofLargerUnit = IsTrack(track) && gTrackActivity[track].unitModel > 1;
     if (!ofLargerUnit && message.u8(14) == 0 && message.u32(15) == 0 && message.u8(19) == 0)
         return {8, message.u8(13), message.u8(11)};
     const int count = message.u8(19) != 0 ? 24 : 17;
