@@ -117,7 +117,7 @@ bool IsSameAsOnServer(const std::string& name) {
 
 void MarkServerFileChanged(const std::string& name) {
     if (!HasServerFileArrived(name)) return;
-    Names members = GroupOfFile(ServerFileName(name)).names;
+    Names members = FilesThatBelongWith(ServerFileName(name));
     std::erase_if(members, std::not_fn(HasServerFileArrived));
     for (const std::string& member : members)
         if (!IsUnsent(member)) NoteServerCopy(member, ReadWholeFile(member).value_or(""));

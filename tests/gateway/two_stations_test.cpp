@@ -10,6 +10,7 @@
 #include <random>
 #include <set>
 
+#include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -52,7 +53,10 @@ bool WaitFor(const std::function<bool()>& condition) {
 }
 
 AlertRegion Circle(const std::string& name, int north) {
-    return MakeAlertRegion(name, 'C', CirclePoints({kDefaultCentreLat + north * 100, kDefaultCentreLon}, 100));
+    AlertRegion region =
+        MakeAlertRegion(name, 'C', CirclePoints({kDefaultCentreLat + north * 100, kDefaultCentreLon}, 100));
+    region.displayName = "At " + name;
+    return region;
 }
 
 IconRow Icon(const std::string& name, int north) {
@@ -269,6 +273,10 @@ protected:
         WaitFor([this, end = GetTickCount() + 2000] { return blocksUntilCut == 0 || int(end - GetTickCount()) < 0; });
         blocksUntilCut = -1;
         program.server.DropClients();
+        const std::optional<RegionSet> regions = ReadRegionSet(program.ServerFile("alerts", "dana"));
+        ASSERT_TRUE(regions);
+        for (const AlertRegion& region : regions->regions)
+            EXPECT_TRUE(!region.points.empty() && region.displayName == "At " + region.Name()) << region.Name();
         other.Tell("return");
         EXPECT_EQ(Perform("return"), "");
         EXPECT_EQ(other.Answer(), "");
