@@ -138,8 +138,8 @@ bool LoadAlertSetup() {
     const bool sound = view.Ok() && std::abs(lat) <= kPoleLatitude && lon >= 0 && lon <= kFullTurn &&
                        std::isfinite(scale) && scale > 0;
 
-    gMapCentreLat = sound ? static_cast<int32_t>(lat) : kDefaultCentreLat;
-    gMapCentreLon = sound ? static_cast<int32_t>(lon) : kDefaultCentreLon;
+    SetMapCentre(sound ? static_cast<int32_t>(lat) : kDefaultCentreLat,
+                 sound ? static_cast<int32_t>(lon) : kDefaultCentreLon);
     ZoomMapTo(sound ? scale : kDefaultMapScale);
     ShowMarkedPlace();
     return sound;

@@ -153,12 +153,11 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
         for (const std::string& name : gVehiclesInEmergency) names += (names.empty() ? "" : ", ") + name;
         SetDlgItemText(popup, kHeadline, Format(Translate("Emergency: %s"), names));
         PaintAlarmHeadline(popup);
-        SendDlgItemMessage(popup, kEventList, LB_SETCURSEL, AddColumnRow(popup, kEventList, row, place));
-    } else if (gVehiclesInEmergency.empty()) {
-        AddAlarmRow(popup, kEventList, row, place);
-    } else {
-        AddColumnRow(popup, kEventList, row, place);
     }
+    if (emergency || gVehiclesInEmergency.empty())
+        AddAlarmRow(popup, kEventList, row, place);
+    else
+        AddColumnRow(popup, kEventList, row, place);
     ShowAlarmWindow(popup);
 }
 

@@ -1,4 +1,5 @@
-// TICKETMANAGEMENT sends tickets and shows what has become of them; NEWMISSION sends a driver to the marked point.
+// TICKETMANAGEMENT sends tickets and shows what has become of them; NEWMISSION sends a driver to a place.
+#include <algorithm>
 #include <ranges>
 
 #include "alerts/events/alarm_lists.h"
@@ -27,7 +28,6 @@ namespace {
 constexpr char kTicketWindow[] = "TICKETMANAGEMENT";
 constexpr int kClockText = 215, kNumberField = 1409, kTextField = 221, kSendButton = 265, kCancelButton = 144;
 constexpr int kTicketList = 155, kPointText = 216;
-constexpr UINT kRefreshMs = 250;
 
 // By Ticket::State.
 constexpr const char* kStateNames[] = {"Sent",   "Acknowledged",    "Answered", "Being cancelled",
@@ -41,6 +41,12 @@ struct TicketRow {
     bool operator==(const TicketRow&) const = default;
 };
 std::vector<TicketRow> gRows;  // of the open window
+
+struct Mission {
+    HWND window;
+    GeoPoint destination;
+};
+std::vector<Mission> gMissions;  // of the open windows; the one used last stands at the end
 
 std::string TextOf(const Ticket& ticket) {
     std::string text;
@@ -123,19 +129,15 @@ bool OnTicketMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM) {
     return true;
 }
 
-// The operator may move the mark while he writes.
-void ShowMarkedPoint(HWND window) {
-    SetDlgItemText(window, kPointText, AlarmPlaceText(gMapCentreLat, gMapCentreLon));
-}
-
 void OpenMission(HWND window, int) {
-    ShowMarkedPoint(window);
-    SetTimer(window, 0, kRefreshMs);
+    gMissions.push_back({window});
+    SendMissionTo({gMapCentreLat, gMapCentreLon});
 }
 
 void SendMission(HWND window, int track) {
     const uint32_t number = NextTicketNumber();
-    const std::string point = Format("\r\n%.2lf,%.2lf", LatitudeToDms(gMapCentreLat), LongitudeToDms(gMapCentreLon));
+    const auto [lat, lon] = std::ranges::find(gMissions, window, &Mission::window)->destination;
+    const std::string point = Format("\r\n%.2lf,%.2lf", LatitudeToDms(lat), LongitudeToDms(lon));
     if (!SendTypedTicket(window, track, number, point)) return;
     PostIncomingMessage(Format(Translate("Ticket %lu is on its way to %s"), number, gTracks[track].name),
                         kTransientMessage);
@@ -143,11 +145,22 @@ void SendMission(HWND window, int track) {
 }
 
 bool OnMissionMessage(HWND window, int, UINT message, WPARAM, LPARAM) {
-    if (message == WM_TIMER) ShowMarkedPoint(window);
-    return message == WM_TIMER;
+    if (message == WM_ACTIVATE)
+        std::ranges::stable_partition(gMissions, [&](const Mission& mission) { return mission.window != window; });
+    return false;
+}
+
+void CloseMission(HWND window, int) {
+    std::erase_if(gMissions, [&](const Mission& mission) { return mission.window == window; });
 }
 
 }  // namespace
+
+void SendMissionTo(GeoPoint place) {
+    if (gMissions.empty()) return;
+    gMissions.back().destination = place;
+    SetDlgItemText(gMissions.back().window, kPointText, AlarmPlaceText(place.lat, place.lon));
+}
 
 void RefreshTicketWindow() {
     const HWND window = FindDialog(kTicketWindow);
@@ -165,5 +178,6 @@ void RegisterTicketWindows() {
     RegisterUnitDialog({.name = "NEWMISSION",
                         .open = OpenMission,
                         .buttons = {{kSendButton, SendMission}},
-                        .other = OnMissionMessage});
+                        .other = OnMissionMessage,
+                        .close = CloseMission});
 }

@@ -5,6 +5,7 @@
 #include <deque>
 #include <string>
 
+#include "base/geo/projection.h"
 #include "unitcommands/texts/text_commands.h"
 
 enum TicketResult { kTicketQueued = 0, kTicketTooLong = -1, kTicketBadTime = -2, kTicketNoTrack = -3 };
@@ -36,3 +37,6 @@ void NoteTicketGivenUp(int track, UnitMessageView command);
 
 // The window of tickets, when it is open.
 void RefreshTicketWindow();
+
+// The operator has clicked there: the mission that he is writing, if any, leads to that place.
+void SendMissionTo(GeoPoint place);
