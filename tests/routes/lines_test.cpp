@@ -272,6 +272,11 @@ TEST(Estimates, GoToTheSignsAtTheStops) {
     EXPECT_TRUE(program.UnitHeard("AFCT,RouteSelectAlert,01201000,202412310730")) << "the driver is reminded";
     EXPECT_NE(FileText("vorplax.txt").find(" 01201000,BusStop,RouteInfo,Harbour line,102,Harbour,Pier 2,07150"),
               std::string::npos);
+
+    gTrackActivity[Live("102")].lineAssigned = true;  // no sign, but a bus whose name is a number
+    const size_t before = program.Commands(kPacketRelayType).size();
+    program.Wait(30);
+    EXPECT_EQ(program.Commands(kPacketRelayType).size(), before);
 }
 
 TEST(Departures, OneThatHasPassedIsReportedByWhereItsBusIs) {
