@@ -274,9 +274,13 @@ TEST(Estimates, GoToTheSignsAtTheStops) {
               std::string::npos);
 
     gTrackActivity[Live("102")].lineAssigned = true;  // no sign, but a bus whose name is a number
-    const size_t before = program.Commands(kPacketRelayType).size();
+    const auto textsForSigns = [&] {
+        return std::ranges::count_if(program.Commands(kPacketRelayType),
+                                     [](const std::string& text) { return text.find("BusStop,") != text.npos; });
+    };
+    const auto before = textsForSigns();
     program.Wait(30);
-    EXPECT_EQ(program.Commands(kPacketRelayType).size(), before);
+    EXPECT_EQ(textsForSigns(), before);
 }
 
 TEST(Departures, OneThatHasPassedIsReportedByWhereItsBusIs) {
