@@ -2,6 +2,7 @@
 // everywhere. Adding a track may move the tables: keep no reference into them across that.
 #pragma once
 
+#include <deque>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,8 +12,8 @@
 
 // Only the functions below grow and shrink the tables.
 inline std::vector<TrackRecord> gTracks;
-inline std::vector<TrackActivity> gTrackActivity;
-inline std::vector<int> gTrackNameIndex;  // track numbers in byte order of their names
+inline std::deque<TrackActivity> gTrackActivity;  // a new track moves none of the others
+inline std::vector<int> gTrackNameIndex;          // track numbers in byte order of their names
 inline int gTrackCount = 0;
 
 inline int gSelfTrack = -1;        // the own vehicle

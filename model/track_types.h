@@ -210,7 +210,6 @@ struct RunTimes {
 struct TrackActivity {
     bool IsActive() const { return sourcePort >= 0; }
     bool IsOnLine() const { return lineState == kOnLine; }
-    // 1: a unit with 8 inputs; 2: with 17; 3: with 24; 0: it has not told yet.
     bool HasFix() const { return recentIndex >= 0; }
     // The latest place of the vehicle; a null fix while the track has none.
     PositionFix CurrentFix() const { return HasFix() ? recentFixes[recentIndex] : PositionFix{}; }
@@ -356,7 +355,6 @@ struct TrackActivity {
     std::string driverName;
     int32_t driverNumber = 0;
     std::string driverNote;
-    std::string officeName;
     std::string trailer1;
     std::string trailer2;
     int32_t listNumber = 0;  // assignment number

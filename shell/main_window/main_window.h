@@ -25,8 +25,6 @@ inline constexpr UINT kMsgOpenLocalSocket = WM_USER + 125;
 inline constexpr UINT kMsgHistoryInRect = WM_USER + 129;  // lParam: two corners
 inline constexpr UINT kMsgExitNow = WM_USER + 133;
 inline constexpr UINT kMsgQuit = WM_USER + 134;  // see QuitApplication
-inline constexpr UINT kMsgLogReport = 15001;
-inline constexpr UINT kMsgStopParkReport = 15002;
 
 // Makes a subsystem the receiver of one of these messages. It is called with the data folder as the current folder.
 void SetMessageHandler(UINT message, std::function<void(WPARAM, LPARAM)> handler);
