@@ -120,18 +120,8 @@ void WaitUntilAllIsSent() {
     });
 }
 
-// Tells the server which tracks the operator has left active.
-void SendTrackSetup() {
-    for (int track = 0; track < gTrackCount; ++track) {
-        const TrackRecord& record = gTracks[track];
-        const TrackActivity& activity = gTrackActivity[track];
-        if (record.kind != kGatewayTrack) continue;
-        ByteWriter body;
-        body.Text(record.name, kNameField).U32(record.color).U8(record.symbol).U32(record.truckTypeId);
-        body.U32(record.territoryId).U8(activity.linkState);
-        body.U8((activity.gatewayFlags & kSetupOption) | (activity.IsActive() ? kSetupActive : 0));
-        SendPacket(Packet(PacketType::TrackSetup, body));
-    }
+std::string Owner(const GatewayIdentity& identity) {
+    return identity.organisation + "," + identity.user;
 }
 
 // Returns the program to its logged-out state.
@@ -147,7 +137,7 @@ void EndGatewayLogin() {
     gUserPassword.clear();
     ForgetFetches();
     ForgetUploads();
-    ForgetHistoryRequest();
+    ForgetHistoryRequests();
     CloseGatewayWindows();
     RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
     ClearOrganisationTables();
@@ -173,7 +163,7 @@ void ServeMessagesWhile(const std::function<bool()>& busy) {
         }
         HandleMessage(message);
     }
-    EnableWindow(gMainWindow, !wasDisabled);
+    if (!wasDisabled) EnableWindow(gMainWindow, true);  // a dialog that has closed meanwhile has freed it
     HideWaitCursor();
 }
 
@@ -187,6 +177,8 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     gUserIsAdmin = answer.administrator;
     SetSwitches(answer.switches);
     gTruckTypesLoaded = gTrackSetupChanged = false;
+    ClaimKeptWork(Owner(identity));
+    SettlePassword();
     ClaimUnsentFiles(identity.organisation, identity.user);
     ReadStatusColours();
     ClearLinkLoss();
@@ -198,10 +190,6 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
 
     AppendTextLine(kLoginLog, "Client,LogInInfo,  ==> " + LogEntry());
     SendGatewayCommand("Client,LogInInfo," + LogEntry());
-}
-
-bool IsAutomaticLogin() {
-    return gLogin.automatic;
 }
 
 void LoginTick() {
@@ -225,23 +213,29 @@ void SaveWorkOnServer() {
 }
 
 void LogoutFromGateway() {
-    if (!gGatewayLoggedIn || gLoggingOut) return;
+    if (gLoggingOut) return;
+    if (!gGatewayLoggedIn) return ReportKeptWork();
     gLoggingOut = true;
     SaveWork();
     SaveChangedFilesOnServer(true);
-    if (gTrackSetupChanged) SendTrackSetup();
+    if (gTrackSetupChanged)
+        for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
     WaitUntilAllIsSent();
     if (gGatewayLoggedIn) {  // unless the link was lost meanwhile
         SendPacket(Packet(PacketType::Logout));
         CloseGatewayLink();
         EndGatewayLogin();
     }
+    ForgetKeptWork();
     gLoggingOut = false;
     ReportUnsentFiles();
 }
 
 bool AbandonGatewayLogin() {
-    if (!gLoggingOut) SaveWork();
+    if (!gLoggingOut) {
+        SaveWork();
+        KeepWork(Owner(gGatewayIdentity));
+    }
     EndGatewayLogin();
     return !gLoggingOut;
 }

@@ -31,6 +31,9 @@ void SendSelectionLogToGateway(int track, std::string_view line);
 // A message for the track's unit. False when the link is down.
 bool SendGatewayBlock34(int track, UnitMessageView message);
 
+// Tells the server how the operator has set up a track of its own: symbol, colour, and whether it is active.
+void SendTrackSetup(int track);
+
 // Asks for the track's current position.
 void SendGatewayPacket19(int track);
 

@@ -128,7 +128,6 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
     if (gTrackCommStatusWindow) PostMessage(gTrackCommStatusWindow, kTrackChangedMessage, track);
     if (!moveSymbol) return RefreshSensorStatusPanel(track, fix, true, false);
 
-    if (!hadFix) activity.regionCheckedFix = {};
     const bool locate = std::exchange(activity.locateOnNextFix, -1) >= 0;
     const bool moves = !hadFix || MovesSymbol(activity.CurrentFix(), fix);
     if (moves)

@@ -238,7 +238,7 @@ void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix) {
     if (fix.IsNull()) return;
     PositionFix& checked = gTrackActivity[track].regionCheckedFix;
     if (checked.IsNull()) checked = fix;
-    // What a vehicle crosses while the regions are on their way from the server is found at its next fix after them.
+    // What a vehicle crosses while the regions are on their way from the server is found when they are here.
     if (!gIsOpen || IsOvertaken(fix, checked)) return;
     const PositionFix before = std::exchange(checked, fix);
 
@@ -256,4 +256,11 @@ void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix) {
     uint32_t& since = gTrackActivity[track].inRegionSince;
     since = !watchedForStays ? 0 : since != 0 ? since : fix.time;
     for (const auto& [region, crossing] : crossings) RaiseAlertEvent(track, region, crossing, fix.time);
+}
+
+void CheckAllTracksAgainstAlertRegions() {
+    for (int track = 0; gIsOpen && track < gTrackCount; ++track) {
+        const PositionFix fix = gTrackActivity[track].CurrentFix(), checked = gTrackActivity[track].regionCheckedFix;
+        if (!checked.IsNull() && fix.time > checked.time) CheckTrackAgainstAlertRegions(track, fix);
+    }
 }

@@ -60,3 +60,5 @@ void SetCurrentRegionFromPolygon(const std::vector<GeoPoint>& points, const std:
 // Raises the entry and exit events of the track's way from the fix checked last to this one; its first fix raises none.
 // It is called for every live fix, also for one too near the last to move the symbol and so to become the current fix.
 void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix);
+// Once the regions are here from the server: what was crossed before, without waiting for the next fix.
+void CheckAllTracksAgainstAlertRegions();

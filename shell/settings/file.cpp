@@ -29,6 +29,6 @@ bool SaveAlertSetup() {
     ByteWriter view;
     view.U32(gMapCentreLat).U32(gMapCentreLon).F64(gMapScale);
     if (ReplaceFile(kStartViewFile, AsText(view.bytes))) return true;
-    MessageBox(gMainWindow, LoadResString(kCannotSaveText), "", MB_ICONERROR);
+    PostMainWindowText(LoadResString(kCannotSaveText), MB_ICONERROR);
     return false;
 }

@@ -89,18 +89,26 @@ void OpenHistoryTrack(const std::string& name) {
 void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixes) {
     if (fixes && !Merge(span, *fixes))
         PostIncomingMessage(Format(Translate("%s could not be written"), span.fileName), kTransientMessage);
-    if (gHistoryDialog)
-        PostMessage(gHistoryDialog, kHistoryArrivedMessage, fixes.has_value(), 0);
-    else if (fixes && FileExists(span.fileName) && !PrepareReplay(WithoutExtension(span.fileName), span.from, span.to))
+}
+
+void ShowFetchedSpan(const HistorySpan& span) {
+    if (FileExists(span.fileName) && !PrepareReplay(WithoutExtension(span.fileName), span.from, span.to))
         ShowFetchedHistory(span.fileName);
 }
 
 }  // namespace
 
-void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to) {
+void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told) {
     const std::string fileName = TrackFileName(name, ".bin");
     if (!gGatewayLoggedIn || fileName.empty()) return;
-    FetchHistory(name, {fileName, from, std::min(to, CurrentUnixTime())}, TakeHistory);
+    const auto take = [told](const HistorySpan& span, const std::optional<std::string>& fixes) {
+        TakeHistory(span, fixes);
+        if (told)
+            told(fixes.has_value());
+        else if (fixes)
+            ShowFetchedSpan(span);
+    };
+    FetchHistory(name, {fileName, from, std::min(to, CurrentUnixTime())}, take);
 }
 
 void ShowFetchedHistory(const std::string& fileName) {

@@ -4,15 +4,19 @@
 #include <map>
 
 #include "base/files.h"
+#include "base/scan.h"
 #include "base/text.h"
 #include "gateway/files/transfers.h"
+#include "gateway/kept_work.h"
 #include "gateway/packets.h"
 #include "gateway/services.h"
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
+#include "model/login_steps.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
+#include "platform/resource.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
@@ -49,6 +53,7 @@ void Deactivate(int track) {
     TrackActivity& activity = gTrackActivity[track];
     activity.lineState = kOffLine;
     activity.recentIndex = activity.trailIndex = -1;
+    activity.regionCheckedFix = {};
 }
 
 void FollowActiveBit(int track, bool active) {
@@ -94,10 +99,37 @@ void HandleTrackInfo(std::string_view packet) {
     record.address = ReadField(body, kUnitAddressField);
 }
 
+void SetActive(int track, bool active) {
+    if (active == gTrackActivity[track].IsActive()) return;
+    active ? Activate(track) : Deactivate(track);
+    gTrackSetupChanged = true;
+    SendTrackSetup(track);
+}
+
+// Where a vehicle was last seen, so that it has crossed the border of a region also when that happened meanwhile; and
+// what the operator has made of the server's set-up.
+void KeepVehicles() {
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& activity = gTrackActivity[track];
+        if (gTracks[track].kind != kGatewayTrack) continue;
+        const auto announced = gAnnouncedActive.find(track);
+        const bool active = activity.IsActive(),
+                   changed = announced != gAnnouncedActive.end() && announced->second != active;
+        if (!changed && activity.regionCheckedFix.IsNull()) continue;
+        const auto giveBack = [=, checked = activity.regionCheckedFix, since = activity.inRegionSince](int again) {
+            if (changed) SetActive(again, active);
+            gTrackActivity[again].regionCheckedFix = checked;
+            gTrackActivity[again].inRegionSince = since;
+        };
+        KeepForReturn({.vehicle = gTracks[track].name, .giveBack = giveBack});
+    }
+}
+
 void HandleSetupComplete(std::string_view) {
     gTrackListStale = true;
     if (gGatewayTracksReady) return;
     gGatewayTracksReady = true;
+    GiveBackWork(ReturnPoint::VehiclesKnown);  // before the first fix is checked against the regions
     NotifyTrackActionWindow(-1);
     FetchLoginFiles();
 }
@@ -179,6 +211,7 @@ void RegisterTrackSetupPackets() {
     SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
     SetGatewayPacketHandler(PacketType::TrackGroup, HandleTrackGroup);
     SetGatewayPacketHandler(PacketType::Rename, HandleRename);
+    SetStep(LinkLossStep::KeepVehicles, KeepVehicles);
 }
 
 // The server passes these two on to the others only, so they are applied here as if they had come from it.
@@ -189,11 +222,20 @@ bool SendTrackRename(const std::string& oldName, const std::string& newName) {
     const ByteWriter body = NameField(oldName).Text(newName, kNameField);
     if (!SendToServer(PacketType::Rename, body)) return false;
     HandleRename(Packet(PacketType::Rename, body));
+    KeepUntilProven({.loss = Format(Translate("%s is now called %s."), oldName, newName),
+                     .giveBack = [=](int) { SendTrackRename(oldName, newName); },
+                     .oldName = oldName,
+                     .newName = newName},
+                    ReturnPoint::VehiclesListed);  // behind the first positions, which come under the old name
     return true;
 }
 
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {
     if (!IsTrack(track)) return;
     const ByteWriter body = NameField(gTracks[track].name).U32(truckTypeId).U32(territoryId);
-    if (SendToServer(PacketType::TrackGroup, body)) HandleTrackGroup(Packet(PacketType::TrackGroup, body));
+    if (!SendToServer(PacketType::TrackGroup, body)) return;
+    HandleTrackGroup(Packet(PacketType::TrackGroup, body));
+    KeepUntilProven({.giveBack = [=, name = gTracks[track].name](int) {
+        SendTrackGroup(FindTrackByName(name, kGatewayTrack), truckTypeId, territoryId);
+    }});
 }

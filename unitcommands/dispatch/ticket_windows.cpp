@@ -5,6 +5,7 @@
 #include "base/geo/angles.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/kept_work.h"
 #include "model/formats.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -24,7 +25,7 @@
 
 namespace {
 
-constexpr char kTicketWindow[] = "TICKETMANAGEMENT";
+constexpr char kTicketWindow[] = "TICKETMANAGEMENT", kMissionWindow[] = "NEWMISSION";
 constexpr int kClockText = 215, kNumberField = 1409, kTextField = 221, kSendButton = 265, kCancelButton = 144;
 constexpr int kTicketList = 155, kPointText = 216;
 constexpr UINT kRefreshMs = 250;
@@ -156,13 +157,32 @@ void RefreshTicketWindow() {
     ShowTickets(window);
 }
 
+void KeepWrittenTickets() {
+    const auto keep = [](HWND window, int track, const std::function<HWND(int track)>& reopen) {
+        const std::string text = GetDlgItemText(window, kTextField);
+        if (text.empty() || !IsTrack(track)) return;
+        const std::string& name = gTracks[track].name;
+        KeepForReturn({.vehicle = name, .loss = name + ": " + text, .giveBack = [=](int again) {
+                           SetDlgItemText(reopen(again), kTextField, text);
+                       }});
+    };
+    const HWND tickets = FindDialog(kTicketWindow), mission = FindDialog(kMissionWindow);
+    keep(tickets, ChosenComboTrack(tickets), [number = GetDlgItemInt(tickets, kNumberField)](int track) {
+        const HWND window = ReopenUnitWindow(-1, kTicketWindow);
+        ChooseComboTrack(window, track);
+        SetDlgItemInt(window, kNumberField, number);
+        return window;
+    });
+    keep(mission, TrackOfUnitWindow(mission), [](int track) { return ReopenUnitWindow(track, kMissionWindow); });
+}
+
 void RegisterTicketWindows() {
     RegisterUnitDialog({.name = kTicketWindow,
                         .scope = UnitDialogScope::Fleet,
                         .open = OpenTickets,
                         .buttons = {{kSendButton, SendTicket}, {kCancelButton, CancelTicket}},
                         .other = OnTicketMessage});
-    RegisterUnitDialog({.name = "NEWMISSION",
+    RegisterUnitDialog({.name = kMissionWindow,
                         .open = OpenMission,
                         .buttons = {{kSendButton, SendMission}},
                         .other = OnMissionMessage});

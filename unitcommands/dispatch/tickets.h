@@ -36,3 +36,5 @@ void NoteTicketGivenUp(int track, UnitMessageView command);
 
 // The window of tickets, when it is open.
 void RefreshTicketWindow();
+// When the link is lost: what the operator is writing in the windows of tickets and missions.
+void KeepWrittenTickets();

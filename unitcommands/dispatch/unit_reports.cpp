@@ -64,24 +64,31 @@ void TakeReportedFix(int track, const UnitMessageView& report, size_t offset) {
         UpdateTrackPosition(track, report.i32(offset + 4), report.i32(offset + 8), time);
 }
 
-void ReportUnacknowledgedCommand(int track, UnitMessageView command) {
-    const char* note = nullptr;
+std::string UnacknowledgedText(int track, UnitMessageView command) {
+    const char* note = "%s has not acknowledged a command";
     switch (command.type()) {
         case kFreeTextType:
         case kDisplayTextType:
         case kEmergencyType: note = "%s has not acknowledged the text"; break;
         case kListEntryType:
-        case kResponseEntryType:
-            note = "%s has not acknowledged the list";
-            ShowMessageListStatus(command.type(), Format(Translate(note), gTracks[track].name));
-            break;
-        case kTicketType:
-            note = "%s has not acknowledged the ticket";
-            NoteTicketGivenUp(track, command);
-            break;
+        case kResponseEntryType: note = "%s has not acknowledged the list"; break;
+        case kTicketType: note = "%s has not acknowledged the ticket"; break;
+    }
+    return Format(Translate(note), gTracks[track].name);
+}
+
+void ReportUnacknowledgedCommand(int track, UnitMessageView command) {
+    const std::string text = UnacknowledgedText(track, command);
+    switch (command.type()) {
+        case kFreeTextType:
+        case kDisplayTextType:
+        case kEmergencyType: break;
+        case kListEntryType:
+        case kResponseEntryType: ShowMessageListStatus(command.type(), text); break;
+        case kTicketType: NoteTicketGivenUp(track, command); break;
         default: return;
     }
-    PostMainWindowText(Format(Translate(note), gTracks[track].name), kTransientMessage);
+    PostMainWindowText(text, kTransientMessage);
 }
 
 void RegisterDispatchReports() {

@@ -7,4 +7,5 @@
 void TakeReportedFix(int track, const UnitMessageView& report, size_t offset);
 
 // A queued command has run out of retries. For a text, a list or a ticket the operator is told.
+std::string UnacknowledgedText(int track, UnitMessageView command);
 void ReportUnacknowledgedCommand(int track, UnitMessageView command);
