@@ -26,6 +26,7 @@
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
 #include "tracks/controls/controls.h"
+#include "unitcommands/dispatch/tickets.h"
 
 namespace {
 
@@ -100,7 +101,8 @@ bool Mark(POINT point, bool rightButton) {
     }
     const GeoPoint place = MapPointAt(point);
     SetMarkedPoint(place.lat, place.lon);
-    OnMapClick();  // not for a mark that the program itself moves
+    OnMapClick();  // not for a mark that a command moves
+    if (!rightButton) SendMissionTo(place);
     UpdatePathDistance(place.lat, place.lon);
     return true;
 }
@@ -116,7 +118,7 @@ void OnButtonDown(UINT message, POINT point, WPARAM keys, LPARAM lParam) {
     if (wasCaptured || (keys & kBothButtons) == kBothButtons || !Mark(point, right)) return;
     if (!right) {
         OnLeftClick();
-    } else if (OnRightClick() && IsCaptured()) {
+    } else if (!IsMouseToolWaiting() && OnRightClick() && IsCaptured()) {
         ToTool(WM_RBUTTONUP, 0, lParam);  // the menu took the release that the tool waits for
     }
 }
@@ -203,8 +205,10 @@ bool HandleMapInput(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_LBUTTONDBLCLK:
         case WM_RBUTTONDBLCLK: TakeDoubleClick(message, point, wParam, lParam); return true;
         case WM_LBUTTONUP:
-        case WM_RBUTTONUP:
-        case WM_CHAR: ToTool(message, wParam, lParam); return true;
+        case WM_RBUTTONUP: ToTool(message, wParam, lParam); return true;
+        case WM_CHAR:
+            wParam == VK_ESCAPE&& IsMouseToolWaiting() ? GiveUpMouseTool() : void(ToTool(message, wParam, lParam));
+            return true;
         case WM_MOUSEWHEEL: OnWheel(GET_WHEEL_DELTA_WPARAM(wParam), point); return true;
         case WM_MOUSEHOVER:
             gHoverPoint = point;

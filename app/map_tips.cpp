@@ -44,8 +44,10 @@ void ShowTrackTip(POINT pixel) {
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& unit = gTrackActivity[track];
         if (gTracks[track].kind == kGatewayTrack && unit.IsActive() && unit.HasFix() &&
-            IsDrawnAt(unit.CurrentFix(), pixel))
-            return ShowPostItMessage(TrackTipText(unit), gMainWindow);
+            IsDrawnAt(unit.CurrentFix(), pixel)) {
+            if (const std::string text = TrackTipText(unit); !text.empty()) ShowPostItMessage(text, gMainWindow);
+            return;
+        }
     }
 }
 

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 #include "alerts/regions/sets.h"
 #include "app/register.h"
@@ -12,6 +13,8 @@
 #include "integration/clients/server.h"
 #include "mapobjects/points/stops.h"
 #include "model/language.h"
+#include "model/operator.h"
+#include "model/zone.h"
 #include "platform/file.h"
 #include "platform/window.h"
 #include "requests/plugins/lifecycle.h"
@@ -100,11 +103,12 @@ void ReadOwnRadioId() {
 void InitOptions() {
     SetDefaultsOfLanguage();
     gAutoZoomScale = gDistanceUnit == 'K' ? 1000 : 1600;
-    gTimeZoneOffset = LocalZoneOffset();
+    TakeComputerZone();
 }
 
 void LoadSettings() {
-    gTimeZoneOffset = LocalZoneOffset();
+    static std::string owner;  // of the offset, which he may have set himself
+    std::exchange(owner, gUserName) == gUserName ? void(FollowComputerZone()) : TakeComputerZone();
     OpenDbListenSocket();
     ReadOwnRadioId();
 
@@ -134,8 +138,8 @@ bool LoadAlertSetup() {
     const bool sound = view.Ok() && std::abs(lat) <= kPoleLatitude && lon >= 0 && lon <= kFullTurn &&
                        std::isfinite(scale) && scale > 0;
 
-    gMapCentreLat = sound ? static_cast<int32_t>(lat) : kDefaultCentreLat;
-    gMapCentreLon = sound ? static_cast<int32_t>(lon) : kDefaultCentreLon;
+    SetMapCentre(sound ? static_cast<int32_t>(lat) : kDefaultCentreLat,
+                 sound ? static_cast<int32_t>(lon) : kDefaultCentreLon);
     ZoomMapTo(sound ? scale : kDefaultMapScale);
     ShowMarkedPlace();
     return sound;

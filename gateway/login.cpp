@@ -36,6 +36,7 @@
 #include "shell/ui/long_work.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
@@ -62,7 +63,7 @@ Login gLogin;
 bool gLoggingOut = false;
 
 View CurrentView() {
-    return {gMapCentreLat, gMapCentreLon, gMapScale};
+    return {CrossPlace().lat, CrossPlace().lon, gMapScale};
 }
 
 void SetSwitches(uint32_t bits) {

@@ -38,15 +38,21 @@ struct LineStopRecord {
 // In place of the time of a departure.
 inline constexpr int64_t kNoSchedule = 0, kNoFurtherRun = -1;  // for today
 
+struct LineDeparture {
+    int64_t time = 0;  // universal
+    std::string vehicle;
+};
+
 struct LineDirection {
     std::vector<LineStopRecord> stops;
     std::string alias;  // what drivers and units call it
     int namedDiagramStops = 0;
     int32_t plannedSeconds = 0;
-    int64_t nextDeparture = kNoSchedule;  // universal time
+    std::vector<LineDeparture> departures;  // by time: those to come, and behind their time those that are awaited
+    int64_t nextDeparture = kNoSchedule;    // for the boards; universal time
     int64_t followingDeparture = kNoSchedule;
     std::string nextVehicle;
-    std::string scheduleVersion;  // of the file and the day that the departures were read for
+    std::string scheduleVersion;  // that the departures were read from
 };
 
 struct BusLineRecord {

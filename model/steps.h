@@ -18,11 +18,14 @@ enum class ViewStep {
     Count
 };
 
-// In SetMarkedPoint, whoever calls it; the marked point is the new one.
+// In SetMarkedPoint, when the operator has marked a place; the marked point is the new one.
 enum class MarkStep { ClosePointInfo, PlaceTrailer, SelectTrack, EnableNearPointButtons, Count };
 
 // The marked place, or what is known of it, has changed.
-enum class PlaceStep { ShowInStatusLine, OfferToRegionEditor, OfferToUnit, Count };
+enum class PlaceStep { ShowInStatusLine, OfferToRegionEditor, OfferToUnit, ListNearestUnits, Count };
+
+// The operator goes to the place of an alarm, and wants to see the vehicles there.
+enum class AlarmStep { EndReplay, Count };
 
 template <typename Step>
 inline std::array<std::function<void()>, static_cast<size_t>(Step::Count)> gSteps;

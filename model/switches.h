@@ -25,7 +25,7 @@ inline bool gFareCollection = false;
 inline bool gSecondFareCollection = false;
 inline bool gUnitsSelectRoutes = false;   // nothing is assigned or started from here
 inline bool gAssignBusyVehicles = false;  // with gAfcMode: also while they are far from the first stop
-inline int gAfcLeadSeconds = 0;           // with gAfcMode: so long before its departure a run is assigned
+inline int gAfcLeadSeconds = 300;         // with gAfcMode: so long before its departure a run is assigned
 
 // ... when routes are ended from here, and from how many minutes a vehicle counts as late, or as early ...
 inline bool gEndOnProgress = false;

@@ -155,7 +155,7 @@ struct RouteSendState {
 
 struct RouteLoad {
     std::string name;        // of the route whose load is begun again until it ends
-    uint32_t startTime = 0;  // 0: it has ended
+    uint32_t movedOnAt = 0;  // when it began, or the unit answered last; 0: it has ended
     std::vector<RouteSendState> routes;
 };
 
@@ -181,6 +181,14 @@ struct RouteSelectionState {
     int32_t firstStopMetres = 0;
     std::array<int32_t, 2> fareValues{};
     bool excluded = false;  // from the selections that pass the filter
+};
+
+// The planned departures of a vehicle's runs, in local clock seconds; 0 for none.
+struct RunTimes {
+    int64_t announced = 0;  // to come, and shown with the vehicle
+    int64_t begun = 0;      // of the run that it drives
+    int64_t left = 0;       // of the last one that has left its first stop, or is waited for no more
+    int64_t ended = 0;      // of the last one that is over
 };
 
 struct TrackActivity {
@@ -376,6 +384,9 @@ struct TrackActivity {
     uint32_t dwellSince = 0;
     std::array<uint32_t, 2> lateDepartures{};  // missed at the first stop, and while on another line
     std::vector<StopTimes> stopTimes;          // of its trip; empty: those of the line
+    RunTimes runs;
+    uint32_t routeEventTime = 0;  // of the last start or end of a route, by the unit's clock
+    int32_t departedStop = -1;    // the last whose departure its terminal has told
     RouteSelectionState selection;
     RouteLoad routeLoad;
 };

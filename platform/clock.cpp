@@ -5,6 +5,7 @@
 #include <ctime>
 #include <optional>
 #include <thread>
+#include <utility>
 
 namespace {
 
@@ -39,10 +40,14 @@ u32 CurrentUnixTime() {
 }
 
 i32 LocalZoneOffset() {
+    static std::time_t last = -1;
+    static i32 offset = 0;
     const std::time_t now = CurrentUnixTime();
+    if (std::exchange(last, now) == now) return offset;
     std::tm local{};
+    tzset();  // the zone may have been corrected
     localtime_r(&now, &local);
-    return static_cast<i32>(local.tm_gmtoff);
+    return offset = static_cast<i32>(local.tm_gmtoff);
 }
 
 std::tm ClockParts(i64 seconds) {

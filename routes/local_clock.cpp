@@ -6,6 +6,7 @@
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/zone.h"
 #include "platform/clock.h"
 
 int64_t LocalClockNow() {
@@ -16,9 +17,13 @@ int SecondOfDay(int64_t local) {
     return int((local % kSecondsPerDay + kSecondsPerDay) % kSecondsPerDay);
 }
 
-int64_t TodayAt(int secondOfDay) {
-    const int64_t now = LocalClockNow();
-    return now - SecondOfDay(now) + secondOfDay;
+int64_t ScheduleDay() {
+    const int64_t now = LocalClockNow() + ZoneChangeAhead() - kScheduleDayBegins;
+    return now - SecondOfDay(now);
+}
+
+int64_t ScheduledAt(int secondOfDay) {
+    return ScheduleDay() + secondOfDay + (secondOfDay < kScheduleDayBegins ? kSecondsPerDay : 0);
 }
 
 std::string HourAndMinute(int64_t local) {
@@ -40,11 +45,11 @@ std::string TimeOfDayText(int64_t local) {
     return FormatTimeOfDay(uint32_t(FromLocalClock(kSecondsPerDay + SecondOfDay(local))));
 }
 
-std::string DateText(int64_t local) {
+std::string DateText(int64_t local, bool monthFirst) {
     const std::tm date = ClockParts(local);
     const int month = date.tm_mon + 1;
-    return Format("%02d/%02d/%02d", gDateOrderAmerican ? month : date.tm_mday,
-                  gDateOrderAmerican ? date.tm_mday : month, date.tm_year % 100);
+    return Format("%02d/%02d/%02d", monthFirst ? month : date.tm_mday, monthFirst ? date.tm_mday : month,
+                  date.tm_year % 100);
 }
 
 std::string DateAndTimeText(int64_t local) {

@@ -17,14 +17,19 @@ inline int64_t FromLocalClock(int64_t local) {
 int64_t LocalClockNow();
 
 int SecondOfDay(int64_t local);
-int64_t TodayAt(int secondOfDay);
 
-std::string HourAndMinute(int64_t local);    // "07:05"
-std::string ClockText(int64_t local);        // "07:05:00"
-std::string MinuteStamp(int64_t local);      // "202412310705"
-std::string TimeOfDayText(int64_t local);    // as FormatTimeOfDay
-std::string DateText(int64_t local);         // as FormatDate
-std::string DateAndTimeText(int64_t local);  // both, three blanks apart
+// A schedule's day ends at 04:00. Its date is that of the midnight before its morning, and the times of day before
+// 04:00 lie in the night that follows.
+inline constexpr int kScheduleDayBegins = 4 * 3600;
+int64_t ScheduleDay();  // that midnight
+int64_t ScheduledAt(int secondOfDay);
+
+std::string HourAndMinute(int64_t local);                                   // "07:05"
+std::string ClockText(int64_t local);                                       // "07:05:00"
+std::string MinuteStamp(int64_t local);                                     // "202412310705"
+std::string TimeOfDayText(int64_t local);                                   // as FormatTimeOfDay
+std::string DateText(int64_t local, bool monthFirst = gDateOrderAmerican);  // as FormatDate
+std::string DateAndTimeText(int64_t local);                                 // both, three blanks apart
 
 // For work that is offered on every tick but done only so often.
 class Interval {

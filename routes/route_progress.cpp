@@ -20,6 +20,7 @@
 #include "routes/schedules/route_alerts.h"
 #include "shell/view/main_map.h"
 #include "tracks/list/list.h"
+#include "tracks/position.h"
 
 namespace {
 
@@ -139,6 +140,14 @@ bool HasLongLeftRoute(const TrackActivity& activity) {
            CurrentUnixTime() - activity.routeLeaveTime > kLeftRouteCountsSeconds;
 }
 
+bool IsLatestRouteEvent(int track, uint32_t time) {
+    uint32_t& latest = gTrackActivity[track].routeEventTime;
+    if (time == 0) return true;
+    if (time <= latest && !IsFixInOrder(track, time)) return false;
+    latest = time;
+    return true;
+}
+
 void ResetRouteProgress(TrackActivity& activity) {
     activity.routeDirection = activity.keptDirection = activity.routeStage = 0;
     activity.routeSegment = activity.routeTravelled = {};
@@ -148,12 +157,13 @@ void ResetRouteProgress(TrackActivity& activity) {
     activity.offScheduleFlag = kOnTime;
     activity.minutesOffSchedule = 0;
     activity.routeLeaveTime = 0;
-    activity.stopIndex = activity.dwellStop = -1;
+    activity.stopIndex = activity.dwellStop = activity.departedStop = -1;
     activity.plannedEndHour = activity.plannedEndMinute = 0;
 }
 
 void EndTrip(TrackActivity& activity) {
     ResetRouteProgress(activity);
+    if (activity.runs.begun != 0) activity.runs.ended = std::exchange(activity.runs.begun, 0);
     activity.routeActive = 0;
     activity.lineAssigned = activity.routeNear = false;
     activity.stopTimes.clear();

@@ -22,6 +22,10 @@ int32_t TravelledDistance(const TrackActivity& activity, int direction);
 // A vehicle that has left its route still counts for its line for ten minutes.
 bool HasLongLeftRoute(const TrackActivity& activity);
 
+// Whether the start or end of a route that a unit reports is newer than the last one. It may come late, or again, when
+// the next run has begun.
+bool IsLatestRouteEvent(int track, uint32_t time);
+
 // Puts the vehicle at the start of a trip, on time and in a direction that the next check finds out.
 void ResetRouteProgress(TrackActivity& activity);
 

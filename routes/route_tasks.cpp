@@ -9,6 +9,8 @@
 #include "gateway/server_files.h"
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
+#include "integration/clients/reports.h"
+#include "integration/plugins/host.h"
 #include "model/formats.h"
 #include "model/line_names.h"
 #include "model/login_state.h"
@@ -16,6 +18,7 @@
 #include "model/options.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
+#include "model/zone.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -23,6 +26,7 @@
 #include "routes/exchange/route_messages.h"
 #include "routes/exchange/selections.h"
 #include "routes/lines/bus_lines.h"
+#include "routes/lines/departures.h"
 #include "routes/lines/diagram.h"
 #include "routes/lines/stop_signs.h"
 #include "routes/local_clock.h"
@@ -42,36 +46,50 @@ constexpr char kEndOfRouteText[] = "TriggerEndOfRoute";
 
 bool gLinesLookedFor = false;  // in this log-in
 
-// Due at the first tick of one minute of each day, by this computer's clock.
+// Due at the first tick behind one time of each day. A clock that is set back comes to that time again.
 class Daily {
 public:
-    constexpr Daily(int hour, int minute) : minute_(hour * 60 + minute) {}
+    constexpr Daily(int hour, int minute) : second_((hour * 60 + minute) * 60) {}
 
-    bool IsDue() {
-        const int64_t now = int64_t{CurrentUnixTime()} + LocalZoneOffset();
-        if (SecondOfDay(now) / 60 != minute_) return false;
-        return std::exchange(day_, now / kSecondsPerDay) != now / kSecondsPerDay;
+    // `now` in seconds of the clock that counts.
+    bool IsDue(int64_t now) {
+        const int64_t day = (now - second_) / kSecondsPerDay, before = std::exchange(day_, day);
+        return before >= 0 && day > before;
     }
 
 private:
-    int minute_;
+    int second_;
     int64_t day_ = -1;
 };
 
+// The operators' clocks, and those of clients and plug-ins, follow a night of summer time.
 void RefreshTimeZoneBias() {
     static Daily morning(4, 0), noon(12, 0);
-    if (morning.IsDue() || noon.IsDue()) gTimeZoneOffset = LocalZoneOffset();
+    const int64_t now = int64_t{CurrentUnixTime()} + LocalZoneOffset();
+    const bool isMorning = morning.IsDue(now), isNoon = noon.IsDue(now);
+    if (!(isMorning || isNoon) || !FollowComputerZone()) return;
+    BroadcastRegionSettings();
+    std::ranges::for_each(gPluginTable, TellPluginZoneOffset);
+}
+
+// Who does the day's work late, after a sleep or a lost link, leaves alone what has begun since, or what may have.
+bool IsLeftOver(const TrackActivity& bus, int64_t dayEnded) {
+    constexpr int64_t kLateSeconds = 600;
+    if (bus.routeStartTime != 0 && ToLocalClock(bus.routeStartTime) >= dayEnded) return false;
+    return bus.routeActive != 0 || LocalClockNow() - dayEnded < kLateSeconds;
 }
 
 // Not before the settings, on which the date of the schedules depends, and the tracks that they name.
 void LoadLinesAfterLogin() {
     if (!gGatewayTracksReady || !gTruckTypesLoaded || std::exchange(gLinesLookedFor, true)) return;
+    gLinesWatchedSince = CurrentUnixTime();
     if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();
 }
 
 void ClearAwayYesterday() {
+    const int64_t morning = ScheduleDay() + kScheduleDayBegins;
     for (int track = 0; track < gTrackCount; ++track) {
-        if (!IsOnLineForRoutes(track)) continue;
+        if (!IsOnLineForRoutes(track) || !IsLeftOver(gTrackActivity[track], morning)) continue;
         ResetTrackRouteState(track);
         QueuePacketRelayText(track, kEndOfRouteText);
     }
@@ -81,17 +99,21 @@ void ClearAwayYesterday() {
 
 // Whoever stays logged in over night needs the new schedules.
 void BeginRouteDay() {
-    static Daily daily(4, 0);
-    if (!daily.IsDue()) return;
+    static int64_t today = 0;
+    const int64_t before = std::exchange(today, ScheduleDay());
+    if (before == 0 || today <= before) return;
     if (IsRouteOperator()) ClearAwayYesterday();
     if (!ReopenLineDiagram()) OpenBusLines();
 }
 
 void ResetDailyRouteState() {
+    constexpr int kDayEnds = 23 * kSecondsPerHour + 30 * 60;
     static Daily daily(23, 30);
-    if (!daily.IsDue()) return;
+    const int64_t now = LocalClockNow();
+    if (!daily.IsDue(now)) return;
+    const int64_t ended = now - SecondOfDay(now - kDayEnds);
     for (int track = 0; track < gTrackCount; ++track) {
-        if (!IsOnLineForRoutes(track)) continue;
+        if (!IsOnLineForRoutes(track) || !IsLeftOver(gTrackActivity[track], ended)) continue;
         TrackActivity& activity = gTrackActivity[track];
         EndTrip(activity);
         activity.routeDepartureTime = 0;
@@ -145,7 +167,7 @@ void StartDueRuns() {
     const int64_t now = LocalClockNow();
     const auto isStart = [](const UnitMessageNode& node) { return node.message[0] == kSelectRouteType; };
     for (const std::string& route : AllRouteNames()) {
-        for (const ScheduledRun& run : ReadSchedule(route).value_or(std::vector<ScheduledRun>())) {
+        for (const ScheduledRun& run : RunsOfRoute(route).value_or(std::vector<ScheduledRun>())) {
             if (run.IsTripEntry() || run.Start() > now || run.End() <= now) continue;
             const int track = FindTrackByName(run.vehicle, kGatewayTrack);
             if (track < 0 || !IsOnLineForRoutes(track)) continue;

@@ -77,7 +77,7 @@ void ShowControlsPanel(bool shown) {
     const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
     LayoutMapPanels();
     SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, middle.lat, middle.lon);
-    SetMapCentre(gMapCentreLat, gMapCentreLon);
+    ProjectMark();
 }
 
 void SetTrackListWidth(int width) {

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "alerts/regions/regions.h"
-#include "mapobjects/points/pending_trailer.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
 #include "model/operator.h"
@@ -91,7 +90,7 @@ void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
         RecentreReferenceMap(fix.latitude, fix.longitude);
     if (gReferenceWindow && gRefMapFollows) return;
     if (IsPointInMapView(MapPixel(fix)) || (before && !IsPointInMapView(MapPixel(*before)))) return;
-    CentreMapOnTrack(gFollowedTrack);
+    PointOutTrack(gFollowedTrack);
 }
 
 void MoveSymbol(int track, const PositionFix& fix, std::optional<double> reportedSpeed) {
@@ -101,7 +100,7 @@ void MoveSymbol(int track, const PositionFix& fix, std::optional<double> reporte
     StoreFix(activity, fix, reportedSpeed);
     InvalidateTrack(track);
     if (!before) EnableActionButtonsAfterFirstFix();
-    if (track == gFollowedTrack) Follow(before, fix);
+    if (track == gFollowedTrack && !gHistoryMode) Follow(before, fix);
 }
 
 // For these users the server watches the regions, unless the organisation relays the alerts through them.
@@ -134,7 +133,7 @@ void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t
         MoveSymbol(track, fix, reportedSpeed);
     else if (LabelsShowValues() || gTrackDisplayFlags & kShowDirection)
         InvalidateTrack(track);  // a vehicle that has stopped or turned must not keep its speed or arrow
-    if (locate) ShowArrivedPoint(fix.latitude, fix.longitude);
+    if (locate) PointOut({fix.latitude, fix.longitude});
     RefreshSensorStatusPanel(track, fix, moves, true);
     // Also for a step too small to see: an alarm must not depend on the scale of the map.
     if (WatchesAlertRegions()) CheckTrackAgainstAlertRegions(track, fix);

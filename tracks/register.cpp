@@ -151,6 +151,9 @@ void RegisterPanels() {
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
     SetStep(EndLoginStep::EmptyPanels, EmptyTrackPanels);
     SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
+    SetStep(AlarmStep::EndReplay, [] {
+        if (gHistoryMode) EndReplayMode();
+    });
     SetStep(ViewStep::EnableTrackActionButtons, [] { EnableTrackActionButtons(gTrackActionWindow, nullptr); });
 
     for (const int id : kAcceleratedButtons) SetCommand(id, [id] { PressByKey(id); });

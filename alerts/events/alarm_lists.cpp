@@ -2,17 +2,20 @@
 #include "alerts/events/alarm_lists.h"
 
 #include <algorithm>
+#include <set>
 
 #include "alerts/events/popups.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/draw.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/subclass.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 
@@ -33,6 +36,14 @@ void MoveOffMark(HWND window) {
     const bool fitsBelow = below + RectHeight(own) <= screen.bottom, fitsAbove = above - kClearance / 2 >= screen.top;
     const int top = fitsAbove && (!fitsBelow || own.top + own.bottom < 2 * mark.y) ? above : below;
     MoveWindow(window, own.left, top, RectWidth(own), RectHeight(own));
+}
+
+std::set<HWND> gUsedLists;  // where the operator has chosen a row; what is selected for him does not count
+
+LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) gUsedLists.insert(list);
+    if (message == WM_DESTROY) gUsedLists.erase(list);
+    return CallSavedWindowProc(list, AlarmListProc, message, wParam, lParam);
 }
 
 }  // namespace
@@ -59,7 +70,8 @@ void ShowAlarmWindow(HWND window) {
 }
 
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
-    const bool inUse = GetActiveWindow() == window && SelectedRow(window, list);
+    SubclassWindow(GetDlgItem(window, list), AlarmListProc);
+    const bool inUse = gUsedLists.contains(GetDlgItem(window, list)) && SelectedRow(window, list);
     const int row = AddColumnRow(window, list, text, data);
     SendDlgItemMessage(window, list, inUse ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }
@@ -105,6 +117,7 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
 
 void GoToPlace(HWND window, int32_t latitude, int32_t longitude) {
     if (latitude == 0 && longitude == 0) return;
+    RunStep(AlarmStep::EndReplay);
     SetMapCentre(latitude, longitude);
     RecentreMap(latitude, longitude);
     MoveOffMark(window);

@@ -81,11 +81,15 @@ std::string RowText(const std::vector<std::string>& fields) {
                   ShownLocation(fields[kLocation]));
 }
 
+// The day that the open window shows as today's.
+int gShownToday = -1;
+
 int ShownWeekday(HWND dialog) {
     return std::max(int(SendDlgItemMessage(dialog, kWeekdayList, CB_GETCURSEL)), 0);
 }
 
 void FillDay(HWND dialog) {
+    gShownToday = ShownWeekday(dialog) == Today() ? Today() : -1;
     SendDlgItemMessage(dialog, kEventList, LB_RESETCONTENT);
     int last = -1;
     for (const std::string& line : ReadTextLines(FileOfDay(ShownWeekday(dialog))).value_or(std::vector<std::string>{}))
@@ -94,13 +98,17 @@ void FillDay(HWND dialog) {
     SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, last);
 }
 
+void ShowToday(HWND dialog) {
+    SendDlgItemMessage(dialog, kWeekdayList, CB_SETCURSEL, Today());
+    FillDay(dialog);
+}
+
 void OpenDayWindow(HWND dialog) {
     for (const Weekday& day : kWeekdays)
         SendDlgItemMessage(dialog, kWeekdayList, CB_ADDSTRING, 0, Translate(day.shown));
-    SendDlgItemMessage(dialog, kWeekdayList, CB_SETCURSEL, Today());
     EnableDlgItem(dialog, kSettingsButton, gUserIsAdmin);
     RestoreWindowPlace(dialog, gEventMessagesRect);
-    FillDay(dialog);
+    ShowToday(dialog);
 }
 
 // The file holds no position, so this shows where the vehicle is now.
@@ -145,12 +153,11 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
         for (const std::string& name : gVehiclesInEmergency) names += (names.empty() ? "" : ", ") + name;
         SetDlgItemText(popup, kHeadline, Format(Translate("Emergency: %s"), names));
         PaintAlarmHeadline(popup);
-        SendDlgItemMessage(popup, kEventList, LB_SETCURSEL, AddColumnRow(popup, kEventList, row, place));
-    } else if (gVehiclesInEmergency.empty()) {
-        AddAlarmRow(popup, kEventList, row, place);
-    } else {
-        AddColumnRow(popup, kEventList, row, place);
     }
+    if (emergency || gVehiclesInEmergency.empty())
+        AddAlarmRow(popup, kEventList, row, place);
+    else
+        AddColumnRow(popup, kEventList, row, place);
     ShowAlarmWindow(popup);
 }
 
@@ -168,8 +175,8 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
     if (!AppendTextLine(path, line))
         PostIncomingMessage(Format(Translate("%s could not be written"), path), kTransientMessage);
 
-    if (const HWND day = FindDialog(kDayWindow); day && ShownWeekday(day) == Today())
-        AddAlarmRow(day, kEventList, row, 0);
+    if (const HWND day = FindDialog(kDayWindow); day && gShownToday >= 0)
+        gShownToday == Today() ? AddAlarmRow(day, kEventList, row, 0) : ShowToday(day);
     if (alert) AddPopupRow(row, PlaceAsRowData(place.lat, place.lon), gTracks[track].name, kind == kEmergencyEventKind);
 }
 

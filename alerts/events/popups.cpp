@@ -5,6 +5,7 @@
 
 #include "alerts/events/alarm_lists.h"
 #include "model/options.h"
+#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -60,6 +61,7 @@ void OpenAlert(HWND dialog, int track) {
 void GoToAlert(int track) {
     gAlarmPending = gOpenAlerts.size() > 1;
     if (!HasFix(track)) return;
+    RunStep(AlarmStep::EndReplay);
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     SetMapCentre(fix.latitude, fix.longitude);
     RecentreMap(fix.latitude, fix.longitude);

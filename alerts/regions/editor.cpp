@@ -184,7 +184,7 @@ void StartDrawing(HWND dialog) {
     BeginMouseTool(tool.tool, dialog, LoadCursor(tool.cursor));
     if (tool.shape == 'P' && region.record.shape == 'P') ResumePolygonAtNearestEdge(region.points);
     if (tool.shape == 'T' && region.record.shape == 'T') PresetToolPoints(region.points);
-    PostMainWindowText(Translate(tool.hint), kTransientMessage);
+    ShowStandingNote(Translate(tool.hint));
 }
 
 std::vector<GeoPoint> DrawnPoints(char shape, LPARAM result) {

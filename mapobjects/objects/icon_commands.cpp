@@ -32,11 +32,17 @@ std::optional<IconRow> FindIconAtMark() {
     return PickIcon(icons);
 }
 
-// For the mouse, which takes only what the operator sees. False when there is none.
-bool WithShownIconAt(POINT pixel, void (*act)(const IconRow&)) {
-    if (gOverlayLayerOn != kOptionOn) return false;
+// For the mouse, which takes only what the operator sees.
+std::vector<IconRow> ShownIconsAt(POINT pixel) {
+    if (gOverlayLayerOn != kOptionOn) return {};
     std::vector<IconRow> icons = LoadIconsInRange(BoxAroundPixel(pixel, kIconReach));
     std::erase_if(icons, [](const IconRow& icon) { return !IsShown(icon); });
+    return icons;
+}
+
+// False when there is none.
+bool WithShownIconAt(POINT pixel, void (*act)(const IconRow&)) {
+    const std::vector<IconRow> icons = ShownIconsAt(pixel);
     if (const auto icon = PickIcon(icons)) act(*icon);
     return !icons.empty();
 }
@@ -101,10 +107,11 @@ void SetSourceCommand(int command, void (*act)(const std::string& source)) {
 }  // namespace
 
 void PickIconForDrag(int x, int y) {
-    WithShownIconAt({x, y}, [](const IconRow& icon) {
-        gDraggedIcon = icon;
-        BeginDragTool("IconDragger", MoveDraggedIcon);
-    });
+    const std::vector<IconRow> icons = ShownIconsAt({x, y});
+    const auto icon = PickIcon(icons);
+    if (!icon) return;
+    gDraggedIcon = *icon;
+    BeginDragTool("IconDragger", MoveDraggedIcon, icons.size() == 1);  // a list of several takes the release
 }
 
 void RegisterIcons() {

@@ -16,6 +16,7 @@
 #include "shell/ui/list_helpers.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
 #include "shell/view/street_finder.h"
 
 namespace {
@@ -43,12 +44,13 @@ void ShowPlaceOrAsk(HWND control, uint16_t row, GeoPoint point, const std::strin
     SendGatewayPacket40(uint32_t(reinterpret_cast<uintptr_t>(control)), row, point.lat, point.lon);
 }
 
-std::string PlaceOfMarkedPoint() {
+std::string PlaceOfCross() {
+    const auto [lat, lon] = CrossPlace();
     const bool hasMap =
         std::ranges::any_of(gVectorMapList, [](const auto& map) { return map.box.north > map.box.south; });
-    std::string place = hasMap ? DescribeLocationShort(gMapCentreLat, gMapCentreLon) : "";
-    if (place.empty()) return GetStreetNameAt(gMapCentreLat, gMapCentreLon).value_or("");
-    const auto area = gStreetTypeOn == kOptionOn ? FindAreaForPoint(gMapCentreLat, gMapCentreLon) : std::nullopt;
+    std::string place = hasMap ? DescribeLocationShort(lat, lon) : "";
+    if (place.empty()) return GetStreetNameAt(lat, lon).value_or("");
+    const auto area = gStreetTypeOn == kOptionOn ? FindAreaForPoint(lat, lon) : std::nullopt;
     if (area)
         if (const auto type = ReadAreaLegendText(area->type, area->subtype, gVectorMapList[area->map].legend))
             place += " / " + *type;
@@ -57,8 +59,8 @@ std::string PlaceOfMarkedPoint() {
 
 void UpdateLocationBox() {
     if (!gStatusLine) return;
-    SetWindowText(gStatusLine, FormatCoordinates(gMapCentreLat, gMapCentreLon) + "->");
-    ShowPlaceOrAsk(gStatusLine, kWholeControl, {gMapCentreLat, gMapCentreLon}, PlaceOfMarkedPoint());
+    SetWindowText(gStatusLine, FormatCoordinates(CrossPlace().lat, CrossPlace().lon) + "->");
+    ShowPlaceOrAsk(gStatusLine, kWholeControl, CrossPlace(), PlaceOfCross());
 }
 
 }  // namespace

@@ -26,10 +26,3 @@ void PlacePendingTrailer() {
     SendGatewayCommand(Format("Client,TrailerUpdate,%s,%.2lf,%.2lf", name, LatitudeToDms(gMapCentreLat),
                               LongitudeToDms(gMapCentreLon)));
 }
-
-bool ShowArrivedPoint(int32_t lat, int32_t lon) {
-    const std::string held = std::exchange(gPendingTrailer, {});
-    const bool moved = ShowMapPoint(lat, lon);
-    gPendingTrailer = held;
-    return moved;
-}

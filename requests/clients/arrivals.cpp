@@ -112,7 +112,7 @@ std::string HandleReqRouteSched(const DbRequest& request) {
     }
     if (const std::string ruler = RulerLine(asked); !ruler.empty()) BroadcastDbMessage(ruler);
 
-    const auto runs = ReadSchedule(asked.name);
+    const auto runs = RunsOfRoute(asked.name);
     if (!runs) return "\r\n";
     std::string entries;
     for (const ScheduledRun& run : *runs)

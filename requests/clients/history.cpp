@@ -85,7 +85,8 @@ std::string HandleReplayHistory(const DbRequest& request) {
     const int track = FindTrackByName(name, kHistoryTrack);
     if (const char* code = WhyNotServed(track)) return DbLine("$ReplayHistory,%s", code);
     EnterHistoryView();
-    if (!SelectTrackInList(track)) return {};
+    if (SelectedTrack() < 0) SelectTrackInList(track);
+    if (std::ranges::count(ListedTracks(), track) == 0) return {};
     gTrackActivity[track].fetchFrom = span->from;
     gTrackActivity[track].fetchTo = span->until;
     if (source == kLocalFile && !PrepareReplay(name, span->from, span->until)) ShowFetchedHistory(name + ".bin");

@@ -31,14 +31,10 @@ void BringUpMainWindow() {
     BringWindowToTop(gMainWindow);
 }
 
-void ShowPoint(GeoPoint point) {
-    ShowMapPoint(point.lat, point.lon);
-}
-
 void ShowBox(GeoPoint a, GeoPoint b) {
     constexpr double kRoomAround = 1.25;
     const double across = GeoDistance(a.lat, a.lon, a.lat, b.lon), down = GeoDistance(a.lat, a.lon, b.lat, a.lon);
-    ZoomMapOn(MiddleOf(a, b), std::max(across, down * gViewWidth / std::max(gViewHeight, 1)) * kRoomAround);
+    PointOutZoomed(MiddleOf(a, b), std::max(across, down * gViewWidth / std::max(gViewHeight, 1)) * kRoomAround);
 }
 
 void Activate(Text rest) {
@@ -50,7 +46,7 @@ void Activate(Text rest) {
     if (count == 4)
         ShowBox(PointOfDms(corners[0], corners[1]), PointOfDms(corners[2], corners[3]));
     else if (count >= 2)
-        ShowPoint(PointOfDms(corners[0], corners[1]));
+        PointOut(PointOfDms(corners[0], corners[1]));
 }
 
 std::optional<GeoPoint> PointOfText(Text text) {
@@ -60,7 +56,7 @@ std::optional<GeoPoint> PointOfText(Text text) {
 }
 
 void MoveMap(Text rest) {
-    if (const auto point = PointOfText(rest)) ShowPoint(*point);
+    if (const auto point = PointOfText(rest)) PointOut(*point);
 }
 
 void PokeLoc(Text rest) {
@@ -140,8 +136,8 @@ DdeAnswer AnswerDdeRequest(const std::string& item) {
     if (word == "georef") return GeocodeAddressString(rest);
     if (word == "alertloc") return RegionCentre(rest);
     if (word == "location")
-        return Format("%.2lf,%.2lf,%s", LatitudeToDms(gMapCentreLat), LongitudeToDms(gMapCentreLon),
-                      AddressAt({gMapCentreLat, gMapCentreLon}));
+        return Format("%.2lf,%.2lf,%s", LatitudeToDms(CrossPlace().lat), LongitudeToDms(CrossPlace().lon),
+                      AddressAt(CrossPlace()));
     if (const auto point = PointOfText(rest); word == "address" && point) return AddressAt(*point);
     return std::nullopt;
 }

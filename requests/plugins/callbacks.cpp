@@ -8,12 +8,13 @@
 #include "base/text.h"
 #include "integration/plugins/host.h"
 #include "mapobjects/places/location_text.h"
-#include "mapobjects/points/pending_trailer.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
@@ -84,7 +85,7 @@ const char* PluginDescribeLocation(int32_t lat, int32_t lon) {
 }
 
 int32_t PluginShowPoint(int32_t lat, int32_t lon) {
-    if (gMainWindow) ShowArrivedPoint(std::clamp(lat, -kViewLatitudeLimit, kViewLatitudeLimit), WrapLongitude(lon));
+    if (gMainWindow) PointOut({lat, WrapLongitude(lon)});
     return 0;
 }
 
@@ -94,7 +95,7 @@ int32_t PluginShowAlertRegion(const char* name) {
     // The middle of a line's box need not be near the line.
     const bool isLine = region->record.shape == kLineShape && !region->points.empty();
     const GeoPoint point = isLine ? region->points.front() : region->Centre();
-    return ShowArrivedPoint(point.lat, point.lon);
+    return PointOut(point);
 }
 
 void PluginInvalidateMap(const PluginRect* part) {
@@ -126,8 +127,8 @@ int32_t PluginMetresToPixels(int32_t metres, int32_t* pixels) {
 }
 
 int32_t PluginGetMarkedPoint(int32_t* lat, int32_t* lon) {
-    Store(lat, gMapCentreLat);
-    Store(lon, gMapCentreLon);
+    Store(lat, CrossPlace().lat);
+    Store(lon, CrossPlace().lon);
     return 0;
 }
 
@@ -140,9 +141,8 @@ const char* PluginGetTrackName(int32_t track) {
 void PluginLocateTrack(const char* name) {
     const int track = GatewayTrackNamed(name);
     if (track < 0 || !gTrackActivity[track].HasFix()) return;
-    CentreMapOnTrack(track);
+    PointOutTrack(track);
     RequestUnitPosition(track);
-    SelectTrackInList(track);
 }
 
 int32_t PluginFetchTrackHistory(const char* trackName, uint32_t from, uint32_t until) {
@@ -155,7 +155,7 @@ int32_t PluginFetchTrackHistory(const char* trackName, uint32_t from, uint32_t u
     if (history < 0) return kFailed;
     gTrackActivity[history].fetchFrom = from;
     gTrackActivity[history].fetchTo = until;
-    return SelectedTrack() == history ? SendDlgItemMessage(gTrackListWindow, kTrackListBox, LB_GETCURSEL) : kFailed;
+    return FindRowByData(TrackListItem(kTrackListBox), history);
 }
 
 void PluginCloseTrackControls() {

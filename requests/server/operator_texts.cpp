@@ -49,14 +49,6 @@ void TakeRegionEvent(int track, const std::string& text) {
     SendToPlugins(text);
 }
 
-// "1" is the code of a list, and also says that the vehicle is back on its route.
-void FinishRouteAlert(int track, const std::string& text) {
-    int code = 0;
-    if (Scan(text, "%d", code) != 1) return;
-    RemoveRouteAlert(track, code);
-    if (code == kLateForNextRunAlert) RemoveRouteAlert(track, kLeftRouteAlert);
-}
-
 void TakeAssignedRoute(int track, const std::string& text) {
     std::string route;
     uint32_t start = 0;
@@ -80,9 +72,9 @@ constexpr TrackText kTrackTexts[] = {
     {'7', TakeRegionEvent},
     {kRouteAlertKind, ShowRouteSchedAlert},
     {kAlertHandledKind, [](int track, const std::string&) { MarkRouteAlertHandled(track); }},
-    {kAlertFinishedKind, FinishRouteAlert},
+    {kAlertFinishedKind, TakeFinishedAlert},
     {kAssignedRouteKind, TakeAssignedRoute},
-    {'L', ShowDepartureAlert},
+    {kDepartureAlertKind, ShowDepartureAlert},
 };
 
 void TakeCoolingLimits(const std::string& text) {

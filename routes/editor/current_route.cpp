@@ -17,6 +17,10 @@ void ShowInTitle(const std::string& text) {
     SetWindowText(gMainWindow, title.substr(0, title.find(gap)) + (text.empty() ? "" : gap + text));
 }
 
+std::string CurrentRouteName() {
+    return WithoutExtension(FileNamePart(gCurrentRouteFile));
+}
+
 bool ShowCurrentRoute(const std::string& path) {
     const std::optional<Route> route = ReadRouteFile(path);
     if (!route) return false;
@@ -24,18 +28,20 @@ bool ShowCurrentRoute(const std::string& path) {
     gRouteHeader = route->header;
     gRoutePoints = route->points;
     gCheckPoints = CheckPointsOfRoute(*route);
-    gCurrentRouteFile = FileNamePart(path);
+    gCurrentRouteFile = path;
     gRouteEdit = {.loaded = true, .locked = !gUserIsAdmin};
     gRouteShown = true;
     CloseRouteEditor();
-    ShowInTitle("Current Route:  " + gCurrentRouteFile);
+    ShowInTitle("Current Route:  " + FileNamePart(path));
     ZoomToRoute();
     return true;
 }
 
 bool MayDiscardRoute() {
-    return !gRouteEdit.changed || MessageBox(gMainWindow, Translate("The route has not been saved. Discard it?"), "",
-                                             MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
+    if (!gRouteEdit.changed) return true;
+    const RouteHeld held;
+    return MessageBox(gMainWindow, Translate("The route has not been saved. Discard it?"), "",
+                      MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
 }
 
 void ZoomToRoute() {
@@ -52,7 +58,8 @@ void ZoomToRoute() {
     const GeoPoint centre{int32_t((int64_t{south} + north) / 2), WrapLongitude(int64_t{origin} + (west + east) / 2)};
     SetMapCentre(centre.lat, centre.lon);
     ZoomMapTo(std::max(1.2 * GeoDistance(south, west, south, east), 2 * GeoDistance(south, 0, north, 0)));
-    SetMarkedPoint(centre.lat, centre.lon);
+    ShowMarkCross();
+    ShowMarkedPlace();
 }
 
 void OpenRouteFile() {

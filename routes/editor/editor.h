@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "platform/types.h"
+#include "platform/window.h"
 #include "routes/editor/route_editor.h"
 
 // What a click on the map does. Each is the id of its button in NEWROUTE.
@@ -23,11 +23,23 @@ struct RouteEditState {
 inline RouteEditState gRouteEdit;
 inline HWND gRouteEditorWindow = nullptr;
 
+// While a box asks about the route, neither the map nor the editor changes it. The main window owns the box.
+class RouteHeld {
+public:
+    RouteHeld() { EnableWindow(gRouteEditorWindow, false); }
+    RouteHeld(const RouteHeld&) = delete;
+    ~RouteHeld() {
+        EnableWindow(gRouteEditorWindow, true);
+        SetForegroundWindow(gRouteEditorWindow);
+    }
+};
+
 // An action byte with the bits event and message in its lower, its upper and both its groups.
 inline constexpr uint8_t kReportLower = 0x05, kReportUpper = 0x50, kReportBoth = kReportLower | kReportUpper;
 inline constexpr uint16_t kDefaultStopRadius = 100;
 
 // edits.cpp
+void InsertRoutePoint(size_t index, RoutePoint point);  // the editor goes on at the same place of the route
 void EditRouteAtMark();
 std::optional<size_t> FindRoutePointNear(GeoPoint place, int pixels);  // the first
 CheckPointRecord* FindCheckPointAt(RoutePoint position);               // null when there is none
@@ -42,7 +54,7 @@ void ShowCurrentSchedule();
 bool MayDiscardRoute();  // asks when it holds unsaved changes
 
 // save_dialog.cpp, point_dialog.cpp
-void RunRouteControlDialog(HWND owner, const std::string& path);
+void RunRouteControlDialog(const std::string& path);
 bool ShowPointDataDialog();  // false when no point of the route is at the pointer
 
 // imports.cpp

@@ -32,8 +32,7 @@ void AddPoint(GeoPoint place) {
         gCheckPoints.push_back(NewCheckPoint(place, kDwellAtNamedPoint, std::max(number, 0)));
         gCheckPoints.back().name = FieldText(stop->name);
     }
-    gRouteEdit.insertAt = std::min(gRouteEdit.insertAt, gRoutePoints.size());
-    gRoutePoints.insert(gRoutePoints.begin() + gRouteEdit.insertAt++, place);
+    InsertRoutePoint(gRouteEdit.insertAt, place);
 }
 
 void ChooseInsertionPlace(GeoPoint place) {
@@ -69,6 +68,13 @@ void MoveRoutePointToMark(size_t index, GeoPoint place) {
 }
 
 }  // namespace
+
+void InsertRoutePoint(size_t index, RoutePoint point) {
+    index = std::min(index, gRoutePoints.size());
+    gRoutePoints.insert(gRoutePoints.begin() + index, point);
+    if (index <= gRouteEdit.insertAt) ++gRouteEdit.insertAt;
+    if (gRouteEdit.picked && index <= *gRouteEdit.picked) ++*gRouteEdit.picked;
+}
 
 std::optional<size_t> FindRoutePointNear(GeoPoint place, int pixels) {
     const double reach = Metres(pixels);

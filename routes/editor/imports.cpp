@@ -26,13 +26,11 @@ bool IsNear(GeoPoint a, GeoPoint b) {
 
 // Behind the first point or segment that it is near.
 void InsertIntoRoute(RoutePoint stop) {
-    for (auto point = gRoutePoints.begin(); point != gRoutePoints.end(); ++point) {
-        if (IsNear(stop, *point) ||
-            (point + 1 != gRoutePoints.end() && ProjectRouteDistance(stop, point[0], point[1]) <= kStopReach)) {
-            gRoutePoints.insert(point + 1, stop);
-            return;
-        }
-    }
+    const std::vector<RoutePoint>& points = gRoutePoints;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (IsNear(stop, points[i]) ||
+            (i + 1 < points.size() && ProjectRouteDistance(stop, points[i], points[i + 1]) <= kStopReach))
+            return InsertRoutePoint(i + 1, stop);
 }
 
 void ImportStop(RoutePoint stop, int32_t number) {
@@ -45,7 +43,7 @@ void ImportStop(RoutePoint stop, int32_t number) {
     } else if (same == gRoutePoints.begin()) {
         return;
     } else {
-        gRoutePoints.insert(same, stop);
+        InsertRoutePoint(same - gRoutePoints.begin(), stop);
     }
 
     const auto near =
@@ -57,7 +55,7 @@ void ImportStop(RoutePoint stop, int32_t number) {
 }
 
 void NameDiagramStops() {
-    const std::vector<std::string> names = LinesOf(RouteFileName(gRouteHeader.name, ".stp"));
+    const std::vector<std::string> names = LinesOf(RouteFileName(CurrentRouteName(), ".stp"));
     std::vector<CheckPointRecord*> stops;
     for (CheckPointRecord& check : gCheckPoints)
         if (check.pointFlags & kDiagramStop) stops.push_back(&check);
@@ -130,7 +128,7 @@ std::optional<RoutePoint> FindSavedLocation(const std::vector<std::string>& loca
 
 // The fifth character of a route's name is its direction, and the stops of the way back have the high numbers.
 void ImportRouteStopsFromText() {
-    const std::string& name = gRouteHeader.name;
+    const std::string name = CurrentRouteName();
     if (name.size() < 5 || (name[4] != '1' && name[4] != '2')) return;
     for (const std::string& line : LinesOf(RouteFileName(name.substr(0, name.rfind('-')), ".txt"))) {
         int32_t number = 0;
@@ -144,7 +142,7 @@ void ImportRouteStopsFromText() {
 
 // A line is "number,name,time", or "number,name" with the time in the two characters before a '('.
 void ImportCheckPointInfo() {
-    for (const std::string& line : LinesOf(RouteFileName(gRouteHeader.name, ".checkPointsInfo"))) {
+    for (const std::string& line : LinesOf(RouteFileName(CurrentRouteName(), ".checkPointsInfo"))) {
         int32_t number = 0;
         int16_t time = 0;
         std::string name;

@@ -7,9 +7,10 @@
 #include "routes/route_file.h"
 
 inline bool gRouteShown = false;
-inline std::string gCurrentRouteFile;  // without its folder: "01201000.rte"
+inline std::string gCurrentRouteFile;  // its whole path; empty until the route is saved
+std::string CurrentRouteName();        // "01201000"
 
-inline RouteFileHeader gRouteHeader;  // without a name until the route is saved
+inline RouteFileHeader gRouteHeader;
 inline std::vector<RoutePoint> gRoutePoints;
 inline std::vector<CheckPointRecord> gCheckPoints;
 

@@ -4,6 +4,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "routes/editor/editor.h"
+#include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
@@ -66,12 +67,13 @@ INT_PTR RouteControlDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
 
 }  // namespace
 
-void RunRouteControlDialog(HWND owner, const std::string& path) {
+void RunRouteControlDialog(const std::string& path) {
+    const RouteHeld held;
     Saving saving{path, {gRouteHeader, gRoutePoints, StopsOfCheckPoints(gRoutePoints, gCheckPoints)}};
-    if (DialogBoxParam("ROUTECONTROL", owner, RouteControlDlgProc, &saving) != IDOK) return;
+    if (DialogBoxParam("ROUTECONTROL", gMainWindow, RouteControlDlgProc, &saving) != IDOK) return;
     gRouteHeader = saving.route.header;
-    gCurrentRouteFile = FileNamePart(path);
+    gCurrentRouteFile = path;
     gRouteEdit = {.loaded = true};
-    ShowInTitle("Current Route:  " + gCurrentRouteFile);
+    ShowInTitle("Current Route:  " + FileNamePart(path));
     CloseRouteEditor();
 }

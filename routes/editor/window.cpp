@@ -27,7 +27,7 @@ constexpr int kSureText = 1406, kConfirmationText = 1407, kEditCaption = 1408, k
 void EnableButtons() {
     for (const int id : {kSaveButton, kDeviationButton}) EnableDlgItem(gRouteEditorWindow, id, !gRoutePoints.empty());
     for (const int id : {kImportStopsButton, kImportInfoButton, kInverseButton})
-        EnableDlgItem(gRouteEditorWindow, id, !gRouteHeader.name.empty());
+        EnableDlgItem(gRouteEditorWindow, id, !gCurrentRouteFile.empty());
     EnableCommand(kCmdNewRoute, !gRouteEditorWindow);
     EnableCommand(kCmdEditRoute, !gRouteEditorWindow && !gRoutePoints.empty() && !gRouteEdit.locked);
 }
@@ -58,10 +58,9 @@ void Open(HWND dialog) {
 }
 
 void Save(HWND dialog, bool underItsName) {
-    const bool named = underItsName && !gRouteHeader.name.empty();
-    const std::string path =
-        named ? RouteFileName(gRouteHeader.name) : ChooseFileToSave(dialog, kRouteFiles, gCurrentRouteFile);
-    if (!path.empty()) RunRouteControlDialog(dialog, path);
+    const bool named = underItsName && !gCurrentRouteFile.empty();
+    const std::string path = named ? gCurrentRouteFile : ChooseFileToSave(dialog, kRouteFiles, gCurrentRouteFile);
+    if (!path.empty()) RunRouteControlDialog(path);
 }
 
 void Invert(HWND dialog) {
@@ -69,7 +68,7 @@ void Invert(HWND dialog) {
         IDYES)
         return;
     if (const PluginRecord* plugin = FindPlugin("RevRoute"))
-        CallIfPresent(plugin->deliverMessage, Format("InvRoute,%s", gRouteHeader.name).c_str());
+        CallIfPresent(plugin->deliverMessage, Format("InvRoute,%s", CurrentRouteName()).c_str());
 }
 
 void OnCommand(HWND dialog, int id) {
@@ -82,6 +81,7 @@ void OnCommand(HWND dialog, int id) {
     if (id == kImportStopsButton) ImportRouteStopsFromText();
     if (id == kImportInfoButton) ImportCheckPointInfo();
     if (id == kInverseButton) Invert(dialog);
+    if (id == IDCANCEL && !MayDiscardRoute()) return;
     if (id == IDOK) gRouteEdit.loaded = false;
     if (id == IDCANCEL) DiscardRoute();
     if (id == IDOK || id == IDCANCEL) CloseRouteEditor();

@@ -74,6 +74,11 @@ void BeginLoad(int track, const std::string& name, const Route& route) {
     SendRouteCoordinates(track, route);
 }
 
+void NoteAnswer(int track) {
+    uint32_t& movedOnAt = gTrackActivity[track].routeLoad.movedOnAt;
+    if (movedOnAt > 0) movedOnAt = CurrentUnixTime();
+}
+
 // Takes the answered block off the queue and counts it. Null for the second answer to a block that was sent twice, and
 // for the block of a load that was stopped.
 RouteSendState* TakeAnswer(const UnitMessageView& answer, int track, size_t RouteSendState::*done) {
@@ -82,6 +87,7 @@ RouteSendState* TakeAnswer(const UnitMessageView& answer, int track, size_t Rout
     if (queue.empty() || queue[0].ackPattern != pattern) return nullptr;
     const size_t entries = EntriesOfBlock(queue[0].message);
     DequeueAckedUnitMessage(pattern, track);
+    NoteAnswer(track);
     RouteSendState* state = FindSendState(track, answer.u32(kSerial));
     if (state) state->*done = answer.u16(kFirstIndex) + entries;
     return state;
@@ -95,7 +101,7 @@ void FinishLoad(int track, RouteSendState& state) {
     Tell("The Route checkPoints of %s were received by %s successfully !!!", state, track);
     state.finished = true;
     LogSelection(track, Format("End Send New RTE %s ==> %s", state.name, SlashedTimeStamp()));
-    gTrackActivity[track].routeLoad.startTime = 0;
+    gTrackActivity[track].routeLoad.movedOnAt = 0;
     LogRouteTimes(track, state.name);
     const LineDirection* way = FindLineDirection(state.name);
     const char digit = NameCharacter(state.name, kDirectionPlace);
@@ -117,7 +123,7 @@ void HandleRouteCoordsAck(int, const UnitMessageView& answer, int track) {
 void HandleRouteCoordsNak(int, const UnitMessageView& answer, int track) {
     AppendLogLine(TrackLogWindow(track), Format("Nak coords =>>%hu", answer.u16(kFirstIndex)));
     const RouteLoad load = gTrackActivity[track].routeLoad;
-    if (MayRestartLoads() && load.startTime > 0 && RestampRouteFileHeader(load.name))
+    if (MayRestartLoads() && load.movedOnAt > 0 && RestampRouteFileHeader(load.name))
         StartSendNewRoute(track, load.name);
 }
 
@@ -174,6 +180,7 @@ void StartSendNewRoute(int track, const std::string& name) {
     const std::shared_ptr<const MeasuredRoute> route = FindRoute(name);
     if (!route) {
         if (WatchesBusLines()) AppendTextLine("problems.txt", Format("%s.rte NO ROUTE !!!!!!!", name));
+        if (gTrackActivity[track].routeLoad.name == name) StopRouteLoad(track);  // its file is gone
         return;
     }
     LogSelection(track, Format("Start Send New RTE %s.rte ==> %s", name, SlashedTimeStamp()));
@@ -186,12 +193,18 @@ void RetrySendNewRoute() {
     static Interval interval(kRetrySeconds);
     if (!interval.Elapsed()) return;
     for (int track = 0; track < gTrackCount; ++track) {
-        const uint32_t start = gTrackActivity[track].routeLoad.startTime;
-        if (start == 0 || CurrentUnixTime() - start < kRetrySeconds || !CanTakeRoutes(track)) continue;
+        const uint32_t movedOnAt = gTrackActivity[track].routeLoad.movedOnAt;
+        if (movedOnAt == 0 || CurrentUnixTime() - movedOnAt < kRetrySeconds || !CanTakeRoutes(track)) continue;
         const std::string name = gTrackActivity[track].routeLoad.name;
         StartSendNewRoute(track, name);
-        LogSelection(track, Format("%s ==> Send Retry New RTE, %s", LogTimeStamp(), name));
+        if (gTrackActivity[track].routeLoad.movedOnAt > 0)
+            LogSelection(track, Format("%s ==> Send Retry New RTE, %s", LogTimeStamp(), name));
     }
+}
+
+void StopRouteLoad(int track) {
+    DropBlocks(track);
+    gTrackActivity[track].routeLoad = {};
 }
 
 void SendRoutesToUnit(int track, const std::vector<std::string>& routes) {
@@ -219,7 +232,7 @@ bool HandleRouteEntityReply(int, const UnitMessageView& reply, int track) {
         LoadRouteForUnit(track, reply.u32(kEntitySerial));
     UnitMessage pattern = reply.copy();
     pattern[kKind] = kRouteEntity;
-    DequeueAnsweredCommand(reply.type(), pattern, track);
+    if (DequeueAnsweredCommand(reply.type(), pattern, track)) NoteAnswer(track);
     SetUnitRouteListRow(track);
     return true;
 }

@@ -7,9 +7,13 @@
 
 #include "model/unit_message.h"
 
-// In place of any other load. RetrySendNewRoute begins again until the unit has it all.
+// In place of any other load. RetrySendNewRoute begins again when the unit has answered nothing for two minutes, until
+// it has it all.
 void StartSendNewRoute(int track, const std::string& route);
 void RetrySendNewRoute();
+
+// Drops what has not been sent, too.
+void StopRouteLoad(int track);
 
 // Behind what waits, and only once. A route that cannot be read is skipped.
 void SendRoutesToUnit(int track, const std::vector<std::string>& routes);

@@ -67,7 +67,7 @@ void RefuseIllegalRoute(int track, const RouteSelection& selection) {
 }
 
 void ReplaceSelection(int track, const RouteSelection& selection) {
-    const RouteSelection placed = SelectionFromFirstStop(selection.route, TodayAt(SecondOfDay(selection.time)));
+    const RouteSelection placed = SelectionFromFirstStop(selection.route, ScheduledAt(SecondOfDay(selection.time)));
     if (placed.latitude <= 0) return;
     SendAtOnce(track, kDeleteSelectionType, selection);
     QueueRouteSelection(track, placed);
@@ -81,7 +81,10 @@ bool CheckDriversChoice(int track, const RouteSelection& selection) {
         if (!gSelectionsReplaced) RefuseIllegalRoute(track, selection);
         return gSelectionsReplaced;
     }
-    // The answer to a selection that was sent without a place looks the same, and must not start another round.
+    // The answer to a selection that was sent without a place looks the same, and must not start another round. A unit
+    // may give it twice.
+    const TrackActivity& activity = gTrackActivity[track];
+    if (selection.time == activity.routeDepartureTime && selection.route == activity.routeName) return true;
     if (FindQueuedUnitMessage(RouteSelectionMessage(kRouteSelectedType, selection), track))
         NoteSelectionTaken(track, selection);
     else if (!gSelectionsReplaced)

@@ -73,7 +73,7 @@ void SendRoutes(HWND dialog) {
 
 void HandleCommand(HWND dialog, int id) {
     if (id == kStop)
-        for (const int track : ActiveUnits()) gTrackActivity[track].routeLoad.routes.clear();
+        for (const int track : ActiveUnits()) StopRouteLoad(track);
     if (id == kStop || id == kRefresh) FillProgress(dialog);
     if (id == kSend) SendRoutes(dialog);
     if (id == IDCANCEL) DestroyWindow(dialog);

@@ -2,6 +2,9 @@
 #include "routes/lines/departures.h"
 
 #include <algorithm>
+#include <functional>
+#include <optional>
+#include <set>
 #include <span>
 #include <unordered_map>
 #include <utility>
@@ -25,11 +28,7 @@
 
 namespace {
 
-constexpr int64_t kDepartureWindowSeconds = 420;  // so long is a passed departure waited for
-constexpr int32_t kAtStartMetres = 50, kUnderWayMetres = 100;
-
-// The kinds of the texts for the other operators.
-constexpr uint8_t kWaitingKind = 70, kElsewhereKind = 71, kAnnouncedKind = 74, kDepartureAlertKind = 76;
+constexpr int32_t kUnderWayMetres = 100;  // nearer to the start a bus has not left
 
 // What the plug-ins are told about a vehicle whose departure has passed.
 enum LateDeparture { kStillAtStart = 1, kOnAnotherLine = 2, kLeftLate = 3 };
@@ -41,6 +40,7 @@ struct PassedDeparture {
     std::string line;
     int64_t time;
     int direction;
+    GeoPoint firstStop;
 };
 
 // Seconds until a bus reaches the stop in hand; negative when there is no such bus.
@@ -125,24 +125,60 @@ std::vector<PassedDeparture> FindPassedDepartures() {
     for (BusLineRecord& line : gBusLines) {
         for (const int direction : DirectionsOf(line.name)) {
             const LineDirection& way = line.Direction(direction);
-            const bool over = way.nextDeparture > 0 && now - way.nextDeparture > kDepartureWindowSeconds;
+            const bool over = (way.nextDeparture > 0 && now - way.nextDeparture > kBoardSeconds) ||
+                              (!way.departures.empty() && now - way.departures[0].time > AwaitedSeconds());
             if (over || HasScheduleChanged(line, direction)) ReadLineNextDepartures(line, direction);
-            if (way.stops.empty() || way.nextDeparture <= 0 || way.nextDeparture >= now) continue;
-            if (const int track = FindTrackByName(way.nextVehicle, kGatewayTrack); track >= 0)
-                passed.push_back({track, line.NameOf(direction), way.nextDeparture, direction});
+            if (way.stops.empty()) continue;
+            for (const LineDeparture& departure : way.departures) {
+                if (departure.time >= now) break;
+                if (const int track = FindTrackByName(departure.vehicle, kGatewayTrack); track >= 0)
+                    passed.push_back({track,
+                                      line.NameOf(direction),
+                                      departure.time,
+                                      direction,
+                                      {way.stops[0].latitude, way.stops[0].longitude}});
+            }
         }
     }
+    // A vehicle has one row in the list of alerts: that of its latest departure.
+    std::ranges::stable_sort(passed, std::greater(), &PassedDeparture::time);
+    std::set<int> vehicles;
+    std::erase_if(passed, [&](const PassedDeparture& departure) { return !vehicles.insert(departure.track).second; });
     return passed;
 }
 
+bool IsAtFirstStop(const PassedDeparture& departure) {
+    const TrackActivity& bus = gTrackActivity[departure.track];
+    const PositionFix fix = bus.CurrentFix();
+    return bus.HasFix() &&
+           GeoDistance(fix.latitude, fix.longitude, departure.firstStop.lat, departure.firstStop.lon) < kUnderWayMetres;
+}
+
+// Whether the bus has set out on a later run, or had a chance to leave before anybody here could see it.
+bool IsWaitedForNoMore(const PassedDeparture& departure) {
+    const TrackActivity& bus = gTrackActivity[departure.track];
+    return bus.runs.begun > ToLocalClock(departure.time) ||
+           (departure.time < gLinesWatchedSince && bus.routeActive == 0 && !IsAtFirstStop(departure));
+}
+
+// A bus that runs nothing is still at its start, whatever it ran before. Nothing for one that is on the round before of
+// a line that runs one way.
+std::optional<LateDeparture> StateOf(const PassedDeparture& departure, bool accepted) {
+    const TrackActivity& bus = gTrackActivity[departure.track];
+    if (bus.routeActive != 1) return kStillAtStart;
+    if (!HasReturnDirection(departure.line)) {
+        if (!accepted && bus.runs.begun != ToLocalClock(departure.time)) return {};
+    } else if (bus.routeName != departure.line) {
+        return kOnAnotherLine;
+    }
+    return TravelledDistance(bus, departure.direction) < kUnderWayMetres ? kStillAtStart : kLeftLate;
+}
+
 void TellOperators(const PassedDeparture& departure, LateDeparture kind, const std::string& details) {
-    const std::string vehicle = gTracks[departure.track].name, alert = "RouteSched,2," + details;
+    const std::string vehicle = gTracks[departure.track].name;
     SendGatewayTextMessage(vehicle, kind == kOnAnotherLine ? kElsewhereKind : kWaitingKind,
                            std::to_string(kind == kLeftLate ? 0 : departure.time));
-    SendGatewayTextMessage(vehicle, kRouteAlertKind, alert);
-    SendGatewayTextMessage(vehicle, kDepartureAlertKind, kind == kOnAnotherLine ? "RouteSched,1," + details : alert);
-    if (kind == kLeftLate || !HasRouteAlert(departure.track, kLateDepartureAlert))
-        ShowRouteSchedAlert(departure.track, alert);
+    RaisePassedDeparture(departure.track, details, kind == kOnAnotherLine);
 }
 
 void ReportLineDeparture(const PassedDeparture& departure) {
@@ -150,24 +186,30 @@ void ReportLineDeparture(const PassedDeparture& departure) {
     TrackActivity& bus = gTrackActivity[departure.track];
     const std::string vehicle = gTracks[departure.track].name;
     const bool accepted = bus.routeDepartureTime == ToLocalClock(departure.time);
+    const std::optional<LateDeparture> kind = StateOf(departure, accepted);
+    const bool over = IsWaitedForNoMore(departure);
+    if (over || kind == kLeftLate) {
+        bus.runs.left = ToLocalClock(departure.time);
+        ReadLineNextDepartures(departure.line);
+    }
+    if (over) return;
+
     if (!accepted && bus.selection.pendingDeparture <= 0) {
         bus.selection.pendingDeparture = departure.time;
         bus.selection.pendingLine = departure.line;
         SendGatewayTextMessage(vehicle, kAnnouncedKind, departure.line);
     }
-
-    const bool oneWay = !HasReturnDirection(departure.line), elsewhere = !oneWay && bus.routeName != departure.line;
-    if ((oneWay && !accepted) || (elsewhere && bus.routeActive != 1)) return;
-    const LateDeparture kind = elsewhere                                                       ? kOnAnotherLine
-                               : TravelledDistance(bus, departure.direction) <= kAtStartMetres ? kStillAtStart
-                                                                                               : kLeftLate;
-    bus.lateDepartures[elsewhere] = kind == kLeftLate ? 0 : uint32_t(departure.time);
-    if (kind == kLeftLate) ReadLineNextDepartures(departure.line);
+    if (!kind) return;
+    bus.lateDepartures[*kind == kOnAnotherLine] = kind == kLeftLate ? 0 : uint32_t(departure.time);
 
     const std::string line = ConvertToDisplayOrder(departure.line), time = FormatTimeOfDay(uint32_t(departure.time));
-    const int minutes = int((CurrentUnixTime() - departure.time) / 60);
-    if (IsRouteOperator()) TellOperators(departure, kind, Format("%s, %s, %s, (%d)", line, vehicle, time, minutes));
-    SendToPlugins(Format("Late Departure:%d,%s,%s,%s,%d", kind, line, vehicle, time, minutes));
+    const int64_t seconds = CurrentUnixTime() - departure.time;
+    const std::string details = Format("%s, %s, %s, (%d)", line, vehicle, time, seconds / 60);
+    if (IsRouteOperator())
+        TellOperators(departure, *kind, details);
+    else if (seconds > kBoardSeconds)  // the route operators may have given the bus up, but he wants to be told later
+        ShowPassedDeparture(departure.track, details, kind == kOnAnotherLine);
+    SendToPlugins(Format("Late Departure:%d,%s,%s,%s,%d", *kind, line, vehicle, time, seconds / 60));
 }
 
 }  // namespace

@@ -9,6 +9,9 @@
 void CheckLineDepartures();
 void CheckLineDeparturesNow();
 
+// When this log-in began to watch the lines. How earlier departures went is not known.
+inline int64_t gLinesWatchedSince = 0;
+
 struct SoonestLine {
     int minutes = kNoFollowingBus;  // stays so when no line announces the stop
     int line = -1;

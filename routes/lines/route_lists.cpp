@@ -43,9 +43,9 @@ void DrawRunRow(const DRAWITEMSTRUCT& item) {
 // Opens at the first run that is not over.
 void FillRuns(HWND dialog, const std::string& route) {
     SetWindowText(dialog, GetWindowText(dialog) + ' ' + route);
-    AddListRow(dialog, kList, DateText(LocalClockNow()), -1);
+    AddListRow(dialog, kList, DateText(ScheduleDay()), -1);
     int over = 0;
-    for (const ScheduledRun& run : ReadSchedule(route, gAfcMode ? kUnitScheduleExtension : kScheduleExtension)
+    for (const ScheduledRun& run : RunsOfRoute(route, gAfcMode ? kUnitScheduleExtension : kScheduleExtension)
                                        .value_or(std::vector<ScheduledRun>())) {
         if (run.IsTripEntry()) continue;
         AddListRow(dialog, kList,

@@ -15,7 +15,7 @@
 #include "tracks/drawing/map_hits.h"
 
 std::optional<MarkedStop> FindCurrentRouteStopAtMark() {
-    const std::string route = gCurrentRouteFile.substr(0, gCurrentRouteFile.find('.'));
+    const std::string route = CurrentRouteName();
     const LineDirection* way = route.empty() ? nullptr : FindLineDirection(route);
     if (!way) return {};
     for (const LineStopRecord& stop : way->stops)

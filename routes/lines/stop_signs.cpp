@@ -80,7 +80,7 @@ std::string SendToSign(const std::string& lineName, const std::string& stop) {
 
     Destination destination = LastStopOf(line.Direction(soonest.direction));
     std::optional<int> minutes;
-    if (soonest.minutes != kNoBusExpected) minutes = std::min(soonest.minutes, kLongestSignMinutes);
+    if (soonest.minutes < kNoBusExpected) minutes = std::min(soonest.minutes, kLongestSignMinutes);
     if (const auto shuttle = std::ranges::find(kShuttleSigns, stop, &ShuttleSign::stop);
         shuttle != std::end(kShuttleSigns)) {
         destination[0] = ConvertToDisplayOrder(shuttle->destination);

@@ -39,11 +39,19 @@ struct ScheduleStopEntry {
 };
 
 struct ScheduleSetupRecord {
+    // How late it is for the next stop at this time of the local clock. Yesterday's stop is today's again.
+    int LateBy(size_t stop, int64_t localTime) const {
+        constexpr int kHalfDay = kSecondsPerDay / 2;
+        const int64_t late = localTime - day - stops[stop].plannedTime;
+        return int(late > kHalfDay ? (late + kHalfDay) % kSecondsPerDay - kHalfDay : late);
+    }
+
     std::string unit;
     std::string line;
     std::vector<ScheduleStopEntry> stops;
     size_t currentStop = 0;
     bool atStop = false;  // at the one before
+    int64_t day = 0;      // the midnight from which its times count
 };
 
 std::vector<ScheduleSetupRecord> gScheduleSetup;
@@ -82,6 +90,7 @@ void PlaceStops(ScheduleSetupRecord& record) {
         record.currentStop += stop.plannedTime < SecondOfDay(LocalClockNow());
     }
     record.stops = kept;
+    record.day = LocalClockNow() - SecondOfDay(LocalClockNow());
 }
 
 bool HasVehicle(const std::string& name) {
@@ -101,6 +110,11 @@ void BindTracks() {
     }
 }
 
+// Lateness may have moved a stop beyond midnight.
+int TimeOfDay(int seconds) {
+    return seconds > kSecondsPerDay ? seconds - kSecondsPerDay : seconds;
+}
+
 std::string HoursAndMinutes(int seconds) {
     return Format("%02d%02d", seconds / kSecondsPerHour, seconds % kSecondsPerHour / 60);
 }
@@ -108,7 +122,7 @@ std::string HoursAndMinutes(int seconds) {
 // 'L' late, 'E' early, 'T' on time, 'O' overdue, 'X' left, 'N' no position, 'J' jumped ahead.
 std::string ScheduleEventLine(char letter, const ScheduleSetupRecord& record, size_t stop, int difference = 0) {
     return DbLine("$X,%s,R,%s,%c,%d,%s,%s,%s", record.unit, record.line, letter, stop, record.stops[stop].name,
-                  HoursAndMinutes(record.stops[stop].plannedTime),
+                  HoursAndMinutes(TimeOfDay(record.stops[stop].plannedTime)),
                   letter == 'T' || letter == 'X' ? "0" : HoursAndMinutes(difference));
 }
 
@@ -126,8 +140,8 @@ void CheckVehicle(ScheduleSetupRecord& record, const TrackActivity& activity, st
     const size_t next = record.currentStop;
     // The fixes of a vehicle that stands do not move its symbol, but they are its latest all the same.
     const int64_t fixTime = std::max<int64_t>(fix.time, activity.historyCursor);
-    const int time = SecondOfDay(ToLocalClock(activity.HasFix() ? fixTime : CurrentUnixTime()));
-    const int late = time - record.stops[next].plannedTime;
+    const int64_t time = ToLocalClock(activity.HasFix() ? fixTime : CurrentUnixTime());
+    const int late = record.LateBy(next, time);
     if (!activity.HasFix()) {
         if (late > kToleranceSeconds) events.push_back(ScheduleEventLine('N', record, next, late));
         return;
@@ -145,7 +159,7 @@ void CheckVehicle(ScheduleSetupRecord& record, const TrackActivity& activity, st
     if (late <= kToleranceSeconds) return;
     for (size_t stop = next; stop < record.stops.size(); ++stop) {
         if (metresTo(stop) >= kAtStopMetres) continue;
-        const int early = record.stops[stop].plannedTime - time;
+        const int early = -record.LateBy(stop, time);
         events.push_back(ScheduleEventLine('J', record, stop, early));
         return PassStop(record, stop, early >= kToleranceSeconds ? -early : 0);
     }

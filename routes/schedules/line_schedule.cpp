@@ -11,10 +11,12 @@
 #include "model/formats.h"
 #include "model/line_names.h"
 #include "model/operator.h"
+#include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "routes/lines/bus_lines.h"
+#include "routes/lines/departures.h"
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/route_tools.h"
@@ -24,17 +26,6 @@ namespace {
 
 constexpr size_t kLineNameLength = 8;
 constexpr uint8_t kRoutesChangedKind = 56;
-
-// The return runs have a file of their own, or stand among the forward ones.
-std::string ScheduleNameOf(const BusLineRecord& line, int direction) {
-    const std::string name = line.NameOf(direction);
-    return direction == kForward || FileExists(RouteFileName(name, kScheduleExtension)) ? name : line.name;
-}
-
-std::string ScheduleVersion(const std::string& name) {
-    const FileInfo file = GetFileInfo(RouteFileName(name, kScheduleExtension)).value_or(FileInfo());
-    return Format("%s %d %d %u", DateText(LocalClockNow()), file.size, file.modified, file.identity);
-}
 
 void ReportBadRule(int track, const std::string& text) {
     if (!IsRouteOperator()) return;
@@ -55,11 +46,10 @@ void CheckScheduleRules(LineDirection& way, const std::string& route, const Sche
     }
 }
 
-// In the evening, a run of the first hour is that of the coming night.
-int64_t ComingStart(const ScheduledRun& run) {
-    constexpr int kEvening = 20 * kSecondsPerHour;
-    const bool tonight = run.startMinute < 60 && SecondOfDay(LocalClockNow()) >= kEvening;
-    return FromLocalClock(run.Start()) + (tonight ? kSecondsPerDay : 0);
+// Neither has the vehicle set out on it, nor is it over.
+bool IsExpected(int track, const ScheduledRun& run) {
+    const RunTimes& runs = gTrackActivity[track].runs;
+    return run.Start() != runs.left && run.Start() != runs.ended;
 }
 
 bool StoreRuns(const std::string& route, const std::string& text) {
@@ -90,44 +80,47 @@ void HandleBusLineScheduleRequest(const std::string& text) {
     const auto isThisLine = [&](const std::string& line) { return line.starts_with(ForwardLineName(name) + ','); };
     if (std::ranges::none_of(ReadLineFile(kAllLinesFile), isThisLine)) {
         if (!AddToLineFile(kAllLinesFile, Format("%s,,Velmora,%s,,,", name, key))) return;
-        AddToLineFile(kShownLinesFile, Format("%s,,Velmora,,,,", name));
+        // Without his own choice a dispatcher sees all lines.
+        if (FileIsNotEmpty(kShownLinesFile) == 0) AddToLineFile(kShownLinesFile, Format("%s,,Velmora,,,,", name));
         LoadBusLines();
     }
     if (FindBusLineByName(name) < 0) return;
     if (gUserLevel == kServerLevel) {
         SendGatewayTextMessage("999", kRoutesChangedKind, name);
         QueueFileUploadAs(kAllLinesFile, "");
-        QueueFileUploadAs(kShownLinesFile, "");
+        if (FileExists(kShownLinesFile)) QueueFileUploadAs(kShownLinesFile, "");
     }
     if (StoreRuns(name, text) && gUserLevel == kServerLevel) QueueFileUploadAs(name + kScheduleExtension, "");
 }
 
 }  // namespace
 
+int64_t AwaitedSeconds() {
+    return std::max<int64_t>(kBoardSeconds, gLateDepartureAlertSeconds + 60);
+}
+
 void ReadLineNextDepartures(BusLineRecord& line, int direction) {
     LineDirection& way = line.Direction(direction);
-    const std::string name = ScheduleNameOf(line, direction);
-    way.scheduleVersion = ScheduleVersion(name);
-    std::vector<ScheduledRun> runs = ReadSchedule(name).value_or(std::vector<ScheduledRun>());
-    if (name == line.name)
-        std::erase_if(runs,
-                      [&](const ScheduledRun& run) { return (run.direction == kReturn) != (direction == kReturn); });
-
-    // The runs after midnight may stand before those of this evening.
-    std::ranges::stable_sort(runs, {}, ComingStart);
-
+    const std::string route = line.NameOf(direction);
+    way.scheduleVersion = ScheduleVersion(route);
+    const std::vector<ScheduledRun> runs = RunsOfRoute(route).value_or(std::vector<ScheduledRun>());
     way.nextDeparture = way.followingDeparture = runs.empty() ? kNoSchedule : kNoFurtherRun;
     way.nextVehicle.clear();
+    way.departures.clear();
+    const int64_t now = CurrentUnixTime();
     for (const ScheduledRun& run : runs) {
+        const int64_t start = FromLocalClock(run.Start());
         const int track = run.IsTripEntry() ? -1 : FindTrackByName(run.vehicle, kGatewayTrack);
-        if (track < 0 || ComingStart(run) < CurrentUnixTime()) continue;
+        if (track < 0 || now - start > AwaitedSeconds() || !IsExpected(track, run)) continue;
+        way.departures.push_back({start, run.vehicle});
+        if (now - start > kBoardSeconds || (start < now && start < gLinesWatchedSince)) continue;
         if (way.nextDeparture > 0) {
-            way.followingDeparture = ComingStart(run);
-            break;
+            if (way.followingDeparture <= 0) way.followingDeparture = start;
+            continue;
         }
-        way.nextDeparture = ComingStart(run);
+        way.nextDeparture = start;
         way.nextVehicle = run.vehicle;
-        CheckScheduleRules(way, line.NameOf(direction), run, track);
+        CheckScheduleRules(way, route, run, track);
     }
 }
 
@@ -137,7 +130,7 @@ void ReadLineNextDepartures(std::string_view route) {
 }
 
 bool HasScheduleChanged(const BusLineRecord& line, int direction) {
-    return line.Direction(direction).scheduleVersion != ScheduleVersion(ScheduleNameOf(line, direction));
+    return line.Direction(direction).scheduleVersion != ScheduleVersion(line.NameOf(direction));
 }
 
 void HandleExpLineSchedText(const std::string& text) {

@@ -8,7 +8,13 @@
 
 inline constexpr char kBadRulesFile[] = "BadRules.txt";
 
-// Takes the next two departures of a direction, and the stop times of the first, from today's schedule.
+// So long after its time a departure stands on the boards, unless the bus has left.
+inline constexpr int64_t kBoardSeconds = 420;
+
+// So long it is waited for: at least until the operator wants to be told.
+int64_t AwaitedSeconds();
+
+// Takes the departures of a direction that are expected, and the stop times of the next, from the day's schedule.
 void ReadLineNextDepartures(BusLineRecord& line, int direction);
 void ReadLineNextDepartures(std::string_view route);
 

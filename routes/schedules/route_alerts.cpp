@@ -2,17 +2,22 @@
 #include "routes/schedules/route_alerts.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <map>
 #include <optional>
+#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/services.h"
 #include "model/bus_lines.h"
+#include "model/formats.h"
 #include "model/line_names.h"
 #include "model/options.h"
 #include "model/track_filters.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
@@ -48,6 +53,13 @@ struct Alert {
     std::string row;
 };
 
+// The alerts that were finished last, by vehicle and code.
+struct Finished {
+    std::string subject;
+    uint32_t time = 0;
+};
+std::map<std::pair<std::string, int>, Finished> gFinished;
+
 HWND ListOf(const char* window, int code) {
     return code >= 1 && code <= kCodes ? GetDlgItem(FindDialog(window), kLists[code - 1].list) : nullptr;
 }
@@ -68,9 +80,13 @@ std::optional<Alert> ParseAlert(int track, const std::string& text) {
 }
 
 // Some senders name the vehicle first, and the line after it.
+bool HasVehicleFirst(const std::vector<std::string>& fields, int track) {
+    return fields.size() > 1 && fields[0] == gTracks[track].name;
+}
+
 int ClusterOf(const Alert& alert, int track) {
     const std::vector<std::string> fields = SplitFields(alert.row);
-    return LineNumberOf(fields.size() > 1 && fields[0] == gTracks[track].name ? Trimmed(fields[1]) : alert.name);
+    return LineNumberOf(HasVehicleFirst(fields, track) ? Trimmed(fields[1]) : alert.name);
 }
 
 std::optional<int> BracketedNumber(const std::vector<std::string>& fields) {
@@ -80,15 +96,54 @@ std::optional<int> BracketedNumber(const std::vector<std::string>& fields) {
     return number;
 }
 
-// An early departure is told in seconds, lateness in minutes.
-bool ReachesThreshold(const Alert& alert) {
-    const std::optional<int64_t> number = BracketedNumber(SplitFields(alert.row));
+// An early departure is told in seconds, lateness in minutes. With the vehicle first, the number is that of the minutes
+// that are left until it should be there.
+bool ReachesThreshold(const Alert& alert, int track) {
+    const std::vector<std::string> fields = SplitFields(alert.row);
+    const std::optional<int64_t> number = BracketedNumber(fields);
+    const auto isAsLateAs = [&](int32_t seconds) { return number && *number * 60 >= std::max(seconds, 60); };
     switch (alert.code) {
-        case kLateForNextRunAlert: return number && *number * 60 >= gNextTripDelaySeconds;
-        case kLateDepartureAlert: return number && *number * 60 >= gLateDepartureAlertSeconds;
+        case kLateForNextRunAlert: return HasVehicleFirst(fields, track) || isAsLateAs(gNextTripDelaySeconds);
+        case kLateDepartureAlert: return isAsLateAs(gLateDepartureAlertSeconds);
         case kEarlyDepartureAlert: return number && *number >= gEarlyAlertSeconds;
         default: return true;
     }
+}
+
+// The minute of the day that a row names, "7:00:00 pm"; operators may use different clocks.
+int MinuteOfRow(const std::vector<std::string>& fields) {
+    int hour = 0, minute = 0;
+    if (fields.size() < 3) return 0;
+    Scan(fields[2], "%d:%d", hour, minute);
+    if (fields[2].find('m') != std::string::npos)
+        hour = hour % 12 + (fields[2].find('p') != std::string::npos ? 12 : 0);
+    return hour * 60 + minute;
+}
+
+// What a row is about, without the minutes that change.
+std::string SubjectOf(const std::string& row, int track) {
+    const std::vector<std::string> fields = SplitFields(row);
+    if (!BracketedNumber(fields)) return row;
+    return Format("%s %d", Trimmed(fields[HasVehicleFirst(fields, track)]), MinuteOfRow(fields));
+}
+
+void RememberFinished(int track, int code) {
+    for (const char* window : {kRouteWindow, kDepartureWindow}) {
+        const HWND list = ListOf(window, code);
+        if (const int row = FindRowByData(list, track); row != LB_ERR)
+            gFinished[{gTracks[track].name, code}] = {SubjectOf(GetItemText(list, row), track), CurrentUnixTime()};
+    }
+}
+
+// The same departure is another one tomorrow.
+bool IsFinished(int track, int code, const std::string& subject) {
+    const auto finished = gFinished.find({gTracks[track].name, code});
+    return finished != gFinished.end() && finished->second.subject == subject &&
+           std::abs(int64_t{CurrentUnixTime()} - finished->second.time) < kSecondsPerDay / 2;
+}
+
+void RemoveRouteAlert(int track, int code) {
+    for (const char* window : {kRouteWindow, kDepartureWindow}) DeleteRowsByData(ListOf(window, code), track);
 }
 
 void RedrawLists() {
@@ -129,7 +184,10 @@ void HandleButton(HWND dialog, int id) {
         if (!row || !IsTrack(int(row->data))) return;
         const bool finished = id == list.finishButton;
         gTrackActivity[row->data].routeAlertHandled = !finished;
-        if (finished) DeleteListRow(dialog, list.list, row->index);
+        if (finished) {
+            RememberFinished(int(row->data), code);
+            RemoveRouteAlert(int(row->data), code);
+        }
         SendGatewayTextMessage(gTracks[row->data].name, finished ? kAlertFinishedKind : kAlertHandledKind,
                                std::to_string(code));
         RedrawLists();
@@ -150,7 +208,9 @@ INT_PTR RouteSchedAlertDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
 
 // The window opens without taking the keyboard, and only for a row to show.
 void PutRow(const char* window, int track, const Alert& alert) {
-    const bool listed = ReachesThreshold(alert);
+    const std::string subject = SubjectOf(alert.row, track);
+    if (IsFinished(track, alert.code, subject)) return;
+    const bool listed = ReachesThreshold(alert, track);
     if (listed && !FindDialog(window))
         ShowWindow(CreateDialogParam(window, gMainWindow, RouteSchedAlertDlgProc), SW_SHOWNA);
     const HWND list = ListOf(window, alert.code);
@@ -159,7 +219,9 @@ void PutRow(const char* window, int track, const Alert& alert) {
     if (!listed) {
         DeleteRowsByData(list, track);
     } else if (row != LB_ERR) {
-        ReplaceListItemText(list, row, alert.row);
+        const std::string shown = GetItemText(list, row);
+        if (SubjectOf(shown, track) != subject) gTrackActivity[track].routeAlertHandled = false;
+        if (shown != alert.row) ReplaceListItemText(list, row, alert.row);
     } else {
         gTrackActivity[track].routeAlertHandled = false;
         AddListRow(list, alert.row, track);
@@ -168,6 +230,10 @@ void PutRow(const char* window, int track, const Alert& alert) {
 }
 
 }  // namespace
+
+std::string RouteAlertText(RouteAlertCode code, const std::string& details) {
+    return Format("RouteSched,%d,%s", code, details);
+}
 
 void ShowRouteSchedAlert(int track, const std::string& text) {
     const std::optional<Alert> alert = gShowRouteSchedAlerts ? ParseAlert(track, text) : std::nullopt;
@@ -178,28 +244,71 @@ void ShowRouteSchedAlert(int track, const std::string& text) {
 
 void ShowDepartureAlert(int track, const std::string& text) {
     const std::optional<Alert> alert = gLateDepartureAlerts ? ParseAlert(track, text) : std::nullopt;
-    if (alert && (alert->code == kLateForNextRunAlert || alert->code == kLateDepartureAlert) &&
-        FindBusLineByName(alert->name) >= 0)
-        PutRow(kDepartureWindow, track, *alert);
+    if (!alert || (alert->code != kLateForNextRunAlert && alert->code != kLateDepartureAlert) ||
+        FindBusLineByName(alert->name) < 0)
+        return;
+    // It has come from the other line, and stands in the other list.
+    DeleteRowsByData(ListOf(kDepartureWindow, kLateForNextRunAlert + kLateDepartureAlert - alert->code), track);
+    PutRow(kDepartureWindow, track, *alert);
 }
 
-void RaiseRouteAlert(int track, const std::string& route, const std::string& text) {
+void RaiseRouteAlert(int track, const std::string& route, RouteAlertCode code, const std::string& details) {
     if (CheckStudentList(route)) return;
+    const std::string text = RouteAlertText(code, details);
     SendGatewayTextMessage(gTracks[track].name, kRouteAlertKind, text);
     ShowRouteSchedAlert(track, text);
+}
+
+void ShowPassedDeparture(int track, const std::string& details, bool elsewhere) {
+    ShowRouteSchedAlert(track, RouteAlertText(kLateDepartureAlert, details));
+    ShowDepartureAlert(track, RouteAlertText(elsewhere ? kLateForNextRunAlert : kLateDepartureAlert, details));
+}
+
+void RaisePassedDeparture(int track, const std::string& details, bool elsewhere) {
+    const std::string& vehicle = gTracks[track].name;
+    SendGatewayTextMessage(vehicle, kRouteAlertKind, RouteAlertText(kLateDepartureAlert, details));
+    SendGatewayTextMessage(vehicle, kDepartureAlertKind,
+                           RouteAlertText(elsewhere ? kLateForNextRunAlert : kLateDepartureAlert, details));
+    ShowPassedDeparture(track, details, elsewhere);
 }
 
 bool HasRouteAlert(int track, int code) {
     return FindRowByData(ListOf(kRouteWindow, code), track) != LB_ERR;
 }
 
-void RemoveRouteAlert(int track, int code) {
-    for (const char* window : {kRouteWindow, kDepartureWindow}) DeleteRowsByData(ListOf(window, code), track);
+// A vehicle that is back on its route has always been told under the code of the first list.
+void WithdrawRouteAlert(int track, RouteAlertCode code) {
+    SendGatewayTextMessage(gTracks[track].name, kAlertFinishedKind,
+                           std::to_string(code == kLeftRouteAlert ? kLateForNextRunAlert : code));
+    RemoveRouteAlert(track, code);
+}
+
+void TakeFinishedAlert(int track, const std::string& text) {
+    int code = 0;
+    if (Scan(text, "%d", code) != 1) return;
+    const bool isBack = code == kLateForNextRunAlert && HasRouteAlert(track, kLeftRouteAlert);
+    if (isBack)
+        RemoveRouteAlert(track, kLeftRouteAlert);
+    else
+        RememberFinished(track, code);
+    RemoveRouteAlert(track, code);
 }
 
 void RemoveRouteAlerts(int track) {
     if (!FindDialog(kRouteWindow) && !FindDialog(kDepartureWindow)) return;
     for (int code = 1; code <= kCodes; ++code) RemoveRouteAlert(track, code);
+}
+
+void RemoveAlertsOfRun(int track, int64_t departure) {
+    for (const char* window : {kRouteWindow, kDepartureWindow}) {
+        for (int code = 1; code <= kCodes; ++code) {
+            const HWND list = ListOf(window, code);
+            const int row = FindRowByData(list, track);
+            if (row == LB_ERR) continue;
+            const int64_t told = ScheduledAt(MinuteOfRow(SplitFields(GetItemText(list, row))) * 60);
+            if (code != kLateDepartureAlert || departure == 0 || told <= departure) DeleteRowsByData(list, track);
+        }
+    }
 }
 
 void MarkRouteAlertHandled(int track) {

@@ -21,19 +21,38 @@ enum RouteAlertCode {
 // The kinds of the texts by which operators tell each other of an alert, and (with its code) what became of it.
 inline constexpr uint8_t kRouteAlertKind = '<', kAlertHandledKind = '=', kAlertFinishedKind = '>';
 
-// The text is "RouteSched,<code>,<line>, <vehicle>, <time>, (<minutes>)" or has fewer fields. Its row takes the place
-// of the vehicle's last one in that list.
+// Those about a departure that has passed: the alert for the window of departures, and for other programs the time of
+// one that is waited for, at its stop or from another line, the route that is offered to the vehicle, and its lateness.
+inline constexpr uint8_t kDepartureAlertKind = 'L', kWaitingKind = 'F', kElsewhereKind = 'G', kAnnouncedKind = 'J',
+                         kLateDepartureKind = 'E';
+
+// "RouteSched,<code>,<details>", the form in which alerts travel. The details are "<line>, <vehicle>, <time>,
+// (<minutes>)", or fewer, or have the vehicle first.
+std::string RouteAlertText(RouteAlertCode code, const std::string& details);
+
+// Its row takes the place of the vehicle's last one in that list. An alert that an operator has finished stays away.
 void ShowRouteSchedAlert(int track, const std::string& text);
 void ShowDepartureAlert(int track, const std::string& text);
 
-// Shows a RouteSched alert here and to the other operators, unless the route is for learners.
-void RaiseRouteAlert(int track, const std::string& route, const std::string& text);
+// Shows an alert here and to the other operators, unless the route is for learners.
+void RaiseRouteAlert(int track, const std::string& route, RouteAlertCode code, const std::string& details);
+
+// A departure that has passed, in both windows; the second tells the other operators too. `elsewhere`: the vehicle is
+// still on another line.
+void ShowPassedDeparture(int track, const std::string& details, bool elsewhere);
+void RaisePassedDeparture(int track, const std::string& details, bool elsewhere);
 
 // Whether the first of the two windows has such a row.
 bool HasRouteAlert(int track, int code);
 
-void RemoveRouteAlert(int track, int code);
+// The cause is gone: removes the row, here and at the other operators.
+void WithdrawRouteAlert(int track, RouteAlertCode code);
+// Another operator has finished or withdrawn one.
+void TakeFinishedAlert(int track, const std::string& text);
+
 void RemoveRouteAlerts(int track);
+// When the run of this departure is over, in local clock seconds. Another that is late already keeps its row.
+void RemoveAlertsOfRun(int track, int64_t departure);
 void MarkRouteAlertHandled(int track);
 
 // Works once in thirty seconds.

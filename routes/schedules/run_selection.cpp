@@ -35,9 +35,10 @@ std::string_view Suffix(std::string_view name) {
     return name.substr(std::min(name.size(), kSubVariantPlace));
 }
 
+// He may have ended a run before its end in the schedule.
 std::optional<ScheduledRun> FindPlannedRun(int track, const std::string& route) {
     for (const ScheduledRun& run : RunsOfVehicle(track, route))
-        if (run.End() > LocalClockNow()) return run;
+        if (run.End() > LocalClockNow() && run.Start() != gTrackActivity[track].runs.ended) return run;
     return {};
 }
 
@@ -96,23 +97,20 @@ void HandleRouteSelection(int track, const std::string& code, int64_t requestVal
     if (!planned) {
         QueuePacketRelayMessage(track, kRefusedText, "ErrRtNum," + fields + ",2", false);
         gTrackActivity[track].selection.requestValue = requestValue;
-        SendGatewayCommand(Format("RouteSched,3,%s, %s, %s, %s", code, stamp, "", vehicle));
-        return RaiseRouteAlert(track, code, Format("RouteSched,3,%s, %s, %s", code, vehicle, time));
+        SendGatewayCommand(RouteAlertText(kUnscheduledLineAlert, Format("%s, %s, %s, %s", code, stamp, "", vehicle)));
+        return RaiseRouteAlert(track, code, kUnscheduledLineAlert, Format("%s, %s, %s", code, vehicle, time));
     }
 
     QueuePacketRelayMessage(track, kAcceptedText, "AFCRtSelect," + fields, false);
     SendRouteSelectionToUnit(track, *planned, code, requestValue);
-    if (planned->route == code) {
-        SendGatewayTextMessage(vehicle, kAlertFinishedKind, std::to_string(kOtherLineAlert));
-        return RemoveRouteAlert(track, kOtherLineAlert);
-    }
-    SendGatewayCommand(Format("RouteSched,4,%s,%s,%s,%s", code, stamp, planned->route, vehicle));
-    RaiseRouteAlert(track, code, Format("RouteSched,4,%s, %s, %s, %s", code, planned->route, vehicle, time));
+    if (planned->route == code) return WithdrawRouteAlert(track, kOtherLineAlert);
+    SendGatewayCommand(RouteAlertText(kOtherLineAlert, Format("%s,%s,%s,%s", code, stamp, planned->route, vehicle)));
+    RaiseRouteAlert(track, code, kOtherLineAlert, Format("%s, %s, %s, %s", code, planned->route, vehicle, time));
 }
 
 void LoadDaySchedule(int track, const std::string& route, int64_t localTime) {
     if (!IsRouteOperator()) return;
-    for (const ScheduledRun& run : ReadSchedule(route).value_or(std::vector<ScheduledRun>())) {
+    for (const ScheduledRun& run : RunsOfRoute(route).value_or(std::vector<ScheduledRun>())) {
         if (run.startMinute != SecondOfDay(localTime) / 60) continue;
         if (!FindTripInTrpFile(run.text, route)) SendRunIdCommand(track, run.text, route, run.Start());
         return CheckSelectionRules(track, route, run);
@@ -130,6 +128,11 @@ void SendRunIdCommand(int track, const std::string& text, const std::string& rou
 
 void RepeatRunId(int track) {
     QueuePacketRelayMessage(track, kRunIdText, gTrackActivity[track].selection.runIdText, false);
+}
+
+void NoteRunIdTaken(int track, UnitMessageView command) {
+    RouteSelectionState& selection = gTrackActivity[track].selection;
+    if (!selection.runIdText.empty() && command.bytes().ends_with(selection.runIdText)) selection.runIdSentAt = 0;
 }
 
 void CheckSelectionRules(int track, const std::string& route, const ScheduledRun& run) {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 
+#include "model/unit_message.h"
 #include "routes/schedules/schedule_file.h"
 
 // `requestValue` is the time under which the unit keeps the driver's choice; -1 when it keeps none.
@@ -12,9 +13,11 @@ void HandleRouteSelection(int track, const std::string& code, int64_t requestVal
 // Sends the trip and the stop times of the run that starts at this hour and minute.
 void LoadDaySchedule(int track, const std::string& route, int64_t localTime);
 
-// Tells the unit the trip that the text of a run names, if any; RetryRouteSelection repeats it.
+// Tells the unit the trip that the text of a run names, if any; RetryRouteSelection repeats it until the unit has
+// acknowledged the command with it.
 void SendRunIdCommand(int track, const std::string& text, const std::string& route, int64_t localStart);
 void RepeatRunId(int track);
+void NoteRunIdTaken(int track, UnitMessageView command);
 
 // Makes the rules of a run, when it has any, the track's stop times and sends them to its unit.
 void CheckSelectionRules(int track, const std::string& route, const ScheduledRun& run);

@@ -2,6 +2,8 @@
 #include "routes/schedules/schedule_check.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <map>
 #include <optional>
 
 #include "base/geo/projection.h"
@@ -27,11 +29,11 @@ constexpr double kAtFirstStopMetres = 100;
 constexpr uint8_t kPlannedDepartureKind = 'H', kAssignmentText = 230;
 
 struct ComingDeparture {
-    int track;
+    int track = -1;
     std::string route;
-    int direction;
-    int64_t localTime;
-    int64_t secondsLeft;
+    int direction = 0;
+    int64_t localTime = 0;
+    int64_t secondsLeft = 0;
     GeoPoint firstStop;
 };
 
@@ -74,9 +76,12 @@ void PrepareIdleVehicle(const ComingDeparture& departure) {
         if (!accepted) AssignScheduledRoute(departure.track, departure.route, departure.localTime);
         if (!accepted || !gAfcMode) return;
     }
-    if (departure.secondsLeft >= kAnnounceSeconds || activity.routeDirection == kDepartureAnnounced) return;
+    const bool announced = activity.routeDirection == kDepartureAnnounced && activity.routeName == departure.route &&
+                           activity.runs.announced == departure.localTime;
+    if (departure.secondsLeft >= kAnnounceSeconds || announced) return;
     ResetRouteProgress(activity);
     activity.routeDirection = kDepartureAnnounced;
+    activity.runs.announced = departure.localTime;
     activity.keptDirection = uint8_t(departure.direction);
     activity.routeName = departure.route;
     activity.lineAssigned = true;
@@ -84,8 +89,9 @@ void PrepareIdleVehicle(const ComingDeparture& departure) {
 
 void ShowVehicleNotAtStartAlert(const ComingDeparture& departure) {
     ShowRouteSchedAlert(departure.track,
-                        Format("RouteSched,1,%s, %s, %s, (%d)", gTracks[departure.track].name, departure.route,
-                               TimeOfDayText(departure.localTime), (departure.secondsLeft + 30) / 60));
+                        RouteAlertText(kLateForNextRunAlert,
+                                       Format("%s, %s, %s, (%d)", gTracks[departure.track].name, departure.route,
+                                              TimeOfDayText(departure.localTime), (departure.secondsLeft + 30) / 60)));
 }
 
 void PrepareBusyVehicle(const ComingDeparture& departure) {
@@ -104,6 +110,28 @@ void PrepareBusyVehicle(const ComingDeparture& departure) {
     if (!far && selection.requestValue > 0)
         QueueSelectionDelete(track, {.route = departure.route, .time = uint32_t(selection.requestValue)});
     AssignScheduledRoute(track, departure.route, departure.localTime);
+}
+
+// The next departure of each vehicle, by its track, as far as it is due soon.
+std::map<int, ComingDeparture> NextDepartures() {
+    const int64_t now = CurrentUnixTime(), soon = std::max<int64_t>(kAnnounceSeconds, gAfcLeadSeconds);
+    std::map<int, ComingDeparture> next;
+    for (const BusLineRecord& line : gBusLines) {
+        for (const int direction : DirectionsOf(line.name)) {
+            const LineDirection& way = line.Direction(direction);
+            for (const LineDeparture& departure : way.departures) {
+                const int track = FindTrackByName(departure.vehicle, kGatewayTrack);
+                const int64_t left = departure.time - now;
+                if (track < 0 || way.stops.empty() || left < 0 || left > soon) continue;
+                const auto known = next.find(track);
+                if (known == next.end() || left < known->second.secondsLeft)
+                    next[track] = {track,     line.NameOf(direction),
+                                   direction, ToLocalClock(departure.time),
+                                   left,      {way.stops[0].latitude, way.stops[0].longitude}};
+            }
+        }
+    }
+    return next;
 }
 
 std::optional<ScheduledRun> FindRunOfLine(int track, const std::string& route, int64_t localTime) {
@@ -128,21 +156,8 @@ void CheckRouteSchedules() {
     if (gUnitsSelectRoutes || !gRouteChecking || !interval.Elapsed()) return;
     ExpirePendingRouteAssignments();
 
-    const int64_t now = CurrentUnixTime();
-    for (const BusLineRecord& line : gBusLines) {
-        for (const int direction : DirectionsOf(line.name)) {
-            const LineDirection& way = line.Direction(direction);
-            const int track = FindTrackByName(way.nextVehicle, kGatewayTrack);
-            if (track < 0 || way.stops.empty() || way.nextDeparture < now) continue;
-            const ComingDeparture departure{track,
-                                            line.NameOf(direction),
-                                            direction,
-                                            ToLocalClock(way.nextDeparture),
-                                            way.nextDeparture - now,
-                                            {way.stops[0].latitude, way.stops[0].longitude}};
-            (gTrackActivity[track].routeActive == 0 ? PrepareIdleVehicle : PrepareBusyVehicle)(departure);
-        }
-    }
+    for (const auto& [track, departure] : NextDepartures())
+        (gTrackActivity[track].routeActive == 0 ? PrepareIdleVehicle : PrepareBusyVehicle)(departure);
 }
 
 void CheckTrackRouteSchedule(int track, const std::string& route, int64_t localTime) {
@@ -157,6 +172,22 @@ void ReadRouteScheduleLine(int track, const std::string& route, int64_t localTim
         SetTrackStopTimes(track, *FindLineDirection(route), ParseStopRules(run->rest));
 }
 
+void NoteRunBegun(int track) {
+    const TrackActivity& bus = gTrackActivity[track];
+    RunTimes runs = bus.runs;
+    if (runs.begun != 0) runs.ended = runs.begun;
+    runs.begun = 0;
+    const int64_t now = LocalClockNow();
+    for (const ScheduledRun& run : RunsOfVehicle(track, bus.routeName)) {
+        const int64_t start = run.Start();
+        if (start == runs.ended) continue;
+        if (runs.begun == 0 || start == bus.routeDepartureTime || std::abs(start - now) < std::abs(runs.begun - now))
+            runs.begun = start;
+        if (start == bus.routeDepartureTime) break;
+    }
+    gTrackActivity[track].runs = runs;
+}
+
 bool MarkRouteStopPassed(int track, int direction, int stopIndex, int32_t stopNumber) {
     const int line = IsTrack(track) ? FindBusLineByName(gTrackActivity[track].routeName) : -1;
     if (line < 0 || (direction != kForward && direction != kReturn)) return false;
@@ -166,7 +197,8 @@ bool MarkRouteStopPassed(int track, int direction, int stopIndex, int32_t stopNu
     TrackActivity& activity = gTrackActivity[track];
     const LineStopRecord& stop = stops[stopIndex];
     int32_t& passed = activity.routeTravelled[direction - 1];
-    if (passed > stop.distance || stop.number != std::to_string(stopNumber)) return false;
+    if (stop.number != std::to_string(stopNumber)) return false;
+    if (passed > stop.distance) return true;
     activity.routeLastLat = stop.latitude;
     activity.routeLastLon = stop.longitude;
     passed = TruncateInt(stop.distance + 1);

@@ -12,6 +12,9 @@ void CheckRouteSchedules();
 void CheckTrackRouteSchedule(int track, const std::string& route, int64_t localTime);
 void ReadRouteScheduleLine(int track, const std::string& route, int64_t localTime);
 
-// The unit has reported a stop of its route, in direction 1 or 2. False when the vehicle is beyond it already, or when
-// index and number do not belong together.
+// The vehicle begins a run of its route: that which its driver has confirmed, else the nearest in the schedule.
+void NoteRunBegun(int track);
+
+// False when index and number of a stop do not belong together in direction 1 or 2. Else the vehicle has come at least
+// so far.
 bool MarkRouteStopPassed(int track, int direction, int stopIndex, int32_t stopNumber);

@@ -21,7 +21,12 @@ namespace {
 constexpr int kMinutesPerDay = 24 * 60;
 
 std::string TodayText() {
-    return DateText(LocalClockNow());
+    return DateText(ScheduleDay());
+}
+
+// The station that wrote the file may have the day before the month, or behind it.
+bool IsToday(const std::string& line) {
+    return line == DateText(ScheduleDay(), true) || line == DateText(ScheduleDay(), false);
 }
 
 bool IsDate(const std::string& line) {
@@ -39,7 +44,7 @@ void ReportDamage(const std::string& path, size_t line) {
 void AddEntry(std::string_view route, const char* extension, const std::string& entry) {
     std::vector<std::string> lines =
         ReadTextLines(RouteFileName(route, extension)).value_or(std::vector<std::string>());
-    const bool ofToday = !lines.empty() && lines[0] == TodayText();
+    const bool ofToday = !lines.empty() && IsToday(lines[0]);
     lines.erase(lines.begin(), ofToday ? lines.begin() + 1 : lines.end());
     if (std::ranges::count(lines, entry) > 0) return;
     lines.push_back(entry);
@@ -57,11 +62,12 @@ void AddRun(int track, std::string_view route, int64_t localTime, const char* ex
 }  // namespace
 
 int64_t ScheduledRun::Start() const {
-    return TodayAt(startMinute * 60);
+    return ScheduledAt(startMinute * 60);
 }
 
 int64_t ScheduledRun::End() const {
-    return TodayAt((endMinute / 60 < startMinute / 60 ? endMinute + kMinutesPerDay : endMinute) * 60);
+    const bool overMidnight = endMinute / 60 < startMinute / 60;
+    return Start() + (endMinute - startMinute + (overMidnight ? kMinutesPerDay : 0)) * 60;
 }
 
 // The vehicle's name may hold a '-' itself.
@@ -83,14 +89,15 @@ std::optional<ScheduledRun> ParseScheduledRun(const std::string& line) {
     return run;
 }
 
-std::optional<std::vector<ScheduledRun>> ReadSchedule(std::string_view route, const char* extension) {
-    const std::string path = RouteFileName(route, extension), today = TodayText();
+namespace {
+
+std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
     const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
     if (!lines) return {};
     std::vector<ScheduledRun> runs;
     for (size_t i = 0; i < lines->size(); ++i) {
         const std::string& line = (*lines)[i];
-        if (line == today || (i > 0 && line.empty())) continue;
+        if (IsToday(line) || (i > 0 && line.empty())) continue;
         if (i == 0 || line.find(':') == line.npos) {
             if (!IsDate(line)) ReportDamage(path, i);
             break;
@@ -103,8 +110,35 @@ std::optional<std::vector<ScheduledRun>> ReadSchedule(std::string_view route, co
     return runs;
 }
 
+// Of the return runs: the forward file, when they have none of their own.
+std::string SchedulePath(std::string_view route, const char* extension) {
+    const std::string own = RouteFileName(route, extension);
+    return FileExists(own) ? own : RouteFileName(ForwardLineName(route), extension);
+}
+
+}  // namespace
+
+std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route, const char* extension) {
+    const std::string path = SchedulePath(route, extension);
+    std::optional<std::vector<ScheduledRun>> runs = ReadSchedule(path);
+    if (!runs) return {};
+    const bool ofReturn = DirectionOfLine(route) == kReturn;
+    if (path == RouteFileName(ForwardLineName(route), extension)) {
+        std::erase_if(*runs, [&](const ScheduledRun& run) { return (run.direction == kReturn) != ofReturn; });
+        if (ofReturn && runs->empty()) return {};
+    }
+    std::ranges::stable_sort(*runs, {}, [](const ScheduledRun& run) { return run.Start(); });
+    return runs;
+}
+
+std::string ScheduleVersion(std::string_view route) {
+    const std::string path = SchedulePath(route, kScheduleExtension);
+    const FileInfo file = GetFileInfo(path).value_or(FileInfo());
+    return Format("%s %ld %d %d %d %u", path, ScheduleDay(), gTimeZoneOffset, file.size, file.modified, file.identity);
+}
+
 std::vector<ScheduledRun> RunsOfVehicle(int track, std::string_view route) {
-    std::vector<ScheduledRun> runs = ReadSchedule(route).value_or(std::vector<ScheduledRun>());
+    std::vector<ScheduledRun> runs = RunsOfRoute(route).value_or(std::vector<ScheduledRun>());
     std::erase_if(runs,
                   [&](const ScheduledRun& run) { return run.IsTripEntry() || run.vehicle != gTracks[track].name; });
     return runs;

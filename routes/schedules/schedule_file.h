@@ -21,7 +21,7 @@ inline constexpr char kTripExtension[] = ".trp";
 
 struct ScheduledRun {
     bool IsTripEntry() const { return vehicle.starts_with("***"); }
-    // In local clock seconds. A run may end on the next day.
+    // In local clock seconds, on the schedule's day or in the night behind it.
     int64_t Start() const;
     int64_t End() const;
 
@@ -35,9 +35,13 @@ struct ScheduledRun {
 
 std::optional<ScheduledRun> ParseScheduledRun(const std::string& line);
 
-// Today's runs in the order of the file; nothing when there is no file. The operator is told of a damaged one, once.
-std::optional<std::vector<ScheduledRun>> ReadSchedule(std::string_view route,
-                                                      const char* extension = kScheduleExtension);
+// The day's runs of a line's direction, by time; nothing when it has no schedule. The return runs have a file of their
+// own, or stand among the forward ones. The operator is told of a damaged file, once.
+std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route,
+                                                     const char* extension = kScheduleExtension);
+
+// Changes when RunsOfRoute would give other runs: with the file, the day and the operator's clock.
+std::string ScheduleVersion(std::string_view route);
 
 // Those of one vehicle.
 std::vector<ScheduledRun> RunsOfVehicle(int track, std::string_view route);

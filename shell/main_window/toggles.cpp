@@ -51,7 +51,7 @@ const Toggle kToggles[] = {
     {kCmdSites, &gSitesOn, kNotSaved, RedrawBaseMap},
     {kCmdOverlayLayer, &gOverlayLayerOn, kNotSaved, RedrawMap, kToolOverlays},
     {kCmdRasterLayer, &gRasterLayerOn, kNotSaved, RedrawBothMaps, kToolRaster},
-    {kCmdShowLandmarks, &gShowLandmarks, kSaved, RecentreOnMarkedPoint},
+    {kCmdShowLandmarks, &gShowLandmarks, kSaved, RecentreOnCross},
     {kCmdStreetType, &gStreetTypeOn, kNotSaved, ShowMarkedPlace},
     {kCmdStreetNameTips, &gStreetNameTipsOn},
 

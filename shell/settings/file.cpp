@@ -11,6 +11,7 @@
 #include "shell/settings/record.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
@@ -27,7 +28,7 @@ bool SaveSettings() {
 
 bool SaveAlertSetup() {
     ByteWriter view;
-    view.U32(gMapCentreLat).U32(gMapCentreLon).F64(gMapScale);
+    view.U32(CrossPlace().lat).U32(CrossPlace().lon).F64(gMapScale);
     if (ReplaceFile(kStartViewFile, AsText(view.bytes))) return true;
     PostMainWindowText(LoadResString(kCannotSaveText), MB_ICONERROR);
     return false;

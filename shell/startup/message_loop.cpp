@@ -16,6 +16,13 @@ bool IsArrowKeyInPanel(const MSG& message) {
            message.hwnd != gMainWindow && IsChild(gMainWindow, message.hwnd);
 }
 
+// Copying there means the text. The others would change the map under the hands of somebody who types.
+bool IsForTextField(const MSG& message) {
+    const bool letter = message.wParam >= 'A' && message.wParam <= 'Z';
+    return message.message == WM_KEYDOWN && letter && GetClassName(message.hwnd) == "EDIT" &&
+           GetKeyState(VK_SHIFT) >= 0;
+}
+
 }  // namespace
 
 void HandleMessage(MSG& message) {
@@ -23,7 +30,8 @@ void HandleMessage(MSG& message) {
     const HWND active = GetActiveWindow();
     if (active != gMainWindow && IsDialogMessage(active, &message)) {
         if (active == gAlarmUserWindow && message.message == WM_KEYDOWN) CloseAlarmUserWindow();
-    } else if (IsArrowKeyInPanel(message) || !TranslateAccelerator(gMainWindow, gAccelerators, &message)) {
+    } else if (IsArrowKeyInPanel(message) || IsForTextField(message) ||
+               !TranslateAccelerator(gMainWindow, gAccelerators, &message)) {
         TranslateMessage(&message);
         DispatchMessage(&message);
     }

@@ -2,6 +2,7 @@
 #include "shell/ui/factor_field.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/scan.h"
 #include "platform/dialog.h"
@@ -28,10 +29,14 @@ bool IsArrow(WPARAM id) {
 
 // A button is drawn whenever it goes down or up; its timer runs in between.
 void OnDrawArrow(HWND dialog, const DRAWITEMSTRUCT& item) {
+    static int held = 0;
     DrawBitmapSymbol(item, item.CtlID == kFactorUp ? kArrowUpPicture : kArrowDownPicture);
     if (item.itemState & ODS_SELECTED) {
+        if (std::exchange(held, item.CtlID) != item.CtlID)
+            steppedWhileHeld = false;  // it may have been left while held
         SetTimer(dialog, item.CtlID, kRepeatMilliseconds);
     } else {
+        if (held == item.CtlID) held = 0;
         KillTimer(dialog, item.CtlID);
     }
 }

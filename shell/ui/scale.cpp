@@ -86,7 +86,7 @@ void RescaleReferenceMap() {
     InvalidateRect(gReferenceWindow, nullptr, false);  // the frame of the main map changes in any case
     if (!gReferenceWindow || gRefMapFollows) return;
     if (gReferenceRatio > 0) gReferenceScale = gReferenceRatio * gMapScale;
-    SetReferenceView(gMapCentreLat, gMapCentreLon);
+    SetReferenceView(CrossPlace().lat, CrossPlace().lon);
 }
 
 }  // namespace
@@ -129,8 +129,8 @@ double UpdateScaleReadout(double scale, HWND toolBar) {
 
 void SetMapScale(double scale) {
     gMapScale = scale;
-    SetViewScale(gMainView, gViewWidth, gViewHeight, scale, gMapCentreLat, gMapCentreLon);
-    SetMapCentre(gMapCentreLat, gMapCentreLon);
+    SetViewScale(gMainView, gViewWidth, gViewHeight, scale, CrossPlace().lat, CrossPlace().lon);
+    ProjectMark();
     RedrawBaseMap();
     RescaleReferenceMap();
 

@@ -24,8 +24,9 @@ struct Drag {
     POINT from{};
     POINT to{};
     bool moved = false;
+    GeoPoint origin{};  // the place under `from`; the map may move below a drag
 
-    ToolCorners Corners() const { return {MapPointAt(from), MapPointAt(to)}; }
+    ToolCorners Corners() const { return {origin, MapPointAt(to)}; }
     int Length() const { return NearestInt(std::hypot(to.x - from.x, to.y - from.y)); }
 };
 
@@ -57,7 +58,7 @@ ToolFigure RectangleFigure(const Drag& drag) {
 
 void StartDrag(const DragTool& tool, HWND window, POINT point) {
     gDragging = &tool;
-    gDrag = {point, point};
+    gDrag = {.from = point, .to = point, .origin = MapPointAt(point)};
     SetCapture(window);
 }
 
@@ -77,6 +78,8 @@ void MoveDrag(const DragTool& tool, POINT point) {
 }
 
 LRESULT RunDragTool(const DragTool& tool, HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (gDragging == &tool && MapPointAt(gDrag.from) != gDrag.origin)
+        gDrag.from = MapPixelOf(gDrag.origin.lat, gDrag.origin.lon);
     const POINT point{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
     if (gDragging != &tool) {
         if (IsPress(message)) StartDrag(tool, window, point);
@@ -123,7 +126,7 @@ void SendCorners(const Drag& drag) {
 }
 
 void SendCircle(const Drag& drag) {
-    const ToolCircle circle{MapPointAt(drag.from), PixelsToMetres(gMainView, gViewWidth, gViewHeight, drag.Length())};
+    const ToolCircle circle{drag.origin, PixelsToMetres(gMainView, gViewWidth, gViewHeight, drag.Length())};
     FinishTool(kMsgToolResult, kShapeCircle, drag.moved ? &circle : nullptr);
 }
 
@@ -131,7 +134,7 @@ void Zoom(const Drag& drag) {
     const double width = std::abs(drag.to.x - drag.from.x), height = std::abs(drag.to.y - drag.from.y);
     const bool framed = width >= 2 && height >= 2;
     if (framed) {
-        const GeoPoint a = MapPointAt(drag.from), b = MapPointAt(drag.to);
+        const auto [a, b] = drag.Corners();
         SetMapCentre(std::midpoint(a.lat, b.lat), WrapLongitude(a.lon + LongitudeDifference(a.lon, b.lon) / 2));
         ZoomMapTo(gMapScale * std::max(width / gViewWidth, height / gViewHeight));
         ShowMarkedPlace();
@@ -163,6 +166,7 @@ constexpr DragTool kCircleTool{CircleFigure, TellRadius, SendCircle};
 constexpr DragTool kMoveTool{NoFigure, ShowDragCursor, Drop, 0};
 
 LRESULT MoveToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (gDragging != &kMoveTool && !IsPress(message) && !IsDoubleClick(message)) return 0;
     if (!IsDoubleClick(message)) RunDragTool(kMoveTool, window, message, wParam, lParam);
     if (gMouseTool == MoveToolProc && (IsDoubleClick(message) || gDragging != &kMoveTool)) EndMouseTool();
     return 0;
@@ -198,9 +202,9 @@ LRESULT CircleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) 
     return RunDragTool(kCircleTool, window, message, wParam, lParam);
 }
 
-void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon)) {
+void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon), bool isPressed) {
     gDragCursor = cursor;
     gDrop = drop;
     gMouseTool = MoveToolProc;
-    StartDrag(kMoveTool, gMainWindow, gClickedPixel);
+    isPressed ? StartDrag(kMoveTool, gMainWindow, gClickedPixel) : ShowDragCursor({});
 }

@@ -2,6 +2,7 @@
 #include "shell/view/map_view.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "mapengine/draw/colours.h"
 #include "model/options.h"
@@ -21,6 +22,7 @@ namespace {
 constexpr int kCrossArm = 5;
 
 bool crossHidden = false;
+std::optional<GeoPoint> shownPlace;  // see PointOut
 bool zoomToolInUse = false;
 HBITMAP baseMap{};
 
@@ -29,13 +31,14 @@ bool IsInView(POINT point) {
     return point.x >= 0 && point.x < gViewWidth && point.y >= 0 && point.y <= gViewHeight;
 }
 
-POINT MarkPixel() {
-    return {gMarkedPointX, gMarkedPointY};
+POINT CrossPixel() {
+    return shownPlace ? MapPixelOf(shownPlace->lat, shownPlace->lon) : POINT{gMarkedPointX, gMarkedPointY};
 }
 
 void InvalidateCross() {
-    if (!IsInView(MarkPixel())) return;
-    RECT cross{gMarkedPointX, gMarkedPointY, gMarkedPointX + 1, gMarkedPointY + 1};
+    const POINT pixel = CrossPixel();
+    if (!IsInView(pixel)) return;
+    RECT cross{pixel.x, pixel.y, pixel.x + 1, pixel.y + 1};
     InflateRect(&cross, kCrossArm + 2, kCrossArm + 2);
     InvalidateRect(gMainWindow, &cross, false);
 }
@@ -84,18 +87,26 @@ void ZoomByButton(int command) {
 }  // namespace
 
 void SetMapCentre(int32_t lat, int32_t lon) {
-    lat = std::clamp(lat, -kViewLatitudeLimit, kViewLatitudeLimit);
-    const POINT pixel = MapPixelOf(lat, lon);
-    gMapCentreLat = lat;
+    shownPlace.reset();
+    gMapCentreLat = std::clamp(lat, -kViewLatitudeLimit, kViewLatitudeLimit);
     gMapCentreLon = lon;
+    ProjectMark();
+}
+
+void ProjectMark() {
+    const POINT pixel = MapPixelOf(gMapCentreLat, gMapCentreLon);
     gMarkedPointX = pixel.x;
     gMarkedPointY = pixel.y;
 }
 
+GeoPoint CrossPlace() {
+    return shownPlace.value_or(GeoPoint{gMapCentreLat, gMapCentreLon});
+}
+
 void RecentreMap(int32_t lat, int32_t lon) {
     SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, lat, lon);
-    SetMapCentre(gMapCentreLat, gMapCentreLon);
-    if (!IsInView(MarkPixel())) {
+    ProjectMark();
+    if (!IsInView(CrossPixel())) {
         const GeoPoint centre = ViewCentre();
         SetMapCentre(centre.lat, centre.lon);
     }
@@ -116,7 +127,7 @@ void PanMapTo(POINT pixel) {
     constexpr int kRim = 2;
     RecentreMapOnPixel(pixel);
     const RECT inner{kRim, kRim, gViewWidth - kRim, gViewHeight - kRim};
-    if (PtInRect(&inner, MarkPixel())) return;
+    if (PtInRect(&inner, CrossPixel())) return;
     InvalidateCross();
     const GeoPoint centre = ViewCentre();
     SetMapCentre(centre.lat, centre.lon);
@@ -124,8 +135,8 @@ void PanMapTo(POINT pixel) {
     ShowMarkedPlace();
 }
 
-void RecentreOnMarkedPoint() {
-    RecentreMap(gMapCentreLat, gMapCentreLon);
+void RecentreOnCross() {
+    RecentreMap(CrossPlace().lat, CrossPlace().lon);
 }
 
 void RecentreReferenceMap(int32_t lat, int32_t lon) {
@@ -137,8 +148,22 @@ void RedrawBothMaps() {
     RedrawReferenceMap();
 }
 
-void ZoomMapOn(GeoPoint centre, double width) {
-    SetMapCentre(std::clamp(centre.lat, -kViewLatitudeLimit, kViewLatitudeLimit), centre.lon);
+bool PointOut(GeoPoint place) {
+    place.lat = std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit);
+    const bool moves = !IsInView(MapPixelOf(place.lat, place.lon));
+    InvalidateCross();
+    shownPlace = place;
+    ShowMarkCross();
+    moves ? RecentreOnCross() : ShowMarkedPlace();
+    return moves;
+}
+
+void PointOutInMiddle(GeoPoint place) {
+    if (!PointOut(place)) RecentreOnCross();
+}
+
+void PointOutZoomed(GeoPoint centre, double width) {
+    shownPlace = {std::clamp(centre.lat, -kViewLatitudeLimit, kViewLatitudeLimit), centre.lon};
     ZoomMapTo(width);
     ShowMarkedPlace();
 }
@@ -154,7 +179,7 @@ bool ShowMapPoint(int32_t lat, int32_t lon) {
 }
 
 void ShowMarkedPlace() {
-    RunSteps<PlaceStep>();
+    shownPlace ? RunStep(PlaceStep::ShowInStatusLine) : RunSteps<PlaceStep>();
 }
 
 void SetMarkedPoint(int32_t lat, int32_t lon) {
@@ -172,8 +197,9 @@ void MarkViewCentre() {
 }
 
 void DrawMarkCross(HDC dc) {
-    if (crossHidden || !IsInView(MarkPixel())) return;
-    const int x = gMarkedPointX, y = gMarkedPointY, arm = kCrossArm;
+    const auto [x, y] = CrossPixel();
+    if (crossHidden || !IsInView({x, y})) return;
+    constexpr int arm = kCrossArm;
     const POINT ends[] = {{x - arm, y - arm}, {x + arm, y + arm}, {x - arm, y + arm}, {x + arm, y - arm}};
     const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, kRed));
     const bool smooth = SetSmoothing(dc, true);
@@ -259,8 +285,8 @@ void RegisterViewCommands() {
         StartStickyZoomTool();
         gZoomToolSelectsUnits = true;
     });
-    SetCommand(kCmdCentreMap, RecentreOnMarkedPoint);
-    SetCommand(kCmdCentreOnMark, RecentreOnMarkedPoint);
+    SetCommand(kCmdCentreMap, RecentreOnCross);
+    SetCommand(kCmdCentreOnMark, RecentreOnCross);
     SetCommand(kCmdPanNorth, [] { PanMapTo({gViewWidth / 2, 0}); });
     SetCommand(kCmdPanSouth, [] { PanMapTo({gViewWidth / 2, gViewHeight}); });
     SetCommand(kCmdPanEast, [] { PanMapTo({gViewWidth, gViewHeight / 2}); });

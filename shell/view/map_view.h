@@ -7,10 +7,11 @@
 #include "base/geo/projection.h"
 #include "platform/types.h"
 
-// Makes the position the middle of the map and repaints at once. A marked point that falls outside moves to the middle.
+// Makes the position the middle of the map and repaints at once. A cross that falls outside moves to the middle, and
+// the mark with it.
 void RecentreMap(int32_t lat, int32_t lon);
 void RecentreMapOnPixel(POINT pixel);
-void RecentreOnMarkedPoint();
+void RecentreOnCross();
 
 // The same for a step of half a view. That step leaves a cross from the middle on the very rim, where nobody sees it
 // and from where the next zoom would pull the map back; so it counts as outside.
@@ -22,13 +23,12 @@ void RecentreReferenceMap(int32_t lat, int32_t lon);
 // Has the main map and the reference map drawn anew.
 void RedrawBothMaps();
 
-// Marks the position and makes the map about so many metres wide around it.
-void ZoomMapOn(GeoPoint centre, double width);
-
+// The mark is the operator's: it moves by his clicks and choices alone, for his commands act on it.
+//
 // Marks the position; the map moves only when it lies outside. Returns whether it moved.
 bool ShowMapPoint(int32_t lat, int32_t lon);
 
-// Moves the cross and does what that means at the moment: see MarkStep.
+// Moves the mark and does what a click means at the moment: see MarkStep.
 void SetMarkedPoint(int32_t lat, int32_t lon);
 
 // Has the status line say where it is, or say it anew: see PlaceStep.
@@ -36,6 +36,15 @@ void ShowMarkedPlace();
 
 // Only store the marked point and its pixel; the map stays where it is.
 void SetMapCentre(int32_t lat, int32_t lon);
+void ProjectMark();
+
+// For what arrives by itself, and for what others ask: the cross goes there, until the operator marks a place again,
+// but the mark stays. The map moves only when the place lies outside; returns whether it moved.
+bool PointOut(GeoPoint place);
+void PointOutInMiddle(GeoPoint place);
+void PointOutZoomed(GeoPoint centre, double width);  // with the map about so many metres wide
+GeoPoint CrossPlace();
+
 void MarkViewCentre();
 
 void DrawMarkCross(HDC dc);

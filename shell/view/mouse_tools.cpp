@@ -6,6 +6,7 @@
 
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/operator_notes.h"
 #include "shell/view/tool_figure.h"
 
 namespace {
@@ -41,6 +42,7 @@ void DropWhatWasBegun() {
     ForgetDrag();
     ForgetToolPoints();
     ShowToolFigure({});
+    ShowStandingNote("");
     if (GetCapture() == gMainWindow) ReleaseCapture();
 }
 
@@ -87,6 +89,10 @@ void EndMouseTool() {
     gMouseTool = nullptr;
     const HCURSOR toolCursor = std::exchange(gMapCursor, LoadCursor(IDC_ARROW));
     if (GetCursor() == toolCursor) SetCursor(gMapCursor);
+}
+
+void GiveUpMouseTool() {
+    FinishTool(kMsgToolResult, 0, nullptr);
 }
 
 void SetToolResultWindow(HWND window) {

@@ -58,12 +58,15 @@ void EndMouseTool();
 void SetToolResultWindow(HWND window);
 void ClearToolResultWindow(HWND window);  // only when it is this one
 
+// The operator has pressed Esc.
+void GiveUpMouseTool();
+
 // Ends the tool that still waits for this window's shape.
 void EndMouseToolOf(HWND window);
 
 // After installing one of the two polygon tools: the points that it starts from.
 void PresetToolPoints(const std::vector<GeoPoint>& points);
 
-// For a picker: lets the operator drag what was picked with the button that is down. `drop` gets the place where it
-// is released, and is not called after a mere click.
-void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon));
+// For a picker: lets the operator drag what was picked with the button that is down, or else with the next press.
+// `drop` gets the place where it is released, and is not called after a mere click.
+void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon), bool isPressed = true);

@@ -2,6 +2,7 @@
 #include "shell/view/operator_notes.h"
 
 #include <map>
+#include <utility>
 
 #include "base/scan.h"
 #include "model/options.h"
@@ -23,6 +24,8 @@ constexpr UINT kNoteMilliseconds = 5000;
 std::map<LPARAM, std::string> postedTexts;
 LPARAM nextTicket = 1;
 LPARAM newestNote = 0;  // those before it would be replaced before anybody saw them
+
+std::string standingNote;
 
 HWND progressWindow{};
 
@@ -121,7 +124,14 @@ void ShowPostedText(unsigned style, LPARAM ticket) {
     }
 }
 
+void ShowStandingNote(const std::string& text) {
+    const std::string before = std::exchange(standingNote, text);
+    if (!text.empty() || (!before.empty() && GetDlgItemText(gAlarmUserWindow, kNoteText) == before))
+        CloseAlarmUserWindow();
+}
+
 void CloseAlarmUserWindow() {
+    if (!standingNote.empty()) return ShowNote(standingNote);
     KillTimer(gMainWindow, kAlarmUserTimer);
     DestroyWindow(gAlarmUserWindow);
 }

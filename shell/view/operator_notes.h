@@ -18,6 +18,9 @@ void PostIncomingMessage(const std::string& text, unsigned style);
 // The same whatever the option says.
 void PostMainWindowText(const std::string& text, unsigned style);
 
+// A note that stays behind the passing ones until it is taken away with an empty text.
+void ShowStandingNote(const std::string& text);
+
 // That a file could not be written: in a passing note, or in a box that waits for the operator, who asked for it.
 void NoteNotWritten(const std::string& file);
 void ComplainNotWritten(HWND owner, const std::string& path);

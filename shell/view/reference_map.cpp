@@ -170,8 +170,7 @@ LRESULT ReferenceMapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lPa
         case WM_LBUTTONDOWN: {
             const GeoPoint point = ScreenToGeo(gReferenceView, gReferenceViewWidth, gReferenceViewHeight,
                                                GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
-            gMapCentreLat = point.lat;
-            gMapCentreLon = point.lon;
+            SetMapCentre(point.lat, point.lon);
             RecentreMap(point.lat, point.lon);
             return 0;
         }

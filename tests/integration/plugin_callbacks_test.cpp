@@ -7,6 +7,7 @@
 #include "requests/plugins/buttons.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
@@ -133,8 +134,8 @@ TEST_F(PluginSlots, NameAndLocateTracks) {
 
     const PositionFix fix = MoveTrackTo(car, 100, 100, CurrentUnixTime() + 10);
     host.LocateTrack("Car1");
-    EXPECT_EQ(SelectedTrack(), car);
-    EXPECT_EQ(gMapCentreLat, fix.latitude);
+    EXPECT_EQ(SelectedTrack(), -1);  // that is the operator's choice
+    EXPECT_EQ(CrossPlace().lat, fix.latitude);
     EXPECT_NEAR(MapPixelOf(fix.latitude, fix.longitude).x, gViewWidth / 2, 1);
     EXPECT_EQ(TakeSent(), Head('p'));
 }
@@ -153,9 +154,9 @@ TEST_F(PluginSlots, ShowAlertRegionsAndSayWhoIsInThem) {
               (std::vector{"P Message Alert Names:Road;Yard;"s, "P Message Still In:North yard,Car1"s}));
     EXPECT_EQ(host.ShowAlertRegion("Nowhere"), -1);
     EXPECT_EQ(host.ShowAlertRegion("Yard"), 0);
-    EXPECT_NEAR(gMapCentreLat, depot.lat, 1);
+    EXPECT_NEAR(CrossPlace().lat, depot.lat, 1);
     EXPECT_EQ(host.ShowAlertRegion("Road"), 1);
-    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), start);
+    EXPECT_EQ(CrossPlace(), start);
 }
 
 TEST_F(PluginSlots, MeasureTheMapAndMoveItOnlyForAPointOutside) {

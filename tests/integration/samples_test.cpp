@@ -1,11 +1,12 @@
 // The client and the plug-in that others learn from do what they promise, and so do the requests on their page.
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
-#include "requests/clients/keywords.h"
 #include "integration/clients/server.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "requests/clients/keywords.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "tests/support/folders.h"
 #include "tests/support/keywords.h"
 #include "tests/support/plugins.h"
@@ -41,7 +42,7 @@ TEST(Samples, ThePlugInMarksTheFastestVehicle) {
         ClickItem(*window, 1);
         return GetWindowText(*window) == "Car2: 20 m/s";
     }));
-    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), place);
+    EXPECT_EQ(CrossPlace(), place);
 }
 
 using ClientsPage = KeywordTest;

@@ -71,6 +71,10 @@ TEST(RouteEditor, PointsAreAddedInsertedMovedAndDeletedOnlyByClicksWhileItIsOpen
     GiveCommand(kCmdEditRoute);
     EXPECT_EQ(GetWindowText(Editor()), "Edit Route");
     ClickItem(Editor(), IDCANCEL);
+    EXPECT_EQ(MessageBoxTexts().back(), "The route has not been saved. Discard it?");
+    EXPECT_EQ(Columns(), "60 250 350 500 ");
+    AnswerNextMessageBox(IDYES);
+    ClickItem(Editor(), IDCANCEL);
     EXPECT_FALSE(gRouteShown || IsCommandEnabled(kCmdEditRoute));
 }
 
@@ -107,6 +111,7 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     SaveAs("12-110.rte", [](HWND dialog) {
         TypeInto(dialog, 1057, "70000");
         for (const int box : {1093, 1098, 1099}) ClickItem(dialog, box);
+        EXPECT_FALSE(IsWindowEnabled(gMainWindow) || IsWindowEnabled(Editor()));
         Screenshot(dialog, "route-save");
     });
     EXPECT_FALSE(Editor());
@@ -137,6 +142,23 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     EXPECT_TRUE(ShowCurrentRoute("12-110.rte"));
     Click(gMainWindow, {300, 300});
     EXPECT_FALSE(IsCommandEnabled(kCmdEditRoute));
+}
+
+TEST(RouteEditor, DeviationSettingsGoIntoTheFileThatWasOpened) {
+    RunningProgram program;
+    CreateDirectory("plans");
+    const Route route{{"RingRoad", 0, 1, 50}, {MapPointAt({100, 200}), MapPointAt({500, 200})}, {}};
+    for (const char* path : {"RingRoad.rte", "RingRoad12.rte", "plans/RingRoad.rte"}) WriteRouteFile(path, route);
+    for (const char* path : {"RingRoad12.rte", "plans/RingRoad.rte"}) {
+        AnswerNextFileDialog(path);
+        GiveCommand(kCmdOpenRoute);
+        GiveCommand(kCmdEditRoute);
+        ClickIn(kAdd, {{600, 200}});
+        WhenDialogOpens("ROUTECONTROL", [](HWND dialog) { ClickItem(dialog, IDOK); });
+        ClickItem(Editor(), kDeviation);
+        EXPECT_EQ(ReadRouteFile(path)->points.size(), 3u) << path;
+    }
+    EXPECT_EQ(ReadRouteFile("RingRoad.rte")->points.size(), 2u);
 }
 
 TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
@@ -180,6 +202,8 @@ TEST(RouteImports, StopsAndTheirNamesJoinTheCurrentRoute) {
     WriteTextLines("123-10.stp", {"Only diagram stop"});
     ClickItem(Editor(), 2133);
     EXPECT_EQ(Columns(), "100 302 300 450 500 ");
+    ClickIn(kAdd, {{600, 200}});
+    EXPECT_EQ(Columns(), "100 302 300 450 500 600 ");
     ASSERT_EQ(gCheckPoints.size(), 2u);
     EXPECT_EQ(gCheckPoints[0].name, "Only diagram stop");
     WriteTextLines("123-10.checkPointsInfo", {"9,Mill,0", "8,Dock 12(b)"});

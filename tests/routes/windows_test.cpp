@@ -312,6 +312,7 @@ TEST(StopsOnTheMap, ListTheirLinesWithTheSoonestArrivalAndOfferTheirArrivals) {
     EXPECT_EQ(GetWindowText(gPostItWindow), "012F 0 - P(31)");
     gTrackActivity[Live("Bus-1")].lineName.clear();
     gTrackActivity[Live("Bus-1")].passengerCount = 0;
+    DestroyPostIt();
     ShowTrackTip(bus);
     EXPECT_FALSE(gPostItWindow);
 }

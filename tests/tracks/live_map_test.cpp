@@ -74,7 +74,7 @@ TEST_F(LiveTrack, TheMapFollowsOnlyAtTheMomentItLeaves) {
     gTrackActivity[van].locateOnNextFix = 1;
     UpdateTrackPosition(van, unseen.latitude, unseen.longitude, 4);
     EXPECT_TRUE(IsPointInMapView(MapPixel(unseen)));
-    EXPECT_EQ(gMapCentreLon, unseen.longitude);
+    EXPECT_EQ(CrossPlace().lon, unseen.longitude);
 }
 
 TEST_F(LiveTrack, StaysInTheMiddleOfTheMapWhenPinned) {

@@ -131,10 +131,12 @@ TEST_F(RouteTexts, ATripFromItsStartOverItsStopsToItsEnd) {
         SendText(Format("StDp,10521000,F,%d,a,b,0,1,4711,0,c,%s,%d", stop, Digits(fix.time - secondsLate), 500 + stop));
         return GatewayTexts();
     };
-    EXPECT_TRUE(HoldInOrder(depart(1, -90), {"RouteSched,6,10521000, Car1, ", ", (90)"}));
-    EXPECT_FALSE(HoldInOrder(depart(1, -90), {"RouteSched"})) << "the bus is beyond that stop";
+    Activity().routeTravelled[0] = 1015;
     EXPECT_TRUE(
-        HoldInOrder(depart(2, 179), {"RouteSched,2,", "(2)", "RouteSched,2,", "Late Departure:3,10521000,Car1,"}));
+        HoldInOrder(depart(0, 179), {"RouteSched,2,", "(2)", "RouteSched,2,", "Late Departure:3,10521000,Car1,"}));
+    EXPECT_TRUE(HoldInOrder(depart(1, -90), {"RouteSched,6,10521000, Car1, ", ", (90)"})) << "it is a bit beyond";
+    EXPECT_FALSE(HoldInOrder(depart(1, -90), {"RouteSched"})) << "that has been told";
+    EXPECT_FALSE(HoldInOrder(depart(2, 179), {"RouteSched"})) << "its late departure was that from the first stop";
     SendText("OpenDoors,x,0,3,503");
     EXPECT_EQ(Activity().routeTravelled[0], 3002);
 

@@ -125,8 +125,9 @@ void ConnectUnit(int track, bool withTetra) {
 }
 
 void StartReplay(int track) {
-    if (RegisteredDialogBox("HISTORYCLIENTFOUND", gMainWindow, track) != 0 || !IsTrack(track)) return;
-    BeginReplay(track);
+    const std::string name = gTracks[track].name;
+    if (RegisteredDialogBox("HISTORYCLIENTFOUND", gMainWindow, track) != 0) return;
+    if (const int history = FindTrackByName(name, kHistoryTrack); history >= 0) BeginReplay(history);
 }
 
 void BeginReplay(int track) {
@@ -139,7 +140,7 @@ void BeginReplay(int track) {
     gFollowedTrack = track;
     RefreshTrackControlButtons();
     ShowReplayRecord(track);
-    if (gFollowsInMiddle) CentreMapOnTrack(track);
+    if (gFollowsInMiddle) PointOutTrack(track);
     InvalidateTrackList();
     RedrawMap();
 }

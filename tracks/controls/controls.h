@@ -12,7 +12,7 @@ inline bool gCaptureAllConfirmed = false;
 void ActivateTrack(int track);
 void DeactivateTrack(int track);
 
-// Asks the operator where a history track's fixes are to come from, and shows the first of them.
+// Asks the operator which part of the vehicle's past he wants, and where it is to come from, and shows its first fix.
 void StartReplay(int track);
 // The same without the question, for a track whose file is in order.
 void BeginReplay(int track);

@@ -47,13 +47,6 @@ void CloseEvent(int) {
     RefreshTrackControlButtons();
 }
 
-void ReplayHistory(int track) {
-    if (gHistoryMode) return StartReplay(track);
-    const std::string name = gTracks[track].name;
-    EnterHistoryView();
-    if (SelectTrackInList(FindTrackByName(name, kHistoryTrack))) RunTrackCommand(kActivateButton);
-}
-
 void ShowWholeRoute(int track) {
     const TrackActivity& box = gTrackActivity[track];
     // The corners are -1 or 0 until a span has been measured.
@@ -97,7 +90,7 @@ void RegisterDisplayCommands() {
         {kAllTrailsOffButton, Nothing, HideAllTrails},
         {kCloseEventButton, Nothing, CloseEvent},
 
-        {kReplayHistoryButton, Track, ReplayHistory},
+        {kReplayHistoryButton, Track, StartReplay},
         {kEndReplayButton, Nothing, [](int) { EndReplayMode(); }},
         {kLimitToAreaButton, Track, LimitReplayToArea},
         {kHistoryDateButton, Track, FindHistoryPointNear},

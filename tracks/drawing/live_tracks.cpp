@@ -323,7 +323,7 @@ void BlinkRadiusEvents() {
         const ScopedObject font(dc, CreateMainMapFont());
         for (int track = 0; track < gTrackCount; ++track) {
             TrackActivity& activity = gTrackActivity[track];
-            if (!IsLiveWithFix(track) || !IsInRadiusCircle(activity.CurrentFix())) continue;
+            if (gHistoryMode || !IsOnMainMap(track) || !IsInRadiusCircle(activity.CurrentFix())) continue;
             const POINT at = MapPixel(activity.CurrentFix());
             // The dark step goes without the label, which would bring the state colour back.
             if (!activity.blinkDark)

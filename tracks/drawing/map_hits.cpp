@@ -61,11 +61,19 @@ bool IsHit(int track, TrackFilter filter) {
     return IsAtMarkedPoint(activity.CurrentFix().latitude, activity.CurrentFix().longitude);
 }
 
+// Null when nobody can send the messages.
+const PluginRecord* MessagesPlugin() {
+    const PluginRecord* plugin = FindPlugin("MessagesDll");
+    return plugin && plugin->deliverMessage ? plugin : nullptr;
+}
+
 void AddGatewayTrackItems(HMENU menu) {
     AddItem(menu, kCmdPickedTrackStatus, kStatusText);
     if (gOrgMessagingMode) AddItem(menu, kCmdPickedTrackPluginMessage, kPluginMessageText);
     if (!gOrgMessagingMode) AddItem(menu, kCmdPickedTrackMessage, kMessagesText);
     AddItem(menu, kCmdSelectUnitsByArea, kGroupMessageText);
+    for (const int item : {kCmdPickedTrackPluginMessage, kCmdSelectUnitsByArea})
+        if (!MessagesPlugin()) EnableMenuItem(menu, item, MF_GRAYED);
     if (gOrgMessagingMode) {
         const HMENU planner = CreatePopupMenu();
         AddItem(planner, kCmdPlannerByVehicle, kByVehicleText);
@@ -102,8 +110,8 @@ void SelectLoneTrackAtMark() {
 }
 
 void MessageThroughPlugin(int track) {
-    const PluginRecord* plugin = FindPlugin("MessagesDll");
-    if (plugin && plugin->deliverMessage) plugin->deliverMessage(("SendMessage,1:" + gTracks[track].name).c_str());
+    if (const PluginRecord* plugin = MessagesPlugin())
+        plugin->deliverMessage(("SendMessage,1:" + gTracks[track].name).c_str());
 }
 
 void SetContextCommand(int command, void (*run)(int track)) {
@@ -170,6 +178,12 @@ void CentreMapOnTrack(int track) {
     RecentreMap(fix.latitude, fix.longitude);
 }
 
+void PointOutTrack(int track) {
+    if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    PointOutInMiddle({fix.latitude, fix.longitude});
+}
+
 void ShowTrackOnMap(int track) {
     if (!IsTrack(track)) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
@@ -198,8 +212,8 @@ void RegisterMapHits() {
 }
 
 void SelectUnitsInRegion() {
-    const PluginRecord* plugin = FindPlugin("MessagesDll");
-    if (!plugin || !plugin->deliverMessage) return;
+    const PluginRecord* plugin = MessagesPlugin();
+    if (!plugin) return;
     constexpr int kMargin = 10;
     const GeoPoint southWest = MapPointAt({-kMargin, gViewHeight + kMargin}),
                    northEast = MapPointAt({gViewWidth + kMargin, -kMargin});

@@ -1,4 +1,6 @@
 // The three dialogs that archive, restore and purge whole sets of history files.
+#include <chrono>
+
 #include "base/files.h"
 #include "base/scan.h"
 #include "model/formats.h"
@@ -49,8 +51,11 @@ std::optional<int64_t> TypedTime(HWND dialog, const char* complaint) {
     unsigned month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0;
     const bool read =
         Scan(GetDlgItemText(dialog, kTimeField), "%d/%d/%d, %d:%d:%d", month, day, year, hour, minute, second) == 6;
-    if (read && month - 1 < 12 && day - 1 < 31 && year < 10000 && hour <= 24 && minute < 60 && second < 60)
-        return StoredTime(year + (year < 70 ? 2000 : year < 100 ? 1900 : 0), month, day, hour, minute, second);
+    year += year < 70 ? 2000 : year < 100 ? 1900 : 0;
+    const std::chrono::year_month_day date{std::chrono::year(int(year)), std::chrono::month(month),
+                                           std::chrono::day(day)};
+    if (read && date.ok() && year < 10000 && hour <= 24 && minute < 60 && second < 60)
+        return StoredTime(int(year), month, day, hour, minute, second);
     Complain(dialog, complaint, kTimeField);
     return {};
 }

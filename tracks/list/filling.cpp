@@ -27,6 +27,7 @@
 #include "tracks/register.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/server_history.h"
+#include "tracks/setup/action_window.h"
 #include "tracks/setup/group_colours.h"
 
 namespace {
@@ -145,6 +146,13 @@ void StopReplays() {
     }
 }
 
+// A replay is followed instead of the vehicle that was. After it the map goes back to that one.
+void FollowAgain(int live) {
+    if (!IsTrack(live) || (IsTrack(gFollowedTrack) && gTracks[gFollowedTrack].kind != kHistoryTrack)) return;
+    gFollowedTrack = live;
+    NotifyTrackActionWindow(live);
+}
+
 }  // namespace
 
 void RefillTrackList() {
@@ -171,6 +179,7 @@ void FillStatusFilterCombo() {
     }
 
     const HWND combo = TrackListItem(kStatusCombo);
+    if (SendMessage(combo, CB_GETDROPPEDSTATE)) return;  // the operator is choosing
     for (int index = 0; index < std::ssize(kStatusEntries); ++index) {
         const StatusEntry& entry = kStatusEntries[index];
         const int count = entry.linkState == kAnyLinkState ? all : byLinkState[entry.linkState];
@@ -190,13 +199,16 @@ void FillTrackListFilters() {
 }
 
 void ChooseStatusFilter(int entry) {
+    static int followedBefore = -1;
     const bool wasHistory = std::exchange(gHistoryMode, entry == kHistoryStatusEntry);
+    if (gHistoryMode && !wasHistory) followedBefore = gFollowedTrack;
     gStatusFilter = entry;
     if (wasHistory) StopReplays();
     if (gHistoryMode) ShowFetchedHistory("");
     SendMessage(TrackListItem(kStatusCombo), CB_SETCURSEL, entry);
     RefillTrackList();
     if (gHistoryMode == wasHistory) return;
+    if (wasHistory) FollowAgain(followedBefore);
     LayoutTrackControlButtons();
     if (gStatusPanelMode > 0) LayoutMapPanels();  // the status strip is for live tracks only
 }
@@ -214,7 +226,8 @@ void OnFilterChosen(int combo) {
     if (choice < 0) return;
     if (combo == kStatusCombo) {
         const bool refused = choice == kHistoryStatusEntry && !(gReplayHistoryAllowed && gTruckTypesLoaded);
-        return refused ? FillStatusFilterCombo() : ChooseStatusFilter(choice);
+        return refused ? void(SendMessage(TrackListItem(combo), CB_SETCURSEL, gStatusFilter))
+                       : ChooseStatusFilter(choice);
     }
     if (combo == kTruckTypeCombo) gTruckTypeFilter = choice;
     if (combo == kSubTerritoryCombo) gSubTerritoryFilter = choice;

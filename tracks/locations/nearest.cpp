@@ -7,6 +7,7 @@
 
 #include "base/scan.h"
 #include "model/options.h"
+#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
@@ -50,7 +51,7 @@ bool StoreSettings(HWND dialog) {
         gNearestTrackOption && !IsDlgButtonChecked(dialog, kAllUnitsBox) ? GetDlgItemInt(dialog, kCountField) : 0;
     NoteSettingsChanged();
     CheckCommand(kCmdNearestSetup, gNearestTrackOption);
-    RefreshNearestUnits();
+    gNearestTrackOption ? RefreshNearestUnits() : void(DestroyWindow(gNearestWindow));
     return true;
 }
 
@@ -97,7 +98,6 @@ int SelectedUnit(HWND list) {
 
 // The selection follows its unit as the order changes, and the list stays where it is scrolled to.
 void ListUnits(HWND dialog, const std::vector<NearUnit>& units) {
-    if (units.empty()) return;
     const HWND list = GetDlgItem(dialog, kUnitList);
     const int selected = SelectedUnit(list);
     const LRESULT top = SendMessage(list, LB_GETTOPINDEX);
@@ -170,11 +170,12 @@ void ShowAndPollUnit(int track) {
     if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     SetMapCentre(fix.latitude, fix.longitude);
-    RecentreOnMarkedPoint();
+    RecentreOnCross();
     RequestUnitPosition(track);
 }
 
 void RegisterNearestUnits() {
     SetCommand(kCmdNearestSetup, OpenFindNearestDialog);
     SetCommand(kCmdNearestUnits, OpenNearestUnits);
+    SetStep(PlaceStep::ListNearestUnits, RefreshNearestUnits);
 }

@@ -68,7 +68,7 @@ void ShowSelectedTrailer(HWND list) {
     if (!trailer) return;
     if (trailer->hooked) return ShowAndPollUnit(PullingTrack(*trailer));
     SetMapCentre(trailer->latitude, trailer->longitude);
-    RecentreOnMarkedPoint();
+    RecentreOnCross();
 }
 
 void TakeSavedPlace(HWND dialog) {

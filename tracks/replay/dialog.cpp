@@ -173,7 +173,7 @@ void RunCommand(HWND dialog, int track, int command, int notification) {
 void Closed(HWND dialog) {
     CloseMiniControls();
     ReleaseTracks(dialog);
-    ClearToolResultWindow(dialog);
+    EndMouseToolOf(dialog);
     if (gTrackReplayDialog == dialog) gTrackReplayDialog = nullptr;
 }
 

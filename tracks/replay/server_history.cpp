@@ -61,14 +61,16 @@ void AddHistoryEntries() {
         if (gTracks[live].kind == kHistoryTrack) continue;
         const std::string name = gTracks[live].name;
         int entry = FindTrackByName(name, kHistoryTrack);
-        if (entry < 0) {
-            entry = CreateTrack(name, kHistoryTrack);
-            if (entry < 0) return;
-            gTrackActivity[entry].sourcePort = kGatewaySource;
-            gTrackActivity[entry].speed = 1.0;
+        if (entry < 0) entry = CreateTrack(name, kHistoryTrack);
+        if (entry < 0) return;
+        TrackActivity& activity = gTrackActivity[entry];
+        if (!activity.IsActive()) {
+            activity.sourcePort = kGatewaySource;
+            activity.speed = 1.0;
+            activity.historyStart = activity.historyEnd = activity.historyCursor = -1;  // of an earlier replay
         }
         TakeOverLooks(entry, live);
-        gTrackActivity[entry].lineState = kOffLine;
+        activity.lineState = kOffLine;
     }
 }
 
@@ -80,7 +82,7 @@ void OpenHistoryTrack(const std::string& name) {
     if (gTrackActivity[entry].IsActive()) gTrackActivity[entry].lineState = kOnLine;
     SetupTrackPlayback(gTrackReplayDialog, entry);
     RefillTrackList();
-    SelectTrackInList(entry);
+    if (SelectedTrack() < 0) SelectTrackInList(entry);
     if (const auto first = HistoryFile(name).Read(std::max(0, gTrackActivity[entry].historyStart));
         first && !first->IsNull())
         RecentreMap(first->latitude, first->longitude);

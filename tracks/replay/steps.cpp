@@ -63,7 +63,6 @@ void ShowRecord(int track, const HistoryFile& file) {
     activity.replaySpeed = leg.speed;
     MeasureTravelled(track, file, leg);
 
-    const bool wasInView = !activity.HasFix() || IsPointInMapView(MapPixel(activity.recentFixes[0]));
     InvalidateSymbol(track);
     activity.recentFixes[0] = *fix;
     activity.recentIndex = 0;
@@ -77,10 +76,7 @@ void ShowRecord(int track, const HistoryFile& file) {
     FillReplayWindow(track, *fix);
     RefreshTrackInfoBox(track);
     if (ChosenComboTrack(gReplayStatusPanel) == track) FillReplayStatus(gReplayStatusPanel, track);
-    if (!fix->IsNull()) {
-        ShowMapPoint(fix->latitude, fix->longitude);
-        if (track == gFollowedTrack && wasInView && !IsPointInMapView(MapPixel(*fix))) RecentreOnMarkedPoint();
-    }
+    if (!fix->IsNull()) PointOut({fix->latitude, fix->longitude});
     TellPlugins(name, fix->time);
 }
 

@@ -173,7 +173,7 @@ void ShowInReplayStatus(int track) {
 }  // namespace
 
 void ShowTrackStatusPanel(int track) {
-    if (!IsTrack(track)) return;
+    if (!IsTrack(track) || !gTrackActivity[track].IsActive()) return;
     const char kind = gTracks[track].kind;
     const char model = kind == kDataLinkTrack ? gTracks[track].subKind : '\0';
     if (kind == kHistoryTrack) return ShowInReplayStatus(track);

@@ -128,6 +128,7 @@ void SendShortMessage(int track) {
     QueueTextMessage(track, BuildOneLineMessage(text));
     RelayTextToClients(gTracks[track].name, text);
     SendBaseMessageToDb(track, text);
+    SendDlgItemMessage(gTrackControlsWindow, kMessageField, EM_SETSEL, 0, -1);  // the next text takes its place
 }
 
 void SendToApplication(int track) {

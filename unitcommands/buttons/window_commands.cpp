@@ -9,6 +9,7 @@
 #include "model/unit_message_types.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/locations/areas.h"
@@ -27,6 +28,7 @@ enum Opening {
     Modal,
     Modeless,
     Single,    // an open one comes to the front
+    OfTrack,   // the same, where each track has its own
     Reopened,  // an open one is closed first
 };
 
@@ -40,7 +42,7 @@ struct WindowCommand {
 constexpr WindowCommand kWindowCommands[] = {
     {kMessageToUsersButton, Nothing, "BROADCASTMESSAGE", Modal},
     {kStartEventButton, Nothing, "FINDCLOSEST", Modeless},
-    {kSendMissionButton, Track, "NEWMISSION", Modeless},
+    {kSendMissionButton, Track, "NEWMISSION", OfTrack},
     {kReplayModeButton, Track, "REPLAYMODE", Modal},
     {kHistoryReportButton, Track, "REPORTHISTORY", Single},
     {kAlertGroupsButton, Nothing, "ALERTGROUPDISPLAY", Modeless},
@@ -66,7 +68,7 @@ HWND Open(const char* name, Opening opening, LPARAM parameter = 0) {
         return nullptr;
     }
     if (opening == Reopened) DestroyWindow(FindDialog(name));
-    HWND window = opening == Single ? FindDialog(name) : nullptr;
+    HWND window = opening == Single ? FindDialog(name) : opening == OfTrack ? FindUnitWindow(parameter, name) : nullptr;
     if (!window) window = CreateRegisteredDialog(name, gMainWindow, parameter);
     ShowWindow(window, SW_RESTORE);
     return window;
@@ -109,7 +111,7 @@ void SendToAllApplications(int) {
         PickUnits(gMainWindow, {.name = "BROADCASTAPP", .ackType = kPacketRelayType, .send = send, .sent = [] {
                                     gAppBroadcastFlag = true;
                                 }});
-    Open("APP", Single);
+    if (gGatewayLoggedIn) Open("APP", Single);
 }
 
 void ShowStatus(int track) {

@@ -1,4 +1,5 @@
-// TICKETMANAGEMENT sends tickets and shows what has become of them; NEWMISSION sends a driver to the marked point.
+// TICKETMANAGEMENT sends tickets and shows what has become of them; NEWMISSION sends a driver to a place.
+#include <algorithm>
 #include <ranges>
 
 #include "alerts/events/alarm_lists.h"
@@ -28,7 +29,6 @@ namespace {
 constexpr char kTicketWindow[] = "TICKETMANAGEMENT", kMissionWindow[] = "NEWMISSION";
 constexpr int kClockText = 215, kNumberField = 1409, kTextField = 221, kSendButton = 265, kCancelButton = 144;
 constexpr int kTicketList = 155, kPointText = 216;
-constexpr UINT kRefreshMs = 250;
 
 // By Ticket::State.
 constexpr const char* kStateNames[] = {"Sent",   "Acknowledged",    "Answered", "Being cancelled",
@@ -42,6 +42,12 @@ struct TicketRow {
     bool operator==(const TicketRow&) const = default;
 };
 std::vector<TicketRow> gRows;  // of the open window
+
+struct Mission {
+    HWND window;
+    GeoPoint destination;
+};
+std::vector<Mission> gMissions;  // of the open windows; the one used last stands at the end
 
 std::string TextOf(const Ticket& ticket) {
     std::string text;
@@ -124,19 +130,15 @@ bool OnTicketMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM) {
     return true;
 }
 
-// The operator may move the mark while he writes.
-void ShowMarkedPoint(HWND window) {
-    SetDlgItemText(window, kPointText, AlarmPlaceText(gMapCentreLat, gMapCentreLon));
-}
-
 void OpenMission(HWND window, int) {
-    ShowMarkedPoint(window);
-    SetTimer(window, 0, kRefreshMs);
+    gMissions.push_back({window});
+    SendMissionTo({gMapCentreLat, gMapCentreLon});
 }
 
 void SendMission(HWND window, int track) {
     const uint32_t number = NextTicketNumber();
-    const std::string point = Format("\r\n%.2lf,%.2lf", LatitudeToDms(gMapCentreLat), LongitudeToDms(gMapCentreLon));
+    const auto [lat, lon] = std::ranges::find(gMissions, window, &Mission::window)->destination;
+    const std::string point = Format("\r\n%.2lf,%.2lf", LatitudeToDms(lat), LongitudeToDms(lon));
     if (!SendTypedTicket(window, track, number, point)) return;
     PostIncomingMessage(Format(Translate("Ticket %lu is on its way to %s"), number, gTracks[track].name),
                         kTransientMessage);
@@ -144,11 +146,22 @@ void SendMission(HWND window, int track) {
 }
 
 bool OnMissionMessage(HWND window, int, UINT message, WPARAM, LPARAM) {
-    if (message == WM_TIMER) ShowMarkedPoint(window);
-    return message == WM_TIMER;
+    if (message == WM_ACTIVATE)
+        std::ranges::stable_partition(gMissions, [&](const Mission& mission) { return mission.window != window; });
+    return false;
+}
+
+void CloseMission(HWND window, int) {
+    std::erase_if(gMissions, [&](const Mission& mission) { return mission.window == window; });
 }
 
 }  // namespace
+
+void SendMissionTo(GeoPoint place) {
+    if (gMissions.empty()) return;
+    gMissions.back().destination = place;
+    SetDlgItemText(gMissions.back().window, kPointText, AlarmPlaceText(place.lat, place.lon));
+}
 
 void RefreshTicketWindow() {
     const HWND window = FindDialog(kTicketWindow);
@@ -166,14 +179,19 @@ void KeepWrittenTickets() {
                            SetDlgItemText(reopen(again), kTextField, text);
                        }});
     };
-    const HWND tickets = FindDialog(kTicketWindow), mission = FindDialog(kMissionWindow);
+    const HWND tickets = FindDialog(kTicketWindow);
     keep(tickets, ChosenComboTrack(tickets), [number = GetDlgItemInt(tickets, kNumberField)](int track) {
         const HWND window = ReopenUnitWindow(-1, kTicketWindow);
         ChooseComboTrack(window, track);
         SetDlgItemInt(window, kNumberField, number);
         return window;
     });
-    keep(mission, TrackOfUnitWindow(mission), [](int track) { return ReopenUnitWindow(track, kMissionWindow); });
+    for (const Mission& mission : gMissions)
+        keep(mission.window, TrackOfUnitWindow(mission.window), [place = mission.destination](int track) {
+            const HWND window = ReopenUnitWindow(track, kMissionWindow);
+            SendMissionTo(place);
+            return window;
+        });
 }
 
 void RegisterTicketWindows() {
@@ -185,5 +203,6 @@ void RegisterTicketWindows() {
     RegisterUnitDialog({.name = kMissionWindow,
                         .open = OpenMission,
                         .buttons = {{kSendButton, SendMission}},
-                        .other = OnMissionMessage});
+                        .other = OnMissionMessage,
+                        .close = CloseMission});
 }

@@ -5,6 +5,7 @@
 #include <deque>
 #include <string>
 
+#include "base/geo/projection.h"
 #include "unitcommands/texts/text_commands.h"
 
 enum TicketResult { kTicketQueued = 0, kTicketTooLong = -1, kTicketBadTime = -2, kTicketNoTrack = -3 };
@@ -38,3 +39,6 @@ void NoteTicketGivenUp(int track, UnitMessageView command);
 void RefreshTicketWindow();
 // When the link is lost: what the operator is writing in the windows of tickets and missions.
 void KeepWrittenTickets();
+
+// The operator has clicked there: the mission that he is writing, if any, leads to that place.
+void SendMissionTo(GeoPoint place);

@@ -7,6 +7,7 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
+#include "tracks/list/list.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"
@@ -37,6 +38,8 @@ void Open(HWND window, int) {
         SendDlgItemMessage(window, kFirstText + i, EM_LIMITTEXT, kOneLineTextLength);
     }
     Choose(window, 0);
+    if (const int track = SelectedTrack(); IsTrack(track))
+        SetDlgItemText(window, kUnitNameControl, gTracks[track].name);
 }
 
 void Send(HWND window, int) {

@@ -169,6 +169,16 @@ void Close(HWND, int) {
 }  // namespace
 
 void OpenMessageOutWindow(int track) {
+    const int addressee = TrackOfUnitWindow(gMessageOutWindow);
+    if (IsTrack(addressee) && addressee != track) {
+        if (!TypedText().empty() && TypedText() != gLastEmergencyText) {
+            SetActiveWindow(gMessageOutWindow);
+            return RefuseField(
+                gMessageOutWindow, kTextBox,
+                Format(Translate("This text is for %s. Send it or close the window first."), gTracks[addressee].name));
+        }
+        CloseUnitWindow(gMessageOutWindow);
+    }
     if (!gMessageOutWindow && IsTrack(track)) OpenUnitWindow(track, "MESSAGEOUT");
     SetActiveWindow(gMessageOutWindow);
 }

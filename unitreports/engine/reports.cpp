@@ -113,8 +113,9 @@ void TakeEarlyEvent(const EngineSample& sample, const UnitMessageView& report) {
 
 void FollowIdling(int track, uint8_t code, const std::string& text) {
     if (code == kEngineIdle)
-        ShowRouteSchedAlert(track, Format("RouteSched,8,%s, %s %s", gTracks[track].name, text, RouteAlertTime()));
-    if (code == kEngineIdleEnd && IsRouteOperator()) WithdrawRouteAlert(track, RouteAlert::Idle);
+        ShowRouteSchedAlert(
+            track, RouteAlertText(kIdlingAlert, Format("%s, %s %s", gTracks[track].name, text, RouteAlertTime())));
+    if (code == kEngineIdleEnd && IsRouteOperator()) WithdrawRouteAlert(track, kIdlingAlert);
 }
 
 // An event that the organisation records goes no further. True for one that it does not.

@@ -13,6 +13,7 @@
 #include "model/track_tables.h"
 #include "platform/sound.h"
 #include "platform/window.h"
+#include "routes/schedules/route_alerts.h"
 #include "shell/view/main_map.h"
 #include "shell/windows/traffic_log.h"
 #include "unitreports/events/event_codes.h"
@@ -164,7 +165,7 @@ void NoteIdling(const UnitEvent& event, int track) {
         case kIdleGoesOn:
             return RecordUnitEvent(event, track, EventKind::IdleGoesOn, LoadPassedOnString(kIdleGoesOnMessage));
         case kIdleEnd:
-            if (IsRouteOperator()) WithdrawRouteAlert(track, RouteAlert::Idle);
+            if (IsRouteOperator()) WithdrawRouteAlert(track, kIdlingAlert);
             return RecordUnitEvent(event, track, EventKind::IdleEnd, LoadPassedOnString(kIdleEndMessage));
         default: return RaiseDriverAlarm(event, track);
     }

@@ -57,8 +57,6 @@ std::string EventCodeText(const UnitEvent& event, StringLoader load = LoadPassed
 void ActOnEventCode(const UnitEvent& event, int track);
 
 // routes.cpp. The alerts of the operators who watch the routes go to their colleagues through the gateway.
-enum class RouteAlert { LeftRoute = 1, Input5 = 5, Idle = 8 };
-void WithdrawRouteAlert(int track, RouteAlert alert);
 std::string RouteAlertTime();
 void ActOnRouteEvent(const UnitEvent& event, int track);
 

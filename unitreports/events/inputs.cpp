@@ -80,9 +80,10 @@ void FollowRouteAlertInput(int track, bool active) {
     if (active && activity.routeActive == 1) {
         activity.input5Since = CurrentUnixTime();
         const std::string route = ConvertToDisplayOrder(activity.routeName);
-        RaiseRouteAlert(track, route, Format("RouteSched,5,%s, %s %s", route, gTracks[track].name, RouteAlertTime()));
+        RaiseRouteAlert(track, route, kMicrophoneAlert,
+                        Format("%s, %s %s", route, gTracks[track].name, RouteAlertTime()));
     } else if (!active && CurrentUnixTime() - activity.input5Since < kShortPressSeconds) {
-        WithdrawRouteAlert(track, RouteAlert::Input5);
+        WithdrawRouteAlert(track, kMicrophoneAlert);
     }
 }
 

@@ -15,6 +15,7 @@
 #include "routes/lines/diagram.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"
+#include "routes/schedules/schedule_check.h"
 #include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
@@ -58,11 +59,11 @@ void LeaveRoute(const UnitEvent& event, int track) {
     gTrackActivity[track].routeLeaveTime = CurrentUnixTime();
     if (!WatchesBusLines()) return;
     const std::string route = ConvertToDisplayOrder(event.data);
-    RaiseRouteAlert(track, route, Format("RouteSched,7,%s, %s, %s", route, gTracks[track].name, RouteAlertTime()));
+    RaiseRouteAlert(track, route, kLeftRouteAlert, Format("%s, %s, %s", route, gTracks[track].name, RouteAlertTime()));
 }
 
 void RegainRoute(int track) {
-    if (IsRouteOperator()) WithdrawRouteAlert(track, RouteAlert::LeftRoute);
+    if (IsRouteOperator()) WithdrawRouteAlert(track, kLeftRouteAlert);
     TrackActivity& activity = gTrackActivity[track];
     if (activity.offScheduleFlag != kOffRoute) return;
     activity.offScheduleFlag = kOnTime;
@@ -109,6 +110,7 @@ void StartRoute(const UnitEvent& event, int track) {
     activity.lineAssigned = true;
     activity.routeStartTime = CurrentUnixTime();
     activity.routeName = event.data;
+    NoteRunBegun(track);
     if (!event.data.empty()) NormalizeLineName(event.data, track);
     if (!event.data.empty() && gSignTextsInUse) BuildSignTexts(track, event.data);
     RedrawDiagramRow(event.data);
@@ -125,13 +127,9 @@ std::string RouteAlertTime() {
     return Format(" %02d:%02d:%02d", now.tm_hour, now.tm_min, now.tm_sec);
 }
 
-void WithdrawRouteAlert(int track, RouteAlert alert) {
-    SendGatewayTextMessage(gTracks[track].name, kAlertFinishedKind, std::to_string(int(alert)));
-    RemoveRouteAlert(track, alert == RouteAlert::LeftRoute ? kLeftRouteAlert : int(alert));
-}
-
 void ActOnRouteEvent(const UnitEvent& event, int track) {
     AppendRouteLog(event, track);
+    if ((event.code == kRouteStart || event.code == kRouteEnd) && !IsLatestRouteEvent(track, event.time)) return;
     if (event.code == kRouteLeft && gRouteChecking)
         LeaveRoute(event, track);
     else if (event.code == kRouteRegained && gRouteChecking)

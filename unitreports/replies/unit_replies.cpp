@@ -4,6 +4,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "receivers/differential/solution.h"
+#include "routes/schedules/run_selection.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/position.h"
@@ -93,7 +94,7 @@ void HandleRelayAck(int, const UnitMessageView&, int track) {
 
 // Ten bytes answer the short form of a packet relay message, twelve the long one, and those the unit wants back.
 void HandlePacketRelayAck(int port, const UnitMessageView& message, int track) {
-    DequeueAnsweredCommand(message.type(), message, track);
+    if (const auto command = DequeueAnsweredCommand(message.type(), message, track)) NoteRunIdTaken(track, *command);
     if (message.size() == kUnitMessageHead) {
         PostIncomingMessage("Packet Relay Ack!!", kTransientMessage);
         NotifyUnitPicker(message.type(), track);

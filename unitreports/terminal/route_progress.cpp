@@ -41,9 +41,6 @@ constexpr std::pair<std::string_view, int16_t> kAdherenceLabels[] = {{"Early Arr
 constexpr uint8_t kOffScheduleStage = 3;
 constexpr int kStopsThatNameTrip = 3;
 
-// The kinds of the texts that tell the other operators of a departure.
-constexpr uint8_t kLateDepartureKind = 69, kDepartureReferenceKind = 70, kDepartureAlertKind = 76;
-
 // "MMDDYYhhmmss" in local clock seconds.
 std::optional<int64_t> ParseDateTime(const std::string& digits) {
     std::tm time{};
@@ -120,10 +117,8 @@ void TakeStopProgress(const RelayText& relay, std::string_view fields, bool arri
 
 void TellOfLateDeparture(const RelayText& relay, const std::string& line, const std::string& planned, int64_t minutes) {
     gTrackActivity[relay.track].lateDepartures[0] = 0;
-    SendGatewayTextMessage(relay.vehicle, kDepartureReferenceKind, "0");
-    for (const uint8_t kind : {kRouteAlertKind, kDepartureAlertKind})
-        SendGatewayTextMessage(relay.vehicle, kind,
-                               Format("RouteSched,2,%s, %s, %s, (%d)", line, relay.vehicle, planned, minutes));
+    SendGatewayTextMessage(relay.vehicle, kWaitingKind, "0");
+    RaisePassedDeparture(relay.track, Format("%s, %s, %s, (%d)", line, relay.vehicle, planned, minutes), false);
     SendGatewayTextMessage(relay.vehicle, kLateDepartureKind,
                            Format("Late Departure:3,%s,%s,%s,%d", line, relay.vehicle, planned, minutes));
 }
@@ -151,11 +146,13 @@ void LogRouteEnded(const RelayText& relay, std::string_view) {
 void StartTerminalRoute(const RelayText& relay, std::string_view rest) {
     std::string line, dateTime;
     if (Scan(rest, "%19[^,],%*c,%[^,]", line, dateTime) != 2) return;
+    if (!IsLatestRouteEvent(relay.track, relay.time)) return;
     TrackActivity& activity = gTrackActivity[relay.track];
     ResetRouteProgress(activity);
     PutOnRoute(relay.track, line);
     activity.routeStartTime = CurrentUnixTime();
     if (const auto time = ParseDateTime(dateTime)) activity.routeDepartureTime = uint32_t(*time);
+    NoteRunBegun(relay.track);
     if (WatchesBusLines())
         LogSelection(relay.track,
                      Format("%s ==> Start Of Route %s ==> %s", LogTimeStamp(), EventTimeText(relay.time), line));
@@ -163,14 +160,16 @@ void StartTerminalRoute(const RelayText& relay, std::string_view rest) {
 }
 
 void EndTerminalRoute(const RelayText& relay, std::string_view rest) {
+    if (!IsLatestRouteEvent(relay.track, relay.time)) return;
+    RemoveAlertsOfRun(relay.track, gTrackActivity[relay.track].runs.begun);
     EndTrip(gTrackActivity[relay.track]);
-    RemoveRouteAlerts(relay.track);
     InvalidateTrackList();
     if (std::string line, dateTime; Scan(rest, "%[^,],%*c,%*d,%*ld,%*d,%[^,]", line, dateTime) == 2)
         SendToPlugins("End Of Route:" + relay.vehicle);
 }
 
-// Behind the fields of the trip: the planned date and time, and the stop's number.
+// Behind the fields of the trip: the planned date and time, and the stop's number. Each departure counts once, and only
+// that from the first stop can be a late one.
 void CheckDeparture(const RelayText& relay, std::string_view rest) {
     std::string line, dateTime;
     char letter = 0;
@@ -184,14 +183,17 @@ void CheckDeparture(const RelayText& relay, std::string_view rest) {
                                              : 0,
                              stop, number))
         return;
+    int32_t& departedStop = gTrackActivity[relay.track].departedStop;
+    if (stop <= departedStop) return;
+    departedStop = stop;
     const std::optional<int64_t> planned = ParseDateTime(dateTime);
     if (!planned || relay.time == 0) return;
     const int64_t secondsLate = relay.time - FromLocalClock(*planned);
     line = ConvertToDisplayOrder(line);
+    if (secondsLate >= 0 && stop > 0) return;
     if (secondsLate >= 0) return TellOfLateDeparture(relay, line, TimeOfDayText(*planned), secondsLate / 60);
-    RaiseRouteAlert(
-        relay.track, line,
-        Format("RouteSched,6,%s, %s, %s, (%d)", line, relay.vehicle, TimeOfDayText(*planned), -secondsLate));
+    RaiseRouteAlert(relay.track, line, kEarlyDepartureAlert,
+                    Format("%s, %s, %s, (%d)", line, relay.vehicle, TimeOfDayText(*planned), -secondsLate));
 }
 
 void ArriveAtStop(const RelayText& relay, std::string_view rest) {
