@@ -15,6 +15,7 @@
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "tests/support/gateway.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
@@ -158,7 +159,11 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
     EXPECT_EQ(gTrackActivity[Live("Car1")].openTasks, 1);
     EXPECT_EQ(EditedRegion()->storedName, "Yard");
 
+    CreateRegisteredDialog("ALERTSMANAGEMENT", gMainWindow);
+    SendMessage(gToolBarWindow, WM_COMMAND, kToolTrailers);
+    EXPECT_TRUE(FindDialog("ALERTSMANAGEMENT") && FindDialog("TRAILERINFO"));
     GiveCommand(kCmdDisconnect);
+    EXPECT_FALSE(FindDialog("ALERTSMANAGEMENT") || FindDialog("TRAILERINFO"));
     ASSERT_TRUE(program.LogIn());
     EXPECT_TRUE(gFollowedTrack < 0 && gTickets.empty() && !gMessageOutWindow) << "a log-out forgets it";
     EXPECT_EQ(EditedRegion()->storedName, std::nullopt);
