@@ -46,6 +46,7 @@
 #include "tracks/contact_checks.h"
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/drawing/map_hits.h"
+#include "tracks/history/reports.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
@@ -121,8 +122,10 @@ void OnTick() {
     BeepWhileAlarmPending();
 
     GatewayTick();
+    DbClientsTick();
     RunRouteTasks();
     TrackListTick();
+    ReportRequestsTick();
     RefreshLocationsOnMinute();
     StillInAlertsDlg();
     PollIpTextUnits();
@@ -172,6 +175,7 @@ void OnQuit() {
 }
 
 void OnShutdown() {
+    DropReportRequests();
     CloseDbClientsAtExit();
     UnregisterDdeServer();
     CloseAllTracks();

@@ -15,6 +15,7 @@
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "requests/plugins/lifecycle.h"
+#include "shell/main_window/commands.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/scale.h"
@@ -86,6 +87,7 @@ struct Threshold {
 };
 
 constexpr Threshold kStreetNames{gStreetNameMaxScale, 398, 1425}, kRegionNames{gRegionNameMaxScale, 398, 1425};
+// Kept in the file for the programs that share it: here the types of the landmarks alone say when they are drawn.
 constexpr Threshold kLandmarks{gLandmarkMaxScale, 2135, 1178}, kLandmarkNames{gLandmarkNameMaxScale, 398, 2134};
 
 double MetresPerUnit() {
@@ -108,8 +110,14 @@ template <const Threshold&... Thresholds>
 bool StoreThresholds(HWND dialog) {
     for (const Threshold& threshold : {Thresholds...})
         if (const auto typed = NumberInField(dialog, threshold.field)) threshold.metres = *typed * MetresPerUnit();
-    RedrawBaseMap();
+    RedrawBothMaps();
     return Changed();
+}
+
+// Whoever sets their scale wants to see them.
+bool StoreStreetNameThreshold(HWND dialog) {
+    if (gStreetNamesOn != kOptionOn) RunCommand(kCmdStreetNames);
+    return StoreThresholds<kStreetNames>(dialog);
 }
 
 template <const Threshold&... Thresholds>
@@ -147,8 +155,23 @@ constexpr int kSensorNameFields[] = {1272, 1908, 1270, 1909, 1271, 1910, 1273};
 constexpr char kSensorNamesFile[] = "temperature.text";
 constexpr size_t kSensorNameSize = 30;
 
+std::string gSensorNamesShown;  // the file as the dialog has it
+
+bool MergeSensorNames(const std::string& file, const FileVersions& versions, Disputes& disputes) {
+    return MergeCutFile(file, versions, disputes, [](const std::string& names) {
+        std::vector<FilePart> parts;
+        for (size_t sensor = 0; sensor < gTemperatureNames.size(); ++sensor) {
+            std::string name = names.substr(std::min(sensor * kSensorNameSize, names.size()), kSensorNameSize);
+            name.resize(kSensorNameSize);
+            parts.push_back({std::to_string(sensor + 1), name});
+        }
+        return parts;
+    });
+}
+
 void FillSensorNames(HWND dialog) {
     if (!MayChangeServerFile(kSensorNamesFile, GetParent(dialog))) EndDialog(dialog, IDCANCEL);
+    gSensorNamesShown = ReadWholeFile(kSensorNamesFile).value_or("");
     for (size_t sensor = 0; sensor < gTemperatureNames.size(); ++sensor) {
         SendDlgItemMessage(dialog, kSensorNameFields[sensor], EM_LIMITTEXT, kSensorNameSize - 1);
         SetDlgItemText(dialog, kSensorNameFields[sensor], gTemperatureNames[sensor]);
@@ -163,7 +186,7 @@ bool StoreSensorNames(HWND dialog) {
         names[sensor] = GetDlgItemText(dialog, kSensorNameFields[sensor]);
         SetFieldText(&block[sensor * kSensorNameSize], kSensorNameSize, names[sensor]);
     }
-    MarkServerFileChanged(kSensorNamesFile);
+    MarkServerFileEdited(kSensorNamesFile, gSensorNamesShown);
     if (!ReplaceFile(kSensorNamesFile, block)) {
         ComplainNotWritten(dialog, kSensorNamesFile);
         return false;
@@ -215,10 +238,11 @@ bool StoreTrackDisplay(HWND dialog) {
 void RegisterOptionDialogs() {
     RegisterDialog("SCALEFORMAT", OptionDialogProc<ShowDistanceUnit, StoreDistanceUnit>);
     RegisterDialog("LATLONFORMAT", OptionDialogProc<FillCoordinateFormat, StoreCoordinateFormat>);
-    RegisterDialog("NAMETHRESH", kThresholdDialogProc<kStreetNames>);
+    RegisterDialog("NAMETHRESH", (OptionDialogProc<FillThresholds<kStreetNames>, StoreStreetNameThreshold>));
     RegisterDialog("ALERTNAMETHRESH", kThresholdDialogProc<kRegionNames>);
     RegisterDialog("LANDTHRESH", kThresholdDialogProc<kLandmarks, kLandmarkNames>);
     RegisterDialog("TIMEFMT", OptionDialogProc<FillTimeFormat, StoreTimeFormat>);
+    SetServerFileMerger(kSensorNamesFile, MergeSensorNames);
     RegisterDialog("TEMPERATURETEXT", OptionDialogProc<FillSensorNames, StoreSensorNames, Fields::Text>);
     RegisterDialog("REPLAYDISP", OptionDialogProc<FillReplayDisplay, StoreReplayDisplay>);
     RegisterDialog("TRACKDISPLAY", OptionDialogProc<FillTrackDisplay, StoreTrackDisplay>);

@@ -8,25 +8,35 @@
 #include "alerts/regions/sets.h"
 #include "app/register.h"
 #include "base/byte_reader.h"
+#include "base/geo/angles.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "integration/clients/server.h"
+#include "mapobjects/map_places.h"
 #include "mapobjects/points/stops.h"
 #include "model/language.h"
+#include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/zone.h"
+#include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/window.h"
 #include "requests/plugins/lifecycle.h"
+#include "routes/lines/diagram.h"
+#include "routes/schedules/late_lines.h"
 #include "shell/main_window/toggles.h"
 #include "shell/settings/record.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 #include "shell/view/reference_map.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
+#include "tracks/locations/locations.h"
+#include "tracks/locations/still_in_alerts.h"
+#include "tracks/locations/trailer_window.h"
 #include "tracks/panel_layout.h"
 #include "tracks/status/status.h"
 
@@ -49,6 +59,7 @@ void SetDefaultsOfLanguage() {
 }
 
 void SetDefaultsForMissingFile() {
+    RestoreFirstSettings();
     SetDefaultsOfLanguage();
     gCoordinateFormat = {};
     gZoomFactor = 2.0;
@@ -67,6 +78,7 @@ void TakeRecord(const std::string& record) {
     UnpackSettings(record);
     SetDateLetter(gDateLetter);
     if (gZoomFactor <= 0) gZoomFactor = zoomFactor;
+    if (gCoordinateFormat.style > kGridMetres) gCoordinateFormat.style = 0;
     if (gDistanceUnit != 'K' && gDistanceUnit != 'M') gDistanceUnit = UsualDistanceUnit();
     if (gRefMapFixedMiles == 0) gRefMapFixedMiles = 10;
     if (gRefMapKind < 1 || gRefMapKind > 3) gRefMapKind = 3;
@@ -117,6 +129,7 @@ void LoadSettings() {
         PostIncomingMessage(LoadResString(kNoSettingsText), kTransientMessage);
         SetDefaultsForMissingFile();
         ApplyToWindows();
+        OpenChosenSet();
         return;
     }
 
@@ -124,7 +137,7 @@ void LoadSettings() {
     ApplyToWindows();
     TellPluginsZoneOffset();
     if (gTempSensorCount != 0) RequestCoolingStates();
-    if (gUseLocalAlerts != 0) OpenChosenSet();
+    OpenChosenSet();
     if (gTempSensorCount != 0) RequestTemperatureText();
     RequestEventManagement();
     ShowStoredLayers();
@@ -142,10 +155,46 @@ bool LoadAlertSetup() {
                  sound ? static_cast<int32_t>(lon) : kDefaultCentreLon);
     ZoomMapTo(sound ? scale : kDefaultMapScale);
     ShowMarkedPlace();
+    ShowFirstMapIfNoneIsInView();
     return sound;
 }
 
+// Where both stations have changed the same option, the last one counts.
+bool MergeSettingsFile(const std::string& file, const FileVersions& versions, Disputes&) {
+    const auto read = [&](const std::string& folder) { return ReadWholeFile(folder + file).value_or(""); };
+    return ReplaceFile(versions.theirs + file,
+                       MergeSettings(read(versions.before), read(versions.ours), read(versions.theirs)));
+}
+
+// Of windows that are still open.
+void NoteWindowPlaces() {
+    const std::pair<HWND, RECT*> places[] = {
+        {gReferenceWindow, &gRefMapRect},
+        {gStillInAlertsWindow, &gStillInAlertsRect},
+        {FindDialog("ROUTEOPERATION"), &gRouteOperationRect},
+        {FindDialog("ROUTESTATUS"), &gRouteStatusRect},
+        {gTrailerInfoWindow, &gTrailerInfoRect},
+        {gLateLinesWindow, &gLateLinesRect},
+        {gDiagramWindow, &gDiagramRect},
+        {gLocationsWindow, &gLocationsRect},
+        {FindDialog("EVENTMANAGEMENTUSER"), &gEventMessagesRect},
+        {FindDialog("EVENTMANAGEMENTUSERPOPUP"), &gEventPopupRect},
+    };
+    for (const auto& [window, place] : places)
+        if (IsWindow(window) && !IsIconic(window) && !IsZoomed(window)) GetWindowRect(window, place);
+}
+
+void ShowFirstMapIfNoneIsInView() {
+    const MapBounds view = MainViewBox();
+    const auto inView = [&](const auto& map) { return MapMeetsView(map.box, view); };
+    if (gVectorMapList.empty() || gVectorMapList[0].box == kNoMapBounds) return;
+    if (std::ranges::none_of(gVectorMapList, inView) && std::ranges::none_of(gRasterMapList, inView))
+        ShowBoxOnMap(gVectorMapList[0].box);
+}
+
 void RegisterSettings() {
+    SetStep(SaveWorkStep::WindowPlaces, NoteWindowPlaces);
+    SetServerFileMerger(kSettingsFile, MergeSettingsFile);
     SetServerFileReader(kStartViewFile, [] { LoadAlertSetup(); });
     SetServerFileReader(kSettingsFile, [] {
         LoadSettings();

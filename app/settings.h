@@ -7,4 +7,8 @@ void InitOptions();
 // Reads "settings" and applies it to the menu, the map, the panels and the other subsystems.
 void LoadSettings();
 
+// The view with which the operator starts. False when it is the program's own.
 bool LoadAlertSetup();
+
+// For an organisation whose maps lie elsewhere than the view.
+void ShowFirstMapIfNoneIsInView();

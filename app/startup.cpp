@@ -1,6 +1,8 @@
 // Starts the program: options, main window, ports, plug-ins, log-in; and ends it.
 #include "app/startup.h"
 
+#include <optional>
+
 #include "app/events.h"
 #include "app/settings.h"
 #include "app/window_procedure.h"
@@ -10,12 +12,16 @@
 #include "mapengine/draw/primitives.h"
 #include "mapobjects/places/landmarks.h"
 #include "platform/clock.h"
+#include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/menu.h"
+#include "platform/process.h"
+#include "platform/resource.h"
 #include "platform/types.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/toggles.h"
+#include "shell/settings/record.h"
 #include "shell/startup/about.h"
 #include "shell/startup/config.h"
 #include "shell/startup/message_loop.h"
@@ -54,11 +60,19 @@ void GreyCommandsUntilLogin() {
     }
 }
 
+// Two programs in one folder would overwrite each other's files.
+std::optional<FileLock> gFolderLock;
+
 }  // namespace
 
 bool StartApplication() {
     gStartFolder = GetCurrentDirectory();
     LoadStartupConfig();
+    if (!gFolderLock.emplace("ktz.lock")) {
+        MessageBox(nullptr, Translate("The program is already running in this data folder."), kProductTitle,
+                   MB_ICONEXCLAMATION);
+        return false;
+    }
     InitOptions();
     InitCustomColours();
     CreateMapPens();
@@ -71,10 +85,12 @@ bool StartApplication() {
     GreyCommandsUntilLogin();
     ShowWindow(gMainWindow, SW_SHOWMAXIMIZED);
     ShowMarkedPlace();
+    ShowFirstMapIfNoneIsInView();
     gAccelerators = LoadAccelerators("MapAcc");
     FinishStart();
     UpdateWindow(gMainWindow);
     gSettingsChanged = 0;
+    KeepFirstSettings();
 
     gStartupLogin = 1;
     PostCommand(kCmdConnect);
@@ -87,4 +103,5 @@ void StopApplication() {
     OnShutdown();
     DeleteMapPens();
     UnregisterClass(kMainWindowClass);
+    gFolderLock.reset();
 }

@@ -69,7 +69,7 @@ void OpenLogIn(HWND dialog) {
         MoveWindow(dialog, own.left, own.top + kBelowLogo, RectWidth(own), RectHeight(own));
 }
 
-// Any attempt costs the administrator's rights.
+// Any attempt against the list of users costs the administrator's rights.
 bool BeginAttempt(HWND dialog) {
     if (GetDlgItemText(dialog, kNameField).empty() || GetDlgItemText(dialog, kPasswordField).empty()) {
         MessageBox(dialog, kMissingText, "");
@@ -107,10 +107,13 @@ bool LogIn(HWND dialog) {
 }
 
 bool ChangeUser(HWND dialog) {
-    if (!BeginAttempt(dialog)) return false;
     const auto users = ReadUsers();
-    if (users && !Authenticate(dialog, *users)) return false;
-    if (users) ApplyRights();
+    if (!users) {
+        MessageBox(dialog, Translate("This station has no users of its own."), "");
+        return true;
+    }
+    if (!BeginAttempt(dialog) || !Authenticate(dialog, *users)) return false;
+    ApplyRights();
     return true;
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "platform/file.h"
+#include "platform/resource.h"
 
 namespace {
 
@@ -29,8 +30,9 @@ bool ReadTextLine(std::string_view& rest, std::string& line) {
 }
 
 std::optional<std::vector<std::string>> ReadTextLines(const std::string& path) {
-    const std::optional<std::string> text = ReadWholeFile(path);
+    std::optional<std::string> text = ReadWholeFile(path);
     if (!text) return std::nullopt;
+    if (text->starts_with(kUtf8Mark)) text = FromUtf8(text->substr(kUtf8Mark.size()));
     std::vector<std::string> lines;
     std::string line;
     for (std::string_view rest = *text; ReadTextLine(rest, line);) lines.push_back(line);

@@ -13,6 +13,9 @@ bool PlainFileName(std::string_view name);
 // Takes the next line off the front of `rest`, without its "\n" or "\r\n". False when nothing is left.
 bool ReadTextLine(std::string_view& rest, std::string& line);
 
+// Begins a text file in UTF-8. Those without it are in code page 1255.
+inline constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+
 // The lines of a file without their line ends; nothing when it cannot be read.
 std::optional<std::vector<std::string>> ReadTextLines(const std::string& path);
 

@@ -13,9 +13,9 @@ namespace {
 
 constexpr int kClients = 100, kFollowed = 100;
 
-void Follow(DbClient& client, int firstTrack) {
+void Follow(DbClient& client, int firstTrack, int count = kFollowed) {
     client.LogIn();
-    for (int i = 0; i < kFollowed; ++i) client.Send("$C," + FleetName(firstTrack + i) + "\r\n");
+    for (int i = 0; i < count; ++i) client.Send("$C," + FleetName(firstTrack + i) + "\r\n");
     client.TakeLines();
 }
 
@@ -61,14 +61,14 @@ void DbClientPositions(benchmark::State& state) {
 BENCHMARK(DbClientPositions)->Arg(false)->Arg(true)->Iterations(1);
 
 void DbClientsBesideBadOnes(benchmark::State& state) {
-    constexpr int kRounds = 2500;  // some 20 MB for each client
-    ProgramWithFleet program(kFollowed);
+    constexpr int kRounds = 25;  // some 20 MB for the one that does not read
+    ProgramWithFleet program(kClients * kFollowed, kSomeInView);
     program.LogIn();
     DbClient deaf, greedy;
-    Follow(deaf, 0);
+    Follow(deaf, 0, kClients * kFollowed);
     greedy.LogIn();
-    std::list<DbClient> readers(kClients - 2);
-    for (DbClient& reader : readers) Follow(reader, 0);
+    std::list<DbClient> readers;
+    for (int i = 0; i < kClients - 2; ++i) Follow(readers.emplace_back(), i * kFollowed);
 
     // Thousands of them always wait, but never so many that sending blocks: the readers share this thread.
     constexpr int kQuestions = 2000;
@@ -83,7 +83,7 @@ void DbClientsBesideBadOnes(benchmark::State& state) {
     };
     for (auto _ : state) {
         const Outcome outcome = Drive(program, readers, kRounds, misbehave);
-        AtLeast("Position lines to 98 clients beside one that does not read and one that floods",
+        AtLeast("Position lines to 98 such clients beside one that does not read and one that floods",
                 outcome.linesPerSecond, 5000, "per s");
         AtMost(kLongestTickGap, outcome.longestTickGap, 100, "ms");
         AtMost("    most memory held for the one that does not read", mostWaiting / 1e6, kMostDbBacklog / 1e6, "MB");

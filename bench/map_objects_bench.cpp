@@ -3,6 +3,7 @@
 #include <numbers>
 #include <random>
 
+#include "base/byte_writer.h"
 #include "base/scan.h"
 #include "bench/figure.h"
 #include "mapobjects/objects/client_objects.h"
@@ -10,6 +11,7 @@
 #include "mapobjects/tables/icon_sources.h"
 #include "mapobjects/tables/shape_sources.h"
 #include "samples/mapwriter/map_writer.h"
+#include "shell/view/file_choosers.h"
 #include "tests/support/map_objects.h"
 
 namespace {
@@ -84,5 +86,44 @@ void MapObjects(benchmark::State& state) {
     ForInterest("Icon saved beside 50,000 others", saving.Milliseconds(), "ms");
 }
 BENCHMARK(MapObjects)->Iterations(20);
+
+// Lines of 8 points in degrees, all over the south.
+void WriteShapefile(const std::string& name, int shapes) {
+    constexpr int kPoints = 8, kContent = 48 + kPoints * 16;
+    const auto big = [](uint32_t value) { return __builtin_bswap32(value); };
+    ByteWriter file;
+    file.U32(big(9994)).Zeros(20).U32(big((100 + shapes * (8 + kContent)) / 2)).U32(1000).U32(3).Zeros(64);
+    for (int shape = 0; shape < shapes; ++shape) {
+        file.U32(big(shape + 1)).U32(big(kContent / 2)).U32(3).Zeros(32).U32(1).U32(kPoints).U32(0);
+        for (int point = 0; point < kPoints; ++point)
+            file.F64(shape % 360 - 180 + 0.1 * point).F64(-80 + shape / 360 * 0.1);
+    }
+    ReplaceFile(name + ".shp", AsText(file.bytes));
+    ReplaceFile(name + ".prj", R"(GEOGCS["WGS",DATUM["D_WGS_1984"],UNIT["Degree",0.0174532925199433]])");
+}
+
+void ShapesOutsideTheView(benchmark::State& state) {
+    InstallSampleTown();
+    RunningProgram program({.realClock = true});
+    WriteShapefile("many", 200'000);
+    Sleep(50);
+    const auto redraw = [](const char* shapefile) {
+        gShapefilePath = shapefile;
+        double least = HUGE_VAL;
+        for (int i = 0; i < 50; ++i) {
+            const Stopwatch watch;
+            RedrawBaseMap();
+            UpdateWindow(gMainWindow);
+            least = std::min(least, watch.Milliseconds());
+        }
+        return least;
+    };
+    for (auto _ : state) {
+        const double without = redraw("");
+        AtMost("Map redrawn with 200,000 shapes of a shapefile outside the view", redraw("many.shp") / without, 1.2,
+               "x without");
+    }
+}
+BENCHMARK(ShapesOutsideTheView)->Iterations(1);
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "base/byte_writer.h"
 #include "bench/figure.h"
 #include "mapengine/streets/geometry.h"
+#include "mapengine/version2/lookup.h"
 #include "mapengine/version3/lookup.h"
 #include "mapengine/version3/reverse_lookup.h"
 #include "platform/clock.h"
@@ -23,15 +24,14 @@ namespace {
 constexpr int kWidth = 1280;
 constexpr int kHeight = 900;
 
-Town GridTown() {
-    constexpr int kStreets = 75;
+Town GridTown(int streets = 75) {
     const auto crossing = [](int row, int column) {
         return GeoPoint{14'110'000 + row * 260 + column * 9, 102'010'000 + column * 470 - row * 11};
     };
     Town town;
     for (bool avenue : {false, true}) {
-        for (int street = 0; street < kStreets; ++street) {
-            for (uint32_t at = 0; at + 1 < kStreets; ++at) {
+        for (int street = 0; street < streets; ++street) {
+            for (uint32_t at = 0; int(at) + 1 < streets; ++at) {
                 town.blocks.push_back({.roadClass = RoadClass(street % 4 == 0 ? 2 + street % 3 : 5),
                                        .name = "Number " + std::to_string(street) + (avenue ? " Ave" : " St"),
                                        .houses = {{{100 * at + 1, 100 * at + 39}, {100 * at + 2, 100 * at + 40}}},
@@ -150,6 +150,33 @@ void AddressAtPoint(benchmark::State& state) {
     AtMost("Address at a point, median", times[times.size() / 2], 50, "us");
 }
 BENCHMARK(AddressAtPoint)->Iterations(20'000);
+
+// The mean time, as the grid over a cell is built at its first use.
+double MicrosecondsOfVersion2(int streets) {
+    const Town town = GridTown(streets);
+    const std::string map = InstallMap(town, "grid" + std::to_string(streets), 2);
+    Sleep(50);
+    std::mt19937 random(1);
+    const auto lookUp = [&](int count) {
+        const Stopwatch watch;
+        for (int i = 0; i < count; ++i) {
+            const GeoPoint near = town.blocks[random() % town.blocks.size()].points[0];
+            benchmark::DoNotOptimize(FindAddressAtPointV2(map, near.lat + 30, near.lon + 30, 60));
+        }
+        return watch.Microseconds() / count;
+    };
+    lookUp(1000);
+    return lookUp(20'000);
+}
+
+void Version2AddressAtPoint(benchmark::State& state) {
+    for (auto _ : state) {
+        const double town = MicrosecondsOfVersion2(75), country = MicrosecondsOfVersion2(350);
+        AtMost("Address on a version-2 map of 245,000 blocks", country / town, 3, "x one of 11,000");
+        ForInterest("    its time", country, "us");
+    }
+}
+BENCHMARK(Version2AddressAtPoint)->Iterations(1);
 
 void StreetList(benchmark::State& state) {
     const BigTown map;

@@ -42,7 +42,7 @@ void FleetTables(benchmark::State& state) {
         const int lastTrack = Live(last.name.c_str());
         RunUntil([&] {
             program.DriveUpTo(std::min(int(steady.Seconds() * kRate), 4 * kRate));
-            return steady.Seconds() > 4 && gTrackActivity[lastTrack].historyCursor == int32_t(last.unit.fix.time);
+            return steady.Seconds() > 4 && gTrackActivity[lastTrack].CurrentFix().time == last.unit.fix.time;
         });
         AtMost("    then 4 s of 10,000 positions a second applied, with the areas window too", steady.Seconds(), 4.3,
                "s");

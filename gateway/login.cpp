@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/files/exchange.h"
 #include "gateway/files/history_fetch.h"
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
@@ -32,6 +33,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/file.h"
+#include "shell/settings/record.h"
 #include "shell/startup/message_loop.h"
 #include "shell/ui/long_work.h"
 #include "shell/ui/scale.h"
@@ -57,6 +59,7 @@ struct Login {
     bool automatic = false;
     bool filesArrived = false;
     View view = {};  // as the log-in's files left it
+    std::string settings = {};
 };
 
 Login gLogin;
@@ -96,9 +99,13 @@ void SaveOptions() {
     if (!HasServerFileArrived(kSettingsFile)) return;
     if (std::exchange(gSettingsChanged, 0)) MarkServerFileChanged(kSettingsFile);
     SaveSettings();
+    gLogin.settings = PackSettings();
 }
 
 void SaveWork() {
+    RunStep(SaveWorkStep::WindowPlaces);
+    // Where the operator has put a window is noted without a word.
+    if (gLogin.filesArrived && !AreSameSettings(gLogin.settings, PackSettings())) gSettingsChanged = 1;
     SaveOptions();
     if (gLogin.filesArrived && gLogin.view != CurrentView() && HasServerFileArrived(kStartViewFile)) {
         gLogin.view = CurrentView();
@@ -115,6 +122,7 @@ bool IsStillSending() {
 
 void WaitUntilAllIsSent() {
     ServeMessagesWhile([] {
+        ExchangeTick();
         UploadTick();
         FlushGatewaySocket();
         return IsStillSending();
@@ -195,10 +203,12 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
 
 void LoginTick() {
     if (!gGatewayLoggedIn || gLoggingOut) return;
+    ExchangeTick();
     if (gSettingsChanged) SaveOptions();  // at once, so that they outlive a crash
     if (gLogin.filesArrived || !gGatewayTracksReady || AreFetchesWaiting()) return;
     gLogin.filesArrived = true;
     gLogin.view = CurrentView();
+    gLogin.settings = PackSettings();
     OfferFilesLeftUnsent(!gLogin.automatic);
     if (gSoundOn && !gLogin.automatic)
         CheckSound([] {

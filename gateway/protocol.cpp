@@ -78,7 +78,7 @@ std::string ServerFileName(std::string name) {
 bool IsExchangeableFile(const std::string& name) {
     // Plug-ins in the data folder are loaded at the next start, so a library from the server would be run.
     constexpr std::string_view kPrograms[] = {".dll", ".so", ".exe", ".com", ".bat", ".sh"};
-    return PlainFileName(name) && name.size() < kFileNameField &&
+    return PlainFileName(name) && !name.ends_with('.') && !name.ends_with(' ') && name.size() < kFileNameField &&
            std::ranges::none_of(kPrograms, [&](std::string_view extension) { return HasExtension(name, extension); });
 }
 

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "gateway/files/merge.h"
 #include "platform/types.h"
 
 // Fills the row of a server file ("alerts.adb", "client.idb", ...; the rows are in files/server_file_table.cpp). The
@@ -11,6 +12,9 @@
 // failed to come: see HasServerFileArrived.
 using ServerFileReader = void (*)();
 void SetServerFileReader(const std::string& name, ServerFileReader reader);
+
+// For a file that several stations change: puts our change into the server's newer copy. See files/merge.h.
+void SetServerFileMerger(const std::string& name, FileMerger merge);
 
 // Button layouts have names of their own, so their reader is told which has come.
 constexpr char kLayoutExtension[] = ".tlb";
@@ -51,6 +55,9 @@ void QueueFileUpload(const std::string& name);                                  
 // the file and those that belong with it are neither replaced nor deleted, not even after a crash, and the log-out
 // offers to send them.
 void MarkServerFileChanged(const std::string& name);
+// The same for a window that has been open for a while. What another station has changed in the file since the window
+// took this content from it is no change of the operator's.
+void MarkServerFileEdited(const std::string& name, const std::string& shown);
 
 // Asks, for each group of changed files, whether to send it to the server. Only the "No" of a log-out drops a change:
 // before that it stays in force, and is asked about again; without an answer it waits for the next log-in.

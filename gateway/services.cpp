@@ -62,7 +62,8 @@ void SendTrackSetup(int track) {
     if (record.kind != kGatewayTrack) return;
     ByteWriter body = NameField(record.name);
     body.U32(record.color).U8(record.symbol).U32(record.truckTypeId).U32(record.territoryId).U8(activity.linkState);
-    body.U8((activity.gatewayFlags & kSetupOption) | (activity.IsActive() ? kSetupActive : 0));
+    const bool active = activity.IsActive() || gActiveAtServer[track];
+    body.U8((activity.gatewayFlags & kSetupOption) | (active ? kSetupActive : 0));
     SendToServer(PacketType::TrackSetup, body);
 }
 

@@ -21,6 +21,10 @@ void SendGatewayTextMessage(std::string_view recipient, uint8_t kind, std::strin
 
 // Kinds of texts: a line of the operators' talk; and the two that the receiver shows in a box.
 constexpr uint8_t kTalkTextKind = 0, kSuperNotificationKind = 63, kUserNotificationKind = 64;
+// By these the stations change the server's files in turns.
+constexpr uint8_t kFileTurnKind = 'F';
+// The sender follows this vehicle exclusively. To "999": none any more.
+constexpr uint8_t kExclusiveTracksKind = 25;
 
 // The same for one user.
 void SendGatewayTextMessage53(std::string_view name, uint8_t kind, std::string_view text, std::string_view user);
@@ -31,7 +35,8 @@ void SendSelectionLogToGateway(int track, std::string_view line);
 // A message for the track's unit. False when the link is down.
 bool SendGatewayBlock34(int track, UnitMessageView message);
 
-// Tells the server how the operator has set up a track of its own: symbol, colour, and whether it is active.
+// Tells the server how the operator has set up a track of its own: its symbol and colour, and that he has activated it.
+// What he has deactivated is his own view, and others go on watching it.
 void SendTrackSetup(int track);
 
 // Asks for the track's current position.

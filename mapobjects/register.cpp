@@ -11,6 +11,7 @@ void RegisterMapObjects() {
     RegisterOverlays();
     RegisterLandmarks();
     RegisterObjectDocument();
+    RegisterObjectMerge();
     RegisterNamedPoints();
     RegisterStops();
     RegisterIcons();

@@ -7,6 +7,7 @@ void RegisterMapObjects();
 void RegisterOverlays();
 void RegisterLandmarks();
 void RegisterObjectDocument();
+void RegisterObjectMerge();
 void RegisterNamedPoints();
 void RegisterStops();
 void RegisterIcons();

@@ -6,3 +6,7 @@
 uint32_t TimeOrNow(uint32_t reported) {
     return reported != 0 && reported <= INT32_MAX ? reported : CurrentUnixTime();
 }
+
+std::string EventTimeText(uint32_t time) {
+    return FormatDate(time) + "   " + FormatTimeOfDay(time);
+}

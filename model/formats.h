@@ -17,6 +17,8 @@ std::string FormatDate(uint32_t time);
 
 // "9:05:00 " or "9:05:00 am ", with the blank at the end. The suffix is ";GMT", and only where the zone offset is 0.
 std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix = false);
+// Both: "31/12/24   9:05:00 "
+std::string EventTimeText(uint32_t time);
 
 // "31-12-24 23:59:59" by this computer's clock, for the log files.
 std::string LogTimeStamp();

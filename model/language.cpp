@@ -6,7 +6,7 @@
 #include "platform/resource.h"
 
 std::string LoadResString(int id) {
-    return gHebrew ? LoadString(id) : Translate(LoadString(id));
+    return Translate(LoadString(id));
 }
 
 std::string LoadPassedOnString(int id) {

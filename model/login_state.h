@@ -2,12 +2,14 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 
-inline bool gGatewayLoggedIn = false;     // from the accepted log-in until the log-out or the loss of the link
-inline bool gGatewayTracksReady = false;  // the server has announced all its tracks
-inline bool gTruckTypesLoaded = false;    // "Trucktyp" was read; no track is listed or drawn before
-inline bool gTrackSetupChanged = false;   // the operator (de)activated a track: the log-out tells the server
-inline uint32_t gTcpBytesIn = 0;          // bytes received from the gateway
+inline bool gGatewayLoggedIn = false;        // from the accepted log-in until the log-out or the loss of the link
+inline bool gGatewayTracksReady = false;     // the server has announced all its tracks
+inline bool gTruckTypesLoaded = false;       // "Trucktyp" was read; no track is listed or drawn before
+inline bool gTrackSetupChanged = false;      // the operator (de)activated a track: the log-out tells the server
+inline std::map<int, bool> gActiveAtServer;  // as it last announced each track
+inline uint32_t gTcpBytesIn = 0;             // bytes received from the gateway
 
 // Set by notifications of the server, cleared at log-out.
 inline bool gOrvelLogin = false;  // the server, not this program, answers the log-ins of drivers

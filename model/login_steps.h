@@ -17,7 +17,7 @@ enum class LoginStep {
 };
 
 // At a log-out and when the link is lost, while every table still stands: changed work is written to its files.
-enum class SaveWorkStep { ClientObjects, Shapes, TextLabels, Count };
+enum class SaveWorkStep { WindowPlaces, ClientObjects, Shapes, TextLabels, Count };
 
 // The link is lost, and every table still stands: what the operator had is kept for him, see gateway/kept_work.h.
 enum class LinkLossStep { KeepVehicles, KeepOrders, KeepSelection, Count };

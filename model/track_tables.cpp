@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -24,6 +25,17 @@ struct NameHash : std::hash<std::string_view> {
 };
 std::unordered_multimap<std::string, int, NameHash, std::equal_to<>> gTracksByName;
 
+std::vector<RenameListener> gRenameListeners;
+
+template <class Predicate>
+int FirstTrackNamed(std::string_view name, Predicate counts) {
+    for (auto [at, end] = gTracksByName.equal_range(name); at != end; ++at)
+        if (counts(gTracks[at->second])) return at->second;
+    return FirstTrack([&](const TrackRecord& record, const TrackActivity&) {
+        return counts(record) && EqualsNoCase(record.name, name);
+    });
+}
+
 // Among equal names this is the place before the others.
 std::vector<int>::iterator PlaceInNameIndex(std::string_view name) {
     return std::lower_bound(gTrackNameIndex.begin(), gTrackNameIndex.end(), name,
@@ -42,6 +54,7 @@ void SetIdle(TrackActivity& activity) {
     activity.arrowLetter = 0;
     activity.textAckPending = false;
     activity.pendingAck = -1;
+    activity.awaited = {};
     activity.eventListPending = false;
     activity.eventListState = 0;
     activity.eventWarningShown = false;
@@ -85,9 +98,12 @@ int FindTrackByName(std::string_view name, char kind) {
 }
 
 int ScanTrackByName(std::string_view name) {
-    return FirstTrack([&](const TrackRecord& record, const TrackActivity&) {
-        return (!gHistoryMode || record.kind == kHistoryTrack) && EqualsNoCase(record.name, name);
-    });
+    return FirstTrackNamed(name,
+                           [](const TrackRecord& record) { return !gHistoryMode || record.kind == kHistoryTrack; });
+}
+
+int FindVehicle(std::string_view name) {
+    return FirstTrackNamed(name, [](const TrackRecord& record) { return record.kind != kHistoryTrack; });
 }
 
 int FindTrackByUnitNumber(const std::string& text) {
@@ -141,11 +157,7 @@ int CreateTrack(std::string_view name, char kind) {
 
 int AddTrack(std::string_view name, char kind, int port) {
     name = name.substr(0, kMaxTrackName);
-    int track = FindTrackByName(name, kind);
-    if (track < 0)
-        track = FirstTrack([&](const TrackRecord& record, const TrackActivity&) {
-            return record.kind == kind && EqualsNoCase(record.name, name);
-        });
+    int track = FirstTrackNamed(name, [&](const TrackRecord& record) { return record.kind == kind; });
     if (track >= 0) {
         Reactivate(track, port);
         return track;
@@ -164,9 +176,15 @@ int AddTrack(std::string_view name, char kind, int port) {
 void RenameTrack(int track, std::string_view name) {
     std::erase(gTrackNameIndex, track);
     std::erase_if(gTracksByName, [&](const auto& entry) { return entry.second == track; });
-    gTracks[track].name = std::string(name.substr(0, kMaxTrackName));
+    const std::string oldName = std::exchange(gTracks[track].name, std::string(name.substr(0, kMaxTrackName)));
     gTrackNameIndex.insert(PlaceInNameIndex(gTracks[track].name), track);
     gTracksByName.emplace(gTracks[track].name, track);
+    if (gTracks[track].name == oldName) return;
+    for (const RenameListener tell : gRenameListeners) tell(track, oldName);
+}
+
+void WhenTrackRenamed(RenameListener listener) {
+    if (std::ranges::count(gRenameListeners, listener) == 0) gRenameListeners.push_back(listener);
 }
 
 void ResetTrackActivity(int track) {
@@ -191,7 +209,19 @@ void DiscardAllTracks() {
 }
 
 std::string TrackFileName(std::string_view trackName, std::string_view extension) {
-    return PlainFileName(trackName) ? std::string(trackName).append(extension) : std::string();
+    // Of code page 1255: the division sign for a slash, and so on.
+    constexpr std::string_view kUnfit = "/\\:*?\"<>|", kLookalikes = "\xBA\xAC\xA8\xAA\xBF\x94\x8B\x9B\xA6";
+    constexpr char kMiddleDot = '\xB7';
+    if (trackName.empty()) return {};
+    std::string file = std::string(trackName).append(extension);
+    if (PlainFileName(trackName)) return file;
+    if (file[0] == '.') file[0] = kMiddleDot;
+    for (char& letter : file) {
+        const size_t row = kUnfit.find(letter);
+        if (row != kUnfit.npos) letter = kLookalikes[row];
+        if (uint8_t(letter) < ' ' || letter == 0x7F) letter = kMiddleDot;
+    }
+    return file;
 }
 
 bool HistoryFileExists(int track) {

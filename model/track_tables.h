@@ -37,8 +37,10 @@ inline bool IsTrack(int track) {
 // The look-ups return the track number, or -1.
 // Exactly this name and kind; fast enough for every position packet.
 int FindTrackByName(std::string_view name, char kind);
-// The first track of this name in any letter case; in history mode only history tracks count.
+// These two also take a name in another letter case, unless one is exactly this. In history mode the first looks for
+// history tracks only; the second never does.
 int ScanTrackByName(std::string_view name);
+int FindVehicle(std::string_view name);
 // The first live track with the number that the text begins with.
 int FindTrackByUnitNumber(const std::string& text);
 int FindTrackByDriverNumber(const std::string& text);
@@ -57,14 +59,19 @@ int CreateTrack(std::string_view name, char kind);
 
 void RenameTrack(int track, std::string_view name);
 
+// Whoever keeps the name of a track, in a window, a file or a list, joins to hear that it has got another. Joining
+// twice changes nothing.
+using RenameListener = void (*)(int track, const std::string& oldName);
+void WhenTrackRenamed(RenameListener listener);
+
 // Makes a track inactive and off line, and forgets its fixes, queued messages and window.
 void ResetTrackActivity(int track);
 
 // Empties the tables and closes the open history files; no track is followed afterwards.
 void DiscardAllTracks();
 
-// The name followed by `extension` (".bin"). Track names come from outside: one that is no plain
-// file name gives the empty text, which no file opens under.
+// The name followed by `extension` (".bin"). Track names come from outside: a letter that no file name may have is
+// written as another that looks much like it. The empty name gives the empty text, which no file opens under.
 std::string TrackFileName(std::string_view trackName, std::string_view extension);
 
 // Whether "<name>.bin" can be opened for reading.

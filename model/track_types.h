@@ -78,6 +78,22 @@ struct TemperatureReading {
     int8_t aux2 = 0;                // sensor channel
 };
 
+// What this program has asked a unit for. The answers reach every station; those to the others change nothing here.
+struct AwaitedAnswers {
+    bool engineConfig = false;
+    bool temperatureLog = false;
+    bool regionStatus = false;
+    int messagePage = -1;   // of the messages that its driver has sent; -1: none
+    int entityKind = -1;    // of the regions and routes that it holds; 0: all, -1: none
+    uint16_t entities = 0;  // received so far
+};
+
+// That a vehicle is in a region which reports long stays.
+struct RegionStay {
+    std::string region;
+    uint32_t since = 0;  // by this computer's clock
+};
+
 // A message that waits in a track's queue until the unit acknowledges it.
 struct UnitMessageNode {
     std::vector<uint8_t> message;
@@ -194,8 +210,9 @@ struct RunTimes {
 struct TrackActivity {
     bool IsActive() const { return sourcePort >= 0; }
     bool IsOnLine() const { return lineState == kOnLine; }
+    // 1: a unit with 8 inputs; 2: with 17; 3: with 24; 0: it has not told yet.
     bool HasFix() const { return recentIndex >= 0; }
-    // Where the symbol stands; a null fix while the track has none.
+    // The latest place of the vehicle; a null fix while the track has none.
     PositionFix CurrentFix() const { return HasFix() ? recentFixes[recentIndex] : PositionFix{}; }
 
     // Source and state
@@ -208,8 +225,7 @@ struct TrackActivity {
     bool lineBlocked = false;
     bool reporting = false;  // heard within the contact time-out
     bool silent = false;     // the contact time-out has expired
-    bool newPosition = false;
-    uint32_t lastHeard = 0;
+    uint32_t lastHeard = 0;  // tick count
     int pluginIndex = -1;
     HWND window{};  // the track's open control, settings or emergency window
 
@@ -230,7 +246,10 @@ struct TrackActivity {
     std::array<PositionFix, kTrailFixCount> trailFixes{};
     int recentIndex = -1;
     int trailIndex = -1;
+    PositionFix shownFix;          // where the map has drawn the symbol, see SymbolFix
     PositionFix regionCheckedFix;  // the position last checked against the alert regions
+    uint32_t lateFixTime = 0;      // of the first of the late fixes that keep step with the clock; 0: none
+    uint32_t lateFixTick = 0;      // when that one came
     double speed = 0;              // km/h; for a history track the replay rate (see replay.h)
     int16_t heading = -1;          // in steps of 2 degrees from north
     uint8_t fixSource = 0;         // kReceiver...; for a history track the span to replay, kSpan...
@@ -239,7 +258,7 @@ struct TrackActivity {
     double odometer = 0;  // metres, from the last input report
 
     // History and replay: byte offsets into the history file, -1 none
-    int32_t historyCursor = -1;  // for a live track the time of its last fix
+    int32_t historyCursor = -1;
     int32_t historyStart = -1;
     int32_t historyEnd = -1;
     std::string historyFileName;  // empty: named after the track
@@ -285,6 +304,7 @@ struct TrackActivity {
     int32_t pendingAck = -1;  // index into the database status list
     uint8_t listEntryIndex = 0;
     uint8_t driverMessageCount = 0;
+    AwaitedAnswers awaited;
     bool eventListPending = false;
     uint32_t eventListState = 0;  // events received in the running retrieval
 
@@ -294,7 +314,7 @@ struct TrackActivity {
     std::string lastEventRegion;
     std::string entryRegionName;
     uint32_t entryRegionTime = 0;
-    uint32_t inRegionSince = 0;  // 0: not in a region that watches standing vehicles
+    std::vector<RegionStay> stays;
     int32_t speedingSince = -1;
     uint32_t stopStartTime = 0;
     uint8_t alertWindowState = 255;  // 1 while an alert window of the track is open
@@ -310,10 +330,10 @@ struct TrackActivity {
     bool inputsKnown = false;
     bool ignition = false;
     uint32_t input5Since = 0;
-    uint8_t outputStatus = 0;  // bit 0: known; bits 1 to 7: outputs 1 to 7
-    uint8_t unitFamily = 0;    // bit 0: output 8; bit 1: supply; bits 3 to 7: model
-    uint16_t outputFormat = 0;
-    int8_t orderedOutput1 = -1;  // by the last command since the unit reported its outputs; -1 none
+    uint8_t unitModel = 0;        // 1 to 3, by its inputs and outputs; 0 unknown
+    uint16_t outputs = 0;         // bit k: output k + 1; the first keeps the engine from starting
+    bool outputsKnown = false;    // the unit has reported them
+    int32_t orderedOutputs = -1;  // by the commands since that report; -1 none
     std::array<TemperatureReading, kTemperatureSensors> temperatures{};
     std::array<std::string, kTemperatureSensors> sensorNames;
     uint8_t sensorDisplay = 0;

@@ -1,4 +1,6 @@
 // Code page 1255, in which the program keeps all its texts.
+#include "platform/code_page.h"
+
 #include <array>
 
 #include "platform/internal/convert.h"
@@ -48,6 +50,10 @@ std::string platform::FromQt(const QString& text) {
     result.reserve(text.size());
     for (const QChar character : text) result += ByteOf(character.unicode());
     return result;
+}
+
+std::u16string ToUtf16(std::string_view text) {
+    return platform::ToQt(text).toStdU16String();
 }
 
 std::string ToUtf8(std::string_view text) {

@@ -1,9 +1,13 @@
 // Starting other programs, and being told to end.
 #include "platform/process.h"
 
+#include <fcntl.h>
 #include <sys/eventfd.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <QProcess>
+#include <cerrno>
 #include <csignal>
 #include <optional>
 
@@ -65,6 +69,14 @@ void PostOnTermination(HWND window, UINT message) {
     action.sa_handler = [](int) { eventfd_write(signalled, 1); };
     action.sa_flags = SA_RESTART | SA_RESETHAND;
     for (const int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
+}
+
+FileLock::FileLock(TextArg path) : descriptor_(open(NativePath(path).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666)) {
+    held_ = descriptor_ < 0 || flock(descriptor_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+}
+
+FileLock::~FileLock() {
+    if (descriptor_ >= 0) close(descriptor_);
 }
 
 const std::vector<std::vector<std::string>>& RecordStartedPrograms() {

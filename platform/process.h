@@ -20,5 +20,20 @@ bool OpenTextFile(TextArg path, TextArg editor = "");
 // The same signal again ends the process at once.
 void PostOnTermination(HWND window, UINT message);
 
+// Makes the file when it is missing and keeps it from every other program for as long as the holder lives, a crash
+// included. False when another has it; where there are no locks, everybody gets it.
+class FileLock {
+public:
+    explicit FileLock(TextArg path);
+    FileLock(const FileLock&) = delete;
+    ~FileLock();
+
+    explicit operator bool() const { return held_; }
+
+private:
+    int descriptor_ = -1;
+    bool held_ = true;
+};
+
 // For tests: from now on nothing is started; what would have been is listed instead, the program first.
 const std::vector<std::vector<std::string>>& RecordStartedPrograms();

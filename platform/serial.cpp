@@ -19,12 +19,15 @@ namespace {
 using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
 
-constexpr int kWriteMillisecondsPerByte = 10;
 constexpr int kCloseDrainMilliseconds = 500;
 
 constexpr char kCarrierFileSuffix[] = ".carrier";
 
-std::map<SerialHandle, std::string> gDevicePaths;
+struct Line {
+    std::string path;
+    std::string unsent;  // the rest of a write for which there was no room
+};
+std::map<SerialHandle, Line> gLines;
 
 // Other programs, stty among them, understand only the rates that have a name.
 tcflag_t BaudRateFlag(uint32_t rate) {
@@ -46,11 +49,6 @@ bool IsBusy() {
     return errno == EAGAIN || errno == EINTR;
 }
 
-bool HasUnsentBytes(SerialHandle handle) {
-    int count = 0;
-    return ioctl(handle, TIOCOUTQ, &count) == 0 && count > 0;
-}
-
 }  // namespace
 
 SerialHandle OpenSerialDevice(const std::string& path) {
@@ -63,7 +61,7 @@ SerialHandle OpenSerialDevice(const std::string& path) {
         return kNoSerialHandle;
     }
     ioctl(handle, TIOCEXCL);
-    gDevicePaths[handle] = path;
+    gLines[handle] = {path, {}};
     return handle;
 }
 
@@ -87,19 +85,21 @@ bool ConfigureSerialDevice(SerialHandle handle, const SerialSettings& settings) 
 
 void CloseSerialDevice(SerialHandle handle) {
     // close() would wait half a minute for bytes that flow control holds back.
-    DrainSerialOutput(handle, kCloseDrainMilliseconds);
-    if (HasUnsentBytes(handle)) ioctl(handle, TCFLSH, TCOFLUSH);
+    const auto deadline = Clock::now() + milliseconds(kCloseDrainMilliseconds);
+    while (SendSerialRest(handle) && HasUnsentSerialBytes(handle) && Clock::now() < deadline)
+        std::this_thread::sleep_for(milliseconds(2));
+    if (HasUnsentSerialBytes(handle)) ioctl(handle, TCFLSH, TCOFLUSH);
     SetModemLines(handle, false);
     ioctl(handle, TIOCNXCL);
     close(handle);
-    gDevicePaths.erase(handle);
+    gLines.erase(handle);
 }
 
 bool IsCarrierDetected(SerialHandle handle) {
     int lines = 0;
     if (ioctl(handle, TIOCMGET, &lines) == 0) return lines & TIOCM_CAR;
-    const auto path = gDevicePaths.find(handle);
-    return path != gDevicePaths.end() && access((path->second + kCarrierFileSuffix).c_str(), F_OK) == 0;
+    const auto line = gLines.find(handle);
+    return line != gLines.end() && access((line->second.path + kCarrierFileSuffix).c_str(), F_OK) == 0;
 }
 
 int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size) {
@@ -109,23 +109,23 @@ int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size) {
 }
 
 int WriteSerialDevice(SerialHandle handle, std::string_view bytes) {
-    const auto deadline = Clock::now() + milliseconds(kWriteMillisecondsPerByte * bytes.size());
-    size_t written = 0;
-    while (written < bytes.size()) {
-        const ssize_t count = write(handle, bytes.data() + written, bytes.size() - written);
-        if (count > 0) {
-            written += size_t(count);
-            continue;
-        }
-        if (count < 0 && !IsBusy()) return -1;
-        const auto left = duration_cast<milliseconds>(deadline - Clock::now()).count();
-        pollfd watch{handle, POLLOUT, 0};
-        if (left <= 0 || poll(&watch, 1, int(left)) == 0) break;
-    }
-    return int(written);
+    if (!SendSerialRest(handle)) return 0;
+    const ssize_t count = write(handle, bytes.data(), bytes.size());
+    if (count < 0 && !IsBusy()) return -1;
+    gLines[handle].unsent = bytes.substr(std::max<ssize_t>(count, 0));
+    return int(bytes.size());
 }
 
-void DrainSerialOutput(SerialHandle handle, int timeout) {
-    const auto deadline = Clock::now() + milliseconds(timeout);
-    while (HasUnsentBytes(handle) && Clock::now() < deadline) std::this_thread::sleep_for(milliseconds(2));
+bool SendSerialRest(SerialHandle handle) {
+    const auto line = gLines.find(handle);
+    if (line == gLines.end()) return true;
+    std::string& unsent = line->second.unsent;
+    const ssize_t count = unsent.empty() ? 0 : write(handle, unsent.data(), unsent.size());
+    if (count > 0) unsent.erase(0, count);
+    return unsent.empty();
+}
+
+bool HasUnsentSerialBytes(SerialHandle handle) {
+    int count = 0;
+    return !SendSerialRest(handle) || (ioctl(handle, TIOCOUTQ, &count) == 0 && count > 0);
 }

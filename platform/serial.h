@@ -31,7 +31,10 @@ bool IsCarrierDetected(SerialHandle handle);
 
 // The count of bytes that were waiting, possibly 0; -1 on failure and when the device has gone.
 int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size);
-// The count of bytes written, -1 on failure. A line without room is waited for 10 ms per byte at most.
+// Never waits: what finds no room goes out by SendSerialRest. Until it has, every further write is refused, so that a
+// device that is off gets whole messages once it is on again. The count of bytes taken; 0 when refused, -1 on failure.
 int WriteSerialDevice(SerialHandle handle, std::string_view bytes);
-// Returns when all that was written has left, at the latest after that time.
-void DrainSerialOutput(SerialHandle handle, int milliseconds);
+// At every tick. True when nothing is left.
+bool SendSerialRest(SerialHandle handle);
+// Whether bytes are still on their way to the device.
+bool HasUnsentSerialBytes(SerialHandle handle);

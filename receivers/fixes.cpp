@@ -13,6 +13,7 @@
 #include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "tracks/setup/action_window.h"
+#include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/port_table.h"
 
@@ -30,7 +31,7 @@ void MoveTrack(int track, const PositionFix& fix, std::optional<double> speed) {
         NoteLinkStateChange();
     }
     NoteUnitHeard(track);
-    UpdateTrackPosition(track, fix.latitude, fix.longitude, int32_t(fix.time), true, speed);
+    UpdateTrackPosition(track, fix.latitude, fix.longitude, fix.time, speed);
     if (!wasTracking) NotifyTrackActionWindow(track);
 }
 
@@ -38,7 +39,8 @@ void MoveTrack(int track, const PositionFix& fix, std::optional<double> speed) {
 
 void ReportNoGpsFix(int port) {
     ReceiverStatus& status = gReceiverStatus[port];
-    if (!status.lostView || CurrentUnixTime() - status.noticeTime >= kSecondsBetweenNotices) {
+    const bool isDue = !status.lostView || CurrentUnixTime() - status.noticeTime >= kSecondsBetweenNotices;
+    if (isDue && FindTrackServedByPort(port) >= 0) {
         PostIncomingMessage(LoadResString(status.lostView ? kTextStillSearching : kTextViewLost), kTransientMessage);
         status.noticeTime = CurrentUnixTime();
     }
@@ -71,6 +73,12 @@ uint32_t TimeNearNow(int32_t secondOfDay) {
     const int32_t ahead = secondOfDay - int32_t(now % kSecondsPerDay);
     if (ahead > kSecondsPerDay / 2) return now + ahead - kSecondsPerDay;
     return now + ahead + (ahead < -kSecondsPerDay / 2 ? kSecondsPerDay : 0);
+}
+
+int64_t NearestEra(int64_t time) {
+    constexpr int64_t kEra = int64_t{1024} * 7 * kSecondsPerDay;
+    while (CurrentUnixTime() - time > kEra / 2) time += kEra;
+    return time;
 }
 
 HWND ReceiverLog(int port) {

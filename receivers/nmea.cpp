@@ -28,7 +28,8 @@ std::optional<uint32_t> ReadDate(const std::string& field) {
     int day = 0, month = 0, year = 0;
     if (field.size() != 6 || field.find_first_not_of("0123456789") != field.npos) return {};
     Scan(field, "%2d%2d%2d", day, month, year);
-    return UniversalTime(year, month, day, 0, 0, 0);
+    const auto date = UniversalTime(year, month, day, 0, 0, 0);
+    return date ? std::optional(uint32_t(NearestEra(*date))) : std::nullopt;
 }
 
 // The angle at that place, with the hemisphere behind it.

@@ -51,11 +51,13 @@ std::string HandleGpsTimeReport(int port, UnitMessageView data) {
     const float timeOfWeek = ReadTsipFloat(in);
     const auto week = int16_t(in.BigEndian(2));
     const double start = double(week) * kSecondsPerWeek + kGpsEpoch - ReadTsipFloat(in);
-    if (IsTimeOfWeek(timeOfWeek) && start > 0 && start < INT32_MAX) {
-        gReceiverStatus[port].weekStart = int64_t(start);
+    if (IsTimeOfWeek(timeOfWeek) && start > 0) {
+        const int64_t weekStart = NearestEra(int64_t(start));
+        gReceiverStatus[port].weekStart = weekStart;
         gReceiverStatus[port].timeOfWeek = timeOfWeek;
         if (const HWND log = ReceiverLog(port))
-            SetDlgItemText(GetParent(log), kPanelClockField, FormatTimeOfDay(uint32_t(start) + uint32_t(timeOfWeek)));
+            SetDlgItemText(GetParent(log), kPanelClockField,
+                           FormatTimeOfDay(uint32_t(weekStart) + uint32_t(timeOfWeek)));
     }
     return LoadResString(kTextTime);
 }

@@ -6,10 +6,12 @@
 #include "model/bus_lines.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
+#include "model/track_tables.h"
 #include "platform/window.h"
 #include "routes/editor/route_editor.h"
 #include "routes/lines/stop_window.h"
 #include "routes/route_tasks.h"
+#include "routes/schedules/schedule_file.h"
 #include "shell/main_window/commands.h"
 
 namespace {
@@ -22,6 +24,7 @@ void ShowRulerPlugin() {
 }  // namespace
 
 void RegisterRoutes() {
+    WhenTrackRenamed(FollowRenamedBus);
     RegisterRouteLoad();
     RegisterSelections();
     RegisterRouteChoice();

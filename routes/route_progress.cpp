@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "base/geo/projection.h"
@@ -72,6 +73,28 @@ double FollowRoute(const MeasuredRoute& route, size_t& segment, GeoPoint place) 
     }
     return std::lerp(route.distances[segment], route.distances[segment + 1], reached.fraction);
 }
+
+template <auto... Fields>
+void CopyFields(const TrackActivity& from, TrackActivity& to) {
+    ((to.*Fields = from.*Fields), ...);
+}
+
+constexpr auto CopyRouteState = [] {
+    using Bus = TrackActivity;
+    return CopyFields<&Bus::routeActive, &Bus::routeName, &Bus::lineName, &Bus::lateLineText, &Bus::tripText,
+                      &Bus::lineAssigned, &Bus::routeDirection, &Bus::keptDirection, &Bus::routeNear, &Bus::routeStage,
+                      &Bus::offScheduleFlag, &Bus::minutesOffSchedule, &Bus::stateSince, &Bus::routeLeaveTime,
+                      &Bus::routeStartTime, &Bus::routeDepartureTime, &Bus::nextRouteTime, &Bus::routeProgress,
+                      &Bus::stopIndex, &Bus::routeSegment, &Bus::routeTravelled, &Bus::routeEndReached,
+                      &Bus::plannedEndHour, &Bus::plannedEndMinute, &Bus::routeLastLat, &Bus::routeLastLon,
+                      &Bus::routeLastTime, &Bus::routeWatchTime, &Bus::dwellStop, &Bus::dwellSince,
+                      &Bus::lateDepartures, &Bus::stopTimes, &Bus::runs, &Bus::routeEventTime, &Bus::departedStop,
+                      &Bus::routeSelectAcked, &Bus::selection, &Bus::routeLoad>;
+}();
+
+// By the vehicles' names.
+std::unordered_map<std::string, TrackActivity> gKeptStates;
+uint32_t gStatesKeptAt = 0;
 
 bool IsRouteMessage(uint8_t type) {
     return IsRouteBlock(type) || type == kSelectRouteType || type == kDeleteSelectionType;
@@ -145,6 +168,24 @@ bool IsLatestRouteEvent(int track, uint32_t time) {
     if (time == 0) return true;
     if (time <= latest && !IsFixInOrder(track, time)) return false;
     latest = time;
+    return true;
+}
+
+void KeepRouteStates() {
+    gKeptStates.clear();
+    gStatesKeptAt = CurrentUnixTime();
+    for (int track = 0; track < gTrackCount; ++track)
+        if (gTracks[track].kind == kGatewayTrack && !gTrackActivity[track].routeName.empty())
+            CopyRouteState(gTrackActivity[track], gKeptStates[gTracks[track].name]);
+}
+
+bool ReturnRouteStates() {
+    constexpr int64_t kSoonSeconds = 900;
+    const auto kept = std::exchange(gKeptStates, {});
+    if (gStatesKeptAt == 0 || std::abs(int64_t{CurrentUnixTime()} - gStatesKeptAt) > kSoonSeconds) return false;
+    for (const auto& [name, state] : kept)
+        if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0)
+            CopyRouteState(state, gTrackActivity[track]);
     return true;
 }
 

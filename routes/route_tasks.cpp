@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/scan.h"
+#include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
@@ -82,8 +83,10 @@ bool IsLeftOver(const TrackActivity& bus, int64_t dayEnded) {
 // Not before the settings, on which the date of the schedules depends, and the tracks that they name.
 void LoadLinesAfterLogin() {
     if (!gGatewayTracksReady || !gTruckTypesLoaded || std::exchange(gLinesLookedFor, true)) return;
-    gLinesWatchedSince = CurrentUnixTime();
+    const bool isBack = IsReturnAfterLoss() && ReturnRouteStates();
+    if (!isBack) gLinesWatchedSince = CurrentUnixTime();
     if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();
+    if (isBack) ReturnRouteAlerts();
 }
 
 void ClearAwayYesterday() {
@@ -272,6 +275,8 @@ void RunRouteTasks() {
 }
 
 void EndRouteTasks() {
+    KeepRouteStates();
+    KeepRouteAlerts();
     gLinesLookedFor = false;
     FreeBusLines();
     FillDiagramRows();

@@ -1,5 +1,5 @@
 // The routes of the bus lines that the map shows, and SHOWALLROUTES, in which they are chosen. The choice is kept in
-// "showroutes.txt": for each route the index of its line, its direction and its colour.
+// "showroutes.txt": for each route the index that its line had, its direction, its colour and the name of the line.
 #include <algorithm>
 #include <memory>
 
@@ -43,19 +43,22 @@ struct ShownRoute {
     int line = 0;
     int direction = kForward;
     int colour = kDefaultColour;  // of the palette
+    std::string name = {};        // of the line, which has another index when the lines change
 };
 
 uint16_t gSelectedRoutesOn = kOptionOff;
 bool gAllRouteStops = false;    // not only those of the diagram
 std::vector<ShownRoute> gRows;  // of the open window
 
-// The file outlives the table of lines that it was written for.
+// The file outlives the table of lines that it was written for. Older ones name no line.
 std::vector<ShownRoute> ReadChoice() {
     std::vector<ShownRoute> routes;
     for (const std::string& line : ReadTextLines(kChoiceFile).value_or(std::vector<std::string>())) {
         ShownRoute route;
-        if (Scan(line, "%d,%d,%d", route.line, route.direction, route.colour) == 3 && route.line >= 0 &&
-            route.line < std::ssize(gBusLines) && route.colour >= 0 && route.colour <= UINT8_MAX &&
+        const int fields = Scan(line, "%d,%d,%d,%[^\r]", route.line, route.direction, route.colour, route.name);
+        if (fields == 4) route.line = FindBusLineByName(route.name);
+        if (fields >= 3 && route.line >= 0 && route.line < std::ssize(gBusLines) && route.colour >= 0 &&
+            route.colour <= UINT8_MAX &&
             (route.direction == kForward || route.direction == kReturn || route.direction == kOneWay))
             routes.push_back(route);
     }
@@ -84,11 +87,12 @@ void FillRows(HWND dialog) {
         const BusLineRecord& line = gBusLines[index];
         for (const int direction : DirectionsOf(line.name)) {
             if (direction == kReturn && line.Direction(kReturn).stops.empty()) continue;
-            ShownRoute row{index, HasReturnDirection(line.name) ? direction : kOneWay};
+            const ShownRoute row{index, HasReturnDirection(line.name) ? direction : kOneWay, kDefaultColour, line.name};
             const auto before = std::ranges::find_if(chosen, [&](const ShownRoute& route) {
                 return route.line == index && route.direction == row.direction;
             });
-            gRows.push_back(before != chosen.end() ? *before : row);
+            gRows.push_back(row);
+            if (before != chosen.end()) gRows.back().colour = before->colour;
             const int added = AddListRow(dialog, kRouteList, FormatLineName(line.NameOf(direction), true), index);
             SendDlgItemMessage(dialog, kRouteList, LB_SETSEL, before != chosen.end(), added);
             AddListRow(dialog, kColourList, "", index);
@@ -107,7 +111,8 @@ void ChooseColour(HWND dialog, int row) {
 bool Apply(HWND dialog) {
     std::vector<std::string> lines;
     for (const int row : SelectedIndices(GetDlgItem(dialog, kRouteList)))
-        lines.push_back(Format("%d,%d,%d", gRows[row].line, gRows[row].direction, gRows[row].colour));
+        lines.push_back(
+            Format("%d,%d,%d,%s", gRows[row].line, gRows[row].direction, gRows[row].colour, gRows[row].name));
     gAllRouteStops = IsDlgButtonChecked(dialog, kAllStops);
     const bool written = WriteTextLines(kChoiceFile, lines);
     if (!written) ReportUnwrittenFile(kChoiceFile);

@@ -39,7 +39,6 @@ void SaveUserLocation(std::string name, GeoPoint point) {
     region.record.actions = kStoreEventAndPositionOnEntry;
     region.record.days = kWeekDays;
     region.record.colourWord = uint32_t{kHollowPatternCode} << 24 | region.Colour();  // the address stays readable
-    std::ranges::replace(name, ',', ' ');
     AppendTextLine("custom.loc", Format("%s,%ld,%ld,%s,", name, point.lat, point.lon,
                                         DescribeLocationShort(point.lat, point.lon, LocationForm::PassedOn)));
     AddAlertRegion(region);
@@ -132,9 +131,9 @@ bool ChooseBuildingRange(HWND dialog, const MapListEntry& map) {
 
 bool FindTypedAddress(HWND dialog, const MapListEntry& map) {
     const std::string name = Typed(dialog, kLocationNameField);
-    if (const std::string code = name.substr(0, kMaxRegionName);
-        !name.empty() && (code == kLockRegionName || FindAlertRegionByName(code))) {
-        ComplainAboutField(dialog, kLocationNameField, Translate("This name is taken."));
+    if (const std::string objection = ObjectionToRegionName(name.substr(0, kMaxRegionName));
+        !name.empty() && !objection.empty()) {
+        ComplainAboutField(dialog, kLocationNameField, objection);
         return false;
     }
     if (map.version3 && Typed(dialog, kCrossStreetField).empty() && Typed(dialog, kHouseField) == "*")

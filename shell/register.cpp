@@ -40,6 +40,7 @@ void RegisterShell() {
     RegisterCapture();
     RegisterFileChoosers();
     RegisterMapListDialogs();
+    RegisterNewNames();
 
     SetPaintLayer(Layer::MouseTool, PaintMouseTool);
 }

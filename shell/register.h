@@ -12,3 +12,4 @@ void RegisterReferenceMap();
 void RegisterCapture();
 void RegisterFileChoosers();
 void RegisterMapListDialogs();
+void RegisterNewNames();

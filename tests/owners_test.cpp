@@ -61,10 +61,10 @@ TEST(Owners, EveryPacketOfTheServerHasOne) {
 TEST(Owners, EveryFileOfTheServerHasAReaderOrIsReadWhenItIsNeeded) {
     const LoggedInProgram program;
     const std::set<std::string_view> readLater = {
-        "alerts.crd", "alerts.dat",        "alerts.nam",       "client.crd",
-        "client.ttx",                                                                // by the table behind them
-        "track.tlb",  "lev1.tlb",          "lev2.tlb",         "history.tlb",        // when the buttons are laid out
-        "messages",   "SavedMessages.dat", "ZPUFavorites.dat", "ZPUStandarts.dat"};  // when their window opens
+        "alerts.crd",        "alerts.dat",       "alerts.nam",      "client.crd",
+        "client.ttx",                                                               // by the table behind them
+        "track.tlb",         "lev1.tlb",         "lev2.tlb",        "history.tlb",  // when the buttons are laid out
+        "SavedMessages.dat", "ZPUFavorites.dat", "ZPUStandarts.dat"};               // when their window opens
     std::set<std::string_view> without;
     for (const FileSyncEntry& file : ServerFileTable())
         if (!file.reader) without.insert(file.name);

@@ -1,4 +1,5 @@
-// An operator who presses everything, while alarms arrive and the link drops and returns. Nothing may crash or hang.
+// An operator who presses everything, while alarms arrive and the link drops and returns. Nothing may crash or hang, and
+// no order may reach another vehicle than the selected one.
 // By hand: KTZ_RANDOM_SEED=7 KTZ_RANDOM_STEPS=100000 build-sanitize/ktz_tests --gtest_filter='RandomUse.*'
 #include <gtest/gtest.h>
 
@@ -25,13 +26,16 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/db_client.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/command_table.h"
+#include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "unitcomm/messages/message_table.h"
 #include "unitreports/terminal/relay_text.h"
 
@@ -120,8 +124,15 @@ public:
             AnswerChoosers();
             handler_(message);
         };
+        centre_.server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
+            obey_(track, message);
+            if (!order_.empty() && message.find(order_) != message.npos) {
+                EXPECT_EQ(track.name, addressee_) << order_;
+            }
+        };
     }
     ~RandomOperator() {
+        centre_.server.onUnitMessage = obey_;
         WatchForDialogs();
         gTestMessageHandler = handler_;
     }
@@ -133,6 +144,7 @@ public:
         if (choice < 24) return PressPanelButton();
         if (choice < 32) return ClickMap();
         if (choice < 45) return LetThingsHappen();
+        if (choice < 49) return GiveOrder();
         const std::vector<HWND> windows = TopLevelWindows();
         UseControlOf(Below(3) ? windows[0] : OneOf(windows));
     }
@@ -210,11 +222,39 @@ private:
         Below(8) ? RunTicks(1 + Below(6)) : RunFor(20000, 1000);
     }
 
+    // Something arrives between the choice of the vehicle and the last key.
+    void GiveOrder() {
+        constexpr struct {
+            int button;
+            const char* window;
+            int field;
+        } kWays[] = {{kSendShortMessageButton.id, nullptr, kMessageField.id},
+                     {kSendLongMessageButton.id, "MESSAGEOUT", 221},
+                     {kSendMissionButton.id, "NEWMISSION", 221}};
+        const auto [button, window, field] = OneOf(kWays);
+        if (!gGatewayLoggedIn || gHistoryMode || ListedTracks().empty()) return;
+        ChooseRow(gTrackListWindow, kTrackListBox, Below(ListedTracks().size()));
+        const int track = SelectedTrack(), othersBefore = dialogsUsed_;
+        if (track < 0) return;
+        const std::string name = gTracks[track].name, order = Format("Order %d!", ++orders_);
+        Note(Format("\"%s\" to %s by button %d", order, name, button));
+        if (window) RunTrackCommand(button);
+        const auto target = [=] { return window ? FindUnitWindow(track, window) : gTrackControlsWindow; };
+        SetDlgItemText(target(), field, order);
+        for (int events = 1 + Below(3); events > 0; --events) LetThingsHappen();
+        if (dialogsUsed_ != othersBefore || !gGatewayLoggedIn || !target()) return;  // he has done something else
+        order_ = order;
+        addressee_ = name;
+        window ? void(SendMessage(target(), WM_COMMAND, 265)) : RunTrackCommand(button);
+        RunTicks(4);
+        order_.clear();
+    }
+
     // Of a type and length that the program knows, with a few values in it.
     UnitMessage AnyReport() {
         UnitMessage report;
         do report = BlankUnitMessage(99 + Below(140), kUnitMessageHead + Below(200));
-        while (!FindUnitMessageRow(kGatewaySource, report));
+        while (!FindUnitMessageRow(kGatewaySource, report, -1));
         for (int values = Below(6); values > 0; --values) report[1 + Below(report.size() - 1)] = Below(256);
         return report;
     }
@@ -262,6 +302,7 @@ private:
 
     void WorkInModal(HWND dialog, const std::string& name) {
         ++depth_;
+        ++dialogsUsed_;
         Note(name);
         for (int left = depth_ > 3 ? 0 : Below(12); left > 0 && IsWindowVisible(dialog); --left)
             Below(6) ? UseControlOf(dialog) : LetThingsHappen();
@@ -273,8 +314,12 @@ private:
     Centre& centre_;
     std::mt19937 random_;
     const std::function<void(MSG&)> handler_ = gTestMessageHandler;
+    const std::function<void(StandInTrack&, std::string_view)> obey_ = centre_.server.onUnitMessage;
     int popupAnswer_ = 0;
     int depth_ = 0;
+    int dialogsUsed_ = 0;
+    int orders_ = 0;
+    std::string order_, addressee_;  // while it is on its way
 };
 
 // On a busy machine the steps that do not fit are left out, unless they were asked for by hand.

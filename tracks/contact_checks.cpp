@@ -9,6 +9,7 @@
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 
 namespace {
@@ -41,16 +42,16 @@ void RepeatMessage(int track, uint32_t now) {
     TrackActivity& activity = gTrackActivity[track];
     if (activity.resendMessage.empty() || activity.resendsLeft <= 0) return;
     if (now - activity.resendTime < RepeatSecondsOf(track).message) return;
-    SendUnitMessage(activity.sourcePort, track, activity.resendMessage);
+    SendToUnit(track, activity.resendMessage);
     activity.resendTime = now;
     --activity.resendsLeft;
     PostIncomingMessage(LoadResString(kTextRepeatingMessage), kTransientMessage);
 }
 
-void CheckContactTimeout(int track, uint32_t now) {
+void CheckContactTimeout(int track) {
     TrackActivity& activity = gTrackActivity[track];
     if (activity.silent && !activity.reporting) return;
-    if (int64_t(now) - activity.lastHeard <= gNoContactMinutes * 60) return;
+    if (GetTickCount() - activity.lastHeard <= gNoContactMinutes * 60'000u) return;
     if (activity.linkState == kLinkOnLine) activity.linkState = kLinkLost;
     activity.reporting = false;
     activity.silent = true;
@@ -77,10 +78,8 @@ void RunPeriodicUnitChecks() {
     lastWalk = now;
     for (int track = 0; track < gTrackCount; ++track) {
         if (!gTrackActivity[track].IsActive() || gTracks[track].kind == kHistoryTrack) continue;
-        if (IsLinkedUnit(gTracks[track])) {
-            RepeatHistoryRequest(track, now);
-            RepeatMessage(track, now);
-        }
-        if (gNoContactMinutes > 0) CheckContactTimeout(track, now);
+        RepeatHistoryRequest(track, now);
+        if (IsLinkedUnit(gTracks[track])) RepeatMessage(track, now);
+        if (gNoContactMinutes > 0) CheckContactTimeout(track);
     }
 }

@@ -107,7 +107,6 @@ void ReleaseRemoteGps(int track) {
     ResetPortLink(gTrackActivity[track].sourcePort);
     TakeOffMap(track);
     gTrackActivity[track].window = nullptr;
-    gLocationTextEnabled = true;
     RefreshTrackControlButtons();
     NotifyTrackActionWindow(track);
 }

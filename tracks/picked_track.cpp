@@ -22,7 +22,7 @@ void WriteTrackList() {
         if (track.kind != kDataLinkTrack || track.subKind != kZpuUnit) continue;
         lines.push_back(Format("%s;-->> %s;-%s; (%d)", track.name, track.unitId, track.address, track.symbol));
     }
-    if (WriteTextLines(kFile, lines)) OpenInEditor(kFile);
+    if (WriteTextLines(kFile, lines)) ShowWrittenText(kFile);
 }
 
 void PollPickedTrack() {

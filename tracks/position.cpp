@@ -8,8 +8,6 @@
 
 #include "alerts/regions/regions.h"
 #include "mapobjects/symbols/track_symbols.h"
-#include "model/login_state.h"
-#include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
@@ -23,6 +21,8 @@
 #include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"
+#include "tracks/locations/areas.h"
+#include "tracks/locations/still_in_alerts.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/comm_status.h"
 #include "tracks/status/status.h"
@@ -30,8 +30,12 @@
 
 namespace {
 
-constexpr int64_t kLatestRecordedAhead = 86400;  // seconds; a later date is a receiver's fault
-constexpr int kStandingPixels = 5;
+constexpr uint32_t kLatestRecordedAhead = 86400;  // seconds; a later date is a receiver's fault
+
+// A vehicle has a new clock when for so long all its fixes were late, and as far apart as they came. Those from a
+// unit's memory come faster.
+constexpr uint32_t kNewClockSeconds = 300;
+constexpr int64_t kOutOfStepSeconds = 60;
 
 // When the array is full its oldest entry moves out.
 template <size_t Size>
@@ -43,21 +47,35 @@ void AddNewest(std::array<PositionFix, Size>& fixes, int& newest, const Position
     fixes[newest] = fix;
 }
 
-bool MovesSymbol(const PositionFix& from, const PositionFix& to) {
-    const POINT a = MapPixel(from), b = MapPixel(to);
-    return std::abs(int64_t{a.x} - b.x) > kStandingPixels || std::abs(int64_t{a.y} - b.y) > kStandingPixels;
+PositionFix WithinRange(int32_t latitude, int32_t longitude, uint32_t time) {
+    return {time, std::clamp(latitude, -kPoleLatitude, kPoleLatitude), std::clamp(longitude, 0, kFullTurn)};
 }
 
-void StoreFix(TrackActivity& activity, const PositionFix& fix, std::optional<double> reportedSpeed) {
-    const PositionFix previous = activity.CurrentFix();
-    if (reportedSpeed || !activity.HasFix())
-        activity.speed = reportedSpeed.value_or(0);
-    else if (fix.time > previous.time)
-        activity.speed = SpeedBetween(previous, fix);
+void RecordFix(int track, const PositionFix& fix) {
+    if (fix.time < CurrentUnixTime() + kLatestRecordedAhead) AppendTrackHistoryFix(track, fix);
+}
 
+bool KeepsStep(const TrackActivity& activity, uint32_t time) {
+    const int64_t passed = (GetTickCount() - activity.lateFixTick) / 1000;
+    return activity.lateFixTime != 0 && std::abs(int64_t{time} - activity.lateFixTime - passed) <= kOutOfStepSeconds;
+}
+
+void NoteLateFix(TrackActivity& activity, uint32_t time) {
+    if (KeepsStep(activity, time)) return;
+    activity.lateFixTime = time;
+    activity.lateFixTick = GetTickCount();
+}
+
+double SpeedAt(const TrackActivity& activity, const PositionFix& fix) {
+    if (!activity.HasFix()) return 0;
+    return fix.time > activity.CurrentFix().time ? SpeedBetween(activity.CurrentFix(), fix) : activity.speed;
+}
+
+void StoreFix(TrackActivity& activity, const PositionFix& fix) {
     if (activity.trailIndex < 0 || MetresBetween(activity.trailFixes[activity.trailIndex], fix) > gMinTrailSpacing)
         AddNewest(activity.trailFixes, activity.trailIndex, fix);
     AddNewest(activity.recentFixes, activity.recentIndex, fix);
+    activity.shownFix = fix;
 }
 
 // Some buttons of the activation window need a track that has a position.
@@ -72,11 +90,11 @@ void EnableActionButtonsAfterFirstFix() {
 void InvalidateTrack(int track) {
     const TrackActivity& activity = gTrackActivity[track];
     if (!activity.HasFix()) return;
-    const POINT pixel = MapPixel(activity.CurrentFix());
+    const POINT pixel = MapPixel(SymbolFix(activity));
     InvalidateTrackOnMap(track, pixel.x, pixel.y);
     InvalidateTrackTail(track);
     if (!gReferenceWindow) return;
-    const POINT reference = ReferenceMapPixel(activity.CurrentFix());
+    const POINT reference = ReferenceMapPixel(SymbolFix(activity, ReferenceMapPixel));
     InvalidateTrackOnReferenceMap(track, reference.x, reference.y);
 }
 
@@ -93,50 +111,72 @@ void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
     PointOutTrack(gFollowedTrack);
 }
 
-void MoveSymbol(int track, const PositionFix& fix, std::optional<double> reportedSpeed) {
+// A step that neither map would show moves only the latest place, so that a parked vehicle does not tremble or lose its
+// tail.
+void MoveTrack(int track, const PositionFix& fix) {
     TrackActivity& activity = gTrackActivity[track];
-    const auto before = activity.HasFix() ? std::optional(activity.CurrentFix()) : std::nullopt;
+    const auto before = activity.HasFix() ? std::optional(SymbolFix(activity)) : std::nullopt;
+    if (before && AreAtOnePixel(MapPixel(*before), MapPixel(fix)) &&
+        (!gReferenceWindow || AreAtOnePixel(ReferenceMapPixel(*before), ReferenceMapPixel(fix)))) {
+        activity.shownFix = *before;
+        activity.recentFixes[activity.recentIndex] = fix;
+        // One that has stopped or turned must not keep its speed or arrow.
+        if (LabelsShowValues() || gTrackDisplayFlags & kShowDirection) InvalidateTrack(track);
+        return;
+    }
     InvalidateTrack(track);
-    StoreFix(activity, fix, reportedSpeed);
+    StoreFix(activity, fix);
     InvalidateTrack(track);
     if (!before) EnableActionButtonsAfterFirstFix();
     if (track == gFollowedTrack && !gHistoryMode) Follow(before, fix);
 }
 
-// For these users the server watches the regions, unless the organisation relays the alerts through them.
-bool WatchesAlertRegions() {
-    return gOrgRelayMode || (gUserLevel != kServerLevel && gUserLevel != kSupervisorLevel);
-}
-
 }  // namespace
 
-void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t time, bool moveSymbol,
-                         std::optional<double> reportedSpeed) {
-    if (time < 0 || !IsTrack(track)) return;
-    const PositionFix fix{static_cast<uint32_t>(time), std::clamp(latitude, -kPoleLatitude, kPoleLatitude),
-                          std::clamp(longitude, 0, kFullTurn)};
-    RefreshTrackStatusWindow(track);
-    RefreshTrackInfoBox(track);
+bool UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, uint32_t time, std::optional<double> speed,
+                         std::optional<int> heading) {
+    if (!IsTrack(track) || !IsFixTime(time)) return false;
+    const PositionFix fix = WithinRange(latitude, longitude, time);
     TrackActivity& activity = gTrackActivity[track];
     const bool hadFix = activity.HasFix();
-    if (hadFix && activity.CurrentFix() == fix) return;
+    if (hadFix && activity.CurrentFix() == fix) return true;
 
-    if (time < CurrentUnixTime() + kLatestRecordedAhead) AppendTrackHistoryFix(track, fix);
-    activity.historyCursor = time;
+    RecordFix(track, fix);
     activity.fixSource = kReceiverTracking;
     if (gTrackCommStatusWindow) PostMessage(gTrackCommStatusWindow, kTrackChangedMessage, track);
-    if (!moveSymbol) return RefreshSensorStatusPanel(track, fix, true, false);
+    if (!IsFixInOrder(track, time)) {
+        NoteLateFix(activity, time);
+        return false;
+    }
+    if (fix.IsNull()) return false;
 
-    const bool locate = std::exchange(activity.locateOnNextFix, -1) >= 0;
-    const bool moves = !hadFix || MovesSymbol(activity.CurrentFix(), fix);
-    if (moves)
-        MoveSymbol(track, fix, reportedSpeed);
-    else if (LabelsShowValues() || gTrackDisplayFlags & kShowDirection)
-        InvalidateTrack(track);  // a vehicle that has stopped or turned must not keep its speed or arrow
-    if (locate) PointOut({fix.latitude, fix.longitude});
-    RefreshSensorStatusPanel(track, fix, moves, true);
-    // Also for a step too small to see: an alarm must not depend on the scale of the map.
-    if (WatchesAlertRegions()) CheckTrackAgainstAlertRegions(track, fix);
+    activity.lateFixTime = 0;
+    activity.speed = speed ? *speed : SpeedAt(activity, fix);
+    if (heading) activity.heading = int16_t(*heading);
+    MoveTrack(track, fix);
+    if (std::exchange(activity.locateOnNextFix, -1) >= 0) PointOut({fix.latitude, fix.longitude});
+    RefreshTrackStatusWindow(track);
+    RefreshTrackInfoBox(track);
+    RefreshSensorStatusPanel(track);
+    RefreshUnitInDialogLists(track, fix.latitude, fix.longitude);
+    CheckTrackAgainstAlertRegions(track, fix);
+    if (IsTrack(track)) RefreshStillInAlertsRow(track);
+    return IsTrack(track);
+}
+
+void RecordStoredPosition(int track, int32_t latitude, int32_t longitude, uint32_t time) {
+    if (IsTrack(track) && IsFixTime(time)) RecordFix(track, WithinRange(latitude, longitude, time));
+}
+
+// Up to 2038 what is later is a negative number.
+bool IsFixTime(uint32_t time) {
+    return time != 0 && (time <= INT32_MAX || time <= CurrentUnixTime() + kLatestRecordedAhead);
+}
+
+bool IsFixInOrder(int track, uint32_t time) {
+    const TrackActivity& activity = gTrackActivity[track];
+    return time >= activity.CurrentFix().time ||
+           (GetTickCount() - activity.lateFixTick >= kNewClockSeconds * 1000 && KeepsStep(activity, time));
 }
 
 void NoteUnitHeard(int track) {
@@ -144,7 +184,7 @@ void NoteUnitHeard(int track) {
     if (activity.silent) InvalidateTrackList();
     activity.reporting = true;
     activity.silent = false;
-    activity.lastHeard = CurrentUnixTime();
+    activity.lastHeard = GetTickCount();
 }
 
 bool NoteFixHeard(int track, uint32_t time) {
@@ -152,11 +192,4 @@ bool NoteFixHeard(int track, uint32_t time) {
     activity.reporting = !activity.HasFix() || activity.CurrentFix().time != time;
     if (activity.reporting) NoteUnitHeard(track);
     return activity.reporting;
-}
-
-// A current fix from the future comes from a wrong clock, and must not nail the vehicle to the spot.
-bool IsFixInOrder(int track, uint32_t time) {
-    constexpr uint32_t kMostSecondsAhead = 300;
-    const uint32_t current = gTrackActivity[track].CurrentFix().time;
-    return time >= current || current > CurrentUnixTime() + kMostSecondsAhead;
 }

@@ -4,18 +4,21 @@
 #include <cstdint>
 #include <optional>
 
-// Off while a history is being fetched, when looking up every address would only slow it down.
-inline bool gLocationTextEnabled = true;
+// Applies a fix that has just been reported. It goes into the track's history file. When it is in order and has a place
+// it also becomes the current one: only then do the speed, the heading, the symbol, the windows and the alert regions
+// change. Coordinates out of range are clamped; a repeat is ignored, and so is what has no IsFixTime. `speed` is in
+// km/h; without it the speed is computed from the last two fixes. `heading` is in steps of 2 degrees, -1 for unknown.
+// True when the vehicle is there now. False also when the track is gone: a plug-in may hear of what the fix sets off.
+bool UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, uint32_t time,
+                         std::optional<double> speed = {}, std::optional<int> heading = {});
 
-// Records the fix in the track's history file, moves its symbol, refreshes the windows that show
-// it and checks it against the alert regions. Coordinates out of range are clamped; a negative
-// time and a repeat of the newest fix are ignored.
-// Without `moveSymbol` (a position from the past) the fix is only recorded. `reportedSpeed` is in
-// km/h; without it the speed is computed from the last two fixes.
-void UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, int32_t time, bool moveSymbol = true,
-                         std::optional<double> reportedSpeed = {});
+// For a fix from a unit's memory, which says nothing about now.
+void RecordStoredPosition(int track, int32_t latitude, int32_t longitude, uint32_t time);
 
-// Whether a fix of that time may move the track: it is not older than the current one.
+// False for 0, which says that there is no position, and for what can only be a fault.
+bool IsFixTime(uint32_t time);
+
+// Whether a fix of that time would be the latest of the vehicle, by what that has sent before: no two clocks are alike.
 bool IsFixInOrder(int track, uint32_t time);
 
 void NoteUnitHeard(int track);

@@ -181,6 +181,7 @@ void RegisterTracks() {
                       .stopped = TellWindowsTrackStopped,
                       .discarding = ReleaseHistoryFiles,
                       .outOfMemory = TellNoMemoryForTrack};
+    WhenTrackRenamed(MoveFilesOfRenamed);
     RegisterTrackActionWindows();
     RegisterDisplayCommands();
     RegisterMapHits();
@@ -188,7 +189,6 @@ void RegisterTracks() {
     RegisterCommStatus();
     RegisterHistoryMaintenance();
     RegisterReportDialogs();
-    RegisterReportRequests();
     RegisterTrackSetup();
     RegisterTrackDisplayDialogs();
     RegisterLayoutEditor();

@@ -11,7 +11,6 @@ void RegisterStillInAlerts();
 void RegisterCommStatus();
 void RegisterHistoryMaintenance();
 void RegisterReportDialogs();
-void RegisterReportRequests();
 void RegisterTrackSetup();
 void RegisterTrackDisplayDialogs();
 void RegisterLayoutEditor();

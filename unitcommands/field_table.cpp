@@ -9,6 +9,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/socket.h"
+#include "platform/window.h"
 #include "shell/ui/field_helpers.h"
 #include "unitcommands/unit_command.h"
 
@@ -19,19 +20,23 @@ constexpr int kWrongAddressText = 1222;
 // Without it 11.5 in steps of 0.1 would be 114 steps.
 constexpr double kHair = 1e-6;
 
-int64_t TypedValue(HWND window, const Field& field) {
-    double shown = 0;
-    if (Scan(GetDlgItemText(window, field.control), "%lf", shown) != 1) return field.whenEmpty;
-    const double steps = (shown - field.bias) / field.scale;
-    const double whole =
-        field.roundsDown ? std::trunc(steps + std::copysign(kHair, steps)) : std::floor(steps + 0.5 + kHair);
-    return int64_t(std::clamp<double>(whole, field.least, field.most));
-}
-
 std::string ShownNumber(const Field& field, int64_t stored) {
     const double shown = stored * field.scale + field.bias;
     if (std::string_view(field.format).ends_with('f')) return Format(field.format, shown);
     return Format(field.format, int64_t(shown + std::copysign(kHair, shown)));
+}
+
+// Several stored numbers may be shown alike, so each control keeps the one that it was filled with.
+int64_t TypedValue(HWND window, const Field& field) {
+    const std::string text = GetDlgItemText(window, field.control);
+    const int64_t reported = GetWindowLong(GetDlgItem(window, field.control), GWL_USERDATA);
+    double shown = 0;
+    if (Scan(text, "%lf", shown) != 1) return field.whenEmpty;
+    if (text == ShownNumber(field, reported)) return std::clamp(reported, field.least, field.most);
+    const double steps = (shown - field.bias) / field.scale;
+    const double whole =
+        field.roundsDown ? std::trunc(steps + std::copysign(kHair, steps)) : std::floor(steps + 0.5 + kHair);
+    return int64_t(std::clamp<double>(whole, field.least, field.most));
 }
 
 void Fill(HWND window, const Field& field, UnitMessageView report) {
@@ -42,7 +47,9 @@ void Fill(HWND window, const Field& field, UnitMessageView report) {
         case Field::Text: SetDlgItemText(window, field.control, report.text(field.offset, field.width)); break;
         case Field::Address: SetDlgItemText(window, field.control, IpAddressText(report, field.offset)); break;
         case Field::Number:
-            if (stored != 0 || !field.optional) SetDlgItemText(window, field.control, ShownNumber(field, stored));
+            if (stored == 0 && field.optional) break;
+            SetDlgItemText(window, field.control, ShownNumber(field, stored));
+            SetWindowLong(GetDlgItem(window, field.control), GWL_USERDATA, stored);
     }
 }
 

@@ -16,7 +16,7 @@ namespace {
 std::string NamesOfWaitingCommands(int track) {
     std::string names;
     for (const UnitMessageNode& node : gTrackActivity[track].messageQueue)
-        if (const std::string name = UnacknowledgedText(track, node.message); names.find(name) == names.npos)
+        if (const std::string name = GivenUpText(track, node.message[0]); names.find(name) == names.npos)
             names += (names.empty() ? "" : "\n") + name;
     return names;
 }

@@ -22,7 +22,7 @@ void RegisterUnitCommands() {
         gTickets.clear();
     });
     SetStep(LoginStep::LoadSupportList, LoadSupportList);
-    gUnitListener.unacknowledged = ReportUnacknowledgedCommand;
+    gUnitListener.unacknowledged = ReportGivenUpCommands;
     SetCommand(kCmdPickedTrackMessage, [] {
         if (IsTrack(gContextTrack)) OpenMessageOutWindow(gContextTrack);
     });

@@ -4,6 +4,9 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/track_tables.h"
+#include "platform/resource.h"
+#include "shell/view/operator_notes.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/port_table.h"
 
@@ -37,9 +40,9 @@ bool HasServingPort(int track) {
 }
 
 bool SendNow(int track, UnitMessageView command) {
-    if (!HasServingPort(track)) return false;
-    SendUnitMessage(gTrackActivity[track].sourcePort, track, command);
-    return true;
+    if (HasServingPort(track) && SendToUnit(track, command)) return true;
+    PostMainWindowText(Translate("The vehicle is not active."), kTransientMessage);
+    return false;
 }
 
 bool SendShortUnitCommand(int track, uint8_t type) {

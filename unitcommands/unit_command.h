@@ -22,7 +22,7 @@ UnitMessage RelayTextCommand(std::string_view text);
 // Whether there is such a track and a port that serves it.
 bool HasServingPort(int track);
 
-// Nothing is repeated. False, and nothing is sent, without a serving port.
+// What the operator orders or asks. Nothing is repeated. False, and he is told, when no link takes it.
 bool SendNow(int track, UnitMessageView command);
 bool SendShortUnitCommand(int track, uint8_t type);  // the head alone
 

@@ -4,7 +4,7 @@
 #include "model/track_tables.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"
-#include "tracks/position.h"
+#include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitreports/events/emergency.h"
 #include "unitreports/events/unit_event.h"
@@ -13,12 +13,6 @@
 namespace {
 
 constexpr int32_t kNoPosition = -1;
-
-// In an event record.
-constexpr size_t kEventFault = 20;
-constexpr size_t kEventTime = 22;
-constexpr size_t kEventLatitude = 26;
-constexpr size_t kEventLongitude = 30;
 
 void HandlePosition(std::string_view packet) {
     ByteReader body = PacketBody(packet);
@@ -30,7 +24,7 @@ void HandlePosition(std::string_view packet) {
     const uint8_t heading = body.U8();
     if (name.empty() || (latitude == kNoPosition && longitude == kNoPosition)) return;
 
-    int track = FindTrackByName(name, kGatewayTrack);
+    int track = FindServerTrack(name);
     if (track < 0) {
         track = AddTrack(name, kGatewayTrack, kGatewaySource);
         gTrackListStale = true;
@@ -42,7 +36,7 @@ void HandlePosition(std::string_view packet) {
 void HandleUnitMessage(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
-    const int track = FindTrackByName(name, kGatewayTrack);
+    const int track = FindServerTrack(name);
     const UnitMessageView message = AsText(body.Rest());
     if (track >= 0 && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked)
         return DispatchUnitMessage(kGatewaySource, message, track);
@@ -53,22 +47,14 @@ void HandleUnitMessage(std::string_view packet) {
 void HandleUnitEvent(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
-    const int track = FindTrackByName(name, kGatewayTrack);
+    const int track = FindServerTrack(name);
     std::string record(AsText(body.Bytes(kEventRecordSize)));
     if (track < 0 || !gTrackActivity[track].IsActive() || !gTrackActivity[track].IsOnLine()) {
         record[0] = static_cast<char>(kUnitEventType);
         return RaiseUnservedAlarm(kGatewaySource, record, name);
     }
     record[0] = static_cast<char>(kRelayedEventType);
-
-    // The event's handler moves a track only for reports that came in on a port.
-    const UnitMessageView event(record);
-    const int32_t time = event.i32(kEventTime);
-    const TrackActivity& activity = gTrackActivity[track];
-    const bool newer = !activity.HasFix() || static_cast<int32_t>(activity.CurrentFix().time) < time;
-    if (newer && time != 0 && event.u8(kEventFault) == 0)
-        UpdateTrackPosition(track, event.i32(kEventLatitude), event.i32(kEventLongitude), time);
-    HandleUnitEventReport(-1, event, track);
+    HandleUnitEventReport(-1, record, track);
 }
 
 }  // namespace

@@ -58,8 +58,7 @@ void TakeFix(int track, std::string_view text) {
         activity.unitDayStart = 0;
     if (activity.unitDayStart == 0) return SendPadded(track, ">QTM<");
     const auto units = [](double angle) { return TruncateInt(angle * 36 / 1000); };
-    UpdateTrackPosition(track, units(latitude), WrapLongitude(units(longitude)),
-                        int32_t(activity.unitDayStart + second));
+    UpdateTrackPosition(track, units(latitude), WrapLongitude(units(longitude)), activity.unitDayStart + second);
 }
 
 void HandleUnitIpText(int track, std::string_view text) {

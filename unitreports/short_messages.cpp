@@ -42,9 +42,8 @@ bool TakeFix(std::string_view text, std::string_view format, int track) {
         return false;
     const uint32_t time = UniversalTime(year, month, day, hour, minute, second).value_or(CurrentUnixTime());
     NoteUnitHeard(track);
-    gTrackActivity[track].heading = int16_t(heading >= 0 && heading < 360 ? heading / 2 : -1);
-    UpdateTrackPosition(track, north.Units('S'), WrapLongitude(east.Units('W')), int32_t(time), true, speed);
-    gTrackActivity[track].speed = speed;  // also when the symbol has not moved
+    UpdateTrackPosition(track, north.Units('S'), WrapLongitude(east.Units('W')), time, speed,
+                        heading >= 0 && heading < 360 ? heading / 2 : -1);
     return true;
 }
 

@@ -5,6 +5,8 @@
 #include <set>
 
 #include "alerts/events/popups.h"
+#include "base/scan.h"
+#include "base/text.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
@@ -20,6 +22,12 @@
 #include "shell/view/map_view.h"
 
 namespace {
+
+HFONT HeadlineFont() {
+    constexpr int kHeight = 22;
+    static const HFONT font = CreateFont(kHeight, FW_BOLD);
+    return font;
+}
 
 // Up or down, whichever is nearer; down when the screen has no room above.
 void MoveOffMark(HWND window) {
@@ -76,6 +84,16 @@ void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     SendDlgItemMessage(window, list, inUse ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }
 
+void ShowSelectedLine(HWND window, size_t firstColumn) {
+    constexpr int kSelectedLineField = 1516;
+    const std::optional<ListRow> row = SelectedRow(window, kEventList);
+    const std::vector<std::string> cells =
+        SplitFields(row ? GetItemText(GetDlgItem(window, kEventList), row->index) : "", '\t');
+    std::string line;
+    for (size_t column = firstColumn; column < cells.size(); ++column) line += cells[column] + "    ";
+    SetDlgItemText(window, kSelectedLineField, Trimmed(line));
+}
+
 void CloseAlarmWindow(HWND window) {
     DestroyWindow(window);
     StopSoundAfterLastAlarm();
@@ -84,15 +102,23 @@ void CloseAlarmWindow(HWND window) {
 void StopSoundAfterLastAlarm() {
     constexpr const char* kLists[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "TEMPEVENTLINELIST"};
     const bool listed = std::ranges::any_of(kLists, [](const char* name) { return FindDialog(name) != nullptr; });
-    if (!listed && !IsAlertPopupOpen()) sndPlaySound(nullptr, 0);
+    if (!listed && !IsAlertPopupOpen() && !DoesEventPopupSound()) sndPlaySound(nullptr, 0);
+}
+
+bool FitsHeadline(HWND window, const std::string& text) {
+    RECT headline{};
+    GetClientRect(GetDlgItem(window, kHeadline), &headline);
+    const HDC dc = GetDC(nullptr);
+    SelectObject(dc, HeadlineFont());
+    const int width = GetTextExtent(dc, text).cx;
+    ReleaseDC(nullptr, dc);
+    return width <= RectWidth(headline);
 }
 
 void PaintAlarmHeadline(HWND window, Urgency urgency) {
-    constexpr int kHeight = 22;
-    static const HFONT font = CreateFont(kHeight, FW_BOLD);
     SetControlColors(GetDlgItem(window, kHeadline), RGB(255, 255, 255),
                      urgency == Urgency::Alarm ? RGB(0xDC, 0x26, 0x26) : RGB(0xD9, 0x77, 0x06));
-    SendDlgItemMessage(window, kHeadline, WM_SETFONT, font);
+    SendDlgItemMessage(window, kHeadline, WM_SETFONT, HeadlineFont());
 }
 
 bool RestoreWindowPlace(HWND window, const RECT& saved) {

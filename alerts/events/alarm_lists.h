@@ -25,9 +25,13 @@ void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data);
 // The sound of an alarm stops with the last window that shows one.
 void CloseAlarmWindow(HWND window);
 void StopSoundAfterLastAlarm();
+bool DoesEventPopupSound();  // the popup of new events lists an emergency or the alarm of a tyre
 
 // Makes the text above the list large, and white on red or on amber.
 enum class Urgency { Alarm, Notice };
+void ShowSelectedLine(HWND window, size_t firstColumn = 0);  // uncut, below the list
+
+bool FitsHeadline(HWND window, const std::string& text);
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);
 
 // Moves the window to a saved place that is still on a screen.

@@ -18,7 +18,7 @@ namespace {
 
 constexpr char kWarningWindow[] = "EMERGENCYEVENT", kEmergencyWindow[] = "WMBEMERGENCY";
 constexpr char kEmergencySound[] = "emergency.wav";
-constexpr int kSelectedLineField = 1516, kShopNumberField = 1411;
+constexpr int kShopNumberField = 1411;
 
 struct Emergency {
     uint32_t number = 0;
@@ -31,15 +31,6 @@ uint32_t gLastEmergencyNumber = 0;
 
 bool IsEmergencySounding() {
     return GetSoundLog().looping == kEmergencySound;
-}
-
-void ShowSelectedLine(HWND dialog) {
-    const std::optional<ListRow> row = SelectedRow(dialog, kEventList);
-    std::string line;
-    for (const std::string& cell :
-         SplitFields(row ? GetItemText(GetDlgItem(dialog, kEventList), row->index) : "", '\t'))
-        line += cell + "    ";
-    SetDlgItemText(dialog, kSelectedLineField, Trimmed(line));
 }
 
 INT_PTR EventWarningDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -24,6 +24,7 @@ namespace {
 
 constexpr char kDayWindow[] = "EVENTMANAGEMENTUSER", kPopupWindow[] = "EVENTMANAGEMENTUSERPOPUP";
 constexpr int kWeekdayList = 363, kRefreshButton = 1595, kSettingsButton = 1596;
+constexpr size_t kEventColumn = 2;
 constexpr int64_t kSecondsPerDay = 86'400;
 
 enum Field { kTrack, kKind, kDate, kTimeOfDay, kText, kLocation, kSeconds, kFieldCount };
@@ -37,6 +38,7 @@ constexpr Weekday kWeekdays[] = {{"Sunday", "Sunday"},       {"Monday", "Monday"
                                  {"Shabbatday", "Saturday"}};
 
 std::vector<std::string> gVehiclesInEmergency;  // of the popup's rows, the latest first
+bool gPopupSounds = false;                      // it holds an alarm whose sound may repeat
 
 int Today() {
     constexpr int kFirstDayOf1970 = 4;
@@ -47,11 +49,17 @@ std::string FileOfDay(int weekday) {
     return Format("eventMessage-%s.txt", kWeekdays[weekday].inFileName);
 }
 
-// The file of today's weekday is either today's or about a week old. Asking for more than "before today" keeps a
-// change of the clock or the zone from wiping out today's events.
-bool IsFromEarlierWeek(const std::string& path) {
+// The file of today's weekday is either today's or about a week old. A clock that is wrong for a moment must not wipe
+// out events, so this computer and the units, whose times are in the lines, both have to say that a week has passed.
+bool IsFromEarlierWeek(const std::string& path, uint32_t time) {
+    constexpr int64_t kAlmostAWeek =
+        6 * kSecondsPerDay - 7200;  // from one midnight to another, and an event may be late
     const std::optional<FileInfo> info = GetFileInfo(path);
-    return info && CurrentUnixTime() - info->modified / 1'000'000'000 > 3 * kSecondsPerDay;
+    if (!info || CurrentUnixTime() - info->modified / 1'000'000'000 <= 3 * kSecondsPerDay) return false;
+    const std::vector<std::string> lines = ReadTextLines(path).value_or(std::vector<std::string>{});
+    uint32_t last = 0;
+    if (!lines.empty()) Scan(SplitFields(lines.back(), '\t').back(), "%lu", last);
+    return int64_t{time} - last >= kAlmostAWeek;
 }
 
 std::string OnOneField(std::string text) {
@@ -64,7 +72,7 @@ std::string OnOneField(std::string text) {
 // organisation's words.
 std::string ShownEventText(const std::string& text, bool ofInput) {
     constexpr int kNames[] = {1197, 1198, 1212, 1214, 1335, 1337, 1338, 1339, 1340, 1352, 1359, 5200};
-    if (gHebrew || !HasHebrewLetter(text)) return text;
+    if (!HasHebrewLetter(text)) return text;
     if (text.starts_with(LoadPassedOnString(5201)))  // the alarm of a tyre sensor is all in the program's words
         return WithShownStrings(text, {5201, 5202, 5203, 5204, 5205, 5206, 5207, 5208});
     for (const int id : kNames) {
@@ -90,12 +98,11 @@ int ShownWeekday(HWND dialog) {
 
 void FillDay(HWND dialog) {
     gShownToday = ShownWeekday(dialog) == Today() ? Today() : -1;
-    SendDlgItemMessage(dialog, kEventList, LB_RESETCONTENT);
-    int last = -1;
+    std::vector<std::string> rows;
     for (const std::string& line : ReadTextLines(FileOfDay(ShownWeekday(dialog))).value_or(std::vector<std::string>{}))
-        if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount)
-            last = AddColumnRow(dialog, kEventList, RowText(fields), 0);
-    SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, last);
+        if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount) rows.push_back(RowText(fields));
+    FillColumnRows(dialog, kEventList, rows);
+    SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, rows.size() - 1);
 }
 
 void ShowToday(HWND dialog) {
@@ -130,38 +137,59 @@ INT_PTR EventMessagesWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
     return TRUE;
 }
 
+// As many names as there is room for, and how many more there are.
+void ShowVehiclesInEmergency(HWND popup) {
+    std::string names, headline;
+    for (size_t shown = 0; shown < gVehiclesInEmergency.size(); ++shown) {
+        names += (names.empty() ? "" : ", ") + gVehiclesInEmergency[shown];
+        const size_t more = gVehiclesInEmergency.size() - shown - 1;
+        const std::string longer =
+            Format(Translate("Emergency: %s"), names + (more ? " " + Format(Translate("and %d more"), more) : ""));
+        if (headline.empty() || FitsHeadline(popup, longer)) headline = longer;
+    }
+    if (!headline.empty()) SetDlgItemText(popup, kHeadline, headline);
+}
+
 INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) {
         gVehiclesInEmergency.clear();
+        gPopupSounds = false;
         PaintAlarmHeadline(dialog, Urgency::Notice);
     }
+    if (message == WM_SIZE) ShowVehiclesInEmergency(dialog);
     if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
     if (message != WM_COMMAND) return FALSE;
     if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
+    if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog, kEventColumn);
     if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);  // some alarms have no other window
     return TRUE;
 }
 
 // Lesser events that follow an emergency take neither the headline nor the selection from it.
-void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, bool emergency) {
+void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, int kind) {
     const HWND popup = AlarmWindow(kPopupWindow, EventPopupDialogProc, MapPlace::TopLeft, gEventPopupRect);
+    const bool emergency = kind == kEmergencyEventKind;
+    if (emergency || kind == kTyreEventKind) gPopupSounds = true;
     if (emergency) {
         std::erase(gVehiclesInEmergency, vehicle);
         gVehiclesInEmergency.insert(gVehiclesInEmergency.begin(), vehicle);
-        std::string names;
-        for (const std::string& name : gVehiclesInEmergency) names += (names.empty() ? "" : ", ") + name;
-        SetDlgItemText(popup, kHeadline, Format(Translate("Emergency: %s"), names));
+        ShowVehiclesInEmergency(popup);
         PaintAlarmHeadline(popup);
     }
     if (emergency || gVehiclesInEmergency.empty())
         AddAlarmRow(popup, kEventList, row, place);
     else
         AddColumnRow(popup, kEventList, row, place);
+    ShowSelectedLine(popup, kEventColumn);
     ShowAlarmWindow(popup);
 }
 
 }  // namespace
+
+bool DoesEventPopupSound() {
+    return gPopupSounds && FindDialog(kPopupWindow);
+}
 
 void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
                         bool alert, int kind) {
@@ -171,13 +199,12 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
                                     FormatDate(time), FormatTimeOfDay(time), OnOneField(text),
                                     OnOneField(AlarmPlaceText(place.lat, place.lon, LocationForm::PassedOn)), time);
     const std::string path = FileOfDay(Today()), row = RowText(SplitFields(line, '\t'));
-    if (IsFromEarlierWeek(path)) DeleteFile(path);
-    if (!AppendTextLine(path, line))
-        PostIncomingMessage(Format(Translate("%s could not be written"), path), kTransientMessage);
+    if (IsFromEarlierWeek(path, time)) DeleteFile(path);
+    if (!AppendTextLine(path, line)) NoteNotWritten(path);
 
     if (const HWND day = FindDialog(kDayWindow); day && gShownToday >= 0)
         gShownToday == Today() ? AddAlarmRow(day, kEventList, row, 0) : ShowToday(day);
-    if (alert) AddPopupRow(row, PlaceAsRowData(place.lat, place.lon), gTracks[track].name, kind == kEmergencyEventKind);
+    if (alert) AddPopupRow(row, PlaceAsRowData(place.lat, place.lon), gTracks[track].name, kind);
 }
 
 void RegisterEventMessages() {

@@ -92,12 +92,15 @@ void ShowUnitMessagePopup(int track, const std::string& text) {
     ShowAlarmWindow(window);
 }
 
-HWND ShowAlertPopup(int track, const char* templateName) {
-    const auto saysTheSame = [&](const auto& alert) {
+void CloseAlertPopup(int track, const char* templateName) {
+    const auto open = std::ranges::find_if(gOpenAlerts, [&](const auto& alert) {
         return alert.second == templateName && GetWindowLong(alert.first, DWL_USER) == track;
-    };
-    const auto older = std::ranges::find_if(gOpenAlerts, saysTheSame);
-    if (older != gOpenAlerts.end()) DestroyWindow(older->first);
+    });
+    if (open != gOpenAlerts.end()) DestroyWindow(open->first);
+}
+
+HWND ShowAlertPopup(int track, const char* templateName) {
+    CloseAlertPopup(track, templateName);
     if (!gOpenAlerts.contains(gTrackActivity[track].window)) DestroyWindow(gTrackActivity[track].window);
     const HWND popup = CreateAlarmWindow(templateName, AlertPopupProc, MapPlace::Right, track);
     gOpenAlerts[popup] = templateName;

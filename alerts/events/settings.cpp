@@ -4,6 +4,7 @@
 #include "gateway/server_files.h"
 #include "model/organisation.h"
 #include "platform/file.h"
+#include "platform/resource.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/view/operator_notes.h"
 
@@ -15,22 +16,51 @@ constexpr int kFirstRecordBox = 1168, kFirstAlertBox = 1184;
 struct Family {
     size_t byte;
     int shift;
+    const char* name;
 };
 constexpr size_t kEmergencyByte = 2 + 21;
 constexpr Family kFamilies[] = {
-    {0, 0},               // speeding
-    {0, 2},               // regions
-    {1, 0},               // antenna
-    {1, 2},               // idling
-    {1, 4},               // engine
-    {1, 6},               // inputs
-    {2 + 13, 0},          // unauthorised ignition
-    {kEmergencyByte, 0},  // emergencies
-    {2 + 23, 0},          // tyre pressure
+    {0, 0, "Speeding"},
+    {0, 2, "Entering and leaving regions"},
+    {1, 0, "Antenna"},
+    {1, 2, "Idling"},
+    {1, 4, "Engine"},
+    {1, 6, "Inputs and ignition"},
+    {2 + 13, 0, "Unauthorised ignition"},
+    {kEmergencyByte, 0, "Emergencies"},
+    {2 + 23, 0, "Tyre pressure"},
 };
+
+std::string gShown;  // the file as the dialog has it
+
+// Each family is a part, and so is each byte without the bits of the families.
+std::vector<FilePart> CutSettings(std::string bytes) {
+    bytes.resize(gEventManagement.size());
+    std::vector<FilePart> parts;
+    for (const auto& [byte, shift, name] : kFamilies) {
+        const int mask = (kEventRecorded | kEventAlerts) << shift;
+        parts.push_back({Translate(name), std::string(1, char(bytes[byte] & mask))});
+        bytes[byte] = char(bytes[byte] & ~mask);
+    }
+    for (size_t byte = 0; byte < bytes.size(); ++byte)
+        parts.push_back({std::to_string(byte), std::string(1, bytes[byte])});
+    return parts;
+}
+
+bool MergeSettingsOfEvents(const std::string& file, const FileVersions& versions, Disputes& disputes) {
+    const auto read = [&](const std::string& folder) { return CutSettings(ReadWholeFile(folder + file).value_or("")); };
+    const std::vector<FilePart> ours = read(versions.ours), theirs = read(versions.theirs);
+    auto settings = decltype(gEventManagement){};
+    for (const auto [isOurs, i] : MergeParts(read(versions.before), ours, theirs, Namesakes::Forbidden, disputes)) {
+        const size_t byte = i < std::size(kFamilies) ? kFamilies[i].byte : i - std::size(kFamilies);
+        settings[byte] |= uint8_t((isOurs ? ours : theirs)[i].content[0]);
+    }
+    return ReplaceFile(versions.theirs + file, AsText(settings));
+}
 
 void Fill(HWND dialog) {
     if (!MayChangeServerFile(kEventManagementFile, GetParent(dialog))) EndDialog(dialog, IDCANCEL);
+    gShown = ReadWholeFile(kEventManagementFile).value_or("");
     auto settings = gEventManagement;
     settings[kEmergencyByte] = EmergencyOptions();
     for (int row = 0; row < std::ssize(kFamilies); ++row) {
@@ -44,14 +74,14 @@ bool Store(HWND dialog) {
     if (!MayChangeServerFile(kEventManagementFile, dialog)) return false;
     auto settings = gEventManagement;
     for (int row = 0; row < std::ssize(kFamilies); ++row) {
-        const auto [byte, shift] = kFamilies[row];
+        const auto& [byte, shift, name] = kFamilies[row];
         // Only what is recorded can alert.
         const int flags = IsDlgButtonChecked(dialog, kFirstAlertBox + row)    ? kEventRecorded | kEventAlerts
                           : IsDlgButtonChecked(dialog, kFirstRecordBox + row) ? kEventRecorded
                                                                               : 0;
         settings[byte] = uint8_t((settings[byte] & ~((kEventRecorded | kEventAlerts) << shift)) | flags << shift);
     }
-    MarkServerFileChanged(kEventManagementFile);
+    MarkServerFileEdited(kEventManagementFile, gShown);
     if (!ReplaceFile(kEventManagementFile, AsText(settings))) {
         ComplainNotWritten(dialog, kEventManagementFile);
         return false;
@@ -64,5 +94,6 @@ bool Store(HWND dialog) {
 }  // namespace
 
 void RegisterEventSettings() {
+    SetServerFileMerger(kEventManagementFile, MergeSettingsOfEvents);
     RegisterDialog("EVENTMANAGEMENT", OptionDialogProc<Fill, Store, Fields::Text>);
 }

@@ -10,6 +10,7 @@ struct UnitEvent;
 
 // The kind of an event message that is recorded with its alert even for a track that is not watched.
 inline constexpr int kEmergencyEventKind = 21;
+inline constexpr int kTyreEventKind = 23;
 
 // Adds a line to today's event file, and with `alert` to the popup of new events. Nothing for a track that is not
 // watched (IsTrackWatched), except an alert of kEmergencyEventKind.

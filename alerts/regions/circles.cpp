@@ -1,6 +1,7 @@
 // The lines of the file are "name,latitude,longitude,radius in metres,display name"; the angles are DDMMSS.ss.
 #include "alerts/regions/circles.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -39,7 +40,9 @@ std::optional<AlertRegion> CircleOfLine(const std::string& line) {
 std::string LineOfCircle(AlertRegion circle) {
     DescribePoints(circle.record, circle.points);
     const GeoPoint centre = circle.Centre();
-    return Format("%s,%.2lf,%.2lf,%ld,%s", circle.Name(), LatitudeToDms(centre.lat), LongitudeToDms(centre.lon),
+    std::string name = circle.Name();  // an old one may have a comma, which would end the field
+    std::ranges::replace(name, ',', ' ');
+    return Format("%s,%.2lf,%.2lf,%ld,%s", name, LatitudeToDms(centre.lat), LongitudeToDms(centre.lon),
                   std::max(NearestInt(circle.Radius()), 1), circle.displayName);
 }
 

@@ -38,7 +38,7 @@ void OnCommand(HWND dialog, WPARAM command) {
             return;
         // Lines that came while the question was open have not been seen.
         bool anyLeft = true;
-        for (LRESULT i = 0; i < asked; ++i) anyLeft = DeleteListRow(dialog, kAlertList, 0);
+        for (int row = int(asked) - 1; row >= 0; --row) anyLeft = DeleteListRow(dialog, kAlertList, row);
         if (!anyLeft) DestroyWindow(dialog);
     } else if (id == IDCANCEL) {
         ShowWindow(dialog, SW_HIDE);  // with its lines, until the next event

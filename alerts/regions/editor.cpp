@@ -2,12 +2,14 @@
 #include "alerts/regions/editor.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "alerts/regions/fields.h"
 #include "alerts/regions/map.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
+#include "base/scan.h"
 #include "base/text.h"
 #include "mapengine/draw/symbol_library.h"
 #include "mapobjects/objects/shape_drawing.h"
@@ -222,33 +224,58 @@ void ChooseSound(HWND dialog, int button) {
 
 struct Objection {
     int control = 0;
-    const char* text = nullptr;
+    std::string text;
 };
 
 Objection CheckDraft(HWND dialog) {
     AlertRegion& region = gDraft->region;
     const std::string name = region.Name();
-    if (name.empty()) return {kNameField, "Give the region a name."};
-    if (name.find_first_of(",;") != name.npos) return {kNameField, "A name cannot hold a comma or a semicolon."};
-    if (name == kLockRegionName || (name != gDraft->storedName && FindAlertRegionByName(name)))
-        return {kNameField, "This name is taken."};
-    if (region.points.empty()) return {kDrawButton, "Draw the region first."};
+    if (name.empty()) return {kNameField, Translate("Give the region a name.")};
+    if (name != gDraft->storedName)
+        if (const std::string objection = ObjectionToRegionName(name, gDraft->storedName); !objection.empty())
+            return {kNameField, objection};
+    if (region.points.empty()) return {kDrawButton, Translate("Draw the region first.")};
     if (gUseOrganisationAlerts && region.record.shape != 'C')
-        return {kDrawButton, "The organisation's regions can only be circles."};
-    if (const int wrong = ReadRegionFields(dialog, region.record)) return {wrong, "This value cannot be used."};
+        return {kDrawButton, Translate("The organisation's regions can only be circles.")};
+    if (const int wrong = ReadRegionFields(dialog, region.record))
+        return {wrong, Translate("This value cannot be used.")};
     return {};
 }
 
+bool LookAlike(const AlertRegion& a, const AlertRegion& b) {
+    const auto content = [](const AlertRegion& region) {
+        const AlertRegionRecord& record = region.record;
+        return std::tuple(region.points, region.displayName, region.soundFile, record.shape, +record.colourWord,
+                          record.flags, +record.stillMinutes, record.groups[0], record.groups[1], record.actions,
+                          +record.margin, record.delaySeconds, record.days, +record.startMinute, +record.endMinute,
+                          record.speedLimit, record.options);
+    };
+    return content(a) == content(b);
+}
+
+// Clients, the mouse and other operators may have changed or deleted the region while it was being edited.
+bool MayReplaceStored(HWND dialog) {
+    if (!gDraft->storedName) return true;
+    const AlertRegion* stored = FindAlertRegionByName(*gDraft->storedName);
+    if (stored && LookAlike(*stored, gDraft->asOpened)) return true;
+    const char* question = stored ? "%s has been changed meanwhile. Replace it by what you see here?"
+                                  : "%s has been deleted meanwhile. Store it again?";
+    return MessageBox(dialog, Format(Translate(question), *gDraft->storedName), GetWindowText(dialog),
+                      MB_YESNO | MB_ICONQUESTION) == IDYES &&
+           gDraft;
+}
+
 void Save(HWND dialog) {
-    if (const Objection objection = CheckDraft(dialog); objection.text) {
+    if (const Objection objection = CheckDraft(dialog); !objection.text.empty()) {
         const HWND control = GetDlgItem(dialog, objection.control);
         ShowPage(dialog, PageOf(dialog, control));
         SetFocus(control);
         SendMessage(control, EM_SETSEL, 0, -1);
-        MessageBox(dialog, Translate(objection.text), GetWindowText(dialog), MB_ICONEXCLAMATION);
+        MessageBox(dialog, objection.text, GetWindowText(dialog), MB_ICONEXCLAMATION);
         return;
     }
-    const auto& [region, storedName] = *gDraft;
+    if (!MayReplaceStored(dialog)) return;
+    const auto& [region, storedName, asOpened] = *gDraft;
     const bool exists = storedName && FindAlertRegionByName(*storedName);
     if (exists ? ReplaceAlertRegion(*storedName, region) : AddAlertRegion(region)) DestroyWindow(dialog);
 }
@@ -297,8 +324,7 @@ void ShowEditAlertDialog() {
 
 void EditAlertRegion(AlertRegion region) {
     ShowEditAlertDialog();
-    const std::string name = region.Name();
-    ShowDraft(FindDialog(kTemplate), {std::move(region), name});
+    ShowDraft(FindDialog(kTemplate), {region, region.Name(), region});
 }
 
 const RegionDraft* EditedRegion() {

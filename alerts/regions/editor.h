@@ -16,6 +16,7 @@ void EditAlertRegion(AlertRegion region);
 struct RegionDraft {
     AlertRegion region;
     std::optional<std::string> storedName;  // none: it is new
+    AlertRegion asOpened = {};              // to see whether somebody else has changed it meanwhile
 };
 const RegionDraft* EditedRegion();  // null while the editor is closed
 

@@ -48,9 +48,12 @@ void ImportAlertRegionFiles() {
     std::vector<AlertRegion> regions = AlertRegions();
     const size_t before = regions.size();
     std::set<std::string> taken;
-    for (const AlertRegion& region : regions) taken.insert(region.Name());
-    for (const AlertRegion& region : other->regions)
-        if (!region.points.empty() && taken.insert(region.Name()).second) regions.push_back(region);
+    for (const AlertRegion& region : regions) taken.insert(NameInUnits(region.Name()));
+    for (const AlertRegion& region : other->regions) {
+        const std::string name = region.Name();
+        const bool fits = !region.points.empty() && name.find_first_of(",;") == name.npos && name != kLockRegionName;
+        if (fits && taken.insert(NameInUnits(name)).second) regions.push_back(region);
+    }
     const size_t added = regions.size() - before;
     if (added == 0 || StoreAlertRegions(std::move(regions)))
         PostMainWindowText(Format(Translate("%d of %d regions were added"), added, other->regions.size()),

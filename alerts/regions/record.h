@@ -59,6 +59,12 @@ struct AlertRegion {
     void SetShape(char shape, std::vector<GeoPoint> corners);
 };
 
+// As much of a region's name as units keep.
+inline constexpr size_t kNameLengthInUnits = 8;
+inline std::string NameInUnits(const std::string& name) {
+    return name.substr(0, kNameLengthInUnits);
+}
+
 // A new red region, not yet in the table. The name is cut to kMaxRegionName.
 AlertRegion MakeAlertRegion(const std::string& name, char shape, std::vector<GeoPoint> points);
 

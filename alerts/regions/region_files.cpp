@@ -111,7 +111,8 @@ std::optional<Positions> BlocksInUse(const RegionSet& stored, OldBlocks oldBlock
     return positions;
 }
 
-// A position in a caller's record counts only when the stored set has the same content there.
+// A position in a caller's record counts only when the stored set has the same content there, and so has the file:
+// another program may have replaced it since it was read.
 bool StoreNewBlocks(const std::string& base, std::vector<AlertRegion>& regions, const RegionSet& stored,
                     OldBlocks oldBlocks) {
     std::map<uint32_t, const AlertRegion*> byPoints, bySound;
@@ -121,18 +122,19 @@ bool StoreNewBlocks(const std::string& base, std::vector<AlertRegion>& regions, 
     }
     HeapCopy points(base + kPoints, BlocksInUse(stored, oldBlocks, PointsBlock));
     HeapCopy sounds(base + kSounds, BlocksInUse(stored, oldBlocks, SoundBlock));
-    const bool soundsElsewhere = !FileExists(base + kSounds);
+    const File oldPoints(base + kPoints, FileMode::Read), oldSounds(base + kSounds, FileMode::Read);
     for (AlertRegion& region : regions) {
         AlertRegionRecord& record = region.record;
         if (!std::ranges::all_of(region.points, IsOnEarth)) return false;
         if (!region.points.empty()) DescribePoints(record, region.points);
         record.alwaysZero = 0;
         const auto samePoints = byPoints.find(uint32_t{record.dataPosition});
-        if (samePoints == byPoints.end() || samePoints->second->points != region.points) {
-            if (!StoreRecordPoints(points.Open(), record, region.points)) return false;
-        }
+        const bool kept = samePoints != byPoints.end() && samePoints->second->points == region.points &&
+                          ReadRecordPoints(oldPoints, record) == region.points;
+        if (!kept && !StoreRecordPoints(points.Open(), record, region.points)) return false;
         const auto sameSound = bySound.find(uint32_t(record.soundPosition));
-        if (sameSound != bySound.end() && sameSound->second->soundFile == region.soundFile && !soundsElsewhere)
+        if (sameSound != bySound.end() && sameSound->second->soundFile == region.soundFile &&
+            ReadDataText(oldSounds, record.soundPosition, kSoundField - 1) == region.soundFile)
             continue;
         record.soundPosition = -1;
         if (region.soundFile.empty()) continue;
@@ -195,6 +197,32 @@ std::optional<RegionSet> WriteRegionSet(const std::string& base, const RegionSet
 
     if (names != set.displayNames) WriteNames(base + kNames, set.displayNames);
     return set;
+}
+
+bool MergeRegionSets(const std::string& table, const FileVersions& versions, Disputes& disputes) {
+    const auto partsOf = [](const RegionSet& set) {
+        std::vector<FilePart> parts;
+        for (const AlertRegion& region : set.regions) {
+            AlertRegionRecord record = region.record;
+            record.dataPosition = 0;
+            record.soundPosition = -1;
+            ByteWriter content;
+            content.Bytes({reinterpret_cast<const char*>(&record), sizeof record});
+            for (const GeoPoint point : region.points) content.U32(point.lat).U32(point.lon);
+            content.CString(region.displayName).CString(region.soundFile);
+            parts.push_back({region.Name(), std::string(AsText(content.bytes))});
+        }
+        return parts;
+    };
+    const std::string name = WithoutExtension(table);
+    const auto before = ReadRegionSet(versions.before + name), ours = ReadRegionSet(versions.ours + name),
+               theirs = ReadRegionSet(versions.theirs + name);
+    if (!before || !ours || !theirs) return false;
+    std::vector<AlertRegion> merged;
+    for (const auto [isOurs, i] :
+         MergeParts(partsOf(*before), partsOf(*ours), partsOf(*theirs), Namesakes::Forbidden, disputes))
+        merged.push_back((isOurs ? ours : theirs)->regions[i]);
+    return WriteRegionSet(versions.theirs + name, *theirs, std::move(merged)).has_value();
 }
 
 void DeleteRegionSet(const std::string& base) {

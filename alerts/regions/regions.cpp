@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
+#include <set>
 #include <utility>
 
 #include "alerts/regions/crossings.h"
@@ -14,6 +16,9 @@
 #include "base/scan.h"
 #include "mapobjects/objects/shape_hits.h"
 #include "model/language.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -87,16 +92,30 @@ bool Holds(size_t index, int32_t lat, int32_t lon) {
     return gReaches[index].Holds(lat, lon) && IsInAlertRegion(gSet.regions[index], lat, lon);
 }
 
-// A fix that arrives after a newer one would send the vehicle out of a region and in again. A long step back from a
-// fix that is not of about now is a jump of the unit's clock, which must not leave the vehicle unwatched.
-bool IsOvertaken(const PositionFix& fix, const PositionFix& checked) {
-    constexpr int64_t kNear = 5 * 60;  // seconds
-    return fix.time < checked.time &&
-           (checked.time - fix.time <= kNear || std::abs(int64_t{CurrentUnixTime()} - checked.time) <= kNear);
+// For these users the server watches the regions, unless the organisation relays the alerts through them.
+bool WatchesAlertRegions() {
+    return gOrgRelayMode || !IsRouteOperator();
 }
 
 void Complain(const std::string& text) {
     PostMainWindowText(text, MB_ICONEXCLAMATION);
+}
+
+// What is stored already stays as it is.
+std::string ObjectionToNewNames(const std::vector<AlertRegion>& regions) {
+    std::set<std::string> stored;
+    std::map<std::string, int> inUnits;
+    for (const AlertRegion& region : gSet.regions) stored.insert(region.Name());
+    for (const AlertRegion& region : regions) ++inUnits[NameInUnits(region.Name())];
+    for (const AlertRegion& region : regions) {
+        const std::string name = region.Name();
+        if (stored.contains(name)) continue;
+        if (name.find_first_of(",;") != name.npos) return Translate("A name cannot hold a comma or a semicolon.");
+        if (name == kLockRegionName) return Translate("This name is taken.");
+        if (inUnits[NameInUnits(name)] > 1)
+            return Format(Translate("Units keep 8 letters of a name, and %s is taken."), NameInUnits(name));
+    }
+    return {};
 }
 
 // With a null `replacement` the region goes.
@@ -182,8 +201,10 @@ std::string AlertRegionNameAt(int32_t latitude, int32_t longitude) {
 }
 
 std::string GetAlertDisplayName(const std::string& code) {
-    const auto found = gSet.displayNames.find(code);
-    return found == gSet.displayNames.end() ? code : found->second;
+    if (const auto found = gSet.displayNames.find(code); found != gSet.displayNames.end()) return found->second;
+    const auto isMeant = [&](const AlertRegion& region) { return NameInUnits(region.Name()) == code; };
+    if (code.size() != kNameLengthInUnits || std::ranges::count_if(gSet.regions, isMeant) != 1) return code;
+    return std::ranges::find_if(gSet.regions, isMeant)->ShownName();
 }
 
 bool IsInParkingOrIpRegion(int32_t latitude, int32_t longitude) {
@@ -191,9 +212,27 @@ bool IsInParkingOrIpRegion(int32_t latitude, int32_t longitude) {
     return region && region->record.options & (kIpRegion | kParkingArea);
 }
 
-std::optional<bool> IsRegionAtWatchedForStays(int32_t latitude, int32_t longitude) {
-    const AlertRegion* region = AlertRegionAt(latitude, longitude);
-    return region ? std::optional(region->record.stillMinutes != 0) : std::nullopt;
+std::optional<LongStay> LongStayOf(int track) {
+    const TrackActivity& activity = gTrackActivity[track];
+    if (activity.stays.empty() || !activity.HasFix()) return {};
+    const PositionFix fix = activity.CurrentFix();
+    for (const uint32_t i : RegionsInBandOf(fix.latitude)) {
+        const AlertRegion& region = gSet.regions[i];
+        if (region.record.stillMinutes == 0 || !Holds(i, fix.latitude, fix.longitude)) continue;
+        const auto stay = std::ranges::find(activity.stays, region.Name(), &RegionStay::region);
+        if (stay == activity.stays.end()) continue;
+        const int64_t minutes = (int64_t{CurrentUnixTime()} - stay->since) / 60;
+        if (minutes >= region.record.stillMinutes) return LongStay{region.ShownName(), minutes};
+    }
+    return {};
+}
+
+std::string ObjectionToRegionName(const std::string& name, const std::optional<std::string>& storedName) {
+    if (FindAlertRegionByName(name)) return Translate("This name is taken.");
+    std::vector<AlertRegion> regions = gSet.regions;
+    std::erase_if(regions, [&](const AlertRegion& region) { return region.Name() == storedName; });
+    regions.push_back(MakeAlertRegion(name, 'C', {}));
+    return ObjectionToNewNames(regions);
 }
 
 bool AddAlertRegion(const AlertRegion& region) {
@@ -218,7 +257,8 @@ bool DeleteAlertRegion(const std::string& name) {
 }
 
 bool StoreAlertRegions(std::vector<AlertRegion> regions) {
-    const std::string objection = ObjectionToChange();
+    std::string objection = ObjectionToChange();
+    if (objection.empty()) objection = ObjectionToNewNames(regions);
     if (!objection.empty() || !gIsOpen) {
         Complain(objection.empty() ? LoadResString(kNoTableText) : objection);
         return false;
@@ -234,27 +274,31 @@ bool StoreAlertRegions(std::vector<AlertRegion> regions) {
 }
 
 void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix) {
-    // A receiver that has lost its position has not left any region.
-    if (fix.IsNull()) return;
+    const bool watches = WatchesAlertRegions();
+    // What a vehicle crosses while the regions are on their way from the server is found when they are here.
     PositionFix& checked = gTrackActivity[track].regionCheckedFix;
     if (checked.IsNull()) checked = fix;
-    // What a vehicle crosses while the regions are on their way from the server is found when they are here.
-    if (!gIsOpen || IsOvertaken(fix, checked)) return;
+    if (!gIsOpen || (!watches && !gWatchStillInRegion)) return;
     const PositionFix before = std::exchange(checked, fix);
 
     // Copies, since a plug-in that hears of one event may change the regions.
     std::vector<std::pair<AlertRegion, RegionCrossing>> crossings;
-    bool watchedForStays = false;
+    std::vector<RegionStay>& stays = gTrackActivity[track].stays;
+    size_t staying = 0;  // those that go on are brought to the front
     std::vector<uint32_t> near;
     std::ranges::set_union(RegionsInBandOf(before.latitude), RegionsInBandOf(fix.latitude), std::back_inserter(near));
     for (const uint32_t i : near) {
+        const AlertRegion& region = gSet.regions[i];
         const bool inside = Holds(i, fix.latitude, fix.longitude);
-        if (inside && gSet.regions[i].record.stillMinutes != 0) watchedForStays = true;
-        if (inside != Holds(i, before.latitude, before.longitude))
-            crossings.emplace_back(gSet.regions[i], inside ? RegionCrossing::Entry : RegionCrossing::Exit);
+        if (inside && region.record.stillMinutes != 0) {
+            auto stay = std::ranges::find(stays.begin() + staying, stays.end(), region.Name(), &RegionStay::region);
+            if (stay == stays.end()) stay = stays.insert(stay, {region.Name(), CurrentUnixTime()});
+            std::swap(stays[staying++], *stay);
+        }
+        if (watches && inside != Holds(i, before.latitude, before.longitude))
+            crossings.emplace_back(region, inside ? RegionCrossing::Entry : RegionCrossing::Exit);
     }
-    uint32_t& since = gTrackActivity[track].inRegionSince;
-    since = !watchedForStays ? 0 : since != 0 ? since : fix.time;
+    stays.resize(staying);
     for (const auto& [region, crossing] : crossings) RaiseAlertEvent(track, region, crossing, fix.time);
 }
 

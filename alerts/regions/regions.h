@@ -38,14 +38,23 @@ std::vector<std::string> SortedAlertRegionNames();
 // The display name of the first region that holds the point; empty when there is none.
 std::string AlertRegionNameAt(int32_t latitude, int32_t longitude);
 
-// The name by which operators know the region with this code; the code itself when it has no other.
+// The name by which operators know the region with this code, of which units keep 8 letters; the code itself when it
+// has no other.
 std::string GetAlertDisplayName(const std::string& code);
 
 // Whether the first region that holds the point is marked as an IP region or a parking area.
 bool IsInParkingOrIpRegion(int32_t latitude, int32_t longitude);
 
-// Whether the first region that holds the point reports vehicles that stay in it; nothing outside every region.
-std::optional<bool> IsRegionAtWatchedForStays(int32_t latitude, int32_t longitude);
+// The first region in which the vehicle has stayed for longer than that allows.
+struct LongStay {
+    std::string region;
+    int64_t minutes;
+};
+std::optional<LongStay> LongStayOf(int track);
+
+// Why no new region, or the one that is stored under another name, may have this name, in the operator's language;
+// empty when it may. Storing asks the same.
+std::string ObjectionToRegionName(const std::string& name, const std::optional<std::string>& storedName = {});
 
 // Changes. False: nothing has changed, and unless the name is unknown the operator has been told why.
 bool AddAlertRegion(const AlertRegion& region);
@@ -57,8 +66,8 @@ bool StoreAlertRegions(std::vector<AlertRegion> regions);  // any number of chan
 // Offers an area of the map to the region editor, when that is open (FindDialog("EDITALERT")).
 void SetCurrentRegionFromPolygon(const std::vector<GeoPoint>& points, const std::string& name);
 
-// Raises the entry and exit events of the track's way from the fix checked last to this one; its first fix raises none.
-// It is called for every live fix, also for one too near the last to move the symbol and so to become the current fix.
+// Notes the stays of the track, and raises the entry and exit events of its way from the fix checked last to this one;
+// its first fix raises none. Some operators leave the events to the server.
 void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix);
 // Once the regions are here from the server: what was crossed before, without waiting for the next fix.
 void CheckAllTracksAgainstAlertRegions();

@@ -255,6 +255,7 @@ void RegisterRegionSets() {
     SetStep(LoginStep::AwaitAlertRegions, AwaitAtLogin);
     SetStep(EndLoginStep::CloseAlertRegions, CloseAtLogout);
     SetServerFileReader(kOwnTable, TakeOwnSet);
+    SetServerFileMerger(kOwnTable, MergeRegionSets);
     SetServerFileReader(kCirclesFile, TakeCircles);
 
     SetCommand(kCmdLocalAlerts, ToggleLocalAlerts);

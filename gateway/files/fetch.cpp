@@ -9,6 +9,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/exchange.h"
 #include "gateway/files/history_fetch.h"
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
@@ -148,7 +149,7 @@ bool Store(const std::string& name, const std::string& content) {
     if (stored)
         NoteSameAsOnServer(name);
     else
-        PostIncomingMessage(Format(Translate("%s could not be written"), name), kTransientMessage);
+        NoteNotWritten(name);
     return stored;
 }
 
@@ -171,6 +172,7 @@ void FetchLoginFiles() {
 
 void HandleFileBlock(std::string_view packet) {
     const FileBlock block = ParseFileBlock(packet);
+    if (TakeServerCopy(block)) return;
     const std::string key = ToLowerCase(block.name);
     TakeTurnOfAsked(key);
     const bool asked = IsAsked(key);
@@ -200,6 +202,11 @@ void FetchTick() {
 
 bool AreFetchesWaiting() {
     return gFetches.asked || !gFetches.waiting.empty();
+}
+
+bool IsFileAskedFor(const std::string& name) {
+    return IsAsked(name) ||
+           std::ranges::any_of(gFetches.waiting, [&](const Request& request) { return request.Is(name, true); });
 }
 
 void ForgetFetches() {

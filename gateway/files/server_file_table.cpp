@@ -23,10 +23,6 @@ void TakeSpecialLayouts() {
         if (HasExtension(line, kLayoutExtension)) RequestServerFile(line);
 }
 
-void TakeExclusiveTracks() {
-    if (!gUserIsAdmin) ReadExclusiveTracks();
-}
-
 constexpr bool kAtLogin = true;
 constexpr bool kOnRequest = false;
 constexpr bool kDeleted = true;
@@ -40,15 +36,16 @@ FileSyncEntry gServerFileTable[] = {
     {"eventManagement", 0, kAtLogin, kDeleted, "the event settings", ReadEventManagement},
     {"Territor", 0, kAtLogin, kDeleted},
     {"Trucktyp", 0, kAtLogin, kDeleted},
-    {kUsersFile, 0, kAtLogin, kDeleted, "the list of users"},
+    {kUsersFile, 0, kAtLogin, kDeleted, "the list of users", nullptr, MergeNamedLines},
     {"track.tlb", 0, kAtLogin, kDeleted},
     {"lev1.tlb", 0, kAtLogin, kDeleted},
     {"lev2.tlb", 0, kAtLogin, kDeleted},
     {"history.tlb", 0, kAtLogin, kDeleted},
-    {"switches", 0, kAtLogin, kDeleted, "the input texts", ReadSwitchTexts},
-    {"switches1000", 0, kAtLogin, kDeleted, "the input texts of the small units", ReadSwitchTexts1000},
+    {"switches", 0, kAtLogin, kDeleted, "the input texts", ReadSwitchTexts, MergeNumberedLines},
+    {"switches1000", 0, kAtLogin, kDeleted, "the input texts of the small units", ReadSwitchTexts1000,
+     MergeNumberedLines},
     {"messages", 0, kAtLogin, kDeleted, "the message list"},
-    {"Validips", kOwnFile, kAtLogin, kDeleted, "the permitted addresses"},
+    {"Validips", kOwnFile, kAtLogin, kDeleted, "the permitted addresses", nullptr, MergeAddressLines},
     {"alerts.nam", kOwnFile, kAtLogin, kDeleted, "the alert regions"},
     {"alerts.dat", kOwnFile, kAtLogin, kDeleted, "the alert regions"},
     {"alerts.crd", kOwnFile, kAtLogin, kDeleted, "the alert regions"},
@@ -58,18 +55,18 @@ FileSyncEntry gServerFileTable[] = {
     {"client.sdb", kOwnFile, kAtLogin, kDeleted, "the shapes"},
     {"client.ttx", kOwnFile, kAtLogin, kDeleted, "the text labels"},
     {"client.tdb", kOwnFile, kAtLogin, kDeleted, "the text labels"},
-    {"tracks.info", kOwnFile, kAtLogin, kKept, "the exclusive vehicles", TakeExclusiveTracks},
+    {"tracks.info", kOwnFile, kAtLogin, kKept, "the exclusive vehicles", ReadExclusiveTracks, MergeWholeFile},
     {"temperature.text", 0, kAtLogin, kDeleted, "the sensor names", ReadTemperatureText},
-    {kSpecialLayouts, 0, kOnRequest, kDeleted, "", TakeSpecialLayouts},
+    {kSpecialLayouts, 0, kOnRequest, kDeleted, "", TakeSpecialLayouts, MergeNamedLines},
     {"SavedMessages.dat", 0, kOnRequest, kDeleted},
     {"ZPUFavorites.dat", 0, kOnRequest, kDeleted},
     {"ZPUStandarts.dat", 0, kOnRequest, kDeleted},
-    {"Areas8", kOwnFile, kOnRequest, kKept},
-    {"Areas16", kOwnFile, kOnRequest, kKept},
-    {"Areas24", kOwnFile, kOnRequest, kKept},
-    {"Areas32", kOwnFile, kOnRequest, kKept},
+    {"Areas8", kOwnFile, kOnRequest, kKept, "", nullptr, MergeNumberedLines},
+    {"Areas16", kOwnFile, kOnRequest, kKept, "", nullptr, MergeNumberedLines},
+    {"Areas24", kOwnFile, kOnRequest, kKept, "", nullptr, MergeNumberedLines},
+    {"Areas32", kOwnFile, kOnRequest, kKept, "", nullptr, MergeNumberedLines},
     {"stopList.txt", 0, kOnRequest, kKept},
-    {"orgAlerts.circle", 0, kOnRequest, kDeleted, "the organisation's regions"},
+    {"orgAlerts.circle", 0, kOnRequest, kDeleted, "the organisation's regions", nullptr, MergeNamedLines},
     {"buslines.lin", 0, kOnRequest, kKept},
     {"busLinesShow.lin", 0, kOnRequest, kKept},
 };
@@ -105,6 +102,10 @@ const FileSyncEntry* FindServerFile(std::string_view name) {
 
 void SetServerFileReader(const std::string& name, ServerFileReader reader) {
     if (FileSyncEntry* row = FindRow(name)) row->reader = reader;
+}
+
+void SetServerFileMerger(const std::string& name, FileMerger merge) {
+    if (FileSyncEntry* row = FindRow(name)) row->merge = merge;
 }
 
 void SetLayoutReader(void (*reader)(const std::string& name)) {

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "gateway/files/merge.h"
 #include "gateway/server_files.h"
 
 struct FileSyncEntry {
@@ -15,6 +16,7 @@ struct FileSyncEntry {
     bool deletedAtLogout = false;
     std::string_view group{};  // its name for the operator, shared by the files that only make sense together
     ServerFileReader reader = nullptr;
+    FileMerger merge = nullptr;  // null: what comes last replaces the file; of a group one file has it
 };
 
 // In the order of fetching.

@@ -3,10 +3,12 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/exchange.h"
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/protocol.h"
@@ -31,7 +33,8 @@ struct UnsentList {
 
 std::string gOwner;  // who logged in last
 Names gSameAsOnServer;
-Names gLeftOver;  // what the list held then
+Names gLeftOver;     // what the list held then
+int gQuestions = 0;  // that are open
 
 bool Holds(const Names& names, const std::string& name) {
     return std::ranges::any_of(names, [&](const std::string& other) { return EqualsNoCase(other, name); });
@@ -55,11 +58,11 @@ void WriteList(UnsentList list) {
         return;
     }
     list.names.insert(list.names.begin(), list.owner);
-    if (!WriteTextLines(kListFile, list.names))
-        PostIncomingMessage(Format(Translate("%s could not be written"), kListFile), kTransientMessage);
+    if (!WriteTextLines(kListFile, list.names)) NoteNotWritten(kListFile);
 }
 
 void RemoveUnsent(const Names& names) {
+    for (const std::string& name : names) DeleteFile(kBeforeFolder + name);
     UnsentList list = ReadList();
     Remove(list.names, names);
     WriteList(list);
@@ -73,7 +76,10 @@ std::string OneToALine(const Names& names) {
 
 // IDYES, IDNO, or 0 when the program ends before the operator has answered.
 int Ask(const std::string& question) {
-    return MessageBox(gMainWindow, question, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION);
+    ++gQuestions;
+    const int answer = MessageBox(gMainWindow, question, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION);
+    --gQuestions;
+    return answer;
 }
 
 }  // namespace
@@ -91,6 +97,11 @@ void AddUnsent(const Names& names) {
     if (list.names.size() > before) WriteList(list);
 }
 
+void NoteServerCopy(const std::string& name, const std::string& content) {
+    CreateDirectory(kBeforeFolder);
+    if (!ReplaceFile(kBeforeFolder + name, content, AccessToServerFile(name))) NoteNotWritten(name);
+}
+
 void ConfirmSent(const std::string& name) {
     RemoveUnsent({name});
     NoteSameAsOnServer(name);
@@ -106,16 +117,25 @@ bool IsSameAsOnServer(const std::string& name) {
 
 void MarkServerFileChanged(const std::string& name) {
     if (!HasServerFileArrived(name)) return;
-    Names members = GroupOfFile(ServerFileName(name)).names;
+    Names members = FilesThatBelongWith(ServerFileName(name));
     std::erase_if(members, std::not_fn(HasServerFileArrived));
+    for (const std::string& member : members)
+        if (!IsUnsent(member)) NoteServerCopy(member, ReadWholeFile(member).value_or(""));
     AddUnsent(members);
     std::ranges::for_each(members, OutdateUpload);
 }
 
+void MarkServerFileEdited(const std::string& name, const std::string& shown) {
+    const bool wasUnsent = IsUnsent(name);
+    MarkServerFileChanged(name);
+    if (!wasUnsent) NoteServerCopy(name, shown);
+}
+
 void ClaimUnsentFiles(const std::string& organisation, const std::string& user) {
+    FinishExchange();
     const UnsentList list = ReadList();
     gSameAsOnServer.clear();
-    gOwner = organisation + "," + user;
+    if (std::exchange(gOwner, organisation + "," + user) != organisation + "," + user) DropUploads();
     gLeftOver = list.owner == gOwner ? list.names : Names{};
     if (list.owner == gOwner) return;
 
@@ -125,7 +145,7 @@ void ClaimUnsentFiles(const std::string& organisation, const std::string& user) 
         for (int number = 2; FileExists(kept); ++number) kept = Format("%s.%d.unsent", name, number);
         if (MoveFile(name, kept)) putAside.push_back(kept);
     }
-    DeleteFile(kListFile);
+    RemoveUnsent(list.names);
     if (putAside.empty()) return;
     const std::string text =
         Format(Translate("Changes of %s never reached the server. They are kept in these files:"), list.owner);
@@ -134,7 +154,8 @@ void ClaimUnsentFiles(const std::string& organisation, const std::string& user) 
 
 void OfferFilesLeftUnsent(bool ask) {
     const Names names = gLeftOver;
-    if (names.empty()) return;
+    // The link may have been lost and come back while the operator is still thinking about an earlier question.
+    if (names.empty() || gQuestions > 0) return;
     if (ask && Ask(Translate("These files were changed here and have not reached the server. Send them now?") +
                    OneToALine(names)) != IDYES)
         return;
@@ -158,7 +179,8 @@ void SaveChangedFilesOnServer(bool atLogout) {
 }
 
 void ReportUnsentFiles() {
-    const Names names = ReadList().names;
+    Names names = ReadList().names;
+    for (const std::string& name : FilesLeftToUpload()) names.push_back(name);
     if (names.empty()) return;
     const std::string text =
         Translate("These files could not be stored on the server. They stay here until your next log-in:");

@@ -11,6 +11,11 @@ void AddUnsent(const std::vector<std::string>& names);
 void ConfirmSent(const std::string& name);
 void NoteSameAsOnServer(const std::string& name);
 
+// This folder holds the server's copy of each of them, as it was when the change began. Without one, the file was not
+// there or that copy is not known.
+constexpr char kBeforeFolder[] = "unsent/";
+void NoteServerCopy(const std::string& name, const std::string& content);
+
 // At log-in. Files that somebody else has left are put aside as "<name>.unsent", and the operator is told.
 void ClaimUnsentFiles(const std::string& organisation, const std::string& user);
 

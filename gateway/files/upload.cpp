@@ -3,14 +3,17 @@
 #include <deque>
 #include <optional>
 #include <set>
+#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/exchange.h"
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
 #include "gateway/link.h"
+#include "gateway/server_files.h"
 #include "gateway/session.h"
 #include "model/login_state.h"
 #include "platform/clock.h"
@@ -30,7 +33,7 @@ struct Upload {
     std::string serverName;
     uint8_t flags = 0;
     std::string content = {};
-    bool outdated = false;
+    bool outdated = false;  // the file here is another one
 };
 
 struct RunningUpload : Upload {
@@ -42,8 +45,8 @@ struct RunningUpload : Upload {
 std::deque<Upload> gWaiting;
 std::optional<RunningUpload> gRunning;
 
-void ReportFailure(const std::string& name) {
-    PostMainWindowText(Format(Translate("%s could not be stored on the server"), name), kTransientMessage);
+bool IsAbout(const Upload& upload, const std::string& name) {
+    return EqualsNoCase(upload.name, name);
 }
 
 // False when the file will not be sent.
@@ -53,10 +56,14 @@ bool Enqueue(const std::string& name, const std::string& serverName, uint8_t fla
     std::optional<std::string> content = ReadWholeFile(name);
     // The end of the log-in deletes such a file, and the link may be lost before the server has it.
     const bool kept = IsKeptOnServer(name) && EqualsNoCase(name, upload.serverName);
+    if (kept && IsSharedFile(name) && HasServerFileArrived(name) && IsUnsent(name)) {
+        ExchangeFile(name);
+        return true;
+    }
     // A table that was emptied has no file; the server must not keep the old one.
     if (!content && !FileExists(name) && (kept || IsUnsent(name))) content = "";
     if (!content || !IsExchangeableFile(upload.serverName) || (kept && !HasServerFileArrived(name))) {
-        ReportFailure(name);
+        ReportNotStored(name);
         return false;
     }
     if (kept) AddUnsent({name});
@@ -71,10 +78,10 @@ bool Enqueue(const std::string& name, const std::string& serverName, uint8_t fla
 
 // A table must not reach the server without its heap file.
 void GiveUpRunning() {
-    ReportFailure(gRunning->name);
+    ReportNotStored(gRunning->name);
     for (const std::string& name : FilesThatBelongWith(gRunning->name))
         if (!EqualsNoCase(name, gRunning->name))
-            std::erase_if(gWaiting, [&](const Upload& upload) { return EqualsNoCase(upload.name, name); });
+            std::erase_if(gWaiting, [&](const Upload& upload) { return IsAbout(upload, name); });
     gRunning.reset();
 }
 
@@ -100,9 +107,22 @@ void UploadChangedFiles(const std::vector<std::string>& names) {
     }
 }
 
+void SendFile(const std::string& name, uint8_t flags, const std::string& content, bool isWhole) {
+    gWaiting.push_back({name, name, flags, content, !isWhole});
+}
+
+bool IsFileBeingSent(const std::string& name) {
+    const auto about = [&](const Upload& upload) { return IsAbout(upload, name); };
+    return (gRunning && about(*gRunning)) || std::ranges::any_of(gWaiting, about);
+}
+
+void ReportNotStored(const std::string& name) {
+    PostMainWindowText(Format(Translate("%s could not be stored on the server"), name), kTransientMessage);
+}
+
 bool IsUploadQueued(const std::string& name) {
-    const auto current = [&](const Upload& upload) { return !upload.outdated && EqualsNoCase(upload.name, name); };
-    return (gRunning && current(*gRunning)) || std::ranges::any_of(gWaiting, current);
+    const auto current = [&](const Upload& upload) { return !upload.outdated && IsAbout(upload, name); };
+    return IsExchangeWaiting(name) || (gRunning && current(*gRunning)) || std::ranges::any_of(gWaiting, current);
 }
 
 void OutdateUpload(const std::string& name) {
@@ -111,6 +131,7 @@ void OutdateUpload(const std::string& name) {
 }
 
 void UploadTick() {
+    if (!gGatewayLoggedIn) return;
     if (!gRunning && !gWaiting.empty()) {
         gRunning = RunningUpload{std::move(gWaiting.front())};
         gWaiting.pop_front();
@@ -132,19 +153,34 @@ void HandleFileStored(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const bool stored = body.Skip(1).U8() == 0;
     if (!gRunning || !EqualsNoCase(ServerFileName(ReadField(body, kFileNameField)), gRunning->serverName)) return;
+    const bool sameName = EqualsNoCase(gRunning->name, gRunning->serverName);
     if (!stored || !gRunning->allQueued)
         GiveUpRunning();
-    else if (!gRunning->outdated && EqualsNoCase(gRunning->name, gRunning->serverName))
+    else if (sameName && !gRunning->outdated)
         ConfirmSent(gRunning->name);
+    else if (sameName && IsUnsent(gRunning->name))
+        NoteServerCopy(gRunning->name, gRunning->content);
     gRunning.reset();
     UploadTick();
 }
 
 bool AreUploadsWaiting() {
-    return gRunning || !gWaiting.empty();
+    return gRunning || !gWaiting.empty() || AreExchangesWaiting();
 }
 
 void ForgetUploads() {
-    gWaiting.clear();
+    if (gRunning) gWaiting.push_front(*gRunning);
     gRunning.reset();
+    std::erase_if(gWaiting, [](const Upload& upload) { return IsUnsent(upload.name); });
+    ForgetExchanges();
+}
+
+std::vector<std::string> FilesLeftToUpload() {
+    std::vector<std::string> names;
+    for (const Upload& upload : gWaiting) names.push_back(upload.name);
+    return names;
+}
+
+void DropUploads() {
+    for (const Upload& upload : std::exchange(gWaiting, {})) ReportNotStored(upload.name);
 }

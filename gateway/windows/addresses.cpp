@@ -25,6 +25,7 @@ constexpr size_t kLongestText = 19;
 constexpr uint16_t kUnitIpServerPort = 18775;
 
 std::vector<ValidIpRecord> gEditedIps;  // the rows of the open window
+std::string gShown;                     // the file as the window has it
 
 // Four parts, of which any number at the end may be "*".
 std::optional<AuthorizedAddress> ParseAddressPattern(const std::string& text) {
@@ -105,7 +106,7 @@ bool SaveValidIps(HWND dialog) {
     if (!MayChangeServerFile(kValidIpsFile, dialog)) return false;
     std::string lines;
     for (const auto& [address, login, password] : gEditedIps) lines += Format("%s %s %s\r\n", address, login, password);
-    MarkServerFileChanged(kValidIpsFile);
+    MarkServerFileEdited(kValidIpsFile, gShown);
     if (!ReplaceFile(kValidIpsFile, lines, FileAccess::OwnerOnly)) {
         ComplainNotWritten(dialog, kValidIpsFile);
         return false;
@@ -119,6 +120,7 @@ INT_PTR ValidIpsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
         // A list that came only later would be replaced by what is shown now.
         if (!MayChangeServerFile(kValidIpsFile, GetParent(dialog))) return EndDialog(dialog, IDCANCEL);
         gEditedIps = gValidIps;
+        gShown = ReadWholeFile(kValidIpsFile).value_or("");
         FitListColumns(dialog, kList);
         ShowValidIps(dialog);
     }

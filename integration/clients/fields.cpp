@@ -5,6 +5,7 @@
 #include <ctime>
 
 #include "base/geo/angles.h"
+#include "base/text.h"
 #include "model/options.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
@@ -55,7 +56,7 @@ std::string DbLocalClock(bool dayFirst) {
     return TimeDigits(std::time_t(CurrentUnixTime()) + LocalZoneOffset(), dayFirst);
 }
 
-int FindTrackForClient(std::string_view name, TrackKinds kinds) {
+int FindTrackByExactName(std::string_view name, TrackKinds kinds) {
     const auto nameOf = [](int track) { return std::string_view(gTracks[track].name); };
     int first = -1;
     for (const int track : std::ranges::equal_range(gTrackNameIndex, name, {}, nameOf)) {
@@ -63,6 +64,14 @@ int FindTrackForClient(std::string_view name, TrackKinds kinds) {
         if (first < 0 || track < first) first = track;
     }
     return first;
+}
+
+int FindVehicleInAnyCase(std::string_view name) {
+    if (const int track = FindTrackByExactName(name, TrackKinds::Live); track >= 0) return track;
+    const auto found = std::ranges::find_if(gTracks, [&](const TrackRecord& track) {
+        return track.kind != kHistoryTrack && EqualsNoCase(track.name, name);
+    });
+    return found == gTracks.end() ? -1 : int(found - gTracks.begin());
 }
 
 GeoPoint MiddleOf(GeoPoint a, GeoPoint b) {

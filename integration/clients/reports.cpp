@@ -76,6 +76,15 @@ void ReportTrackPositionToDb(int track, int32_t latitude, int32_t longitude, uin
     if (!gPluginTable.empty()) SendToPlugins(fullLineAt(",,,,"));
 }
 
+void FollowRenamedTrack(int track, const std::string& oldName) {
+    if (gTracks[track].kind == kHistoryTrack) return;
+    for (DbClientSlot& client : gDbClients) {
+        if (!IsNameInList(client.tracks, oldName)) continue;
+        RemoveNameFromList(client.tracks, oldName);
+        AddNameToList(client.tracks, gTracks[track].name);
+    }
+}
+
 void SendTrackNakToDbClients(int track) {
     QueueForFollowers(track, "$A,N,N\r\n");
 }

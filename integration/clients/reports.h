@@ -24,6 +24,8 @@ void ReportBinFileToDb(const std::string& fileName, int kind);
 // A position, for the clients that follow the track and the plug-ins. The heading is in units of 2 degrees.
 void ReportTrackPositionToDb(int track, int32_t latitude, int32_t longitude, uint32_t time, uint8_t speedKmh,
                              uint8_t heading, uint32_t value);
+// A client goes on following a vehicle that has got another name.
+void FollowRenamedTrack(int track, const std::string& oldName);
 // The unit has answered that it has no position.
 void SendTrackNakToDbClients(int track);
 // The unit has said hello.

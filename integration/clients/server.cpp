@@ -2,6 +2,7 @@
 #include "integration/clients/server.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -17,13 +18,38 @@
 
 namespace {
 
-constexpr size_t kMostBytesPerRead = 2000;  // so that a flood of requests holds up nothing else for long
+constexpr size_t kMostBytesPerRead = 2000;
+// All clients together get so much time between two ticks. What is left of their requests waits for the next.
+constexpr DWORD kServeMsPerTick = 30;
+// Whoever asks for a large picture rests afterwards, so that many of them leave most of the time to everybody else.
+constexpr DWORD kLongRequestMs = 100, kRestFactor = 4;
 constexpr size_t kLongestLine = 9999;
 constexpr int kFarewellMilliseconds = 6000;
 
 // A connection waits for a slot. The listener says no more until it is asked again.
 bool gConnectionWaits = false;
 uint64_t gLastConnection = 0;
+
+DWORD gLastTick = 0, gServedMs = 0;  // since then
+size_t gLastServedSlot = 0;          // at a tick
+
+// Whoever tries out passwords gets one answer a second, however many connections he has.
+constexpr int kFreeGuesses = 5;
+constexpr DWORD kMsBetweenGuesses = 1000, kMsUntilForgotten = 600'000;
+
+struct Guesses {
+    int count = 0;
+    DWORD last = 0;
+};
+std::map<uint32_t, Guesses> gWrongPasswords;  // by the address that they came from
+
+bool MustWait(const DbClientSlot& client) {
+    if (GetTickCount() - client.restSince < client.restMs) return true;
+    if (client.loggedIn || client.ownAccount) return false;
+    const auto guesses = gWrongPasswords.find(client.address);
+    return guesses != gWrongPasswords.end() && guesses->second.count >= kFreeGuesses &&
+           GetTickCount() - guesses->second.last < kMsBetweenGuesses;
+}
 
 // Returns the port to ask for.
 uint16_t ReadServerConfig() {
@@ -65,12 +91,16 @@ DbClientSlot* SlotOf(SOCKET socket) {
     return found == gDbClients.end() ? nullptr : &*found;
 }
 
+// When all are taken, a newcomer gets that of a client that is leaving, or of the one that has put off its log-in
+// longest.
 DbClientSlot* TakeFreeSlot() {
     if (DbClientSlot* free = SlotOf(INVALID_SOCKET)) return free;
-    const auto leaving = std::ranges::find_if(gDbClients, &DbClientSlot::leaving);
-    if (leaving == gDbClients.end()) return nullptr;
-    FreeSlot(*leaving);
-    return &*leaving;
+    const auto least = std::ranges::min_element(gDbClients, {}, [](const DbClientSlot& client) {
+        return std::tuple(client.loggedIn, !client.leaving, client.connection);
+    });
+    if (least->loggedIn) return nullptr;
+    FreeSlot(*least);
+    return &*least;
 }
 
 bool MatchesAddress(std::string_view pattern, std::string_view address) {
@@ -133,16 +163,30 @@ void TakeByte(DbClientSlot& client, char byte) {
     }
 }
 
-void ReadLines(DbClientSlot& client) {
+// Takes what has arrived until the time of this tick is used up, and then goes on with the next.
+void ServeClient(DbClientSlot& client) {
     const uint64_t connection = client.connection;
-    char bytes[kMostBytesPerRead];
-    const int count = ReceiveFromSocket(client.socket, bytes, sizeof bytes);
+    std::string bytes = std::exchange(client.unread, {});
+    if (bytes.empty()) {
+        bytes.resize(kMostBytesPerRead);
+        bytes.resize(std::max(ReceiveFromSocket(client.socket, bytes.data(), bytes.size()), 0));
+    }
     client.busy = true;
+    const DWORD start = GetTickCount() - gServedMs;
+    size_t taken = 0;
     // Any line may be the client's last.
-    for (int i = 0; i < count && client.connection == connection; ++i) TakeByte(client, bytes[i]);
+    while (taken < bytes.size() && client.connection == connection && gServedMs < kServeMsPerTick &&
+           !MustWait(client)) {
+        TakeByte(client, bytes[taken++]);
+        const DWORD now = GetTickCount();
+        gServedMs = std::min(now - start, now - gLastTick);  // a request that shows a dialog lets the ticks through
+    }
     if (client.connection != connection) return;
     client.busy = false;
-    if (std::exchange(client.missedEvent, false)) WatchClient(client);
+    if (taken > 0 && gServedMs >= kLongRequestMs)
+        client.restSince = GetTickCount(), client.restMs = kRestFactor * gServedMs;
+    client.unread = bytes.substr(taken);
+    if (client.unread.empty() && std::exchange(client.missedEvent, false)) WatchClient(client);
 }
 
 }  // namespace
@@ -199,10 +243,33 @@ void AcceptDbClient(SOCKET listener, int event) {
 void ReadDbClientData(SOCKET socket, int event) {
     DbClientSlot* client = SlotOf(socket);
     if (!client) return PostIncomingMessage("Over 100 DB LogIn's BBB", kTransientMessage);
-    if (client->busy) return void(client->missedEvent = true);
+    if (client->busy || !client->unread.empty()) return void(client->missedEvent = true);
     if (event == FD_CLOSE) return CloseDbClient(*client);
-    if (event == FD_READ && !client->leaving) ReadLines(*client);
+    if (event == FD_READ && !client->leaving) ServeClient(*client);
     SendWhatWaits(*client);
+}
+
+void DbClientsTick() {
+    gLastTick = GetTickCount();
+    gServedMs = 0;
+    for (size_t i = 0; i < gDbClients.size() && gServedMs < kServeMsPerTick; ++i) {
+        gLastServedSlot = (gLastServedSlot + 1) % gDbClients.size();
+        DbClientSlot& client = gDbClients[gLastServedSlot];
+        if (client.busy || client.unread.empty()) continue;
+        ServeClient(client);
+        SendWhatWaits(client);
+    }
+}
+
+void NoteWrongDbPassword(const DbClientSlot& client) {
+    const DWORD now = GetTickCount();
+    std::erase_if(gWrongPasswords, [&](const auto& entry) { return now - entry.second.last > kMsUntilForgotten; });
+    Guesses& guesses = gWrongPasswords[client.address];
+    guesses.last = now;
+    if (++guesses.count != kFreeGuesses) return;
+    PostIncomingMessage(Format(Translate("Somebody at %s tries out passwords of the database clients."),
+                               FormatIpAddress(client.address)),
+                        kTransientMessage);
 }
 
 void SendToDbClient(DbClientSlot& client, std::string_view lines) {

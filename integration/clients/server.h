@@ -44,12 +44,14 @@ struct DbClientSlot {
     bool busStopInfo = false;
     NameList tracks;  // those whose positions it gets
 
-    std::string line;  // begun and not yet ended
+    DWORD restSince = 0, restMs = 0;  // after a long request
+    std::string unread;               // has arrived, and waits for the time to be served
+    std::string line;                 // begun and not yet ended
     bool lineTooLong = false;
     bool lineIsSecret = false;  // its "$" stood inside a log-in, so it may be the rest of a password
     bool hadLine = false;
     bool busy = false;         // a request of its own is being served, and messages may go on meanwhile
-    bool missedEvent = false;  // of its socket, in that time
+    bool missedEvent = false;  // of its socket, in that time or while something is unread
 };
 inline std::array<DbClientSlot, 100> gDbClients;
 
@@ -64,6 +66,11 @@ void TakeValidIps();
 // The main window's answers to kMsgDbClientAccept and kMsgDbClientData.
 void AcceptDbClient(SOCKET listener, int event);
 void ReadDbClientData(SOCKET socket, int event);
+// Goes on with requests that had to wait.
+void DbClientsTick();
+
+// After some of them, further requests from that address wait, and the operator is told.
+void NoteWrongDbPassword(const DbClientSlot& client);
 
 // Both queue whole lines; only the first also writes them to the traffic log. Either may disconnect the client.
 void SendToDbClient(DbClientSlot& client, std::string_view lines);

@@ -188,10 +188,10 @@ void SetTempHumiRange(const char* track, int32_t count, PluginTempRange* sensors
 void ShowTempHumiRegions(const char* track, int32_t count, PluginTempRegion* regions);
 void ShowTruckLine(const char* text);
 
-// The operator's buttons. Where the program asks first, a missing HasControls or HasStatus means no.
+// The operator's buttons. HasControls and HasStatus may refuse with 0; without them the window opens.
 // ShowControls has a button only for tracks with the plug-in's prefix, and in plug-ins with one of the names that the
-// program knows (kPluginButtons). Any other may open a window of its own in SetParentWindow. SendClientTree has a button
-// in the tool bar, which calls that of every plug-in.
+// program knows (kPluginButtons). Any other may open a window of its own in SetParentWindow. SendClientTree has a
+// button in the tool bar, which calls that of every plug-in.
 uint8_t HasControls(void);
 void ShowControls(const char* track);  // empty when no track is meant
 uint8_t HasStatus(void);

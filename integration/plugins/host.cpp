@@ -18,14 +18,19 @@ const PluginRecord* PluginOf(int track) {
     return index >= 0 && index < std::ssize(gPluginTable) ? &gPluginTable[index] : nullptr;
 }
 
+// A plug-in that does not have the question agrees.
+bool SaysNo(uint8_t (*question)()) {
+    return question && question() == 0;
+}
+
 }  // namespace
 
 void ShowControls(const PluginRecord& plugin, std::string argument) {
     CallIfPresent(plugin.showControls, argument.c_str());
 }
 
-bool AnswersYes(uint8_t (*question)()) {
-    return question && question() != 0;
+bool MayShowControls(const PluginRecord& plugin) {
+    return !SaysNo(PLUGIN_EXPORT(plugin, HasControls));
 }
 
 void EnableToolButtons(bool enabled) {
@@ -45,13 +50,13 @@ void TellPluginsOfDriver(int track) {
 
 bool ShowPluginControlsOf(int track) {
     const PluginRecord* plugin = PluginOf(track);
-    if (plugin && AnswersYes(PLUGIN_EXPORT(*plugin, HasControls))) ShowControls(*plugin, gTracks[track].name);
+    if (plugin && MayShowControls(*plugin)) ShowControls(*plugin, gTracks[track].name);
     return plugin;
 }
 
 bool ShowPluginStatusOf(int track) {
     const PluginRecord* plugin = PluginOf(track);
-    if (!plugin || !plugin->showStatus || !AnswersYes(PLUGIN_EXPORT(*plugin, HasStatus))) return false;
+    if (!plugin || !plugin->showStatus || SaysNo(PLUGIN_EXPORT(*plugin, HasStatus))) return false;
     plugin->showStatus(std::string(gTracks[track].name).c_str());
     return true;
 }

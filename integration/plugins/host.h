@@ -94,8 +94,8 @@ inline constexpr int kToolButtons[] = {kToolClientTree, kToolZpuConfig,   kToolP
 // Those of the tool bar that belong to plug-ins.
 void EnableToolButtons(bool enabled);
 
-// False for a question that the plug-in does not know.
-bool AnswersYes(uint8_t (*question)());
+// False when the plug-in says that its window is to stay closed.
+bool MayShowControls(const PluginRecord& plugin);
 
 // The argument is the name of a track, or empty.
 void ShowControls(const PluginRecord& plugin, std::string argument);

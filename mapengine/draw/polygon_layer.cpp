@@ -33,8 +33,8 @@ struct AreaRecord {
     uint8_t subtype = 0;
 };
 
-// Boxes hold the least and the greatest longitude. One of more than half a turn lies across longitude 0, so that what it
-// holds is found beyond both.
+// Boxes hold the least and the greatest longitude. One of more than half a turn lies across longitude 0, so that what
+// it holds is found beyond both.
 bool MayMeet(MapBounds stored, const MapBounds& box) {
     if (int64_t{stored.east} - stored.west > kHalfTurn) stored.west = 0, stored.east = kFullTurn;
     return BoxesOverlap(stored, box);
@@ -69,7 +69,8 @@ public:
                 record.subtype, Name(record, kLabelLength)};
     }
 
-    // Visits the records whose boxes may meet this one until `visit` returns true. False when the layer has nothing there.
+    // Visits the records whose boxes may meet this one until `visit` returns true. False when the layer has nothing
+    // there.
     bool Walk(const MapBounds& box, const std::function<bool(const AreaRecord&)>& visit) const {
         ByteReader index(index_.Bytes());
         const MapBounds layerBox = ReadMapBounds(index);
@@ -141,10 +142,10 @@ std::vector<POINT> PlacesOfLabel(std::span<const POINT> pixels, int width, int h
     return places;
 }
 
-// The names of one drawing: each once, whole, none on top of another or of a street's, all above the areas.
+// The names of one map: each once, whole, none on top of another or of a street's, all above the areas.
 class AreaLabels {
 public:
-    explicit AreaLabels(HWND window) : window_(window) {}
+    AreaLabels(HWND window, std::vector<RECT>& taken) : window_(window), taken_(taken) {}
 
     void Add(HDC dc, const std::string& name, std::span<const POINT> pixels, int width, int height) {
         if (name.empty() || seen_.contains(name)) return;
@@ -152,10 +153,11 @@ public:
         for (const POINT place : PlacesOfLabel(pixels, width, height)) {
             RECT box{0, 0, size.cx, size.cy}, shared;
             OffsetRect(&box, place.x - size.cx / 2, place.y - size.cy / 2);
-            const auto inTheWay = [&](const auto& label) { return IntersectRect(&shared, &label.first, &box); };
-            if (box.left < 0 || box.right > width || std::ranges::any_of(labels_, inTheWay)) continue;
+            const auto inTheWay = [&](const RECT& other) { return IntersectRect(&shared, &other, &box); };
+            if (box.left < 0 || box.right > width || std::ranges::any_of(taken_, inTheWay)) continue;
             if (CoversStreetLabel(window_, box) || !PointInPixelPolygon(place.x, place.y, pixels)) continue;
             labels_.emplace_back(box, name);
+            taken_.push_back(box);
             seen_.insert(name);
             return;
         }
@@ -170,6 +172,7 @@ public:
 
 private:
     HWND window_;
+    std::vector<RECT>& taken_;
     std::set<std::string> seen_;
     std::vector<std::pair<RECT, std::string>> labels_;
 };
@@ -177,7 +180,8 @@ private:
 }  // namespace
 
 int DrawPolygonLayers(const std::string& basePath, HDC dc, HDC second, const MapView& view, int width, int height,
-                      const RECT& update, const std::string& legendPath, int flags, HWND window) {
+                      const RECT& update, const std::string& legendPath, int flags, HWND window,
+                      std::vector<RECT>* taken) {
     const LayerFiles layer(basePath);
     const Legend legend(legendPath);
     if (legend.Exists() && !legend.Valid()) return 0;
@@ -186,7 +190,8 @@ int DrawPolygonLayers(const std::string& basePath, HDC dc, HDC second, const Map
     std::vector<HDC> targets{dc};
     if (second && second != dc) targets.push_back(second);
 
-    AreaLabels labels(window);
+    std::vector<RECT> own;
+    AreaLabels labels(window, taken ? *taken : own);
     int stop = 0;
     layer.Walk(shown, [&](const AreaRecord& record) {
         if ((stop = CheckMapAbort()) != 0) return true;

@@ -22,11 +22,13 @@ constexpr uint32_t kPolygonRecordSize = 28;
 
 enum PolygonLayerFlags { kDrawAreas = 1, kDrawAreaNames = 2 };
 
-// Names are drawn in the context's font and text colour, clear of the street names that `window` shows.
+// Names are drawn in the context's font and text colour, clear of the street names that `window` shows and of the boxes
+// in `taken`, to which theirs are added: one list serves all maps of a drawing.
 // A second context, which may be null, gets the same drawing.
 // Returns 0, or what the yield hook answered when it broke the drawing off.
 int DrawPolygonLayers(const std::string& basePath, HDC dc, HDC second, const MapView& view, int width, int height,
-                      const RECT& update, const std::string& legendPath, int flags, HWND window = {});
+                      const RECT& update, const std::string& legendPath, int flags, HWND window = {},
+                      std::vector<RECT>* taken = nullptr);
 
 // The last area of the files that holds the point. With a legend, types that it switches off are passed over.
 std::optional<AreaPolygon> FindAreaPolygonAtPoint(const std::string& basePath, int32_t lat, int32_t lon,

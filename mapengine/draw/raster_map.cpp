@@ -198,10 +198,6 @@ int DrawRasterMap(const std::string& imagePath, const MapView& view, int width, 
     const int rows = std::min(place->height, picture->height);
     const double rowsInView = std::min<double>(rowAt(height - 1), rows - 1) - std::max(rowAt(0), 0.0) + 1;
     if (columns.empty() || rowsInView < 1) return 0;
-    if (rowsInView < 2 && picture->kind == kWindowsBitmap) {
-        MessageBeep();
-        return 0;
-    }
 
     const int left = columns.front().x, count = static_cast<int>(columns.size());
     const BITMAPINFO form{{.biWidth = count, .biHeight = 1, .biBitCount = 32}};

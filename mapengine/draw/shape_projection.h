@@ -23,6 +23,8 @@ struct ShapeProjection {
     double n = 0;
     double scale = 0;
     double originRadius = 0;
+
+    bool operator==(const ShapeProjection&) const = default;
 };
 
 // Set up for use. None when the file is missing or names another projection or datum.

@@ -35,9 +35,10 @@ bool BoxesOverlap(const MapBounds& a, const MapBounds& b) {
 }
 
 MapBounds BoxAround(GeoPoint centre, double metres) {
-    const int64_t lat = TruncateInt(metres * kUnitsPerMetre);
-    const int64_t lon = TruncateInt(metres / std::abs(std::cos(centre.lat * kRadiansPerUnit) * kMetresPerUnit));
-    return BoxBetween(centre.lat + lat, centre.lat - lat, centre.lon + lon, centre.lon - lon);
+    const double lat = metres * kUnitsPerMetre;
+    const double lon = metres / std::abs(std::cos(centre.lat * kRadiansPerUnit) * kMetresPerUnit);
+    return BoxBetween(TruncateInt(centre.lat + lat), TruncateInt(centre.lat - lat), TruncateInt(centre.lon + lon),
+                      TruncateInt(centre.lon - lon));
 }
 
 MapBounds BoxOfPixels(const MapView& view, int, int height, const RECT& pixels) {
@@ -49,6 +50,18 @@ MapBounds BoxOfPixels(const MapView& view, int, int height, const RECT& pixels) 
 MapBounds BoxOfSegment(GeoPoint a, GeoPoint b) {
     if (LongitudeDifference(a.lon, b.lon) < 0) std::swap(a, b);
     return {std::max(a.lat, b.lat), std::min(a.lat, b.lat), b.lon, a.lon};
+}
+
+MapBounds BoxOfWay(std::span<const GeoPoint> points) {
+    if (points.empty()) return kNoMapBounds;
+    const int32_t origin = points[0].lon;
+    int32_t west = 0, east = 0;
+    for (const GeoPoint point : points) {
+        west = std::min(west, LongitudeDifference(origin, point.lon));
+        east = std::max(east, LongitudeDifference(origin, point.lon));
+    }
+    const auto [south, north] = std::ranges::minmax(points, {}, &GeoPoint::lat);
+    return BoxBetween(north.lat, south.lat, int64_t{origin} + east, int64_t{origin} + west);
 }
 
 SegmentDistance DistanceToSegment(GeoPoint point, GeoPoint first, GeoPoint second) {

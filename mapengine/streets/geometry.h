@@ -1,6 +1,8 @@
 // Geometry that the drawing and the lookups of all street maps share.
 #pragma once
 
+#include <span>
+
 #include "mapengine/address_record.h"
 #include "platform/types.h"
 
@@ -18,6 +20,9 @@ MapBounds BoxOfPixels(const MapView& view, int width, int height, const RECT& pi
 
 // The box around a segment, the short way round the earth.
 MapBounds BoxOfSegment(GeoPoint a, GeoPoint b);
+
+// The box around points that lie within half a turn of the first; none around no points.
+MapBounds BoxOfWay(std::span<const GeoPoint> points);
 
 enum StreetSide { kLeftSide = 0, kRightSide = 1 };  // looking from the first end to the second
 

@@ -44,6 +44,7 @@ struct Label {
     int lowestY;
     std::string name;
     bool shield = false;
+    bool centred = false;  // on its street, else beside it
     bool hasText = false;  // it found a place
     POINT middle{};
     double angle = 0;
@@ -55,7 +56,8 @@ auto Rank(const Label& label) {
     return std::tuple(!label.shield, streetClass, -label.entry.SquaredLength());
 }
 
-std::vector<Label> RankedLabels(HWND window) {
+// A name on a railway would hide its ticks.
+std::vector<Label> RankedLabels(HWND window, bool centred) {
     std::vector<Label> labels;
     for (StreetLabelNode& node : gStreetLabelCache) {
         if (node.window != window) continue;
@@ -64,7 +66,8 @@ std::vector<Label> RankedLabels(HWND window) {
             const std::string_view name = StreetNameAt(node.names.Bytes(), entry.nameOffset);
             if (name.empty()) continue;
             labels.push_back({entry, &node, node.windowSize.cy, std::string(name),
-                              IsRouteShield(name, entry.streetClass, node.version)});
+                              IsRouteShield(name, entry.streetClass, node.version),
+                              centred && entry.streetClass != kRailwayClass});
         }
     }
     std::ranges::stable_sort(labels, {}, Rank);
@@ -72,7 +75,7 @@ std::vector<Label> RankedLabels(HWND window) {
 }
 
 // Tries the middle of the stretch, then places on either side of it. The label font must be selected.
-void Place(Label& label, HDC dc, bool centred) {
+void Place(Label& label, HDC dc) {
     POINT left = label.entry.from, right = label.entry.to;
     if (left.x > right.x || (left.x == right.x && left.y < right.y)) std::swap(left, right);
     const double length = std::sqrt(label.entry.SquaredLength());
@@ -81,7 +84,7 @@ void Place(Label& label, HDC dc, bool centred) {
 
     label.angle = label.shield ? 0 : std::atan2(right.y - left.y, right.x - left.x);
     Footprint text{0, 0, size.cx / 2.0, size.cy / 2.0, std::cos(label.angle), std::sin(label.angle)};
-    const double lift = centred || label.shield ? 0 : text.halfHeight;
+    const double lift = label.centred || label.shield ? 0 : text.halfHeight;
     for (int margin : {kEdgeMargin, 0}) {
         for (double along : {0.5, 0.35, 0.65, 0.2, 0.8}) {
             label.middle = {NearestInt(std::lerp(left.x, right.x, along)),
@@ -124,8 +127,8 @@ int DrawCollectedLabels(MapVersion version, HWND window, HDC dc, bool centred) {
     SetTextHalo(dc, kWhite);
 
     // The labels of the other version are placed too, so that both calls agree on who gives way.
-    std::vector<Label> labels = RankedLabels(window);
-    for (Label& label : labels) Place(label, dc, centred);
+    std::vector<Label> labels = RankedLabels(window, centred);
+    for (Label& label : labels) Place(label, dc);
     std::erase_if(labels, [&](const Label& label) { return label.node->version != version; });
 
     for (const Label& label : labels) DrawMarker(dc, label);
@@ -135,7 +138,7 @@ int DrawCollectedLabels(MapVersion version, HWND window, HDC dc, bool centred) {
         if (label.shield) {
             DrawRoadShield(dc, label.entry.streetClass, label.middle, label.name);
         } else {
-            DrawRotatedText(dc, label.name, label.middle.x, label.middle.y, label.angle, label.lowestY, centred);
+            DrawRotatedText(dc, label.name, label.middle.x, label.middle.y, label.angle, label.lowestY, label.centred);
         }
     }
     return 0;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "mapengine/streets/geometry.h"
+#include "mapengine/streets/street_grid.h"
 #include "mapengine/version2/cities.h"
 
 namespace {
@@ -70,42 +71,77 @@ std::optional<GeoPoint> CrossingOfLines(const std::vector<SegmentPoint>& one, co
     return std::nullopt;
 }
 
-}  // namespace
+struct CellSegments {
+    using Piece = MapSegment;
 
-std::optional<StreetAddressRecord> FindAddressAtPointV2(const std::string& basePath, int32_t lat, int32_t lon,
-                                                        double radius) {
-    const GeoPoint point{lat, lon};
-    const SegmentFiles files(basePath);
+    CellSegments(const MapFile& indexFile, const MapFile& segmentFile) : index(indexFile), segments(segmentFile) {}
+    size_t ChunkCount() const { return index.RecordCount(); }
+    MapCell Chunk(size_t number) const { return index.Record(number); }
+    template <class Visit>
+    void ForEachPiece(size_t number, Visit visit) const {
+        const MapCell cell = index.Record(number);
+        for (size_t offset = cell.offset; offset < cell.end; offset += kMapSegmentSize) {
+            const std::optional<MapSegment> segment = ReadMapSegment(segments.Bytes(), offset);
+            if (!segment) return;
+            visit(segment->Box(cell), *segment);
+        }
+    }
+
+    const MapCellIndex index;
+    const MapFile segments;
+};
+
+struct Nearest {
+    StreetAddressRecord address;  // with its house number, its piece of the street and its distance
+    std::optional<MapSegment> segment{};
+};
+
+Nearest SearchWithin(const SegmentFiles& files, GeoPoint point, double radius) {
+    Nearest best;
+    best.address.distance = radius;
     MapBounds box = BoxAround(point, radius);
-    if (files.index.Multiplier() != 1 || !BoxesOverlap(files.index.Box(), box)) return std::nullopt;
-
-    StreetAddressRecord address;
-    address.distance = radius;
-    std::optional<MapSegment> nearest;
     std::vector<SegmentPoint> points;
-    files.ForEachSegment(box, [&](const MapSegment& segment, const MapCell& cell) {
-        ReadSegmentPoints(files.points.Bytes(), segment, cell, 1, points);
+    for (const auto* entry : StreetGrid<CellSegments>::Of(files.index.File(), files.segments).PiecesIn(box)) {
+        if (!BoxesOverlap(entry->box, box)) continue;
+        ReadSegmentPoints(files.points.Bytes(), entry->piece, files.index.Record(entry->chunk), 1, points);
         for (size_t i = 1; i < points.size(); ++i) {
             const SegmentPoint &from = points[i - 1], &to = points[i];
             if (!BoxesOverlap(BoxOfSegment(from.position, to.position), box)) continue;
             const SegmentDistance foot = DistanceToSegment(point, from.position, to.position);
-            if (foot.metres >= address.distance) continue;
-            nearest = segment;
-            address.houseNumber = InterpolateNumber(from.numbers[foot.side], to.numbers[foot.side], foot.fraction);
-            address.segmentStart = from.position;
-            address.segmentEnd = to.position;
-            address.distance = foot.metres;
+            if (foot.metres >= best.address.distance) continue;
+            best.segment = entry->piece;
+            best.address.houseNumber = InterpolateNumber(from.numbers[foot.side], to.numbers[foot.side], foot.fraction);
+            best.address.segmentStart = from.position;
+            best.address.segmentEnd = to.position;
+            best.address.distance = foot.metres;
             box = BoxAround(point, foot.metres);
         }
-        return false;
-    });
-    if (!nearest) return std::nullopt;
-    address.street = StreetNameAt(OpenMapFile(basePath + ".nam").Bytes(), nearest->streetKey);
-    address.city = LookupCityNameV2(basePath, nearest->stateCode, nearest->cityCode);
-    address.styleHigh = nearest->style / 256;
-    address.styleLow = nearest->style % 256;
-    address.streetKind = nearest->kind;
-    address.stateCode = nearest->stateCode;
+    }
+    return best;
+}
+
+}  // namespace
+
+std::optional<StreetAddressRecord> FindAddressAtPointV2(const std::string& basePath, int32_t lat, int32_t lon,
+                                                        double radius) {
+    constexpr double kFirstRadius = 100;
+    const SegmentFiles files(basePath);
+    if (files.index.Multiplier() != 1 || !files.Valid() ||
+        !BoxesOverlap(files.index.Box(), BoxAround({lat, lon}, radius)))
+        return std::nullopt;
+    Nearest nearest;
+    for (double reach = kFirstRadius; !nearest.segment; reach *= 2) {
+        nearest = SearchWithin(files, {lat, lon}, std::min(reach, radius));
+        if (!nearest.segment && !(reach < radius)) return std::nullopt;
+    }
+    StreetAddressRecord& address = nearest.address;
+    const MapSegment& segment = *nearest.segment;
+    address.street = StreetNameAt(OpenMapFile(basePath + ".nam").Bytes(), segment.streetKey);
+    address.city = LookupCityNameV2(basePath, segment.stateCode, segment.cityCode);
+    address.styleHigh = segment.style / 256;
+    address.styleLow = segment.style % 256;
+    address.streetKind = segment.kind;
+    address.stateCode = segment.stateCode;
     return address;
 }
 

@@ -33,6 +33,7 @@ public:
 
     // Position units in one unit of the files: 1, 100 or 6,000. 0 for a file that is no such index.
     int Multiplier() const { return multiplier_; }
+    const MapFile& File() const { return file_; }
     const MapBounds& Box() const { return box_; }
     size_t RecordCount() const { return recordCount_; }
     MapCell Record(size_t number) const;
@@ -79,7 +80,7 @@ struct SegmentFiles {
     explicit SegmentFiles(const std::string& basePath);
     bool Valid() const { return index.Multiplier() != 0 && segments && points; }
 
-    // Visits the segments that meet the box, which the visitor may shrink meanwhile, until it answers true.
+    // Visits the segments that meet the box, until the visitor answers true.
     void ForEachSegment(const MapBounds& box,
                         const std::function<bool(const MapSegment&, const MapCell&)>& visit) const;
 

@@ -6,7 +6,8 @@
 #include "mapengine/city_codes.h"
 #include "mapengine/legend.h"
 #include "mapengine/streets/geometry.h"
-#include "mapengine/version3/street_grid.h"
+#include "mapengine/streets/street_grid.h"
+#include "mapengine/version3/map_files3.h"
 
 namespace {
 
@@ -63,19 +64,36 @@ void SearchStreetPart(GeoPoint point, const StreetPart& part, const MapIndexReco
     }
 }
 
-Nearest SearchWithin(StreetGrid& grid, const MapIndex& index, const Legend& legend, GeoPoint point, double radius,
-                     bool namedOnly) {
+struct StreetParts {
+    using Piece = StreetPartReader;  // stands before the part
+
+    StreetParts(const MapFile& indexFile, const MapFile& streetFile) : index(indexFile), streets(streetFile) {}
+    size_t ChunkCount() const { return index.ChunkCount(); }
+    MapIndexRecord Chunk(size_t number) const { return index.Record(number); }
+    template <class Visit>
+    void ForEachPiece(size_t chunk, Visit visit) const {
+        StreetPart part;
+        StreetPartReader reader(streets.Bytes(), index.Record(chunk));
+        for (StreetPartReader before = reader; reader.Next(part); before = reader) visit(part.box, before);
+    }
+
+    const MapIndex index;
+    const MapFile streets;
+};
+
+Nearest SearchWithin(StreetGrid<StreetParts>& grid, const MapIndex& index, const Legend& legend, GeoPoint point,
+                     double radius, bool namedOnly) {
     Nearest best{radius};
     const double lonFactor = std::cos(point.lat * kRadiansPerUnit);
     MapBounds box = BoxOfReach(point, radius, GapToBox(point, index.Box(), lonFactor));
     StreetPart part;
-    for (const StreetGrid::Entry* entry : grid.PartsIn(box)) {
+    for (const auto* entry : grid.PiecesIn(box)) {
         if (!BoxesOverlap(entry->box, box)) continue;
         if (GapToBox(point, entry->box, lonFactor).Metres() > best.metres + kTieMetres) continue;
         const MapIndexRecord chunk = index.Record(entry->chunk);
         const StreetStyleRecord style = legend.Style(chunk.style);
         if (style.visibility == kNeverVisible || (namedOnly && style.streetClass == kRailwayClass)) continue;
-        StreetPartReader(entry->reader).Next(part);
+        StreetPartReader(entry->piece).Next(part);
         if (!namedOnly || part.nameOffset != 0) SearchStreetPart(point, part, chunk, box, best);
     }
     best.found = best.found && best.metres < radius;
@@ -133,7 +151,7 @@ std::optional<StreetAddressRecord> FindAddressAtPoint(const std::string& basePat
     if (!(radius > 0) || !index.Valid() || !BoxesOverlap(index.Box(), BoxAround(point, radius))) return std::nullopt;
     const MapFile streets = OpenMapFile(basePath + ".streets");
     if (!streets) return std::nullopt;
-    StreetGrid& grid = StreetGrid::Of(index, streets);
+    StreetGrid<StreetParts>& grid = StreetGrid<StreetParts>::Of(index.File(), streets);
     const Legend legend(legendPath);
     const double outside = GapToBox(point, index.Box(), std::cos(lat * kRadiansPerUnit)).Metres();
     if (outside >= radius) return std::nullopt;

@@ -44,10 +44,11 @@ void DrawRasterMaps(HDC dc, const RECT& update) {
 // Areas are drawn of every map in view; their names only of those that are shown at this scale.
 void DrawAreas(HDC dc, const RECT& update, int what) {
     const MapBounds view = MainViewBox();
+    std::vector<RECT> names;
     for (const MapListEntry& map : gVectorMapList) {
         if (what == kDrawAreaNames ? !VectorMapVisible(map, gMapScale, view) : !MapMeetsView(map.box, view)) continue;
         if (DrawPolygonLayers(map.path, dc, nullptr, gMainView, gViewWidth, gViewHeight, update, map.legend, what,
-                              gMainWindow) == kBrokenOff)
+                              gMainWindow, &names) == kBrokenOff)
             return;
     }
 }

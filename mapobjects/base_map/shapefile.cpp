@@ -1,10 +1,13 @@
 // Reads and draws shapefiles: the shapes of the ".shp" file, and the names of points from the ".dbf" table.
 #include "mapobjects/base_map/shapefile.h"
 
+#include <map>
+
 #include "base/files.h"
 #include "base/text.h"
 #include "mapengine/draw/colours.h"
 #include "mapengine/draw/polygons.h"
+#include "mapengine/draw/primitives.h"
 #include "mapengine/draw/shape_projection.h"
 #include "mapengine/map_file.h"
 #include "mapengine/streets/geometry.h"
@@ -15,9 +18,9 @@
 namespace {
 
 constexpr uint32_t kFileCode = 9994, kVersion = 1000;
-constexpr size_t kHeaderSize = 100, kShapeBoxSize = 32, kPointSize = 16;
+constexpr size_t kHeaderSize = 100, kRecordHeaderSize = 8, kShapeBoxSize = 32, kPointSize = 16;
 constexpr size_t kDbfDescriptorSize = 32;
-constexpr int kPointMargin = 50;  // pixels
+constexpr int kMargin = 50;  // pixels by which a symbol or a pen reaches beyond its shape
 
 enum ShapeType : uint32_t { kPointShape = 1, kLineShape = 3, kPolygonShape = 5 };
 
@@ -78,66 +81,88 @@ std::optional<GeoPoint> ReadPoint(ByteReader& reader, const ShapeProjection& pro
     return reader.Ok() ? ProjectToGeo(projection, x, y) : std::nullopt;
 }
 
-// The pixels of each part of a line or polygon, the last part first; none when the counts do not fit the record.
-std::vector<std::vector<POINT>> ReadParts(ByteReader shape, const ShapeProjection& projection, const Target& target) {
+// The points of each part of a line or polygon, the last part first; none when the counts do not fit the record.
+std::vector<std::vector<GeoPoint>> ReadParts(ByteReader shape, const ShapeProjection& projection) {
     const size_t partCount = shape.Skip(kShapeBoxSize).U32(), pointCount = shape.U32();
     ByteReader starts(shape.Bytes(partCount * 4)), coordinates(shape.Bytes(pointCount * kPointSize));
     if (!shape.Ok()) return {};
-    std::vector<std::vector<POINT>> parts;
+    std::vector<std::vector<GeoPoint>> parts;
     for (size_t part = partCount, end = pointCount; part-- > 0;) {
         const size_t start = starts.Seek(part * 4).U32();
         if (start > end) return {};
         coordinates.Seek(start * kPointSize);
-        std::vector<GeoPoint> points;
+        std::vector<GeoPoint>& points = parts.emplace_back();
         for (size_t i = start; i < end; ++i)
             if (const auto point = ReadPoint(coordinates, projection)) points.push_back(*point);
-        parts.push_back(ProjectPolygon(target.view, target.width, target.height, points));
         end = start;
     }
     return parts;
 }
 
-// Calls visit(content behind the type, record number) for each shape of the type.
-template <class Visit>
-void ForEachShape(ByteReader file, uint32_t type, Visit visit) {
-    file.Seek(kHeaderSize);
-    for (size_t record = 0; !file.AtEnd(); ++record) {
-        const size_t words = file.Skip(4).BigEndian(4);
-        ByteReader shape(file.Bytes(2 * words));
-        if (shape.U32() == type) visit(shape, record);
+// Where the shapes of a file lie, so that a drawing reads only those that it shows.
+struct ShapeIndex {
+    struct Entry {
+        MapBounds box;
+        uint32_t offset = 0;
+        uint32_t record = 0;
+    };
+
+    MapFile file;
+    ShapeProjection projection;
+    std::vector<Entry> entries{};
+};
+std::map<std::string, ShapeIndex> gIndexes;  // by the path
+
+// The content of the record at the offset, from its type on.
+ByteReader ShapeAt(const MapFile& file, size_t offset) {
+    ByteReader record(file.Bytes(), offset);
+    const size_t words = record.Skip(4).BigEndian(4);
+    return ByteReader(record.Bytes(2 * words));
+}
+
+MapBounds BoxOfShape(ByteReader shape, uint32_t type, const ShapeProjection& projection) {
+    MapBounds box = kNoMapBounds;
+    if (type != kPointShape) {
+        for (const std::vector<GeoPoint>& part : ReadParts(shape, projection))
+            for (const GeoPoint point : part) box.Widen(point);
+    } else if (const auto point = ReadPoint(shape, projection)) {
+        box.Widen(*point);
+    }
+    return box.east - box.west > kHalfTurn ? MapBounds{box.north, box.south, kFullTurn, 0} : box;
+}
+
+// Null when the operator breaks off the first reading.
+const ShapeIndex* IndexOf(const ShapeLayer& layer, const MapFile& shapes, uint32_t type) {
+    ShapeIndex& index = gIndexes[layer.basePath];
+    if (index.file == shapes && index.projection == layer.projection) return &index;
+    index = {shapes, layer.projection};
+    uint32_t offset = kHeaderSize;
+    for (uint32_t record = 0;; ++record) {
+        ByteReader shape = ShapeAt(shapes, offset);
+        if (shape.Size() == 0) return &index;
+        const MapBounds box = shape.U32() == type ? BoxOfShape(shape, type, layer.projection) : kNoMapBounds;
+        if (box.north >= box.south) index.entries.push_back({box, offset, record});
+        offset += kRecordHeaderSize + shape.Size();
+        if (CheckMapAbort() == 0) continue;
+        gIndexes.erase(layer.basePath);
+        return nullptr;
     }
 }
 
-void DrawPoints(ByteReader file, const ShapeLayer& layer, const Target& target) {
-    const DbfColumn names(OpenMapFile(layer.basePath + ".dbf"), "NAME");
-    RECT around = target.update;
-    InflateRect(&around, kPointMargin, kPointMargin);
-    const MapBounds box = BoxOfPixels(target.view, target.width, target.height, around);
-    ForEachShape(file, kPointShape, [&](ByteReader shape, size_t record) {
-        const std::optional<GeoPoint> point = ReadPoint(shape, layer.projection);
-        if (!point || !BoxesOverlap({point->lat, point->lat, point->lon, point->lon}, box)) return;
-        const POINT pixel = GeoToScreen(target.view, target.width, target.height, point->lat, point->lon);
-        DrawLabelledSymbol(target.dc, pixel.x, pixel.y, kBlack, 0, names.Text(record));
-    });
+void DrawPoint(const ShapeIndex::Entry& entry, const DbfColumn& names, const Target& target) {
+    const POINT pixel = GeoToScreen(target.view, target.width, target.height, entry.box.north, entry.box.west);
+    DrawLabelledSymbol(target.dc, pixel.x, pixel.y, kBlack, 0, names.Text(entry.record));
 }
 
-void DrawOutlines(ByteReader file, uint32_t type, const ShapeLayer& layer, const Target& target) {
-    const HDC dc = target.dc;
-    const bool lines = type == kLineShape;
-    const ScopedDCState state(dc);
-    const ScopedObject pen(dc, lines ? CreatePen(PS_DASHDOTDOT, 0, RGB(0, 0, 255)) : CreatePen(PS_SOLID, 2, kBlack));
-    const ScopedObject brush(dc, CreateHatchBrush(HS_DIAGCROSS, RGB(255, 200, 150)));
-    SetBkMode(dc, TRANSPARENT);
-    SetSmoothing(dc, true);
-    ForEachShape(file, type, [&](ByteReader shape, size_t) {
-        for (const std::vector<POINT>& part : ReadParts(shape, layer.projection, target)) {
-            if (lines) {
-                Polyline(dc, part.data(), static_cast<int>(part.size()));
-            } else {
-                DrawPixelPolygon(dc, part);
-            }
+void DrawOutline(ByteReader shape, bool isLine, const ShapeProjection& projection, const Target& target) {
+    for (const std::vector<GeoPoint>& points : ReadParts(shape, projection)) {
+        const std::vector<POINT> part = ProjectPolygon(target.view, target.width, target.height, points);
+        if (isLine) {
+            Polyline(target.dc, part.data(), static_cast<int>(part.size()));
+        } else {
+            DrawPixelPolygon(target.dc, part);
         }
-    });
+    }
 }
 
 void DrawLayer(const ShapeLayer& layer, const Target& target, bool polygonPass) {
@@ -146,8 +171,29 @@ void DrawLayer(const ShapeLayer& layer, const Target& target, bool polygonPass) 
     if (file.BigEndian(4) != kFileCode || file.Seek(24).BigEndian(4) != file.Size() / 2 || file.U32() != kVersion)
         return;
     const uint32_t type = file.U32();
-    if (type == kPointShape && !polygonPass) DrawPoints(file, layer, target);
-    if (type == (polygonPass ? kPolygonShape : kLineShape)) DrawOutlines(file, type, layer, target);
+    if (polygonPass ? type != kPolygonShape : type != kPointShape && type != kLineShape) return;
+    const ShapeIndex* index = IndexOf(layer, shapes, type);
+    if (!index) return;
+
+    RECT around = target.update;
+    InflateRect(&around, kMargin, kMargin);
+    const MapBounds box = BoxOfPixels(target.view, target.width, target.height, around);
+    const DbfColumn names(type == kPointShape ? OpenMapFile(layer.basePath + ".dbf") : MapFile(), "NAME");
+    const HDC dc = target.dc;
+    const ScopedDCState state(dc);
+    const ScopedObject pen(dc,
+                           polygonPass ? CreatePen(PS_SOLID, 2, kBlack) : CreatePen(PS_DASHDOTDOT, 0, RGB(0, 0, 255)));
+    const ScopedObject brush(dc, CreateHatchBrush(HS_DIAGCROSS, RGB(255, 200, 150)));
+    SetBkMode(dc, TRANSPARENT);
+    SetSmoothing(dc, type != kPointShape);
+    for (const ShapeIndex::Entry& entry : index->entries) {
+        if (!BoxesOverlap(entry.box, box)) continue;
+        if (CheckMapAbort() != 0) return;
+        if (type == kPointShape)
+            DrawPoint(entry, names, target);
+        else
+            DrawOutline(ShapeAt(shapes, entry.offset).Skip(4), type == kLineShape, layer.projection, target);
+    }
 }
 
 template <class Value, size_t Count>

@@ -19,14 +19,20 @@ bool IsCreationWanted() {
 }
 
 bool Open(const std::string& name, bool ask) {
-    std::string word = Trimmed(name);
-    word = word.substr(0, word.find_first_of("* \\/?\t,><"));
+    const std::string whole = Trimmed(name), word = whole.substr(0, whole.find_first_of("* \\/?\t,><"));
     if (!PlainFileName(word)) {
         MessageBox(gMainWindow, LoadResString(kUnnamedText), gWindowTitleBase, MB_ICONINFORMATION);
         return false;
     }
-    if (FileExists(word + ".hlp")) return OpenDocument(word + ".hlp");
-    const std::string path = word + ".doc";
+    // Older documents are called by the first word alone.
+    std::string path = (PlainFileName(whole) ? whole : word) + ".doc";
+    for (const std::string& file : {whole, word}) {
+        if (!PlainFileName(file)) continue;
+        if (FileExists(file + ".hlp")) return OpenDocument(file + ".hlp");
+        if (!FileExists(file + ".doc")) continue;
+        path = file + ".doc";
+        break;
+    }
     if (!FileExists(path) && ((ask && !IsCreationWanted()) || !File(path, FileMode::UpdateOrCreate))) return false;
     OpenInEditor(path);
     return true;

@@ -7,6 +7,7 @@
 #include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "mapobjects/objects/client_objects.h"
+#include "mapobjects/objects/editors.h"
 #include "mapobjects/objects/shape_records.h"
 #include "mapobjects/objects/text_labels.h"
 #include "mapobjects/register.h"
@@ -69,12 +70,37 @@ void OpenAll() {
     RedrawMap();
 }
 
+bool HasFiles() {
+    return std::ranges::any_of(kDatabases, [](const Database* one) { return FileExists(one->files.TablePath()); });
+}
+
+// What was drawn into an earlier one may have been saved at a log-out, before the operator could name it.
 void StartNewDocument() {
     if (!OfferSaveAll()) return;
-    gObjectFileName = kUntitled;
+    const std::string before = std::exchange(gObjectFileName, kUntitled);
     gObjectFilePath = gObjectFileName + ".idb";
-    for (const Database* database : kDatabases) database->files.DeleteFiles();
+    for (int number = 2; HasFiles(); ++number) gObjectFilePath = Format("%s %d.idb", kUntitled, number);
     OpenAll();
+    FollowOtherDocument(before);
+}
+
+void OpenOtherDocument() {
+    const std::string before = gObjectFileName;
+    if (!OfferSaveAll() || !OpenObjectFile()) return;
+    OpenAll();
+    FollowOtherDocument(before);
+}
+
+// The link may be lost while the operator types the name; then the objects are safe under the old one.
+void SaveUnderNewName() {
+    const auto before = std::pair(gObjectFilePath, gObjectFileName);
+    if (!SaveObjectFileAs()) return;
+    if (std::ranges::none_of(kDatabases, [](const Database* one) { return one->files.IsOpen(); })) {
+        std::tie(gObjectFilePath, gObjectFileName) = before;
+        return TellNotSaved(gMainWindow);
+    }
+    SaveAll();
+    FollowRenamedDocument(before.second);
 }
 
 // Another document that the operator is working on is not disturbed.
@@ -88,7 +114,7 @@ void ReturnToServerDocument() {
     if (IsServerDocument() || !std::ranges::all_of(kDatabases, [](const Database* one) { return Save(*one); })) return;
     for (const Database* database : kDatabases) database->close();
     gObjectFilePath = kServerDocument;
-    gObjectFileName = WithoutExtension(kServerDocument);
+    FollowOtherDocument(std::exchange(gObjectFileName, WithoutExtension(kServerDocument)));
 }
 
 // A change made before the server's files are here would take their place.
@@ -135,14 +161,7 @@ void RegisterObjectDocument() {
     SetServerFileReader("client.tdb", [] { TakeFromServer(kTexts); });
 
     SetCommand(kCmdNewObjectFile, StartNewDocument);
-    SetCommand(kCmdOpenObjectFile, [] {
-        if (OfferSaveAll() && OpenObjectFile()) OpenAll();
-    });
-    // The next new document takes the place of one without a name.
-    SetCommand(kCmdSaveObjects, [] {
-        if (gObjectFileName != kUntitled || SaveObjectFileAs()) SaveAll();
-    });
-    SetCommand(kCmdSaveObjectsAs, [] {
-        if (SaveObjectFileAs()) SaveAll();
-    });
+    SetCommand(kCmdOpenObjectFile, OpenOtherDocument);
+    SetCommand(kCmdSaveObjects, [] { gObjectFileName == kUntitled ? SaveUnderNewName() : SaveAll(); });
+    SetCommand(kCmdSaveObjectsAs, SaveUnderNewName);
 }

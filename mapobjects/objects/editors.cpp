@@ -40,6 +40,30 @@ void EditorKind::End(HWND dialog) const {
     if (GetParent(dialog) != gMainWindow) ShowWindow(GetParent(dialog), SW_SHOW);
 }
 
+void FollowRenamedDocument(const std::string& oldTitle) {
+    for (const char* editor : {"NEWICON", "NEWSHAPE"}) {
+        const HWND combo = GetDlgItem(FindDialog(editor), kSourceField);
+        const LRESULT row = SendMessage(combo, CB_FINDSTRINGEXACT, -1, oldTitle);
+        if (!combo || row < 0) continue;
+        const bool chosen = row == SendMessage(combo, CB_GETCURSEL);
+        SendMessage(combo, CB_DELETESTRING, row);
+        const LRESULT renamed = SendMessage(combo, CB_ADDSTRING, 0, gObjectFileName);
+        if (chosen) SendMessage(combo, CB_SETCURSEL, renamed);
+    }
+    for (const char* editor : {"MODIFYICON", "MODIFYSHAPE"})
+        if (const HWND dialog = FindDialog(editor); GetDlgItemText(dialog, kSourceField) == oldTitle)
+            SetDlgItemText(dialog, kSourceField, gObjectFileName);
+}
+
+void FollowOtherDocument(const std::string& oldTitle) {
+    for (const char* editor : {"MODIFYICON", "MODIFYSHAPE", "MODIFYTEXT"}) {
+        const HWND dialog = FindDialog(editor);
+        const std::string source = GetDlgItemText(dialog, kSourceField);  // texts are always the document's
+        if (source.empty() || source == oldTitle) DestroyWindow(dialog);
+    }
+    FollowRenamedDocument(oldTitle);
+}
+
 void FinishSaving(HWND dialog, int button) {
     RedrawMap();
     if (button != IDOK) return EnableDlgItem(dialog, IDOK, false);

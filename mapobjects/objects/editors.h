@@ -26,6 +26,14 @@ bool EditTextAtMark();
 // As at every start.
 void ShowTextLabels();
 
+// After the document's title has changed. Editors of new objects go on in another document; those of its old objects
+// close.
+void FollowRenamedDocument(const std::string& oldTitle);
+void FollowOtherDocument(const std::string& oldTitle);
+
+// An open editor changes the icon where it is now.
+void FollowMovedIcon(const IconRow& before, const IconRow& after);
+
 // The shape as its open editor has it; null when there is none.
 const ShapeRow* EditedShape();
 

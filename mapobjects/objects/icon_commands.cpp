@@ -65,7 +65,10 @@ void SetCommandAtMark(int command, void (*act)(const IconRow&)) {
 void MoveDraggedIcon(int32_t lat, int32_t lon) {
     IconRow moved = gDraggedIcon;
     moved.position = {lat, lon};
-    if (!UpdateIconInAccess(gDraggedIcon, moved)) TellNotSaved(gMainWindow);
+    if (UpdateIconInAccess(gDraggedIcon, moved))
+        FollowMovedIcon(gDraggedIcon, moved);
+    else
+        TellNotSaved(gMainWindow);
     RedrawMap();
 }
 

@@ -51,6 +51,7 @@ void Save(HWND dialog, int button) {
     const auto name = RequiredName(dialog, *source, "Missing a name for icon!!!");
     if (!name) return;
     const IconRow row{*source, *name, gChoice.symbol, gChoice.colour, *position};
+    if (gOriginal) gOriginal->source = *source;  // the document may have got a new title
     if (!(gOriginal ? UpdateIconInAccess(*gOriginal, row) : InsertIconInAccess(row))) return TellNotSaved(dialog);
     ShowOverlayLayer();
     FinishSaving(dialog, button);
@@ -86,4 +87,12 @@ void OpenIconEditor(HWND owner, const std::optional<IconRow>& row) {
     gOriginal = row;
     ShowWindow(CreateDialogParam(row ? kEditor.modifyTemplate : kEditor.newTemplate, owner, IconEditorDlgProc),
                SW_SHOW);
+}
+
+void FollowMovedIcon(const IconRow& before, const IconRow& after) {
+    const HWND dialog = FindDialog(kEditor.modifyTemplate);
+    if (!dialog || gOriginal != before) return;
+    gOriginal = after;
+    if (GetDlgItemText(dialog, kPositionField) == PositionText(before.position))
+        SetDlgItemText(dialog, kPositionField, PositionText(after.position));
 }

@@ -21,6 +21,8 @@ struct IconRow {
     COLORREF colour = 0;
     GeoPoint position{};
 
+    bool operator==(const IconRow&) const = default;
+
     // A table may hold icons that are still to be put on the map.
     bool IsPlaced() const { return position.lat != 0 && position.lon != 0; }
 };

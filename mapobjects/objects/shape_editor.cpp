@@ -147,6 +147,7 @@ void Save(HWND dialog, int button) {
     row.name = *name;
     row.attribute = CurrentUnixTime();
     if (row.box == MapBounds{}) row.box = BoxOfPolygon(row.points);
+    if (gOriginal) gOriginal->source = *source;  // the document may have got a new title
     if (!(gOriginal ? UpdateShapeInAccess(*gOriginal, row) : InsertShapeInAccess(row))) return TellNotSaved(dialog);
     FinishSaving(dialog, button);
 }

@@ -102,16 +102,17 @@ std::vector<ShapeRow> FindShapesByName(const std::string& name) {
 }
 
 // A level or upright line has a box without width, so the search reaches as far as a line is hit from.
-std::optional<ShapeRow> FindShapeAt(GeoPoint point) {
+std::vector<ShapeRow> FindShapesAt(GeoPoint point) {
     constexpr int kReachPixels = 6;
     constexpr double kLeastReachMetres = 3;
     const double reach = PixelsToMetres(gMainView, gViewWidth, gViewHeight, kReachPixels);
     const MapBounds around = BoxAround(point, std::max(reach, kLeastReachMetres));
+    std::vector<ShapeRow> rows;
     for (const ShapeRecord& record : gShapeRecords.Records()) {
         if (!BoxesOverlap(record.Box(), around)) continue;
-        if (ShapeRow row = RowOf(record); HitTestShape(point.lat, point.lon, row.kind, row.points)) return row;
+        if (ShapeRow row = RowOf(record); HitTestShape(point.lat, point.lon, row.kind, row.points)) rows.push_back(row);
     }
-    return std::nullopt;
+    return rows;
 }
 
 std::optional<GeoPoint> FindNearestShape() {

@@ -33,8 +33,8 @@ bool DeleteShapeRecord(const ShapeRow& row);
 
 std::vector<std::string> ListShapeRecordNames();
 std::vector<ShapeRow> FindShapesByName(const std::string& name);  // in any letter case
-std::optional<ShapeRow> FindShapeAt(GeoPoint point);              // the first in the table
-std::optional<GeoPoint> FindNearestShape();                       // the middle that is nearest to the marked point
+std::vector<ShapeRow> FindShapesAt(GeoPoint point);
+std::optional<GeoPoint> FindNearestShape();  // the middle that is nearest to the marked point
 
 // With the selected font.
 void DrawShape(HDC dc, const ShapeRow& shape);

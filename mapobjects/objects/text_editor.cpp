@@ -2,6 +2,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/text.h"
 #include "mapengine/draw/primitives.h"
 #include "mapobjects/objects/editors.h"
 #include "mapobjects/objects/pickers.h"
@@ -15,6 +16,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
@@ -79,6 +81,7 @@ void Save(HWND dialog, int button) {
         return;
     }
     gDraft.text = GetDlgItemText(dialog, kTextField);
+    if (Trimmed(gDraft.text).empty()) return ComplainAboutField(dialog, kTextField, Translate("Write a text first."));
     if (!StoreTextLabel(gDraft, gOriginal)) return TellNotSaved(dialog);
     FinishSaving(dialog, button);
 }

@@ -3,7 +3,6 @@
 
 #include <cmath>
 #include <cstring>
-#include <numbers>
 
 #include "mapengine/store/heap_file.h"
 #include "mapobjects/objects/document_name.h"
@@ -20,7 +19,8 @@ int gTallestText = 12;  // pixels; a label is hit from so far
 // In tenths of a degree, counter-clockwise, to the nearest 2 degrees.
 int EscapementOf(double angle) {
     constexpr int kWholeTurn = 3600, kStep = 20;
-    const int tenths = TruncateInt(-angle * (kWholeTurn / 2) / std::numbers::pi);
+    constexpr double kTenthsPerRadian = 572.957795130822;  // a hair less than exact, as in the labels on the server
+    const int tenths = TruncateInt(-angle * kTenthsPerRadian);
     return ((tenths % kWholeTurn + kWholeTurn) % kWholeTurn + kStep / 2) / kStep * kStep;
 }
 

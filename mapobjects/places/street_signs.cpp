@@ -1,9 +1,9 @@
 // The framed texts that the operator or a database client puts on the map.
 #include <algorithm>
 #include <cstdlib>
-#include <numeric>
 
 #include "mapengine/streets/geometry.h"
+#include "mapobjects/map_places.h"
 #include "mapobjects/places/labels.h"
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/places/overlays.h"
@@ -141,12 +141,14 @@ void DeleteStreetSigns(bool ask) {
 
 void ZoomToItemExtent() {
     if (gStreetSigns.size() < 2 || gViewWidth <= 0 || gViewHeight <= 0) return;
-    MapBounds box = kNoMapBounds;
-    for (const StreetSign& sign : gStreetSigns) box.Widen(sign.point);
-    const double across = (double(box.east) - box.west) / gMainView.lonUnitsPerPixel / gViewWidth;
+    std::vector<GeoPoint> points;
+    for (const StreetSign& sign : gStreetSigns) points.push_back(sign.point);
+    const MapBounds box = BoxOfWay(points);
+    const GeoPoint middle = MiddleOfBox(box);
+    const double across = WrapLongitude(int64_t{box.east} - box.west) / gMainView.lonUnitsPerPixel / gViewWidth;
     const double down = (double(box.north) - box.south) / gMainView.latUnitsPerPixel / gViewHeight;
     const double width = std::max(across, down) * gMapScale;
-    SetMapCentre(std::midpoint(box.south, box.north), std::midpoint(box.west, box.east));
+    SetMapCentre(middle.lat, middle.lon);
     ZoomMapTo(width + width * kZoomMarginPixels / gViewWidth);
     ShowMarkedPlace();
 }

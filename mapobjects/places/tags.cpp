@@ -8,23 +8,22 @@
 namespace {
 
 constexpr char kTableFile[] = "tags.db", kNamesFile[] = "tags.nam";
-constexpr int kAdditionsPerSave = 10;
 constexpr double kFarthestPlaceMetres = 99999;
 
 File gNames;
-int gUnsavedChanges = 0;
+bool gUnsaved = false;
 
 }  // namespace
 
 void LoadPlaceTags() {
     gPlaceTags = LoadRecordTable<PlaceTagRecord>(kTableFile).value_or(RecordTable<PlaceTagRecord>());
     gNames = File(kNamesFile, FileMode::Read);
-    gUnsavedChanges = 0;
+    gUnsaved = false;
 }
 
 bool SavePlaceTags() {
-    if (gUnsavedChanges > 0 && SaveRecordTable(gPlaceTags, kTableFile)) gUnsavedChanges = 0;
-    return gUnsavedChanges == 0;
+    if (gUnsaved && SaveRecordTable(gPlaceTags, kTableFile)) gUnsaved = false;
+    return !gUnsaved;
 }
 
 std::string PlaceTagName(const PlaceTagRecord& tag) {
@@ -56,14 +55,15 @@ bool AddPlaceTag(int32_t latitude, int32_t longitude, const std::string& name, P
     if (offset == 0) return false;
     gNames = std::move(names);
     InsertRecordSorted(gPlaceTags, PlaceTagRecord{latitude, longitude, offset, 0, placeClass});
-    return ++gUnsavedChanges < kAdditionsPerSave || SavePlaceTags();
+    gUnsaved = true;
+    return SavePlaceTags();
 }
 
 // The name's room is given back last: a table on the disk must never point at another tag's name.
 bool DeletePlaceTag(int index) {
     const uint32_t offset = gPlaceTags[index].nameOffset;
     DeleteRecord(gPlaceTags, index);
-    ++gUnsavedChanges;
+    gUnsaved = true;
     if (!SavePlaceTags()) return false;
     if (File names(kNamesFile, FileMode::Update); names) FreeDataBlock(names, offset);
     return true;

@@ -34,6 +34,6 @@ const PlaceTagRecord* FindPlaceTagByName(const std::string& name);
 // Null when there is none within 100 km.
 const PlaceTagRecord* FindNearestPlaceTag(int32_t latitude, int32_t longitude);
 
-// Every tenth addition saves the table, and so does every deletion. False when a file cannot be written.
+// Both save the table. False when a file cannot be written.
 bool AddPlaceTag(int32_t latitude, int32_t longitude, const std::string& name, PlaceClass placeClass);
 bool DeletePlaceTag(int index);

@@ -38,14 +38,20 @@ bool Shows(int item) {
     return gTrackLabelItems[item / 8] >> item % 8 & 1;
 }
 
-std::string Title(const std::string& name, const TrackActivity& activity) {
+std::string OfficeOf(const TrackRecord& track) {
+    const Territory* territory = FindTerritoryOf(track.territoryId);
+    return territory ? std::ranges::find(territory->subTerritories, track.territoryId, &NamedId::id)->name : "";
+}
+
+std::string Title(const TrackRecord& track, const TrackActivity& activity) {
+    const std::string& name = track.name;
     const bool numbered = gLineDiagramOption && activity.listNumber != 0;
     const bool showsPassengers = gTrackLabelItems[kPassengersByte];
     if (showsPassengers && activity.passengerCount > 0)
         return numbered ? Format("%s (%d)- P(%d)", name, activity.listNumber, activity.passengerCount)
                         : Format("%s - P(%d)", name, activity.passengerCount);
-    if (gTrackLabelItems[kOfficeByte] && !activity.officeName.empty() && !(showsPassengers && numbered))
-        return activity.officeName + " - " + name;
+    const bool showsOffice = gTrackLabelItems[kOfficeByte] && !(showsPassengers && numbered);
+    if (const std::string office = showsOffice ? OfficeOf(track) : ""; !office.empty()) return office + " - " + name;
     return numbered ? Format("%s (%d)", name, activity.listNumber) : name;
 }
 
@@ -60,9 +66,8 @@ void AppendInputs(std::string& text, const TrackActivity& activity) {
         for (int input = 0; input < count; ++input)
             if (Shows(firstItem + input)) text += ", " + texts[2 * input + !(activity.inputStates >> input & 1)].text;
     };
-    const int family = activity.unitFamily & ~7;
-    if (family == 8) append(8, kFirstOf8Inputs, gSwitchTexts1000);
-    if (family == 16) append(17, kFirstOf17Inputs, gSwitchTexts);
+    if (activity.unitModel == 1) append(8, kFirstOf8Inputs, gSwitchTexts1000);
+    if (activity.unitModel == 2) append(17, kFirstOf17Inputs, gSwitchTexts);
 }
 
 void AppendValues(std::string& text, const TrackActivity& activity) {
@@ -97,7 +102,7 @@ bool LabelsShowValues() {
 std::string BuildTrackLabelText(int track) {
     if (!IsTrack(track)) return {};
     const TrackActivity& activity = gTrackActivity[track];
-    std::string text = Title(gTracks[track].name, activity);
+    std::string text = Title(gTracks[track], activity);
     if (LabelsShowValues()) text += ": ";
     if (gTrackLabelItems[kTasksByte] && activity.openTasks > 0) text += Format(" [%d]", activity.openTasks);
     if (LabelsShowValues()) AppendValues(text, activity);

@@ -55,8 +55,8 @@ COLORREF StatusColour(const TrackActivity& activity, COLORREF colour) {
 
 COLORREF StateColour(const TrackActivity& activity, COLORREF colour) {
     constexpr COLORREF kByDeviation[] = {kGreen, kRed, kBlue, kGreen, kGreen, kBlue};
-    if (gWideRouteTolerance && activity.routeColourState < std::size(kByDeviation))
-        return kByDeviation[activity.routeColourState];
+    const uint8_t deviation = activity.routeColourState;  // 0 while nothing has told one
+    if (gWideRouteTolerance && deviation > 0 && deviation < std::size(kByDeviation)) return kByDeviation[deviation];
     if (gTrackColorMode > 0 && activity.groupColor != 0) return PaletteColor(activity.groupColor);
     if (!gGatewayLoggedIn || gStateColouringOff) return colour;
     return gLineDiagramOption ? StatusColour(activity, colour) : RouteColour(activity, colour);

@@ -153,8 +153,7 @@ void LoadShapesInView(HDC dc, const RECT& update) {
 }
 
 std::vector<ShapeRow> QueryShapesAt(GeoPoint point) {
-    std::vector<ShapeRow> shapes;
-    if (const auto local = FindShapeAt(point)) shapes.push_back(*local);
+    std::vector<ShapeRow> shapes = FindShapesAt(point);
     for (const ObjectTable& table : std::vector(gShapeTables.tables)) {
         const std::string sql =
             SelectInBox("name, south, west, north, east, shape, pattern, color, coords", table, BoxOfPoint(point));

@@ -110,9 +110,10 @@ bool Polygon(HDC handle, const POINT* points, int count) {
     QPolygon pixels(count + 1);
     for (int i = 0; i <= count; ++i) pixels[i] = dc->ToPixel(points[i % count].x, points[i % count].y);
     const bool filled = dc->brush->kind != Brush::Hollow;
-    if (QPainter* painter = filled ? dc->Painter(pixels.boundingRect(), dc->PenMix(), dc->IsSmooth()) : nullptr) {
+    const bool smooth = dc->IsSmooth() && dc->brush->kind == Brush::Solid;  // a pattern has no edge that shows it
+    if (QPainter* painter = filled ? dc->Painter(pixels.boundingRect(), dc->PenMix(), smooth) : nullptr) {
         UseBrush(*dc, *painter, *dc->brush.object);
-        const double shift = dc->IsSmooth() ? 0.5 : 0;
+        const double shift = smooth ? 0.5 : 0;
         painter->drawPolygon(QPolygonF(pixels).translated(shift, shift), Qt::OddEvenFill);
     }
     StrokePixels(*dc, {pixels.constData(), static_cast<size_t>(pixels.size())});

@@ -40,16 +40,29 @@ std::string Unescaped(std::string text) {
     return text;
 }
 
-const std::unordered_map<std::string, std::string>& Catalogue() {
-    static const auto catalogue = [] {
-        std::unordered_map<std::string, std::string> twinOf;
+struct Catalogues {
+    std::unordered_map<std::string, std::string> twins, inReadingOrder;
+};
+
+const Catalogues& ReadCatalogues() {
+    static const Catalogues catalogues = [] {
+        Catalogues read;
         std::istringstream lines(FromUtf8(ResourceFile("hebrew.txt")));
-        for (std::string line; std::getline(lines, line);)
-            if (const size_t tab = line.find('\t'); tab != line.npos)
-                twinOf.emplace(Unescaped(line.substr(0, tab)), Marked(Unescaped(line.substr(tab + 1))));
-        return twinOf;
+        for (std::string line; std::getline(lines, line);) {
+            std::istringstream fields(line);
+            std::string text, twin, ordered;
+            std::getline(std::getline(std::getline(fields, text, '\t'), twin, '\t'), ordered);
+            text = Unescaped(text);
+            if (!ordered.empty()) read.inReadingOrder.emplace(text, Unescaped(ordered));
+            if (!twin.empty()) read.twins.emplace(text, Marked(Unescaped(twin)));
+        }
+        return read;
     }();
-    return catalogue;
+    return catalogues;
+}
+
+const std::unordered_map<std::string, std::string>& Catalogue() {
+    return ReadCatalogues().twins;
 }
 
 // Without the mark of the access key, and without the name of the accelerator.
@@ -109,7 +122,10 @@ std::string LoadString(UINT id) {
 
 std::string Translate(TextArg text) {
     const std::string written = text.chars;
-    if (IsHebrew(written) == gHebrewInterface) return written;
+    if (IsHebrew(written) == gHebrewInterface) {
+        const auto ordered = ReadCatalogues().inReadingOrder.find(written);
+        return ordered == ReadCatalogues().inReadingOrder.end() ? written : ordered->second;
+    }
     const auto found = Catalogue().find(KeyOf(written));
     return found == Catalogue().end() ? written
                                       : found->second + written.substr(std::min(written.find('\t'), written.size()));

@@ -179,11 +179,28 @@ QWidget* MakeLine(Window& window) {
     return line;
 }
 
+// A text with a Hebrew letter is ordered from the right as a whole, as those who get it will read it.
+void OrderPage(QPlainTextEdit& page) {
+    const bool isHebrew =
+        std::ranges::any_of(page.toPlainText(), [](QChar letter) { return letter.script() == QChar::Script_Hebrew; });
+    const Qt::LayoutDirection direction = isHebrew ? Qt::RightToLeft : Qt::LeftToRight;
+    QTextOption option = page.document()->defaultTextOption();
+    if (option.textDirection() == direction) return;
+    option.setTextDirection(direction);
+    const QSignalBlocker quiet(page);
+    page.document()->setDefaultTextOption(option);
+}
+
 QWidget* MakePage(Window& window) {
     auto* page = new QPlainTextEdit(ForPage(window.text.c_str()));
     page->setFrameShape(QFrame::NoFrame);
     page->setUndoRedoEnabled(!window.Has(ES_READONLY));
     if (window.style & (ES_AUTOHSCROLL | WS_HSCROLL)) page->setLineWrapMode(QPlainTextEdit::NoWrap);
+    if (window.RunsFromRight()) {
+        page->document()->setDefaultTextOption(QTextOption(Qt::AlignRight | Qt::AlignAbsolute));
+        OrderPage(*page);
+        QObject::connect(page, &QPlainTextEdit::textChanged, [page] { OrderPage(*page); });
+    }
     QObject::connect(page, &QPlainTextEdit::textChanged, [handle = window.handle] { OnTextChanged(handle); });
     return page;
 }

@@ -38,15 +38,24 @@ constexpr const char* kStyleSheet = R"(
     QDialog QPushButton:focus { border-color: %6; }
     QDialog QPushButton:default:enabled { background: %6; border-color: %6; color: %2; }
     QDialog QDialogButtonBox { dialogbuttonbox-buttons-have-icons: 0; }
-    QToolTip { background: %4; color: %2; border: none; padding: 4px; }
+    QToolTip { background: #FFFFCD; color: %4; border: 1px solid #B5A642; padding: 4px; }
 )";
 
 QString Shown(std::string_view text) {
     return ToQt(text).remove('\r');
 }
 
-int Direction(std::string_view text) {
-    return text.starts_with('\xFE') ? Qt::TextForceRightToLeft : Qt::TextForceLeftToRight;
+// The slash at the start of a path would jump to its end.
+QString WithPathsInOrder(QString text) {
+    static const QRegularExpression path("(?<![^\\s\"'(])/(?=[\\w.])");
+    return text.replace(path, "\u200E/");
+}
+
+// In a window that runs from the right, the first letter decides; and the colon of a label stands beside its field.
+bool IsReadFromRight(const Window& window, const QString& text) {
+    constexpr QChar kRightToLeftMark(0x200F);
+    return text.startsWith(kRightToLeftMark) ||
+           (window.RunsFromRight() && (text.isRightToLeft() || text.endsWith(':')));
 }
 
 // Fusion aligns the items of a menu by the painter's direction, which does not follow that of the menu.
@@ -100,7 +109,11 @@ void DrawLabel(QPainter& painter, const Window& window, const QRect& rect, std::
         const bool atRight = bool(flags & Qt::AlignRight) != window.RunsFromRight();
         flags = (flags & ~Qt::AlignHorizontal_Mask) | Qt::AlignAbsolute | (atRight ? Qt::AlignRight : Qt::AlignLeft);
     }
-    painter.drawText(rect, flags | Direction(text), Shown(text));
+    const QString shown = Shown(text);
+    if (IsReadFromRight(window, shown))
+        painter.drawText(rect, flags | Qt::TextForceRightToLeft, WithPathsInOrder(shown));
+    else
+        painter.drawText(rect, flags | Qt::TextForceLeftToRight, shown);
 }
 
 QSize TextSize(const QFont& font, std::string_view text, int width, int flags) {

@@ -68,7 +68,9 @@ void MakeControls(const DialogTemplate& form, bool mirrored, const Window& dialo
     for (const ControlTemplate& control : form.controls) {
         QRect place = ToPixels(control.rect);
         if (mirrored) place.moveLeft(dialog.client.width() - place.x() - place.width());
-        CreateWindowEx(control.exStyle | (mirrored ? WS_EX_RTLREADING : 0), control.className, control.text,
+        // A fixed place says nothing about what is written there.
+        const bool fromRight = mirrored || (form.fixedLayout && IsHebrewInterface() && control.className == "EDIT");
+        CreateWindowEx(control.exStyle | (fromRight ? WS_EX_RTLREADING : 0), control.className, control.text,
                        control.style | WS_CHILD, place.x(), place.y(), place.width(), place.height(), dialog.handle,
                        control.id);
     }
@@ -169,7 +171,7 @@ INT_PTR platform::RunModal(const DialogTemplate& form, bool mirrored, HWND owner
     EnableWindow(dialog ? dialog->State<Dialog>().blocked : blocked, true);
     if (!dialog) return -1;
     DestroyWindow(dialog->handle);
-    return dialog->State<Dialog>().result.value_or(0);
+    return dialog->State<Dialog>().result.value_or(-1);
 }
 
 HWND platform::OpenModeless(const DialogTemplate& form, bool mirrored, HWND owner, DLGPROC procedure, LPARAM param) {

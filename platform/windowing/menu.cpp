@@ -89,6 +89,15 @@ QAction* MakeAction(QWidget* shown, const Item& item, int position, HWND window,
     return subMenu->menuAction();
 }
 
+// A menu that runs from the right would put the dots behind an English text before it.
+QString ShownText(const std::string& text) {
+    constexpr QChar kLeftToRightMark(0x200E);
+    const QString shown = ToQt(text);
+    return !IsHebrewInterface() || shown.isEmpty() || shown.isRightToLeft()
+               ? shown
+               : kLeftToRightMark + shown + kLeftToRightMark;
+}
+
 void Fill(QWidget* shown, HMENU menu, HWND window, bool posts) {
     for (QAction* old : shown->actions()) {
         shown->removeAction(old);
@@ -103,7 +112,7 @@ void Fill(QWidget* shown, HMENU menu, HWND window, bool posts) {
     int position = 0;
     for (const Item& item : items) {
         QAction* action = MakeAction(shown, item, position++, window, posts);
-        action->setText(ToQt(item.text));
+        action->setText(ShownText(item.text));
         action->setEnabled(!(item.flags & kGrey));
         action->setCheckable(item.flags & MF_CHECKED);
         action->setChecked(item.flags & MF_CHECKED);

@@ -104,8 +104,9 @@ DialogTemplate FormOf(TextArg text, TextArg caption, UINT type) {
 }  // namespace
 
 int MessageBox(HWND owner, TextArg text, TextArg caption, UINT type) {
-    return static_cast<int>(
-        RunModal(FormOf(text, caption, type), IsHebrewInterface(), owner, MessageBoxProc, DefaultAnswer(type)));
+    const INT_PTR answer =
+        RunModal(FormOf(text, caption, type), IsHebrewInterface(), owner, MessageBoxProc, DefaultAnswer(type));
+    return static_cast<int>(std::max<INT_PTR>(answer, 0));  // 0: nobody has answered
 }
 
 void OpenNotice(HWND owner, TextArg text, UINT type) {

@@ -21,6 +21,7 @@ bool DrawAlert(const std::string& line, std::vector<AlertRegion>& regions) {
     displayName = displayName.substr(0, kMaxRegionDisplayName);
 
     const auto old = std::ranges::find(regions, name, &AlertRegion::Name);
+    if (old == regions.end() && !ObjectionToRegionName(name).empty()) return false;
     if (old != regions.end()) old->displayName = displayName;
     const auto centre = PointOfTypedAngles(Format("%lf", latitude), Format("%lf", longitude));
     if (!centre) return old != regions.end();

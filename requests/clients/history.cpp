@@ -89,21 +89,24 @@ std::string HandleReplayHistory(const DbRequest& request) {
     if (std::ranges::count(ListedTracks(), track) == 0) return {};
     gTrackActivity[track].fetchFrom = span->from;
     gTrackActivity[track].fetchTo = span->until;
-    if (source == kLocalFile && !PrepareReplay(name, span->from, span->until)) ShowFetchedHistory(name + ".bin");
+    if (source == kLocalFile && !PrepareReplay(name, span->from, span->until)) ShowFetchedHistory(TrackFileName(name, ".bin"));
     if (source == kServer) RequestTrackHistory(name, span->from, span->until);
     return DbAnswer("ReplayHistory");
 }
 
-// Only a report that was written is acknowledged; the clients are told where it lies.
+// Only a report that was written is acknowledged, when it is ready; the clients are told where it lies.
 std::string HandleHistoryReport(const DbRequest& request) {
     std::string name;
     if (Scan(request.line, "$CAS,BIN, %[^,]", name) < 1) return DbAnswer("CAS", "BIN,S");
     const std::string fileName = TrackFileName(name, "bin.txt");
     if (FindTrackByName(name, kGatewayTrack) < 0 || fileName.empty()) return DbAnswer("CAS", "BIN,Invalid Track Name");
-    File file(fileName, FileMode::Append);
-    if (!file || !WriteHistoryReport(gMainWindow, name, file, {.coordinates = true, .place = true})) return {};
-    ReportBinFileToDb(fileName, 1);
-    return DbAnswer("CAS", "BIN");
+    const auto tellReady = [fileName, connection = request.client.connection] {
+        ReportBinFileToDb(fileName, 1);
+        const auto asker = std::ranges::find(gDbClients, connection, &DbClientSlot::connection);
+        if (asker != gDbClients.end()) SendToDbClient(*asker, DbAnswer("CAS", "BIN"));
+    };
+    QueueHistoryReport(name, fileName, {.coordinates = true, .place = true}, tellReady);
+    return {};
 }
 
 std::string HandleStopReport(const DbRequest& request) {
@@ -126,7 +129,7 @@ std::string HandleRemotePosition(const DbRequest& request) {
         const GeoPoint point = PointOfDms(latitude, longitude);
         gTrackActivity[track].lineState = kOnLine;
         InvalidateTrackList();
-        UpdateTrackPosition(track, point.lat, point.lon, static_cast<int32_t>(at.Seconds(gTimeZoneOffset)));
+        UpdateTrackPosition(track, point.lat, point.lon, static_cast<uint32_t>(at.Seconds(gTimeZoneOffset)));
         return DbAnswer("Remote-LRES");
     }
     PostIncomingMessage(Format("TCP-IP Unit: %s is not in the Track SetUp", unit), kTransientMessage);

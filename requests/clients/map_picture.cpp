@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/byte_writer.h"
+#include "base/files.h"
 #include "integration/clients/server.h"
 #include "platform/draw.h"
 #include "platform/file.h"
@@ -76,7 +77,7 @@ bool IsOtherThanPicture(const std::string& path) {
 bool WriteBitmapFile(HDC dc, HBITMAP bitmap, const Picture& picture) {
     constexpr int kHeadersSize = 54, kPixelsPerMetre = 2835;
     const std::string path = ClientFilePath(picture.file);
-    if (path.empty() || IsOtherThanPicture(path)) return false;
+    if (!HasExtension(path, ".bmp") || IsOtherThanPicture(path)) return false;
     BITMAPINFO info{{.biWidth = picture.width,
                      .biHeight = picture.height,
                      .biBitCount = 16,

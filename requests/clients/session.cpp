@@ -5,6 +5,7 @@
 #include "integration/clients/server.h"
 #include "model/field_escape.h"
 #include "model/login_state.h"
+#include "model/track_tables.h"
 #include "requests/clients/handlers.h"
 
 namespace {
@@ -24,7 +25,10 @@ std::string HandleDbLogin(const DbRequest& request) {
     std::string login, password;
     if (Scan(request.fields, "%[^,], %s", login, password) < 2) return "$A,L,S,\r\n";
     if (client.loggedIn) return "$A,L,X,\r\n";
-    if (!MayLogIn(client, login, password)) return "$A,L,P,\r\n";
+    if (!MayLogIn(client, login, password)) {
+        NoteWrongDbPassword(client);
+        return "$A,L,P,\r\n";
+    }
 
     client.loggedIn = true;
     client.formatLetter = kShortPositionLines;
@@ -60,13 +64,14 @@ std::string HandleGetClientName(const DbRequest&) {
 std::string HandleAddClientTrack(const DbRequest& request) {
     std::string name;
     if (Scan(request.line, "$C,%17[^,]", name) < 1) return "$A,C,S\r\n";
-    if (FindTrackForClient(name, TrackKinds::Live) < 0) return "$A,C,N\r\n";
+    if (FindTrackByExactName(name, TrackKinds::Live) < 0) return "$A,C,N\r\n";
     AddNameToList(request.client.tracks, name);
     return "$A,C,\r\n";
 }
 
 std::string HandleRemoveClientTrack(const DbRequest& request) {
-    RemoveNameFromList(request.client.tracks, request.fields);
+    const int track = FindVehicleInAnyCase(request.fields);
+    RemoveNameFromList(request.client.tracks, track < 0 ? request.fields : gTracks[track].name);
     return "$A,S,\r\n";
 }
 

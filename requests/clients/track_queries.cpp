@@ -1,5 +1,4 @@
 // The requests by which a client asks which vehicles there are, and where.
-#include "base/text.h"
 #include "integration/clients/server.h"
 #include "mapobjects/places/location_text.h"
 #include "model/field_escape.h"
@@ -37,14 +36,6 @@ std::string LastPositionLine(int track) {
                   activity.heading);
 }
 
-// In any letter case. A replay that the operator watches must not take the place of the vehicle.
-int FindVehicle(const std::string& name) {
-    const auto found = std::ranges::find_if(gTracks, [&](const TrackRecord& track) {
-        return track.kind != kHistoryTrack && EqualsNoCase(track.name, name);
-    });
-    return found == gTracks.end() ? -1 : int(found - gTracks.begin());
-}
-
 }  // namespace
 
 std::string HandleTrackListQuery(const DbRequest& request) {
@@ -63,7 +54,7 @@ std::string HandleTrackListQuery(const DbRequest& request) {
 }
 
 std::string HandleDbPositionRequest(const DbRequest& request) {
-    const int track = FindTrackForClient(request.fields, TrackKinds::Live);
+    const int track = FindTrackByExactName(request.fields, TrackKinds::Live);
     if (track < 0) return "$A,G,Not In List\r\n";
     if (!gTrackActivity[track].IsOnLine()) return "$A,G,Not Active\r\n";
     SendToUnit(track, BlankUnitMessage(kAskPositionType));
@@ -75,7 +66,7 @@ std::string HandleDbTrackState(const DbRequest& request) {
     std::string name;
     int mode = 0;
     if (Scan(request.line, "$Y,%16[^,],%d", name, mode) < 2) return "$A,Y,S\r\n";
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (track < 0) return "$A,Y,T\r\n";
     if (mode == kState) return StateLine(track);
     return mode == kLastPosition ? LastPositionLine(track) : "";
@@ -85,7 +76,7 @@ std::string HandleDbTrackState(const DbRequest& request) {
 std::string HandleDbTrackSubscribe(const DbRequest& request) {
     std::string name;
     if (Scan(request.line, "$N,%[^,]", name) < 1) return DbAnswer("N", "S");
-    const int track = FindVehicle(name);
+    const int track = FindVehicleInAnyCase(name);
     AddNameToList(request.client.tracks, track < 0 ? name : gTracks[track].name);
     if (track < 0) return DbAnswer("N", "T");
     if (gTrackActivity[track].linkState < kLinkOnLine) return DbAnswer("N", "A");
@@ -100,7 +91,7 @@ std::string HandleDbFollowTrack(const DbRequest& request) {
     char action = 0;
     if (Scan(request.line, "$V,%[^,],%c", name, action) < 2) return DbAnswer("V", "S");
     if (action != kStart && action != kStop) return {};
-    const int track = FindVehicle(name);
+    const int track = FindVehicleInAnyCase(name);
     (action == kStart ? AddNameToList : RemoveNameFromList)(request.client.tracks,
                                                             track < 0 ? name : gTracks[track].name);
     if (track < 0) return DbAnswer("V", "T");

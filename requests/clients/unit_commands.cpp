@@ -28,7 +28,7 @@ template <class Send>
 std::string AskUnit(const DbRequest& request, const std::string& word, Send send) {
     std::string name;
     if (Scan(request.line, "$" + word + ",%17[^,]", name) < 1) return DbAnswer(word, "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer(word, code);
     send(track);
     return DbAnswer(word);
@@ -74,7 +74,7 @@ std::string HandleDbAnalogRequest(const DbRequest& request) {
 std::string HandleGetAirTime(const DbRequest& request) {
     std::string name;
     if (Scan(request.line, "$Get-AirTime,%17[^,]", name) < 1) return DbAnswer("Get-AirTime", "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("Get-AirTime", track < 0 ? code : name + ",A");
     SendToUnit(track, BlankUnitMessage(kAirTimeUsageType));
     return DbAnswer("Get-AirTime");
@@ -88,7 +88,7 @@ std::string HandleDbUnitSettings(const DbRequest& request) {
              n[3], n[4], n[5], n[6], n[7], n[8], n[9], n[10], n[11], n[12], n[13], n[14], n[15], n[16], n[17], n[18],
              n[19], n[20], n[21], n[22]) < 22)
         return DbAnswer("K", "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("K", code);
 
     int flags = 0;
@@ -131,7 +131,7 @@ std::string HandleDbUnitSound(const DbRequest& request) {
     int n[6] = {};
     if (Scan(request.line, "$Sound,%16[^,],%hd,%hd,%hd,%hd,%d,%d", name, n[0], n[1], n[2], n[3], n[4], n[5]) < 7)
         return DbAnswer("Sound", "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("Sound", code);
     SendToUnit(track, Command(kPlaySoundType).U8(n[4]).U8(n[5]).U16(n[0]).U16(n[1]).U16(n[2]).U16(n[3]).bytes);
     return DbAnswer("Sound");
@@ -194,7 +194,7 @@ std::string HandleTemperatureLogRequest(const DbRequest& request) {
     std::string name;
     int number = 0;
     if (Scan(request.line, "$TemperatureLog,%[^,],%d", name, number) < 2) return DbAnswer("TemperatureLog", "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("TemperatureLog", track < 0 ? code : name + ",A");
     RequestTemperatureLog(track, number);
     return DbAnswer("TemperatureLog");

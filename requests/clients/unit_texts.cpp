@@ -74,7 +74,7 @@ std::string HandleDbUnitList(const DbRequest& request) {
     if (ScanWithRest(request.line, "$M,%16[^,],%c,%hd,%hd,%hd,%hd,%hd,%n", texts, name, kind, values[0], values[1],
                      values[2], values[3], display.mode) < 7)
         return DbAnswer("M", "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("M", code);
     std::vector<std::string> lines = ListTexts(texts);
     if (kind == 'S') lines.resize(1);
@@ -111,7 +111,7 @@ std::string HandleRelayData(const DbRequest& request) {
     constexpr size_t kHead = kUnitMessageHead + 1, kLongestMessage = 1450;
     const size_t comma = request.fields.find(',');
     if (comma == std::string_view::npos) return "$R,1\r\n";
-    const int track = FindTrackForClient(request.fields.substr(0, comma), TrackKinds::All);
+    const int track = FindTrackByExactName(request.fields.substr(0, comma), TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbLine("$R,%s", code);
     const std::string data = UnescapeField(request.fields.substr(comma + 1));
     if (kHead + data.size() > kLongestMessage) return "$R,1\r\n";
@@ -127,7 +127,7 @@ std::string HandleCardAnswer(const DbRequest& request) {
     const int count = Scan(request.line, "$F,%[^,],%c,%d,%d,%[^,],%[^,],%[^,], %d, %d,%s", name, kind, one, status,
                            card, amount, text, first, second, reason);
     if (count < 9 || kind != 'C' || one != 1) return DbAnswer("F", "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (track < 0) return DbAnswer("F", "T");
 
     int32_t sum = 0;
@@ -144,7 +144,7 @@ std::string HandleTicket(const DbRequest& request) {
     uint32_t ticket = 0;
     char action = 0;
     if (Scan(request.line, "$Ticket,%[^,],%lu,%c", name, ticket, action) < 3) return DbAnswer("Ticket", "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("Ticket", track < 0 ? code : name + ",A");
     if (action == kSend) return SendNewTicket(request, name, ticket);
     if (action == kCancel) {
@@ -176,7 +176,7 @@ std::string HandleListEntry(const DbRequest& request) {
     uint8_t index = 0, first = 0, second = 0;
     if (ScanWithRest(request.line, "$List,%16[^,],%d,%d,%d,%n", text, name, index, first, second) < 4)
         return DbAnswer("LIST", "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("List", code);
     return SendDbListEntryToUnit(track, index, first, second, UnescapeField(text)) ? DbAnswer("List")
                                                                                    : DbAnswer("LIST", "S");
@@ -191,7 +191,7 @@ std::string HandleUnitPrint(const DbRequest& request) {
     const int count = ScanWithRest(request.line, "$ZPUPrint,%16[^,],%lu,%ld,%n", escaped, name, job, before);
     const std::string data = UnescapeField(escaped);
     if (count < 3 || before % kPieceSize != 0 || data.size() > kPieceSize) return DbAnswer("ZPUPrint", "S");
-    const int track = FindTrackForClient(name, TrackKinds::All);
+    const int track = FindTrackByExactName(name, TrackKinds::All);
     if (const char* code = WhyNotServed(track)) return DbAnswer("ZPUPrint", code);
     SendPrinterDataCommand(track, job, before / kPieceSize, data);
     return DbAnswer("ZPUPrint");

@@ -36,7 +36,7 @@ void MoveTrack(const std::string& name, const PositionFix& fix) {
     const int track = name.empty() ? -1 : AddTrack(name, kGatewayTrack, kGatewaySource);
     if (track < 0) return;
     if (gTrackCount != known) RefillTrackList();
-    UpdateTrackPosition(track, fix.latitude, fix.longitude, static_cast<int32_t>(fix.time));
+    UpdateTrackPosition(track, fix.latitude, fix.longitude, fix.time);
 }
 
 void PokeTrackRecord(const std::string& name, const std::string& data) {

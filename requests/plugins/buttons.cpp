@@ -120,7 +120,7 @@ void RunSteps(const PluginRecord& plugin, unsigned steps, int track) {
     if (steps & kTreeFirst) SendClientTreeToPlugins();
     if (steps & kRowsFirst) SendClientTreeRows();
     if (steps & kAlertsFirst) SendAlertStateToPlugins();
-    if (!(steps & kIfItHasControls) || AnswersYes(PLUGIN_EXPORT(plugin, HasControls))) {
+    if (!(steps & kIfItHasControls) || MayShowControls(plugin)) {
         if ((steps & kMetric) && !gDateOrderAmerican) CallIfPresent(PLUGIN_EXPORT(plugin, UseMiles), 0);
         ShowControls(plugin, argument);
         if (steps & kTimeZone) TellPluginZoneOffset(plugin);
@@ -139,9 +139,9 @@ void OpenPlanner(const PluginRecord& plugin, int track) {
 }
 
 void OpenDashboard(const PluginRecord& plugin, int track) {
-    if (!AnswersYes(PLUGIN_EXPORT(plugin, HasControls))) return;
+    if (!MayShowControls(plugin)) return;
     CallIfPresent(PLUGIN_EXPORT(plugin, UseMiles), 0);
-    gDashboardShown = true;
+    gDashboardShown = plugin.showControls;
     ShowControls(plugin, gTracks[track].name);
 }
 

@@ -1,5 +1,6 @@
 // The server's notifications: texts that begin with a keyword. Those without a row are ignored.
 #include "base/scan.h"
+#include "gateway/files/turns.h"
 #include "gateway/packets.h"
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
@@ -46,6 +47,7 @@ constexpr Notification kNotifications[] = {
     {"WMB,", [](std::string_view fields) { SetMode(gWmbMode, fields); }},
     {"TruckLine,", [](std::string_view fields) { ShowTruckLine(std::string(fields)); }},
     {"TempHumiRegions,", [](std::string_view fields) { ShowTempHumiRegions(std::string(fields)); }},
+    {"Client,LogInInfo,", [](std::string_view) { RepeatTurn(); }},
     {"$", [](std::string_view fields) { BroadcastDbMessage(DbLine("$%s", fields)); }},
 };
 

@@ -4,6 +4,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/files/turns.h"
 #include "gateway/packets.h"
 #include "gateway/services.h"
 #include "gateway/windows/gateway_windows.h"
@@ -20,6 +21,7 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
+#include "tracks/setup/server_tracks.h"
 
 namespace {
 
@@ -65,7 +67,7 @@ struct TrackText {
 };
 
 constexpr TrackText kTrackTexts[] = {
-    {25, BlockLine},
+    {kExclusiveTracksKind, BlockLine},
     {'#', TakeDriver},
     {'*', TakeLineName},
     {'2', TakeTripStatusMessage},
@@ -84,6 +86,11 @@ void TakeCoolingLimits(const std::string& text) {
     RedrawLocationsRow(-1);
 }
 
+void ReleaseLines() {
+    for (TrackActivity& activity : gTrackActivity) activity.lineBlocked = false;
+    RefreshTrackControlButtons();
+}
+
 struct GeneralText {
     uint8_t kind;
     void (*handler)(const std::string& text);
@@ -95,13 +102,15 @@ constexpr GeneralText kGeneralTexts[] = {
     {'8', [](const std::string&) { HandleRouteUpdated(); }},
     {'A', [](const std::string& text) { TakeStatusColours(text); }},
     {'B', [](const std::string& text) { TakeManualStatus(text); }},
+    {kFileTurnKind, HandleFileTurn},
 };
 
 void DispatchGatewayText(std::string_view packet) {
     ByteReader body = PacketBody(packet);
-    const int track = FindTrackByName(ReadField(body, kNameField), kGatewayTrack);
+    const int track = FindServerTrack(ReadField(body, kNameField));
     const uint8_t kind = body.U8();
     const std::string text = body.CString().substr(0, kLongestText);
+    if (kind == kExclusiveTracksKind && track < 0) return ReleaseLines();
     if (const auto* row = std::ranges::find(kGeneralTexts, kind, &GeneralText::kind); row != std::end(kGeneralTexts))
         return row->handler(text);
     if (const auto* row = std::ranges::find(kTrackTexts, kind, &TrackText::kind);

@@ -176,7 +176,7 @@ void LoadRouteForUnit(int track, uint32_t serial) {
 }  // namespace
 
 void StartSendNewRoute(int track, const std::string& name) {
-    if (!IsTrack(track)) return;
+    if (!IsTrack(track) || !CanUnitsKnow(name)) return;
     const std::shared_ptr<const MeasuredRoute> route = FindRoute(name);
     if (!route) {
         if (WatchesBusLines()) AppendTextLine("problems.txt", Format("%s.rte NO ROUTE !!!!!!!", name));
@@ -210,7 +210,8 @@ void StopRouteLoad(int track) {
 void SendRoutesToUnit(int track, const std::vector<std::string>& routes) {
     gTrackActivity[track].routeLoad.routes.clear();
     for (const std::string& name : routes)
-        if (const std::shared_ptr<const MeasuredRoute> route = FindRoute(name)) BeginLoad(track, name, *route);
+        if (const std::shared_ptr<const MeasuredRoute> route = FindRoute(name); route && CanUnitsKnow(name))
+            BeginLoad(track, name, *route);
 }
 
 void LogRouteTimes(int track, const std::string& name) {

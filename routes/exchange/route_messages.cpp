@@ -2,10 +2,13 @@
 #include "routes/exchange/route_messages.h"
 
 #include "base/byte_writer.h"
+#include "base/scan.h"
 #include "model/bus_lines.h"
 #include "model/track_tables.h"
 #include "model/unit_message.h"
+#include "platform/resource.h"
 #include "routes/route_file.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/queue.h"
 
 namespace {
@@ -31,7 +34,15 @@ RouteSelection SelectionFromFirstStop(const std::string& route, int64_t localTim
     return {route, 0, uint32_t(localTime), way->stops[0].latitude, way->stops[0].longitude};
 }
 
+bool CanUnitsKnow(const std::string& route) {
+    if (route.size() <= kMaxRouteName) return true;
+    PostMainWindowText(Format(Translate("Units keep 8 letters of a route's name, so %s cannot be sent."), route),
+                       kTransientMessage);
+    return false;
+}
+
 void QueueRouteSelection(int track, const RouteSelection& selection) {
+    if (!CanUnitsKnow(selection.route)) return;
     QueueUnitMessage(RouteSelectionMessage(kSelectRouteType, selection),
                      RouteSelectionMessage(kRouteSelectedType, selection), track);
 }

@@ -27,6 +27,10 @@ UnitMessage RouteSelectionMessage(uint8_t type, const RouteSelection& selection)
 // One that starts at the first stop of a bus line's direction; without a place when there is no such stop.
 RouteSelection SelectionFromFirstStop(const std::string& route, int64_t localTime);
 
+// Units keep 8 letters of a route's name, and would take a longer one for another route. False when it is longer; the
+// operator has been told.
+bool CanUnitsKnow(const std::string& route);
+
 // Both are repeated until the unit answers.
 void QueueRouteSelection(int track, const RouteSelection& selection);
 void QueueSelectionDelete(int track, const RouteSelection& selection);

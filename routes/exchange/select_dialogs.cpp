@@ -143,6 +143,7 @@ void ShowSelectRouteDialog(int track) {
 void ShowSelectRouteSelection(HWND owner, int track, const std::string& name) {
     const std::shared_ptr<const MeasuredRoute> route = FindRoute(name);
     if (!route) return PostMainWindowText(Format("Problem in file,%s.rte,", name), MB_ICONWARNING);
+    if (!CanUnitsKnow(name)) return;
     DestroyWindow(FindDialog("SELECTROUTESELECTION"));
     gDraft = {track, name, route};
     ShowWindow(CreateDialogParam("SELECTROUTESELECTION", owner, SelectRouteSelectionDlgProc), SW_SHOW);

@@ -27,8 +27,8 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/route_log.h"
-#include "unitcomm/messages/send.h"
 
 namespace {
 
@@ -39,7 +39,7 @@ constexpr uint8_t kLineNameKind = 42, kSelectionKind = 43, kStopsKind = 47;
 constexpr std::string_view kNoLine = "000", kNoRoute = "00000000";
 
 void SendAtOnce(int track, uint8_t type, const RouteSelection& selection) {
-    SendUnitMessage(gTrackActivity[track].sourcePort, track, RouteSelectionMessage(type, selection));
+    SendToUnit(track, RouteSelectionMessage(type, selection));
 }
 
 bool IsServerOperator() {

@@ -140,6 +140,7 @@ std::vector<PassedDeparture> FindPassedDepartures() {
             }
         }
     }
+    TellRunsWithoutVehicle();
     // A vehicle has one row in the list of alerts: that of its latest departure.
     std::ranges::stable_sort(passed, std::greater(), &PassedDeparture::time);
     std::set<int> vehicles;

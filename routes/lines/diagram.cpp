@@ -29,6 +29,7 @@
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/placement.h"
 #include "shell/ui/relay.h"
 #include "shell/ui/subclass.h"
 #include "shell/ui/window_helpers.h"
@@ -109,7 +110,9 @@ void OpenDiagram(HWND dialog) {
     SetTimer(dialog, kClockTimer, 1000);
     ShowClock();
     OpenBusLines();
-    if (IsRectEmpty(&gDiagramRect)) FitHeightToRows(dialog);
+    if (!IsRectEmpty(&gDiagramRect)) return;
+    FitHeightToRows(dialog);
+    PlaceOverMap(dialog, MapPlace::TopLeft);
 }
 
 // In Hebrew the controls keep to the right edge.

@@ -88,7 +88,7 @@ void SendStopsToFile() {
     const std::string path = RouteFileName(gListedRoute, ".stp");
     if (lines.empty()) return;
     if (!WriteTextLines(path, lines)) return ReportUnwrittenFile(path);
-    OpenInEditor(path);
+    ShowWrittenText(path);
 }
 
 void HandleStopCommand(HWND dialog, int id, int code) {

@@ -24,8 +24,8 @@
 #include "routes/lines/departures.h"
 #include "routes/local_clock.h"
 #include "shell/windows/traffic_log.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/route_log.h"
-#include "unitcomm/messages/send.h"
 
 namespace {
 
@@ -72,8 +72,8 @@ void LogNumbered(HWND log, const std::string& line) {
 // Returns the line for the clients; empty when nothing was sent.
 std::string SendToSign(const std::string& lineName, const std::string& stop) {
     const int sign = FindTrackByName(stop, kGatewayTrack);
-    if (sign < 0 || gTrackActivity[sign].linkState < kLinkOnLine || gTrackActivity[sign].linkState > kLinkPoweredOff)
-        return {};
+    if (sign < 0 || gTrackActivity[sign].lineAssigned) return {};  // a bus may have a number for its name
+    if (gTrackActivity[sign].linkState < kLinkOnLine || gTrackActivity[sign].linkState > kLinkPoweredOff) return {};
     const SoonestLine soonest = FindSoonestLineAtStop(lineName, stop);
     if (soonest.line < 0) return {};
     const BusLineRecord& line = gBusLines[soonest.line];
@@ -92,7 +92,7 @@ std::string SendToSign(const std::string& lineName, const std::string& stop) {
     const std::string text = Format("BusStop,RouteInfo,%s,%s", line.displayName, arrival);
     ByteWriter message;
     message.U8(kPacketRelayType).Text(stop, kUnitMessageHead - 1).U8(text.size()).Bytes(text);
-    SendUnitMessage(gTrackActivity[sign].sourcePort, sign, message.bytes);
+    SendToUnit(sign, message.bytes);
 
     const std::string route = line.NameOf(soonest.direction);
     const std::string entry = Format("%s,BusStop,RouteInfo,%s,%s,%s", route, line.displayName, stop, arrival);

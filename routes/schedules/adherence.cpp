@@ -138,9 +138,7 @@ void CheckVehicle(ScheduleSetupRecord& record, const TrackActivity& activity, st
         return GeoDistance(fix.latitude, fix.longitude, record.stops[stop].place.lat, record.stops[stop].place.lon);
     };
     const size_t next = record.currentStop;
-    // The fixes of a vehicle that stands do not move its symbol, but they are its latest all the same.
-    const int64_t fixTime = std::max<int64_t>(fix.time, activity.historyCursor);
-    const int64_t time = ToLocalClock(activity.HasFix() ? fixTime : CurrentUnixTime());
+    const int64_t time = ToLocalClock(activity.HasFix() ? fix.time : CurrentUnixTime());
     const int late = record.LateBy(next, time);
     if (!activity.HasFix()) {
         if (late > kToleranceSeconds) events.push_back(ScheduleEventLine('N', record, next, late));

@@ -8,6 +8,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "model/bus_lines.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
@@ -19,6 +20,17 @@
 namespace {
 
 constexpr int kMinutesPerDay = 24 * 60;
+
+// By the names, in lower case, that vehicles had when the schedules were made, as far as they have been renamed since
+// the start.
+std::map<std::string, std::string> gNewNames;
+
+std::string KnownNameOf(const std::string& vehicle) {
+    int track = FindVehicle(vehicle);
+    if (const auto renamed = gNewNames.find(ToLowerCase(vehicle)); track < 0 && renamed != gNewNames.end())
+        track = FindVehicle(renamed->second);
+    return track < 0 ? vehicle : gTracks[track].name;
+}
 
 std::string TodayText() {
     return DateText(ScheduleDay());
@@ -70,6 +82,16 @@ int64_t ScheduledRun::End() const {
     return Start() + (endMinute - startMinute + (overMidnight ? kMinutesPerDay : 0)) * 60;
 }
 
+void FollowRenamedBus(int track, const std::string& oldName) {
+    const std::string& name = gTracks[track].name;
+    if (gTracks[track].kind == kHistoryTrack) return;
+    for (auto& [before, now] : gNewNames)
+        if (now == oldName) now = name;
+    gNewNames[ToLowerCase(oldName)] = name;
+    for (BusLineRecord& line : gBusLines)  // so that its schedule is read anew
+        for (const int direction : DirectionsOf(line.name)) line.Direction(direction).scheduleVersion.clear();
+}
+
 // The vehicle's name may hold a '-' itself.
 std::optional<ScheduledRun> ParseScheduledRun(const std::string& line) {
     const size_t colon = line.find(':'), dash = line.rfind('-', colon);
@@ -80,7 +102,7 @@ std::optional<ScheduledRun> ParseScheduledRun(const std::string& line) {
              numbers[3], run.direction, length) != 5 ||
         std::ranges::any_of(numbers, [](int number) { return number < 0 || number > 99; }))
         return {};
-    run.vehicle = line.substr(0, dash);
+    run.vehicle = KnownNameOf(line.substr(0, dash));
     run.startMinute = numbers[0] * 60 + numbers[1];
     run.endMinute = numbers[2] * 60 + numbers[3];
     run.rest = line.substr(dash + 1 + length);

@@ -33,7 +33,9 @@ struct ScheduledRun {
     std::string text;  // the whole line
 };
 
+// The vehicle is called as the program knows it, whatever letter case or former name the line has.
 std::optional<ScheduledRun> ParseScheduledRun(const std::string& line);
+void FollowRenamedBus(int track, const std::string& oldName);
 
 // The day's runs of a line's direction, by time; nothing when it has no schedule. The return runs have a file of their
 // own, or stand among the forward ones. The operator is told of a damaged file, once.

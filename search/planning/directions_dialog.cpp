@@ -1,7 +1,9 @@
 // ROUTEPLANNINGDISPLAY: the directions of the planned route, which can be shown on the map and sent to a vehicle.
 #include "base/files.h"
 #include "base/text.h"
+#include "mapengine/streets/geometry.h"
 #include "mapobjects/map_places.h"
+#include "mapobjects/places/location_text.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "search/planning/planned_route.h"
@@ -11,18 +13,28 @@
 #include "shell/ui/placement.h"
 #include "shell/ui/scale.h"
 #include "shell/view/map_view.h"
+#include "shell/windows/chosen_track.h"
+#include "tracks/list/list.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 
 constexpr int kPointList = 155, kDirectionList = 156, kSendButton = 265, kWholeRouteButton = 1143, kVehicleField = 1411;
 constexpr size_t kMostLines = 30, kLineWidth = 38, kFirstLine = 20;
 
-uint8_t gMessageNumber = 0;
+// A route between two addresses was planned without a list of points.
+std::vector<PlannedRoutePoint> PointsOfRoute() {
+    std::vector<PlannedRoutePoint> points = gPlannedRoutePoints;
+    if (points.empty() && !gRouteLinePoints.empty())
+        for (const GeoPoint end : {gRouteLinePoints.front(), gRouteLinePoints.back()})
+            points.push_back({end, DescribeLocationShort(end.lat, end.lon)});
+    return points;
+}
 
 void Fill(HWND dialog) {
     for (const int list : {kPointList, kDirectionList}) SendDlgItemMessage(dialog, list, LB_RESETCONTENT);
-    for (const PlannedRoutePoint& point : gPlannedRoutePoints) AddListRow(dialog, kPointList, point.text, 0);
+    for (const PlannedRoutePoint& point : PointsOfRoute()) AddListRow(dialog, kPointList, point.text, 0);
     if (gRouteLinePoints.empty()) return;
     for (const std::string& line : ReadTextLines(kDirectionsFile).value_or(std::vector<std::string>{}))
         AddListRow(dialog, kDirectionList, line, 0);
@@ -31,8 +43,7 @@ void Fill(HWND dialog) {
 void ShowWholeRoute() {
     constexpr double kRoom = 1.2;
     if (gRouteLinePoints.empty()) return;
-    MapBounds box = kNoMapBounds;
-    for (const GeoPoint point : gRouteLinePoints) box.Widen(point);
+    const MapBounds box = BoxOfWay(gRouteLinePoints);
     const GeoPoint middle = MiddleOfBox(box);
     SetMapCentre(middle.lat, middle.lon);
     ZoomMapTo(std::max(kRoom * GeoDistance(box.south, box.west, box.south, box.east),
@@ -45,8 +56,8 @@ void ShowRow(HWND dialog, int list) {
     if (!row) return;
     std::optional<GeoPoint> point;
     const int64_t index = row->index - (SendDlgItemMessage(dialog, list, LB_GETCOUNT) - std::ssize(gRouteLinePoints));
-    if (list == kPointList && row->index < std::ssize(gPlannedRoutePoints))
-        point = gPlannedRoutePoints[row->index].position;
+    if (const auto points = PointsOfRoute(); list == kPointList && row->index < std::ssize(points))
+        point = points[row->index].position;
     if (list == kDirectionList && row->index == 0) return ShowWholeRoute();
     if (list == kDirectionList && index >= 0 && index < std::ssize(gRouteLinePoints)) point = gRouteLinePoints[index];
     if (point) ShowMapPoint(point->lat, point->lon);
@@ -55,13 +66,13 @@ void ShowRow(HWND dialog, int list) {
 // Bytes 11 to 19 tell the unit's display how to show the lines; their number is spread over two of them.
 void SendDirections(HWND dialog) {
     const HWND list = GetDlgItem(dialog, kDirectionList);
-    const int track = FindTrackByName(Trimmed(GetDlgItemText(dialog, kVehicleField)), kGatewayTrack);
+    const int track = TrackInField(dialog, kVehicleField);
     const size_t count = std::min<size_t>(SendMessage(list, LB_GETCOUNT), kMostLines);
     if (track < 0) return RefuseField(dialog, kVehicleField, Translate("There is no vehicle of that name."));
     if (count == 0) return;
     UnitMessage message = BlankUnitMessage(kFreeTextType, kFirstLine + count * kLineWidth);
     UnitMessage pattern = AckPattern(kFreeTextAckType, 12);
-    message[10] = pattern[10] = gMessageNumber++;
+    message[10] = pattern[10] = NextUnitMessageNumber();
     message[11] = (count % 8) << 5 | 0x14;
     PutField<uint16_t>(message, 12, (count / 8) << 14 | 4000);
     PutField<uint16_t>(message, 14, 50);
@@ -78,6 +89,8 @@ void SendDirections(HWND dialog) {
 INT_PTR RouteDirectionsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG) {
         Fill(dialog);
+        if (const int track = SelectedTrack(); IsTrack(track))
+            SetDlgItemText(dialog, kVehicleField, gTracks[track].name);
         PlaceOverMap(dialog, MapPlace::TopRight);
     }
     if (message != WM_COMMAND) return message == WM_INITDIALOG;
@@ -87,6 +100,10 @@ INT_PTR RouteDirectionsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPAR
     if (id == kSendButton) SendDirections(dialog);
     if (id == IDCANCEL) DestroyWindow(dialog);
     return TRUE;
+}
+
+void RenameVehicleOfDirections(int track, const std::string& oldName) {
+    if (const HWND dialog = FindDialog("ROUTEPLANNINGDISPLAY")) RenameInField(dialog, kVehicleField, track, oldName);
 }
 
 void RefreshRouteDirections() {

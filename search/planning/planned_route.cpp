@@ -16,6 +16,7 @@
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
+#include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/resource.h"
 #include "search/planning/planning_windows.h"
@@ -151,7 +152,7 @@ void HandleRouteInfoResponse(std::string_view answer) {
     }
     if (!WriteTextLines(kDirectionsFile, lines)) {
         DeleteFile(kDirectionsFile);  // the directions of the last route must not be sent for this one
-        PostIncomingMessage(Format(Translate("%s could not be written"), kDirectionsFile), kTransientMessage);
+        NoteNotWritten(kDirectionsFile);
     }
     if (asked && gRouteLinePoints.empty()) PostIncomingMessage(Translate("No route was found"), kTransientMessage);
     ShowRouteChanged();
@@ -163,4 +164,5 @@ void RegisterRoutePlanning() {
     RegisterDialog("ROUTEPLANNINGDISPLAY", RouteDirectionsDialogProc);
     SetPaintLayer(Layer::PlannedRoute, DrawPlannedRoute);
     SetStep(EndLoginStep::GiveUpRouteRequest, EndWaiting);
+    WhenTrackRenamed(RenameVehicleOfDirections);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "base/geo/projection.h"
 #include "platform/dialog.h"
@@ -9,6 +10,7 @@
 INT_PTR RoutePlanningDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 INT_PTR RoutePlanningDialogProcAlt(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 INT_PTR RouteDirectionsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+void RenameVehicleOfDirections(int track, const std::string& oldName);
 
 // A place is given as a position, as an address, or as the name of a place tag in the city's field.
 struct PlaceFields {

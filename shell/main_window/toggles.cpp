@@ -45,10 +45,10 @@ struct Toggle {
 constexpr bool kSaved = true, kNotSaved = false;
 
 const Toggle kToggles[] = {
-    {kCmdStreetNames, &gStreetNamesOn, kNotSaved, RedrawBaseMap, kToolStreetNames},
+    {kCmdStreetNames, &gStreetNamesOn, kNotSaved, RedrawBothMaps, kToolStreetNames},
     {kCmdStreetSigns, &gStreetSignsOn, kNotSaved, RedrawMap, kToolStreetSigns},
     {kCmdPlaceTags, &gPlaceTagsOn, kNotSaved, RedrawMap, kToolPlaceTags},
-    {kCmdSites, &gSitesOn, kNotSaved, RedrawBaseMap},
+    {kCmdSites, &gSitesOn, kNotSaved, RedrawBothMaps},
     {kCmdOverlayLayer, &gOverlayLayerOn, kNotSaved, RedrawMap, kToolOverlays},
     {kCmdRasterLayer, &gRasterLayerOn, kNotSaved, RedrawBothMaps, kToolRaster},
     {kCmdShowLandmarks, &gShowLandmarks, kSaved, RecentreOnCross},

@@ -14,8 +14,8 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
@@ -80,7 +80,9 @@ std::vector<std::string> Lines(const std::vector<MapRow>& rows, bool forFile) {
     std::string legendAbove;
     for (const MapRow& row : rows) {
         const bool quoted = forFile && row.path.find(' ') != std::string::npos;
-        std::string line = Format(quoted ? "\"%s\"\t%d -\t%d" : "%s\t%d -\t%d", row.path, row.showFrom, row.hideFrom);
+        const char* const fromRight = gHebrew && !forFile ? "\xFE" : "";  // puts the dash between the two scales
+        std::string line =
+            Format(quoted ? "\"%s\"\t%s%d -\t%d" : "%s\t%s%d -\t%d", row.path, fromRight, row.showFrom, row.hideFrom);
         if (row.legendOrName != legendAbove) line += '\t' + row.legendOrName;
         if (gEditsVectorMaps) legendAbove = row.legendOrName;
         lines.push_back(line);
@@ -125,7 +127,7 @@ bool StoreMapList(HWND dialog) {
         LoadVectorMapList();
     else
         LoadRasterMapList();
-    RedrawBaseMap();
+    RedrawBothMaps();
     NoteSettingsChanged();
     return true;
 }

@@ -193,6 +193,13 @@ std::vector<Field> AllFields() {
     return fields;
 }
 
+// The place of the map and the time zone, which the file only tells others.
+bool IsOfView(const Field& field) {
+    return field.rule == kNotRead && field.offset < kAllStopsOffset;
+}
+
+std::string gFirstSettings;
+
 }  // namespace
 
 std::string PackSettings() {
@@ -200,6 +207,35 @@ std::string PackSettings() {
     for (const Field& field : AllFields()) field.write(&record[field.offset], field);
     record[kLabelItemsOffset + kPartlySavedLabelByte] &= 1;
     return record;
+}
+
+void KeepFirstSettings() {
+    gFirstSettings = PackSettings();
+}
+
+void RestoreFirstSettings() {
+    if (gFirstSettings.empty()) return;
+    for (const Field& field : AllFields())
+        if (!IsOfView(field)) field.read(&gFirstSettings[field.offset], field);
+    gAllStopsStored = gMarkedStopsStored = false;
+}
+
+std::string MergeSettings(const std::string& before, const std::string& ours, const std::string& theirs) {
+    std::string merged = theirs;
+    merged.resize(std::max(theirs.size(), ours.size()));
+    for (const Field& field : AllFields()) {
+        if (field.offset + field.width > ours.size()) continue;
+        const std::string value = ours.substr(field.offset, field.width);
+        if (before.size() < field.offset || before.substr(field.offset, field.width) != value)
+            merged.replace(field.offset, field.width, value);
+    }
+    return merged;
+}
+
+bool AreSameSettings(const std::string& a, const std::string& b) {
+    return a.size() == b.size() && std::ranges::all_of(AllFields(), [&](const Field& field) {
+               return IsOfView(field) || a.compare(field.offset, field.width, b, field.offset, field.width) == 0;
+           });
 }
 
 void UnpackSettings(std::string record) {

@@ -54,6 +54,21 @@ int AddColumnRow(HWND dialog, int list, const std::string& row, LPARAM data) {
     return AddListRow(dialog, list, row, data);
 }
 
+void FillColumnRows(HWND dialog, int list, const std::vector<std::string>& rows) {
+    SendDlgItemMessage(dialog, list, LB_RESETCONTENT);
+    std::vector<std::string> longest;
+    for (const std::string& row : rows) {
+        SendDlgItemMessage(dialog, list, LB_ADDSTRING, 0, row);
+        const std::vector<std::string> cells = SplitFields(row, '\t');
+        longest.resize(std::max(longest.size(), cells.size()));
+        for (size_t column = 0; column < cells.size(); ++column)
+            if (cells[column].size() > longest[column].size()) longest[column] = cells[column];
+    }
+    std::string widest;
+    for (const std::string& cell : longest) widest += cell + '\t';
+    FitListColumns(dialog, list, widest);
+}
+
 void StretchWithColumns(HWND dialog, int list, UINT message, LPARAM lParam) {
     StretchWithList(dialog, list, message, lParam);
     if (message == WM_INITDIALOG || message == WM_SIZE) FitListColumns(dialog, list);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/types.h"
 
@@ -14,6 +15,9 @@ void FitListColumns(HWND dialog, int list, const std::string& row = {});
 
 // Adds a row and makes room for it. Returns its index.
 int AddColumnRow(HWND dialog, int list, const std::string& row, LPARAM data = 0);
+
+// Empties the list and adds many rows. The columns get the room of their longest texts, once.
+void FillColumnRows(HWND dialog, int list, const std::vector<std::string>& rows);
 
 // StretchWithList for a list with heads; it also sets the columns up.
 void StretchWithColumns(HWND dialog, int list, UINT message, LPARAM lParam);

@@ -3,8 +3,10 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <tuple>
 #include <vector>
 
+#include "model/track_tables.h"
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
@@ -31,6 +33,17 @@ std::vector<RECT> OtherWindows(HWND window) {
     return rects;
 }
 
+// Around the vehicle that the map follows.
+std::vector<RECT> WatchedPlaces() {
+    constexpr int kReach = 40;
+    if (!IsTrack(gFollowedTrack)) return {};
+    const PositionFix& fix = gTrackActivity[gFollowedTrack].CurrentFix();
+    POINT place = MapPixelOf(fix.latitude, fix.longitude);
+    if (place.x < 0 || place.y < 0 || place.x >= gViewWidth || place.y >= gViewHeight) return {};
+    ClientToScreen(gMainWindow, &place);
+    return {{place.x - kReach, place.y - kReach, place.x + kReach, place.y + kReach}};
+}
+
 int64_t CoveredArea(const RECT& rect, const std::vector<RECT>& others) {
     int64_t area = 0;
     for (const RECT& other : others)
@@ -51,15 +64,19 @@ void PlaceOverMap(HWND window, MapPlace place) {
     const POINT wanted{columns[int(place) % 3], rows[int(place) / 3]};
 
     const std::vector<RECT> others = OtherWindows(window);
-    for (const RECT& other : others) {
+    const std::vector<RECT> watched = WatchedPlaces();
+    std::vector<RECT> avoided = others;
+    avoided.insert(avoided.end(), watched.begin(), watched.end());
+    for (const RECT& other : avoided) {
         for (const int x : {other.right + kGap, other.left - kGap - width})
             columns.push_back(std::clamp(x, first.x, last.x));
         for (const int y : {other.bottom + kGap, other.top - kGap - height})
             rows.push_back(std::clamp(y, first.y, last.y));
     }
     const auto cost = [&](POINT at) {
-        return std::pair(CoveredArea({at.x, at.y, at.x + width, at.y + height}, others),
-                         std::abs(at.x - wanted.x) + std::abs(at.y - wanted.y));
+        const RECT rect{at.x, at.y, at.x + width, at.y + height};
+        return std::tuple(CoveredArea(rect, others), CoveredArea(rect, watched),
+                          std::abs(at.x - wanted.x) + std::abs(at.y - wanted.y));
     };
     POINT best = wanted;
     for (const int x : columns)

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int kMargin = 4, kGroupGap = 10, kScaleBarHeight = 22, kButtonSize = 32, kSmallestButton = 18;
+constexpr int kMargin = 4, kGroupGap = 10, kScaleBarHeight = 22, kButtonSize = 32, kSmallestButton = 16;
 constexpr int kListWidth = 128, kListHeight = 24, kDroppedListHeight = 260, kAcrossWidth = 62, kUnitWidth = 90;
 constexpr int kTextHeight = 16, kPortListWidth = 84, kLampWidth = 16;
 

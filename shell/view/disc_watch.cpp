@@ -8,8 +8,8 @@
 #include "platform/dialog.h"
 #include "platform/drives.h"
 #include "shell/main_window/main_window.h"
-#include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
 #include "shell/view/street_finder.h"
 
 namespace {
@@ -40,7 +40,7 @@ void ReloadMapsAfterDiscChange() {
     MessageBox(gMainWindow, LoadResString(kDiscChangedText), "CD", MB_ICONINFORMATION);
     for (MapListEntry& map : gVectorMapList) LookAtMapFiles(map);
     ForgetFoundStreets();
-    RedrawBaseMap();
+    RedrawBothMaps();
 }
 
 }  // namespace

@@ -165,9 +165,18 @@ void OpenInEditor(const std::string& path) {
     OpenTextFile(path, gEditorPath);
 }
 
-bool ShowIfWritten(const std::string& path, bool written) {
+void ShowWrittenText(const std::string& path, size_t sizeBefore) {
+    const std::string text = ReadWholeFile(path).value_or("");
+    const size_t readable = text.starts_with(kUtf8Mark) ? sizeBefore : 0;
+    if (std::any_of(text.begin() + readable, text.end(), [](char c) { return c & 0x80; }))
+        ReplaceFile(path, (readable ? text.substr(0, readable) : std::string(kUtf8Mark)) +
+                              ToUtf8(std::string_view(text).substr(readable)));
+    OpenInEditor(path);
+}
+
+bool ShowIfWritten(const std::string& path, bool written, size_t sizeBefore) {
     if (written)
-        OpenInEditor(path);
+        ShowWrittenText(path, sizeBefore);
     else
         ComplainNotWritten(gMainWindow, path);
     return written;

@@ -56,5 +56,9 @@ bool ExportRemoteTracks();
 void OpenInEditor(const std::string& path);
 void OpenHelpDocument();
 
-// Opens the file that was to be written just now in that editor. Complains, and returns false, when that has failed.
-bool ShowIfWritten(const std::string& path, bool written);
+// Opens a text that the program has just written for people to read, or added to one of the size before. Editors expect
+// UTF-8, so it is put into that.
+void ShowWrittenText(const std::string& path, size_t sizeBefore = 0);
+
+// Likewise a text that was to be written. Complains, and returns false, when that has failed.
+bool ShowIfWritten(const std::string& path, bool written, size_t sizeBefore = 0);

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cctype>
+#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -130,11 +131,13 @@ bool LoadVectorMapList() {
 
 bool LoadRasterMapList() {
     constexpr char kFile[] = "rastmaps.lst";
-    gRasterMapList.clear();
+    const std::vector<RasterMapEntry> before = std::exchange(gRasterMapList, {});
     for (const ListLine& line : ReadList(kFile)) {
+        const auto known = std::ranges::find(before, line.path, &RasterMapEntry::path);
         const auto box = IsDriveReady(line.path) ? RasterMapBounds(line.path) : std::nullopt;
         gRasterMapList.push_back({line.path, line.rest.empty() ? FileNamePart(line.path) : line.rest,
                                   box.value_or(kNoMapBounds), line.showFrom, line.showTo});
+        if (known != before.end()) gRasterMapList.back().shown = known->shown;
     }
     return FileExists(kFile);
 }

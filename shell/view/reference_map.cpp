@@ -35,10 +35,11 @@ HBITMAP gBasePicture{};
 void DrawAreas(HDC dc, const RECT& all, const MapBounds& box, int what) {
     if (gSitesOn != kOptionOn || gReferenceScale > kWidestWithAreas) return;
     const ScopedObject font(dc, CreateFont(-10));
+    std::vector<RECT> names;
     for (const MapListEntry& map : gVectorMapList) {
         if (BoxIntersectsView(map.box, box))
             DrawPolygonLayers(map.path, dc, nullptr, gReferenceView, all.right, all.bottom, all, map.legend, what,
-                              gReferenceWindow);
+                              gReferenceWindow, &names);
     }
 }
 

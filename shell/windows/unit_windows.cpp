@@ -15,6 +15,7 @@ struct OpenWindow {
     int track = -1;
     std::string name;
     const UnitDialog* dialog = nullptr;  // null for one with a procedure of its own
+    std::string report = {};
 };
 
 std::map<std::string, UnitDialog> gDialogs;
@@ -102,6 +103,10 @@ void RegisterUnitWindow(int track, std::string_view name, HWND window) {
     gWindows[window].track = track;
     gWindows[window].name = name;
     if (IsTrack(track)) SetDlgItemText(window, kUnitNameControl, gTracks[track].name);
+}
+
+std::string& ReportInUnitWindow(HWND window) {
+    return gWindows[window].report;
 }
 
 HWND FindUnitWindow(int track, std::string_view name) {

@@ -152,6 +152,9 @@ TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {
     TakeNote();
     QueueTextMessage(car, BuildOneLineMessage("Hello"));
     EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the text"});
+    program.Vehicle("Car2").silent = true;
+    for (const char* name : {"Car1", "Car2"}) QueueTextMessage(Live(name), BuildOneLineMessage("Hello"));
+    EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the text\nCar2 has not acknowledged the text"});
     for (uint8_t index = 0; index < 8; ++index) SendDbListEntryToUnit(car, index, 0, 0, index < 7 ? "Entry" : "");
     EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the list"});
     EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
@@ -222,7 +225,7 @@ TEST_F(Dispatch, ATicketStaysWithItsVehicleThroughARename) {
     GiveCommand(kCmdTickets);
     SendTicketToUnit("Car1", 42, kUsualDisplayBlock, "Go", "");
     RunTicks(3);
-    ASSERT_TRUE(SendTrackRename("Car1", "Taxi"));
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
     RunTicks(3);
     program.Vehicle("Taxi").silent = false;
     RunFor(15000);
@@ -301,7 +304,7 @@ TEST_F(Dispatch, ReportsAndQuestionsBecomeLinesForTheClients) {
     EXPECT_EQ(TakeNote(), "Car1, stop list 9: event 1 at stop 2 Gate");
 }
 
-TEST_F(Dispatch, TripsAreNotedOnceAndCallsForSupportAreListed) {
+TEST_F(Dispatch, TripsAreNotedOnceAndCallsForSupportStay) {
     for (const uint32_t trip : {12, 1, 12}) AppendTripRecord(car, "10011000", trip, 99);
     AppendTripRecord(car, "../up", 1, 99);
     EXPECT_EQ(ReadWholeFile("10011000.trp"), "12,Car1,99\r\n1,Car1,99\r\n");
@@ -310,11 +313,11 @@ TEST_F(Dispatch, TripsAreNotedOnceAndCallsForSupportAreListed) {
     ReplaceFile("support.txt", "Maintenance,555-0100\r\n");
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(program.LogIn() && gSupportListLoaded);
-    LoadSupportTelephones(Live("Car1"), "Maintenance", 3600);
+    gShowIncomingMessages = kOptionOff;
+    TellSupportCall(Live("Car1"), "Maintenance", 3600);
     PumpMessages();
-    EXPECT_TRUE(TakeNote().ends_with(", 555-0100"));
-    LoadSupportTelephones(Live("Car1"), "EndMaint", 3700);
-    EXPECT_TRUE(gSupportCalls.empty());
+    ASSERT_EQ(MessageBoxTexts().size(), 1u);
+    EXPECT_TRUE(MessageBoxTexts()[0].ends_with(", 555-0100"));
 }
 
 TEST_F(Dispatch, TheSmallWindowsAskTheTerminalAndShowTheOdometer) {

@@ -105,13 +105,33 @@ TEST(RegionCrossing, NeedsTwoTrueFixesAndNotesHowLongAVehicleStays) {
     Visit(track, {0, 0});
     Visit(track, At(10));
     EXPECT_EQ(AlertLines(), Texts{});
-    EXPECT_EQ(gTrackActivity[track].inRegionSince, arrival);
+    ASSERT_EQ(gTrackActivity[track].stays.size(), 1u);
+    EXPECT_EQ(gTrackActivity[track].stays[0].since, arrival);
     Visit(track, At(480, 300));  // in the corner of the circle's box
     EXPECT_EQ(AlertLines(), Texts{"Van exited Yard"});
-    EXPECT_EQ(gTrackActivity[track].inRegionSince, 0u);
+    EXPECT_TRUE(gTrackActivity[track].stays.empty());
 }
 
-TEST(RegionCrossing, IsNotUndoneByALateFixNorMissedForAClockThatJumps) {
+// Every region has its own entry time, and one inside another counts too.
+TEST(RegionCrossing, AStayIsMeasuredInEachRegion) {
+    RunningProgram program;
+    AlertRegion district = Circle("District", At(0), 3000), depot = Circle("Depot", At(0)),
+                gate = Circle("Gate", At(900));
+    depot.record.stillMinutes = 60;
+    gate.record.stillMinutes = 10;
+    StoreAlertRegions({district, depot, gate});
+    const int track = AddActiveTrack("Van");
+    Visit(track, At(0));
+    AdvanceClock(25 * 60'000);
+    Visit(track, At(900));
+    EXPECT_FALSE(LongStayOf(track));
+    AdvanceClock(11 * 60'000);
+    ASSERT_TRUE(LongStayOf(track));
+    EXPECT_EQ(LongStayOf(track)->region, "Gate");
+    EXPECT_EQ(LongStayOf(track)->minutes, 11);
+}
+
+TEST(RegionCrossing, IsNotUndoneByALateFixAndGoesOnWithANewClock) {
     RunningProgram program;
     AddAlertRegion(Circle("Yard", At(0)));
     const int track = AddActiveTrack("Van");
@@ -119,15 +139,22 @@ TEST(RegionCrossing, IsNotUndoneByALateFixNorMissedForAClockThatJumps) {
     const struct {
         int32_t east, time;
         size_t lines;
-    } fixes[] = {{outside, now - 60, 0}, {inside, now, 1},        {outside, now - 30, 1}, {inside, now + 1, 1},
-                 {outside, now + 1, 2},  {inside, now + 3600, 3}, {outside, now + 2, 4},  {inside, 1000, 4}};
+    } fixes[] = {{outside, now - 60, 0}, {inside, now, 1},      {outside, now - 30, 1},
+                 {inside, now + 1, 1},   {outside, now + 1, 2}, {inside, now + 2, 3}};
     for (const auto& [east, time, lines] : fixes) {
         UpdateTrackPosition(track, kLat, east, time);
-        EXPECT_EQ(AlertLines().size(), lines) << time - now;
+        EXPECT_EQ(AlertLines().size(), lines) << east << " at " << time - now;
     }
-    AdvanceClock(6 * 60 * 1000);
-    UpdateTrackPosition(track, kLat, inside, 1001);
-    EXPECT_EQ(AlertLines().size(), 5u) << "a clock that stays behind";
+
+    // Its clock has lost 1,024 weeks. What it has stored comes faster than the time goes by, and is no clock.
+    constexpr int kLostSeconds = 1024 * 7 * 86400;
+    for (int minute = 0; minute <= 6; ++minute, AdvanceClock(60'000)) {
+        UpdateTrackPosition(track, kLat, outside, CurrentUnixTime() - kLostSeconds);
+        EXPECT_EQ(AlertLines().size(), minute < 5 ? 3u : 4u) << minute;
+    }
+    for (int minute = 0; minute <= 20; ++minute, AdvanceClock(60'000))
+        UpdateTrackPosition(track, kLat, inside, now - 2 * kLostSeconds + minute * 600);
+    EXPECT_EQ(AlertLines().size(), 4u);
 }
 
 TEST(RegionCrossing, IsRaisedOnceForAVehicleThatStandsOnTheBorder) {

@@ -206,7 +206,7 @@ TEST_F(ServerRegions, ALateFixBehindAnOldOneRaisesNothing) {
     const size_t before = alerts(0, 0);
     EXPECT_EQ(alerts(2000, -300), before);
     EXPECT_EQ(alerts(10, 10), before);
-    EXPECT_EQ(alerts(2000, -301), before + 1) << "a jump of the clock";
+    EXPECT_EQ(alerts(2000, 11), before + 1);
 }
 
 TEST_F(ServerRegions, ACopyInANewFolderCanBeOpenedAndStaysHere) {

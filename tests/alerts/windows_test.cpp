@@ -147,6 +147,30 @@ TEST(RegionEditor, RefusesWhatCannotBeStoredAndKeepsEverySetting) {
               "The yard, gate.wav, Yard");
 }
 
+TEST(RegionEditor, AsksBeforeItUndoesWhatHasHappenedToTheRegionMeanwhile) {
+    RunningProgram program;
+    AddCircle("Yard", {200, 200});
+    DoubleClick(gMainWindow, {200, 200});
+    const HWND editor = FindDialog("EDITALERT");
+    AlertRegion changed = *FindAlertRegionByName("Yard");
+    changed.displayName = "The client's";
+    ASSERT_TRUE(UpdateAlertRegionByName(changed));
+    AnswerNextMessageBox(IDNO);
+    ClickItem(editor, IDOK);
+    EXPECT_EQ(GetAlertDisplayName("Yard"), "The client's");
+    DeleteAlertRegion("Yard");
+    AnswerNextMessageBox(IDNO);
+    ClickItem(editor, IDOK);
+    EXPECT_FALSE(FindAlertRegionByName("Yard"));
+    AnswerNextMessageBox(IDYES);
+    ClickItem(editor, IDOK);
+    EXPECT_TRUE(FindAlertRegionByName("Yard"));
+    const std::string deleted = "Yard has been deleted meanwhile. Store it again?";
+    EXPECT_EQ(MessageBoxTexts(),
+              (Texts{"Edit the region \"Yard\"?", "Yard has been changed meanwhile. Replace it by what you see here?",
+                     deleted, deleted}));
+}
+
 TEST(RegionEditor, ReplacesNoNamesakeInAnotherSet) {
     RunningProgram program;
     WriteRegionSet("LocalAlerts", {}, {MakeAlertRegion("Yard", 'C', CirclePoints(MapPointAt({600, 200}), 20))});
@@ -259,7 +283,7 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     constexpr char kFile[] = "eventMessage-Shabbatday.txt";
     SetUnixTime(kSaturdayNoon);
     gTimeZoneOffset = 0;
-    ReplaceFile(kFile, "last week\r\n");
+    ReplaceFile(kFile, Format("last week\t%lu\r\n", kSaturdayNoon - 7 * 86'400));
     const utimbuf lastWeek{0, kSaturdayNoon - 7 * 86'400};
     utime(kFile, &lastWeek);
     const int van = AddActiveTrack("Van"), hidden = AddActiveTrack("Hidden");
@@ -271,8 +295,11 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     EXPECT_FALSE(FindDialog("EVENTMANAGEMENTUSERPOPUP"));
     RecordEventMessage("Help", kSaturdayNoon, place.lat, place.lon, hidden, true, kEmergencyEventKind);
     for (int i = 0; i < 9; ++i) RecordEventMessage("Fast", kSaturdayNoon, 1, 1, van, true, 2);
+    SetUnixTime(kSaturdayNoon + 28 * 86'400);  // the clock is wrong for a moment
+    RecordEventMessage("Fast", kSaturdayNoon, 1, 1, van, false, 2);
+    SetUnixTime(kSaturdayNoon);
     const Texts lines = ReadTextLines(kFile).value();
-    ASSERT_EQ(lines.size(), 11u);
+    ASSERT_EQ(lines.size(), 12u);
     EXPECT_TRUE(lines[0].starts_with("Van\t12\t09/19/20\t12:00:00 \tDoor open  \t") &&
                 lines[0].ends_with("\t1600516800"))
         << lines[0];
@@ -285,7 +312,7 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     const HWND day = CreateRegisteredDialog("EVENTMANAGEMENTUSER", gMainWindow);
     ShowWindow(day, SW_SHOW);
     RecordEventMessage("Idle", kSaturdayNoon, 1, 1, van, false, 8);
-    EXPECT_EQ(ItemTexts(day, kList).size(), 12u);
+    EXPECT_EQ(ItemTexts(day, kList).size(), 13u);
     ChooseRow(day, 363, 0);
     EXPECT_EQ(ItemTexts(day, kList), Texts{});
     const RECT moved{50, 60, 1000, 560};

@@ -23,8 +23,8 @@
 
 namespace {
 
-constexpr unsigned kHangSeconds = 60;
-constexpr int kInputsPerTick = 20;
+constexpr unsigned kLongestTickGap = 20;  // seconds: one request may take long here, but not all of a packet
+constexpr int kInputsPerTick = 20, kMostInPacket = 60;
 
 // What follows a keyword. Any of them is also tried behind any other keyword.
 // clang-format off
@@ -117,12 +117,18 @@ int main(int argc, char** argv) {
     client.LogIn();
     other.LogIn();
     long inputs = 0;
+    gBeforeTick = [serveGateway = gBeforeTick] {
+        alarm(kLongestTickGap);
+        serveGateway();
+    };
     for (; std::chrono::steady_clock::now() < end; ++inputs) {
-        alarm(kHangSeconds);
         if (gBusLines.empty()) AddRegionsAndLine();
         const std::string input = AnyInput();
         if (input.starts_with('$') && input.find("$O") == input.npos) {
-            client.Send(input + "\r\n");
+            std::string packet;
+            for (int count = gRandom() % 20 ? 1 : kMostInPacket; count > 0; --count) packet += input + "\r\n";
+            ResumeClock();
+            client.Send(packet);
         } else {
             HostOf("P").HostMessage(input.c_str());
             HostOf("P").AddressToLatLon(input.c_str());

@@ -42,7 +42,7 @@ std::vector<std::vector<UnitMessage>> HandledMessages() {
     std::map<const UnitMessageRow*, size_t> positions;
     for (uint8_t type = kFirstType; type <= kLastType; ++type)
         for (UnitMessage message{type}; message.size() < kLongestMessage; message.push_back(0)) {
-            const UnitMessageRow* row = FindUnitMessageRow(0, message);
+            const UnitMessageRow* row = FindUnitMessageRow(0, message, -1);
             if (!row || !row->handler) continue;
             if (positions.emplace(row, rows.size()).second) rows.emplace_back();
             if (auto& blanks = rows[positions[row]]; blanks.size() < kMostLengths) blanks.push_back(message);

@@ -94,7 +94,11 @@ struct Target {
     void ChangeWhatIsAwaited() {
         const bool awaited = gUserLevel != kSupervisorLevel;
         gUserLevel = awaited ? kSupervisorLevel : kAdministratorLevel;
-        gEngineConfigAwaited = gTemperatureLogAwaited = awaited;
+        for (const int track : tracks)
+            gTrackActivity[track].awaited = {.engineConfig = awaited,
+                                             .temperatureLog = awaited,
+                                             .regionStatus = awaited,
+                                             .messagePage = awaited ? 0 : -1};
         gShowEngineEvents = gShowEngineFaults = gAutoShowEngineReadings = awaited;
         gEventManagement.fill(awaited ? 0 : 0xFF);
         for (const char* name : {"POSITIONHISTORY", "EVENTLIST", "REGIONMENAGEMENT", "COMDATA", "REFHEBAREA"}) {
@@ -107,6 +111,7 @@ struct Target {
 
     // Returns what the program has answered.
     std::string Feed(int port, std::string_view bytes, uint8_t kindOfCall) {
+        EndDialogues();  // to hang up takes its time
         ServeTrackOnPort(tracks[port], port);
         gPortLines[port].subCode = kindOfCall;
         gPortLines[port].lineState = kindOfCall == kNoCall ? kPortFree : kPortConnected;

@@ -1,6 +1,7 @@
 // The server's files: what arrives, what is refused, and that no change of the operator's is lost.
 #include <gtest/gtest.h>
 
+#include "alerts/regions/sets.h"
 #include "gateway/files/transfers.h"
 #include "gateway/server_files.h"
 #include "model/login_state.h"
@@ -9,6 +10,7 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
+#include "shell/view/reference_map.h"
 #include "tests/support/gateway.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/panel.h"
@@ -65,7 +67,7 @@ TEST(ServerFiles, TheLoginBringsTheOrganisationsAndTheUsersOwn) {
     ASSERT_TRUE(program.LogIn("dana"));
     ASSERT_EQ(gValidIps.size(), 1u);
     EXPECT_EQ(gCurrentLayoutFile, "track.tlb");
-    EXPECT_TRUE(gExclusiveTracks.territories.empty());
+    EXPECT_EQ(gExclusiveTracks.territories, Texts{"South"}) << "he edits them";
     EXPECT_EQ(MessageBoxTexts(), Texts{});
 }
 
@@ -98,7 +100,8 @@ TEST(ServerFiles, ALaterRequestIsNotContentWithAnEarlierAnswer) {
 
 TEST(ServerFiles, OnlyWholeFilesOfHarmlessNamesAreStored) {
     LoggedInProgram program;
-    for (const char* name : {"plugin.so", "PLUGIN.DLL", "plugin.so.", "../outside", "Network.cfg", "unasked.txt"}) {
+    for (const char* name : {"plugin.so", "PLUGIN.DLL", "plugin.so.", "plugin.so..", "plugin.so ", "../outside",
+                             "Network.cfg", "unasked.txt"}) {
         SCOPED_TRACE(name);
         const bool asked = name[0] != 'N' && name[0] != 'u';
         if (asked) RequestServerFile(name);
@@ -221,6 +224,109 @@ TEST(ServerFiles, ChangesOutliveALostLinkAndAreSentWhenItIsBack) {
     EXPECT_EQ(gSwitchTexts[1].text, "Door shut");
     EXPECT_EQ(ReadWholeFile(program.ServerFile("switches")), "Door open\r\nDoor shut\r\n");
     EXPECT_EQ(ReadWholeFile(program.ServerFile("settings", "dana")), ReadWholeFile("settings"));
+}
+
+TEST(ServerFiles, ARouteThatIsOnItsWayWhenTheLinkDropsIsSentAgain) {
+    LoggedInProgram program;
+    ReplaceFile("north.rte", "new");
+    program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::FileData; };
+    QueueFileUploadAs("north.rte", "");
+    RunTicks(3);
+    LoseLink(program);
+    program.server.intercept = nullptr;
+    EXPECT_TRUE(TickUntil([&] { return ReadWholeFile(program.ServerFile("north.rte")) == "new"; }));
+}
+
+TEST(ServerFiles, TheAnswerHoldsAlsoWhenTheLinkWasLostDuringTheQuestion) {
+    ProgramWithServer program;
+    ReplaceFile("messages", "left");
+    ReplaceFile("unsent.txt", "Acme,dana\r\nmessages\r\n");
+    WhenDialogOpens("MessageBox", [&](HWND dialog) {
+        LoseLink(program);
+        ASSERT_TRUE(TickUntil(IsLoginComplete));
+        RunTicks(5);
+        ClickItem(dialog, IDNO);
+    });
+    ASSERT_TRUE(program.LogIn());
+    RunTicks(10);
+    EXPECT_FALSE(FileExists(program.ServerFile("messages")));
+    EXPECT_EQ(ReadWholeFile("messages"), "left");
+}
+
+TEST(ServerFiles, NobodyInheritsTheOptionsOfWhoeverWasHereBefore) {
+    ProgramWithServer program;
+    DeleteFile(program.ServerFile("settings"));
+    ASSERT_TRUE(program.LogIn("dana"));
+    GiveCommand(kCmdLocalAlerts);
+    GiveCommand(kCmdSound);
+    GiveCommand(kCmdReferenceMap);
+    MoveWindow(gReferenceWindow, 20, 30, 300, 200);
+    const int sound = gSoundOn;
+    const RECT place = ScreenRectOf(gReferenceWindow);
+    GiveCommand(kCmdDisconnect);
+
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_FALSE(gUseLocalAlerts);
+    EXPECT_EQ(gAlertTablePath, "alerts.adb");
+    EXPECT_NE(gSoundOn, sound);
+    gRefMapRect = {};
+    GiveCommand(kCmdDisconnect);
+
+    ASSERT_TRUE(program.LogIn("dana"));
+    EXPECT_TRUE(gUseLocalAlerts);
+    EXPECT_EQ(gAlertTablePath, "LocalAlerts.adb");
+    EXPECT_EQ(gRefMapRect, place);
+}
+
+TEST(ServerFiles, TheOperatorIsAskedWhereAnotherStationHasChangedTheSame) {
+    ProgramWithServer program;
+    const std::string onServer = program.ServerFile("switches");
+    ReplaceFile(onServer, "Door open\r\nDoor shut\r\nPump on\r\n");
+    ASSERT_TRUE(program.LogIn());
+    for (const int answer : {IDNO, IDYES}) {
+        Change("switches", "Mine\r\nDoor shut\r\nPump on\r\n");
+        ReplaceFile(onServer, "Theirs\r\nDoor shut\r\nPump runs\r\n");
+        AnswerNextMessageBox(IDYES);
+        AnswerNextMessageBox(answer);
+        GiveCommand(kCmdSaveOnServer);
+        ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+        EXPECT_TRUE(MessageBoxTexts().back().ends_with("in the place of theirs?\n\n1"));
+        EXPECT_EQ(ReadWholeFile("switches"),
+                  std::string(answer == IDYES ? "Mine" : "Theirs") + "\r\nDoor shut\r\nPump runs\r\n");
+        EXPECT_EQ(ReadWholeFile(onServer), ReadWholeFile("switches"));
+        ReplaceFile(onServer, "Door open\r\nDoor shut\r\nPump on\r\n");
+        ReplaceFile("switches", "Door open\r\nDoor shut\r\nPump on\r\n");
+    }
+}
+
+TEST(ServerFiles, ChangesOfTwoStationsAreMergedPartByPart) {
+    const struct {
+        const char *before, *ours, *theirs, *merged;
+        bool disputed;
+    } cases[] = {
+        {"a,1 b,1", "a,2 b,1", "a,1 b,1 c,1", "a,2 b,1 c,1", false},
+        {"a,1 b,1", "b,1", "a,1 b,2", "b,2", false},
+        {"a,1 b,1", "a,1 b,1 c,1", "b,1", "b,1 c,1", false},
+        {"a,1", "a,2", "a,2", "a,2", false},
+        {"a,1", "a,2", "a,3", "a,2", true},
+        {"a,1", "", "a,3", "", true},
+        {"", "a,1", "a,2", "a,1", true},
+    };
+    const auto lines = [](std::string text) {
+        for (size_t blank; (blank = text.find(' ')) != text.npos;) text.replace(blank, 1, "\r\n");
+        return text.empty() ? "" : text + "\r\n";
+    };
+    for (const char* folder : {"before", "ours", "theirs"}) CreateDirectory(folder);
+    for (const auto& [before, ours, theirs, merged, disputed] : cases) {
+        SCOPED_TRACE(theirs);
+        ReplaceFile("before/list", lines(before));
+        ReplaceFile("ours/list", lines(ours));
+        ReplaceFile("theirs/list", lines(theirs));
+        Disputes disputes;
+        EXPECT_TRUE(MergeNamedLines("list", {"before/", "ours/", "theirs/"}, disputes));
+        EXPECT_EQ(ReadWholeFile("theirs/list"), lines(merged));
+        EXPECT_EQ(disputes.AreOpen(), disputed);
+    }
 }
 
 TEST(ServerFiles, AChangeDuringItsUploadIsStillUnsent) {

@@ -170,7 +170,7 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
 }
 
 TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
-    ASSERT_TRUE(SendTrackRename("Car1", "Taxi") && SendTrackRename("Car2", "Car1"));
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi") + SendTrackRename("Car2", "Car1"), "");
     QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
     Lose();
     ComeBack();
@@ -193,14 +193,14 @@ TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     order();
     program.Vehicle("Car2").name = "Sold";
     ComeBack();
-    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged a command"});
+    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged the order"});
 
     program.Vehicle("Sold").name = "Car2";
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(program.LogIn());
     order();
     ASSERT_TRUE(program.LogIn("omer"));
-    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged a command"});
+    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged the order"});
     EXPECT_TRUE(gTrackActivity[Live("Car2")].messageQueue.empty());
 }
 

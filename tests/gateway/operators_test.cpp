@@ -52,7 +52,7 @@ TEST_F(Operators, SeeEachOthersRenameAndAssignment) {
     EXPECT_EQ(ItemTexts(rename, kVehicle), (Texts{"Car2", "Taxi", "Truck1"}));
     EXPECT_EQ(omer.Received(PacketType::Rename),
               Texts{Packet(PacketType::Rename, ByteWriter().Text("Car1", 17).Text("Taxi", 17))});
-    EXPECT_FALSE(SendTrackRename("Taxi", "Seventeen letters"));
+    EXPECT_NE(SendTrackRename("Taxi", "Seventeen letters"), "");
 
     omer.Send(PacketType::Rename, ByteWriter().Text("Car2", 17).Text("Van", 17));
     EXPECT_GE(Live("Van"), 0);

@@ -83,7 +83,7 @@ TEST(GatewayVehicles, AFreshEventMovesItsTrack) {
     EXPECT_NE(Activity("Car2").CurrentFix().latitude, fix.latitude);
 }
 
-TEST(GatewayVehicles, WhatTheOperatorDeactivatesStaysSo) {
+TEST(GatewayVehicles, WhatTheOperatorDeactivatesStaysSoUntilHeLogsOutAndForHimAlone) {
     LoggedInProgram program;
     DeactivateTrack(Live("Car1"));
     Script(program, "state Car1 3");
@@ -93,15 +93,15 @@ TEST(GatewayVehicles, WhatTheOperatorDeactivatesStaysSo) {
 
     program.Vehicle("Car2").active = false;
     Script(program, "state Car2 2");
-    EXPECT_FALSE(Activity("Car2").IsActive());
+    EXPECT_TRUE(Activity("Car2").IsActive()) << "another operator's view";
+    DeactivateTrack(Live("Car2"));
     program.Vehicle("Car2").active = true;
     Script(program, "state Car2 2");
     EXPECT_TRUE(Activity("Car2").IsOnLine() && Activity("Car2").historyRecording);
 
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(program.LogIn());
-    EXPECT_FALSE(Activity("Car1").IsActive());
-    EXPECT_TRUE(Activity("Car2").IsActive());
+    EXPECT_TRUE(Activity("Car1").IsActive() && Activity("Car2").IsActive());
 }
 
 TEST(GatewayVehicles, ACommandIsRepeatedUntilItsUnitAnswers) {
@@ -158,25 +158,25 @@ TEST(GatewayVehicles, EverySmallPacketHasTheLengthOfItsType) {
     EXPECT_EQ(PacketBody(commands.back()).CString(), "Client,SelInfo,Car1,line");
 }
 
-TEST(GatewayVehicles, AFetchedHistoryReplacesItsSpanOnly) {
+TEST(GatewayVehicles, AFetchedHistoryReplacesOnlyTheSecondsThatTheServerKnows) {
     ProgramWithServer program;
     program.Vehicle("Car1").unit.fix = {};
     program.Vehicle("Car1").history = {{150, 5, 5}, {250, 5, 5}, {250, 5, 5}, {300, 5, 5}, {350, 5, 5}};
-    WriteHistory("Car1", {{400, 1, 1}, {100, 1, 1}, {200, 1, 1}});
+    WriteHistory("Car1", {{400, 1, 1}, {100, 1, 1}, {200, 1, 1}, {300, 1, 1}});
     ASSERT_TRUE(program.LogIn());
 
     RequestTrackHistory("Car1", 100, 120);
     RunTicks(3);
-    EXPECT_EQ(ReadHistory("Car1").size(), 3u) << "an empty answer changes nothing";
+    EXPECT_EQ(ReadHistory("Car1").size(), 4u) << "an empty answer changes nothing";
     RequestTrackHistory("Car1", 200, 300);
     RunTicks(3);
     EXPECT_EQ(ReadHistory("Car1"),
-              (std::vector<PositionFix>{{100, 1, 1}, {250, 5, 5}, {250, 5, 5}, {300, 5, 5}, {400, 1, 1}}));
+              (std::vector<PositionFix>{{100, 1, 1}, {200, 1, 1}, {250, 5, 5}, {250, 5, 5}, {300, 5, 5}, {400, 1, 1}}));
     EXPECT_TRUE(gHistoryMode);
 
     GiveCommand(kCmdDisconnect);
     EXPECT_FALSE(gHistoryMode);
-    EXPECT_EQ(ReadHistory("Car1").size(), 5u);
+    EXPECT_EQ(ReadHistory("Car1").size(), 6u);
 }
 
 TEST(GatewayVehicles, FetchedHistoriesWaitTheirTurn) {

@@ -9,6 +9,7 @@
 #include "base/scan.h"
 #include "gateway/login.h"
 #include "integration/clients/broadcast.h"
+#include "integration/plugins/host.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "platform/clock.h"
@@ -86,6 +87,29 @@ TEST(DbServer, AdmitsOnlyListedAddressesAndChecksTheirPasswords) {
     ExpectAnswers(guest, {{"$L,guest,guest", {"$A,L,"}}});
 }
 
+TEST(DbServer, WhoeverTriesOutPasswordsGetsOneAnswerASecond) {
+    LoggedInProgram program;
+    gValidIps = {{"127.0.0.*", "office", "word"}};
+    DbClient first("127.0.0.2"), second("127.0.0.2");
+    for (int guess = 1; guess <= 5; ++guess) EXPECT_EQ(first.Ask(Format("$L,office,%d", guess)), "$A,L,P,");
+    EXPECT_EQ(TakeNote(), "Somebody at 127.0.0.2 tries out passwords of the database clients.");
+
+    first.Send("$L,office,6\r\n$L,office,7\r\n");
+    second.Send("$L,office,8\r\n");
+    DbClient third("127.0.0.2");
+    third.Send("$L,office,9\r\n");
+    const auto answers = [&] {
+        for (DbClient* client : {&first, &second, &third}) client->Receive();
+        return (first.received + second.received + third.received).size() / std::string_view("$A,L,P,\r\n").size();
+    };
+    for (size_t seconds = 0; seconds < 4; ++seconds) {
+        EXPECT_EQ(answers(), seconds);
+        DbClient("127.0.0.3").LogIn();
+        RunFor(1000);
+    }
+    EXPECT_EQ(answers(), 4u);
+}
+
 TEST(DbServer, ServesNothingButTheLogInAndItsStatusBeforeTheLogIn) {
     LoggedInProgram program;
     gValidIps = {{"127.0.0.2", "office", "word"}};
@@ -131,6 +155,8 @@ TEST(DbServer, AnswersEachKeywordByItsOwnRow) {
                            {"$C,car1", {"$A,C,N"}},
                            {"$C,Old", {"$A,C,N"}},
                            {"$S", {"$A,S,"}},
+                           {"$N,car1", {"$A,N,"}},
+                           {"$S,CAR1", {"$A,S,"}},
                            {"$SetUpdateMode", {"$A,SetUpdateMode,S"}},
                            {"$G", {"$A,G,Not In List"}},
                            {"$G,Old", {"$A,G,Not In List"}},
@@ -146,6 +172,7 @@ TEST(DbServer, AnswersEachKeywordByItsOwnRow) {
                            {"$Y,Car1,3", {}},
                            {"$Bxyz", {}},
                            {"$IC,1", {}}});
+    EXPECT_TRUE(gDbClients[0].tracks.empty());
     for (const char* request : {"$P", "$q,0", "$1", "$"}) EXPECT_EQ(client.Ask(request), kNotDefined) << request;
 }
 
@@ -226,6 +253,49 @@ TEST(DbServer, TheHundredAndFirstClientWaitsForASlot) {
     EXPECT_EQ(TakeNote(), "");  // said once
     clients.pop_front();
     EXPECT_EQ(late.NextLine(), "$A,L,");
+}
+
+TEST(DbServer, ANewcomerGetsTheSlotOfTheOldestThatHasNotLoggedIn) {
+    LoggedInProgram program;
+    std::list<DbClient> silent(100);
+    silent.front().LogIn();
+    DbClient late;
+    late.LogIn();
+    EXPECT_EQ(silent.front().Ask("$Q"), "$A,Q,S");
+    EXPECT_EQ(std::next(silent.begin())->Ask("$L,a,b"), DbClient::kClosed);
+    EXPECT_EQ(silent.back().Ask("$L,a,b"), "$A,L,");
+}
+
+TEST(DbServer, SlowRequestsInOnePacketLeaveTheirTimeToTheTicksAndToOthers) {
+    LoggedInProgram program;
+    static int served;
+    served = 0;
+    PluginRecord slow;
+    slow.deliverMessage = [](const char*) {
+        ++served;
+        AdvanceClock(20);
+    };
+    DbClient greedy, other;
+    greedy.LogIn();
+    other.LogIn();
+    gPluginTable = {slow};
+    std::string packet;
+    for (int i = 0; i < 20; ++i) packet += "$SubmitNotification,x\r\n";
+    greedy.Send(packet + "$Q\r\n");
+    other.Send("$Q\r\n");
+    const auto serveGateway = gBeforeTick;
+    int before = 0, servedBeforeOther = 0;
+    gBeforeTick = [&] {
+        EXPECT_LE(served - before, 2);
+        before = served;
+        if (!other.Receive() || other.received.empty()) servedBeforeOther = served;
+    };
+    EXPECT_TRUE(TickUntil([] { return served == 20; }));
+    EXPECT_LE(servedBeforeOther, 4);
+    gBeforeTick = serveGateway;
+    RunTicks();
+    gPluginTable.clear();
+    EXPECT_EQ(greedy.TakeLines().back(), "$A,Q,S");
 }
 
 TEST(DbServer, AClientThatDoesNotReadIsDroppedAndHoldsUpNobody) {

@@ -129,7 +129,7 @@ TEST_F(DdeService, HasReportsWritten) {
     kelvo.Execute("Map", "StopRpt 24,100,5,0,,stops.txt,1,Car1");
     kelvo.Poke("Reports", "Reports", "log 24,1,1,1,1,1,0,0,,trips.txt,1,Car1");
     kelvo.Poke("Reports", "Other", "Log 24,1,1,1,1,1,0,0,,other.txt,1,Car1");
-    PumpMessages();
+    RunTicks(6);
     EXPECT_TRUE(FileExists("stops.txt") && FileExists("trips.txt") && !FileExists("other.txt"));
 }
 

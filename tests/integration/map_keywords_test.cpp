@@ -128,6 +128,7 @@ TEST_F(MapKeywords, DrawPicturesWithoutTouchingTheMapOrOtherFiles) {
     Expect({
         {area + "3,2,map.bmp", {"$A,J,"}},
         {area + "3,2,settings", {"$A,J,F"}},
+        {area + "3,2,comports", {"$A,J,F"}},
         {area + "3,2,server/map.bmp", {"$A,J,F"}},
         {area + "3,2", {"$A,J,F"}},
         {area + "0,2,map.bmp", {"$A,J,S,"}},
@@ -200,13 +201,17 @@ TEST_F(MapKeywords, ReplayWhatTheServerHasOfAVehicle) {
 TEST_F(MapKeywords, WriteReportsAndTakeRemotePositions) {
     AddTrack("Bus 7", kGatewayTrack, -1);
     WriteHistory("Bus 7", {{kTime, kCentrePoint.lat, kCentrePoint.lon}});
-    Expect({{"$CAS,BIN,Bus 7", {"$CAS,BIN," + GetCurrentDirectory() + "\\,Bus 7bin.txt,1", "$A,CAS,BIN"}},
-            {"$CAS,BIN,No", {"$A,CAS,BIN,Invalid Track Name"}},
+    client.Send("$CAS,BIN,Bus 7\r\n");
+    RunTicks(3);
+    EXPECT_EQ(client.NextLine(), "$CAS,BIN," + GetCurrentDirectory() + "\\,Bus 7bin.txt,1");
+    EXPECT_EQ(client.NextLine(), "$A,CAS,BIN");
+    Expect({{"$CAS,BIN,No", {"$A,CAS,BIN,Invalid Track Name"}},
             {"$CAS", {"$A,CAS,BIN,S"}},
             {"$RPTSTOP,*", {"$A,RPTSTOP,S"}}});
     EXPECT_NE(ReadWholeFile("Bus 7bin.txt").value().find("Alderford"), std::string::npos);
 
     EXPECT_EQ(client.Ask("$RPTSTOP*,24,100,5,0,,stops.txt,1,Idle"), "$A,RPTSTOP,");
+    RunTicks(3);
     EXPECT_EQ(client.NextLine(), "$PRNRPTPSTOP,");
 
     const int remote = AddActiveTrack("Remote", kDataLinkTrack);

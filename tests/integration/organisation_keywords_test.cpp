@@ -54,7 +54,11 @@ TEST_F(OrganisationKeywords, NameVehiclesAndDrivers) {
     EXPECT_EQ(gTrackActivity[car].driverName, "Ruth Levi");
     Expect({
         {"$DallasKey,12,4711", {"$A,$DallasKey"}},
-        {"$VehicleRename,77,../x", {"$A,$VehicleRename"}},
+        {"$DallasKey,0,777", {"$A,$DallasKey"}},
+        {"$VehicleRename,0,Nobody", {"$A,$VehicleRename"}},
+        {"$VehicleRename,77,../x", {"$A,$VehicleRename,S"}},
+        {"$VehicleRename,77,Red,van", {"$A,$VehicleRename,S"}},
+        {"$VehicleRename,77,car2", {"$A,$VehicleRename,S"}},
         {"$VehicleRename,78,Van", {"$A,$VehicleRename"}},
         {"$VehicleRename,77", {"$A,$VehicleRename,S"}},
         {"$VehicleRename,77,Red van", {"$A,$VehicleRename"}, {"packet 51/40 28 00 00 00 'Car1' -- 'Red van'"}},

@@ -213,6 +213,7 @@ TEST(LinkedUnits, AClientCallsFollowsAndReleasesAUnitBehindAModem) {
     const int van = AddLinkedUnit("Van", 'P', "03-5551234");
     DbClient client;
     client.LogIn();
+    EndDialogues();
     modem.ReadRaw();
     EXPECT_EQ(client.Ask("$V,Van,1"), "$A,V,");
     EXPECT_EQ(modem.ReadRaw(), "ATDT03-5551234\r");

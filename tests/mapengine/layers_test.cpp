@@ -124,9 +124,10 @@ protected:
             {{street}, {{AreaKind::Park, "Green", square(1000, 2000)}, {AreaKind::Water, "Pond", square(1400, 1600)}}},
             "areas");
     }
-    int Draw(const std::string& legend, int flags = kDrawAreas) {
+    int Draw(const std::string& legend, int flags = kDrawAreas, std::vector<RECT>* taken = nullptr) {
         canvas.Clear();
-        return DrawPolygonLayers(map, canvas.dc, nullptr, {900, 900, 20, 20}, 60, 60, {0, 0, 60, 60}, legend, flags);
+        return DrawPolygonLayers(map, canvas.dc, nullptr, {900, 900, 20, 20}, 60, 60, {0, 0, 60, 60}, legend, flags,
+                                 nullptr, taken);
     }
 
     std::string map;
@@ -141,8 +142,12 @@ TEST_F(AreaLayer, IsDrawnInTheColoursOfTheLegendAndCanBeBrokenOff) {
     CreateMapPens();
     Draw("no legend");
     EXPECT_EQ(canvas.At(30, 30), RGB(204, 153, 51));
-    Draw(kInstalledLegend, kDrawAreaNames);
+    std::vector<RECT> taken;  // by the names of the maps drawn so far
+    Draw(kInstalledLegend, kDrawAreaNames, &taken);
     EXPECT_FALSE(canvas.IsBlank());
+    taken = {{0, 0, 60, 60}};
+    Draw(kInstalledLegend, kDrawAreaNames, &taken);
+    EXPECT_TRUE(canvas.IsBlank());
 
     Write("hidden", ByteWriter().Zeros(13 * kLegendRecordCount));
     Draw("hidden");
@@ -225,6 +230,7 @@ TEST(RasterMap, EveryKindOfPictureLiesInItsPlace) {
         EXPECT_EQ(RasterSketch(path, {-100, kFullTurn - 300, 100, 100}, 6, 4), "....../.#..../...##./......");
         EXPECT_EQ(RasterSketch(path, {50, kFullTurn - 150, 50, 50}, 5, 3), "#..../#..../...##");
         EXPECT_EQ(RasterSketch(path, {0, 5000, 100, 100}, 2, 1), "..");
+        EXPECT_EQ(RasterSketch(path, {110, kFullTurn - 190, 20, 20}, 2, 2), "##/##") << "inside one row";
         for (const char* damaged : {path, "scan.def"})
             WithEveryDamage(damaged, [&, path = path] { RasterSketch(path, {0, 0, 100, 100}, 2, 2); });
     }
@@ -312,6 +318,10 @@ TEST(Shapefile, EachKindIsDrawnInItsPassAndSurvivesDamage) {
         EXPECT_TRUE(canvas.IsBlank());
         drawn(type == 5);
         EXPECT_GT(canvas.Count(type == 5 ? RGB(255, 200, 150) : RGB(0, 0, 255)), 100);
+        SetMapYieldHook([] { return 2; });
+        drawn(type == 5);
+        EXPECT_TRUE(canvas.IsBlank());
+        SetMapYieldHook(nullptr);
     }
     WithEveryDamage("layer.shp", [&] { drawn(true); });
 

@@ -94,6 +94,19 @@ TEST(StreetDrawing, ANameIsLeftOutRatherThanCoveringAnotherOrOverhangingItsStree
     EXPECT_EQ(ink({{.name = "Harbour Road West", .points = {At(140, 0), At(160, 0)}}}), 0);
 }
 
+TEST(StreetDrawing, TheNameOfARailwayStandsBesideIt) {
+    MapCanvas canvas(300, 100, At(150, 0), 300);
+    for (const RoadClass road : {RoadClass::Residential, RoadClass::Railway}) {
+        const std::string map =
+            InstallMap({{{.roadClass = road, .name = "Harbour Line", .points = {At(10, 0), At(290, 0)}}}, {}}, "test");
+        canvas.Draw(map, kInstalledLegend);
+        ASSERT_EQ(gStreetLabelCache.size(), 1u);
+        ASSERT_EQ(gStreetLabelCache[0].texts.size(), 1u);
+        const Footprint text = gStreetLabelCache[0].texts[0];
+        EXPECT_EQ(text.y + text.halfHeight <= canvas.PixelOf(At(150, 0)).y, road == RoadClass::Railway);
+    }
+}
+
 TEST(StreetDrawing, TheNameOfAnAreaKeepsClearOfStreetNames) {
     const TownArea park{AreaKind::Park, "Town Green", {At(50, -40), At(250, -40), At(250, 40), At(50, 40)}};
     const std::string map = InstallMap({{{.name = "Park Lane", .points = {At(90, 0), At(210, 0)}}}, {park}}, "test");

@@ -140,16 +140,19 @@ TEST_P(AddressSearch, GoesToTheAddressAndRemembersIt) {
         ClickItem(dialog, IDOK);
         TypeInto(dialog, kHouseField, "21");
         TypeInto(dialog, kLocationNameField, "A,B");
+        ClickItem(dialog, IDOK);
+        TypeInto(dialog, kLocationNameField, "A B");
         CheckDlgButton(dialog, kZoomToMapField, true);
         ClickItem(dialog, IDOK);
     });
-    ASSERT_EQ(MessageBoxTexts().size(), 3u);
+    ASSERT_EQ(MessageBoxTexts().size(), 4u);
+    EXPECT_EQ(MessageBoxTexts()[3], "A name cannot hold a comma or a semicolon.");
     EXPECT_EQ(MessageBoxTexts()[0], "Please choose a map and enter a street.");
     EXPECT_EQ(MessageBoxTexts()[1], "Please choose a map first.");
     EXPECT_EQ(Mark(), (GeoPoint{25, 1000}));
     EXPECT_EQ(gMapScale == 1600, !version3);
     EXPECT_TRUE(ReadWholeFile("custom.loc").value_or("").starts_with("A B,3600025,7201000,"));
-    const AlertRegion* region = FindAlertRegionByName("A,B");
+    const AlertRegion* region = FindAlertRegionByName("A B");
     ASSERT_TRUE(region);
     EXPECT_NEAR(region->Radius(), 75, 1);
 

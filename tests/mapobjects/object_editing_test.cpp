@@ -100,14 +100,48 @@ TEST_F(ObjectEditing, AnIconFollowsTheRightButtonAndADoubleClickOffersItsDocumen
     Click(gMainWindow, {350, 450});
     PressKey(VK_RETURN, MK_ALT);
     EXPECT_EQ(GetDlgItemText(FindDialog("MODIFYICON"), kName), "Gate 4");
-    ClickItem(FindDialog("MODIFYICON"), IDCANCEL);
+    RightDrag({350, 450}, {400, 450});
+    RightDrag({400, 450}, {350, 450});
+    ChooseRow(FindDialog("MODIFYICON"), kColours, kBlue);
+    ClickItem(FindDialog("MODIFYICON"), IDOK);
+    EXPECT_EQ(FindClientObjectsByName("Gate 4").at(0).colour, gCustomColours[kBlue]);
 
     AnswerNextMessageBox(IDNO);
     DoubleClick(gMainWindow, {350, 450});
-    EXPECT_FALSE(FileExists("Gate.doc"));
+    EXPECT_FALSE(FileExists("Gate 4.doc"));
     GiveCommand(kCmdIconInfo);
-    EXPECT_TRUE(FileExists("Gate.doc"));
-    EXPECT_EQ(started.size(), 1u);
+    EXPECT_TRUE(FileExists("Gate 4.doc"));
+    MoveFile("Gate 4.doc", "Gate.doc");  // the name that older documents have
+    GiveCommand(kCmdIconInfo);
+    EXPECT_FALSE(FileExists("Gate 4.doc"));
+    EXPECT_EQ(started.size(), 2u);
+}
+
+TEST_F(ObjectEditing, OpenEditorsFollowTheDocument) {
+    InsertClientObject({"client", "Gate", 0, 255, MapPointAt({200, 200})});
+    GiveCommandAt({200, 200}, kCmdEditIcon);
+    const HWND text = OpenByCommand(kCmdNewText, "NEWTEXT"), shape = OpenByCommand(kCmdNewShape, "NEWSHAPE");
+    GiveCommand(kCmdNewObjectFile);
+    EXPECT_FALSE(FindDialog("MODIFYICON"));
+    EXPECT_TRUE(IsWindow(text));
+    EXPECT_EQ(GetDlgItemText(shape, 280), "Untitled");
+
+    const HWND icon = OpenByCommand(kCmdNewIcon, "NEWICON");
+    AnswerNextFileDialog("plan.idb");
+    GiveCommand(kCmdSaveObjectsAs);
+    TypeInto(icon, kName, "Pier");
+    ClickItem(icon, IDOK);
+    EXPECT_EQ(ListClientObjectNames(), Texts{"Pier"});
+}
+
+TEST_F(ObjectEditing, OfOverlappingShapesTheOperatorChoosesTheOneToDelete) {
+    for (const auto& [name, edge] : {std::pair("District", 100), {"Depot", 180}})
+        InsertShapeRecord(
+            {"client", name, 'R', 1, 255, {MapPointAt({edge, edge}), MapPointAt({400 - edge, 400 - edge})}});
+    PickNextRow("SELECTSHAPE", 1);
+    GiveCommandAt({200, 200}, kCmdDeleteShape);
+    EXPECT_TRUE(FindShapesByName("Depot").empty());
+    EXPECT_EQ(FindShapesByName("District").size(), 1u);
 }
 
 TEST_F(ObjectEditing, EachKindOfShapeIsDrawnChangedFoundKeptAndDeleted) {
@@ -204,6 +238,19 @@ TEST_F(ObjectEditing, ATextIsPlacedAlongALineChangedKeptAndDeleted) {
     ClickItem(editor, IDOK);
     ASSERT_EQ(gTextLabels.Records().size(), 2u);
     EXPECT_EQ(gTextLabels.Records()[0].Font().lfEscapement, 900);
+    editor = OpenByCommand(kCmdNewText, "NEWTEXT");
+    TypeInto(editor, kText, " ");
+    ClickItem(editor, kPlace);
+    Drag(gMainWindow, {500, 400}, {600, 300});
+    ClickItem(editor, IDOK);
+    EXPECT_EQ(LastMessageBox(), "Write a text first.");
+    TypeInto(editor, kText, "x");
+    ClickItem(editor, IDOK);
+    const int last = int(gTextLabels.Records().size()) - 1;
+    int diagonal = 0;
+    while (diagonal < last && ReadTextLabel(gTextLabels.Records()[diagonal]).text != "x") ++diagonal;
+    EXPECT_EQ(gTextLabels.Records()[diagonal].Font().lfEscapement, 440);
+    gTextLabels.Delete(diagonal);
     EXPECT_TRUE(IsShownNear(gCustomColours[kMagenta], {218, 330}));
 
     GiveCommandAt({350, 410}, kCmdEditText);

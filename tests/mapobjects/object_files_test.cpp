@@ -145,6 +145,9 @@ TEST(ObjectFiles, ChangesOutliveALostLink) {
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
     EXPECT_EQ(Contents(), "");
+    AnswerNextFileDialog("plan.idb");
+    GiveCommand(kCmdSaveObjectsAs);
+    EXPECT_EQ(LastMessageBox(), "The change could not be saved.");
     ASSERT_TRUE(TickUntil([&] { return IsLoginComplete() && FileExists(program.ServerFile("client.tdb", "dana")); }));
     EXPECT_EQ(Contents(), "a a5 b5 b a ");
 }
@@ -161,6 +164,11 @@ TEST(ObjectFiles, WhoeverLogsInFindsHisOwnWhateverDocumentWasOpen) {
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(program.LogIn());
     EXPECT_EQ(Contents(), "a a5 a ");
+    GiveCommand(kCmdNewObjectFile);
+    EXPECT_EQ(Contents(), "");
+    AnswerNextFileDialog("Untitled.idb");
+    GiveCommand(kCmdOpenObjectFile);
+    EXPECT_EQ(Contents(), "b b5 b ") << "nobody was asked whether it may go";
 }
 
 TEST(ObjectFiles, DamagedOnesFromTheServerAreReportedAndNeverReplaced) {
@@ -188,8 +196,8 @@ TEST(ObjectFiles, DamagedOnesFromTheServerAreReportedAndNeverReplaced) {
 TEST(ObjectFiles, AShapeAcrossLongitudeZeroIsFoundThere) {
     RunningProgram program;
     InsertShapeRecord({"client", "seam", 'R', 0, 0, {{1000, kFullTurn - 100'000}, {9000, 300'000}}});
-    EXPECT_TRUE(FindShapeAt({5000, 50}));
-    EXPECT_FALSE(FindShapeAt({5000, kHalfTurn}));
+    EXPECT_EQ(FindShapesAt({5000, 50}).size(), 1u);
+    EXPECT_TRUE(FindShapesAt({5000, kHalfTurn}).empty());
     EXPECT_EQ(FindNearestShape(), (GeoPoint{5000, 100'000}));
 }
 

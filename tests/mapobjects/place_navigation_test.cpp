@@ -64,6 +64,7 @@ TEST_P(PlaceNavigation, GoesToACityAWholeMapAndASite) {
 TEST_P(PlaceNavigation, ARenamedCityShowsAtOnce) {
     InstallTwoMaps(GetParam());
     RunningProgram program;
+    ShowMapPoint(0, 0);
     GiveCommand(kCmdReplaceCity);
     EXPECT_EQ(TakeNote(), "No city name is known at this place.");
     ShowMapPoint(kLat + 5000, kLon + 5000);

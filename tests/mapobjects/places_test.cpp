@@ -148,10 +148,9 @@ TEST(PlaceTags, AreAddedDrawnKeptAndDeleted) {
     ZoomMapTo(kDefaultMapScale);
 
     for (int tag = 2; tag <= 10; ++tag) {
-        EXPECT_FALSE(FileExists("tags.db"));
         AddPlaceTag(At(tag * 100, 0).lat, kDefaultCentreLon, "Place" + std::to_string(tag), kMainCity);
+        EXPECT_EQ(GetFileInfo("tags.db").value().size, 4 + tag * 17);
     }
-    EXPECT_EQ(GetFileInfo("tags.db").value().size, 4 + 10 * 17);
 
     // What is on the disk after a deletion must be right by itself, as after a crash.
     Mark(At(10, 0));
@@ -160,8 +159,8 @@ TEST(PlaceTags, AreAddedDrawnKeptAndDeleted) {
     EXPECT_EQ(MessageBoxTexts().back(), "Delete the tag Haifa?");
     AddPlaceTag(0, 0, "Other", kTown);
     LoadPlaceTags();
-    ASSERT_EQ(gPlaceTags.size(), 9u);
-    EXPECT_EQ(PlaceTagName(gPlaceTags[0]), "Place2");
+    ASSERT_EQ(gPlaceTags.size(), 10u);
+    EXPECT_EQ(PlaceTagName(gPlaceTags[1]), "Place2");
     EXPECT_EQ(PlaceTagName({.nameOffset = 1'000'000}), "");
 }
 
@@ -199,6 +198,12 @@ TEST(StreetSigns, ComeAndGoWithTheirSwitch) {
     GiveCommand(kCmdDeleteStreetSigns);
     EXPECT_TRUE(gStreetSigns.empty());
     EXPECT_FALSE(IsCommandEnabled(kCmdStreetSigns));
+
+    AddStreetSign(0, 1000, "East");
+    AddStreetSign(0, kFullTurn - 1000, "West");
+    GiveCommand(kCmdZoomToSigns);
+    EXPECT_EQ(gMapCentreLon, 0);
+    EXPECT_LT(gMapScale, kDefaultMapScale);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "model/unit_message.h"
+#include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -23,12 +24,14 @@
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "samples/standin/organisation.h"
+#include "samples/standin/unit_answers.h"
 #include "shell/main_window/commands.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
 #include "unitcomm/messages/packet_relay.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 
@@ -57,6 +60,29 @@ TEST(RouteLoad, OneThatDoesNotEndIsBegunAgainAndARefusedOneIsRestamped) {
     program.WaitUntil(At(7, 0));
     EXPECT_EQ(FileText("problems.txt"), "../gone.rte NO ROUTE !!!!!!!\r\n");
     EXPECT_FALSE(FileExists("Bus-2.sel"));
+}
+
+TEST(RouteLoad, OneThatGoesSlowlyIsNotBegunAgainAndOneThatIsStoppedLeavesNothing) {
+    BusProgram program;
+    program.Vehicle("Bus-1").silent = true;
+    StartSendNewRoute(Live("Bus-1"), kOutward);
+    const auto hasEnded = [] { return Holds(FileText("Bus-1.sel"), "End Send New RTE 01201000"); };
+    for (int step = 1; step < 9 && !hasEnded(); ++step) {
+        program.WaitUntil(At(6, 50) + 100 * step);
+        for (const std::string& command : std::exchange(program.commands, {}))
+            program.Report("Bus-1", UnitAnswer(command, program.Vehicle("Bus-1").unit));
+    }
+    EXPECT_TRUE(hasEnded() && CurrentUnixTime() > At(6, 54));
+    EXPECT_FALSE(Holds(FileText("Bus-1.sel"), "Retry"));
+
+    StartSendNewRoute(Live("Bus-1"), kHomeward);
+    StopRouteLoad(Live("Bus-1"));
+    for (const UnitMessageNode& node : gTrackActivity[Live("Bus-1")].messageQueue)
+        EXPECT_FALSE(IsRouteBlock(node.message[0]));
+    StartSendNewRoute(Live("Bus-1"), kHomeward);
+    DeleteFile("01202000.rte");
+    for (const int minute : {10, 14, 18}) program.WaitUntil(At(7, minute));
+    EXPECT_EQ(FileText("problems.txt"), "01202000.rte NO ROUTE !!!!!!!\r\n");
 }
 
 TEST(RouteLoad, ANewVersionLeavesTheDriversTextsAndAnswersInTheQueue) {
@@ -104,6 +130,27 @@ TEST(DriversChoice, IsAnsweredByWhatTheScheduleSays) {
                 program.Commands(kDeleteSelectionType).size() == 1);
     EXPECT_TRUE(Holds(FileText("Bus-2.sel"), " ==> Illegal Route Name 31/12/24   6:49:00  ==> ../../ab\r\n"));
     EXPECT_EQ(FindFiles("*.schAfc"), Texts{});
+}
+
+TEST(DriversChoice, GetsTheNextRunByTimeAndNotTheOneThatHasJustEnded) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-09:00-09:10-1", "Bus-1-07:30-07:40-1", "Bus-1-07:00-07:10-2;***17-4"});
+    const auto choose = [&](const char* route) {
+        program.Report("Bus-1", SelectionAnswer({route, 0, CurrentUnixTime(), 7, -1}, 1000));
+        program.Wait(1);
+    };
+    choose(kHomeward);
+    EXPECT_TRUE(program.UnitHeard("ScRtSelect,01202000,12,2,0,00,7,01202000,4,07:00,07:10"));
+    for (int step = 1; step < 7; ++step) program.WaitUntil(At(6, 51, 9 * step));
+    EXPECT_EQ(std::ranges::count_if(program.commands, [](const std::string& text) { return Holds(text, "RunId,17"); }),
+              1);
+
+    program.WaitUntil(At(7, 0));
+    program.StartAndDrive("Bus-1", kHomeward, North(3000));
+    program.WaitUntil(At(7, 9));
+    program.Event("Bus-1", kRouteEnd, kHomeward);
+    choose(kOutward);
+    EXPECT_TRUE(program.UnitHeard("ScRtSelect,01201000,12,1,0,00,7,01201000,0,07:30,07:40"));
 }
 
 TEST(DriversChoice, ARunThatTheUnitStartsIsEnteredOnceBesideTheOthers) {

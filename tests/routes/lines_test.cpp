@@ -28,6 +28,7 @@
 #include "routes/route_progress.h"
 #include "routes/schedules/adherence.h"
 #include "routes/schedules/line_schedule.h"
+#include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -92,7 +93,7 @@ TEST(BusLines, ADispatcherWhoStaysOverNightGetsTheNewSchedules) {
         });
     };
     const auto before = requests();
-    program.WaitUntil(At(28, 0, 5));
+    program.WaitUntil(At(29, 30));  // the computer has slept at four
     EXPECT_EQ(requests(), 2 * before);
     program.Wait(2);
     EXPECT_EQ(requests(), 2 * before);
@@ -199,6 +200,14 @@ TEST(Schedules, TheServersRequestMakesALineBetweenTwoRegions) {
     EXPECT_TRUE(TickUntil([&] { return FileExists(program.ServerFile("00101102.sch")); }));
 }
 
+TEST(Schedules, ANewLineLeavesADispatcherTheOthers) {
+    BusProgram program(5);
+    AddAlertRegion(MakeAlertRegion("001", 'C', CirclePoints(North(0), 50)));
+    AddAlertRegion(MakeAlertRegion("102", 'C', CirclePoints(North(900), 50)));
+    HandleExpLineSchedText("x,001102-07:00-07:10-1");
+    EXPECT_EQ(gBusLines.size(), 2u);
+}
+
 TEST(Estimates, ComeFromTheScheduleAndFromTheBusesUnderWay) {
     BusProgram program;
     EXPECT_EQ(Estimates(kOutward), "9999/10000 9999/10000 9999/10000 9999/10000 9999/10000 ");
@@ -243,6 +252,9 @@ TEST(Estimates, GoToTheSignsAtTheStops) {
     program.server.Organisation().tracks.push_back({.name = "102", .truckType = 1, .subTerritory = 11});
     program.server.SetLinkState(program.Vehicle("102"), kLinkOnLine);
     ASSERT_TRUE(TickUntil([] { return Live("102") >= 0; }));
+    HandleRouteUpdated();
+    program.WaitUntil(At(6, 55));
+    EXPECT_TRUE(program.Commands(kPacketRelayType).back().ends_with("Harbour,Pier 2,,")) << "no departure is planned";
     WriteSchedule(kOutward, {"Bus-1-07:30-07:40-1"});
     HandleRouteUpdated();
     program.WaitUntil(At(7, 0));
@@ -252,6 +264,9 @@ TEST(Estimates, GoToTheSignsAtTheStops) {
                                               10) +
                                       char(sent.size() - 11));
     EXPECT_TRUE(sent.substr(11).starts_with("BusStop,RouteInfo,Harbour line,Harbour,Pier 2,07150")) << sent.substr(11);
+    program.WaitUntil(At(7, 26));
+    program.Wait(1);
+    EXPECT_TRUE(program.UnitHeard("AFCT,RouteSelectAlert,01201000,202412310730")) << "the driver is reminded";
     EXPECT_NE(FileText("vorplax.txt").find(" 01201000,BusStop,RouteInfo,Harbour line,102,Harbour,Pier 2,07150"),
               std::string::npos);
 }
@@ -286,6 +301,23 @@ TEST(Departures, OneThatHasPassedIsReportedByWhereItsBusIs) {
     }
 }
 
+// An ordinary dispatcher, whom no route operator tells any more, must see for himself.
+class LateThreshold : public testing::TestWithParam<int> {};
+
+TEST_P(LateThreshold, MayBeLongerThanTheBoardsWait) {
+    BusProgram program(GetParam());
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 600;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:10-1"});
+    for (int minute = 0; minute < 12; ++minute) {
+        program.WaitUntil(At(7, minute));
+        EXPECT_EQ(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert), minute >= 10) << minute;
+    }
+    EXPECT_EQ(FindLineDirection(kOutward)->nextDeparture, kNoFurtherRun);
+}
+
+INSTANTIATE_TEST_SUITE_P(Levels, LateThreshold, testing::Values(kServerLevel, 5));
+
 TEST(Adherence, ASetUpWithAMistakeIsRefusedWithItsLine) {
     BusProgram program(3);
     const std::pair<Texts, const char*> cases[] = {
@@ -301,6 +333,26 @@ TEST(Adherence, ASetUpWithAMistakeIsRefusedWithItsLine) {
         WriteTextLines("day.rtg", lines);
         EXPECT_FALSE(LoadScheduleSetup("day.rtg"));
         EXPECT_EQ(Trimmed(MessageBoxTexts().back()), Trimmed(Format("Format Error on line:%s", error)));
+    }
+}
+
+TEST(Adherence, LatenessGoesOverMidnight) {
+    BusProgram program(3);
+    for (const int stop : {1, 2})
+        AddAlertRegion(MakeAlertRegion(std::string(1, char('@' + stop)), 'C', CirclePoints(North(1000 * stop), 20)));
+    SetUnixTime(At(7, 0));
+    WriteTextLines("day.rtg", {"1", "Bus-1 2 L12", "A 2355", "B 2400"});
+    ASSERT_TRUE(LoadScheduleSetup("day.rtg"));
+    DbClient client;
+    client.LogIn();
+    const std::tuple<uint32_t, int, Texts> checks[] = {{At(8, 0), 0, {}},
+                                                       {At(24, 10), 1000, {"$X,Bus-1,R,L12,T,0,A,2355,0"}},
+                                                       {At(24, 40), 1000, {"$X,Bus-1,R,L12,O,1,B,2400,0040"}}};
+    for (const auto& [time, metres, lines] : checks) {
+        SetUnixTime(time);
+        program.Move("Bus-1", North(metres));
+        CheckScheduleAdherence();
+        EXPECT_EQ(LinesWith(client, "$X"), lines);
     }
 }
 

@@ -345,8 +345,12 @@ TEST(ShownRoutes, AreDrawnInTheirColoursUntilTheyAreSwitchedOff) {
     ClickItem(dialog, 277);
     Screenshot(dialog, "SHOWALLROUTES");
     ClickItem(dialog, 1020);
-    EXPECT_EQ(FileText("showroutes.txt"), Format("0,2,%d\r\n", NearestPaletteIndex(kColour)));
+    EXPECT_EQ(FileText("showroutes.txt"), Format("0,2,%d,%s\r\n", NearestPaletteIndex(kColour), gBusLines[0].name));
     EXPECT_TRUE(IsShownNear(kColour, onRoute, 20) && IsCommandEnabled(kCmdSelectRoutes));
+    WriteBusLine("00901000", "Another in front");
+    LoadBusLines();
+    EXPECT_EQ(gBusLines.size(), 2u);
+    EXPECT_TRUE(IsShownNear(kColour, onRoute, 20));
 
     GiveCommand(kCmdShowSelectedRoutes);  // answered with No
     EXPECT_TRUE(IsCommandChecked(kCmdShowSelectedRoutes));

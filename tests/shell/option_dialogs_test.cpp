@@ -55,11 +55,13 @@ INSTANTIATE_TEST_SUITE_P(InBothLanguages, OptionDialogs, testing::Bool());
 TEST_P(OptionDialogs, ThresholdsAreTypedInTheDistanceUnit) {
     gDistanceUnit = 'M';
     gStreetNameMaxScale = 1609;
+    gStreetNamesOn = kOptionOff;
     Use(kCmdStreetNameThreshold, "NAMETHRESH", [](HWND dialog) {
         EXPECT_EQ(GetDlgItemText(dialog, 398), "1.00");
         TypeInto(dialog, 398, "2x");
     });
     EXPECT_EQ(gStreetNameMaxScale, 3218);
+    EXPECT_EQ(gStreetNamesOn, kOptionOn);
 
     gDistanceUnit = 'K';
     Use(kCmdLandmarkThreshold, "LANDTHRESH", [](HWND dialog) {
@@ -145,6 +147,9 @@ TEST_P(OptionDialogs, MapListsAreEditedAndReadBack) {
         ClickItem(dialog, 150);
     });
     EXPECT_EQ(gRasterMapList.at(0).path + "|" + gRasterMapList.at(0).name, "/my maps/port.BMP|The port");
+    gRasterMapList[0].shown = false;
+    Use(kCmdRasterMaps, "SCANMAPBASE", [](HWND) {});
+    EXPECT_FALSE(gRasterMapList.at(0).shown);
 }
 
 TEST(MapListDialog, StaysOpenWhenTheListCannotBeSaved) {
@@ -190,8 +195,13 @@ TEST(Users, TheFirstAccountStartsTheFileAndIsASetting) {
 }
 
 TEST_P(OptionDialogs, ChangingTheUserChangesTheRights) {
-    WriteUsers({{"ann", "a", 3}, {"bob", "b", 1}});
     gUserIsAdmin = 1;
+    DeleteFile("users");
+    Use(kCmdChangeUser, "CHANGEAUTHORIZE", [](HWND dialog) { TypeCredentials(dialog, "ann", "a"); });
+    EXPECT_EQ(MessageBoxTexts(), Texts{Translate("This station has no users of its own.")});
+    EXPECT_TRUE(gUserIsAdmin);
+    MessageBoxTexts().clear();
+    WriteUsers({{"ann", "a", 3}, {"bob", "b", 1}});
     Use(kCmdChangeUser, "CHANGEAUTHORIZE", [](HWND dialog) {
         ClickItem(dialog, IDOK);
         TypeCredentials(dialog, "Ann", "a");

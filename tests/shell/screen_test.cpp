@@ -26,10 +26,12 @@
 #include "shell/view/disc_watch.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/status/status.h"
+#include "unitcomm/messages/dispatcher.h"
 
 namespace {
 
@@ -145,6 +147,9 @@ TEST(Screen, TheLampsShowTheTrafficOfTheChosenPortAndOpenItsMonitor) {
     EXPECT_EQ(GetDlgItemText(gToolBarWindow, kReceiveLamp), "255");
     ClickItem(gToolBarWindow, kTransmitLamp);
     EXPECT_TRUE(FindDialog("PORTMON"));
+    ChooseRow(gToolBarWindow, kPortSelector, 1);
+    DispatchUnitMessage(kGatewaySource, BlankUnitMessage(kPositionType), -1);
+    EXPECT_EQ(GetDlgItemText(gToolBarWindow, kReceiveLamp), "65280") << "of the network";
 }
 
 TEST(Screen, AGatewayLogInGivesBackTheMenusThatAStationUserLost) {
@@ -172,6 +177,12 @@ TEST(Screen, TheListOfNearestVehiclesAsksAllForTheirPosition) {
     const size_t before = program.Received(PacketType::UnitMessage).size();
     ClickItem(FindDialog("NEAREST"), 1595);
     EXPECT_TRUE(TickUntil([&] { return program.Received(PacketType::UnitMessage).size() >= before + 3; }));
+
+    Click(gMainWindow, {300, 300});
+    SetMapCentre(gMapCentreLat + 100'000, gMapCentreLon);
+    RecentreOnCross();
+    PumpMessages();
+    EXPECT_TRUE(ItemTexts(FindDialog("NEAREST"), 155).empty()) << "they are near the former mark";
 }
 
 TEST(Screen, TheLogoCoversTheScreen) {

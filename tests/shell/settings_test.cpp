@@ -9,12 +9,15 @@
 #include "base/byte_writer.h"
 #include "model/options.h"
 #include "platform/file.h"
+#include "platform/process.h"
+#include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/settings/file.h"
 #include "shell/settings/record.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_sets.h"
 #include "shell/view/operator_notes.h"
 #include "shell/view/reference_map.h"
 #include "tests/support/program.h"
@@ -78,9 +81,11 @@ TEST(Settings, ADamagedFileLeavesAWorkingProgram) {
     RunningProgram program({.hebrew = true});
     std::string record(60, 0);
     Put(record, 26, NAN * 1.0);
+    record[1] = 9;
     ReplaceFile("settings", record);
     LoadSettings();
     EXPECT_EQ(gZoomFactor, 2.0);
+    EXPECT_EQ(gCoordinateFormat.style, 0);
     EXPECT_EQ(gStreetNameMaxScale, 16894.5);
     EXPECT_EQ(gDistanceUnit, 'K');
     EXPECT_EQ(gNoContactMinutes, 900);
@@ -112,6 +117,23 @@ TEST(Settings, AMissingFileAndAFailedSaveAreTold) {
     EXPECT_FALSE(SaveSettings());
     PumpMessages();
     EXPECT_NE(GetDlgItemText(gAlarmUserWindow, 262).find("could not be saved"), std::string::npos);
+}
+
+TEST(Settings, ASecondProgramInTheSameFolderSaysSoAndEnds) {
+    const FileLock first("ktz.lock");
+    EXPECT_ANY_THROW(RunningProgram());
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"The program is already running in this data folder."});
+}
+
+TEST(Settings, AMapThatLiesElsewhereIsShownAtTheStart) {
+    const GeoPoint far{-12'000'000, 50'000'000};
+    InstallMap({{{.name = "High St", .points = {far, {far.lat, far.lon + 1000}}}}, {}}, "mytown");
+    RunningProgram program;
+    EXPECT_TRUE(MapMeetsView(gVectorMapList.at(0).box, MainViewBox()));
+    EXPECT_LT(gMapScale, 2000);
+    GiveCommand(kCmdSites);
+    LoadAlertSetup();
+    EXPECT_TRUE(MapMeetsView(gVectorMapList.at(0).box, MainViewBox()));
 }
 
 TEST(Settings, TheStartViewComesBack) {

@@ -3,6 +3,7 @@
 
 #include <ctime>
 #include <numbers>
+#include <ranges>
 
 #include "base/byte_writer.h"
 #include "base/scan.h"
@@ -11,6 +12,7 @@
 #include "shell/main_window/commands.h"
 #include "tests/support/program.h"
 #include "tracks/setup/action_window.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/radios/map27_frames.h"
 
 namespace {
@@ -53,6 +55,10 @@ SOCKET ConnectSatelliteStation() {
     RunUntil([&] { return (station = AcceptConnection(listener)) != INVALID_SOCKET; });
     closesocket(listener);
     return station;
+}
+
+void EndDialogues() {
+    while (std::ranges::any_of(std::views::iota(0, kPortCount), IsPortInDialogue)) RunTicks();
 }
 
 void Hear(SerialDevice& device, std::string_view bytes) {

@@ -11,6 +11,8 @@
 int AddLinkedUnit(const std::string& name, char link, const std::string& address = "");
 // Starts the own vehicle from its window on the one port that has a receiver.
 int StartOwnReceiver();
+// Lets all that is being said to the devices, such as their start-up commands, come to its end.
+void EndDialogues();
 // Sends the bytes and lets the program read them.
 void Hear(SerialDevice& device, std::string_view bytes);
 

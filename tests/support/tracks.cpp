@@ -17,7 +17,7 @@ int AddActiveTrack(const std::string& name, char kind, int port) {
     TrackActivity& activity = gTrackActivity[track];
     activity.listed = true;
     activity.linkState = kLinkOnLine;
-    activity.lastHeard = CurrentUnixTime();
+    activity.lastHeard = GetTickCount();
     activity.sensorDisplay = kShowNoReadings;
     return track;
 }

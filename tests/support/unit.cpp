@@ -52,7 +52,8 @@ void SerialDevice::SetCarrier(bool raised) {
 }
 
 void SerialDevice::SendRaw(std::string_view bytes) {
-    if (WriteSerialDevice(master_, bytes) != int(bytes.size())) throw std::runtime_error("the line is full");
+    if (write(master_, bytes.data(), bytes.size()) != ssize_t(bytes.size()))
+        throw std::runtime_error("the line is full");
 }
 
 std::string SerialDevice::ReadRaw() {

@@ -155,9 +155,10 @@ TEST(TrackControls, CommandsReachTheUnitInTheirOwnForms) {
     LoggedInProgram program;
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     program.Vehicle("Car1").silent = true;
-    gTrackActivity[Live("Car1")].outputFormat = 2;
+    gTrackActivity[Live("Car1")].unitModel = 2;
+    gTrackActivity[Live("Car1")].outputsKnown = true;
     ReplaceFile("sound.ini", "1,2,3,513,5,262\r\n");
-    SetDlgItemText(gTrackControlsWindow, kMessageField, std::string(200, 'x'));
+    SetDlgItemText(gTrackControlsWindow, kMessageField, std::string(21, 'x'));
     const auto command = [](int type, const std::string& body) { return char(type) + std::string(9, 0) + body; };
     const std::pair<int, std::string> cases[] = {
         {407, command(169, std::string(4, 0))},
@@ -168,7 +169,7 @@ TEST(TrackControls, CommandsReachTheUnitInTheirOwnForms) {
         {1390,
          command(
              132,
-             AsText(ByteWriter().U8(0).Text(std::string(30, 'x'), 31).U16(20).U16(4000).U16(50).U16(1000).U16(50)))},
+             AsText(ByteWriter().U8(0).Text(std::string(21, 'x'), 31).U16(20).U16(4000).U16(50).U16(1000).U16(50)))},
         {1139, command(118, AsText(ByteWriter().U8(1).Text("Njpi328", 9)))},
     };
     for (const auto& [id, message] : cases) {
@@ -213,9 +214,9 @@ TEST(TrackControls, APluginButtonCallsThePluginOfItsName) {
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     EXPECT_TRUE(calls.size() == 3 && calls[0].starts_with("TrackLastLocation,Car1,"));
     calls.clear();
-    // Tow; one that is not loaded; one that does not say that it has controls; the passenger count.
+    // Tow; one that is not loaded; one without a question whether it has controls; the passenger count.
     for (const int id : {420, 416, 424, 1027}) RunTrackCommand(id);
-    EXPECT_EQ(calls, (std::vector<std::string>{"Car1", "", "LogInLineActive,Car2,7,18-A,Noa"}));
+    EXPECT_EQ(calls, (std::vector<std::string>{"Car1", "", "", "LogInLineActive,Car2,7,18-A,Noa"}));
     EXPECT_TRUE(IsTrackCommandAvailable(420) && !IsTrackCommandAvailable(416));
 }
 

@@ -49,7 +49,7 @@ protected:
     // Start, end and minutes of each stop.
     static Texts Stops(const std::string& request) {
         QueueStopReportRequest(request);
-        PumpMessages();
+        RunTicks(3);
         Texts stops;
         for (const std::string& line : Lines("stops.txt")) {
             const Texts fields = SplitFields(line, ';');
@@ -76,7 +76,7 @@ TEST_F(HistoryReports, TheDialogAddsTheChosenColumnsToAFileAndOpensIt) {
     report("report.txt");
     EXPECT_EQ(Lines("report.txt"), (Texts{"Van; 17/09/20;15:00:00 ;0 ;KPH;0.00 ;Kilometers",
                                           "Van; 17/09/20;15:01:00 ;60 ;KPH;1.00 ;Kilometers",
-                                          "Van; 17/09/20;15:01:00 ;0 ;KPH;0.00 ;Kilometers"}));
+                                          "Van; 17/09/20;15:01:00 ;0 ;KPH;1.00 ;Kilometers"}));
     report("report.txt");
     EXPECT_EQ(Lines("report.txt").size(), 6u);
     EXPECT_EQ(started.size(), 2u);
@@ -131,7 +131,8 @@ TEST_F(HistoryReports, ARequestReachesNoFileButItsReport) {
     WriteHistory("Van", {At(0, 0), At(600, 1)});
     ReplaceFile("notes.txt", "mine");
     ASSERT_EQ(symlink("..", "up"), 0);
-    for (const char* files : {".,Van.bin", ".,notes.txt", ".,../stops.txt", ".,up/stops.txt", "..,stops.txt"}) {
+    for (const char* files :
+         {".,Van.bin", ".,comports", ".,notes.txt", ".,../stops.txt", ".,up/stops.txt", "..,stops.txt"}) {
         MessageBoxTexts().clear();
         EXPECT_EQ(Stops(Format("0,40,5,0,%s,1,Van,", files)), Texts{"(no file)"});
         EXPECT_EQ(MessageBoxTexts(), Texts{"You are not permitted to write to this output file."}) << files;
@@ -154,7 +155,7 @@ TEST_F(HistoryReports, TheTripLogThinsOutAndPrefersWhatWasMeasured) {
     gCompanionEnabled = true;
     RegisterDdeServer();
     QueueLogReportRequest("1,1,0,1,1,0,100,0,.,log.txt,2,Nobody;Van");
-    PumpMessages();
+    RunTicks(3);
     EXPECT_EQ(std::ranges::count(companion.TakeTexts(), "PRNRPTLOG 1,1,0,1,1,0,100,0,.,log.txt,2,"), 1);
     EXPECT_EQ(Lines("log.txt"),
               (Texts{"Van; 17/09/20;14:02:00 ;STARTTIME;", "Van; 17/09/20;15:00:00 ;*;0 ;KPH0.00; KM; 0.00; KM;",
@@ -162,7 +163,7 @@ TEST_F(HistoryReports, TheTripLogThinsOutAndPrefersWhatWasMeasured) {
                      "Van; 17/09/20;15:02:00 ;~;36 ;KPH1.00; KM; 5.00; KM;"}));
 }
 
-TEST(HistoryReportOfAClient, LetsPositionsThroughCanBeBrokenOffAndHoldsTheNextBack) {
+TEST(HistoryReportOfAClient, GoesOnWhileADialogIsOpenCanBeBrokenOffAndHoldsTheNextBack) {
     LoggedInProgram program;
     DbClient client;
     client.LogIn();
@@ -172,25 +173,23 @@ TEST(HistoryReportOfAClient, LetsPositionsThroughCanBeBrokenOffAndHoldsTheNextBa
     std::string request = "*,0,40,1,0,.,long.txt,1000,";
     for (int i = 0; i < 1000; ++i) request += "Long,";
 
-    const UnitFix fix{CurrentUnixTime() + 1, kDefaultCentreLat + 5000, kDefaultCentreLon};
-    const auto meanwhile = [&] {
+    WhenDialogOpens("AboutBox", [&](HWND about) {
+        QueueStopReportRequest(request);
+        client.Send("$RPTSTOP*,0,40,1,0,.,second.txt,0,\r\n$CAS,BIN,Car1\r\n$Q\r\n");
+        EXPECT_EQ(client.TakeLines(), (Texts{"$A,RPTSTOP,", "$A,Q,S"}));
+        EXPECT_TRUE(TickUntil([] { return GetFileInfo("long.txt").value_or(FileInfo{}).size > 0; }));
         const HWND progress = FindDialog("KELVORPT");
-        ASSERT_TRUE(progress);
-        QueueStopReportRequest("*,0,40,1,0,.,second.txt,0,");
-        program.server.MoveTrack(program.Vehicle("Car1"), fix);
-        EXPECT_TRUE(TickUntil([&] { return gTrackActivity[Live("Car1")].CurrentFix().time == fix.time; }));
-        EXPECT_FALSE(FileExists("second.txt"));
         EXPECT_EQ(GetDlgItemText(progress, 1451), "1000");
+        EXPECT_FALSE(FileExists("second.txt"));
         ClickItem(progress, IDCANCEL);
-    };
-    SetMessageHandler(WM_USER + 900, [&](WPARAM, LPARAM) { meanwhile(); });
-    QueueStopReportRequest(request);
-    PostMessage(gMainWindow, WM_USER + 900);
-    PumpMessages();
-
+        RunTicks(8);
+        EXPECT_EQ(client.TakeLines(), (Texts{"$PRNRPTPSTOP,", "$PRNRPTPSTOP,",
+                                             "$CAS,BIN," + GetCurrentDirectory() + "\\,Car1bin.txt,1", "$A,CAS,BIN"}));
+        ClickItem(about, IDOK);
+    });
+    GiveCommand(kCmdAbout);
     EXPECT_LT(Lines("long.txt").size(), fixes.size());
     EXPECT_TRUE(FileExists("second.txt"));
-    EXPECT_EQ(std::ranges::count(client.TakeLines(), "$PRNRPTPSTOP,"), 2);
 }
 
 }  // namespace

@@ -112,7 +112,7 @@ TEST(TrackList, FollowsWhatIsHeardOfTheVehicles) {
     Choose(kStatusCombo, kLostEntry);
     EXPECT_EQ(Rows(), Texts{});
     gNoContactMinutes = 1;
-    gTrackActivity[Live("Car1")].lastHeard = CurrentUnixTime() - 61;
+    gTrackActivity[Live("Car1")].lastHeard = GetTickCount() - 61'000;
     EXPECT_TRUE(TickUntil([] { return Rows() == Texts{"Car1"}; }));
     EXPECT_EQ(ItemTexts(gTrackListWindow, kStatusCombo).at(kLostEntry), LoadResString(1152) + " - 1");
 

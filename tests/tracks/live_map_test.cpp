@@ -11,6 +11,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
@@ -52,11 +53,26 @@ TEST_F(LiveTrack, KeepsItsLastFixesATrailAndItsSpeed) {
     EXPECT_NEAR(activity.speed, step * 3.6 / 10, 0.2);
 
     const double speed = activity.speed;
-    const PositionFix sameTime = MoveTrackTo(van, 600, 50, 510), tooNear = MoveTrackTo(van, 603, 50, 520);
+    const PositionFix sameTime = MoveTrackTo(van, 600, 50, 510);
     EXPECT_EQ(activity.speed, speed);
-    EXPECT_EQ(activity.CurrentFix(), sameTime);
-    EXPECT_EQ(activity.regionCheckedFix, tooNear);
-    EXPECT_EQ(ReadHistory("Van").back(), tooNear);
+    const auto tail = activity.recentFixes;
+    PositionFix near;
+    for (int i = 1; i <= 3; ++i) near = MoveTrackTo(van, 600 + i, 50, 510 + i);
+    EXPECT_EQ(activity.CurrentFix(), near);
+    EXPECT_EQ(activity.regionCheckedFix, near);
+    EXPECT_EQ(ReadHistory("Van").back(), near);
+    EXPECT_EQ(activity.shownFix, sameTime);
+    EXPECT_TRUE(std::equal(tail.begin(), tail.end() - 1, activity.recentFixes.begin())) << "it keeps its tail";
+}
+
+TEST_F(LiveTrack, IsWhereItReportedAtEveryScale) {
+    SetMapScale(100'000);
+    MoveTrackTo(van, gViewWidth / 2, gViewHeight / 2, 1);
+    const PositionFix unseen = MoveTrackTo(van, gViewWidth / 2 + 3, gViewHeight / 2, 2);
+    EXPECT_EQ(gTrackActivity[van].CurrentFix(), unseen);
+    SetMapScale(1000);
+    RecentreMap(unseen.latitude, unseen.longitude);
+    EXPECT_TRUE(IsShownNear(kOrange, MapPixel(unseen), 12));
 }
 
 TEST_F(LiveTrack, TheMapFollowsOnlyAtTheMomentItLeaves) {
@@ -167,6 +183,9 @@ TEST_F(LiveTrack, IsDrawnOnlyWhileListedAndInItsStateColour) {
     gGatewayLoggedIn = true;
     activity.routeActive = 1, activity.routeNear = true, activity.offScheduleFlag = 2;
     EXPECT_TRUE(shows(RGB(0, 0, 255)));
+    gWideRouteTolerance = true;
+    EXPECT_TRUE(shows(RGB(0, 0, 255)));
+    gWideRouteTolerance = false;
     gLineDiagramOption = true;
     for (int code = 1; code <= 10; ++code) gStatusColours[code - 1] = RGB(200, code, 0);
     EXPECT_TRUE(shows(RGB(200, 6, 0)));
@@ -247,9 +266,11 @@ TEST(TrackLabel, HoldsTheValuesThatAreTicked) {
     const int track = AddActiveTrack("Truck7");
     TrackActivity& activity = gTrackActivity[track];
     activity.speed = 52.4, activity.driverName = "Dana", activity.driverNumber = 7, activity.trailer2 = "T2";
-    activity.officeName = "North", activity.passengerCount = 3, activity.openTasks = 2;
+    gTerritories = {{"Land", 1, {{"South", 10}, {"North", 11}}}};
+    gTracks[track].territoryId = 11;
+    activity.passengerCount = 3, activity.openTasks = 2;
     activity.temperatures[1].value = -18.5;
-    activity.inputsKnown = true, activity.unitFamily = 17, activity.inputStates = 1 << 16;
+    activity.inputsKnown = true, activity.unitModel = 2, activity.inputStates = 1 << 16;
     gDistanceUnit = 'K';
     ReadSwitchTexts();
     const std::pair<std::array<uint8_t, 9>, const char*> cases[] = {

@@ -58,7 +58,7 @@ protected:
     }
 
     void Await(const char* name, const UnitFix& fix) {
-        ASSERT_TRUE(TickUntil([&] { return gTrackActivity[Live(name)].historyCursor == int32_t(fix.time); }));
+        ASSERT_TRUE(TickUntil([&] { return ReadHistory(name).back().time == fix.time; }));
     }
 
     void Drive(const char* name, POINT pixel, uint8_t speed = 0) {
@@ -115,7 +115,7 @@ TEST_F(Tables, LocationsAreSortedExportedAndRewrittenByPositionBlocks) {
 
     SendPositionBlock("Car1", kDepot, 200);
     EXPECT_EQ(Column(window, 2)[1], "Zone 10");
-    EXPECT_EQ(Column(window, 3)[1], "*(KM)");
+    EXPECT_EQ(Column(window, 3)[1], "*(KM/H)");
     SendPositionBlock("Car1", kHarbour, 30, 600);
     EXPECT_EQ(Column(window, 2)[1], "Zone 10") << "not where it was ten minutes ago";
     DoubleClickRow(window, kList, 2);
@@ -203,12 +203,15 @@ TEST_F(Tables, AStayInARegionIsListedUntilTheVehicleLeaves) {
     gWatchStillInRegion = kOptionOn;
     SendPositionBlock("Car1", kDepot);
     const HWND focus = GetFocus();
-    AddStillInAlertsRow(Live("Car1"));
-    AddStillInAlertsRow(Live("Car1"));
+    uint32_t& since = gTrackActivity[Live("Car1")].stays.at(0).since;
+    since -= 599 * 60;
+    ListLongStay(Live("Car1"));
+    EXPECT_FALSE(gStillInAlertsWindow);
+    since -= 66 * 60;
+    for (int twice = 0; twice < 2; ++twice) ListLongStay(Live("Car1"));
     EXPECT_EQ(GetFocus(), focus);
-    gTrackActivity[Live("Car1")].inRegionSince = CurrentUnixTime() - 65 * 60;
     SendPositionBlock("Car1", kDepot);
-    EXPECT_EQ(Column(gStillInAlertsWindow, 3), Texts{" (01:05)"});
+    EXPECT_EQ(Column(gStillInAlertsWindow, 3), Texts{" (11:05)"});
     SendPositionBlock("Car1", kNowhere);
     EXPECT_FALSE(gStillInAlertsWindow);
 }

@@ -45,7 +45,7 @@ TEST(Recording, KeepsEveryFixButRepeatsAndImpossibleDates) {
     for (const PositionFix& fix : AtTimes({30, 30, 10})) Report(track, fix);
     UpdateTrackPosition(track, 1, 1, -1);
     UpdateTrackPosition(track, 40'000'000, -5, 40);
-    UpdateTrackPosition(track, 7, 7, 20, false);
+    RecordStoredPosition(track, 7, 7, 20);
     const uint32_t ahead = CurrentUnixTime() + 2 * 86400;
     UpdateTrackPosition(track, 9, 9, ahead);
     EXPECT_EQ(ReadHistory("Van"), (std::vector<PositionFix>{At(30), At(10), {40, 32'400'000, 0}, {20, 7, 7}}));
@@ -54,13 +54,24 @@ TEST(Recording, KeepsEveryFixButRepeatsAndImpossibleDates) {
 
 TEST(Recording, GoesOnAfterSortingAndEndsWithTheTrack) {
     const int track = AddActiveTrack("Van");
-    for (const PositionFix& fix : AtTimes({30, 10, 30})) Report(track, fix);
+    for (const PositionFix& fix : AtTimes({30, 10, 31})) Report(track, fix);
     CloseTrackHistory(track);
     Report(track, At(20));
-    EXPECT_EQ(ReadHistory("Van"), AtTimes({10, 30, 30, 20}));
+    EXPECT_EQ(ReadHistory("Van"), AtTimes({10, 30, 31, 20}));
     StopTrack(track);
     Report(track, At(40));
-    EXPECT_EQ(ReadHistory("Van"), AtTimes({10, 20, 30, 30}));
+    EXPECT_EQ(ReadHistory("Van"), AtTimes({10, 20, 30, 31}));
+}
+
+TEST(Recording, TheLastKnownPositionOfALaterLogInIsNotAddedAgain) {
+    const int track = AddActiveTrack("Van");
+    for (const PositionFix& fix : AtTimes({10, 30})) Report(track, fix);
+    for (int logIns = 0; logIns < 2; ++logIns) {
+        CloseTrackHistory(track);
+        gTrackActivity[track].recentIndex = -1;
+        Report(track, At(30));
+    }
+    EXPECT_EQ(ReadHistory("Van"), AtTimes({10, 30}));
 }
 
 // As it is for a history that is fetched.
@@ -90,7 +101,7 @@ TEST(Recording, NamesFromOutsideStayInTheDataFolder) {
     CreateDirectory("inner");
     SetCurrentDirectory("inner");
     for (const char* name : {"../Van", "..\\Van", ".hidden", ""}) Report(AddActiveTrack(name), At(10));
-    EXPECT_TRUE(FindFiles("*").empty());
+    EXPECT_EQ(FindFiles("*").size(), 3u) << "the name without letters has no file";
     EXPECT_TRUE(FindFiles("../*.bin").empty());
 }
 
@@ -184,6 +195,12 @@ TEST(HistorySearch, NullRecordsAreNoPartOfTheWay) {
     EXPECT_EQ(std::pair(path.minLat, path.maxLat), std::pair(2000, 4000));
     EXPECT_DOUBLE_EQ(FindLegTo(HistoryFile("Van"), 0, 36).metres, path.metres);
     EXPECT_EQ(FindLegTo(HistoryFile("Van"), 0, 12).metres, 0);
+}
+
+TEST(HistorySearch, AWayAcrossLongitudeZeroHasItsShortBox) {
+    WriteHistory("Van", {{1, 500, 100}, {2, 600, kFullTurn - 300}, {3, 700, 200}});
+    const HistoryPath path = MeasureHistory(HistoryFile("Van"), 0, 24);
+    EXPECT_EQ(std::pair(path.minLon, path.maxLon), std::pair(kFullTurn - 300, 200));
 }
 
 TEST(HistorySearch, LabelsApplyWithinTheirRangeOnTheOperatorsClock) {

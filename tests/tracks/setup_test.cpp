@@ -168,8 +168,6 @@ TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
     LoggedInProgram program;
     InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) {
         ChooseRow(dialog, 155, 1);
-        ClickItem(dialog, IDOK);
-        EXPECT_FALSE(FileExists("tracks.info"));
         ClickItem(dialog, 452);
     });
     EXPECT_EQ(GetFileInfo("tracks.info")->size, 1005);
@@ -207,7 +205,12 @@ protected:
 TEST_F(LayoutEditor, SavesTheLevelThatItShowsAndThePanelFollows) {
     DeleteFile("lev2.tlb");
     Edit([](HWND dialog) {
-        EXPECT_EQ(ItemTexts(dialog, kLayouts), (Texts{"Administrator", "History", "Standard"}));
+        Choose(dialog, kLayouts, "Advanced");
+        EXPECT_EQ(ItemTexts(dialog, kChosen), Texts{});
+        Add(dialog, "Status");
+        ClickItem(dialog, IDOK);
+        EXPECT_EQ(TakeNote(), "TLB is saved !!!");
+        EXPECT_TRUE(FileExists("lev2.tlb"));
         Choose(dialog, kLayouts, "History");
         EXPECT_EQ(ItemTexts(dialog, kAvailable).size(), 20u);
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, 2341)));

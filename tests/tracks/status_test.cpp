@@ -92,8 +92,7 @@ TEST(TrackStatus, ThePanelShowsOneLiveTrack) {
     EXPECT_EQ(GetDlgItemText(panel, kThirdReading), "-18.50" + kDegrees);
 
     gDistanceUnit = 'K';
-    gTrackActivity[car].speed = 3;
-    UpdateTrackPosition(car, fix.latitude, fix.longitude, fix.time + 1);
+    UpdateTrackPosition(car, fix.latitude, fix.longitude, fix.time + 1, 3);
     EXPECT_EQ(GetDlgItemText(panel, kSpeed), "3 KM/H") << "also when the symbol has not moved";
 
     DeactivateTrack(Live("Car1"));

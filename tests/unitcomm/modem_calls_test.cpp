@@ -15,7 +15,10 @@ namespace {
 
 class ModemCalls : public testing::Test {
 protected:
-    ModemCalls() { modem.ReadRaw(); }
+    ModemCalls() {
+        EndDialogues();
+        modem.ReadRaw();
+    }
 
     void Connect(const std::string& firstData = "") {
         modem.SetCarrier(true);
@@ -76,6 +79,7 @@ TEST_F(ModemCalls, CallersAreKnownByTheirFirstBytes) {
     EXPECT_EQ(TakeNote(), "A ZPU is calling");
     modem.ReadRaw();
     RunFor(10'500);
+    EndDialogues();
     EXPECT_EQ(modem.ReadRaw(), "+++ATH\r");
     modem.SetCarrier(false);
     Hear(modem, "\r\nOK\r\n");
@@ -87,6 +91,7 @@ TEST_F(ModemCalls, CallersAreKnownByTheirFirstBytes) {
 TEST(CallOnlyModem, IsHungUpWhenItsUnitIsReleased) {
     StandInUnit modem(0, kDeviceModemCallOnly);
     RunningProgram program;
+    EndDialogues();
     const int van = AddLinkedUnit("Van", 'P', "5551234");
     ActivateTrack(van);
     modem.SetCarrier(true);
@@ -99,6 +104,7 @@ TEST(CallOnlyModem, IsHungUpWhenItsUnitIsReleased) {
     ResetUnitPendingList(earlierCaller);
     EXPECT_EQ(modem.ReadRaw(), "");
     ResetUnitPendingList(van);
+    EndDialogues();
     EXPECT_EQ(modem.ReadRaw(), "+++ATH\r");
     EXPECT_EQ(FindModemPort(), 0);
 }

@@ -12,6 +12,7 @@
 #include "tests/support/unit.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/line_readers.h"
 #include "unitcomm/radios/modem_line.h"
@@ -70,6 +71,7 @@ TEST(Radios, TheDelaysOfARadioModemAreKeptInItsFile) {
 TEST(Radios, PacCommSpeaksHexadecimalLines) {
     SerialDevice radio(0, kDevicePacComm);
     RunningProgram program;
+    EndDialogues();
     EXPECT_EQ(radio.ReadRaw(), kEtx + "restart\r");
     const int track = AddLinkedUnit("Van", 'C');
     BindTrackToPacCommPort(track);
@@ -116,6 +118,9 @@ TEST(Radios, TheInfraRedStationFetchesHistoriesByItself) {
     StandInUnit unit(0, kDeviceInfraRed);
     RunningProgram program;
     gInfraRedAutoFetch = true;
+    AddTrack("Van", kGpsTrack, kNoSource);
+    unit.Run(6000);
+    EXPECT_EQ(unit.commands.back(), HexBytes("78 0 0 0 0 0 0 0 0 0 FF FF FF FF")) << "nobody has started it";
     StartOwnVehicle(unit);
     EXPECT_EQ(unit.commands.back(), HexBytes("78 0 0 0 0 0 0 0 0 0 FF FF FF FF"));
 }
@@ -144,7 +149,7 @@ TEST(Modems, AreLeftAtTheRateAtWhichTheyAnswer) {
             line.clear();
         }
     });
-    ModemInitialise(0);
+    for (ModemInitialise(0); IsPortInDialogue(0); Sleep(1)) ContinuePortDialogue(0);
     answers = {};
     EXPECT_EQ(modem.BaudRate(), 19200u);
     EXPECT_EQ(heard, "ATM0\r");
@@ -153,6 +158,7 @@ TEST(Modems, AreLeftAtTheRateAtWhichTheyAnswer) {
 TEST(Modems, DialOnlyNumbersAndHangUpIdleCalls) {
     SerialDevice first(0, kDeviceModem), callOnly(1, kDeviceModemCallOnly), last(2, kDeviceModemNoFlow);
     RunningProgram program;
+    EndDialogues();
     EXPECT_EQ(callOnly.BaudRate(), 38400u);
     EXPECT_TRUE(callOnly.ReadRaw().ends_with("X4\rATS0=0\r"));
     const int track = AddLinkedUnit("Van", 'P');
@@ -168,11 +174,13 @@ TEST(Modems, DialOnlyNumbersAndHangUpIdleCalls) {
     Hear(callOnly, "data");
     RunFor(65000, 1000);
     EXPECT_EQ(callOnly.ReadRaw(), "");
-    RunFor(5000, 1000);
+    RunFor(2000, 1000);
+    EndDialogues();
     EXPECT_EQ(callOnly.ReadRaw(), "+++ATH\r");
 
     ReleaseModemLine(1);
     ResetPortLink(1);
+    EndDialogues();
     EXPECT_EQ(callOnly.ReadRaw(), "+++ATH\r");
     EXPECT_EQ(FindModemPort(), 1);
 }
@@ -181,7 +189,14 @@ TEST(Modems, AGsmModemGetsTheOperatorsCommandsOneByOne) {
     SerialDevice modem(0, kDeviceSmsOem);
     SaveModemInitText(0, "at+cpin=1234; at+csca=5");
     RunningProgram program;
-    EXPECT_EQ(modem.ReadRaw(), "at+cpin=1234\rat+csca=5\rat+cnmi=1,1,0,0,0\rat+cmgf=0\r");
+    EndDialogues();
+    EXPECT_EQ(modem.ReadRaw().find("at+csca"), std::string::npos) << "one that says nothing is asked no more";
+    std::string heard;
+    for (OpenSerialPort(0); IsPortInDialogue(0); RunTicks()) {
+        heard += modem.ReadRaw();
+        modem.SendRaw("\r\nOK\r\n");
+    }
+    EXPECT_EQ(heard, "at+cpin=1234\rat+csca=5\rat+cnmi=1,1,0,0,0\rat+cmgf=0\r");
 }
 
 }  // namespace

@@ -54,7 +54,8 @@ TEST(Nmea, SentencesOfAnyTalkerBecomeFixesInUniversalTime) {
         {NmeaSentence("GNGGA,115901.00," + place + ",2,08"), at(kNoon - 59)},
         {"noise$GPGG$GPGLL," + place + ",115902,A\n", at(kNoon - 58)},
         {"$GPGLL,3204.254,S,03446.500,W\r\n", {{kNoon - 59, -kLatitude, kFullTurn - kLongitude}}},
-        {NmeaSentence("GPRMC,000000,A," + place + ",0,0,010199,,"), at(915'148'800)},
+        {NmeaSentence("GPRMC,000000,A," + place + ",0,0,010199,,"),
+         at(915'148'800 + 1024 * 7 * 86'400)},  // its weeks began again
         {"$GPRMC,115903,A," + place + ",0,0,010324,,*00\r\n", {}},
         {NmeaSentence("PXRMC,115903,A," + place + ",0,0,010324,,"), {}},
         {NmeaSentence("GPRMC,115903,A," + place + ",0,0,0103124,,"), {}},
@@ -70,6 +71,13 @@ TEST(Nmea, SentencesOfAnyTalkerBecomeFixesInUniversalTime) {
 
     SetUnixTime(kMidnight + 86'403);
     EXPECT_EQ(receiver.Read(NmeaSentence("GPGGA,235958," + place + ",1")), at(kMidnight + 86'398));
+}
+
+TEST(Nmea, AReceiverThatServesNoVehicleComplainsOfNothing) {
+    SerialDevice device(0, kDeviceNmea);
+    RunningProgram program;
+    Hear(device, "$GPGLL,3204.2,N,03446.5,E,120000,V\r\n");
+    EXPECT_EQ(TakeNote(), "");
 }
 
 TEST(Nmea, TheVehicleIsShownAndTheOperatorHearsOfALostView) {

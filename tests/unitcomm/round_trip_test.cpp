@@ -37,6 +37,7 @@ TEST_P(RoundTrip, APositionArrivesAndATextIsAcknowledged) {
     const auto [code, link] = GetParam();
     SerialDevice device(0, code);
     RunningProgram program;
+    EndDialogues();
     const int van = AddLinkedUnit("Van", link, "12");
     gTracks[van].unitNumber = 12;
     ActivateTrack(van);

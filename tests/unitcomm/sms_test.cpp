@@ -19,6 +19,7 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/panel.h"
 #include "unitcomm/messages/hex_digits.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/sms/gsm_modem.h"
@@ -49,7 +50,7 @@ public:
     std::map<int, std::string> stored;
     std::vector<std::string> commands, sent;
     UnitState unit;
-    bool deaf = false, refuses = false;
+    bool deaf = false, refuses = false, refusesPin = false, refusesReading = false;
 
 private:
     void Take(char byte) {
@@ -57,6 +58,9 @@ private:
         const std::string line = std::exchange(line_, {});
         (byte == '\r' ? commands : sent).push_back(line);
         if (deaf || line.starts_with("AT+CMGS")) return;
+        if (refusesPin && line.starts_with("at+cpin"))
+            return SendRaw(line.ends_with('?') ? "\r\n+CPIN: SIM PIN\r\n\r\nOK\r\n" : "\r\nERROR\r\n");
+        if (refusesReading && line.starts_with("at+cmgr")) return SendRaw("\r\n+CMS ERROR: 314\r\n");
         int place = 0;
         if (Scan(line, "at+cmgr=%d", place)) SendRaw("\r\n+CMGR: 0,,99\r\n" + stored[place] + "\r\n");
         if (Scan(line, "at+cmgd=%d", place)) stored.erase(place);
@@ -92,6 +96,8 @@ TEST(Sms, PdusFollowTheStandard) {
         {TextSmsPdu("052-1234567", "?LOC"), "01000a8150123254760000043fe67308"},
         {BinarySmsPdu("12345", HexBytes("64 00"), true), "010005812143f500f6026400"},
         {BinarySmsPdu("12345", std::string(7, 1), false), "010005812143f500000801010101010101"},
+        {TextSmsPdu("12345", "a\xE0"), "010005812143f5000804006105d0"},
+        {TextSmsPdu("1", std::string(71, '\xE0')), "refused"},
         {TextSmsPdu("none", "x"), "refused"},
         {TextSmsPdu("1", std::string(161, 'x')), "refused"},
         {BinarySmsPdu("1", std::string(141, 'x'), true), "refused"}};
@@ -166,6 +172,7 @@ TEST(Sms, ATextUnitTellsItsPlaceAndRaisesAnEmergency) {
     modem.SendRaw("\r\n+CMT: ,99\r\n" +
                   TextFromUnit("!EGN\02180%\021N32.04.16,2\021E34.46.30,0" + when + "1\0210\0210") + "\r\n");
     OpenSerialPort(0);
+    modem.Run(3000);
     EXPECT_EQ(gTrackActivity[phone].CurrentFix().latitude, 11'545'620);
     EXPECT_TRUE(DestroyWindow(FindDialog("EMERGENCYIN")));
 
@@ -175,6 +182,10 @@ TEST(Sms, ATextUnitTellsItsPlaceAndRaisesAnEmergency) {
     modem.Store("0791damaged", false);
     modem.Run(7000);
     modem.deaf = false;
+    modem.refusesReading = true;  // the card is busy
+    modem.Run(20'000);
+    EXPECT_EQ(modem.stored.size(), 2u);
+    modem.refusesReading = false;
     modem.Run(20'000);
     EXPECT_TRUE(FindDialog("EMERGENCYIN"));
     EXPECT_EQ(gTrackActivity[phone].CurrentFix().latitude, -11'545'520);
@@ -194,7 +205,7 @@ TEST(Sms, AWarningIsPassedOnToTheNumbersOfTheLastRecord) {
     ShowEventWarning(-1, event, AddActiveTrack("Van"));
     modem.Run(20'000);
     ASSERT_EQ(modem.sent.size(), 2u);
-    const UnitMessage expected = TextSmsPdu("333", "Alarm: Van " + UnitEventText(event)).value();
+    const UnitMessage expected = TextSmsPdu("333", "Alarm: Van " + ShownUnitEventText(event)).value();
     EXPECT_TRUE(UnitMessageView(FromHexDigits(modem.sent[1]).value()).bytes(1) == UnitMessageView(expected).bytes());
 }
 
@@ -253,7 +264,7 @@ TEST(Sms, TheNetworkMayTakeItsTime) {
 TEST(Sms, ARefusedPinIsNotTriedAgainUntilItIsChanged) {
     GsmModem modem(kDeviceSmsOem);
     ReplaceFile("modem1.ini", "at+cpin=1111; at+csca=");
-    modem.SendRaw("\r\nERROR\r\n");
+    modem.refusesPin = true;
     RunningProgram program;
     modem.Run(130'000);
     EXPECT_EQ(std::ranges::count(modem.commands, "at+cpin=1111"), 1);
@@ -277,7 +288,8 @@ TEST(Sms, AnOpenCardsRefusalOfItsPinIsNoRefusal) {
             heard.push_back(std::exchange(line, {}));
         }
     });
-    for (int opening = 0; opening < 2; ++opening) InitialiseGsmModem(0);
+    for (int opening = 0; opening < 2; ++opening)
+        for (InitialiseGsmModem(0, [](const std::string&) {}); IsPortInDialogue(0); Sleep(1)) ContinuePortDialogue(0);
     answers = {};
     EXPECT_EQ(std::ranges::count(heard, "at+cpin=1111\r"), 2);
 }

@@ -125,6 +125,7 @@ TEST(Map27, TheLinkIsRequestedUntilTheRadioAnswersAndNothingLeavesWithoutSignal)
 TEST(Tetra, DataLinesBelongToTheRadioOfTheirHeader) {
     SerialDevice radio(0, kDeviceTetra);
     RunningProgram program;
+    EndDialogues();
     EXPECT_EQ(radio.ReadRaw(), "AT\r");
     AddLinkedUnit("Other", 'T', "1");
     const int van = AddLinkedUnit("Van", 'T', "97531");

@@ -7,6 +7,7 @@
 #include "model/options.h"
 #include "platform/file.h"
 #include "platform/sound.h"
+#include "shell/main_window/commands.h"
 #include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
@@ -80,6 +81,15 @@ TEST(OwnVehicle, TakesThePanelsCommandsAndIsReportedToClients) {
     EXPECT_EQ(unit.Count(112), 2);
 }
 
+TEST(OwnVehicle, TakesNoPortThatNobodyHasChosen) {
+    StandInUnit first(0), second(1);
+    RunningProgram program;
+    GiveCommand(kCmdSelfTrack);
+    WhenDialogOpens("DIRECTGPSPORT", [](HWND) { DestroyWindow(gSelfTrackWindow); });
+    ClickItem(gSelfTrackWindow, kActionStart);
+    EXPECT_FALSE(IsTrack(gSelfTrack));
+}
+
 TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
     StandInUnit unit;
     LoggedInProgram program;
@@ -123,6 +133,31 @@ TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
     EXPECT_EQ(NextRound(), "ABC");
     DequeueAckedUnitMessage(std::string("C"), track);
     EXPECT_EQ(NextRound(), "");
+}
+
+TEST_F(UnitLine, ACommandWaitsForTheAnswerToOneThatIsAnsweredAlike) {
+    const auto sent = [&] {
+        std::string words;
+        for (const std::string& command : std::exchange(unit.commands, {}))
+            for (const char* word : {"Lock", "Hello"})
+                if (command.find(word) != command.npos) words += word;
+        return words;
+    };
+    sent();
+    unit.silent = true;
+    QueuePacketRelayText(track, "Lock");
+    QueuePacketRelayText(track, "Hello");
+    unit.Run(50);
+    EXPECT_EQ(sent(), "Lock");
+    unit.silent = false;
+    unit.Run(5000);
+    EXPECT_EQ(sent(), "Lock");
+    unit.Send(BlankUnitMessage(kPacketRelayType));  // the late answer to the first
+    unit.Run(1000);
+    EXPECT_EQ(Activity().messageQueue.size(), 1u);
+    unit.Run(5000);
+    EXPECT_EQ(sent(), "Hello");
+    EXPECT_TRUE(Activity().messageQueue.empty());
 }
 
 TEST_F(UnitLine, StickyCommandsGoOneByOneAndFailTogether) {
@@ -199,8 +234,12 @@ TEST_F(UnitLine, AnUnboundPortTakesOnlyUnitsThatAreSetUp) {
     EXPECT_FALSE(Activity().IsActive());
     Deliver(std::string("dStranger\0", 10));
     EXPECT_EQ(TakeNote(), "ZPU Stranger is found, but not set up");
+    Deliver(std::string("dStranger\0", 10));
+    EXPECT_EQ(TakeNote(), "") << "at most every half minute";
     Deliver(Bytes(114));
-    EXPECT_FALSE(Activity().IsActive());
+    unit.MoveTo(FixAt(150, 50));
+    unit.Run();
+    EXPECT_FALSE(Activity().IsActive()) << "the operator has stopped it";
     Deliver(Bytes(100, 12));
     EXPECT_TRUE(Activity().IsOnLine() && Activity().historyRecording && Activity().longHello);
     EXPECT_EQ(gPortLines[0].boundTrack, track);

@@ -104,7 +104,8 @@ TEST_F(UnitLine, ASilentUnitIsLostUntilAFreshFixComes) {
     EXPECT_EQ(Activity().fixSource, kReceiverSilent);
     unit.Run(3000);
     EXPECT_EQ(Activity().linkState, kLinkLost);
-    Deliver(UnitPositionReport(FixAt(90, 50, 61)));
+    const PositionFix last = Activity().CurrentFix();
+    Deliver(UnitPositionReport({last.time, last.latitude, last.longitude}));
     EXPECT_EQ(Activity().linkState, kLinkLost);
     Deliver(UnitPositionReport(FixAt(150, 50)));
     EXPECT_EQ(Activity().linkState, kLinkOnLine);
@@ -112,7 +113,7 @@ TEST_F(UnitLine, ASilentUnitIsLostUntilAFreshFixComes) {
 }
 
 TEST_F(UnitLine, TypeAndLengthChooseTheLogWord) {
-    gEngineConfigAwaited = true;
+    Activity().awaited.engineConfig = true;
     const std::tuple<uint8_t, size_t, const char*> cases[] = {
         {101, 10, "(101)Own vehicle "},      {149, 124, " Event list"},         {149, 125, " New Event list"},
         {149, 491, " Ex Event list"},        {110, 13, " Bad position"},        {110, 18, " Q57 Live Position Block"},
@@ -145,8 +146,10 @@ TEST_F(UnitLine, ALateFixOnlyJoinsTheHistoryAndARepeatedBlockNotEvenThat) {
     EXPECT_EQ(ReadHistory(gTracks[track].name).size(), recorded + 3);
 
     // One fix from a wrong clock does not make all that follow late.
-    const UnitFix sound = FixAt(400, 100, -3);
-    for (const UnitFix& fix : {FixAt(100, 300, -7200), sound}) Deliver(UnitPositionReport(fix));
+    Deliver(UnitPositionReport(FixAt(100, 300, -7200)));
+    UnitFix sound;
+    for (int minute = 0; minute <= 5; ++minute, AdvanceClock(60'000))
+        Deliver(UnitPositionReport(sound = FixAt(400, 100, -3)));
     EXPECT_TRUE(IsAt(sound));
 }
 

@@ -101,6 +101,11 @@ TEST(UnitControlPanel, ReportsOpenTheirWindows) {
     PutBytes(status, 45, HexBytes("6 7 1"));
     unit.Send(status);
     unit.Run();
+    EXPECT_FALSE(FindDialog("ZPUREGIONSTATUS")) << "another station has asked";
+    gTrackActivity[track].awaited.regionStatus = true;
+    unit.Send(status);
+    unit.Run();
+    EXPECT_TRUE(GetWindowText(FindDialog("ZPUREGIONSTATUS")).ends_with(": " + gTracks[track].name));
 
     const HWND regions = FindDialog("ZPUREGIONSTATUS"), messages = OpenUnitWindow(track, "MESSAGELIST");
     Texts shown;
@@ -109,8 +114,9 @@ TEST(UnitControlPanel, ReportsOpenTheirWindows) {
     EXPECT_EQ(shown, (Texts{"10000", "1", "2", "3", "4", "5", "N1", "6", "263"}));
     EXPECT_TRUE(IsDlgButtonChecked(regions, 1215) && IsDlgButtonChecked(regions, 1238));
 
+    AskMessagePage(track, 0);
     ClickItem(messages, 287);
-    EXPECT_TRUE(gIgnoreMessageList);
+    EXPECT_EQ(gTrackActivity[track].awaited.messagePage, -1);
     SendDlgItemMessage(messages, 155, LB_ADDSTRING, 0, "Arrived");
     for (int count = 0; count < 2; ++count) ClickItem(messages, 1020);
     EXPECT_EQ(ReadWholeFile(gTracks[track].name + "m.txt"), "Arrived\r\nArrived\r\n");

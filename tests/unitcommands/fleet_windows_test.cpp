@@ -30,23 +30,25 @@ void SelectAll(HWND window, int list) {
 
 TEST_F(FleetWindows, TheImmobilizerChangesOutputOneAndKeepsTheOthers) {
     const struct {
-        uint8_t outputs, family;
+        uint16_t outputs;
+        uint8_t model;
         const char* command;
-    } cases[] = {{0x07, 1 << 3, "E2 00"},
-                 {0x05, 1 << 3, "03 00"},
-                 {0x1B, 2 << 3, "3C 00 00 00"},
-                 {0x85, 3 << 3 | 3, "C3 01 @16"},
-                 {0x03, 0, nullptr}};
+    } cases[] = {{0x003, 1, "E2 00"},
+                 {0x002, 1, "03 00"},
+                 {0x00D, 2, "3C 00 00 00"},
+                 {0x1C2, 3, "C3 01 @16"},
+                 {0x001, 0, nullptr}};
     program.Vehicle("Car1").silent = true;
-    for (const auto& [outputs, family, command] : cases) {
-        gTrackActivity[car].outputStatus = outputs;
-        gTrackActivity[car].unitFamily = family;
+    for (const auto& [outputs, model, command] : cases) {
+        TrackActivity& activity = gTrackActivity[car];
+        std::tie(activity.outputs, activity.unitModel) = std::tuple(outputs, model);
+        std::tie(activity.outputsKnown, activity.orderedOutputs) = std::tuple(true, -1);
         RunTrackCommand(1145);
         const HWND window = FindDialog("IMMOBILIZER");
-        SelectAll(window, outputs & 2 ? 2183 : 1069);
+        SelectAll(window, outputs & 1 ? 2183 : 1069);
         for (const int button : {2179, 2181}) ClickItem(window, button);
         EXPECT_EQ(TakeSent(), command ? Texts{AssembleMessage(190, command)} : Texts{});
-        gTrackActivity[car].messageQueue.clear();
+        activity.messageQueue.clear();
     }
     SelectAll(FindDialog("IMMOBILIZER"), 2169);
     ClickItem(FindDialog("IMMOBILIZER"), 361);
@@ -68,8 +70,8 @@ TEST_F(FleetWindows, EnginesAreListedAsTheyAnswerAndLockedForTheChosenTime) {
     for (const int picker : {1524, 1525}) SendDlgItemMessage(window, picker, DTM_SETSYSTEMTIME, 0, &time);
     SendDlgItemMessage(window, 2167, LB_SETSEL, TRUE, 0);
     for (const int button : {1137, 2159}) ClickItem(window, button);
-    EXPECT_EQ(TakeSent(), Texts{AssembleMessage(166, "11 'Lock,251224080500")});
-    EXPECT_EQ(receivers, Texts{"Car1"});
+    EXPECT_EQ(TakeSent(), (Texts{AssembleMessage(166, "11 'Lock,251224080500"), AssembleMessage(199, "")}));
+    EXPECT_EQ(receivers, Texts(2, "Car1"));
     NotifyUnitPicker(166, car);
     EXPECT_TRUE(SelectedUnits(window, 2167).empty());
     RequestUnitInputs(car);

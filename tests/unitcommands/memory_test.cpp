@@ -148,7 +148,7 @@ TEST_F(UnitMemoryWindows, AVehicleIsListedOnceWhenItHasStayedTooLong) {
     AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints({fix.latitude, fix.longitude}, 100));
     yard.record.stillMinutes = 10;
     AddAlertRegion(yard);
-    gTrackActivity[car].inRegionSince = CurrentUnixTime() - 9 * 60 - 50;
+    gTrackActivity[car].stays = {{"Yard", CurrentUnixTime() - 9 * 60 - 50}};
     GiveCommand(kCmdStillInRegionList);
     EXPECT_EQ(ItemTexts(gStillInAlertsWindow, 155).size(), 0u);
     RunFor(61'000, 1000);

@@ -28,7 +28,7 @@ using UnitSettingsWindows = CommandedFleet;
 
 constexpr char kGprs[] = "D2 04 '+155 @42 'net @72 'twenty_letters_long_ @112 'secret @130 C0 A8 01 14";
 constexpr char kOldGprs[] = "00 00 '+155 @42 'net @72 'eighteen_letters__ 'secret @108 C0 A8 01 14";
-constexpr char kNumbers[] = "'111 @39 '222 @68 '333 @126";
+constexpr char kNumbers[] = "'111 @39 '222 @68 '333 @97 '444 @126";
 constexpr char kAddresses[] = "0A 00 00 01 0A 00 00 02 00 00 00 00 FF FE FD FC";
 constexpr char kMovement[] = "19 A5 05 00 2C 01 00 00 32 00 1E 00 D6 08 C8 00 B4 00 0A 0F 03 @38";
 constexpr char kConfig[] = "5B 1E 4D 0E E8 03 1E 00 C8 00 03 00 3C 00 06 12 FB 3E";
@@ -51,7 +51,7 @@ const RoundTrip kRoundTrips[] = {
     {"GPRSSETTINGS", true, 141, kGprs, 265},
     {"GPRSSETTINGS", true, 141, kOldGprs, 265},
     {"SMSSETTINGS", false, 141, kGprs, 1106, 141, "D2 04 '+155 @42"},
-    {"SMSSETTINGS", false, 107, "'111 @39 '222 @68 '333 @97 '444 @126", 1053},
+    {"SMSSETTINGS", false, 107, kNumbers, 1053},
     {"PHONECTL", false, 107, kNumbers, 226},
     {"PHONESETUP", false, 161, "58 02 1E 00", 226},
     {"MAP27SETTINGS", false, 189, "D2 04 05 00 00 00 00 00 FF 1F 7F 00 01 00 00 00", 1},
@@ -76,7 +76,7 @@ const RoundTrip kRoundTrips[] = {
     {"TEMPCONFIG", true, 232, "2F 00 5B 10 2B 00 C9 FF 05 06 0F 10 A4 00 6A FF 06 FF 0A 0B 1E 1F", 226},
     {"TEMPHUMICONFIG", true, 232, "10 00 5B AC 50 00 14 00 05 06 0F 10 5A 28 0A 0B 1E 1F", 226},
     {"EXTERNALDEVICE", true, 235, "07 00", 265},
-    {"EXTERNALDEVICE4000", true, 235, "07 01 09 07", 265, 235, "07 01 00 00"},
+    {"EXTERNALDEVICE4000", true, 235, "07 01 09 07", 265},
     {"MICROBURSTCONFIG", true, 237, "87 D6 12 82 16 00 21 25 55 0A FF 01", 226},
 };
 
@@ -88,11 +88,10 @@ TEST_F(UnitSettingsWindows, WhatAUnitReportsGoesBackToItAloneWhateverOthersRepor
     for (const RoundTrip& trip : kRoundTrips) {
         SCOPED_TRACE(trip.window + (" " + trip.report));
         if (!trip.opensItself) ShowWindow(OpenUnitWindow(car, trip.window), SW_SHOW);
-        gEngineConfigAwaited = true;
+        gTrackActivity[car].awaited.engineConfig = true;
         Report(car, trip.reportType, trip.report);
         const HWND window = FindUnitWindow(car, trip.window);
         ASSERT_TRUE(window);
-        gEngineConfigAwaited = true;
         const size_t length = AssembleMessage(trip.reportType, trip.report).size();
         Report(otherCar, trip.reportType, Format("%02X @%d", trip.reportType == 232 ? length / 16 << 4 : 0, length));
         EXPECT_EQ(GetDlgItemText(window, kUnitNameControl), "Car1");

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "alerts/events/popups.h"
 #include "alerts/regions/regions.h"
 #include "integration/plugins/host.h"
 #include "model/language.h"
@@ -18,6 +19,7 @@
 #include "tests/support/reports.h"
 #include "tests/support/tracks.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitreports/terminal/relay_text.h"
 
 namespace {
 
@@ -146,6 +148,14 @@ TEST_P(Reports, HiddenPopupsAndOtherWindowsTakeNoAlarmAway) {
     warning[0] = kWarningEventType;
     Send(warning);
     EXPECT_TRUE(IsWindowVisible(FindDialog("EMERGENCYEVENT")));
+    gSwitchTexts[0] = {"Panic", true};
+    Send(Inputs(1, 1, false));
+    EXPECT_TRUE(Holds(ItemTexts(FindDialog("EMERGENCYEVENT"), kList).back(), {"Panic"}));
+    UnitMessage text = BlankUnitMessage(132, 84);
+    PutBytes(text, 12, "Flat tyre");
+    Send(text);
+    EXPECT_FALSE(gUnitMessagePopup);
+    EXPECT_TRUE(Holds(FilesLike("in*.txt"), {"Flat tyre"}));
 
     ClickItem(FindDialog("ALARMWATCH"), IDCANCEL);
     EXPECT_FALSE(FindDialog("ALARMWATCH"));
@@ -162,13 +172,17 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     ASSERT_TRUE(TickUntil([] { return !OnLine() || gTrackCount == 0; }));
     UnitMessage warning = Event(1, 3, "Yard");
     warning[0] = kWarningEventType;
-    for (const UnitMessage& report : {Event(0, 15), Emergency(), warning, Event(2, 4, kLockRegionName)})
+    UnitMessage terminal = BlankUnitMessage(kLongPinRelayType, 41 + kTerminalEmergency.size());
+    PutField<uint16_t>(terminal, 38, kTerminalEmergency.size());
+    PutBytes(terminal, 41, kTerminalEmergency);
+    for (const UnitMessage& report : {Event(0, 15), Emergency(), warning, terminal, Event(2, 4, kLockRegionName)})
         Transmit(report);
     ASSERT_TRUE(TickUntil([] { return bool(Holds(RowsOf("EMERGENCYEVENT"), {"Locked Vehicle Movement"})); }));
     const Texts rows = ItemTexts(FindDialog("EMERGENCYEVENT"), kList);
-    ASSERT_EQ(rows.size(), 3u);
+    ASSERT_EQ(rows.size(), 4u);
     EXPECT_TRUE(Holds(rows[0], {OnLine() ? "Com1\t" : "Car1\t", OnLine() ? "Emergency message" : "Main St"}));
     EXPECT_TRUE(Holds(rows[1], {"Exit Warning From: Yard"}));
+    EXPECT_TRUE(Holds(rows[2], {OnLine() ? "Com1\t" : "Car1\t", LoadResString(1359)}));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
     EXPECT_TRUE(OnLine() ? gTrackCount == 0 : !Activity().IsActive());
 }

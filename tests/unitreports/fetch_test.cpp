@@ -81,7 +81,7 @@ TEST_F(Fetch, PositionsComeBlockByBlockUntilTheEndTime) {
         120));
     EXPECT_EQ(Fetched().size(), 22u);
     EXPECT_EQ(Fetched().back(), (PositionFix{kStart + 500, 990, 2005}));
-    EXPECT_TRUE(FindDialog("FETCHFINISH") && gLocationTextEnabled);
+    EXPECT_TRUE(FindDialog("FETCHFINISH"));
     EXPECT_TRUE(std::ranges::is_sorted(ReadHistory("Car1"), {}, &PositionFix::time));
     EXPECT_EQ(Activity().CurrentFix(), current);
 }
@@ -100,6 +100,13 @@ TEST_F(Fetch, AnEmptyBlockEndsAFetchAndAnOlderSpanCanFollow) {
     Send(Padded(Report(123).U8(9).U8(0).U32(kStart).U32(5).U32(1).U32(2).U32(kStart + 10).U32(0), 124));
     EXPECT_EQ(ReadWholeFile("Car1.psr").value().size(), 16u);
     EXPECT_TRUE(FindDialog("FETCHFINISH"));
+}
+
+TEST_F(Fetch, AnUnansweredRequestIsRepeatedThroughTheGateway) {
+    StartHistoryFetch(track, kStart - 1, kStart + 500);
+    RunFor(17'000, 500);
+    Settle();
+    EXPECT_EQ(Commands(120), std::vector<UnitMessage>(2, Report(120).U32(kStart - 1).bytes));
 }
 
 TEST(InfraRedFetch, TakesWhatIsNewWhenAUnitSaysHello) {
@@ -128,14 +135,15 @@ TEST(KenwoodFetch, WaitsForTheCountBeforeItAsksForMore) {
     RegisterUnitWindow(track, "POSITIONHISTORY", CreateDialogParam("POSITIONHISTORY", gMainWindow, nullptr));
     StartHistoryFetch(track, kStart, kStart + 500);
     uint32_t time = kStart;
-    for (const auto& [answer, seconds] : {std::pair("\3", 0u), {"", 5u}}) {
+    for (const char* answer : {"\3", ""}) {
         for (int block = 1; block < 10; ++block) DispatchUnitMessage(0, PositionBlock({++time}), track);
         radio.ReadRaw();
-        radio.SendRaw(answer);
-        const DWORD before = GetTickCount();
         DispatchUnitMessage(0, PositionBlock({++time}), track);
-        EXPECT_EQ((GetTickCount() - before) / 1000, seconds);
-        EXPECT_TRUE(radio.ReadRaw().starts_with("\002C007706\003\002B007778"));
+        RunFor(4000);
+        EXPECT_EQ(radio.ReadRaw(), "\002C007706\003");
+        radio.SendRaw(answer);
+        RunFor(*answer ? 100 : 1100);
+        EXPECT_TRUE(radio.ReadRaw().starts_with("\002B007778"));
     }
 }
 
@@ -196,16 +204,20 @@ TEST_F(Fetch, EventsEndAtTheChosenDayAtStopAndWhereThePageNumberDoes) {
 TEST_F(Fetch, FixedMessagesAreLookedUpByTheirLine) {
     ByteWriter page = Report(151).U8(0).U8(30);
     for (uint16_t entry = 0; entry < 19; ++entry) page.U32(kStart).U16(entry);
+    AskMessagePage(track, 0);
     Send(page);
     EXPECT_EQ(TakeNote(), "Missing a Message List File!!!!");
     ReplaceFile("messages", "0,Loaded\r\n1,A text that is much longer than forty characters\n2,Back soon");
+    AskMessagePage(track, 0);
+    Settle();
+    Commands(150);
     Send(page);
     const HWND window = FindDialog("MESSAGELIST");
     EXPECT_EQ(ItemTexts(window, 155).at(2), "13/09/20      12:26:40 ;      Back soon");
     EXPECT_EQ(Commands(150), std::vector<UnitMessage>{Report(150).U16(1).bytes});
     ClickItem(window, 287);
     Send(page);
-    EXPECT_TRUE(ItemTexts(window, 155).size() == 19 && Commands(150).empty() && !gIgnoreMessageList);
+    EXPECT_TRUE(ItemTexts(window, 155).size() == 19 && Commands(150).empty());
 }
 
 TEST_F(Fetch, EntitiesAreListedAndLeaveTheListWhenDeleted) {

@@ -3,6 +3,7 @@
 
 #include "base/files.h"
 #include "model/bus_lines.h"
+#include "model/formats.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/operator.h"
@@ -48,6 +49,14 @@ TEST_P(Reports, InputsAreNamedKeptAndRaised) {
     ASSERT_EQ(alarms.size(), 2u);
     EXPECT_TRUE(Holds(alarms[0] + alarms[1], {"Door open"}));
     EXPECT_TRUE(Holds(Lines(), {"town,10100001999,"}));
+
+    // The last active input of a unit with 17 goes off.
+    Activity().unitMask = {};
+    Activity().unitModel = 2;
+    gSwitchTexts1000[1] = {"Panic over", true};
+    Send(Inputs(1, 0, false));
+    EXPECT_EQ(TakeNote(), "INPUTS from: " + name + ":  Input1 Off");
+    EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), kList).size(), 2u);
 }
 
 TEST_P(Reports, InputStatesAndSettingsFillTheirWindows) {

@@ -1,6 +1,7 @@
 // A unit's acknowledgements and small replies: settings, outputs, downloads of regions, lines for the clients.
 #include <set>
 
+#include "alerts/events/popups.h"
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "model/switches.h"
@@ -31,10 +32,10 @@ TEST_F(Replies, EveryMessageHasItsHandlerButThoseThatAreOnlyLogged) {
     std::set<const UnitMessageRow*> seen;
     std::set<std::string> without;
     for (const bool awaited : {false, true}) {
-        gEngineConfigAwaited = awaited;
+        Activity().awaited.engineConfig = awaited;
         for (int type = 0; type <= UINT8_MAX; ++type)
             for (UnitMessage message = BlankUnitMessage(type); message.size() < 700; message.push_back(0))
-                if (const UnitMessageRow* row = FindUnitMessageRow(kGatewaySource, message);
+                if (const UnitMessageRow* row = FindUnitMessageRow(kGatewaySource, message, track);
                     row && seen.insert(row).second && !row->handler)
                     without.insert(Format("%d/%d", type, message.size()));
     }
@@ -116,9 +117,9 @@ TEST_F(Replies, TheOutputButtonAsksFirstAndThenSwitches) {
     RunTrackCommand(1168);
     for (int repeat = 0; repeat < 2; ++repeat) {
         Send(Report(190));
-        EXPECT_EQ(Activity().outputStatus, 0b1111);
+        EXPECT_EQ(Activity().outputs, 0b111);
     }
-    EXPECT_EQ(Commands(190), (std::vector<UnitMessage>{Report(190).bytes, Report(190).U16(1).bytes}));
+    EXPECT_EQ(Commands(190), (std::vector<UnitMessage>{Report(190).bytes, Report(190).U16(0b111).bytes}));
     EXPECT_FALSE(IsWindow(window));
 }
 
@@ -126,7 +127,7 @@ TEST_F(Replies, TheImmobilizerListsFollowTheReports) {
     const HWND window = CreateRegisteredDialog("IMMOBILIZER", gMainWindow);
     Send(Padded(Report(190).U8(0x81).U8(1), 16));
     EXPECT_EQ(ItemTexts(window, 2183), Texts{"Car1"});
-    EXPECT_EQ(Activity().unitFamily, 3 << 3 | 3);
+    EXPECT_EQ(std::tuple(Activity().unitModel, Activity().outputs), std::tuple(3, 0x181));
     EXPECT_FALSE(FindDialog("SWITCHES4500"));
     ChooseRow(window, 2183, 0);
     ClickItem(window, 2181);
@@ -146,10 +147,14 @@ TEST_F(Replies, ADownloadEndsWhenAllIsAcknowledgedHoweverOften) {
     SendDlgItemMessage(window, 156, LB_SETSEL, TRUE, 0);
     CheckDlgButton(window, 1168, true);
     Activity().entityDownloadPending = 3;
+    for (const char shape : {'C', 'T', 'P'}) Activity().entityDownloadList.push_back({"", uint32_t(shape)});
     for (AlertRegion& region : regions) {
         region.record.creationTime = region.record.shape;
         BuildUnitAlertConfigCommand(track, region);
     }
+
+    Send(Padded(Report(127).U8(1).Text("Circle", 9).U32('X'), 24));
+    EXPECT_EQ(Activity().regionsAcked, 0) << "of an earlier download";
 
     std::string counters;
     while (!Activity().messageQueue.empty()) {
@@ -171,8 +176,12 @@ TEST_F(Replies, ALockedVehicleStandsOnceInTheLockList) {
         Send(Padded(Report(127).U8(1).Text(name, 9), 24));
     }
     EXPECT_EQ(ItemTexts(window, 155), Texts{"Car1"});
-    Send(Report(119).U8(1).Text(kLockRegionName, 9));
-    EXPECT_EQ(ItemTexts(window, 155), Texts{});
+    for (const char* deleted : {kLockRegionName, ""}) {
+        const HWND own = ShowAlertPopup(track, "ALARMWATCH"), newer = ShowAlertPopup(Live("Car2"), "ALARMWATCH");
+        Send(Padded(Report(119).U8(*deleted != 0).Text(deleted, 9), 20));
+        EXPECT_EQ(ItemTexts(window, 155), Texts{});
+        EXPECT_TRUE(!IsWindow(own) && IsWindow(newer)) << deleted;
+    }
 }
 
 TEST(LinkWait, TheLastAcknowledgementReleasesTheUnit) {

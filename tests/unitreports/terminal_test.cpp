@@ -1,4 +1,5 @@
 // The texts of terminals and drivers: drivers, cargo, trailers, alarms, passengers, and what a free text can ask for.
+#include "alerts/events/unit_events.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -68,7 +69,7 @@ TEST_F(Terminal, DriversLogInAndOut) {
         {"x,LogIn,8,Beta", 8, "Beta", 0, "LogInLine,Car1,8,,Beta\n", true},
         {"x,LogIn,9", 9, "Beta", 0, "LogInLine,Car1,9,,\n", true},
         {"x,LogIn,77,5512,a,b", 77, "Beta", 5512, "Assignment,Car1,5512\n", true},
-        {"JZR,x,LogIn,6,,,98765", 6, "Beta", 98765, "", true},
+        {"JZR,x,LogIn,6,,,98765", 6, "Beta", 98765, "LogInLine,Car1,6,,\n", true},
         {"WMB,x,NewAsmtAccept,41,12", 12, "Beta", 41, "", false},
         {"x,LogOut,", 0, "", 0, "LogInLine,Car1,LogOut\n", false},
     };
@@ -78,7 +79,10 @@ TEST_F(Terminal, DriversLogInAndOut) {
         EXPECT_EQ(Activity().driverNumber, step.number);
         EXPECT_EQ(Activity().driverName, step.name);
         EXPECT_EQ(Activity().listNumber, step.assignment);
-        EXPECT_TRUE(HoldInOrder(PluginLines(), {step.pluginLine}));
+        const Texts lines = PluginLines();
+        EXPECT_TRUE(HoldInOrder(lines, {step.pluginLine}));
+        for (const char* news : {"LogInLine,", "Assignment,"})
+            EXPECT_EQ(bool(HoldInOrder(lines, {news})), std::string_view(step.pluginLine).starts_with(news)) << news;
         EXPECT_EQ(bool(HoldInOrder(GatewayTexts(), {"Client,LogInRequest,Car1"})), step.asksGateway);
     }
     gOrvelLogin = true;
@@ -91,12 +95,14 @@ TEST_F(Terminal, CargoAndPassengersShowInTheTrack) {
         {"rn,sttemp,12345,", "345", 0},     {"RN,EnTemp,-7,", "-7", 0},        {"RN,EnTemp,x", "-7", 0},
         {"THStatus,7,LH", "7", 103},        {"THStatus,8,??", "8", 103},       {"a,CoolStatus,1,4", "8", 4},
         {"Brenvok,Distribution,5", "5", 4}, {"WMB,Schedule,12,0,A", "12A", 4}, {"mendor,trip,", "", 4}};
+    Activity().routeDepartureTime = 1;
     for (const auto& [text, column, state] : steps) {
         SendText(text);
         EXPECT_EQ(Activity().lineName, column) << text;
         EXPECT_EQ(Activity().coolingStatus, state) << text;
         EXPECT_EQ(Activity().coolingAlarmLetter, text[0] == 'r' ? 'H' : 0) << text;
     }
+    EXPECT_EQ(Activity().routeDepartureTime, 0u) << "the trip is over";
     WriteTextLines("BusMaxPsngr.txt", {"Car11,x,1,2", "Car1,x,40,50"});
     for (const int count : {57, 50}) {
         SendText("JZR,PassengerCount,1,2," + std::to_string(count));
@@ -106,7 +112,7 @@ TEST_F(Terminal, CargoAndPassengersShowInTheTrack) {
     WriteTextLines("support.txt", {"Maintenance,555-0100"});
     LoadSupportList();
     SendText("WMB,Maint");
-    EXPECT_TRUE(HoldInOrder({TakeNote()}, {"Car1", "555-0100"}));
+    EXPECT_TRUE(HoldInOrder(MessageBoxTexts(), {"Car1", "555-0100"}));
 }
 
 TEST_F(Terminal, TrailersAreHookedAndLeftWhereTheVehicleStands) {
@@ -148,7 +154,9 @@ TEST_F(Terminal, AlarmsAreRecordedAsTheOrganisationWantsAndReadInEnglish) {
     EXPECT_TRUE(Events().size() == 8 && !known.empty() && place() == known) << "where the vehicle was last";
     const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
     EXPECT_TRUE(HoldInOrder(ItemTexts(popup, 155), {"Tyre pressure front right 14.5  L2 puncture"}));
-    EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
+    AddEventWarning("Car2", "Stolen", 0, {});
+    ClickItem(FindDialog("EMERGENCYEVENT"), IDCANCEL);
+    EXPECT_EQ(GetSoundLog().looping, "emergency.wav") << "another alarm is still on the screen";
     ClickItem(popup, IDCANCEL);
     EXPECT_EQ(GetSoundLog().looping, "");
 }

@@ -75,8 +75,10 @@ void AddHistoryCompanion(int track) {
 
 void StartLiveTrack(int track) {
     gTrackActivity[track].ipPollTick = 0;
-    gTrackActivity[track].messageQueue.clear();
-    ForgetFixes(gTrackActivity[track]);
+    if (!gTrackActivity[track].IsOnLine()) {
+        gTrackActivity[track].messageQueue.clear();
+        ForgetFixes(gTrackActivity[track]);
+    }
     TellUnitItsName(track);
     OfferToCaptureAll(track);
     if (!IsTrack(track)) return;

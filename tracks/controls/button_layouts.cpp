@@ -23,7 +23,6 @@ constexpr int kButtonGap = 2;
 constexpr int kSpaceWidth = 8;
 constexpr int kDropDownHeight = 240;
 constexpr int kCirclePickPixels = 10;
-constexpr uint8_t kOutput1On = 2;
 
 Layout gTrackLayout;
 Layout gHistoryLayout;
@@ -136,7 +135,7 @@ void EnableTrackButtons(int track) {
         });
     }
 
-    ShowOutputLamp(activity.outputStatus & kOutput1On);
+    ShowOutputLamp(activity.outputs & 1);
     const bool active = activity.IsOnLine() && !activity.lineBlocked;
     EnableButtons(gTrackLayout, [&](auto caption) {
         if (WorksWithoutTrack(caption)) return true;

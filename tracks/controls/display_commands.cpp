@@ -1,4 +1,5 @@
 // The buttons that change what the map shows, put tracks on and off line, and steer a replay.
+#include "mapobjects/map_places.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/track_tables.h"
 #include "shell/main_window/commands.h"
@@ -52,12 +53,11 @@ void ShowWholeRoute(int track) {
     // The corners are -1 or 0 until a span has been measured.
     if (box.historyMaxLon <= 0 || box.historyMinLon <= 0) return;
     const double diagonal = GeoDistance(box.historyMaxLat, box.historyMinLon, box.historyMinLat, box.historyMaxLon);
-    const int32_t latitude = (box.historyMaxLat + box.historyMinLat) / 2;
-    const int32_t longitude = (box.historyMaxLon + box.historyMinLon) / 2;
-    SetMapCentre(latitude, longitude);
+    const GeoPoint middle = MiddleOfBox({box.historyMaxLat, box.historyMinLat, box.historyMaxLon, box.historyMinLon});
+    SetMapCentre(middle.lat, middle.lon);
     ZoomMapTo(diagonal * kRouteViewFactor);
     ShowMarkedPlace();
-    RecentreMap(latitude, longitude);
+    RecentreMap(middle.lat, middle.lon);
 }
 
 void LimitReplayToArea(int) {

@@ -25,6 +25,7 @@ constexpr char kFirstLabel[] = "Administrator";
 
 bool gNewLayoutMode = false;
 ButtonTable gTable;
+std::string gShown;  // the file as the lists show it
 
 std::string ChosenLabel(HWND dialog) {
     const HWND combo = GetDlgItem(dialog, kLayoutCombo);
@@ -34,7 +35,7 @@ std::string ChosenLabel(HWND dialog) {
 void ListLayouts(HWND dialog, const std::string& chosen) {
     const HWND combo = GetDlgItem(dialog, kLayoutCombo);
     SendMessage(combo, CB_RESETCONTENT);
-    for (const std::string& file : FindFiles("*.tlb")) SendMessage(combo, CB_ADDSTRING, 0, LayoutLabel(file));
+    for (const std::string& label : LayoutLabels()) SendMessage(combo, CB_ADDSTRING, 0, label);
     SendMessage(combo, CB_SETCURSEL, SendMessage(combo, CB_FINDSTRINGEXACT, -1, chosen));
 }
 
@@ -58,6 +59,7 @@ void ShowLayout(HWND dialog, ButtonTable table, const Layout& layout) {
 
 void LoadLayoutLists(HWND dialog, const std::string& label) {
     const std::string file = LayoutFile(label);
+    gShown = ReadWholeFile(file).value_or("");
     if (file == kHistoryLayoutFile)
         ShowLayout(dialog, ReplayCommandTable, ReadHistoryLayout());
     else
@@ -115,7 +117,9 @@ void Save(HWND dialog) {
     if (layout.empty()) return;
     const std::string label = gNewLayoutMode ? TypedName(dialog) : ChosenLabel(dialog);
     if (label.empty() || !MayChangeLayout(LayoutFile(label), dialog)) return;
+    MarkServerFileEdited(LayoutFile(label), gNewLayoutMode ? "" : gShown);
     if (!WriteLayout(LayoutFile(label), gTable, layout)) return ComplainNotWritten(dialog, LayoutFile(label));
+    gShown = ReadWholeFile(LayoutFile(label)).value_or("");
     LayoutTrackControlButtons();
     PostIncomingMessage("TLB is saved !!!", kTransientMessage);
     if (gNewLayoutMode) SetNewLayoutMode(dialog, false, label);

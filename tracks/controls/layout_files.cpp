@@ -45,9 +45,15 @@ constexpr std::pair<const char*, const char*> kLevelLayouts[] = {{"track.tlb", "
 
 std::set<std::string> gDeleted;
 
-bool WriteUserLayoutList() {
-    std::vector<std::string> files = FindFiles(kAllLayouts);
-    std::erase_if(files, std::not_fn(IsUserLayout));
+// A layout that is listed need not be here: after a lost link only the changed files are.
+bool WriteUserLayoutList(const std::string& deleted = "") {
+    std::vector<std::string> files = ReadTextLines(kUserLayoutList).value_or(std::vector<std::string>{});
+    const auto isListed = [&](const std::string& file) {
+        return std::ranges::any_of(files, [&](const std::string& other) { return EqualsNoCase(file, other); });
+    };
+    for (const std::string& file : FindFiles(kAllLayouts))
+        if (IsUserLayout(file) && !isListed(file)) files.push_back(file);
+    std::erase_if(files, [&](const std::string& file) { return EqualsNoCase(file, deleted); });
     MarkServerFileChanged(kUserLayoutList);
     return WriteTextLines(kUserLayoutList, files);
 }
@@ -96,22 +102,24 @@ bool DeleteLayout(const std::string& file) {
     gLayoutsChanged = true;
     MarkServerFileChanged(file);
     gDeleted.insert(file);
-    return DeleteFile(file) && WriteUserLayoutList();
+    return DeleteFile(file) && WriteUserLayoutList(file);
 }
 
 void SendLayoutsToServer(HWND owner) {
     if (!gLayoutsChanged || !MayChangeLayout(kUserLayoutList, owner)) return;
     gLayoutsChanged = false;
     for (const std::string& file : FindFiles(kAllLayouts))
-        if (FileIsNotEmpty(file) == 0) QueueFileUploadAs(file, "");
+        if (FileIsNotEmpty(file) == 0 && !IsSameAsOnServer(file)) QueueFileUploadAs(file, "");
     for (const std::string& file : std::exchange(gDeleted, {})) QueueFileUploadAs(file, "");  // arrives empty
     if (WriteUserLayoutList()) QueueFileUploadAs(kUserLayoutList, "");
 }
 
-std::string LayoutLabel(const std::string& file) {
-    for (const auto& [levelFile, label] : kLevelLayouts)
-        if (EqualsNoCase(file, levelFile)) return label;
-    return WithoutExtension(file);
+std::vector<std::string> LayoutLabels() {
+    std::vector<std::string> labels;
+    for (const auto& [file, label] : kLevelLayouts) labels.push_back(label);
+    for (const std::string& file : FindFiles(kAllLayouts))
+        if (IsUserLayout(file)) labels.push_back(WithoutExtension(file));
+    return labels;
 }
 
 std::string LayoutFile(const std::string& label) {

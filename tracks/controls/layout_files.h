@@ -37,7 +37,8 @@ bool DeleteLayout(const std::string& file);
 void SendLayoutsToServer(HWND owner);
 
 // Between files and the names under which the editor offers them: "lev1.tlb" is "Standard".
-std::string LayoutLabel(const std::string& file);
+// Those of the levels and of the replay can be made anew here when the server has none.
+std::vector<std::string> LayoutLabels();
 std::string LayoutFile(const std::string& label);
 bool IsUserLayout(const std::string& file);
 

@@ -11,6 +11,7 @@
 #include "platform/resource.h"
 #include "shell/ui/button_drawing.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/notes.h"
 #include "shell/ui/subclass.h"
 #include "shell/view/operator_notes.h"
@@ -63,7 +64,11 @@ LRESULT MessageFieldProc(HWND field, UINT message, WPARAM wParam, LPARAM lParam)
     if (message != WM_KEYDOWN || wParam != VK_RETURN)
         return CallSavedWindowProc(field, MessageFieldProc, message, wParam, lParam);
     const HWND send = GetDlgItem(gTrackControlsWindow, kSendShortMessageButton);
-    if (IsWindowVisible(send) && IsWindowEnabled(send)) RunTrackCommand(kSendShortMessageButton);
+    if (!IsWindowVisible(send)) return 0;
+    if (IsWindowEnabled(send))
+        RunTrackCommand(kSendShortMessageButton);
+    else if (SelectedTrack() < 0)
+        RefuseField(gTrackControlsWindow, kMessageField, Translate("Choose a vehicle first."));
     return 0;
 }
 

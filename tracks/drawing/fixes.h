@@ -14,6 +14,18 @@ constexpr int kMarkReach = 12;
 POINT MapPixel(const PositionFix& fix);
 POINT ReferenceMapPixel(const PositionFix& fix);
 
+// Too near each other for a symbol to move.
+constexpr bool AreAtOnePixel(POINT a, POINT b) {
+    constexpr int64_t kStandingPixels = 5;
+    const int64_t x = int64_t{a.x} - b.x, y = int64_t{a.y} - b.y;
+    return x <= kStandingPixels && -x <= kStandingPixels && y <= kStandingPixels && -y <= kStandingPixels;
+}
+// Where that map draws the symbol of a track with a fix. Steps too small to see leave it in its place.
+inline const PositionFix& SymbolFix(const TrackActivity& activity, POINT (*pixel)(const PositionFix&) = MapPixel) {
+    const PositionFix& current = activity.recentFixes[activity.recentIndex];
+    return AreAtOnePixel(pixel(activity.shownFix), pixel(current)) ? activity.shownFix : current;
+}
+
 // The map follows a vehicle as soon as it leaves a box in the middle, not only when it leaves the map.
 inline bool gFollowsInMiddle = false;
 // Whether the map need not move to show a followed vehicle at this pixel.

@@ -197,7 +197,7 @@ std::vector<ShownTrack> ShownTracks(HDC dc, const RECT& update) {
     std::vector<ShownTrack> tracks;
     const auto add = [&](int track) {
         if (!IsOnMainMap(track)) return;
-        ShownTrack shown = WhatShows(dc, track, MapPixel(gTrackActivity[track].CurrentFix()), update, hidden);
+        ShownTrack shown = WhatShows(dc, track, MapPixel(SymbolFix(gTrackActivity[track])), update, hidden);
         if (shown.withSymbol || shown.withLabel || shown.heading) tracks.push_back(std::move(shown));
     };
     const int selected = SelectedTrack();
@@ -250,7 +250,7 @@ void DrawTracksOnReferenceMap(HDC dc, const RECT& update) {
             for (const PositionFix& fix : tail.first(tail.size() - 1))
                 if (const POINT at = ReferenceMapPixel(fix); IsNearRect(at, update, kMarkReach)) DrawFixDot(dc, at);
         }
-        DrawTrackSymbol(dc, track, ReferenceMapPixel(gTrackActivity[track].CurrentFix()), update);
+        DrawTrackSymbol(dc, track, ReferenceMapPixel(SymbolFix(gTrackActivity[track], ReferenceMapPixel)), update);
     }
     RestAfterPaint(start);
 }
@@ -324,7 +324,7 @@ void BlinkRadiusEvents() {
         for (int track = 0; track < gTrackCount; ++track) {
             TrackActivity& activity = gTrackActivity[track];
             if (gHistoryMode || !IsOnMainMap(track) || !IsInRadiusCircle(activity.CurrentFix())) continue;
-            const POINT at = MapPixel(activity.CurrentFix());
+            const POINT at = MapPixel(SymbolFix(activity));
             // The dark step goes without the label, which would bring the state colour back.
             if (!activity.blinkDark)
                 DrawTrackSymbol(dc, track, at, MainViewRect());

@@ -91,6 +91,7 @@ void WorkThrough(HWND dialog, const std::vector<std::string>& names,
     EnableDlgItem(dialog, IDOK, false);
     LongWork turns(dialog);
     std::vector<std::string> failures;
+    size_t done = 0;
     std::string shown;
     for (auto name = names.rbegin(); name != names.rend(); ++name) {
         if (name == names.rbegin() || turns.IsPauseDue()) {
@@ -99,10 +100,14 @@ void WorkThrough(HWND dialog, const std::vector<std::string>& names,
         }
         const std::optional<std::string> failure = work(*name + ".bin");
         if (!failure) break;
-        if (!failure->empty()) failures.push_back(*failure);
+        if (failure->empty())
+            ++done;
+        else
+            failures.push_back(*failure);
     }
     EndDialog(dialog, IDOK);
     if (GetDlgItemText(gAlarmUserWindow, kNoteText) == shown) CloseAlarmUserWindow();
+    if (done > 0) PostMainWindowText(Format(Translate("Histories finished: %d"), done), kTransientMessage);
     if (failures.empty()) return;
     std::string text = Format(Translate("Histories left as they were: %d"), failures.size());
     for (size_t i = 0; i < std::min(failures.size(), kMostFailuresShown); ++i) text += '\n' + failures[i];
@@ -162,6 +167,7 @@ void OpenArchive(HWND dialog) {
 
 void ListForArchive(HWND dialog) {
     ListOwnHistories(dialog, "There are no track histories to archive");
+    ChooseHistoryOfSelectedTrack(dialog);
 }
 
 std::string ChosenArchive(HWND dialog) {

@@ -5,9 +5,11 @@
 
 #include "base/files.h"
 #include "model/options.h"
+#include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
+#include "tracks/list/list.h"
 
 std::vector<std::string> ListHistories(HWND dialog, const std::string& folder) {
     std::vector<std::string> names;
@@ -17,6 +19,15 @@ std::vector<std::string> ListHistories(HWND dialog, const std::string& folder) {
         SendDlgItemMessage(dialog, kHistoryList, LB_ADDSTRING, 0, names.back());
     }
     return names;
+}
+
+void ChooseHistoryOfSelectedTrack(HWND dialog) {
+    const int track = SelectedTrack();
+    if (!IsTrack(track)) return;
+    const HWND list = GetDlgItem(dialog, kHistoryList);
+    const std::string name = WithoutExtension(TrackFileName(gTracks[track].name, ".bin"));
+    for (int row = 0, rows = int(SendMessage(list, LB_GETCOUNT)); row < rows; ++row)
+        if (GetItemText(list, row) == name) SendMessage(list, LB_SETSEL, TRUE, row);
 }
 
 std::vector<std::string> ChosenHistories(HWND dialog) {

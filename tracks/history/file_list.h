@@ -11,6 +11,9 @@ constexpr int kHistoryList = 155;
 // Fills the list with the names of the vehicles that have a file in the folder ("" or with its separator).
 std::vector<std::string> ListHistories(HWND dialog, const std::string& folder = {});
 
+// Chooses that of the vehicle chosen in the track list.
+void ChooseHistoryOfSelectedTrack(HWND dialog);
+
 // The selected names, from the top.
 std::vector<std::string> ChosenHistories(HWND dialog);
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/files.h"
+#include "base/scan.h"
 #include "base/text.h"
 #include "gateway/server_files.h"
 #include "mapengine/store/file_sorter.h"
@@ -27,7 +28,7 @@ struct RecordedHistory {
     bool staysOpen;
     File file{};
     int fixesWritten = 0;  // since it was last found whole
-    uint32_t lastTime = 0;
+    PositionFix last{};
 };
 
 // By lower-case file name: tracks whose names differ only in case share their file.
@@ -53,9 +54,9 @@ bool CutToWholeRecords(File& file, i64 recordSize) {
     return size % recordSize == 0 || file.Truncate(size - size % recordSize);
 }
 
-uint32_t LastTimeIn(const File& file) {
+PositionFix LastIn(const File& file) {
     PositionFix last;
-    return file.ReadAt(file.Size() - kFixSize, &last, sizeof last) == sizeof last ? last.time : 0;
+    return file.ReadAt(file.Size() - kFixSize, &last, sizeof last) == sizeof last ? last : PositionFix{};
 }
 
 bool WriteFix(File& file, const PositionFix& fix) {
@@ -64,31 +65,59 @@ bool WriteFix(File& file, const PositionFix& fix) {
     return false;
 }
 
-int CompareFirstInt(const uint8_t* a, const uint8_t* b) {
-    int32_t x, y;
-    std::memcpy(&x, a, sizeof x);
-    std::memcpy(&y, b, sizeof y);
-    return (x > y) - (x < y);
+// Every record begins with its time.
+int32_t TimeOf(const uint8_t* record) {
+    int32_t time;
+    std::memcpy(&time, record, sizeof time);
+    return time;
 }
 
-bool IsInTimeOrder(const File& file, size_t recordSize) {
+int CompareTimes(const uint8_t* a, const uint8_t* b) {
+    return (TimeOf(a) > TimeOf(b)) - (TimeOf(a) < TimeOf(b));
+}
+
+// Where the records begin that have to be sorted: behind those that are older than every late one. The end of the file
+// when none came late.
+i64 StartOfDisorder(const File& file, size_t recordSize) {
     std::vector<uint8_t> block(4096 * recordSize);
-    // Each block begins with the last record of the one before.
-    for (i64 offset = 0;; offset += block.size() - recordSize) {
+    int32_t latest = INT32_MIN, earliestLate = INT32_MAX;
+    i64 inOrder = -1;  // how many records there are before the first late one
+    for (i64 offset = 0;; offset += i64(block.size())) {
         const size_t size = file.ReadAt(offset, block.data(), block.size());
-        for (size_t at = recordSize; at + recordSize <= size; at += recordSize)
-            if (CompareFirstInt(&block[at - recordSize], &block[at]) > 0) return false;
-        if (size < block.size()) return true;
+        for (size_t at = 0; at + recordSize <= size; at += recordSize) {
+            const int32_t time = TimeOf(&block[at]);
+            if (time < latest) {
+                if (inOrder < 0) inOrder = (offset + i64(at)) / i64(recordSize);
+                earliestLate = std::min(earliestLate, time);
+            }
+            latest = std::max(latest, time);
+        }
+        if (size < block.size()) break;
     }
+    if (inOrder < 0) return file.Size();
+    i64 first = 0;
+    for (i64 count = inOrder; count > 0;) {
+        const i64 half = count / 2;
+        int32_t time = 0;
+        file.ReadAt((first + half) * i64(recordSize), &time, sizeof time);
+        if (time > earliestLate) {
+            count = half;
+        } else {
+            first += half + 1;
+            count -= half + 1;
+        }
+    }
+    return first * i64(recordSize);
 }
 
-// Nearly every file is in order already. Stopping a whole fleet then costs no copies and raises no notes.
+// Nearly every file is in order already, or has a few late records at its end.
 bool SortByTime(const std::string& fileName, uint32_t recordSize, const SortProgress& progress) {
     File file(fileName, FileMode::Update);
     if (!file || !CutToWholeRecords(file, recordSize)) return false;
-    if (IsInTimeOrder(file, recordSize)) return true;
+    const i64 start = StartOfDisorder(file, recordSize);
+    if (start == file.Size()) return true;
     file.Close();
-    return SortFile(fileName, 0, recordSize, {}, CompareFirstInt, progress);
+    return SortFile(fileName, uint32_t(start), recordSize, {}, CompareTimes, progress);
 }
 
 // A full disk fails every fix of every vehicle. Only a failure after a quiet minute is news.
@@ -99,7 +128,53 @@ void ReportLostFix(const std::string& fileName) {
     lastLoss = GetTickCount();
 }
 
+// What the program keeps about a vehicle, each in a file that has its name.
+constexpr const char* kFilesOfVehicle[] = {".bin", ".spd", ".dat", ".inf",     ".rpl",
+                                           ".psr", ".sel", ".doc", "Temp.log", "m.txt"};
+
+bool HasFiles(const std::string& vehicle) {
+    return std::ranges::any_of(kFilesOfVehicle,
+                               [&](const char* extension) { return FileExists(TrackFileName(vehicle, extension)); });
+}
+
+void MoveFiles(const std::string& from, const std::string& to) {
+    const bool hasNotes = FileExists(TrackFileName(from, ".inf"));
+    for (const std::string_view extension : kFilesOfVehicle) {
+        const std::string file = TrackFileName(from, extension), newFile = TrackFileName(to, extension);
+        if (!FileExists(file) || (extension == ".dat" && !hasNotes)) continue;  // "alerts.dat" is the program's own
+        ReleaseHistoryFile(file);
+        if (!MoveFile(file, newFile)) NoteNotWritten(newFile);
+    }
+    const int history = FindTrackByName(from, kHistoryTrack);
+    if (history >= 0 && FindTrackByName(to, kHistoryTrack) < 0) RenameTrack(history, to);
+}
+
+// What a former vehicle of this name has left can still be replayed, as that of "Name (2)".
+void PutAside(const std::string& name) {
+    std::string aside = name;
+    for (int number = 2; HasFiles(aside); ++number) {
+        const std::string end = Format(" (%d)", number);
+        aside = name.substr(0, kMaxTrackName - end.size()) + end;
+    }
+    if (aside != name) MoveFiles(name, aside);
+}
+
 }  // namespace
+
+void MoveFilesOfRenamed(int track, const std::string& oldName) {
+    const std::string name = gTracks[track].name;
+    if (gTracks[track].kind != kGatewayTrack || EqualsNoCase(name, oldName)) return;
+    // Where two vehicles share their files, each leaves them to the other.
+    const auto isUsed = [&](const std::string& file) {
+        return std::ranges::any_of(gTracks, [&](const TrackRecord& other) {
+            return &other != &gTracks[track] && other.kind != kHistoryTrack && EqualsNoCase(other.name, file);
+        });
+    };
+    if (isUsed(name) || isUsed(oldName)) return;
+    SortTrackHistory(TrackFileName(oldName, ".bin"));
+    PutAside(name);
+    MoveFiles(oldName, name);
+}
 
 void AppendTrackHistoryFix(int track, const PositionFix& fix) {
     if (!gTrackActivity[track].historyRecording) return;
@@ -115,12 +190,13 @@ void AppendTrackHistoryFix(int track, const PositionFix& fix) {
     RecordedHistory& history = known->second;
     if (!history.file) history.file = File(name, FileMode::Append);
     const bool whole = history.fixesWritten > 0 || CutToWholeRecords(history.file, kFixSize);
-    if (history.fixesWritten == 0) history.lastTime = LastTimeIn(history.file);
-    if (!whole || !WriteFix(history.file, fix)) {
+    if (history.fixesWritten == 0) history.last = LastIn(history.file);
+    const bool repeated = history.last == fix;  // each log-in brings the last known position once more
+    if (!whole || (!repeated && !WriteFix(history.file, fix))) {
         gRecordedHistories.erase(known);
         return ReportLostFix(name);
     }
-    if (fix.time < std::exchange(history.lastTime, fix.time)) gUnsortedHistories.insert(known->first);
+    if (fix.time < std::exchange(history.last, fix).time) gUnsortedHistories.insert(known->first);
     history.fixesWritten = (history.fixesWritten + 1) % kFixesPerOpening;
     if (history.fixesWritten == 0 || !history.staysOpen) history.file.Close();
 }
@@ -157,6 +233,6 @@ void CloseTrackHistory(int track) {
 bool FillListWithFiles(HWND control, UINT message, const std::string& pattern, bool stripExtension) {
     const std::vector<std::string> names = FindFiles(pattern);
     for (const std::string& name : names)
-        SendMessage(control, message, 0, stripExtension ? name.substr(0, name.find('.')) : name);
+        SendMessage(control, message, 0, stripExtension ? WithoutExtension(name) : name);
     return !names.empty();
 }

@@ -27,6 +27,9 @@ bool SortHistoryQuietly(const std::string& fileName);
 // this unless the track is a live one that is still active.
 void CloseTrackHistory(int track);
 
+// A vehicle that has got another name takes along all that was recorded of it.
+void MoveFilesOfRenamed(int track, const std::string& oldName);
+
 // Sends `message` (LB_ADDSTRING, CB_ADDSTRING) to the control with the name of each file that
-// matches the pattern, cut at its first '.' with `stripExtension`. False when none matches.
+// matches the pattern, without its extension if `stripExtension`. False when none matches.
 bool FillListWithFiles(HWND control, UINT message, const std::string& pattern, bool stripExtension);

@@ -6,6 +6,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/long_work.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/operator_notes.h"
@@ -35,7 +36,7 @@ void ChooseSpan(HWND dialog, int button) {
 
 void MakeReport(HWND dialog) {
     const std::vector<std::string> vehicles = ChosenHistories(dialog);
-    if (vehicles.empty()) return;
+    if (vehicles.empty()) return RefuseField(dialog, kHistoryList, "At least one Track History must be selected");
     const HistoryReportOptions options{
         .hours = IsDlgButtonChecked(dialog, kLastHoursButton) ? GetDlgItemInt(dialog, kHoursField) : 0,
         .coordinates = IsDlgButtonChecked(dialog, kCoordinatesBox),
@@ -49,6 +50,7 @@ void MakeReport(HWND dialog) {
     if (IsVehicleRecord(*path)) return ComplainNotWritten(dialog, *path);
 
     File output(*path, FileMode::Append);
+    const size_t sizeBefore = output.Size();
     bool written = bool(output);
     EnableDlgItem(dialog, IDOK, false);
     ShowWaitCursor();
@@ -58,13 +60,14 @@ void MakeReport(HWND dialog) {
     EnableDlgItem(dialog, IDOK, true);
 
     if (!written) return ComplainNotWritten(IsWindow(dialog) ? dialog : gMainWindow, *path);
-    if (gMainWindow) OpenInEditor(*path);
+    if (gMainWindow) ShowWrittenText(*path, sizeBefore);
     DestroyWindow(dialog);
 }
 
 INT_PTR ReportHistoryDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG) {
         ListHistories(dialog);
+        ChooseHistoryOfSelectedTrack(dialog);
         for (const int box : {kCoordinatesBox, kPlaceBox, kSpeedBox, kDistanceBox}) CheckDlgButton(dialog, box, true);
         ChooseSpan(dialog, kLastHoursButton);
     }

@@ -1,4 +1,4 @@
-// Takes apart the requests for a trip log or a stop report, and carries them out under the window KELVORPT.
+// Takes apart the requests for a trip log or a stop report, and carries them out, both under the window KELVORPT.
 //
 // A request is: the hours back, or a letter and two dates; the numbers of its kind; folder, output file, number of
 // vehicles; their names. All are parted by commas.
@@ -16,10 +16,9 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/long_work.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/report_writer.h"
-#include "tracks/history/reports.h"
-#include "tracks/register.h"
 
 namespace {
 
@@ -32,6 +31,16 @@ struct Order {
     std::string output;
     std::vector<std::string> vehicles;
     std::string head;  // the text before the names
+};
+
+// A report that waits or is being written.
+struct Job {
+    std::string output, folder;
+    FileMode mode = FileMode::Create;
+    std::vector<std::string> vehicles;
+    std::function<std::unique_ptr<VehicleReport>(const std::string& vehicle, ReportWriter& report)> begin;
+    std::function<void()> tellReady;
+    bool showsProgress = true;
 };
 
 // Takes the field and its comma off the front of the text. Nothing when that is empty.
@@ -94,13 +103,20 @@ bool IsWithinReach(const std::string& path) {
     return IsInsideFolder(path, gStartFolder) || (!reportsFolder.empty() && IsInsideFolder(path, reportsFolder));
 }
 
-// Nor can it destroy a file that is no report, or make one that would be taken for a history.
+// Nor can it destroy a text that is no report, or make a file that the program would take for one of its own.
 bool MayWriteReportTo(const std::string& path) {
-    if (!IsWithinReach(path) || IsVehicleRecord(path)) return false;
+    if (!IsWithinReach(path) || !HasExtension(path, ".txt")) return false;
     std::string start(64, '\0');
     start.resize(File(path, FileMode::Read).Read(start.data(), start.size()));
     int number = 0;
     return start.empty() || Scan(start, "%*[^;\n]; %d/%d/%d;%d:", number, number, number, number) == 4;
+}
+
+File OpenOutput(const Job& job) {
+    File output;
+    if (MayWriteReportTo(job.output) && IsWithinReach(job.folder)) output = File(job.output, job.mode);
+    if (!output) PostMainWindowText("You are not permitted to write to this output file.", MB_ICONSTOP);
+    return output;
 }
 
 INT_PTR ReportProgressDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
@@ -109,83 +125,115 @@ INT_PTR ReportProgressDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARA
     return TRUE;
 }
 
-// False when no report was written, or not all of it.
-bool CarryOut(const Order& order, decltype(WriteTripLogForVehicle) writeVehicle) {
-    File output;
-    if (MayWriteReportTo(order.output) && IsWithinReach(order.request.folder))
-        output = File(order.output, FileMode::Create);
-    if (!output) {
-        PostMainWindowText("You are not permitted to write to this output file.", MB_ICONSTOP);
-        return false;
-    }
-
+HWND OpenProgressWindow(size_t vehicles) {
     const HWND window = CreateDialogParam("KELVORPT", gMainWindow, ReportProgressDialogProc);
-    SetDlgItemInt(window, kFileCount, order.vehicles.size());
+    SetDlgItemInt(window, kFileCount, vehicles);
     SendDlgItemMessage(window, kProgressBar, PBM_SETRANGE, 0, MAKELPARAM(0, kProgressSteps));
     ShowWindow(window, SW_SHOWNOACTIVATE);
-    ReportWriter report(output, window);
-    report.showProgress = [&](double share) {
-        SendDlgItemMessage(window, kProgressBar, PBM_SETPOS, int(share * kProgressSteps));
-    };
-    for (size_t i = 0; i < order.vehicles.size() && report.GoesOn(); ++i) {
-        SetDlgItemText(window, kVehicleName, order.vehicles[i]);
-        SetDlgItemInt(window, kFileNumber, i + 1);
-        writeVehicle(order.vehicles[i], order.request, report);
+    return window;
+}
+
+struct RunningJob {
+    Job job;
+    File output = OpenOutput(job);
+    ReportWriter report{output};
+    HWND window = output && job.showsProgress ? OpenProgressWindow(job.vehicles.size()) : nullptr;
+    size_t begun = 0;                        // of the vehicles
+    std::unique_ptr<VehicleReport> lines{};  // of the last of these, until it is done
+
+    // False when the report has come to its end, or the operator has closed its window.
+    bool Step() {
+        if (!output || report.IsBroken() || (window && !IsWindow(window))) return false;
+        if (lines) {
+            if (!lines->Step()) lines.reset();
+            return true;
+        }
+        if (begun == job.vehicles.size()) return false;
+        const std::string& vehicle = job.vehicles[begun++];
+        SetDlgItemText(window, kVehicleName, vehicle);
+        SetDlgItemInt(window, kFileNumber, begun);
+        lines = job.begin(vehicle, report);
+        return true;
     }
-    DestroyWindow(window);
-    if (report.Finish()) return true;
-    PostMainWindowText(Format(Translate("%s could not be written"), order.output), MB_ICONSTOP);
-    return false;
+
+    void ShowProgress() const {
+        if (lines) SendDlgItemMessage(window, kProgressBar, PBM_SETPOS, int(lines->ShareRead() * kProgressSteps));
+    }
+};
+
+std::deque<Job> gWaiting;
+std::optional<RunningJob> gRunning;
+
+void FinishRunning() {
+    const bool opened = bool(gRunning->output), written = opened && gRunning->report.Finish();
+    DestroyWindow(gRunning->window);
+    const Job job = std::move(gRunning->job);
+    gRunning.reset();  // telling may let messages through
+    if (written)
+        job.tellReady();
+    else if (opened)
+        PostMainWindowText(Format(Translate("%s could not be written"), job.output), MB_ICONSTOP);
 }
 
 void TellCompanion(const std::string& command) {
     if (const HCONV conversation = ConnectCompanionDb(true)) DdeExecute(conversation, command);
 }
 
-void MakeLogReport(std::string_view text) {
-    const std::optional<Order> order = ParseRequest(text, true);
-    if (order && CarryOut(*order, WriteTripLogForVehicle)) TellCompanion("PRNRPTLOG " + order->head);
-}
-
-// A database client begins its request with "*,".
-void MakeStopParkReport(std::string_view text) {
-    const bool ofClient = text.starts_with('*');
-    if (ofClient) text.remove_prefix(std::min<size_t>(2, text.size()));
-    const std::optional<Order> order = ParseRequest(text, false);
-    if (!order || !CarryOut(*order, WriteStopReportForVehicle)) return;
-    if (ofClient)
-        BroadcastDbMessage("$PRNRPTPSTOP,\r\n");
-    else
-        TellCompanion("PRNRPTSTPARCV");
-}
-
-// The first is being carried out while `gRunning` is set; the messages that it lets through may bring more.
-std::deque<std::pair<UINT, std::string>> gWaiting;
-bool gRunning = false;
-
-void Queue(UINT message, const std::string& request) {
-    if (PostMessage(gMainWindow, message)) gWaiting.emplace_back(message, request);
-}
-
-void CarryOutWaiting(WPARAM, LPARAM) {
-    if (std::exchange(gRunning, true)) return;
-    for (; !gWaiting.empty(); gWaiting.pop_front()) {
-        const auto& [message, request] = gWaiting.front();
-        if (gMainWindow) message == kMsgLogReport ? MakeLogReport(request) : MakeStopParkReport(request);
-    }
-    gRunning = false;
+void QueueOrder(const std::optional<Order>& order, decltype(BeginTripLog) begin, std::function<void()> tellReady) {
+    if (!order) return;
+    const auto beginVehicle = [begin, request = order->request](const std::string& vehicle, ReportWriter& report) {
+        return begin(vehicle, request, report);
+    };
+    gWaiting.push_back({.output = order->output,
+                        .folder = order->request.folder,
+                        .vehicles = order->vehicles,
+                        .begin = beginVehicle,
+                        .tellReady = std::move(tellReady)});
 }
 
 }  // namespace
 
 void QueueLogReportRequest(const std::string& request) {
-    Queue(kMsgLogReport, request);
+    const std::optional<Order> order = ParseRequest(request, true);
+    QueueOrder(order, BeginTripLog, [command = "PRNRPTLOG " + (order ? order->head : "")] { TellCompanion(command); });
 }
 
+// A database client begins its request with "*,".
 void QueueStopReportRequest(const std::string& request) {
-    Queue(kMsgStopParkReport, request);
+    const bool ofClient = request.starts_with('*');
+    const std::string_view text = std::string_view(request).substr(ofClient ? std::min<size_t>(2, request.size()) : 0);
+    QueueOrder(ParseRequest(text, false), BeginStopReport, [ofClient] {
+        if (ofClient)
+            BroadcastDbMessage("$PRNRPTPSTOP,\r\n");
+        else
+            TellCompanion("PRNRPTSTPARCV");
+    });
 }
 
-void RegisterReportRequests() {
-    for (const UINT message : {kMsgLogReport, kMsgStopParkReport}) SetMessageHandler(message, CarryOutWaiting);
+void QueueHistoryReport(const std::string& vehicle, const std::string& path, const HistoryReportOptions& options,
+                        std::function<void()> tellReady) {
+    gWaiting.push_back({.output = path,
+                        .mode = FileMode::Append,
+                        .vehicles = {vehicle},
+                        .begin = [options](const std::string& name,
+                                           ReportWriter& report) { return BeginHistoryReport(name, options, report); },
+                        .tellReady = std::move(tellReady),
+                        .showsProgress = false});
+}
+
+void ReportRequestsTick() {
+    if (!gRunning) {
+        if (gWaiting.empty()) return;
+        Job next = std::move(gWaiting.front());
+        gWaiting.pop_front();
+        gRunning.emplace(std::move(next));
+    }
+    for (const LongWork turn(gMainWindow); !turn.IsPauseDue();)
+        if (!gRunning->Step()) return FinishRunning();
+    gRunning->ShowProgress();
+}
+
+void DropReportRequests() {
+    gRunning.reset();
+    gWaiting.clear();
 }

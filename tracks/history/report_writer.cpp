@@ -10,9 +10,9 @@
 #include "model/formats.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "shell/ui/long_work.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
-#include "tracks/history/reports.h"
 #include "tracks/history/search.h"
 #include "tracks/status/readings.h"
 
@@ -75,12 +75,159 @@ double Length(double metres) {
     return InChosenUnit(metres * 0.001);
 }
 
-void WriteStop(const std::string& vehicle, const PositionFix& anchor, uint32_t end, ReportWriter& report) {
-    report.BeginLine(vehicle, anchor.time) +=
-        Format("%s;%s;%.2lf;%.2lf;%.2lf;%s", FormatDate(end), FormatTimeOfDay(end), (end - anchor.time) / 60.0,
-               LatitudeToDms(anchor.latitude), LongitudeToDms(anchor.longitude), PlaceColumn(anchor));
-    report.EndLine();
-}
+template <class Record>
+class RecordReport : public VehicleReport {
+public:
+    RecordReport(File file, std::string vehicle, ReportWriter& report)
+        : vehicle_(std::move(vehicle)), report_(report), file_(std::move(file)) {}
+
+    bool Step() final {
+        if (next_ == block_.size()) ReadBlock();
+        if (next_ < block_.size() && Visit(block_[next_++])) return !report_.IsBroken();
+        End();
+        return false;
+    }
+    double ShareRead() const final { return double(offset_) / std::max<i64>(file_.Size(), 1); }
+
+protected:
+    // False when nothing further is wanted.
+    virtual bool Visit(const Record& record) = 0;
+    virtual void End() {}
+
+    const std::string vehicle_;
+    ReportWriter& report_;
+
+private:
+    void ReadBlock() {
+        block_.resize(1000);
+        block_.resize(file_.ReadAt(offset_, block_.data(), block_.size() * sizeof(Record)) / sizeof(Record));
+        offset_ += block_.size() * sizeof(Record);
+        next_ = 0;
+    }
+
+    const File file_;
+    i64 offset_ = 0;
+    std::vector<Record> block_;
+    size_t next_ = 0;
+};
+
+class HistoryReport final : public RecordReport<PositionFix> {
+public:
+    HistoryReport(File file, const std::string& vehicle, ReportWriter& report, const HistoryReportOptions& options,
+                  int64_t from)
+        : RecordReport(std::move(file), vehicle, report), options_(options), from_(from) {}
+
+private:
+    bool Visit(const PositionFix& fix) override {
+        if (TimeOf(fix) < from_ || fix.IsNull()) return true;
+        const int64_t seconds = previous_.IsNull() ? 0 : TimeOf(fix) - TimeOf(previous_);
+        const double metres = seconds > 0 ? MetresBetween(previous_, fix) : 0;
+        total_ += metres;
+        previous_ = fix;
+
+        std::string& line = report_.BeginLine(vehicle_, fix.time, true);
+        if (options_.coordinates) line.append(FormatCoordinates(fix.latitude, fix.longitude)) += ';';
+        if (options_.place) line += PlaceColumn(fix);
+        if (options_.speed) line.append(SpeedColumn(seconds > 0 ? metres * kKmhPerMetrePerSecond / seconds : 0)) += ';';
+        if (options_.distance) line += Format(ShowsKilometres() ? "%.2lf ;Kilometers" : "%.2lf ;Miles", Length(total_));
+        report_.EndLine();
+        return true;
+    }
+
+    const HistoryReportOptions options_;
+    const int64_t from_;
+    PositionFix previous_;
+    double total_ = 0;
+};
+
+class TripLog final : public RecordReport<SpeedFix> {
+public:
+    TripLog(VehicleFile source, const std::string& vehicle, ReportWriter& report, const ReportRequest& request)
+        : RecordReport(std::move(source.file), vehicle, report), request_(request), from_(source.from), to_(source.to) {
+        if (request.hoursBack <= 0 || !request.startLine) return;
+        report.BeginLine(vehicle, uint32_t(std::max<int64_t>(from_, 0))) += "STARTTIME;";
+        report.EndLine();
+    }
+
+private:
+    bool Visit(const SpeedFix& fix) override {
+        if (TimeOf(fix) < from_ || TimeOf(fix) >= to_) return TimeOf(fix) < to_;
+        const bool hasLeg = previous_ && !previous_->IsNull();
+        const double metres = hasLeg ? MetresBetween(*previous_, fix) : 0;
+        const int64_t seconds = previous_ ? TimeOf(fix) - TimeOf(*previous_) : 0;
+        if ((hasLeg && metres < request_.leastMetres) || (previous_ && seconds / 60 < request_.leastMinutes))
+            return true;
+        previous_ = fix;
+        sum_ = seconds <= 0 ? 0 : fix.odometer == kNotMeasured ? sum_ + metres : sum_;
+
+        std::string& line = report_.BeginLine(vehicle_, fix.time);
+        if (request_.coordinates) line.append(FormatCoordinates(fix.latitude, fix.longitude)) += ';';
+        if (request_.speed || request_.distance)
+            line += fix.speed != kNotMeasured && fix.odometer != kNotMeasured ? "~;" : "*;";
+        const double computed = seconds > 0 ? std::trunc(metres * kKmhPerMetrePerSecond / seconds) : 0;
+        if (request_.speed)
+            line += SpeedColumn(fix.speed != kNotMeasured ? fix.speed * kKmhPerMetrePerSecond : computed);
+        if (request_.distance)
+            line += Format(ShowsKilometres() ? "%.2lf; KM; %.2lf; KM;" : "%.2lf; Miles; %.2lf; Miles;", Length(metres),
+                           Length(fix.odometer != kNotMeasured ? fix.odometer : sum_));
+        if (request_.place) line.append(PlaceColumn(fix)) += ';';
+        report_.EndLine();
+        return true;
+    }
+
+    const ReportRequest request_;
+    const int64_t from_, to_;
+    std::optional<PositionFix> previous_;
+    double sum_ = 0;
+};
+
+class StopReport final : public RecordReport<PositionFix> {
+public:
+    StopReport(VehicleFile source, const std::string& vehicle, ReportWriter& report, const ReportRequest& request)
+        : RecordReport(std::move(source.file), vehicle, report),
+          request_(request),
+          from_(source.from),
+          to_(source.to),
+          leastSeconds_(int64_t{request.leastStopMinutes} * 60) {}
+
+private:
+    bool Visit(const PositionFix& fix) override {
+        if (!plausible_.Hold(fix) || TimeOf(fix) < from_) return true;
+        lastTime_ = fix.time;
+        if (TimeOf(fix) >= to_) return false;
+        if (fix.IsNull()) return true;  // a receiver that has lost its position has not driven off
+        if (!anchor_) anchor_ = fix;
+        const double metres = MetresBetween(*anchor_, fix);
+        if (metres <= request_.radius) return true;
+        const int64_t seconds = TimeOf(fix) - TimeOf(*anchor_);
+        if (seconds >= leastSeconds_ && !IsCrawl(metres, seconds)) WriteStop(fix.time);
+        anchor_ = fix;
+        return true;
+    }
+
+    void End() override {
+        if (anchor_ && lastTime_ - TimeOf(*anchor_) > leastSeconds_) WriteStop(lastTime_);
+    }
+
+    // A slow crawl through the circle, which its average speed gives away, is no stop.
+    bool IsCrawl(double metres, int64_t seconds) const {
+        return request_.testsAverageSpeed && request_.leastStopMinutes > 0 &&
+               metres / seconds * 60 >= request_.radius / request_.leastStopMinutes;
+    }
+
+    void WriteStop(uint32_t end) {
+        report_.BeginLine(vehicle_, anchor_->time) +=
+            Format("%s;%s;%.2lf;%.2lf;%.2lf;%s", FormatDate(end), FormatTimeOfDay(end), (end - anchor_->time) / 60.0,
+                   LatitudeToDms(anchor_->latitude), LongitudeToDms(anchor_->longitude), PlaceColumn(*anchor_));
+        report_.EndLine();
+    }
+
+    const ReportRequest request_;
+    const int64_t from_, to_, leastSeconds_;
+    const PlausibleTimes plausible_;
+    std::optional<PositionFix> anchor_;  // where the vehicle may have begun to stand
+    uint32_t lastTime_ = 0;
+};
 
 }  // namespace
 
@@ -91,7 +238,7 @@ std::string& ReportWriter::BeginLine(const std::string& vehicle, uint32_t time, 
 
 void ReportWriter::EndLine() {
     lines_ += "\r\n";
-    if (lines_.size() >= kBytesPerWrite && !Finish()) ended_ = true;
+    if (lines_.size() >= kBytesPerWrite) Finish();
 }
 
 bool ReportWriter::Finish() {
@@ -100,107 +247,37 @@ bool ReportWriter::Finish() {
     return written_;
 }
 
-bool ReportWriter::GoesOn(i64 done, i64 size) {
-    if (!ended_ && work_.IsPauseDue()) {
-        if (showProgress && size > 0) showProgress(std::min(double(done) / size, 1.0));
-        ended_ = !work_.Pause();
-    }
-    return !ended_;
-}
-
-bool WriteHistoryReport(HWND owner, const std::string& trackName, File& output, const HistoryReportOptions& options) {
-    const std::string vehicle = trackName;  // the caller's may lie in the track table
+std::unique_ptr<VehicleReport> BeginHistoryReport(const std::string& vehicle, const HistoryReportOptions& options,
+                                                  ReportWriter& report) {
     const std::string path = TrackFileName(vehicle, ".bin");
     SortTrackHistory(path);
-    const File file(path, FileMode::Read);
+    File file(path, FileMode::Read);
     PositionFix last;
-    if (file.Size() < kFixSize) return true;
+    if (file.Size() < kFixSize) return {};
     file.ReadAt((file.Size() / kFixSize - 1) * kFixSize, &last, sizeof last);
     const int64_t from = options.hours > 0 ? TimeOf(last) - int64_t{options.hours} * kSecondsPerHour : 0;
     PostIncomingMessage(Format("Collecting data from %s", path), kTransientMessage);
+    return std::make_unique<HistoryReport>(std::move(file), vehicle, report, options, from);
+}
 
-    ReportWriter report(output, owner);
-    PositionFix previous;
-    double total = 0;
-    report.ForEach<PositionFix>(file, [&](const PositionFix& fix) {
-        if (TimeOf(fix) < from || fix.IsNull()) return true;
-        const int64_t seconds = previous.IsNull() ? 0 : TimeOf(fix) - TimeOf(previous);
-        const double metres = seconds > 0 ? MetresBetween(previous, fix) : 0;
-        total = seconds > 0 ? total + metres : 0;
-        previous = fix;
+std::unique_ptr<VehicleReport> BeginTripLog(const std::string& vehicle, const ReportRequest& request,
+                                            ReportWriter& report) {
+    auto source = OpenInOrder<SpeedFix>(TrackFileName(vehicle, ".spd"), request);
+    if (!source) return {};
+    return std::make_unique<TripLog>(std::move(*source), vehicle, report, request);
+}
 
-        std::string& line = report.BeginLine(vehicle, fix.time, true);
-        if (options.coordinates) line.append(FormatCoordinates(fix.latitude, fix.longitude)) += ';';
-        if (options.place) line += PlaceColumn(fix);
-        if (options.speed) line.append(SpeedColumn(seconds > 0 ? metres * kKmhPerMetrePerSecond / seconds : 0)) += ';';
-        if (options.distance) line += Format(ShowsKilometres() ? "%.2lf ;Kilometers" : "%.2lf ;Miles", Length(total));
-        report.EndLine();
-        return true;
-    });
+std::unique_ptr<VehicleReport> BeginStopReport(const std::string& vehicle, const ReportRequest& request,
+                                               ReportWriter& report) {
+    auto source = OpenInOrder<PositionFix>(TrackFileName(vehicle, ".bin"), request);
+    if (!source) return {};
+    return std::make_unique<StopReport>(std::move(*source), vehicle, report, request);
+}
+
+bool WriteHistoryReport(HWND owner, const std::string& vehicle, File& output, const HistoryReportOptions& options) {
+    ReportWriter report(output);
+    const auto lines = BeginHistoryReport(vehicle, options, report);
+    LongWork turns(owner);
+    while (lines && lines->Step() && (!turns.IsPauseDue() || turns.Pause())) continue;
     return report.Finish();
-}
-
-void WriteTripLogForVehicle(const std::string& vehicle, const ReportRequest& request, ReportWriter& report) {
-    const std::optional<VehicleFile> source = OpenInOrder<SpeedFix>(TrackFileName(vehicle, ".spd"), request);
-    if (!source) return;
-    if (request.hoursBack > 0 && request.startLine) {
-        report.BeginLine(vehicle, uint32_t(std::max<int64_t>(source->from, 0))) += "STARTTIME;";
-        report.EndLine();
-    }
-
-    std::optional<PositionFix> previous;
-    double sum = 0;
-    report.ForEach<SpeedFix>(source->file, [&](const SpeedFix& fix) {
-        if (TimeOf(fix) < source->from || TimeOf(fix) >= source->to) return TimeOf(fix) < source->to;
-        const bool hasLeg = previous && !previous->IsNull();
-        const double metres = hasLeg ? MetresBetween(*previous, fix) : 0;
-        const int64_t seconds = previous ? TimeOf(fix) - TimeOf(*previous) : 0;
-        if ((hasLeg && metres < request.leastMetres) || (previous && seconds / 60 < request.leastMinutes)) return true;
-        previous = fix;
-        sum = seconds <= 0 ? 0 : fix.odometer == kNotMeasured ? sum + metres : sum;
-
-        std::string& line = report.BeginLine(vehicle, fix.time);
-        if (request.coordinates) line.append(FormatCoordinates(fix.latitude, fix.longitude)) += ';';
-        if (request.speed || request.distance)
-            line += fix.speed != kNotMeasured && fix.odometer != kNotMeasured ? "~;" : "*;";
-        const double computed = seconds > 0 ? std::trunc(metres * kKmhPerMetrePerSecond / seconds) : 0;
-        if (request.speed)
-            line += SpeedColumn(fix.speed != kNotMeasured ? fix.speed * kKmhPerMetrePerSecond : computed);
-        if (request.distance)
-            line += Format(ShowsKilometres() ? "%.2lf; KM; %.2lf; KM;" : "%.2lf; Miles; %.2lf; Miles;", Length(metres),
-                           Length(fix.odometer != kNotMeasured ? fix.odometer : sum));
-        if (request.place) line.append(PlaceColumn(fix)) += ';';
-        report.EndLine();
-        return true;
-    });
-}
-
-void WriteStopReportForVehicle(const std::string& vehicle, const ReportRequest& request, ReportWriter& report) {
-    const std::optional<VehicleFile> source = OpenInOrder<PositionFix>(TrackFileName(vehicle, ".bin"), request);
-    if (!source) return;
-    const int64_t leastSeconds = int64_t{request.leastStopMinutes} * 60;
-    // A slow crawl through the circle, which its average speed gives away, is no stop.
-    const auto isCrawl = [&](double metres, int64_t seconds) {
-        return request.testsAverageSpeed && request.leastStopMinutes > 0 &&
-               metres / seconds * 60 >= request.radius / request.leastStopMinutes;
-    };
-
-    const PlausibleTimes plausible;
-    std::optional<PositionFix> anchor;  // where the vehicle may have begun to stand
-    uint32_t lastTime = 0;
-    report.ForEach<PositionFix>(source->file, [&](const PositionFix& fix) {
-        if (!plausible.Hold(fix) || TimeOf(fix) < source->from) return true;
-        lastTime = fix.time;
-        if (TimeOf(fix) >= source->to) return false;
-        if (fix.IsNull()) return true;  // a receiver that has lost its position has not driven off
-        if (!anchor) anchor = fix;
-        const double metres = MetresBetween(*anchor, fix);
-        if (metres <= request.radius) return true;
-        const int64_t seconds = TimeOf(fix) - TimeOf(*anchor);
-        if (seconds >= leastSeconds && !isCrawl(metres, seconds)) WriteStop(vehicle, *anchor, fix.time, report);
-        anchor = fix;
-        return true;
-    });
-    if (anchor && report.GoesOn(1, 1) && lastTime - TimeOf(*anchor) > leastSeconds)
-        WriteStop(vehicle, *anchor, lastTime, report);
 }

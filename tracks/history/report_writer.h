@@ -1,30 +1,16 @@
-// What the three reports share: reading a file of any size record by record, and writing the lines.
+// What the three reports share: writing the lines, and reading a file of any size record by record.
 #pragma once
 
-#include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "platform/file.h"
-#include "shell/ui/long_work.h"
+#include "tracks/history/reports.h"
 
 class ReportWriter {
 public:
-    // The report is broken off when the window is closed.
-    ReportWriter(File& output, HWND window) : output_(output), work_(window) {}
-
-    // Visits the records until `visit` returns false or the report ends, and makes way for the messages in between.
-    template <class Record, class Visit>
-    void ForEach(const File& file, Visit visit) {
-        std::vector<Record> block(1000);
-        const i64 size = file.Size();
-        for (i64 offset = 0; GoesOn(offset, size);) {
-            const size_t count = file.ReadAt(offset, block.data(), block.size() * sizeof(Record)) / sizeof(Record);
-            for (size_t i = 0; i < count; ++i, offset += sizeof(Record))
-                if (!visit(block[i]) || !GoesOn(offset, size)) return;
-            if (count < block.size()) return;
-        }
-    }
+    explicit ReportWriter(File& output) : output_(output) {}
 
     // A line is built here, and ended with EndLine.
     std::string& BeginLine(const std::string& vehicle, uint32_t time, bool zoneSuffix = false);
@@ -32,18 +18,27 @@ public:
 
     // Writes what is still held back. False when any line was lost.
     bool Finish();
-    // Pauses when that is due, with so much of a file read. False once the report has ended.
-    bool GoesOn(i64 done = 0, i64 size = 1);
-
-    std::function<void(double share)> showProgress;  // of the file being read
+    bool IsBroken() const { return !written_; }
 
 private:
     File& output_;
-    LongWork work_;
     std::string lines_;
     bool written_ = true;
-    bool ended_ = false;
 };
+
+// A vehicle's part of a report. Each step reads one record and writes what follows from it, so whoever takes them can
+// make way for other work in between.
+class VehicleReport {
+public:
+    virtual ~VehicleReport() = default;
+
+    virtual bool Step() = 0;               // false when that was the last
+    virtual double ShareRead() const = 0;  // of the file
+};
+
+// These return null when there is nothing to report.
+std::unique_ptr<VehicleReport> BeginHistoryReport(const std::string& vehicle, const HistoryReportOptions& options,
+                                                  ReportWriter& report);
 
 // A vehicle's part of the reports on request.
 struct ReportRequest {
@@ -59,5 +54,7 @@ struct ReportRequest {
     // Stops
     int radius = 40, leastStopMinutes = 300, testsAverageSpeed = 0;
 };
-void WriteTripLogForVehicle(const std::string& vehicle, const ReportRequest& request, ReportWriter& report);
-void WriteStopReportForVehicle(const std::string& vehicle, const ReportRequest& request, ReportWriter& report);
+std::unique_ptr<VehicleReport> BeginTripLog(const std::string& vehicle, const ReportRequest& request,
+                                            ReportWriter& report);
+std::unique_ptr<VehicleReport> BeginStopReport(const std::string& vehicle, const ReportRequest& request,
+                                               ReportWriter& report);

@@ -1,6 +1,7 @@
 // Text reports made from the files of the vehicles. While one is written, positions and alarms are served as usual.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "base/files.h"
@@ -21,9 +22,15 @@ struct HistoryReportOptions {
 
 // Adds a line for each fix of "<name>.bin" to the output, until `owner` is closed. False when the output could not be
 // written. Messages are handled meanwhile: whatever the caller knew of tracks and clients may have changed.
-bool WriteHistoryReport(HWND owner, const std::string& trackName, File& output, const HistoryReportOptions& options);
+bool WriteHistoryReport(HWND owner, const std::string& vehicle, File& output, const HistoryReportOptions& options);
 
-// Requests of outside programs for a trip log from the speed files, or for the stops in the history files. They are
-// carried out from the message loop, one after the other; the requester is told when the file is ready.
+// Requests of outside programs for a trip log from the speed files, or for the stops in the history files; the
+// requester is told when the file is ready. The last one adds a whole history to a file and tells the caller.
 void QueueLogReportRequest(const std::string& request);
 void QueueStopReportRequest(const std::string& request);
+void QueueHistoryReport(const std::string& vehicle, const std::string& path, const HistoryReportOptions& options,
+                        std::function<void()> tellReady);
+
+// Goes on with these, one after the other and a little at each tick: no open dialog and no client holds them up.
+void ReportRequestsTick();
+void DropReportRequests();

@@ -116,19 +116,24 @@ void ResolveReplaySpan(int track, const HistoryFile& file) {
 HistoryPath MeasureHistory(const HistoryFile& file, int32_t first, int32_t last) {
     HistoryPath path;
     PositionFix previous;
+    int32_t origin = 0, west = 0, east = 0;  // the first longitude, and how far the way leads from it
     file.ForEach(first, last, [&](int32_t, const PositionFix& fix) {
         if (fix.IsNull()) return true;
-        if (previous.IsNull())
-            path = {0, fix.latitude, fix.latitude, fix.longitude, fix.longitude};
-        else
+        if (previous.IsNull()) {
+            path = {0, fix.latitude, fix.latitude};
+            origin = fix.longitude;
+        } else {
             path.metres += MetresBetween(previous, fix);
+        }
         path.minLat = std::min(path.minLat, fix.latitude);
         path.maxLat = std::max(path.maxLat, fix.latitude);
-        path.minLon = std::min(path.minLon, fix.longitude);
-        path.maxLon = std::max(path.maxLon, fix.longitude);
+        west = std::min(west, LongitudeDifference(origin, fix.longitude));
+        east = std::max(east, LongitudeDifference(origin, fix.longitude));
         previous = fix;
         return true;
     });
+    path.minLon = WrapLongitude(int64_t{origin} + west);
+    path.maxLon = WrapLongitude(int64_t{origin} + east);
     return path;
 }
 

@@ -77,5 +77,5 @@ void ExportHistoryText(HWND owner, int track) {
     if (!written)
         MessageBox(IsWindow(owner) ? owner : gMainWindow, Format("Error creating %s", name), "", MB_ICONSTOP);
     else if (!StartProgram("HistLog", {name.starts_with('-') ? "./" + name : name}))
-        OpenInEditor(name);
+        ShowWrittenText(name);
 }

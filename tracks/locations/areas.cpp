@@ -17,6 +17,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/placement.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/list/order.h"
 #include "tracks/list/panel.h"
@@ -224,6 +225,7 @@ void Open(HWND dialog, int set) {
     CheckDlgButton(dialog, gAreaListSortMode == kByGroup ? kByGroupButton : kByNameButton, true);
     RequestServerFileEx(Format("AREAS%d", gColumns.size()));
     ReloadAreaNames();
+    PlaceOverMap(dialog, MapPlace::TopLeft);
 }
 
 void Close() {

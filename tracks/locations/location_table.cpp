@@ -9,6 +9,7 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/placement.h"
 #include "shell/ui/window_helpers.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/nearest.h"
@@ -73,6 +74,8 @@ bool HandleTableMessage(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam,
             SendDlgItemMessage(dialog, kTableList, LB_SETITEMHEIGHT, 0, kRowHeight);
             if (RectWidth(place) >= leastWidth && RectHeight(place) >= kLeastHeight && IsRectOnAnyScreen(place))
                 MoveWindow(dialog, place.left, place.top, RectWidth(place), RectHeight(place));
+            else
+                PlaceOverMap(dialog, MapPlace::TopLeft);
             return false;
         case WM_GETMINMAXINFO:
             reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {leastWidth, kLeastHeight};
@@ -118,10 +121,6 @@ void LocateVehicle(int track) {
     if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
     gTrackActivity[track].locateOnNextFix = 1;
     ShowAndPollUnit(track);
-}
-
-std::string FixTimeText(uint32_t time) {
-    return FormatDate(time) + "   " + FormatTimeOfDay(time);
 }
 
 void RequestListedPositions() {

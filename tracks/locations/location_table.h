@@ -24,9 +24,6 @@ void DrawTableRow(const DRAWITEMSTRUCT& item, const std::vector<TableCell>& cell
 // Centres the map on the vehicle, asks it where it is now, and brings the map to the answer.
 void LocateVehicle(int track);
 
-// "31/12/24   9:05:00 "
-std::string FixTimeText(uint32_t time);
-
 // One line of text, from the side at which reading begins.
 void DrawCellText(HDC dc, RECT cell, const std::string& text, COLORREF colour);
 

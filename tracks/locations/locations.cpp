@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "mapengine/map_file.h"
 #include "mapobjects/places/location_text.h"
+#include "model/formats.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -72,7 +73,7 @@ std::string RowText(int track, const PositionFix& fix, const std::string& speed)
     for (const char column : gForm->columns) {
         switch (column) {
             case 'd': add(activity.driverName); break;
-            case 't': add(FixTimeText(fix.time)); break;
+            case 't': add(EventTimeText(fix.time)); break;
             case 'l': add(activity.lineName); break;
             case 'c': add(CoolingStateText(activity.coolingStatus)); break;
             case 'v': add(speed); break;
@@ -138,7 +139,7 @@ std::vector<std::string> FillLocationList() {
 
 void ExportLocationList() {
     if (WriteTextLines(kExportFile, FillLocationList()))
-        OpenInEditor(kExportFile);
+        ShowWrittenText(kExportFile);
     else
         ComplainNotWritten(gLocationsWindow, kExportFile);
 }
@@ -202,9 +203,7 @@ void UpdateLocationsRow(int track, const PositionFix& fix) {
         if (row == gRowOfTrack.end()) gRowOfTrack[track] = AddListRow(List(), gTracks[track].name, track);
         RedrawLocationsRow(track);
     } else if (row != gRowOfTrack.end()) {
-        const double speed = gTrackActivity[track].speed;
-        const std::string figure = speed > kHighestCredibleKmh ? "*" : Format("%.0lf ", InChosenUnit(speed));
-        SetItemText(List(), row->second, RowText(track, fix, figure + (ShowsKilometres() ? "(KM)" : "(MPH)")));
+        SetItemText(List(), row->second, RowText(track, fix, CredibleSpeedText(track)));
     }
 }
 

@@ -122,7 +122,7 @@ void OnNearestCommand(HWND dialog, int id, int notification) {
 }
 
 INT_PTR NearestTracksDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    constexpr int kTabStop = 76;
+    constexpr int kTabStop = 65;
     switch (message) {
         case WM_INITDIALOG:
             gNearestWindow = dialog;

@@ -4,6 +4,7 @@
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
+#include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
@@ -25,11 +26,10 @@ int RowOf(int track) {
     return FindRowByData(List(), track);
 }
 
-std::string RowText(int track, const PositionFix& fix) {
-    const int64_t minutes = std::max<int64_t>(int64_t{CurrentUnixTime()} - gTrackActivity[track].inRegionSince, 0) / 60;
-    return Format("%s\t%s\t%s\t (%02d:%02d)\t%s", gTracks[track].name, FixTimeText(fix.time),
-                  AlertRegionNameAt(fix.latitude, fix.longitude), minutes / 60, minutes % 60,
-                  DescribeLocation(fix.latitude, fix.longitude));
+std::string RowText(int track, const LongStay& stay) {
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    return Format("%s\t%s\t%s\t (%02d:%02d)\t%s", gTracks[track].name, EventTimeText(fix.time), stay.region,
+                  stay.minutes / 60, stay.minutes % 60, DescribeLocation(fix.latitude, fix.longitude));
 }
 
 INT_PTR StillInAlertsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -43,18 +43,20 @@ INT_PTR StillInAlertsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
 
 }  // namespace
 
-void AddStillInAlertsRow(int track) {
+void ListLongStay(int track) {
+    const std::optional<LongStay> stay = LongStayOf(track);
+    if (!stay) return;
     if (!gStillInAlertsWindow) ShowWindow(CreateRegisteredDialog("STILLINALERTS", gMainWindow), SW_SHOWNOACTIVATE);
-    if (RowOf(track) < 0) AddListRow(List(), RowText(track, gTrackActivity[track].CurrentFix()), track);
+    if (RowOf(track) < 0) AddListRow(List(), RowText(track, *stay), track);
 }
 
-void UpdateStillInAlertsRow(int track, const PositionFix& fix) {
-    if (const int row = RowOf(track); row >= 0) SetItemText(List(), row, RowText(track, fix));
-}
-
-void RemoveStillInAlertsRow(int track, bool closeWhenEmpty) {
+void RefreshStillInAlertsRow(int track) {
+    if (!gStillInAlertsWindow || !gWatchStillInRegion) return;
     const int row = RowOf(track);
-    if (row >= 0 && SendMessage(List(), LB_DELETESTRING, row) == 0 && closeWhenEmpty)
+    if (row < 0) return;
+    if (const std::optional<LongStay> stay = LongStayOf(track))
+        SetItemText(List(), row, RowText(track, *stay));
+    else if (SendMessage(List(), LB_DELETESTRING, row) == 0)
         DestroyWindow(gStillInAlertsWindow);
 }
 

@@ -1,13 +1,12 @@
 // STILLINALERTS: the vehicles that have stayed in a region for longer than it allows.
 #pragma once
 
-#include "model/track_types.h"
+#include "platform/types.h"
 
 inline HWND gStillInAlertsWindow = nullptr;
 
-// Opens the window if need be, without taking the keyboard, and lists the track at its current fix unless it is listed.
-void AddStillInAlertsRow(int track);
+// Lists the track when it has stayed too long and is not listed yet. The window opens without taking the keyboard.
+void ListLongStay(int track);
 
-// These do nothing for a track that is not listed.
-void UpdateStillInAlertsRow(int track, const PositionFix& fix);
-void RemoveStillInAlertsRow(int track, bool closeWhenEmpty);
+// After a new fix of a track that may be listed. The window closes with its last row.
+void RefreshStillInAlertsRow(int track);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "base/files.h"
@@ -30,7 +31,8 @@ std::vector<PositionFix> ParseFixes(std::string_view bytes) {
     return fixes;
 }
 
-// The server's fixes inside the span, the local ones outside it.
+// A second for which the server has a fix is as it says. Of the others it may know nothing, such as those that a unit
+// has stored where there was no radio.
 bool Merge(const HistorySpan& span, std::string_view fetched) {
     const auto spans = [&](const PositionFix& fix) { return fix.time >= span.from && fix.time <= span.to; };
     std::vector<PositionFix> fixes = ParseFixes(fetched);
@@ -40,8 +42,10 @@ bool Merge(const HistorySpan& span, std::string_view fetched) {
     ReleaseHistoryFile(span.fileName);
     const std::optional<std::string> local = ReadWholeFile(span.fileName);
     if (!local && FileExists(span.fileName)) return false;
+    std::set<uint32_t> known;
+    for (const PositionFix& fix : fixes) known.insert(fix.time);
     for (const PositionFix& fix : ParseFixes(local.value_or("")))
-        if (!spans(fix)) fixes.push_back(fix);
+        if (!known.contains(fix.time)) fixes.push_back(fix);
     std::ranges::stable_sort(fixes, {}, &PositionFix::time);
     return ReplaceFile(span.fileName,
                        {reinterpret_cast<const char*>(fixes.data()), fixes.size() * sizeof(PositionFix)});
@@ -74,6 +78,13 @@ void AddHistoryEntries() {
     }
 }
 
+// A name with letters that no file may have is not that of its file.
+std::string NameOfHistory(const std::string& fileName) {
+    for (const TrackRecord& record : gTracks)
+        if (TrackFileName(record.name, ".bin") == fileName) return record.name;
+    return WithoutExtension(fileName);
+}
+
 void OpenHistoryTrack(const std::string& name) {
     EnterHistoryView();
     const int entry = AddTrack(name, kHistoryTrack, kGatewaySource);
@@ -89,8 +100,7 @@ void OpenHistoryTrack(const std::string& name) {
 }
 
 void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixes) {
-    if (fixes && !Merge(span, *fixes))
-        PostIncomingMessage(Format(Translate("%s could not be written"), span.fileName), kTransientMessage);
+    if (fixes && !Merge(span, *fixes)) NoteNotWritten(span.fileName);
 }
 
 void ShowFetchedSpan(const HistorySpan& span) {
@@ -102,8 +112,11 @@ void ShowFetchedSpan(const HistorySpan& span) {
 
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told) {
     const std::string fileName = TrackFileName(name, ".bin");
-    if (!gGatewayLoggedIn || fileName.empty()) return;
-    const auto take = [told](const HistorySpan& span, const std::optional<std::string>& fixes) {
+    if (!gGatewayLoggedIn || !PlainFileName(name)) return;
+    const int track = FindTrackByName(name, kGatewayTrack);
+    const auto take = [track, told](HistorySpan span, const std::optional<std::string>& fixes) {
+        // Its vehicle may have got another name meanwhile.
+        if (IsTrack(track)) span.fileName = TrackFileName(gTracks[track].name, ".bin");
         TakeHistory(span, fixes);
         if (told)
             told(fixes.has_value());
@@ -114,7 +127,7 @@ void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, st
 }
 
 void ShowFetchedHistory(const std::string& fileName) {
-    if (fileName.find('.') != std::string::npos) return OpenHistoryTrack(WithoutExtension(FileNamePart(fileName)));
+    if (fileName.find('.') != std::string::npos) return OpenHistoryTrack(NameOfHistory(FileNamePart(fileName)));
     AddHistoryEntries();
     InvalidateTrackList();
 }

@@ -1,4 +1,6 @@
 // What the labels of the tracks say, what the track list shows, and whose tracks this station follows.
+#include <utility>
+
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "gateway/server_files.h"
@@ -131,7 +133,6 @@ INT_PTR TrackListConfigureDialogProc(HWND dialog, UINT message, WPARAM wParam, L
 constexpr int kTerritoryList = 155, kOnDutyBox = 452, kResetButton = 390, kTextNotStored = 726;
 constexpr char kExclusiveFile[] = "tracks.info";
 constexpr size_t kMostTerritories = 50, kTerritoryField = 20;
-constexpr uint8_t kExclusiveMessageKind = 25;
 
 void FillExclusive(HWND dialog) {
     CheckDlgButton(dialog, kOnDutyBox, gExclusiveTracks.locationOnlyOnDuty);
@@ -142,17 +143,19 @@ void FillExclusive(HWND dialog) {
     }
 }
 
-void AnnounceExclusive() {
+// The new choice takes the place of the earlier one.
+void AnnounceExclusive(const ExclusiveTracks& earlier) {
+    if (!earlier.territories.empty()) SendGatewayTextMessage("999", kExclusiveTracksKind, "");
     for (int track = 0; track < gTrackCount; ++track) {
         if (gTracks[track].kind != kGatewayTrack || gTrackActivity[track].linkState < kLinkOnLine) continue;
         const Territory* territory = FindTerritoryOf(gTracks[track].territoryId);
         if (territory && std::ranges::count(gExclusiveTracks.territories, territory->name) > 0)
-            SendGatewayTextMessage(gTracks[track].name, kExclusiveMessageKind, "");
+            SendGatewayTextMessage(gTracks[track].name, kExclusiveTracksKind, "");
     }
 }
 
 bool StoreExclusive(HWND dialog) {
-    if (!IsDlgButtonChecked(dialog, kOnDutyBox) || !MayChangeServerFile(kExclusiveFile, dialog)) return false;
+    if (!MayChangeServerFile(kExclusiveFile, dialog)) return false;
     const HWND list = GetDlgItem(dialog, kTerritoryList);
     std::vector<std::string> names;
     for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row)
@@ -161,14 +164,14 @@ bool StoreExclusive(HWND dialog) {
         MessageBox(dialog, Format(Translate("Choose at most %d territories."), kMostTerritories), "", MB_ICONWARNING);
         return false;
     }
-    gExclusiveTracks = {names, true};
-    AnnounceExclusive();
+    const bool onlyOnDuty = IsDlgButtonChecked(dialog, kOnDutyBox);
+    AnnounceExclusive(std::exchange(gExclusiveTracks, {names, onlyOnDuty}));
 
     ByteWriter record;
     record.U32(names.size());
     names.resize(kMostTerritories);
     for (const std::string& name : names) record.Text(name, kTerritoryField);
-    record.U8(1);
+    record.U8(onlyOnDuty);
     MarkServerFileChanged(kExclusiveFile);
     const bool written = ReplaceFile(kExclusiveFile, AsText(record.bytes));
     if (!written) MessageBox(dialog, LoadResString(kTextNotStored), "", MB_ICONERROR);

@@ -18,6 +18,7 @@
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/action_window.h"
+#include "tracks/setup/server_tracks.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/send.h"
@@ -98,18 +99,10 @@ void FillEditor(HWND dialog) {
     FillSymbolPicker(dialog, gLook);
 }
 
-// The name is that of the history file, which two vehicles cannot share.
-bool IsFreeName(const std::string& name) {
-    for (int track = 0; track < gTrackCount; ++track)
-        if (track != gSelfTrack && gTracks[track].kind != kHistoryTrack && EqualsNoCase(gTracks[track].name, name))
-            return false;
-    return PlainFileName(name);
-}
-
 bool StoreEdited(HWND dialog) {
     if (!IsTrack(gSelfTrack)) return true;
     const std::string name = Trimmed(GetDlgItemText(dialog, kNameCombo)).substr(0, kMaxTrackName);
-    if (!IsFreeName(name)) {
+    if (!ObjectionToTrackName(gSelfTrack, name).empty()) {
         MessageBox(dialog, LoadResString(kTextBadName), "", MB_ICONWARNING);
         return false;
     }

@@ -2,6 +2,7 @@
 #include "tracks/setup/server_tracks.h"
 
 #include <map>
+#include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -14,8 +15,8 @@
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
-#include "platform/file.h"
 #include "platform/resource.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
@@ -33,10 +34,14 @@ namespace {
 
 constexpr uint8_t kAddedLater = 1;  // of gatewayFlags, beside kSetupOption
 
-// Whether the server last called a track active. Only a change of that acts, so that what the operator has activated
-// or deactivated stays so.
-std::map<int, bool> gAnnouncedActive;
 bool gProgressShown = false;
+
+// By track: our latest rename, which the server may refuse because another station was faster.
+struct OurRename {
+    std::string before;
+    DWORD time = GetTickCount();
+};
+std::map<int, OurRename> gOurRenames;
 
 void Activate(int track) {
     ResetTrackActivity(track);
@@ -48,20 +53,10 @@ void Activate(int track) {
     activity.temperatures = {};
 }
 
-void Deactivate(int track) {
-    StopTrack(track);
-    TrackActivity& activity = gTrackActivity[track];
-    activity.lineState = kOffLine;
-    activity.recentIndex = activity.trailIndex = -1;
-    activity.regionCheckedFix = {};
-}
-
+// Only a change acts, so that what the operator has deactivated stays so. And no other operator can end his watch.
 void FollowActiveBit(int track, bool active) {
-    const auto [last, first] = gAnnouncedActive.try_emplace(track, active);
-    if (!first && last->second == active) return;
-    last->second = active;
-    if (active == gTrackActivity[track].IsActive()) return;
-    active ? Activate(track) : Deactivate(track);
+    if (std::exchange(gActiveAtServer[track], active) || !active || gTrackActivity[track].IsActive()) return;
+    Activate(track);
     if (gGatewayTracksReady) NotifyTrackActionWindow(track);
 }
 
@@ -85,7 +80,38 @@ int CreateAnnouncedTrack(const std::string& name) {
 }
 
 int ReadTrack(ByteReader& body) {
-    return FindTrackByName(ReadField(body, kNameField), kGatewayTrack);
+    return FindServerTrack(ReadField(body, kNameField));
+}
+
+void Rename(int track, const std::string& name) {
+    RenameTrack(track, name);
+    RedrawMap();
+    gTrackListStale = true;
+}
+
+void UndoOurRename(int track) {
+    const auto found = gOurRenames.find(track);
+    if (found == gOurRenames.end()) return;
+    const std::string before = found->second.before, refused = gTracks[track].name;
+    gOurRenames.erase(found);
+    if (FindTrackByName(before, kGatewayTrack) >= 0) return;
+    Rename(track, before);
+    PostMainWindowText(
+        Format(Translate("%s is not called %s after all. Another operator was faster."), before, refused),
+        MB_ICONEXCLAMATION);
+}
+
+void HandleRename(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    const std::string oldName = ReadField(body, kNameField), name = ReadField(body, kNameField);
+    const int track = FindServerTrack(oldName);
+    if (track < 0 || name.empty()) return;
+    // The server gives a name once, and knows a vehicle by its true one.
+    if (gTracks[track].name != oldName) UndoOurRename(track);
+    if (const int taken = FindTrackByName(name, kGatewayTrack); taken >= 0) UndoOurRename(taken);
+    if (FindTrackByName(name, kGatewayTrack) >= 0) return;
+    gOurRenames.erase(track);
+    Rename(track, name);
 }
 
 void HandleTrackInfo(std::string_view packet) {
@@ -99,11 +125,18 @@ void HandleTrackInfo(std::string_view packet) {
     record.address = ReadField(body, kUnitAddressField);
 }
 
+// As the operator had it. What he has deactivated is his own view.
 void SetActive(int track, bool active) {
     if (active == gTrackActivity[track].IsActive()) return;
-    active ? Activate(track) : Deactivate(track);
-    gTrackSetupChanged = true;
-    SendTrackSetup(track);
+    if (active) {
+        Activate(track);
+        gTrackSetupChanged = true;
+        return SendTrackSetup(track);
+    }
+    StopTrack(track);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.lineState = kOffLine;
+    activity.recentIndex = activity.trailIndex = -1;
 }
 
 // Where a vehicle was last seen, so that it has crossed the border of a region also when that happened meanwhile; and
@@ -112,16 +145,28 @@ void KeepVehicles() {
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& activity = gTrackActivity[track];
         if (gTracks[track].kind != kGatewayTrack) continue;
-        const auto announced = gAnnouncedActive.find(track);
-        const bool active = activity.IsActive(),
-                   changed = announced != gAnnouncedActive.end() && announced->second != active;
+        const bool active = activity.IsActive(), changed = gActiveAtServer[track] != active;
         if (!changed && activity.regionCheckedFix.IsNull()) continue;
-        const auto giveBack = [=, checked = activity.regionCheckedFix, since = activity.inRegionSince](int again) {
+        const auto giveBack = [=, checked = activity.regionCheckedFix, stays = activity.stays](int again) {
             if (changed) SetActive(again, active);
             gTrackActivity[again].regionCheckedFix = checked;
-            gTrackActivity[again].inRegionSince = since;
+            gTrackActivity[again].stays = stays;
         };
         KeepForReturn({.vehicle = gTracks[track].name, .giveBack = giveBack});
+    }
+}
+
+void TellOfSharedHistories() {
+    std::map<std::string, std::string> vehicles;  // by their files, which know no letter case
+    for (const TrackRecord& record : gTracks) {
+        if (record.kind == kHistoryTrack) continue;
+        const auto [other, isFirst] =
+            vehicles.try_emplace(ToLowerCase(ToUtf8(TrackFileName(record.name, ".bin"))), record.name);
+        if (!isFirst)
+            PostMainWindowText(
+                Format(Translate("%s and %s are recorded in one history, because their names are alike."),
+                       other->second, record.name),
+                MB_ICONEXCLAMATION);
     }
 }
 
@@ -131,6 +176,7 @@ void HandleSetupComplete(std::string_view) {
     gGatewayTracksReady = true;
     GiveBackWork(ReturnPoint::VehiclesKnown);  // before the first fix is checked against the regions
     NotifyTrackActionWindow(-1);
+    TellOfSharedHistories();
     FetchLoginFiles();
 }
 
@@ -139,7 +185,7 @@ void HandleTrackSetup(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
     if (name.empty()) return;
-    int track = FindTrackByName(name, kGatewayTrack);
+    int track = FindServerTrack(name);
     if (track < 0) track = CreateAnnouncedTrack(name);
     if (track < 0) return;
 
@@ -174,22 +220,6 @@ void HandleTrackGroup(std::string_view packet) {
     gTrackListStale = true;
 }
 
-void HandleRename(std::string_view packet) {
-    ByteReader body = PacketBody(packet);
-    const int track = ReadTrack(body);
-    const std::string name = ReadField(body, kNameField);
-    if (track < 0 || name.empty() || FindTrackByName(name, kGatewayTrack) >= 0) return;
-    const std::string oldFile = TrackFileName(gTracks[track].name, ".bin");
-    const std::string newFile = TrackFileName(name, ".bin");
-    SortTrackHistory(oldFile);
-    if (!oldFile.empty() && !newFile.empty() && !FileExists(newFile)) MoveFile(oldFile, newFile);
-    const int history = FindTrackByName(gTracks[track].name, kHistoryTrack);
-    if (history >= 0 && FindTrackByName(name, kHistoryTrack) < 0) RenameTrack(history, name);
-    RenameTrack(track, name);
-    RedrawMap();
-    gTrackListStale = true;
-}
-
 void DiscardGatewayTracks() {
     if (gHistoryDialog) EndDialog(gHistoryDialog, IDCANCEL);
     CloseReplayWindows();
@@ -201,7 +231,8 @@ void DiscardGatewayTracks() {
     for (HWND window : {gTrackActionWindow, gSelfTrackWindow, gNearestWindow}) DestroyWindow(window);
     FreeAllPortLines();
     DiscardAllTracks();
-    gAnnouncedActive.clear();
+    gActiveAtServer.clear();
+    gOurRenames.clear();
     gProgressShown = false;
 }
 
@@ -214,20 +245,41 @@ void RegisterTrackSetupPackets() {
     SetStep(LinkLossStep::KeepVehicles, KeepVehicles);
 }
 
-// The server passes these two on to the others only, so they are applied here as if they had come from it.
-bool SendTrackRename(const std::string& oldName, const std::string& newName) {
-    if (newName.size() > kMaxTrackName || !PlainFileName(newName) || FindTrackByName(oldName, kGatewayTrack) < 0 ||
-        FindTrackByName(newName, kGatewayTrack) >= 0)
-        return false;
-    const ByteWriter body = NameField(oldName).Text(newName, kNameField);
-    if (!SendToServer(PacketType::Rename, body)) return false;
-    HandleRename(Packet(PacketType::Rename, body));
-    KeepUntilProven({.loss = Format(Translate("%s is now called %s."), oldName, newName),
-                     .giveBack = [=](int) { SendTrackRename(oldName, newName); },
-                     .oldName = oldName,
-                     .newName = newName},
+int FindServerTrack(std::string_view name) {
+    if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0) return track;
+    constexpr DWORD kOnItsWay = 60'000;  // milliseconds; later a vehicle of this name is another one
+    for (const auto& [track, rename] : gOurRenames)
+        if (rename.before == name && GetTickCount() - rename.time < kOnItsWay) return track;
+    return -1;
+}
+
+std::string ObjectionToTrackName(int track, const std::string& name) {
+    // Lists and lines of text separate names by commas and semicolons.
+    if (name.size() > kMaxTrackName || !PlainFileName(name) || name.find_first_of(",;") != name.npos)
+        return Translate("This name cannot be used.");
+    // Names that differ only in their letter case would share a history file.
+    for (int other = 0; other < gTrackCount; ++other)
+        if (other != track && gTracks[other].kind != kHistoryTrack && EqualsNoCase(gTracks[other].name, name))
+            return Translate("This name is taken.");
+    return {};
+}
+
+// The server passes these two on to the others only, so they are applied here at once.
+std::string SendTrackRename(const std::string& oldName, const std::string& newName) {
+    const int track = FindTrackByName(oldName, kGatewayTrack);
+    const std::string before = oldName, name = Trimmed(newName);
+    if (track < 0) return Translate("There is no vehicle of that name.");
+    if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
+    if (!SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField)))
+        return Translate("This name cannot be used.");
+    gOurRenames[track] = {before};
+    Rename(track, name);
+    KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
+                     .giveBack = [=](int) { SendTrackRename(before, name); },
+                     .oldName = before,
+                     .newName = name},
                     ReturnPoint::VehiclesListed);  // behind the first positions, which come under the old name
-    return true;
+    return {};
 }
 
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {

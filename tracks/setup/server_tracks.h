@@ -7,12 +7,18 @@
 // Empties the track tables at the end of a log-in. The history files stay.
 void DiscardGatewayTracks();
 
-// Renames the gateway's track, here and for everybody. False, and nothing is done, when there is no such track or the
-// new name is taken, too long or unfit for a file.
-bool SendTrackRename(const std::string& oldName, const std::string& newName);
+// Why a track may not get this name, in the operator's language; empty when it may.
+std::string ObjectionToTrackName(int track, const std::string& name);
+
+// Renames the gateway's track, here and for everybody, without blanks around the new name. Returns why nothing was done,
+// and the empty text when it was.
+std::string SendTrackRename(const std::string& oldName, const std::string& newName);
+
+// The gateway's track that the server means; -1 when there is none. It goes on using the old name until it has taken a
+// rename of ours.
+int FindServerTrack(std::string_view name);
 
 // Gives it another truck type and sub-territory, here and for everybody.
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId);
 
 void HandleTrackGroup(std::string_view packet);
-void HandleRename(std::string_view packet);

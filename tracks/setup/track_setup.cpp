@@ -35,17 +35,18 @@ constexpr std::pair<char, const char*> kPageOfLink[] = {
     {kTetraLink, "TETRANOKIA"},  {kVariableIpLink, "ZPUVARIPSET"}, {kFixedIpLink, "ZPUCDPDSET"},
     {kMpt1327Link, "MPT1327"},   {kMap27Link, "ZPUMPT1343SET"}};
 
-std::vector<TrackRecord> gAsOpened;
+std::vector<TrackRecord> gAsOpened;  // a row's index is the number of its track
 int gSetupSelfTrack = -1;
-
-// The gateway goes on adding and dropping tracks while the dialog is open; -1 for one that is gone.
-int TrackOfRow(int row) {
-    return FindTrackByName(gAsOpened[row].name, gAsOpened[row].kind);
-}
 
 std::array<std::string, kColumns.size()> RowTexts(int row) {
     const TrackRecord& record = gSetupTracks[row];
     return {SymbolCellText(record), NameCellText(record, row == gSetupSelfTrack), DescribeTrackSource(record)};
+}
+
+void ShowRow(int row) {
+    const auto texts = RowTexts(row);
+    for (size_t column = 0; column < kColumns.size(); ++column)
+        SetItemText(GetDlgItem(gTrackSetupDialog, kColumns[column]), row, texts[column]);
 }
 
 INT_PTR TrackSymbolDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -77,8 +78,7 @@ bool AskToReplace(HWND dialog) {
 }
 
 bool ConfirmSourceChange(HWND dialog, int row, char kind) {
-    if (const int track = TrackOfRow(row);
-        track >= 0 && gTrackActivity[track].IsActive() && gTrackActivity[track].IsOnLine()) {
+    if (IsTrack(row) && gTrackActivity[row].IsActive() && gTrackActivity[row].IsOnLine()) {
         MessageBox(dialog, LoadResString(kTextTrackIsActive), "", MB_ICONEXCLAMATION);
         return false;
     }
@@ -144,17 +144,16 @@ void SendLook(const std::string& name, uint8_t symbol, COLORREF colour) {
 // Only the rows that were edited, and not what the server decides.
 void Apply() {
     gTrackSetupChanged = true;
-    for (int row = 0; row < std::ssize(gSetupTracks); ++row) {
-        TrackRecord& edited = gSetupTracks[row];
-        const int track = edited == gAsOpened[row] ? -1 : TrackOfRow(row);
-        if (track < 0) continue;
-        if (track == gSelfTrack && row != gSetupSelfTrack) gSelfTrack = -1;
+    for (int track = 0; track < std::min(int(gSetupTracks.size()), gTrackCount); ++track) {
+        TrackRecord& edited = gSetupTracks[track];
+        if (edited == gAsOpened[track]) continue;
+        if (track == gSelfTrack && track != gSetupSelfTrack) gSelfTrack = -1;
         edited.name = gTracks[track].name;
         edited.territoryId = gTracks[track].territoryId;
         edited.truckTypeId = gTracks[track].truckTypeId;
         gTracks[track] = edited;
         if (edited.kind == kGatewayTrack) SendLook(edited.name, edited.symbol, edited.color);
-        std::swap(edited, gAsOpened[row]);
+        std::swap(edited, gAsOpened[track]);
     }
     NotifyTrackActionWindow(-1);
     RefillTrackList();
@@ -200,6 +199,12 @@ void Open(HWND dialog) {
     EnableDlgItem(dialog, kEditButton, gTrackCount > 0);
 }
 
+void ShowNewNameInSetup(int track, const std::string&) {
+    if (!gTrackSetupDialog || track >= std::ssize(gSetupTracks)) return;
+    gSetupTracks[track].name = gAsOpened[track].name = gTracks[track].name;
+    ShowRow(track);
+}
+
 // Of each row's two records, the copy is now the one that the track does not have.
 void Close() {
     for (int row = 0; row < std::ssize(gSetupTracks); ++row)
@@ -228,11 +233,7 @@ int SetupTrackRow() {
 }
 
 void RefreshSetupTrackRow() {
-    const int row = SetupTrackRow();
-    if (row < 0) return;
-    const auto texts = RowTexts(row);
-    for (size_t column = 0; column < kColumns.size(); ++column)
-        SetItemText(GetDlgItem(gTrackSetupDialog, kColumns[column]), row, texts[column]);
+    if (SetupTrackRow() >= 0) ShowRow(SetupTrackRow());
 }
 
 bool IsModemStringInUse(int row) {
@@ -240,6 +241,7 @@ bool IsModemStringInUse(int row) {
 }
 
 void RegisterTrackSetup() {
+    WhenTrackRenamed(ShowNewNameInSetup);
     SetCommand(kCmdTrackSetup, [] {
         if (gTrackSetupDialog) return;
         DialogBoxParam("TRACKSETUP", gMainWindow, TrackSetupDialogProc);

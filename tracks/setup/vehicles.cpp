@@ -22,12 +22,8 @@ void Rename(HWND dialog) {
     const int track = ChosenComboTrack(dialog);
     if (!IsTrack(track)) return RefuseField(dialog, kTrackCombo, Translate("Choose a vehicle first."));
     const std::string oldName = gTracks[track].name, newName = Trimmed(GetDlgItemText(dialog, kNewNameField));
-    // Names that differ only in their letter case would share a history file.
-    for (int other = 0; other < gTrackCount; ++other)
-        if (other != track && gTracks[other].kind == kGatewayTrack && EqualsNoCase(gTracks[other].name, newName))
-            return RefuseField(dialog, kNewNameField, Translate("This name is taken."));
-    if (newName.find_first_of(",;") != newName.npos || !SendTrackRename(oldName, newName))
-        return RefuseField(dialog, kNewNameField, Translate("This name cannot be used."));
+    if (const std::string objection = SendTrackRename(oldName, newName); !objection.empty())
+        return RefuseField(dialog, kNewNameField, objection);
     FillVehicleCombo(dialog, track);
     SetDlgItemText(dialog, kNewNameField, "");
     SetDlgItemText(dialog, kResultText, Format(Translate("%s is now called %s."), oldName, newName));

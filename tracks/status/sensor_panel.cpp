@@ -109,11 +109,12 @@ void ShowTemperatures(HWND panel, const TrackActivity& activity) {
     }
 }
 
-void ShowFix(HWND panel, int track, const PositionFix& fix, bool withPlace) {
+void ShowFix(HWND panel, int track) {
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
     SetDlgItemText(panel, kTimeText, FormatDate(fix.time) + " " + FormatTimeOfDay(fix.time));
     SetDlgItemText(panel, kCoordinatesText, FormatCoordinates(fix.latitude, fix.longitude));
     SetDlgItemText(panel, kSpeedText, CredibleSpeedText(track));
-    if (withPlace && gLocationTextEnabled) SetLocationText(GetDlgItem(panel, kPlaceText), fix.latitude, fix.longitude);
+    SetLocationText(GetDlgItem(panel, kPlaceText), fix.latitude, fix.longitude);
 }
 
 void ShowTrack(HWND panel, int track) {
@@ -197,18 +198,16 @@ void FillSensorStatusPanel(HWND panel, int track) {
     EnableAllControls(panel, true);
     EnableDlgItem(panel, kControlsButton, MayOpenControls() && HasTrackControl(track));
     for (const int id : {kTimeText, kCoordinatesText, kPlaceText, kSpeedText}) SetDlgItemText(panel, id, "");
-    if (activity.HasFix()) ShowFix(panel, track, activity.CurrentFix(), true);
+    if (activity.HasFix()) ShowFix(panel, track);
     ShowTemperatures(panel, activity);
     ArrangeLog(panel);
 }
 
-void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlace, bool withTemperatures) {
+void RefreshSensorStatusPanel(int track) {
     if (!gSensorStatusPanel || track != SensorStatusTrack()) return;
-    ShowFix(gSensorStatusPanel, track, fix, withPlace);
+    ShowFix(gSensorStatusPanel, track);
     // Where none are shown and none are to be, the many fields need not be touched for every fix.
-    if (!withTemperatures ||
-        (gTempSensorCount == 0 && !IsWindowVisible(GetDlgItem(gSensorStatusPanel, kTemperatureCaption))))
-        return;
+    if (gTempSensorCount == 0 && !IsWindowVisible(GetDlgItem(gSensorStatusPanel, kTemperatureCaption))) return;
     ShowTemperatures(gSensorStatusPanel, gTrackActivity[track]);
     ArrangeLog(gSensorStatusPanel);
 }

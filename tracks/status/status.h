@@ -28,5 +28,5 @@ void ShowTrackStatusPanel(int track);
 // Writes the track's newest fix and temperatures into the panel.
 void FillSensorStatusPanel(HWND panel, int track);
 
-// The same after a new fix, which need not be the newest, when the panel is open and shows this track.
-void RefreshSensorStatusPanel(int track, const PositionFix& fix, bool withPlace, bool withTemperatures);
+// The same after a new fix, when the panel is open and shows this track.
+void RefreshSensorStatusPanel(int track);

@@ -1,10 +1,14 @@
 // From an arrived message to its track and its handler.
 #include "unitcomm/messages/dispatcher.h"
 
+#include <map>
+
 #include "base/scan.h"
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
+#include "shell/ui/port_lamps.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/message_table.h"
@@ -46,20 +50,38 @@ void BringOnLine(int port, int track, bool poll) {
     BringTrackOnLine(port, track);
 }
 
+// It reports every second, and would cover all other notes. Without a log-in nothing is set up, and the complaint would
+// cover the note that tells why.
+void ComplainOfStranger(int port, const std::string& sender) {
+    constexpr uint32_t kSecondsBetweenComplaints = 30;
+    static std::map<int, uint32_t> lastComplaints;
+    if (!gGatewayTracksReady || CurrentUnixTime() - lastComplaints[port] < kSecondsBetweenComplaints) return;
+    lastComplaints[port] = CurrentUnixTime();
+    PostIncomingMessage(Format("ZPU %s is found, but not set up", sender), kTransientMessage);
+}
+
+// A late acknowledgement does not bring a released unit back on line. The own vehicle's unit is never released: once
+// the operator has stopped it, only its hello does.
+bool StaysOffLine(int track, uint8_t messageType) {
+    if (gTrackActivity[track].lineState != kOffLine) return false;
+    return messageType == kSettingsAckType || (gTracks[track].kind == kGpsTrack && messageType != kHelloType);
+}
+
 // Finds the sender by the name in its message and binds it to the port; -1 when the message is to be dropped.
 int IdentifyTrack(int port, UnitMessageView message) {
     const std::string unitId = message.text(1, kUnitIdLength);
     int track = 0;
     while (track < gTrackCount && !(FitsPort(gTracks[track], port) && GetUnitCommandPrefix(track) == unitId)) ++track;
     if (track == gTrackCount) {
-        gUnitListener.unserved(port, message, unitId.empty() ? Format("Com%d", port + 1) : unitId);
-        // Without a log-in nothing is set up, and the complaint would cover the note that tells why.
-        if (!gGatewayTracksReady) return -1;
-        PostIncomingMessage(Format("ZPU %s is found, but not set up", unitId), kTransientMessage);
+        const std::string sender = unitId.empty() ? Format("Com%d", port + 1) : unitId;
+        gUnitListener.unserved(port, message, sender);
+        ComplainOfStranger(port, sender);
         return -1;
     }
-    // A late acknowledgement does not bring a released unit back on line.
-    if (message.type() == kSettingsAckType && gTrackActivity[track].lineState == kOffLine) return -1;
+    if (StaysOffLine(track, message.type())) {
+        gUnitListener.unserved(port, message, gTracks[track].name);
+        return -1;
+    }
 
     ServeTrackOnPort(track, port);
     gTrackActivity[track].unitMask = gTracks[track].unitKey;
@@ -73,7 +95,7 @@ int IdentifyTrack(int port, UnitMessageView message) {
 // Some rows take any length, but what lacks even the head is noise on the line and no report.
 void CallHandler(const UnitMessageRow& row, int port, const UnitMessageView& message, int track) {
     if (message.size() < kUnitMessageHead) return;
-    if (row.condition == RowCondition::EngineConfigAwaited) gEngineConfigAwaited = false;
+    if (row.condition == RowCondition::EngineConfigAwaited) gTrackActivity[track].awaited.engineConfig = false;
     if (row.notice) PostIncomingMessage(Format(row.notice, gTracks[track].name), kTransientMessage);
     if (row.handler) row.handler(port, message, track);
 }
@@ -85,7 +107,7 @@ void LogAndRoute(int port, const UnitMessageView& message, int track) {
 
     // A plug-in may do anything to the tracks, even log out.
     const bool taken = OfferUnitMessageToPlugins(track, message.bytes()) || !IsTrack(track);
-    const UnitMessageRow* row = taken ? nullptr : FindUnitMessageRow(port, message);
+    const UnitMessageRow* row = taken ? nullptr : FindUnitMessageRow(port, message, track);
     if (!row) return AppendLogLine(log, line);
 
     if (log) line += row->logWord;
@@ -98,6 +120,7 @@ void LogAndRoute(int port, const UnitMessageView& message, int track) {
 
 void DispatchUnitMessage(int port, UnitMessageView message, int track) {
     if (message.empty()) return;
+    LightPortLamp(port, kReceiveLamp);
     // One radio modem serves many units, so its binding says nothing about the sender.
     if (IsTrack(track) && PortDeviceCode(port) != kDeviceKtzModem) {
         BringOnLine(port, track, gTracks[track].linkType == kFixedIpLink);
@@ -105,7 +128,8 @@ void DispatchUnitMessage(int port, UnitMessageView message, int track) {
         track = IdentifyTrack(port, message);
         if (track < 0) return;
         if (message.type() == kHelloType) {
-            if (const UnitMessageRow* row = FindUnitMessageRow(port, message)) CallHandler(*row, port, message, track);
+            if (const UnitMessageRow* row = FindUnitMessageRow(port, message, track))
+                CallHandler(*row, port, message, track);
             return;
         }
     }

@@ -21,13 +21,18 @@ enum class RowCondition { Always, OnMap27Port, EngineConfigAwaited, MicroBurstWi
 void SetUnitMessageHandler(uint8_t type, size_t length, UnitMessageHandler handler,
                            RowCondition condition = RowCondition::Always);
 
+struct GivenUpCommand {
+    int track;
+    UnitMessage message;
+};
+
 // What happens on the links that the folders above act on.
 struct UnitListener {
     // A message whose sender is not set up, or not served.
     void (*unserved)(int port, const UnitMessageView& message, const std::string& sender) = [](int, const auto&,
                                                                                                const auto&) {};
-    // A queued command that has run out of retries.
-    void (*unacknowledged)(int track, UnitMessageView command) = [](int, UnitMessageView) {};
+    // The queued commands that have run out of retries in one pass.
+    void (*unacknowledged)(const std::vector<GivenUpCommand>&) = [](const auto&) {};
     // An SMS, as the modem gave it.
     void (*shortMessage)(int port, std::string_view line) = [](int, std::string_view) {};
 };
@@ -36,8 +41,6 @@ inline UnitListener gUnitListener;
 // The number of the last line in the traffic log.
 inline uint16_t gLoggedMessageCount = 0;
 
-// Set by who asks a unit for its engine configuration; cleared by the answer.
-inline bool gEngineConfigAwaited = false;
 // While set, history positions are not taken and history requests not repeated. Set when a unit is released; cleared
 // by a hello, a live position and the start of a fetch.
 inline bool gHistoryFetchHeld = false;

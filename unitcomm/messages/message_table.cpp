@@ -4,6 +4,7 @@
 #include <cassert>
 #include <span>
 
+#include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "unitcomm/ports/port_table.h"
 
@@ -191,17 +192,17 @@ std::span<UnitMessageRow> RowsOfType(uint8_t type) {
     return std::ranges::equal_range(gRows, type, {}, &UnitMessageRow::type);
 }
 
-bool Holds(RowCondition condition, int port) {
+bool Holds(RowCondition condition, int port, int track) {
     if (condition == kOnMap27) return PortDeviceCode(port) == kDeviceMap27;
     if (condition == RowCondition::MicroBurstWindowOpen) return FindDialog("MICROBURSTCONFIG");
-    return condition != kIfAwaited || gEngineConfigAwaited;
+    return condition != kIfAwaited || (IsTrack(track) && gTrackActivity[track].awaited.engineConfig);
 }
 
 }  // namespace
 
-const UnitMessageRow* FindUnitMessageRow(int port, UnitMessageView message) {
+const UnitMessageRow* FindUnitMessageRow(int port, UnitMessageView message, int track) {
     for (const UnitMessageRow& row : RowsOfType(message.type()))
-        if (row.lengths.Contains(message.size()) && Holds(row.condition, port)) return &row;
+        if (row.lengths.Contains(message.size()) && Holds(row.condition, port, track)) return &row;
     return nullptr;
 }
 

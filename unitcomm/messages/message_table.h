@@ -28,5 +28,5 @@ struct UnitMessageRow {
     UnitMessageHandler handler = nullptr;
 };
 
-// The first row that takes this message on this port now; null when there is none.
-const UnitMessageRow* FindUnitMessageRow(int port, UnitMessageView message);
+// The first row that takes this message on this port now; null when there is none. -1: no track takes it.
+const UnitMessageRow* FindUnitMessageRow(int port, UnitMessageView message, int track);

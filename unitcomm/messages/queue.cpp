@@ -38,6 +38,9 @@ int gResumeTrack = 0;
 // In a huge fleet few wait for an answer. A track whose queue has emptied meanwhile is dropped at the next pass.
 std::set<int> gTracksWithMessages;
 
+std::vector<GivenUpCommand> gGivenUp;  // in this pass
+std::optional<uint32_t> gGaveUpTick;
+
 bool IsListEntry(uint8_t type) {
     return type == kListEntryType || type == kResponseEntryType;
 }
@@ -53,7 +56,7 @@ void PurgeSpentUnitMessages(int track) {
         if ((transferFailed && node.sticky) || (IsListEntry(type) && type == failedList)) {
             node.retriesLeft = 0;
         } else if (node.retriesLeft == 0) {
-            gUnitListener.unacknowledged(track, node.message);
+            gGivenUp.push_back({track, node.message});
             if (IsListEntry(type)) failedList = type;
         }
         transferFailed = node.sticky && node.retriesLeft == 0;
@@ -61,18 +64,62 @@ void PurgeSpentUnitMessages(int track) {
     std::erase_if(queue, [](const UnitMessageNode& node) { return node.retriesLeft == 0; });
 }
 
+bool IsSent(const UnitMessageNode& node) {
+    return node.retriesLeft < (node.sticky ? kStickySends : kSends);
+}
+
+// Many answers do not tell which of two commands they mean, so one with the same answer waits for the other.
+bool WaitsForSameAnswer(const Queue& queue, size_t index) {
+    return std::any_of(queue.begin(), queue.begin() + index,
+                       [&](const UnitMessageNode& before) { return before.ackPattern == queue[index].ackPattern; });
+}
+
+// After a command that had to be repeated a second answer may come. It would pass as that of the next one, if that were
+// sent at once.
+void HoldBackNext(Queue& queue, const UnitMessageNode& answered) {
+    const auto next = std::ranges::find(queue, answered.ackPattern, &UnitMessageNode::ackPattern);
+    const int sends = answered.sticky ? kStickySends : kSends;
+    if (next != queue.end() && !IsSent(*next) && answered.retriesLeft + 1 < sends) next->lastSend = GetTickCount();
+}
+
+bool IsHeldBack(const UnitMessageNode& node) {
+    return !IsSent(node) && GetTickCount() - node.lastSend < kRetryMilliseconds;
+}
+
 void SendDueMessages(int track) {
     TrackActivity& activity = gTrackActivity[track];
     for (size_t index = 0; index < std::min(activity.messageQueue.size(), kEntriesUnderWay); ++index) {
         UnitMessageNode& node = activity.messageQueue[index];
         if (GetTickCount() - node.lastSend < kRetryMilliseconds || (node.sticky && index > 0)) continue;
+        if (WaitsForSameAnswer(activity.messageQueue, index)) continue;
         --node.retriesLeft;
-        PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, ++gRetryCount),
-                            kTransientMessage);
+        ++gRetryCount;
+        if (!gGaveUpTick || GetTickCount() - *gGaveUpTick > kRetryMilliseconds)  // or nobody could read what has failed
+            PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, gRetryCount),
+                                kTransientMessage);
         SendUnitMessage(activity.sourcePort, track, node.message);
         node.lastSend = GetTickCount();
     }
     PurgeSpentUnitMessages(track);
+}
+
+// A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
+void SendDueMessagesOfFleet() {
+    constexpr int kTracksBetweenLooks = 256;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(20);
+    int track = std::exchange(gResumeTrack, 0), looked = 0;
+    for (auto next = gTracksWithMessages.lower_bound(track); next != gTracksWithMessages.end();
+         next = gTracksWithMessages.lower_bound(track)) {
+        track = *next + 1;
+        if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty())
+            gTracksWithMessages.erase(next);
+        else if (gTrackActivity[*next].IsActive())
+            SendDueMessages(*next);
+        if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
+            gResumeTrack = track;
+            return;
+        }
+    }
 }
 
 }  // namespace
@@ -102,23 +149,11 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
     gTracksWithMessages.insert(track);
 }
 
-// A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
 void RetryQueuedUnitMessages() {
-    constexpr int kTracksBetweenLooks = 256;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(20);
-    int track = std::exchange(gResumeTrack, 0), looked = 0;
-    for (auto next = gTracksWithMessages.lower_bound(track); next != gTracksWithMessages.end();
-         next = gTracksWithMessages.lower_bound(track)) {
-        track = *next + 1;
-        if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty())
-            gTracksWithMessages.erase(next);
-        else if (gTrackActivity[*next].IsActive())
-            SendDueMessages(*next);
-        if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
-            gResumeTrack = track;
-            return;
-        }
-    }
+    SendDueMessagesOfFleet();
+    if (gGivenUp.empty()) return;
+    gGaveUpTick = GetTickCount();
+    gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));
 }
 
 const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track) {
@@ -133,14 +168,17 @@ void DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
     if (!node) return;
     Queue& queue = gTrackActivity[track].messageQueue;
     const ptrdiff_t index = node - queue.data();
-    if (index == 0 || !node->sticky) queue.erase(queue.begin() + index);
+    if ((index > 0 && node->sticky) || IsHeldBack(*node)) return;
+    const UnitMessageNode answered = *node;
+    queue.erase(queue.begin() + index);
+    HoldBackNext(queue, answered);
 }
 
 std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track) {
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
     const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
-    if (!node || (node->sticky && node != &gTrackActivity[track].messageQueue.front())) return {};
+    if (!node || (node->sticky && node != &gTrackActivity[track].messageQueue.front()) || IsHeldBack(*node)) return {};
     UnitMessage command = node->message;
     DequeueAckedUnitMessage(pattern, track);
     return command;

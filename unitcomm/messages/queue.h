@@ -22,5 +22,3 @@ const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int tra
 
 // Queued commands are recorded by themselves; this is for those that are sent at once.
 void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern);
-// Queued commands get there by themselves.
-void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern);

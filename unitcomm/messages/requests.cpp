@@ -10,8 +10,8 @@
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/port_table.h"
 
-void SendToUnit(int track, UnitMessageView message) {
-    SendUnitMessage(gTrackActivity[track].sourcePort, track, message);
+bool SendToUnit(int track, UnitMessageView message) {
+    return SendUnitMessage(gTrackActivity[track].sourcePort, track, message);
 }
 
 void RequestUnitPosition(int track) {
@@ -24,6 +24,10 @@ void AskClientsForPositions(int track) {
 
 void RequestUnitInputs(int track) {
     QueueUnitMessage(BlankUnitMessage(kInputStatusType), AckPattern(kInputStatusType, 42), track);
+}
+
+void WithdrawInputsRequest(int track) {
+    DequeueAckedUnitMessage(AckPattern(kInputStatusType, 42), track);
 }
 
 bool PollUnitByRadioAddress(int track) {

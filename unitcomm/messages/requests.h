@@ -12,8 +12,9 @@ inline uint8_t NextUnitMessageNumber() {
     return gUnitMessageNumber++;
 }
 
-// Sends at once, over whatever serves the track.
-void SendToUnit(int track, UnitMessageView message);
+// Sends at once, over whatever serves the track; false when nothing does. Windows and buttons use SendNow, which tells
+// the operator so.
+bool SendToUnit(int track, UnitMessageView message);
 
 // Asks the unit where it is.
 void RequestUnitPosition(int track);
@@ -23,6 +24,7 @@ void AskClientsForPositions(int track);
 
 // Asks for the state of the unit's inputs, until it answers.
 void RequestUnitInputs(int track);
+void WithdrawInputsRequest(int track);
 
 // On a port with a 220 MHz trunked radio, calls the unit by its address and returns true.
 bool PollUnitByRadioAddress(int track);

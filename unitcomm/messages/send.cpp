@@ -7,10 +7,13 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "shell/ui/port_lamps.h"
 #include "unitcomm/messages/frame_codec.h"
 #include "unitcomm/messages/hex_digits.h"
+#include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/network/ip_units.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcomm/register.h"
@@ -22,49 +25,52 @@ constexpr size_t kLongestShortMptMessage = 11;
 
 std::array<UnitCarrier, 256> gCarriers{};
 
-void SendFrame(int port, int, UnitMessageView message) {
-    WritePortString(port, EncodeUnitFrame(message));
+bool SendFrame(int port, int, UnitMessageView message) {
+    return WritePortString(port, EncodeUnitFrame(message)) > 0;
 }
 
 // Without a call the modem would take the bytes for commands, or break off its dialling.
-void SendFrameOnCall(int port, int track, UnitMessageView message) {
+bool SendFrameOnCall(int port, int track, UnitMessageView message) {
     const PortLineRecord& line = gPortLines[port];
-    if (line.subCode == kCallFramed && line.lineState >= kPortConnected) SendFrame(port, track, message);
+    return line.subCode == kCallFramed && line.lineState >= kPortConnected && !IsPortInDialogue(port) &&
+           SendFrame(port, track, message);
 }
 
-void SendFrameByRadio(int port, int, UnitMessageView message) {
+bool SendFrameByRadio(int port, int, UnitMessageView message) {
     ByteWriter header;
     header.U16(gPortLines[port].transmitDelay).U8(gPortLines[port].channelDelay).U8(0).U16(gOwnRadioId);
-    WritePortString(port, EncodeUnitFrame(message, header.bytes));
+    return WritePortString(port, EncodeUnitFrame(message, header.bytes)) > 0;
 }
 
-void SendPacCommHexMessage(int, int, UnitMessageView message) {
-    WritePortString(FindPacCommPort(), HexDigits(message) + '\r');
+bool SendPacCommHexMessage(int, int, UnitMessageView message) {
+    return WritePortString(FindPacCommPort(), HexDigits(message) + '\r') > 0;
 }
 
-void SendMpt1327HexMessage(int, int track, UnitMessageView message) {
+bool SendMpt1327HexMessage(int, int track, UnitMessageView message) {
     int16_t number = 0;
-    if (Scan(gTracks[track].address, "%hd", number) != 1) return;
+    if (Scan(gTracks[track].address, "%hd", number) != 1) return false;
     const int port = FindMpt1327Port();
     const bool isLong = PortDeviceCode(port) == kDeviceMpt220 && message.size() > kLongestShortMptMessage;
-    WritePortString(port, Format("\x02%c%04hd%s\x03", isLong ? 'T' : 'B', number, HexDigits(message)));
+    return WritePortString(port, Format("\x02%c%04hd%s\x03", isLong ? 'T' : 'B', number, HexDigits(message))) > 0;
+}
+
+bool Carry(int port, int track, UnitMessageView message) {
+    const TrackActivity& activity = gTrackActivity[track];
+    if (gTracks[track].kind == kGatewayTrack && activity.linkState >= kLinkOnLine)
+        return SendGatewayBlock34(track, message);
+    if (port >= kPortCount)
+        return (activity.ipLinkState == 0 ? SendUnitFrameOverIp : SendRleUnitFrameOverIp)(track, message);
+    const UnitCarrier carrier = gCarriers[PortDeviceCode(port)];
+    return carrier && carrier(port, track, message);
 }
 
 }  // namespace
 
-void SendUnitMessage(int port, int track, UnitMessageView message) {
-    if (message.empty() || !IsTrack(track)) return;
-    TrackActivity& activity = gTrackActivity[track];
-    // The unit's acknowledgement will not say what it has switched.
-    if (message.type() == kOutputsType && message.size() > kUnitMessageHead)
-        activity.orderedOutput1 = message.u8(10) & 1;
-    if (gTracks[track].kind == kGatewayTrack && activity.linkState >= kLinkOnLine) {
-        SendGatewayBlock34(track, message);
-    } else if (port >= kPortCount) {
-        (activity.ipLinkState == 0 ? SendUnitFrameOverIp : SendRleUnitFrameOverIp)(track, message);
-    } else if (const UnitCarrier carrier = gCarriers[PortDeviceCode(port)]) {
-        carrier(port, track, message);
-    }
+bool SendUnitMessage(int port, int track, UnitMessageView message) {
+    if (message.empty() || !IsTrack(track) || !Carry(port, track, message)) return false;
+    LightPortLamp(port, kTransmitLamp);
+    if (message.type() == kOutputsType) NoteOrderedOutputs(gTrackActivity[track], message);
+    return true;
 }
 
 void SetUnitCarrier(int deviceCode, UnitCarrier carrier) {

@@ -3,12 +3,12 @@
 
 #include "model/unit_message.h"
 
-// Sends at once, through the gateway, an IP link or the device on the port. Nothing tells whether it went out:
-// what must arrive goes through QueueUnitMessage.
-void SendUnitMessage(int port, int track, UnitMessageView message);
+// Sends at once, through the gateway, an IP link or the device on the port. False when none of them takes it. Nothing
+// tells whether it arrives: what must goes through QueueUnitMessage.
+bool SendUnitMessage(int port, int track, UnitMessageView message);
 
-// How a kind of device carries a message. Without one nothing is sent.
-using UnitCarrier = void (*)(int port, int track, UnitMessageView message);
+// How a kind of device carries a message; false when it cannot.
+using UnitCarrier = bool (*)(int port, int track, UnitMessageView message);
 void SetUnitCarrier(int deviceCode, UnitCarrier carrier);
 
 // Asks a unit to say hello, in the form that its link needs.

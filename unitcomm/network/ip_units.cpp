@@ -14,13 +14,15 @@ namespace {
 
 constexpr uint16_t kUnitFramePort = 18772;
 
-void QueueFrame(int track, const std::string& frame) {
+bool QueueFrame(int track, const std::string& frame) {
     const TrackRecord& record = gTracks[track];
     uint32_t address = 0;
     if (record.linkType == kVariableIpLink) address = gTrackActivity[track].lastAddress;
     if (record.linkType == kFixedIpLink)
         address = std::ranges::count(gBroadcastAddressList, record.unitNumber) ? kBroadcastAddress : record.unitNumber;
-    if (address != 0) QueueSocketDatagram(gUnitIpServerSocket, {address, kUnitFramePort}, frame);
+    if (address == 0 || gUnitIpServerSocket == INVALID_SOCKET) return false;
+    QueueSocketDatagram(gUnitIpServerSocket, {address, kUnitFramePort}, frame);
+    return true;
 }
 
 }  // namespace
@@ -34,12 +36,12 @@ std::optional<SocketAddress> UnitAddress(int track) {
     return SocketAddress{*address, port};
 }
 
-void SendUnitFrameOverIp(int track, UnitMessageView message) {
-    if (message.type() != 0) QueueFrame(track, EncodeUnitFrameWithoutRuns(message));
+bool SendUnitFrameOverIp(int track, UnitMessageView message) {
+    return message.type() != 0 && QueueFrame(track, EncodeUnitFrameWithoutRuns(message));
 }
 
-void SendRleUnitFrameOverIp(int track, UnitMessageView message) {
-    QueueFrame(track, EncodeUnitFrame(message));
+bool SendRleUnitFrameOverIp(int track, UnitMessageView message) {
+    return QueueFrame(track, EncodeUnitFrame(message));
 }
 
 void SendTextToUnitIp(int track, uint16_t port, std::string_view text) {

@@ -9,8 +9,8 @@
 #include "platform/socket.h"
 
 // Queue the frame for a unit of a fixed or variable IP link: without runs, and with them.
-void SendUnitFrameOverIp(int track, UnitMessageView message);
-void SendRleUnitFrameOverIp(int track, UnitMessageView message);
+bool SendUnitFrameOverIp(int track, UnitMessageView message);
+bool SendRleUnitFrameOverIp(int track, UnitMessageView message);
 
 // Sends at once to the "a.b.c.d:port" of the track's address text; a port other than 0 replaces that one.
 void SendTextToUnitIp(int track, uint16_t port, std::string_view text);

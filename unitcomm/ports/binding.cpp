@@ -26,7 +26,7 @@ void SetOwnLinkState(int track, uint8_t state) {
     if (gTracks[track].kind == kGatewayTrack) return;
     TrackActivity& activity = gTrackActivity[track];
     activity.linkState = state;
-    activity.lastHeard = CurrentUnixTime();
+    activity.lastHeard = GetTickCount();
     activity.silent = false;
 }
 

@@ -29,3 +29,5 @@ void ResetUnitPendingList(int track);
 
 // Set in the port set-up: the infra-red station fetches the history of every unit that says hello.
 inline bool gInfraRedAutoFetch = false;
+// Between two fetches the station calls for the next vehicle: from the end of one to the next hello.
+inline bool gInfraRedStationFree = true;

@@ -13,6 +13,7 @@
 #include "platform/file.h"
 #include "shell/ui/port_lamps.h"
 #include "shell/view/operator_notes.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/port_monitor.h"
 #include "unitcomm/ports/port_table.h"
@@ -23,7 +24,6 @@ namespace {
 constexpr uint32_t kSilenceMilliseconds = 30000;
 constexpr uint32_t kComplaintMilliseconds = 30000;
 constexpr uint32_t kReopenMilliseconds = 3000;
-constexpr int kReplyPollMilliseconds = 5;
 constexpr int kTextOpeningPort = 691;
 
 struct PortReceiveState {
@@ -58,6 +58,7 @@ void RestartSilenceWatch(int port) {
 
 void CloseLine(int port) {
     CloseSerialDevice(std::exchange(gPortLines[port].handle, kNoSerialHandle));
+    EndPortDialogue(port);
     gPortLines[port].dataCall = false;
     gReceiveStates[port].pending = {};
     gReceiveStates[port].assembly.clear();
@@ -85,19 +86,6 @@ void Refill(int port) {
         CloseLine(port);  // while it is open, the device would come back under another name
         state.lostTick = GetTickCount();
     }
-}
-
-// Hands each byte to `isDone` until that says so (true) or the time is up (false).
-template <class Test>
-bool ReadUntil(int port, int milliseconds, Test isDone) {
-    for (const uint32_t start = GetTickCount(); GetTickCount() - start < uint32_t(milliseconds);) {
-        const int byte = ReadPortByte(port);
-        if (byte < 0)
-            Sleep(kReplyPollMilliseconds);
-        else if (isDone(char(byte & 0x7F)))
-            return true;
-    }
-    return false;
 }
 
 }  // namespace
@@ -189,20 +177,6 @@ void ReadPortBytes(int port, void (*take)(int, std::string&, char)) {
         if (bytes.empty()) return;
         while (!bytes.empty()) take(port, PortAssembly(port), char(ReadPortByte(port)));
     }
-}
-
-std::string ReadPortReply(int port, std::string_view expected, int milliseconds) {
-    std::string reply;
-    ReadUntil(port, milliseconds, [&](char byte) { return (reply += byte).ends_with(expected); });
-    return reply;
-}
-
-bool WaitForPortReply(int port, std::string_view expected, int milliseconds) {
-    return ReadPortReply(port, expected, milliseconds).ends_with(expected);
-}
-
-void PauseOnPort(int port, int milliseconds) {
-    ReadUntil(port, milliseconds, [](char) { return false; });
 }
 
 uint32_t MillisecondsSincePortTraffic(int port) {

@@ -8,7 +8,7 @@
 // Port n is the device that the line "n path" of the file "comports" names, else /dev/ttyS(n-1).
 std::string PortDevicePath(int port);
 
-// Opens with the line settings of the port's device and holds its start-up dialogue. Sets `present`.
+// Opens with the line settings of the port's device and begins its start-up dialogue. Sets `present`.
 void OpenSerialPort(int port);
 void CloseSerialPort(int port);
 void OpenAllPorts();
@@ -18,7 +18,7 @@ void ReopenLostPorts();
 // Applies the line settings of the port's device with this rate.
 void SetPortBaudRate(int port, uint32_t baudRate);
 
-// The count of bytes written; -1 for a port that is not open.
+// The count of bytes taken; 0 while the device takes none, -1 for a port that is not open.
 int WritePortString(int port, std::string_view bytes);
 
 // The next byte received, or -1.
@@ -31,16 +31,9 @@ std::string_view& PendingPortBytes(int port);
 constexpr size_t kLongestPortLine = 599;
 std::string& PortAssembly(int port);
 // One busy port must not hold up the others and the rest of the tick.
-constexpr uint32_t kPortReadMilliseconds = 100;
+constexpr uint32_t kPortReadMilliseconds = 10;
 // Calls `take` with each waiting byte, until none is left or that time is up.
 void ReadPortBytes(int port, void (*take)(int port, std::string& assembly, char byte));
-
-// Reads the port until the text has come or the time runs out, and gives what it has read. All three hold up the whole
-// program.
-std::string ReadPortReply(int port, std::string_view expected, int milliseconds);
-// Whether the text has come.
-bool WaitForPortReply(int port, std::string_view expected, int milliseconds);
-void PauseOnPort(int port, int milliseconds);
 
 uint32_t MillisecondsSincePortTraffic(int port);
 // Starts the silence watch and the receiver's status anew, when a port or the receiver of a track is started.

@@ -12,6 +12,7 @@
 #include "unitcomm/messages/frame_codec.h"
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/port_table.h"
@@ -20,7 +21,7 @@
 
 namespace {
 
-constexpr uint32_t kInfraRedRebindSeconds = 5;
+constexpr uint32_t kInfraRedRebindSeconds = 5, kInfraRedGoneMilliseconds = 30'000;
 constexpr int kPacCommPromptMilliseconds = 3000;
 constexpr int kTextNotUnderstood = 1027;
 
@@ -83,9 +84,10 @@ void DispatchInfraFrame(int port, UnitMessageView body) {
 }
 
 void DecodeInfraPortFrames(int port) {
-    // Between two fetches the station keeps calling for the next vehicle.
     static uint32_t lastBinding = 0;
-    if (gInfraRedAutoFetch && gHistoryFetchHeld && CurrentUnixTime() - lastBinding >= kInfraRedRebindSeconds) {
+    // A vehicle may drive off before all is fetched.
+    const bool isFree = gInfraRedStationFree || MillisecondsSincePortTraffic(port) > kInfraRedGoneMilliseconds;
+    if (gInfraRedAutoFetch && isFree && CurrentUnixTime() - lastBinding >= kInfraRedRebindSeconds) {
         lastBinding = CurrentUnixTime();
         BindGpsTracksToPort(port);
     }
@@ -192,10 +194,7 @@ void StartKtzModem(int port) {
 
 void StartPacComm(int port) {
     gPortLines[port].boundTrack = -1;
-    for (const char* command : {"\x03", "restart\r"}) {
-        WritePortString(port, command);
-        WaitForPortReply(port, "cmd:", kPacCommPromptMilliseconds);
-    }
+    for (const char* command : {"\x03", "restart\r"}) AskPort(port, {command, "cmd:", kPacCommPromptMilliseconds});
 }
 
 void StartMpt220(int port) {

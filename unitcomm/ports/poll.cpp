@@ -2,8 +2,10 @@
 #include "unitcomm/ports/poll.h"
 
 #include "mapengine/map_file.h"
+#include "platform/clock.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcomm/radios/modem_line.h"
@@ -13,7 +15,12 @@ namespace {
 std::array<PortDriver, 256> gPortDrivers;
 bool gPassRunning = false;
 
+constexpr uint32_t kPassMilliseconds = 20;
+
 void PollPort(int port) {
+    SendSerialRest(gPortLines[port].handle);
+    ContinuePortDialogue(port);
+    if (IsPortInDialogue(port) || gPortLines[port].handle == kNoSerialHandle) return;
     if (const auto read = PortDriverFor(PortDeviceCode(port)).read)
         read(port);
     else
@@ -37,7 +44,11 @@ void PollSerialPorts() {
     const ScopedSteadyMapFiles steadyMap;
     const ScopedLogBatch logBatch;
     ReopenLostPorts();
-    for (int port = 0; port < kPortCount; ++port)
+    const uint32_t start = GetTickCount();
+    for (int polled = 0; polled < kPortCount && GetTickCount() - start <= kPassMilliseconds; ++polled) {
+        static int port = 0;  // several busy ports take turns
+        port = (port + 1) % kPortCount;
         if (gPortLines[port].handle != kNoSerialHandle) PollPort(port);
+    }
     gPassRunning = false;
 }

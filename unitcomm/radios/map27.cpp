@@ -243,22 +243,24 @@ void FreeMap27Buffers(int port) {
     gPortLines[port].boundTrack = -1;
 }
 
-void SendByMap27(int, int track, UnitMessageView message) {
+bool SendByMap27(int, int track, UnitMessageView message) {
     int prefix = 0, identity = 0;
-    if (Scan(gTracks[track].address, "%d;%d", prefix, identity) == 2) QueueMap27Message(prefix, identity, message);
+    return Scan(gTracks[track].address, "%d;%d", prefix, identity) == 2 && QueueMap27Message(prefix, identity, message);
 }
 
 }  // namespace
 
-void QueueMap27Message(int prefix, int identity, UnitMessageView message) {
+bool QueueMap27Message(int prefix, int identity, UnitMessageView message) {
     const int port = FindMap27Port();
-    if (port < 0 || gLinks[port].capability != Capability::Usable || message.size() > kLongestMessage) return;
-    if (prefix != uint8_t(prefix) || identity != uint16_t(identity)) return;  // cut short, it would be another radio's
+    if (port < 0 || gLinks[port].capability != Capability::Usable || message.size() > kLongestMessage) return false;
+    if (prefix != uint8_t(prefix) || identity != uint16_t(identity))
+        return false;  // cut short, it would be another radio's
     const char type = message.size() <= kLongestSingleSegment ? '\x81' : '\x82';
     std::string data{type, char(prefix), char(identity >> 8), char(identity), 0, '\x87', char(message.size())};
     data += message.bytes();
     // The repetitions of a command that still waits here would only hold up the others.
     if (std::ranges::count(gLinks[port].queue, data) == 0) gLinks[port].queue.push_back(data);
+    return true;
 }
 
 void RegisterMap27() {

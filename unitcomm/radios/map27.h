@@ -4,4 +4,4 @@
 #include "model/unit_message.h"
 
 // Nothing happens without a radio that can carry it, or for 88 bytes and more.
-void QueueMap27Message(int prefix, int identity, UnitMessageView message);
+bool QueueMap27Message(int prefix, int identity, UnitMessageView message);

@@ -18,7 +18,6 @@ namespace {
 
 using namespace std::string_view_literals;
 
-constexpr uint32_t kReadBudgetMilliseconds = 50;
 constexpr uint32_t kResultWaitMilliseconds = 3000;
 constexpr size_t kLongestResultLine = 79, kLongestSignature = 15;
 constexpr int kTextCallFailed = 513, kTextUnknownCallFailed = 514, kTextDisconnected = 515, kTextUnitCalls = 1034;
@@ -145,7 +144,7 @@ bool TakeSomeBytes(int port) {
 }  // namespace
 
 void PollModemLink(int port) {
-    for (const uint32_t start = GetTickCount(); GetTickCount() - start <= kReadBudgetMilliseconds;)
+    for (const uint32_t start = GetTickCount(); GetTickCount() - start <= kPortReadMilliseconds;)
         if (!TakeSomeBytes(port)) break;
 
     const PortLineRecord& line = gPortLines[port];

@@ -9,6 +9,7 @@
 #include "platform/file.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/port_table.h"
@@ -16,6 +17,7 @@
 
 namespace {
 
+constexpr char kOk[] = "\r\nOK\r\n";
 constexpr int kAnswerMilliseconds = 500;
 constexpr int kHangUpMilliseconds = 2000;
 constexpr int kEscapeGuardMilliseconds = 1500;
@@ -29,31 +31,55 @@ constexpr char kDialCharacters[] = "0123456789+*#,- TPW";
 
 void StartCallOnlyModem(int port) {
     ModemInitialise(port);
-    PauseOnPort(port, kAnswerMilliseconds);
+    AskPort(port, {"", "", kAnswerMilliseconds});
     SendModemCommand(port, "ATS0=0");
+}
+
+void SendOwnInitText(int port) {
+    const std::string text = LoadModemInitText(port);
+    if (text.empty()) return;
+    AskPort(port, {text + '\r', "\r\n", kAnswerMilliseconds});
+    AskPort(port, {"", "\r\n", kAnswerMilliseconds});
+}
+
+void TryModemRate(int port, uint32_t rate) {
+    SetPortBaudRate(port, rate);
+    AskPort(port, {"\r\r", "", kAnswerMilliseconds});
+    AskPort(port, {"ATE0 Q0 V1 S10=106 S0=1 X4\r", kOk, kAnswerMilliseconds, [=](const std::string& reply) {
+                       if (reply.ends_with(kOk))
+                           SendOwnInitText(port);
+                       else if (rate > kLowestBaudRate)
+                           TryModemRate(port, rate / 2);
+                       else
+                           SetPortBaudRate(port, gPortSetup[port].baudRate);
+                   }});
+}
+
+// The escape sequence counts only after a silence, which begins when all has been sent.
+void KeepSilence(int port, int mostRounds) {
+    AskPort(port, {"", "", kEscapeGuardMilliseconds, [=](const std::string&) {
+                       if (mostRounds > 1 && HasUnsentSerialBytes(gPortLines[port].handle))
+                           KeepSilence(port, mostRounds - 1);
+                   }});
 }
 
 int Dial(int track, int port, const std::string& number, uint8_t kindOfCall) {
     if (number.empty() || number.find_first_not_of(kDialCharacters) != number.npos) return -1;
-    const int written = WritePortString(port, "ATDT" + number + '\r');
-    if (written <= 0) return -1;
+    if (gPortLines[port].handle == kNoSerialHandle) return -1;
+    const std::string command = "ATDT" + number + '\r';
+    AskPort(port, {command, "", 0});
     ServeTrackOnPort(track, port);
     gPortLines[port].lineState = kPortCalling;
     gPortLines[port].subCode = kindOfCall;
     gTrackActivity[track].lineState = kPortCalling;
     gTrackListener.changed(track);
-    return written;
+    return int(command.size());
 }
 
 }  // namespace
 
-bool WaitForModemOk(int port, int milliseconds) {
-    return WaitForPortReply(port, "\r\nOK\r\n", milliseconds);
-}
-
-bool SendModemCommand(int port, const std::string& command) {
-    WritePortString(port, command + '\r');
-    return WaitForModemOk(port);
+void SendModemCommand(int port, const std::string& command) {
+    AskPort(port, {command + '\r', kOk, kAnswerMilliseconds});
 }
 
 std::string ModemFileName(int port) {
@@ -70,24 +96,12 @@ bool SaveModemInitText(int port, const std::string& text) {
 }
 
 void ModemInitialise(int port) {
-    const uint32_t configured = gPortSetup[port].baudRate;
-    for (uint32_t rate = configured;; rate /= 2) {
-        SetPortBaudRate(port, rate);
-        WritePortString(port, "\r\r");
-        PauseOnPort(port, kAnswerMilliseconds);
-        if (SendModemCommand(port, "ATE0 Q0 V1 S10=106 S0=1 X4")) break;
-        if (rate <= kLowestBaudRate) return SetPortBaudRate(port, configured);
-    }
-    const std::string ownText = LoadModemInitText(port);
-    if (ownText.empty()) return;
-    WritePortString(port, ownText + '\r');
-    WaitForPortReply(port, "\r\n", kAnswerMilliseconds);
-    WaitForPortReply(port, "\r\n", kAnswerMilliseconds);
+    TryModemRate(port, gPortSetup[port].baudRate);
 }
 
 void DisableModemAutoAnswer(int port) {
     if (IsModemDevice(PortDeviceCode(port)) && PortDeviceCode(port) != kDeviceModemCallOnly)
-        SendModemCommand(port, "ATS0=0");
+        WritePortString(port, "ATS0=0\r");
 }
 
 int DialTrack(int track) {
@@ -122,10 +136,8 @@ void ResetPortLink(int port) {
 }
 
 void HangUpModem(int port) {
-    DrainSerialOutput(gPortLines[port].handle, kHangUpMilliseconds);
-    PauseOnPort(port, kEscapeGuardMilliseconds);
-    WritePortString(port, "+++");
-    WaitForModemOk(port, kHangUpMilliseconds);
+    KeepSilence(port, 2);
+    AskPort(port, {"+++", kOk, kHangUpMilliseconds});
     SendModemCommand(port, "ATH");
 }
 

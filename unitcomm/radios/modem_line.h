@@ -3,9 +3,8 @@
 
 #include <string>
 
-bool WaitForModemOk(int port, int milliseconds = 500);
-// Writes the line and waits for its "OK".
-bool SendModemCommand(int port, const std::string& command);
+// What is asked of a modem next waits for the "OK" to this one.
+void SendModemCommand(int port, const std::string& command);
 
 // "modem<number>.ini": the settings of the modem on a port.
 std::string ModemFileName(int port);
@@ -18,7 +17,7 @@ bool SaveModemInitText(int port, const std::string& text);
 void ModemInitialise(int port);
 void DisableModemAutoAnswer(int port);
 
-// Dials the track's telephone number on a free modem. The count of bytes written; -1 without a free modem or a
+// Dials the track's telephone number on a free modem. The length of the command; -1 without a free modem or a
 // number that can be dialled.
 int DialTrack(int track);
 // The same for a unit that speaks frames. The operator is told when its number cannot be dialled.

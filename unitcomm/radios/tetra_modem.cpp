@@ -51,10 +51,10 @@ void HandleModemLine(int port) {
     ReadPortBytes(port, TakeByte);
 }
 
-void SendModemDataCommand(int port, int track, UnitMessageView message) {
+bool SendModemDataCommand(int port, int track, UnitMessageView message) {
     uint32_t radio = 0;
-    if (Scan(gTracks[track].address, "%ld", radio) == 1)
-        WritePortString(port, Format("AT@D%08lu%s,%s\r", radio, kDataMark, HexDigits(message)));
+    return Scan(gTracks[track].address, "%ld", radio) == 1 &&
+           WritePortString(port, Format("AT@D%08lu%s,%s\r", radio, kDataMark, HexDigits(message))) > 0;
 }
 
 void StartTetraModem(int port) {

@@ -15,6 +15,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/messages/send.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
 #include "unitcomm/ports/port_table.h"
@@ -78,12 +79,13 @@ void ReadFirstStored(int port) {
     gModems[port].firstIsBeingRead = true;
 }
 
-void EndCommand(int port) {
+// A message that could not be read stays in the modem, which lists it again.
+void EndCommand(int port, bool succeeded) {
     Modem& modem = gModems[port];
     modem.commandTick.reset();
     if (modem.stored.empty()) return;
     if (!std::exchange(modem.firstIsBeingRead, false)) return ReadFirstStored(port);
-    Command(port, Format("at+cmgd=%d\r", modem.stored.front()));
+    if (succeeded) Command(port, Format("at+cmgd=%d\r", modem.stored.front()));
     modem.stored.pop_front();
 }
 
@@ -100,7 +102,7 @@ void HandleLine(int port, std::string_view line) {
     if (line.starts_with("OK") || line.starts_with("ERROR") || line.starts_with("+CMS ERROR") ||
         line.starts_with("+CME ERROR")) {
         EndSending(modem, line.starts_with("OK"));
-        EndCommand(port);
+        EndCommand(port, line.starts_with("OK"));
     } else if (line.starts_with("+CMT: ,") || line.starts_with("+CMGR:")) {
         modem.pduFollows = true;
     } else if (line.starts_with(kDirect)) {
@@ -116,10 +118,16 @@ void HandleLine(int port, std::string_view line) {
     }
 }
 
-// A message may come while we wait for the answer to a command.
+// A message may come while we wait for the answer to a command. The reader goes on with one that is cut off.
 void TakeMessagesAmong(int port, const std::string& answers) {
-    for (const std::string& line : SplitFields(answers, '\n'))
-        if (gModems[port].pduFollows || line.starts_with("+CMT")) HandleLine(port, Trimmed(line));
+    std::string& line = PortAssembly(port);
+    for (const char byte : answers) {
+        if (byte >= ' ' && line.size() < kLongestPortLine) line += byte;
+        if (byte != '\r' && byte != '\n') continue;
+        const std::string whole = std::exchange(line, {});
+        if (!whole.empty() && (gModems[port].pduFollows || whole.starts_with("+CMT"))) HandleLine(port, whole);
+    }
+    if (!gModems[port].pduFollows && !line.starts_with('+')) line.clear();
 }
 
 void TakeByte(int port, std::string& line, char byte) {
@@ -130,18 +138,20 @@ void TakeByte(int port, std::string& line, char byte) {
 
 void SendFirstQueued(int port) {
     Modem& modem = gModems[port];
-    const auto [receiver, pdu] = std::move(modem.queue.front());
+    const Outgoing message = std::move(modem.queue.front());
     modem.queue.pop_front();
-    const std::string digits = SmsCentreField(SmsCentreNumber(port)) + HexDigits(pdu);
-    WritePortString(port, Format("AT+CMGS=%d\r", pdu.size()));
-    std::string answers = ReadPortReply(port, ">", kPromptMilliseconds);
-    modem.receiver = receiver;
-    modem.hasAskedForText = answers.ends_with('>');
-    answers += ReadPortReply(port, kEndOfMessage, kAfterPromptMilliseconds);  // which the modem never says
-    WritePortString(port, digits);
-    answers += ReadPortReply(port, digits, kEchoMilliseconds);
-    Command(port, kEndOfMessage);
-    TakeMessagesAmong(port, answers);
+    modem.receiver = message.receiver;
+    const std::string digits = SmsCentreField(SmsCentreNumber(port)) + HexDigits(message.pdu);
+    const auto hear = [port](const std::string& reply) { TakeMessagesAmong(port, reply); };
+    AskPort(port, {Format("AT+CMGS=%d\r", message.pdu.size()), ">", kPromptMilliseconds, [=](const std::string& reply) {
+                       gModems[port].hasAskedForText = reply.ends_with('>');
+                       hear(reply);
+                   }});
+    AskPort(port, {"", "", kAfterPromptMilliseconds, hear});
+    AskPort(port, {digits, digits, kEchoMilliseconds, [=](const std::string& reply) {
+                       hear(reply);
+                       Command(port, kEndOfMessage);
+                   }});
 }
 
 // A modem that was switched off has forgotten its PIN and its settings.
@@ -177,6 +187,7 @@ void ParseModemInput(int port) {
 }
 
 void ResetModemReceiveState(int port) {
+    EndSending(gModems[port], false);
     const auto reopenTick = gModems[port].reopenTick;
     gModems[port] = {};
     gModems[port].lastLineTick = GetTickCount();
@@ -184,22 +195,25 @@ void ResetModemReceiveState(int port) {
 }
 
 void StartGsmPort(int port) {
-    const std::string answers = InitialiseGsmModem(port);
     ResetModemReceiveState(port);
-    TakeMessagesAmong(port, answers);
+    InitialiseGsmModem(port, [port](const std::string& reply) { TakeMessagesAmong(port, reply); });
 }
 
-void Queue(std::string_view receiver, const std::optional<UnitMessage>& pdu) {
+bool Queue(std::string_view receiver, const std::optional<UnitMessage>& pdu) {
     const int port = FindSmsModemPort();
-    if (!pdu || port < 0) return;
-    if (gPortLines[port].handle == kNoSerialHandle) return NoteSending(std::string(receiver), false);
+    if (!pdu || port < 0) return false;
+    if (gPortLines[port].handle == kNoSerialHandle) {
+        NoteSending(std::string(receiver), false);
+        return false;
+    }
     std::deque<Outgoing>& queue = gModems[port].queue;
     if (!std::ranges::count(queue, *pdu, &Outgoing::pdu)) queue.push_back({std::string(receiver), *pdu});
+    return true;
 }
 
-void SendSmsBinary(int, int track, UnitMessageView message) {
+bool SendSmsBinary(int, int track, UnitMessageView message) {
     const bool eightBitCoding = PortDeviceCode(FindSmsModemPort()) == kDeviceSmsM1;
-    Queue(gTracks[track].name, BinarySmsPdu(gTracks[track].address, message, eightBitCoding));
+    return Queue(gTracks[track].name, BinarySmsPdu(gTracks[track].address, message, eightBitCoding));
 }
 
 }  // namespace

@@ -3,14 +3,19 @@
 
 #include "base/byte_writer.h"
 #include "base/scan.h"
+#include "platform/code_page.h"
 #include "unitcomm/messages/hex_digits.h"
 
 namespace {
 
 constexpr size_t kMostCharacters = 160, kMostBytes = 140, kMostDigits = 20, kLongestShortCode = 6;
 constexpr uint8_t kSubmit = 1, kNational = 0x81, kInternational = 0x91;
-constexpr uint8_t kDefaultAlphabet = 0, kEightBitData = 0xF6, kEightBitFlag = 4;
+constexpr uint8_t kDefaultAlphabet = 0, kEightBitData = 0xF6, kEightBitFlag = 4, kUcs2 = 8;
 constexpr size_t kTimeStampSize = 7;
+
+bool IsAscii(std::string_view text) {
+    return std::ranges::all_of(text, [](char letter) { return uint8_t(letter) < 0x80; });
+}
 
 // Numbers are written with the digits of each pair swapped, filled up with 'f'.
 std::string SwapPairs(std::string digits) {
@@ -58,8 +63,17 @@ std::optional<ReceivedSms> DecodeDeliver(UnitMessageView pdu) {
 
 }  // namespace
 
+size_t LongestSmsText(std::string_view text) {
+    return IsAscii(text) ? kMostCharacters : kMostBytes / 2;
+}
+
 std::optional<UnitMessage> TextSmsPdu(std::string_view number, std::string_view text) {
-    if (text.size() > kMostCharacters) return {};
+    if (text.size() > LongestSmsText(text)) return {};
+    if (!IsAscii(text)) {
+        UnitMessage data;
+        for (const char16_t letter : ToUtf16(text)) data.insert(data.end(), {uint8_t(letter >> 8), uint8_t(letter)});
+        return SubmitPdu(number, kUcs2, data.size(), data);
+    }
     return SubmitPdu(number, kDefaultAlphabet, text.size(), Regroup(text, 7, 8));
 }
 

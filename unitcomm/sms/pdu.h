@@ -5,8 +5,10 @@
 
 #include "model/unit_message.h"
 
-// SMS-SUBMIT, without the field of the centre. Nothing for a number without digits, or more than 160 characters or 140
-// bytes.
+// What one message holds of such a text: 160 characters, or 70 as soon as one of them is not ASCII.
+size_t LongestSmsText(std::string_view text);
+
+// SMS-SUBMIT, without the field of the centre. Nothing for a number without digits, or more than fits.
 std::optional<UnitMessage> TextSmsPdu(std::string_view number, std::string_view text);
 // Only some modems take 8-bit data; for the others the bytes pass as packed characters.
 std::optional<UnitMessage> BinarySmsPdu(std::string_view number, UnitMessageView data, bool eightBitCoding);

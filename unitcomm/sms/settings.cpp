@@ -7,7 +7,7 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcomm/radios/modem_line.h"
 
@@ -15,37 +15,46 @@ namespace {
 
 constexpr int kPinField = 1051, kCentreField = 1052;
 constexpr size_t kLongestCommandText = 80;
-constexpr int kAnswerMilliseconds = 500, kSettleMilliseconds = 600;
-constexpr std::string_view kOk = "\r\nOK\r\n", kNeverSaid = "\x1A";
+constexpr int kAnswerMilliseconds = 500;
+constexpr char kOk[] = "\r\nOK\r\n";
 
-std::string Ask(int port, const std::string& command) {
-    WritePortString(port, command + '\r');
-    return ReadPortReply(port, kOk, kAnswerMilliseconds);
+using Listener = std::function<void(const std::string& reply)>;
+
+// A modem that is off says nothing, and is asked no more.
+void Ask(int port, const std::string& command, const Listener& hear) {
+    AskPort(port, {command + '\r', kOk, kAnswerMilliseconds, [=](const std::string& reply) {
+                       hear(reply);
+                       if (reply.empty()) EndPortDialogue(port);
+                   }});
 }
 
 // The file as it was when its PIN was refused. Three wrong ones lock the card, so it is not tried again.
 std::array<std::optional<FileInfo>, kPortCount> gRefusedFiles;
 
-std::string SendPin(int port, const std::string& command, const FileInfo& file) {
-    if (gRefusedFiles[port] == file) return {};
-    const std::string reply = Ask(port, command);
-    if (reply.empty() || reply.ends_with(kOk)) return reply;  // a modem that is off says nothing
-    // An open card takes no PIN, not even the right one, but needs it after the modem was off.
-    const std::string state = Ask(port, "at+cpin?");
-    if (state.find("READY") == state.npos) gRefusedFiles[port] = file;
-    return reply + state;
+// An open card takes no PIN, not even the right one, but needs it after the modem was off.
+void AskWhetherOpen(int port, const FileInfo& file, const Listener& hear) {
+    Ask(port, "at+cpin?", [=](const std::string& reply) {
+        hear(reply);
+        if (!reply.empty() && reply.find("READY") == reply.npos) gRefusedFiles[port] = file;
+    });
 }
 
-std::string SendOwnCommands(int port, const FileInfo& file) {
-    std::string heard;
+void SendPin(int port, const std::string& command, const FileInfo& file, const Listener& hear) {
+    if (gRefusedFiles[port] == file) return;
+    Ask(port, command, [=](const std::string& reply) {
+        hear(reply);
+        if (!reply.empty() && !reply.ends_with(kOk)) AskWhetherOpen(port, file, hear);
+    });
+}
+
+void SendOwnCommands(int port, const FileInfo& file, const Listener& hear) {
     for (const std::string& field : SplitFields(LoadModemInitText(port).substr(0, kLongestCommandText), ';')) {
         const std::string command = Trimmed(field);
         if (StartsWithNoCase(command, "at+cpin="))
-            heard += SendPin(port, command, file);
+            SendPin(port, command, file, hear);
         else if (!command.empty())
-            heard += Ask(port, command);
+            Ask(port, command, hear);
     }
-    return heard;
 }
 
 // The PIN with which the cards are delivered: the first line of "simpin.cfg".
@@ -78,21 +87,15 @@ bool Save(HWND dialog, int port, int deviceCode) {
 
 }  // namespace
 
-std::string InitialiseGsmModem(int port) {
+void InitialiseGsmModem(int port, const Listener& hear) {
     const auto file = GetFileInfo(ModemFileName(port));
-    if (!file) return {};
-    std::string heard = SendOwnCommands(port, *file);
-    if (PortDeviceCode(port) == kDeviceSmsM1) WritePortString(port, "at+cnmi=0,2,0,0,0\r");
-    if (PortDeviceCode(port) == kDeviceSmsGm12) {
-        heard += Ask(port, "ATE1");
-        heard += Ask(port, "AT+CNMI=3,2,0,0");
-        WritePortString(port, "AT+CMEE=2\r");
-    } else {
-        heard += Ask(port, "at+cnmi=1,1,0,0,0");
-        heard += Ask(port, "at+cmgf=0");
-    }
-    heard += ReadPortReply(port, kOk, kAnswerMilliseconds);
-    return heard + ReadPortReply(port, kNeverSaid, kSettleMilliseconds);
+    if (!file) return;
+    SendOwnCommands(port, *file, hear);
+    if (PortDeviceCode(port) == kDeviceSmsM1) Ask(port, "at+cnmi=0,2,0,0,0", hear);
+    const bool isGm12 = PortDeviceCode(port) == kDeviceSmsGm12;
+    for (const char* command :
+         isGm12 ? std::array{"ATE1", "AT+CNMI=3,2,0,0", "AT+CMEE=2"} : std::array{"at+cnmi=1,1,0,0,0", "at+cmgf=0", ""})
+        if (*command) Ask(port, command, hear);
 }
 
 std::string SmsCentreNumber(int port) {

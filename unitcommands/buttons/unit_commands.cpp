@@ -24,6 +24,7 @@
 #include "tracks/locations/location_table.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
@@ -36,6 +37,7 @@
 #include "unitcommands/links/satellite_windows.h"
 #include "unitcommands/status/gps_health.h"
 #include "unitcommands/texts/text_commands.h"
+#include "unitcommands/unit_command.h"
 
 namespace {
 
@@ -66,7 +68,7 @@ void SendDemoPosition(int track) {
     UnitMessage message = BlankUnitMessage(kDemoPositionType, 18);
     PutField<int32_t>(message, 10, gMapCentreLat);
     PutField<int32_t>(message, 14, gMapCentreLon);
-    SendToUnit(track, message);
+    SendNow(track, message);
     SendGatewayPacket19(track);
 }
 
@@ -81,12 +83,12 @@ void SendSound(int track) {
     message[10] = bytes[0];
     message[11] = bytes[1];
     for (int i = 0; i < 4; ++i) PutField<int16_t>(message, 12 + 2 * i, words[i]);
-    SendToUnit(track, message);
+    SendNow(track, message);
 }
 
 void AskConfiguration(int track) {
     DestroyWindow(FindUnitConfigWindow());
-    if (!ShowPluginControlsOf(track)) SendToUnit(track, BlankUnitMessage(kAskConfigurationType));
+    if (!ShowPluginControlsOf(track)) SendNow(track, BlankUnitMessage(kAskConfigurationType));
 }
 
 void LiveQuery(int track) {
@@ -116,15 +118,15 @@ void CommandBySatellite(int track) {
 
 void BroadcastText(int track) {
     constexpr size_t kLength = 32;
-    if (TypedText().empty()) return;
+    if (TypedText().empty() || !FitsInMessage(TypedText(), kLength - kUnitMessageHead - 1)) return;
     UnitMessage message = BlankUnitMessage(kGroupTextType, kLength);
-    PutBytes(message, kUnitMessageHead, ConvertToDisplayOrder(TypedText()).substr(0, kLength - kUnitMessageHead - 1));
-    SendToUnit(track, message);
+    PutBytes(message, kUnitMessageHead, ConvertToDisplayOrder(TypedText()));
+    SendNow(track, message);
 }
 
 void SendShortMessage(int track) {
     const std::string text = TypedText();
-    if (text.empty()) return;
+    if (text.empty() || !FitsInMessage(text, kOneLineTextLength)) return;
     QueueTextMessage(track, BuildOneLineMessage(text));
     RelayTextToClients(gTracks[track].name, text);
     SendBaseMessageToDb(track, text);
@@ -164,49 +166,50 @@ UnitMessage AboutLockRegion(uint8_t type, size_t length) {
 void SendEventCircle(int track) {
     if (gSelectedRadiusCircle < 0 || gSelectedRadiusCircle >= std::ssize(gRadiusCircles)) return;
     const RadiusCircle& circle = gRadiusCircles[gSelectedRadiusCircle];
-    SendToUnit(track, CircleRegion("event", '+', CurrentUnixTime(), circle.latitude, circle.longitude, 150));
+    SendNow(track, CircleRegion("event", '+', CurrentUnixTime(), circle.latitude, circle.longitude, 150));
 }
 
 void AskTemperatureLog(int track) {
-    gTemperatureLogAwaited = true;
-    SendToUnit(track, BlankUnitMessage(kTemperatureLogType, 12));
+    gTrackActivity[track].awaited.temperatureLog = true;
+    SendNow(track, BlankUnitMessage(kTemperatureLogType, 12));
 }
 
 void AskEngineSettings(int track) {
-    SendToUnit(track, BlankUnitMessage(kEngineType, 12));
-    gEngineConfigAwaited = true;
+    SendNow(track, BlankUnitMessage(kEngineType, 12));
+    gTrackActivity[track].awaited.engineConfig = true;
 }
 
 void AskEngineReadings(int track) {
     UnitMessage message = BlankUnitMessage(kEngineType, 12);
     message[10] = 1;
-    SendToUnit(track, message);
+    SendNow(track, message);
 }
 
 void AskMileage(int track) {
-    if (gUnitMileageOption) return SendToUnit(track, BlankUnitMessage(kMileageType, 12));
+    if (gUnitMileageOption) {
+        SendNow(track, BlankUnitMessage(kMileageType, 12));
+        return;
+    }
     RequestUnitInputs(track);
     CreateRegisteredDialog("GETMILAGE", gMainWindow, track);
 }
 
 void AskAirTime(int track) {
-    SendToUnit(track, BlankUnitMessage(kAirTimeUsageType));
+    SendNow(track, BlankUnitMessage(kAirTimeUsageType));
     RegisteredDialogBox("AIRTIMEUSAGEREAD", gMainWindow, track);
 }
 
 void AskMovementControl(int track) {
-    SendToUnit(track, BlankUnitMessage(kAskRegionStatusType));
-    SendToUnit(track, BlankUnitMessage(kDriverControlType));
+    SendNow(track, BlankUnitMessage(kAskRegionStatusType));
+    SendNow(track, BlankUnitMessage(kDriverControlType));
     CreateRegisteredDialog("DRIVERCONTROL", gMainWindow, track);
 }
 
 // Until a unit has told its outputs, it can only be asked for them.
 void SwitchOutput1(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    if (activity.outputFormat > 2) return;
-    UnitMessage message = BlankUnitMessage(kOutputsType, kUnitMessageHead + 2 * activity.outputFormat);
-    PutField<uint8_t>(message, 10, !(activity.outputStatus & 2));
-    SendToUnit(track, message);
+    SendNow(track, activity.outputsKnown ? EngineOutputCommand(activity, !(activity.outputs & kEngineOutput), false)
+                                         : BlankUnitMessage(kOutputsType));
 }
 
 void EndRoute(int track) {
@@ -232,7 +235,7 @@ void UnlockCar(int track) {
 void RegisterUnitButtons() {
     for (const PlainCommand& plain : kPlainCommands) {
         RegisterTrackCommand(
-            {plain.id, Track, [&plain](int track) { SendToUnit(track, BlankUnitMessage(plain.type, plain.length)); }});
+            {plain.id, Track, [&plain](int track) { SendNow(track, BlankUnitMessage(plain.type, plain.length)); }});
     }
     const TrackCommand commands[] = {
         {kTestDemoButton, Track, SendDemoPosition},

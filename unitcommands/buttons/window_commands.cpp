@@ -18,6 +18,7 @@
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcommands/texts/message_out.h"
+#include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
@@ -105,7 +106,8 @@ void OpenEngineWindow(int track) {
 
 void SendToAllApplications(int) {
     constexpr size_t kLongestText = 99;
-    const std::string text = GetDlgItemText(gTrackControlsWindow, kMessageField).substr(0, kLongestText);
+    const std::string text = GetDlgItemText(gTrackControlsWindow, kMessageField);
+    if (!FitsInMessage(text, kLongestText)) return;
     const auto send = [text](int track) { QueuePacketRelayText(track, text); };
     if (!text.empty())
         PickUnits(gMainWindow, {.name = "BROADCASTAPP", .ackType = kPacketRelayType, .send = send, .sent = [] {

@@ -46,8 +46,10 @@ void FillExternalDevices(int, const UnitMessageView& report, int track) {
 
 void FillExternalDevices4000(int, const UnitMessageView& report, int track) {
     const HWND window = WindowFor(track, kFourPortWindow);
+    if (!window) return;
+    ReportInUnitWindow(window) = report.bytes();
     const auto devices = ReadDevices("devices4000.lst");
-    for (int port = 0; window && port < kPorts; ++port) {
+    for (int port = 0; port < kPorts; ++port) {
         const HWND combo = GetDlgItem(window, kFirstPortCombo + port);
         SendMessage(combo, CB_RESETCONTENT);
         for (const auto& [name, code] : devices) AddComboItem(combo, name, code);
@@ -55,7 +57,7 @@ void FillExternalDevices4000(int, const UnitMessageView& report, int track) {
     }
 }
 
-// The ports behind the first without a choice stay 0. The one port needs a choice.
+// A port without a choice keeps its device, which the list may lack. The one port needs a choice.
 std::optional<UnitMessage> ChosenDevices(HWND window) {
     if (GetDlgItem(window, kDeviceList)) {
         const std::optional<ListRow> row = RequiredRow(window, kDeviceList);
@@ -63,10 +65,10 @@ std::optional<UnitMessage> ChosenDevices(HWND window) {
         return ByteWriter{BlankUnitMessage(kExternalDevicesType)}.U8(row->data).U8(0).bytes;
     }
     UnitMessage command = BlankUnitMessage(kExternalDevicesType, kFourPortLength);
+    PutBytes(command, 0, ReportInUnitWindow(window));
     for (int port = 0; port < kPorts; ++port) {
         const LPARAM code = SelectedComboNumber(GetDlgItem(window, kFirstPortCombo + port));
-        if (code < 0) break;
-        command[kUnitMessageHead + port] = code;
+        if (code >= 0) command[kUnitMessageHead + port] = code;
     }
     return command;
 }

@@ -32,7 +32,7 @@ constexpr int kLeastColdStart = 12, kMostStart = 30;
 constexpr Field kIdentity[] = {SignedField(142, 10, 16).InStepsOf(0.01, "%.2f"),
                                U8Field(1480, 23).InStepsOf(0.1, "%.1f")};
 constexpr Field kGeneralFields[] = {
-    U16Field(1077, 22),        U16Field(1078, 24),       SignedField(1, 26, 8).WhenEmpty(-5),
+    U16Field(1077, 22),        U16Field(1078, 24),       SignedField(1, 26, 8).Between(-12, 12).WhenEmpty(-5),
     U8Field(kSensitivity, 27), U8Field(kStillDelay, 28), U8Field(3, 29).InStepsOf(0.1, "%.1f").RoundedDown(),
 };
 constexpr Field kPowerFields[] = {

@@ -38,7 +38,7 @@ constexpr Field kFields[] = {
     U16Field(1035, 22).WhenEmpty(kNoDistance).Optional(),
     U16Field(1077, 24).WhenEmpty(10),
     U16Field(1078, 26).WhenEmpty(10),
-    SignedField(1, 30, 8).WhenEmpty(-5),
+    SignedField(1, 30, 8).Between(-12, 12).WhenEmpty(-5),
 };
 
 // Three fields in a row: hours, minutes, seconds. A report may flag an interval with the next higher bit too.

@@ -43,7 +43,8 @@ UnitButton Opening(int button, const char* page) {
 }
 
 void AskSettings(HWND, int track) {
-    if (!FindUnitConfigWindow()) SendShortUnitCommand(track, kAskConfigurationType);
+    CloseUnitWindow(FindUnitConfigWindow());
+    SendShortUnitCommand(track, kAskConfigurationType);
 }
 
 void Capture(HWND, int track) {
@@ -51,9 +52,8 @@ void Capture(HWND, int track) {
 }
 
 void FetchMessages(HWND, int track) {
-    gIgnoreMessageList = false;
     SendDlgItemMessage(FindUnitWindow(track, "MESSAGELIST"), 155, LB_RESETCONTENT);
-    SendNow(track, BlankUnitMessage(kAskMessageListType, 12));
+    AskMessagePage(track, 0);
 }
 
 void OpenTrunkedPage(HWND, int track) {

@@ -1,17 +1,21 @@
 // MESSAGELIST: the messages that a unit has kept. ZPUREGIONSTATUS: what it holds of regions and routes.
 #include "base/files.h"
+#include "base/scan.h"
 #include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
+#include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/register.h"
 
 namespace {
 
+constexpr char kRegionStatusWindow[] = "ZPUREGIONSTATUS";
 constexpr int kMessageList = 155, kIgnoreButton = 287, kSaveButton = 1020;
 constexpr int kForwardButton = 510, kRouteField = 1213, kBackwardButton = 1215;
 
@@ -26,26 +30,24 @@ void SaveMessages(HWND window, int track) {
         if (!AppendTextLine(file, GetItemText(list, row))) return ComplainNotWritten(window, file);
 }
 
-void FillRegionStatus(HWND window, const UnitMessageView& report) {
+}  // namespace
+
+void ShowRegionStatus(int track, const UnitMessageView& report) {
+    const HWND window = OpenInPlaceOf({kRegionStatusWindow}, track, kRegionStatusWindow);
+    if (!window) return;
+    SetWindowText(window, Format("%s: %s", Translate("ZPU Alerts/Routes status"), gTracks[track].name));
     FillForm(window, kRegionStatus, report);
     SetDlgItemText(window, kRouteField, ConvertToDisplayOrder(report.text(23, 9)));
-    CheckDlgButton(window, report.u8(32) & 1 ? kBackwardButton : kForwardButton, true);
+    for (const int button : {kForwardButton, kBackwardButton})
+        CheckDlgButton(window, button, (button == kBackwardButton) == (report.u8(32) & 1));
 }
-
-// The parameter points to the report.
-INT_PTR UnitRegionStatusDialogProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) FillRegionStatus(window, *reinterpret_cast<const UnitMessageView*>(lParam));
-    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(window);
-    return message == WM_INITDIALOG || message == WM_COMMAND;
-}
-
-}  // namespace
 
 void RegisterUnitReportWindows() {
     RegisterUnitDialog(
         {.name = "MESSAGELIST",
          .scope = UnitDialogScope::OneUnit,
-         .buttons = {{kIgnoreButton, [](HWND, int) { gIgnoreMessageList = true; }}, {kSaveButton, SaveMessages}},
+         .buttons = {{kIgnoreButton, [](HWND, int track) { gTrackActivity[track].awaited.messagePage = -1; }},
+                     {kSaveButton, SaveMessages}},
          .outlastsStop = true});
-    RegisterDialog("ZPUREGIONSTATUS", UnitRegionStatusDialogProc);
+    RegisterUnitDialog({.name = kRegionStatusWindow, .scope = UnitDialogScope::OneUnit});
 }

@@ -3,7 +3,6 @@
 
 #include "alerts/events/alarm_lists.h"
 #include "base/scan.h"
-#include "base/text.h"
 #include "mapengine/store/heap_file.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
@@ -11,6 +10,7 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
+#include "shell/windows/chosen_track.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcommands/buttons/unit_commands.h"
 
@@ -20,12 +20,8 @@ constexpr int kLockedList = 155, kNameField = 319, kTimeField = 215, kPlaceField
 constexpr int kLockButton = 1137, kReleaseButton = 2159;
 constexpr UINT kRefreshMs = 250;
 
-int NamedTrack(HWND window) {
-    return FindTrackByName(Trimmed(GetDlgItemText(window, kNameField)), kGatewayTrack);
-}
-
 void EnableButtons(HWND window) {
-    const int track = NamedTrack(window);
+    const int track = TrackInField(window, kNameField);
     EnableDlgItem(window, kReleaseButton, track >= 0 && FindUnitRow(GetDlgItem(window, kLockedList), track) != LB_ERR);
 }
 
@@ -47,7 +43,7 @@ void ShowChosenVehicle(HWND window) {
 }
 
 void Command(HWND window, bool lock) {
-    const int track = NamedTrack(window);
+    const int track = TrackInField(window, kNameField);
     if (track < 0) return RefuseField(window, kNameField, "No Car found !!!");
     if (!gTrackActivity[track].IsActive() || (lock && !gTrackActivity[track].HasFix()))
         return RefuseField(window, kNameField, Translate("The vehicle is not active, or its position is unknown."));
@@ -66,6 +62,9 @@ bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM) {
 }  // namespace
 
 void RegisterLockList() {
+    WhenTrackRenamed([](int track, const std::string& oldName) {
+        if (const HWND window = FindDialog("LOCKLIST")) RenameInField(window, kNameField, track, oldName);
+    });
     RegisterUnitDialog({.name = "LOCKLIST",
                         .scope = UnitDialogScope::Fleet,
                         .open = Fill,

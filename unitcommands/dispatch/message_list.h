@@ -9,7 +9,9 @@ constexpr char kMessageListFile[] = "messages";
 
 // The texts of its lines "number,text". A message's number is its place in the file, from 0.
 std::vector<std::string> ReadMessageList();
-bool WriteMessageList(const std::vector<std::string>& texts);
+// `shown` is the list with which the operator's change began.
+bool WriteMessageList(const std::vector<std::string>& texts, const std::vector<std::string>& shown);
+void RegisterMessageList();
 
 // Says how the sending goes, in the window that sends list entries of this type, when that is open.
 void ShowMessageListStatus(uint8_t entryType, const std::string& text);

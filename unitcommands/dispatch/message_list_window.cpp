@@ -1,5 +1,7 @@
 // EDITMESSAGELIST edits the fixed messages and loads them into units; its twin EDITWMBMESSAGELIST loads them as the
 // responses to tickets.
+#include <map>
+
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/server_files.h"
@@ -36,6 +38,8 @@ struct ListKind {
 constexpr ListKind kMessages = {"EDITMESSAGELIST", kListEntryType, kListEntryAckType, SendDbListEntryToUnit};
 constexpr ListKind kResponses = {"EDITWMBMESSAGELIST", kResponseEntryType, kResponseEntryType, SendTicketListCommand};
 
+std::map<HWND, Texts> gUnedited;  // the list with which each window began
+
 // A row is the number, a tab, the text.
 Texts ShownTexts(HWND window) {
     const HWND list = GetDlgItem(window, kList);
@@ -67,7 +71,7 @@ void Fill(HWND window, int) {
     if (!MayChangeServerFile(kMessageListFile, GetParent(window))) return CloseUnitWindow(window);
     SendDlgItemMessage(window, kTextField, EM_LIMITTEXT, kOneLineTextLength);
     FitListColumns(window, kList);
-    Show(window, ReadMessageList(), -1);
+    Show(window, gUnedited[window] = ReadMessageList(), -1);
     NameRecipient(window);
     SetTimer(window, 0, kRefreshMs);
 }
@@ -89,20 +93,32 @@ void Edit(HWND window, int button) {
     SetFocus(GetDlgItem(window, kTextField));
 }
 
+// In the windows in which nothing has been edited yet.
+void ShowNewList() {
+    const Texts texts = ReadMessageList();
+    for (const ListKind& kind : {kMessages, kResponses}) {
+        const HWND window = FindDialog(kind.window);
+        if (!window || ShownTexts(window) != gUnedited[window] || texts == gUnedited[window]) continue;
+        Show(window, gUnedited[window] = texts, SendDlgItemMessage(window, kList, LB_GETCURSEL));
+    }
+}
+
 bool Save(HWND window) {
     const Texts texts = ShownTexts(window);
-    if (texts == ReadMessageList()) return true;
+    if (texts == gUnedited[window]) return true;
     if (!MayChangeServerFile(kMessageListFile, window)) return false;
-    if (!WriteMessageList(texts)) {
+    if (!WriteMessageList(texts, gUnedited[window])) {
         ComplainNotWritten(window, kMessageListFile);
         return false;
     }
+    gUnedited[window] = texts;
+    ShowNewList();
     SetDlgItemText(window, kStatusText, Translate("Saved."));
     return true;
 }
 
 void Close(HWND window, int) {
-    const bool changed = ShownTexts(window) != ReadMessageList();
+    const bool changed = ShownTexts(window) != gUnedited[window];
     if (changed &&
         MessageBox(window, Translate("Save the message list?"), GetWindowText(window), MB_YESNO | MB_ICONQUESTION) ==
             IDYES &&
@@ -149,6 +165,7 @@ void ShowAcknowledgement(HWND window, int track) {
 
 bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_TIMER) NameRecipient(window);
+    if (message == WM_DESTROY) gUnedited.erase(window);
     if (message != WM_COMMAND || wParam != MAKEWPARAM(kList, LBN_SELCHANGE)) return false;
     if (const auto row = SelectedRow(window, kList)) SetDlgItemText(window, kTextField, ShownTexts(window)[row->index]);
     return true;
@@ -182,6 +199,8 @@ void ShowMessageListStatus(uint8_t entryType, const std::string& text) {
 }
 
 void RegisterMessageListWindows() {
+    RegisterMessageList();
+    SetServerFileReader(kMessageListFile, ShowNewList);
     RegisterListWindow(kMessages);
     RegisterListWindow(kResponses);
     SetCommand(kCmdMessageList, OpenMessageList);

@@ -1,7 +1,6 @@
-// The lines to the clients, the trip files and the support list.
+// The lines to the clients, the trip files and the calls for support.
 #include "unitcommands/dispatch/notices.h"
 
-#include <algorithm>
 #include <map>
 
 #include "alerts/regions/regions.h"
@@ -13,6 +12,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
+#include "platform/dialog.h"
 #include "shell/view/operator_notes.h"
 #include "unitcommands/dispatch/message_list.h"
 
@@ -54,19 +54,15 @@ void AppendTripRecord(int track, const std::string& line, uint32_t trip, uint32_
 void LoadSupportList() {
     const auto lines = ReadTextLines("support.txt");
     gSupportListLoaded = lines.has_value();
-    gSupportCalls.clear();
     gTelephones.clear();
     for (const std::string& line : lines.value_or(std::vector<std::string>{}))
         if (const auto fields = SplitFields(line); fields.size() >= 2)
             gTelephones[ToLowerCase(Trimmed(fields[0]))] = Trimmed(fields[1]);
 }
 
-void LoadSupportTelephones(int track, const std::string& word, uint32_t time) {
-    if (!IsTrack(track)) return;
-    std::erase_if(gSupportCalls, [&](const SupportCall& call) { return call.track == track; });
-    if (word.starts_with("End")) return;
+void TellSupportCall(int track, const std::string& word, uint32_t time) {
     const auto telephone = gTelephones.find(ToLowerCase(word));
-    gSupportCalls.push_back({track, Format("%s, %s, %s, %s", gTracks[track].name, word, Trimmed(FormatTimeOfDay(time)),
-                                           telephone == gTelephones.end() ? "" : telephone->second)});
-    PostIncomingMessage(gSupportCalls.back().text, kTransientMessage);
+    PostMainWindowText(Format("%s, %s, %s, %s", gTracks[track].name, word, Trimmed(FormatTimeOfDay(time)),
+                              telephone == gTelephones.end() ? "" : telephone->second),
+                       MB_ICONEXCLAMATION);
 }

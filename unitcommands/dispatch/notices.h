@@ -19,11 +19,5 @@ void AppendTripRecord(int track, const std::string& line, uint32_t trip, uint32_
 inline bool gSupportListLoaded = false;
 void LoadSupportList();
 
-struct SupportCall {
-    int track = -1;
-    std::string text;
-};
-inline std::vector<SupportCall> gSupportCalls;  // at most one for each vehicle
-
-// A driver calls for support, and the operator is told whom to ring. A word that begins with "End" ends the call.
-void LoadSupportTelephones(int track, const std::string& word, uint32_t time);
+// A driver calls for support: the operator is told whom to ring.
+void TellSupportCall(int track, const std::string& word, uint32_t time);

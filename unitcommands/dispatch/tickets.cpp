@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <optional>
+#include <utility>
 
 #include "base/byte_writer.h"
 #include "base/scan.h"
@@ -59,7 +60,10 @@ void SetState(Ticket* ticket, Ticket::State state) {
     if (ticket) ticket->state = state;
 }
 
-void CountOpenTasks(int track, int more) {
+// One that is not known was sent in an earlier log-in.
+void CountOpenTask(int track, Ticket* ticket, bool open) {
+    if (ticket && std::exchange(ticket->isCounted, open) == open) return;
+    const int more = open ? 1 : -1;
     gTrackActivity[track].openTasks = std::max(gTrackActivity[track].openTasks + more, 0);
     RedrawMap();
 }
@@ -71,7 +75,7 @@ void HandleTicketAckReport(int, const UnitMessageView& report, int track) {
     Ticket* ticket = FindTicket(track, number);
     if (!ticket || ticket->state == Ticket::Sent || ticket->state == Ticket::NotAcknowledged) {
         SetState(ticket, Ticket::Acknowledged);
-        CountOpenTasks(track, 1);
+        CountOpenTask(track, ticket, true);
         PostIncomingMessage(Format(Translate("%s has acknowledged ticket %lu"), gTracks[track].name, number),
                             kTransientMessage);
     }
@@ -82,7 +86,7 @@ void HandleTicketClosureReport(int, const UnitMessageView& report, int track) {
     const uint32_t number = report.u32(kNumber);
     DequeueAckedUnitMessage(AboutTicket(number), track);
     Ticket* ticket = FindTicket(track, number);
-    if (!ticket || ticket->state != Ticket::Closed) CountOpenTasks(track, -1);
+    CountOpenTask(track, ticket, false);
     SetState(ticket, Ticket::Closed);
     BroadcastDbMessage(DbLine("$TicketClosure,%s,%lu", gTracks[track].name, number));
 }
@@ -117,7 +121,7 @@ TicketResult SendTicketToUnit(const std::string& trackName, uint32_t ticket, con
                               const std::string& text, const std::string& timeKey) {
     const std::vector<std::string> lines = BreakIntoLines(text, kDisplayLineLength);
     const std::optional<uint32_t> time = TimeOfKey(timeKey);
-    const int track = FindTrackForClient(trackName, TrackKinds::Live);
+    const int track = FindTrackByExactName(trackName, TrackKinds::Live);
     if (lines.size() > kMostLines) return kTicketTooLong;
     if (!time) return kTicketBadTime;
     if (track < 0) return kTicketNoTrack;
@@ -136,7 +140,7 @@ TicketResult SendTicketToUnit(const std::string& trackName, uint32_t ticket, con
 }
 
 void SendTicketCancelToUnit(const std::string& trackName, uint32_t ticket) {
-    const int track = FindTrackForClient(trackName, TrackKinds::Live);
+    const int track = FindTrackByExactName(trackName, TrackKinds::Live);
     if (track < 0) return;
     // A ticket that is still being repeated would reach the driver after its cancellation.
     DequeueAckedUnitMessage(AckOf(ticket), track);

@@ -24,6 +24,7 @@ struct Ticket {
     std::string text;
     State state = Sent;
     std::string answer = {};
+    bool isCounted = false;  // among the vehicle's open tasks
 };
 
 // Those sent in this log-in, oldest first. The oldest make room once there are a thousand.

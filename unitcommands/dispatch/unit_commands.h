@@ -32,6 +32,3 @@ bool SendTicketListCommand(int track, uint8_t index, uint8_t value, uint8_t seco
 
 // How many entries the list that is being sent has; the entry with this number is its last.
 inline int gListDownloadCount = 0;
-
-// Set by whoever asks a unit for its stored temperatures and wants to see them; the first answer clears it.
-inline bool gTemperatureLogAwaited = false;

@@ -39,10 +39,7 @@ void HandleAnalogsReport(int, const UnitMessageView& report, int track) {
     std::vector<float> readings;
     for (size_t i = 0; i < std::min<size_t>(report.u8(10), kMostReadings); ++i) readings.push_back(real(28 + 4 * i));
     const uint8_t speedKmh = report.u8(11);
-    if (const int32_t time = report.i32(12); time != 0) {
-        gTrackActivity[track].speed = speedKmh;
-        UpdateTrackPosition(track, report.i32(16), report.i32(20), time, true, speedKmh);
-    }
+    UpdateTrackPosition(track, report.i32(16), report.i32(20), report.u32(12), speedKmh);
     if (IsTrack(track))
         ReportAnalogToDb(track, readings, report.u32(12), report.i32(16), report.i32(20),
                          speedKmh / kKmhPerMetrePerSecond, real(24));
@@ -57,38 +54,44 @@ void HandleStateOdometerReport(int, const UnitMessageView& report, int track) {
     dated ? ReportDatedFuelTaxToDb(track, report) : ReportFuelTaxToDb(track, report);
 }
 
+bool IsListEntry(uint8_t type) {
+    return type == kListEntryType || type == kResponseEntryType;
+}
+
+// Null for what the program asks by itself.
+const char* NoteOfGivenUp(uint8_t type) {
+    if (type == kHelloType || type == kAskPositionType || type == kInputStatusType) return nullptr;
+    if (IsListEntry(type)) return "%s has not acknowledged the list";
+    if (type == kTicketType) return "%s has not acknowledged the ticket";
+    const bool isText = type == kFreeTextType || type == kDisplayTextType || type == kEmergencyType;
+    return isText ? "%s has not acknowledged the text" : "%s has not acknowledged the order";
+}
+
 }  // namespace
 
 void TakeReportedFix(int track, const UnitMessageView& report, size_t offset) {
-    if (const int32_t time = report.i32(offset); time != 0)
-        UpdateTrackPosition(track, report.i32(offset + 4), report.i32(offset + 8), time);
+    UpdateTrackPosition(track, report.i32(offset + 4), report.i32(offset + 8), report.u32(offset));
 }
 
-std::string UnacknowledgedText(int track, UnitMessageView command) {
-    const char* note = "%s has not acknowledged a command";
-    switch (command.type()) {
-        case kFreeTextType:
-        case kDisplayTextType:
-        case kEmergencyType: note = "%s has not acknowledged the text"; break;
-        case kListEntryType:
-        case kResponseEntryType: note = "%s has not acknowledged the list"; break;
-        case kTicketType: note = "%s has not acknowledged the ticket"; break;
-    }
-    return Format(Translate(note), gTracks[track].name);
+std::string GivenUpText(int track, uint8_t type) {
+    const char* note = NoteOfGivenUp(type);
+    return note ? Format(Translate(note), gTracks[track].name) : "";
 }
 
-void ReportUnacknowledgedCommand(int track, UnitMessageView command) {
-    const std::string text = UnacknowledgedText(track, command);
-    switch (command.type()) {
-        case kFreeTextType:
-        case kDisplayTextType:
-        case kEmergencyType: break;
-        case kListEntryType:
-        case kResponseEntryType: ShowMessageListStatus(command.type(), text); break;
-        case kTicketType: NoteTicketGivenUp(track, command); break;
-        default: return;
+void ReportGivenUpCommands(const std::vector<GivenUpCommand>& commands) {
+    constexpr size_t kMostLines = 12;
+    std::vector<std::string> lines;
+    for (const auto& [track, message] : commands) {
+        const std::string line = GivenUpText(track, message[0]);
+        if (line.empty()) continue;
+        if (IsListEntry(message[0])) ShowMessageListStatus(message[0], line);
+        if (message[0] == kTicketType) NoteTicketGivenUp(track, message);
+        if (!std::ranges::count(lines, line)) lines.push_back(line);
     }
-    PostMainWindowText(text, kTransientMessage);
+    std::string text;
+    for (size_t i = 0; i < std::min(lines.size(), kMostLines); ++i) text += (i ? "\n" : "") + lines[i];
+    if (lines.size() > kMostLines) text += Format("\n+ %d", lines.size() - kMostLines);
+    if (!text.empty()) PostMainWindowText(text, kTransientMessage);
 }
 
 void RegisterDispatchReports() {

@@ -1,11 +1,12 @@
 // What units report, or fail to report, about the things that dispatch has sent them.
 #pragma once
 
-#include "model/unit_message.h"
+#include "unitcomm/messages/dispatcher.h"
 
 // Moves the track to the u32 time, i32 latitude and i32 longitude at this offset, unless the time is 0.
 void TakeReportedFix(int track, const UnitMessageView& report, size_t offset);
 
-// A queued command has run out of retries. For a text, a list or a ticket the operator is told.
-std::string UnacknowledgedText(int track, UnitMessageView command);
-void ReportUnacknowledgedCommand(int track, UnitMessageView command);
+// That the vehicle has not acknowledged a command of this type; empty for what the program asks by itself.
+std::string GivenUpText(int track, uint8_t type);
+// Queued commands have run out of retries, which the operator is told in one note.
+void ReportGivenUpCommands(const std::vector<GivenUpCommand>& commands);

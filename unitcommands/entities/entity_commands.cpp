@@ -19,7 +19,7 @@ namespace {
 
 enum Kind : uint8_t { kCircle = 1, kRectangle = 2, kPolygon = 3, kLine = 6, kState = 8 };
 
-constexpr size_t kNameLength = 8, kStateNameLength = 3;
+constexpr size_t kNameLength = kNameLengthInUnits, kStateNameLength = 3;
 constexpr size_t kAbsolutePoints = 13, kDeltaPoints = 26;
 constexpr uint8_t kDeltaForm = 1, kStateForm = 2;
 

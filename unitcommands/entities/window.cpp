@@ -63,6 +63,10 @@ void Fetch(HWND window, int track) {
     StartEntityListing(track, code);
 }
 
+void AskRegionStatus(HWND, int track) {
+    gTrackActivity[track].awaited.regionStatus = SendShortUnitCommand(track, kAskRegionStatusType);
+}
+
 // Kind 0 without a name stands for all.
 void QueueDeletion(int track, uint8_t kind, const std::string& name) {
     const auto about = [&](uint8_t type) { return ByteWriter{BlankUnitMessage(type)}.U8(kind).Text(name, 9).bytes; };
@@ -136,7 +140,7 @@ void RegisterEntitiesWindow() {
                         .open = Open,
                         .buttons = {{kFetchButton, Fetch},
                                     {kDeleteButton, Delete},
-                                    {kMemoryButton, Asking(kAskRegionStatusType)},
+                                    {kMemoryButton, AskRegionStatus},
                                     {kAddButton, AddOfferedArea},
                                     {kRegionsButton, [](HWND, int track) { ShowSendAlertListDialog(track); }},
                                     {kChooseRoutesButton, Opening("SELECTROUTE")},

@@ -7,6 +7,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcomm/sms/gsm_modem.h"
+#include "unitcomm/sms/pdu.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 
@@ -20,8 +21,6 @@ constexpr size_t kRecordLength = 271;
 constexpr Field kFields[] = {TextField(224, 1, 30), TextField(223, 31, 30), TextField(225, 61, 30),
                              TextField(160, 91, 30), TextField(294, 121, 150)};
 constexpr FieldTable kNumbers = FieldTable(kFields).first(4);
-
-constexpr size_t kLongestSms = 160;
 
 // Empty when there is none.
 std::string ReadRecord() {
@@ -52,8 +51,10 @@ void ForwardWarningBySms(const std::string& warning) {
     const std::string record = ReadRecord();
     const auto textOf = [&](const Field& field) { return UnitMessageView(record).text(field.offset, field.width); };
     // What has happened, and to whom, must not be what is cut off.
-    const std::string cutWarning = warning.substr(0, kLongestSms - 1);
-    const std::string text = textOf(kFields[4]).substr(0, kLongestSms - 1 - cutWarning.size()) + " " + cutWarning;
+    const std::string heading = textOf(kFields[4]);
+    const size_t room = LongestSmsText(heading + warning) - 1;
+    const std::string cutWarning = warning.substr(0, room);
+    const std::string text = heading.substr(0, room - cutWarning.size()) + " " + cutWarning;
     for (const Field& number : kNumbers) SendSmsText(textOf(number), text);
 }
 

@@ -119,8 +119,7 @@ SwitchText InputText(int input, int count, bool active, StringLoader load) {
     return {load(active ? kIgnitionOnText : kIgnitionOffText), count == 8 && gSwitchTexts1000[record].flagged};
 }
 
-void ShowInputStatusWindow(int track, int count, bool asked) {
-    if (ShowsAnotherUnit(&UnitModel::statusTemplate, track) && !asked) return;
+void ShowInputStatusWindow(int track, int count) {
     OpenInPlaceOfOthers(track, *std::ranges::find(kModels, count, &UnitModel::inputs), &UnitModel::statusTemplate);
     RefreshInputStatusWindow(track);
 }

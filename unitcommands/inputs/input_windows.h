@@ -9,8 +9,8 @@
 // What the organisation calls that state of an input, counted from 0.
 SwitchText InputText(int input, int count, bool active, StringLoader load = LoadResString);
 
-// One window shows one unit. It gives way to another unit only when the operator has `asked` for that one.
-void ShowInputStatusWindow(int track, int count, bool asked);
+// In place of the window of another unit.
+void ShowInputStatusWindow(int track, int count);
 // Shows the track's inputs anew when the window is the track's.
 void RefreshInputStatusWindow(int track);
 

@@ -1,23 +1,27 @@
 // DRIVERCONTROL: what a unit does about speeding, long stops, idling and movement after working hours.
+#include <utility>
+
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "platform/window.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
 #include "unitcommands/field_table.h"
+#include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
 
-constexpr char kWindow[] = "DRIVERCONTROL", kStatusWindow[] = "ZPUREGIONSTATUS";
+constexpr char kWindow[] = "DRIVERCONTROL";
 constexpr size_t kLength = 38, kRegionStatusLength = 48, kSpeedOffset = 10, kIdleSpeedOffset = 23;
 constexpr int kGroupButton = 3, kDirectSmsButton = 1048, kSpeedUnits[] = {1251, 1920};
 constexpr int kSpeedLimit = 1006, kStillTime = 1255, kStillRadius = 1256, kIdleSpeed = 1258;
@@ -68,18 +72,25 @@ std::vector<Field> MovementFields() {
 }
 
 // Older units count in metres per second.
-void ShowSpeedLimit(HWND window, int limit, bool inKmh) {
-    if (limit == 0) return;
-    if (inKmh)
-        SetDlgItemInt(window, kSpeedLimit, InMiles() ? int(limit * kMilesPerKilometre) : limit);
-    else
-        SetDlgItemInt(window, kSpeedLimit, InMiles() ? (9 * limit + 2) / 4 : (18 * limit + 2) / 5);
+int ShownSpeed(int limit, bool inKmh) {
+    if (inKmh) return InMiles() ? int(limit * kMilesPerKilometre) : limit;
+    return InMiles() ? (9 * limit + 2) / 4 : (18 * limit + 2) / 5;
 }
 
-UnitMessage WithSpeedLimit(UnitMessage command, int typed, bool inKmh) {
+void ShowSpeedLimit(HWND window, int limit, bool inKmh) {
+    if (limit == 0) return;
+    SetDlgItemInt(window, kSpeedLimit, ShownSpeed(limit, inKmh));
+    SetWindowLong(GetDlgItem(window, kSpeedLimit), GWL_USERDATA, limit);
+}
+
+// The limit as it was reported, unless the operator has changed it.
+UnitMessage WithSpeedLimit(UnitMessage command, int typed, int reported, bool inKmh) {
     const int kmh = InMiles() ? typed * 8 / 5 : typed;
     const int metresPerSecond = InMiles() ? (4 * typed + 4) / 9 : (5 * typed + 9) / 18;
-    StoreValue(U8Field(kSpeedLimit, kSpeedOffset), command, inKmh ? kmh : metresPerSecond);
+    StoreValue(U8Field(kSpeedLimit, kSpeedOffset), command,
+               typed == ShownSpeed(reported, inKmh) ? reported
+               : inKmh                              ? kmh
+                                                    : metresPerSecond);
     if (inKmh) command[kFlagsOffset] |= kInKmh;
     return command;
 }
@@ -110,7 +121,9 @@ std::function<void(int track)> BuildStillTimeCommand(HWND window) {
     if (!IsFilled(window, kStillRadius)) StoreValue(kStillTimeField, command, 0);
     KeepWithinAirTime(window, command);
     const int limit = TypedNumber(window, kSpeedLimit, 0, INT16_MAX);
-    return [=](int track) { SendNow(track, WithSpeedLimit(command, limit, gTrackActivity[track].speedsInKmh)); };
+    const int reported = GetWindowLong(GetDlgItem(window, kSpeedLimit), GWL_USERDATA);
+    return
+        [=](int track) { SendNow(track, WithSpeedLimit(command, limit, reported, gTrackActivity[track].speedsInKmh)); };
 }
 
 void Open(HWND window, int) {
@@ -146,11 +159,8 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
 void HandleRegionStatusReport(int port, const UnitMessageView& report, int track) {
     if (IsFromOtherUnit(port, report, track)) return;
     const HWND window = FindUnitWindow(track, kWindow);
-    if (!window) {
-        DestroyWindow(FindDialog(kStatusWindow));  // it does not say whose status it is: only the newest may stand
-        CreateRegisteredDialog(kStatusWindow, gMainWindow, &report);
-        return;
-    }
+    const bool asked = std::exchange(gTrackActivity[track].awaited.regionStatus, false);
+    if (!window) return asked ? ShowRegionStatus(track, report) : void();
     std::vector<Field> fields = {U16Field(1253, 34).Optional(), Minutes(36), U16Field(kStillRadius, 40).Optional(),
                                  U16Field(1254, 42).Optional()};
     AddBoxes(fields, 1169, 8, 44);

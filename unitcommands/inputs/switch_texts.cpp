@@ -1,4 +1,6 @@
 // SWITCHTEXT and SWITCHTEXT1000: what the organisation calls the two states of each input, and which raise an alert.
+#include <map>
+
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/server_files.h"
@@ -6,6 +8,7 @@
 #include "model/organisation.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/file.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/operator_notes.h"
@@ -34,6 +37,8 @@ struct Model {
 const Model kModels[] = {{"SWITCHTEXT", "switches", gSwitchTexts, ReadSwitchTexts},
                          {"SWITCHTEXT1000", "switches1000", gSwitchTexts1000, ReadSwitchTexts1000}};
 
+std::map<std::string, std::string> gShown;  // the files as the windows have them
+
 void ShowInput(HWND window, int input) {
     SendDlgItemMessage(window, kInputList, LB_SETCURSEL, input);
     CheckDlgButton(window, kAlertBox, IsDlgButtonChecked(window, kFirstAlertMark + input));
@@ -44,6 +49,7 @@ void ShowInput(HWND window, int input) {
 }
 
 void Open(HWND window, const Model& model) {
+    gShown[model.file] = ReadWholeFile(model.file).value_or("");
     for (int input = 0; input < model.Inputs(); ++input) {
         const bool isIgnition = input + 1 == 8 || input + 1 == 17 || input + 1 == 24;
         AddListRow(window, kInputList, Format(isIgnition ? "Input %d(ign.)" : "Input %d", input + 1), input);
@@ -70,7 +76,7 @@ void Save(HWND window, const Model& model) {
         for (const Column& column : kColumns)
             lines.push_back(mark + GetItemText(GetDlgItem(window, column.list), input));
     }
-    MarkServerFileChanged(model.file);
+    MarkServerFileEdited(model.file, gShown[model.file]);
     if (WriteTextLines(model.file, lines)) {
         model.read();
         SendSwitchText();

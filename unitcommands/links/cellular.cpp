@@ -95,8 +95,12 @@ void OpenPhone(HWND window, int track) {
     SendShortUnitCommand(track, kAskPhoneNumbersType);
 }
 
+// This window has only three of the numbers.
 void SendPhoneNumbers(HWND window, int track) {
-    SendNow(track, FormCommand(window, kNumbers, kPhoneNumbersType, kNumbersLength));
+    UnitMessage command = BlankUnitMessage(kPhoneNumbersType, kNumbersLength);
+    PutBytes(command, 0, ReportInUnitWindow(window));
+    ReadForm(window, FieldTable(kNumbers).first(3), command);
+    SendNow(track, command);
 }
 
 void SendSmsNumbers(HWND window, int track) {
@@ -111,6 +115,7 @@ void SendSim(HWND window, int track) {
 
 void ShowUnitTexts(int, const UnitMessageView& report, int track) {
     for (const char* name : {kSmsWindow, kPhoneWindow}) FillForm(FindUnitWindow(track, name), kNumbers, report);
+    if (const HWND window = FindUnitWindow(track, kPhoneWindow)) ReportInUnitWindow(window) = report.bytes();
 }
 
 void OpenDialling(HWND, int track) {

@@ -6,7 +6,7 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -95,9 +95,13 @@ void OpenMpt(HWND window, int track) {
 
 // A radio on a serial port needs a rest between two calls.
 void SendMpt(HWND window, int track) {
+    constexpr int kRestMilliseconds = 3000;
     const int port = gTrackActivity[track].sourcePort;
-    if (SendTimedTracking(window, track) && IsSerialPort(port)) PauseOnPort(port, 3000);
-    SendNow(track, FormCommand(window, kMptAddress, kMptAddressType, kMptLength));
+    const UnitMessage command = FormCommand(window, kMptAddress, kMptAddressType, kMptLength);
+    if (SendTimedTracking(window, track) && IsSerialPort(port))
+        AskPort(port, {"", "", kRestMilliseconds, [=](const std::string&) { SendNow(track, command); }});
+    else
+        SendNow(track, command);
     CloseUnitWindow(window);
 }
 

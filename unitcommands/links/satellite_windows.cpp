@@ -113,9 +113,7 @@ void OpenInMarSatMonitor(HWND owner, int track, int item) {
         case kLongMessage: RegisteredDialogBox("INMARSATLONGMESSAGE", owner, track); return;
         case kConfig: RegisteredDialogBox("INMARSATCONFIG", owner, track); return;
         case kOutputs: RegisteredDialogBox("INMARSATOUTPUTS", owner, track); return;
-        case kInputs:
-            SendInMarSatCommand(track, kSatelliteInputs);
-            return ShowInputStatusWindow(track, kInputCount, true);
+        case kInputs: SendInMarSatCommand(track, kSatelliteInputs); return ShowInputStatusWindow(track, kInputCount);
     }
 }
 

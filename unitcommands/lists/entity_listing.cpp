@@ -1,9 +1,6 @@
 // The pages of a unit's entities and of its driver's fixed messages.
 #include "unitcommands/lists/entity_listing.h"
 
-#include <map>
-#include <utility>
-
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -16,6 +13,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
+#include "unitcommands/config/pages.h"
 #include "unitcommands/dispatch/lock_list.h"
 #include "unitcommands/unit_command.h"
 
@@ -32,20 +30,15 @@ constexpr uint8_t kCircle = 1, kMarked = 0x80;
 constexpr std::pair<uint8_t, const char*> kEntityKinds[] = {{kCircle, "circle"}, {2, "rectangle"}, {3, "polygon"},
                                                             {4, "route"},        {6, "line"},      {8, "state"}};
 
-struct Listing {
-    uint8_t kind = 0;
-    uint16_t received = 0;
-};
-std::map<int, Listing> gListings;  // by track
-
 HWND EntityListOf(int track) {
     return GetDlgItem(FindUnitWindow(track, "REGIONMENAGEMENT"), kEntityList);
 }
 
-void AskEntities(int track, const Listing& listing) {
+void AskEntities(int track) {
+    const AwaitedAnswers& awaited = gTrackActivity[track].awaited;
     UnitMessage request = BlankUnitMessage(kAskRegionListType, 14);
-    request[10] = listing.kind;
-    PutField<uint16_t>(request, 12, listing.received);
+    request[10] = uint8_t(awaited.entityKind);
+    PutField<uint16_t>(request, 12, awaited.entities);
     SendNow(track, request);
 }
 
@@ -64,19 +57,21 @@ std::string NameInRow(const std::string& row) {
 
 // 10 u16 count. An entry: kind; name[9]; the time when it was stored.
 void HandleUnitRegionList(int, const UnitMessageView& page, int track) {
+    AwaitedAnswers& awaited = gTrackActivity[track].awaited;
+    const bool asked = awaited.entityKind >= 0;
     const size_t count = std::min<size_t>(page.u16(10), kEntitiesPerPage);
     for (size_t at = kEntries; at < kEntries + count * kEntitySize; at += kEntitySize) {
         const std::string name = page.text(at + 1, 9);
         if (name.empty()) continue;
-        AddListRow(EntityListOf(track), name + KindSuffix(page.u8(at)), page.u32(at + 10));
+        if (asked) AddListRow(EntityListOf(track), name + KindSuffix(page.u8(at)), page.u32(at + 10));
         if ((page.u8(at) & ~kMarked) == kCircle && name == kLockRegionName) SetRegionLock(track, true);
     }
-    Listing& listing = gListings[track];
-    listing.received += count;
-    if (count == kEntitiesPerPage) return AskEntities(track, listing);
-    const std::string text = LoadResString(listing.received > 0 ? kTextEntitiesFetched : kTextNoEntities);
+    if (!asked) return;
+    awaited.entities += count;
+    if (count == kEntitiesPerPage) return AskEntities(track);
+    const std::string text = LoadResString(awaited.entities > 0 ? kTextEntitiesFetched : kTextNoEntities);
     PostIncomingMessage(Format("%s %s!!", text, gTracks[track].name), kTransientMessage);
-    gListings.erase(track);
+    awaited.entityKind = -1;
 }
 
 // Fixed messages
@@ -87,11 +82,13 @@ constexpr size_t kMessagesPerPage = 19, kMessageSize = 6;
 
 // 10 number of the page; 11 how many the unit holds. An entry: time; u16 line of the file, counted from 0.
 void HandleMessageListReport(int port, const UnitMessageView& page, int track) {
-    if (IsFromOtherUnit(port, page, track)) return;
+    int& awaitedPage = gTrackActivity[track].awaited.messagePage;
+    if (IsFromOtherUnit(port, page, track) || page.u8(10) != awaitedPage) return;
+    awaitedPage = -1;
     const std::optional<std::vector<std::string>> lines = ReadTextLines("messages");
     if (!lines) return PostIncomingMessage("Missing a Message List File!!!!", kTransientMessage);
-    const HWND window = OpenUnitWindow(track, kMessageWindow);
-    if (std::exchange(gIgnoreMessageList, false)) return;
+    const HWND window = OpenInPlaceOf({kMessageWindow}, track, kMessageWindow);
+    if (!window) return;
 
     size_t count = 0;
     for (size_t at = kEntries; count < kMessagesPerPage && page.u32(at) != 0; at += kMessageSize, ++count) {
@@ -102,15 +99,22 @@ void HandleMessageListReport(int port, const UnitMessageView& page, int track) {
                    0);
     }
     if (page.u8(11) < kMessagesPerPage || count < kMessagesPerPage - 1 || page.u8(10) == UINT8_MAX) return;
-    UnitMessage request = BlankUnitMessage(kAskMessageListType, 12);
-    request[10] = page.u8(10) + 1;
-    SendNow(track, request);
+    AskMessagePage(track, page.u8(10) + 1);
 }
 
 }  // namespace
 
 void StartEntityListing(int track, uint8_t kind) {
-    AskEntities(track, gListings[track] = {.kind = kind});
+    gTrackActivity[track].awaited.entityKind = kind;
+    gTrackActivity[track].awaited.entities = 0;
+    AskEntities(track);
+}
+
+void AskMessagePage(int track, uint8_t number) {
+    gTrackActivity[track].awaited.messagePage = number;
+    UnitMessage request = BlankUnitMessage(kAskMessageListType, 12);
+    request[10] = number;
+    SendNow(track, request);
 }
 
 void RemoveFromEntityListing(int track, const std::string& name) {

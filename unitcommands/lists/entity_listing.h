@@ -4,11 +4,16 @@
 #include <cstdint>
 #include <string>
 
+#include "model/unit_message.h"
+
 // Into list 1134 of the track's window REGIONMENAGEMENT. Kind 0 asks for all.
 void StartEntityListing(int track, uint8_t kind);
 
 // Takes the entity of that name off that list; without a name, all.
 void RemoveFromEntityListing(int track, const std::string& name);
 
-// Drops the next page of messages, and with it those that would follow.
-inline bool gIgnoreMessageList = false;
+// Into the window MESSAGELIST. Page 0 brings those that follow.
+void AskMessagePage(int track, uint8_t number);
+
+// Shows in ZPUREGIONSTATUS what the unit holds of regions and routes.
+void ShowRegionStatus(int track, const UnitMessageView& report);

@@ -54,7 +54,7 @@ std::string HandleGeoTicketMessage(std::string_view fields) {
     char action = 0;
     int used = 0;
     if (Scan(fields, "%16[^,],%ld,%c%n", name, ticket, action, used) < 3) return kRefused;
-    const int track = FindTrackForClient(name, TrackKinds::Live);
+    const int track = FindTrackByExactName(name, TrackKinds::Live);
     if (track < 0) return DbLine("$A,GeoTicket,%s,%ld,T,", name, ticket);
     if (gTrackActivity[track].linkState < kLinkOnLine) return DbLine("$A,GeoTicket,%s,%ld,A", name, ticket);
 

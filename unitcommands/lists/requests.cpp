@@ -113,7 +113,7 @@ std::string HandleUnitListMessage(std::string_view fields) {
     int number = 0, kind = 0, action = 0, used = 0;
     if (Scan(fields, "%16[^,],%hd,%hd,%hd%n", name, number, kind, action, used) < 4) return kRefused;
     if (std::min({number, kind, action}) < 0 || std::max({number, kind, action}) > UINT8_MAX) return kRefused;
-    const int track = FindTrackForClient(name, TrackKinds::Live);
+    const int track = FindTrackByExactName(name, TrackKinds::Live);
     if (track < 0) return DbLine("$A,ZPU-LIST,%s,%d,T,", name, number);
     if (gTrackActivity[track].linkState < kLinkOnLine) return DbLine("$A,ZPU-LIST,%s,%d,A", name, number);
 

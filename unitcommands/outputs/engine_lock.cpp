@@ -43,6 +43,11 @@ void OpenLock(HWND window, int) {
         if (IsActiveUnit(track)) RequestUnitInputs(track);
 }
 
+// An answer that nobody waits for any more would open a window of its own.
+void WithdrawRequests(HWND, int) {
+    for (int track = 0; track < gTrackCount; ++track) WithdrawInputsRequest(track);
+}
+
 void Lock(HWND window, int) {
     const std::tm time = ShownTime(PickedTime(window, kDatePicker, kTimePicker));
     const std::string order = Format("Lock,%02d%02d%02d%02d%02d%02d", time.tm_year % 100, time.tm_mon + 1, time.tm_mday,
@@ -73,6 +78,12 @@ void DeselectUnitInLockLists(HWND window, int track) {
         if (const int row = RowOf(list, track); row != LB_ERR) SendMessage(list, LB_SETSEL, FALSE, row);
 }
 
+// The lists follow what the unit says of its engine.
+void TakeAcknowledgement(HWND window, int track) {
+    DeselectUnitInLockLists(window, track);
+    RequestUnitInputs(track);
+}
+
 void OpenRelease(HWND window, int track) {
     if (gUserIsAdmin) SetDlgItemText(window, kCode, EngineReleaseCode(CurrentUnixTime(), gTracks[track].unitNumber));
 }
@@ -99,7 +110,8 @@ void RegisterEngineLockWindows() {
                         .scope = UnitDialogScope::Fleet,
                         .open = OpenLock,
                         .buttons = {{kLockButton, Lock}, {kReleaseButton, Unlock}},
+                        .close = WithdrawRequests,
                         .ackType = kPacketRelayType,
-                        .acknowledged = DeselectUnitInLockLists});
+                        .acknowledged = TakeAcknowledgement});
     RegisterUnitDialog({.name = "ENGINERELEASE", .open = OpenRelease, .buttons = {{kReleaseButton, Release}}});
 }

@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "shell/windows/unit_windows.h"
+#include "unitcomm/messages/outputs.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -13,14 +14,6 @@
 namespace {
 
 constexpr int kFirstOutput = 1168;
-
-// The boxes stand for the bits from byte 10 on; the last two of the largest model are its supplies.
-struct Model {
-    const char* name;
-    int boxes;
-    size_t length;
-};
-constexpr Model kModels[] = {{"SWITCHES", 3, 12}, {"SWITCHES4000", 4, 14}, {"SWITCHES4500", 9, 16}};
 
 void TellClients(int track, uint8_t outputs) {
     std::array<uint8_t, 11> digits;
@@ -30,13 +23,14 @@ void TellClients(int track, uint8_t outputs) {
     ReportTrackInputsToDb(track, digits, CurrentUnixTime(), fix.latitude, fix.longitude, 0, 0, 0);
 }
 
-void Send(HWND window, int track, const Model& model) {
+void Send(HWND window, int track, const OutputModel& model) {
     if (!HasServingPort(track)) return;
     std::vector<Field> fields;
-    for (int box = 0; box < model.boxes; ++box) fields.push_back(CheckField(kFirstOutput + box, kUnitMessageHead, box));
+    for (int box = 0; box < model.outputs; ++box)
+        fields.push_back(CheckField(kFirstOutput + box, kUnitMessageHead, box));
     const UnitMessage command = FormCommand(window, fields, kOutputsType, model.length);
     const uint8_t outputs = command[kUnitMessageHead];
-    const bool isAudited = &model == kModels;
+    const bool isAudited = &model == kOutputModels;
     if (isAudited)
         SendGatewayCommand(
             Format("Audit,PT,%s,1;%d,2;3,3;3,4;3,5;3,6;3,7;3", gTracks[track].name, outputs & 1 ? 0 : 3));
@@ -47,8 +41,8 @@ void Send(HWND window, int track, const Model& model) {
 }  // namespace
 
 void RegisterOutputWindows() {
-    for (const Model& model : kModels) {
-        RegisterUnitDialog({.name = model.name,
+    for (const OutputModel& model : kOutputModels) {
+        RegisterUnitDialog({.name = model.window,
                             .scope = UnitDialogScope::OneUnit,
                             .buttons = {{IDOK, [&](HWND window, int track) { Send(window, track, model); }}}});
     }

@@ -45,10 +45,16 @@ std::string TypedText() {
     return GetDlgItemText(gMessageOutWindow, kTextBox);
 }
 
-bool HasText() {
-    if (!TypedText().empty()) return true;
-    MessageBox(gMessageOutWindow, LoadResString(kNoMessageText), GetWindowText(gMessageOutWindow), MB_ICONEXCLAMATION);
-    return false;
+// The lines of a text that can be sent whole; else the operator is told why not.
+std::optional<std::vector<std::string>> LinesToSend() {
+    const std::vector<std::string> lines = BreakIntoLines(TypedText(), LineLength());
+    if (!TypedText().empty() && lines.size() <= kLongMessageLines) return lines;
+    MessageBox(gMessageOutWindow,
+               TypedText().empty()
+                   ? LoadResString(kNoMessageText)
+                   : Format(Translate("The text is too long (not more than %d lines)."), kLongMessageLines),
+               GetWindowText(gMessageOutWindow), MB_ICONEXCLAMATION);
+    return {};
 }
 
 std::optional<UnitMessage> TypedEmergencyMessage() {
@@ -96,13 +102,13 @@ void SendShortText(int track, const std::vector<std::string>& lines) {
 void Send(HWND, int track) {
     const bool distress = IsDlgButtonChecked(gMessageOutWindow, kDistressBox);
     if (distress && !gOperatorMode) return SendEmergency(track);
-    if (!HasText()) return;
+    const auto lines = LinesToSend();
+    if (!lines) return;
     if (!HasServingPort(track)) return TellNotActive();  // what waits for it is discarded when it starts
-    const std::vector<std::string> lines = BreakIntoLines(TypedText(), LineLength());
-    if (distress || lines.size() > kShortMessageLines) {
-        QueueTextMessage(track, BuildLongTextMessage(lines), !distress);
+    if (distress || lines->size() > kShortMessageLines) {
+        QueueTextMessage(track, BuildLongTextMessage(*lines), !distress);
     } else {
-        SendShortText(track, lines);
+        SendShortText(track, *lines);
     }
     DestroyWindow(gMessageOutWindow);
 }
@@ -116,12 +122,12 @@ void SendToRadioGroup(int track) {
 }
 
 void SendToGroup(HWND, int track) {
-    const std::vector<std::string> lines = BreakIntoLines(TypedText(), LineLength());
-    if (lines.size() > kLongMessageLines || !HasText()) return;
+    const auto lines = LinesToSend();
+    if (!lines) return;
     if (PortDeviceCode(gTrackActivity[track].sourcePort) == kDeviceMptKenwood) {
         SendToRadioGroup(track);
     } else if (!IsDlgButtonChecked(gMessageOutWindow, kDistressBox)) {
-        const UnitMessage text = BuildLongTextMessage(lines);
+        const UnitMessage text = BuildLongTextMessage(*lines);
         PickUnits(gMessageOutWindow, {.name = "BROADCASTLONGMESSAGE",
                                       .ackType = kFreeTextAckType,
                                       .send = [text](int unit) { QueueTextMessage(unit, text); },

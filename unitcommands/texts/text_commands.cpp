@@ -4,7 +4,10 @@
 #include <array>
 
 #include "base/files.h"
+#include "base/scan.h"
 #include "model/track_tables.h"
+#include "platform/resource.h"
+#include "shell/view/operator_notes.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/unit_command.h"
@@ -53,6 +56,13 @@ std::vector<std::string> BreakIntoLines(const std::string& text, size_t width) {
         lines.push_back(paragraph);
     }
     return lines;
+}
+
+bool FitsInMessage(const std::string& text, size_t most) {
+    if (text.size() <= most) return true;
+    PostMainWindowText(Format(Translate("The text is too long for this command (not more than %d characters)."), most),
+                       kTransientMessage);
+    return false;
 }
 
 UnitMessage BuildShortTextMessage(const std::vector<std::string>& lines) {

@@ -25,6 +25,9 @@ constexpr DisplayBlock kUsualDisplayBlock = {20, {4000, 50, 1000, 50}};
 // The text as the display will show it: broken at its line ends, and at blanks so that no line is longer than `width`.
 std::vector<std::string> BreakIntoLines(const std::string& text, size_t width);
 
+// False, and the operator is told, when the driver would get only a part of the text.
+bool FitsInMessage(const std::string& text, size_t most);
+
 // Lines and characters beyond the limits above are dropped.
 UnitMessage BuildShortTextMessage(const std::vector<std::string>& lines);
 UnitMessage BuildLongTextMessage(const std::vector<std::string>& lines);

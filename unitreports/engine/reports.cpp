@@ -4,6 +4,7 @@
 #include "integration/clients/engine_lines.h"
 #include "integration/plugins/host.h"
 #include "mapobjects/places/location_text.h"
+#include "model/formats.h"
 #include "model/operator.h"
 #include "model/organisation.h"
 #include "routes/schedules/route_alerts.h"
@@ -56,9 +57,7 @@ void Acknowledge(int port, const EngineSample& sample, uint16_t word) {
 
 // False when the track has gone meanwhile.
 bool MoveTrack(const EngineSample& sample) {
-    if (sample.time != 0 && IsTrack(sample.track))
-        UpdateTrackPosition(sample.track, sample.latitude, sample.longitude, int32_t(sample.time),
-                            IsFixInOrder(sample.track, sample.time));
+    UpdateTrackPosition(sample.track, sample.latitude, sample.longitude, sample.time, sample.speedKmh);
     return IsTrack(sample.track);
 }
 

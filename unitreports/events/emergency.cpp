@@ -5,6 +5,7 @@
 
 #include "alerts/events/unit_events.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
 #include "model/formats.h"
@@ -25,6 +26,7 @@
 #include "unitcomm/sub_clients/sub_clients.h"
 #include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
+#include "unitreports/terminal/relay_text.h"
 
 namespace {
 
@@ -99,7 +101,7 @@ void HandleEmergencyReport(int port, const UnitMessageView& message, int track) 
     if (message.size() > 27) gTrackActivity[track].emergencyCount = emergency.heading;
     if (emergency.time != 0) {
         NoteUnitHeard(track);
-        if (emergency.positionValid) UpdateTrackPosition(track, latitude, longitude, int32_t(emergency.time));
+        if (emergency.positionValid) UpdateTrackPosition(track, latitude, longitude, emergency.time);
         AppendLogLine(TrackLogWindow(track), Format(" Reason:%ld", emergency.reason));
     }
     if (IsTrack(track) && gUserLevel != kServerLevel) AlarmOperator(emergency, track);
@@ -111,7 +113,7 @@ void HandleEmergencyReport(int port, const UnitMessageView& message, int track) 
 }  // namespace
 
 void RaiseUnservedAlarm(int port, const UnitMessageView& message, const std::string& sender) {
-    const UnitMessageRow* row = FindUnitMessageRow(port, message);
+    const UnitMessageRow* row = FindUnitMessageRow(port, message, -1);
     if (!row || !row->handler) return;
     const auto raise = [&](const std::string& what, uint32_t time, GeoPoint place) {
         if (port != kGatewaySource) place = {};  // it may be masked, and only a track knows the mask
@@ -122,6 +124,11 @@ void RaiseUnservedAlarm(int port, const UnitMessageView& message, const std::str
         const Emergency emergency = DecodeEmergency(message, -1);
         if (emergency.reason > 0 || gUserLevel == kServerLevel) return;
         raise(row->logWord, emergency.time, emergency.positionValid ? emergency.position : GeoPoint{});
+        SoundEmergency();
+    } else if (message.type() == kLongPinRelayType) {
+        const std::optional<RelayText> text = ReadRelayText(message, -1);
+        if (!text || FindTextNoCase(text->text, kTerminalEmergency) == std::string::npos) return;
+        raise(LoadResString(kEmergencyText), text->time, {text->latitude, text->longitude});
         SoundEmergency();
     } else if (message.type() == kWarningEventType || message.type() == kUnitEventType) {
         const UnitEvent event = DecodeUnitEvent(message, -1);

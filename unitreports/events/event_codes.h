@@ -42,9 +42,6 @@ enum IdleClass : uint8_t { kIdle, kIdleEnd, kIdleGoesOn };
 // Records an event message when the organisation wants those of that kind.
 void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const std::string& text);
 
-// "31/12/24   9:05:00 "
-std::string EventTimeText(uint32_t time);
-
 // A vehicle has left the place where it was locked.
 bool IsLockBroken(const UnitEvent& event);
 constexpr int kLockedMovedText = 1275;

@@ -66,7 +66,7 @@ std::array<uint8_t, 11> InputDigits(const TrackActivity& activity) {
     std::array<uint8_t, 11> digits{};
     for (int input = 0; input < 8; ++input) digits[input] = Bit(activity.inputStates, input);
     for (int output = 1; output <= 3; ++output)
-        digits[7 + output] = Bit(activity.outputStatus, 0) ? Bit(activity.outputStatus, output) : kUnknown;
+        digits[7 + output] = activity.outputsKnown ? Bit(activity.outputs, output - 1) : kUnknown;
     return digits;
 }
 
@@ -109,7 +109,7 @@ void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
     if (bit == kRouteAlertInput && IsRouteOperator()) FollowRouteAlertInput(track, active);
     const SwitchText text = TextOfBit(event.inputs, bit);
     RecordUnitEvent(event, track, EventKind::Input, text.text);
-    if (!active || !text.flagged || gHidePopups) return;
+    if (!active || !text.flagged) return;
     const std::string& name = gTracks[track].name;
     AddEventWarning(name, Format("ID: %s %s", name, text.text), event.time,
                     PlaceOrLastKnown(track, event.latitude, event.longitude));
@@ -120,7 +120,7 @@ void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
 // speed.
 void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     constexpr size_t kRequestLength = 42, kTailLength = 28;
-    constexpr int kEngineLockedBit = 2, kModelShift = 3;
+    constexpr int kEngineLockedBit = 2;
     const int model = message.size() <= kRequestLength ? 1 : message.size() == 44 ? 2 : 3;
     const int count = std::array{8, 17, 24}[model - 1];
     const size_t tail = message.size() - kTailLength;
@@ -133,14 +133,15 @@ void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     DequeueAckedUnitMessage(request, track);
 
     activity.engineLocked = Bit(message.u8(model == 1 ? 11 : 13), kEngineLockedBit);
-    activity.unitFamily = uint8_t(activity.unitFamily % (1 << kModelShift) | model << kModelShift);
+    activity.unitModel = model;
     activity.odometer = ReportedReal(message, tail + 12);
     SetInputStates(track, message.u32(10) & ((1u << count) - 1), count);
-    if (!ShowUnitInEngineLockLists(track) && !forStrip) ShowInputStatusWindow(track, count, asked);
+    const bool isInLockLists = ShowUnitInEngineLockLists(track);
+    if (asked && !forStrip && !isInLockLists) ShowInputStatusWindow(track, count);
 
     const uint32_t time = message.u32(tail);
     const int32_t latitude = message.i32(tail + 4), longitude = message.i32(tail + 8);
-    if (time != 0) UpdateTrackPosition(track, latitude, longitude, int32_t(time));
+    UpdateTrackPosition(track, latitude, longitude, time, ReportedReal(message, tail + 20) * kKmhPerMetrePerSecond);
     if (IsTrack(track))
         ReportTrackInputsToDb(track, InputDigits(gTrackActivity[track]), time, latitude, longitude,
                               ReportedReal(message, tail + 20), gTrackActivity[track].odometer, 0);

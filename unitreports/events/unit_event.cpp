@@ -13,7 +13,6 @@
 #include "model/track_tables.h"
 #include "routes/route_progress.h"
 #include "shell/windows/traffic_log.h"
-#include "tracks/locations/areas.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -28,9 +27,12 @@ namespace {
 constexpr size_t kEventLength = 50, kShortEventLength = 48;
 constexpr int kMovingCode = 99;  // as a track's last event
 
-// The short form has the states in the place of the code, and nothing in bytes 14 to 18.
-InputChanges DecodeInputs(const UnitMessageView& message) {
-    if (message.u8(14) == 0 && message.u32(15) == 0) return {8, message.u8(13), message.u8(11)};
+// The short form has the states in the place of the code, and nothing in bytes 14 to 19. So may the long one of a unit
+// with 17 inputs whose last active one has gone off.
+InputChanges DecodeInputs(const UnitMessageView& message, int track) {
+    const bool ofLargerUnit = IsTrack(track) && gTrackActivity[track].unitModel > 1;
+    if (!ofLargerUnit && message.u8(14) == 0 && message.u32(15) == 0 && message.u8(19) == 0)
+        return {8, message.u8(13), message.u8(11)};
     const int count = message.u8(19) != 0 ? 24 : 17;
     const uint32_t mask = (1u << count) - 1;
     return {count, message.u32(13) & mask, message.u32(16) & mask};
@@ -40,19 +42,10 @@ bool NamesRegion(uint8_t eventClass) {
     return (eventClass >= 1 && eventClass <= 4) || eventClass == 6 || eventClass == 8;
 }
 
-// A position from the past goes into the history only. Time 0 says that the unit has none.
 void ApplyEventPosition(int port, const UnitEvent& event, int track) {
-    TrackActivity& activity = gTrackActivity[track];
-    const bool fresh = IsFixInOrder(track, event.time);
-    const bool fromUnit = port >= 0 && event.type == kUnitEventType;
-    if (fromUnit) {
-        NoteUnitHeard(track);
-        activity.speed = event.speed * kKmhPerMetrePerSecond;
-    }
-    if ((fromUnit || !fresh) && event.time != 0)
-        UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time), fresh);
-    if (fresh && event.time != 0) RefreshUnitInDialogLists(track, event.latitude, event.longitude);
-    if (gRouteChecking && fresh && event.time != 0 && IsTrack(track))
+    if (port >= 0) NoteUnitHeard(track);
+    if (UpdateTrackPosition(track, event.latitude, event.longitude, event.time, event.speed * kKmhPerMetrePerSecond) &&
+        gRouteChecking)
         CheckTrackOnRoute(track, event.latitude, event.longitude, event.time, gTrackActivity[track].routeName);
 }
 
@@ -102,7 +95,7 @@ UnitEvent DecodeUnitEvent(const UnitMessageView& message, int track) {
             .eventClass = message.u8(10),
             .code = message.u8(11),
             .data = message.text(12, 8),
-            .inputs = message.u8(10) == kInputsClass ? DecodeInputs(message) : InputChanges{},
+            .inputs = message.u8(10) == kInputsClass ? DecodeInputs(message, track) : InputChanges{},
             .unitFault = !isShort && message.u8(20) != 0,
             .auxiliary = message.u8(21),
             .time = message.u32(22),
@@ -154,10 +147,6 @@ void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const st
                            int(kind));
 }
 
-std::string EventTimeText(uint32_t time) {
-    return FormatDate(time) + "   " + FormatTimeOfDay(time);
-}
-
 void RegisterUnitEvents() {
     for (const size_t length : {kEventLength, kShortEventLength}) {
         SetUnitMessageHandler(kUnitEventType, length, HandleUnitEventReport);
@@ -167,13 +156,13 @@ void RegisterUnitEvents() {
 
 void ShowEventWarning(int port, const UnitEvent& event, int track) {
     if (!IsTrack(track) || (port >= 0 && event.prefix != GetUnitCommandPrefix(track))) return;
-    const bool hasPosition = event.time != 0 && (event.latitude != 0 || event.longitude != 0);
-    if (event.type == kWarningEventType && hasPosition)
-        UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time));
+    if (event.type == kWarningEventType)
+        UpdateTrackPosition(track, event.latitude, event.longitude, event.time, event.speed * kKmhPerMetrePerSecond);
+    if (!IsTrack(track)) return;
     AddEventWarning(gTracks[track].name, ShownUnitEventText(event), event.time,
                     PlaceOrLastKnown(track, event.latitude, event.longitude));
     SoundAlarm(kWarningSound);
-    ForwardWarningBySms(gTracks[track].name + " " + UnitEventText(event));
+    ForwardWarningBySms(gTracks[track].name + " " + ShownUnitEventText(event));
     if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself
     ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
                          event.speed, event.value);

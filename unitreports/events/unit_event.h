@@ -42,7 +42,7 @@ UnitEvent DecodeUnitEvent(const UnitMessageView& message, int track);
 std::string UnitEventText(const UnitEvent& event);
 std::string ShownUnitEventText(const UnitEvent& event);  // the same for the screen
 
-// Port -1: the record came through the gateway, which has already moved the track when it is fresh.
+// Port -1: the record came through the gateway.
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track);
 
 // An event that the unit raises as an alarm: its line in the alarm list, and the sound. A warning event also moves the

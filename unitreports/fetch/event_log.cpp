@@ -9,6 +9,7 @@
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "mapobjects/places/location_text.h"
+#include "model/formats.h"
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -67,8 +68,7 @@ int64_t OldestWanted(HWND window) {
     if (!IsDlgButtonChecked(window, kLastDaysButton)) return 0;
     const LRESULT choice = SendDlgItemMessage(window, kDaysCombo, CB_GETCURSEL);
     if (choice < 0) return 0;
-    return int64_t{CurrentUnixTime()} - gTimeZoneOffset -
-           SendDlgItemMessage(window, kDaysCombo, CB_GETITEMDATA, choice) * kSecondsPerDay;
+    return int64_t{CurrentUnixTime()} - SendDlgItemMessage(window, kDaysCombo, CB_GETITEMDATA, choice) * kSecondsPerDay;
 }
 
 std::string StoredSpeedText(uint8_t kmh) {
@@ -100,8 +100,7 @@ void TakeEvent(HWND window, const StoredEvent& event, int track) {
     const std::string text = StoredEventText(event);
     ++gTrackActivity[track].eventListState;
     ListEvent(window, event, track);
-    if (!IsSystemEvent(event) && event.time != 0)
-        UpdateTrackPosition(track, event.latitude, event.longitude, int32_t(event.time), false);
+    if (!IsSystemEvent(event)) RecordStoredPosition(track, event.latitude, event.longitude, event.time);
     ReportEvent(event, text, track);
 }
 
@@ -122,8 +121,7 @@ void FinishFetch(HWND window, int track) {
 void HandleEventPage(int port, const UnitMessageView& page, int track) {
     const size_t count = page.size() == kOldPageLength ? page.u16(10) : page.u8(10);
     const PageForm* form = FormOf(page, count);
-    if (!form || IsFromOtherUnit(port, page, track)) return;
-    if (form != &kOldForm && page.size() <= kLongestNewPage && !gTrackActivity[track].eventListPending) return;
+    if (!form || IsFromOtherUnit(port, page, track) || !gTrackActivity[track].eventListPending) return;
     const HWND window = FindDialog(kListWindow);
     if (count == 0) return FinishFetch(window, track);
     if (gFetchEventsStopped || !window) return;

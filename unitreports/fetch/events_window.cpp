@@ -80,7 +80,9 @@ bool SaveEventListToFile(HWND list) {
     if (path.empty()) return false;
     std::string text;
     for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row) text += GetItemText(list, row) + "\r\n";
-    return text.empty() || ShowIfWritten(path, File(path, FileMode::Append).Write(text));
+    File file(path, FileMode::Append);
+    const size_t sizeBefore = file.Size();
+    return text.empty() || ShowIfWritten(path, file.Write(text), sizeBefore);
 }
 
 void RegisterEventListWindow() {

@@ -20,7 +20,8 @@
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/send.h"
-#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcommands/unit_command.h"
 #include "unitreports/events/event_codes.h"
@@ -68,12 +69,19 @@ bool AskNextBlock(int port, int track, size_t points, uint32_t lastTime) {
 
     const bool withSummary = ++fetch.blocks >= kBlocksPerSummary && PortDeviceCode(port) != kDeviceInfraRed;
     if (withSummary) fetch.blocks = 0;
-    if (withSummary && FetchWindowOf(track)) {
-        AskSummary(track);
-        if (PortDeviceCode(port) == kDeviceMptKenwood) WaitForPortReply(port, "\x03", kKenwoodWaitMilliseconds);
-    }
-    SendHistoryRequest(track, fetch.openEnded ? kAllNewPoints : lastTime);
-    if (withSummary) gTrackActivity[track].eventTimeA += kSummarySeconds;
+    const uint32_t since = fetch.openEnded ? kAllNewPoints : lastTime;
+    const auto askBlock = [=] {
+        SendHistoryRequest(track, since);
+        if (withSummary) gTrackActivity[track].eventTimeA += kSummarySeconds;
+    };
+    const bool asksSummary = withSummary && FetchWindowOf(track);
+    if (asksSummary) AskSummary(track);
+    if (asksSummary && PortDeviceCode(port) == kDeviceMptKenwood)
+        AskPort(port, {"", "\x03", kKenwoodWaitMilliseconds, [=](const std::string&) {
+                           if (IsTrack(track) && !gTrackActivity[track].historyFetch.stopped) askBlock();
+                       }});
+    else
+        askBlock();
     return true;
 }
 
@@ -81,7 +89,6 @@ void CloseFetch(int track, bool stopped) {
     TrackActivity& activity = gTrackActivity[track];
     activity.historyFetch = {.stopped = stopped};
     activity.eventTimeA = 0;
-    gLocationTextEnabled = true;
     CloseTrackHistory(track);
 }
 
@@ -93,8 +100,9 @@ void FinishFetch(int port, int track, const char* note) {
         DestroyWindow(FindDialog(kFinishWindow));
         CreateRegisteredDialog(kFinishWindow, gMainWindow, track);
     }
-    if (PortDeviceCode(port) == kDeviceInfraRed)
-        PostIncomingMessage(Format(note, gTracks[track].name), kTransientMessage);
+    if (PortDeviceCode(port) != kDeviceInfraRed) return;
+    gInfraRedStationFree = true;
+    PostIncomingMessage(Format(note, gTracks[track].name), kTransientMessage);
 }
 
 // A record is a masked PositionFix; a step is three i16 for its three fields.
@@ -127,7 +135,7 @@ void StorePositions(int port, int track, const std::vector<PositionFix>& fixes, 
             AppendTrackHistoryFix(track, fix);
             continue;
         }
-        UpdateTrackPosition(track, fix.latitude, fix.longitude, int32_t(fix.time), false);
+        RecordStoredPosition(track, fix.latitude, fix.longitude, fix.time);
         ReportTrackPositionToDb(track, fix.latitude, fix.longitude, fix.time, 0, 0, 0);
     }
 }
@@ -138,8 +146,10 @@ void HandleHistoryPositions(int port, const UnitMessageView& block, int track) {
     if (gHistoryFetchHeld || (!fixes.empty() && !IsNew(track, fixes[0].time))) return;
     while (!fixes.empty() && !IsNew(track, fixes.back().time)) fixes.pop_back();
     const std::string vehicle = gTracks[track].name;
-    const uint32_t until = EndTimeOf(track);
-    const bool goesOn = AskNextBlock(port, track, fixes.size(), fixes.empty() ? 0 : fixes.back().time);
+    // What another station has fetched is kept too, but is not ours to go on with.
+    const bool asked = gTrackActivity[track].eventTimeA != 0;
+    const uint32_t until = asked ? EndTimeOf(track) : INT32_MAX;
+    const bool goesOn = !asked || AskNextBlock(port, track, fixes.size(), fixes.empty() ? 0 : fixes.back().time);
 
     if (!fixes.empty()) {
         AppendLogLine(TrackLogWindow(track), Format("\r\n->history:%s  %ld points", EventTimeText(fixes[0].time),
@@ -154,6 +164,7 @@ void HandleHistoryPositions(int port, const UnitMessageView& block, int track) {
 
 // A record, here as in the file: time, the mask of the satellites, and four bytes for each of them.
 void HandleHistoryPseudoRanges(int port, const UnitMessageView& block, int track) {
+    if (gTrackActivity[track].eventTimeA == 0) return;
     if (block.u8(kCount) != 0 && !IsNew(track, block.u32(kRecords))) return;
     size_t count = 0, end = kRecords;
     uint32_t lastTime = 0;
@@ -203,30 +214,19 @@ INT_PTR FetchFinishProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     return message == WM_INITDIALOG || message == WM_COMMAND;
 }
 
-void BeginFetch(int track, uint32_t since, uint32_t until) {
+}  // namespace
+
+void StartHistoryFetch(int track, uint32_t since, uint32_t until) {
+    if (!IsTrack(track)) return;
     gTrackActivity[track].historyFetch = {.stopped = false, .openEnded = since == kAllNewPoints, .until = until};
     gHistoryFetchHeld = false;
     SendHistoryRequest(track, since);
 }
 
-}  // namespace
-
-void StartHistoryFetch(int track, uint32_t since, uint32_t until) {
-    if (!IsTrack(track)) return;
-    BeginFetch(track, since, until);
-    gTrackActivity[track].eventTimeA = gTrackActivity[track].eventTimeB = 0;
-    gLocationTextEnabled = false;
-}
-
 void StopHistoryFetch(int track) {
-    gLocationTextEnabled = true;
     if (!IsTrack(track)) return;
     CloseFetch(track, true);
     gTrackActivity[track].eventTimeB = 0;
-}
-
-void FetchNewHistoryUnattended(int track) {
-    BeginFetch(track, kAllNewPoints, INT32_MAX);
 }
 
 void RequestHistorySummary(int track) {

@@ -10,9 +10,6 @@ constexpr uint32_t kAllNewPoints = 0xFFFFFFFF;
 void StartHistoryFetch(int track, uint32_t since, uint32_t until);
 void StopHistoryFetch(int track);
 
-// The infra-red station's fetch, which nobody watches: its first request is repeated too.
-void FetchNewHistoryUnattended(int track);
-
 // Asks how many positions the unit holds, and from when. The answer fills the track's window POSITIONHISTORY. A fetch
 // that is running ends with its next block.
 void RequestHistorySummary(int track);

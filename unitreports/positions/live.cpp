@@ -3,20 +3,16 @@
 
 #include <utility>
 
-#include "alerts/regions/regions.h"
 #include "base/geo/projection.h"
 #include "integration/clients/reports.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "platform/clock.h"
 #include "routes/route_progress.h"
 #include "shell/view/main_map.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/list/list.h"
-#include "tracks/locations/areas.h"
 #include "tracks/locations/locations.h"
 #include "tracks/locations/nearest.h"
-#include "tracks/locations/still_in_alerts.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
@@ -71,18 +67,8 @@ void RefreshNearestUnitsFor(const TrackActivity& activity) {
     if (metres / (gDistanceUnit == 'K' ? 1000 : 1600) <= gNearestLimit) RefreshNearestUnits();
 }
 
-void NoteStayInRegion(int track, const PositionFix& fix) {
-    uint32_t& since = gTrackActivity[track].inRegionSince;
-    const std::optional<bool> watched = IsRegionAtWatchedForStays(fix.latitude, fix.longitude);
-    if (!watched) {
-        since = 0;
-        RemoveStillInAlertsRow(track, true);
-    } else if (*watched && since == 0) {
-        since = CurrentUnixTime();
-        RemoveStillInAlertsRow(track, false);
-    } else if (*watched) {
-        UpdateStillInAlertsRow(track, fix);
-    }
+int HeadingOf(uint8_t reported) {
+    return reported == kUnknownHeading ? -1 : reported;
 }
 
 }  // namespace
@@ -98,27 +84,20 @@ SingleFix ReadSingleFix(const UnitMessageView& message) {
 
 void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
                   uint32_t value, bool repeated) {
-    if (!IsTrack(track) || !gTrackActivity[track].IsOnLine() || time > INT32_MAX) return;
+    if (!IsTrack(track) || !gTrackActivity[track].IsOnLine()) return;
     if (time == 0) return TellNoPosition(track);
+    if (!IsFixTime(time)) return;
     latitude = std::clamp(latitude, -kPoleLatitude, kPoleLatitude);
     longitude = std::clamp(longitude, 0, kFullTurn);
 
     TrackActivity& activity = gTrackActivity[track];
-    // The last known position, which the gateway sends at the log-in, must not revive a lost unit.
-    if (NoteFixHeard(track, time) && IsWithinContactTime(int64_t(CurrentUnixTime()) - time))
-        ChangeLinkState(activity, kLinkLost, kLinkOnLine);
-    const bool inOrder = IsFixInOrder(track, time);
-    if (inOrder) {
-        activity.heading = heading == kUnknownHeading ? -1 : heading;
-        activity.speed = speedKmh;
-    }
+    // The first is the last known position, which the gateway sends at the log-in. It must not revive a lost unit.
+    const bool hadFix = activity.HasFix(), isNew = NoteFixHeard(track, time);
+    if (hadFix && isNew) ChangeLinkState(activity, kLinkLost, kLinkOnLine);
     gHistoryFetchHeld = false;
-
-    const bool newer = !activity.HasFix() || time > activity.CurrentFix().time;
     RefreshNearestUnitsFor(activity);
-    if (!repeated) UpdateTrackPosition(track, latitude, longitude, int32_t(time), inOrder);
-    if (inOrder) RefreshUnitInDialogLists(track, latitude, longitude);
-    if (newer && IsTrack(track)) CheckTrackOnRoute(track, latitude, longitude, time, gTrackActivity[track].routeName);
+    if (!repeated && UpdateTrackPosition(track, latitude, longitude, time, speedKmh, HeadingOf(heading)) && isNew)
+        CheckTrackOnRoute(track, latitude, longitude, time, gTrackActivity[track].routeName);
     if (IsTrack(track)) ReportTrackPositionToDb(track, latitude, longitude, time, speedKmh, heading, value);
 }
 
@@ -146,24 +125,19 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
     if (message.size() <= kSubtypeKey || !activity.IsOnLine()) return;
     DequeuePositionRequest(track);
     const SingleFix fix = ReadSingleFix(message);
-    if (fix.time > INT32_MAX) return;
     if (fix.time == 0) {
         activity.reporting = false;
         AppendLogLine(TrackLogWindow(track), ":No position");
         return TellNoPosition(track);
     }
+    if (!IsFixTime(fix.time)) return;
 
     if (IsWithinContactTime(message.i32(kAge)))
         ChangeLinkState(activity, kLinkLost, kLinkOnLine);
     else
         ChangeLinkState(activity, kLinkOnLine, kLinkLost);
-    const bool inOrder = IsFixInOrder(track, fix.time);
-    const bool newer = inOrder && fix.time != activity.CurrentFix().time;
     const bool isNew = NoteFixHeard(track, fix.time);
     AppendLogLine(TrackLogWindow(track), isNew ? ":->New Loaded position" : ":->Old Loaded position");
-    activity.speed = fix.speedKmh;
-    activity.heading = fix.heading == kUnknownHeading ? -1 : fix.heading;
-    if (gWatchStillInRegion) NoteStayInRegion(track, {fix.time, fix.latitude, fix.longitude});
     ReportTrackPositionToDb(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh, fix.heading, fix.value);
 
     const auto subtype = std::ranges::find_if(gPositionSubtypes, [&](const PositionSubtype& row) {
@@ -174,9 +148,8 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
     RefreshRefrigeratedAreas();
     if (!IsTrack(track)) return;
     RefreshNearestUnitsFor(gTrackActivity[track]);
-    UpdateTrackPosition(track, fix.latitude, fix.longitude, int32_t(fix.time), newer);
-    if (newer) RefreshUnitInDialogLists(track, fix.latitude, fix.longitude);
-    if (inOrder) UpdateLocationsRow(track, {fix.time, fix.latitude, fix.longitude});
+    if (UpdateTrackPosition(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh, HeadingOf(fix.heading)))
+        UpdateLocationsRow(track, {fix.time, fix.latitude, fix.longitude});
 }
 
 void SetPositionSubtypeHandler(uint8_t key, PositionSubtypeHandler handler) {

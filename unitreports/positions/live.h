@@ -8,7 +8,7 @@ constexpr uint8_t kUnknownHeading = 255;
 constexpr uint32_t kNoFixValue = 0xFFFFFFFF;
 
 // Moves a track that is on line and tells the database clients. Time 0 means that the unit has no position.
-// The heading is in units of 2 degrees. A late fix goes into the history only, and a `repeated` one not even there.
+// The heading is in units of 2 degrees. A `repeated` fix is only told.
 void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude, uint8_t speedKmh, uint8_t heading,
                   uint32_t value, bool repeated = false);
 

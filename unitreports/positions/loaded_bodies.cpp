@@ -14,6 +14,7 @@
 #include "routes/schedules/schedule_check.h"
 #include "shell/view/main_map.h"
 #include "tracks/drawing/live_tracks.h"
+#include "tracks/position.h"
 #include "unitreports/positions/live.h"
 
 namespace {
@@ -36,12 +37,12 @@ ScheduleState ScheduleStateOf(int minutes) {
 
 void HandleScheduleAdherencePosition(int track, const UnitMessageView& message) {
     TrackActivity& activity = gTrackActivity[track];
-    if (activity.offScheduleFlag == kOffRoute) return;
     const SingleFix fix = ReadSingleFix(message);
+    if (activity.offScheduleFlag == kOffRoute || !IsFixInOrder(track, fix.time)) return;
     activity.minutesOffSchedule = int(std::lround(message.i16(34) / 60.0));
     activity.offScheduleFlag = ScheduleStateOf(activity.minutesOffSchedule);
     activity.stateSince = int32_t(fix.time);
-    if (activity.HasFix() && fix.time <= activity.CurrentFix().time) return;
+    if (activity.HasFix() && fix.time == activity.CurrentFix().time) return;
 
     const POINT pixel = MapPixelOf(fix.latitude, fix.longitude);
     InvalidateTrackOnMap(track, pixel.x, pixel.y);

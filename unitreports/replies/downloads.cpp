@@ -20,20 +20,26 @@ void FinishIfComplete(int track) {
     DeselectSentUnit(track);
 }
 
+// An answer to what another station has sent, or to an earlier download, does not count.
+bool IsOfDownload(const TrackActivity& activity, uint32_t id) {
+    return activity.entityDownloadPending != 0 &&
+           std::ranges::count(activity.entityDownloadList, id, &EntityDownloadEntry::id) > 0;
+}
+
 // The reply only names the block. How many points that had is in the block itself, which is still queued.
 void HandlePointsAck(int, const UnitMessageView& reply, int track) {
     constexpr size_t kPointCount = 11;
     const std::optional<UnitMessage> block = DequeueAnsweredCommand(reply.type(), reply, track);
-    if (!block || gTrackActivity[track].entityDownloadPending == 0) return;
+    if (!block || !IsOfDownload(gTrackActivity[track], reply.u32(10))) return;
     gTrackActivity[track].pointsAcked += UnitMessageView(*block).u8(kPointCount);
     FinishIfComplete(track);
 }
 
 }  // namespace
 
-void CountStoredEntity(int track, uint8_t kind) {
+void CountStoredEntity(int track, uint8_t kind, uint32_t id) {
     TrackActivity& activity = gTrackActivity[track];
-    if (activity.entityDownloadPending == 0) return;
+    if (!IsOfDownload(activity, id)) return;
     if (kind == 1 || kind == 2) ++activity.regionsAcked;
     if (kind == 3 || kind == 6 || kind == 8) ++activity.shapesAcked;
     FinishIfComplete(track);

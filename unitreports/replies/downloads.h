@@ -4,4 +4,4 @@
 #include <cstdint>
 
 // The unit has stored an entity of that kind; of a shape, so far only the head.
-void CountStoredEntity(int track, uint8_t kind);
+void CountStoredEntity(int track, uint8_t kind, uint32_t id);

@@ -1,5 +1,6 @@
 // A region or a list entry was stored in a unit, refused by it, or deleted. One reserved region locks the vehicle.
 
+#include "alerts/events/popups.h"
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "integration/clients/broadcast.h"
@@ -21,10 +22,8 @@
 
 namespace {
 
-constexpr int kAlarmTrackName = 150;
-
-// The replies about regions: 10 kind; 11 name[9].
-constexpr size_t kKind = 10, kName = 11, kNameRoom = 9;
+// The replies about regions: 10 kind; 11 name[9]; 20 id.
+constexpr size_t kKind = 10, kName = 11, kNameRoom = 9, kId = 20;
 constexpr uint8_t kCircle = 1;
 
 constexpr size_t kEntryNumber = 10;
@@ -46,7 +45,8 @@ void HandleEntityStored(int port, const UnitMessageView& reply, int track) {
     PostIncomingMessage(Format("The entity region %s was %s successfully !!!", name, added ? "added" : "edited"),
                         kTransientMessage);
     if (HandleRouteEntityReply(port, reply, track)) return;
-    if (DequeueAnsweredCommand(reply.type(), reply, track) && added) CountStoredEntity(track, reply.u8(kKind));
+    if (DequeueAnsweredCommand(reply.type(), reply, track) && added)
+        CountStoredEntity(track, reply.u8(kKind), reply.u32(kId));
     if (added && IsAboutLock(reply)) SetRegionLock(track, true);
     BroadcastDbMessage(DbLine("$K,%s,%d,%s", gTracks[track].name, added ? 7 : 5, name));
 }
@@ -70,11 +70,9 @@ void HandleEntityDeleted(int, const UnitMessageView& reply, int track) {
                                      : Format("%s was deleted from %s", name, vehicle),
                         kTransientMessage);
     RemoveFromEntityListing(track, name);
-    if (IsAboutLock(reply) || (name.empty() && reply.u8(kKind) <= kCircle)) SetRegionLock(track, false);
-    if (!IsAboutLock(reply)) return;
-    // The alarm of another locked vehicle stays.
-    if (const HWND alarm = FindDialog("ALARMWATCH"); GetDlgItemText(alarm, kAlarmTrackName) == vehicle)
-        DestroyWindow(alarm);
+    if (!IsAboutLock(reply) && (!name.empty() || reply.u8(kKind) > kCircle)) return;
+    SetRegionLock(track, false);
+    CloseAlertPopup(track, "ALARMWATCH");
 }
 
 bool EndsList(const UnitMessageView& reply) {

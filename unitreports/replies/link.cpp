@@ -113,7 +113,8 @@ void HandleHelloReport(int port, const UnitMessageView& message, int track) {
         if (gEmergencyTextStands && gEmergencyTextAtHello) SendEmergencyText();
     }
     if (device == kDeviceMptKenwood) SendMptStatus(port, track, MptStatus::HelloAnswer);
-    if (device == kDeviceInfraRed && gInfraRedAutoFetch) FetchNewHistoryUnattended(track);
+    if (device == kDeviceInfraRed) gInfraRedStationFree = false;
+    if (device == kDeviceInfraRed && gInfraRedAutoFetch) StartHistoryFetch(track, kAllNewPoints, INT32_MAX);
     ReportVehicleChangeToDb(track);
 }
 

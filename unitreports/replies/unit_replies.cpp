@@ -27,7 +27,7 @@ void HandleMap27PositionReport(int, const UnitMessageView& message, int track) {
     else if (!NoteFixHeard(track, time))
         kind = "->Old position";
     AppendLogLine(TrackLogWindow(track), gTracks[track].name + ":" + kind);
-    if (time != 0) UpdateTrackPosition(track, message.i32(10), message.i32(14), int32_t(time));
+    UpdateTrackPosition(track, message.i32(10), message.i32(14), time);
 }
 
 // 10 time, with its top bit set when the ranges are integers; 18 mask of the satellites; 22 a range for each.
@@ -55,7 +55,7 @@ void HandlePseudoRangeReport(int, const UnitMessageView& message, int track) {
     const auto point = message.i32(10) < 0 ? ComputeDgpsCorrections(message) : ComputeTsipDgpsCorrections(message);
     if (point && message.i32(14) < kUselessFigure) {
         NoteUnitHeard(track);
-        UpdateTrackPosition(track, point->lat, point->lon, message.i32(10) & INT32_MAX);
+        UpdateTrackPosition(track, point->lat, point->lon, message.u32(10) & INT32_MAX);
     }
     LogPseudoRanges(message, track);
 }
@@ -64,7 +64,9 @@ void HandlePseudoRangeReport(int, const UnitMessageView& message, int track) {
 void HandlePinRelayReport(int, const UnitMessageView& message, int track) {
     constexpr size_t kDataRoom = 81;
     const uint32_t time = message.u32(92);
-    if (time != 0) UpdateTrackPosition(track, message.i32(96), message.i32(100), int32_t(time));
+    UpdateTrackPosition(track, message.i32(96), message.i32(100), time,
+                        ReportedReal(message, 112) * kKmhPerMetrePerSecond);
+    if (!IsTrack(track)) return;
     ReportZRecordToDb(track, message.bytes(11, std::min<size_t>(message.u8(10), kDataRoom)), time, message.i32(96),
                       message.i32(100), ReportedReal(message, 112), ReportedReal(message, 104));
 }
@@ -97,7 +99,8 @@ void HandlePacketRelayAck(int port, const UnitMessageView& message, int track) {
     if (const auto command = DequeueAnsweredCommand(message.type(), message, track)) NoteRunIdTaken(track, *command);
     if (message.size() == kUnitMessageHead) {
         PostIncomingMessage("Packet Relay Ack!!", kTransientMessage);
-        NotifyUnitPicker(message.type(), track);
+        // While another text waits for the same answer, nobody can tell which of them the windows mean.
+        if (!FindQueuedUnitMessage(AckPattern(kPacketRelayType), track)) NotifyUnitPicker(message.type(), track);
     } else if (message.size() == kUnitMessageHead + 2) {
         SendUnitMessage(port, track, message);
         PostIncomingMessage("Ext Packet Relay Ack!!", kTransientMessage);

@@ -7,6 +7,7 @@
 #include "base/scan.h"
 #include "integration/clients/reports.h"
 #include "integration/plugins/temperatures.h"
+#include "model/formats.h"
 #include "model/organisation.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
@@ -15,7 +16,7 @@
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/send.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitreports/events/event_codes.h"
 #include "unitreports/positions/live.h"
@@ -78,7 +79,7 @@ void HandleTempHumidityBlock(int track, const UnitMessageView& block) {
     const Readings readings = ReadEntries(block, 4);
     if (readings.empty()) return;
     Store(track, readings, kShowAllReadings);
-    SendUnitMessage(gTrackActivity[track].sourcePort, track, BlankUnitMessage(kLoadedPositionType));
+    SendToUnit(track, BlankUnitMessage(kLoadedPositionType));
     ShowTempHumiStatus(track, StatusTable(readings));
 }
 
@@ -90,7 +91,8 @@ void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
     const size_t recordSize = 4 + 2 * sensors;
     if (report.size() != kRecords + records * recordSize) return;
     ReportTemperatureLogToDb(track, {report.u16(10), records, sensors, uint16_t(counts >> 11)});
-    if (std::exchange(gTemperatureLogAwaited, false)) CreateRegisteredDialog(kLogWindow, gMainWindow, track);
+    if (IsTrack(track) && std::exchange(gTrackActivity[track].awaited.temperatureLog, false))
+        CreateRegisteredDialog(kLogWindow, gMainWindow, track);
     for (size_t at = kRecords; at < report.size() && IsTrack(track); at += recordSize) {
         const uint32_t time = report.u32(at);
         std::string line = FormatDate(time) + "  " + FormatTimeOfDay(time), row = EventTimeText(time);

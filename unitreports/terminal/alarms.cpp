@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kIgnitionKind = 13, kTyreKind = 23;
+constexpr int kIgnitionKind = 13;
 
 constexpr int kEmergencyText = 1359, kIgnitionText = 5200, kPressureText = 5201, kPunctureText = 5202,
               kNoContactText = 5203;
@@ -52,9 +52,9 @@ bool RecordMonitoredTyre(const RelayText& relay, std::string_view record, bool o
                                        double((5 * int64_t{fahrenheit} - 160) / 9), kCelsius, wheel / 10, wheel % 10);
     for (int alarm = 0; alarm < std::ssize(kMonitorAlarms); ++alarm) {
         if (!(alarms >> (kFirstAlarmBit + alarm) & 1)) continue;
-        Record(relay, reading, kTyreKind);
+        Record(relay, reading, kTyreEventKind);
         const char* where = onTrailer ? "-Tralier" : "-Tractor";
-        if (Record(relay, Format("Pressur Event %s%s", kMonitorAlarms[alarm], where), kTyreKind)) Sound(false);
+        if (Record(relay, Format("Pressur Event %s%s", kMonitorAlarms[alarm], where), kTyreEventKind)) Sound(false);
     }
     return true;
 }
@@ -88,7 +88,7 @@ void RecordTyreSensor(const RelayText& relay, std::string_view rest) {
     if (punctured == 1) text += " " + LoadPassedOnString(kPunctureText);
     if (silent == 1) text += " " + LoadPassedOnString(kNoContactText);
     // Of a vehicle that is not watched no window tells, whose closing would end the sound.
-    if (Record(relay, text, kTyreKind)) Sound(IsTrackWatched(relay.track));
+    if (Record(relay, text, kTyreEventKind)) Sound(IsTrackWatched(relay.track));
 }
 
 void RecordTerminalEmergency(const RelayText& relay, std::string_view) {

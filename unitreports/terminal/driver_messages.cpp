@@ -64,7 +64,7 @@ bool GiveToMessagesPlugin(const DriverMessage& message) {
 void ShowAndKeep(const DriverMessage& message) {
     const std::string line = Format("%s->%s  %s", gTracks[message.track].name, EventTimeText(TimeOrNow(message.time)),
                                     ConvertToDisplayOrder(message.text));
-    ShowUnitMessagePopup(message.track, line);
+    if (!gHidePopups) ShowUnitMessagePopup(message.track, line);
     AppendTextLine(TodaysMessagesFile(), line);
 }
 
@@ -78,18 +78,18 @@ void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {
     if (message.code == kTextForVehicle) return RelayToVehicle(message, number);
     if (GiveToMessagesPlugin(message)) return;
     // A station that nobody sits at leaves the messages to the others.
-    if (!gOrgMessagingMode && (gHidePopups || (gUserLevel == kServerLevel && gUserIsAdmin))) return;
+    if (!gOrgMessagingMode && gUserLevel == kServerLevel && gUserIsAdmin) return;
 
     // An organisation with a message service of its own knows no further kinds.
     const uint8_t kind = gOrgMessagingMode ? 0 : message.code;
     if (kind == kAirTimeNotice) return NoteAirTime(message);
     SoundMessage(2);
     if (kind == kCustomerCheck || kind == kTerminalCheck) CheckDriversPlace(message, number);
-    if (!gHidePopups && gShowIncomingMessages) ShowAndKeep(message);
+    if (gShowIncomingMessages) ShowAndKeep(message);
     if (!gOrgMessagingMode) RelayFreeTextToClients(report, track);
     if (message.time != 0) {
         NoteUnitHeard(track);
-        UpdateTrackPosition(track, message.latitude, message.longitude, int32_t(message.time));
+        UpdateTrackPosition(track, message.latitude, message.longitude, message.time);
     }
     if (IsTrack(track)) ReportStatusBMToDb(message, kWithoutHeading);
     if (kind == kRegionRequest) AddRequestedRegion(message);

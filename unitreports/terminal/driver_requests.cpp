@@ -8,6 +8,7 @@
 #include "base/scan.h"
 #include "mapobjects/objects/client_objects.h"
 #include "model/formats.h"
+#include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/view/operator_notes.h"
@@ -62,7 +63,8 @@ void CheckDriversPlace(const DriverMessage& message, int32_t placeNumber) {
     const char* place = message.code == kCustomerCheck ? "Customer" : "Terminal";
     const auto refuse = [&](const std::string& forDriver, const std::string& forOperator) {
         AnswerWrongPlace(message.track, forDriver);
-        OpenKtzMessageBox(Format("Message from ID:%s... %s", gTracks[message.track].name, forOperator));
+        if (!gHidePopups)
+            OpenKtzMessageBox(Format("Message from ID:%s... %s", gTracks[message.track].name, forOperator));
     };
     const AlertRegion* region = AlertRegionAt(message.latitude, message.longitude);
     if (!region) return refuse(Format("No %s in your location...", place), Format("No %s in that location", place));
@@ -79,6 +81,8 @@ void AddRequestedRegion(const DriverMessage& message) {
     if (name.empty()) return;
     if (FindAlertRegionByName(name) || name == kLockRegionName)
         return PostIncomingMessage("Alert Name already  in use !!!", kTransientMessage);
+    if (const std::string objection = ObjectionToRegionName(name); !objection.empty())
+        return PostIncomingMessage(name + ": " + objection, kTransientMessage);
     AddAlertRegion(MakeAlertRegion(name, 'C', CirclePoints({message.latitude, message.longitude}, kRequestedRadius)));
 }
 
@@ -90,6 +94,6 @@ void AddRequestedPoint(const DriverMessage& message) {
 void NoteAirTime(const DriverMessage& message) {
     const std::string line = Format("%s->%s   ID->%s. !!!!!!!!", gTracks[message.track].name,
                                     FormatDate(TimeOrNow(message.time)), message.text);
-    PostIncomingMessage(line, MB_ICONEXCLAMATION);
+    if (!gHidePopups) PostIncomingMessage(line, MB_ICONEXCLAMATION);
     AppendTextLine("AirTime.txt", line);
 }

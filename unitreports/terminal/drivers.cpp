@@ -101,6 +101,7 @@ void ResetTrip(const RelayText& relay, std::string_view) {
     activity.lateLineText.clear();
     activity.segmentAccepted = false;
     activity.routeDirection = 0;
+    activity.routeDepartureTime = 0;
     InvalidateTrackList();
     RedrawDiagramRow(activity.routeName);
 }

@@ -5,6 +5,7 @@
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "shell/view/main_map.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcommands/dispatch/notices.h"
@@ -13,8 +14,7 @@
 namespace {
 
 // What a driver calls for, and its name in the support list.
-constexpr std::pair<std::string_view, const char*> kSupportCalls[] = {
-    {"Maint", "Maintenance"}, {"EndMaint", "EndMaint"}, {"Super", "SuperCall"}, {"EndSuper", "EndSuper"}};
+constexpr std::pair<std::string_view, const char*> kSupportCalls[] = {{"Maint", "Maintenance"}, {"Super", "SuperCall"}};
 
 // Empty when the text does not hold the keyword.
 std::string_view After(const RelayText& relay, std::string_view keyword) {
@@ -25,7 +25,7 @@ std::string_view After(const RelayText& relay, std::string_view keyword) {
 void TakeOperatorText(const RelayText& relay, std::string_view rest, std::string_view scheduleKeyword) {
     for (const auto& [call, name] : kSupportCalls)
         if (gSupportListLoaded && rest.substr(0, rest.find(',')) == call)
-            LoadSupportTelephones(relay.track, name, TimeOrNow(relay.time));
+            TellSupportCall(relay.track, name, TimeOrNow(relay.time));
 
     TrackActivity& activity = gTrackActivity[relay.track];
     Scan(After(relay, ",LogIn,"), "%*[^,],,,%lu", activity.listNumber);
@@ -60,7 +60,9 @@ void CheckCrowding(const RelayText& relay) {
 void RenameVehicle(const RelayText& relay, std::string_view rest) {
     std::string name;
     if (gUserLevel != kServerLevel || !gUserIsAdmin || Scan(rest, "%7[^,]", name) != 1) return;
-    if (name != relay.vehicle) SendTrackRename(relay.vehicle, name);
+    if (name == relay.vehicle) return;
+    if (const std::string objection = SendTrackRename(relay.vehicle, name); !objection.empty())
+        PostIncomingMessage(Format("%s -> %s: %s", relay.vehicle, name, objection), kTransientMessage);
 }
 
 void TakeJzrText(const RelayText& relay, std::string_view rest) {

@@ -74,7 +74,7 @@ constexpr Keyword kChain[] = {
     {"UnauthorizedIgnition", kAnyCase, RecordUnauthorisedIgnition},
     {"PressurePro,", kAnyCase, RecordTyreMonitor},
     {",TPMS,", kAnyCase, RecordTyreSensor},
-    {"AFCT,Emergency,", kAnyCase, RecordTerminalEmergency},
+    {kTerminalEmergency, kAnyCase, RecordTerminalEmergency},
     {"AFCT,NewNickName,", kAnyCase, SelectRouteByNickname},
     {"VehicleName,", kExact, RenameVehicle},
     {"CoolStatus,", kExact, TakeCoolingStatus},
@@ -114,28 +114,34 @@ void TellPlugins(const RelayText& relay, const UnitMessageView& message) {
 }
 
 void HandlePinVariableRelayMsg(int, const UnitMessageView& message, int track) {
-    const uint16_t descriptor = message.u16(kDescriptor);
-    if (message.size() != kText + (descriptor & kLengthBits)) return;
-    const uint32_t time = message.u32(10);
-    const GeoPoint place = UnmaskedPosition(message, 14, -1);
-    const RelayText relay{.track = track,
-                          .vehicle = gTracks[track].name,
-                          .text = message.text(kText, message.size()),
-                          .time = time,
-                          .latitude = place.lat,
-                          .longitude = place.lon,
-                          .inOrder = time == 0 || IsFixInOrder(track, time)};
-    if (time != 0) UpdateTrackPosition(track, place.lat, place.lon, int32_t(time), relay.inOrder);
+    std::optional<RelayText> text = ReadRelayText(message, track);
+    if (!text) return;
+    text->inOrder = text->time == 0 || IsFixInOrder(track, text->time);
+    const RelayText& relay = *text;
+    const double speed = ReportedReal(message, kSpeed);
+    UpdateTrackPosition(track, relay.latitude, relay.longitude, relay.time, speed * kKmhPerMetrePerSecond);
 
+    const uint16_t descriptor = message.u16(kDescriptor);
     const bool raw = descriptor & kRawBytes;
-    ReportZRecordToDb(track, raw ? HexDigits(message.bytes(kText)) : message.bytes(kText), time, place.lat, place.lon,
-                      ReportedReal(message, kSpeed), ReportedReal(message, kValue));
+    ReportZRecordToDb(track, raw ? HexDigits(message.bytes(kText)) : message.bytes(kText), relay.time, relay.latitude,
+                      relay.longitude, speed, ReportedReal(message, kValue));
     if (raw) return;
     if (descriptor & kApplicationResponse) KeepApplicationResponse(relay);
     if (RunKeywordChain(relay)) TellPlugins(relay, message);
 }
 
 }  // namespace
+
+std::optional<RelayText> ReadRelayText(const UnitMessageView& message, int track) {
+    if (message.size() != kText + (message.u16(kDescriptor) & kLengthBits)) return {};
+    const GeoPoint place = UnmaskedPosition(message, 14, -1);
+    return RelayText{.track = track,
+                     .vehicle = IsTrack(track) ? gTracks[track].name : "",
+                     .text = message.text(kText, message.size()),
+                     .time = message.u32(10),
+                     .latitude = place.lat,
+                     .longitude = place.lon};
+}
 
 std::string_view SecondField(std::string_view text) {
     const size_t comma = text.find(',');

@@ -2,9 +2,12 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "model/unit_message.h"
 
 struct RelayText {
     int track = -1;
@@ -15,6 +18,12 @@ struct RelayText {
     int32_t longitude = 0;
     bool inOrder = true;  // the fix was not older than the track's current one
 };
+
+// A terminal's emergency button.
+inline constexpr std::string_view kTerminalEmergency = "AFCT,Emergency,";
+
+// Nothing for a message of another length than it tells. Track -1 has no name.
+std::optional<RelayText> ReadRelayText(const UnitMessageView& message, int track);
 
 // Runs the handler of every keyword that the text holds, in a fixed order. False when the text is to go no further.
 bool RunKeywordChain(const RelayText& relay);

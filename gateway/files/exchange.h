@@ -1,0 +1,26 @@
+// Before a changed file is sent, the server's copy is fetched: another station may have changed it too. Then our change
+// is put into the new copy, and where both have changed the same, the operator is asked.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "gateway/protocol.h"
+
+// Whether stations change this file part by part. Of others the server keeps what comes last.
+bool IsSharedFile(const std::string& name);
+
+// Takes up what others have changed in the file and those that belong to it, and sends our own change.
+void ExchangeFile(const std::string& name, bool send = true);
+// Another station has changed the file.
+void RefreshServerFile(const std::string& name);
+
+bool IsExchangeWaiting(const std::string& name);
+bool AreExchangesWaiting();
+// Takes the block when it belongs to a copy that was asked for here.
+bool TakeServerCopy(const FileBlock& block);
+// It may ask the operator.
+void ExchangeTick();
+void ForgetExchanges();
+// What a crash has left half done.
+void FinishExchange();

@@ -1,0 +1,22 @@
+// The stations of an organisation change a file of the server's in turns, since the server itself takes whatever comes
+// last. A station announces its turn before it asks for the server's copy. The server passes that on in order, so
+// when the copy comes, every turn that began earlier is known here.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+struct SharedFile {
+    std::string name;
+    uint8_t flags = 0;  // kOwnFile, or 0
+};
+
+// There is one at a time.
+void BeginTurn(const SharedFile& file);
+void EndTurn(bool changed);  // the others then fetch the file
+bool IsTurnOfAnother(const SharedFile& file);
+
+void HandleFileTurn(const std::string& text);
+void RepeatTurn();  // for a station that has just logged in
+void TurnTick();
+void ForgetTurns();

@@ -1,0 +1,7 @@
+// The program's code page 1255 as UTF-16, which some devices take.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+std::u16string ToUtf16(std::string_view text);

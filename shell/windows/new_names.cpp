@@ -1,0 +1,73 @@
+// Puts the new name of a track into the windows that are open: into the rows of their lists, the field that names the
+// track of the window, and its caption. So none of them means another vehicle than it shows.
+#include "model/track_tables.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/window.h"
+#include "shell/register.h"
+#include "shell/ui/combo_items.h"
+#include "shell/ui/list_window.h"
+#include "shell/windows/unit_windows.h"
+
+namespace {
+
+// In a list of vehicles each row has its track's number, and begins with the name.
+bool ListsTracks(HWND list, bool isCombo, int renamed, const std::string& oldName) {
+    for (LRESULT row = SendMessage(list, isCombo ? CB_GETCOUNT : LB_GETCOUNT) - 1; row >= 0; --row) {
+        const int track = int(SendMessage(list, isCombo ? CB_GETITEMDATA : LB_GETITEMDATA, row));
+        if (!IsTrack(track) ||
+            !GetItemText(list, int(row)).starts_with(track == renamed ? oldName : gTracks[track].name))
+            return false;
+    }
+    return true;
+}
+
+void RenameComboItem(HWND combo, int item, const std::string& text, int track) {
+    const LRESULT chosen = SendMessage(combo, CB_GETCURSEL);
+    SendMessage(combo, CB_DELETESTRING, item);
+    AddComboItem(combo, text, track, item);
+    SendMessage(combo, CB_SETCURSEL, chosen);
+}
+
+void RenameRow(HWND list, int row, const std::string& text, int track) {
+    if (!(GetWindowLong(list, GWL_STYLE) & LBS_SORT)) return SetItemText(list, row, text);
+    const bool selected = SendMessage(list, LB_GETSEL, row) > 0;
+    SendMessage(list, LB_DELETESTRING, row);
+    row = AddListRow(list, text, track);
+    if (selected && SendMessage(list, LB_SETSEL, TRUE, row) == LB_ERR) SendMessage(list, LB_SETCURSEL, row);
+}
+
+void RenameInList(HWND list, int track, const std::string& oldName) {
+    const bool isCombo = GetClassName(list) == "COMBOBOX";
+    const int row = isCombo ? FindComboItem(list, track) : FindRowByData(list, track);
+    if (row < 0 || !ListsTracks(list, isCombo, track, oldName)) return;
+    const std::string text = gTracks[track].name + GetItemText(list, row).substr(oldName.size());
+    (isCombo ? RenameComboItem : RenameRow)(list, row, text, track);
+}
+
+void RenameInCaption(HWND window, const std::string& oldName, const std::string& name) {
+    const std::string caption = " " + GetWindowText(window) + " ";
+    const size_t at = caption.find(" " + oldName + " ");
+    if (at == caption.npos) return;
+    const std::string renamed = caption.substr(0, at + 1) + name + caption.substr(at + 1 + oldName.size());
+    SetWindowText(window, renamed.substr(1, renamed.size() - 2));
+}
+
+void ShowNewName(int track, const std::string& oldName) {
+    const std::string& name = gTracks[track].name;
+    for (const HWND window : TopLevelWindows()) {
+        if (TrackOfUnitWindow(window) == track) RenameInCaption(window, oldName, name);
+        for (const HWND control : ChildWindows(window)) {
+            const std::string kind = GetClassName(control);
+            if (kind == "LISTBOX" || kind == "COMBOBOX") RenameInList(control, track, oldName);
+            if (kind == "STATIC" && GetDlgCtrlID(control) == kUnitNameControl && GetWindowText(control) == oldName)
+                SetWindowText(control, name);
+        }
+    }
+}
+
+}  // namespace
+
+void RegisterNewNames() {
+    WhenTrackRenamed(ShowNewName);
+}

@@ -1,0 +1,342 @@
+// Two dispatchers with the same account at one server, each a program of its own: whatever they do at the same time,
+// and wherever the link drops, in the end both and the server have the same, with all that anybody has added.
+// By hand: KTZ_STATIONS_SEED=7 KTZ_STATIONS_ROUNDS=1000 build/ktz_tests --gtest_filter='TwoStations.*'
+#include <gtest/gtest.h>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <random>
+#include <set>
+
+#include "alerts/regions/region_files.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "base/scan.h"
+#include "gateway/files/transfers.h"
+#include "gateway/files/users.h"
+#include "gateway/server_files.h"
+#include "gateway/session.h"
+#include "mapobjects/objects/client_objects.h"
+#include "model/login_state.h"
+#include "model/organisation.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
+#include "tests/support/folders.h"
+#include "tests/support/gateway.h"
+#include "tracks/controls/layout_files.h"
+#include "unitcommands/dispatch/message_list.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr char kPortVariable[] = "KTZ_STATION_PORT";
+constexpr const char* kOwnFiles[] = {"alerts.adb", "alerts.crd", "alerts.nam", "client.idb"};
+constexpr const char* kFilesOfAll[] = {kEventManagementFile, kUsersFile, kMessageListFile, kUserLayoutList};
+
+int Setting(const char* name, int usual) {
+    const char* text = std::getenv(name);
+    return text ? std::atoi(text) : usual;
+}
+
+// Time passes faster than outside, for both stations alike.
+bool WaitFor(const std::function<bool()>& condition) {
+    return RunUntil([&] {
+        AdvanceClock(4);
+        return condition();
+    });
+}
+
+AlertRegion Circle(const std::string& name, int north) {
+    AlertRegion region =
+        MakeAlertRegion(name, 'C', CirclePoints({kDefaultCentreLat + north * 100, kDefaultCentreLon}, 100));
+    region.displayName = "At " + name;
+    return region;
+}
+
+IconRow Icon(const std::string& name, int north) {
+    return {"client", name, 1, 255, {kDefaultCentreLat + north * 100, kDefaultCentreLon}};
+}
+
+Texts NamesOf(const std::string& kind) {
+    Texts names;
+    if (kind == "region") return SortedAlertRegionNames();
+    if (kind == "icon") return ListClientObjectNames();
+    if (kind == "message") return ReadMessageList();
+    if (kind == "user")
+        for (const OrganisationUser& user : ReadOrganisationUsers()) names.push_back(user.name);
+    if (kind == "layout")
+        for (const std::string& file : FindFiles("*.tlb"))
+            if (IsUserLayout(file)) names.push_back(WithoutExtension(file));
+    return names;
+}
+
+void ChangeRegion(const std::string& name, int value) {
+    if (value < 0)
+        DeleteAlertRegion(name);
+    else if (FindAlertRegionByName(name))
+        UpdateAlertRegionByName(Circle(name, value));
+    else
+        AddAlertRegion(Circle(name, value));
+}
+
+void ChangeIcon(const std::string& name, int value) {
+    const std::vector<IconRow> old = FindClientObjectsByName(name);
+    if (value < 0)
+        DeleteClientObject(old.at(0));
+    else if (old.empty())
+        InsertClientObject(Icon(name, value));
+    else
+        UpdateClientObject(old[0], Icon(name, value));
+}
+
+void ChangeMessage(const std::string& name, int value) {
+    const Texts shown = ReadMessageList();
+    Texts texts = shown;
+    std::erase(texts, name);
+    if (value >= 0) texts.insert(texts.begin() + value % (texts.size() + 1), name);
+    WriteMessageList(texts, shown);
+}
+
+void ChangeUser(const std::string& name, int value) {
+    if (!FetchAnew(kUsersFile)) return;
+    std::vector<OrganisationUser> users = ReadOrganisationUsers();
+    std::erase_if(users, [&](const OrganisationUser& user) { return user.name == name; });
+    if (value >= 0) users.push_back({name, std::to_string(value)});
+    SaveOrganisationUsers(users);
+}
+
+void ChangeLayout(const std::string& name, int value) {
+    const std::string file = LayoutFile(name);
+    WaitFor([] { return !AreFetchesWaiting(); });  // the operator is told to
+    if (!MayChangeLayout(file, gMainWindow)) return;
+    value < 0 ? DeleteLayout(file) : WriteLayout(file, TrackCommandTable, {TrackCommandTable[value % 20]});
+    SendLayoutsToServer(gMainWindow);
+}
+
+void SwitchEvent(int row) {
+    WhenDialogOpens("EVENTMANAGEMENT", [&](HWND dialog) {
+        ClickItem(dialog, 1168 + row % 9);
+        ClickItem(dialog, IDOK);
+    });
+    RegisteredDialogBox("EVENTMANAGEMENT", gMainWindow);
+}
+
+bool IsQuiet() {
+    return IsLoginComplete() && !AreUploadsWaiting();
+}
+
+// A step is "what number name"; below 0 the number deletes. The answer names what has been deleted.
+std::string Perform(const std::string& step) {
+    std::string what, name;
+    int value = 0;
+    Scan(step, "%s %d %s", what, value, name);
+    if (what == "return") {
+        WaitFor([] { return !gGatewayLoggedIn; });
+        AdvanceClock(31000);
+        return WaitFor(IsQuiet) ? "" : "the link has not come back";
+    }
+    if (what == "log-out") {
+        GiveCommand(kCmdDisconnect);
+        return "";
+    }
+    if (!gGatewayLoggedIn) return "";
+    if (what == "settle") WaitFor(IsQuiet);
+    if (what == "save") GiveCommand(kCmdSaveOnServer);
+    if (what == "fetch") RequestServerFile(kUserLayoutList);
+    if (what == "event") SwitchEvent(value);
+    if (name.empty()) {
+        if (const Texts names = NamesOf(what); !names.empty()) name = names[std::abs(value) % names.size()];
+        if (name.empty()) return "";
+    }
+    if (what == "region") ChangeRegion(name, value);
+    if (what == "icon") ChangeIcon(name, value);
+    if (what == "message") ChangeMessage(name, value);
+    if (what == "user") ChangeUser(name, value);
+    if (what == "layout") ChangeLayout(name, value);
+    return value < 0 ? name : "";
+}
+
+// Started by the test below, whose steps come through its standard input.
+TEST(SecondStation, DoesWhatItIsTold) {
+    const int port = Setting(kPortVariable, 0);
+    if (port == 0) GTEST_SKIP() << "started by TwoStations";
+    RunningProgram program({.realClock = true});
+    const auto logIn = [&] {
+        BeginLogin({"127.0.0.1", uint16_t(port), "Acme", "dana", "secret"}, [](LoginOutcome, const std::string&) {});
+        return WaitFor(IsQuiet);
+    };
+    ASSERT_TRUE(logIn());
+    std::string line;
+    for (;;) {
+        pollfd input{STDIN_FILENO, POLLIN, 0};
+        while (!WaitFor([&] { return poll(&input, 1, 0) > 0; })) {
+        }
+        char letter = 0;
+        if (read(STDIN_FILENO, &letter, 1) != 1) return;
+        if (letter != '\n') {
+            line += letter;
+            continue;
+        }
+        const std::string answer = (line == "log-in" ? logIn(), ""
+                                : line == "folder"   ? GetCurrentDirectory()
+                                                     : Perform(line)) +
+                                   "\n";
+        ASSERT_EQ(write(STDERR_FILENO, answer.data(), answer.size()), ssize_t(answer.size()));
+        line.clear();
+    }
+}
+
+class OtherStation {
+public:
+    explicit OtherStation(uint16_t port) {
+        int steps[2], answers[2];
+        if (pipe(steps) != 0 || pipe(answers) != 0) throw std::runtime_error("no pipe");
+        setenv(kPortVariable, std::to_string(port).c_str(), 1);
+        posix_spawn_file_actions_t files;
+        posix_spawn_file_actions_init(&files);
+        posix_spawn_file_actions_adddup2(&files, steps[0], STDIN_FILENO);
+        posix_spawn_file_actions_adddup2(&files, answers[1], STDERR_FILENO);
+        for (const int end : {steps[0], steps[1], answers[0], answers[1]})
+            posix_spawn_file_actions_addclose(&files, end);
+        std::string program = BuildPath("ktz_tests"), filter = "--gtest_filter=SecondStation.*";
+        char* arguments[] = {program.data(), filter.data(), nullptr};
+        posix_spawn(&process_, program.c_str(), &files, nullptr, arguments, environ);
+        posix_spawn_file_actions_destroy(&files);
+        close(steps[0]);
+        close(answers[1]);
+        steps_ = steps[1];
+        answers_ = answers[0];
+    }
+    ~OtherStation() {
+        close(steps_);
+        WaitFor([&] { return waitpid(process_, nullptr, WNOHANG) != 0; });
+        close(answers_);
+    }
+
+    void Tell(const std::string& step) { EXPECT_GT(write(steps_, (step + "\n").data(), step.size() + 1), 0); }
+    std::string Answer() {
+        std::string answer;
+        for (char letter = 0; letter != '\n'; answer += letter) {
+            pollfd input{answers_, POLLIN, 0};
+            if (!WaitFor([&] { return poll(&input, 1, 0) > 0; }) || read(answers_, &letter, 1) != 1)
+                throw std::runtime_error("the other station is silent");
+        }
+        return answer.substr(0, answer.size() - 1);
+    }
+    std::string Ask(const std::string& step) {
+        Tell(step);
+        return Answer();
+    }
+
+private:
+    pid_t process_ = 0;
+    int steps_ = -1, answers_ = -1;
+};
+
+class TwoStations : public testing::Test {
+protected:
+    TwoStations() {
+        program.server.intercept = [this](std::string_view packet) {
+            if (TypeOfPacket(packet) == PacketType::FileData && blocksUntilCut > 0) --blocksUntilCut;
+            return blocksUntilCut == 0;
+        };
+    }
+
+    std::string AtEither(const std::string& step) { return random() % 2 ? other.Ask(step) : Perform(step); }
+
+    void Change() {
+        const char* const kinds[] = {"region", "icon", "message", "user", "layout"};
+        const std::string kind = kinds[random() % std::size(kinds)];
+        const int value = int(random() % 500);
+        if (const auto action = random() % 4; action == 0) {
+            gone.insert(kind + AtEither(Format("%s %d", kind, -1 - value)));
+        } else if (action == 1) {
+            AtEither(Format("%s %d", kind, value));
+        } else {
+            const std::string name = Format("%c%d", kind[0], ++count);
+            AtEither(Format("%s %d %s", kind, value, name));
+            added.emplace_back(kind, name);
+        }
+    }
+
+    void CutLink() {
+        blocksUntilCut = 1 + int(random() % 4);
+        other.Tell("save");
+        Perform("save");
+        other.Answer();
+        WaitFor([this, end = GetTickCount() + 2000] { return blocksUntilCut == 0 || int(end - GetTickCount()) < 0; });
+        blocksUntilCut = -1;
+        program.server.DropClients();
+        const std::optional<RegionSet> regions = ReadRegionSet(program.ServerFile("alerts", "dana"));
+        ASSERT_TRUE(regions);
+        for (const AlertRegion& region : regions->regions)
+            EXPECT_TRUE(!region.points.empty() && region.displayName == "At " + region.Name()) << region.Name();
+        other.Tell("return");
+        EXPECT_EQ(Perform("return"), "");
+        EXPECT_EQ(other.Answer(), "");
+    }
+
+    // The files that differ.
+    Texts Differences() {
+        Texts names;
+        const auto compare = [&](const std::string& name, const std::string& onServer) {
+            const std::string content = ReadWholeFile(onServer).value_or("");
+            if (ReadWholeFile(name).value_or("") != content) names.push_back(name + " here");
+            if (ReadWholeFile(otherFolder + "/" + name).value_or("") != content) names.push_back(name + " there");
+        };
+        for (const char* name : kOwnFiles) compare(name, program.ServerFile(name, "dana"));
+        for (const char* name : kFilesOfAll) compare(name, program.ServerFile(name));
+        for (const std::string& name : NamesOf("layout")) compare(name + ".tlb", program.ServerFile(name + ".tlb"));
+        return names;
+    }
+
+    ProgramWithServer program{SmallOrganisation(), {.realClock = true}};
+    int blocksUntilCut = -1;
+    OtherStation other{program.server.Port()};
+    std::string otherFolder;
+    std::mt19937 random{unsigned(Setting("KTZ_STATIONS_SEED", 1))};
+    std::vector<std::pair<std::string, std::string>> added;  // kind and name
+    std::set<std::string> gone;
+    int count = 0;
+};
+
+TEST_F(TwoStations, NeverUndoEachOthersWork) {
+    program.BeginLogIn();
+    ASSERT_TRUE(WaitFor(IsQuiet));
+    otherFolder = other.Ask("folder");
+    for (int round = 0; round < Setting("KTZ_STATIONS_ROUNDS", 5); ++round) {
+        SCOPED_TRACE(round);
+        for (int step = 0; step < 8; ++step) {
+            if (const auto choice = random() % 10; choice == 0)
+                CutLink();
+            else if (choice == 1)
+                AtEither("save");
+            else if (choice == 2)
+                AtEither(Format("event %d", int(random() % 9)));
+            else
+                Change();
+        }
+        other.Tell("save");  // at the same moment
+        Perform("save");
+        other.Answer();
+        for (const char* step : {"settle", "settle", "fetch"}) {
+            Perform(step);
+            other.Ask(step);
+        }
+        ASSERT_TRUE(WaitFor([&] { return IsQuiet() && Differences().empty(); }))
+            << testing::PrintToString(Differences());
+        for (const auto& [kind, name] : added)
+            if (!gone.contains(kind + name)) {
+                const Texts names = NamesOf(kind);
+                ASSERT_EQ(std::ranges::count(names, name), 1) << kind << " " << name;
+            }
+    }
+}
+
+}  // namespace

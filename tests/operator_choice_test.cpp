@@ -1,0 +1,301 @@
+// What the operator does next goes where he meant, whatever arrives meanwhile. Each case is checked at the server.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "alerts/events/unit_events.h"
+#include "alerts/regions/editor.h"
+#include "base/geo/angles.h"
+#include "base/scan.h"
+#include "mapobjects/points/named_points.h"
+#include "model/organisation.h"
+#include "platform/clock.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
+#include "shell/view/operator_notes.h"
+#include "shell/windows/unit_windows.h"
+#include "tests/support/db_client.h"
+#include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/controls/command_table.h"
+#include "tracks/controls/controls.h"
+#include "tracks/controls/track_commands.h"
+#include "tracks/list/list.h"
+#include "tracks/list/panel.h"
+#include "tracks/replay/server_history.h"
+
+namespace {
+
+constexpr int kTextBox = 221, kSendButton = 265;
+constexpr POINT kChosen{300, 250}, kOutOfSight{5000, 300};
+
+// The operator has chosen Car1. Everything that arrives is about Car2.
+class OperatorChoice : public testing::Test {
+protected:
+    OperatorChoice() {
+        client.LogIn();
+        program.server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
+            (track.name == "Car1" ? toCar1 : toOthers) += message;
+        };
+    }
+
+    void Report(const char* vehicle, POINT pixel) {
+        const GeoPoint place = MapPointAt(pixel);
+        program.server.MoveTrack(program.Vehicle(vehicle), {CurrentUnixTime(), place.lat, place.lon});
+        const auto hasArrived = [&] { return gTrackActivity[Live(vehicle)].CurrentFix().latitude == place.lat; };
+        ASSERT_TRUE(TickUntil(hasArrived));
+    }
+
+    void BeginAnew() {
+        CloseAllUnitWindows();
+        DestroyWindow(FindDialog("EDITALERT"));
+        gFollowedTrack = -1;
+        gPendingTrailer.clear();
+        RecentreMap(kDefaultCentreLat, kDefaultCentreLon);
+        RunTicks(20);  // a second later
+        Report("Car1", {500, 400});
+        Report("Car2", {700, 400});
+        ChooseRow(gTrackListWindow, kTrackListBox, 0);
+        Click(gMainWindow, kChosen);
+        chosen = MapPointAt(kChosen);
+        RunTicks(20);
+        toCar1.clear();
+        toOthers.clear();
+    }
+
+    // As units are sent it, and the server.
+    static std::string InDegrees(GeoPoint place) {
+        return Format("%.2lf,%.2lf", LatitudeToDms(place.lat), LongitudeToDms(place.lon));
+    }
+    bool ServerHeard(const std::string& words) const {
+        const std::vector<std::string> packets = program.Received(PacketType::TextCommand);
+        return std::ranges::any_of(packets,
+                                   [&](const std::string& packet) { return packet.find(words) != packet.npos; });
+    }
+    void ExpectOnlyCar1Got(const std::string& words) {
+        RunTicks(6);
+        EXPECT_NE(toCar1.find(words), std::string::npos);
+        EXPECT_EQ(toOthers, "");
+    }
+
+    LoggedInProgram program;
+    DbClient client;
+    GeoPoint chosen;
+    std::string toCar1, toOthers;
+};
+
+TEST_F(OperatorChoice, StandsWhateverArrives) {
+    struct Case {
+        const char* name;
+        std::function<void()> run;
+        std::function<void()> finish = {};
+    };
+    const Case arrivals[] = {
+        {"a requested position",
+         [&] {
+             gTrackActivity[Live("Car2")].locateOnNextFix = 1;
+             Report("Car2", {650, 450});
+         }},
+        {"a requested position out of sight",
+         [&] {
+             gTrackActivity[Live("Car2")].locateOnNextFix = 1;
+             Report("Car2", kOutOfSight);
+         }},
+        {"a followed vehicle that leaves the view",
+         [&] {
+             gFollowedTrack = Live("Car2");
+             Report("Car2", kOutOfSight);
+         }},
+        {"an alarm",
+         [&] {
+             program.server.SendEvent(program.Vehicle("Car2"),
+                                      UnitEventReport(0, 22, "", program.Vehicle("Car2").unit.fix));
+             RunTicks(4);
+         }},
+        {"a notice",
+         [&] {
+             PostMainWindowText("The bridge is closed", MB_ICONEXCLAMATION);
+             RunTicks(4);
+         }},
+        {"a client's request",
+         [&] {
+             client.TakeLines();
+             EXPECT_EQ(client.Ask("$X,2,405000,-735000"), "$A,X,");
+         }},
+        {"a replay",
+         [&] {
+             WriteHistory("Car2", {FixAtPixel(700, 400, 100), FixAtPixel(5000, 300, 110)});
+             ShowFetchedHistory("Car2.bin");
+             BeginReplay(FindTrackByName("Car2", kHistoryTrack));
+             EndReplayMode();
+         }},
+    };
+    const Case actions[] = {
+        {"a text", [&] { TypeInto(gTrackControlsWindow, kMessageField, "Come "); },
+         [&] {
+             if (!IsChild(gTrackControlsWindow, GetFocus())) SetFocus(GetDlgItem(gTrackControlsWindow, kMessageField));
+             InjectText("back");
+             PressKey(VK_RETURN);
+             ExpectOnlyCar1Got("Come back");
+         }},
+        {"a text in its own window",
+         [&] {
+             RunTrackCommand(kSendLongMessageButton);
+             TypeInto(FindDialog("MESSAGEOUT"), kTextBox, "Stay ");
+         },
+         [&] {
+             InjectText("there");
+             PumpMessages();
+             ClickItem(FindDialog("MESSAGEOUT"), kSendButton);
+             ExpectOnlyCar1Got("Stay there");
+         }},
+        {"a lock", [] {},
+         [&] {
+             RunTrackCommand(kLockCarButton);
+             ExpectOnlyCar1Got("Njpi328");
+         }},
+        {"a mission",
+         [&] {
+             RunTrackCommand(kSendMissionButton);
+             TypeInto(FindDialog("NEWMISSION"), kTextBox, "Go there");
+         },
+         [&] {
+             ClickItem(FindDialog("NEWMISSION"), kSendButton);
+             ExpectOnlyCar1Got(InDegrees(chosen));
+         }},
+        {"a trailer in hand", [] { gPendingTrailer = "T-1"; },
+         [&] {
+             Click(gMainWindow, {350, 350});
+             RunTicks(4);
+             EXPECT_TRUE(ServerHeard("TrailerUpdate,T-1," + InDegrees(MapPointAt({350, 350}))));
+         }},
+        {"a command at the mark",
+         [&] {
+             AddNamedPointToLayer(1, 1, chosen.lat, chosen.lon, "T-2");
+             const PositionFix other = gTrackActivity[Live("Car2")].CurrentFix();
+             AddNamedPointToLayer(1, 1, other.latitude, other.longitude, "T-3");
+         },
+         [&] {
+             GiveCommand(kCmdMoveTrailer);
+             EXPECT_EQ(gPendingTrailer, "T-2");
+             ResetNamedPointsAndMapNotes();
+         }},
+        {"a drag",
+         [&] {
+             ShowEditAlertDialog();
+             ClickItem(FindDialog("EDITALERT"), 285);
+             InjectMouse(gMainWindow, WM_LBUTTONDOWN, kChosen, MK_LBUTTON);
+             PumpMessages();
+         },
+         [&] {
+             const POINT end{kChosen.x + 80, kChosen.y};
+             InjectMouse(gMainWindow, WM_MOUSEMOVE, end, MK_LBUTTON);
+             InjectMouse(gMainWindow, WM_LBUTTONUP, end);
+             PumpMessages();
+             ASSERT_TRUE(EditedRegion());
+             EXPECT_NEAR(EditedRegion()->region.Centre().lat, chosen.lat, 30);
+             EXPECT_NEAR(EditedRegion()->region.Centre().lon, chosen.lon, 30);
+         }},
+    };
+    for (const Case& arrival : arrivals)
+        for (const Case& action : actions) {
+            SCOPED_TRACE(Format("%s before %s", arrival.name, action.name));
+            BeginAnew();
+            action.run();
+            arrival.run();
+            action.finish();
+            EXPECT_EQ(SelectedTrack(), Live("Car1"));
+        }
+}
+
+TEST_F(OperatorChoice, AWindowStaysWithItsVehicleAndItsText) {
+    BeginAnew();
+    RunTrackCommand(kSendMissionButton);
+    TypeInto(FindDialog("NEWMISSION"), kTextBox, "Go there");
+    RunTrackCommand(kSendMissionButton);
+    EXPECT_EQ(GetDlgItemText(FindDialog("NEWMISSION"), kTextBox), "Go there");
+
+    const auto openFor = [](int row) {
+        ChooseRow(gTrackListWindow, kTrackListBox, row);
+        RunTrackCommand(kSendLongMessageButton);
+        return GetWindowText(FindDialog("MESSAGEOUT"));
+    };
+    EXPECT_EQ(openFor(0), "Car1 Message out");
+    EXPECT_EQ(openFor(1), "Car2 Message out") << "an empty window turns to the vehicle";
+    TypeInto(FindDialog("MESSAGEOUT"), kTextBox, "Stay");
+    EXPECT_EQ(openFor(0), "Car2 Message out");
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"This text is for Car2. Send it or close the window first."});
+
+    WhenDialogOpens("FIXEDMESSAGES", [](HWND window) {
+        EXPECT_EQ(GetDlgItemText(window, kUnitNameControl), "Car1");
+        ClickItem(window, IDCANCEL);
+    });
+    RunTrackCommand(kFixedMessagesButton);
+}
+
+TEST_F(OperatorChoice, ASelectedAlarmStaysSelected) {
+    constexpr int kAlarmList = 155, kDelete = 144;
+    AddEventWarning("Car1", "Door open", CurrentUnixTime(), {});
+    const HWND window = FindDialog("EMERGENCYEVENT");
+    ChooseRow(window, kAlarmList, 0);
+    Click(gMainWindow, kChosen);
+    AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
+    ClickItem(window, kDelete);
+    const std::vector<std::string> left = ItemTexts(window, kAlarmList);
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_NE(left[0].find("PANIC"), std::string::npos);
+}
+
+TEST_F(OperatorChoice, LettersTypedIntoAFieldGiveNoCommands) {
+    BeginAnew();
+    const double scale = gMapScale;
+    TypeInto(gTrackControlsWindow, kMessageField, "Hello");
+    PressKey('D', MK_CONTROL);
+    EXPECT_EQ(gMapScale, scale);
+    SetFocus(gMainWindow);
+    PressKey('D', MK_CONTROL);
+    EXPECT_NE(gMapScale, scale);
+}
+
+TEST_F(OperatorChoice, EscapeGivesUpADrawingAndTheInstructionStaysUntilThen) {
+    constexpr int kDraw = 285, kNoteText = 262;
+    ShowEditAlertDialog();
+    const HWND editor = FindDialog("EDITALERT");
+    ClickItem(editor, kDraw);
+    PostMainWindowText("Doors opened", kTransientMessage);
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(gAlarmUserWindow, kNoteText), "Doors opened");
+    RunFor(6000);
+    EXPECT_EQ(GetDlgItemText(gAlarmUserWindow, kNoteText), "Press at the centre and drag to draw a circle");
+    PressKey(VK_ESCAPE);
+    EXPECT_TRUE(IsWindowVisible(editor));
+    EXPECT_FALSE(gAlarmUserWindow);
+}
+
+TEST_F(OperatorChoice, AReplayEndsWhereItBegan) {
+    constexpr int kRecordedHere = 506;
+    BeginAnew();
+    gFollowedTrack = Live("Truck1");
+    WhenDialogOpens("HISTORYCLIENTFOUND", [](HWND question) { ClickItem(question, IDCANCEL); });
+    RunTrackCommand(kReplayHistoryButton);
+    EXPECT_FALSE(gHistoryMode);
+
+    for (int round = 0; round < 2; ++round) {
+        WhenDialogOpens("HISTORYCLIENTFOUND", [](HWND question) {
+            ClickItem(question, kRecordedHere);
+            ClickItem(question, IDOK);
+        });
+        RunTrackCommand(kReplayHistoryButton);
+        EXPECT_TRUE(gHistoryMode);
+        EXPECT_EQ(std::ranges::count_if(ListedTracks(), [](int track) { return gTrackActivity[track].IsActive(); }), 3);
+        EndReplayMode();
+        EXPECT_EQ(gFollowedTrack, Live("Truck1"));
+        EXPECT_EQ(SelectedTrack(), Live("Car1"));
+    }
+}
+
+}  // namespace

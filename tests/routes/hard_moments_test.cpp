@@ -1,0 +1,101 @@
+// Departures of the night, at the moments at which clocks and dates go wrong.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "base/scan.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "model/zone.h"
+#include "platform/clock.h"
+#include "platform/dialog.h"
+#include "routes/lines/departures.h"
+#include "routes/local_clock.h"
+#include "routes/schedules/route_alerts.h"
+#include "routes/schedules/schedule_file.h"
+#include "tests/support/bus_lines.h"
+#include "tests/support/db_client.h"
+#include "tests/support/tracks.h"
+#include "tests/support/windows.h"
+
+namespace {
+
+constexpr int kHour = 3600, kMinute = 60;
+
+struct Night {
+    const char* name;
+    const char* zone;
+    uint32_t evening;  // midnight before it, local time, as universal seconds
+    int offset, offsetAfter;
+};
+
+const Night kNights[] = {
+    {"New Year", "UTC0", 1735603200, 0, 0},
+    {"before 29 February", "UTC0", 1709078400, 0, 0},
+    {"spring", "CET-1CEST,M3.5.0,M10.5.0/3", 1743206400 - kHour, kHour, 2 * kHour},
+    {"autumn", "CET-1CEST,M3.5.0,M10.5.0/3", 1761350400 - 2 * kHour, 2 * kHour, kHour},
+};
+
+class HardMoments : public testing::TestWithParam<Night> {
+protected:
+    ~HardMoments() override { unsetenv("TZ"); }
+};
+
+TEST_P(HardMoments, TheNightsDeparturesStandAndAreWatched) {
+    const Night& night = GetParam();
+    BusProgram program(kServerLevel);
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 120;
+    setenv("TZ", night.zone, 1);
+    const auto at = [&](int hour, int minute, int second = 0) {
+        return night.evening + hour * kHour + minute * kMinute + second;
+    };
+    SetUnixTime(at(22, 0));
+    TakeComputerZone();
+    ASSERT_EQ(gTimeZoneOffset, night.offset);
+    WriteSchedule(kOutward, {"Bus-2-00:20-00:30-1", "Bus-1-21:00-21:10-1"});
+    const auto next = [] {
+        CheckLineDeparturesNow();
+        const LineDirection& way = *FindLineDirection(kOutward);
+        return std::pair(way.nextDeparture, way.nextVehicle);
+    };
+    DbClient client;
+    client.LogIn();
+
+    for (const uint32_t time : {at(22, 1), at(23, 59, 50), at(24, 0, 10), at(24, 15)}) {
+        program.WaitUntil(time);
+        EXPECT_EQ(next(), std::pair(int64_t{at(24, 20)}, std::string("Bus-2")));
+    }
+    program.Report("Bus-2", SelectionAnswer({kOutward, 0, uint32_t(LocalClockNow()), 7, -1}, 1000));
+    program.Wait(1);
+    EXPECT_TRUE(program.UnitHeard("ScRtSelect,01201000,12,1,0,00,7,01201000,0,00:20,00:30"));
+    for (int minute = 16; minute < 24; ++minute) program.WaitUntil(at(24, minute));
+    EXPECT_EQ(ItemTexts(FindDialog("ROUTESCHEDALERT"), 2345).size(), 1u);
+
+    // The computer's clock is set back by an hour and forward again.
+    for (const int hour : {23, 24}) {
+        program.WaitUntil(at(hour, 25));
+        next();
+        EXPECT_EQ(ItemTexts(FindDialog("ROUTESCHEDALERT"), 2345).size(), 1u);
+    }
+
+    // At 04:00 the next day begins, with another offset perhaps.
+    const uint32_t four = at(28, 0) - (night.offsetAfter - night.offset);
+    client.TakeLines();
+    program.WaitUntil(four - 1);
+    EXPECT_EQ(gTimeZoneOffset, night.offset);
+    program.WaitUntil(four + 5);
+    EXPECT_EQ(gTimeZoneOffset, night.offsetAfter);
+    EXPECT_EQ(next().first, kNoSchedule);
+    WriteSchedule(kOutward, {"Bus-1-04:30-04:40-1"});
+    EXPECT_EQ(next().first, four + 30 * kMinute);
+    int told = 0;
+    for (const std::string& line : client.TakeLines())
+        told += line.starts_with(Format("$SETREGION,%d.00,", night.offsetAfter / kHour));
+    EXPECT_EQ(told, night.offset != night.offsetAfter);
+}
+
+INSTANTIATE_TEST_SUITE_P(Nights, HardMoments, testing::ValuesIn(kNights),
+                         [](const auto& night) { return std::to_string(night.index); });
+
+}  // namespace

@@ -1,0 +1,77 @@
+// No device may hold up the program, whatever it does on its line.
+#include <gtest/gtest.h>
+
+#include <deque>
+#include <fstream>
+#include <random>
+#include <thread>
+
+#include "base/scan.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "tests/support/devices.h"
+#include "tests/support/program.h"
+#include "unitcomm/ports/io.h"
+#include "unitcomm/ports/poll.h"
+#include "unitcomm/radios/modem_line.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+enum class Device { Dead, Slow, TalksNonsense };
+
+// The time that this thread has run or slept, without that in which other programs had the processor.
+double OwnMilliseconds() {
+    uint64_t ran = 0, waited = 0;
+    std::ifstream("/proc/thread-self/schedstat") >> ran >> waited;
+    return (std::chrono::steady_clock::now().time_since_epoch() / 1ns - int64_t(waited)) / 1e6;
+}
+
+class HeldTick : public testing::TestWithParam<Device> {};
+INSTANTIATE_TEST_SUITE_P(Devices, HeldTick, testing::Values(Device::Dead, Device::Slow, Device::TalksNonsense));
+
+TEST_P(HeldTick, ByNoLineForMoreThanFiftyMilliseconds) {
+    constexpr DeviceCode kCodes[] = {kDeviceUnitLine, kDeviceModem,    kDeviceModemCallOnly, kDevicePacComm,
+                                     kDeviceMap27,    kDeviceInfraRed, kDeviceMptKenwood,    kDeviceMpt220,
+                                     kDeviceSmsM1,    kDeviceSmsOem,   kDeviceSmsGm12,       kDeviceKtzModem,
+                                     kDeviceTetra,    kDeviceNmea,     kDeviceTsip,          kDeviceBaseReceiver};
+    std::deque<SerialDevice> devices;
+    for (const DeviceCode code : kCodes) {
+        const int port = int(devices.size());
+        devices.emplace_back(port, code).SetCarrier(code == kDeviceModemCallOnly);
+        if (IsSmsDevice(code)) SaveModemInitText(port, "at+cpin=1111; at+csca=5");
+    }
+    RunningProgram program;
+    ResumeClock();
+    std::jthread line([&](std::stop_token stop) {
+        std::minstd_rand random;
+        for (; !stop.stop_requested(); std::this_thread::sleep_for(GetParam() == Device::Slow ? 100ms : 1ms)) {
+            for (SerialDevice& device : devices) {
+                if (GetParam() == Device::Dead) continue;
+                device.ReadRaw();
+                std::string bytes(GetParam() == Device::Slow ? 1 : 500, ' ');
+                for (char& byte : bytes) byte = char(random());
+                try {
+                    device.SendRaw(bytes);
+                } catch (const std::runtime_error&) {  // the line is full
+                }
+            }
+        }
+    });
+    double longest = 0;
+    for (int tick = 0; tick < 300; ++tick) {
+        AdvanceClock(1000);
+        std::this_thread::sleep_for(5ms);  // so that the lines are full
+        const double start = OwnMilliseconds();
+        for (int port = 0; port < kPortCount; ++port) WritePortString(port, std::string(130, 'x'));
+        if (tick % 50 == 0) HangUpModem(1);
+        PollSerialPorts();
+        longest = std::max(longest, OwnMilliseconds() - start);
+    }
+    EXPECT_LT(longest, 50);
+    line = {};
+    StopClock();
+}
+
+}  // namespace

@@ -1,0 +1,32 @@
+// What a unit's outputs are, and what they are to be.
+#include "unitcomm/messages/outputs.h"
+
+namespace {
+
+uint16_t OutputsToKeep(const TrackActivity& activity) {
+    return activity.orderedOutputs < 0 ? activity.outputs : activity.orderedOutputs;
+}
+
+}  // namespace
+
+UnitMessage EngineOutputCommand(const TrackActivity& activity, bool on, bool withReleaseBits) {
+    if (activity.unitModel < 1 || activity.unitModel > std::size(kOutputModels)) return {};
+    const OutputModel& model = kOutputModels[activity.unitModel - 1];
+    UnitMessage command = BlankUnitMessage(kOutputsType, model.length);
+    PutField<uint16_t>(command, kUnitMessageHead,
+                       (OutputsToKeep(activity) & ~kEngineOutput) | (on ? kEngineOutput : 0) |
+                           (withReleaseBits ? model.releaseBits : 0));
+    return command;
+}
+
+void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command) {
+    const auto model = std::ranges::find(kOutputModels, command.size(), &OutputModel::length);
+    if (model == std::end(kOutputModels)) return;
+    activity.orderedOutputs =
+        (OutputsToKeep(activity) & ~model->Mask()) | (command.u16(kUnitMessageHead) & model->Mask());
+}
+
+// When another station has sent the command, a change of the first is the best guess.
+void TakeOverOrderedOutputs(TrackActivity& activity) {
+    activity.outputs = activity.orderedOutputs < 0 ? activity.outputs ^ kEngineOutput : activity.orderedOutputs;
+}
