@@ -102,7 +102,7 @@ bool Mark(POINT point, bool rightButton) {
     const GeoPoint place = MapPointAt(point);
     SetMarkedPoint(place.lat, place.lon);
     OnMapClick();  // not for a mark that a command moves
-    if (!rightButton) SendMissionTo(place);
+    if (!rightButton && !IsMouseToolWaiting()) SendMissionTo(place);
     UpdatePathDistance(place.lat, place.lon);
     return true;
 }

@@ -86,7 +86,7 @@ void LoadLinesAfterLogin() {
     const bool isBack = IsReturnAfterLoss() && ReturnRouteStates();
     if (!isBack) gLinesWatchedSince = CurrentUnixTime();
     if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();
-    if (isBack) ReturnRouteAlerts();
+    if (IsAutomaticLogin()) ReturnRouteAlerts();
 }
 
 void ClearAwayYesterday() {

@@ -90,7 +90,8 @@ bool HasRecorded(const std::string& vehicle, int latitude) {
 std::set<std::string> TakeReportedVehicles(DbClient& client) {
     std::set<std::string> vehicles;
     for (const std::string& line : client.TakeLines())
-        if (line.starts_with("$P,") || line.starts_with("$S,")) vehicles.insert(SplitFields(line, ',')[1]);
+        if (line.starts_with("$P,") || (line.starts_with("$S,") && line.find(",P,") != line.npos))
+            vehicles.insert(SplitFields(line, ',')[1]);
     return vehicles;
 }
 

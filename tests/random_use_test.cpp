@@ -1,5 +1,5 @@
-// An operator who presses everything, while alarms arrive and the link drops and returns. Nothing may crash or hang, and
-// no order may reach another vehicle than the selected one.
+// An operator who presses everything, while alarms arrive and the link drops and returns. Nothing may crash or hang,
+// and no order may reach another vehicle than the selected one.
 // By hand: KTZ_RANDOM_SEED=7 KTZ_RANDOM_STEPS=100000 build-sanitize/ktz_tests --gtest_filter='RandomUse.*'
 #include <gtest/gtest.h>
 
@@ -126,9 +126,8 @@ public:
         };
         centre_.server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
             obey_(track, message);
-            if (!order_.empty() && message.find(order_) != message.npos) {
-                EXPECT_EQ(track.name, addressee_) << order_;
-            }
+            const bool isOrder = !order_.empty() && message.find(order_) != message.npos;
+            EXPECT_TRUE(!isOrder || track.name == addressee_) << order_ << " went to " << track.name;
         };
     }
     ~RandomOperator() {

@@ -79,7 +79,8 @@ void ShowAlarmWindow(HWND window) {
 
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     SubclassWindow(GetDlgItem(window, list), AlarmListProc);
-    const bool inUse = gUsedLists.contains(GetDlgItem(window, list)) && SelectedRow(window, list);
+    if (!SelectedRow(window, list)) gUsedLists.erase(GetDlgItem(window, list));
+    const bool inUse = gUsedLists.contains(GetDlgItem(window, list));
     const int row = AddColumnRow(window, list, text, data);
     SendDlgItemMessage(window, list, inUse ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }

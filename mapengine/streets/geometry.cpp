@@ -35,10 +35,9 @@ bool BoxesOverlap(const MapBounds& a, const MapBounds& b) {
 }
 
 MapBounds BoxAround(GeoPoint centre, double metres) {
-    const double lat = metres * kUnitsPerMetre;
-    const double lon = metres / std::abs(std::cos(centre.lat * kRadiansPerUnit) * kMetresPerUnit);
-    return BoxBetween(TruncateInt(centre.lat + lat), TruncateInt(centre.lat - lat), TruncateInt(centre.lon + lon),
-                      TruncateInt(centre.lon - lon));
+    const int64_t lat = TruncateInt(metres * kUnitsPerMetre);
+    const int64_t lon = TruncateInt(metres / std::abs(std::cos(centre.lat * kRadiansPerUnit) * kMetresPerUnit));
+    return BoxBetween(centre.lat + lat, centre.lat - lat, centre.lon + lon, centre.lon - lon);
 }
 
 MapBounds BoxOfPixels(const MapView& view, int, int height, const RECT& pixels) {

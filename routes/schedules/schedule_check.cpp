@@ -120,9 +120,10 @@ std::map<int, ComingDeparture> NextDepartures() {
         for (const int direction : DirectionsOf(line.name)) {
             const LineDirection& way = line.Direction(direction);
             for (const LineDeparture& departure : way.departures) {
-                const int track = FindTrackByName(departure.vehicle, kGatewayTrack);
                 const int64_t left = departure.time - now;
-                if (track < 0 || way.stops.empty() || left < 0 || left > soon) continue;
+                if (left > soon || way.stops.empty()) break;
+                const int track = left < 0 ? -1 : FindTrackByName(departure.vehicle, kGatewayTrack);
+                if (track < 0) continue;
                 const auto known = next.find(track);
                 if (known == next.end() || left < known->second.secondsLeft)
                     next[track] = {track,     line.NameOf(direction),

@@ -315,6 +315,10 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     EXPECT_EQ(ItemTexts(day, kList).size(), 13u);
     ChooseRow(day, 363, 0);
     EXPECT_EQ(ItemTexts(day, kList), Texts{});
+    ChooseRow(day, 363, 6);
+    SetUnixTime(kSaturdayNoon + 86'400);
+    RecordEventMessage("Idle", CurrentUnixTime(), 1, 1, van, false, 8);
+    EXPECT_EQ(ItemTexts(day, kList).size(), 1u) << "it has gone on to Sunday";
     const RECT moved{50, 60, 1000, 560};
     MoveWindow(day, moved.left, moved.top, RectWidth(moved), RectHeight(moved));
     ClickItem(day, IDCANCEL);

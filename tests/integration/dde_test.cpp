@@ -192,7 +192,7 @@ TEST(DdeWithoutCompanion, TheOperatorIsTold) {
 
 TEST_F(DdeCompanion, ShowsVehiclesThatItKnows) {
     AddTrack("Idle", kGatewayTrack, -1);
-    MoveTrackTo(Live("Car2"), gMarkedPointX + 5, gMarkedPointY, kTime);
+    MoveTrackTo(Live("Car2"), gMarkedPointX + 5, gMarkedPointY, CurrentUnixTime());
     kelvo.answers = {{"DRIVER Car2; ", "Ruth"}, {"EXISTVEHICLE Car2", "1"}};
     WhenDialogOpens("DBSETUPTRACKS", [](HWND dialog) {
         EXPECT_EQ(ItemTexts(dialog, 1069), (Lines{"Active", "Active", "Active", "Not active"}));

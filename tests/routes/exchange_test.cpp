@@ -194,6 +194,10 @@ TEST(Selections, TheEndOfRouteHandlerStartsOnlyTheRunThatIsDueAndEndsRoutesInTur
     EXPECT_EQ(program.Commands(kSelectRouteType).size(), 1u);
     EXPECT_TRUE(program.UnitHeard("RunId,17,4,01201000,202412310645"));
     EXPECT_TRUE(FileText("Bus-1.sel").starts_with("Send Route Selection 12/31/24   6:51:"));
+    const RouteSelection sent = ReadRouteSelection(program.Commands(kSelectRouteType)[0]);
+    for (int copy = 0; copy < 2; ++copy) program.Report("Bus-1", SelectionAnswer(sent, 1000));
+    program.Wait(1);
+    EXPECT_TRUE(program.Commands(kDeleteSelectionType).empty()) << "that was no choice of the driver's";
 
     for (const char* bus : {"Bus-1", "Bus-2"}) program.StartAndDrive(bus, kOutward, North(3990));
     Texts ended;

@@ -87,6 +87,7 @@ TEST(BusLines, AreLoadedAtTheLogInAndAnnounced) {
 TEST(BusLines, ADispatcherWhoStaysOverNightGetsTheNewSchedules) {
     BusProgram program(5);
     EXPECT_TRUE(program.ServerHeard("ExpLineSchedReq"));
+    gTimeZoneOffset = 1800;
     const auto requests = [&] {
         return std::ranges::count_if(program.Received(PacketType::TextCommand), [](const std::string& packet) {
             return packet.find("ExpLineSchedReq") != packet.npos;
@@ -97,6 +98,7 @@ TEST(BusLines, ADispatcherWhoStaysOverNightGetsTheNewSchedules) {
     EXPECT_EQ(requests(), 2 * before);
     program.Wait(2);
     EXPECT_EQ(requests(), 2 * before);
+    EXPECT_EQ(gTimeZoneOffset, 1800) << "the operator has set that himself";
 }
 
 TEST(BusLines, ADamagedFileIsNamedAndTheOtherLinesWork) {
@@ -155,6 +157,7 @@ TEST(Schedules, GiveTheNextTwoDeparturesOfToday) {
     const Case cases[] = {
         {{"12/30/24", "Bus-1-07:00-07:10-1"}, kNoSchedule, kNoSchedule},
         {{today, "Bus-1-06:00-06:10-1"}, kNoFurtherRun, kNoFurtherRun},
+        {{"31/12/24", "Bus-1-07:00-07:10-1"}, At(7, 0), kNoFurtherRun},
         {{today, "***5-6-06:55-07:10-1", "Nobody-06:56-07:10-1", "Bus-2-06:57-07:10-2",
           "Bus-1-7:00-07:10-1[" + std::string(20000, 'x'), "Bus-2-07:20-07:30-1", "Bus-2-07:40-07:50-1"},
          At(7, 0),
@@ -269,6 +272,15 @@ TEST(Estimates, GoToTheSignsAtTheStops) {
     EXPECT_TRUE(program.UnitHeard("AFCT,RouteSelectAlert,01201000,202412310730")) << "the driver is reminded";
     EXPECT_NE(FileText("vorplax.txt").find(" 01201000,BusStop,RouteInfo,Harbour line,102,Harbour,Pier 2,07150"),
               std::string::npos);
+
+    gTrackActivity[Live("102")].lineAssigned = true;  // no sign, but a bus whose name is a number
+    const auto textsForSigns = [&] {
+        return std::ranges::count_if(program.Commands(kPacketRelayType),
+                                     [](const std::string& text) { return text.find("BusStop,") != text.npos; });
+    };
+    const auto before = textsForSigns();
+    program.Wait(30);
+    EXPECT_EQ(textsForSigns(), before);
 }
 
 TEST(Departures, OneThatHasPassedIsReportedByWhereItsBusIs) {

@@ -255,6 +255,10 @@ TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
     EXPECT_FALSE(gTrackActivity[Live("Bus-2")].routeAlertHandled || HasRouteAlert(Live("Bus-2"), kLateDepartureAlert));
     program.Wait(1);
     EXPECT_EQ(program.Received(PacketType::TextMessage).size(), 2u);
+    for (const int hour : {6, 7}) {  // the end of the run before leaves the row alone
+        RemoveAlertsOfRun(bus, At(hour, 0));
+        EXPECT_EQ(HasRouteAlert(bus, kLateDepartureAlert), hour == 6);
+    }
 
     ShowDepartureAlert(bus, "RouteSched,1,01201000, Bus-1, 7:00:00, (3)");
     EXPECT_EQ(ItemTexts(FindDialog("DEPARTUREALERT"), 156).size(), 1u);

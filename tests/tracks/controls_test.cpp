@@ -142,6 +142,12 @@ TEST(TrackControls, ActivationStartsAndEndsTheRecordingAndAddsOneHistoryTrack) {
 
 TEST(TrackControls, EnterSendsTheTypedText) {
     LoggedInProgram program;
+    SendDlgItemMessage(gTrackListWindow, kTrackListBox, LB_SETCURSEL, -1);
+    RefreshTrackControlButtons();
+    TypeInto(gTrackControlsWindow, kMessageField, "Come back");
+    PressKey(VK_RETURN);
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"Choose a vehicle first."});
+
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     program.Vehicle("Car1").silent = true;
     TypeInto(gTrackControlsWindow, kMessageField, "Come back");

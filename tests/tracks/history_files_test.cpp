@@ -135,8 +135,11 @@ TEST_F(HistoryFiles, ArchiveCopiesTheOlderRecordsAndAsksAboutClashes) {
         Archive("", folder);
         EXPECT_EQ(MessageBoxTexts(), Texts{"A valid target directory must be selected"}) << folder;
     }
-    Archive("17/09/20, 14:01:00");
-    EXPECT_EQ(MessageBoxTexts().back(), "A valid break-off time must be selected");
+    for (const char* time : {"17/09/20, 14:01:00", "02/31/20, 14:01:00"}) {
+        MessageBoxTexts().clear();
+        Archive(time);
+        EXPECT_EQ(MessageBoxTexts(), Texts{"A valid break-off time must be selected"}) << time;
+    }
 }
 
 TEST_F(HistoryFiles, ALiveVehicleRecordsOnThroughRestoreAndPurge) {

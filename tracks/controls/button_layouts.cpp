@@ -44,7 +44,9 @@ void EnableButton(int id, bool enable) {
 
 template <class Rule>
 void EnableButtons(const Layout& layout, Rule enabled) {
-    for (const CommandButton& button : layout) EnableButton(button.id, enabled(button.caption));
+    // What is typed into the field stays, and its Enter tells what is missing.
+    for (const CommandButton& button : layout)
+        EnableButton(button.id, button.id == kMessageField || enabled(button.caption));
 }
 
 bool IsAmong(std::string_view caption, std::initializer_list<std::string_view> captions) {

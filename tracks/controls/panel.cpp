@@ -65,10 +65,10 @@ LRESULT MessageFieldProc(HWND field, UINT message, WPARAM wParam, LPARAM lParam)
         return CallSavedWindowProc(field, MessageFieldProc, message, wParam, lParam);
     const HWND send = GetDlgItem(gTrackControlsWindow, kSendShortMessageButton);
     if (!IsWindowVisible(send)) return 0;
-    if (IsWindowEnabled(send))
-        RunTrackCommand(kSendShortMessageButton);
-    else if (SelectedTrack() < 0)
+    if (SelectedTrack() < 0)
         RefuseField(gTrackControlsWindow, kMessageField, Translate("Choose a vehicle first."));
+    else if (IsWindowEnabled(send))
+        RunTrackCommand(kSendShortMessageButton);
     return 0;
 }
 

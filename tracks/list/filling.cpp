@@ -18,6 +18,7 @@
 #include "shell/ui/combo_items.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
@@ -151,6 +152,8 @@ void FollowAgain(int live) {
     if (!IsTrack(live) || (IsTrack(gFollowedTrack) && gTracks[gFollowedTrack].kind != kHistoryTrack)) return;
     gFollowedTrack = live;
     NotifyTrackActionWindow(live);
+    if (const PositionFix fix = gTrackActivity[live].CurrentFix(); gTrackActivity[live].HasFix() && !gRefMapFollows)
+        PointOut({fix.latitude, fix.longitude});
 }
 
 }  // namespace
