@@ -86,7 +86,7 @@ void LoadLinesAfterLogin() {
     const bool isBack = IsReturnAfterLoss() && ReturnRouteStates();
     if (!isBack) gLinesWatchedSince = CurrentUnixTime();
     if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();
-    if (IsAutomaticLogin()) ReturnRouteAlerts();
+    if (IsReturnAfterLoss()) ReturnRouteAlerts();
 }
 
 void ClearAwayYesterday() {

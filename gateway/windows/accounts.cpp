@@ -7,6 +7,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/exchange.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
 #include "gateway/files/users.h"
@@ -122,6 +123,7 @@ void SendAccount(const std::string& name, const std::string& packet) {
 bool HasServerTakenUsers() {
     const DWORD sent = GetTickCount();
     ServeMessagesWhile([] {
+        ExchangeTick();
         UploadTick();
         FlushGatewaySocket();
         return gGatewayLoggedIn && IsUploadQueued(kUsersFile);

@@ -170,7 +170,8 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
 }
 
 TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
-    ASSERT_EQ(SendTrackRename("Car1", "Taxi") + SendTrackRename("Car2", "Car1"), "");
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+    ASSERT_EQ(SendTrackRename("Car2", "Car1"), "");
     QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
     Lose();
     ComeBack();
