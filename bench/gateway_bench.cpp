@@ -18,6 +18,7 @@
 #include "tracks/list/list.h"
 #include "tracks/locations/areas.h"
 #include "tracks/locations/locations.h"
+#include "unitcommands/texts/text_commands.h"
 
 namespace {
 
@@ -105,6 +106,41 @@ void LostLink(benchmark::State& state) {
     AtMost("Lost link with 1,000 tracks and 3 million fixes each", watch.Milliseconds(), 100, "ms");
 }
 BENCHMARK(LostLink)->Iterations(1);
+
+// The operator finds them again, and the drivers get them.
+void LostLinkWithWaitingOrders(benchmark::State& state) {
+    constexpr int kOrders = 1000;
+    ProgramWithFleet program(kTracks);
+    LogIn(program, state);
+    auto& tracks = program.server.Organisation().tracks;
+    const UnitMessage text = BuildOneLineMessage("Road closed");
+    for (int i = 0; i < kOrders; ++i) {
+        tracks[i].silent = true;
+        QueueTextMessage(Live(tracks[i].name.c_str()), text, false);
+    }
+    const auto waiting = [] {
+        return std::ranges::count_if(gTrackActivity, [](const auto& unit) { return !unit.messageQueue.empty(); });
+    };
+    const auto longestGapUntil = [&](const std::function<bool()>& done) {
+        const TickGaps gaps;
+        if (!RunUntil(done, 60000)) state.SkipWithError("orders were lost");
+        const Stopwatch after;  // the next tick ends the last gap
+        RunUntil([&] { return after.Milliseconds() > 500; });
+        return gaps.LongestMilliseconds();
+    };
+    for (auto _ : state) {
+        longestGapUntil([&] { return waiting() == kOrders; });
+        program.server.DropClients();
+        AtMost("Lost link with 10,000 tracks and 1,000 waiting orders: time between two ticks",
+               longestGapUntil([] { return !gGatewayLoggedIn; }), 100, "ms");
+        for (StandInTrack& track : tracks) track.silent = false;
+        program.BeginLogIn();
+        AtMost("    the same at the return, until all are acknowledged",
+               longestGapUntil([&] { return IsLoginComplete() && gTrackCount == kTracks && waiting() == 0; }), 300,
+               "ms");
+    }
+}
+BENCHMARK(LostLinkWithWaitingOrders)->Iterations(1);
 
 constexpr int kRate = 10000;
 

@@ -91,6 +91,7 @@ void Retry() {
     ReportProgress("Retrying login to the gateway...");
     const auto listener = [](LoginOutcome outcome, const std::string& text) {
         if (outcome != LoginOutcome::Refused) return;
+        if (TryOtherPassword()) return void(gRetryWaitStart = GetTickCount() - kRetryMs);
         gRetryWaitStart.reset();  // the same password would be refused for ever
         ReportProgress(text);
     };

@@ -129,20 +129,8 @@ void WaitUntilAllIsSent() {
     });
 }
 
-// Tells the server which tracks the operator has activated. What he has deactivated is his own view, and others go on
-// watching it.
-void SendTrackSetup() {
-    for (int track = 0; track < gTrackCount; ++track) {
-        const TrackRecord& record = gTracks[track];
-        const TrackActivity& activity = gTrackActivity[track];
-        if (record.kind != kGatewayTrack) continue;
-        ByteWriter body;
-        body.Text(record.name, kNameField).U32(record.color).U8(record.symbol).U32(record.truckTypeId);
-        body.U32(record.territoryId).U8(activity.linkState);
-        const bool active = activity.IsActive() || gActiveAtServer[track];
-        body.U8((activity.gatewayFlags & kSetupOption) | (active ? kSetupActive : 0));
-        SendPacket(Packet(PacketType::TrackSetup, body));
-    }
+std::string Owner(const GatewayIdentity& identity) {
+    return identity.organisation + "," + identity.user;
 }
 
 // Returns the program to its logged-out state.
@@ -158,7 +146,7 @@ void EndGatewayLogin() {
     gUserPassword.clear();
     ForgetFetches();
     ForgetUploads();
-    ForgetHistoryRequest();
+    ForgetHistoryRequests();
     CloseGatewayWindows();
     RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
     ClearOrganisationTables();
@@ -184,7 +172,7 @@ void ServeMessagesWhile(const std::function<bool()>& busy) {
         }
         HandleMessage(message);
     }
-    EnableWindow(gMainWindow, !wasDisabled);
+    if (!wasDisabled) EnableWindow(gMainWindow, true);  // a dialog that has closed meanwhile has freed it
     HideWaitCursor();
 }
 
@@ -198,6 +186,8 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     gUserIsAdmin = answer.administrator;
     SetSwitches(answer.switches);
     gTruckTypesLoaded = gTrackSetupChanged = false;
+    ClaimKeptWork(Owner(identity));
+    SettlePassword();
     ClaimUnsentFiles(identity.organisation, identity.user);
     ReadStatusColours();
     ClearLinkLoss();
@@ -209,10 +199,6 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
 
     AppendTextLine(kLoginLog, "Client,LogInInfo,  ==> " + LogEntry());
     SendGatewayCommand("Client,LogInInfo," + LogEntry());
-}
-
-bool IsAutomaticLogin() {
-    return gLogin.automatic;
 }
 
 void LoginTick() {
@@ -238,23 +224,29 @@ void SaveWorkOnServer() {
 }
 
 void LogoutFromGateway() {
-    if (!gGatewayLoggedIn || gLoggingOut) return;
+    if (gLoggingOut) return;
+    if (!gGatewayLoggedIn) return ReportKeptWork();
     gLoggingOut = true;
     SaveWork();
     SaveChangedFilesOnServer(true);
-    if (gTrackSetupChanged) SendTrackSetup();
+    if (gTrackSetupChanged)
+        for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
     WaitUntilAllIsSent();
     if (gGatewayLoggedIn) {  // unless the link was lost meanwhile
         SendPacket(Packet(PacketType::Logout));
         CloseGatewayLink();
         EndGatewayLogin();
     }
+    ForgetKeptWork();
     gLoggingOut = false;
     ReportUnsentFiles();
 }
 
 bool AbandonGatewayLogin() {
-    if (!gLoggingOut) SaveWork();
+    if (!gLoggingOut) {
+        SaveWork();
+        KeepWork(Owner(gGatewayIdentity));
+    }
     EndGatewayLogin();
     return !gLoggingOut;
 }

@@ -17,9 +17,6 @@ inline GatewayIdentity gGatewayIdentity;
 
 inline int gStartupLogin = 0;  // 1 until the log-in dialog of the start has opened
 
-// Whether the program has made this log-in by itself, after a lost link.
-bool IsAutomaticLogin();
-
 // Saves the operator's work, offers to send the changed files, waits until the server has them, and ends the log-in.
 // Also runs before the program quits. Does nothing while nobody is logged in.
 void LogoutFromGateway();

@@ -56,6 +56,17 @@ void SendGatewayPacket40(uint32_t window, uint16_t item, int32_t latitude, int32
     SendToServer(PacketType::PlaceOfPoint, ByteWriter().U32(window).U16(item).U32(latitude).U32(longitude));
 }
 
+void SendTrackSetup(int track) {
+    const TrackRecord& record = gTracks[track];
+    const TrackActivity& activity = gTrackActivity[track];
+    if (record.kind != kGatewayTrack) return;
+    ByteWriter body = NameField(record.name);
+    body.U32(record.color).U8(record.symbol).U32(record.truckTypeId).U32(record.territoryId).U8(activity.linkState);
+    const bool active = activity.IsActive() || gActiveAtServer[track];
+    body.U8((activity.gatewayFlags & kSetupOption) | (active ? kSetupActive : 0));
+    SendToServer(PacketType::TrackSetup, body);
+}
+
 void SendGatewayPacket52(std::string_view firstName, std::string_view secondName) {
     SendToServer(PacketType::UserFile, NameField(firstName).Text(secondName, kNameField));
 }

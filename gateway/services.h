@@ -35,6 +35,10 @@ void SendSelectionLogToGateway(int track, std::string_view line);
 // A message for the track's unit. False when the link is down.
 bool SendGatewayBlock34(int track, UnitMessageView message);
 
+// Tells the server how the operator has set up a track of its own: its symbol and colour, and that he has activated it.
+// What he has deactivated is his own view, and others go on watching it.
+void SendTrackSetup(int track);
+
 // Asks for the track's current position.
 void SendGatewayPacket19(int track);
 

@@ -55,6 +55,24 @@ void SaveWorkOnServer();
 // Holds up whoever asks, but not the program; a minute at most.
 void ServeMessagesWhile(const std::function<bool()>& busy);
 
+// kept_work.cpp
+
+// The link of this user is lost, and every table still stands.
+void KeepWork(const std::string& owner);
+// Somebody is logged in; if it is another, what was kept is lost.
+void ClaimKeptWork(const std::string& owner);
+// The program ends before he was logged in again.
+void ReportKeptWork();
+void ForgetKeptWork();
+
+// windows/accounts.cpp
+
+// When the answer to a new password was lost with the link, either may hold. Puts the other one into gGatewayIdentity;
+// false when there is none.
+bool TryOtherPassword();
+// The log-in was accepted, and so tells which of them holds.
+void SettlePassword();
+
 // login_dialog.cpp
 
 inline HWND gLoginDialog = nullptr;

@@ -19,6 +19,9 @@ enum class LoginStep {
 // At a log-out and when the link is lost, while every table still stands: changed work is written to its files.
 enum class SaveWorkStep { WindowPlaces, ClientObjects, Shapes, TextLabels, Count };
 
+// The link is lost, and every table still stands: what the operator had is kept for him, see gateway/kept_work.h.
+enum class LinkLossStep { KeepVehicles, KeepOrders, KeepSelection, Count };
+
 // The log-in is over. The server's files are deleted after these.
 enum class EndLoginStep {
     ResetPlugins,

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "base/scan.h"
-#include "gateway/login.h"
+#include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
@@ -83,10 +83,10 @@ bool IsLeftOver(const TrackActivity& bus, int64_t dayEnded) {
 // Not before the settings, on which the date of the schedules depends, and the tracks that they name.
 void LoadLinesAfterLogin() {
     if (!gGatewayTracksReady || !gTruckTypesLoaded || std::exchange(gLinesLookedFor, true)) return;
-    const bool isBack = IsAutomaticLogin() && ReturnRouteStates();
+    const bool isBack = IsReturnAfterLoss() && ReturnRouteStates();
     if (!isBack) gLinesWatchedSince = CurrentUnixTime();
     if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();
-    if (IsAutomaticLogin()) ReturnRouteAlerts();
+    if (IsReturnAfterLoss()) ReturnRouteAlerts();
 }
 
 void ClearAwayYesterday() {

@@ -163,6 +163,7 @@ void StopTrack(int track) {
     }
     gTrackListStale = true;
     NotifyTrackActionWindow(track);
+    if (!gTrackActivity[track].HasFix()) gTrackActivity[track].regionCheckedFix = {};  // it starts anew
     if (gTrackActivity[track].IsActive()) return;
     TellWindowsTrackStopped(track);
     RedrawMap();

@@ -153,7 +153,6 @@ bool UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, uint32_
     activity.lateFixTime = 0;
     activity.speed = speed ? *speed : SpeedAt(activity, fix);
     if (heading) activity.heading = int16_t(*heading);
-    if (!hadFix) activity.regionCheckedFix = {};
     MoveTrack(track, fix);
     if (std::exchange(activity.locateOnNextFix, -1) >= 0) PointOut({fix.latitude, fix.longitude});
     RefreshTrackStatusWindow(track);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
@@ -67,14 +68,24 @@ void SetToolButtonForLoggedIn(int button, void (*run)()) {
 
 void ClearTrackPanels() {
     if (gHistoryMode) EndReplayMode();
-    for (const HWND window : {gSensorStatusPanel, gLocationsWindow, gAreasWindow, gStillInAlertsWindow,
-                              gTrackCommStatusWindow, FindDialog("ROUTESTATUS"), FindDialog("SIGNINFO")})
+    for (const HWND window :
+         {gSensorStatusPanel, gLocationsWindow, gAreasWindow, gStillInAlertsWindow, gTrackCommStatusWindow,
+          gTrailerInfoWindow, FindDialog("ROUTESTATUS"), FindDialog("SIGNINFO"), FindDialog("ALERTSMANAGEMENT")})
         DestroyWindow(window);
     for (const char* name : {"TRACKSETUP", "TOOLBARCONFIG", "TRACKCOLORCONFIGURE", "EXCLUSIVETRACKS"})
         EndDialog(FindDialog(name), IDCANCEL);
     gLayoutsChanged = false;
     ClearTrackStatusWindow();
     gSelectedListTrack = gContextTrack = -1;
+}
+
+void KeepSelection() {
+    const auto keep = [](int track, ReturnPoint point, std::function<void(int)> giveBack) {
+        if (IsTrack(track)) KeepForReturn({.vehicle = gTracks[track].name, .giveBack = std::move(giveBack)}, point);
+    };
+    keep(gFollowedTrack, ReturnPoint::VehiclesKnown, [](int track) { gFollowedTrack = track; });
+    keep(SelectedTrack(), ReturnPoint::VehiclesListed, SelectTrackInList);
+    keep(gSelectedListTrack, ReturnPoint::VehiclesListed, [](int track) { gSelectedListTrack = track; });
 }
 
 void ShowControlsOfUser() {
@@ -135,6 +146,7 @@ void RegisterMapAndReplay() {
 
 void RegisterPanels() {
     SetStep(LoginStep::ShowControls, ShowControlsOfUser);
+    SetStep(LinkLossStep::KeepSelection, KeepSelection);
     SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
     SetStep(EndLoginStep::EmptyPanels, EmptyTrackPanels);

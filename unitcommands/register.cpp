@@ -26,6 +26,7 @@ void RegisterUnitCommands() {
     SetCommand(kCmdPickedTrackMessage, [] {
         if (IsTrack(gContextTrack)) OpenMessageOutWindow(gContextTrack);
     });
+    RegisterKeptOrders();
     RegisterCallWindows();
     RegisterEngineConfigWindows();
     RegisterExternalDeviceWindows();

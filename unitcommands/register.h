@@ -4,6 +4,7 @@
 void RegisterUnitCommands();
 
 // Its parts, each in the file of what it registers.
+void RegisterKeptOrders();
 void RegisterCallWindows();
 void RegisterEngineConfigWindows();
 void RegisterExternalDeviceWindows();

@@ -275,7 +275,7 @@ bool StoreAlertRegions(std::vector<AlertRegion> regions) {
 
 void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix) {
     const bool watches = WatchesAlertRegions();
-    // What a vehicle crosses while the regions are on their way from the server is found at its next fix after them.
+    // What a vehicle crosses while the regions are on their way from the server is found when they are here.
     PositionFix& checked = gTrackActivity[track].regionCheckedFix;
     if (checked.IsNull()) checked = fix;
     if (!gIsOpen || (!watches && !gWatchStillInRegion)) return;
@@ -300,4 +300,11 @@ void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix) {
     }
     stays.resize(staying);
     for (const auto& [region, crossing] : crossings) RaiseAlertEvent(track, region, crossing, fix.time);
+}
+
+void CheckAllTracksAgainstAlertRegions() {
+    for (int track = 0; gIsOpen && track < gTrackCount; ++track) {
+        const PositionFix fix = gTrackActivity[track].CurrentFix(), checked = gTrackActivity[track].regionCheckedFix;
+        if (!checked.IsNull() && fix.time > checked.time) CheckTrackAgainstAlertRegions(track, fix);
+    }
 }

@@ -12,7 +12,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/login.h"
+#include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "model/language.h"
 #include "model/login_state.h"
@@ -114,6 +114,7 @@ void TakeCircles() {
         PostMainWindowText(Translate("The alert regions could not be saved"), MB_ICONEXCLAMATION);
     if (!gUseOrganisationAlerts) return;
     OpenChosenSet();
+    CheckAllTracksAgainstAlertRegions();
     TellIfNothingIsWatched();
 }
 
@@ -149,6 +150,7 @@ void AwaitOwnSet(bool awaited) {
 
 void TakeOwnSet() {
     AwaitOwnSet(!HasServerFileArrived(kOwnTable));
+    CheckAllTracksAgainstAlertRegions();
     if (ChosenSet() == kOwnSet && !std::exchange(gOwnSetMissed, gOwnSetAwaited)) TellIfNothingIsWatched();
 }
 
@@ -156,7 +158,8 @@ void TakeOwnSet() {
 void AwaitAtLogin() {
     gOwnSetMissed = false;
     AwaitOwnSet(true);
-    if (gLastLoginHadOrganisationSet && IsAutomaticLogin()) FetchOrganisationAlerts();
+    if (!IsReturnAfterLoss()) MakeEditedRegionNew();  // it may have the name of one of the next user's
+    if (gLastLoginHadOrganisationSet && IsReturnAfterLoss()) FetchOrganisationAlerts();
 }
 
 void CloseAtLogout() {

@@ -1,11 +1,13 @@
 // Puts the blocks of a fetched history together, and gives up when the server stays silent.
 #include "gateway/files/history_fetch.h"
 
+#include <deque>
 #include <utility>
 
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/files/transfers.h"
+#include "gateway/kept_work.h"
 #include "gateway/session.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
@@ -14,43 +16,65 @@
 namespace {
 
 struct Request {
+    std::string track;
     HistorySpan span;
     HistoryListener arrived;
-    DWORD lastNews = GetTickCount();
+    DWORD lastNews = 0;
     FileAssembly file = {};
 };
 
-std::optional<Request> gRequest;
+std::deque<Request> gRequests;  // the first has been asked for
+
+void AskForFirst() {
+    if (gRequests.empty()) return;
+    Request& next = gRequests.front();
+    next.lastNews = GetTickCount();
+    const ByteWriter body = ByteWriter().Text(next.track, kNameField).U32(next.span.from).U32(next.span.to);
+    SendPacket(Packet(PacketType::HistoryRequest, body));
+}
+
+void Finish(bool came) {
+    Request request = std::move(gRequests.front());
+    gRequests.pop_front();
+    AskForFirst();
+    request.arrived(request.span, came ? std::optional(request.file.Take()) : std::nullopt);
+}
+
+std::string NotArrivedText(const std::string& fileName) {
+    return Format(Translate("%s did not arrive from the server"), fileName);
+}
 
 void GiveUp() {
-    const Request request = *std::exchange(gRequest, std::nullopt);
-    PostIncomingMessage(Format(Translate("%s did not arrive from the server"), request.span.fileName),
-                        kTransientMessage);
-    request.arrived(request.span, std::nullopt);
+    PostIncomingMessage(NotArrivedText(gRequests.front().span.fileName), kTransientMessage);
+    Finish(false);
 }
 
 }  // namespace
 
 void FetchHistory(const std::string& track, const HistorySpan& span, HistoryListener arrived) {
-    gRequest = Request{span, std::move(arrived)};
-    SendPacket(Packet(PacketType::HistoryRequest, ByteWriter().Text(track, kNameField).U32(span.from).U32(span.to)));
+    gRequests.push_back({track, span, std::move(arrived)});
+    if (gRequests.size() == 1) AskForFirst();
 }
 
-void ForgetHistoryRequest() {
-    gRequest.reset();
+void ForgetHistoryRequests() {
+    gRequests.clear();
+}
+
+void KeepHistoryRequests() {
+    for (const Request& request : gRequests)
+        KeepForReturn({.loss = NotArrivedText(request.span.fileName),
+                       .giveBack = [request](int) { FetchHistory(request.track, request.span, request.arrived); }});
 }
 
 bool TakeHistoryBlock(const FileBlock& block) {
-    if (!gRequest || !EqualsNoCase(block.name, gRequest->span.fileName)) return false;
-    gRequest->lastNews = GetTickCount();
-    const FileAssembly::State state = gRequest->file.Add(block);
+    if (gRequests.empty() || !EqualsNoCase(block.name, gRequests.front().span.fileName)) return false;
+    gRequests.front().lastNews = GetTickCount();
+    const FileAssembly::State state = gRequests.front().file.Add(block);
     if (state == FileAssembly::State::Damaged) GiveUp();
-    if (state != FileAssembly::State::Complete) return true;
-    Request request = *std::exchange(gRequest, std::nullopt);
-    request.arrived(request.span, request.file.Take());
+    if (state == FileAssembly::State::Complete) Finish(true);
     return true;
 }
 
 void HistoryTick() {
-    if (gRequest && GetTickCount() - gRequest->lastNews >= kFetchTimeoutMs) GiveUp();
+    if (!gRequests.empty() && GetTickCount() - gRequests.front().lastNews >= kFetchTimeoutMs) GiveUp();
 }

@@ -1,4 +1,5 @@
-// The wait for a span of a vehicle's past, which the server sends like a file. There is one at a time.
+// The wait for spans of the vehicles' past, which the server sends like files. Each is asked for when the one before
+// it has come.
 #pragma once
 
 #include <cstdint>
@@ -17,10 +18,11 @@ struct HistorySpan {
 // Told what came; nothing when the server stays silent or sends a damaged file.
 using HistoryListener = std::function<void(const HistorySpan& span, const std::optional<std::string>& fixes)>;
 
-// Gives up the wait for another span.
 void FetchHistory(const std::string& track, const HistorySpan& span, HistoryListener arrived);
-void ForgetHistoryRequest();
+void ForgetHistoryRequests();
+// The link is lost: they are repeated after it.
+void KeepHistoryRequests();
 
-// Takes the block when it belongs to that span.
+// Takes the block when it belongs to the span that was asked for.
 bool TakeHistoryBlock(const FileBlock& block);
 void HistoryTick();

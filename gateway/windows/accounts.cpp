@@ -7,7 +7,11 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/exchange.h"
+#include "gateway/files/transfers.h"
+#include "gateway/files/unsent.h"
 #include "gateway/files/users.h"
+#include "gateway/kept_work.h"
 #include "gateway/packets.h"
 #include "gateway/server_files.h"
 #include "gateway/session.h"
@@ -15,6 +19,7 @@
 #include "model/login_state.h"
 #include "model/network_config.h"
 #include "model/operator.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/ui/field_helpers.h"
@@ -31,7 +36,7 @@ constexpr size_t kLongestLoginText = 12;  // what the log-in dialog takes for a 
 constexpr UINT kAnswerMs = 30000;
 constexpr UINT kDeselectUserMessage = 883;  // wParam: his name
 
-std::optional<std::string> gPasswordAskedFor;
+std::optional<std::string> gPasswordAskedFor;  // until the server has answered
 
 // The next log-in that the program makes by itself needs it.
 void TakeOwnPassword(const std::string& password) {
@@ -51,22 +56,29 @@ void AskForNewPassword(HWND dialog) {
         return RefuseField(dialog, kRepeatedPasswordEdit, Translate("The two new passwords are not the same."));
     ByteWriter body;
     body.Text(GetDlgItemText(dialog, kPasswordEdit), kPasswordField).Text(password, kPasswordField);
-    if (!gGatewayLoggedIn || !SendPacket(Packet(PacketType::NewPassword, body))) return;
+    const std::string packet = Packet(PacketType::NewPassword, body);
+    if (!gGatewayLoggedIn || !SendPacket(packet)) return;
     gPasswordAskedFor = password;
+    KeepUntilProven({.giveBack = [packet](int) {
+        if (gPasswordAskedFor) SendPacket(packet);
+    }});
     AwaitAnswer(dialog, true);
+}
+
+void TakePasswordAskedFor() {
+    TakeOwnPassword(*std::exchange(gPasswordAskedFor, std::nullopt));
+    PostMainWindowText(Translate("Your password has been changed."), kTransientMessage);
 }
 
 // It counts also when the operator has not waited for it.
 void HandlePasswordAnswer(std::string_view packet) {
-    const std::optional<std::string> password = std::exchange(gPasswordAskedFor, std::nullopt);
-    if (!password) return;
+    if (!gPasswordAskedFor) return;
     const HWND dialog = FindDialog("NEWPASSWORD");
     if (PacketBody(packet).U8() == 0) {
-        TakeOwnPassword(*password);
         EndDialog(dialog, IDOK);
-        PostMainWindowText(Translate("Your password has been changed."), kTransientMessage);
-        return;
+        return TakePasswordAskedFor();
     }
+    gPasswordAskedFor.reset();
     const std::string refusal = Translate("The server has refused the change. Check the old password.");
     if (!dialog) return PostMainWindowText(refusal, MB_ICONEXCLAMATION);
     AwaitAnswer(dialog, false);
@@ -101,30 +113,50 @@ void FillUserCombo(HWND dialog) {
         SendDlgItemMessage(dialog, kUserCombo, CB_ADDSTRING, 0, user.name);
 }
 
+void SendAccount(const std::string& name, const std::string& packet) {
+    SendPacket(packet);
+    KeepUntilProven(
+        {.loss = Format(Translate("The account of %s"), name), .giveBack = [=](int) { SendAccount(name, packet); }});
+}
+
+// The server does not answer a change of an account, but the list of users that it gets behind it.
+bool HasServerTakenUsers() {
+    const DWORD sent = GetTickCount();
+    ServeMessagesWhile([] {
+        ExchangeTick();
+        UploadTick();
+        FlushGatewaySocket();
+        return gGatewayLoggedIn && IsUploadQueued(kUsersFile);
+    });
+    if (!gGatewayLoggedIn || IsUnsent(kUsersFile)) return false;
+    NoteProven(sent);
+    return true;
+}
+
 // `action` is 'A' to add or replace the account, 'D' to delete it.
-bool ChangeAccount(HWND dialog, char action, const std::string& name, const std::string& password, uint32_t level) {
-    if (!MayManageUsers(dialog)) return false;
+void ChangeAccount(HWND dialog, char action, const std::string& name, const std::string& password, uint32_t level) {
+    if (!MayManageUsers(dialog)) return;
     std::vector<OrganisationUser> users = ReadOrganisationUsers();
     const auto known = std::ranges::find(users, name, &OrganisationUser::name);
     if (action == 'A' && known == users.end())
         users.push_back({name, ""});
     else if (action == 'D' && known != users.end())
         users.erase(known);
-    if (!SaveOrganisationUsers(users)) {
-        ComplainNotWritten(dialog, kUsersFile);
-        return false;
-    }
+    if (!SaveOrganisationUsers(users)) return ComplainNotWritten(dialog, kUsersFile);
     ByteWriter body;
     body.U8(action).Text(name, kNameField).Text(password, kPasswordField).U32(level);
-    SendPacket(Packet(PacketType::UserAccount, body));
+    const bool isOwnPassword = action == 'A' && name == gUserName;
+    if (isOwnPassword) gPasswordAskedFor = password;
+    SendAccount(name, Packet(PacketType::UserAccount, body));
     FillUserCombo(dialog);
-    for (const int id : {kUserCombo, kPasswordEdit, kLevelEdit}) SetDlgItemText(dialog, id, "");
-    SetDlgItemText(dialog, kResultText,
-                   Format(Translate(action == 'A' ? "The account of %s has been sent to the server."
-                                                  : "The account of %s has been deleted."),
-                          name));
+    for (const int id : {kUserCombo, kPasswordEdit, kLevelEdit, kResultText}) SetDlgItemText(dialog, id, "");
+    const bool taken = HasServerTakenUsers();
+    if (taken && isOwnPassword) TakeOwnPassword(*std::exchange(gPasswordAskedFor, std::nullopt));
+    const char* result = !taken          ? "The server does not answer."
+                         : action == 'A' ? "The account of %s has been sent to the server."
+                                         : "The account of %s has been deleted.";
+    SetDlgItemText(dialog, kResultText, Format(Translate(result), name));
     SetFocus(GetDlgItem(dialog, kUserCombo));
-    return true;
 }
 
 void SaveAccount(HWND dialog) {
@@ -136,7 +168,7 @@ void SaveAccount(HWND dialog) {
     if (password.empty()) return RefuseField(dialog, kPasswordEdit, Translate("Enter a password."));
     if (level < 1 || level > kServerLevel)
         return RefuseField(dialog, kLevelEdit, Translate("This value cannot be used."));
-    if (ChangeAccount(dialog, 'A', name, password, uint32_t(level)) && name == gUserName) TakeOwnPassword(password);
+    ChangeAccount(dialog, 'A', name, password, uint32_t(level));
 }
 
 void DeleteAccount(HWND dialog) {
@@ -215,6 +247,17 @@ INT_PTR UserLayoutsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) 
 }
 
 }  // namespace
+
+bool TryOtherPassword() {
+    if (!gPasswordAskedFor || gGatewayIdentity.password == *gPasswordAskedFor) return false;
+    gGatewayIdentity.password = *gPasswordAskedFor;
+    return true;
+}
+
+void SettlePassword() {
+    if (!IsReturnAfterLoss()) gPasswordAskedFor.reset();
+    if (gPasswordAskedFor && gUserPassword == *gPasswordAskedFor) TakePasswordAskedFor();
+}
 
 void RegisterAccountWindows() {
     RegisterDialog("NEWPASSWORD", NewPasswordDialogProc);

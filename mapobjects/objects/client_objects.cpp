@@ -59,7 +59,7 @@ bool ExportClientObjectsAsText() {
                        GetGValue(row.colour), GetBValue(row.colour));
     }
     if (ReplaceFile(gObjectFilePath, text)) return true;
-    MessageBox(gMainWindow, LoadResString(kCannotExportText), gWindowTitleBase, MB_ICONERROR);
+    PostMainWindowText(LoadResString(kCannotExportText), MB_ICONERROR);
     return false;
 }
 

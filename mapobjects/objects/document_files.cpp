@@ -4,7 +4,7 @@
 
 #include "base/files.h"
 #include "base/scan.h"
-#include "gateway/login.h"
+#include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "mapobjects/objects/client_objects.h"
 #include "mapobjects/objects/editors.h"
@@ -119,7 +119,7 @@ void ReturnToServerDocument() {
 
 // A change made before the server's files are here would take their place.
 void AwaitServerFiles() {
-    if (!IsAutomaticLogin()) ReturnToServerDocument();
+    if (!IsReturnAfterLoss()) ReturnToServerDocument();
     for (const Database* database : kDatabases)
         if (IsServerDocument() && Save(*database)) database->close();
     EnableObjectButtons();

@@ -143,6 +143,8 @@ void StandInServer::HandleTrackPacket(Client& client, std::string_view packet) {
     } else if (!track) {
         return;
     } else if (type == PacketType::TrackSetup) {
+        track->colour = fields.U32();
+        track->symbol = fields.U8();
         track->active = packet.back() & kSetupActive;
     } else if (type == PacketType::PositionRequest) {
         client.output += PositionPacket(name, track->unit.fix);

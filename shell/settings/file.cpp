@@ -30,6 +30,6 @@ bool SaveAlertSetup() {
     ByteWriter view;
     view.U32(CrossPlace().lat).U32(CrossPlace().lon).F64(gMapScale);
     if (ReplaceFile(kStartViewFile, AsText(view.bytes))) return true;
-    MessageBox(gMainWindow, LoadResString(kCannotSaveText), "", MB_ICONERROR);
+    PostMainWindowText(LoadResString(kCannotSaveText), MB_ICONERROR);
     return false;
 }

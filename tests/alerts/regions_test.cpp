@@ -407,7 +407,7 @@ TEST(RegionSets, TheLocalOneStaysHereAndTheOrganisationsGoesToAll) {
 
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
-    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    ASSERT_TRUE(program.LogIn());
     EXPECT_TRUE(IsCommandChecked(kCmdOrganisationAlerts));
     EXPECT_EQ(Names(AlertRegions()), (Texts{"Main gate", "Yard"})) << "they are watched again after a lost link";
     LogoutFromGateway();

@@ -247,8 +247,53 @@ TEST_F(Operators, ALinkThatIsLostWhileTheUsersAreAskedForLeavesThemAsTheyAre) {
         EXPECT_FALSE(IsWindowVisible(dialog));
     });
     GiveCommand(kCmdAccounts);
+    EXPECT_TRUE(IsWindowEnabled(gMainWindow));
     EXPECT_FALSE(gGatewayLoggedIn || FileExists("unsent.txt"));
     EXPECT_EQ(ReadWholeFile(program.ServerFile("OrganizationTlbs")), "dana,\r\nomer,\r\n");
+}
+
+TEST_F(Operators, AnAccountIsDeletedAlsoWhenTheLinkIsLostAtThatMoment) {
+    program.server.intercept = [&](std::string_view packet) {
+        if (TypeOfPacket(packet) != PacketType::UserAccount) return false;
+        program.server.bytesUntilCut = 1;
+        return true;
+    };
+    WhenDialogOpens("ACCOUNTS", [&](HWND dialog) {
+        RunTicks(3);
+        SetDlgItemText(dialog, kName, "omer");
+        AnswerNextMessageBox(IDYES);
+        ClickItem(dialog, kDelete);
+        EXPECT_FALSE(IsWindowVisible(dialog) || gGatewayLoggedIn);
+    });
+    GiveCommand(kCmdAccounts);
+    program.server.intercept = nullptr;
+    RunFor(30000, 500);
+    ASSERT_TRUE(TickUntil([] { return IsLoginComplete() && !FileExists("unsent.txt"); }));
+    EXPECT_FALSE(OtherOperator(program, "omer").IsLoggedIn());
+}
+
+TEST_F(Operators, ANewPasswordMayHoldOrNotWhenItsAnswerIsLost) {
+    const std::string& password = program.server.Organisation().users[0].password;
+    for (const bool arrives : {true, false}) {
+        const std::string wanted = arrives ? "new" : "newer";
+        program.server.intercept = [&](std::string_view packet) {
+            if (TypeOfPacket(packet) != PacketType::NewPassword) return false;
+            program.server.bytesUntilCut = 1;
+            return !arrives;
+        };
+        WhenDialogOpens("NEWPASSWORD", [&](HWND dialog) {
+            TypeInto(dialog, 192, password);
+            for (const int id : {193, 194}) TypeInto(dialog, id, wanted);
+            ClickItem(dialog, IDOK);
+            EXPECT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        });
+        GiveCommand(kCmdChangePassword);
+        program.server.intercept = nullptr;
+        RunFor(31000, 500);
+        ASSERT_TRUE(TickUntil(IsLoginComplete));
+        EXPECT_TRUE(TickUntil([&] { return gGatewayIdentity.password == wanted; }));
+        EXPECT_EQ(password, wanted);
+    }
 }
 
 TEST_F(Operators, OthersHaveNoWayToTheAccounts) {

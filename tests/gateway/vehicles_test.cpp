@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "samples/standin/script.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
@@ -176,6 +177,24 @@ TEST(GatewayVehicles, AFetchedHistoryReplacesOnlyTheSecondsThatTheServerKnows) {
     GiveCommand(kCmdDisconnect);
     EXPECT_FALSE(gHistoryMode);
     EXPECT_EQ(ReadHistory("Car1").size(), 6u);
+}
+
+TEST(GatewayVehicles, FetchedHistoriesWaitTheirTurn) {
+    ProgramWithServer program;
+    for (const char* name : {"Car1", "Car2"}) {
+        program.Vehicle(name).unit.fix = {};
+        program.Vehicle(name).history = {{CurrentUnixTime() - 100, 5, 5}};
+    }
+    ASSERT_TRUE(program.LogIn());
+    WhenDialogOpens("HISTORYCLIENTFOUND", [](HWND dialog) {
+        ClickItem(dialog, IDOK);
+        RequestTrackHistory("Car2", 0, CurrentUnixTime());  // by a database client
+        EXPECT_TRUE(TickUntil([&] { return !IsWindowVisible(dialog); }));
+    });
+    EXPECT_EQ(RegisteredDialogBox("HISTORYCLIENTFOUND", gMainWindow, Live("Car1")), 0);
+    EXPECT_TRUE(TickUntil([] { return FindTrackByName("Car2", kHistoryTrack) >= 0; }));
+    EXPECT_EQ(ReadHistory("Car1").size(), 1u);
+    EXPECT_EQ(ReadHistory("Car2").size(), 1u);
 }
 
 TEST(GatewayVehicles, TheReplayDialogFetchesTheLastHourAndShowsItsFirstFix) {

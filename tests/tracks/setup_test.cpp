@@ -59,6 +59,9 @@ TEST(TrackSetup, AppliesOnlyWhatWasEditedAndCloseAppliesNothing) {
         gTracks[car].territoryId = 99;
     });
     EXPECT_TRUE(gTracks[car].color == gCustomColours[4] && gTracks[car].symbol != before.symbol);
+    RunTicks(2);
+    EXPECT_EQ(program.Vehicle("Car2").symbol, gTracks[car].symbol);
+    EXPECT_EQ(program.Vehicle("Car2").colour, gTracks[car].color);
     EXPECT_TRUE(Live("Newcomer") >= 0 && gTracks[Live("Car1")].symbol == 77 && gTracks[car].territoryId == 99);
 
     WhenDialogOpens("TRACKSETUP", [&](HWND setup) {

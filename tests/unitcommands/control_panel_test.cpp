@@ -4,6 +4,7 @@
 #include <random>
 #include <utility>
 
+#include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
@@ -39,6 +40,27 @@ HWND ChooseFile(int track, const std::string& name, const std::string& content) 
     AnswerNextFileDialog(name);
     ClickItem(OpenPanel(track), 1645);
     return FindDialog("DOWNLOADAPPLICATION");
+}
+
+TEST(UnitControlPanel, TheFileGoesToTheVehicleForWhichItWasChosen) {
+    LoggedInProgram program;
+    gClientMode = 1;
+    ReplaceFile("new.app", "program");
+    constexpr UINT kMeanwhile = WM_USER + 902;
+    SetMessageHandler(kMeanwhile, [&](WPARAM, LPARAM) {
+        program.server.DropClients();
+        EXPECT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        auto& tracks = program.server.Organisation().tracks;
+        tracks.insert(tracks.begin(), tracks[0])->name = "Able";
+        EXPECT_TRUE(program.LogIn());
+        EnterInFileDialog("new.app");
+    });
+    const HWND panel = OpenPanel(Live("Car2"));
+    PostMessage(gMainWindow, kMeanwhile);
+    SendMessage(panel, WM_COMMAND, 1645);
+    const HWND window = FindDialog("DOWNLOADAPPLICATION");
+    EXPECT_EQ(SendDlgItemMessage(window, 156, LB_GETSELCOUNT), 1);
+    EXPECT_EQ(SendDlgItemMessage(window, 156, LB_GETSEL, Live("Car2")), 1);
 }
 
 TEST(UnitControlPanel, ButtonsSendTheirCommandsAndFollowTheLink) {

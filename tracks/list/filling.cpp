@@ -5,6 +5,7 @@
 
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "integration/plugins/host.h"
 #include "model/language.h"
@@ -43,6 +44,7 @@ void TakeTruckTypes() {
     gTruckTypesLoaded = true;
     FillTrackListFilters();
     RefillTrackList();
+    GiveBackWork(ReturnPoint::VehiclesListed);
     LayoutTrackControlButtons();
     RefreshTrackControlButtons();
     GivePluginsParentWindow();

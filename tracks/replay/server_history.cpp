@@ -101,24 +101,29 @@ void OpenHistoryTrack(const std::string& name) {
 
 void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixes) {
     if (fixes && !Merge(span, *fixes)) NoteNotWritten(span.fileName);
-    if (gHistoryDialog)
-        PostMessage(gHistoryDialog, kHistoryArrivedMessage, fixes.has_value(), 0);
-    else if (fixes && FileExists(span.fileName) && !PrepareReplay(WithoutExtension(span.fileName), span.from, span.to))
+}
+
+void ShowFetchedSpan(const HistorySpan& span) {
+    if (FileExists(span.fileName) && !PrepareReplay(WithoutExtension(span.fileName), span.from, span.to))
         ShowFetchedHistory(span.fileName);
 }
 
 }  // namespace
 
-void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to) {
+void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told) {
     const std::string fileName = TrackFileName(name, ".bin");
     if (!gGatewayLoggedIn || !PlainFileName(name)) return;
     const int track = FindTrackByName(name, kGatewayTrack);
-    FetchHistory(name, {fileName, from, std::min(to, CurrentUnixTime())},
-                 [track](HistorySpan span, const std::optional<std::string>& fixes) {
-                     // Its vehicle may have got another name meanwhile.
-                     if (IsTrack(track)) span.fileName = TrackFileName(gTracks[track].name, ".bin");
-                     TakeHistory(span, fixes);
-                 });
+    const auto take = [track, told](HistorySpan span, const std::optional<std::string>& fixes) {
+        // Its vehicle may have got another name meanwhile.
+        if (IsTrack(track)) span.fileName = TrackFileName(gTracks[track].name, ".bin");
+        TakeHistory(span, fixes);
+        if (told)
+            told(fixes.has_value());
+        else if (fixes)
+            ShowFetchedSpan(span);
+    };
+    FetchHistory(name, {fileName, from, std::min(to, CurrentUnixTime())}, take);
 }
 
 void ShowFetchedHistory(const std::string& fileName) {

@@ -5,10 +5,12 @@
 #include "platform/types.h"
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
-// Asks the server for the fixes of a span. They replace that span of "<name>.bin"; then ShowFetchedHistory runs.
-void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to);
+// Asks the server for the fixes of a span. They replace that span of "<name>.bin", which is then replayed, unless
+// there is somebody to be told.
+void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told = {});
 
 // With "<name>.bin": opens that file as a history track and centres the map on its first fix.
 // With a text that holds no '.': gives every live track its history entry.
@@ -20,5 +22,5 @@ bool PrepareReplay(const std::string& name, uint32_t from, uint32_t until);
 // The dialog HISTORYCLIENTFOUND (parameter: the track) is registered by name. It ends with 0 for "replay".
 
 inline HWND gHistoryDialog = nullptr;
-// Posted to it when the wait for a history is over; wParam: whether it came.
+// Posted to it when the wait for its history is over; wParam: whether it came.
 constexpr UINT kHistoryArrivedMessage = WM_USER + 1;

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "gateway/files/history_fetch.h"
 #include "base/files.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -31,6 +30,8 @@ constexpr int kProgress = 262;
 
 constexpr INT_PTR kReplay = 0;
 constexpr uint32_t kOfferedSeconds = 3600;
+
+int gRequestNumber = 0;  // of the request that the operator waits for
 
 void ShowTime(HWND dialog, int id, uint32_t time) {
     SendDlgItemMessage(dialog, id, DTM_SETFORMAT, 0,
@@ -62,7 +63,13 @@ void Confirm(HWND dialog) {
     if (IsDlgButtonChecked(dialog, kLocal) || !PlainFileName(name)) return Replay(dialog);
     const auto [from, until] = ReadSpan(dialog);
     ShowBusy(dialog, true);
-    RequestTrackHistory(name, from, until);
+    RequestTrackHistory(name, from, until, [=, number = ++gRequestNumber](bool came) {
+        if (number != gRequestNumber) return;
+        if (gHistoryDialog)
+            PostMessage(gHistoryDialog, kHistoryArrivedMessage, came, 0);
+        else if (came)  // the dialog has gone with a lost link
+            PrepareReplay(name, from, until);
+    });
 }
 
 void Fill(HWND dialog, int track) {
@@ -84,17 +91,16 @@ INT_PTR ReplayDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
             return false;
         case WM_COMMAND:
             if (LOWORD(wParam) == IDOK && IsWindowEnabled(GetDlgItem(dialog, IDOK))) Confirm(dialog);
-            if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, IDCANCEL);
+            if (LOWORD(wParam) != IDCANCEL) return true;
+            ++gRequestNumber;
+            EndDialog(dialog, IDCANCEL);
             return true;
         case kHistoryArrivedMessage:
-            if (IsWindowEnabled(GetDlgItem(dialog, IDOK))) return true;  // somebody else had asked
+            if (IsWindowEnabled(GetDlgItem(dialog, IDOK))) return true;  // the operator has opened it anew
             ShowBusy(dialog, false);
             if (wParam) Replay(dialog);
             return true;
-        case WM_DESTROY:
-            gHistoryDialog = nullptr;
-            ForgetHistoryRequest();
-            return false;
+        case WM_DESTROY: gHistoryDialog = nullptr; return false;
         default: return false;
     }
 }

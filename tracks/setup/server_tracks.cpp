@@ -1,16 +1,19 @@
 // Builds the track tables from the server's set-up packets, and takes them down again.
 #include "tracks/setup/server_tracks.h"
 
+#include <map>
 #include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/files/transfers.h"
+#include "gateway/kept_work.h"
 #include "gateway/packets.h"
 #include "gateway/services.h"
 #include "integration/plugins/host.h"
 #include "model/login_state.h"
+#include "model/login_steps.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -122,6 +125,37 @@ void HandleTrackInfo(std::string_view packet) {
     record.address = ReadField(body, kUnitAddressField);
 }
 
+// As the operator had it. What he has deactivated is his own view.
+void SetActive(int track, bool active) {
+    if (active == gTrackActivity[track].IsActive()) return;
+    if (active) {
+        Activate(track);
+        gTrackSetupChanged = true;
+        return SendTrackSetup(track);
+    }
+    StopTrack(track);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.lineState = kOffLine;
+    activity.recentIndex = activity.trailIndex = -1;
+}
+
+// Where a vehicle was last seen, so that it has crossed the border of a region also when that happened meanwhile; and
+// what the operator has made of the server's set-up.
+void KeepVehicles() {
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& activity = gTrackActivity[track];
+        if (gTracks[track].kind != kGatewayTrack) continue;
+        const bool active = activity.IsActive(), changed = gActiveAtServer[track] != active;
+        if (!changed && activity.regionCheckedFix.IsNull()) continue;
+        const auto giveBack = [=, checked = activity.regionCheckedFix, stays = activity.stays](int again) {
+            if (changed) SetActive(again, active);
+            gTrackActivity[again].regionCheckedFix = checked;
+            gTrackActivity[again].stays = stays;
+        };
+        KeepForReturn({.vehicle = gTracks[track].name, .giveBack = giveBack});
+    }
+}
+
 void TellOfSharedHistories() {
     std::map<std::string, std::string> vehicles;  // by their files, which know no letter case
     for (const TrackRecord& record : gTracks) {
@@ -140,6 +174,7 @@ void HandleSetupComplete(std::string_view) {
     gTrackListStale = true;
     if (gGatewayTracksReady) return;
     gGatewayTracksReady = true;
+    GiveBackWork(ReturnPoint::VehiclesKnown);  // before the first fix is checked against the regions
     NotifyTrackActionWindow(-1);
     TellOfSharedHistories();
     FetchLoginFiles();
@@ -207,6 +242,7 @@ void RegisterTrackSetupPackets() {
     SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
     SetGatewayPacketHandler(PacketType::TrackGroup, HandleTrackGroup);
     SetGatewayPacketHandler(PacketType::Rename, HandleRename);
+    SetStep(LinkLossStep::KeepVehicles, KeepVehicles);
 }
 
 int FindServerTrack(std::string_view name) {
@@ -238,11 +274,20 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
         return Translate("This name cannot be used.");
     gOurRenames[track] = {before};
     Rename(track, name);
+    KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
+                     .giveBack = [=](int) { SendTrackRename(before, name); },
+                     .oldName = before,
+                     .newName = name},
+                    ReturnPoint::VehiclesListed);  // behind the first positions, which come under the old name
     return {};
 }
 
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {
     if (!IsTrack(track)) return;
     const ByteWriter body = NameField(gTracks[track].name).U32(truckTypeId).U32(territoryId);
-    if (SendToServer(PacketType::TrackGroup, body)) HandleTrackGroup(Packet(PacketType::TrackGroup, body));
+    if (!SendToServer(PacketType::TrackGroup, body)) return;
+    HandleTrackGroup(Packet(PacketType::TrackGroup, body));
+    KeepUntilProven({.giveBack = [=, name = gTracks[track].name](int) {
+        SendTrackGroup(FindTrackByName(name, kGatewayTrack), truckTypeId, territoryId);
+    }});
 }

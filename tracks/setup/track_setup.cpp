@@ -1,6 +1,8 @@
 // TRACKSETUP and TRACKSYMBOL. Tracks are neither added nor removed here.
 #include "tracks/setup/track_setup.h"
 
+#include "gateway/kept_work.h"
+#include "gateway/services.h"
 #include "mapobjects/symbols/picker.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
@@ -129,6 +131,16 @@ void Edit(HWND dialog, int command) {
     RefreshSetupTrackRow();
 }
 
+// The server keeps the symbol and the colour of its own tracks.
+void SendLook(const std::string& name, uint8_t symbol, COLORREF colour) {
+    const int track = FindTrackByName(name, kGatewayTrack);
+    if (track < 0) return;
+    gTracks[track].symbol = symbol;
+    gTracks[track].color = colour;
+    SendTrackSetup(track);
+    KeepUntilProven({.giveBack = [=](int) { SendLook(name, symbol, colour); }});
+}
+
 // Only the rows that were edited, and not what the server decides.
 void Apply() {
     gTrackSetupChanged = true;
@@ -140,6 +152,7 @@ void Apply() {
         edited.territoryId = gTracks[track].territoryId;
         edited.truckTypeId = gTracks[track].truckTypeId;
         gTracks[track] = edited;
+        if (edited.kind == kGatewayTrack) SendLook(edited.name, edited.symbol, edited.color);
         std::swap(edited, gAsOpened[track]);
     }
     NotifyTrackActionWindow(-1);

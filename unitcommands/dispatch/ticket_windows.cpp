@@ -6,6 +6,7 @@
 #include "base/geo/angles.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/kept_work.h"
 #include "model/formats.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -25,7 +26,7 @@
 
 namespace {
 
-constexpr char kTicketWindow[] = "TICKETMANAGEMENT";
+constexpr char kTicketWindow[] = "TICKETMANAGEMENT", kMissionWindow[] = "NEWMISSION";
 constexpr int kClockText = 215, kNumberField = 1409, kTextField = 221, kSendButton = 265, kCancelButton = 144;
 constexpr int kTicketList = 155, kPointText = 216;
 
@@ -169,13 +170,37 @@ void RefreshTicketWindow() {
     ShowTickets(window);
 }
 
+void KeepWrittenTickets() {
+    const auto keep = [](HWND window, int track, const std::function<HWND(int track)>& reopen) {
+        const std::string text = GetDlgItemText(window, kTextField);
+        if (text.empty() || !IsTrack(track)) return;
+        const std::string& name = gTracks[track].name;
+        KeepForReturn({.vehicle = name, .loss = name + ": " + text, .giveBack = [=](int again) {
+                           SetDlgItemText(reopen(again), kTextField, text);
+                       }});
+    };
+    const HWND tickets = FindDialog(kTicketWindow);
+    keep(tickets, ChosenComboTrack(tickets), [number = GetDlgItemInt(tickets, kNumberField)](int track) {
+        const HWND window = ReopenUnitWindow(-1, kTicketWindow);
+        ChooseComboTrack(window, track);
+        SetDlgItemInt(window, kNumberField, number);
+        return window;
+    });
+    for (const Mission& mission : gMissions)
+        keep(mission.window, TrackOfUnitWindow(mission.window), [place = mission.destination](int track) {
+            const HWND window = ReopenUnitWindow(track, kMissionWindow);
+            SendMissionTo(place);
+            return window;
+        });
+}
+
 void RegisterTicketWindows() {
     RegisterUnitDialog({.name = kTicketWindow,
                         .scope = UnitDialogScope::Fleet,
                         .open = OpenTickets,
                         .buttons = {{kSendButton, SendTicket}, {kCancelButton, CancelTicket}},
                         .other = OnTicketMessage});
-    RegisterUnitDialog({.name = "NEWMISSION",
+    RegisterUnitDialog({.name = kMissionWindow,
                         .open = OpenMission,
                         .buttons = {{kSendButton, SendMission}},
                         .other = OnMissionMessage,

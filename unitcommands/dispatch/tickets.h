@@ -38,6 +38,8 @@ void NoteTicketGivenUp(int track, UnitMessageView command);
 
 // The window of tickets, when it is open.
 void RefreshTicketWindow();
+// When the link is lost: what the operator is writing in the windows of tickets and missions.
+void KeepWrittenTickets();
 
 // The operator has clicked there: the mission that he is writing, if any, leads to that place.
 void SendMissionTo(GeoPoint place);

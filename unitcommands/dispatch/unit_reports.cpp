@@ -73,13 +73,17 @@ void TakeReportedFix(int track, const UnitMessageView& report, size_t offset) {
     UpdateTrackPosition(track, report.i32(offset + 4), report.i32(offset + 8), report.u32(offset));
 }
 
+std::string GivenUpText(int track, uint8_t type) {
+    const char* note = NoteOfGivenUp(type);
+    return note ? Format(Translate(note), gTracks[track].name) : "";
+}
+
 void ReportGivenUpCommands(const std::vector<GivenUpCommand>& commands) {
     constexpr size_t kMostLines = 12;
     std::vector<std::string> lines;
     for (const auto& [track, message] : commands) {
-        const char* note = NoteOfGivenUp(message[0]);
-        if (!note) continue;
-        const std::string line = Format(Translate(note), gTracks[track].name);
+        const std::string line = GivenUpText(track, message[0]);
+        if (line.empty()) continue;
         if (IsListEntry(message[0])) ShowMessageListStatus(message[0], line);
         if (message[0] == kTicketType) NoteTicketGivenUp(track, message);
         if (!std::ranges::count(lines, line)) lines.push_back(line);

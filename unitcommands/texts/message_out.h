@@ -14,3 +14,5 @@ inline std::string gLastEmergencyText;
 
 // Opens the window for the track, unless it is open.
 void OpenMessageOutWindow(int track);
+// When the link is lost: what the operator is writing.
+void KeepWrittenText();

@@ -1,0 +1,208 @@
+// What the operator had when the link was lost, and what becomes of it.
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "alerts/regions/editor.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
+#include "gateway/server_files.h"
+#include "gateway/session.h"
+#include "mapobjects/symbols/track_symbols.h"
+#include "model/login_state.h"
+#include "model/unit_message_types.h"
+#include "platform/clock.h"
+#include "platform/file.h"
+#include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
+#include "tests/support/gateway.h"
+#include "tests/support/other_operator.h"
+#include "tests/support/tracks.h"
+#include "tracks/controls/controls.h"
+#include "tracks/list/list.h"
+#include "tracks/replay/server_history.h"
+#include "tracks/setup/server_tracks.h"
+#include "unitcomm/messages/packet_relay.h"
+#include "unitcommands/dispatch/region_sending.h"
+#include "unitcommands/dispatch/tickets.h"
+#include "unitcommands/texts/message_out.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+class LostLink : public testing::Test {
+protected:
+    LostLink() : program(Organisation()) {
+        program.server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
+            commands.emplace(track.name, message);
+        };
+        EXPECT_TRUE(program.LogIn());
+        const StandInTrack& yard = program.Vehicle("Truck1");
+        region = MakeAlertRegion("Yard", 'C', CirclePoints({yard.unit.fix.latitude, yard.unit.fix.longitude}, 20));
+        EXPECT_TRUE(AddAlertRegion(region));
+    }
+
+    static StandInOrganisation Organisation() {
+        StandInOrganisation organisation = SmallOrganisation();
+        organisation.tracks.push_back(organisation.tracks[0]);
+        organisation.tracks.back().name = "Spare";
+        organisation.tracks.back().active = false;
+        return organisation;
+    }
+
+    void Lose() {
+        program.server.DropClients();
+        ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    }
+
+    void ComeBack() {
+        RunFor(30000, 500);
+        ASSERT_TRUE(TickUntil(IsLoginComplete));
+        RunTicks();
+    }
+
+    void DriveIntoYard(const char* name) {
+        UnitFix fix = program.Vehicle("Truck1").unit.fix;
+        fix.time = CurrentUnixTime();
+        program.server.MoveTrack(program.Vehicle(name), fix);
+    }
+
+    // How many different orders of a type the vehicle has got; a repetition is the same order.
+    auto Orders(const std::string& vehicle, uint8_t type) const {
+        return std::ranges::count_if(commands, [&](const auto& command) {
+            return command.first == vehicle && uint8_t(command.second[0]) == type;
+        });
+    }
+
+    ProgramWithServer program;
+    AlertRegion region;
+    std::set<std::pair<std::string, std::string>> commands;
+};
+
+Texts CrossingLines() {
+    return ItemTexts(FindDialog("TRACKALERT"), 402);
+}
+
+// The link is lost behind one of the steps, before the server has read what it was sent, or right after that.
+class BusyMinute : public LostLink, public testing::WithParamInterface<std::tuple<int, bool>> {};
+
+TEST_P(BusyMinute, EndsAsIfTheLinkHadHeld) {
+    const auto [lostBehind, serverHasRead] = GetParam();
+    program.Vehicle("Car2").history.push_back({1000, 5, 5});
+    const std::function<void()> steps[] = {
+        [] { QueueTextMessage(Live("Car1"), BuildOneLineMessage("Go home")); },
+        [] { QueuePacketRelayText(Live("Car2"), "Lock,240101120000"); },
+        [] { SendTicketToUnit("Car1", 17, kUsualDisplayBlock, "Deliver", ""); },
+        [&] { SendRegionsToUnit(Live("Truck1"), {region}); },
+        [&] { DriveIntoYard("Car2"); },
+        [] { ActivateTrack(Live("Spare")); },
+        [] { SendTrackRename("Car1", "Taxi"); },
+        [] {
+            MarkServerFileChanged("messages");
+            ReplaceFile("messages", "0,Hello\r\n");
+            QueueFileUploadAs("messages", "");
+        },
+        [] { RequestTrackHistory("Car2", 900, 1100); },
+    };
+    for (int step = 0; step < std::ssize(steps); ++step) {
+        steps[step]();
+        if (step == lostBehind) {
+            if (serverHasRead) RunTicks(2);
+            Lose();
+            ComeBack();
+        }
+        RunFor(5000, 500);
+    }
+    RunFor(10000, 500);
+
+    EXPECT_EQ(Orders("Car1", kFreeTextType) + Orders("Taxi", kFreeTextType), 1);
+    EXPECT_EQ(Orders("Car1", kTicketType) + Orders("Taxi", kTicketType), 1);
+    EXPECT_EQ(Orders("Truck1", kDefineCircleType), 1);
+    EXPECT_TRUE(program.Vehicle("Car2").unit.engineLocked);
+    for (const TrackActivity& unit : gTrackActivity) EXPECT_TRUE(unit.messageQueue.empty());
+    EXPECT_EQ(gTrackActivity[Live("Taxi")].openTasks, 1);
+    EXPECT_EQ(gTickets.at(0).state, Ticket::Acknowledged);
+
+    const Texts crossings = CrossingLines();
+    EXPECT_TRUE(crossings.size() == 1 && crossings[0].starts_with("Car2")) << testing::PrintToString(crossings);
+    EXPECT_TRUE(Live("Car1") < 0 && program.server.FindTrack("Taxi") && !program.server.FindTrack("Car1"));
+    EXPECT_GT(ReadHistory("Taxi").size(), 0u);
+    EXPECT_EQ(ReadHistory("Car2").at(0).time, 1000u);
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("messages")), "0,Hello\r\n");
+    EXPECT_TRUE(gTrackActivity[Live("Spare")].IsActive());
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
+    GiveCommand(kCmdDisconnect);
+    EXPECT_TRUE(program.Vehicle("Spare").active);
+}
+
+INSTANTIATE_TEST_SUITE_P(Steps, BusyMinute, testing::Combine(testing::Range(0, 9), testing::Bool()));
+
+TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
+    gFollowedTrack = Live("Car2");
+    SelectTrackInList(Live("Truck1"));
+    OpenMessageOutWindow(Live("Car2"));
+    TypeInto(gMessageOutWindow, 221, "Half a t");
+    EditAlertRegion(region);
+    SendTicketToUnit("Car1", 17, kUsualDisplayBlock, "Deliver", "");
+    RunTicks(5);
+    Lose();
+    EXPECT_TRUE(gTickets.empty() && !gMessageOutWindow);
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(gFollowedTrack, Live("Car2"));
+    EXPECT_EQ(SelectedTrack(), Live("Truck1"));
+    ASSERT_TRUE(gMessageOutWindow);
+    EXPECT_EQ(std::pair(gMessageOutTrack, GetDlgItemText(gMessageOutWindow, 221)),
+              std::pair(Live("Car2"), std::string("Half a t")));
+    EXPECT_TRUE(gTickets.size() == 1 && gTickets[0].track == Live("Car1"));
+    EXPECT_EQ(gTrackActivity[Live("Car1")].openTasks, 1);
+    EXPECT_EQ(EditedRegion()->storedName, "Yard");
+
+    CreateRegisteredDialog("ALERTSMANAGEMENT", gMainWindow);
+    SendMessage(gToolBarWindow, WM_COMMAND, kToolTrailers);
+    EXPECT_TRUE(FindDialog("ALERTSMANAGEMENT") && FindDialog("TRAILERINFO"));
+    GiveCommand(kCmdDisconnect);
+    EXPECT_FALSE(FindDialog("ALERTSMANAGEMENT") || FindDialog("TRAILERINFO"));
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_TRUE(gFollowedTrack < 0 && gTickets.empty() && !gMessageOutWindow) << "a log-out forgets it";
+    EXPECT_EQ(EditedRegion()->storedName, std::nullopt);
+}
+
+TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+    ASSERT_EQ(SendTrackRename("Car2", "Car1"), "");
+    QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
+    Lose();
+    ComeBack();
+    RunFor(10000, 500);
+    const auto& tracks = program.server.Organisation().tracks;
+    EXPECT_EQ(std::pair(tracks[0].name, tracks[0].unit.engineLocked), std::pair(std::string("Taxi"), false));
+    EXPECT_EQ(std::pair(tracks[1].name, tracks[1].unit.engineLocked), std::pair(std::string("Car1"), true));
+}
+
+TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
+    constexpr char kHead[] =
+        "The link was lost, and it is not certain that these were done. They are not repeated:\n\n";
+    const auto order = [&] {
+        program.Vehicle("Car2").silent = true;
+        QueuePacketRelayText(Live("Car2"), "Lock,240101120000");
+        RunTicks(5);
+        Lose();
+        MessageBoxTexts().clear();
+    };
+    order();
+    program.Vehicle("Car2").name = "Sold";
+    ComeBack();
+    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged the order"});
+
+    program.Vehicle("Sold").name = "Car2";
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn());
+    order();
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged the order"});
+    EXPECT_TRUE(gTrackActivity[Live("Car2")].messageQueue.empty());
+}
+
+}  // namespace

@@ -1,0 +1,69 @@
+// What must outlive a lost link of the dialogue with the vehicles: commands that wait for an answer, and tickets.
+#include <algorithm>
+
+#include "gateway/kept_work.h"
+#include "model/login_steps.h"
+#include "model/track_tables.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcommands/dispatch/tickets.h"
+#include "unitcommands/dispatch/unit_reports.h"
+#include "unitcommands/register.h"
+#include "unitcommands/texts/message_out.h"
+
+namespace {
+
+// One line for each kind of command.
+std::string NamesOfWaitingCommands(int track) {
+    std::string names;
+    for (const UnitMessageNode& node : gTrackActivity[track].messageQueue)
+        if (const std::string name = GivenUpText(track, node.message[0]); names.find(name) == names.npos)
+            names += (names.empty() ? "" : "\n") + name;
+    return names;
+}
+
+// The answers are counted, and the counts must go on where they were.
+void TakeUpCommands(int track, const TrackActivity& before) {
+    TrackActivity& unit = gTrackActivity[track];
+    unit.textAckPending = before.textAckPending;
+    unit.confirmTextDelivery = before.confirmTextDelivery;
+    unit.entityDownloadPending = before.entityDownloadPending;
+    unit.entityDownloadList = before.entityDownloadList;
+    unit.regionsSent = before.regionsSent;
+    unit.regionsAcked = before.regionsAcked;
+    unit.shapesSent = before.shapesSent;
+    unit.shapesAcked = before.shapesAcked;
+    unit.pointsTotal = before.pointsTotal;
+    unit.pointsAcked = before.pointsAcked;
+    unit.routePartsAcked = before.routePartsAcked;
+    unit.routeLoad = before.routeLoad;
+    for (const UnitMessageNode& node : before.messageQueue)
+        QueueUnitMessage(node.message, node.ackPattern, track, node.sticky);
+}
+
+void KeepOrders() {
+    for (int track = 0; track < gTrackCount; ++track) {
+        const TrackActivity& unit = gTrackActivity[track];
+        const std::string& name = gTracks[track].name;
+        if (!unit.messageQueue.empty())
+            KeepForReturn({.vehicle = name, .loss = NamesOfWaitingCommands(track), .giveBack = [unit](int again) {
+                               TakeUpCommands(again, unit);
+                           }});
+        if (unit.openTasks > 0)
+            KeepForReturn({.vehicle = name, .giveBack = [tasks = unit.openTasks](int again) {
+                               gTrackActivity[again].openTasks = tasks;
+                           }});
+    }
+    for (const Ticket& ticket : gTickets)
+        KeepForReturn({.vehicle = gTracks[ticket.track].name, .giveBack = [ticket](int again) {
+                           gTickets.push_back(ticket);
+                           gTickets.back().track = again;
+                       }});
+    KeepWrittenText();
+    KeepWrittenTickets();
+}
+
+}  // namespace
+
+void RegisterKeptOrders() {
+    SetStep(LinkLossStep::KeepOrders, KeepOrders);
+}
