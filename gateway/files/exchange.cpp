@@ -178,7 +178,7 @@ void SendFiles() {
     for (const std::string& name : gRunning->names) {
         const std::string content = Content(name), &theirs = gRunning->theirs[name];
         if (content == theirs)
-            ConfirmSent(name);
+            NoteServerCopy(name, content);
         else if (name == kRegionNames && NamesOfBoth(theirs, content) != content)
             SendFile(name, flags, content, true);
     }
@@ -226,13 +226,23 @@ void Compare() {
     gRunning->ownTurn ? SendFiles() : (void)End(false);
 }
 
+// While the server has a part of a set only, the others here must stay as well: each is of no use without the rest.
+void ConfirmTogether() {
+    const auto& names = gRunning->names;
+    if (std::ranges::all_of(names,
+                            [](const std::string& name) { return Content(kBeforeFolder + name) == Content(name); }))
+        std::ranges::for_each(names, ConfirmSent);
+}
+
 void Advance() {
     if (!gRunning->awaited.empty()) {
         if (GetTickCount() - gRunning->lastNews >= kFetchTimeoutMs) GiveUp();
         return;
     }
     if (!gRunning->sending) gRunning->contested ? Postpone() : Compare();
-    if (gRunning && gRunning->sending && std::ranges::none_of(gRunning->names, IsFileBeingSent)) End(true);
+    if (!gRunning || !gRunning->sending || std::ranges::any_of(gRunning->names, IsFileBeingSent)) return;
+    ConfirmTogether();
+    End(true);
 }
 
 void StartNext() {

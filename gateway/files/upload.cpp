@@ -33,7 +33,8 @@ struct Upload {
     std::string serverName;
     uint8_t flags = 0;
     std::string content = {};
-    bool outdated = false;  // the file here is another one
+    bool outdated = false;   // the file here is another one
+    bool exchanged = false;  // the exchange confirms its files together
 };
 
 struct RunningUpload : Upload {
@@ -108,7 +109,7 @@ void UploadChangedFiles(const std::vector<std::string>& names) {
 }
 
 void SendFile(const std::string& name, uint8_t flags, const std::string& content, bool isWhole) {
-    gWaiting.push_back({name, name, flags, content, !isWhole});
+    gWaiting.push_back({name, name, flags, content, !isWhole, true});
 }
 
 bool IsFileBeingSent(const std::string& name) {
@@ -156,7 +157,7 @@ void HandleFileStored(std::string_view packet) {
     const bool sameName = EqualsNoCase(gRunning->name, gRunning->serverName);
     if (!stored || !gRunning->allQueued)
         GiveUpRunning();
-    else if (sameName && !gRunning->outdated)
+    else if (sameName && !gRunning->outdated && !gRunning->exchanged)
         ConfirmSent(gRunning->name);
     else if (sameName && IsUnsent(gRunning->name))
         NoteServerCopy(gRunning->name, gRunning->content);
