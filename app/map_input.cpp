@@ -207,7 +207,7 @@ bool HandleMapInput(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_LBUTTONUP:
         case WM_RBUTTONUP: ToTool(message, wParam, lParam); return true;
         case WM_CHAR:
-            wParam == VK_ESCAPE&& IsMouseToolWaiting() ? GiveUpMouseTool() : void(ToTool(message, wParam, lParam));
+            IsMouseToolWaiting() && wParam == VK_ESCAPE ? GiveUpMouseTool() : void(ToTool(message, wParam, lParam));
             return true;
         case WM_MOUSEWHEEL: OnWheel(GET_WHEEL_DELTA_WPARAM(wParam), point); return true;
         case WM_MOUSEHOVER:

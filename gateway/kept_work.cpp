@@ -55,7 +55,7 @@ void TellLosses(const std::vector<std::string>& losses) {
 
 // A new name that the server has not heard of is repeated last: until then the vehicle has the old one. The server has
 // taken a renaming, and all before it, when there is no vehicle of the old name.
-int FindVehicle(std::string name) {
+int FindVehicleAgain(std::string name) {
     for (const KeptWork& work : gKept[size_t(ReturnPoint::VehiclesListed)] | std::views::reverse) {
         if (work.oldName.empty()) continue;
         if (FindTrackByName(work.oldName, kGatewayTrack) < 0) break;
@@ -90,7 +90,7 @@ void NoteProven(uint32_t until) {
 void GiveBackWork(ReturnPoint point) {
     std::vector<std::string> losses;
     for (const KeptWork& work : std::exchange(gKept[size_t(point)], {})) {
-        const int track = work.vehicle.empty() ? -1 : FindVehicle(work.vehicle);
+        const int track = work.vehicle.empty() ? -1 : FindVehicleAgain(work.vehicle);
         if (track >= 0 || work.vehicle.empty())
             work.giveBack(track);
         else if (!work.loss.empty())

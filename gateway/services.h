@@ -22,7 +22,7 @@ void SendGatewayTextMessage(std::string_view recipient, uint8_t kind, std::strin
 // Kinds of texts: a line of the operators' talk; and the two that the receiver shows in a box.
 constexpr uint8_t kTalkTextKind = 0, kSuperNotificationKind = 63, kUserNotificationKind = 64;
 // By these the stations change the server's files in turns.
-constexpr uint8_t kFileTurnKind = 'F';
+constexpr uint8_t kFileTurnKind = 'T';
 // The sender follows this vehicle exclusively. To "999": none any more.
 constexpr uint8_t kExclusiveTracksKind = 25;
 

@@ -66,14 +66,6 @@ int FindTrackByExactName(std::string_view name, TrackKinds kinds) {
     return first;
 }
 
-int FindVehicleInAnyCase(std::string_view name) {
-    if (const int track = FindTrackByExactName(name, TrackKinds::Live); track >= 0) return track;
-    const auto found = std::ranges::find_if(gTracks, [&](const TrackRecord& track) {
-        return track.kind != kHistoryTrack && EqualsNoCase(track.name, name);
-    });
-    return found == gTracks.end() ? -1 : int(found - gTracks.begin());
-}
-
 GeoPoint MiddleOf(GeoPoint a, GeoPoint b) {
     return {(a.lat + b.lat) / 2, WrapLongitude(a.lon + LongitudeDifference(a.lon, b.lon) / 2)};
 }

@@ -39,11 +39,10 @@ std::string DbTime(uint32_t time);
 // "DDMMYYhhmmss" of this computer's clock: the day first, unless the month is asked for.
 std::string DbLocalClock(bool dayFirst = true);
 
-// What a client means by a name; -1 for none. The first counts any track, or all but the histories. The second never
-// finds a history: a replay that the operator watches must not take the place of the vehicle.
+// The track of exactly this name; -1 for none. Live tracks are all but the histories: a replay that the operator
+// watches must not take the place of the vehicle.
 enum class TrackKinds { All, Live };
 int FindTrackByExactName(std::string_view name, TrackKinds kinds);
-int FindVehicleInAnyCase(std::string_view name);
 
 // Half way between two points, the short way round.
 GeoPoint MiddleOf(GeoPoint a, GeoPoint b);

@@ -89,7 +89,8 @@ std::string HandleReplayHistory(const DbRequest& request) {
     if (std::ranges::count(ListedTracks(), track) == 0) return {};
     gTrackActivity[track].fetchFrom = span->from;
     gTrackActivity[track].fetchTo = span->until;
-    if (source == kLocalFile && !PrepareReplay(name, span->from, span->until)) ShowFetchedHistory(TrackFileName(name, ".bin"));
+    if (source == kLocalFile && !PrepareReplay(name, span->from, span->until))
+        ShowFetchedHistory(TrackFileName(name, ".bin"));
     if (source == kServer) RequestTrackHistory(name, span->from, span->until);
     return DbAnswer("ReplayHistory");
 }

@@ -103,7 +103,8 @@ std::string HandleVehicleRename(const DbRequest& request) {
     int32_t unit = 0;
     ScanWithRest(request.line, "$VehicleRename,%ld, %n", name, unit);
     if (name.empty()) return DbAnswer("$VehicleRename", "S");
-    const int track = FirstGatewayTrack([&](int other) { return unit != 0 && gTracks[other].unitNumber == uint32_t(unit); });
+    const int track =
+        FirstGatewayTrack([&](int other) { return unit != 0 && gTracks[other].unitNumber == uint32_t(unit); });
     AppendLogLine(TrackLogWindow(track), DbLine("$VehicleRename,%ld,%s", unit, name));
     if (track < 0 || gTracks[track].name == name || SendTrackRename(gTracks[track].name, name).empty())
         return "$A,$VehicleRename\r\n";
@@ -129,7 +130,8 @@ std::string HandleDriverInfo(const DbRequest& request) {
 std::string HandleDallasKey(const DbRequest& request) {
     int32_t driver = 0, key = 0;
     if (Scan(request.line, "$DallasKey,%ld,%ld", driver, key) < 2) return DbAnswer("$DallasKey", "S");
-    const int track = FirstGatewayTrack([&](int other) { return driver != 0 && gTrackActivity[other].driverNumber == driver; });
+    const int track =
+        FirstGatewayTrack([&](int other) { return driver != 0 && gTrackActivity[other].driverNumber == driver; });
     AppendLogLine(TrackLogWindow(track), DbLine("DallasKey,%ld,%ld", driver, key));
     if (track >= 0) SetDriverName(track, std::to_string(key));
     return "$A,$DallasKey\r\n";

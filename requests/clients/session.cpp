@@ -70,7 +70,7 @@ std::string HandleAddClientTrack(const DbRequest& request) {
 }
 
 std::string HandleRemoveClientTrack(const DbRequest& request) {
-    const int track = FindVehicleInAnyCase(request.fields);
+    const int track = FindVehicle(request.fields);
     RemoveNameFromList(request.client.tracks, track < 0 ? request.fields : gTracks[track].name);
     return "$A,S,\r\n";
 }

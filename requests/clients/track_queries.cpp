@@ -76,7 +76,7 @@ std::string HandleDbTrackState(const DbRequest& request) {
 std::string HandleDbTrackSubscribe(const DbRequest& request) {
     std::string name;
     if (Scan(request.line, "$N,%[^,]", name) < 1) return DbAnswer("N", "S");
-    const int track = FindVehicleInAnyCase(name);
+    const int track = FindVehicle(name);
     AddNameToList(request.client.tracks, track < 0 ? name : gTracks[track].name);
     if (track < 0) return DbAnswer("N", "T");
     if (gTrackActivity[track].linkState < kLinkOnLine) return DbAnswer("N", "A");
@@ -91,7 +91,7 @@ std::string HandleDbFollowTrack(const DbRequest& request) {
     char action = 0;
     if (Scan(request.line, "$V,%[^,],%c", name, action) < 2) return DbAnswer("V", "S");
     if (action != kStart && action != kStop) return {};
-    const int track = FindVehicleInAnyCase(name);
+    const int track = FindVehicle(name);
     (action == kStart ? AddNameToList : RemoveNameFromList)(request.client.tracks,
                                                             track < 0 ? name : gTracks[track].name);
     if (track < 0) return DbAnswer("V", "T");

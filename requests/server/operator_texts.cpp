@@ -107,10 +107,11 @@ constexpr GeneralText kGeneralTexts[] = {
 
 void DispatchGatewayText(std::string_view packet) {
     ByteReader body = PacketBody(packet);
-    const int track = FindServerTrack(ReadField(body, kNameField));
+    const std::string recipient = ReadField(body, kNameField);
+    const int track = FindServerTrack(recipient);
     const uint8_t kind = body.U8();
     const std::string text = body.CString().substr(0, kLongestText);
-    if (kind == kExclusiveTracksKind && track < 0) return ReleaseLines();
+    if (kind == kExclusiveTracksKind && recipient == "999") return ReleaseLines();
     if (const auto* row = std::ranges::find(kGeneralTexts, kind, &GeneralText::kind); row != std::end(kGeneralTexts))
         return row->handler(text);
     if (const auto* row = std::ranges::find(kTrackTexts, kind, &TrackText::kind);

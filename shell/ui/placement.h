@@ -5,6 +5,6 @@
 
 enum class MapPlace { TopLeft, Top, TopRight, Left, Middle, Right, BottomLeft, Bottom, BottomRight };
 
-// Moves the window to that place of the map as it is now, or as near to it as other windows and the followed vehicle leave
-// room. The top of the map stays free for the passing note and the replay strip.
+// Moves the window to that place of the map as it is now, or as near to it as other windows and the followed vehicle
+// leave room. The top of the map stays free for the passing note and the replay strip.
 void PlaceOverMap(HWND window, MapPlace place);

@@ -107,10 +107,13 @@ TEST_F(Operators, TextsAndNotificationsChangeWhatTheyName) {
     omer.SendText("Car1", '#', "17,Noa,");
     omer.SendText("Car1", '*', "Line 5");
     omer.SendText("Car2", 25, "");
+    omer.SendText("Gone", 25, "");
     const TrackActivity& car = gTrackActivity[Live("Car1")];
     EXPECT_EQ(std::tuple(car.driverNumber, car.driverName, car.lineName, car.lineBlocked),
               std::tuple(17, "Noa", "Line 5", false));
     EXPECT_TRUE(gTrackActivity[Live("Car2")].lineBlocked);
+    omer.SendText("999", 25, "");
+    EXPECT_FALSE(gTrackActivity[Live("Car2")].lineBlocked);
 
     for (const char* text : {"Orvel_Login,", "EngineRelease,1", "WMB,1", "WMB,x", "$Note,one\r\n$Forged\r\n",
                              "Trailer,1,Red,405200.00,-735700.00,0,Yard", "Trailer,2,A name too long,0,0,1,",

@@ -176,7 +176,7 @@ void HandleSetupComplete(std::string_view) {
     gGatewayTracksReady = true;
     GiveBackWork(ReturnPoint::VehiclesKnown);  // before the first fix is checked against the regions
     NotifyTrackActionWindow(-1);
-    TellOfSharedHistories();
+    if (!IsReturnAfterLoss()) TellOfSharedHistories();
     FetchLoginFiles();
 }
 

@@ -10,8 +10,8 @@ void DiscardGatewayTracks();
 // Why a track may not get this name, in the operator's language; empty when it may.
 std::string ObjectionToTrackName(int track, const std::string& name);
 
-// Renames the gateway's track, here and for everybody, without blanks around the new name. Returns why nothing was done,
-// and the empty text when it was.
+// Renames the gateway's track, here and for everybody, without blanks around the new name. Returns why nothing was
+// done, and the empty text when it was.
 std::string SendTrackRename(const std::string& oldName, const std::string& newName);
 
 // The gateway's track that the server means; -1 when there is none. It goes on using the old name until it has taken a
