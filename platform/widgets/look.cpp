@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOption>
+#include <QTextLayout>
 #include <QTranslator>
 
 #include "platform/draw.h"
@@ -49,6 +50,20 @@ QString Shown(std::string_view text) {
 QString WithPathsInOrder(QString text) {
     static const QRegularExpression path("(?<![^\\s\"'(])/(?=[\\w.])");
     return text.replace(path, "\u200E/");
+}
+
+// Qt leaves the blank at which it breaks a line in front of that line, where one begins at the right.
+QString BrokenIntoLines(QString text, const QFont& font, int width) {
+    text.replace('\n', QChar::LineSeparator);
+    QTextLayout layout(text, font);
+    layout.beginLayout();
+    for (QTextLine line; (line = layout.createLine()).isValid();) {
+        line.setLineWidth(width);
+        const int end = line.textStart() + line.textLength();
+        if (end < text.size() && text[end - 1] == ' ') text[end - 1] = QChar::LineSeparator;
+    }
+    layout.endLayout();
+    return text;
 }
 
 // In a window that runs from the right, the first letter decides; and the colon of a label stands beside its field.
@@ -109,11 +124,15 @@ void DrawLabel(QPainter& painter, const Window& window, const QRect& rect, std::
         const bool atRight = bool(flags & Qt::AlignRight) != window.RunsFromRight();
         flags = (flags & ~Qt::AlignHorizontal_Mask) | Qt::AlignAbsolute | (atRight ? Qt::AlignRight : Qt::AlignLeft);
     }
-    const QString shown = Shown(text);
-    if (IsReadFromRight(window, shown))
-        painter.drawText(rect, flags | Qt::TextForceRightToLeft, WithPathsInOrder(shown));
-    else
+    QString shown = Shown(text);
+    if (IsReadFromRight(window, shown)) {
+        shown = WithPathsInOrder(shown);
+        if ((flags & Qt::TextWordWrap) && !shown.contains('&'))
+            shown = BrokenIntoLines(shown, painter.font(), rect.width());
+        painter.drawText(rect, flags | Qt::TextForceRightToLeft, shown);
+    } else {
         painter.drawText(rect, flags | Qt::TextForceLeftToRight, shown);
+    }
 }
 
 QSize TextSize(const QFont& font, std::string_view text, int width, int flags) {

@@ -198,6 +198,18 @@ TEST(Controls, ARowThatIsTooLongLosesItsEndInHebrewToo) {
     EXPECT_NE(picture("Taxi 1", ""), picture("Taxi 2", ""));
 }
 
+TEST(Controls, BrokenLinesOfAHebrewTextBeginAtTheEdge) {
+    const std::string word = "\xE0\xE1\xE2\xE3\xE4\xE5\xE6";
+    const HWND label = CreateWindowEx(WS_EX_RTLREADING, "STATIC", "", WS_POPUP | WS_VISIBLE, 0, 0, 70, 40, nullptr);
+    const auto picture = [&](const std::string& text) {
+        SetWindowText(label, text);
+        PumpMessages();
+        SaveWindowPicture(label, "label.png");
+        return ReadWholeFile("label.png");
+    };
+    EXPECT_EQ(picture(word + ' ' + word), picture(word + '\n' + word));
+}
+
 TEST(Controls, AModalDialogBlocksItsOwnerButNotItsTimers) {
     const HWND owner = OpenGallery();
     static int ticks = 0;
