@@ -41,8 +41,8 @@ struct RailLayout {
     COLORREF boardColour;
     const char *arrowPicture, *busPicture;
 };
-constexpr RailLayout kForwardLayout{62, 57, 45, 45, 3, {32, 20}, kGreen, "LEFTBMP", "LEFTBUSBMP"};
-constexpr RailLayout kReturnLayout{67, 66, 74, 70, 108, {85, 97}, kBlue, "RIGHTBMP", "RIGHTBUSBMP"};
+constexpr RailLayout kForwardLayout{62, 57, 45, 45, 2, {29, 18}, kGreen, "LEFTBMP", "LEFTBUSBMP"};
+constexpr RailLayout kReturnLayout{67, 66, 74, 70, 109, {88, 99}, kBlue, "RIGHTBMP", "RIGHTBUSBMP"};
 constexpr int kStopWidth = 7, kStopHeight = 8;
 
 // One direction in one row.

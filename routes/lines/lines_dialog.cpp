@@ -20,6 +20,7 @@
 #include "routes/route_tools.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/list_window.h"
+#include "tracks/locations/location_table.h"
 
 namespace {
 
@@ -96,11 +97,26 @@ void HandleCommand(HWND dialog, int id, int code) {
         EndDialog(dialog, id);
 }
 
+// The line's name, its cluster and what passengers call it; the other fields of the file are for other programs.
+void DrawLine(const DRAWITEMSTRUCT& item) {
+    const std::vector<std::string> fields = SplitFields(GetItemText(item.hwndItem, item.itemID));
+    constexpr size_t kClusterName = 1, kTitle = 3;
+    const auto field = [&](size_t index) { return TableCell{index < fields.size() ? fields[index] : ""}; };
+    DrawTableRow(item, {field(0), field(kClusterName), field(kTitle)});
+}
+
+void DrawRow(const DRAWITEMSTRUCT& item) {
+    if (item.CtlID == kLineList)
+        DrawLine(item);
+    else
+        DrawBoldRow(item);
+}
+
 INT_PTR RouteLinesDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
         case WM_INITDIALOG: FillDialog(dialog); break;
         case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kBoldRowHeight; break;
-        case WM_DRAWITEM: DrawBoldRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
+        case WM_DRAWITEM: DrawRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
         case WM_COMMAND: HandleCommand(dialog, LOWORD(wParam), HIWORD(wParam)); break;
         default: return FALSE;
     }

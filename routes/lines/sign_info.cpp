@@ -1,10 +1,14 @@
 // SIGNINFO: the next two buses for the stop at the marked point. Whoever predicts the arrivals writes them into it.
+#include "base/scan.h"
+#include "base/text.h"
 #include "model/track_tables.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "routes/lines/stop_menu.h"
-#include "shell/ui/window_helpers.h"
+#include "shell/ui/list_columns.h"
 #include "shell/view/map_view.h"
 #include "tracks/drawing/map_hits.h"
+#include "tracks/locations/location_table.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {
@@ -35,16 +39,28 @@ void OnCommand(HWND dialog, int id) {
     if (id == IDCANCEL) DestroyWindow(dialog);
 }
 
-void FitLog(HWND log, int width, int height) {
-    const RECT place = PlaceInParent(log);
-    MoveWindow(log, place.left, place.top, width - place.left - 1, height - place.top - 1);
+// Of "<hhmmss>", where the 24th hour stands for no bus.
+std::string ShownTime(const std::string& time) {
+    return time.empty() || time >= "24" ? "-" : time.substr(0, 2) + ':' + time.substr(2, 2);
+}
+
+// "<count>:<stop>,<line>,<destination>,<its second name>,<first bus>,<second bus>,<direction>", as it goes to the
+// clients, whose names are in display order.
+void DrawArrival(const DRAWITEMSTRUCT& item) {
+    std::vector<std::string> fields = SplitFields(GetItemText(item.hwndItem, item.itemID));
+    fields.resize(7);
+    DrawTableRow(item, {{ConvertToDisplayOrder(fields[1])},
+                        {ConvertToDisplayOrder(fields[2]) + ' ' + ConvertToDisplayOrder(fields[3])},
+                        {ShownTime(fields[4])},
+                        {ShownTime(fields[5])}});
 }
 
 INT_PTR SignInfoDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithColumns(dialog, kLog, message, lParam);
     switch (message) {
         case WM_INITDIALOG: Open(dialog); return TRUE;
         case WM_COMMAND: OnCommand(dialog, LOWORD(wParam)); return TRUE;
-        case WM_SIZE: FitLog(GetDlgItem(dialog, kLog), LOWORD(lParam), HIWORD(lParam)); return TRUE;
+        case WM_DRAWITEM: DrawArrival(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
         default: return FALSE;
     }
 }

@@ -23,6 +23,7 @@
 #include "platform/dialog.h"
 #include "routes/lines/departures.h"
 #include "routes/local_clock.h"
+#include "shell/ui/list_window.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/route_log.h"
@@ -192,7 +193,16 @@ private:
             return;
         SetDlgItemText(window_, kFirstBus, VehicleOf(next));
         SetDlgItemText(window_, kSecondBus, following ? VehicleOf(*following) : "");
-        LogNumbered(GetDlgItem(window_, kLog), Format("%s,%d", head, next.directionKey));
+        AddToLog(Format("%u:%s,%d", ++gLogCounter, head, next.directionKey));
+    }
+
+    // The newest stays in sight until the operator chooses a row.
+    void AddToLog(const std::string& line) {
+        constexpr int kMostLines = 500;
+        const HWND log = GetDlgItem(window_, kLog);
+        if (SendMessage(log, LB_GETCOUNT) >= kMostLines) SendMessage(log, LB_DELETESTRING, 0);
+        const int row = AddListRow(log, line, 0);
+        if (SendMessage(log, LB_GETCURSEL) < 0) SendMessage(log, LB_SETTOPINDEX, row);
     }
 
     std::map<std::string, Destination> destinations_ = ReadDestinationNames();

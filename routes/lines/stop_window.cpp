@@ -91,11 +91,10 @@ void PlaceWindow(HWND dialog, const std::string& header) {
     RECT window{}, list{};
     GetWindowRect(dialog, &window);
     GetWindowRect(GetDlgItem(dialog, kLineList), &list);
-    width = std::max(width, RectWidth(window));
+    const int wider = std::max(width - RectWidth(list), 0);
     POINT mark{gMarkedPointX, gMarkedPointY};
     ClientToScreen(gMainWindow, &mark);
-    MoveWindow(dialog, mark.x, mark.y, width, RectHeight(window));
-    MoveWindow(GetDlgItem(dialog, kLineList), 0, 0, width, RectHeight(list));
+    MoveWindow(dialog, mark.x, mark.y, RectWidth(window) + wider, RectHeight(window));
 }
 
 void FillWindow(HWND dialog) {
@@ -111,6 +110,7 @@ void FillWindow(HWND dialog) {
 }
 
 INT_PTR StopInfoDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithList(dialog, kLineList, message, lParam);
     switch (message) {
         case WM_INITDIALOG: FillWindow(dialog); break;
         case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kRowHeight; break;

@@ -73,6 +73,10 @@ void Inspect(HWND dialog, const Ids& ids) {
 
 TEST(Templates, ScriptsAreSoundAndHaveTheirHebrewAndPictures) {
     for (const std::string& problem : ResourceProblems()) ADD_FAILURE() << problem;
+    std::set<std::string> texts;
+    std::istringstream lines(ReadWholeFile(SourcePath("resources/hebrew.txt")).value());
+    for (std::string text, rest; std::getline(std::getline(lines, text, '\t'), rest);)
+        EXPECT_TRUE(texts.insert(text).second) << text << " has two lines";
 }
 
 TEST(Templates, TheEnglishInterfaceShowsNoHebrewTextAndPassesItOnAsItStands) {

@@ -45,7 +45,7 @@ void Draw(HWND window, int track, const DRAWITEMSTRUCT& item) {
     RECT place = item.rcItem;
     FillRect(item.hDC, &place, brush);
     DeleteObject(brush);
-    FrameRect(item.hDC, &place, GetSysColorBrush(COLOR_WINDOWTEXT));
+    if (bar != std::end(kBars)) FrameRect(item.hDC, &place, GetSysColorBrush(COLOR_WINDOWTEXT));
     SelectObject(item.hDC, bold);
     SetBkMode(item.hDC, TRANSPARENT);
     SetTextColor(item.hDC, RGB(0, 0, 0));

@@ -13,6 +13,7 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/position.h"
@@ -78,9 +79,10 @@ std::string StoredSpeedText(uint8_t kmh) {
 
 void ListEvent(HWND window, const StoredEvent& event, int track) {
     const HWND list = GetDlgItem(window, kEventList);
+    const std::string text = StoredEventText(event, LoadResString);
+    FitListColumns(window, kEventList, Format("%s\t%s\t%s\t", gTracks[track].name, EventTimeText(event.time), text));
     const int row = AddListRow(list,
-                               Format("%s;  %s; -> %s;%s", gTracks[track].name, EventTimeText(event.time),
-                                      StoredEventText(event, LoadResString),
+                               Format("%s;  %s; -> %s;%s", gTracks[track].name, EventTimeText(event.time), text,
                                       event.oldForm ? DescribeLocationFull(event.latitude, event.longitude)
                                                     : StoredSpeedText(event.speedKmh) + ";"),
                                PlaceAsRowData(event.latitude, event.longitude));

@@ -1,17 +1,20 @@
 // EVENTLIST: the events that one unit, or several, have stored. Their answers fill the list.
 #include "alerts/events/alarm_lists.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "mapobjects/objects/document_name.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/unit_windows.h"
+#include "tracks/locations/location_table.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/fetch/event_log.h"
@@ -67,10 +70,20 @@ void MoveToEvent(HWND window, int) {
     if (SelectedRow(window, kList)) RecentreMap(gMapCentreLat, gMapCentreLon);
 }
 
+// Vehicle, time, event, speed and place. Old units store no speed.
+void DrawEvent(const DRAWITEMSTRUCT& item) {
+    std::vector<std::string> parts = SplitFields(GetItemText(item.hwndItem, item.itemID), ';');
+    if (parts.size() == 4) parts.insert(parts.end() - 1, "");
+    std::vector<TableCell> cells;
+    for (const std::string& part : parts) cells.push_back({Trimmed(part.starts_with(" -> ") ? part.substr(4) : part)});
+    DrawTableRow(item, cells);
+}
+
 bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(window, kList, message, lParam);
+    StretchWithColumns(window, kList, message, lParam);
+    if (message == WM_DRAWITEM) DrawEvent(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
     if (message == WM_COMMAND && wParam == MAKEWPARAM(kList, LBN_DBLCLK)) GoToPlaceOfRow(window);
-    return false;
+    return message == WM_DRAWITEM;
 }
 
 }  // namespace
