@@ -126,6 +126,7 @@ void DrawLabel(QPainter& painter, const Window& window, const QRect& rect, std::
     }
     QString shown = Shown(text);
     if (IsReadFromRight(window, shown)) {
+        if (!shown.isRightToLeft() && shown.endsWith(':')) shown.insert(shown.size() - 1, QChar(0x200E));
         shown = WithPathsInOrder(shown);
         if ((flags & Qt::TextWordWrap) && !shown.contains('&'))
             shown = BrokenIntoLines(shown, painter.font(), rect.width());

@@ -1,6 +1,7 @@
 // DOWNLOADAPPLICATION: chooses the units that get the application, and shows how far each has come.
 #include "base/files.h"
 #include "base/scan.h"
+#include "model/language.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
@@ -66,12 +67,18 @@ void DrawProgress(const DRAWITEMSTRUCT& item) {
               item.rcItem.bottom - kBarHeight - kMargin};
     RECT bar{text.left, text.bottom + 1, text.right, text.bottom + 1 + kBarHeight};
     Paint(item.hDC, bar, RGB(0xDB, 0xEA, 0xFE));
-    bar.right = bar.left + int(int64_t{bar.right - bar.left} * unit.confirmed / gDownload.size);
+    const int done = int(int64_t{bar.right - bar.left} * unit.confirmed / gDownload.size);
+    if (gHebrew)
+        bar.left = bar.right - done;
+    else
+        bar.right = bar.left + done;
     Paint(item.hDC, bar, unit.stage == UnitDownload::Done ? RGB(0x16, 0xA3, 0x4A) : RGB(0x25, 0x63, 0xEB));
     SetBkMode(item.hDC, TRANSPARENT);
     SetTextColor(item.hDC, RGB(0x1F, 0x29, 0x37));
-    DrawText(item.hDC, gTracks[found->first].name, -1, &text, DT_SINGLELINE | DT_NOPREFIX);
-    DrawText(item.hDC, Format("%d / %d", unit.confirmed, gDownload.size), -1, &text, DT_SINGLELINE | DT_RIGHT);
+    DrawText(item.hDC, gTracks[found->first].name, -1, &text,
+             DT_SINGLELINE | DT_NOPREFIX | (gHebrew ? DT_RIGHT : DT_LEFT));
+    DrawText(item.hDC, Format("%d / %d", unit.confirmed, gDownload.size), -1, &text,
+             DT_SINGLELINE | (gHebrew ? DT_LEFT : DT_RIGHT));
 }
 
 bool OnOtherMessage(HWND, int, UINT message, WPARAM, LPARAM lParam) {

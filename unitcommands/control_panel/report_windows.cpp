@@ -8,6 +8,7 @@
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
+#include "tracks/locations/location_table.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/lists/entity_listing.h"
@@ -30,6 +31,16 @@ void SaveMessages(HWND window, int track) {
         if (!AppendTextLine(file, GetItemText(list, row))) return ComplainNotWritten(window, file);
 }
 
+// "<date>  <time> ;  <text>"
+bool DrawMessage(HWND, int, UINT message, WPARAM, LPARAM lParam) {
+    if (message != WM_DRAWITEM) return false;
+    const auto& item = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
+    const std::string text = GetItemText(item.hwndItem, item.itemID);
+    const size_t end = std::min(text.find(';'), text.size());
+    DrawTableRow(item, {{Trimmed(text.substr(0, end))}, {Trimmed(text.substr(std::min(end + 1, text.size())))}});
+    return true;
+}
+
 }  // namespace
 
 void ShowRegionStatus(int track, const UnitMessageView& report) {
@@ -48,6 +59,7 @@ void RegisterUnitReportWindows() {
          .scope = UnitDialogScope::OneUnit,
          .buttons = {{kIgnoreButton, [](HWND, int track) { gTrackActivity[track].awaited.messagePage = -1; }},
                      {kSaveButton, SaveMessages}},
+         .other = DrawMessage,
          .outlastsStop = true});
     RegisterUnitDialog({.name = kRegionStatusWindow, .scope = UnitDialogScope::OneUnit});
 }
