@@ -20,7 +20,7 @@
 #include "routes/route_tools.h"
 #include "shell/ui/combo_items.h"
 #include "shell/ui/list_window.h"
-#include "tracks/locations/location_table.h"
+#include "shell/ui/table_rows.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include "platform/dialog.h"
 #include "routes/lines/stop_menu.h"
 #include "shell/ui/list_columns.h"
+#include "shell/ui/table_rows.h"
 #include "shell/view/map_view.h"
 #include "tracks/drawing/map_hits.h"
-#include "tracks/locations/location_table.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {

@@ -9,10 +9,10 @@
 #include "platform/resource.h"
 #include "shell/ui/button_drawing.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/table_rows.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/layout_files.h"
-#include "tracks/locations/location_table.h"
 #include "tracks/register.h"
 
 namespace {

@@ -18,6 +18,7 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
+#include "shell/ui/table_rows.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/list/order.h"
 #include "tracks/list/panel.h"

@@ -14,6 +14,7 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
+#include "shell/ui/table_rows.h"
 #include "tracks/locations/location_table.h"
 #include "tracks/locations/locations.h"
 #include "tracks/status/readings.h"

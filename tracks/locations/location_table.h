@@ -1,5 +1,4 @@
 // What the windows have in common that show vehicles as a table: one list whose rows are cells parted by tabs.
-// The controls that stand directly above the list, in the order of the template, are the heads of its columns.
 #pragma once
 
 #include <cstdint>
@@ -15,17 +14,8 @@ constexpr int kTableRefreshButton = 1595;
 // the vehicle of a double-clicked row, and keeps the window's place in `place`. True when nothing is left to do.
 bool HandleTableMessage(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam, RECT& place, int leastWidth);
 
-struct TableCell {
-    std::string text;
-    COLORREF colour = CLR_DEFAULT;
-};
-void DrawTableRow(const DRAWITEMSTRUCT& item, const std::vector<TableCell>& cells);
-
 // Centres the map on the vehicle, asks it where it is now, and brings the map to the answer.
 void LocateVehicle(int track);
-
-// One line of text, from the side at which reading begins.
-void DrawCellText(HDC dc, RECT cell, const std::string& text, COLORREF colour);
 
 // The same for every listed unit that can answer and was not asked in the last half minute.
 void RequestListedPositions();

@@ -8,9 +8,9 @@
 #include "shell/settings/option_dialog.h"
 #include "shell/ui/colours.h"
 #include "shell/ui/combo_items.h"
+#include "shell/ui/table_rows.h"
 #include "shell/view/main_map.h"
 #include "tracks/list/panel.h"
-#include "tracks/locations/location_table.h"
 
 namespace {
 
