@@ -3,8 +3,10 @@
 #include <numbers>
 #include <random>
 
+#include "alerts/regions/crossings.h"
 #include "alerts/regions/regions.h"
 #include "bench/figure.h"
+#include "platform/clock.h"
 #include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
@@ -113,5 +115,25 @@ void MovesOverRegions(benchmark::State& state) {
     AtMost("Longest wait for a moved track, 500 a second, 1,000 regions in view", longest, 50, "ms");
 }
 BENCHMARK(MovesOverRegions)->Iterations(1);
+
+void DeletedAlerts(benchmark::State& state) {
+    constexpr int kAlerts = 100'000, kList = 402, kDeleteAll = 397;
+    InstallPictureLibraries(SourcePath("samples/symbols"));
+    RunningProgram program({.realClock = true});
+    const AlertRegion region = MakeAlertRegion("Yard", 'C', CirclePoints(Anywhere(), 100));
+    const int track = AddActiveTrack("Van");
+    RaiseAlertEvent(track, region, RegionCrossing::Entry, CurrentUnixTime());
+    const HWND window = FindDialog("TRACKALERT");
+    for (int i = 1; i < kAlerts; ++i) SendDlgItemMessage(window, kList, LB_ADDSTRING, 0, "Van entered Yard");
+    PumpMessages();
+    for (auto _ : state) {
+        AnswerNextMessageBox(IDYES);
+        const Stopwatch watch;
+        SendMessage(window, WM_COMMAND, kDeleteAll);
+        AtMost("100,000 alerts deleted at once", watch.Milliseconds(), 100, "ms");
+        if (IsWindow(window)) state.SkipWithError("some alerts are left");
+    }
+}
+BENCHMARK(DeletedAlerts)->Iterations(1);
 
 }  // namespace

@@ -179,7 +179,9 @@ void NoteRunBegun(int track) {
     if (runs.begun != 0) runs.ended = runs.begun;
     runs.begun = 0;
     const int64_t now = LocalClockNow();
-    for (const ScheduledRun& run : RunsOfVehicle(track, bus.routeName)) {
+    std::vector<ScheduledRun> planned;
+    if (FindBusLineByName(bus.routeName) >= 0) planned = RunsOfVehicle(track, bus.routeName);
+    for (const ScheduledRun& run : planned) {
         const int64_t start = run.Start();
         if (start == runs.ended) continue;
         if (runs.begun == 0 || start == bus.routeDepartureTime || std::abs(start - now) < std::abs(runs.begun - now))

@@ -112,9 +112,20 @@ std::vector<int> RowTracks(HWND list) {
     return tracks;
 }
 
+bool HasRows(HWND list, const std::vector<int>& tracks) {
+    if (SendMessage(list, LB_GETCOUNT) != std::ssize(tracks)) return false;
+    for (int row = 0; row < std::ssize(tracks); ++row) {
+        if (SendMessage(list, LB_GETITEMDATA, row) != tracks[row] ||
+            GetItemText(list, row) != gTracks[tracks[row]].name)
+            return false;
+    }
+    return true;
+}
+
 // The selected track stays selected. When it is no longer listed, the selection passes from a vehicle to its history
 // or back, but never to another vehicle whose name differs only in letter case.
 void ReplaceRows(HWND list, const std::vector<int>& tracks) {
+    if (HasRows(list, tracks)) return void(InvalidateRect(list, nullptr, true));
     const int row = SendMessage(list, LB_GETCURSEL), topRow = SendMessage(list, LB_GETTOPINDEX);
     const int selected = row < 0 ? -1 : SendMessage(list, LB_GETITEMDATA, row);
     SendMessage(list, WM_SETREDRAW, FALSE);
