@@ -41,7 +41,7 @@ void OnCommand(HWND dialog, int id) {
 
 // Of "<hhmmss>", where the 24th hour stands for no bus.
 std::string ShownTime(const std::string& time) {
-    return time.empty() || time >= "24" ? "-" : time.substr(0, 2) + ':' + time.substr(2, 2);
+    return time.size() < 4 || time >= "24" ? "-" : time.substr(0, 2) + ':' + time.substr(2, 2);
 }
 
 // "<count>:<stop>,<line>,<destination>,<its second name>,<first bus>,<second bus>,<direction>", as it goes to the
