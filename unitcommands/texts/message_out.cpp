@@ -19,6 +19,7 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcomm/sub_clients/sub_clients.h"
@@ -80,7 +81,7 @@ void SendEmergency(int track) {
     if (!prepared) return;
     const UnitMessage message = Numbered(*prepared);
     gTrackActivity[track].resendTime = CurrentUnixTime();
-    SendToUnit(track, message);
+    if (SendToUnit(track, message)) AwaitAcknowledgement(message, AckOfText(message), track);
     if (gTracks[track].kind == kGatewayTrack)
         SendTrackNoticePacket(message);
     else
