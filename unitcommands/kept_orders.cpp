@@ -5,6 +5,7 @@
 #include "model/login_steps.h"
 #include "model/track_tables.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/dispatch/unit_reports.h"
 #include "unitcommands/register.h"
@@ -61,6 +62,7 @@ void KeepOrders() {
                            gTickets.push_back(ticket);
                            gTickets.back().track = again;
                        }});
+    KeepDownloads();
     KeepWrittenText();
     KeepWrittenTickets();
 }

@@ -129,9 +129,12 @@ void SendDueMessages(int track) {
 
 // False when none has waited for it.
 bool ForgetOrder(UnitMessageView ackPattern, int track) {
-    return std::erase_if(gOrders, [&](const auto& entry) {
-               return entry.first == track && ackPattern == entry.second.ackPattern;
-           }) > 0;
+    const auto [first, last] = gOrders.equal_range(track);
+    const auto order =
+        std::find_if(first, last, [&](const auto& entry) { return ackPattern == entry.second.ackPattern; });
+    if (order == last) return false;
+    gOrders.erase(order);
+    return true;
 }
 
 // A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
