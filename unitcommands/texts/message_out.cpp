@@ -76,12 +76,16 @@ void TellNotActive() {
     RefuseField(gMessageOutWindow, kTextBox, Translate("The vehicle is not active."));
 }
 
+void SendDistressText(int track, const UnitMessage& numbered) {
+    if (SendToUnit(track, numbered)) AwaitAcknowledgement(numbered, AckOfText(numbered), track);
+}
+
 void SendEmergency(int track) {
     const std::optional<UnitMessage> prepared = TypedEmergencyMessage();
     if (!prepared) return;
     const UnitMessage message = Numbered(*prepared);
     gTrackActivity[track].resendTime = CurrentUnixTime();
-    if (SendToUnit(track, message)) AwaitAcknowledgement(message, AckOfText(message), track);
+    SendDistressText(track, message);
     if (gTracks[track].kind == kGatewayTrack)
         SendTrackNoticePacket(message);
     else
@@ -136,7 +140,7 @@ void SendToGroup(HWND, int track) {
     } else if (const std::optional<UnitMessage> message = TypedEmergencyMessage()) {
         PickUnits(gMessageOutWindow, {.name = "BROADCASTEMERGENCY",
                                       .ackType = kEmergencyAckType,
-                                      .send = [message](int unit) { SendToUnit(unit, Numbered(*message)); }});
+                                      .send = [message](int unit) { SendDistressText(unit, Numbered(*message)); }});
     }
 }
 
