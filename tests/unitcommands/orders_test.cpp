@@ -9,12 +9,15 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
+#include "routes/exchange/route_load.h"
+#include "routes/route_file.h"
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/startup/config.h"
 #include "shell/view/main_map.h"
 #include "shell/windows/unit_windows.h"
+#include "tests/support/bus_lines.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
@@ -200,6 +203,11 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
          },
          [&] { AnswerNextMessageBox(IDYES), press("REGIONMENAGEMENT", 65535)(); },
          [] { return ItemTexts(FindDialog("REGIONMENAGEMENT"), 1134).empty(); }, arrives},
+        {"route", [] { WriteRouteFile("01201000.rte", StraightRoute(kOutward)); },
+         [&] { SendRoutesToUnit(car, {kOutward}); },
+         [&] { return gTrackActivity[car].routeLoad.routes.at(0).finished; }, arrives},
+        {"distance by pulses", [&] { OpenUnitWindow(car, "INPUTSTATUS"); }, press("INPUTSTATUS", 2237),
+         isTold("Packet Relay Ack"), arrives},
         {"alert circle", [] {}, [] { RunTrackCommand(kSendAlertButton); }, isTold("region event was added"), arrives},
         {"stop list", [] {}, [] { RunTrackCommand(kRemoveStopListButton); }, isTold("acknowledged stop list 0"),
          arrives},
