@@ -56,6 +56,10 @@ std::u16string ToUtf16(std::string_view text) {
     return platform::ToQt(text).toStdU16String();
 }
 
+std::string FromUtf16(std::u16string_view text) {
+    return platform::FromQt(QString::fromUtf16(text.data(), static_cast<qsizetype>(text.size())));
+}
+
 std::string ToUtf8(std::string_view text) {
     return platform::ToQt(text).toStdString();
 }

@@ -5,3 +5,5 @@
 #include <string_view>
 
 std::u16string ToUtf16(std::string_view text);
+// Characters outside the code page become question marks.
+std::string FromUtf16(std::u16string_view text);

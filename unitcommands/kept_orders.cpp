@@ -5,6 +5,7 @@
 #include "model/login_steps.h"
 #include "model/track_tables.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/dispatch/unit_reports.h"
 #include "unitcommands/register.h"
@@ -15,14 +16,15 @@ namespace {
 // One line for each kind of command.
 std::string NamesOfWaitingCommands(int track) {
     std::string names;
-    for (const UnitMessageNode& node : gTrackActivity[track].messageQueue)
-        if (const std::string name = GivenUpText(track, node.message[0]); names.find(name) == names.npos)
-            names += (names.empty() ? "" : "\n") + name;
+    for (const auto& commands : {gTrackActivity[track].messageQueue, OrdersOf(track)})
+        for (const UnitMessageNode& node : commands)
+            if (const std::string name = GivenUpText(track, node.message[0]); names.find(name) == names.npos)
+                names += (names.empty() ? "" : "\n") + name;
     return names;
 }
 
 // The answers are counted, and the counts must go on where they were.
-void TakeUpCommands(int track, const TrackActivity& before) {
+void TakeUpCommands(int track, const TrackActivity& before, const std::vector<UnitMessageNode>& orders) {
     TrackActivity& unit = gTrackActivity[track];
     unit.textAckPending = before.textAckPending;
     unit.confirmTextDelivery = before.confirmTextDelivery;
@@ -38,16 +40,18 @@ void TakeUpCommands(int track, const TrackActivity& before) {
     unit.routeLoad = before.routeLoad;
     for (const UnitMessageNode& node : before.messageQueue)
         QueueUnitMessage(node.message, node.ackPattern, track, node.sticky);
+    for (const UnitMessageNode& order : orders) AwaitAcknowledgement(order.message, order.ackPattern, track);
 }
 
 void KeepOrders() {
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& unit = gTrackActivity[track];
         const std::string& name = gTracks[track].name;
-        if (!unit.messageQueue.empty())
-            KeepForReturn({.vehicle = name, .loss = NamesOfWaitingCommands(track), .giveBack = [unit](int again) {
-                               TakeUpCommands(again, unit);
-                           }});
+        const std::vector<UnitMessageNode> orders = OrdersOf(track);
+        if (!unit.messageQueue.empty() || !orders.empty())
+            KeepForReturn({.vehicle = name,
+                           .loss = NamesOfWaitingCommands(track),
+                           .giveBack = [unit, orders](int again) { TakeUpCommands(again, unit, orders); }});
         if (unit.openTasks > 0)
             KeepForReturn({.vehicle = name, .giveBack = [tasks = unit.openTasks](int again) {
                                gTrackActivity[again].openTasks = tasks;
@@ -58,6 +62,7 @@ void KeepOrders() {
                            gTickets.push_back(ticket);
                            gTickets.back().track = again;
                        }});
+    KeepDownloads();
     KeepWrittenText();
     KeepWrittenTickets();
 }

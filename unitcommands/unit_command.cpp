@@ -6,9 +6,42 @@
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/port_table.h"
+
+namespace {
+
+// What a unit acknowledges. Its questions of the same types are shorter.
+struct Order {
+    uint8_t type;
+    size_t least;
+    uint8_t ackType = type;
+    size_t ackLength = kUnitMessageHead;
+};
+constexpr Order kOrders[] = {{kCaptureType, 28, kSettingsAckType},
+                             {kPhoneNumbersType, 126},
+                             {kSmsGprsSetupType, 42},
+                             {kDiallingType, 14},
+                             {kCentreAddressesType, 26},
+                             {kAirTimeUsageType, 22},
+                             {kPlaySoundType, 20},
+                             {kPacketRelayType, 11},
+                             {kCycleGpsType, 10},
+                             {kResetGpsType, 10},
+                             {kStopListType, 14, kStopListType, 14},  // removes the one that the unit has
+                             {kOutputsType, 12},
+                             {kInputSettingsType, 14},
+                             {kSatelliteSettingsType, 14},
+                             {kDriverControlType, 38, kDriverControlAckType},
+                             {kModemDelaysType, 14},
+                             {kTemperatureSettingsType, 22},
+                             {kEngineType, 40},
+                             {kExternalDevicesType, 12},
+                             {kMicroBurstType, 22}};
+
+}  // namespace
 
 void PutText(UnitMessage& command, size_t offset, std::string_view text, size_t width) {
     PutBytes(command, offset, text.substr(0, width));
@@ -40,9 +73,14 @@ bool HasServingPort(int track) {
 }
 
 bool SendNow(int track, UnitMessageView command) {
-    if (HasServingPort(track) && SendToUnit(track, command)) return true;
-    PostMainWindowText(Translate("The vehicle is not active."), kTransientMessage);
-    return false;
+    if (!HasServingPort(track) || !SendToUnit(track, command)) {
+        PostMainWindowText(Translate("The vehicle is not active."), kTransientMessage);
+        return false;
+    }
+    for (const Order& order : kOrders)
+        if (order.type == command.type() && command.size() >= order.least)
+            AwaitAcknowledgement(command, AckPattern(order.ackType, order.ackLength), track);
+    return true;
 }
 
 bool SendShortUnitCommand(int track, uint8_t type) {

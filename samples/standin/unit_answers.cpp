@@ -70,6 +70,8 @@ const Row kRows[] = {
     {kListEntryType, {44}, kListEntryAckType, 12, {kNumber}},
     {kResponseEntryType, {44}, kResponseEntryType, 12, {kNumber}},
     {kTicketType, {14}, kTicketType, 14, {{10, 10, 4}}},
+    {kStopListType, {14}, kStopListType, 16, {{10, 10, 4}}},
+    {kPlaySoundType, {20}, kPlaySoundType, 10},
     {kFreeTextType, {52}, kFreeTextAckType, 12, {kNumber}},
     {kDisplayTextType, {134}, kDisplayTextAckType, 12, {kNumber}},
     {kEmergencyType, {52}, kEmergencyAckType, 12, {kNumber}},

@@ -113,6 +113,19 @@ TEST(Sms, PdusFollowTheStandard) {
     }
 }
 
+// Hebrew, and what the program's code page lacks. A long text comes in parts, each with a header.
+TEST(Sms, TextsInOtherLettersAreUnderstood) {
+    const std::string letters = HexBytes("05 D0 00 21 04 16 D8 3D DE 00 05 EA"), header = HexBytes("05 00 03 07 02 01");
+    for (const int coding : {0x08, 0x18, 0x48, 0xE0}) {
+        const std::string line = SmsDeliver(kNumber, letters, coding, letters.size());
+        EXPECT_EQ(DecodeSmsLine(line)->text, "\xE0!??\xFA") << coding;
+        EXPECT_FALSE(DecodeSmsLine(line + "00"));
+    }
+    std::string part = SmsDeliver(kNumber, header + letters, 8, header.size() + letters.size());
+    part.replace(16, 2, "44");
+    EXPECT_EQ(DecodeSmsLine(part)->text, "\xE0!??\xFA");
+}
+
 class SmsUnits : public testing::TestWithParam<DeviceCode> {};
 INSTANTIATE_TEST_SUITE_P(Modems, SmsUnits, testing::Values(kDeviceSmsM1, kDeviceSmsOem, kDeviceSmsGm12));
 

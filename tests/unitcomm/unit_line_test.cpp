@@ -129,8 +129,9 @@ TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
     EXPECT_EQ(NextRound(), "AB");
     EXPECT_EQ(TakeNote(), "Retry Message TO: Own vehicle (#2)");
     DequeueAckedUnitMessage(std::string("B\0", 2), track);
-    for (int round = 2; round < 10; ++round) EXPECT_EQ(NextRound(), "AB");
-    EXPECT_EQ(NextRound(), "ABC");
+    for (int round = 2; round <= 10; ++round) EXPECT_EQ(NextRound(), "AB");
+    EXPECT_EQ(Activity().messageQueue.size(), 3u) << "the last has its time for an answer too";
+    EXPECT_EQ(NextRound(), "C");
     DequeueAckedUnitMessage(std::string("C"), track);
     EXPECT_EQ(NextRound(), "");
 }
@@ -171,7 +172,7 @@ TEST_F(UnitLine, StickyCommandsGoOneByOneAndFailTogether) {
     EXPECT_EQ(NextRound(), "S");
     EXPECT_EQ(Activity().messageQueue[0].retriesLeft, 254);
     Activity().messageQueue[0].retriesLeft = 1;
-    EXPECT_EQ(NextRound(), "SB");
+    for (const char* sent : {"S", "B"}) EXPECT_EQ(NextRound(), sent);
     EXPECT_EQ(Activity().messageQueue.size(), 2u);
 }
 

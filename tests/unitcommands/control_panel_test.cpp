@@ -147,6 +147,20 @@ TEST(ApplicationDownload, EveryChosenUnitGetsTheFileWithFivePagesUnderWay) {
     EXPECT_EQ(sent[9].substr(14, 6) + sent[9].substr(228, 48), HexBytes("0 08 0 0 D0 0") + std::string(48, '\0'));
 }
 
+TEST(ApplicationDownload, GoesOnBehindALostLink) {
+    LoggedInProgram program;
+    const std::string file = RandomBytes(40 * 256);
+    const std::string& loaded = program.Vehicle("Car1").unit.application.bytes;
+    ClickItem(ChooseFile(Live("Car1"), "new.zu4", file), IDOK);
+    ASSERT_TRUE(TickUntil([&] { return loaded.size() > 1000; }));
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    ASSERT_TRUE(program.LogIn());
+    ASSERT_TRUE(TickUntil([] { return !IsDownloadActive(); }));
+    EXPECT_EQ(loaded, file);
+    EXPECT_FALSE(FindDialog("DOWNLOADAPPLICATION"));
+}
+
 // The server drops what is sent to the unit; the test carries it there and back, badly.
 class BadLink : public testing::Test {
 protected:

@@ -1,12 +1,23 @@
 // Orders to a unit that answers, that answers late, and that they never reach: what the program shows, what the unit
 // does and what the operator is told must agree.
+#include "alerts/regions/record.h"
+#include "alerts/regions/regions.h"
+#include "base/files.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/file.h"
+#include "routes/exchange/route_load.h"
+#include "routes/route_file.h"
 #include "samples/standin/unit_settings.h"
+#include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/startup/config.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/unit_windows.h"
+#include "tests/support/bus_lines.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
@@ -14,8 +25,13 @@
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
+#include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
 #include "tracks/track_windows.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcommands/dispatch/region_sending.h"
+#include "unitcommands/dispatch/tickets.h"
+#include "unitcommands/entities/window.h"
 #include "unitcommands/texts/message_out.h"
 
 namespace {
@@ -26,7 +42,9 @@ class Orders : public CommandedFleet, public testing::WithParamInterface<Answer>
 protected:
     Orders() {
         SelectTrackInList(car);
-        program.server.onUnitMessage = [this](StandInTrack&, std::string_view command) { last_ = command; };
+        program.server.onUnitMessage = [this](StandInTrack&, std::string_view command) {
+            commands_.emplace_back(command);
+        };
     }
 
     StandInTrack& Vehicle() { return program.Vehicle("Car1"); }
@@ -46,6 +64,7 @@ protected:
     std::string Give(const std::function<void()>& order) {
         RunTicks(6);
         TakeNote();
+        commands_.clear();
         Vehicle().silent = GetParam() != Answer::AtOnce;
         if (!Arrives())
             program.server.intercept = [](std::string_view packet) {
@@ -55,16 +74,24 @@ protected:
         std::string notes = Notes(8);
         if (GetParam() == Answer::Late) {
             Vehicle().silent = false;
-            program.server.SendUnitMessage(Vehicle(), ObeyCommand(last_, Vehicle().unit));
+            program.server.SendUnitMessage(Vehicle(), ObeyCommand(commands_.back(), Vehicle().unit));
         }
+        order_ = commands_.empty() ? "" : commands_.front();
         notes += Notes(60);
         Vehicle().silent = false;
         program.server.intercept = nullptr;
         return notes;
     }
 
+    // As it happens when the link is slow and the order was repeated.
+    void AnswerAgain() {
+        if (Arrives()) program.server.SendUnitMessage(Vehicle(), ObeyCommand(order_, Vehicle().unit));
+        RunTicks(6);
+    }
+
 private:
-    std::string last_;
+    Texts commands_;
+    std::string order_;
 };
 INSTANTIATE_TEST_SUITE_P(Answers, Orders, testing::Values(Answer::AtOnce, Answer::Late, Answer::Never));
 
@@ -78,6 +105,26 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
         ClickItem(FindDialog(window), button);
     };
     std::string notes;
+    const auto isTold = [&](const char* note) { return [&notes, note] { return notes.find(note) != notes.npos; }; };
+    const auto arrives = [&] { return Arrives(); };
+    const auto press = [](const char* window, int button) { return [=] { ClickItem(FindDialog(window), button); }; };
+    const auto pressOnPanel = [&](int button) { OpenTrackControl(gMainWindow, car), press("ZPUCTL", button)(); };
+    const auto writeTicket = [](const char* window) { SetDlgItemText(FindDialog(window), 221, "Go there"); };
+    const auto ticketIs = [](Ticket::State state) { return [=] { return gTickets.back().state == state; }; };
+    const auto writeList = [](const char* window) {
+        return [=] { TypeInto(OpenUnitWindow(-1, window), 150, "Arrived"), ClickItem(FindDialog(window), 278); };
+    };
+    const auto listIsTaken = [](const char* window) {
+        return [=] { return GetDlgItemText(FindDialog(window), 221) == "Car1 has acknowledged the list"; };
+    };
+    std::vector<GeoPoint> coast;
+    for (int32_t i = 0; i < 40; ++i) coast.push_back({kDefaultCentreLat + 100 * i, kDefaultCentreLon + i % 2 * 500});
+    gClientMode = 1;
+    ReplaceFile("new.app", "program");
+    ReplaceFile("sound.ini", "1,2,3,4,5,6");
+    gRadiusCircles = {{kDefaultCentreLat, kDefaultCentreLon, 0, 100}};
+    gSelectedRadiusCircle = 0;
+
     const struct {
         const char* name;
         std::function<void()> open, give;
@@ -91,18 +138,85 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
         {"engine release", [&] { unit().engineLocked = true, RunTrackCommand(1141); },
          [&] { chooseFirst("ENGINELOCK", 2168, 2159); },
          [&] { return ItemTexts(FindDialog("ENGINELOCK"), 2168).empty(); }, [&] { return !unit().engineLocked; }},
+        {"engine release by hand", [&] { OpenUnitWindow(car, "ENGINERELEASE"); }, press("ENGINERELEASE", 2159),
+         isTold("Packet Relay Ack"), arrives},
         {"place lock", [] {}, [] { RunTrackCommand(kLockCarButton); }, [&] { return gTrackActivity[car].regionLock; },
-         [&] { return Arrives(); }},
+         arrives},
         {"place release", [&] { gTrackActivity[car].regionLock = true; }, [] { RunTrackCommand(kUnlockCarButton); },
-         [&] { return !gTrackActivity[car].regionLock; }, [&] { return Arrives(); }},
+         [&] { return !gTrackActivity[car].regionLock; }, arrives},
         {"short text", [] { SetDlgItemText(gTrackControlsWindow, kMessageField, "Come back"); },
-         [] { RunTrackCommand(kSendShortMessageButton); },
-         [&] { return notes.find("received successfully") != notes.npos; }, [&] { return Arrives(); }},
+         [] { RunTrackCommand(kSendShortMessageButton); }, isTold("received successfully"), arrives},
         {"long text", [] { RunTrackCommand(kSendLongMessageButton), TypeInto(gMessageOutWindow, 221, "Come\nback"); },
-         [] { ClickItem(gMessageOutWindow, 265); }, [&] { return notes.find("received successfully") != notes.npos; },
-         [&] { return Arrives(); }},
-        {"application text", [] {}, [] { RunTrackCommand(kAppButton); },
-         [&] { return notes.find("Packet Relay Ack") != notes.npos; }, [&] { return Arrives(); }},
+         [] { ClickItem(gMessageOutWindow, 265); }, isTold("received successfully"), arrives},
+        {"distress text", [] { RunTrackCommand(kSendLongMessageButton), ClickItem(gMessageOutWindow, 1018); },
+         [] { TypeInto(gMessageOutWindow, 221, "Stop"), ClickItem(gMessageOutWindow, 265); },
+         isTold("The Emergency was received"), arrives},
+        {"fixed message",
+         [&] {
+             WhenDialogOpens("FIXEDMESSAGES",
+                             [](HWND window) { TypeInto(window, 1897, "Hi"), ClickItem(window, 1758); });
+         },
+         [] { RunTrackCommand(kFixedMessagesButton); }, arrives, arrives},
+        {"application text", [] {}, [] { RunTrackCommand(kAppButton); }, isTold("Packet Relay Ack"), arrives},
+        {"data of the terminal", [] { RunTrackCommand(kComDataButton); }, press("COMDATA", 1085),
+         isTold("Packet Relay Ack"), arrives},
+        {"settings of the terminal",
+         [] {
+             RunTrackCommand(kTransitConfigButton);
+             for (const int field : {1706, 2079}) TypeInto(FindDialog("CONFIGTRANSIT"), field, "3");
+         },
+         press("CONFIGTRANSIT", 226), isTold("Packet Relay Ack"), arrives},
+        {"wireless network",
+         [] {
+             RunTrackCommand(kWiFiConfigButton);
+             for (const auto& [field, text] : {std::pair(1707, "10.0.0.1"), {1709, "Yard"}, {1710, "key"}})
+                 SetDlgItemText(FindDialog("COMWIFICONFIG"), field, text);
+         },
+         press("COMWIFICONFIG", 226), isTold("Packet Relay Ack"), arrives},
+        {"mobile network",
+         [&] { pressOnPanel(1298), RunTicks(6), TypeInto(FindDialog("GPRSSETTINGS"), 1705, "new.apn"); },
+         press("GPRSSETTINGS", 265), arrives,
+         [&] { return unit().settings.Answer(AssembleMessage(140, ""))->find("new.apn") != std::string::npos; }},
+        {"ticket", [&] { GiveCommand(kCmdTickets), writeTicket("TICKETMANAGEMENT"); }, press("TICKETMANAGEMENT", 265),
+         ticketIs(Ticket::Acknowledged), arrives},
+        {"end of a ticket", [] { GiveCommand(kCmdTickets), ChooseRow(FindDialog("TICKETMANAGEMENT"), 155, 0); },
+         [&] { AnswerNextMessageBox(IDYES), press("TICKETMANAGEMENT", 144)(); }, ticketIs(Ticket::Closed), arrives},
+        {"mission", [&] { RunTrackCommand(kSendMissionButton), writeTicket("NEWMISSION"); }, press("NEWMISSION", 265),
+         ticketIs(Ticket::Acknowledged), arrives},
+        {"message list", writeList("EDITMESSAGELIST"), press("EDITMESSAGELIST", 265), listIsTaken("EDITMESSAGELIST"),
+         arrives},
+        {"list of answers", writeList("EDITWMBMESSAGELIST"), press("EDITWMBMESSAGELIST", 265),
+         listIsTaken("EDITWMBMESSAGELIST"), arrives},
+        {"regions",
+         [&] {
+             AddAlertRegion(MakeAlertRegion("Area", 'C', CirclePoints(coast[0], 100))), AdvanceClock(1000);
+             AddAlertRegion(MakeAlertRegion("Coast", 'P', coast)), ShowSendAlertListDialog(car), AcceptAirTime();
+             SendDlgItemMessage(FindDialog("SELECTALERTLIST"), 155, LB_SELITEMRANGE, true, MAKELPARAM(0, 1));
+         },
+         press("SELECTALERTLIST", IDOK), [&] { return UnitCountersText(car) == "Car1\t1/1\t1/1\t40/40"; }, arrives},
+        {"area of the map", [&] { RunTrackCommand(kRoutesAndAlertsButton), OfferAreaToUnit(coast, "Park"); },
+         press("REGIONMENAGEMENT", 278), arrives, arrives},
+        {"end of all regions",
+         [&] {
+             unit().memory.FollowEntities(AssembleMessage(127, "01 'Yard @24"));
+             RunTrackCommand(kRoutesAndAlertsButton), press("REGIONMENAGEMENT", 1142)();
+         },
+         [&] { AnswerNextMessageBox(IDYES), press("REGIONMENAGEMENT", 65535)(); },
+         [] { return ItemTexts(FindDialog("REGIONMENAGEMENT"), 1134).empty(); }, arrives},
+        {"route", [] { WriteRouteFile("01201000.rte", StraightRoute(kOutward)); },
+         [&] { SendRoutesToUnit(car, {kOutward}); },
+         [&] { return gTrackActivity[car].routeLoad.routes.at(0).finished; }, arrives},
+        {"distance by pulses", [&] { OpenUnitWindow(car, "INPUTSTATUS"); }, press("INPUTSTATUS", 2237),
+         isTold("Packet Relay Ack"), arrives},
+        {"alert circle", [] {}, [] { RunTrackCommand(kSendAlertButton); }, isTold("region event was added"), arrives},
+        {"stop list", [] {}, [] { RunTrackCommand(kRemoveStopListButton); }, isTold("acknowledged stop list 0"),
+         arrives},
+        {"sound", [] {}, [] { RunTrackCommand(kSendSoundButton); }, arrives, arrives},
+        {"capture", [] {}, [] { RunTrackCommand(kCaptureButton); }, isTold("Capture Ack from ID: Car1"), arrives},
+        {"new start of the receiver", [] {}, [&] { pressOnPanel(390); }, isTold("GPS in the Car1 unit"), arrives},
+        {"application", [&] { AnswerNextFileDialog("new.app"), pressOnPanel(1645); },
+         press("DOWNLOADAPPLICATION", IDOK), [] { return !FindDialog("DOWNLOADAPPLICATION"); },
+         [&] { return unit().application.bytes == "program"; }},
     };
     for (const auto& order : cases) {
         SCOPED_TRACE(order.name);
@@ -111,7 +225,9 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
         EXPECT_EQ(order.isShown(), Arrives());
         EXPECT_EQ(order.isObeyed(), Arrives());
         EXPECT_EQ(notes.find("Car1 has not acknowledged") != notes.npos, !Arrives()) << notes;
-        EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
+        AnswerAgain();
+        EXPECT_EQ(order.isShown(), Arrives());
+        EXPECT_TRUE(gTrackActivity[car].messageQueue.empty() && OrdersOf(car).empty());
         CloseAllUnitWindows();
     }
 }
@@ -134,50 +250,81 @@ TEST_P(Orders, ToTheOutputsLeaveTheOthersAlone) {
     RunTicks(6);
     EXPECT_EQ(gTrackActivity[car].outputs, 7) << "what was ordered last";
     EXPECT_EQ(Vehicle().unit.outputs, 7);
+
+    CloseUnitWindow(window);
+    RunTrackCommand(1104);
+    RunTicks(6);
+    Report(car, 190, "");
+    EXPECT_EQ(gTrackActivity[car].outputs, 7) << "it had acknowledged that already";
+    EXPECT_TRUE(FindDialog("SWITCHES")) << "the operator has begun anew";
 }
 
 TEST_P(Orders, ThatSetAUnitAreShownOnlyWhenItHasThem) {
     constexpr bool kWarns = true;
+    WriteTextLines("devices.lst", {"Printer 1", "Scale 7"});
+    gClientMode = 1;
     const struct {
         const char* window;
         int field;
-        const char* typed;  // null: a box, which is ticked
+        const char* typed;  // null: a box, which is ticked; of a list the row
         int sendButton;
-        const char* confirmation;  // by the unit
-        int openButton = 0;        // on the track controls
+        const char* confirmation;  // by the unit; null when it takes such settings in silence
+        int openButton = 0;        // on the track controls, or on the unit's panel
         bool warns = false;
-    } cases[] = {{"CDPDSETTINGS", 1411, "10.1.2.3", 265, "IPs settings were received by Car1", 1159},
-                 {"ZPUCONFIG", 1077, "7", 226, "settings were received by Car1", 447, kWarns},
-                 {"TEMPCONFIG", 1829, "6.5", 226, "settings were received by Car1", 1119},
-                 {"DRIVERCONTROL", 1257, "250", IDOK, "loaded into  Car1", 1392, kWarns},
-                 {"INPUTSETTINGS", 1513, nullptr, IDOK, "Input settings Ack from unit Car1", 1154, kWarns},
-                 {"MICROBURSTCONFIG", 2079, "2125550111", 226, "", 1132},
-                 {"SMSSETTINGS", 160, "5550104", 1053, ""},
-                 {"SMSSETTINGS", 1052, "+15550111", 1106, ""},
-                 {"PHONECTL", 223, "5550102", 226, ""},
-                 {"PHONESETUP", 466, "90", 226, "Phone Setup Settings were successfully loaded"},
-                 {"MAP27SETTINGS", 1260, "7;77", IDOK, ""},
-                 {"TETRASETTINGS", 1261, "99887766", IDOK, ""},
-                 {"ZPUKTZMODEMSET", 1207, "301", IDOK, "received the new KTZ Modem settings"},
-                 {"INMARSATSETTINGS", 220, "9", 265, "InMarSat settings were received by Car1"}};
+        const char* page = nullptr;  // of the window, with the field
+        int model = 0;
+    } cases[] = {
+        {"CDPDSETTINGS", 1411, "10.1.2.3", 265, "IPs settings were received by Car1", 1159},
+        {"ZPUCONFIG", 1077, "7", 226, "settings were received by Car1", 447, kWarns},
+        {"ZPUVREMCONFIG", 1077, "7", 226, "settings were received by Car1", 447, kWarns, "VREMGENERAL", 2},
+        {"TEMPCONFIG", 1829, "6.5", 226, "settings were received by Car1", 1119},
+        {"ENGINECONFIG1708", 1413, "7", 226, "Engine Settings were received by Car1", 1122, false, "ENGINECONFIGSPEED"},
+        {"EXTERNALDEVICE", 155, "1", 265, "External Device in Car1 was Changed", 1259},
+        {"DRIVERCONTROL", 1257, "250", IDOK, "loaded into  Car1", 1392, kWarns},
+        {"INPUTSETTINGS", 1513, nullptr, IDOK, "Input settings Ack from unit Car1", 1154, kWarns},
+        {"MICROBURSTCONFIG", 2079, "2125550111", 226, "configuration has been sent to Car1", 1132},
+        {"SMSSETTINGS", 160, "5550104", 1053, ""},
+        {"SMSSETTINGS", 1052, "+15550111", 1106, ""},
+        {"PHONECTL", 223, "5550102", 226, ""},
+        {"PHONESETUP", 466, "90", 226, "Phone Setup Settings were successfully loaded"},
+        {"MAP27SETTINGS", 1260, "7;77", IDOK, nullptr},
+        {"TETRASETTINGS", 1261, "99887766", IDOK, nullptr},
+        {"ZPUKTZMODEMSET", 1207, "301", IDOK, "received the new KTZ Modem settings"},
+        {"INMARSATSETTINGS", 220, "9", 265, "InMarSat settings were received by Car1"}};
     for (const auto& setting : cases) {
         SCOPED_TRACE(setting.window);
+        Vehicle().unit.settings = {};
+        Vehicle().unit.settings.model = setting.model;
         const auto open = [&] {
             CloseAllUnitWindows();
-            setting.openButton ? void(RunTrackCommand(setting.openButton)) : void(OpenUnitWindow(car, setting.window));
+            if (!setting.openButton) OpenUnitWindow(car, setting.window);
+            if (setting.openButton == 1259)
+                OpenTrackControl(gMainWindow, car), ClickItem(FindDialog("ZPUCTL"), setting.openButton);
+            else
+                RunTrackCommand(setting.openButton);
             RunTicks(6);
-            return FindDialog(setting.window);
+            return FindDialog(setting.page ? setting.page : setting.window);
         };
-        const std::string notes = Give([&, window = open()] {
-            setting.typed ? TypeInto(window, setting.field, setting.typed) : ClickItem(window, setting.field);
+        const bool isList = setting.field == 155;
+        const std::string notes = Give([&, form = open()] {
+            if (isList)
+                ChooseRow(form, setting.field, std::stoi(setting.typed));
+            else
+                setting.typed ? TypeInto(form, setting.field, setting.typed) : ClickItem(form, setting.field);
             if (setting.warns) AcceptAirTime();
-            ClickItem(window, setting.sendButton);
+            ClickItem(FindDialog(setting.window), setting.sendButton);
         });
-        EXPECT_TRUE(!*setting.confirmation || (notes.find(setting.confirmation) != notes.npos) == Arrives()) << notes;
+        const auto isTold = [&](const char* note) { return notes.find(note) != notes.npos; };
+        if (setting.confirmation) {
+            EXPECT_TRUE(!*setting.confirmation || isTold(setting.confirmation) == Arrives()) << notes;
+            EXPECT_EQ(isTold("Car1 has not acknowledged the order"), !Arrives()) << notes;
+        }
         const HWND again = open();
-        EXPECT_EQ(setting.typed ? GetDlgItemText(again, setting.field) == setting.typed
-                                : IsDlgButtonChecked(again, setting.field),
-                  Arrives());
+        const std::string shown = isList ? std::to_string(SendDlgItemMessage(again, setting.field, LB_GETCURSEL))
+                                         : GetDlgItemText(again, setting.field);
+        EXPECT_EQ(setting.typed ? shown == setting.typed : IsDlgButtonChecked(again, setting.field), Arrives());
+        AnswerAgain();
+        EXPECT_TRUE(IsWindow(again)) << "the operator has begun anew";
     }
 }
 

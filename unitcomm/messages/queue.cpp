@@ -2,6 +2,7 @@
 #include "unitcomm/messages/queue.h"
 
 #include <chrono>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -38,30 +39,53 @@ int gResumeTrack = 0;
 // In a huge fleet few wait for an answer. A track whose queue has emptied meanwhile is dropped at the next pass.
 std::set<int> gTracksWithMessages;
 
+// Commands that are not repeated, by track. They are waited for as long as the others.
+std::multimap<int, UnitMessageNode> gOrders;
+
 std::vector<GivenUpCommand> gGivenUp;  // in this pass
 std::optional<uint32_t> gGaveUpTick;
+
+bool IsDue(const UnitMessageNode& node) {
+    return GetTickCount() - node.lastSend >= kRetryMilliseconds;
+}
 
 bool IsListEntry(uint8_t type) {
     return type == kListEntryType || type == kResponseEntryType;
 }
 
-// Sticky entries in a row are the parts of one transfer: when one is spent, those behind it are of no use. So are the
-// other entries of a list, whose last would make the list pass as loaded.
+// The parts of a transfer are sticky entries behind these.
+bool BeginsTransfer(uint8_t type) {
+    return type == kDefinePolygonType || type == kDefineLineType || type == kRouteHeaderType;
+}
+
+// The last send has as long for its answer as the others. When one part of a transfer is spent, those behind it are of
+// no use. So are the other entries of a list, whose last would make the list pass as loaded.
 void PurgeSpentUnitMessages(int track) {
+    constexpr int kSpent = -1;
     Queue& queue = gTrackActivity[track].messageQueue;
     bool transferFailed = false;
     uint8_t failedList = 0;
     for (UnitMessageNode& node : queue) {
         const uint8_t type = node.message[0];
         if ((transferFailed && node.sticky) || (IsListEntry(type) && type == failedList)) {
-            node.retriesLeft = 0;
-        } else if (node.retriesLeft == 0) {
+            node.retriesLeft = kSpent;
+        } else if (node.retriesLeft == 0 && IsDue(node)) {
+            node.retriesLeft = kSpent;
             gGivenUp.push_back({track, node.message});
             if (IsListEntry(type)) failedList = type;
         }
-        transferFailed = node.sticky && node.retriesLeft == 0;
+        transferFailed = node.retriesLeft == kSpent && (node.sticky || BeginsTransfer(type));
     }
-    std::erase_if(queue, [](const UnitMessageNode& node) { return node.retriesLeft == 0; });
+    std::erase_if(queue, [](const UnitMessageNode& node) { return node.retriesLeft == kSpent; });
+}
+
+void GiveUpOrders() {
+    std::erase_if(gOrders, [](const auto& entry) {
+        const auto& [track, order] = entry;
+        if (IsTrack(track) && GetTickCount() - order.lastSend < kSends * kRetryMilliseconds) return false;
+        if (IsTrack(track)) gGivenUp.push_back({track, order.message});
+        return true;
+    });
 }
 
 bool IsSent(const UnitMessageNode& node) {
@@ -83,14 +107,14 @@ void HoldBackNext(Queue& queue, const UnitMessageNode& answered) {
 }
 
 bool IsHeldBack(const UnitMessageNode& node) {
-    return !IsSent(node) && GetTickCount() - node.lastSend < kRetryMilliseconds;
+    return !IsSent(node) && !IsDue(node);
 }
 
 void SendDueMessages(int track) {
     TrackActivity& activity = gTrackActivity[track];
     for (size_t index = 0; index < std::min(activity.messageQueue.size(), kEntriesUnderWay); ++index) {
         UnitMessageNode& node = activity.messageQueue[index];
-        if (GetTickCount() - node.lastSend < kRetryMilliseconds || (node.sticky && index > 0)) continue;
+        if (!IsDue(node) || node.retriesLeft == 0 || (node.sticky && index > 0)) continue;
         if (WaitsForSameAnswer(activity.messageQueue, index)) continue;
         --node.retriesLeft;
         ++gRetryCount;
@@ -101,6 +125,16 @@ void SendDueMessages(int track) {
         node.lastSend = GetTickCount();
     }
     PurgeSpentUnitMessages(track);
+}
+
+// False when none has waited for it.
+bool ForgetOrder(UnitMessageView ackPattern, int track) {
+    const auto [first, last] = gOrders.equal_range(track);
+    const auto order =
+        std::find_if(first, last, [&](const auto& entry) { return ackPattern == entry.second.ackPattern; });
+    if (order == last) return false;
+    gOrders.erase(order);
+    return true;
 }
 
 // A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
@@ -149,8 +183,29 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
     gTracksWithMessages.insert(track);
 }
 
+void AwaitAcknowledgement(UnitMessageView command, UnitMessageView ackPattern, int track) {
+    ForgetOrder(ackPattern, track);
+    gOrders.insert({track, {.message = command.copy(), .ackPattern = ackPattern.copy(), .lastSend = GetTickCount()}});
+}
+
+bool IsAwaited(UnitMessageView ackPattern, int track) {
+    const auto waits = [&](const UnitMessageNode& node) { return ackPattern == node.ackPattern; };
+    return FindQueuedUnitMessage(ackPattern, track) || std::ranges::any_of(OrdersOf(track), waits);
+}
+
+std::vector<UnitMessageNode> OrdersOf(int track) {
+    std::vector<UnitMessageNode> orders;
+    for (auto [next, end] = gOrders.equal_range(track); next != end; ++next) orders.push_back(next->second);
+    return orders;
+}
+
+void ForgetOrders(int track) {
+    gOrders.erase(track);
+}
+
 void RetryQueuedUnitMessages() {
     SendDueMessagesOfFleet();
+    GiveUpOrders();
     if (gGivenUp.empty()) return;
     gGaveUpTick = GetTickCount();
     gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));
@@ -163,20 +218,23 @@ const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int tra
     return nullptr;
 }
 
-void DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
+bool DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
+    const bool isOfOrder = ForgetOrder(ackPattern, track);
     const UnitMessageNode* node = FindQueuedUnitMessage(ackPattern, track);
-    if (!node) return;
+    if (!node) return isOfOrder;
     Queue& queue = gTrackActivity[track].messageQueue;
     const ptrdiff_t index = node - queue.data();
-    if ((index > 0 && node->sticky) || IsHeldBack(*node)) return;
+    if ((index > 0 && node->sticky) || IsHeldBack(*node)) return isOfOrder;
     const UnitMessageNode answered = *node;
     queue.erase(queue.begin() + index);
     HoldBackNext(queue, answered);
+    return true;
 }
 
 std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track) {
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
+    ForgetOrder(pattern, track);
     const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
     if (!node || (node->sticky && node != &gTrackActivity[track].messageQueue.front()) || IsHeldBack(*node)) return {};
     UnitMessage command = node->message;

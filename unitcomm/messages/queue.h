@@ -10,10 +10,18 @@ struct UnitMessageNode;
 // Queues a copy, unless the same bytes are queued already. It is sent 10 times at most; a sticky one 255 times, and
 // only while it heads the queue.
 void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int track, bool sticky = false);
+// For a command that has been sent and is not repeated: it counts as given up when no such answer comes.
+void AwaitAcknowledgement(UnitMessageView command, UnitMessageView ackPattern, int track);
+// Whether such a command, or one in the queue, waits for this answer.
+bool IsAwaited(UnitMessageView ackPattern, int track);
+// Those that still wait.
+std::vector<UnitMessageNode> OrdersOf(int track);
+void ForgetOrders(int track);
 // Sends what is due among the first two entries of every served track.
 void RetryQueuedUnitMessages();
-// Removes the first entry that waits for exactly this answer; a sticky one only at the head.
-void DequeueAckedUnitMessage(UnitMessageView ackPattern, int track);
+// Removes the first entry that waits for exactly this answer; a sticky one only at the head. False when nothing has
+// waited for it: it is a repeat, or answers another station.
+bool DequeueAckedUnitMessage(UnitMessageView ackPattern, int track);
 // The same for a reply that is its own pattern, under that type and whatever prefix the unit has put into it. Returns
 // the command; nothing when the reply is a repeat, or answers another station.
 std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track);

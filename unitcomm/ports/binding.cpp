@@ -7,6 +7,7 @@
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/port_table.h"
@@ -115,6 +116,7 @@ void TakeTrackOffCall(int track) {
 void ResetUnitPendingList(int track) {
     TrackActivity& activity = gTrackActivity[track];
     activity.messageQueue.clear();
+    ForgetOrders(track);
     if (!activity.IsActive()) return;
 
     const int port = activity.sourcePort;

@@ -47,17 +47,35 @@ std::optional<UnitMessage> SubmitPdu(std::string_view number, uint8_t coding, si
     return pdu.Bytes(*FromHexDigits(SwapPairs(digits))).U8(0).U8(coding).U8(length).Bytes(data.bytes()).bytes;
 }
 
+// Also those that are to be shown at once, deleted after reading, or that announce a stored message.
+bool IsUcs2(uint8_t coding) {
+    constexpr uint8_t kAlphabetBits = 0x0C;
+    return coding < 0x80 ? (coding & kAlphabetBits) == kUcs2 : coding >> 4 == 0xE;
+}
+
+// Each part of a long text begins with a header, whose length comes first.
+std::string Ucs2Text(UnitMessageView data, bool hasHeader) {
+    std::u16string letters;
+    for (size_t at = hasHeader ? 1 + data.u8(0) : 0; at + 1 < data.size(); at += 2)
+        if (const char16_t letter = data.u8(at) << 8 | data.u8(at + 1); letter >> 10 != 0xDC00 >> 10)
+            letters += letter;  // the second half of a pair is no letter of its own
+    return FromUtf16(letters);
+}
+
 std::optional<ReceivedSms> DecodeDeliver(UnitMessageView pdu) {
+    constexpr uint8_t kHeaderFlag = 0x40;
     ByteReader in(pdu.bytes(), 1);
     const size_t digitCount = in.U8();
     ReceivedSms sms;
     sms.sender = SwapPairs(HexDigits(AsText(in.Skip(1).Bytes((digitCount + 1) / 2)))).substr(0, digitCount);
-    const bool eightBit = in.Skip(1).U8() & kEightBitFlag;
+    const uint8_t coding = in.Skip(1).U8();
+    const bool eightBit = coding & kEightBitFlag || IsUcs2(coding);
     const size_t length = in.Skip(kTimeStampSize).U8();
     const UnitMessageView data = AsText(in.Bytes(eightBit ? length : (length + 1) * 7 / 8));
     if (!in.Ok() || !in.AtEnd()) return {};
     sms.data = data.copy();
-    sms.text = UnitMessageView(eightBit ? sms.data : Regroup(data, 8, 7)).bytes(0, length);
+    sms.text = IsUcs2(coding) ? Ucs2Text(data, pdu.u8(0) & kHeaderFlag)
+                              : UnitMessageView(eightBit ? sms.data : Regroup(data, 8, 7)).bytes(0, length);
     return sms;
 }
 

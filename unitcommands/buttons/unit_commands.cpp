@@ -55,7 +55,6 @@ constexpr PlainCommand kPlainCommands[] = {
     {1108, kReleaseType, 10},  // suspend
     {kTemperatureConfigButton, kTemperatureSettingsType, 10},
     {kProbeConfigButton, kProbesType, 10},
-    {kMicroBurstButton, kMicroBurstType, 10},
     {kInputSettingsButton, kInputSettingsType, 10},
 };
 
@@ -156,17 +155,26 @@ UnitMessage CircleRegion(std::string_view name, uint8_t kind, uint32_t time, int
     return message;
 }
 
-UnitMessage AboutLockRegion(uint8_t type, size_t length) {
+UnitMessage AboutCircle(std::string_view name, uint8_t type, size_t length) {
     UnitMessage message = BlankUnitMessage(type, length);
     message[10] = 1;
-    PutBytes(message, 11, kLockRegionName);
+    PutBytes(message, 11, name);
     return message;
+}
+
+UnitMessage AckOfCircle(std::string_view name, uint32_t time) {
+    UnitMessage answer = AboutCircle(name, kRegionDefinedType, 24);
+    PutField<uint32_t>(answer, 20, time);
+    return answer;
 }
 
 void SendEventCircle(int track) {
     if (gSelectedRadiusCircle < 0 || gSelectedRadiusCircle >= std::ssize(gRadiusCircles)) return;
+    constexpr char kName[] = "event";
     const RadiusCircle& circle = gRadiusCircles[gSelectedRadiusCircle];
-    SendNow(track, CircleRegion("event", '+', CurrentUnixTime(), circle.latitude, circle.longitude, 150));
+    const uint32_t now = CurrentUnixTime();
+    const UnitMessage region = CircleRegion(kName, '+', now, circle.latitude, circle.longitude, 150);
+    if (SendNow(track, region)) AwaitAcknowledgement(region, AckOfCircle(kName, now), track);
 }
 
 void AskTemperatureLog(int track) {
@@ -222,14 +230,14 @@ void LockCar(int track) {
     if (!gTrackActivity[track].HasFix()) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     const uint32_t now = CurrentUnixTime();
-    UnitMessage answer = AboutLockRegion(kRegionDefinedType, 24);
-    PutField<uint32_t>(answer, 20, now);
-    QueueUnitMessage(CircleRegion(kLockRegionName, 96, now, fix.latitude, fix.longitude, 200), answer, track);
+    QueueUnitMessage(CircleRegion(kLockRegionName, 96, now, fix.latitude, fix.longitude, 200),
+                     AckOfCircle(kLockRegionName, now), track);
     if (!FindDialog("LOCKLIST")) CreateRegisteredDialog("LOCKLIST", gMainWindow);
 }
 
 void UnlockCar(int track) {
-    QueueUnitMessage(AboutLockRegion(kDeleteRegionType, 20), AboutLockRegion(kRegionDeletedType, 20), track);
+    QueueUnitMessage(AboutCircle(kLockRegionName, kDeleteRegionType, 20),
+                     AboutCircle(kLockRegionName, kRegionDeletedType, 20), track);
 }
 
 void RegisterUnitButtons() {

@@ -5,6 +5,7 @@
 
 #include "base/byte_reader.h"
 #include "base/scan.h"
+#include "gateway/kept_work.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -12,6 +13,7 @@
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/dispatch/unit_reports.h"
 #include "unitcommands/unit_command.h"
 
 namespace {
@@ -124,6 +126,20 @@ void EndDownloads() {
     for (const auto& [track, unit] : gDownload.units) DequeueAckedUnitMessage(Offer(unit), track);
     gDownload.units.clear();
     ShowDownloadProgress(-1);
+}
+
+void KeepDownloads() {
+    for (const auto& [track, unit] : gDownload.units) {
+        if (unit.stage == UnitDownload::Done) continue;
+        KeepForReturn({.vehicle = gTracks[track].name,
+                       .loss = unit.stage == UnitDownload::Running ? GivenUpText(track, kNewApplicationType) : "",
+                       .giveBack = [path = gDownload.path, size = gDownload.size, unit = unit](int again) {
+                           gDownload.path = path;
+                           gDownload.size = size;
+                           gDownload.units[again] = unit;
+                       }});
+    }
+    KeepDownloadWindow();
 }
 
 void RetryApplicationDownload() {

@@ -10,6 +10,7 @@
 #include "shell/view/operator_notes.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/message_list.h"
 #include "unitcommands/dispatch/tickets.h"
@@ -18,6 +19,7 @@ namespace {
 
 // 10 u32 ticket.
 void HandleStopListAckReport(int, const UnitMessageView& report, int track) {
+    DequeueAnsweredCommand(kStopListType, report.bytes(0, 14), track);
     PostIncomingMessage(Format(Translate("%s has acknowledged stop list %lu"), gTracks[track].name, report.u32(10)),
                         kTransientMessage);
 }

@@ -5,7 +5,9 @@
 #include "platform/dialog.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
+#include "tracks/controls/track_commands.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -20,6 +22,12 @@ constexpr size_t kLength = 22, kMinOffset = 16, kMinBytes = 5, kNameRoom = 9;
 constexpr Field kFields[] = {SignedField(2092, 14, 16), U8Field(1168, 21)};
 
 UnitMessage gReported;
+std::string gChangedVehicle;  // has been sent settings since its identity was asked for
+
+void Ask(int track) {
+    gChangedVehicle.clear();
+    SendShortUnitCommand(track, kMicroBurstType);
+}
 
 void Send(HWND window, int track) {
     const std::string digits = GetDlgItemText(window, kMin);
@@ -28,11 +36,18 @@ void Send(HWND window, int track) {
     PutText(command, 1, gTracks[track].name, kNameRoom);
     PutBytes(command, kUnitMessageHead, UnitMessageView(gReported).bytes(kUnitMessageHead));
     for (size_t i = 0; i < kMinBytes; ++i) Scan(digits.substr(2 * i), "%2x", command[kMinOffset + i]);
-    SendNow(track, command);
+    if (SendNow(track, command)) gChangedVehicle = gTracks[track].name;
+}
+
+// The unit acknowledges by reporting its identity once more.
+void TellAcknowledged(int track) {
+    DequeueAckedUnitMessage(AckPattern(kMicroBurstType), track);
+    PostIncomingMessage(Format("The new Micro Burst configuration has been sent to %s", gTracks[track].name),
+                        kTransientMessage);
 }
 
 void ShowMicroBurstConfig(int, const UnitMessageView& report, int sender) {
-    if (FindDialog(kWindow)) return;
+    if (gTracks[sender].name == gChangedVehicle) return TellAcknowledged(sender);
     const std::string unitId = report.text(1, kNameRoom);
     const int named = unitId.empty() ? -1 : FindGatewayTrackByUnitId(unitId);
     const HWND window = OpenUnitWindow(named < 0 ? sender : named, kWindow);
@@ -47,19 +62,19 @@ void ShowMicroBurstConfig(int, const UnitMessageView& report, int sender) {
     FillForm(window, kFields, report);
 }
 
-// The unit acknowledges by reporting its identity once more.
 void HandleMicroBurstAck(int, const UnitMessageView&, int track) {
     const HWND window = FindDialog(kWindow);
+    if (gTracks[track].name != gChangedVehicle) return;
     if (track != TrackOfUnitWindow(window) && track != GetWindowLong(window, DWL_USER)) return;
     CloseUnitWindow(window);
-    PostIncomingMessage(Format("The new Micro Burst configuration has been sent to %s", gTracks[track].name),
-                        kTransientMessage);
+    TellAcknowledged(track);
 }
 
 }  // namespace
 
 void RegisterMicroBurstWindow() {
     RegisterUnitDialog({.name = kWindow, .scope = UnitDialogScope::OneUnit, .buttons = {{kSendButton, Send}}});
+    RegisterTrackCommand({kMicroBurstButton, TrackCommand::Track, Ask});
     SetUnitMessageHandler(kMicroBurstType, kLength, ShowMicroBurstConfig);
     SetUnitMessageHandler(kMicroBurstType, kLength, HandleMicroBurstAck, RowCondition::MicroBurstWindowOpen);
 }

@@ -34,8 +34,7 @@ void Send(HWND window, int track, const OutputModel& model) {
     if (isAudited)
         SendGatewayCommand(
             Format("Audit,PT,%s,1;%d,2;3,3;3,4;3,5;3,6;3,7;3", gTracks[track].name, outputs & 1 ? 0 : 3));
-    SendNow(track, command);
-    if (isAudited) TellClients(track, outputs);
+    if (SendNow(track, command) && isAudited) TellClients(track, outputs);
 }
 
 }  // namespace

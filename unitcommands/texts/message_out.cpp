@@ -19,6 +19,7 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcomm/sub_clients/sub_clients.h"
@@ -75,12 +76,16 @@ void TellNotActive() {
     RefuseField(gMessageOutWindow, kTextBox, Translate("The vehicle is not active."));
 }
 
+void SendDistressText(int track, const UnitMessage& numbered) {
+    if (SendToUnit(track, numbered)) AwaitAcknowledgement(numbered, AckOfText(numbered), track);
+}
+
 void SendEmergency(int track) {
     const std::optional<UnitMessage> prepared = TypedEmergencyMessage();
     if (!prepared) return;
     const UnitMessage message = Numbered(*prepared);
     gTrackActivity[track].resendTime = CurrentUnixTime();
-    SendToUnit(track, message);
+    SendDistressText(track, message);
     if (gTracks[track].kind == kGatewayTrack)
         SendTrackNoticePacket(message);
     else
@@ -135,7 +140,7 @@ void SendToGroup(HWND, int track) {
     } else if (const std::optional<UnitMessage> message = TypedEmergencyMessage()) {
         PickUnits(gMessageOutWindow, {.name = "BROADCASTEMERGENCY",
                                       .ackType = kEmergencyAckType,
-                                      .send = [message](int unit) { SendToUnit(unit, Numbered(*message)); }});
+                                      .send = [message](int unit) { SendDistressText(unit, Numbered(*message)); }});
     }
 }
 

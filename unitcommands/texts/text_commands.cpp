@@ -109,10 +109,14 @@ UnitMessage Numbered(UnitMessage message) {
     return message;
 }
 
-void QueueTextMessage(int track, const UnitMessage& message, bool confirm) {
-    const UnitMessage numbered = Numbered(message);
+UnitMessage AckOfText(const UnitMessage& numbered) {
     UnitMessage answer = AckPattern(numbered[0] + 1, 12);
     answer[kNumberOffset] = numbered[kNumberOffset];
-    QueueUnitMessage(numbered, answer, track);
+    return answer;
+}
+
+void QueueTextMessage(int track, const UnitMessage& message, bool confirm) {
+    const UnitMessage numbered = Numbered(message);
+    QueueUnitMessage(numbered, AckOfText(numbered), track);
     if (confirm) gTrackActivity[track].textAckPending = gTrackActivity[track].confirmTextDelivery = true;
 }

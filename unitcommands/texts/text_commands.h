@@ -41,6 +41,9 @@ UnitMessage BuildRadioGroupText(const std::string& text);
 // Gives the message the next number.
 UnitMessage Numbered(UnitMessage message);
 
+// What the unit acknowledges it with.
+UnitMessage AckOfText(const UnitMessage& numbered);
+
 // Numbers a short, long or one-line text and queues it until the unit acknowledges that number. With `confirm` the
 // operator is told when it does.
 void QueueTextMessage(int track, const UnitMessage& message, bool confirm = true);

@@ -1,6 +1,10 @@
 // A unit tells the states of its outputs, or confirms that it has switched them. Output 1 immobilises the vehicle.
 #include "unitcomm/messages/outputs.h"
+
+#include <map>
+
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
@@ -31,6 +35,12 @@ void ShowOutput1(int track) {
 
 void HandleOutputsAck(int, const UnitMessageView&, int track) {
     DequeueAckedUnitMessage(AckPattern(kOutputsType), track);
+    // A command that was repeated is acknowledged again, perhaps behind a report.
+    constexpr uint32_t kSecondsOfRepeats = 60;
+    static std::map<int, uint32_t> acknowledgedAt;
+    const bool isOurs = gTrackActivity[track].orderedOutputs >= 0;
+    if (!isOurs && CurrentUnixTime() - acknowledgedAt[track] < kSecondsOfRepeats) return;
+    if (isOurs) acknowledgedAt[track] = CurrentUnixTime();
     TakeOverOrderedOutputs(gTrackActivity[track]);
     ShowOutput1(track);
     for (const OutputModel& model : kOutputModels) CloseUnitWindow(FindUnitWindow(track, model.window));
@@ -53,7 +63,7 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.unitModel = &model - kOutputModels + 1;
     activity.outputs = report.u16(10) & model.Mask();
     activity.outputsKnown = true;
-    if (!FindQueuedUnitMessage(AckPattern(kOutputsType), track)) activity.orderedOutputs = -1;
+    if (!IsAwaited(AckPattern(kOutputsType), track)) activity.orderedOutputs = -1;
     ShowOutput1(track);
     if (!FindDialog("IMMOBILIZER")) OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
     ShowOutputs(FindUnitWindow(track, model.window), model, activity.outputs);

@@ -43,14 +43,18 @@ constexpr Acknowledgement kAcknowledgements[] = {
 
 void HandleUnitSettingsAck(int, const UnitMessageView& reply, int track) {
     const uint8_t type = reply.type();
-    DequeueAckedUnitMessage(AckPattern(type), track);
+    bool isAwaited = DequeueAckedUnitMessage(AckPattern(type), track);
+    // A unit may acknowledge the limits of its sensors like the rest of its settings.
+    if (type == kSettingsAckType)
+        isAwaited = !isAwaited && DequeueAckedUnitMessage(AckPattern(kTemperatureSettingsType), track);
     if (type == kExternalDevicesType && !gExternalDeviceChanged) return;
     const Acknowledgement& row = *std::ranges::find(kAcknowledgements, type, &Acknowledgement::type);
     const std::string vehicle = gTracks[track].name;
     PostIncomingMessage(Format(row.note, vehicle), kTransientMessage);
     NotifyUnitPicker(type, track);
+    // Somebody may have begun to change the settings again. The windows of the probes only show them.
     for (const char* name : row.closes) {
-        const HWND window = name ? FindUnitWindow(track, name) : nullptr;
+        const HWND window = name && (isAwaited || type == kProbesType) ? FindUnitWindow(track, name) : nullptr;
         SendMessage(window, kUnitAcknowledgedMessage, track);
         CloseUnitWindow(window);
     }

@@ -81,7 +81,7 @@ void DequeueByMessage(int, const UnitMessageView& message, int track) {
     DequeueAckedUnitMessage(message, track);
 }
 
-void HandleSmsGprsSetupAck(int, const UnitMessageView& message, int track) {
+void HandlePlainAck(int, const UnitMessageView& message, int track) {
     DequeueAnsweredCommand(message.type(), message, track);
 }
 
@@ -115,7 +115,9 @@ void RegisterUnitReplies() {
     SetUnitMessageHandler(kCaptureType, 14, DequeueByMessage);
     SetUnitMessageHandler(kPositionType, 18, HandleMap27PositionReport, RowCondition::OnMap27Port);
     SetUnitMessageHandler(kPseudoRangeType, 86, HandlePseudoRangeReport);
-    SetUnitMessageHandler(kSmsGprsSetupType, 10, HandleSmsGprsSetupAck);
+    for (const uint8_t type : {kPhoneNumbersType, kSmsGprsSetupType, kDiallingType, kPlaySoundType, kCycleGpsType,
+                               kResetGpsType, kModemDelaysType})
+        SetUnitMessageHandler(type, 10, HandlePlainAck);
     SetUnitMessageHandler(kPacketRelayType, 10, HandlePacketRelayAck);
     SetUnitMessageHandler(kRelayedDataType, 11, HandleRelayedData);
     SetUnitMessageHandler(kRelayAckType, 10, HandleRelayAck);
