@@ -43,10 +43,14 @@ void BringForward(const Window& window) {
     window.widget->activateWindow();
 }
 
-// The operator goes on where he was, but an alarm never gets the keyboard by itself.
+// The operator goes on where he was, but an alarm never gets the keyboard by itself: the next key might close it.
+bool CanGoOnIn(HWND window) {
+    const WindowRef root = RootOf(window);
+    return root && !(root->exStyle & WS_EX_TOPMOST) && CanActivate(root->handle);
+}
+
 HWND NextToActivate(const Window& leaving) {
-    const WindowRef before = Find(leaving.activeBefore);
-    if (before && !(before->exStyle & WS_EX_TOPMOST) && CanActivate(before->handle)) return before->handle;
+    if (CanGoOnIn(leaving.activeBefore)) return leaving.activeBefore;
     const WindowRef owner = Find(leaving.owner);
     const HWND next = owner && owner->Has(WS_DISABLED) ? WindowOfWidget(owner->blocker) : leaving.owner;
     if (CanActivate(next)) return next;
@@ -109,7 +113,7 @@ HWND GetFocus() {
 }
 
 HWND GetFocusBeforeClick() {
-    return IsWindowVisible(gFocusBeforeClick) ? gFocusBeforeClick : gFocus;
+    return IsWindowVisible(gFocusBeforeClick) && CanGoOnIn(gFocusBeforeClick) ? gFocusBeforeClick : gFocus;
 }
 
 HWND SetActiveWindow(HWND window) {
