@@ -102,7 +102,7 @@ bool Mark(POINT point, bool rightButton) {
     const GeoPoint place = MapPointAt(point);
     SetMarkedPoint(place.lat, place.lon);
     OnMapClick();  // not for a mark that a command moves
-    if (!rightButton && !IsMouseToolWaiting()) SendMissionTo(place);
+    if (!rightButton) SendMissionTo(place);
     UpdatePathDistance(place.lat, place.lon);
     return true;
 }
@@ -113,9 +113,9 @@ void OnButtonDown(UINT message, POINT point, WPARAM keys, LPARAM lParam) {
     if (right && gZoomToolSelectsUnits) EndZoomTool();
     if (PanFromEdge(point)) return;
 
-    const bool wasCaptured = IsCaptured();
+    const bool wasCaptured = IsCaptured(), draws = IsMouseToolWaiting();
     if (!right || !OfferRightPress(point)) ToTool(message, keys, lParam);
-    if (wasCaptured || (keys & kBothButtons) == kBothButtons || !Mark(point, right)) return;
+    if (draws || wasCaptured || (keys & kBothButtons) == kBothButtons || !Mark(point, right)) return;
     if (!right) {
         OnLeftClick();
     } else if (!IsMouseToolWaiting() && OnRightClick() && IsCaptured()) {
@@ -136,8 +136,9 @@ void OnEnterKey() {
     GetCursorPos(&point);
     ScreenToClient(gMainWindow, &point);
     if (!IsOnMap(point) || PanFromEdge(point)) return;
+    const bool draws = IsMouseToolWaiting();
     ToTool(WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(point.x, point.y));
-    if (Mark(point, false)) {
+    if (!draws && Mark(point, false)) {
         SelectRegionAtMark();
         NoteMarkInRegionEditor();
     }
@@ -206,9 +207,7 @@ bool HandleMapInput(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_RBUTTONDBLCLK: TakeDoubleClick(message, point, wParam, lParam); return true;
         case WM_LBUTTONUP:
         case WM_RBUTTONUP: ToTool(message, wParam, lParam); return true;
-        case WM_CHAR:
-            IsMouseToolWaiting() && wParam == VK_ESCAPE ? GiveUpMouseTool() : void(ToTool(message, wParam, lParam));
-            return true;
+        case WM_CHAR: ToTool(message, wParam, lParam); return true;
         case WM_MOUSEWHEEL: OnWheel(GET_WHEEL_DELTA_WPARAM(wParam), point); return true;
         case WM_MOUSEHOVER:
             gHoverPoint = point;

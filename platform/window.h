@@ -147,6 +147,9 @@ HWND SetActiveWindow(HWND window);
 HWND GetActiveWindow();
 bool SetForegroundWindow(HWND window);
 void FlashWindow(HWND window);
+// Where the keyboard was before the last click, which may have moved it to another window. Where it is now, when the
+// former window has gone or is an alarm.
+HWND GetFocusBeforeClick();
 
 HWND SetCapture(HWND window);
 HWND GetCapture();

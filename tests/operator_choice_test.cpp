@@ -13,6 +13,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/scale.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
@@ -229,6 +230,9 @@ TEST_F(OperatorChoice, AWindowStaysWithItsVehicleAndItsText) {
     TypeInto(FindDialog("MESSAGEOUT"), kTextBox, "Stay");
     EXPECT_EQ(openFor(0), "Car2 Message out");
     EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"This text is for Car2. Send it or close the window first."});
+    InjectText(" there");
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(FindDialog("MESSAGEOUT"), kTextBox), "Stay there");
 
     WhenDialogOpens("FIXEDMESSAGES", [](HWND window) {
         EXPECT_EQ(GetDlgItemText(window, kUnitNameControl), "Car1");
@@ -237,17 +241,40 @@ TEST_F(OperatorChoice, AWindowStaysWithItsVehicleAndItsText) {
     RunTrackCommand(kFixedMessagesButton);
 }
 
+TEST_F(OperatorChoice, TheToolBarLeavesTheKeyboardInTheWindowWhereHeWrites) {
+    BeginAnew();
+    RunTrackCommand(kSendLongMessageButton);
+    TypeInto(FindDialog("MESSAGEOUT"), kTextBox, "Go");
+    const auto write = [](const char* text) {
+        InjectText(text);
+        PumpMessages();
+    };
+    ClickItem(gToolBarWindow, kToolZoomIn);
+    write(" to");
+    Click(GetDlgItem(gToolBarWindow, kScaleBar), {300, 5});
+    write(" the");
+    Click(GetDlgItem(gToolBarWindow, kScaleList), {5, 5});
+    PressKey(VK_ESCAPE);
+    write(" market");
+    EXPECT_EQ(GetDlgItemText(FindDialog("MESSAGEOUT"), kTextBox), "Go to the market");
+}
+
 TEST_F(OperatorChoice, ASelectedAlarmStaysSelected) {
     constexpr int kAlarmList = 155, kDelete = 144;
-    AddEventWarning("Car1", "Door open", CurrentUnixTime(), {});
-    const HWND window = FindDialog("EMERGENCYEVENT");
-    ChooseRow(window, kAlarmList, 0);
-    Click(gMainWindow, kChosen);
-    AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
-    ClickItem(window, kDelete);
-    const std::vector<std::string> left = ItemTexts(window, kAlarmList);
-    ASSERT_EQ(left.size(), 1u);
-    EXPECT_NE(left[0].find("PANIC"), std::string::npos);
+    const std::function<void(HWND)> choices[] = {[](HWND window) { ChooseRow(window, kAlarmList, 0); },
+                                                 [](HWND window) { ClickItem(window, kGoToButton); }};
+    for (const auto& choose : choices) {
+        AddEventWarning("Car1", "Door open", CurrentUnixTime(), {gMapCentreLat, gMapCentreLon});
+        const HWND window = FindDialog("EMERGENCYEVENT");
+        choose(window);
+        Click(gMainWindow, kChosen);
+        AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
+        ClickItem(window, kDelete);
+        const std::vector<std::string> left = ItemTexts(window, kAlarmList);
+        ASSERT_EQ(left.size(), 1u);
+        EXPECT_NE(left[0].find("PANIC"), std::string::npos);
+        DestroyWindow(window);
+    }
 }
 
 TEST_F(OperatorChoice, LettersTypedIntoAFieldGiveNoCommands) {
@@ -261,8 +288,18 @@ TEST_F(OperatorChoice, LettersTypedIntoAFieldGiveNoCommands) {
     EXPECT_NE(gMapScale, scale);
 }
 
+TEST_F(OperatorChoice, TheNextTextTakesThePlaceOfTheLast) {
+    BeginAnew();
+    TypeInto(gTrackControlsWindow, kMessageField, "Go to the market");
+    PressKey(VK_RETURN);
+    InjectText("Then call me");
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(gTrackControlsWindow, kMessageField), "Then call me");
+}
+
 TEST_F(OperatorChoice, EscapeGivesUpADrawingAndTheInstructionStaysUntilThen) {
     constexpr int kDraw = 285, kNoteText = 262;
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);  // from then on it has the keyboard
     ShowEditAlertDialog();
     const HWND editor = FindDialog("EDITALERT");
     ClickItem(editor, kDraw);
@@ -274,6 +311,24 @@ TEST_F(OperatorChoice, EscapeGivesUpADrawingAndTheInstructionStaysUntilThen) {
     PressKey(VK_ESCAPE);
     EXPECT_TRUE(IsWindowVisible(editor));
     EXPECT_FALSE(gAlarmUserWindow);
+}
+
+TEST_F(OperatorChoice, AClickThatDrawsDoesNothingElse) {
+    constexpr int kDraw = 285, kFirstShape = 514, kFirstPolygon = 516, kLastShape = 517;
+    for (int shape = kFirstShape; shape <= kLastShape; ++shape) {
+        SCOPED_TRACE(shape);
+        BeginAnew();
+        gPendingTrailer = "T-1";
+        ShowEditAlertDialog();
+        ClickItem(FindDialog("EDITALERT"), shape);
+        ClickItem(FindDialog("EDITALERT"), kDraw);
+        const PositionFix other = gTrackActivity[Live("Car2")].CurrentFix();
+        const POINT at = MapPixelOf(other.latitude, other.longitude);
+        shape < kFirstPolygon ? Drag(gMainWindow, at, {at.x + 60, at.y + 60}) : Click(gMainWindow, at);
+        EXPECT_EQ(SelectedTrack(), Live("Car1"));
+        EXPECT_EQ(gPendingTrailer, "T-1");
+        EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), chosen);
+    }
 }
 
 TEST_F(OperatorChoice, AReplayEndsWhereItBegan) {

@@ -30,6 +30,7 @@
 #include "tests/support/db_client.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
+#include "tests/support/order_watch.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
@@ -124,14 +125,8 @@ public:
             AnswerChoosers();
             handler_(message);
         };
-        centre_.server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
-            obey_(track, message);
-            const bool isOrder = !order_.empty() && message.find(order_) != message.npos;
-            EXPECT_TRUE(!isOrder || track.name == addressee_) << order_ << " went to " << track.name;
-        };
     }
     ~RandomOperator() {
-        centre_.server.onUnitMessage = obey_;
         WatchForDialogs();
         gTestMessageHandler = handler_;
     }
@@ -242,11 +237,10 @@ private:
         SetDlgItemText(target(), field, order);
         for (int events = 1 + Below(3); events > 0; --events) LetThingsHappen();
         if (dialogsUsed_ != othersBefore || !gGatewayLoggedIn || !target()) return;  // he has done something else
-        order_ = order;
-        addressee_ = name;
+        watch_.NoteOrder(order, name);
         window ? void(SendMessage(target(), WM_COMMAND, 265)) : RunTrackCommand(button);
         RunTicks(4);
-        order_.clear();
+        SetDlgItemText(target(), field, "");  // or he may yet send it to others
     }
 
     // Of a type and length that the program knows, with a few values in it.
@@ -313,12 +307,11 @@ private:
     Centre& centre_;
     std::mt19937 random_;
     const std::function<void(MSG&)> handler_ = gTestMessageHandler;
-    const std::function<void(StandInTrack&, std::string_view)> obey_ = centre_.server.onUnitMessage;
+    OrderWatch watch_{centre_.server};
     int popupAnswer_ = 0;
     int depth_ = 0;
     int dialogsUsed_ = 0;
     int orders_ = 0;
-    std::string order_, addressee_;  // while it is on its way
 };
 
 // On a busy machine the steps that do not fit are left out, unless they were asked for by hand.

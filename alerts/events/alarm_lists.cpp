@@ -2,7 +2,6 @@
 #include "alerts/events/alarm_lists.h"
 
 #include <algorithm>
-#include <set>
 
 #include "alerts/events/popups.h"
 #include "base/scan.h"
@@ -46,11 +45,12 @@ void MoveOffMark(HWND window) {
     MoveWindow(window, own.left, top, RectWidth(own), RectHeight(own));
 }
 
-std::set<HWND> gUsedLists;  // where the operator has chosen a row; what is selected for him does not count
+// A property of a window in which the operator has chosen a row or gone to its place. What is selected for him does not
+// count.
+constexpr char kRowChosen[] = "RowChosen";
 
 LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) gUsedLists.insert(list);
-    if (message == WM_DESTROY) gUsedLists.erase(list);
+    if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) SetProp(GetParent(list), kRowChosen, true);
     return CallSavedWindowProc(list, AlarmListProc, message, wParam, lParam);
 }
 
@@ -79,10 +79,10 @@ void ShowAlarmWindow(HWND window) {
 
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     SubclassWindow(GetDlgItem(window, list), AlarmListProc);
-    if (!SelectedRow(window, list)) gUsedLists.erase(GetDlgItem(window, list));
-    const bool inUse = gUsedLists.contains(GetDlgItem(window, list));
+    const bool chosen = SelectedRow(window, list) && GetProp(window, kRowChosen);
+    SetProp(window, kRowChosen, chosen);
     const int row = AddColumnRow(window, list, text, data);
-    SendDlgItemMessage(window, list, inUse ? LB_SETTOPINDEX : LB_SETCURSEL, row);
+    SendDlgItemMessage(window, list, chosen ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }
 
 void ShowSelectedLine(HWND window, size_t firstColumn) {
@@ -144,6 +144,7 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
 
 void GoToPlace(HWND window, int32_t latitude, int32_t longitude) {
     if (latitude == 0 && longitude == 0) return;
+    SetProp(window, kRowChosen, true);
     RunStep(AlarmStep::EndReplay);
     SetMapCentre(latitude, longitude);
     RecentreMap(latitude, longitude);

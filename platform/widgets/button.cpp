@@ -150,6 +150,17 @@ void Click(const Window& window, Button& button) {
     NotifyParent(window, BN_CLICKED);
 }
 
+// The buttons of a tool bar leave the keyboard where it is.
+bool TakesFocus(const Window& button) {
+    return TypeOf(button) != BS_OWNERDRAW || button.Has(WS_TABSTOP);
+}
+
+// A click on a tool bar has also activated the window that it lies in. What the button has opened keeps the keyboard.
+void ReturnFocus(const Window& button, HWND focusAtClick) {
+    const WindowRef bar = Find(button.parent);
+    if (!TakesFocus(button) && bar && !bar->IsTopLevel() && GetFocus() == focusAtClick) SetFocus(GetFocusBeforeClick());
+}
+
 // Returns whether it was pressed.
 bool Release(const Window& window, Button& button) {
     const bool wasPressed = button.pressed;
@@ -196,8 +207,7 @@ LRESULT platform::ButtonProc(HWND handle, UINT message, WPARAM wParam, LPARAM lP
             return 0;
         case WM_LBUTTONDOWN:
             if (IsGroupBox(*window)) return 0;
-            // The buttons of a tool bar leave the keyboard where it is.
-            if (TypeOf(*window) != BS_OWNERDRAW || window->Has(WS_TABSTOP)) SetFocus(handle);
+            if (TakesFocus(*window)) SetFocus(handle);
             SetCapture(handle);
             Set(*window, button.pressed, true);
             return 0;
@@ -210,9 +220,15 @@ LRESULT platform::ButtonProc(HWND handle, UINT message, WPARAM wParam, LPARAM lP
             if (wParam == VK_SPACE) Set(*window, button.pressed, true);
             return 0;
         case WM_KEYUP:
-        case WM_LBUTTONUP:
-            if ((message == WM_LBUTTONUP || wParam == VK_SPACE) && Release(*window, button)) Click(*window, button);
+            if (wParam == VK_SPACE && Release(*window, button)) Click(*window, button);
             return 0;
+        case WM_LBUTTONUP: {
+            if (GetCapture() != handle) return 0;
+            const HWND focus = GetFocus();
+            if (Release(*window, button)) Click(*window, button);
+            ReturnFocus(*window, focus);
+            return 0;
+        }
         case WM_CANCELMODE:
         case WM_KILLFOCUS: Release(*window, button); break;
     }

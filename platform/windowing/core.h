@@ -48,6 +48,7 @@ struct Window {
     HWND owner = nullptr;   // of a top-level window
     std::vector<HWND> children;
     HWND lastFocus = nullptr;  // of a top-level window
+    HWND activeBefore = nullptr;
     HMENU menu = nullptr;
     QPointer<QWidget> blocker;  // the modal dialog for which it was last disabled
 
@@ -147,7 +148,8 @@ WPARAM HeldKeys();
 
 // focus.cpp
 void Activate(HWND window, bool tellToolkit);
-void GiveUpFocus(const Window& window);  // it is being hidden, disabled or destroyed
+void ActivateByUser(HWND window, DWORD time, bool byClick);  // else by the window manager
+void GiveUpFocus(const Window& window);                      // it is being hidden, disabled or destroyed
 
 // cursor.cpp
 void PointAt(HWND window);

@@ -1,5 +1,6 @@
 // The active window, the keyboard focus and the mouse capture. They are ours; the toolkit is only told.
 #include <QApplication>
+#include <optional>
 #include <utility>
 
 #include "platform/dialog.h"
@@ -9,7 +10,9 @@ using namespace platform;
 
 namespace {
 
-HWND gActive = nullptr, gFocus = nullptr, gCapture = nullptr;
+constexpr DWORD kOneClick = 300;  // milliseconds
+
+HWND gActive = nullptr, gFocus = nullptr, gCapture = nullptr, gFocusBeforeClick = nullptr;
 
 bool IsWithin(HWND window, const Window& family) {
     return window == family.handle || IsChild(family.handle, window);
@@ -40,7 +43,14 @@ void BringForward(const Window& window) {
     window.widget->activateWindow();
 }
 
+// The operator goes on where he was, but an alarm never gets the keyboard by itself: the next key might close it.
+bool CanGoOnIn(HWND window) {
+    const WindowRef root = RootOf(window);
+    return root && !(root->exStyle & WS_EX_TOPMOST) && CanActivate(root->handle);
+}
+
 HWND NextToActivate(const Window& leaving) {
+    if (CanGoOnIn(leaving.activeBefore)) return leaving.activeBefore;
     const WindowRef owner = Find(leaving.owner);
     const HWND next = owner && owner->Has(WS_DISABLED) ? WindowOfWidget(owner->blocker) : leaving.owner;
     if (CanActivate(next)) return next;
@@ -54,7 +64,7 @@ HWND NextToActivate(const Window& leaving) {
 void platform::Activate(HWND handle, bool tellToolkit) {
     if (handle == gActive || !CanActivate(handle)) return;
     const WindowRef window = Find(handle);
-    const HWND before = std::exchange(gActive, handle);
+    const HWND before = window->activeBefore = std::exchange(gActive, handle);
     RaiseInOrder(*window);
     if (tellToolkit) BringForward(*window);
     SendMessage(before, WM_ACTIVATE, WA_INACTIVE, handle);
@@ -62,6 +72,14 @@ void platform::Activate(HWND handle, bool tellToolkit) {
     const HWND last = window->lastFocus;
     if (gActive == handle && !IsWithin(gFocus, *window))
         MoveFocus(IsWindowVisible(last) && IsWindowEnabled(last) ? last : handle);
+}
+
+// A window manager activates a window that is clicked, and we hear of that before we hear of the click.
+void platform::ActivateByUser(HWND window, DWORD time, bool byClick) {
+    static std::optional<DWORD> activatedByManager;
+    if (!activatedByManager || time - *activatedByManager > kOneClick) gFocusBeforeClick = gFocus;
+    activatedByManager = byClick ? std::nullopt : std::optional(time);
+    Activate(window, byClick);
 }
 
 void platform::GiveUpFocus(const Window& window) {
@@ -92,6 +110,10 @@ HWND SetFocus(HWND window) {
 
 HWND GetFocus() {
     return gFocus;
+}
+
+HWND GetFocusBeforeClick() {
+    return IsWindowVisible(gFocusBeforeClick) && CanGoOnIn(gFocusBeforeClick) ? gFocusBeforeClick : gFocus;
 }
 
 HWND SetActiveWindow(HWND window) {

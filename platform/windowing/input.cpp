@@ -248,7 +248,7 @@ void platform::BeforeMouseMessage(const MSG& message) {
     if (GetCapture()) return;
     SendMessage(message.hwnd, WM_SETCURSOR, message.hwnd, MAKELPARAM(1, message.message));
     if (!IsButtonDown(message.message)) return;
-    if (const WindowRef root = RootOf(message.hwnd)) Activate(root->handle, true);
+    if (const WindowRef root = RootOf(message.hwnd)) ActivateByUser(root->handle, message.time, true);
 }
 
 std::unique_ptr<QKeyEvent> platform::MakeKeyEvent(QEvent::Type type, UINT key, WPARAM keys, const QString& text) {

@@ -295,7 +295,7 @@ LRESULT DispatchMessage(const MSG* message) {
     switch (message->message) {
         case kToolkitMoved: AdoptToolkitPlace(*window); return 0;
         case kToolkitActivated:
-            if (window->widget == QApplication::activeWindow()) Activate(message->hwnd, false);
+            if (window->widget == QApplication::activeWindow()) ActivateByUser(message->hwnd, message->time, false);
             return 0;
         case WM_PAINT: SendPaint(*window); return 0;
     }

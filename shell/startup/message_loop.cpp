@@ -6,6 +6,7 @@
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/notes.h"
+#include "shell/view/mouse_tools.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
@@ -23,10 +24,17 @@ bool IsForTextField(const MSG& message) {
            GetKeyState(VK_SHIFT) >= 0;
 }
 
+// From wherever the keyboard is: a window in which the operator writes must not be closed instead.
+bool GivesUpDrawing(const MSG& message) {
+    return message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE && IsMouseToolWaiting() &&
+           IsWindowEnabled(gMainWindow);
+}
+
 }  // namespace
 
 void HandleMessage(MSG& message) {
     if (message.message == WM_KEYDOWN) DismissTips();
+    if (GivesUpDrawing(message)) return GiveUpMouseTool();
     const HWND active = GetActiveWindow();
     if (active != gMainWindow && IsDialogMessage(active, &message)) {
         if (active == gAlarmUserWindow && message.message == WM_KEYDOWN) CloseAlarmUserWindow();

@@ -168,6 +168,7 @@ LRESULT ScaleBarProc(HWND bar, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_LBUTTONUP) {
         ReleaseCapture();
         SetMapScale(scale);
+        SetFocus(GetFocusBeforeClick());
     }
     return 0;
 }

@@ -76,11 +76,17 @@ int ButtonWidth(int room) {
     return std::clamp(room / std::max(buttons, 1), kSmallestButton, kButtonSize);
 }
 
-// The list needs the keyboard while it is open. It goes back to the window that had it, where the operator may be
+// A list needs the keyboard while it is open. It goes back to the window that had it, where the operator may be
 // writing; the buttons never take it.
-LRESULT ScaleListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
+LRESULT ListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
+    const LRESULT result = CallSavedWindowProc(list, ListProc, message, wParam, lParam);
     if (message == WM_SETFOCUS) focusBeforeList = HandleFrom<HWND>(wParam);
-    return CallSavedWindowProc(list, ScaleListProc, message, wParam, lParam);
+    if (message == WM_LBUTTONDOWN && GetFocusBeforeClick() != list) focusBeforeList = GetFocusBeforeClick();
+    return result;
+}
+
+void OnListClosed(HWND list) {
+    if (GetFocus() == list) SetFocus(IsWindowVisible(focusBeforeList) ? focusBeforeList : gMainWindow);
 }
 
 void OnCommand(int id, int notification) {
@@ -90,7 +96,8 @@ void OnCommand(int id, int notification) {
         DestroyPostIt();
     } else if (id == kScaleList && notification == CBN_SELENDOK) {
         ApplyChosenScale();
-        SetFocus(IsWindowVisible(focusBeforeList) ? focusBeforeList : gMainWindow);
+    } else if ((id == kScaleList || id == kPortSelector) && notification == CBN_CLOSEUP) {
+        OnListClosed(GetDlgItem(gToolBarWindow, id));
     } else if (id == kPortSelector || id == kTransmitLamp || id == kReceiveLamp) {
         OnPortLampCommand(id, notification);
     } else if (HasWork(id) && (notification == BN_CLICKED || notification == BN_DOUBLECLICKED)) {
@@ -114,7 +121,7 @@ INT_PTR ToolBarDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPara
         case WM_INITDIALOG:
             gToolBarWindow = dialog;
             SubclassWindow(GetDlgItem(dialog, kScaleBar), ScaleBarProc);
-            SubclassWindow(GetDlgItem(dialog, kScaleList), ScaleListProc);
+            for (const int list : {+kScaleList, +kPortSelector}) SubclassWindow(GetDlgItem(dialog, list), ListProc);
             FillScaleList();
             ArrangeToolBar();
             return FALSE;

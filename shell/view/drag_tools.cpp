@@ -139,7 +139,9 @@ void Zoom(const Drag& drag) {
         ZoomMapTo(gMapScale * std::max(width / gViewWidth, height / gViewHeight));
         ShowMarkedPlace();
     } else if (gZoomToolSticky) {
+        SetMapCentre(drag.origin.lat, drag.origin.lon);
         ZoomMapTo(gMapScale / gZoomFactor);
+        ShowMarkedPlace();
     }
     const bool selects = gZoomToolSelectsUnits && (framed || gZoomToolSticky);
     if (selects || !gZoomToolSticky) EndZoomTool();

@@ -97,6 +97,14 @@ TEST_F(ObjectEditing, AnIconFollowsTheRightButtonAndADoubleClickOffersItsDocumen
     RightDrag({205, 195}, {350, 450});
     EXPECT_EQ(FindClientObjectsByName("Gate 4").at(0).position, MapPointAt({350, 450}));
 
+    InsertClientObject({"client", "Gate 5", 0, 255, MapPointAt({355, 455})});
+    const auto placeOf = [](const char* name) { return FindClientObjectsByName(name).at(0).position; };
+    PickNextRow("SELECTICON", 0);
+    RightClick(gMainWindow, {352, 452});
+    RightDrag({355, 455}, {500, 455});
+    EXPECT_EQ(placeOf("Gate 4"), MapPointAt({350, 450}));
+    EXPECT_EQ(placeOf("Gate 5"), MapPointAt({500, 455})) << "the next press moves the one that was chosen";
+
     Click(gMainWindow, {350, 450});
     PressKey(VK_RETURN, MK_ALT);
     EXPECT_EQ(GetDlgItemText(FindDialog("MODIFYICON"), kName), "Gate 4");

@@ -266,6 +266,17 @@ TEST(Windows, AClosedNoticeGivesTheKeyboardBackToAnOpenDialogAndNotToAnAlarm) {
     EXPECT_EQ(GetActiveWindow(), main);
 }
 
+TEST(Windows, WhoClosesANoticeWithTheMouseGoesOnWhereHeWasWriting) {
+    const HWND main = OpenWindow(), letter = OpenWindow(WS_POPUP, main);
+    HWND notice = nullptr;
+    WhenDialogOpens("MessageBox", [&](HWND box) { notice = box; });
+    OpenNotice(main, "The bridge is closed", MB_ICONEXCLAMATION);
+    EXPECT_EQ(GetActiveWindow(), letter);
+    ClickItem(notice, IDOK);
+    EXPECT_FALSE(IsWindowVisible(notice));
+    EXPECT_EQ(GetActiveWindow(), letter);
+}
+
 // What only a window manager can show. Without one these are skipped.
 class Desktop : public testing::Test {
 protected:
@@ -316,6 +327,24 @@ TEST_F(Desktop, ATopmostWindowStaysBelowTheWindowsThatItOwns) {
         SetCursorPos(400, 250);
         EXPECT_TRUE(RunUntil([&] { return underPointer == list; }));
     }
+}
+
+// The window manager activates the window of the bar before the program hears of the click.
+TEST_F(Desktop, AButtonOfAToolBarLeavesTheKeyboardInTheWindowThatHasIt) {
+    const HWND bar = OpenWindow(WS_CHILD, main), letter = OpenWindow(WS_POPUP | WS_CAPTION, main);
+    CreateWindow("BUTTON", "", WS_CHILD | WS_VISIBLE | BS_OWNERDRAW, 0, 0, 100, 40, bar);
+    const HWND text = CreateWindow("EDIT", "", WS_CHILD | WS_VISIBLE, 0, 0, 100, 30, letter);
+    MoveWindow(letter, 500, 400, 200, 100);
+    SetFocus(text);
+    Settle();
+    bool clicked = false;
+    gOnMessage = [&](HWND window, UINT message, WPARAM, LPARAM) { clicked |= window == bar && message == WM_COMMAND; };
+    const RECT place = ScreenRectOf(bar);
+    SetCursorPos(place.left + 20, place.top + 20);
+    ASSERT_EQ(std::system("xdotool click 1"), 0);
+    EXPECT_TRUE(RunUntil([&] { return clicked; }));
+    Settle();
+    EXPECT_EQ(GetFocus(), text);
 }
 
 TEST_F(Desktop, AMaximisedWindowComesBackAsLargeAsItWas) {

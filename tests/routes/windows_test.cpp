@@ -316,9 +316,9 @@ TEST(StopsOnTheMap, ListTheirLinesWithTheSoonestArrivalAndOfferTheirArrivals) {
     EXPECT_EQ(GetWindowText(gPostItWindow), "012F 0 - P(31)");
     gTrackActivity[Live("Bus-1")].lineName.clear();
     gTrackActivity[Live("Bus-1")].passengerCount = 0;
-    DestroyPostIt();
+    ShowPostItMessage("King St", gMainWindow);
     ShowTrackTip(bus);
-    EXPECT_FALSE(gPostItWindow);
+    EXPECT_EQ(GetWindowText(gPostItWindow), "King St");
 }
 
 TEST(MarkedPoint, PutsDownTheTrailerInHandUnlessAPositionHasMovedIt) {

@@ -118,6 +118,16 @@ TEST(MapScale, TheFactorStepsByQuartersAndIsNeverZero) {
             ClickItem(dialog, arrow);
             EXPECT_EQ(GetDlgItemText(dialog, 102), shown);
         }
+        const HWND up = GetDlgItem(dialog, 106);
+        InjectMouse(up, WM_LBUTTONDOWN, {2, 2});
+        RunFor(600);
+        InjectMouse(up, WM_MOUSEMOVE, {-50, 2});
+        InjectMouse(up, WM_LBUTTONUP, {-50, 2});
+        PumpMessages();
+        EXPECT_EQ(GetDlgItemText(dialog, 102), "2.75");
+        ClickItem(dialog, 107);
+        EXPECT_EQ(GetDlgItemText(dialog, 102), "2.50") << "the first click after an arrow was left while held";
+
         TypeInto(dialog, 102, "0");
         ClickItem(dialog, IDOK);
     });

@@ -160,6 +160,14 @@ TEST(PanelWindows, TheTypedTextGoesToTheApplicationsOfSeveralUnits) {
     EXPECT_TRUE(gTrackActivity[Live("Car1")].messageQueue.empty());
     const auto& message = gTrackActivity[Live("Truck1")].messageQueue.at(0).message;
     EXPECT_EQ(std::string(message.begin(), message.end()), std::string("\xA6").append(9, '\0') + "\x03VER");
+
+    DestroyWindow(FindDialog("APP"));
+    WhenDialogOpens("BROADCASTAPP", [&](HWND picker) {
+        program.server.DropClients();
+        EXPECT_TRUE(TickUntil([&] { return !IsWindowVisible(picker); }));
+    });
+    RunTrackCommand(2259);
+    EXPECT_FALSE(FindDialog("APP")) << "after the link was lost";
 }
 
 TEST(GpsControl, SendsTimeAndPositionAndGoesWithItsTrack) {

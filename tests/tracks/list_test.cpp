@@ -13,10 +13,12 @@
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
+#include "shell/view/mouse_tools.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/list/order.h"
@@ -105,6 +107,17 @@ TEST(TrackList, FiltersByTerritoryTypeAndState) {
     EXPECT_EQ(states.at(7), "NO IP - 0");
 }
 
+TEST(TrackList, AStateCanBeChosenByKeyboardWhileVehiclesReport) {
+    LoggedInProgram program;
+    SetFocus(GetDlgItem(gTrackListWindow, kStatusCombo));
+    for (const UINT key : {VK_F4, VK_DOWN, VK_DOWN}) PressKey(key);
+    program.server.SetLinkState(program.Vehicle("Car1"), kLinkPoweredOff);
+    ASSERT_TRUE(TickUntil([] { return gTrackActivity[Live("Car1")].linkState == kLinkPoweredOff; }));
+    RunFor(2000);
+    PressKey(VK_RETURN);
+    EXPECT_EQ(gStatusFilter, 2);
+}
+
 TEST(TrackList, FollowsWhatIsHeardOfTheVehicles) {
     constexpr int kLostEntry = 4;
     LoggedInProgram program;
@@ -174,7 +187,10 @@ TEST(TrackList, LeavingTheHistoryViewEndsEveryReplay) {
     OpenTrackControl(gMainWindow, history);
     ClickItem(gTrackReplayDialog, kPlayButton);
     ASSERT_TRUE(gReplayWindow);
+    RunTrackCommand(kLimitToAreaButton);
+    EXPECT_TRUE(IsMouseToolWaiting());
     Choose(kStatusCombo, 0);
+    EXPECT_FALSE(IsMouseToolWaiting());
     RunFor(2000);
     EXPECT_FALSE(gReplayWindow || gTrackActivity[history].IsActive());
 }

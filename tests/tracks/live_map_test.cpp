@@ -208,6 +208,13 @@ TEST_F(LiveTrack, BlinksInsideAnEventCircle) {
     const bool lit = IsShownNear(kOrange, {200, 200});
     RunTicks();
     EXPECT_NE(IsShownNear(kOrange, {200, 200}), lit);
+
+    gTrackActivity[van].listed = false;
+    RedrawMap();
+    for (int tick = 0; tick < 2; ++tick) {
+        RunTicks();
+        EXPECT_FALSE(IsShownNear(kOrange, {200, 200})) << "the filters hide it";
+    }
 }
 
 TEST_F(LiveTrack, NearestTrackMarksTheNearestLiveOne) {

@@ -9,6 +9,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
+#include "shell/view/mouse_tools.h"
 #include "shell/windows/time_picker.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
@@ -234,6 +235,13 @@ TEST_F(Replay, EscapeInTheMiniControlsClosesTheDialogToo) {
     ClickItem(dialog, 377);
     PressKey(VK_ESCAPE);
     EXPECT_FALSE(gMiniReplayWindow || IsWindow(dialog));
+}
+
+TEST_F(Replay, AClosedDialogEndsItsDrawing) {
+    ClickItem(dialog, 382);
+    EXPECT_TRUE(IsMouseToolWaiting());
+    DestroyWindow(dialog);  // as when the link is lost
+    EXPECT_FALSE(IsMouseToolWaiting());
 }
 
 TEST_F(Replay, ReportHasALineForEveryPositionOfTheSpan) {

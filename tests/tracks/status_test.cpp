@@ -102,6 +102,9 @@ TEST(TrackStatus, ThePanelShowsOneLiveTrack) {
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(panel, kPosition)));
     ChooseRow(panel, kTracks, 0);
     EXPECT_EQ(GetDlgItemText(panel, kFirstReading), "OFF");
+    ClickItem(panel, IDCANCEL);
+    ShowTrackStatusPanel(car);
+    EXPECT_FALSE(gSensorStatusPanel) << "it lists no vehicle that is not active";
 
     WriteHistory("Car1", {fix});
     ShowTrackStatusPanel(AddTrack("Car1", kHistoryTrack, kGatewaySource));

@@ -19,6 +19,7 @@
 #include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
+#include "shell/view/mouse_tools.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
@@ -153,6 +154,7 @@ bool IsShownHistory(int track) {
 
 void StopReplays() {
     CloseReplayWindows();
+    if (gMouseTool == RectangleToolProcNc) EndMouseTool();  // nothing is left that an area could limit
     for (int track = 0; track < gTrackCount; ++track) {
         if (IsShownHistory(track)) StopTrack(track);
     }

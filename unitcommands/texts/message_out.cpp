@@ -184,9 +184,11 @@ void OpenMessageOutWindow(int track) {
     if (IsTrack(addressee) && addressee != track) {
         if (!TypedText().empty() && TypedText() != gLastEmergencyText) {
             SetActiveWindow(gMessageOutWindow);
-            return RefuseField(
-                gMessageOutWindow, kTextBox,
-                Format(Translate("This text is for %s. Send it or close the window first."), gTracks[addressee].name));
+            MessageBox(
+                gMessageOutWindow,
+                Format(Translate("This text is for %s. Send it or close the window first."), gTracks[addressee].name),
+                GetWindowText(gMessageOutWindow), MB_ICONEXCLAMATION);
+            return;
         }
         CloseUnitWindow(gMessageOutWindow);
     }
