@@ -147,6 +147,7 @@ protected:
         for (const std::string& command : program.commands)
             if (const size_t at = command.find("RouteSelectAlert"); at != command.npos)
                 offered.insert(command.substr(at, 38));
+        program.commands.clear();
     }
 
     BusProgram program;
@@ -170,7 +171,7 @@ TEST_P(WholeWeek, HasTheSameAlertsAndDeparturesOnEachDay) {
         Until(23, 49);
         Drive(23, 50, "Bus-1", kOutward);
         Until(24, 19);
-        Until(24, 28);  // nobody drives
+        Until(24, 28);  // and nobody drives
 
         Until(27, 4);
         Drive(27, 5, "Bus-1", kHomeward);
