@@ -3,8 +3,6 @@
 // By hand: KTZ_STATIONS_SEED=7 KTZ_STATIONS_ROUNDS=1000 build/ktz_tests --gtest_filter='TwoStations.*'
 #include <gtest/gtest.h>
 #include <poll.h>
-#include <spawn.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <random>
@@ -14,6 +12,7 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/users.h"
 #include "gateway/server_files.h"
@@ -21,35 +20,28 @@
 #include "mapobjects/objects/client_objects.h"
 #include "model/login_state.h"
 #include "model/organisation.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
-#include "tests/support/folders.h"
 #include "tests/support/gateway.h"
+#include "tests/support/other_station.h"
 #include "tracks/controls/layout_files.h"
+#include "tracks/setup/server_tracks.h"
 #include "unitcommands/dispatch/message_list.h"
 
 namespace {
 
 using Texts = std::vector<std::string>;
 
-constexpr char kPortVariable[] = "KTZ_STATION_PORT";
 constexpr const char* kOwnFiles[] = {"alerts.adb", "alerts.crd", "alerts.nam", "client.idb"};
 constexpr const char* kFilesOfAll[] = {kEventManagementFile, kUsersFile, kMessageListFile, kUserLayoutList};
 
 int Setting(const char* name, int usual) {
     const char* text = std::getenv(name);
     return text ? std::atoi(text) : usual;
-}
-
-// Time passes faster than outside, for both stations alike.
-bool WaitFor(const std::function<bool()>& condition) {
-    return RunUntil([&] {
-        AdvanceClock(4);
-        return condition();
-    });
 }
 
 AlertRegion Circle(const std::string& name, int north) {
@@ -127,6 +119,19 @@ void SwitchEvent(int row) {
     RegisteredDialogBox("EVENTMANAGEMENT", gMainWindow);
 }
 
+// By their units, since each station may know the vehicles by other names for a moment.
+std::map<std::string, std::string> VehicleNames() {
+    std::map<std::string, std::string> names;
+    for (const TrackRecord& track : gTracks)
+        if (track.kind == kGatewayTrack) names[track.unitId] = track.name;
+    return names;
+}
+
+std::string RenameVehicle(const std::string& name, int which) {
+    const auto vehicles = VehicleNames();
+    return SendTrackRename(std::next(vehicles.begin(), which % vehicles.size())->second, name);
+}
+
 bool IsQuiet() {
     return IsLoginComplete() && !AreUploadsWaiting();
 }
@@ -146,10 +151,12 @@ std::string Perform(const std::string& step) {
         return "";
     }
     if (!gGatewayLoggedIn) return "";
+    if (what == "vehicles") return testing::PrintToString(VehicleNames());
     if (what == "settle") WaitFor(IsQuiet);
     if (what == "save") GiveCommand(kCmdSaveOnServer);
     if (what == "fetch") RequestServerFile(kUserLayoutList);
     if (what == "event") SwitchEvent(value);
+    if (what == "rename") RenameVehicle(name, value);
     if (name.empty()) {
         if (const Texts names = NamesOf(what); !names.empty()) name = names[std::abs(value) % names.size()];
         if (name.empty()) return "";
@@ -162,13 +169,13 @@ std::string Perform(const std::string& step) {
     return value < 0 ? name : "";
 }
 
-// Started by the test below, whose steps come through its standard input.
+// The program of an OtherStation.
 TEST(SecondStation, DoesWhatItIsTold) {
-    const int port = Setting(kPortVariable, 0);
-    if (port == 0) GTEST_SKIP() << "started by TwoStations";
+    const auto login = LoginOfThisStation();
+    if (!login) GTEST_SKIP() << "started by OtherStation";
     RunningProgram program({.realClock = true});
     const auto logIn = [&] {
-        BeginLogin({"127.0.0.1", uint16_t(port), "Acme", "dana", "secret"}, [](LoginOutcome, const std::string&) {});
+        BeginLogin(*login, [](LoginOutcome, const std::string&) {});
         return WaitFor(IsQuiet);
     };
     ASSERT_TRUE(logIn());
@@ -191,53 +198,6 @@ TEST(SecondStation, DoesWhatItIsTold) {
         line.clear();
     }
 }
-
-class OtherStation {
-public:
-    explicit OtherStation(uint16_t port) {
-        int steps[2], answers[2];
-        if (pipe(steps) != 0 || pipe(answers) != 0) throw std::runtime_error("no pipe");
-        setenv(kPortVariable, std::to_string(port).c_str(), 1);
-        posix_spawn_file_actions_t files;
-        posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_adddup2(&files, steps[0], STDIN_FILENO);
-        posix_spawn_file_actions_adddup2(&files, answers[1], STDERR_FILENO);
-        for (const int end : {steps[0], steps[1], answers[0], answers[1]})
-            posix_spawn_file_actions_addclose(&files, end);
-        std::string program = BuildPath("ktz_tests"), filter = "--gtest_filter=SecondStation.*";
-        char* arguments[] = {program.data(), filter.data(), nullptr};
-        posix_spawn(&process_, program.c_str(), &files, nullptr, arguments, environ);
-        posix_spawn_file_actions_destroy(&files);
-        close(steps[0]);
-        close(answers[1]);
-        steps_ = steps[1];
-        answers_ = answers[0];
-    }
-    ~OtherStation() {
-        close(steps_);
-        WaitFor([&] { return waitpid(process_, nullptr, WNOHANG) != 0; });
-        close(answers_);
-    }
-
-    void Tell(const std::string& step) { EXPECT_GT(write(steps_, (step + "\n").data(), step.size() + 1), 0); }
-    std::string Answer() {
-        std::string answer;
-        for (char letter = 0; letter != '\n'; answer += letter) {
-            pollfd input{answers_, POLLIN, 0};
-            if (!WaitFor([&] { return poll(&input, 1, 0) > 0; }) || read(answers_, &letter, 1) != 1)
-                throw std::runtime_error("the other station is silent");
-        }
-        return answer.substr(0, answer.size() - 1);
-    }
-    std::string Ask(const std::string& step) {
-        Tell(step);
-        return Answer();
-    }
-
-private:
-    pid_t process_ = 0;
-    int steps_ = -1, answers_ = -1;
-};
 
 class TwoStations : public testing::Test {
 protected:
@@ -263,6 +223,17 @@ protected:
             AtEither(Format("%s %d %s", kind, value, name));
             added.emplace_back(kind, name);
         }
+    }
+
+    // At the same moment. Names that differ only in their letter case would share a history.
+    void RenameVehicles() {
+        const auto step = [this] {
+            const char* const names[] = {"Van1", "van1", "VAN1", "Van2", "Taxi", "taxi"};
+            return Format("rename %d %s", int(random() % 4), names[random() % std::size(names)]);
+        };
+        other.Tell(step());
+        Perform(step());
+        other.Answer();
     }
 
     void CutLink() {
@@ -293,12 +264,22 @@ protected:
         for (const char* name : kOwnFiles) compare(name, program.ServerFile(name, "dana"));
         for (const char* name : kFilesOfAll) compare(name, program.ServerFile(name));
         for (const std::string& name : NamesOf("layout")) compare(name + ".tlb", program.ServerFile(name + ".tlb"));
+        std::map<std::string, std::string> vehicles;
+        std::set<std::string> histories;
+        int unit = 1000;
+        for (const StandInTrack& track : program.server.Organisation().tracks) {
+            vehicles[std::to_string(++unit)] = track.name;
+            if (!histories.insert(ToLowerCase(track.name)).second) names.push_back("the history of " + track.name);
+        }
+        const std::string onServer = testing::PrintToString(vehicles);
+        for (const std::string& known : {Perform("vehicles"), other.Ask("vehicles")})
+            if (known != onServer) names.push_back(known + " for " + onServer);
         return names;
     }
 
     ProgramWithServer program{SmallOrganisation(), {.realClock = true}};
     int blocksUntilCut = -1;
-    OtherStation other{program.server.Port()};
+    OtherStation other{{"127.0.0.1", program.server.Port(), "Acme", "dana", "secret"}};
     std::string otherFolder;
     std::mt19937 random{unsigned(Setting("KTZ_STATIONS_SEED", 1))};
     std::vector<std::pair<std::string, std::string>> added;  // kind and name
@@ -319,6 +300,8 @@ TEST_F(TwoStations, NeverUndoEachOthersWork) {
                 AtEither("save");
             else if (choice == 2)
                 AtEither(Format("event %d", int(random() % 9)));
+            else if (choice == 3)
+                RenameVehicles();
             else
                 Change();
         }

@@ -1,0 +1,30 @@
+// A second dispatcher at the stand-in server, with a program of its own that does what it is told. It is the test
+// "SecondStation" in another process, and knows the steps of tests/gateway/two_stations_test.cpp.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "gateway/login.h"
+
+// Handles messages until the condition holds. Time passes faster than outside, for both stations alike.
+bool WaitFor(const std::function<bool()>& condition);
+
+class OtherStation {
+public:
+    explicit OtherStation(const GatewayIdentity& login);
+    OtherStation(const OtherStation&) = delete;
+    ~OtherStation();
+
+    void Tell(const std::string& step);
+    std::string Answer();
+    std::string Ask(const std::string& step);
+
+private:
+    int process_ = 0;
+    int steps_ = -1, answers_ = -1;
+};
+
+// In that other process; nothing in any other.
+std::optional<GatewayIdentity> LoginOfThisStation();
