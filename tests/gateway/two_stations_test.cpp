@@ -20,7 +20,6 @@
 #include "mapobjects/objects/client_objects.h"
 #include "model/login_state.h"
 #include "model/organisation.h"
-#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
@@ -29,7 +28,6 @@
 #include "tests/support/gateway.h"
 #include "tests/support/other_station.h"
 #include "tracks/controls/layout_files.h"
-#include "tracks/setup/server_tracks.h"
 #include "unitcommands/dispatch/message_list.h"
 
 namespace {
@@ -119,19 +117,6 @@ void SwitchEvent(int row) {
     RegisteredDialogBox("EVENTMANAGEMENT", gMainWindow);
 }
 
-// By their units, since each station may know the vehicles by other names for a moment.
-std::map<std::string, std::string> VehicleNames() {
-    std::map<std::string, std::string> names;
-    for (const TrackRecord& track : gTracks)
-        if (track.kind == kGatewayTrack) names[track.unitId] = track.name;
-    return names;
-}
-
-std::string RenameVehicle(const std::string& name, int which) {
-    const auto vehicles = VehicleNames();
-    return SendTrackRename(std::next(vehicles.begin(), which % vehicles.size())->second, name);
-}
-
 bool IsQuiet() {
     return IsLoginComplete() && !AreUploadsWaiting();
 }
@@ -140,7 +125,7 @@ bool IsQuiet() {
 std::string Perform(const std::string& step) {
     std::string what, name;
     int value = 0;
-    Scan(step, "%s %d %s", what, value, name);
+    Scan(step, "%s %d %[^\n]", what, value, name);
     if (what == "return") {
         WaitFor([] { return !gGatewayLoggedIn; });
         AdvanceClock(31000);
@@ -150,13 +135,21 @@ std::string Perform(const std::string& step) {
         GiveCommand(kCmdDisconnect);
         return "";
     }
+    if (what == "clock") {
+        const int32_t behind = value - int32_t(CurrentUnixTime());
+        if (behind > 0 && behind < 60) AdvanceClock(behind * 1000);
+        SetUnixTime(value);
+        PumpMessages();
+        return "";
+    }
     if (!gGatewayLoggedIn) return "";
-    if (what == "vehicles") return testing::PrintToString(VehicleNames());
+    if (what == "vehicles") return KnownVehicles();
+    if (what == "alarm") return FateOfAlarm(name, value);
     if (what == "settle") WaitFor(IsQuiet);
     if (what == "save") GiveCommand(kCmdSaveOnServer);
     if (what == "fetch") RequestServerFile(kUserLayoutList);
     if (what == "event") SwitchEvent(value);
-    if (what == "rename") RenameVehicle(name, value);
+    if (what == "rename") RenameVehicle(value, name);
     if (name.empty()) {
         if (const Texts names = NamesOf(what); !names.empty()) name = names[std::abs(value) % names.size()];
         if (name.empty()) return "";
@@ -225,7 +218,18 @@ protected:
         }
     }
 
-    // At the same moment. Names that differ only in their letter case would share a history.
+    // A station that is logged out knows none.
+    std::string WrongNames() {
+        std::string wrong;
+        for (const std::string& known : {KnownVehicles(), other.Ask("vehicles")})
+            if (!known.empty()) wrong += WrongVehicles(known, program.server);
+        std::set<std::string> histories;  // names that differ only in their letter case would share one
+        for (const StandInTrack& track : program.server.Organisation().tracks)
+            if (!histories.insert(ToLowerCase(track.name)).second) wrong += track.name + " has another's history";
+        return wrong;
+    }
+
+    // At the same moment.
     void RenameVehicles() {
         const auto step = [this] {
             const char* const names[] = {"Van1", "van1", "VAN1", "Van2", "Taxi", "taxi"};
@@ -234,6 +238,7 @@ protected:
         other.Tell(step());
         Perform(step());
         other.Answer();
+        EXPECT_TRUE(WaitFor([this] { return WrongNames().empty(); })) << WrongNames();
     }
 
     void CutLink() {
@@ -264,16 +269,7 @@ protected:
         for (const char* name : kOwnFiles) compare(name, program.ServerFile(name, "dana"));
         for (const char* name : kFilesOfAll) compare(name, program.ServerFile(name));
         for (const std::string& name : NamesOf("layout")) compare(name + ".tlb", program.ServerFile(name + ".tlb"));
-        std::map<std::string, std::string> vehicles;
-        std::set<std::string> histories;
-        int unit = 1000;
-        for (const StandInTrack& track : program.server.Organisation().tracks) {
-            vehicles[std::to_string(++unit)] = track.name;
-            if (!histories.insert(ToLowerCase(track.name)).second) names.push_back("the history of " + track.name);
-        }
-        const std::string onServer = testing::PrintToString(vehicles);
-        for (const std::string& known : {Perform("vehicles"), other.Ask("vehicles")})
-            if (known != onServer) names.push_back(known + " for " + onServer);
+        if (const std::string wrong = WrongNames(); !wrong.empty()) names.push_back(wrong);
         return names;
     }
 

@@ -7,10 +7,19 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <map>
+
 #include "base/scan.h"
+#include "model/formats.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/organisation.h"
+#include "model/switches.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "tests/support/folders.h"
 #include "tests/support/windows.h"
+#include "tracks/setup/server_tracks.h"
 
 namespace {
 
@@ -31,6 +40,57 @@ std::optional<GatewayIdentity> LoginOfThisStation() {
     GatewayIdentity login{"127.0.0.1"};
     Scan(text, "%d %s %s %s", login.port, login.organisation, login.user, login.password);
     return login;
+}
+
+std::string KnownVehicles() {
+    std::map<std::string, std::string> vehicles;
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind != kGatewayTrack || gTracks[track].unitId.empty()) continue;
+        const TrackActivity& activity = gTrackActivity[track];
+        const PositionFix fix = activity.CurrentFix();
+        vehicles[gTracks[track].unitId] =
+            gTracks[track].name + (activity.IsActive() ? Format(" at %d, %d", fix.latitude, fix.longitude) : "");
+    }
+    std::string known;
+    for (const auto& [unit, vehicle] : vehicles) known += unit + " " + vehicle + ";";
+    return known;
+}
+
+std::string WrongVehicles(const std::string& known, StandInServer& server) {
+    const std::vector<std::string> vehicles = SplitFields(known, ';');
+    std::string wrong;
+    size_t index = 0;
+    for (const StandInTrack& track : server.Organisation().tracks) {
+        const std::string vehicle =
+            Format("%d %s at %d, %d", 1001 + index, track.name, track.unit.fix.latitude, track.unit.fix.longitude);
+        const std::string text = index < vehicles.size() ? vehicles[index] : "";
+        if (text.empty() || !(vehicle + ' ').starts_with(text + ' ')) wrong += vehicle + " is " + text + "\n";
+        ++index;
+    }
+    return wrong;
+}
+
+void RenameVehicle(int which, const std::string& name) {
+    std::map<std::string, std::string> vehicles;
+    for (const TrackRecord& track : gTracks)
+        if (track.kind == kGatewayTrack) vehicles[track.unitId] = track.name;
+    if (!vehicles.empty()) SendTrackRename(std::next(vehicles.begin(), which % vehicles.size())->second, name);
+}
+
+std::string FateOfAlarm(const std::string& vehicle, uint32_t time) {
+    constexpr int kRows = 155;
+    const std::string row = Format("%s\t%s %s", vehicle, FormatDate(time), FormatTimeOfDay(time));
+    const auto isShown = [&] {
+        for (const char* name : {"EVENTMANAGEMENTUSERPOPUP", "EMERGENCYEVENT", "WMBEMERGENCY"})
+            if (const HWND window = FindDialog(name); window && IsWindowVisible(window))
+                for (const std::string& text : ItemTexts(window, kRows))
+                    if (text.starts_with(row)) return true;
+        return false;
+    };
+    const bool unwanted =
+        gUserLevel == kServerLevel || gEventMessageLogOff || EmergencyOptions() != (kEventRecorded | kEventAlerts);
+    const bool came = RunUntil([&] { return AdvanceClock(4), !gGatewayLoggedIn || isShown(); }, unwanted ? 0 : 5000);
+    return !gGatewayLoggedIn ? "logged out" : unwanted ? "unwanted" : came ? "is shown" : "is missing";
 }
 
 OtherStation::OtherStation(const GatewayIdentity& login) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <memory>
 #include <utility>
 
 #include "base/files.h"
@@ -41,6 +42,8 @@ bool gProgressShown = false;
 struct OurRenames {
     std::vector<std::string> before;  // the names that it had, the oldest first
     DWORD time = 0;
+    // False once another operator has named the vehicle. After a lost link ours are then not repeated.
+    std::shared_ptr<bool> stand = std::make_shared<bool>(true);
 
     // Later a vehicle of these names is another one.
     bool AreOnTheirWay() const { return GetTickCount() - time < 60'000; }
@@ -98,9 +101,17 @@ void TellOfRefusedName(const std::string& vehicle, const std::string& name) {
                        MB_ICONEXCLAMATION);
 }
 
+bool ForgetOurRenames(int track) {
+    const auto found = gOurRenames.find(track);
+    if (found == gOurRenames.end()) return false;
+    *found->second.stand = false;
+    gOurRenames.erase(found);
+    return true;
+}
+
 void UndoOurRename(int track, const std::string& before) {
     const std::string refused = gTracks[track].name;
-    if (gOurRenames.erase(track) == 0 || FindTrackByName(before, kGatewayTrack) >= 0) return;
+    if (!ForgetOurRenames(track) || FindTrackByName(before, kGatewayTrack) >= 0) return;
     Rename(track, before);
     TellOfRefusedName(before, refused);
 }
@@ -126,7 +137,7 @@ void HandleRename(std::string_view packet) {
         UndoOurRename(ours->first, std::string(ours->second.before.back()));
     if (FindTrackByName(name, kGatewayTrack) >= 0) return;
     GiveWayToAlikeName(name);
-    gOurRenames.erase(track);
+    ForgetOurRenames(track);
     Rename(track, name);
 }
 
@@ -293,7 +304,10 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     renames.time = GetTickCount();
     Rename(track, name);
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
-                     .giveBack = [=](int) { SendTrackRename(before, name); },
+                     .giveBack =
+                         [=, stands = renames.stand](int) {
+                             if (*stands) SendTrackRename(before, name);
+                         },
                      .oldName = before,
                      .newName = name},
                     ReturnPoint::VehiclesListed);  // behind the first positions, which come under the old name
