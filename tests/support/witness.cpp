@@ -38,10 +38,12 @@ void Witness::RaiseAlarm(StandInTrack& vehicle) {
     const UnitFix& fix = vehicle.unit.fix;
     const uint32_t time = CurrentUnixTime();
     const std::string name = vehicle.name;
+    const bool isWatched = !other_.Ask("vehicles").empty();  // and not still logging in
     ByteWriter alarm{BlankUnitMessage(kEmergencyType)};
     alarm.U32(time).Zeros(4).U32(fix.latitude).U32(fix.longitude);
     program_.server.SendUnitMessage(vehicle, AsText(alarm.bytes));
-    const std::string here = FateOfAlarm(name, time), there = other_.Ask(Format("alarm %d %s", time, name));
+    const std::string here = FateOfAlarm(name, time),
+                      there = isWatched ? other_.Ask(Format("alarm %d %s", time, name)) : "";
     EXPECT_TRUE(here != "is missing" && there != "is missing")
         << "An alarm of " << name << " " << here << " here and " << there << " there";
 }
