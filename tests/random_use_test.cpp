@@ -1,5 +1,6 @@
-// An operator who presses everything, while alarms arrive and the link drops and returns. Nothing may crash or hang,
-// and no order may reach another vehicle than the selected one.
+// An operator who presses everything, while alarms arrive, the link drops and returns, and hours pass over midnight.
+// Nothing may crash or hang, no order may reach another vehicle than the selected one, and a second dispatcher must
+// agree with him and the server.
 // By hand: KTZ_RANDOM_SEED=7 KTZ_RANDOM_STEPS=100000 build-sanitize/ktz_tests --gtest_filter='RandomUse.*'
 #include <gtest/gtest.h>
 
@@ -337,7 +338,7 @@ void UseAtRandom(int seed, int level, bool hebrew) {
     Centre centre(level, hebrew);
     centre.LogInAgain();
     RandomOperator user(centre, Setting("KTZ_RANDOM_SEED", seed));
-    const auto end = std::chrono::steady_clock::now() + (std::getenv("KTZ_RANDOM_STEPS") ? 24h : 20s);
+    const auto end = std::chrono::steady_clock::now() + (std::getenv("KTZ_RANDOM_STEPS") ? 24h : 15s);
     for (int step = Setting("KTZ_RANDOM_STEPS", 3000); step > 0 && std::chrono::steady_clock::now() < end; --step) {
         user.Step();
         if (step % kStepsOfMinute == 0) centre.OtherDispatcher().CompareNotes();

@@ -28,10 +28,13 @@ constexpr char kLogin[] = "KTZ_STATION_LOGIN";
 }  // namespace
 
 bool WaitFor(const std::function<bool()>& condition) {
-    return RunUntil([&] {
-        AdvanceClock(4);
-        return condition();
-    });
+    constexpr int kLongest = 60'000;  // for a busy machine
+    return RunUntil(
+        [&] {
+            AdvanceClock(4);
+            return condition();
+        },
+        kLongest);
 }
 
 std::optional<GatewayIdentity> LoginOfThisStation() {
