@@ -129,15 +129,19 @@ constexpr DLGPROC kThresholdDialogProc =
 constexpr int kZoneField = 264, k24HoursButton = 433, k12HoursButton = 434, kAmericanButton = 1176,
               kEuropeanButton = 1177;
 
+std::string gZoneShown;  // summer time may begin or end while the dialog is open
+
 void FillTimeFormat(HWND dialog) {
-    SetDlgItemText(dialog, kZoneField, Format("%.2f", ZoneHours()));
+    SetDlgItemText(dialog, kZoneField, gZoneShown = Format("%.2f", ZoneHours()));
     CheckRadioButton(dialog, k24HoursButton, k12HoursButton,
                      gTimeDisplayFlags & kTwelveHourClock ? k12HoursButton : k24HoursButton);
     CheckRadioButton(dialog, kAmericanButton, kEuropeanButton, gDateOrderAmerican ? kAmericanButton : kEuropeanButton);
 }
 
 bool StoreTimeFormat(HWND dialog) {
-    if (const auto hours = NumberInField(dialog, kZoneField)) gTimeZoneOffset = TruncateInt(*hours * kSecondsPerHour);
+    const auto hours = NumberInField(dialog, kZoneField);
+    if (hours && GetDlgItemText(dialog, kZoneField) != gZoneShown)
+        gTimeZoneOffset = TruncateInt(*hours * kSecondsPerHour);
     gTimeDisplayFlags &= ~kTwelveHourClock;
     if (IsDlgButtonChecked(dialog, k12HoursButton)) gTimeDisplayFlags |= kTwelveHourClock;
     gDateOrderAmerican = IsDlgButtonChecked(dialog, kAmericanButton);

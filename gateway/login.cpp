@@ -231,6 +231,7 @@ void LogoutFromGateway() {
     SaveChangedFilesOnServer(true);
     if (gTrackSetupChanged)
         for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
+    if (std::exchange(gHasBlockedLines, false)) SendGatewayTextMessage("999", kExclusiveTracksKind, "");
     WaitUntilAllIsSent();
     if (gGatewayLoggedIn) {  // unless the link was lost meanwhile
         SendPacket(Packet(PacketType::Logout));

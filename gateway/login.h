@@ -15,6 +15,9 @@ struct GatewayIdentity {
 // Who was accepted last. gNetworkConfig holds what was last typed into the dialog, which may have been refused.
 inline GatewayIdentity gGatewayIdentity;
 
+// The other stations leave vehicles to this one until it logs out.
+inline bool gHasBlockedLines = false;
+
 inline int gStartupLogin = 0;  // 1 until the log-in dialog of the start has opened
 
 // Saves the operator's work, offers to send the changed files, waits until the server has them, and ends the log-in.

@@ -1,10 +1,17 @@
 // The times of reports that name none, or an impossible one.
 #include "model/formats.h"
 
+#include <algorithm>
+
+#include "model/report_time.h"
 #include "platform/clock.h"
 
+uint32_t LatestReportTime() {
+    return std::max<uint32_t>(INT32_MAX, CurrentUnixTime() + kSecondsPerDay);
+}
+
 uint32_t TimeOrNow(uint32_t reported) {
-    return reported != 0 && reported <= INT32_MAX ? reported : CurrentUnixTime();
+    return reported != 0 && IsReportTime(reported) ? reported : CurrentUnixTime();
 }
 
 std::string EventTimeText(uint32_t time) {

@@ -1,6 +1,8 @@
 // The offset of this computer, and when it was last taken.
 #include "model/zone.h"
 
+#include <ctime>
+
 #include "model/options.h"
 #include "platform/clock.h"
 
@@ -15,11 +17,14 @@ void TakeComputerZone() {
 }
 
 bool FollowComputerZone() {
-    if (ZoneChangeAhead() == 0) return false;
+    if (LocalZoneOffset() == gTakenOffset) return false;
     TakeComputerZone();
     return true;
 }
 
-int32_t ZoneChangeAhead() {
-    return LocalZoneOffset() - gTakenOffset;
+int32_t ZoneOffsetAt(int64_t time) {
+    const std::time_t seconds = time;
+    std::tm local{};
+    localtime_r(&seconds, &local);
+    return gTimeZoneOffset + int32_t(local.tm_gmtoff) - gTakenOffset;
 }

@@ -9,5 +9,5 @@ void TakeComputerZone();
 // then.
 bool FollowComputerZone();
 
-// The seconds by which the computer's offset has changed since.
-int32_t ZoneChangeAhead();
+// The operator's offset at that time, which may lie behind a change to or from summer time.
+int32_t ZoneOffsetAt(int64_t time);

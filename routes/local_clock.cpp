@@ -9,8 +9,17 @@
 #include "model/zone.h"
 #include "platform/clock.h"
 
+int64_t ToLocalClock(int64_t universal) {
+    return universal + ZoneOffsetAt(universal);
+}
+
+int64_t FromLocalClock(int64_t local) {
+    const int64_t asBefore = local - ZoneOffsetAt(local - kSecondsPerDay), time = local - ZoneOffsetAt(asBefore);
+    return ToLocalClock(time) == local ? time : asBefore;
+}
+
 int64_t LocalClockNow() {
-    return ToLocalClock(CurrentUnixTime());
+    return int64_t{CurrentUnixTime()} + gTimeZoneOffset;
 }
 
 int SecondOfDay(int64_t local) {
@@ -18,7 +27,7 @@ int SecondOfDay(int64_t local) {
 }
 
 int64_t ScheduleDay() {
-    const int64_t now = LocalClockNow() + ZoneChangeAhead() - kScheduleDayBegins;
+    const int64_t now = LocalClockNow() - kScheduleDayBegins;
     return now - SecondOfDay(now);
 }
 
@@ -40,9 +49,9 @@ std::string MinuteStamp(int64_t local) {
     return Format("%04d%02d%02d%02d%02d", at.tm_year + 1900, at.tm_mon + 1, at.tm_mday, at.tm_hour, at.tm_min);
 }
 
-// A daily time lies on the first day of 1970, which in some zones began before the universal clock did.
+// As on the second day of 1970: the first began in some zones before the universal clock did.
 std::string TimeOfDayText(int64_t local) {
-    return FormatTimeOfDay(uint32_t(FromLocalClock(kSecondsPerDay + SecondOfDay(local))));
+    return FormatTimeOfDay(uint32_t(kSecondsPerDay + SecondOfDay(local) - gTimeZoneOffset));
 }
 
 std::string DateText(int64_t local, bool monthFirst) {

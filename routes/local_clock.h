@@ -8,12 +8,9 @@
 
 #include "model/options.h"
 
-inline int64_t ToLocalClock(int64_t universal) {
-    return universal + gTimeZoneOffset;
-}
-inline int64_t FromLocalClock(int64_t local) {
-    return local - gTimeZoneOffset;
-}
+int64_t ToLocalClock(int64_t universal);
+// Of the hour that comes twice in autumn the first; of the one that is left out in spring the hour behind it.
+int64_t FromLocalClock(int64_t local);
 int64_t LocalClockNow();
 
 int SecondOfDay(int64_t local);

@@ -52,7 +52,7 @@ class Daily {
 public:
     constexpr Daily(int hour, int minute) : second_((hour * 60 + minute) * 60) {}
 
-    // `now` in seconds of the clock that counts.
+    // `now` in local clock seconds.
     bool IsDue(int64_t now) {
         const int64_t day = (now - second_) / kSecondsPerDay, before = std::exchange(day_, day);
         return before >= 0 && day > before;
@@ -63,12 +63,10 @@ private:
     int64_t day_ = -1;
 };
 
-// The operators' clocks, and those of clients and plug-ins, follow a night of summer time.
+// The operators' clocks, and those of clients and plug-ins, follow a night of summer time at once: runs before the
+// morning are watched by them.
 void RefreshTimeZoneBias() {
-    static Daily morning(4, 0), noon(12, 0);
-    const int64_t now = int64_t{CurrentUnixTime()} + LocalZoneOffset();
-    const bool isMorning = morning.IsDue(now), isNoon = noon.IsDue(now);
-    if (!(isMorning || isNoon) || !FollowComputerZone()) return;
+    if (!FollowComputerZone()) return;
     BroadcastRegionSettings();
     std::ranges::for_each(gPluginTable, TellPluginZoneOffset);
 }
@@ -171,7 +169,7 @@ void StartDueRuns() {
     const auto isStart = [](const UnitMessageNode& node) { return node.message[0] == kSelectRouteType; };
     for (const std::string& route : AllRouteNames()) {
         for (const ScheduledRun& run : RunsOfRoute(route).value_or(std::vector<ScheduledRun>())) {
-            if (run.IsTripEntry() || run.Start() > now || run.End() <= now) continue;
+            if (run.IsTripEntry() || run.Start() > now || run.IsOver()) continue;
             const int track = FindTrackByName(run.vehicle, kGatewayTrack);
             if (track < 0 || !IsOnLineForRoutes(track)) continue;
             const TrackActivity& activity = gTrackActivity[track];

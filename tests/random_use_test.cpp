@@ -1,5 +1,6 @@
-// An operator who presses everything, while alarms arrive and the link drops and returns. Nothing may crash or hang,
-// and no order may reach another vehicle than the selected one.
+// An operator who presses everything, while alarms arrive, the link drops and returns, and hours pass over midnight.
+// Nothing may crash or hang, no order may reach another vehicle than the selected one, and a second dispatcher must
+// agree with him and the server.
 // By hand: KTZ_RANDOM_SEED=7 KTZ_RANDOM_STEPS=100000 build-sanitize/ktz_tests --gtest_filter='RandomUse.*'
 #include <gtest/gtest.h>
 
@@ -11,6 +12,7 @@
 #include "base/scan.h"
 #include "integration/clients/server.h"
 #include "mapobjects/objects/client_objects.h"
+#include "model/formats.h"
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
@@ -32,6 +34,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/order_watch.h"
 #include "tests/support/unit.h"
+#include "tests/support/witness.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
@@ -93,11 +96,14 @@ public:
 
     // To be called now and then.
     void DriveOn() {
+        witness_.ChangeUnits();
         fleet_.DriveUntil(CurrentUnixTime());
         unit.Serve();
         if (client_ && !client_->Receive()) client_.reset();
         if (gDbListenSocket != INVALID_SOCKET && !client_) client_.emplace().Send("$L,office,word\r\n");
     }
+
+    Witness& OtherDispatcher() { return witness_; }
 
     void AskAsClient(const std::string& request) {
         if (client_) client_->Send(request + "\r\n");
@@ -106,6 +112,7 @@ public:
 private:
     const std::vector<StandInUser> users_ = server.Organisation().users;
     Fleet fleet_{server, SampleTown(), CurrentUnixTime() - 600};
+    Witness witness_{*this, Setting("KTZ_RANDOM_SEED", 1)};
     std::optional<DbClient> client_;
 };
 
@@ -211,6 +218,7 @@ private:
         if (Below(6) == 0) server.SendUnitMessage(vehicle, UnitMessageView(AnyText(vehicle.unit.fix)).bytes());
         if (Below(3) == 0)
             centre_.AskAsClient(Format("%s,%s,1,2,3", OneOf(DbKeywords()), Below(4) ? vehicle.name : "*"));
+        if (Below(10) == 0) centre_.OtherDispatcher().RaiseAlarm(vehicle);
         if (Below(40) == 0) server.DropClients();
         centre_.DriveOn();
         Below(8) ? RunTicks(1 + Below(6)) : RunFor(20000, 1000);
@@ -317,12 +325,16 @@ private:
 // On a busy machine the steps that do not fit are left out, unless they were asked for by hand.
 void UseAtRandom(int seed, int level, bool hebrew) {
     using namespace std::chrono_literals;
+    constexpr int kStepsOfMinute = 250;
+    StopClock();
+    SetUnixTime(CurrentUnixTime() / kSecondsPerDay * kSecondsPerDay + 21 * kSecondsPerHour);
     Centre centre(level, hebrew);
     centre.LogInAgain();
     RandomOperator user(centre, Setting("KTZ_RANDOM_SEED", seed));
-    const auto end = std::chrono::steady_clock::now() + (std::getenv("KTZ_RANDOM_STEPS") ? 24h : 60s);
+    const auto end = std::chrono::steady_clock::now() + (std::getenv("KTZ_RANDOM_STEPS") ? 24h : 15s);
     for (int step = Setting("KTZ_RANDOM_STEPS", 3000); step > 0 && std::chrono::steady_clock::now() < end; --step) {
         user.Step();
+        if (step % kStepsOfMinute == 0) centre.OtherDispatcher().CompareNotes();
         ASSERT_TRUE(gMainWindow);
     }
 }

@@ -9,6 +9,7 @@
 #include "alerts/regions/regions.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/options.h"
+#include "model/report_time.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -168,9 +169,8 @@ void RecordStoredPosition(int track, int32_t latitude, int32_t longitude, uint32
     if (IsTrack(track) && IsFixTime(time)) RecordFix(track, WithinRange(latitude, longitude, time));
 }
 
-// Up to 2038 what is later is a negative number.
 bool IsFixTime(uint32_t time) {
-    return time != 0 && (time <= INT32_MAX || time <= CurrentUnixTime() + kLatestRecordedAhead);
+    return time != 0 && IsReportTime(time);
 }
 
 bool IsFixInOrder(int track, uint32_t time) {

@@ -2,11 +2,11 @@
 #include "alerts/regions/editor.h"
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 #include "alerts/regions/fields.h"
 #include "alerts/regions/map.h"
+#include "alerts/regions/merge.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -242,27 +242,33 @@ Objection CheckDraft(HWND dialog) {
     return {};
 }
 
-bool LookAlike(const AlertRegion& a, const AlertRegion& b) {
-    const auto content = [](const AlertRegion& region) {
-        const AlertRegionRecord& record = region.record;
-        return std::tuple(region.points, region.displayName, region.soundFile, record.shape, +record.colourWord,
-                          record.flags, +record.stillMinutes, record.groups[0], record.groups[1], record.actions,
-                          +record.margin, record.delaySeconds, record.days, +record.startMinute, +record.endMinute,
-                          record.speedLimit, record.options);
-    };
-    return content(a) == content(b);
-}
-
 // Clients, the mouse and other operators may have changed or deleted the region while it was being edited.
-bool MayReplaceStored(HWND dialog) {
-    if (!gDraft->storedName) return true;
-    const AlertRegion* stored = FindAlertRegionByName(*gDraft->storedName);
-    if (stored && LookAlike(*stored, gDraft->asOpened)) return true;
-    const char* question = stored ? "%s has been changed meanwhile. Replace it by what you see here?"
-                                  : "%s has been deleted meanwhile. Store it again?";
-    return MessageBox(dialog, Format(Translate(question), *gDraft->storedName), GetWindowText(dialog),
-                      MB_YESNO | MB_ICONQUESTION) == IDYES &&
-           gDraft;
+bool TakeUpTheirChanges(HWND dialog) {
+    if (!gDraft->storedName || !AreAlertRegionsOpen()) return true;
+    const RegionDraft draft = *gDraft;
+    const std::string name = *draft.storedName;
+    const auto ask = [&](const char* question, const std::string& details) {
+        const int answer = MessageBox(dialog, Format(Translate(question), name) + details, GetWindowText(dialog),
+                                      MB_YESNO | MB_ICONQUESTION);
+        // The editor may have been closed or turned to another region.
+        return gDraft && gDraft->storedName == name ? answer : 0;
+    };
+    const AlertRegion* stored = FindAlertRegionByName(name);
+    if (!stored) return ask("%s has been deleted meanwhile. Store it again?", "") == IDYES;
+
+    const AlertRegion theirs = *stored;
+    Disputes disputes;
+    AlertRegion merged = MergeRegion(draft.asOpened, draft.region, theirs, disputes);
+    if (!disputes.AreOpen()) {
+        gDraft->region = merged;
+        return true;
+    }
+    const int answer = ask("%s has been changed meanwhile. Replace it by what you see here?", disputes.List());
+    if (answer == 0) return false;
+    disputes.Settle(answer == IDYES);
+    merged = MergeRegion(draft.asOpened, draft.region, theirs, disputes);
+    ShowDraft(dialog, {merged, name, theirs});
+    return answer == IDYES && TakeUpTheirChanges(dialog);
 }
 
 void Save(HWND dialog) {
@@ -274,7 +280,7 @@ void Save(HWND dialog) {
         MessageBox(dialog, objection.text, GetWindowText(dialog), MB_ICONEXCLAMATION);
         return;
     }
-    if (!MayReplaceStored(dialog)) return;
+    if (!TakeUpTheirChanges(dialog)) return;
     const auto& [region, storedName, asOpened] = *gDraft;
     const bool exists = storedName && FindAlertRegionByName(*storedName);
     if (exists ? ReplaceAlertRegion(*storedName, region) : AddAlertRegion(region)) DestroyWindow(dialog);

@@ -199,32 +199,6 @@ std::optional<RegionSet> WriteRegionSet(const std::string& base, const RegionSet
     return set;
 }
 
-bool MergeRegionSets(const std::string& table, const FileVersions& versions, Disputes& disputes) {
-    const auto partsOf = [](const RegionSet& set) {
-        std::vector<FilePart> parts;
-        for (const AlertRegion& region : set.regions) {
-            AlertRegionRecord record = region.record;
-            record.dataPosition = 0;
-            record.soundPosition = -1;
-            ByteWriter content;
-            content.Bytes({reinterpret_cast<const char*>(&record), sizeof record});
-            for (const GeoPoint point : region.points) content.U32(point.lat).U32(point.lon);
-            content.CString(region.displayName).CString(region.soundFile);
-            parts.push_back({region.Name(), std::string(AsText(content.bytes))});
-        }
-        return parts;
-    };
-    const std::string name = WithoutExtension(table);
-    const auto before = ReadRegionSet(versions.before + name), ours = ReadRegionSet(versions.ours + name),
-               theirs = ReadRegionSet(versions.theirs + name);
-    if (!before || !ours || !theirs) return false;
-    std::vector<AlertRegion> merged;
-    for (const auto [isOurs, i] :
-         MergeParts(partsOf(*before), partsOf(*ours), partsOf(*theirs), Namesakes::Forbidden, disputes))
-        merged.push_back((isOurs ? ours : theirs)->regions[i]);
-    return WriteRegionSet(versions.theirs + name, *theirs, std::move(merged)).has_value();
-}
-
 void DeleteRegionSet(const std::string& base) {
     for (const char* extension : {kTable, kPoints, kNames, kSounds}) DeleteFile(base + extension);
 }

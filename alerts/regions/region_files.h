@@ -8,7 +8,6 @@
 #include <optional>
 
 #include "alerts/regions/record.h"
-#include "gateway/files/merge.h"
 
 struct RegionSet {
     std::vector<AlertRegion> regions;
@@ -26,8 +25,5 @@ enum class OldBlocks { Reuse, Keep };
 // or a crash at any moment, the table is either the old or the new one, with all its points and sounds.
 std::optional<RegionSet> WriteRegionSet(const std::string& base, const RegionSet& stored,
                                         std::vector<AlertRegion> regions, OldBlocks oldBlocks = OldBlocks::Reuse);
-
-// A FileMerger. Each set lies in its folder as "alerts".
-bool MergeRegionSets(const std::string& table, const FileVersions& versions, Disputes& disputes);
 
 void DeleteRegionSet(const std::string& base);

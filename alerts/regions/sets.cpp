@@ -6,6 +6,7 @@
 
 #include "alerts/regions/circles.h"
 #include "alerts/regions/editor.h"
+#include "alerts/regions/merge.h"
 #include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "alerts/register.h"

@@ -188,10 +188,10 @@ void AskAboutDisputes() {
     Exchange& exchange = gWaiting.emplace_back(End(false));
     exchange.asking = true;
     const std::string file = exchange.names.back();
-    std::string text = Format(Translate("Another station has changed %s too. Put your version in the place of theirs?"),
-                              GroupOfFile(file).description) +
-                       "\n";
-    for (const std::string& name : exchange.disputes.Names()) text += "\n" + name;
+    const std::string text =
+        Format(Translate("Another station has changed %s too. Put your version in the place of theirs?"),
+               GroupOfFile(file).description) +
+        exchange.disputes.List();
     const int answer =
         MessageBox(gMainWindow, text, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2);
     // The log-in may have ended meanwhile.
@@ -274,7 +274,8 @@ void ExchangeFile(const std::string& name, bool send) {
 void RefreshServerFile(const std::string& name) {
     const FileSyncEntry* row = FindServerFile(name);
     const bool isUsed = IsExchangeableFile(name) && (FileExists(name) || (row && row->atLogin));
-    if (isUsed && IsSharedFile(name) && HasServerFileArrived(name) && !EqualsNoCase(name, kSettingsFile))
+    const bool isOwn = StaysBetweenLogins(name) && !IsUnsent(name) && Content(name) != Content(kBeforeFolder + name);
+    if (isUsed && !isOwn && IsSharedFile(name) && HasServerFileArrived(name) && !EqualsNoCase(name, kSettingsFile))
         ExchangeFile(name, false);
 }
 

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "base/files.h"
+#include "base/scan.h"
 #include "gateway/protocol.h"
 #include "platform/file.h"
 
@@ -50,10 +51,11 @@ bool Disputes::TakeOurs(const std::string& name, const std::string& theirs) {
     return true;
 }
 
-std::vector<std::string> Disputes::Names() const {
-    std::vector<std::string> names;
-    for (const Version& version : open_) names.push_back(version.first);
-    return names;
+std::string Disputes::List() const {
+    constexpr size_t kMostShown = 20;
+    std::string text = "\n";
+    for (size_t i = 0; i < std::min(open_.size(), kMostShown); ++i) text += "\n" + open_[i].first;
+    return open_.size() > kMostShown ? Format("%s\n... (%d)", text, open_.size()) : text;
 }
 
 void Disputes::Settle(bool takeOurs) {
@@ -119,6 +121,12 @@ bool MergeNamedLines(const std::string& name, const FileVersions& versions, Disp
     return MergeCutFile(name, versions, disputes, [](const std::string& content) {
         return CutLines(content, [](const std::string& line, size_t) { return line.substr(0, line.find(',')); });
     });
+}
+
+bool MergeKeptLines(const std::string& name, const FileVersions& versions, Disputes& disputes) {
+    if (ReadWholeFile(versions.theirs + name).value_or("").empty())
+        return ReplaceFile(versions.theirs + name, ReadWholeFile(versions.ours + name).value_or(""));
+    return MergeNamedLines(name, versions, disputes);
 }
 
 bool MergeNumberedLines(const std::string& name, const FileVersions& versions, Disputes& disputes) {

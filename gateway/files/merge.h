@@ -18,7 +18,7 @@ public:
     bool TakeOurs(const std::string& name, const std::string& theirs);
 
     bool AreOpen() const { return !open_.empty(); }
-    std::vector<std::string> Names() const;
+    std::string List() const;  // the names, each on a line of its own behind an empty one
     void Settle(bool takeOurs);
 
 private:
@@ -51,6 +51,8 @@ std::vector<PickedPart> MergeParts(const std::vector<FilePart>& before, const st
 // Mergers of plain files.
 bool MergeWholeFile(const std::string& name, const FileVersions& versions, Disputes& disputes);
 bool MergeNamedLines(const std::string& name, const FileVersions& versions, Disputes& disputes);  // "name,..."
+// The same for a list that the stations keep: a server that has lost its copy gets ours.
+bool MergeKeptLines(const std::string& name, const FileVersions& versions, Disputes& disputes);
 bool MergeNumberedLines(const std::string& name, const FileVersions& versions, Disputes& disputes);
 bool MergeAddressLines(const std::string& name, const FileVersions& versions,
                        Disputes& disputes);  // "address user ..."

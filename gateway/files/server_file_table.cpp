@@ -65,10 +65,10 @@ FileSyncEntry gServerFileTable[] = {
     {"Areas16", kOwnFile, kOnRequest, kKept, "", nullptr, MergeNumberedLines},
     {"Areas24", kOwnFile, kOnRequest, kKept, "", nullptr, MergeNumberedLines},
     {"Areas32", kOwnFile, kOnRequest, kKept, "", nullptr, MergeNumberedLines},
-    {"stopList.txt", 0, kOnRequest, kKept},
+    {"stopList.txt", 0, kOnRequest, kKept, "", nullptr, MergeKeptLines},
     {"orgAlerts.circle", 0, kOnRequest, kDeleted, "the organisation's regions", nullptr, MergeNamedLines},
-    {"buslines.lin", 0, kOnRequest, kKept},
-    {"busLinesShow.lin", 0, kOnRequest, kKept},
+    {"buslines.lin", 0, kOnRequest, kKept, "", nullptr, MergeKeptLines},
+    {"busLinesShow.lin", 0, kOnRequest, kKept, "", nullptr, MergeKeptLines},
 };
 
 // Of earlier log-ins.
@@ -134,6 +134,11 @@ std::vector<std::string> FilesThatBelongWith(const std::string& name) {
 
 bool IsKeptOnServer(const std::string& name) {
     return FindRow(name) || HasExtension(name, kLayoutExtension);
+}
+
+bool StaysBetweenLogins(const std::string& name) {
+    const FileSyncEntry* row = FindRow(name);
+    return row && !row->deletedAtLogout;
 }
 
 void DeleteServerFiles() {

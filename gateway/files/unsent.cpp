@@ -62,7 +62,8 @@ void WriteList(UnsentList list) {
 }
 
 void RemoveUnsent(const Names& names) {
-    for (const std::string& name : names) DeleteFile(kBeforeFolder + name);
+    for (const std::string& name : names)
+        if (!StaysBetweenLogins(name)) DeleteFile(kBeforeFolder + name);
     UnsentList list = ReadList();
     Remove(list.names, names);
     WriteList(list);
@@ -109,6 +110,7 @@ void ConfirmSent(const std::string& name) {
 
 void NoteSameAsOnServer(const std::string& name) {
     if (!Holds(gSameAsOnServer, name)) gSameAsOnServer.push_back(name);
+    if (StaysBetweenLogins(name)) NoteServerCopy(name, ReadWholeFile(name).value_or(""));
 }
 
 bool IsSameAsOnServer(const std::string& name) {

@@ -11,8 +11,8 @@ void AddUnsent(const std::vector<std::string>& names);
 void ConfirmSent(const std::string& name);
 void NoteSameAsOnServer(const std::string& name);
 
-// This folder holds the server's copy of each of them, as it was when the change began. Without one, the file was not
-// there or that copy is not known.
+// This folder holds the server's copy of each of them, as it was when the change began, and the copy seen last of those
+// that stay here between log-ins. Without one, the file was not there or that copy is not known.
 constexpr char kBeforeFolder[] = "unsent/";
 void NoteServerCopy(const std::string& name, const std::string& content);
 

@@ -56,13 +56,15 @@ bool Enqueue(const std::string& name, const std::string& serverName, uint8_t fla
     Upload upload{name, ServerFileName(serverName.empty() ? FileNamePart(name) : serverName), flags};
     std::optional<std::string> content = ReadWholeFile(name);
     // The end of the log-in deletes such a file, and the link may be lost before the server has it.
-    const bool kept = IsKeptOnServer(name) && EqualsNoCase(name, upload.serverName);
-    if (kept && IsSharedFile(name) && HasServerFileArrived(name) && IsUnsent(name)) {
+    const bool kept = IsKeptOnServer(name) && EqualsNoCase(name, upload.serverName), stays = StaysBetweenLogins(name);
+    const bool shared = kept && IsSharedFile(name) && HasServerFileArrived(name);
+    if (shared && stays && content) AddUnsent({name});
+    if (shared && IsUnsent(name)) {
         ExchangeFile(name);
         return true;
     }
     // A table that was emptied has no file; the server must not keep the old one.
-    if (!content && !FileExists(name) && (kept || IsUnsent(name))) content = "";
+    if (!content && !FileExists(name) && ((kept && !stays) || IsUnsent(name))) content = "";
     if (!content || !IsExchangeableFile(upload.serverName) || (kept && !HasServerFileArrived(name))) {
         ReportNotStored(name);
         return false;

@@ -4,6 +4,7 @@
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "mapobjects/places/location_text.h"
+#include "model/report_time.h"
 #include "model/track_tables.h"
 
 namespace {
@@ -85,7 +86,7 @@ std::string SampleFields(const EngineSample& sample, int speedDecimals) {
 }  // namespace
 
 void ReportEngineReadingToDb(const EngineReading& reading) {
-    const bool timed = reading.secondTime != 0 && reading.secondTime <= INT32_MAX;
+    const bool timed = reading.secondTime != 0 && IsReportTime(reading.secondTime);
     BroadcastDbMessage(DbLine("$EngineReading,%s,%s,%s%s%s,%s", SampleFields(reading.sample, 1),
                               EventName(reading.event), Fields(reading, {{9, 10}, {14, 20}}),
                               EightFields(reading.eightBytes), Tail(reading), timed ? DbTime(reading.secondTime) : ""));

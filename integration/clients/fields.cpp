@@ -7,6 +7,7 @@
 #include "base/geo/angles.h"
 #include "base/text.h"
 #include "model/options.h"
+#include "model/report_time.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -45,11 +46,11 @@ uint32_t CalendarTime::Seconds(int32_t zoneOffset) const {
                  .tm_mday = day,
                  .tm_mon = month - 1,
                  .tm_year = year < 80 ? year + 100 : year};
-    return std::clamp<int64_t>(timegm(&time) - zoneOffset, 0, INT32_MAX);
+    return std::clamp<int64_t>(timegm(&time) - zoneOffset, 0, UINT32_MAX);
 }
 
 std::string DbTime(uint32_t time) {
-    return TimeDigits(time <= INT32_MAX ? time : CurrentUnixTime() - gTimeZoneOffset - gSecondTimeOffset, false);
+    return TimeDigits(IsReportTime(time) ? time : CurrentUnixTime() - gTimeZoneOffset - gSecondTimeOffset, false);
 }
 
 std::string DbLocalClock(bool dayFirst) {

@@ -12,6 +12,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/report_time.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "shell/windows/traffic_log.h"
@@ -116,7 +117,7 @@ std::string TrackEventLine(int track, const std::string& text, uint32_t time, in
 
 void ReportTrackEventToDb(int track, const std::string& text, uint32_t time, int32_t latitude, int32_t longitude,
                           int32_t number, double speed, double value) {
-    if (time <= INT32_MAX)
+    if (IsReportTime(time))
         BroadcastDbMessage(TrackEventLine(track, text, time, latitude, longitude, number, speed, value));
 }
 
@@ -129,7 +130,7 @@ void ReportMdtEmergencyToDb(int track, int32_t latitude, int32_t longitude, uint
 void ReportStatusBMToDb(const DriverMessage& message, char kind) {
     constexpr uint8_t kFormB = 100;
     const std::string head = FixFields(message.track, message.latitude, message.longitude, message.speed,
-                                       message.time <= INT32_MAX ? message.time : 0);
+                                       IsReportTime(message.time) ? message.time : 0);
     const std::string body = Format("%.0lf,%s,%s", message.value, DescribeLocation(message.latitude, message.longitude),
                                     ConvertToDisplayOrder(message.text));
     if (message.code == kFormB && !gDbNumberedMessages) return BroadcastDbMessage(DbLine("$S,%s,B,%s", head, body));

@@ -7,6 +7,7 @@
 #include "base/files.h"
 #include "mapengine/store/file_sorter.h"
 #include "model/formats.h"
+#include "model/report_time.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -100,7 +101,7 @@ bool CorrectHistory(HWND progress, std::string_view ranges, std::string_view eph
     for (ByteReader in(ranges); !in.AtEnd();) {
         const uint32_t time = in.U32();
         // A record with a senseless time must not carry the recording past all that follow.
-        const uint32_t gpsTime = time < kGpsEpoch || time > INT32_MAX ? 0 : time - kGpsEpoch;
+        const uint32_t gpsTime = time < kGpsEpoch || !IsReportTime(time) ? 0 : time - kGpsEpoch;
         recording.MoveTo(gpsTime);
         const auto point = SolveRecord(in, gpsTime, recording, station);
         if (!point) continue;

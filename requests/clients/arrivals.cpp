@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "requests/clients/handlers.h"
 #include "requests/clients/line_request.h"
+#include "routes/local_clock.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/schedule_file.h"
 
@@ -30,7 +31,8 @@ std::string Today() {
                   now.tm_year + 1900);
 }
 
-std::string HourAndMinute(int minuteOfDay) {
+// As the schedule has it, where a night may end at 24:00.
+std::string ScheduledTime(int minuteOfDay) {
     return Format("%02d:%02d", minuteOfDay / 60, minuteOfDay % 60);
 }
 
@@ -107,8 +109,8 @@ std::string HandleReqRouteSched(const DbRequest& request) {
     const LineRequest asked(request);
     if (asked.refusal) return DbAnswer("RouteSched", asked.refusal);
     if (asked.direction.nextDeparture > 0) {
-        const std::tm at = ShownTime(static_cast<uint32_t>(asked.direction.nextDeparture));
-        BroadcastDbMessage(DbLine("$RouteNextExit,0,%s,%c,%02d:%02d", asked.name, asked.letter, at.tm_hour, at.tm_min));
+        const std::string time = HourAndMinute(ToLocalClock(asked.direction.nextDeparture));
+        BroadcastDbMessage(DbLine("$RouteNextExit,0,%s,%c,%s", asked.name, asked.letter, time));
     }
     if (const std::string ruler = RulerLine(asked); !ruler.empty()) BroadcastDbMessage(ruler);
 
@@ -116,7 +118,7 @@ std::string HandleReqRouteSched(const DbRequest& request) {
     if (!runs) return "\r\n";
     std::string entries;
     for (const ScheduledRun& run : *runs)
-        entries += Format(",%s,%s,,%s,,", HourAndMinute(run.startMinute), HourAndMinute(run.endMinute), run.vehicle);
+        entries += Format(",%s,%s,,%s,,", ScheduledTime(run.startMinute), ScheduledTime(run.endMinute), run.vehicle);
     return DbLine("$RouteSched,0,%s,%c,%s,%d%s", asked.name, asked.letter, Today(), runs->size(), entries);
 }
 

@@ -21,7 +21,7 @@
 namespace {
 
 struct Span {
-    uint32_t from = 0, until = INT32_MAX;
+    uint32_t from = 0, until = UINT32_MAX;
 };
 
 // Nothing when a date is missing.

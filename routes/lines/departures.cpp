@@ -203,7 +203,7 @@ void ReportLineDeparture(const PassedDeparture& departure) {
     if (!kind) return;
     bus.lateDepartures[*kind == kOnAnotherLine] = kind == kLeftLate ? 0 : uint32_t(departure.time);
 
-    const std::string line = ConvertToDisplayOrder(departure.line), time = FormatTimeOfDay(uint32_t(departure.time));
+    const std::string line = ConvertToDisplayOrder(departure.line), time = TimeOfDayText(ToLocalClock(departure.time));
     const int64_t seconds = CurrentUnixTime() - departure.time;
     const std::string details = Format("%s, %s, %s, (%d)", line, vehicle, time, seconds / 60);
     if (IsRouteOperator())

@@ -51,7 +51,7 @@ void FillRuns(HWND dialog, const std::string& route) {
         AddListRow(dialog, kList,
                    Format("%s-%s   %s", HourAndMinute(run.Start()), HourAndMinute(run.End()), run.vehicle),
                    FindTrackByName(run.vehicle, kGatewayTrack));
-        over += run.End() <= LocalClockNow();
+        over += run.IsOver();
     }
     SendDlgItemMessage(dialog, kList, LB_SETTOPINDEX, over);
 }

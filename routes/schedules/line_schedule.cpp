@@ -127,7 +127,8 @@ void ReadLineNextDepartures(BusLineRecord& line, int direction) {
     const int64_t now = CurrentUnixTime();
     for (const ScheduledRun& run : runs) {
         const int64_t start = FromLocalClock(run.Start());
-        const int track = run.IsTripEntry() ? -1 : FindTrackByName(run.vehicle, kGatewayTrack);
+        const bool isLeftOut = ToLocalClock(start) != run.Start();  // with its hour, by summer time
+        const int track = run.IsTripEntry() || isLeftOut ? -1 : FindTrackByName(run.vehicle, kGatewayTrack);
         if (track < 0 || now - start > AwaitedSeconds() || !IsExpected(track, run)) continue;
         way.departures.push_back({start, run.vehicle});
         if (now - start > kBoardSeconds || (start < now && start < gLinesWatchedSince)) continue;

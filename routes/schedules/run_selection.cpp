@@ -38,7 +38,7 @@ std::string_view Suffix(std::string_view name) {
 // He may have ended a run before its end in the schedule.
 std::optional<ScheduledRun> FindPlannedRun(int track, const std::string& route) {
     for (const ScheduledRun& run : RunsOfVehicle(track, route))
-        if (run.End() > LocalClockNow() && run.Start() != gTrackActivity[track].runs.ended) return run;
+        if (!run.IsOver() && run.Start() != gTrackActivity[track].runs.ended) return run;
     return {};
 }
 

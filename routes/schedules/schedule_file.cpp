@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "model/bus_lines.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
@@ -80,6 +81,11 @@ int64_t ScheduledRun::Start() const {
 int64_t ScheduledRun::End() const {
     const bool overMidnight = endMinute / 60 < startMinute / 60;
     return Start() + (endMinute - startMinute + (overMidnight ? kMinutesPerDay : 0)) * 60;
+}
+
+// The hour that comes twice in autumn has its runs once.
+bool ScheduledRun::IsOver() const {
+    return End() <= LocalClockNow() || FromLocalClock(End()) <= CurrentUnixTime();
 }
 
 void FollowRenamedBus(int track, const std::string& oldName) {

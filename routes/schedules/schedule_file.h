@@ -24,6 +24,7 @@ struct ScheduledRun {
     // In local clock seconds, on the schedule's day or in the night behind it.
     int64_t Start() const;
     int64_t End() const;
+    bool IsOver() const;
 
     std::string vehicle;
     int startMinute = 0;  // of the day

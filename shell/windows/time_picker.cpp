@@ -17,12 +17,12 @@ namespace {
 constexpr int kDatePicker = 1524, kTimePicker = 1525;
 
 struct TimeChoice {
-    int32_t time;
+    uint32_t time;
     bool isStart;
 };
 
-int32_t StoredTime(std::tm shown) {
-    return std::clamp<int64_t>(timegm(&shown) - gTimeZoneOffset, 0, INT32_MAX);
+uint32_t StoredTime(std::tm shown) {
+    return std::clamp<int64_t>(timegm(&shown) - gTimeZoneOffset, 0, UINT32_MAX);
 }
 
 void Open(HWND dialog, const TimeChoice& choice) {
@@ -50,7 +50,7 @@ std::string FormatHistoryTime(uint32_t time) {
     return FormatDate(time) + " " + FormatTimeOfDay(time);
 }
 
-std::optional<int32_t> ParseHistoryTime(const std::string& caption) {
+std::optional<uint32_t> ParseHistoryTime(const std::string& caption) {
     std::tm shown{};
     std::string half;
     if (Scan(caption, "%4d/%4d/%4d %4d:%4d:%4d %2s", shown.tm_mday, shown.tm_mon, shown.tm_year, shown.tm_hour,
@@ -71,7 +71,7 @@ void SetPickerTime(HWND dialog, int id, uint32_t time) {
     SendDlgItemMessage(dialog, id, DTM_SETSYSTEMTIME, 0, &value);
 }
 
-int32_t PickedTime(HWND dialog, int dateId, int timeId) {
+uint32_t PickedTime(HWND dialog, int dateId, int timeId) {
     SYSTEMTIME date{}, time{};
     SendDlgItemMessage(dialog, dateId, DTM_GETSYSTEMTIME, 0, &date);
     SendDlgItemMessage(dialog, timeId, DTM_GETSYSTEMTIME, 0, &time);

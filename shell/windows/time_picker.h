@@ -9,11 +9,11 @@
 
 // Between a stored time and its caption, in the operator's zone, date order and clock.
 std::string FormatHistoryTime(uint32_t time);
-std::optional<int32_t> ParseHistoryTime(const std::string& caption);
+std::optional<uint32_t> ParseHistoryTime(const std::string& caption);
 
 // The same for date and time fields; one field may hold both.
 void SetPickerTime(HWND dialog, int id, uint32_t time);
-int32_t PickedTime(HWND dialog, int dateId, int timeId);
+uint32_t PickedTime(HWND dialog, int dateId, int timeId);
 
 // Lets the operator choose a new caption for the button.
 void PickHistoryTime(HWND dialog, int button, bool isStart);

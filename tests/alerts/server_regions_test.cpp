@@ -127,6 +127,20 @@ TEST_F(ServerRegions, AnUploadThatIsCutLeavesTheOldShapesOnTheServer) {
     EXPECT_LE(GetFileInfo("alerts.crd")->size, size);
 }
 
+TEST_F(ServerRegions, OneStationMovesARegionAndAnotherNamesIt) {
+    ASSERT_TRUE(program.LogIn());
+    ASSERT_TRUE(UpdateAlertRegionByName(Circle("Yard", 500)));
+    const RegionSet onServer = ReadRegionSet(OnServer()).value();
+    std::vector<AlertRegion> named = onServer.regions;
+    named[0].displayName = "Main yard";
+    ASSERT_TRUE(WriteRegionSet(OnServer(), onServer, named));
+    GiveCommand(kCmdSaveOnServer);
+    ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+    EXPECT_EQ(RegionsOnServer(), (std::map<std::string, int32_t>{{"Port", 9000}, {"Yard", 500}}));
+    EXPECT_EQ(GetAlertDisplayName("Yard"), "Main yard");
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Save the alert regions on the server?"});
+}
+
 TEST_F(ServerRegions, PointsOfAnotherTableAreNotWatched) {
     ASSERT_TRUE(WriteRegionSet("other", {}, {Circle("Yard"), Circle("Far", 80000)}));
     CopyFile("other.crd", OnServer() + ".crd");

@@ -147,17 +147,50 @@ TEST(RegionEditor, RefusesWhatCannotBeStoredAndKeepsEverySetting) {
               "The yard, gate.wav, Yard");
 }
 
-TEST(RegionEditor, AsksBeforeItUndoesWhatHasHappenedToTheRegionMeanwhile) {
+TEST(RegionEditor, TakesUpWhatHasHappenedToTheRegionMeanwhileOrAsks) {
+    constexpr int kDisplayName = 1411, kStay = 1255;
     RunningProgram program;
     AddCircle("Yard", {200, 200});
     DoubleClick(gMainWindow, {200, 200});
-    const HWND editor = FindDialog("EDITALERT");
-    AlertRegion changed = *FindAlertRegionByName("Yard");
-    changed.displayName = "The client's";
-    ASSERT_TRUE(UpdateAlertRegionByName(changed));
+    HWND editor = FindDialog("EDITALERT");
+    const auto changeElsewhere = [](const std::string& displayName, int minutes) {
+        AlertRegion changed = *FindAlertRegionByName("Yard");
+        changed.displayName = displayName;
+        changed.record.stillMinutes = uint16_t(minutes);
+        return UpdateAlertRegionByName(changed);
+    };
+    const auto stored = [] {
+        const AlertRegion& region = *FindAlertRegionByName("Yard");
+        return Format("%s, %d, %d", region.displayName, region.record.stillMinutes, region.record.groups[1]);
+    };
+    ASSERT_TRUE(changeElsewhere("Theirs", 5));
+    ChooseRow(editor, 1702, 3);
+    ClickItem(editor, IDOK);
+    EXPECT_EQ(stored(), "Theirs, 5, 3");
+    EXPECT_FALSE(FindDialog("EDITALERT"));
+
+    AdvanceClock(5000);
+    DoubleClick(gMainWindow, {200, 200});
+    editor = FindDialog("EDITALERT");
+    TypeInto(editor, kDisplayName, "Ours");
+    ChooseRow(editor, 1702, 4);
+    ASSERT_TRUE(changeElsewhere("Their new one", 6));
     AnswerNextMessageBox(IDNO);
     ClickItem(editor, IDOK);
-    EXPECT_EQ(GetAlertDisplayName("Yard"), "The client's");
+    EXPECT_EQ(stored(), "Their new one, 6, 3");
+    EXPECT_EQ(GetDlgItemText(editor, kDisplayName) + GetDlgItemText(editor, kStay), "Their new one6");
+    TypeInto(editor, kDisplayName, "Ours");
+    ASSERT_TRUE(changeElsewhere("Their last one", 7));
+    WhenDialogOpens("MessageBox", [&](HWND box) {
+        changeElsewhere("Their last one", 8);
+        ClickItem(box, IDYES);
+    });
+    ClickItem(editor, IDOK);
+    EXPECT_EQ(stored(), "Ours, 8, 4");
+
+    AdvanceClock(5000);
+    DoubleClick(gMainWindow, {200, 200});
+    editor = FindDialog("EDITALERT");
     DeleteAlertRegion("Yard");
     AnswerNextMessageBox(IDNO);
     ClickItem(editor, IDOK);
@@ -167,8 +200,9 @@ TEST(RegionEditor, AsksBeforeItUndoesWhatHasHappenedToTheRegionMeanwhile) {
     EXPECT_TRUE(FindAlertRegionByName("Yard"));
     const std::string deleted = "Yard has been deleted meanwhile. Store it again?";
     EXPECT_EQ(MessageBoxTexts(),
-              (Texts{"Edit the region \"Yard\"?", "Yard has been changed meanwhile. Replace it by what you see here?",
-                     deleted, deleted}));
+              (Texts{"Edit the region \"Yard\"?", "Edit the region \"Theirs\"?",
+                     "Yard has been changed meanwhile. Replace it by what you see here?\n\nYard: Display name",
+                     "Edit the region \"Ours\"?", deleted, deleted}));
 }
 
 TEST(RegionEditor, ReplacesNoNamesakeInAnotherSet) {

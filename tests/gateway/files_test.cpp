@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "alerts/regions/sets.h"
+#include "gateway/files/exchange.h"
 #include "gateway/files/transfers.h"
 #include "gateway/server_files.h"
 #include "model/login_state.h"
@@ -327,6 +328,41 @@ TEST(ServerFiles, ChangesOfTwoStationsAreMergedPartByPart) {
         EXPECT_EQ(ReadWholeFile("theirs/list"), lines(merged));
         EXPECT_EQ(disputes.AreOpen(), disputed);
     }
+}
+
+TEST(ServerFiles, AListThatWasChangedByHandBetweenLoginsIsMergedToo) {
+    constexpr char kStops[] = "stopList.txt", kShown[] = "busLinesShow.lin";
+    ProgramWithServer program;
+    const std::string onServer = program.ServerFile(kStops);
+    const auto send = [&](const std::string& list) {
+        ReplaceFile(kStops, list);
+        EXPECT_TRUE(program.LogIn());
+        QueueFileUploadAs(kStops, "");
+        EXPECT_TRUE(TickUntil([] { return !AreUploadsWaiting(); }));
+        EXPECT_EQ(ReadWholeFile(kStops), ReadWholeFile(onServer));
+        GiveCommand(kCmdDisconnect);
+        AdvanceClock(5000);
+        return ReadWholeFile(onServer).value_or("none");
+    };
+    EXPECT_EQ(send("1,Park\r\n2,Port\r\n"), "1,Park\r\n2,Port\r\n");
+    ReplaceFile(onServer, "1,Park\r\n2,Port\r\n3,School\r\n");
+    const std::string merged = "2,Old port\r\n3,School\r\n";
+    EXPECT_EQ(send("2,Old port\r\n"), merged);
+    DeleteFile(onServer);
+    EXPECT_EQ(send(merged), merged) << "a server that has lost its copy takes nothing away";
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
+
+    ASSERT_TRUE(program.LogIn());
+    ReplaceFile(kShown, "the operator's own choice");
+    ReplaceFile(program.ServerFile(kShown), "another");
+    ReplaceFile(onServer, "4,Hospital\r\n");
+    for (const char* file : {kShown, kStops}) RefreshServerFile(file);  // another station has sent them
+    EXPECT_TRUE(TickUntil([&] { return ReadWholeFile(kStops) == "4,Hospital\r\n"; }));
+    EXPECT_EQ(ReadWholeFile(kShown), "the operator's own choice");
+    DeleteFile(kStops);
+    QueueFileUploadAs(kStops, "");
+    RunTicks(10);
+    EXPECT_EQ(ReadWholeFile(onServer), "4,Hospital\r\n");
 }
 
 TEST(ServerFiles, AChangeDuringItsUploadIsStillUnsent) {

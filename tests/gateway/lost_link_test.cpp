@@ -181,6 +181,17 @@ TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
     EXPECT_EQ(std::pair(tracks[1].name, tracks[1].unit.engineLocked), std::pair(std::string("Car1"), true));
 }
 
+TEST_F(LostLink, DoesNotRepeatANameThatAnotherOperatorHasTakenBack) {
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+    RunTicks(3);
+    OtherOperator(program).Send(PacketType::Rename, ByteWriter().Text("Taxi", 17).Text("Car1", 17));
+    ASSERT_GE(Live("Car1"), 0);
+    Lose();
+    ComeBack();
+    RunFor(5000, 500);
+    EXPECT_TRUE(Live("Car1") >= 0 && program.server.FindTrack("Car1"));
+}
+
 TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     constexpr char kHead[] =
         "The link was lost, and it is not certain that these were done. They are not repeated:\n\n";

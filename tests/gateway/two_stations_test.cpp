@@ -3,8 +3,6 @@
 // By hand: KTZ_STATIONS_SEED=7 KTZ_STATIONS_ROUNDS=1000 build/ktz_tests --gtest_filter='TwoStations.*'
 #include <gtest/gtest.h>
 #include <poll.h>
-#include <spawn.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <random>
@@ -14,6 +12,7 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/users.h"
 #include "gateway/server_files.h"
@@ -26,8 +25,8 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
-#include "tests/support/folders.h"
 #include "tests/support/gateway.h"
+#include "tests/support/other_station.h"
 #include "tracks/controls/layout_files.h"
 #include "unitcommands/dispatch/message_list.h"
 
@@ -35,21 +34,12 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-constexpr char kPortVariable[] = "KTZ_STATION_PORT";
 constexpr const char* kOwnFiles[] = {"alerts.adb", "alerts.crd", "alerts.nam", "client.idb"};
 constexpr const char* kFilesOfAll[] = {kEventManagementFile, kUsersFile, kMessageListFile, kUserLayoutList};
 
 int Setting(const char* name, int usual) {
     const char* text = std::getenv(name);
     return text ? std::atoi(text) : usual;
-}
-
-// Time passes faster than outside, for both stations alike.
-bool WaitFor(const std::function<bool()>& condition) {
-    return RunUntil([&] {
-        AdvanceClock(4);
-        return condition();
-    });
 }
 
 AlertRegion Circle(const std::string& name, int north) {
@@ -135,7 +125,7 @@ bool IsQuiet() {
 std::string Perform(const std::string& step) {
     std::string what, name;
     int value = 0;
-    Scan(step, "%s %d %s", what, value, name);
+    Scan(step, "%s %d %[^\n]", what, value, name);
     if (what == "return") {
         WaitFor([] { return !gGatewayLoggedIn; });
         AdvanceClock(31000);
@@ -145,11 +135,21 @@ std::string Perform(const std::string& step) {
         GiveCommand(kCmdDisconnect);
         return "";
     }
+    if (what == "clock") {
+        const int32_t behind = value - int32_t(CurrentUnixTime());
+        if (behind > 0 && behind < 60) AdvanceClock(behind * 1000);
+        SetUnixTime(value);
+        PumpMessages();
+        return "";
+    }
     if (!gGatewayLoggedIn) return "";
+    if (what == "vehicles") return KnownVehicles();
+    if (what == "alarm") return FateOfAlarm(name, value);
     if (what == "settle") WaitFor(IsQuiet);
     if (what == "save") GiveCommand(kCmdSaveOnServer);
     if (what == "fetch") RequestServerFile(kUserLayoutList);
     if (what == "event") SwitchEvent(value);
+    if (what == "rename") RenameVehicle(value, name);
     if (name.empty()) {
         if (const Texts names = NamesOf(what); !names.empty()) name = names[std::abs(value) % names.size()];
         if (name.empty()) return "";
@@ -162,13 +162,13 @@ std::string Perform(const std::string& step) {
     return value < 0 ? name : "";
 }
 
-// Started by the test below, whose steps come through its standard input.
+// The program of an OtherStation.
 TEST(SecondStation, DoesWhatItIsTold) {
-    const int port = Setting(kPortVariable, 0);
-    if (port == 0) GTEST_SKIP() << "started by TwoStations";
+    const auto login = LoginOfThisStation();
+    if (!login) GTEST_SKIP() << "started by OtherStation";
     RunningProgram program({.realClock = true});
     const auto logIn = [&] {
-        BeginLogin({"127.0.0.1", uint16_t(port), "Acme", "dana", "secret"}, [](LoginOutcome, const std::string&) {});
+        BeginLogin(*login, [](LoginOutcome, const std::string&) {});
         return WaitFor(IsQuiet);
     };
     ASSERT_TRUE(logIn());
@@ -191,53 +191,6 @@ TEST(SecondStation, DoesWhatItIsTold) {
         line.clear();
     }
 }
-
-class OtherStation {
-public:
-    explicit OtherStation(uint16_t port) {
-        int steps[2], answers[2];
-        if (pipe(steps) != 0 || pipe(answers) != 0) throw std::runtime_error("no pipe");
-        setenv(kPortVariable, std::to_string(port).c_str(), 1);
-        posix_spawn_file_actions_t files;
-        posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_adddup2(&files, steps[0], STDIN_FILENO);
-        posix_spawn_file_actions_adddup2(&files, answers[1], STDERR_FILENO);
-        for (const int end : {steps[0], steps[1], answers[0], answers[1]})
-            posix_spawn_file_actions_addclose(&files, end);
-        std::string program = BuildPath("ktz_tests"), filter = "--gtest_filter=SecondStation.*";
-        char* arguments[] = {program.data(), filter.data(), nullptr};
-        posix_spawn(&process_, program.c_str(), &files, nullptr, arguments, environ);
-        posix_spawn_file_actions_destroy(&files);
-        close(steps[0]);
-        close(answers[1]);
-        steps_ = steps[1];
-        answers_ = answers[0];
-    }
-    ~OtherStation() {
-        close(steps_);
-        WaitFor([&] { return waitpid(process_, nullptr, WNOHANG) != 0; });
-        close(answers_);
-    }
-
-    void Tell(const std::string& step) { EXPECT_GT(write(steps_, (step + "\n").data(), step.size() + 1), 0); }
-    std::string Answer() {
-        std::string answer;
-        for (char letter = 0; letter != '\n'; answer += letter) {
-            pollfd input{answers_, POLLIN, 0};
-            if (!WaitFor([&] { return poll(&input, 1, 0) > 0; }) || read(answers_, &letter, 1) != 1)
-                throw std::runtime_error("the other station is silent");
-        }
-        return answer.substr(0, answer.size() - 1);
-    }
-    std::string Ask(const std::string& step) {
-        Tell(step);
-        return Answer();
-    }
-
-private:
-    pid_t process_ = 0;
-    int steps_ = -1, answers_ = -1;
-};
 
 class TwoStations : public testing::Test {
 protected:
@@ -263,6 +216,29 @@ protected:
             AtEither(Format("%s %d %s", kind, value, name));
             added.emplace_back(kind, name);
         }
+    }
+
+    // A station that is logged out knows none.
+    std::string WrongNames() {
+        std::string wrong;
+        for (const std::string& known : {KnownVehicles(), other.Ask("vehicles")})
+            if (!known.empty()) wrong += WrongVehicles(known, program.server);
+        std::set<std::string> histories;  // names that differ only in their letter case would share one
+        for (const StandInTrack& track : program.server.Organisation().tracks)
+            if (!histories.insert(ToLowerCase(track.name)).second) wrong += track.name + " has another's history";
+        return wrong;
+    }
+
+    // At the same moment.
+    void RenameVehicles() {
+        const auto step = [this] {
+            const char* const names[] = {"Van1", "van1", "VAN1", "Van2", "Taxi", "taxi"};
+            return Format("rename %d %s", int(random() % 4), names[random() % std::size(names)]);
+        };
+        other.Tell(step());
+        Perform(step());
+        other.Answer();
+        EXPECT_TRUE(WaitFor([this] { return WrongNames().empty(); })) << WrongNames();
     }
 
     void CutLink() {
@@ -293,12 +269,13 @@ protected:
         for (const char* name : kOwnFiles) compare(name, program.ServerFile(name, "dana"));
         for (const char* name : kFilesOfAll) compare(name, program.ServerFile(name));
         for (const std::string& name : NamesOf("layout")) compare(name + ".tlb", program.ServerFile(name + ".tlb"));
+        if (const std::string wrong = WrongNames(); !wrong.empty()) names.push_back(wrong);
         return names;
     }
 
     ProgramWithServer program{SmallOrganisation(), {.realClock = true}};
     int blocksUntilCut = -1;
-    OtherStation other{program.server.Port()};
+    OtherStation other{{"127.0.0.1", program.server.Port(), "Acme", "dana", "secret"}};
     std::string otherFolder;
     std::mt19937 random{unsigned(Setting("KTZ_STATIONS_SEED", 1))};
     std::vector<std::pair<std::string, std::string>> added;  // kind and name
@@ -319,6 +296,8 @@ TEST_F(TwoStations, NeverUndoEachOthersWork) {
                 AtEither("save");
             else if (choice == 2)
                 AtEither(Format("event %d", int(random() % 9)));
+            else if (choice == 3)
+                RenameVehicles();
             else
                 Change();
         }

@@ -65,9 +65,12 @@ TEST(Plugins, FollowTheLogInAndTheTimeZone) {
 
     gTimeZoneOffset = -3 * 3600 - 1800;
     TellPluginsZoneOffset();
+    setenv("TZ", "CET-1", 1);  // summer time begins or ends
+    AdvanceClock(1000);
+    RunTicks(2);
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
-    EXPECT_EQ(TakePluginCalls("SetGMTOffset Reset"), (Calls{"P SetGMTOffset -3", "P Reset"}));
+    EXPECT_EQ(TakePluginCalls("SetGMTOffset Reset"), (Calls{"P SetGMTOffset -3", "P SetGMTOffset 1", "P Reset"}));
 }
 
 TEST(Plugins, AreToldWithTheClientsOfALostLinkAndItsReturn) {

@@ -1,6 +1,7 @@
 // Departures of the night, at the moments at which clocks and dates go wrong.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "base/scan.h"
@@ -53,7 +54,8 @@ TEST_P(HardMoments, TheNightsDeparturesStandAndAreWatched) {
     SetUnixTime(at(22, 0));
     TakeComputerZone();
     ASSERT_EQ(gTimeZoneOffset, night.offset);
-    WriteSchedule(kOutward, {"Bus-2-00:20-00:30-1", "Bus-1-21:00-21:10-1"});
+    WriteSchedule(kOutward,
+                  {"Bus-2-00:20-00:30-1", "Bus-2-02:30-02:40-1", "Bus-1-03:30-03:40-1", "Bus-1-21:00-21:10-1"});
     const auto next = [] {
         CheckLineDeparturesNow();
         const LineDirection& way = *FindLineDirection(kOutward);
@@ -79,13 +81,23 @@ TEST_P(HardMoments, TheNightsDeparturesStandAndAreWatched) {
         EXPECT_EQ(ItemTexts(FindDialog("ROUTESCHEDALERT"), 2345).size(), 1u);
     }
 
-    // At 04:00 the next day begins, with another offset perhaps.
-    const uint32_t four = at(28, 0) - (night.offsetAfter - night.offset);
+    // In spring the hour from 02:00 does not come, and in autumn it comes twice, with its buses once.
+    const int change = night.offsetAfter - night.offset;
+    const std::pair atHalfPastTwo(int64_t{at(26, 30)}, std::string("Bus-2"));
+    const std::pair atHalfPastThree(int64_t{at(27, 30) - change}, std::string("Bus-1"));
     client.TakeLines();
-    program.WaitUntil(four - 1);
-    EXPECT_EQ(gTimeZoneOffset, night.offset);
-    program.WaitUntil(four + 5);
+    program.WaitUntil(at(25, 50));
+    EXPECT_EQ(next(), change > 0 ? atHalfPastThree : atHalfPastTwo);
+    program.WaitUntil(at(26, 20) - std::min(change, 0));
+    EXPECT_EQ(next(), change == 0 ? atHalfPastTwo : atHalfPastThree);
+    EXPECT_EQ(ParseScheduledRun("Bus-2-02:30-02:40-1")->IsOver(), change != 0);
     EXPECT_EQ(gTimeZoneOffset, night.offsetAfter);
+
+    // At 04:00 the next day begins.
+    const uint32_t four = at(28, 0) - change;
+    program.WaitUntil(four - 1);
+    EXPECT_NE(next().first, kNoSchedule);
+    program.WaitUntil(four + 5);
     EXPECT_EQ(next().first, kNoSchedule);
     WriteSchedule(kOutward, {"Bus-1-04:30-04:40-1"});
     EXPECT_EQ(next().first, four + 30 * kMinute);

@@ -83,6 +83,8 @@ TEST_P(OptionDialogs, TimeAndCoordinateFormatsApplyAtOnce) {
     });
     EXPECT_EQ(FormatDate(86400 * 2) + " " + FormatTimeOfDay(86400 * 2), "02/01/70 9:30:00 pm ");
     EXPECT_EQ(gDateLetter, 'E');
+    Use(kCmdTimeFormat, "TIMEFMT", [](HWND) { gTimeZoneOffset = 7200; });  // summer time has begun
+    EXPECT_EQ(gTimeZoneOffset, 7200);
 
     gCoordinateFormat.datum = 5;
     Use(kCmdCoordinateFormat, "LATLONFORMAT", [](HWND dialog) {

@@ -177,6 +177,12 @@ TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
     ASSERT_TRUE(TickUntil([&] { return !program.Received(PacketType(41)).empty(); }));
     ASSERT_EQ(program.Received(PacketType(41)).size(), 1u);
     EXPECT_EQ(program.Received(PacketType(41))[0].substr(6, 18), std::string("Truck1").append(11, '\0') + '\x19');
+    GiveCommand(kCmdDisconnect);
+    const std::string released = std::string("999").append(14, '\0') + '\x19';
+    EXPECT_TRUE(TickUntil([&] {
+        return std::ranges::any_of(program.Received(PacketType(41)),
+                                   [&](const std::string& text) { return text.substr(6, 18) == released; });
+    }));
 }
 
 class LayoutEditor : public testing::Test {

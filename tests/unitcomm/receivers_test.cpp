@@ -154,6 +154,7 @@ TEST(Tsip, PositionsAreDatedByTheLastTimeReport) {
     const auto at = [](uint32_t time) { return Fixes{{time, 11'520'000, kFullTurn - 12'600'000}}; };
     const auto position = [](float time) { return TsipPosition(32.000001, -35.000001, time); };
     EXPECT_EQ(receiver.Read(position(5)), Fixes{});
+    EXPECT_EQ(receiver.Read(TsipTime(kWeek - 1024, 604'790) + position(604'795)), at(kWeekStart + 604'795));
     EXPECT_EQ(receiver.Read(TsipTime(kWeek, 604'790) + position(-1) + position(604'799.5)), at(kWeekStart + 604'799));
     EXPECT_EQ(receiver.Read("\x10\x84lost" + position(1)), at(kWeekStart + 604'801));
     EXPECT_EQ(receiver.Read(TsipPacket(0x4A, BigEndianBytes(0.5f, 0.25f, 0.f, 0.f, 2.f))),

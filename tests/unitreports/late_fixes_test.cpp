@@ -103,6 +103,37 @@ TEST_F(LateFixes, MoveNeitherADrivingNorAParkedVehicle) {
         }
 }
 
+TEST_F(LateFixes, AClockOfThisComputerThatIsWrongChangesNothing) {
+    gWatchStillInRegion = kOptionOn;
+    gNoContactMinutes = 10;
+    AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints(East(0), 300));
+    yard.record.stillMinutes = 30;
+    AddAlertRegion(yard);
+    uint32_t now = CurrentUnixTime();
+    const auto report = [&](int metres, int secondsAgo) {
+        Send(UnitPositionReport({now - secondsAgo, East(metres).lat, East(metres).lon, 60, 30}));
+        return ItemTexts(FindDialog("TRACKALERT"), 402).size();
+    };
+    for (const int secondsAhead : {0, -360, 900, 3600, -3600}) {
+        SCOPED_TRACE(secondsAhead);
+        SetUnixTime(now + secondsAhead);
+        RunFor(2000, 500);
+        EXPECT_EQ(Activity().linkState, kLinkOnLine) << "it has not been silent";
+        const size_t alerts = report(5000, 0);
+        for (const auto& [metres, secondsAgo, expected] : {std::tuple(0, 0, 1u), {5000, 60, 1u}, {10, 0, 1u}}) {
+            AdvanceClock(10'000);
+            now += 10;
+            EXPECT_EQ(report(metres, secondsAgo), alerts + expected) << metres;
+        }
+        EXPECT_FALSE(LongStayOf(track));
+        Activity().linkState = kLinkLost;
+        AdvanceClock(10'000);
+        report(20, -10);
+        now += 10;
+        EXPECT_EQ(Activity().linkState, kLinkOnLine);
+    }
+}
+
 TEST_F(LateFixes, AnswersToAnotherStationOpenNothingAndAreNotGoneOnWith) {
     const int other = Live("Car2");
     ReplaceFile("messages", "0,Loaded\r\n");

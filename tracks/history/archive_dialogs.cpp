@@ -66,9 +66,9 @@ std::vector<std::string> RequiredHistories(HWND dialog) {
     return names;
 }
 
-std::optional<int32_t> TimeOfRecord(const std::string& path, bool last) {
+std::optional<uint32_t> TimeOfRecord(const std::string& path, bool last) {
     const File file(path, FileMode::Read);
-    int32_t time = 0;
+    uint32_t time = 0;
     if (file.Size() < kFixSize) return {};
     file.ReadAt(last ? (file.Size() / kFixSize - 1) * kFixSize : 0, &time, sizeof time);
     return time;
@@ -191,10 +191,9 @@ void ListForRestore(HWND dialog) {
     if (SendDlgItemMessage(dialog, kFolderCombo, CB_GETCOUNT) == 0)
         return EndForWantOfFiles(dialog, "There are no track histories to restore");
     const std::string folder = ChosenArchive(dialog);
-    int32_t earliest = INT32_MAX;
+    uint32_t earliest = UINT32_MAX;
     for (const std::string& name : ListHistories(dialog, folder))
-        if (const auto first = TimeOfRecord(folder + name + ".bin", false); first >= 0)
-            earliest = std::min(earliest, *first);
+        earliest = std::min(earliest, TimeOfRecord(folder + name + ".bin", false).value_or(earliest));
     ShowTime(dialog, earliest);
 }
 

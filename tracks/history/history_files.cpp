@@ -66,8 +66,8 @@ bool WriteFix(File& file, const PositionFix& fix) {
 }
 
 // Every record begins with its time.
-int32_t TimeOf(const uint8_t* record) {
-    int32_t time;
+uint32_t TimeOf(const uint8_t* record) {
+    uint32_t time;
     std::memcpy(&time, record, sizeof time);
     return time;
 }
@@ -80,12 +80,12 @@ int CompareTimes(const uint8_t* a, const uint8_t* b) {
 // when none came late.
 i64 StartOfDisorder(const File& file, size_t recordSize) {
     std::vector<uint8_t> block(4096 * recordSize);
-    int32_t latest = INT32_MIN, earliestLate = INT32_MAX;
+    uint32_t latest = 0, earliestLate = UINT32_MAX;
     i64 inOrder = -1;  // how many records there are before the first late one
     for (i64 offset = 0;; offset += i64(block.size())) {
         const size_t size = file.ReadAt(offset, block.data(), block.size());
         for (size_t at = 0; at + recordSize <= size; at += recordSize) {
-            const int32_t time = TimeOf(&block[at]);
+            const uint32_t time = TimeOf(&block[at]);
             if (time < latest) {
                 if (inOrder < 0) inOrder = (offset + i64(at)) / i64(recordSize);
                 earliestLate = std::min(earliestLate, time);
@@ -98,7 +98,7 @@ i64 StartOfDisorder(const File& file, size_t recordSize) {
     i64 first = 0;
     for (i64 count = inOrder; count > 0;) {
         const i64 half = count / 2;
-        int32_t time = 0;
+        uint32_t time = 0;
         file.ReadAt((first + half) * i64(recordSize), &time, sizeof time);
         if (time > earliestLate) {
             count = half;

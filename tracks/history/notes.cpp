@@ -14,7 +14,7 @@ constexpr int kNoteField = 283;
 constexpr int kLongestNote = 80;
 constexpr int kTextNoteFailed = 544;
 
-// The index holds i32 time and u32 position of the text, sorted by time.
+// The index holds u32 time and u32 position of the text, sorted by time.
 bool AddToIndex(const std::string& path, uint32_t time, uint32_t position) {
     constexpr size_t kEntrySize = 8;
     const std::optional<std::string> old = ReadWholeFile(path);
@@ -22,7 +22,7 @@ bool AddToIndex(const std::string& path, uint32_t time, uint32_t position) {
     std::string index = old.value_or("");
     size_t at = index.size() - index.size() % kEntrySize;
     index.resize(at);
-    while (at > 0 && ByteReader(index, at - kEntrySize).I32() > int32_t(time)) at -= kEntrySize;
+    while (at > 0 && ByteReader(index, at - kEntrySize).U32() > time) at -= kEntrySize;
     index.insert(at, AsText(ByteWriter().U32(time).U32(position).bytes));
     return ReplaceFile(path, index);
 }

@@ -121,7 +121,7 @@ void Compute(HWND dialog, const std::string& vehicle) {
     double metres = 0;
     PositionFix previous;
     file.ForEach(0, file.LastOffset(), [&](int32_t, const PositionFix& fix) {
-        if (int32_t(fix.time) < start || int32_t(fix.time) > end || fix.IsNull()) return true;
+        if (fix.time < start || fix.time > end || fix.IsNull()) return true;
         if (!previous.IsNull()) metres += MetresBetween(previous, fix);
         previous = fix;
         return true;

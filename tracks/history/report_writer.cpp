@@ -29,7 +29,7 @@ struct SpeedFix : PositionFix {
 static_assert(sizeof(SpeedFix) == kSpeedRecordSize);
 
 int64_t TimeOf(const PositionFix& fix) {
-    return int32_t(fix.time);
+    return fix.time;
 }
 
 // What a receiver reports before it knows the date lies outside.

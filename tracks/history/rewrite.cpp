@@ -38,9 +38,8 @@ bool ReadRecords(const HistorySource& source, const std::function<bool(std::span
         if (file.ReadAt(done * kFixSize, block.data(), block.size() * kFixSize) != block.size() * kFixSize)
             return false;
         // Each by itself, for a crash leaves a file out of order.
-        std::erase_if(block, [&](const PositionFix& fix) {
-            return int32_t(fix.time) < source.from || int32_t(fix.time) >= source.before;
-        });
+        std::erase_if(block,
+                      [&](const PositionFix& fix) { return fix.time < source.from || fix.time >= source.before; });
         if (!take(block)) return false;
     }
     return bool(file);

@@ -28,13 +28,12 @@ struct NoteIndexRecord {
 };
 
 // Of `count` records in ascending time, the last that is not later than `time`; else the first.
-// Stored times compare as signed numbers, which is how the files are sorted.
 template <class TimeOf>
 int64_t LastNotLater(int64_t count, uint32_t time, TimeOf timeOf) {
     int64_t low = 0, high = count;
     while (high - low > 1) {
         const int64_t middle = (low + high) / 2;
-        (static_cast<int32_t>(timeOf(middle)) > static_cast<int32_t>(time) ? high : low) = middle;
+        (timeOf(middle) > time ? high : low) = middle;
     }
     return low;
 }
@@ -42,9 +41,9 @@ int64_t LastNotLater(int64_t count, uint32_t time, TimeOf timeOf) {
 int32_t StartOfLastDay(const HistoryFile& file, int32_t end) {
     const auto last = file.Read(end);
     if (!last) return 0;
-    const uint32_t dayBefore = last->time - kSecondsPerDay;
+    const uint32_t dayBefore = last->time - std::min<uint32_t>(last->time, kSecondsPerDay);
     const int32_t start = FindHistoryRecordByTime(file, dayBefore);
-    const bool older = static_cast<int32_t>(file.Read(start).value_or(*last).time) < static_cast<int32_t>(dayBefore);
+    const bool older = file.Read(start).value_or(*last).time < dayBefore;
     return older ? start + kFixSize : start;
 }
 

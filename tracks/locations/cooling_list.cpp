@@ -81,7 +81,7 @@ TableCell LoadTemperature(const TrackActivity& activity) {
 
 TableCell AlarmMinutes(const TrackActivity& activity) {
     if (!HasAlarm(activity)) return {};
-    const int64_t seconds = std::max<int64_t>(int64_t{CurrentUnixTime()} - activity.stateSince, 0);
+    const int64_t seconds = std::max<int64_t>(int64_t{CurrentUnixTime()} - uint32_t(activity.stateSince), 0);
     return {Format(" %d %s", seconds / 60, Translate("min.")), kTooWarm};
 }
 

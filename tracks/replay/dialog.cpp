@@ -99,7 +99,7 @@ void ChooseSpan(HWND dialog, int track, uint8_t choice) {
     if (choice != kSpanBetweenTimes) ShowReplayRecord(track);
 }
 
-std::optional<int32_t> ReadTime(HWND dialog, int id, int errorText) {
+std::optional<uint32_t> ReadTime(HWND dialog, int id, int errorText) {
     const auto time = ParseHistoryTime(GetDlgItemText(dialog, id));
     if (!time) MessageBox(dialog, LoadResString(errorText), "");
     return time;

@@ -3,6 +3,7 @@
 
 #include "base/byte_writer.h"
 #include "base/scan.h"
+#include "gateway/login.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "model/language.h"
@@ -152,6 +153,7 @@ void AnnounceExclusive(const ExclusiveTracks& earlier) {
         if (territory && std::ranges::count(gExclusiveTracks.territories, territory->name) > 0)
             SendGatewayTextMessage(gTracks[track].name, kExclusiveTracksKind, "");
     }
+    gHasBlockedLines = !gExclusiveTracks.territories.empty();
 }
 
 bool StoreExclusive(HWND dialog) {

@@ -1,7 +1,9 @@
 // Builds the track tables from the server's set-up packets, and takes them down again.
 #include "tracks/setup/server_tracks.h"
 
+#include <algorithm>
 #include <map>
+#include <memory>
 #include <utility>
 
 #include "base/files.h"
@@ -36,12 +38,17 @@ constexpr uint8_t kAddedLater = 1;  // of gatewayFlags, beside kSetupOption
 
 bool gProgressShown = false;
 
-// By track: our latest rename, which the server may refuse because another station was faster.
-struct OurRename {
-    std::string before;
-    DWORD time = GetTickCount();
+// By track: our latest renames, which the server may refuse because another station was faster.
+struct OurRenames {
+    std::vector<std::string> before;  // the names that it had, the oldest first
+    DWORD time = 0;
+    // False once another operator has named the vehicle. After a lost link ours are then not repeated.
+    std::shared_ptr<bool> stand = std::make_shared<bool>(true);
+
+    // Later a vehicle of these names is another one.
+    bool AreOnTheirWay() const { return GetTickCount() - time < 60'000; }
 };
-std::map<int, OurRename> gOurRenames;
+std::map<int, OurRenames> gOurRenames;
 
 void Activate(int track) {
     ResetTrackActivity(track);
@@ -89,16 +96,34 @@ void Rename(int track, const std::string& name) {
     gTrackListStale = true;
 }
 
-void UndoOurRename(int track) {
+void TellOfRefusedName(const std::string& vehicle, const std::string& name) {
+    PostMainWindowText(Format(Translate("%s is not called %s after all. Another operator was faster."), vehicle, name),
+                       MB_ICONEXCLAMATION);
+}
+
+bool ForgetOurRenames(int track) {
     const auto found = gOurRenames.find(track);
-    if (found == gOurRenames.end()) return;
-    const std::string before = found->second.before, refused = gTracks[track].name;
+    if (found == gOurRenames.end()) return false;
+    *found->second.stand = false;
     gOurRenames.erase(found);
-    if (FindTrackByName(before, kGatewayTrack) >= 0) return;
+    return true;
+}
+
+void UndoOurRename(int track, const std::string& before) {
+    const std::string refused = gTracks[track].name;
+    if (!ForgetOurRenames(track) || FindTrackByName(before, kGatewayTrack) >= 0) return;
     Rename(track, before);
-    PostMainWindowText(
-        Format(Translate("%s is not called %s after all. Another operator was faster."), before, refused),
-        MB_ICONEXCLAMATION);
+    TellOfRefusedName(before, refused);
+}
+
+// The server takes names that differ only in their letter case, but one history would hold both vehicles. When two
+// operators give such names at the same moment, the later in the alphabet gives way.
+void GiveWayToAlikeName(const std::string& name) {
+    for (const auto& [track, renames] : std::map(gOurRenames)) {
+        const std::string ours = gTracks[track].name, before = renames.before.back();
+        if (EqualsNoCase(ours, name) && ours > name && renames.AreOnTheirWay() && SendTrackRename(ours, before).empty())
+            TellOfRefusedName(before, ours);
+    }
 }
 
 void HandleRename(std::string_view packet) {
@@ -107,10 +132,12 @@ void HandleRename(std::string_view packet) {
     const int track = FindServerTrack(oldName);
     if (track < 0 || name.empty()) return;
     // The server gives a name once, and knows a vehicle by its true one.
-    if (gTracks[track].name != oldName) UndoOurRename(track);
-    if (const int taken = FindTrackByName(name, kGatewayTrack); taken >= 0) UndoOurRename(taken);
+    if (gTracks[track].name != oldName) UndoOurRename(track, oldName);
+    if (const auto ours = gOurRenames.find(FindTrackByName(name, kGatewayTrack)); ours != gOurRenames.end())
+        UndoOurRename(ours->first, std::string(ours->second.before.back()));
     if (FindTrackByName(name, kGatewayTrack) >= 0) return;
-    gOurRenames.erase(track);
+    GiveWayToAlikeName(name);
+    ForgetOurRenames(track);
     Rename(track, name);
 }
 
@@ -247,9 +274,8 @@ void RegisterTrackSetupPackets() {
 
 int FindServerTrack(std::string_view name) {
     if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0) return track;
-    constexpr DWORD kOnItsWay = 60'000;  // milliseconds; later a vehicle of this name is another one
-    for (const auto& [track, rename] : gOurRenames)
-        if (rename.before == name && GetTickCount() - rename.time < kOnItsWay) return track;
+    for (const auto& [track, renames] : gOurRenames)
+        if (renames.AreOnTheirWay() && std::ranges::count(renames.before, name) > 0) return track;
     return -1;
 }
 
@@ -272,10 +298,16 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
     if (!SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField)))
         return Translate("This name cannot be used.");
-    gOurRenames[track] = {before};
+    OurRenames& renames = gOurRenames[track];
+    if (!renames.AreOnTheirWay()) renames.before.clear();
+    renames.before.push_back(before);
+    renames.time = GetTickCount();
     Rename(track, name);
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
-                     .giveBack = [=](int) { SendTrackRename(before, name); },
+                     .giveBack =
+                         [=, stands = renames.stand](int) {
+                             if (*stands) SendTrackRename(before, name);
+                         },
                      .oldName = before,
                      .newName = name},
                     ReturnPoint::VehiclesListed);  // behind the first positions, which come under the old name

@@ -7,6 +7,7 @@
 #include "model/formats.h"
 #include "model/operator.h"
 #include "model/organisation.h"
+#include "model/report_time.h"
 #include "routes/schedules/route_alerts.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/position.h"
@@ -160,7 +161,7 @@ void HandleEngineEventReport(int port, const UnitMessageView& report, int track)
     if (IsFromOtherUnit(port, report, track)) return;
     EngineSample sample = ReadSample(report, kUnitMessageHead, track);
     sample.rpm &= ~kWantsNoAck;
-    const bool isEarly = report.size() < kEventWithBrakes, timeless = !isEarly && sample.time > INT32_MAX;
+    const bool isEarly = report.size() < kEventWithBrakes, timeless = !isEarly && !IsReportTime(sample.time);
     if (timeless || !(report.u16(kRpmWord) & kWantsNoAck))
         Acknowledge(gTrackActivity[track].sourcePort, sample, report.u8(kCode));
     if (isEarly) return TakeEarlyEvent(sample, report);

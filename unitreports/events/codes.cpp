@@ -135,12 +135,13 @@ void StartSpeeding(const UnitEvent& event, int track) {
 
 void EndSpeeding(const UnitEvent& event, int track) {
     const int32_t since = std::exchange(gTrackActivity[track].speedingSince, -1);
-    const int64_t minutes = (int64_t{event.time} - since) / 60;
+    const bool isKnown = since != 0 && since != -1;
+    const int64_t minutes = (int64_t{event.time} - uint32_t(since)) / 60;
     RecordUnitEvent(
         event, track, EventKind::SpeedingEnd,
-        gHebrew ? Format(since > 0 ? kHebrewSpeedingEndAfter : kHebrewSpeedingEnd, KilometresPerHour(event), minutes)
-        : since > 0 ? Format("End speeding %ld MPH %ld minutes", MilesPerHour(event), minutes)
-                    : Format("End Speeding %ld", MilesPerHour(event)));
+        gHebrew   ? Format(isKnown ? kHebrewSpeedingEndAfter : kHebrewSpeedingEnd, KilometresPerHour(event), minutes)
+        : isKnown ? Format("End speeding %ld MPH %ld minutes", MilesPerHour(event), minutes)
+                  : Format("End Speeding %ld", MilesPerHour(event)));
 }
 
 void RaiseDriverAlarm(const UnitEvent& event, int track) {

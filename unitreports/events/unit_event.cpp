@@ -9,6 +9,7 @@
 #include "integration/plugins/host.h"
 #include "model/formats.h"
 #include "model/organisation.h"
+#include "model/report_time.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "routes/route_progress.h"
@@ -69,7 +70,7 @@ void PassEventOn(const UnitEvent& event, int track) {
     const int heading = event.auxiliary * 2;
     ReportTrackEventToDb(track, text, event.time, event.latitude, event.longitude, heading, event.speed, event.value);
     if (const PluginRecord* routes = FindPlugin("RtMgr")) {
-        if (!routes->deliverMessage || event.time > INT32_MAX || !IsTrack(track)) return;
+        if (!routes->deliverMessage || !IsReportTime(event.time) || !IsTrack(track)) return;
         routes->deliverMessage(
             TrackEventLine(track, text, event.time, event.latitude, event.longitude, heading, event.speed, event.value)
                 .c_str());

@@ -9,6 +9,7 @@
 #include "integration/clients/reports.h"
 #include "model/formats.h"
 #include "model/language.h"
+#include "model/report_time.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -51,14 +52,14 @@ void AskSummary(int track) {
     if (!SendKenwoodStatusCall(track, kKenwoodAskSummary)) SendShortUnitCommand(track, kAskMemorySummaryType);
 }
 
-// The request of an open-ended fetch carries -1, than which every time is newer.
 bool IsNew(int track, uint32_t time) {
-    return int32_t(time) > int32_t(gTrackActivity[track].eventTimeB);
+    const uint32_t since = gTrackActivity[track].eventTimeB;
+    return IsReportTime(time) && (since == kAllNewPoints || time > since);
 }
 
 uint32_t EndTimeOf(int track) {
     const HistoryFetch& fetch = gTrackActivity[track].historyFetch;
-    return fetch.openEnded ? INT32_MAX : fetch.until;
+    return fetch.openEnded ? LatestReportTime() : fetch.until;
 }
 
 // False when this block is the last.
@@ -148,7 +149,7 @@ void HandleHistoryPositions(int port, const UnitMessageView& block, int track) {
     const std::string vehicle = gTracks[track].name;
     // What another station has fetched is kept too, but is not ours to go on with.
     const bool asked = gTrackActivity[track].eventTimeA != 0;
-    const uint32_t until = asked ? EndTimeOf(track) : INT32_MAX;
+    const uint32_t until = asked ? EndTimeOf(track) : LatestReportTime();
     const bool goesOn = !asked || AskNextBlock(port, track, fixes.size(), fixes.empty() ? 0 : fixes.back().time);
 
     if (!fixes.empty()) {

@@ -25,21 +25,21 @@ constexpr int kStartButton = 376, kEndButton = 310, kFetchButton = 361, kFetchNe
 constexpr int kStopButton = 287, kEraseButton = 1266, kInitialiseButton = 1267;
 constexpr int kNoStartText = 622, kNoEndText = 623;
 
-std::optional<int32_t> ChosenTime(HWND window, int button) {
-    const std::optional<int32_t> time = ParseHistoryTime(GetDlgItemText(window, button));
+std::optional<uint32_t> ChosenTime(HWND window, int button) {
+    const std::optional<uint32_t> time = ParseHistoryTime(GetDlgItemText(window, button));
     if (!time) RefuseField(window, button, LoadResString(button == kStartButton ? kNoStartText : kNoEndText));
     return time;
 }
 
 void Fetch(HWND window, int track) {
-    const std::optional<int32_t> start = ChosenTime(window, kStartButton);
-    const std::optional<int32_t> end = start ? ChosenTime(window, kEndButton) : std::nullopt;
+    const std::optional<uint32_t> start = ChosenTime(window, kStartButton);
+    const std::optional<uint32_t> end = start ? ChosenTime(window, kEndButton) : std::nullopt;
     if (!end || !ConfirmAirTimeCost(AirTimeWarning::FetchHistory, track)) return;
-    StartHistoryFetch(track, std::max(std::min(*start, *end) - 1, 0), std::max(*start, *end));
+    StartHistoryFetch(track, std::max(std::min(*start, *end), 1u) - 1, std::max(*start, *end));
 }
 
 void FetchNew(HWND window, int track) {
-    const std::optional<int32_t> end = ChosenTime(window, kEndButton);
+    const std::optional<uint32_t> end = ChosenTime(window, kEndButton);
     if (end && ConfirmAirTimeCost(AirTimeWarning::FetchNewHistory, track))
         StartHistoryFetch(track, kAllNewPoints, *end);
 }

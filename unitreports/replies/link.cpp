@@ -9,6 +9,7 @@
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
+#include "model/report_time.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
@@ -114,7 +115,7 @@ void HandleHelloReport(int port, const UnitMessageView& message, int track) {
     }
     if (device == kDeviceMptKenwood) SendMptStatus(port, track, MptStatus::HelloAnswer);
     if (device == kDeviceInfraRed) gInfraRedStationFree = false;
-    if (device == kDeviceInfraRed && gInfraRedAutoFetch) StartHistoryFetch(track, kAllNewPoints, INT32_MAX);
+    if (device == kDeviceInfraRed && gInfraRedAutoFetch) StartHistoryFetch(track, kAllNewPoints, LatestReportTime());
     ReportVehicleChangeToDb(track);
 }
 

@@ -1,0 +1,142 @@
+// Steps go to the other program's standard input, and answers come from its standard error.
+#include "tests/support/other_station.h"
+
+#include <gtest/gtest.h>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <map>
+
+#include "base/scan.h"
+#include "model/formats.h"
+#include "model/login_state.h"
+#include "model/operator.h"
+#include "model/organisation.h"
+#include "model/switches.h"
+#include "model/track_tables.h"
+#include "platform/clock.h"
+#include "tests/support/folders.h"
+#include "tests/support/windows.h"
+#include "tracks/setup/server_tracks.h"
+
+namespace {
+
+constexpr char kLogin[] = "KTZ_STATION_LOGIN";
+
+}  // namespace
+
+bool WaitFor(const std::function<bool()>& condition) {
+    constexpr int kLongest = 60'000;  // for a busy machine
+    return RunUntil(
+        [&] {
+            AdvanceClock(4);
+            return condition();
+        },
+        kLongest);
+}
+
+std::optional<GatewayIdentity> LoginOfThisStation() {
+    const char* text = std::getenv(kLogin);
+    if (!text) return {};
+    GatewayIdentity login{"127.0.0.1"};
+    Scan(text, "%d %s %s %s", login.port, login.organisation, login.user, login.password);
+    return login;
+}
+
+std::string KnownVehicles() {
+    std::map<std::string, std::string> vehicles;
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind != kGatewayTrack || gTracks[track].unitId.empty()) continue;
+        const TrackActivity& activity = gTrackActivity[track];
+        const PositionFix fix = activity.CurrentFix();
+        vehicles[gTracks[track].unitId] =
+            gTracks[track].name + (activity.IsActive() ? Format(" at %d, %d", fix.latitude, fix.longitude) : "");
+    }
+    std::string known;
+    for (const auto& [unit, vehicle] : vehicles) known += unit + " " + vehicle + ";";
+    return known;
+}
+
+std::string WrongVehicles(const std::string& known, StandInServer& server) {
+    const std::vector<std::string> vehicles = SplitFields(known, ';');
+    std::string wrong;
+    size_t index = 0;
+    for (const StandInTrack& track : server.Organisation().tracks) {
+        const std::string vehicle =
+            Format("%d %s at %d, %d", 1001 + index, track.name, track.unit.fix.latitude, track.unit.fix.longitude);
+        const std::string text = index < vehicles.size() ? vehicles[index] : "";
+        if (text.empty() || !(vehicle + ' ').starts_with(text + ' ')) wrong += vehicle + " is " + text + "\n";
+        ++index;
+    }
+    return wrong;
+}
+
+void RenameVehicle(int which, const std::string& name) {
+    std::map<std::string, std::string> vehicles;
+    for (const TrackRecord& track : gTracks)
+        if (track.kind == kGatewayTrack) vehicles[track.unitId] = track.name;
+    if (!vehicles.empty()) SendTrackRename(std::next(vehicles.begin(), which % vehicles.size())->second, name);
+}
+
+std::string FateOfAlarm(const std::string& vehicle, uint32_t time) {
+    constexpr int kRows = 155;
+    const std::string row = Format("%s\t%s %s", vehicle, FormatDate(time), FormatTimeOfDay(time));
+    const auto isShown = [&] {
+        for (const char* name : {"EVENTMANAGEMENTUSERPOPUP", "EMERGENCYEVENT", "WMBEMERGENCY"})
+            if (const HWND window = FindDialog(name); window && IsWindowVisible(window))
+                for (const std::string& text : ItemTexts(window, kRows))
+                    if (text.starts_with(row)) return true;
+        return false;
+    };
+    const bool unwanted =
+        gUserLevel == kServerLevel || gEventMessageLogOff || EmergencyOptions() != (kEventRecorded | kEventAlerts);
+    const bool came = RunUntil([&] { return AdvanceClock(4), !gGatewayLoggedIn || isShown(); }, unwanted ? 0 : 5000);
+    return !gGatewayLoggedIn ? "logged out" : unwanted ? "unwanted" : came ? "is shown" : "is missing";
+}
+
+OtherStation::OtherStation(const GatewayIdentity& login) {
+    int steps[2], answers[2];
+    if (pipe(steps) != 0 || pipe(answers) != 0) throw std::runtime_error("no pipe");
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_adddup2(&files, steps[0], STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&files, answers[1], STDERR_FILENO);
+    for (const int end : {steps[0], steps[1], answers[0], answers[1]}) posix_spawn_file_actions_addclose(&files, end);
+    std::string program = BuildPath("ktz_tests"), filter = "--gtest_filter=SecondStation.*";
+    char* arguments[] = {program.data(), filter.data(), nullptr};
+    setenv(kLogin, Format("%d %s %s %s", login.port, login.organisation, login.user, login.password).c_str(), 1);
+    posix_spawn(&process_, program.c_str(), &files, nullptr, arguments, environ);
+    unsetenv(kLogin);
+    posix_spawn_file_actions_destroy(&files);
+    close(steps[0]);
+    close(answers[1]);
+    steps_ = steps[1];
+    answers_ = answers[0];
+}
+
+OtherStation::~OtherStation() {
+    close(steps_);
+    WaitFor([&] { return waitpid(process_, nullptr, WNOHANG) != 0; });
+    close(answers_);
+}
+
+void OtherStation::Tell(const std::string& step) {
+    EXPECT_GT(write(steps_, (step + "\n").data(), step.size() + 1), 0);
+}
+
+std::string OtherStation::Answer() {
+    std::string answer;
+    for (char letter = 0; letter != '\n'; answer += letter) {
+        pollfd input{answers_, POLLIN, 0};
+        if (!WaitFor([&] { return poll(&input, 1, 0) > 0; }) || read(answers_, &letter, 1) != 1)
+            throw std::runtime_error("the other station is silent");
+    }
+    return answer.substr(0, answer.size() - 1);
+}
+
+std::string OtherStation::Ask(const std::string& step) {
+    Tell(step);
+    return Answer();
+}

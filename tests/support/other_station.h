@@ -1,0 +1,43 @@
+// A second dispatcher at the stand-in server, with a program of its own that does what it is told. It is the test
+// "SecondStation" in another process, and knows the steps of tests/gateway/two_stations_test.cpp.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "gateway/login.h"
+#include "samples/standin/server.h"
+
+// Handles messages until the condition holds. Time passes faster than outside, for both stations alike.
+bool WaitFor(const std::function<bool()>& condition);
+
+class OtherStation {
+public:
+    explicit OtherStation(const GatewayIdentity& login);
+    OtherStation(const OtherStation&) = delete;
+    ~OtherStation();
+
+    void Tell(const std::string& step);
+    std::string Answer();
+    std::string Ask(const std::string& step);
+
+private:
+    int process_ = 0;
+    int steps_ = -1, answers_ = -1;
+};
+
+// In that other process; nothing in any other.
+std::optional<GatewayIdentity> LoginOfThisStation();
+
+// The vehicles as this station knows them: their units, names and places. It follows no place of an inactive one.
+std::string KnownVehicles();
+// What the server knows otherwise; empty when they agree.
+std::string WrongVehicles(const std::string& known, StandInServer& server);
+
+// The vehicle is meant by its unit, since each station may know it by another name for a moment.
+void RenameVehicle(int which, const std::string& name);
+
+// Once a vehicle has sent an emergency of that time: whether it "is shown" here, is "unwanted" by the organisation or
+// could not come because the operator is "logged out". Else it "is missing".
+std::string FateOfAlarm(const std::string& vehicle, uint32_t time);

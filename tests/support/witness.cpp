@@ -1,0 +1,94 @@
+// Plays the units and the second dispatcher, and compares what all know.
+#include "tests/support/witness.h"
+
+#include <gtest/gtest.h>
+
+#include <utility>
+
+#include "base/byte_writer.h"
+#include "base/scan.h"
+#include "model/login_state.h"
+#include "model/unit_message.h"
+#include "model/unit_message_types.h"
+#include "platform/clock.h"
+#include "tests/support/windows.h"
+
+namespace {
+
+constexpr uint32_t kClockSeconds = 10, kPauseSeconds = 1800;
+
+}  // namespace
+
+Witness::Witness(ProgramWithServer& program, int seed)
+    : program_(program),
+      random_(seed),
+      obey_(program.server.onUnitMessage),
+      other_({"127.0.0.1", program.server.Port(), program.server.Organisation().name, "omer", "secret"}) {
+    program.server.onUnitMessage = [this](StandInTrack& vehicle, std::string_view message) {
+        if (obey_) obey_(vehicle, message);
+        if (vehicle.silent || random_() % 8 == 0) late_.push_back({vehicle, UnitAnswer(message, vehicle.unit)});
+    };
+}
+
+Witness::~Witness() {
+    program_.server.onUnitMessage = obey_;
+}
+
+void Witness::RaiseAlarm(StandInTrack& vehicle) {
+    const UnitFix& fix = vehicle.unit.fix;
+    const uint32_t time = CurrentUnixTime();
+    const std::string name = vehicle.name;
+    const bool isWatched = !other_.Ask("vehicles").empty();  // and not still logging in
+    ByteWriter alarm{BlankUnitMessage(kEmergencyType)};
+    alarm.U32(time).Zeros(4).U32(fix.latitude).U32(fix.longitude);
+    program_.server.SendUnitMessage(vehicle, AsText(alarm.bytes));
+    const std::string here = FateOfAlarm(name, time),
+                      there = isWatched ? other_.Ask(Format("alarm %d %s", time, name)) : "";
+    EXPECT_TRUE(here != "is missing" && there != "is missing")
+        << "An alarm of " << name << " " << here << " here and " << there << " there";
+}
+
+// Else each side takes the other for silent.
+void Witness::KeepClocksTogether() {
+    if (CurrentUnixTime() - lastTold_ < kClockSeconds) return;
+    lastTold_ = CurrentUnixTime();
+    other_.Ask(Format("clock %d", lastTold_));
+}
+
+void Witness::ChangeUnits() {
+    KeepClocksTogether();
+    auto& vehicles = program_.server.Organisation().tracks;
+    vehicles[random_() % vehicles.size()].silent = random_() % 3 == 0;
+    for (const LateAnswer& answer : std::exchange(late_, {}))
+        if (!answer.message.empty()) program_.server.SendUnitMessage(answer.vehicle, answer.message);
+}
+
+void Witness::CompareNotes() {
+    constexpr const char* kNames[] = {"Night bus", "night bus", "NIGHT BUS", "Taxi 1", "taxi 1"};
+    StandInServer& server = program_.server;
+    server.Organisation().users = users_;
+    for (uint32_t seconds = 0; seconds < kPauseSeconds; seconds += kClockSeconds) {
+        RunFor(kClockSeconds * 1000, kClockSeconds * 1000);
+        KeepClocksTogether();
+    }
+    if (other_.Ask("vehicles").empty()) other_.Ask("log-in");
+    const auto rename = [&](const auto& give) { give(int(random_() % 5), kNames[random_() % std::size(kNames)]); };
+    rename([&](int which, const char* name) { other_.Tell(Format("rename %d %s", which, name)); });
+    if (gGatewayLoggedIn) rename(RenameVehicle);
+    other_.Answer();
+
+    for (StandInTrack& vehicle : server.Organisation().tracks) {
+        UnitFix fix = vehicle.unit.fix;
+        fix.time = CurrentUnixTime();
+        fix.latitude += 10;
+        server.MoveTrack(vehicle, fix);
+    }
+    std::string here, there;
+    const bool agree = RunUntil([&] {
+        AdvanceClock(4);
+        here = gGatewayLoggedIn ? WrongVehicles(KnownVehicles(), server) : "";
+        there = WrongVehicles(other_.Ask("vehicles"), server);
+        return here.empty() && there.empty();
+    });
+    EXPECT_TRUE(agree) << "here\n" << here << "there\n" << there;
+}

@@ -1,0 +1,38 @@
+// A second dispatcher at the same server, with a program of his own. Whatever the first one does, both of them and the
+// server know the vehicles by the same names and places, and neither misses an alarm.
+#pragma once
+
+#include <random>
+#include <vector>
+
+#include "tests/support/gateway.h"
+#include "tests/support/other_station.h"
+
+class Witness {
+public:
+    Witness(ProgramWithServer& program, int seed);
+    ~Witness();
+
+    // At any moment, also while a dialog is open.
+    void RaiseAlarm(StandInTrack& vehicle);
+    void ChangeUnits();  // some fall silent, and some answer late or twice
+
+    // Between two things that the first one does: half an hour goes by, both rename a vehicle, and all is compared.
+    void CompareNotes();
+
+private:
+    struct LateAnswer {
+        StandInTrack& vehicle;
+        std::string message;
+    };
+
+    void KeepClocksTogether();
+
+    ProgramWithServer& program_;
+    const std::vector<StandInUser> users_ = program_.server.Organisation().users;  // the first may change them
+    std::mt19937 random_;
+    const std::function<void(StandInTrack&, std::string_view)> obey_;
+    std::vector<LateAnswer> late_;
+    OtherStation other_;
+    uint32_t lastTold_ = 0;
+};
