@@ -32,7 +32,7 @@ TEST_F(Replies, EveryMessageHasItsHandlerButThoseThatAreOnlyLogged) {
     std::set<const UnitMessageRow*> seen;
     std::set<std::string> without;
     for (const bool awaited : {false, true}) {
-        Activity().awaited.engineConfig = awaited;
+        Activity().awaited.questions.set(kEngineType, awaited);
         for (int type = 0; type <= UINT8_MAX; ++type)
             for (UnitMessage message = BlankUnitMessage(type); message.size() < 700; message.push_back(0))
                 if (const UnitMessageRow* row = FindUnitMessageRow(kGatewaySource, message, track);
@@ -75,6 +75,7 @@ TEST_F(Replies, AnAcknowledgementClosesOnlyTheWindowOfItsUnit) {
             const HWND window = CreateDialogParam(name, gMainWindow, nullptr);
             ASSERT_TRUE(window) << name;
             RegisterUnitWindow(owner, name, window);
+            Activity().awaited.orders.set(type);
             Send(Report(type));
             EXPECT_EQ(DestroyWindow(window), owner != track) << name;
         }

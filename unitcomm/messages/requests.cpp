@@ -10,8 +10,40 @@
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/port_table.h"
 
+namespace {
+
+// A question brings no values. But neither does the order that switches all outputs off.
+bool IsQuestion(UnitMessageView message) {
+    const std::string_view body = message.bytes(kUnitMessageHead);
+    return body.empty() || (message.type() != kOutputsType && body.find_first_not_of('\0') == body.npos);
+}
+
+bool Settle(std::bitset<256>& awaited, uint8_t type) {
+    const bool wasAwaited = awaited[type];
+    awaited.reset(type);
+    return wasAwaited;
+}
+
+}  // namespace
+
 bool SendToUnit(int track, UnitMessageView message) {
     return SendUnitMessage(gTrackActivity[track].sourcePort, track, message);
+}
+
+bool SendForOperator(int track, UnitMessageView message) {
+    if (!SendToUnit(track, message)) return false;
+    AwaitedAnswers& awaited = gTrackActivity[track].awaited;
+    (IsQuestion(message) ? awaited.questions : awaited.orders).set(message.type());
+    return true;
+}
+
+bool IsOurAnswer(int track, uint8_t questionType) {
+    return Settle(gTrackActivity[track].awaited.questions, questionType);
+}
+
+bool IsOurAck(int track, uint8_t orderType) {
+    const bool isQueued = FindQueuedUnitMessage(AckPattern(orderType), track);
+    return Settle(gTrackActivity[track].awaited.orders, orderType) || isQueued;
 }
 
 void RequestUnitPosition(int track) {

@@ -16,6 +16,13 @@ inline uint8_t NextUnitMessageNumber() {
 // the operator so.
 bool SendToUnit(int track, UnitMessageView message);
 
+// The same for what the operator asks or orders, whose answer belongs into a window here.
+bool SendForOperator(int track, UnitMessageView message);
+// Whether an answer is to his question, or an acknowledgement to his order, of that type; this settles it. What units
+// answer to other stations arrives too, and must not open, fill or close a window.
+bool IsOurAnswer(int track, uint8_t questionType);
+bool IsOurAck(int track, uint8_t orderType);
+
 // Asks the unit where it is.
 void RequestUnitPosition(int track);
 

@@ -170,13 +170,11 @@ void SendEventCircle(int track) {
 }
 
 void AskTemperatureLog(int track) {
-    gTrackActivity[track].awaited.temperatureLog = true;
     SendNow(track, BlankUnitMessage(kTemperatureLogType, 12));
 }
 
 void AskEngineSettings(int track) {
     SendNow(track, BlankUnitMessage(kEngineType, 12));
-    gTrackActivity[track].awaited.engineConfig = true;
 }
 
 void AskEngineReadings(int track) {

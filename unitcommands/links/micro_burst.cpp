@@ -6,6 +6,7 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -31,12 +32,12 @@ void Send(HWND window, int track) {
     SendNow(track, command);
 }
 
-void ShowMicroBurstConfig(int, const UnitMessageView& report, int sender) {
-    if (FindDialog(kWindow)) return;
+void ShowMicroBurstConfig(int, const UnitMessageView& report, int track) {
+    if (!IsOurAnswer(track, kMicroBurstType) || FindDialog(kWindow)) return;
     const std::string unitId = report.text(1, kNameRoom);
     const int named = unitId.empty() ? -1 : FindGatewayTrackByUnitId(unitId);
-    const HWND window = OpenUnitWindow(named < 0 ? sender : named, kWindow);
-    SetWindowLong(window, DWL_USER, sender);
+    const HWND window = OpenUnitWindow(named < 0 ? track : named, kWindow);
+    SetWindowLong(window, DWL_USER, track);
     gReported = report.copy();
 
     std::string digits;
@@ -50,6 +51,7 @@ void ShowMicroBurstConfig(int, const UnitMessageView& report, int sender) {
 // The unit acknowledges by reporting its identity once more.
 void HandleMicroBurstAck(int, const UnitMessageView&, int track) {
     const HWND window = FindDialog(kWindow);
+    if (!IsOurAck(track, kMicroBurstType)) return;
     if (track != TrackOfUnitWindow(window) && track != GetWindowLong(window, DWL_USER)) return;
     CloseUnitWindow(window);
     PostIncomingMessage(Format("The new Micro Burst configuration has been sent to %s", gTracks[track].name),

@@ -9,6 +9,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/report_fields.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitreports/register.h"
 
@@ -29,19 +30,23 @@ void ShowOutput1(int track) {
     }
 }
 
-void HandleOutputsAck(int, const UnitMessageView&, int track) {
-    DequeueAckedUnitMessage(AckPattern(kOutputsType), track);
-    TakeOverOrderedOutputs(gTrackActivity[track]);
-    ShowOutput1(track);
-    for (const OutputModel& model : kOutputModels) CloseUnitWindow(FindUnitWindow(track, model.window));
-}
-
 // A box that the operator has changed since the last report stays so.
 void ShowOutputs(HWND window, const OutputModel& model, LPARAM states) {
     const LPARAM shown = SetWindowLong(window, DWL_USER, states);
     for (int output = 0; output < model.outputs; ++output) {
         const int box = kFirstOutputBox + output;
         if (IsDlgButtonChecked(window, box) == (shown >> output & 1)) CheckDlgButton(window, box, states >> output & 1);
+    }
+}
+
+void HandleOutputsAck(int, const UnitMessageView&, int track) {
+    const bool isOurs = IsOurAck(track, kOutputsType);
+    DequeueAckedUnitMessage(AckPattern(kOutputsType), track);
+    TakeOverOrderedOutputs(gTrackActivity[track]);
+    ShowOutput1(track);
+    for (const OutputModel& model : kOutputModels) {
+        const HWND window = FindUnitWindow(track, model.window);
+        isOurs ? CloseUnitWindow(window) : ShowOutputs(window, model, gTrackActivity[track].outputs);
     }
 }
 
@@ -55,7 +60,8 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.outputsKnown = true;
     if (!FindQueuedUnitMessage(AckPattern(kOutputsType), track)) activity.orderedOutputs = -1;
     ShowOutput1(track);
-    if (!FindDialog("IMMOBILIZER")) OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
+    if (IsOurAnswer(track, kOutputsType) && !FindDialog("IMMOBILIZER"))
+        OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
     ShowOutputs(FindUnitWindow(track, model.window), model, activity.outputs);
 }
 

@@ -9,6 +9,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/register.h"
@@ -43,6 +44,7 @@ constexpr Acknowledgement kAcknowledgements[] = {
 
 void HandleUnitSettingsAck(int, const UnitMessageView& reply, int track) {
     const uint8_t type = reply.type();
+    const bool isOurs = IsOurAck(track, type == kSettingsAckType ? kTemperatureSettingsType : type);
     DequeueAckedUnitMessage(AckPattern(type), track);
     if (type == kExternalDevicesType && !gExternalDeviceChanged) return;
     const Acknowledgement& row = *std::ranges::find(kAcknowledgements, type, &Acknowledgement::type);
@@ -50,7 +52,7 @@ void HandleUnitSettingsAck(int, const UnitMessageView& reply, int track) {
     PostIncomingMessage(Format(row.note, vehicle), kTransientMessage);
     NotifyUnitPicker(type, track);
     for (const char* name : row.closes) {
-        const HWND window = name ? FindUnitWindow(track, name) : nullptr;
+        const HWND window = name && isOurs ? FindUnitWindow(track, name) : nullptr;
         SendMessage(window, kUnitAcknowledgedMessage, track);
         CloseUnitWindow(window);
     }
