@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -80,12 +81,12 @@ struct TemperatureReading {
 
 // What this program has asked a unit for. The answers reach every station; those to the others change nothing here.
 struct AwaitedAnswers {
-    bool engineConfig = false;
-    bool temperatureLog = false;
-    bool regionStatus = false;
-    int messagePage = -1;   // of the messages that its driver has sent; -1: none
-    int entityKind = -1;    // of the regions and routes that it holds; 0: all, -1: none
-    uint16_t entities = 0;  // received so far
+    std::bitset<256> questions;   // by their types, see IsOurAnswer
+    bool engineReadings = false;  // whose question has the type of that for the engine's settings
+    bool regionStatus = false;    // for the window of that name
+    int messagePage = -1;         // of the messages that its driver has sent; -1: none
+    int entityKind = -1;          // of the regions and routes that it holds; 0: all, -1: none
+    uint16_t entities = 0;        // received so far
 };
 
 // That a vehicle is in a region which reports long stays.

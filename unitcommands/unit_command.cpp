@@ -73,7 +73,7 @@ bool HasServingPort(int track) {
 }
 
 bool SendNow(int track, UnitMessageView command) {
-    if (!HasServingPort(track) || !SendToUnit(track, command)) {
+    if (!HasServingPort(track) || !SendForOperator(track, command)) {
         PostMainWindowText(Translate("The vehicle is not active."), kTransientMessage);
         return false;
     }
@@ -87,9 +87,10 @@ bool SendShortUnitCommand(int track, uint8_t type) {
     return SendNow(track, BlankUnitMessage(type));
 }
 
-bool SendKenwoodStatusCall(int track, int status) {
+bool SendKenwoodStatusCall(int track, int status, uint8_t question) {
     if (!HasServingPort(track) || PortDeviceCode(gTrackActivity[track].sourcePort) != kDeviceMptKenwood) return false;
     SendMptStatus(gTrackActivity[track].sourcePort, track, MptStatus(status));
+    gTrackActivity[track].awaited.questions.set(question);
     return true;
 }
 

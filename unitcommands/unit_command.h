@@ -26,8 +26,9 @@ bool HasServingPort(int track);
 bool SendNow(int track, UnitMessageView command);
 bool SendShortUnitCommand(int track, uint8_t type);  // the head alone
 
-// A unit behind a Kenwood trunked radio is asked by a status call instead of a command. False on any other port.
-bool SendKenwoodStatusCall(int track, int status);
+// A unit behind a Kenwood trunked radio is asked by a status call instead of the question of this type. False on any
+// other port.
+bool SendKenwoodStatusCall(int track, int status, uint8_t question);
 
 // Sends the unit the question of this type.
 UnitAction Asking(uint8_t type);

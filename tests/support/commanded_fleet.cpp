@@ -3,6 +3,7 @@
 
 #include <utility>
 
+#include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "samples/standin/organisation.h"
@@ -22,6 +23,7 @@ CommandedFleet::CommandedFleet() : car(Live("Car1")), otherCar(Live("Car2")) {
 }
 
 void CommandedFleet::Report(int track, int type, const std::string& words) {
+    gTrackActivity[track].awaited.questions.set();
     DispatchUnitMessage(kGatewaySource, AssembleMessage(type, words), track);
     PumpMessages();
 }

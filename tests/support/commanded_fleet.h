@@ -11,7 +11,7 @@ protected:
 
     CommandedFleet();
 
-    // As if the unit had sent it; the words are those of AssembleMessage.
+    // As if the unit had answered the operator; the words are those of AssembleMessage.
     void Report(int track, int type, const std::string& words);
     // What the units have been sent since the last call, once everything is through, and to whom.
     Texts TakeSent();

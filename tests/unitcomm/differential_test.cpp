@@ -247,6 +247,10 @@ TEST(Differential, ABinaryBaseLearnsTheOrbitsFromTheBroadcast) {
     ASSERT_TRUE(station.Moves(VehicleReport(true)));
     EXPECT_LT(MetresFromVehicle(gTrackActivity[station.van].CurrentFix()), 1);
     EXPECT_EQ(gTrackActivity[station.van].CurrentFix().time, kTime);
+
+    const PositionFix later = MoveTrackTo(station.van, 300, 200, kTime + 60);
+    station.Moves(VehicleReport(true));
+    EXPECT_EQ(gTrackActivity[station.van].CurrentFix(), later);
 }
 
 }  // namespace

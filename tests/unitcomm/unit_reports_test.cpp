@@ -82,6 +82,7 @@ TEST_F(UnitLine, SetupRepliesFillTheTracksWindow) {
         UnitMessage reply(length, 'u');
         PutBytes(reply, 0, Bytes(141) + HexBytes("2A 00"));
         PutBytes(reply, password, std::string(18, 'p') + "\xC0\xA8\x01\x0A");
+        Activity().awaited.questions.set();
         Deliver(reply);
         const HWND window = FindDialog("GPRSSETTINGS");
         EXPECT_EQ(GetDlgItemText(window, 1051), "0042");
@@ -89,6 +90,7 @@ TEST_F(UnitLine, SetupRepliesFillTheTracksWindow) {
         EXPECT_EQ(GetDlgItemText(window, 1706), std::string(18, 'p'));
         EXPECT_EQ(GetDlgItemText(window, 1707), "192.168.1.10");
     }
+    Activity().awaited.questions.set();
     Deliver(Bytes(141, 42));
     EXPECT_EQ(unit.Count('j'), 1);
 }
@@ -113,7 +115,7 @@ TEST_F(UnitLine, ASilentUnitIsLostUntilAFreshFixComes) {
 }
 
 TEST_F(UnitLine, TypeAndLengthChooseTheLogWord) {
-    Activity().awaited.engineConfig = true;
+    Activity().awaited.questions.set(kEngineType);
     const std::tuple<uint8_t, size_t, const char*> cases[] = {
         {101, 10, "(101)Own vehicle "},      {149, 124, " Event list"},         {149, 125, " New Event list"},
         {149, 491, " Ex Event list"},        {110, 13, " Bad position"},        {110, 18, " Q57 Live Position Block"},

@@ -102,6 +102,7 @@ TEST(UnitControlPanel, ReportsOpenTheirWindows) {
     unit.Send(status);
     unit.Run();
     EXPECT_FALSE(FindDialog("ZPUREGIONSTATUS")) << "another station has asked";
+    gTrackActivity[track].awaited.questions.set();
     gTrackActivity[track].awaited.regionStatus = true;
     unit.Send(status);
     unit.Run();

@@ -88,7 +88,6 @@ TEST_F(UnitSettingsWindows, WhatAUnitReportsGoesBackToItAloneWhateverOthersRepor
     for (const RoundTrip& trip : kRoundTrips) {
         SCOPED_TRACE(trip.window + (" " + trip.report));
         if (!trip.opensItself) ShowWindow(OpenUnitWindow(car, trip.window), SW_SHOW);
-        gTrackActivity[car].awaited.engineConfig = true;
         Report(car, trip.reportType, trip.report);
         const HWND window = FindUnitWindow(car, trip.window);
         ASSERT_TRUE(window);

@@ -43,6 +43,7 @@ TEST_F(Engine, EarlyEventsAreAcknowledgedAndShownWhenWanted) {
     EXPECT_EQ(Commands(234), std::vector<UnitMessage>{Report(234).U32(fix.time).U16(1).bytes});
     EXPECT_FALSE(Moved() || FindDialog("ENGINESTATUS"));
 
+    Activity().awaited.engineReadings = true;
     Send(Padded(Event(0, 0x4000 | 900).U8(0xF0), 36));
     EXPECT_TRUE(Moved() && Commands(234).empty());
     EXPECT_TRUE(Top("ENGINESTATUSMAIN").starts_with("\t12.3 (K.)\t80 (KM)\t")) << Top("ENGINESTATUSMAIN");

@@ -29,6 +29,7 @@ struct Fetch : ReportingUnit {
     HWND Open(const char* name) {
         const HWND window = CreateDialogParam(name, gMainWindow, nullptr);
         RegisterUnitWindow(track, name, window);
+        Activity().awaited.questions.set();
         return window;
     }
     std::vector<PositionFix> Fetched() {

@@ -87,6 +87,7 @@ TEST_P(Reports, InputStatesAndSettingsFillTheirWindows) {
                                         {"INPUT4000SETTINGS", "1B 00 00 C0 0E 00"},
                                         {"INPUT4500SETTINGS", "00 00 00 00 E4 9B 05 00"}}) {
         const std::string settings = '\xBF' + std::string(9, '\0') + HexBytes(bytes);
+        Activity().awaited.questions.set();
         Send(settings);
         DispatchUnitMessage(kGatewaySource, BlankUnitMessage(191, settings.size()),
                             FindTrackByName("Car2", kGatewayTrack));

@@ -1,33 +1,46 @@
-// Whatever report brings a fix: only the latest place moves the vehicle. And what another station has asked a vehicle
-// changes nothing here.
+// Whatever report brings a fix, and whatever carries it: only the latest place moves the vehicle.
 #include <gtest/gtest.h>
 
 #include "alerts/regions/regions.h"
+#include "base/scan.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
-#include "platform/file.h"
-#include "shell/windows/unit_windows.h"
+#include "platform/socket.h"
+#include "tests/support/devices.h"
 #include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit_line.h"
 #include "tracks/locations/still_in_alerts.h"
+#include "tracks/position.h"
+#include "unitreports/short_messages.h"
 
 namespace {
 
 class LateFixes : public ReportingUnit {
-protected:
+public:
+    using ReportingUnit::Send;
+    using ReportingUnit::track;
+
     GeoPoint East(int metres) const { return {fix.latitude, fix.longitude + int32_t(metres * kUnitsPerMetre)}; }
 
+    // In tens of units: a short message tells no more.
     UnitFix At(int metres, int secondsAgo, uint8_t speed) const {
-        return {CurrentUnixTime() - secondsAgo, East(metres).lat, East(metres).lon, speed, 30};
+        const GeoPoint place = East(metres);
+        return {CurrentUnixTime() - secondsAgo, place.lat / 10 * 10, place.lon / 10 * 10, speed, 30};
+    }
+
+    void SendByGateway(const UnitFix& at) {
+        program->server.SendEvent(program->Vehicle("Car1"), UnitEventReport(0, 17, "", at));
+        Settle();
     }
 };
 
-struct FixReport {
-    const char* name;
-    UnitMessage (*build)(const UnitFix& fix);
-};
+using FixSender = std::function<void(LateFixes& unit, const UnitFix& fix)>;
+
+FixSender Message(UnitMessage (*build)(const UnitFix& fix)) {
+    return [build](LateFixes& unit, const UnitFix& fix) { unit.Send(build(fix)); };
+}
 
 UnitMessage WithFix(uint8_t type, size_t length, size_t time, size_t latitude, const UnitFix& fix) {
     UnitMessage report = BlankUnitMessage(type, length);
@@ -35,6 +48,10 @@ UnitMessage WithFix(uint8_t type, size_t length, size_t time, size_t latitude, c
     PutField<int32_t>(report, latitude, fix.latitude);
     PutField<int32_t>(report, latitude + 4, fix.longitude);
     return report;
+}
+
+FixSender Message(uint8_t type, size_t length, size_t time, size_t latitude) {
+    return [=](LateFixes& unit, const UnitFix& fix) { unit.Send(WithFix(type, length, time, latitude, fix)); };
 }
 
 UnitMessage WarningEvent(const UnitFix& fix) {
@@ -50,36 +67,99 @@ UnitMessage RelayedText(const UnitFix& fix) {
     return report;
 }
 
-constexpr FixReport kReports[] = {
-    {"live position", [](const UnitFix& fix) { return UnitMessageView(UnitPositionReport(fix)).copy(); }},
-    {"position off schedule", [](const UnitFix& fix) { return SingleFixMessage(110, 26, fix); }},
-    {"loaded position", [](const UnitFix& fix) { return SingleFixMessage(231, 36, fix); }},
-    {"event", [](const UnitFix& fix) { return UnitMessageView(UnitEventReport(0, 17, "", fix)).copy(); }},
-    {"warning event", WarningEvent},
-    {"emergency", [](const UnitFix& fix) { return WithFix(134, 32, 10, 18, fix); }},
-    {"driver's text", [](const UnitFix& fix) { return WithFix(132, 84, 52, 56, fix); }},
-    {"inputs", [](const UnitFix& fix) { return WithFix(199, 42, 14, 18, fix); }},
-    {"analogue readings", [](const UnitFix& fix) { return WithFix(199, 52, 12, 16, fix); }},
-    {"relayed record", [](const UnitFix& fix) { return WithFix(215, 120, 92, 96, fix); }},
-    {"terminal's text", RelayedText},
-    {"engine event", [](const UnitFix& fix) { return WithFix(234, 46, 18, 10, fix); }},
-    {"engine fault", [](const UnitFix& fix) { return WithFix(234, 38, 18, 10, fix); }},
+UnitMessage EngineReadings(const UnitFix& fix) {
+    UnitMessage report = WithFix(234, 34, 20, 12, fix);
+    report[10] = 1;
+    return report;
+}
+
+void SendByMap27(LateFixes& unit, const UnitFix& fix) {
+    gPortSetup[1].deviceCode = kDeviceMap27;
+    DispatchUnitMessage(1, WithFix(110, 18, 2, 10, fix), unit.track);
+}
+
+void SendBySms(LateFixes&, const UnitFix& fix) {
+    const auto angle = [](int32_t units) {
+        return Format("%d.%d.%d,%d", units / 360000, units / 6000 % 60, units / 100 % 60, units / 10 % 10);
+    };
+    const std::tm time = ClockParts(fix.time);
+    HandleSmsLine(
+        0, SmsDeliver("5551234", Format("!LOC\021 01/01\021norm\02180%%\021gps\021 1\021N%s\021E%s\021%d.%d.%d\021"
+                                        "%d:%d:%d\021%dkm/h\02160deg",
+                                        angle(fix.latitude), angle(fix.longitude), time.tm_mday, time.tm_mon + 1,
+                                        time.tm_year + 1900, time.tm_hour, time.tm_min, time.tm_sec, fix.speed)));
+}
+
+// Its fixes tell the second of the day, here always the same one.
+void SendByIp(LateFixes& unit, const UnitFix& fix) {
+    constexpr uint32_t kSecond = 7200;
+    static const SOCKET socket = OpenUdpSocket({kLoopbackAddress, 0});
+    TrackActivity& activity = gTrackActivity[unit.track];
+    if (activity.unitSocket < 0) activity.unitSocket = OpenUdpSocket({kLoopbackAddress, 0});
+    activity.unitDateAskedAt = CurrentUnixTime();
+    activity.unitDayStart = fix.time - kSecond;
+    const auto angle = [](int32_t units) { return (int64_t{units} * 1000 + 35) / 36; };
+    SendOnSocket(socket, Format(">RLN%05d000%+010ld%+011ld<", kSecond, angle(fix.latitude), angle(fix.longitude)),
+                 LocalSocketAddress(activity.unitSocket));
+    RunTicks(2);
+}
+
+const struct {
+    const char* name;
+    FixSender send;
+    char textUnit = 0;  // its kind; 0: the vehicle of the gateway
+} kReports[] = {
+    {"live position", Message([](const UnitFix& fix) { return UnitMessageView(UnitPositionReport(fix)).copy(); })},
+    {"position off schedule", Message(110, 26, 10, 18)},
+    {"loaded position", Message(231, 36, 10, 18)},
+    {"event", Message([](const UnitFix& fix) { return UnitMessageView(UnitEventReport(0, 17, "", fix)).copy(); })},
+    {"warning event", Message(WarningEvent)},
+    {"event from the gateway", [](LateFixes& unit, const UnitFix& fix) { unit.SendByGateway(fix); }},
+    {"emergency", Message(134, 32, 10, 18)},
+    {"driver's text", Message(132, 84, 52, 56)},
+    {"inputs", Message(199, 42, 14, 18)},
+    {"analogue readings", Message(199, 52, 12, 16)},
+    {"relayed record", Message(215, 120, 92, 96)},
+    {"terminal's text", Message(RelayedText)},
+    {"stop list", Message(169, 42, 16, 20)},
+    {"answer to a ticket", Message(213, 46, 16, 20)},
+    {"text about a ticket", Message(213, 90, 16, 20)},
+    {"engine event", Message(234, 46, 18, 10)},
+    {"engine fault", Message(234, 38, 18, 10)},
+    {"engine readings", Message(EngineReadings)},
+    {"MAP27 radio", SendByMap27},
+    {"short message", SendBySms, kBenefonUnit},
+    {"text over IP", SendByIp, kRemoteGpsUnit},
 };
+
+int AddTextUnit(char kind) {
+    const int track = AddTrack(std::string("Text ") + kind, kDataLinkTrack, kGatewaySource);
+    gTracks[track].subKind = kind;
+    gTracks[track].remoteLink = kRemoteIp;
+    gTracks[track].address = FormatIpAddress(kLoopbackAddress) + ":1";
+    gTracks[track].unitText = "5551234";
+    return track;
+}
 
 }  // namespace
 
 TEST_F(LateFixes, MoveNeitherADrivingNorAParkedVehicle) {
-    gWatchStillInRegion = kOptionOn;
+    gWatchStillInRegion = gAutoShowEngineReadings = kOptionOn;
     AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints(East(0), 300));
     yard.record.stillMinutes = 10;
     AddAlertRegion(yard);
+    const int car = track;
+    std::map<char, int> textUnits;
+    for (const char kind : {kBenefonUnit, kRemoteGpsUnit}) textUnits[kind] = AddTextUnit(kind);
     for (const auto& [speed, quietSeconds] : {std::pair<uint8_t, int>{60, 1}, {0, 20}})
-        for (const FixReport& report : kReports) {
-            SCOPED_TRACE(std::string(report.name) + (speed > 0 ? ", driving" : ", parked"));
-            Send(UnitPositionReport(At(0, 0, speed)));
+        for (const auto& [name, send, textUnit] : kReports) {
+            SCOPED_TRACE(std::string(name) + (speed > 0 ? ", driving" : ", parked"));
+            track = textUnit ? textUnits[textUnit] : car;
+            const UnitFix before = At(0, 0, speed);
+            UpdateTrackPosition(track, before.latitude, before.longitude, before.time, speed, before.heading);
             AdvanceClock(quietSeconds * 1000);
             const UnitFix newer = At(100, 0, speed);
-            Send(report.build(newer));
+            send(*this, newer);
             const PositionFix current = Activity().CurrentFix();
             EXPECT_EQ(current, (PositionFix{newer.time, newer.latitude, newer.longitude}));
             ASSERT_EQ(Activity().stays.size(), 1u);
@@ -91,14 +171,15 @@ TEST_F(LateFixes, MoveNeitherADrivingNorAParkedVehicle) {
             UnitFix lost = At(0, 0, 90);
             lost.latitude = lost.longitude = 0;
             for (const UnitFix& fix : {late, lost}) {
-                Send(report.build(fix));
+                send(*this, fix);
                 EXPECT_EQ(Activity().CurrentFix(), current);
                 EXPECT_EQ(std::pair(Activity().speed, Activity().heading), std::pair(shownSpeed, heading));
                 ASSERT_EQ(Activity().stays.size(), 1u);
                 EXPECT_EQ(Activity().stays[0].since, since);
                 EXPECT_EQ(ItemTexts(FindDialog("TRACKALERT"), 402).size(), alerts);
             }
-            EXPECT_GT(std::ranges::count(ReadHistory("Car1"), late.time, &PositionFix::time), 0) << "but they are kept";
+            EXPECT_GT(std::ranges::count(ReadHistory(gTracks[track].name), late.time, &PositionFix::time), 0)
+                << "but they are kept";
             AdvanceClock(2000);
         }
 }
@@ -131,30 +212,5 @@ TEST_F(LateFixes, AClockOfThisComputerThatIsWrongChangesNothing) {
         report(20, -10);
         now += 10;
         EXPECT_EQ(Activity().linkState, kLinkOnLine);
-    }
-}
-
-TEST_F(LateFixes, AnswersToAnotherStationOpenNothingAndAreNotGoneOnWith) {
-    const int other = Live("Car2");
-    ReplaceFile("messages", "0,Loaded\r\n");
-    const HWND events = OpenUnitWindow(other, "EVENTLIST");
-    const auto page = [&](uint8_t type, size_t length, uint8_t count) {
-        UnitMessage report = BlankUnitMessage(type, length);
-        report[10] = count;
-        for (size_t at = 12; at + 4 <= length; at += 4) PutField<uint32_t>(report, at, fix.time);
-        return report;
-    };
-    Settle();
-    for (const uint8_t type : {120, 129, 146, 150}) Commands(type);
-    for (const UnitMessage& answer : {page(149, 124, 8), page(149, 12 + 17 * 28, 17), page(149, 14 + 17 * 36, 17),
-                                      page(151, 126, 0), page(136, 124, 8), page(122, 120, 9), page(117, 48, 1),
-                                      page(199, 42, 1), page(234, 40, 1), page(233, 14, 0)}) {
-        SCOPED_TRACE(int(answer[0]));
-        Send(answer);
-        for (const uint8_t type : {120, 129, 146, 150}) EXPECT_TRUE(Commands(type).empty()) << int(type);
-        for (const char* name : {"MESSAGELIST", "ZPUREGIONSTATUS", "INPUTSTATUS", "INPUT4000STATUS", "ENGINECONFIG1708",
-                                 "TEMPLOG", "FETCHFINISH"})
-            EXPECT_FALSE(FindDialog(name)) << name;
-        EXPECT_TRUE(ItemTexts(events, 155).empty());
     }
 }

@@ -31,7 +31,7 @@ TEST_F(Replies, EveryMessageHasItsHandlerButThoseThatAreOnlyLogged) {
     std::set<const UnitMessageRow*> seen;
     std::set<std::string> without;
     for (const bool awaited : {false, true}) {
-        Activity().awaited.engineConfig = awaited;
+        Activity().awaited.questions.set(kEngineType, awaited);
         for (int type = 0; type <= UINT8_MAX; ++type)
             for (UnitMessage message = BlankUnitMessage(type); message.size() < 700; message.push_back(0))
                 if (const UnitMessageRow* row = FindUnitMessageRow(kGatewaySource, message, track);

@@ -63,8 +63,8 @@ void ShowCoolingOf(int track) {
 // The open windows about one unit turn to the selected one.
 void ShowLiveTrackInOpenWindows(int track) {
     if (DestroyWindow(FindDialog("COMDATA"))) CreateRegisteredDialog("COMDATA", gMainWindow, track);
-    if (FindUnitConfigWindow()) SendToUnit(track, BlankUnitMessage(kAskConfigurationType));
-    if (FindDialog("GPSHELTH")) SendToUnit(track, BlankUnitMessage(kAskGpsHealthType));
+    if (FindUnitConfigWindow()) SendForOperator(track, BlankUnitMessage(kAskConfigurationType));
+    if (FindDialog("GPSHELTH")) SendForOperator(track, BlankUnitMessage(kAskGpsHealthType));
     ShowTrackInStatusWindow(track);
     if (gTrackStatusWindow && !gTrackActivity[track].inputsKnown) RequestUnitInputs(track);
     if (gSensorStatusPanel || gReplayStatusPanel) ShowTrackStatusPanel(track);

@@ -95,7 +95,6 @@ int IdentifyTrack(int port, UnitMessageView message) {
 // Some rows take any length, but what lacks even the head is noise on the line and no report.
 void CallHandler(const UnitMessageRow& row, int port, const UnitMessageView& message, int track) {
     if (message.size() < kUnitMessageHead) return;
-    if (row.condition == RowCondition::EngineConfigAwaited) gTrackActivity[track].awaited.engineConfig = false;
     if (row.notice) PostIncomingMessage(Format(row.notice, gTracks[track].name), kTransientMessage);
     if (row.handler) row.handler(port, message, track);
 }

@@ -195,7 +195,7 @@ std::span<UnitMessageRow> RowsOfType(uint8_t type) {
 bool Holds(RowCondition condition, int port, int track) {
     if (condition == kOnMap27) return PortDeviceCode(port) == kDeviceMap27;
     if (condition == RowCondition::MicroBurstWindowOpen) return FindDialog("MICROBURSTCONFIG");
-    return condition != kIfAwaited || (IsTrack(track) && gTrackActivity[track].awaited.engineConfig);
+    return condition != kIfAwaited || (IsTrack(track) && gTrackActivity[track].awaited.questions[kEngineType]);
 }
 
 }  // namespace

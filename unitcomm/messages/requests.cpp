@@ -10,8 +10,31 @@
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/port_table.h"
 
+namespace {
+
+// A question brings no values. But neither does the order that switches all outputs off.
+bool IsQuestion(UnitMessageView message) {
+    const std::string_view body = message.bytes(kUnitMessageHead);
+    return body.empty() || (message.type() != kOutputsType && body.find_first_not_of('\0') == body.npos);
+}
+
+}  // namespace
+
 bool SendToUnit(int track, UnitMessageView message) {
     return SendUnitMessage(gTrackActivity[track].sourcePort, track, message);
+}
+
+bool SendForOperator(int track, UnitMessageView message) {
+    if (!SendToUnit(track, message)) return false;
+    if (IsQuestion(message)) gTrackActivity[track].awaited.questions.set(message.type());
+    return true;
+}
+
+bool IsOurAnswer(int track, uint8_t questionType) {
+    std::bitset<256>& questions = gTrackActivity[track].awaited.questions;
+    const bool wasAwaited = questions[questionType];
+    questions.reset(questionType);
+    return wasAwaited;
 }
 
 void RequestUnitPosition(int track) {

@@ -16,6 +16,12 @@ inline uint8_t NextUnitMessageNumber() {
 // the operator so.
 bool SendToUnit(int track, UnitMessageView message);
 
+// The same for what the operator asks or orders. The answer to a question belongs into a window here.
+bool SendForOperator(int track, UnitMessageView message);
+// Whether an answer is to his question of that type; this settles it. What units answer to other stations arrives too,
+// and must not open or fill a window.
+bool IsOurAnswer(int track, uint8_t questionType);
+
 // Asks the unit where it is.
 void RequestUnitPosition(int track);
 

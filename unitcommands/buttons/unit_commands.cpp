@@ -178,19 +178,17 @@ void SendEventCircle(int track) {
 }
 
 void AskTemperatureLog(int track) {
-    gTrackActivity[track].awaited.temperatureLog = true;
     SendNow(track, BlankUnitMessage(kTemperatureLogType, 12));
 }
 
 void AskEngineSettings(int track) {
     SendNow(track, BlankUnitMessage(kEngineType, 12));
-    gTrackActivity[track].awaited.engineConfig = true;
 }
 
 void AskEngineReadings(int track) {
     UnitMessage message = BlankUnitMessage(kEngineType, 12);
     message[10] = 1;
-    SendNow(track, message);
+    gTrackActivity[track].awaited.engineReadings = SendNow(track, message);
 }
 
 void AskMileage(int track) {

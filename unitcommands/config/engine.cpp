@@ -7,6 +7,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -95,7 +96,7 @@ size_t gRecordLength = 0;
 PageFields gFields;
 
 void FillEngineConfigDialog(int port, const UnitMessageView& record, int track) {
-    if (IsFromOtherUnit(port, record, track)) return;
+    if (IsFromOtherUnit(port, record, track) || !IsOurAnswer(track, kEngineType)) return;
     const char* name = record.size() == kJ1939Length ? kJ1939Window : kJ1708Window;
     const HWND window = OpenInPlaceOf({kJ1708Window, kJ1939Window}, track, name);
     if (!window) return;

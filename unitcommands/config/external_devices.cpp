@@ -10,6 +10,7 @@
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -32,6 +33,7 @@ std::vector<std::pair<std::string, int>> ReadDevices(const char* file) {
 }
 
 HWND WindowFor(int track, const char* name) {
+    if (!IsOurAnswer(track, kExternalDevicesType)) return nullptr;
     return OpenInPlaceOf({kOnePortWindow, kFourPortWindow}, track, name);
 }
 

@@ -6,6 +6,7 @@
 #include "shell/windows/air_time.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -74,6 +75,7 @@ void Open(HWND window, int) {
 }
 
 void FillVremConfigDialog(int, const UnitMessageView& report, int track) {
+    if (!IsOurAnswer(track, kAskConfigurationType)) return;
     const HWND window = TakeUnitConfigWindow(kWindow, track);
     if (!window) return;
     FillForm(window, kIdentity, report);

@@ -12,6 +12,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -148,6 +149,7 @@ void HandleTemperatureConfigReport(int, const UnitMessageView& report, int track
     const Form& form =
         report.size() == kFirstEntry + count * kHumidityForm.entryLength ? kHumidityForm : kTemperatureForm;
     if (count == 0 || report.size() != kFirstEntry + count * form.entryLength) return;
+    if (!IsOurAnswer(track, kTemperatureSettingsType)) return;
     for (const Form& older : {kTemperatureForm, kHumidityForm}) {
         if (!MayShowUnit(FindDialog(older.name), track)) return;
         CloseUnitWindow(FindDialog(older.name));

@@ -8,6 +8,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -78,7 +79,7 @@ void EnableHours(HWND window, int track) {
 
 void Open(HWND window, int track) {
     constexpr int kAskConfigurationStatus = 5;
-    SendKenwoodStatusCall(track, kAskConfigurationStatus);
+    SendKenwoodStatusCall(track, kAskConfigurationStatus, kAskConfigurationType);
     EnableHours(window, track);
 }
 
@@ -93,6 +94,7 @@ void FillIdentity(HWND window, int track, const UnitMessageView& report) {
 }
 
 void FillUnitConfigDialog(int, const UnitMessageView& report, int track) {
+    if (!IsOurAnswer(track, kAskConfigurationType)) return;
     const HWND window = TakeUnitConfigWindow(kWindow, track);
     if (!window) return;
     FillIdentity(window, track, report);

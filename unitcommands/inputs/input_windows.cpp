@@ -10,6 +10,7 @@
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -139,7 +140,7 @@ void RefreshInputStatusWindow(int track) {
 }
 
 void ShowInputSettingsWindow(int track, const UnitMessageView& report) {
-    if (ShowsAnotherUnit(&UnitModel::settingsTemplate, track)) return;
+    if (!IsOurAnswer(track, kInputSettingsType) || ShowsAnotherUnit(&UnitModel::settingsTemplate, track)) return;
     const UnitModel& model = *std::ranges::find(kModels, report.size(), &UnitModel::settingsLength);
     FillForm(OpenInPlaceOfOthers(track, model, &UnitModel::settingsTemplate), SettingsFields(model), report);
 }

@@ -13,6 +13,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/register.h"
@@ -150,6 +151,7 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
     if (IsFromOtherUnit(port, report, track)) return;
     const bool inKmh = report.u8(kFlagsOffset) & (kInKmh | kReportedInKmh);
     if (inKmh) gTrackActivity[track].speedsInKmh = true;
+    if (!IsOurAnswer(track, kDriverControlType)) return;
     const HWND window = FindUnitWindow(track, kWindow);
     FillForm(window, MovementFields(), report);
     ShowSpeedLimit(window, report.u8(kSpeedOffset), inKmh);
@@ -157,10 +159,10 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
 
 // Older units tell the first part of these settings at the end of the status of their regions.
 void HandleRegionStatusReport(int port, const UnitMessageView& report, int track) {
-    if (IsFromOtherUnit(port, report, track)) return;
+    if (IsFromOtherUnit(port, report, track) || !IsOurAnswer(track, kAskRegionStatusType)) return;
     const HWND window = FindUnitWindow(track, kWindow);
-    const bool asked = std::exchange(gTrackActivity[track].awaited.regionStatus, false);
-    if (!window) return asked ? ShowRegionStatus(track, report) : void();
+    const bool forStatus = std::exchange(gTrackActivity[track].awaited.regionStatus, false);
+    if (!window) return forStatus ? ShowRegionStatus(track, report) : void();
     std::vector<Field> fields = {U16Field(1253, 34).Optional(), Minutes(36), U16Field(kStillRadius, 40).Optional(),
                                  U16Field(1254, 42).Optional()};
     AddBoxes(fields, 1169, 8, 44);

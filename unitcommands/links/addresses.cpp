@@ -3,6 +3,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -32,7 +33,7 @@ void SendToGroup(HWND window, int) {
 }
 
 void ShowUnitAddresses(int, const UnitMessageView& report, int track) {
-    FillForm(FindUnitWindow(track, kWindow), kFields, report);
+    if (IsOurAnswer(track, kCentreAddressesType)) FillForm(FindUnitWindow(track, kWindow), kFields, report);
 }
 
 }  // namespace

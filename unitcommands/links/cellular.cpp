@@ -5,6 +5,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -70,6 +71,7 @@ void SendGprsToGroup(HWND window, int) {
 
 // The SMS page asks the same question as the GPRS button, and goes on to ask for its numbers.
 void HandleSetupReply(int, const UnitMessageView& report, int track) {
+    if (!IsOurAnswer(track, kAskSmsGprsSetupType)) return;
     const HWND smsPage = FindUnitWindow(track, kSmsWindow);
     if (smsPage || report.size() == kSimLength) {
         const HWND window = smsPage ? smsPage : FindUnitWindow(track, kGprsWindow);
@@ -114,6 +116,7 @@ void SendSim(HWND window, int track) {
 }
 
 void ShowUnitTexts(int, const UnitMessageView& report, int track) {
+    if (!IsOurAnswer(track, kAskPhoneNumbersType)) return;
     for (const char* name : {kSmsWindow, kPhoneWindow}) FillForm(FindUnitWindow(track, name), kNumbers, report);
     if (const HWND window = FindUnitWindow(track, kPhoneWindow)) ReportInUnitWindow(window) = report.bytes();
 }
@@ -131,7 +134,7 @@ void SendDialling(HWND window, int track) {
 }
 
 void ShowPhoneSetup(int, const UnitMessageView& report, int track) {
-    FillForm(FindUnitWindow(track, kDiallingWindow), kDialling, report);
+    if (IsOurAnswer(track, kDiallingType)) FillForm(FindUnitWindow(track, kDiallingWindow), kDialling, report);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "tracks/controls/track_commands.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -46,12 +47,13 @@ void TellAcknowledged(int track) {
                         kTransientMessage);
 }
 
-void ShowMicroBurstConfig(int, const UnitMessageView& report, int sender) {
-    if (gTracks[sender].name == gChangedVehicle) return TellAcknowledged(sender);
+void ShowMicroBurstConfig(int, const UnitMessageView& report, int track) {
+    if (gTracks[track].name == gChangedVehicle) return TellAcknowledged(track);
+    if (!IsOurAnswer(track, kMicroBurstType)) return;
     const std::string unitId = report.text(1, kNameRoom);
     const int named = unitId.empty() ? -1 : FindGatewayTrackByUnitId(unitId);
-    const HWND window = OpenUnitWindow(named < 0 ? sender : named, kWindow);
-    SetWindowLong(window, DWL_USER, sender);
+    const HWND window = OpenUnitWindow(named < 0 ? track : named, kWindow);
+    SetWindowLong(window, DWL_USER, track);
     gReported = report.copy();
 
     std::string digits;

@@ -6,6 +6,7 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/dialogue.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -73,6 +74,7 @@ void SendTetra(HWND window, int track) {
 }
 
 void ShowRadioAddresses(int, const UnitMessageView& report, int track) {
+    if (!IsOurAnswer(track, kAskRadioAddressesType)) return;
     FillMap27(FindUnitWindow(track, kMap27Window), report);
     FillForm(FindUnitWindow(track, kTetraWindow), kAddresses, report);
 }
@@ -90,7 +92,8 @@ void StartTracking(HWND window, int track) {
 void OpenMpt(HWND window, int track) {
     constexpr int kAskAddressStatus = 12, kAddressDigits = 4;
     SendDlgItemMessage(window, kMptAddress[0].control, EM_LIMITTEXT, kAddressDigits);
-    if (!SendKenwoodStatusCall(track, kAskAddressStatus)) SendShortUnitCommand(track, kAskMptAddressType);
+    if (!SendKenwoodStatusCall(track, kAskAddressStatus, kAskMptAddressType))
+        SendShortUnitCommand(track, kAskMptAddressType);
 }
 
 // A radio on a serial port needs a rest between two calls.
@@ -106,6 +109,7 @@ void SendMpt(HWND window, int track) {
 }
 
 void ShowXmitMptReport(int, const UnitMessageView& report, int track) {
+    if (!IsOurAnswer(track, kAskMptAddressType)) return;
     SetDlgItemText(FindUnitWindow(track, kMptWindow), kMptAddress[0].control, Format("%04hd", report.i16(10)));
 }
 
@@ -115,6 +119,7 @@ void SendDelays(HWND window, int track) {
 }
 
 void ShowModemValues(int, const UnitMessageView& report, int track) {
+    if (!IsOurAnswer(track, kAskModemDelaysType)) return;
     const HWND window = FindUnitWindow(track, kModemWindow);
     FillForm(window, report.size() == kOldDelayLength ? FieldTable(kOldDelay) : kDelays, report);
     SendDlgItemMessage(window, kTransmitDelay, EM_SETSEL, 0, -1);

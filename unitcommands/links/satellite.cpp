@@ -4,6 +4,7 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -42,6 +43,7 @@ void SendReporting(HWND window, int track) {
 }
 
 void ShowInMarSatConfig(int, const UnitMessageView& report, int track) {
+    if (!IsOurAnswer(track, kSatelliteSettingsType)) return;
     FillForm(FindUnitWindow(track, kAddressWindow), kAddress, report);
     const HWND reporting = FindUnitWindow(track, kReportingWindow);
     const int minutes = report.u16(kMinutesOffset);

@@ -10,6 +10,7 @@
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -75,6 +76,7 @@ void ListSatellites(HWND window, const UnitMessageView& report) {
 // The open window follows the track list.
 void ShowGpsHealth(int, const UnitMessageView& report, int track) {
     if (report.size() == kLongLength) gTrackActivity[track].rssi = report.i8(kSignalOffset);
+    if (!IsOurAnswer(track, kAskGpsHealthType)) return;
     HWND window = FindDialog(kWindow);
     if (track != gAskedTrack && !(window && MayShowUnit(window, track))) return;
     if (track == gAskedTrack) gAskedTrack = -1;

@@ -5,6 +5,7 @@
 #include "platform/dialog.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 
@@ -18,7 +19,7 @@ struct Page {
     uint8_t type;
     size_t length;  // of the report
     std::vector<Field> fields;
-    bool opensItself = false;  // when the report arrives
+    bool opensItself = false;  // when the report answers a question from here
 };
 
 std::vector<Field> Values(std::initializer_list<int> controls) {
@@ -59,12 +60,14 @@ const std::vector<Page>& Pages() {
 void ShowReportedValues(int, const UnitMessageView& report, int track) {
     const Page& page = *std::ranges::find_if(
         Pages(), [&](const Page& one) { return one.type == report.type() && one.length == report.size(); });
+    if (page.opensItself && !IsOurAnswer(track, report.type())) return;
     FillForm(page.opensItself ? OpenUnitWindow(track, page.window) : FindUnitWindow(track, page.window), page.fields,
              report);
 }
 
 // Nothing says what its settings mean, so a technician gets the bytes.
 void FillQ57ConfigDialog(int, const UnitMessageView& report, int track) {
+    if (!IsOurAnswer(track, kAskConfigurationType)) return;
     std::string bytes;
     for (const uint8_t byte : report.bytes(kUnitMessageHead)) bytes += Format("%02X ", byte);
     SetDlgItemText(OpenUnitWindow(track, kQ57Window), kQ57Bytes, Trimmed(bytes));

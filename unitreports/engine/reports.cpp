@@ -1,4 +1,6 @@
 // The events, faults and readings of an engine: acknowledged, applied to the track, listed and passed on.
+#include <utility>
+
 #include "alerts/events/unit_events.h"
 #include "base/scan.h"
 #include "integration/clients/engine_lines.h"
@@ -96,14 +98,19 @@ void AddBrakeAndLiquidRows(Rows& rows, const EngineSample& sample, const UnitMes
                       Format("%s\t%d\t%d\t%d\t%d", head, report.u8(33) >> 7, report.u8(34) >> 7, low7(33), low7(34)));
 }
 
+// Code 0 is no event but the answer to an operator's question.
+bool IsForOtherStation(int track, uint8_t code) {
+    return code == 0 && !std::exchange(gTrackActivity[track].awaited.engineReadings, false);
+}
+
 void ShowRows(const Rows& rows, int track) {
     for (const auto& [page, row] : rows) AddEngineStatusRow(page, track, row);
 }
 
-// Code 0 is no event but the answer to the operator's question, and is shown whatever the options say.
+// What the operator has asked for is shown whatever the options say.
 void TakeEarlyEvent(const EngineSample& sample, const UnitMessageView& report) {
     const uint8_t code = report.u8(kCode), fuel = report.u8(kFuel);
-    if ((code != 0 && !gShowEngineEvents) || !MoveTrack(sample)) return;
+    if ((code != 0 && !gShowEngineEvents) || !MoveTrack(sample) || IsForOtherStation(sample.track, code)) return;
     Rows rows = SampleRows(sample, EngineEventText(code, EngineReportForm::Early));
     if (report.size() == kEventWithFuel)
         rows.emplace_back(EnginePage::General,
@@ -132,6 +139,7 @@ bool RecordOrTellPlugins(const EngineSample& sample, const std::string& text) {
 
 void TakeEventWithBrakes(const EngineSample& sample, const UnitMessageView& report) {
     const uint8_t code = report.u8(kCode);
+    if (IsForOtherStation(sample.track, code)) return;
     const std::string text = EngineEventText(code, EngineReportForm::WithBrakes);
     if (code != 0) {
         FollowIdling(sample.track, code, text);

@@ -20,6 +20,7 @@
 #include "tracks/history/history_files.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/dialogue.h"
@@ -49,7 +50,8 @@ HWND FetchWindowOf(int track) {
 }
 
 void AskSummary(int track) {
-    if (!SendKenwoodStatusCall(track, kKenwoodAskSummary)) SendShortUnitCommand(track, kAskMemorySummaryType);
+    if (!SendKenwoodStatusCall(track, kKenwoodAskSummary, kAskMemorySummaryType))
+        SendShortUnitCommand(track, kAskMemorySummaryType);
 }
 
 bool IsNew(int track, uint32_t time) {
@@ -188,7 +190,7 @@ void HandleHistoryPseudoRanges(int port, const UnitMessageView& block, int track
 // one; 26 count; 30 count of the new ones.
 void ShowHistorySummary(int, const UnitMessageView& report, int track) {
     const HWND window = FetchWindowOf(track);
-    if (!window) return;
+    if (!IsOurAnswer(track, kAskMemorySummaryType) || !window) return;
     const UnitMessageView summary = report.bytes(FindUnitWindow(track, kPositionWindow) ? 0 : 20);
     const auto showTime = [&](int id, size_t offset) {
         const uint32_t time = summary.u32(offset);

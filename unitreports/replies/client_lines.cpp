@@ -14,6 +14,7 @@
 #include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcommands/unit_command.h"
 #include "unitreports/register.h"
@@ -58,7 +59,7 @@ void HandlePowerReport(int port, const UnitMessageView& report, int track) {
 // 10 three u16 counters; 16 and 20 two addresses.
 void HandleAirTimeReport(int, const UnitMessageView& report, int track) {
     constexpr int kFirstCounter = 1411, kFirstAddress = 1699;
-    const HWND window = FindUnitWindow(track, "AIRTIMEUSAGEREAD");
+    const HWND window = IsOurAnswer(track, kAirTimeUsageType) ? FindUnitWindow(track, "AIRTIMEUSAGEREAD") : nullptr;
     for (int counter = 0; counter < 3; ++counter)
         if (const uint16_t value = report.u16(10 + 2 * counter)) SetDlgItemInt(window, kFirstCounter + counter, value);
     for (int address = 0; address < 2; ++address)

@@ -13,6 +13,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/report_fields.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitreports/register.h"
 
@@ -33,8 +34,17 @@ void ShowOutput1(int track) {
     }
 }
 
+// A box that the operator has changed since the last report stays so.
+void ShowOutputs(HWND window, const OutputModel& model, LPARAM states) {
+    const LPARAM shown = SetWindowLong(window, DWL_USER, states);
+    for (int output = 0; output < model.outputs; ++output) {
+        const int box = kFirstOutputBox + output;
+        if (IsDlgButtonChecked(window, box) == (shown >> output & 1)) CheckDlgButton(window, box, states >> output & 1);
+    }
+}
+
 void HandleOutputsAck(int, const UnitMessageView&, int track) {
-    DequeueAckedUnitMessage(AckPattern(kOutputsType), track);
+    const bool isAwaited = DequeueAckedUnitMessage(AckPattern(kOutputsType), track);
     // A command that was repeated is acknowledged again, perhaps behind a report.
     constexpr uint32_t kSecondsOfRepeats = 60;
     static std::map<int, uint32_t> acknowledgedAt;
@@ -43,15 +53,9 @@ void HandleOutputsAck(int, const UnitMessageView&, int track) {
     if (isOurs) acknowledgedAt[track] = CurrentUnixTime();
     TakeOverOrderedOutputs(gTrackActivity[track]);
     ShowOutput1(track);
-    for (const OutputModel& model : kOutputModels) CloseUnitWindow(FindUnitWindow(track, model.window));
-}
-
-// A box that the operator has changed since the last report stays so.
-void ShowOutputs(HWND window, const OutputModel& model, LPARAM states) {
-    const LPARAM shown = SetWindowLong(window, DWL_USER, states);
-    for (int output = 0; output < model.outputs; ++output) {
-        const int box = kFirstOutputBox + output;
-        if (IsDlgButtonChecked(window, box) == (shown >> output & 1)) CheckDlgButton(window, box, states >> output & 1);
+    for (const OutputModel& model : kOutputModels) {
+        const HWND window = FindUnitWindow(track, model.window);
+        isAwaited ? CloseUnitWindow(window) : ShowOutputs(window, model, gTrackActivity[track].outputs);
     }
 }
 
@@ -65,7 +69,8 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.outputsKnown = true;
     if (!IsAwaited(AckPattern(kOutputsType), track)) activity.orderedOutputs = -1;
     ShowOutput1(track);
-    if (!FindDialog("IMMOBILIZER")) OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
+    if (IsOurAnswer(track, kOutputsType) && !FindDialog("IMMOBILIZER"))
+        OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
     ShowOutputs(FindUnitWindow(track, model.window), model, activity.outputs);
 }
 

@@ -52,9 +52,9 @@ void HandleUnitSettingsAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
     PostIncomingMessage(Format(row.note, vehicle), kTransientMessage);
     NotifyUnitPicker(type, track);
-    // Somebody may have begun to change the settings again. The windows of the probes only show them.
+    // Somebody may have begun to change the settings again.
     for (const char* name : row.closes) {
-        const HWND window = name && (isAwaited || type == kProbesType) ? FindUnitWindow(track, name) : nullptr;
+        const HWND window = name && isAwaited ? FindUnitWindow(track, name) : nullptr;
         SendMessage(window, kUnitAcknowledgedMessage, track);
         CloseUnitWindow(window);
     }

@@ -1,8 +1,6 @@
 // The three bodies of a loaded position block that carry temperatures, and a unit's log of them.
 #include "unitreports/temperatures/readings.h"
 
-#include <utility>
-
 #include "base/files.h"
 #include "base/scan.h"
 #include "integration/clients/reports.h"
@@ -91,8 +89,9 @@ void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
     const size_t recordSize = 4 + 2 * sensors;
     if (report.size() != kRecords + records * recordSize) return;
     ReportTemperatureLogToDb(track, {report.u16(10), records, sensors, uint16_t(counts >> 11)});
-    if (IsTrack(track) && std::exchange(gTrackActivity[track].awaited.temperatureLog, false))
-        CreateRegisteredDialog(kLogWindow, gMainWindow, track);
+    if (!IsTrack(track)) return;
+    const HWND window =
+        IsOurAnswer(track, kTemperatureLogType) ? CreateRegisteredDialog(kLogWindow, gMainWindow, track) : nullptr;
     for (size_t at = kRecords; at < report.size() && IsTrack(track); at += recordSize) {
         const uint32_t time = report.u32(at);
         std::string line = FormatDate(time) + "  " + FormatTimeOfDay(time), row = EventTimeText(time);
@@ -103,7 +102,7 @@ void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
             row += Format("\t%.1lf%s", degrees.back(), kCelsius);
         }
         AppendTextLine(TrackFileName(gTracks[track].name, "Temp.log"), line);
-        AddListRow(FindUnitWindow(track, kLogWindow), kLogList, row, 0);
+        AddListRow(window, kLogList, row, 0);
         ReportTemperatureToDb(track, time, degrees, "");
     }
 }
