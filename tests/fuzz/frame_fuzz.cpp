@@ -95,8 +95,8 @@ struct Target {
         const bool awaited = gUserLevel != kSupervisorLevel;
         gUserLevel = awaited ? kSupervisorLevel : kAdministratorLevel;
         for (const int track : tracks)
-            gTrackActivity[track].awaited = {.engineConfig = awaited,
-                                             .temperatureLog = awaited,
+            gTrackActivity[track].awaited = {.questions = awaited ? ~std::bitset<256>() : std::bitset<256>(),
+                                             .engineReadings = awaited,
                                              .regionStatus = awaited,
                                              .messagePage = awaited ? 0 : -1};
         gShowEngineEvents = gShowEngineFaults = gAutoShowEngineReadings = awaited;
