@@ -96,11 +96,31 @@ void HandleCommand(HWND dialog, int id, int code) {
         EndDialog(dialog, id);
 }
 
+// The rows are the lines of the file; of these the operator reads the name, the title and the cluster.
+void DrawLineRow(const DRAWITEMSTRUCT& item) {
+    constexpr int kNameWidth = 90, kClusterWidth = 130;
+    const std::vector<std::string> fields = SplitFields(GetItemText(item.hwndItem, item.itemID));
+    const RECT room = BeginRow(item);
+    const auto draw = [&](size_t field, int from, int to) {
+        RECT cell{gHebrew ? room.right - to : room.left + from, room.top, gHebrew ? room.right - from : room.left + to,
+                  room.bottom};
+        if (field < fields.size()) DrawText(item.hDC, fields[field], -1, &cell, RowTextFormat());
+    };
+    const int width = RectWidth(room);
+    draw(0, 0, kNameWidth);
+    draw(3, kNameWidth, width - kClusterWidth);
+    draw(1, width - kClusterWidth, width);
+}
+
+void DrawRow(const DRAWITEMSTRUCT& item) {
+    item.CtlID == kLineList ? DrawLineRow(item) : DrawBoldRow(item);
+}
+
 INT_PTR RouteLinesDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
         case WM_INITDIALOG: FillDialog(dialog); break;
         case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kBoldRowHeight; break;
-        case WM_DRAWITEM: DrawBoldRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
+        case WM_DRAWITEM: DrawRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
         case WM_COMMAND: HandleCommand(dialog, LOWORD(wParam), HIWORD(wParam)); break;
         default: return FALSE;
     }
