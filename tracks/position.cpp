@@ -21,7 +21,6 @@
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
-#include "tracks/drawing/map_hits.h"
 #include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"

@@ -74,7 +74,7 @@ void KeepInSight(HWND window) {
 }
 
 bool IsMapCovered(POINT pixel) {
-    constexpr int kSymbol = 16;
+    constexpr int kSymbol = 24;
     ClientToScreen(gMainWindow, &pixel);
     return std::ranges::any_of(OtherWindows(nullptr), [&](RECT window) {
         InflateRect(&window, kSymbol, kSymbol);

@@ -160,9 +160,10 @@ void ArrangeToolBar() {
         if (lamps && id != kPortSelector) place(id, kLampWidth, kListHeight);
     }
 
-    // Where they would become too narrow they stand in two rows of half the height.
+    // Where they would become too narrow they stand in two low rows.
     const int room = client.right - next - kMargin, rows = ButtonWidth(room, 1) < kSmallestButton ? 2 : 1;
-    const int width = ButtonWidth(room, rows), height = kButtonSize / rows;
+    const int width = ButtonWidth(room, rows);
+    const int height = std::min((client.bottom - kScaleBarHeight) / rows, kButtonSize);
     for (const auto& group : kGroups) {
         if (std::ranges::any_of(group, HasWork)) next += kGroupGap;
         int row = 0;
@@ -170,7 +171,7 @@ void ArrangeToolBar() {
             ShowDlgItem(gToolBarWindow, button, HasWork(button));
             if (!HasWork(button)) continue;
             MoveWindow(GetDlgItem(gToolBarWindow, button), gHebrew ? client.right - next - width : next,
-                       middle - kButtonSize / 2 + row * height, width, height);
+                       middle - height * rows / 2 + row * height, width, height);
             row = (row + 1) % rows;
             if (row == 0) next += width;
         }
