@@ -251,8 +251,8 @@ bool LogoutFromGateway() {
 }
 
 bool AbandonGatewayLogin() {
-    SaveWork();
-    KeepWork(Owner(gGatewayIdentity));
+    if (!gLoggingOut) SaveWork();       // else it is saved, and what he has answered since holds
+    KeepWork(Owner(gGatewayIdentity));  // he may still decide to stay
     EndGatewayLogin();
     return !gLoggingOut;
 }

@@ -177,6 +177,13 @@ TEST(ServerFiles, WhoCancelsTheQuestionOfTheLogOutStaysWithAllHisChanges) {
         ASSERT_TRUE(gMainWindow && gGatewayLoggedIn);
         EXPECT_EQ(ReadWholeFile("unsent.txt"), "Acme,dana\r\nmessages\r\nswitches\r\n");
     }
+    WhenDialogOpens("MessageBox", [&](HWND dialog) {
+        LoseLink(program);
+        ClickItem(dialog, IDCANCEL);
+    });
+    GiveCommand(kCmdExit);
+    ASSERT_TRUE(gMainWindow);
+    EXPECT_TRUE(TickUntil(IsLoginComplete)) << "a link that was lost meanwhile comes back";
 }
 
 // A computer that shuts down ends the program while the question is still open.
