@@ -88,10 +88,7 @@ void Exit(bool ask) {
     const bool sure = !ask || (gUserLevel != kSupervisorLevel && gUserLevel != kServerLevel) ||
                       MessageBox(gMainWindow, Translate("Close this client?"), "Exit Confirmation!!!!",
                                  MB_YESNO | MB_ICONQUESTION) == IDYES;
-    if (sure && CloseCompanionDb() != 0) {
-        LogoutFromGateway();
-        QuitApplication();
-    }
+    if (sure && CloseCompanionDb() != 0 && LogoutFromGateway()) QuitApplication();
     leaving = false;
 }
 

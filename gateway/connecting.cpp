@@ -15,6 +15,7 @@ namespace {
 
 constexpr DWORD kStageTimeoutMs = 10000;
 constexpr DWORD kRetryMs = 30000;
+constexpr char kLoggedOff[] = "Logged off Automatic by gateway";
 
 struct Attempt {
     enum Stage { FindingHost, Connecting, AwaitingAnswer };
@@ -129,14 +130,17 @@ void HandleLoginAnswer(std::string_view packet) {
     attempt.listener(LoginOutcome::Accepted, "");
 }
 
+void ReconnectLater() {
+    gRetryWaitStart = GetTickCount();
+    ShowLinkLoss(kLoggedOff);
+}
+
 void HandleLinkLoss() {
-    constexpr char kLoggedOff[] = "Logged off Automatic by gateway";
     PostIncomingMessage(kLoggedOff, kTransientMessage);
     if (gAttempt) {
         Fail(LoginOutcome::Failed, Translate("The server has closed the connection."));
     } else if (gGatewayLoggedIn && AbandonGatewayLogin()) {
-        gRetryWaitStart = GetTickCount();
-        ShowLinkLoss(kLoggedOff);
+        ReconnectLater();
     }
 }
 

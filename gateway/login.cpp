@@ -223,12 +223,19 @@ void SaveWorkOnServer() {
     SaveChangedFilesOnServer();
 }
 
-void LogoutFromGateway() {
-    if (gLoggingOut) return;
-    if (!gGatewayLoggedIn) return ReportKeptWork();
+bool LogoutFromGateway() {
+    if (gLoggingOut) return true;
+    if (!gGatewayLoggedIn) {
+        ReportKeptWork();
+        return true;
+    }
     gLoggingOut = true;
     SaveWork();
-    SaveChangedFilesOnServer(true);
+    if (!SaveChangedFilesOnServer(true)) {
+        gLoggingOut = false;
+        if (!gGatewayLoggedIn) ReconnectLater();
+        return false;
+    }
     if (gTrackSetupChanged)
         for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
     if (std::exchange(gHasBlockedLines, false)) SendGatewayTextMessage("999", kExclusiveTracksKind, "");
@@ -241,13 +248,12 @@ void LogoutFromGateway() {
     ForgetKeptWork();
     gLoggingOut = false;
     ReportUnsentFiles();
+    return true;
 }
 
 bool AbandonGatewayLogin() {
-    if (!gLoggingOut) {
-        SaveWork();
-        KeepWork(Owner(gGatewayIdentity));
-    }
+    if (!gLoggingOut) SaveWork();       // else it is saved, and what he has answered since holds
+    KeepWork(Owner(gGatewayIdentity));  // he may still decide to stay
     EndGatewayLogin();
     return !gLoggingOut;
 }

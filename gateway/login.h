@@ -21,8 +21,8 @@ inline bool gHasBlockedLines = false;
 inline int gStartupLogin = 0;  // 1 until the log-in dialog of the start has opened
 
 // Saves the operator's work, offers to send the changed files, waits until the server has them, and ends the log-in.
-// Also runs before the program quits. Does nothing while nobody is logged in.
-void LogoutFromGateway();
+// Also runs before the program quits. Does nothing while nobody is logged in. False when he would rather stay.
+bool LogoutFromGateway();
 
 // Saves changed options, and after the log-in's files offers those that were left unsent. It may ask the operator.
 void LoginTick();

@@ -60,8 +60,9 @@ void MarkServerFileChanged(const std::string& name);
 void MarkServerFileEdited(const std::string& name, const std::string& shown);
 
 // Asks, for each group of changed files, whether to send it to the server. Only the "No" of a log-out drops a change:
-// before that it stays in force, and is asked about again; without an answer it waits for the next log-in.
-void SaveChangedFilesOnServer(bool atLogout = false);
+// before that it stays in force, and is asked about again; without an answer it waits for the next log-in. False when
+// the operator would rather stay logged in.
+bool SaveChangedFilesOnServer(bool atLogout = false);
 
 // 0 when the file holds at least one byte, else -1.
 int FileIsNotEmpty(const std::string& name);

@@ -35,6 +35,8 @@ void CancelLogin();
 void HandleLoginAnswer(std::string_view packet);
 // The link has closed, for whatever reason but a log-out.
 void HandleLinkLoss();
+// Tells the operator, and logs in again by itself.
+void ReconnectLater();
 void ConnectingTick();
 
 // login.cpp

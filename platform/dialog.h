@@ -53,7 +53,7 @@ void ShowDlgItem(HWND dialog, int id, bool show);
 // Message boxes. They are dialogs named "MessageBox": the text is item kMessageBoxText, each button has its answer as
 // id.
 
-constexpr UINT MB_OK = 0, MB_OKCANCEL = 1, MB_YESNO = 4, MB_ICONERROR = 0x10, MB_ICONSTOP = 0x10,
+constexpr UINT MB_OK = 0, MB_OKCANCEL = 1, MB_YESNOCANCEL = 3, MB_YESNO = 4, MB_ICONERROR = 0x10, MB_ICONSTOP = 0x10,
                MB_ICONQUESTION = 0x20, MB_ICONWARNING = 0x30, MB_ICONEXCLAMATION = 0x30, MB_ICONINFORMATION = 0x40,
                MB_DEFBUTTON2 = 0x100;
 

@@ -53,8 +53,19 @@ bool OpenDocument(TextArg path) {
     return Show("xdg-open", path);
 }
 
-bool OpenTextFile(TextArg path, TextArg editor) {
-    return (*editor.chars && Show(Locate(editor), path)) || OpenDocument(path);
+void OpenTextFile(TextArg path, TextArg editor, std::function<void()> failed) {
+    if (*editor.chars && Show(Locate(editor), path)) return;
+    if (gRecorded) return (void)OpenDocument(path);
+    // Only its exit code tells whether there is a program for the file. It may live as long as that one.
+    auto* const opener = new QProcess;
+    opener->setProcessChannelMode(QProcess::ForwardedChannels);
+    opener->setChildProcessModifier([] { setsid(); });
+    QObject::connect(opener, &QProcess::stateChanged, [=](QProcess::ProcessState state) {
+        if (state != QProcess::NotRunning) return;
+        if (opener->error() == QProcess::FailedToStart || opener->exitCode() != 0) failed();
+        opener->deleteLater();
+    });
+    opener->start("xdg-open", {QString::fromStdString(NativePath(path))});
 }
 
 void PostOnTermination(HWND window, UINT message) {

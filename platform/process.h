@@ -1,6 +1,7 @@
 // Starting other programs, always with an argument list and never through a shell, and being told to end.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -13,8 +14,9 @@ bool StartProgram(TextArg program, const std::vector<std::string>& arguments = {
 // Shows an existing file in the desktop's program for its kind.
 bool OpenDocument(TextArg path);
 
-// Shows a text file in `editor` when that can be started, else as OpenDocument does.
-bool OpenTextFile(TextArg path, TextArg editor = "");
+// Shows a text file in `editor` when that can be started, else as OpenDocument does. `failed` runs later, when the
+// desktop has found no program either.
+void OpenTextFile(TextArg path, TextArg editor, std::function<void()> failed);
 
 // From now on SIGTERM, SIGINT and SIGHUP post the message and then WM_QUIT, so that no question waits for an answer.
 // The same signal again ends the process at once.

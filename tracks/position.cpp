@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <tuple>
 #include <utility>
 
 #include "alerts/regions/regions.h"
@@ -13,12 +14,14 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "shell/ui/placement.h"
+#include "shell/ui/scale.h"
+#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
-#include "tracks/drawing/map_hits.h"
 #include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"
@@ -103,13 +106,33 @@ bool IsOnReferenceMap(const PositionFix& fix) {
     return IsNearRect(ReferenceMapPixel(fix), {0, 0, gReferenceViewWidth, gReferenceViewHeight + 1}, 0);
 }
 
-// A map moves only at the moment the track leaves it, so an operator who has panned away is not pulled back.
+void PointOutBesideWindows(const PositionFix& fix) {
+    const POINT middle{gViewWidth / 2, gViewHeight / 2}, free = FreeMiddleOfMap();
+    if (free == middle) return PointOutInMiddle({fix.latitude, fix.longitude});
+    PointOut({fix.latitude, fix.longitude});
+    const POINT place = MapPixel(fix);
+    RecentreMapOnPixel({place.x + middle.x - free.x, place.y + middle.y - free.y});
+}
+
+// A map moves only at the moment the track leaves it, or a window hides it, so an operator who has panned away is not
+// pulled back.
 void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
     if (gReferenceWindow && !IsOnReferenceMap(fix) && (!before || IsOnReferenceMap(*before)))
         RecentreReferenceMap(fix.latitude, fix.longitude);
     if (gReferenceWindow && gRefMapFollows) return;
-    if (IsPointInMapView(MapPixel(fix)) || (before && !IsPointInMapView(MapPixel(*before)))) return;
-    PointOutTrack(gFollowedTrack);
+
+    const auto view = [] {
+        return std::tuple(gFollowedTrack, MapPointAt({gViewWidth / 2, gViewHeight / 2}), gMapScale);
+    };
+    static std::tuple<int, GeoPoint, double> lastView{-1, {}, 0};
+    static bool wasShown = false;
+    if (!before || std::get<int>(lastView) != gFollowedTrack)
+        wasShown = true;
+    else if (view() != lastView)  // by the operator
+        wasShown = IsPointInMapView(MapPixel(*before));
+    if (wasShown && !IsPointInMapView(MapPixel(fix))) PointOutBesideWindows(fix);
+    lastView = view();
+    wasShown = IsPointInMapView(MapPixel(fix));
 }
 
 // A step that neither map would show moves only the latest place, so that a parked vehicle does not tremble or lose its
@@ -123,6 +146,7 @@ void MoveTrack(int track, const PositionFix& fix) {
         activity.recentFixes[activity.recentIndex] = fix;
         // One that has stopped or turned must not keep its speed or arrow.
         if (LabelsShowValues() || gTrackDisplayFlags & kShowDirection) InvalidateTrack(track);
+        if (track == gFollowedTrack && !gHistoryMode) Follow(before, fix);
         return;
     }
     InvalidateTrack(track);

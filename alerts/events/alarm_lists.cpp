@@ -61,6 +61,7 @@ HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPAR
     const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
     const HWND window = CreateDialogParam(name, onItsOwn ? nullptr : gMainWindow, procedure, param);
     PlaceOverMap(window, place);
+    KeepInSight(window);
     return window;
 }
 

@@ -68,7 +68,7 @@ struct FieldReader {
 }  // namespace
 
 void PrepareRegionFields(HWND dialog) {
-    SetDlgItemText(dialog, kSpeedUnit, Translate(gDistanceUnit == 'K' ? "km/h" : "mph"));
+    SetDlgItemText(dialog, kSpeedUnit, Translate(gDistanceUnit == 'K' ? "KM/H" : "MPH"));
     for (size_t set = 0; set < gAlertGroupNames.size(); ++set) {
         SendDlgItemMessage(dialog, kGroupLists[set], CB_ADDSTRING, 0, Translate("None"));
         int number = 0;

@@ -75,10 +75,10 @@ std::string OneToALine(const Names& names) {
     return text;
 }
 
-// IDYES, IDNO, or 0 when the program ends before the operator has answered.
-int Ask(const std::string& question) {
+// 0 when the program ends before the operator has answered.
+int Ask(const std::string& question, UINT buttons = MB_YESNO) {
     ++gQuestions;
-    const int answer = MessageBox(gMainWindow, question, Translate("Save on the server"), MB_YESNO | MB_ICONQUESTION);
+    const int answer = MessageBox(gMainWindow, question, Translate("Save on the server"), buttons | MB_ICONQUESTION);
     --gQuestions;
     return answer;
 }
@@ -164,8 +164,8 @@ void OfferFilesLeftUnsent(bool ask) {
     UploadChangedFiles(names);
 }
 
-void SaveChangedFilesOnServer(bool atLogout) {
-    Names names = ReadList().names;
+bool SaveChangedFilesOnServer(bool atLogout) {
+    Names names = ReadList().names, dropped;
     std::erase_if(names, IsUploadQueued);
     std::erase_if(names, std::not_fn(HasServerFileArrived));
     while (!names.empty() && gGatewayLoggedIn) {
@@ -174,10 +174,14 @@ void SaveChangedFilesOnServer(bool atLogout) {
         for (const std::string& name : names)
             if (GroupOfFile(name).description == group.description) members.push_back(name);
         Remove(names, members);
-        const int answer = Ask(Format(Translate("Save %s on the server?"), group.description));
+        const int answer =
+            Ask(Format(Translate("Save %s on the server?"), group.description), atLogout ? MB_YESNOCANCEL : MB_YESNO);
+        if (answer == IDCANCEL) return false;
         if (answer == IDYES) UploadChangedFiles(members);
-        if (answer == IDNO && atLogout) RemoveUnsent(members);
+        if (answer == IDNO && atLogout) dropped.insert(dropped.end(), members.begin(), members.end());
     }
+    RemoveUnsent(dropped);
+    return true;
 }
 
 void ReportUnsentFiles() {

@@ -23,6 +23,7 @@ std::vector<Button> ButtonsOf(UINT type) {
     constexpr Button ok{IDOK, "OK"}, cancel{IDCANCEL, "Cancel"}, yes{IDYES, "&Yes"}, no{IDNO, "&No"};
     switch (type & 0xF) {
         case MB_OKCANCEL: return {ok, cancel};
+        case MB_YESNOCANCEL: return {yes, no, cancel};
         case MB_YESNO: return {yes, no};
     }
     return {ok};

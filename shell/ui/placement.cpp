@@ -1,8 +1,10 @@
-// Finds the place on the map at which a window covers least of the others.
+// Finds the place on the map at which a window covers least of the others, and the places that all of them leave free.
 #include "shell/ui/placement.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <set>
 #include <tuple>
 #include <vector>
 
@@ -16,6 +18,8 @@ namespace {
 constexpr int kTitleBar = 26;  // it lies outside a window's rectangle
 constexpr int kGap = 6, kFreeTop = 58;
 
+std::set<HWND> gKeptInSight;
+
 RECT WithTitleBar(HWND window) {
     RECT rect{};
     GetWindowRect(window, &rect);
@@ -23,11 +27,12 @@ RECT WithTitleBar(HWND window) {
     return rect;
 }
 
-std::vector<RECT> OtherWindows(HWND window) {
+std::vector<RECT> OtherWindows(HWND window, bool onlyKeptInSight = false) {
     std::vector<RECT> rects;
     for (const HWND other : TopLevelWindows()) {
         const bool hasTitleBar = (GetWindowLong(other, GWL_STYLE) & WS_CAPTION) == WS_CAPTION;
-        if (other != window && other != gMainWindow && hasTitleBar && IsWindowVisible(other) && !IsIconic(other))
+        if (other != window && other != gMainWindow && hasTitleBar && IsWindowVisible(other) && !IsIconic(other) &&
+            (!onlyKeptInSight || gKeptInSight.contains(other)))
             rects.push_back(WithTitleBar(other));
     }
     return rects;
@@ -44,6 +49,16 @@ std::vector<RECT> WatchedPlaces() {
     return {{place.x - kReach, place.y - kReach, place.x + kReach, place.y + kReach}};
 }
 
+// How far the pixel is from the nearest window and from the edge of the map; 0 below a window.
+int RoomAround(POINT pixel, const std::vector<RECT>& windows) {
+    int room = std::min({pixel.x, pixel.y, gViewWidth - pixel.x, gViewHeight - pixel.y});
+    ClientToScreen(gMainWindow, &pixel);
+    for (const RECT& window : windows)
+        room = std::min(room, std::max({window.left - pixel.x, pixel.x - window.right, window.top - pixel.y,
+                                        pixel.y - window.bottom}));
+    return std::max(room, 0);
+}
+
 int64_t CoveredArea(const RECT& rect, const std::vector<RECT>& others) {
     int64_t area = 0;
     for (const RECT& other : others)
@@ -52,6 +67,34 @@ int64_t CoveredArea(const RECT& rect, const std::vector<RECT>& others) {
 }
 
 }  // namespace
+
+void KeepInSight(HWND window) {
+    std::erase_if(gKeptInSight, [](HWND kept) { return !IsWindow(kept); });
+    gKeptInSight.insert(window);
+}
+
+bool IsMapCovered(POINT pixel) {
+    constexpr int kSymbol = 24;
+    ClientToScreen(gMainWindow, &pixel);
+    return std::ranges::any_of(OtherWindows(nullptr), [&](RECT window) {
+        InflateRect(&window, kSymbol, kSymbol);
+        return PtInRect(&window, pixel);
+    });
+}
+
+POINT FreeMiddleOfMap() {
+    constexpr int kEnough = 150, kStep = 20;
+    const std::vector<RECT> windows = OtherWindows(nullptr);
+    const POINT middle{gViewWidth / 2, gViewHeight / 2};
+    const auto rank = [&](POINT at) {
+        return std::pair(std::min(RoomAround(at, windows), kEnough), -std::hypot(at.x - middle.x, at.y - middle.y));
+    };
+    POINT best = middle;
+    for (int x = kStep; x < gViewWidth; x += kStep)
+        for (int y = kStep; y < gViewHeight; y += kStep)
+            if (rank({x, y}) > rank(best)) best = {x, y};
+    return best;
+}
 
 void PlaceOverMap(HWND window, MapPlace place) {
     const RECT own = WithTitleBar(window);
@@ -63,7 +106,7 @@ void PlaceOverMap(HWND window, MapPlace place) {
     std::vector<int> columns{first.x, (first.x + last.x) / 2, last.x}, rows{first.y, (first.y + last.y) / 2, last.y};
     const POINT wanted{columns[int(place) % 3], rows[int(place) / 3]};
 
-    const std::vector<RECT> others = OtherWindows(window);
+    const std::vector<RECT> others = OtherWindows(window), alarms = OtherWindows(window, true);
     const std::vector<RECT> watched = WatchedPlaces();
     std::vector<RECT> avoided = others;
     avoided.insert(avoided.end(), watched.begin(), watched.end());
@@ -75,7 +118,7 @@ void PlaceOverMap(HWND window, MapPlace place) {
     }
     const auto cost = [&](POINT at) {
         const RECT rect{at.x, at.y, at.x + width, at.y + height};
-        return std::tuple(CoveredArea(rect, others), CoveredArea(rect, watched),
+        return std::tuple(CoveredArea(rect, alarms), CoveredArea(rect, others), CoveredArea(rect, watched),
                           std::abs(at.x - wanted.x) + std::abs(at.y - wanted.y));
     };
     POINT best = wanted;

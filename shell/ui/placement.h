@@ -1,4 +1,4 @@
-// Where a window first appears over the main map.
+// Where a window first appears over the main map, and what windows leave of it.
 #pragma once
 
 #include "platform/types.h"
@@ -8,3 +8,12 @@ enum class MapPlace { TopLeft, Top, TopRight, Left, Middle, Right, BottomLeft, B
 // Moves the window to that place of the map as it is now, or as near to it as other windows and the followed vehicle
 // leave room. The top of the map stays free for the passing note and the replay strip.
 void PlaceOverMap(HWND window, MapPlace place);
+
+// Windows that are placed later rather cover any other than this one.
+void KeepInSight(HWND window);
+
+// Whether a window hides what the map shows at this pixel.
+bool IsMapCovered(POINT pixel);
+
+// The middle of the map; when a window covers it or comes close, that of the widest place that is free.
+POINT FreeMiddleOfMap();

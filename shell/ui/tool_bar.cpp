@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int kMargin = 4, kGroupGap = 10, kScaleBarHeight = 22, kButtonSize = 32, kSmallestButton = 16;
+constexpr int kMargin = 4, kGroupGap = 10, kScaleBarHeight = 22, kButtonSize = 32, kSmallestButton = 20;
 constexpr int kListWidth = 128, kListHeight = 24, kDroppedListHeight = 260, kAcrossWidth = 62, kUnitWidth = 90;
 constexpr int kTextHeight = 16, kPortListWidth = 84, kLampWidth = 16;
 
@@ -66,14 +66,14 @@ void RunButton(int button) {
 }
 
 // In a narrow window the buttons move closer together.
-int ButtonWidth(int room) {
-    int buttons = 0;
+int ButtonWidth(int room, int rows) {
+    int columns = 0;
     for (const auto& group : kGroups) {
         const int offered = static_cast<int>(std::ranges::count_if(group, HasWork));
-        buttons += offered;
+        columns += (offered + rows - 1) / rows;
         if (offered > 0) room -= kGroupGap;
     }
-    return std::clamp(room / std::max(buttons, 1), kSmallestButton, kButtonSize);
+    return std::min(room / std::max(columns, 1), kButtonSize);
 }
 
 // A list needs the keyboard while it is open. It goes back to the window that had it, where the operator may be
@@ -167,13 +167,22 @@ void ArrangeToolBar() {
         if (lamps && id != kPortSelector) place(id, kLampWidth, kListHeight);
     }
 
-    const int buttonWidth = ButtonWidth(client.right - next - kMargin);
+    // Where they would become too narrow they stand in two low rows.
+    const int room = client.right - next - kMargin, rows = ButtonWidth(room, 1) < kSmallestButton ? 2 : 1;
+    const int width = ButtonWidth(room, rows);
+    const int height = std::min((client.bottom - kScaleBarHeight) / rows, kButtonSize);
     for (const auto& group : kGroups) {
         if (std::ranges::any_of(group, HasWork)) next += kGroupGap;
+        int row = 0;
         for (int button : group) {
-            if (HasWork(button)) place(button, buttonWidth, kButtonSize);
             ShowDlgItem(gToolBarWindow, button, HasWork(button));
+            if (!HasWork(button)) continue;
+            MoveWindow(GetDlgItem(gToolBarWindow, button), gHebrew ? client.right - next - width : next,
+                       middle - height * rows / 2 + row * height, width, height);
+            row = (row + 1) % rows;
+            if (row == 0) next += width;
         }
+        if (row != 0) next += width;
     }
 }
 

@@ -162,7 +162,13 @@ bool ExportRemoteTracks() {
 }
 
 void OpenInEditor(const std::string& path) {
-    OpenTextFile(path, gEditorPath);
+    OpenTextFile(path, gEditorPath, [path] {
+        PostMainWindowText(
+            Format(Translate("No program here shows the text file %s. Choose one under Settings > System > "
+                             "Text editor."),
+                   path),
+            MB_ICONEXCLAMATION);
+    });
 }
 
 void ShowWrittenText(const std::string& path, size_t sizeBefore) {

@@ -63,7 +63,8 @@ void ShowText(HWND log, const std::string& text) {
     const bool followsEnd = ShowsLastLine(log);
     const int top = TopLine(log), end = SendMessage(log, WM_GETTEXTLENGTH);
     const bool continuesLine = text.starts_with('\b');
-    Replace(log, continuesLine && end > 2 ? end - 2 : end, end, text.c_str() + continuesLine);
+    const int skipped = continuesLine ? 1 : end == 0 && text.starts_with("\r\n") ? 2 : 0;  // no empty line at the top
+    Replace(log, continuesLine && end > 2 ? end - 2 : end, end, text.c_str() + skipped);
     if (followsEnd) ScrollToEnd(log);
 
     // What a control without a scroll bar has pushed out of sight can never be read again.

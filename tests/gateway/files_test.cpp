@@ -11,6 +11,7 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/view/reference_map.h"
 #include "tests/support/gateway.h"
 #include "tracks/controls/button_layouts.h"
@@ -165,6 +166,25 @@ TEST(ServerFiles, TheLogoutSendsWhatTheOperatorAgreesTo) {
 
     ASSERT_TRUE(program.LogIn());
     EXPECT_FALSE(FileExists("client.ttx")) << "what was deleted does not come back";
+}
+
+TEST(ServerFiles, WhoCancelsTheQuestionOfTheLogOutStaysWithAllHisChanges) {
+    LoggedInProgram program;
+    Change("messages", "mine");
+    Change("switches", "Door open\r\n");
+    for (const int command : {kCmdExit, kCmdDisconnect}) {
+        for (const int answer : {IDNO, IDCANCEL}) AnswerNextMessageBox(answer);
+        GiveCommand(command);
+        ASSERT_TRUE(gMainWindow && gGatewayLoggedIn);
+        EXPECT_EQ(ReadWholeFile("unsent.txt"), "Acme,dana\r\nmessages\r\nswitches\r\n");
+    }
+    WhenDialogOpens("MessageBox", [&](HWND dialog) {
+        LoseLink(program);
+        ClickItem(dialog, IDCANCEL);
+    });
+    GiveCommand(kCmdExit);
+    ASSERT_TRUE(gMainWindow);
+    EXPECT_TRUE(TickUntil(IsLoginComplete)) << "a link that was lost meanwhile comes back";
 }
 
 // A computer that shuts down ends the program while the question is still open.

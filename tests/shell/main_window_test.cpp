@@ -14,6 +14,9 @@
 #include "shell/main_window/main_window.h"
 #include "shell/startup/config.h"
 #include "shell/startup/message_loop.h"
+#include "shell/ui/port_lamps.h"
+#include "shell/ui/tool_bar.h"
+#include "shell/ui/window_helpers.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tests/support/gateway.h"
@@ -153,6 +156,30 @@ TEST(MainWindow, AsksOnlySupervisorsBeforeClosing) {
     EXPECT_FALSE(gMainWindow);
     EXPECT_EQ(MessageBoxTexts().size(), 1u);
     PostIncomingMessage("to nobody", MB_OK);
+}
+
+TEST(MainWindow, HasRoomForItsToolButtonsWhenItIsNarrow) {
+    LoggedInProgram program;
+    for (const int width : {960, 1024, 1366}) {
+        MoveWindow(gMainWindow, 0, 0, width, 600);
+        PumpMessages();
+        for (const bool lamps : {false, true}) {
+            WatchPortLamps(lamps);
+            RECT bar{};
+            GetClientRect(gToolBarWindow, &bar);
+            std::vector<RECT> places;
+            for (const HWND button : ChildWindows(gToolBarWindow)) {
+                if (!IsWindowVisible(button)) continue;
+                const RECT place = PlaceInParent(button);
+                EXPECT_TRUE(place.left >= 0 && place.right <= bar.right && place.bottom <= bar.bottom)
+                    << width << ": " << GetDlgCtrlID(button);
+                RECT both{};
+                for (const RECT& other : places)
+                    EXPECT_FALSE(IntersectRect(&both, &place, &other)) << GetDlgCtrlID(button);
+                if (GetClassName(button) == "BUTTON") places.push_back(place);
+            }
+        }
+    }
 }
 
 TEST(MainWindow, GivesTheRoomOfAbsentButtonsToTheMapWithoutMovingIt) {

@@ -11,6 +11,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/placement.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
@@ -91,6 +92,35 @@ TEST_F(LiveTrack, TheMapFollowsOnlyAtTheMomentItLeaves) {
     UpdateTrackPosition(van, unseen.latitude, unseen.longitude, 4);
     EXPECT_TRUE(IsPointInMapView(MapPixel(unseen)));
     EXPECT_EQ(CrossPlace().lon, unseen.longitude);
+}
+
+TEST_F(LiveTrack, IsNotHiddenByWindowsWhileTheMapFollowsIt) {
+    const auto isCovered = [&] { return IsMapCovered(MapPixel(gTrackActivity[van].CurrentFix())); };
+    gFollowedTrack = van;
+    const HWND window =
+        CreateDialogParam("EMERGENCYEVENT", gMainWindow, [](HWND, UINT, WPARAM, LPARAM) { return INT_PTR{FALSE}; });
+    const auto putAt = [&](int x, int y) {
+        POINT place{x, y};
+        ClientToScreen(gMainWindow, &place);
+        SetWindowPos(window, nullptr, place.x, place.y, 300, 150, SWP_NOZORDER | SWP_SHOWWINDOW);
+    };
+    putAt(200, 50);
+    MoveTrackTo(van, 100, 100, 1);
+    const PositionFix below = MoveTrackTo(van, 250, 100, 2);
+    EXPECT_FALSE(isCovered()) << "it has driven below the window";
+
+    const POINT place = MapPixel(below);
+    putAt(place.x - 100, place.y - 50);
+    ASSERT_TRUE(isCovered());
+    UpdateTrackPosition(van, below.latitude, below.longitude, 3);
+    EXPECT_FALSE(isCovered()) << "the window has opened above it";
+
+    // The operator moves the map until the vehicle lies below the window.
+    const POINT free = MapPixel(below);
+    RecentreMapOnPixel({gViewWidth / 2 + free.x - place.x, gViewHeight / 2 + free.y - place.y});
+    ASSERT_TRUE(isCovered());
+    UpdateTrackPosition(van, below.latitude, below.longitude, 4);
+    EXPECT_TRUE(isCovered());
 }
 
 TEST_F(LiveTrack, StaysInTheMiddleOfTheMapWhenPinned) {

@@ -127,9 +127,10 @@ TEST(UnitLists, EntriesOfAPluginLeaveTheQueueAsTheUnitStoresThem) {
 TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
     for (const char* text : {"A", "B", "A", "C"}) Queue(text);
     EXPECT_EQ(NextRound(), "AB");
-    EXPECT_EQ(TakeNote(), "Retry Message TO: Own vehicle (#2)");
+    EXPECT_EQ(TakeNote(), "") << "the first time is no retry";
     DequeueAckedUnitMessage(std::string("B\0", 2), track);
     for (int round = 2; round <= 10; ++round) EXPECT_EQ(NextRound(), "AB");
+    EXPECT_EQ(TakeNote(), "Retry Message TO: Own vehicle (#18)");
     EXPECT_EQ(Activity().messageQueue.size(), 3u) << "the last has its time for an answer too";
     EXPECT_EQ(NextRound(), "C");
     DequeueAckedUnitMessage(std::string("C"), track);

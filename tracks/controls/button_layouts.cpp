@@ -8,6 +8,7 @@
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/view/main_map.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/layout_files.h"
@@ -122,6 +123,8 @@ void ShowHistoryButtonLayout() {
 
 void RefreshTrackControlButtons() {
     const int track = SelectedTrack();
+    (IsTrack(track) && track == gFollowedTrack ? MarkFieldModified : ClearFieldMark)(gTrackControlsWindow,
+                                                                                     kFollowButton);
     if (track < 0) return EnableButtonsWithoutSelection();
     gTracks[track].kind == kHistoryTrack ? EnableHistoryButtons(track) : EnableTrackButtons(track);
 }

@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <map>
 
+#include "base/scan.h"
 #include "model/language.h"
+#include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
@@ -122,7 +124,10 @@ INT_PTR TrackControlsDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM 
 }
 
 void ShowControlHelp2(HWND control) {
-    ShowHelpFor(control, HelpOf(GetDlgCtrlID(control)));
+    std::string help = HelpOf(GetDlgCtrlID(control));
+    if (GetDlgCtrlID(control) == kFollowButton && IsTrack(gFollowedTrack))
+        help += "\n" + Format(Translate("The map follows %s"), gTracks[gFollowedTrack].name);
+    ShowHelpFor(control, help);
 }
 
 void RegisterTrackCommand(TrackCommand command) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "mapengine/draw/primitives.h"
+#include "shell/ui/placement.h"
 #include "shell/view/main_map.h"
 #include "shell/view/reference_map.h"
 
@@ -16,9 +17,12 @@ POINT ReferenceMapPixel(const PositionFix& fix) {
 }
 
 bool IsPointInMapView(POINT pixel) {
-    const int x = gViewWidth / 2, y = gViewHeight / 2;
-    const RECT view = gFollowsInMiddle ? RECT{x - 200, y - 150, x + 200, y + 150} : RECT{0, 0, gViewWidth, gViewHeight};
-    return PtInRect(&view, pixel);
+    RECT view{0, 0, gViewWidth, gViewHeight};
+    if (gFollowsInMiddle) {
+        const POINT middle = FreeMiddleOfMap();
+        view = {middle.x - 200, middle.y - 150, middle.x + 200, middle.y + 150};
+    }
+    return PtInRect(&view, pixel) && !IsMapCovered(pixel);
 }
 
 void DrawFixDot(HDC dc, POINT at, int radius) {

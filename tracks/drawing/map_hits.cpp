@@ -22,6 +22,7 @@
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/chosen_track.h"
+#include "tracks/controls/button_layouts.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/list/list.h"
@@ -193,6 +194,7 @@ void ShowTrackOnMap(int track) {
 void FollowOnMap(int track) {
     NotifyTrackActionWindow(std::exchange(gFollowedTrack, track));
     NotifyTrackActionWindow(track);
+    RefreshTrackControlButtons();
     gFollowsInMiddle ? CentreMapOnTrack(track) : ShowTrackOnMap(track);
 }
 

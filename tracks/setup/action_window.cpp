@@ -174,6 +174,7 @@ void CentreOnTrack(int track) {
 void FollowTrack(int track) {
     NotifyTrackActionWindow(std::exchange(gFollowedTrack, track));
     NotifyTrackActionWindow(track);
+    RefreshTrackControlButtons();
     if (!gTrackActivity[track].IsActive()) StartAndShow(track);
     CentreOnTrack(track);
     SendMessage(gSensorStatusPanel, kShowTrackMessage, track);

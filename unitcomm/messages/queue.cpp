@@ -116,11 +116,12 @@ void SendDueMessages(int track) {
         UnitMessageNode& node = activity.messageQueue[index];
         if (!IsDue(node) || node.retriesLeft == 0 || (node.sticky && index > 0)) continue;
         if (WaitsForSameAnswer(activity.messageQueue, index)) continue;
-        --node.retriesLeft;
-        ++gRetryCount;
-        if (!gGaveUpTick || GetTickCount() - *gGaveUpTick > kRetryMilliseconds)  // or nobody could read what has failed
+        if (IsSent(node)) ++gRetryCount;
+        // Or nobody could read what has failed.
+        if (IsSent(node) && (!gGaveUpTick || GetTickCount() - *gGaveUpTick > kRetryMilliseconds))
             PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, gRetryCount),
                                 kTransientMessage);
+        --node.retriesLeft;
         SendUnitMessage(activity.sourcePort, track, node.message);
         node.lastSend = GetTickCount();
     }

@@ -85,8 +85,8 @@ void FillPage(HWND page, FieldTable fields, const UnitMessageView& record) {
     }
     FillForm(page, fields, record);
     CheckDlgButton(page, kAverageSpeed, !IsDlgButtonChecked(page, kMaxSpeed));
-    for (const int id : kSpeedUnits) SetDlgItemText(page, id, InMiles() ? "MPH" : Translate("km/h"));
-    SetDlgItemText(page, kBrakingUnit, InMiles() ? "F/S/S" : Translate("km/h/s"));
+    for (const int id : kSpeedUnits) SetDlgItemText(page, id, InMiles() ? "MPH" : Translate("KM/H"));
+    SetDlgItemText(page, kBrakingUnit, InMiles() ? "F/S/S" : Translate("KM/H/S"));
     for (const int id : kPressureUnits)
         SetDlgItemText(page, id, InMiles() && record.size() == kExtendedLength ? "PSI" : "kPa");
 }
