@@ -54,9 +54,12 @@ void SaveAll() {
     for (const Database* database : kDatabases) Save(*database);
 }
 
-// False when what the operator wanted saved could not be.
+// False when what the operator wanted saved could not be. A nameless document may get its name here.
 bool OfferSaveAll() {
-    return std::ranges::all_of(kDatabases, [](const Database* database) { return OfferSave(*database); });
+    const std::string before = gObjectFileName;
+    const bool saved = std::ranges::all_of(kDatabases, [](const Database* database) { return OfferSave(*database); });
+    if (gObjectFileName != before) FollowRenamedDocument(before);
+    return saved;
 }
 
 // A file that has failed to come from the server is not an empty one.
@@ -85,8 +88,9 @@ void StartNewDocument() {
 }
 
 void OpenOtherDocument() {
+    if (!OfferSaveAll()) return;
     const std::string before = gObjectFileName;
-    if (!OfferSaveAll() || !OpenObjectFile()) return;
+    if (!OpenObjectFile()) return;
     OpenAll();
     FollowOtherDocument(before);
 }

@@ -132,6 +132,16 @@ TEST_F(ObjectEditing, OpenEditorsFollowTheDocument) {
     TypeInto(icon, kName, "Pier");
     ClickItem(icon, IDOK);
     EXPECT_EQ(ListClientObjectNames(), Texts{"Pier"});
+
+    GiveCommand(kCmdNewObjectFile);
+    InsertClientObject({"Untitled", "Gate", 0, 255, MapPointAt({200, 200})});
+    GiveCommandAt({200, 200}, kCmdEditIcon);
+    AnswerNextFileDialog("other.idb");
+    AnswerNextFileDialog("");
+    GiveCommand(kCmdOpenObjectFile);  // gives this one a name, and then opens none
+    TypeInto(FindDialog("MODIFYICON"), kName, "Door");
+    ClickItem(FindDialog("MODIFYICON"), IDOK);
+    EXPECT_EQ(ListClientObjectNames(), Texts{"Door"});
 }
 
 TEST_F(ObjectEditing, OfOverlappingShapesTheOperatorChoosesTheOneToDelete) {

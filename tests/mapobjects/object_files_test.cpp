@@ -137,6 +137,15 @@ TEST(ObjectFiles, WhatWasSavedOutlivesAKillBetweenAnyTwoFilesAndAFullDisk) {
     EXPECT_EQ(Contents(), "a a5 a ");
 }
 
+TEST(ObjectFiles, AChangedTextTakesThePlaceOfTheOldOneWhoseWordsWereMoved) {
+    RunningProgram program;
+    StoreTextLabel({"a", kPlace});
+    TextLabelRecord shown = gTextLabels.Records().at(0);
+    shown.textPosition += 40;
+    StoreTextLabel({"b", kPlace}, shown);
+    EXPECT_EQ(Contents(), "b ");
+}
+
 TEST(ObjectFiles, ChangesOutliveALostLink) {
     LoggedInProgram program;
     AddOneOfEach("a");
