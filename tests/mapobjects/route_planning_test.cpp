@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/scan.h"
+#include "model/formats.h"
 #include "model/language.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
@@ -60,6 +61,7 @@ TEST(RoutePlanning, TwoAddressesGiveAWayAlongTheStreetsWhichIsDrawnAndSent) {
     const Texts lines = ItemTexts(directions, kDirections);
     EXPECT_TRUE(lines.at(0).starts_with("Start on "));
     ClickItem(directions, 1143);
+    EXPECT_TRUE(GetWindowText(gStatusLine).starts_with(FormatCoordinates(gMapCentreLat, gMapCentreLon)));
     const POINT bend = MapPixelOf(gRouteLinePoints[1].lat, gRouteLinePoints[1].lon);
     EXPECT_TRUE(IsShownNear(kRouteBlue, bend));
     DoubleClickRow(directions, kDirections, 1);
