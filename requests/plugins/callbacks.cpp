@@ -149,7 +149,7 @@ int32_t PluginFetchTrackHistory(const char* trackName, uint32_t from, uint32_t u
     const std::string name = TextArg(trackName).chars;
     if (GatewayTrackNamed(name) < 0) return kFailed;
     RequestTrackHistory(name, from, until);
-    ShowFetchedHistory(name + ".bin");
+    ShowFetchedHistory(TrackFileName(name, ".bin"));
 
     const int history = FindTrackByName(name, kHistoryTrack);
     if (history < 0) return kFailed;
