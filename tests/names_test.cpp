@@ -146,6 +146,7 @@ TEST(Names, EachVehicleHasAHistoryAndFollowersOfItsOwn) {
         client.Ask("$S," + kNames[i] + "\r\n");
     }
     for (const std::string& name : kNames) EXPECT_GE(kPluginHost.FetchTrackHistory(name.c_str(), 0, 1), 0) << name;
+    EXPECT_EQ(FindTrackByName("7", kHistoryTrack), -1) << "the end of Bus 5/7";
 }
 
 TEST(Names, WindowsClientsAndRecordsFollowAVehicleThatIsRenamedWhileAnotherTakesItsName) {

@@ -101,10 +101,10 @@ TEST_F(ObjectEditing, AnIconFollowsTheRightButtonAndADoubleClickOffersItsDocumen
     PressKey(VK_RETURN, MK_ALT);
     EXPECT_EQ(GetDlgItemText(FindDialog("MODIFYICON"), kName), "Gate 4");
     RightDrag({350, 450}, {400, 450});
-    RightDrag({400, 450}, {350, 450});
     ChooseRow(FindDialog("MODIFYICON"), kColours, kBlue);
     ClickItem(FindDialog("MODIFYICON"), IDOK);
     EXPECT_EQ(FindClientObjectsByName("Gate 4").at(0).colour, gCustomColours[kBlue]);
+    RightDrag({400, 450}, {350, 450});
 
     AnswerNextMessageBox(IDNO);
     DoubleClick(gMainWindow, {350, 450});

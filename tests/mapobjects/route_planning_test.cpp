@@ -58,6 +58,7 @@ TEST(RoutePlanning, TwoAddressesGiveAWayAlongTheStreetsWhichIsDrawnAndSent) {
     ASSERT_GE(gRouteLinePoints.size(), 3u);
 
     const HWND directions = OpenByCommand(kCmdShowPlannedRoute, "ROUTEPLANNINGDISPLAY");
+    EXPECT_EQ(ItemTexts(directions, kPoints).size(), 2u);
     const Texts lines = ItemTexts(directions, kDirections);
     EXPECT_TRUE(lines.at(0).starts_with("Start on "));
     ClickItem(directions, 1143);
@@ -75,6 +76,10 @@ TEST(RoutePlanning, TwoAddressesGiveAWayAlongTheStreetsWhichIsDrawnAndSent) {
     GiveCommand(kCmdDeletePlannedRoute);
     EXPECT_FALSE(IsShownNear(kRouteBlue, bend) || IsCommandEnabled(kCmdShowPlannedRoute));
     EXPECT_EQ(ItemTexts(directions, kDirections), Texts{});
+
+    gRouteLinePoints = {{0, kFullTurn - 3000}, {0, 1000}};
+    ClickItem(directions, 1143);
+    EXPECT_EQ(gMapCentreLon, kFullTurn - 1000) << "not half way round the earth";
 }
 
 TEST(RoutePlanning, TheRequestHasItsWordsAndWaitsOnlyWhileAnAnswerCanCome) {
