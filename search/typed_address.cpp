@@ -14,7 +14,6 @@
 #include "model/language.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "platform/resource.h"
 #include "search/geocode.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"

@@ -139,6 +139,7 @@ TEST_F(ObjectEditing, OpenEditorsFollowTheDocument) {
     AnswerNextFileDialog("other.idb");
     AnswerNextFileDialog("");
     GiveCommand(kCmdOpenObjectFile);  // gives this one a name, and then opens none
+    RightDrag({200, 200}, {300, 200});
     TypeInto(FindDialog("MODIFYICON"), kName, "Door");
     ClickItem(FindDialog("MODIFYICON"), IDOK);
     EXPECT_EQ(ListClientObjectNames(), Texts{"Door"});
