@@ -54,11 +54,29 @@ void SaveAll() {
     for (const Database* database : kDatabases) Save(*database);
 }
 
+bool IsAnyOpen() {
+    return std::ranges::any_of(kDatabases, [](const Database* one) { return one->files.IsOpen(); });
+}
+
+struct DocumentName {
+    std::string path = gObjectFilePath, title = gObjectFileName;
+
+    // The link may be lost while the operator types another name; then the objects are safe under this one.
+    void Restore() const {
+        gObjectFilePath = path;
+        gObjectFileName = title;
+        TellNotSaved(gMainWindow);
+    }
+};
+
 // False when what the operator wanted saved could not be. A nameless document may get its name here.
 bool OfferSaveAll() {
-    const std::string before = gObjectFileName;
+    const DocumentName before;
+    const bool wasOpen = IsAnyOpen();
     const bool saved = std::ranges::all_of(kDatabases, [](const Database* database) { return OfferSave(*database); });
-    if (gObjectFileName != before) FollowRenamedDocument(before);
+    if (gObjectFilePath == before.path) return saved;
+    if (wasOpen && !IsAnyOpen()) return before.Restore(), false;
+    FollowRenamedDocument(before.title);
     return saved;
 }
 
@@ -95,16 +113,12 @@ void OpenOtherDocument() {
     FollowOtherDocument(before);
 }
 
-// The link may be lost while the operator types the name; then the objects are safe under the old one.
 void SaveUnderNewName() {
-    const auto before = std::pair(gObjectFilePath, gObjectFileName);
+    const DocumentName before;
     if (!SaveObjectFileAs()) return;
-    if (std::ranges::none_of(kDatabases, [](const Database* one) { return one->files.IsOpen(); })) {
-        std::tie(gObjectFilePath, gObjectFileName) = before;
-        return TellNotSaved(gMainWindow);
-    }
+    if (!IsAnyOpen()) return before.Restore();
     SaveAll();
-    FollowRenamedDocument(before.second);
+    FollowRenamedDocument(before.title);
 }
 
 // Another document that the operator is working on is not disturbed.

@@ -161,6 +161,22 @@ TEST(ObjectFiles, ChangesOutliveALostLink) {
     EXPECT_EQ(Contents(), "a a5 b5 b a ");
 }
 
+TEST(ObjectFiles, ANameThatIsTypedWhileTheLinkIsLostIsNotTaken) {
+    LoggedInProgram program;
+    GiveCommand(kCmdNewObjectFile);
+    AddOneOfEach("a");
+    WhenDialogOpens("MessageBox", [&](HWND question) {
+        program.server.DropClients();
+        EXPECT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        ClickItem(question, IDYES);
+    });
+    AnswerNextFileDialog("plan.idb");
+    GiveCommand(kCmdNewObjectFile);
+    EXPECT_EQ(LastMessageBox(), "The change could not be saved.");
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(Contents(), "a a5 a ");
+}
+
 TEST(ObjectFiles, WhoeverLogsInFindsHisOwnWhateverDocumentWasOpen) {
     LoggedInProgram program;
     AddOneOfEach("a");
