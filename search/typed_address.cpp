@@ -14,7 +14,6 @@
 #include "model/language.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "platform/resource.h"
 #include "search/geocode.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"
@@ -39,6 +38,7 @@ void SaveUserLocation(std::string name, GeoPoint point) {
     region.record.actions = kStoreEventAndPositionOnEntry;
     region.record.days = kWeekDays;
     region.record.colourWord = uint32_t{kHollowPatternCode} << 24 | region.Colour();  // the address stays readable
+    std::ranges::replace(name, ',', ' ');  // behind what the region keeps of it
     AppendTextLine("custom.loc", Format("%s,%ld,%ld,%s,", name, point.lat, point.lon,
                                         DescribeLocationShort(point.lat, point.lon, LocationForm::PassedOn)));
     AddAlertRegion(region);

@@ -10,6 +10,7 @@
 #include "model/bus_lines.h"
 #include "platform/file.h"
 #include "platform/resource.h"
+#include "requests/plugins/callbacks.h"
 #include "routes/exchange/route_load.h"
 #include "routes/exchange/route_messages.h"
 #include "routes/route_file.h"
@@ -144,6 +145,8 @@ TEST(Names, EachVehicleHasAHistoryAndFollowersOfItsOwn) {
         EXPECT_EQ(TakeReportedVehicles(client), std::set<std::string>{kNames[i]});
         client.Ask("$S," + kNames[i] + "\r\n");
     }
+    for (const std::string& name : kNames) EXPECT_GE(kPluginHost.FetchTrackHistory(name.c_str(), 0, 1), 0) << name;
+    EXPECT_EQ(FindTrackByName("7", kHistoryTrack), -1) << "the end of Bus 5/7";
 }
 
 TEST(Names, WindowsClientsAndRecordsFollowAVehicleThatIsRenamedWhileAnotherTakesItsName) {

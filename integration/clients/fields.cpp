@@ -5,7 +5,6 @@
 #include <ctime>
 
 #include "base/geo/angles.h"
-#include "base/text.h"
 #include "model/options.h"
 #include "model/report_time.h"
 #include "model/switches.h"

@@ -93,14 +93,12 @@ DbClientSlot* SlotOf(SOCKET socket) {
 
 // When all are taken, a newcomer gets that of a client that is leaving, or of the one that has put off its log-in
 // longest.
-DbClientSlot* TakeFreeSlot() {
+DbClientSlot* SlotForNewcomer() {
     if (DbClientSlot* free = SlotOf(INVALID_SOCKET)) return free;
     const auto least = std::ranges::min_element(gDbClients, {}, [](const DbClientSlot& client) {
         return std::tuple(client.loggedIn, !client.leaving, client.connection);
     });
-    if (least->loggedIn) return nullptr;
-    FreeSlot(*least);
-    return &*least;
+    return least->loggedIn ? nullptr : &*least;
 }
 
 bool MatchesAddress(std::string_view pattern, std::string_view address) {
@@ -214,7 +212,7 @@ void TakeValidIps() {
 
 void AcceptDbClient(SOCKET listener, int event) {
     if (event != FD_ACCEPT) return;
-    DbClientSlot* client = TakeFreeSlot();
+    DbClientSlot* client = SlotForNewcomer();
     if (!client) {
         gConnectionWaits = true;
         return PostIncomingMessage("Over 100 DB LogIn's AAA", kTransientMessage);
@@ -232,6 +230,7 @@ void AcceptDbClient(SOCKET listener, int event) {
                                           FormatIpAddress(peer.address)),
                                    kTransientMessage);
     }
+    FreeSlot(*client);
     *client = {.socket = socket,
                .connection = ++gLastConnection,
                .address = peer.address,

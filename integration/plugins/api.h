@@ -70,7 +70,8 @@ typedef struct PluginHost {
     PluginModule (*GetModuleByName)(const char* name);
     // 6: "area,number,street,city,map" or "Unknown Address", valid until the next such call.
     const char* (*DescribeLocation)(int32_t lat, int32_t lon);
-    // 7: marks the point; the map moves only when it lies outside. Returns 0.
+    // 7: puts the red cross there, while the mark stays the operator's; the map moves only when the point lies outside.
+    // Returns 0.
     int32_t (*ShowPoint)(int32_t lat, int32_t lon);
     // 8: for the terminal in the vehicle; a text above 1,400 characters is not sent.
     void (*SendRelayText)(const char* track, const char* text);
@@ -103,22 +104,23 @@ typedef struct PluginHost {
     // 21, 22: at the map's scale. The result is also stored.
     int32_t (*PixelsToMetres)(int32_t pixels, int32_t* metres);
     int32_t (*MetresToPixels)(int32_t metres, int32_t* pixels);
-    // 23: returns 0.
+    // 23: where the red cross is. Returns 0.
     int32_t (*GetMarkedPoint)(int32_t* lat, int32_t* lon);
     // 24: "0,map,city,street,cross street,house number,id", where fields may be empty, is answered
     // "$DllLATLON-Response,0,lat,lon,id\r\n" in DDMMSS.ss, or with a refusal. "StringToScreenOrder:text" gives the text
     // in display order. The answer is valid until the next such call.
     const char* (*AddressToLatLon)(const char* request);
-    // 25: centres the map on the vehicle, selects it and asks it where it is; nothing while it has no position.
+    // 25: centres the map on the vehicle and asks it where it is; nothing while it has no position.
     void (*LocateTrack)(const char* track);
-    // 26: marks the region of exactly this name. 0 when it is in view, 1 when the map moved, -1 when there is none.
+    // 26: puts the cross on the region of exactly this name. 0 when it is in view, 1 when the map moved, -1 when there
+    // is none.
     int32_t (*ShowAlertRegion)(const char* name);
     // 27: the plug-in's window has closed. Only "Dashboard" need say so, and only for it the result is 0.
     int32_t (*ControlsClosed)(const char* name);
     // 28, 29: whether UpdateReplay is called. Results as slot 10.
     int32_t (*EnableReplayUpdates)(PluginModule module);
     int32_t (*DisableReplayUpdates)(PluginModule module);
-    // 30: asks the server for that span and selects the vehicle in the history view. Returns its row there, or -1.
+    // 30: asks the server for that span and opens the vehicle in the history view. Returns its row there, or -1.
     int32_t (*FetchTrackHistory)(const char* track, uint32_t from, uint32_t until);
     // 31: the index of the history track of this name, or -1.
     int32_t (*FindHistoryTrack)(const char* name);

@@ -10,7 +10,6 @@
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/primitives.h"
 #include "platform/file.h"
-#include "platform/sound.h"
 
 namespace {
 

@@ -30,9 +30,6 @@ public:
     // Whether the operator, asked about a changed database, wants it saved now.
     bool IsSaveWanted() const;
 
-    // Of the document; the table goes first, for it names blocks of the other.
-    bool DeleteFiles() const;
-
     // Whether no table, on the disk or on the server, names other blocks of the data file than the open one does.
     bool MayReuseBlocks() const;
 
@@ -55,6 +52,7 @@ protected:
 
 private:
     std::string DataPath() const;
+    bool DeleteFiles() const;  // the table goes first, for it names blocks of the other
 
     ObjectFileKind kind_;
 };

@@ -54,9 +54,30 @@ void SaveAll() {
     for (const Database* database : kDatabases) Save(*database);
 }
 
-// False when what the operator wanted saved could not be.
+bool IsAnyOpen() {
+    return std::ranges::any_of(kDatabases, [](const Database* one) { return one->files.IsOpen(); });
+}
+
+struct DocumentName {
+    std::string path = gObjectFilePath, title = gObjectFileName;
+
+    // The link may be lost while the operator types another name; then the objects are safe under this one.
+    void Restore() const {
+        gObjectFilePath = path;
+        gObjectFileName = title;
+        TellNotSaved(gMainWindow);
+    }
+};
+
+// False when what the operator wanted saved could not be. A nameless document may get its name here.
 bool OfferSaveAll() {
-    return std::ranges::all_of(kDatabases, [](const Database* database) { return OfferSave(*database); });
+    const DocumentName before;
+    const bool wasOpen = IsAnyOpen();
+    const bool saved = std::ranges::all_of(kDatabases, [](const Database* database) { return OfferSave(*database); });
+    if (gObjectFilePath == before.path) return saved;
+    if (wasOpen && !IsAnyOpen()) return before.Restore(), false;
+    FollowRenamedDocument(before.title);
+    return saved;
 }
 
 // A file that has failed to come from the server is not an empty one.
@@ -85,22 +106,19 @@ void StartNewDocument() {
 }
 
 void OpenOtherDocument() {
+    if (!OfferSaveAll()) return;
     const std::string before = gObjectFileName;
-    if (!OfferSaveAll() || !OpenObjectFile()) return;
+    if (!OpenObjectFile()) return;
     OpenAll();
     FollowOtherDocument(before);
 }
 
-// The link may be lost while the operator types the name; then the objects are safe under the old one.
 void SaveUnderNewName() {
-    const auto before = std::pair(gObjectFilePath, gObjectFileName);
+    const DocumentName before;
     if (!SaveObjectFileAs()) return;
-    if (std::ranges::none_of(kDatabases, [](const Database* one) { return one->files.IsOpen(); })) {
-        std::tie(gObjectFilePath, gObjectFileName) = before;
-        return TellNotSaved(gMainWindow);
-    }
+    if (!IsAnyOpen()) return before.Restore();
     SaveAll();
-    FollowRenamedDocument(before.second);
+    FollowRenamedDocument(before.title);
 }
 
 // Another document that the operator is working on is not disturbed.

@@ -91,7 +91,9 @@ void OpenIconEditor(HWND owner, const std::optional<IconRow>& row) {
 
 void FollowMovedIcon(const IconRow& before, const IconRow& after) {
     const HWND dialog = FindDialog(kEditor.modifyTemplate);
-    if (!dialog || gOriginal != before) return;
+    if (!dialog) return;
+    gOriginal->source = GetDlgItemText(dialog, kSourceField);
+    if (gOriginal != before) return;
     gOriginal = after;
     if (GetDlgItemText(dialog, kPositionField) == PositionText(before.position))
         SetDlgItemText(dialog, kPositionField, PositionText(after.position));

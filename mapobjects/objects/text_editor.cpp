@@ -10,7 +10,6 @@
 #include "mapobjects/register.h"
 #include "mapobjects/symbols/picker.h"
 #include "model/language.h"
-#include "model/steps.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"

@@ -98,7 +98,8 @@ bool StoreTextLabel(const TextLabel& label, const std::optional<TextLabelRecord>
     std::memcpy(record.fontBytes, &font, sizeof font);
     return IsOnEarth(label.anchor) && gTextLabels.Change([&](auto& table) {
         record.textPosition = StoreDataText(gTextLabels.data, label.text.substr(0, kMaxLabelText));
-        std::erase_if(table, [&](const TextLabelRecord& other) {
+        std::erase_if(table, [&](TextLabelRecord other) {
+            if (replaced) other.textPosition = replaced->textPosition;  // merging two stations' files moves the words
             return replaced && std::memcmp(&other, &*replaced, sizeof other) == 0;
         });
         InsertRecordSorted(table, record);

@@ -10,7 +10,6 @@
 #include "mapobjects/points/named_points.h"
 #include "model/organisation.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 
 void PlacePendingTrailer() {
     const std::string name = std::exchange(gPendingTrailer, {});

@@ -8,7 +8,7 @@
 // Draws the document's shapes and those of the tables that are shown. A table is asked once for each view.
 void LoadShapesInView(HDC dc, const RECT& update);
 
-// The document's first shape at the point, then those of all tables.
+// All shapes at the point: those of the document, then those of the tables.
 std::vector<ShapeRow> QueryShapesAt(GeoPoint point);
 
 std::vector<std::string> ListShapeNames(const std::string& source);

@@ -114,7 +114,7 @@ std::string HandleReqRouteSched(const DbRequest& request) {
     }
     if (const std::string ruler = RulerLine(asked); !ruler.empty()) BroadcastDbMessage(ruler);
 
-    const auto runs = RunsOfRoute(asked.name);
+    const auto runs = RunsOfRoute(asked.route);
     if (!runs) return "\r\n";
     std::string entries;
     for (const ScheduledRun& run : *runs)
@@ -136,7 +136,8 @@ std::string HandleReqRouteStatus(const DbRequest& request) {
         const TrackActivity& bus = gTrackActivity[track];
         const int direction = bus.routeDirection == kDepartureAnnounced ? bus.keptDirection : bus.routeDirection;
         if (gTracks[track].kind == kHistoryTrack || bus.routeProgress == 0 || bus.routeActive < 1) continue;
-        if (bus.routeName != asked.name || direction == (asked.letter == 'F' ? kReturn : kForward)) continue;
+        if (bus.routeName != asked.name && bus.routeName != asked.route) continue;
+        if (direction == (asked.letter == 'F' ? kReturn : kForward)) continue;
         entries +=
             Format(",%s,%lf,%c,%d", gTracks[track].name, bus.routeProgress, StateLetter(bus), bus.minutesOffSchedule);
         ++count;

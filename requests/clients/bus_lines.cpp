@@ -56,7 +56,11 @@ LineRequest::LineRequest(const DbRequest& request) {
               : line < 0                       ? "RN"
               : letter != 'F' && letter != 'B' ? "RD"
                                                : nullptr;
-    if (!refusal) direction = gBusLines[line].Direction(letter == 'F' ? kForward : kReturn);
+    if (refusal) return;
+    const BusLineRecord& found = gBusLines[line];
+    const int way = letter == 'F' ? kForward : kReturn;
+    route = HasReturnDirection(found.name) ? found.NameOf(way) : found.name;
+    direction = found.Direction(way);
 }
 
 // The count includes the lines that have no entry for want of stops.

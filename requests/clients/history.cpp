@@ -130,7 +130,7 @@ std::string HandleRemotePosition(const DbRequest& request) {
         const GeoPoint point = PointOfDms(latitude, longitude);
         gTrackActivity[track].lineState = kOnLine;
         InvalidateTrackList();
-        UpdateTrackPosition(track, point.lat, point.lon, static_cast<uint32_t>(at.Seconds(gTimeZoneOffset)));
+        UpdateTrackPosition(track, point.lat, point.lon, at.Seconds(gTimeZoneOffset));
         return DbAnswer("Remote-LRES");
     }
     PostIncomingMessage(Format("TCP-IP Unit: %s is not in the Track SetUp", unit), kTransientMessage);

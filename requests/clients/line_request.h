@@ -12,5 +12,6 @@ struct LineRequest {
     const char* refusal = nullptr;  // the code of the answer, when there is no such direction
     std::string name;               // as it was asked for
     char letter = 0;
+    std::string route;        // the name of that direction
     LineDirection direction;  // a copy: whoever hears a broadcast may have the lines loaded anew
 };

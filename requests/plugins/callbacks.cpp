@@ -17,7 +17,6 @@
 #include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/drawing/map_hits.h"
-#include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
 #include "unitcomm/messages/requests.h"
@@ -149,7 +148,7 @@ int32_t PluginFetchTrackHistory(const char* trackName, uint32_t from, uint32_t u
     const std::string name = TextArg(trackName).chars;
     if (GatewayTrackNamed(name) < 0) return kFailed;
     RequestTrackHistory(name, from, until);
-    ShowFetchedHistory(name + ".bin");
+    ShowFetchedHistory(TrackFileName(name, ".bin"));
 
     const int history = FindTrackByName(name, kHistoryTrack);
     if (history < 0) return kFailed;

@@ -48,6 +48,7 @@ void ShowWholeRoute() {
     SetMapCentre(middle.lat, middle.lon);
     ZoomMapTo(std::max(kRoom * GeoDistance(box.south, box.west, box.south, box.east),
                        2 * GeoDistance(box.south, box.west, box.north, box.west)));
+    ShowMarkedPlace();
 }
 
 // The list may begin with a heading, which has no point.

@@ -329,6 +329,8 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     EXPECT_FALSE(FindDialog("EVENTMANAGEMENTUSERPOPUP"));
     RecordEventMessage("Help", kSaturdayNoon, place.lat, place.lon, hidden, true, kEmergencyEventKind);
     for (int i = 0; i < 9; ++i) RecordEventMessage("Fast", kSaturdayNoon, 1, 1, van, true, 2);
+    const utimbuf today{0, kSaturdayNoon};
+    utime(kFile, &today);
     SetUnixTime(kSaturdayNoon + 28 * 86'400);  // the clock is wrong for a moment
     RecordEventMessage("Fast", kSaturdayNoon, 1, 1, van, false, 2);
     SetUnixTime(kSaturdayNoon);

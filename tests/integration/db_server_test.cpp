@@ -259,6 +259,9 @@ TEST(DbServer, ANewcomerGetsTheSlotOfTheOldestThatHasNotLoggedIn) {
     LoggedInProgram program;
     std::list<DbClient> silent(100);
     silent.front().LogIn();
+    gValidIps.clear();
+    EXPECT_EQ(DbClient("127.0.0.3").NextLine(), "$No Valid IP in ValidIps file");
+    EXPECT_EQ(UsedSlots(), 100) << "a stranger takes nobody's";
     DbClient late;
     late.LogIn();
     EXPECT_EQ(silent.front().Ask("$Q"), "$A,Q,S");

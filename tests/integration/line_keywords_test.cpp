@@ -110,6 +110,8 @@ TEST_F(LineKeywords, TellSchedulesAndArrivals) {
     });
     ReplaceFile("01202000.sch", "03/04/24\r\nCar2-07:00-07:30-2\r\n");
     ExpectAnswers({{"$ReqRouteSched,0,01202000,B", {"$RouteSched,0,01202000,B,03-05-2024,0"}}});
+    ReplaceFile("01202000.sch", "03/05/24\r\nCar2-08:00-08:30-2\r\n");
+    ExpectAnswers({{"$ReqRouteSched,0,01201000,B", {"$RouteSched,0,01201000,B,03-05-2024,1,08:00,08:30,,Car2,,"}}});
 
     LineStopRecord& school = gBusLines[1].Direction(kForward).stops[0];
     school.nextBus = Live("Car1");
@@ -118,7 +120,7 @@ TEST_F(LineKeywords, TellSchedulesAndArrivals) {
         {"Car1", 1, 0, -2}, {"Car2", 'd', 1, 0}, {"Truck1", 2, 0, 0}};
     for (const auto& [name, direction, kept, minutes] : buses) {
         TrackActivity& bus = gTrackActivity[Live(name)];
-        bus.routeName = "01201000";
+        bus.routeName = direction == kReturn ? "01202000" : "01201000";
         bus.routeActive = 1;
         bus.routeProgress = 12.5;
         bus.routeDirection = direction;

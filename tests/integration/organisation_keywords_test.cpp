@@ -64,6 +64,7 @@ TEST_F(OrganisationKeywords, NameVehiclesAndDrivers) {
         {"$VehicleRename,77,Red van", {"$A,$VehicleRename"}, {"packet 51/40 28 00 00 00 'Car1' -- 'Red van'"}},
     });
     EXPECT_EQ(gTrackActivity[car].driverName, "4711");
+    EXPECT_EQ(std::ranges::count(gTrackActivity, "777", &TrackActivity::driverName), 0) << "0 is nobody's number";
 }
 
 TEST_F(OrganisationKeywords, FillInTheShopOfAnEmergency) {

@@ -162,6 +162,7 @@ TEST(Plugins, CanPaintOnTheMapWithThePlatformLayer) {
     const POINT mark = MapPixelOf(gMapCentreLat, gMapCentreLon);
     EXPECT_TRUE(IsShownNear(RGB(255, 0, 255), {mark.x + 25, mark.y + 25}));
     EXPECT_FALSE(IsShownNear(RGB(255, 0, 255), {mark.x + 60, mark.y}));
+    EXPECT_TRUE(MayShowControls(*FindPlugin("Painter"))) << "it exports no HasControls";
 }
 
 TEST(Plugins, ShareOneHoverText) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/byte_writer.h"
+#include "mapengine/draw/colours.h"
 #include "mapengine/draw/palette.h"
 #include "mapobjects/places/overlay_records.h"
 #include "mapobjects/places/overlays.h"
@@ -12,8 +13,10 @@
 #include "shell/ui/factor_field.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_sets.h"
 #include "shell/view/reference_map.h"
 #include "tests/support/program.h"
+#include "tests/support/tracks.h"
 
 namespace {
 
@@ -23,6 +26,32 @@ constexpr int kFixedWidth = 272, kWidths = 273, kFollows = 1335;
 void InSettings(const std::function<void(HWND)>& user) {
     WhenDialogOpens("REFMAPSCALE", user);
     GiveCommand(kCmdReferenceMapScale);
+}
+
+TEST(AreaNames, OfOneMapLeaveThoseOfAnotherReadable) {
+    constexpr COLORREF kLetters = RGB(51, 65, 85);
+    constexpr int32_t kLat = kDefaultCentreLat, kLon = kDefaultCentreLon, kReach = 3000;
+    const auto install = [](const char* map, const char* name) {
+        const std::vector<GeoPoint> ring = {{kLat - kReach, kLon - kReach},
+                                            {kLat - kReach, kLon + kReach},
+                                            {kLat + kReach, kLon + kReach},
+                                            {kLat + kReach, kLon - kReach}};
+        InstallMap({{}, {{AreaKind::Park, name, ring}}}, map);
+    };
+    install("district", "Northern District");
+    RunningProgram program;
+    gSitesOn = kOptionOn;
+    RedrawBaseMap();
+    const std::vector<COLORREF> alone = MapPixels();
+    install("park", "Lakeside Park");
+    LoadVectorMapList();
+    RedrawBaseMap();
+    const std::vector<COLORREF> both = MapPixels();
+    EXPECT_GT(std::ranges::count(alone, kLetters), 50);
+    EXPECT_GT(std::ranges::count(both, kLetters), std::ranges::count(alone, kLetters));
+    size_t hidden = 0;
+    for (size_t i = 0; i < alone.size(); ++i) hidden += alone[i] == kLetters && both[i] != kLetters;
+    EXPECT_EQ(hidden, 0u);
 }
 
 TEST(ReferenceMap, FramesTheMainMapAndMovesItWithAClick) {
@@ -45,6 +74,16 @@ TEST(ReferenceMap, FramesTheMainMapAndMovesItWithAClick) {
     EXPECT_NEAR(MapPixelOf(clicked.lat, clicked.lon).x, gViewWidth / 2, 1);
     EXPECT_TRUE(framedAt(width / 4 + 40));
     EXPECT_FALSE(framedAt(width / 4));
+
+    const auto isEmpty = [&] { return ShownPixel(gReferenceWindow, width / 2, height / 2) == kMapBackground; };
+    EXPECT_FALSE(isEmpty());
+    WhenDialogOpens("COMBOMAPBASE", [](HWND dialog) {
+        ChooseRow(dialog, 396, 0);
+        ClickItem(dialog, 1529);
+        ClickItem(dialog, IDOK);
+    });
+    GiveCommand(kCmdVectorMaps);
+    EXPECT_TRUE(gVectorMapList.empty() && isEmpty());
 
     MoveWindow(gReferenceWindow, 30, 40, 300, 200);
     GiveCommand(kCmdReferenceMap);

@@ -167,7 +167,7 @@ TEST_P(AddressSearch, GoesToTheAddressAndRemembersIt) {
 TEST(SavedLocations, ATakenOrReservedNameIsRefusedBeforeAnythingIsWritten) {
     InstallTowns(3);
     RunningProgram program;
-    for (const char* name : {"Warehouse 1", "Warehouse 2", kLockRegionName}) {
+    for (const char* name : {"Warehouse 1, N", "Warehouse 2", kLockRegionName}) {
         InAddressDialog([&](HWND dialog) {
             ChooseRow(dialog, kMapField, 0);
             TypeInto(dialog, kStreetField, "Main");
@@ -178,7 +178,8 @@ TEST(SavedLocations, ATakenOrReservedNameIsRefusedBeforeAnythingIsWritten) {
     EXPECT_EQ(MessageBoxTexts(), Texts(2, "This name is taken."));
     ASSERT_EQ(AlertRegions().size(), 1u);
     EXPECT_EQ(AlertRegions()[0].Pattern(), 200) << "nothing hides the street";
-    EXPECT_EQ(std::ranges::count(ReadWholeFile("custom.loc").value(), '\n'), 1);
+    const std::string saved = ReadWholeFile("custom.loc").value();
+    EXPECT_TRUE(std::ranges::count(saved, '\n') == 1 && saved.starts_with("Warehouse 1  N,")) << saved;
 }
 
 TEST(BuildingRanges, AStarListsTheNumbersOfTheStreet) {

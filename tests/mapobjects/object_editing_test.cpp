@@ -109,10 +109,10 @@ TEST_F(ObjectEditing, AnIconFollowsTheRightButtonAndADoubleClickOffersItsDocumen
     PressKey(VK_RETURN, MK_ALT);
     EXPECT_EQ(GetDlgItemText(FindDialog("MODIFYICON"), kName), "Gate 4");
     RightDrag({350, 450}, {400, 450});
-    RightDrag({400, 450}, {350, 450});
     ChooseRow(FindDialog("MODIFYICON"), kColours, kBlue);
     ClickItem(FindDialog("MODIFYICON"), IDOK);
     EXPECT_EQ(FindClientObjectsByName("Gate 4").at(0).colour, gCustomColours[kBlue]);
+    RightDrag({400, 450}, {350, 450});
 
     AnswerNextMessageBox(IDNO);
     DoubleClick(gMainWindow, {350, 450});
@@ -140,6 +140,17 @@ TEST_F(ObjectEditing, OpenEditorsFollowTheDocument) {
     TypeInto(icon, kName, "Pier");
     ClickItem(icon, IDOK);
     EXPECT_EQ(ListClientObjectNames(), Texts{"Pier"});
+
+    GiveCommand(kCmdNewObjectFile);
+    InsertClientObject({"Untitled", "Gate", 0, 255, MapPointAt({200, 200})});
+    GiveCommandAt({200, 200}, kCmdEditIcon);
+    AnswerNextFileDialog("other.idb");
+    AnswerNextFileDialog("");
+    GiveCommand(kCmdOpenObjectFile);  // gives this one a name, and then opens none
+    RightDrag({200, 200}, {300, 200});
+    TypeInto(FindDialog("MODIFYICON"), kName, "Door");
+    ClickItem(FindDialog("MODIFYICON"), IDOK);
+    EXPECT_EQ(ListClientObjectNames(), Texts{"Door"});
 }
 
 TEST_F(ObjectEditing, OfOverlappingShapesTheOperatorChoosesTheOneToDelete) {

@@ -137,6 +137,15 @@ TEST(ObjectFiles, WhatWasSavedOutlivesAKillBetweenAnyTwoFilesAndAFullDisk) {
     EXPECT_EQ(Contents(), "a a5 a ");
 }
 
+TEST(ObjectFiles, AChangedTextTakesThePlaceOfTheOldOneWhoseWordsWereMoved) {
+    RunningProgram program;
+    StoreTextLabel({"a", kPlace});
+    TextLabelRecord shown = gTextLabels.Records().at(0);
+    shown.textPosition += 40;
+    StoreTextLabel({"b", kPlace}, shown);
+    EXPECT_EQ(Contents(), "b ");
+}
+
 TEST(ObjectFiles, ChangesOutliveALostLink) {
     LoggedInProgram program;
     AddOneOfEach("a");
@@ -150,6 +159,22 @@ TEST(ObjectFiles, ChangesOutliveALostLink) {
     EXPECT_EQ(LastMessageBox(), "The change could not be saved.");
     ASSERT_TRUE(TickUntil([&] { return IsLoginComplete() && FileExists(program.ServerFile("client.tdb", "dana")); }));
     EXPECT_EQ(Contents(), "a a5 b5 b a ");
+}
+
+TEST(ObjectFiles, ANameThatIsTypedWhileTheLinkIsLostIsNotTaken) {
+    LoggedInProgram program;
+    GiveCommand(kCmdNewObjectFile);
+    AddOneOfEach("a");
+    WhenDialogOpens("MessageBox", [&](HWND question) {
+        program.server.DropClients();
+        EXPECT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        ClickItem(question, IDYES);
+    });
+    AnswerNextFileDialog("plan.idb");
+    GiveCommand(kCmdNewObjectFile);
+    EXPECT_EQ(LastMessageBox(), "The change could not be saved.");
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(Contents(), "a a5 a ");
 }
 
 TEST(ObjectFiles, WhoeverLogsInFindsHisOwnWhateverDocumentWasOpen) {

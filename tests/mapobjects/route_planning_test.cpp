@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/scan.h"
+#include "model/formats.h"
 #include "model/language.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
@@ -57,9 +58,11 @@ TEST(RoutePlanning, TwoAddressesGiveAWayAlongTheStreetsWhichIsDrawnAndSent) {
     ASSERT_GE(gRouteLinePoints.size(), 3u);
 
     const HWND directions = OpenByCommand(kCmdShowPlannedRoute, "ROUTEPLANNINGDISPLAY");
+    EXPECT_EQ(ItemTexts(directions, kPoints).size(), 2u);
     const Texts lines = ItemTexts(directions, kDirections);
     EXPECT_TRUE(lines.at(0).starts_with("Start on "));
     ClickItem(directions, 1143);
+    EXPECT_TRUE(GetWindowText(gStatusLine).starts_with(FormatCoordinates(gMapCentreLat, gMapCentreLon)));
     const POINT bend = MapPixelOf(gRouteLinePoints[1].lat, gRouteLinePoints[1].lon);
     EXPECT_TRUE(IsShownNear(kRouteBlue, bend));
     DoubleClickRow(directions, kDirections, 1);
@@ -73,6 +76,10 @@ TEST(RoutePlanning, TwoAddressesGiveAWayAlongTheStreetsWhichIsDrawnAndSent) {
     GiveCommand(kCmdDeletePlannedRoute);
     EXPECT_FALSE(IsShownNear(kRouteBlue, bend) || IsCommandEnabled(kCmdShowPlannedRoute));
     EXPECT_EQ(ItemTexts(directions, kDirections), Texts{});
+
+    gRouteLinePoints = {{0, kFullTurn - 3000}, {0, 1000}};
+    ClickItem(directions, 1143);
+    EXPECT_EQ(gMapCentreLon, kFullTurn - 1000) << "not half way round the earth";
 }
 
 TEST(RoutePlanning, TheRequestHasItsWordsAndWaitsOnlyWhileAnAnswerCanCome) {

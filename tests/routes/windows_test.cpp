@@ -36,6 +36,7 @@
 #include "samples/standin/unit_answers.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/list_window.h"
 #include "shell/ui/notes.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
@@ -351,10 +352,18 @@ TEST(ShownRoutes, AreDrawnInTheirColoursUntilTheyAreSwitchedOff) {
     ClickItem(dialog, 1020);
     EXPECT_EQ(FileText("showroutes.txt"), Format("0,2,%d,%s\r\n", NearestPaletteIndex(kColour), gBusLines[0].name));
     EXPECT_TRUE(IsShownNear(kColour, onRoute, 20) && IsCommandEnabled(kCmdSelectRoutes));
+    const std::string before = FileText(kAllLinesFile);
+    DeleteFile(kAllLinesFile);
     WriteBusLine("00901000", "Another in front");
+    ReplaceFile(kAllLinesFile, FileText(kAllLinesFile) + before);
     LoadBusLines();
     EXPECT_EQ(gBusLines.size(), 2u);
     EXPECT_TRUE(IsShownNear(kColour, onRoute, 20));
+    GiveCommand(kCmdSelectRoutes);
+    const HWND again = FindDialog("SHOWALLROUTES");
+    for (const int row : SelectedIndices(GetDlgItem(again, 155))) EXPECT_EQ(ItemTexts(again, 155)[row], "012R");
+    EXPECT_EQ(SendDlgItemMessage(again, 155, LB_GETSELCOUNT), 1);
+    ClickItem(again, IDCANCEL);
 
     GiveCommand(kCmdShowSelectedRoutes);  // answered with No
     EXPECT_TRUE(IsCommandChecked(kCmdShowSelectedRoutes));

@@ -14,13 +14,16 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/controls/button_layouts.h"
+#include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/history/search.h"
 #include "tracks/history/text_export.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
+#include "tracks/replay/replay_windows.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_windows.h"
 
@@ -163,6 +166,11 @@ TEST_F(Replay, AnAreaMayLieAcrossTheLongitudeSeam) {
     FindHistoryInRect(track, 1, kFullTurn - 100, 9, 100);
     EXPECT_EQ(gTrackActivity[track].historyStart, 1 * kFixSize);
     EXPECT_EQ(gTrackActivity[track].historyEnd, 3 * kFixSize);
+    MeasureReplaySpan(track, HistoryFile("Van"));
+    EnterHistoryView();
+    ASSERT_TRUE(SelectTrackInList(track));
+    RunTrackCommand(kHistoryRouteButton);
+    EXPECT_EQ(gMapCentreLon, 0);
 }
 
 TEST_F(Replay, AnswersAboutTheMarkedPoint) {
