@@ -219,6 +219,22 @@ TEST(Names, OfTwoRenamesThatMeetTheOneThatTheServerTookHolds) {
     EXPECT_EQ(MessageBoxTexts(), Texts{"Car1 is not called Ambu after all. Another operator was faster."});
 }
 
+TEST(Names, OfTwoThatDifferInTheirLetterCaseTheLaterInTheAlphabetGivesWay) {
+    Fleet fleet({"Car1", "Car2"});
+    OtherOperator omer(fleet);
+    const auto rename = [&](const char* before, const char* name) {
+        omer.Send(PacketType::Rename, ByteWriter().Text(before, 17).Text(name, 17));
+    };
+    EXPECT_EQ(SendTrackRename("Car1", "ambu"), "");
+    RunTicks(3);
+    rename("ambu", "Ambu");
+    EXPECT_EQ(MessageBoxTexts(), Texts{}) << "it is the same vehicle";
+    EXPECT_EQ(SendTrackRename("Ambu", "taxi"), "");
+    rename("Car2", "Taxi");
+    EXPECT_TRUE(Live("Ambu") >= 0 && Live("Taxi") >= 0 && fleet.server.FindTrack("Ambu"));
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Ambu is not called taxi after all. Another operator was faster."});
+}
+
 TEST(Names, RegionsAndRoutesThatAUnitCouldNotTellApartAreRefused) {
     Fleet fleet({"Car1"});
     const auto region = [](const char* name) { return MakeAlertRegion(name, 'C', CirclePoints({0, 0}, 100)); };

@@ -136,8 +136,8 @@ void HandleRename(std::string_view packet) {
     if (const auto ours = gOurRenames.find(FindTrackByName(name, kGatewayTrack)); ours != gOurRenames.end())
         UndoOurRename(ours->first, std::string(ours->second.before.back()));
     if (FindTrackByName(name, kGatewayTrack) >= 0) return;
-    GiveWayToAlikeName(name);
     ForgetOurRenames(track);
+    GiveWayToAlikeName(name);
     Rename(track, name);
 }
 
