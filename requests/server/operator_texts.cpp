@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/files/turns.h"
+#include "gateway/login.h"
 #include "gateway/packets.h"
 #include "gateway/services.h"
 #include "gateway/windows/gateway_windows.h"
@@ -21,6 +22,7 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
+#include "tracks/setup/exclusive_tracks.h"
 #include "tracks/setup/server_tracks.h"
 
 namespace {
@@ -86,9 +88,11 @@ void TakeCoolingLimits(const std::string& text) {
     RedrawLocationsRow(-1);
 }
 
+// The text releases the vehicles of every station, so each that still follows some alone says so again.
 void ReleaseLines() {
     for (TrackActivity& activity : gTrackActivity) activity.lineBlocked = false;
     RefreshTrackControlButtons();
+    if (gHasBlockedLines) AnnounceExclusiveTracks();
 }
 
 struct GeneralText {

@@ -21,6 +21,7 @@
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
 #include "tracks/locations/locations.h"
+#include "tracks/setup/exclusive_tracks.h"
 #include "tracks/setup/server_tracks.h"
 
 namespace {
@@ -114,6 +115,14 @@ TEST_F(Operators, TextsAndNotificationsChangeWhatTheyName) {
     EXPECT_TRUE(gTrackActivity[Live("Car2")].lineBlocked);
     omer.SendText("999", 25, "");
     EXPECT_FALSE(gTrackActivity[Live("Car2")].lineBlocked);
+
+    gTerritories = {{.name = "South", .id = 1, .subTerritories = {{.id = 7}}}};
+    gTracks[Live("Car1")].territoryId = 7;
+    gExclusiveTracks.territories = {"South"};
+    AnnounceExclusiveTracks();
+    const size_t announced = omer.Received(PacketType::TextMessage).size();
+    omer.SendText("999", 25, "");
+    EXPECT_EQ(omer.Received(PacketType::TextMessage).size(), announced + 1) << "ours stay with us";
 
     for (const char* text : {"Orvel_Login,", "EngineRelease,1", "WMB,1", "WMB,x", "$Note,one\r\n$Forged\r\n",
                              "Trailer,1,Red,405200.00,-735700.00,0,Yard", "Trailer,2,A name too long,0,0,1,",

@@ -3,7 +3,6 @@
 
 #include "base/byte_writer.h"
 #include "base/scan.h"
-#include "gateway/login.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "model/language.h"
@@ -144,18 +143,6 @@ void FillExclusive(HWND dialog) {
     }
 }
 
-// The new choice takes the place of the earlier one.
-void AnnounceExclusive(const ExclusiveTracks& earlier) {
-    if (!earlier.territories.empty()) SendGatewayTextMessage("999", kExclusiveTracksKind, "");
-    for (int track = 0; track < gTrackCount; ++track) {
-        if (gTracks[track].kind != kGatewayTrack || gTrackActivity[track].linkState < kLinkOnLine) continue;
-        const Territory* territory = FindTerritoryOf(gTracks[track].territoryId);
-        if (territory && std::ranges::count(gExclusiveTracks.territories, territory->name) > 0)
-            SendGatewayTextMessage(gTracks[track].name, kExclusiveTracksKind, "");
-    }
-    gHasBlockedLines = !gExclusiveTracks.territories.empty();
-}
-
 bool StoreExclusive(HWND dialog) {
     if (!MayChangeServerFile(kExclusiveFile, dialog)) return false;
     const HWND list = GetDlgItem(dialog, kTerritoryList);
@@ -167,7 +154,9 @@ bool StoreExclusive(HWND dialog) {
         return false;
     }
     const bool onlyOnDuty = IsDlgButtonChecked(dialog, kOnDutyBox);
-    AnnounceExclusive(std::exchange(gExclusiveTracks, {names, onlyOnDuty}));
+    const bool hadOthers = !std::exchange(gExclusiveTracks, {names, onlyOnDuty}).territories.empty();
+    if (hadOthers) SendGatewayTextMessage("999", kExclusiveTracksKind, "");
+    AnnounceExclusiveTracks();
 
     ByteWriter record;
     record.U32(names.size());
