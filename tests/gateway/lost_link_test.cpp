@@ -181,6 +181,28 @@ TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
     EXPECT_EQ(std::pair(tracks[1].name, tracks[1].unit.engineLocked), std::pair(std::string("Car1"), true));
 }
 
+TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {
+    program.Vehicle("Car2").history = {{1000, 5, 5}};
+    RequestTrackHistory("Car2", 900, 1100);
+    Lose();
+    std::vector<StandInTrack>& tracks = program.server.Organisation().tracks;
+    tracks.insert(tracks.begin(), tracks[0]);
+    tracks[0].name = "Van";
+    ComeBack();
+    RunFor(5000, 500);
+    EXPECT_EQ(ReadHistory("Car2").at(0).time, 1000u);
+    EXPECT_GT(ReadHistory("Car1").at(0).time, 1000u);
+}
+
+TEST_F(LostLink, FollowsTheVehicleFromBeforeTheReplayAgain) {
+    gFollowedTrack = Live("Car2");
+    EnterHistoryView();
+    BeginReplay(FindTrackByName("Car1", kHistoryTrack));
+    Lose();
+    ComeBack();
+    EXPECT_EQ(gFollowedTrack, Live("Car2"));
+}
+
 TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     constexpr char kHead[] =
         "The link was lost, and it is not certain that these were done. They are not repeated:\n\n";

@@ -113,10 +113,7 @@ void ShowFetchedSpan(const HistorySpan& span) {
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told) {
     const std::string fileName = TrackFileName(name, ".bin");
     if (!gGatewayLoggedIn || !PlainFileName(name)) return;
-    const int track = FindTrackByName(name, kGatewayTrack);
-    const auto take = [track, told](HistorySpan span, const std::optional<std::string>& fixes) {
-        // Its vehicle may have got another name meanwhile.
-        if (IsTrack(track)) span.fileName = TrackFileName(gTracks[track].name, ".bin");
+    const auto take = [told](const HistorySpan& span, const std::optional<std::string>& fixes) {
         TakeHistory(span, fixes);
         if (told)
             told(fixes.has_value());
