@@ -10,6 +10,7 @@
 #include "gateway/session.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
+#include "model/options.h"
 #include "model/unit_message_types.h"
 #include "platform/clock.h"
 #include "platform/file.h"
@@ -201,6 +202,15 @@ TEST_F(LostLink, FollowsTheVehicleFromBeforeTheReplayAgain) {
     Lose();
     ComeBack();
     EXPECT_EQ(gFollowedTrack, Live("Car2"));
+}
+
+TEST_F(LostLink, ComesBackThoughTheMapViewCannotBeSaved) {
+    RunCommand(kCmdZoomIn);
+    DeleteFile(kStartViewFile);
+    CreateDirectory(kStartViewFile);
+    WhenDialogOpens("MessageBox", [](HWND) { EXPECT_FALSE(gGatewayLoggedIn) << "the box holds up the program"; });
+    Lose();
+    ComeBack();
 }
 
 TEST_F(LostLink, NamesWhatCannotBeGivenBack) {

@@ -296,6 +296,7 @@ TEST_F(Operators, ANewPasswordMayHoldOrNotWhenItsAnswerIsLost) {
         ASSERT_TRUE(TickUntil(IsLoginComplete));
         EXPECT_TRUE(TickUntil([&] { return gGatewayIdentity.password == wanted; }));
         EXPECT_EQ(password, wanted);
+        EXPECT_EQ(gNetworkConfig.password, wanted);
     }
 }
 

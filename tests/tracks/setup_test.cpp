@@ -64,6 +64,21 @@ TEST(TrackSetup, AppliesOnlyWhatWasEditedAndCloseAppliesNothing) {
     EXPECT_EQ(program.Vehicle("Car2").colour, gTracks[car].color);
     EXPECT_TRUE(Live("Newcomer") >= 0 && gTracks[Live("Car1")].symbol == 77 && gTracks[car].territoryId == 99);
 
+    // What a lost link swallows is sent again.
+    const uint8_t symbol = gTracks[car].symbol;
+    program.Vehicle("Car2").symbol = gTracks[car].symbol = 1;
+    program.server.intercept = [&](std::string_view packet) {
+        if (TypeOfPacket(packet) == PacketType::TrackSetup) program.server.bytesUntilCut = 1;
+        return TypeOfPacket(packet) == PacketType::TrackSetup;
+    };
+    InDialog(kCmdTrackSetup, "TRACKSETUP", recolour);
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    program.server.intercept = nullptr;
+    RunFor(31000, 500);
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    RunTicks(2);
+    EXPECT_EQ(program.Vehicle("Car2").symbol, symbol);
+
     WhenDialogOpens("TRACKSETUP", [&](HWND setup) {
         program.server.DropClients();
         EXPECT_TRUE(TickUntil([&] { return !IsWindowVisible(setup); })) << "it goes with the tracks";
