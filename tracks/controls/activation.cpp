@@ -76,7 +76,8 @@ void AddHistoryCompanion(int track) {
 
 void StartLiveTrack(int track) {
     gTrackActivity[track].ipPollTick = 0;
-    if (!gTrackActivity[track].IsOnLine()) {
+    if (!gTrackActivity[track].IsOnLine()) {  // else what is under way goes on
+        gTrackActivity[track].eventTimeA = gTrackActivity[track].eventTimeB = 0;
         gTrackActivity[track].messageQueue.clear();
         ForgetFixes(gTrackActivity[track]);
     }
@@ -85,7 +86,6 @@ void StartLiveTrack(int track) {
     if (!IsTrack(track)) return;
 
     TrackActivity& activity = gTrackActivity[track];
-    activity.eventTimeA = activity.eventTimeB = 0;
     activity.historyRecording = true;
     if (gTracks[track].kind == kGatewayTrack && !activity.lineBlocked) ServeByGateway(activity);
     if (gTracks[track].kind == kDataLinkTrack) ConnectDataLink(track);
