@@ -104,7 +104,7 @@ void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixe
 }
 
 void ShowFetchedSpan(const HistorySpan& span) {
-    if (FileExists(span.fileName) && !PrepareReplay(WithoutExtension(span.fileName), span.from, span.to))
+    if (FileExists(span.fileName) && !PrepareReplay(NameOfHistory(span.fileName), span.from, span.to))
         ShowFetchedHistory(span.fileName);
 }
 
