@@ -8,7 +8,6 @@
 #include "platform/file.h"
 #include "shell/settings/record.h"
 #include "shell/ui/scale.h"
-#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 

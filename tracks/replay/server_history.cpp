@@ -13,8 +13,6 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "platform/resource.h"
-#include "platform/window.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
