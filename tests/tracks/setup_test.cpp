@@ -192,6 +192,11 @@ TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
     ASSERT_TRUE(TickUntil([&] { return !program.Received(PacketType(41)).empty(); }));
     ASSERT_EQ(program.Received(PacketType(41)).size(), 1u);
     EXPECT_EQ(program.Received(PacketType(41))[0].substr(6, 18), std::string("Truck1").append(11, '\0') + '\x19');
+
+    InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) { ClickItem(dialog, 452); });
+    gExclusiveTracks = {};
+    ReadExclusiveTracks();
+    EXPECT_TRUE(gExclusiveTracks.territories == Texts{"South"} && !gExclusiveTracks.locationOnlyOnDuty);
 }
 
 class LayoutEditor : public testing::Test {
@@ -258,8 +263,10 @@ TEST_F(LayoutEditor, AUsersLayoutGoesToTheServerAndFromIt) {
         }
         EXPECT_EQ(MessageBoxTexts().size(), 2u);
         EXPECT_EQ(GetDlgItemText(dialog, kLayouts), "night");
+        ReplaceFile(program.ServerFile("lev1.tlb"), "changed elsewhere");
         ClickItem(dialog, 2340);
         ASSERT_TRUE(TickUntil([&] { return onServer("SpecialTlbs") == "night.tlb\r\n"; }));
+        EXPECT_EQ(onServer("lev1.tlb"), "changed elsewhere");
         EXPECT_EQ(onServer("night.tlb"), std::string("\x25\0\x25\0\x01\0", 6).append(3282, '\xFF'));
 
         ClickItem(dialog, 2341);
