@@ -129,6 +129,7 @@ void LoadSettings() {
         PostIncomingMessage(LoadResString(kNoSettingsText), kTransientMessage);
         SetDefaultsForMissingFile();
         ApplyToWindows();
+        TellPluginsZoneOffset();
         OpenChosenSet();
         return;
     }

@@ -51,7 +51,7 @@ void RepeatMessage(int track, uint32_t now) {
 void CheckContactTimeout(int track) {
     TrackActivity& activity = gTrackActivity[track];
     if (activity.silent && !activity.reporting) return;
-    if (GetTickCount() - activity.lastHeard <= gNoContactMinutes * 60'000u) return;
+    if (activity.lastHeard != 0 && GetTickCount() - activity.lastHeard <= gNoContactMinutes * 60'000u) return;
     if (activity.linkState == kLinkOnLine) activity.linkState = kLinkLost;
     activity.reporting = false;
     activity.silent = true;

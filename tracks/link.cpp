@@ -15,7 +15,6 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/history/history_files.h"
 #include "tracks/list/list.h"
-#include "tracks/position.h"
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/track_messages.h"

@@ -80,6 +80,7 @@ void ClearTrackPanels() {
 }
 
 void KeepSelection() {
+    if (gHistoryMode) EndReplayMode();  // then the vehicle that was followed before it is followed again
     const auto keep = [](int track, ReturnPoint point, std::function<void(int)> giveBack) {
         if (IsTrack(track)) KeepForReturn({.vehicle = gTracks[track].name, .giveBack = std::move(giveBack)}, point);
     };

@@ -9,6 +9,7 @@
 #include "gateway/files/transfers.h"
 #include "gateway/kept_work.h"
 #include "gateway/session.h"
+#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
@@ -19,6 +20,7 @@ struct Request {
     std::string track;
     HistorySpan span;
     HistoryListener arrived;
+    int vehicle = FindTrackByName(track, kGatewayTrack);
     DWORD lastNews = 0;
     FileAssembly file = {};
 };
@@ -37,6 +39,8 @@ void Finish(bool came) {
     Request request = std::move(gRequests.front());
     gRequests.pop_front();
     AskForFirst();
+    // Its vehicle may have got another name meanwhile.
+    if (IsTrack(request.vehicle)) request.span.fileName = TrackFileName(gTracks[request.vehicle].name, ".bin");
     request.arrived(request.span, came ? std::optional(request.file.Take()) : std::nullopt);
 }
 

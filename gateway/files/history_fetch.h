@@ -15,7 +15,8 @@ struct HistorySpan {
     uint32_t to = 0;
 };
 
-// Told what came; nothing when the server stays silent or sends a damaged file.
+// Told what came; nothing when the server stays silent or sends a damaged file. The file has the name that it has here
+// by then.
 using HistoryListener = std::function<void(const HistorySpan& span, const std::optional<std::string>& fixes)>;
 
 void FetchHistory(const std::string& track, const HistorySpan& span, HistoryListener arrived);

@@ -1,5 +1,4 @@
-// Saves and loads the files "settings" and "alerts.stp", and puts what was loaded into effect.
-
+// Saves the files "settings" and "alerts.stp".
 #include "shell/settings/file.h"
 
 #include "base/byte_writer.h"
@@ -7,10 +6,8 @@
 #include "model/options.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
-#include "shell/main_window/main_window.h"
 #include "shell/settings/record.h"
 #include "shell/ui/scale.h"
-#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 

@@ -4,6 +4,6 @@
 // Writes "settings". A failure is told to the operator and leaves the old file. Returns whether it was written.
 bool SaveSettings();
 
-// Write and read "alerts.stp", the marked point and map width with which the map starts. False: no such file came about
-// / was read.
+// Writes "alerts.stp", the place of the cross and the width of the map with which the next log-in starts, in the same
+// way.
 bool SaveAlertSetup();

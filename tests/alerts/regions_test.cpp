@@ -26,6 +26,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
+#include "tracks/controls/controls.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
 
@@ -178,6 +179,18 @@ TEST(RegionCrossing, WhileTheRegionsAreOnTheirWayIsRaisedOnceTheyAreHere) {
     ASSERT_TRUE(TickUntil(AreAlertRegionsOpen));
     Visit(track, At(0));
     EXPECT_EQ(AlertLines(), Texts{"Car1 entered Gate"});
+}
+
+TEST(RegionCrossing, IsNotRaisedForWhatAVehicleDidWhileItWasInactive) {
+    LoggedInProgram program;
+    AddAlertRegion(Circle("Yard", At(0)));
+    const int car = Live("Car1");
+    Visit(car, At(0));
+    DestroyWindow(FindDialog("TRACKALERT"));
+    DeactivateListedTracks();
+    ActivateTrack(car);
+    Visit(car, At(5000));
+    EXPECT_FALSE(FindDialog("TRACKALERT"));
 }
 
 TEST(RegionCrossing, IsNoticedAfterALongJumpAndSouthOfTheEquator) {

@@ -16,6 +16,7 @@
 #include "tests/support/gateway.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/panel.h"
+#include "tracks/locations/locations.h"
 
 namespace {
 
@@ -297,6 +298,15 @@ TEST(ServerFiles, NobodyInheritsTheOptionsOfWhoeverWasHereBefore) {
     EXPECT_TRUE(gUseLocalAlerts);
     EXPECT_EQ(gAlertTablePath, "LocalAlerts.adb");
     EXPECT_EQ(gRefMapRect, place);
+
+    // Also when nothing but the place of a window has changed.
+    OpenLocationsWindow();
+    MoveWindow(gLocationsWindow, 50, 60, 700, 300);
+    const RECT locations = ScreenRectOf(gLocationsWindow);
+    GiveCommand(kCmdDisconnect);
+    gLocationsRect = {};
+    ASSERT_TRUE(program.LogIn("dana"));
+    EXPECT_EQ(gLocationsRect, locations);
 }
 
 TEST(ServerFiles, TheOperatorIsAskedWhereAnotherStationHasChangedTheSame) {

@@ -10,6 +10,7 @@
 #include "gateway/session.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
+#include "model/options.h"
 #include "model/unit_message_types.h"
 #include "platform/clock.h"
 #include "platform/file.h"
@@ -190,6 +191,37 @@ TEST_F(LostLink, DoesNotRepeatANameThatAnotherOperatorHasTakenBack) {
     ComeBack();
     RunFor(5000, 500);
     EXPECT_TRUE(Live("Car1") >= 0 && program.server.FindTrack("Car1"));
+}
+
+TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {
+    program.Vehicle("Car2").history = {{1000, 5, 5}};
+    RequestTrackHistory("Car2", 900, 1100);
+    Lose();
+    std::vector<StandInTrack>& tracks = program.server.Organisation().tracks;
+    tracks.insert(tracks.begin(), tracks[0]);
+    tracks[0].name = "Van";
+    ComeBack();
+    RunFor(5000, 500);
+    EXPECT_EQ(ReadHistory("Car2").at(0).time, 1000u);
+    EXPECT_GT(ReadHistory("Car1").at(0).time, 1000u);
+}
+
+TEST_F(LostLink, FollowsTheVehicleFromBeforeTheReplayAgain) {
+    gFollowedTrack = Live("Car2");
+    EnterHistoryView();
+    BeginReplay(FindTrackByName("Car1", kHistoryTrack));
+    Lose();
+    ComeBack();
+    EXPECT_EQ(gFollowedTrack, Live("Car2"));
+}
+
+TEST_F(LostLink, ComesBackThoughTheMapViewCannotBeSaved) {
+    RunCommand(kCmdZoomIn);
+    DeleteFile(kStartViewFile);
+    CreateDirectory(kStartViewFile);
+    WhenDialogOpens("MessageBox", [](HWND) { EXPECT_FALSE(gGatewayLoggedIn) << "the box holds up the program"; });
+    Lose();
+    ComeBack();
 }
 
 TEST_F(LostLink, NamesWhatCannotBeGivenBack) {

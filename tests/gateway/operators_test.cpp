@@ -305,6 +305,7 @@ TEST_F(Operators, ANewPasswordMayHoldOrNotWhenItsAnswerIsLost) {
         ASSERT_TRUE(TickUntil(IsLoginComplete));
         EXPECT_TRUE(TickUntil([&] { return gGatewayIdentity.password == wanted; }));
         EXPECT_EQ(password, wanted);
+        EXPECT_EQ(gNetworkConfig.password, wanted);
     }
 }
 

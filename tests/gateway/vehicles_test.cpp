@@ -7,6 +7,7 @@
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "platform/file.h"
 #include "samples/standin/script.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -16,6 +17,7 @@
 #include "tracks/controls/controls.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
+#include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/texts/message_out.h"
 
@@ -71,6 +73,14 @@ TEST(GatewayVehicles, ALateFixIsSortedInUnderTheNewName) {
     EXPECT_EQ(after.front().time, late.time);
 }
 
+TEST(GatewayVehicles, ARenamedOneLeavesASharedHistoryToTheOther) {
+    StandInOrganisation organisation = SmallOrganisation();
+    organisation.tracks[1].name = "car1";
+    LoggedInProgram program(organisation);
+    EXPECT_EQ(SendTrackRename("car1", "Van"), "");
+    EXPECT_TRUE(FileExists("Car1.bin") && !FileExists("Van.bin"));
+}
+
 TEST(GatewayVehicles, AFreshEventMovesItsTrack) {
     LoggedInProgram program;
     const UnitFix fix{CurrentUnixTime(), kDefaultCentreLat - 3000, kDefaultCentreLon};
@@ -118,6 +128,14 @@ TEST(GatewayVehicles, ACommandIsRepeatedUntilItsUnitAnswers) {
     RunFor(12000);
     EXPECT_EQ(program.Received(PacketType::UnitMessage).size(), 3u);
     EXPECT_EQ(Activity("Car2").CurrentFix().latitude, kDefaultCentreLat);
+}
+
+TEST(GatewayVehicles, OneThatIsActivatedThoughItIsOnLineKeepsItsOrdersAndItsPlace) {
+    LoggedInProgram program;
+    program.Vehicle("Car2").silent = true;
+    QueueUnitMessage(BlankUnitMessage(112), AckPattern('n', 32), Live("Car2"));
+    ActivateTrack(Live("Car2"));
+    EXPECT_TRUE(Activity("Car2").messageQueue.size() == 1 && Activity("Car2").HasFix());
 }
 
 TEST(GatewayVehicles, ALostLinkLeavesAnAlarmOnTheScreenButNoWindowThatCouldSendToAnotherVehicle) {

@@ -71,6 +71,10 @@ TEST(Plugins, FollowTheLogInAndTheTimeZone) {
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
     EXPECT_EQ(TakePluginCalls("SetGMTOffset Reset"), (Calls{"P SetGMTOffset -3", "P SetGMTOffset 1", "P Reset"}));
+
+    DeleteFile(program.ServerFile("settings"));
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_EQ(TakePluginCalls("SetGMTOffset"), Calls{Format("P SetGMTOffset %d", gTimeZoneOffset / 3600)});
 }
 
 TEST(Plugins, AreToldWithTheClientsOfALostLinkAndItsReturn) {

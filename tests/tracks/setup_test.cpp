@@ -64,6 +64,21 @@ TEST(TrackSetup, AppliesOnlyWhatWasEditedAndCloseAppliesNothing) {
     EXPECT_EQ(program.Vehicle("Car2").colour, gTracks[car].color);
     EXPECT_TRUE(Live("Newcomer") >= 0 && gTracks[Live("Car1")].symbol == 77 && gTracks[car].territoryId == 99);
 
+    // What a lost link swallows is sent again.
+    const uint8_t symbol = gTracks[car].symbol;
+    program.Vehicle("Car2").symbol = gTracks[car].symbol = 1;
+    program.server.intercept = [&](std::string_view packet) {
+        if (TypeOfPacket(packet) == PacketType::TrackSetup) program.server.bytesUntilCut = 1;
+        return TypeOfPacket(packet) == PacketType::TrackSetup;
+    };
+    InDialog(kCmdTrackSetup, "TRACKSETUP", recolour);
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    program.server.intercept = nullptr;
+    RunFor(31000, 500);
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    RunTicks(2);
+    EXPECT_EQ(program.Vehicle("Car2").symbol, symbol);
+
     WhenDialogOpens("TRACKSETUP", [&](HWND setup) {
         program.server.DropClients();
         EXPECT_TRUE(TickUntil([&] { return !IsWindowVisible(setup); })) << "it goes with the tracks";
@@ -177,6 +192,11 @@ TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
     ASSERT_TRUE(TickUntil([&] { return !program.Received(PacketType(41)).empty(); }));
     ASSERT_EQ(program.Received(PacketType(41)).size(), 1u);
     EXPECT_EQ(program.Received(PacketType(41))[0].substr(6, 18), std::string("Truck1").append(11, '\0') + '\x19');
+
+    InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) { ClickItem(dialog, 452); });
+    gExclusiveTracks = {};
+    ReadExclusiveTracks();
+    EXPECT_TRUE(gExclusiveTracks.territories == Texts{"South"} && !gExclusiveTracks.locationOnlyOnDuty);
     GiveCommand(kCmdDisconnect);
     const std::string released = std::string("999").append(14, '\0') + '\x19';
     EXPECT_TRUE(TickUntil([&] {
@@ -249,8 +269,10 @@ TEST_F(LayoutEditor, AUsersLayoutGoesToTheServerAndFromIt) {
         }
         EXPECT_EQ(MessageBoxTexts().size(), 2u);
         EXPECT_EQ(GetDlgItemText(dialog, kLayouts), "night");
+        ReplaceFile(program.ServerFile("lev1.tlb"), "changed elsewhere");
         ClickItem(dialog, 2340);
         ASSERT_TRUE(TickUntil([&] { return onServer("SpecialTlbs") == "night.tlb\r\n"; }));
+        EXPECT_EQ(onServer("lev1.tlb"), "changed elsewhere");
         EXPECT_EQ(onServer("night.tlb"), std::string("\x25\0\x25\0\x01\0", 6).append(3282, '\xFF'));
 
         ClickItem(dialog, 2341);

@@ -156,7 +156,8 @@ TEST(Tsip, PositionsAreDatedByTheLastTimeReport) {
     EXPECT_EQ(receiver.Read(position(5)), Fixes{});
     EXPECT_EQ(receiver.Read(TsipTime(kWeek - 1024, 604'790) + position(604'795)), at(kWeekStart + 604'795));
     EXPECT_EQ(receiver.Read(TsipTime(kWeek, 604'790) + position(-1) + position(604'799.5)), at(kWeekStart + 604'799));
-    EXPECT_EQ(receiver.Read("\x10\x84lost" + position(1)), at(kWeekStart + 604'801));
+    const std::string damagedTime = TsipTime(kWeek, 1, -1e30f);
+    EXPECT_EQ(receiver.Read(damagedTime + "\x10\x84lost" + position(1)), at(kWeekStart + 604'801));
     EXPECT_EQ(receiver.Read(TsipPacket(0x4A, BigEndianBytes(0.5f, 0.25f, 0.f, 0.f, 2.f))),
               (Fixes{{kWeekStart + 604'802, 10'313'240, 5'156'620}}));
 

@@ -10,6 +10,7 @@
 #include "platform/file.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
+#include "routes/schedules/route_alerts.h"
 #include "tests/support/reporting_unit.h"
 #include "unitcomm/messages/packet_relay.h"
 
@@ -114,6 +115,7 @@ TEST_F(RouteTexts, ALateBusIsListedUntilItIsOnTime) {
 }
 
 TEST_F(RouteTexts, ATripFromItsStartOverItsStopsToItsEnd) {
+    gShowRouteSchedAlerts = 1;
     const uint32_t start = fix.time;
     SendText("StRt,10521000,F," + Digits(start));
     EXPECT_TRUE(Activity().lineAssigned && Activity().routeDepartureTime == start + 7200);
@@ -140,7 +142,9 @@ TEST_F(RouteTexts, ATripFromItsStartOverItsStopsToItsEnd) {
     SendText("OpenDoors,x,0,3,503");
     EXPECT_EQ(Activity().routeTravelled[0], 3002);
 
+    EXPECT_TRUE(HasRouteAlert(track, kLateDepartureAlert));
     SendText("EnRt,10521000,F,0,0,0," + Digits(fix.time));
+    EXPECT_FALSE(HasRouteAlert(track, kLateDepartureAlert));
     EXPECT_FALSE(Activity().routeActive || Activity().lineAssigned);
     EXPECT_TRUE(HoldInOrder(PluginLines(), {"End Of Route:Car1"}));
 }

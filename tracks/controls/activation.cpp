@@ -29,6 +29,7 @@ constexpr int8_t kAnnounced = 2;  // line state of a unit that a database client
 
 void ForgetFixes(TrackActivity& activity) {
     activity.recentIndex = activity.trailIndex = -1;
+    activity.regionCheckedFix = {};  // it has not been seen crossing a border since
 }
 
 void OfferToCaptureAll(int track) {
@@ -75,7 +76,8 @@ void AddHistoryCompanion(int track) {
 
 void StartLiveTrack(int track) {
     gTrackActivity[track].ipPollTick = 0;
-    if (!gTrackActivity[track].IsOnLine()) {
+    if (!gTrackActivity[track].IsOnLine()) {  // else what is under way goes on
+        gTrackActivity[track].eventTimeA = gTrackActivity[track].eventTimeB = 0;
         gTrackActivity[track].messageQueue.clear();
         ForgetFixes(gTrackActivity[track]);
     }
@@ -84,7 +86,6 @@ void StartLiveTrack(int track) {
     if (!IsTrack(track)) return;
 
     TrackActivity& activity = gTrackActivity[track];
-    activity.eventTimeA = activity.eventTimeB = 0;
     activity.historyRecording = true;
     if (gTracks[track].kind == kGatewayTrack && !activity.lineBlocked) ServeByGateway(activity);
     if (gTracks[track].kind == kDataLinkTrack) ConnectDataLink(track);
@@ -127,9 +128,8 @@ void ConnectUnit(int track, bool withTetra) {
 }
 
 void StartReplay(int track) {
-    const std::string name = gTracks[track].name;
-    if (RegisteredDialogBox("HISTORYCLIENTFOUND", gMainWindow, track) != 0) return;
-    if (const int history = FindTrackByName(name, kHistoryTrack); history >= 0) BeginReplay(history);
+    if (RegisteredDialogBox("HISTORYCLIENTFOUND", gMainWindow, track) != 0 || !IsTrack(track)) return;
+    if (const int history = FindTrackByName(gTracks[track].name, kHistoryTrack); history >= 0) BeginReplay(history);
 }
 
 void BeginReplay(int track) {

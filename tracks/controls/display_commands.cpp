@@ -14,7 +14,6 @@
 #include "tracks/drawing/map_hits.h"
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/history/text_export.h"
-#include "tracks/list/list.h"
 #include "tracks/register.h"
 #include "tracks/replay/replay.h"
 

@@ -78,12 +78,7 @@ Layout ReadHistoryLayout() {
 }
 
 bool MayChangeLayout(const std::string& file, HWND owner) {
-    std::vector<std::string> files = {file};
-    if (IsUserLayout(file)) {
-        files = ReadTextLines(kUserLayoutList).value_or(std::vector<std::string>{});
-        files.insert(files.end(), {file, kUserLayoutList});
-    }
-    return std::ranges::all_of(files, [&](const std::string& name) { return MayChangeServerFile(name, owner); });
+    return MayChangeServerFile(file, owner) && (!IsUserLayout(file) || MayChangeServerFile(kUserLayoutList, owner));
 }
 
 bool WriteLayout(const std::string& file, ButtonTable table, const Layout& layout) {

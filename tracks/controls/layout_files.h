@@ -25,8 +25,7 @@ std::optional<Layout> ReadLayout(const std::string& file, ButtonTable table);
 // Without its file, all replay buttons.
 Layout ReadHistoryLayout();
 
-// Not before the server has sent this file and, for a user's layout, all that it has listed: the list is made anew
-// from the files that are here. The operator is told when not.
+// Not before the server has sent this file and, for a user's layout, the list of these. The operator is told when not.
 bool MayChangeLayout(const std::string& file, HWND owner);
 
 // Both see to it that the log-out offers the change to the server.

@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "base/files.h"
+#include "base/text.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
@@ -27,7 +28,7 @@ void ChooseHistoryOfSelectedTrack(HWND dialog) {
     const HWND list = GetDlgItem(dialog, kHistoryList);
     const std::string name = WithoutExtension(TrackFileName(gTracks[track].name, ".bin"));
     for (int row = 0, rows = int(SendMessage(list, LB_GETCOUNT)); row < rows; ++row)
-        if (GetItemText(list, row) == name) SendMessage(list, LB_SETSEL, TRUE, row);
+        if (EqualsNoCase(GetItemText(list, row), name)) SendMessage(list, LB_SETSEL, TRUE, row);
 }
 
 std::vector<std::string> ChosenHistories(HWND dialog) {

@@ -213,7 +213,7 @@ void SortTrackHistory(const std::string& fileName, uint32_t recordSize) {
     ReleaseHistoryFile(fileName);
     if (SortByTime(fileName, recordSize,
                    [](const std::string& progress) { PostIncomingMessage(progress, kTransientMessage); }))
-        gUnsortedHistories.erase(ToLowerCase(FileNamePart(fileName)));
+        gUnsortedHistories.erase(ToLowerCase(fileName));
 }
 
 bool SortHistoryQuietly(const std::string& fileName) {

@@ -158,7 +158,7 @@ private:
         if ((hasLeg && metres < request_.leastMetres) || (previous_ && seconds / 60 < request_.leastMinutes))
             return true;
         previous_ = fix;
-        sum_ = seconds <= 0 ? 0 : fix.odometer == kNotMeasured ? sum_ + metres : sum_;
+        if (seconds > 0 && fix.odometer == kNotMeasured) sum_ += metres;
 
         std::string& line = report_.BeginLine(vehicle_, fix.time);
         if (request_.coordinates) line.append(FormatCoordinates(fix.latitude, fix.longitude)) += ';';

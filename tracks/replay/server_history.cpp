@@ -13,8 +13,6 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
-#include "platform/resource.h"
-#include "platform/window.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
@@ -104,7 +102,7 @@ void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixe
 }
 
 void ShowFetchedSpan(const HistorySpan& span) {
-    if (FileExists(span.fileName) && !PrepareReplay(WithoutExtension(span.fileName), span.from, span.to))
+    if (FileExists(span.fileName) && !PrepareReplay(NameOfHistory(span.fileName), span.from, span.to))
         ShowFetchedHistory(span.fileName);
 }
 
@@ -113,10 +111,7 @@ void ShowFetchedSpan(const HistorySpan& span) {
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told) {
     const std::string fileName = TrackFileName(name, ".bin");
     if (!gGatewayLoggedIn || !PlainFileName(name)) return;
-    const int track = FindTrackByName(name, kGatewayTrack);
-    const auto take = [track, told](HistorySpan span, const std::optional<std::string>& fixes) {
-        // Its vehicle may have got another name meanwhile.
-        if (IsTrack(track)) span.fileName = TrackFileName(gTracks[track].name, ".bin");
+    const auto take = [told](const HistorySpan& span, const std::optional<std::string>& fixes) {
         TakeHistory(span, fixes);
         if (told)
             told(fixes.has_value());

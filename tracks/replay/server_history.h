@@ -8,8 +8,8 @@
 #include <functional>
 #include <string>
 
-// Asks the server for the fixes of a span. They replace that span of "<name>.bin", which is then replayed, unless
-// there is somebody to be told.
+// Asks the server for the fixes of a span. In "<name>.bin" they take the place of those of the same seconds. The span
+// is then replayed, unless there is somebody to be told.
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told = {});
 
 // With "<name>.bin": opens that file as a history track and centres the map on its first fix.

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "mapobjects/symbols/picker.h"

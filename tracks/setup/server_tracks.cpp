@@ -236,8 +236,6 @@ void HandleTrackSetup(std::string_view packet) {
     }
 }
 
-}  // namespace
-
 void HandleTrackGroup(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const int track = ReadTrack(body);
@@ -246,6 +244,8 @@ void HandleTrackGroup(std::string_view packet) {
     gTracks[track].territoryId = body.U32();
     gTrackListStale = true;
 }
+
+}  // namespace
 
 void DiscardGatewayTracks() {
     if (gHistoryDialog) EndDialog(gHistoryDialog, IDCANCEL);

@@ -20,5 +20,3 @@ int FindServerTrack(std::string_view name);
 
 // Gives it another truck type and sub-territory, here and for everybody.
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId);
-
-void HandleTrackGroup(std::string_view packet);

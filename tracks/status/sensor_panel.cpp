@@ -12,7 +12,6 @@
 #include "shell/ui/combo_items.h"
 #include "shell/ui/placement.h"
 #include "shell/windows/chosen_track.h"
-#include "tracks/position.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
