@@ -48,6 +48,7 @@ void MoveOffMark(HWND window) {
 // A property of a window in which the operator has chosen a row or gone to its place. What is selected for him does not
 // count.
 constexpr char kRowChosen[] = "RowChosen";
+constexpr char kLastArrival[] = "LastArrival";  // in milliseconds, of a row that has taken the selection
 
 LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) SetProp(GetParent(list), kRowChosen, true);
@@ -82,8 +83,18 @@ void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     SubclassWindow(GetDlgItem(window, list), AlarmListProc);
     const bool chosen = SelectedRow(window, list) && GetProp(window, kRowChosen);
     SetProp(window, kRowChosen, chosen);
+    SetProp(window, kLastArrival, GetTickCount());
     const int row = AddColumnRow(window, list, text, data);
     SendDlgItemMessage(window, list, chosen ? LB_SETTOPINDEX : LB_SETCURSEL, row);
+}
+
+bool DeleteAlarmRow(HWND window, int list) {
+    constexpr uint32_t kUnread = 1000;  // milliseconds
+    const uint32_t shownFor = GetTickCount() - uint32_t(GetProp(window, kLastArrival));
+    if (!GetProp(window, kRowChosen) && shownFor < kUnread) return true;
+    const std::optional<ListRow> row = RequiredRow(window, list);
+    if (row) SetProp(window, kRowChosen, false);
+    return !row || DeleteListRow(window, list, row->index);
 }
 
 void ShowSelectedLine(HWND window, size_t firstColumn) {
