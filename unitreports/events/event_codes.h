@@ -12,6 +12,8 @@ enum EventCode : uint8_t {
     kRegionExit = 4,
     kRouteLeft = 5,
     kRouteRegained = 6,
+    kEarlyArrival = 7,
+    kLateDeparture = 14,  // the last of those at a stop
     kSpeeding = 15,
     kStillFamily = 16,
     kHaveAntenna = 17,
