@@ -55,7 +55,7 @@ std::string WithRegion(const std::string& text, const std::string& region, Strin
 std::string EventCodeText(const UnitEvent& event, StringLoader load = LoadPassedOnString);
 void ActOnEventCode(const UnitEvent& event, int track);
 
-// routes.cpp. The alerts of the operators who watch the routes go to their colleagues through the gateway.
+// routes.cpp
 std::string RouteAlertTime();
 void ActOnRouteEvent(const UnitEvent& event, int track);
 
