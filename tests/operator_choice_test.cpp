@@ -277,13 +277,13 @@ TEST_F(OperatorChoice, ASelectedAlarmStaysSelected) {
     }
 }
 
-TEST_F(OperatorChoice, AnAlarmThatComesRightBeforeDeleteIsPressedStays) {
+TEST_F(OperatorChoice, AnAlarmThatComesRightBeforeDeleteOrCloseIsPressedStays) {
     constexpr int kAlarmList = 155, kDelete = 144;
     AddEventWarning("Car1", "Door open", CurrentUnixTime(), {});
     const HWND window = FindDialog("EMERGENCYEVENT");
     AdvanceClock(5000);
     AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
-    ClickItem(window, kDelete);
+    for (const int button : {kDelete, IDCANCEL}) ClickItem(window, button);
     EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 2u);
     AdvanceClock(5000);
     ClickItem(window, kDelete);

@@ -22,9 +22,9 @@ void ShowAlarmWindow(HWND window);
 // Adds a row at the end and selects it, unless the operator is working on an older one.
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data);
 
-// "Delete". An alarm that has just taken the selection stays: the press was meant for the one before. Returns whether
-// any is left.
+// "Delete" and "Close" spare an alarm that has come right before the press. The first returns whether any row is left.
 bool DeleteAlarmRow(HWND window, int list);
+void CloseReadAlarms(HWND window);
 
 void ShowSelectedLine(HWND window, size_t firstColumn = 0);  // uncut, below the list
 

@@ -164,7 +164,7 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
     if (message != WM_COMMAND) return FALSE;
     if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
     if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog, kEventColumn);
-    if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);  // some alarms have no other window
+    if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);  // some alarms have no other window
     return TRUE;
 }
 

@@ -426,6 +426,7 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
     const HWND emergencies = FindDialog("WMBEMERGENCY");
     EXPECT_TRUE(SetEmergencyShopNumber("Car1", 1, "17") && SetEmergencyShopNumber("Car2", 2, "18"));
     EXPECT_EQ(GetDlgItemText(emergencies, 1411), "17");
+    AdvanceClock(1000);
     ClickItem(alarms, IDCANCEL);
     EXPECT_NE(GetSoundLog().looping, "");
     ClickItem(emergencies, IDCANCEL);

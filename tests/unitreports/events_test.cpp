@@ -164,6 +164,7 @@ TEST_P(Reports, HiddenPopupsAndOtherWindowsTakeNoAlarmAway) {
     ClickItem(FindDialog("ALARMWATCH"), IDCANCEL);
     EXPECT_FALSE(FindDialog("ALARMWATCH"));
     EXPECT_NE(GetSoundLog().looping, "");
+    AdvanceClock(1000);
     ClickItem(FindDialog("EMERGENCYEVENT"), IDCANCEL);
     EXPECT_EQ(GetSoundLog().looping, "");
 }
