@@ -269,12 +269,25 @@ TEST_F(OperatorChoice, ASelectedAlarmStaysSelected) {
         choose(window);
         Click(gMainWindow, kChosen);
         AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
-        ClickItem(window, kDelete);
+        for (int press = 0; press < 2; ++press) ClickItem(window, kDelete);  // a double click
         const std::vector<std::string> left = ItemTexts(window, kAlarmList);
         ASSERT_EQ(left.size(), 1u);
         EXPECT_NE(left[0].find("PANIC"), std::string::npos);
         DestroyWindow(window);
     }
+}
+
+TEST_F(OperatorChoice, AnAlarmThatComesRightBeforeDeleteOrCloseIsPressedStays) {
+    constexpr int kAlarmList = 155, kDelete = 144;
+    AddEventWarning("Car1", "Door open", CurrentUnixTime(), {});
+    const HWND window = FindDialog("EMERGENCYEVENT");
+    AdvanceClock(5000);
+    AddEventWarning("Car2", "PANIC", CurrentUnixTime(), {});
+    for (const int button : {kDelete, IDCANCEL}) ClickItem(window, button);
+    EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 2u);
+    AdvanceClock(5000);
+    ClickItem(window, kDelete);
+    EXPECT_EQ(ItemTexts(window, kAlarmList).size(), 1u);
 }
 
 TEST_F(OperatorChoice, LettersTypedIntoAFieldGiveNoCommands) {

@@ -48,10 +48,18 @@ void MoveOffMark(HWND window) {
 // A property of a window in which the operator has chosen a row or gone to its place. What is selected for him does not
 // count.
 constexpr char kRowChosen[] = "RowChosen";
+constexpr char kLastArrival[] = "LastArrival";  // in milliseconds
 
 LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_LBUTTONDOWN || message == WM_KEYDOWN) SetProp(GetParent(list), kRowChosen, true);
     return CallSavedWindowProc(list, AlarmListProc, message, wParam, lParam);
+}
+
+// A press that comes right behind an alarm was not meant for that.
+bool HasUnreadAlarm(HWND window) {
+    constexpr uint32_t kReadingTime = 1000;
+    const LPARAM arrival = GetProp(window, kLastArrival);
+    return arrival != 0 && GetTickCount() - uint32_t(arrival) < kReadingTime;
 }
 
 }  // namespace
@@ -82,8 +90,16 @@ void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     SubclassWindow(GetDlgItem(window, list), AlarmListProc);
     const bool chosen = SelectedRow(window, list) && GetProp(window, kRowChosen);
     SetProp(window, kRowChosen, chosen);
+    SetProp(window, kLastArrival, GetTickCount());
     const int row = AddColumnRow(window, list, text, data);
     SendDlgItemMessage(window, list, chosen ? LB_SETTOPINDEX : LB_SETCURSEL, row);
+}
+
+bool DeleteAlarmRow(HWND window, int list) {
+    if (!GetProp(window, kRowChosen) && HasUnreadAlarm(window)) return true;
+    const std::optional<ListRow> row = RequiredRow(window, list);
+    if (row) SetProp(window, kRowChosen, false);
+    return !row || DeleteListRow(window, list, row->index);
 }
 
 void ShowSelectedLine(HWND window, size_t firstColumn) {
@@ -99,6 +115,10 @@ void ShowSelectedLine(HWND window, size_t firstColumn) {
 void CloseAlarmWindow(HWND window) {
     DestroyWindow(window);
     StopSoundAfterLastAlarm();
+}
+
+void CloseReadAlarms(HWND window) {
+    if (!HasUnreadAlarm(window)) CloseAlarmWindow(window);
 }
 
 void StopSoundAfterLastAlarm() {

@@ -22,6 +22,12 @@ void ShowAlarmWindow(HWND window);
 // Adds a row at the end and selects it, unless the operator is working on an older one.
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data);
 
+// "Delete" and "Close" spare an alarm that has come right before the press. The first returns whether any row is left.
+bool DeleteAlarmRow(HWND window, int list);
+void CloseReadAlarms(HWND window);
+
+void ShowSelectedLine(HWND window, size_t firstColumn = 0);  // uncut, below the list
+
 // The sound of an alarm stops with the last window that shows one.
 void CloseAlarmWindow(HWND window);
 void StopSoundAfterLastAlarm();
@@ -29,10 +35,8 @@ bool DoesEventPopupSound();  // the popup of new events lists an emergency or th
 
 // Makes the text above the list large, and white on red or on amber.
 enum class Urgency { Alarm, Notice };
-void ShowSelectedLine(HWND window, size_t firstColumn = 0);  // uncut, below the list
-
-bool FitsHeadline(HWND window, const std::string& text);
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);
+bool FitsHeadline(HWND window, const std::string& text);
 
 // Moves the window to a saved place that is still on a screen.
 bool RestoreWindowPlace(HWND window, const RECT& saved);

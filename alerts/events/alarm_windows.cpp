@@ -38,11 +38,8 @@ INT_PTR EventWarningDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
     if (message == WM_INITDIALOG) PaintAlarmHeadline(dialog);
     if (message != WM_COMMAND) return FALSE;
     if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
-    if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);
-    if (LOWORD(wParam) == kDeleteButton) {
-        const std::optional<ListRow> row = RequiredRow(dialog, kEventList);
-        if (row && !DeleteListRow(dialog, kEventList, row->index)) CloseAlarmWindow(dialog);
-    }
+    if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);
+    if (LOWORD(wParam) == kDeleteButton && !DeleteAlarmRow(dialog, kEventList)) CloseAlarmWindow(dialog);
     if (LOWORD(wParam) == kDeleteButton || wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog);
     return TRUE;
 }
@@ -61,7 +58,7 @@ INT_PTR UnitEmergencyDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
     if (message != WM_COMMAND) return FALSE;
     if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
     if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowShopNumber(dialog);
-    if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);
+    if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);
     return TRUE;
 }
 

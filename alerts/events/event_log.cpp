@@ -1,6 +1,7 @@
 // The event messages: one file for each day of the week, the window that shows a day, and the popup of new alerts.
 // A line is: track, kind, date, time of day, text, location, seconds since 1970; with tabs between them.
 #include <algorithm>
+#include <cstdlib>
 
 #include "alerts/events/alarm_lists.h"
 #include "alerts/events/unit_events.h"
@@ -50,7 +51,8 @@ std::string FileOfDay(int weekday) {
 }
 
 // The file of today's weekday is either today's or about a week old. A clock that is wrong for a moment must not wipe
-// out events, so this computer and the units, whose times are in the lines, both have to say that a week has passed.
+// out events, so this computer and the units, whose times are in the lines, both have to say that a week has passed. A
+// unit with a clock of its own, far behind the last line, says nothing against it.
 bool IsFromEarlierWeek(const std::string& path, uint32_t time) {
     constexpr int64_t kAlmostAWeek =
         6 * kSecondsPerDay - 7200;  // from one midnight to another, and an event may be late
@@ -59,7 +61,7 @@ bool IsFromEarlierWeek(const std::string& path, uint32_t time) {
     const std::vector<std::string> lines = ReadTextLines(path).value_or(std::vector<std::string>{});
     uint32_t last = 0;
     if (!lines.empty()) Scan(SplitFields(lines.back(), '\t').back(), "%lu", last);
-    return int64_t{time} - last >= kAlmostAWeek;
+    return std::abs(int64_t{time} - last) >= kAlmostAWeek;
 }
 
 std::string OnOneField(std::string text) {
@@ -162,7 +164,7 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
     if (message != WM_COMMAND) return FALSE;
     if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
     if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog, kEventColumn);
-    if (LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);  // some alarms have no other window
+    if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);  // some alarms have no other window
     return TRUE;
 }
 

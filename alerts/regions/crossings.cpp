@@ -29,8 +29,7 @@ void OnCommand(HWND dialog, WPARAM command) {
     if (IsGoTo(command, kAlertList)) {
         if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, int(row->data));
     } else if (id == kDeleteButton) {
-        const auto row = RequiredRow(dialog, kAlertList);
-        if (row && !DeleteListRow(dialog, kAlertList, row->index)) DestroyWindow(dialog);
+        if (!DeleteAlarmRow(dialog, kAlertList)) DestroyWindow(dialog);
     } else if (id == kDeleteAllButton) {
         const LRESULT asked = SendDlgItemMessage(dialog, kAlertList, LB_GETCOUNT);
         if (MessageBox(dialog, LoadResString(kClearAllQuestion), GetWindowText(dialog), MB_YESNO | MB_ICONQUESTION) !=

@@ -304,7 +304,8 @@ void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix) {
 
 void CheckAllTracksAgainstAlertRegions() {
     for (int track = 0; gIsOpen && track < gTrackCount; ++track) {
-        const PositionFix fix = gTrackActivity[track].CurrentFix(), checked = gTrackActivity[track].regionCheckedFix;
-        if (!checked.IsNull() && fix.time > checked.time) CheckTrackAgainstAlertRegions(track, fix);
+        const PositionFix fix = gTrackActivity[track].CurrentFix();
+        if (!fix.IsNull() && !gTrackActivity[track].regionCheckedFix.IsNull())
+            CheckTrackAgainstAlertRegions(track, fix);
     }
 }

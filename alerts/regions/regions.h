@@ -69,5 +69,6 @@ void SetCurrentRegionFromPolygon(const std::vector<GeoPoint>& points, const std:
 // Notes the stays of the track, and raises the entry and exit events of its way from the fix checked last to this one;
 // its first fix raises none. Some operators leave the events to the server.
 void CheckTrackAgainstAlertRegions(int track, const PositionFix& fix);
-// Once the regions are here from the server: what was crossed before, without waiting for the next fix.
+// Once the regions are here from the server: what was crossed before, and who stands in one, without waiting for the
+// next fix.
 void CheckAllTracksAgainstAlertRegions();

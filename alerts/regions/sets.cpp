@@ -65,13 +65,14 @@ void TellIfNothingIsWatched() {
 }
 
 void ChooseSet(std::string_view set) {
+    const bool isOther = set != ChosenSet();
     gOtherSet = set == kOwnSet || set == kLocalSet || set == kOrganisationSet ? "" : set;
     if (gOtherSet.empty()) gAlertTableIsStates = false;
     const int local = set == kLocalSet ? kOptionOn : kOptionOff;
     if (std::exchange(gUseLocalAlerts, local) != local) NoteSettingsChanged();
     gUseOrganisationAlerts = set == kOrganisationSet ? kOptionOn : kOptionOff;
     DestroyWindow(FindDialog("ALERTGROUPDISPLAY"));
-    MakeEditedRegionNew();
+    if (isOther) MakeEditedRegionNew();
     OpenChosenSet();
     if (set == kOwnSet) TellIfNothingIsWatched();
 }
@@ -160,7 +161,9 @@ void AwaitAtLogin() {
     gOwnSetMissed = false;
     AwaitOwnSet(true);
     if (!IsReturnAfterLoss()) MakeEditedRegionNew();  // it may have the name of one of the next user's
-    if (gLastLoginHadOrganisationSet && IsReturnAfterLoss()) FetchOrganisationAlerts();
+    if (!gLastLoginHadOrganisationSet || !IsReturnAfterLoss()) return;
+    gUseOrganisationAlerts = kOptionOn;  // so a region that is being edited is still one of the chosen set
+    FetchOrganisationAlerts();
 }
 
 void CloseAtLogout() {

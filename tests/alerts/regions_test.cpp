@@ -8,6 +8,7 @@
 #include <csignal>
 #include <set>
 
+#include "alerts/regions/editor.h"
 #include "alerts/regions/region_files.h"
 #include "base/byte_writer.h"
 #include "base/scan.h"
@@ -398,6 +399,18 @@ TEST(RegionSets, TheUsersOwnOutlivesALostLinkAndComesBackFromTheServer) {
     EXPECT_NE(FindAlertRegionByName("Late"), nullptr);
 }
 
+TEST(RegionSets, AVehicleThatStandsInOneAndIsSilentSinceTheLogInIsALongStay) {
+    LoggedInProgram program;
+    const UnitFix at = program.Vehicle("Car1").unit.fix;
+    AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints({at.latitude, at.longitude}, 100));
+    yard.record.stillMinutes = 10;
+    AddAlertRegion(yard);
+    LogoutFromGateway();
+    ASSERT_TRUE(program.LogIn());
+    AdvanceClock(11 * 60'000);
+    EXPECT_TRUE(LongStayOf(Live("Car1")));
+}
+
 TEST(RegionSets, TheLocalOneStaysHereAndTheOrganisationsGoesToAll) {
     LoggedInProgram program;
     ReplaceFile(program.ServerFile("orgAlerts.circle"),
@@ -418,9 +431,11 @@ TEST(RegionSets, TheLocalOneStaysHereAndTheOrganisationsGoesToAll) {
                "Gate,513000.00,-10.00,150,Main gate\r\nYard,513000.00,100.00,80,\r\n";
     }));
 
+    EditAlertRegion(AlertRegions()[0]);
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
     ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(EditedRegion()->storedName, "Gate") << "and can still be saved under its name";
     EXPECT_TRUE(IsCommandChecked(kCmdOrganisationAlerts));
     EXPECT_EQ(Names(AlertRegions()), (Texts{"Main gate", "Yard"})) << "they are watched again after a lost link";
     LogoutFromGateway();

@@ -317,13 +317,19 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     constexpr char kFile[] = "eventMessage-Shabbatday.txt";
     SetUnixTime(kSaturdayNoon);
     gTimeZoneOffset = 0;
-    ReplaceFile(kFile, Format("last week\t%lu\r\n", kSaturdayNoon - 7 * 86'400));
-    const utimbuf lastWeek{0, kSaturdayNoon - 7 * 86'400};
-    utime(kFile, &lastWeek);
+    const auto layDownLastWeek = [&] {
+        ReplaceFile(kFile, Format("last week\t%lu\r\n", kSaturdayNoon - 7 * 86'400));
+        const utimbuf lastWeek{0, kSaturdayNoon - 7 * 86'400};
+        utime(kFile, &lastWeek);
+    };
     const int van = AddActiveTrack("Van"), hidden = AddActiveTrack("Hidden");
     gTrackActivity[hidden].listed = false;
     const GeoPoint place = MapPointAt({100, 100});
 
+    layDownLastWeek();
+    RecordEventMessage("Fast", kSaturdayNoon - 365 * 86'400, 1, 1, van, false, 2);
+    EXPECT_EQ(ReadTextLines(kFile)->size(), 1u) << "also when the day's first event has a wrong clock";
+    layDownLastWeek();
     RecordEventMessage("Door\topen\r\n", kSaturdayNoon, 1, 1, van, false, 12);
     RecordEventMessage("Fast", kSaturdayNoon, 1, 1, hidden, true, 2);
     EXPECT_FALSE(FindDialog("EVENTMANAGEMENTUSERPOPUP"));
@@ -420,6 +426,7 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
     const HWND emergencies = FindDialog("WMBEMERGENCY");
     EXPECT_TRUE(SetEmergencyShopNumber("Car1", 1, "17") && SetEmergencyShopNumber("Car2", 2, "18"));
     EXPECT_EQ(GetDlgItemText(emergencies, 1411), "17");
+    AdvanceClock(1000);
     ClickItem(alarms, IDCANCEL);
     EXPECT_NE(GetSoundLog().looping, "");
     ClickItem(emergencies, IDCANCEL);

@@ -77,11 +77,13 @@ TEST_P(Reports, EventsReadAsTheirCodesSay) {
         {0, 200, "", ""},
     };
     for (const auto& row : cases) {
+        ++fix.time;
         UnitMessage report = Event(row.eventClass, row.code, row.data);
         report[21] = 5;
         PutField<double>(report, 42, 1.0);
         Send(report);
         EXPECT_TRUE(Holds(Lines(), {"town ," + row.text + ",10\n"}));
+        EXPECT_EQ(Activity().speed, row.code == 10 ? 0 : 3.6) << "there it is a part of the stop's number";
         if (row.eventClass != 2) continue;
         EXPECT_TRUE(Holds(Log(), {LoadResString(1214) + " A  $Bcde"})) << "on the screen a blank parts them";
     }
@@ -96,7 +98,9 @@ TEST_P(Reports, AnEmergencyIsSeenAndHeard) {
     EXPECT_EQ(Lines() + RowsOf("EVENTMANAGEMENTUSERPOPUP"), "");
 
     report[17] = 0x81;
+    report[26] = 50;
     Send(report);
+    EXPECT_EQ(Activity().speed, 50);
     EXPECT_EQ(ReadHistory(name).back(), (PositionFix{fix.time, fix.latitude, fix.longitude}));
     EXPECT_TRUE(Holds(Log(), {" Reason:-127"}));
     EXPECT_TRUE(Holds(Lines(), {",9,777,", "Main St", ",MDT Emergency, 90"}));
@@ -160,6 +164,7 @@ TEST_P(Reports, HiddenPopupsAndOtherWindowsTakeNoAlarmAway) {
     ClickItem(FindDialog("ALARMWATCH"), IDCANCEL);
     EXPECT_FALSE(FindDialog("ALARMWATCH"));
     EXPECT_NE(GetSoundLog().looping, "");
+    AdvanceClock(1000);
     ClickItem(FindDialog("EMERGENCYEVENT"), IDCANCEL);
     EXPECT_EQ(GetSoundLog().looping, "");
 }

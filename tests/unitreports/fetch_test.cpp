@@ -191,8 +191,9 @@ TEST_F(Fetch, EventsEndAtTheChosenDayAtStopAndWhereThePageNumberDoes) {
     SendDlgItemMessage(window, 155, LB_RESETCONTENT);
     for (const size_t length : {12, 124, 500}) Send(Padded(Report(149).U8(17), length));
     StopEventFetch();
+    StartEventFetch(FindTrackByName("Car2", kGatewayTrack), false);
     Send(EventPage(14, 28, 17));
-    EXPECT_EQ(ItemTexts(window, 155), Texts{});
+    EXPECT_EQ(ItemTexts(window, 155), Texts{}) << "Car1's does not go on with that of Car2";
 
     StartEventFetch(track, false);
     Activity().eventListState = 248;

@@ -134,6 +134,7 @@ TEST_P(Reports, ADriversTextIsShownKeptAndPassedOn) {
         PutField<uint32_t>(report, 52, fix.time);
         PutField<int32_t>(report, 56, fix.latitude);
         PutField<int32_t>(report, 60, fix.longitude);
+        PutField<double>(report, 76, 10);
         return report;
     };
     const auto rows = [] { return ItemTexts(FindDialog("MESSAGEIN"), 221); };
@@ -144,7 +145,9 @@ TEST_P(Reports, ADriversTextIsShownKeptAndPassedOn) {
     // It fills its field, forges no line, takes no keyboard and ends no alarm.
     Send(Event(4, 16));
     const std::string filler(28, '.');
+    ++fix.time;
     Send(text("On my way\r\n$" + filler));
+    EXPECT_EQ(Activity().speed, 36);
     ASSERT_EQ(rows().size(), 1u);
     EXPECT_TRUE(rows()[0].starts_with(name + "->") && rows()[0].ends_with("  On my way  $" + filler));
     EXPECT_EQ(FilesLike("in*.txt"), rows()[0] + "\r\n");

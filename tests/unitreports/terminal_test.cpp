@@ -155,6 +155,7 @@ TEST_F(Terminal, AlarmsAreRecordedAsTheOrganisationWantsAndReadInEnglish) {
     const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
     EXPECT_TRUE(HoldInOrder(ItemTexts(popup, 155), {"Tyre pressure front right 14.5  L2 puncture"}));
     AddEventWarning("Car2", "Stolen", 0, {});
+    AdvanceClock(1000);
     ClickItem(FindDialog("EMERGENCYEVENT"), IDCANCEL);
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav") << "another alarm is still on the screen";
     ClickItem(popup, IDCANCEL);

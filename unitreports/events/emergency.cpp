@@ -38,6 +38,7 @@ struct Emergency {
     GeoPoint position;
     bool positionValid;
     int8_t reason;  // above 0: no alarm
+    std::optional<double> speedKmh;
     uint8_t heading;
     uint32_t value;
 };
@@ -49,6 +50,7 @@ Emergency DecodeEmergency(const UnitMessageView& message, int track) {
             .position = UnmaskedPosition(message, 18, track),
             .positionValid = message.u32(10) != 0 && !(message.u8(16) & kPositionInvalid),
             .reason = message.i8(17),
+            .speedKmh = message.size() > 26 ? std::optional<double>(message.u8(26)) : std::nullopt,
             .heading = message.u8(27),
             .value = message.u32(28)};
 }
@@ -101,10 +103,10 @@ void HandleEmergencyReport(int port, const UnitMessageView& message, int track) 
     if (message.size() > 27) gTrackActivity[track].emergencyCount = emergency.heading;
     if (emergency.time != 0) {
         NoteUnitHeard(track);
-        if (emergency.positionValid) UpdateTrackPosition(track, latitude, longitude, emergency.time);
         AppendLogLine(TrackLogWindow(track), Format(" Reason:%ld", emergency.reason));
     }
-    if (IsTrack(track) && gUserLevel != kServerLevel) AlarmOperator(emergency, track);
+    if (gUserLevel != kServerLevel) AlarmOperator(emergency, track);
+    if (emergency.positionValid) UpdateTrackPosition(track, latitude, longitude, emergency.time, emergency.speedKmh);
     RelayEmergencyToClients(track, latitude, longitude, emergency.time, emergency.heading * 2, emergency.value);
     if (IsTrack(track))
         ReportMdtEmergencyToDb(track, latitude, longitude, emergency.time, emergency.heading * 2, emergency.value);

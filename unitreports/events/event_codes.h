@@ -12,6 +12,8 @@ enum EventCode : uint8_t {
     kRegionExit = 4,
     kRouteLeft = 5,
     kRouteRegained = 6,
+    kEarlyArrival = 7,
+    kLateDeparture = 14,  // the last of those at a stop
     kSpeeding = 15,
     kStillFamily = 16,
     kHaveAntenna = 17,
@@ -53,7 +55,7 @@ std::string WithRegion(const std::string& text, const std::string& region, Strin
 std::string EventCodeText(const UnitEvent& event, StringLoader load = LoadPassedOnString);
 void ActOnEventCode(const UnitEvent& event, int track);
 
-// routes.cpp. The alerts of the operators who watch the routes go to their colleagues through the gateway.
+// routes.cpp
 std::string RouteAlertTime();
 void ActOnRouteEvent(const UnitEvent& event, int track);
 

@@ -43,10 +43,16 @@ bool NamesRegion(uint8_t eventClass) {
     return (eventClass >= 1 && eventClass <= 4) || eventClass == 6 || eventClass == 8;
 }
 
+// The events at a stop tell no speed: a part of its number stands in that place.
+bool MoveToEvent(const UnitEvent& event, int track) {
+    const bool atStop = event.eventClass != kInputsClass && event.code >= kEarlyArrival && event.code <= kLateDeparture;
+    const auto speed = atStop ? std::nullopt : std::optional(event.speed * kKmhPerMetrePerSecond);
+    return UpdateTrackPosition(track, event.latitude, event.longitude, event.time, speed);
+}
+
 void ApplyEventPosition(int port, const UnitEvent& event, int track) {
     if (port >= 0) NoteUnitHeard(track);
-    if (UpdateTrackPosition(track, event.latitude, event.longitude, event.time, event.speed * kKmhPerMetrePerSecond) &&
-        gRouteChecking)
+    if (MoveToEvent(event, track) && gRouteChecking)
         CheckTrackOnRoute(track, event.latitude, event.longitude, event.time, gTrackActivity[track].routeName);
 }
 
@@ -157,14 +163,13 @@ void RegisterUnitEvents() {
 
 void ShowEventWarning(int port, const UnitEvent& event, int track) {
     if (!IsTrack(track) || (port >= 0 && event.prefix != GetUnitCommandPrefix(track))) return;
-    if (event.type == kWarningEventType)
-        UpdateTrackPosition(track, event.latitude, event.longitude, event.time, event.speed * kKmhPerMetrePerSecond);
-    if (!IsTrack(track)) return;
     AddEventWarning(gTracks[track].name, ShownUnitEventText(event), event.time,
                     PlaceOrLastKnown(track, event.latitude, event.longitude));
     SoundAlarm(kWarningSound);
     ForwardWarningBySms(gTracks[track].name + " " + ShownUnitEventText(event));
-    if (event.type != kWarningEventType) return;  // the handler of other events tells the clients itself
+    if (event.type != kWarningEventType) return;  // the handler of other events does the rest itself
+    MoveToEvent(event, track);
+    if (!IsTrack(track)) return;
     ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
                          event.speed, event.value);
 }

@@ -35,8 +35,6 @@ constexpr int kTextEventsFetched = 1120;
 constexpr uint8_t kSystemEventsOnly = 2;
 constexpr size_t kOldPageLength = 124, kLongestNewPage = 490;
 
-bool gFetchEventsStopped = false;
-
 struct PageForm {
     size_t head;
     size_t eventSize;
@@ -126,7 +124,7 @@ void HandleEventPage(int port, const UnitMessageView& page, int track) {
     if (!form || IsFromOtherUnit(port, page, track) || !gTrackActivity[track].eventListPending) return;
     const HWND window = FindDialog(kListWindow);
     if (count == 0) return FinishFetch(window, track);
-    if (gFetchEventsStopped || !window) return;
+    if (!window) return;
 
     std::vector<StoredEvent> events;  // the newest comes first
     for (const int64_t oldest = OldestWanted(window); events.size() < count;) {
@@ -151,14 +149,13 @@ void HandleEventPage(int port, const UnitMessageView& page, int track) {
 
 void StartEventFetch(int track, bool systemEventsOnly) {
     if (!IsTrack(track)) return;
-    gFetchEventsStopped = false;
     gTrackActivity[track].eventListPending = true;
     gTrackActivity[track].eventListState = 0;
     AskPage(track, 0, systemEventsOnly);
 }
 
 void StopEventFetch() {
-    gFetchEventsStopped = true;
+    for (TrackActivity& activity : gTrackActivity) activity.eventListPending = false;
 }
 
 void RegisterEventLog() {

@@ -111,6 +111,7 @@ void RegisterEventListWindow() {
                      {kMoveButton, MoveToEvent},
                      {kSaveButton, [](HWND window, int) { SaveEventListToFile(GetDlgItem(window, kList)); }}},
          .other = OnMessage,
+         .close = [](HWND, int) { StopEventFetch(); },
          .outlastsStop = true,
          .acknowledged = MakeReady});
 }

@@ -1,6 +1,7 @@
 // The texts that drivers send from their terminals: for the operator to read, or of a kind that asks for more.
 #include "alerts/events/popups.h"
 #include "base/files.h"
+#include "base/geo/projection.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "integration/clients/reports.h"
@@ -89,7 +90,8 @@ void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {
     if (!gOrgMessagingMode) RelayFreeTextToClients(report, track);
     if (message.time != 0) {
         NoteUnitHeard(track);
-        UpdateTrackPosition(track, message.latitude, message.longitude, message.time);
+        UpdateTrackPosition(track, message.latitude, message.longitude, message.time,
+                            message.speed * kKmhPerMetrePerSecond);
     }
     if (IsTrack(track)) ReportStatusBMToDb(message, kWithoutHeading);
     if (kind == kRegionRequest) AddRequestedRegion(message);
