@@ -17,6 +17,7 @@
 #include "tracks/list/order.h"
 #include "tracks/list/panel.h"
 #include "tracks/register.h"
+#include "tracks/setup/exclusive_tracks.h"
 #include "tracks/setup/group_colours.h"
 
 namespace {
