@@ -9,6 +9,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
+#include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -37,7 +38,8 @@ void Send(HWND window, int track) {
 void ShowIdentity(const UnitMessageView& report, int track) {
     const std::string unitId = report.text(1, kNameRoom);
     const int named = unitId.empty() ? -1 : FindGatewayTrackByUnitId(unitId);
-    const HWND window = OpenUnitWindow(named < 0 ? track : named, kWindow);
+    const HWND window = OpenInPlaceOf({kWindow}, named < 0 ? track : named, kWindow);
+    if (!window) return;
     gReported = report.copy();
 
     std::string digits;
