@@ -362,6 +362,14 @@ TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
     EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 0u);
 }
 
+TEST_F(CommandedFleet, ACancelledTicketIsNotSentAgain) {
+    program.Vehicle("Car1").silent = true;
+    for (const char* text : {"Go there", "Come back"}) SendTicketToUnit("Car1", 7, kUsualDisplayBlock, text, "");
+    RunTicks(6);
+    SendTicketCancelToUnit("Car1", 7);
+    EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 1u);
+}
+
 TEST_F(CommandedFleet, AListThatWasEmptiedIsNotSentAgain) {
     SendDbListEntryToUnit(car, 0, 0, 0, "");
     RunTicks(6);
