@@ -23,7 +23,8 @@ std::string NamesOfWaitingCommands(int track) {
     return names;
 }
 
-// The answers are counted, and the counts must go on where they were.
+// The answers are counted, and the counts must go on where they were. That about the outputs does not say what it is
+// to.
 void TakeUpCommands(int track, const TrackActivity& before, const std::vector<UnitMessageNode>& orders) {
     TrackActivity& unit = gTrackActivity[track];
     unit.textAckPending = before.textAckPending;
@@ -38,6 +39,7 @@ void TakeUpCommands(int track, const TrackActivity& before, const std::vector<Un
     unit.pointsAcked = before.pointsAcked;
     unit.routePartsAcked = before.routePartsAcked;
     unit.routeLoad = before.routeLoad;
+    unit.orderedOutputs = before.orderedOutputs;
     for (const UnitMessageNode& node : before.messageQueue)
         QueueUnitMessage(node.message, node.ackPattern, track, node.sticky);
     for (const UnitMessageNode& order : orders) AwaitAcknowledgement(order.message, order.ackPattern, track);

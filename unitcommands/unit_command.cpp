@@ -1,6 +1,8 @@
 // The fields that commands have in common, and the test of the port.
 #include "unitcommands/unit_command.h"
 
+#include <algorithm>
+
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/track_tables.h"
@@ -73,13 +75,14 @@ bool HasServingPort(int track) {
 }
 
 bool SendNow(int track, UnitMessageView command) {
-    if (!HasServingPort(track) || !SendForOperator(track, command)) {
+    const auto order = std::ranges::find_if(
+        kOrders, [&](const Order& one) { return one.type == command.type() && command.size() >= one.least; });
+    const bool isOrder = order != std::end(kOrders);
+    if (!HasServingPort(track) || !(isOrder ? SendToUnit : SendForOperator)(track, command)) {
         PostMainWindowText(Translate("The vehicle is not active."), kTransientMessage);
         return false;
     }
-    for (const Order& order : kOrders)
-        if (order.type == command.type() && command.size() >= order.least)
-            AwaitAcknowledgement(command, AckPattern(order.ackType, order.ackLength), track);
+    if (isOrder) AwaitAcknowledgement(command, AckPattern(order->ackType, order->ackLength), track);
     return true;
 }
 

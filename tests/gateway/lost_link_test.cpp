@@ -28,6 +28,7 @@
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/texts/message_out.h"
+#include "unitcommands/unit_command.h"
 
 namespace {
 
@@ -180,6 +181,16 @@ TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
     const auto& tracks = program.server.Organisation().tracks;
     EXPECT_EQ(std::pair(tracks[0].name, tracks[0].unit.engineLocked), std::pair(std::string("Taxi"), false));
     EXPECT_EQ(std::pair(tracks[1].name, tracks[1].unit.engineLocked), std::pair(std::string("Car1"), true));
+}
+
+TEST_F(LostLink, DoesNotMakeAReleasedEngineALockedOne) {
+    program.Vehicle("Car1").silent = true;
+    ASSERT_TRUE(SendNow(Live("Car1"), BlankUnitMessage(kOutputsType, 12)));
+    Lose();
+    ComeBack();
+    program.server.SendUnitMessage(program.Vehicle("Car1"), UnitMessageView(BlankUnitMessage(kOutputsType)).bytes());
+    RunTicks(5);
+    EXPECT_EQ(gTrackActivity[Live("Car1")].outputs, 0);
 }
 
 TEST_F(LostLink, DoesNotRepeatANameThatAnotherOperatorHasTakenBack) {

@@ -112,7 +112,7 @@ TEST_F(Satellite, AUnitReportsItsPlaceAndAcknowledgesAText) {
 std::string gDispatched;
 
 TEST_F(Satellite, ReportsBecomeTheMessagesOfOtherLinks) {
-    ReplaceFile("messages", "1: Arrived\r\n7: Load no. \r\n8: " + std::string(60, 'x') + "\r\n");
+    ReplaceFile("messages", "1: Arrived\r\n7,Load no. \r\n8: " + std::string(60, 'x') + "\r\n");
     const auto zeros = [](size_t count) { return std::string(2 * count, '0'); };
     const std::tuple<int, const char*, std::string> cases[] = {
         {0, "07090C",

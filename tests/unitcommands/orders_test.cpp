@@ -31,6 +31,7 @@
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
+#include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/entities/window.h"
 #include "unitcommands/texts/message_out.h"
 
@@ -335,6 +336,44 @@ TEST_F(CommandedFleet, OnlyTheBoxesThatTheOperatorHasChangedStay) {
     Report(car, 190, "04 00");  // another desk has released the engine and switched output 3 on
     EXPECT_FALSE(IsDlgButtonChecked(window, 1168));
     EXPECT_TRUE(IsDlgButtonChecked(window, 1169) && IsDlgButtonChecked(window, 1170));
+}
+
+TEST_F(CommandedFleet, TheOutputsFollowAnotherDeskBehindAnOrderFromHere) {
+    Report(otherCar, 190, "");
+    EXPECT_EQ(gTrackActivity[otherCar].outputs, 0) << "nobody knows them here";
+    Report(car, 190, "00 00");
+    ClickItem(FindDialog("SWITCHES"), 1168);
+    ClickItem(FindDialog("SWITCHES"), IDOK);
+    RunTicks(6);
+    EXPECT_EQ(gTrackActivity[car].outputs, 1);
+    AdvanceClock(200'000);
+    Report(car, 190, "");
+    EXPECT_EQ(gTrackActivity[car].outputs, 0);
+}
+
+TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
+    program.Vehicle("Car1").silent = true;
+    ClickItem(OpenUnitWindow(car, "ENGINERELEASE"), 2159);
+    ClickItem(OpenUnitWindow(car, "INPUTSTATUS"), 2237);
+    RunTicks(6);
+    Report(car, 166, "");
+    EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 1u);
+    Report(car, 166, "");
+    EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 0u);
+}
+
+TEST_F(CommandedFleet, ACancelledTicketIsNotSentAgain) {
+    program.Vehicle("Car1").silent = true;
+    for (const char* text : {"Go there", "Come back"}) SendTicketToUnit("Car1", 7, kUsualDisplayBlock, text, "");
+    RunTicks(6);
+    SendTicketCancelToUnit("Car1", 7);
+    EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 1u);
+}
+
+TEST_F(CommandedFleet, AListThatWasEmptiedIsNotSentAgain) {
+    SendDbListEntryToUnit(car, 0, 0, 0, "");
+    RunTicks(6);
+    EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
 }
 
 TEST_F(CommandedFleet, ASpeedThatIsLeftAloneGoesBackAsItCame) {

@@ -209,7 +209,7 @@ TEST_F(Fetch, FixedMessagesAreLookedUpByTheirLine) {
     AskMessagePage(track, 0);
     Send(page);
     EXPECT_EQ(TakeNote(), "Missing a Message List File!!!!");
-    ReplaceFile("messages", "0,Loaded\r\n1,A text that is much longer than forty characters\n2,Back soon");
+    ReplaceFile("messages", "0,Loaded\r\n1,A text that is much longer than forty characters\n2: Back soon");
     AskMessagePage(track, 0);
     Settle();
     Commands(150);

@@ -9,6 +9,7 @@
 #include "shell/windows/unit_windows.h"
 #include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tests/support/windows.h"
 
 namespace {
@@ -88,6 +89,26 @@ TEST_F(OtherStations, GetAnswersThatLeaveTheWindowsHereAlone) {
         EXPECT_NE(ContentOf(FindDialog(name)), before) << "but ours is shown";
         CloseAllUnitWindows();
     }
+}
+
+TEST_F(OtherStations, GetAnswersAlsoBehindAnOrderFromHere) {
+    // The inputs are to report nothing, so the order is all zeros.
+    const HWND settings = OpenUnitWindow(track, "INPUTSETTINGS");
+    WhenDialogOpens("AIRTIME", [](HWND warning) { ClickItem(warning, IDOK); });
+    ClickItem(settings, IDOK);
+    Send(Report(191));
+    Send(Padded(Report(191), 14));
+    EXPECT_FALSE(FindDialog("INPUTSETTINGS"));
+
+    Activity().awaited.questions.set(237);
+    Send(Padded(Report(237), 22));
+    SetDlgItemText(FindDialog("MICROBURSTCONFIG"), 2079, "2125550111");
+    ClickItem(FindDialog("MICROBURSTCONFIG"), 226);
+    Send(Padded(Report(237), 22));
+    EXPECT_FALSE(FindDialog("MICROBURSTCONFIG"));
+    TakeNote();
+    Send(Padded(Report(237), 22));
+    EXPECT_EQ(TakeNote(), "") << "nothing has been sent since";
 }
 
 // They would be requested once for every station, over the air.

@@ -1,6 +1,8 @@
 // What a unit's outputs are, and what they are to be.
 #include "unitcomm/messages/outputs.h"
 
+#include <utility>
+
 namespace {
 
 uint16_t OutputsToKeep(const TrackActivity& activity) {
@@ -28,5 +30,6 @@ void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command) {
 
 // When another station has sent the command, a change of the first is the best guess.
 void TakeOverOrderedOutputs(TrackActivity& activity) {
-    activity.outputs = activity.orderedOutputs < 0 ? activity.outputs ^ kEngineOutput : activity.orderedOutputs;
+    const int32_t ordered = std::exchange(activity.orderedOutputs, -1);
+    activity.outputs = ordered < 0 ? activity.outputs ^ kEngineOutput : ordered;
 }

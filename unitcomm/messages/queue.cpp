@@ -220,12 +220,13 @@ const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int tra
 }
 
 bool DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
-    const bool isOfOrder = ForgetOrder(ackPattern, track);
+    // What is repeated can wait for the next answer.
+    if (ForgetOrder(ackPattern, track)) return true;
     const UnitMessageNode* node = FindQueuedUnitMessage(ackPattern, track);
-    if (!node) return isOfOrder;
+    if (!node) return false;
     Queue& queue = gTrackActivity[track].messageQueue;
     const ptrdiff_t index = node - queue.data();
-    if ((index > 0 && node->sticky) || IsHeldBack(*node)) return isOfOrder;
+    if ((index > 0 && node->sticky) || IsHeldBack(*node)) return false;
     const UnitMessageNode answered = *node;
     queue.erase(queue.begin() + index);
     HoldBackNext(queue, answered);
@@ -235,7 +236,7 @@ bool DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
 std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track) {
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
-    ForgetOrder(pattern, track);
+    if (ForgetOrder(pattern, track)) return {};
     const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
     if (!node || (node->sticky && node != &gTrackActivity[track].messageQueue.front()) || IsHeldBack(*node)) return {};
     UnitMessage command = node->message;

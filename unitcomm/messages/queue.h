@@ -19,11 +19,11 @@ std::vector<UnitMessageNode> OrdersOf(int track);
 void ForgetOrders(int track);
 // Sends what is due among the first two entries of every served track.
 void RetryQueuedUnitMessages();
-// Removes the first entry that waits for exactly this answer; a sticky one only at the head. False when nothing has
-// waited for it: it is a repeat, or answers another station.
+// Settles the one command that waits for exactly this answer, and of those in the queue the first; a sticky one only at
+// the head. False when nothing has waited for it: it is a repeat, or answers another station.
 bool DequeueAckedUnitMessage(UnitMessageView ackPattern, int track);
 // The same for a reply that is its own pattern, under that type and whatever prefix the unit has put into it. Returns
-// the command; nothing when the reply is a repeat, or answers another station.
+// the command when that was in the queue.
 std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track);
 // The entry that waits for this answer, left in the queue; null when there is none. Valid until the queue changes.
 const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track);

@@ -12,10 +12,9 @@
 
 namespace {
 
-// A question brings no values. But neither does the order that switches all outputs off.
+// A question brings no values.
 bool IsQuestion(UnitMessageView message) {
-    const std::string_view body = message.bytes(kUnitMessageHead);
-    return body.empty() || (message.type() != kOutputsType && body.find_first_not_of('\0') == body.npos);
+    return message.bytes(kUnitMessageHead).find_first_not_of('\0') == std::string_view::npos;
 }
 
 }  // namespace

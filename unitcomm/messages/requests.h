@@ -16,7 +16,7 @@ inline uint8_t NextUnitMessageNumber() {
 // the operator so.
 bool SendToUnit(int track, UnitMessageView message);
 
-// The same for what the operator asks or orders. The answer to a question belongs into a window here.
+// The same for what the operator asks. The answer belongs into a window here.
 bool SendForOperator(int track, UnitMessageView message);
 // Whether an answer is to his question of that type; this settles it. What units answer to other stations arrives too,
 // and must not open or fill a window.

@@ -135,7 +135,8 @@ std::map<int, std::string> ReadStoredMessages() {
     for (const std::string& line : ReadTextLines("messages").value_or(std::vector<std::string>{})) {
         int number = 0;
         size_t textAt = 0;
-        Scan(line, "%d: %n", number, textAt);
+        Scan(line, "%d,%n", number, textAt);
+        if (textAt == 0) Scan(line, "%d: %n", number, textAt);  // the form of older lists
         if (textAt != 0) texts.emplace(number, line.substr(textAt));
     }
     return texts;

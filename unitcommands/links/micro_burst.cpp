@@ -9,6 +9,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
+#include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -23,12 +24,6 @@ constexpr size_t kLength = 22, kMinOffset = 16, kMinBytes = 5, kNameRoom = 9;
 constexpr Field kFields[] = {SignedField(2092, 14, 16), U8Field(1168, 21)};
 
 UnitMessage gReported;
-std::string gChangedVehicle;  // has been sent settings since its identity was asked for
-
-void Ask(int track) {
-    gChangedVehicle.clear();
-    SendShortUnitCommand(track, kMicroBurstType);
-}
 
 void Send(HWND window, int track) {
     const std::string digits = GetDlgItemText(window, kMin);
@@ -37,23 +32,14 @@ void Send(HWND window, int track) {
     PutText(command, 1, gTracks[track].name, kNameRoom);
     PutBytes(command, kUnitMessageHead, UnitMessageView(gReported).bytes(kUnitMessageHead));
     for (size_t i = 0; i < kMinBytes; ++i) Scan(digits.substr(2 * i), "%2x", command[kMinOffset + i]);
-    if (SendNow(track, command)) gChangedVehicle = gTracks[track].name;
+    SendNow(track, command);
 }
 
-// The unit acknowledges by reporting its identity once more.
-void TellAcknowledged(int track) {
-    DequeueAckedUnitMessage(AckPattern(kMicroBurstType), track);
-    PostIncomingMessage(Format("The new Micro Burst configuration has been sent to %s", gTracks[track].name),
-                        kTransientMessage);
-}
-
-void ShowMicroBurstConfig(int, const UnitMessageView& report, int track) {
-    if (gTracks[track].name == gChangedVehicle) return TellAcknowledged(track);
-    if (!IsOurAnswer(track, kMicroBurstType)) return;
+void ShowIdentity(const UnitMessageView& report, int track) {
     const std::string unitId = report.text(1, kNameRoom);
     const int named = unitId.empty() ? -1 : FindGatewayTrackByUnitId(unitId);
-    const HWND window = OpenUnitWindow(named < 0 ? track : named, kWindow);
-    SetWindowLong(window, DWL_USER, track);
+    const HWND window = OpenInPlaceOf({kWindow}, named < 0 ? track : named, kWindow);
+    if (!window) return;
     gReported = report.copy();
 
     std::string digits;
@@ -64,19 +50,23 @@ void ShowMicroBurstConfig(int, const UnitMessageView& report, int track) {
     FillForm(window, kFields, report);
 }
 
-void HandleMicroBurstAck(int, const UnitMessageView&, int track) {
-    const HWND window = FindDialog(kWindow);
-    if (gTracks[track].name != gChangedVehicle) return;
-    if (track != TrackOfUnitWindow(window) && track != GetWindowLong(window, DWL_USER)) return;
-    CloseUnitWindow(window);
-    TellAcknowledged(track);
+// The unit acknowledges a new identity by reporting it.
+void HandleMicroBurstReport(int, const UnitMessageView& report, int track) {
+    if (DequeueAckedUnitMessage(AckPattern(kMicroBurstType), track)) {
+        CloseUnitWindow(FindUnitWindow(track, kWindow));
+        PostIncomingMessage(Format("The new Micro Burst configuration has been sent to %s", gTracks[track].name),
+                            kTransientMessage);
+    } else if (IsOurAnswer(track, kMicroBurstType)) {
+        ShowIdentity(report, track);
+    }
 }
 
 }  // namespace
 
 void RegisterMicroBurstWindow() {
     RegisterUnitDialog({.name = kWindow, .scope = UnitDialogScope::OneUnit, .buttons = {{kSendButton, Send}}});
-    RegisterTrackCommand({kMicroBurstButton, TrackCommand::Track, Ask});
-    SetUnitMessageHandler(kMicroBurstType, kLength, ShowMicroBurstConfig);
-    SetUnitMessageHandler(kMicroBurstType, kLength, HandleMicroBurstAck, RowCondition::MicroBurstWindowOpen);
+    RegisterTrackCommand(
+        {kMicroBurstButton, TrackCommand::Track, [](int track) { SendShortUnitCommand(track, kMicroBurstType); }});
+    for (const RowCondition condition : {RowCondition::Always, RowCondition::MicroBurstWindowOpen})
+        SetUnitMessageHandler(kMicroBurstType, kLength, HandleMicroBurstReport, condition);
 }

@@ -2,12 +2,12 @@
 #include "unitcommands/lists/entity_listing.h"
 
 #include "alerts/regions/regions.h"
-#include "base/files.h"
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "platform/file.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
@@ -15,6 +15,7 @@
 #include "unitcomm/messages/report_fields.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/dispatch/lock_list.h"
+#include "unitcommands/dispatch/message_list.h"
 #include "unitcommands/unit_command.h"
 
 namespace {
@@ -85,17 +86,17 @@ void HandleMessageListReport(int port, const UnitMessageView& page, int track) {
     int& awaitedPage = gTrackActivity[track].awaited.messagePage;
     if (IsFromOtherUnit(port, page, track) || page.u8(10) != awaitedPage) return;
     awaitedPage = -1;
-    const std::optional<std::vector<std::string>> lines = ReadTextLines("messages");
-    if (!lines) return PostIncomingMessage("Missing a Message List File!!!!", kTransientMessage);
+    if (!FileExists(kMessageListFile)) return PostIncomingMessage("Missing a Message List File!!!!", kTransientMessage);
+    const std::vector<std::string> texts = ReadMessageList();
     const HWND window = OpenInPlaceOf({kMessageWindow}, track, kMessageWindow);
     if (!window) return;
 
     size_t count = 0;
     for (size_t at = kEntries; count < kMessagesPerPage && page.u32(at) != 0; at += kMessageSize, ++count) {
-        const std::string line = page.u16(at + 4) < lines->size() ? (*lines)[page.u16(at + 4)] : "";
+        const size_t number = page.u16(at + 4);
         AddListRow(window, kMessageList,
                    Format("%s      %s;      %s", FormatDate(page.u32(at)), FormatTimeOfDay(page.u32(at)),
-                          line.substr(line.find(',') + 1)),
+                          number < texts.size() ? texts[number] : ""),
                    0);
     }
     if (page.u8(11) < kMessagesPerPage || count < kMessagesPerPage - 1 || page.u8(10) == UINT8_MAX) return;

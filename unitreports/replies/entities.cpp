@@ -87,7 +87,7 @@ void AnnounceList(const std::string& vehicle, int text, const char* pluginWords)
 
 void HandleListEntryAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
-    if (gListDownloadCount != 0) DequeueAnsweredCommand(kListEntryAckType, reply, track);
+    DequeueAnsweredCommand(kListEntryAckType, reply, track);
     BroadcastDbMessage(DbLine("$K,%s,3,%d", vehicle, reply.u8(kEntryNumber)));
     if (!EndsList(reply)) return;
     NotifyUnitPicker(kListEntryAckType, track);

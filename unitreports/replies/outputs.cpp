@@ -46,16 +46,18 @@ void ShowOutputs(HWND window, const OutputModel& model, LPARAM states) {
 void HandleOutputsAck(int, const UnitMessageView&, int track) {
     const bool isAwaited = DequeueAckedUnitMessage(AckPattern(kOutputsType), track);
     // A command that was repeated is acknowledged again, perhaps behind a report.
-    constexpr uint32_t kSecondsOfRepeats = 60;
+    constexpr uint32_t kSecondsOfRepeats = 120;
     static std::map<int, uint32_t> acknowledgedAt;
-    const bool isOurs = gTrackActivity[track].orderedOutputs >= 0;
-    if (!isOurs && CurrentUnixTime() - acknowledgedAt[track] < kSecondsOfRepeats) return;
+    TrackActivity& activity = gTrackActivity[track];
+    const bool isOurs = isAwaited || activity.orderedOutputs >= 0;
+    const bool isRepeat = !isOurs && CurrentUnixTime() - acknowledgedAt[track] < kSecondsOfRepeats;
+    if (isRepeat || !(isOurs || activity.outputsKnown)) return;
     if (isOurs) acknowledgedAt[track] = CurrentUnixTime();
-    TakeOverOrderedOutputs(gTrackActivity[track]);
+    TakeOverOrderedOutputs(activity);
     ShowOutput1(track);
     for (const OutputModel& model : kOutputModels) {
         const HWND window = FindUnitWindow(track, model.window);
-        isAwaited ? CloseUnitWindow(window) : ShowOutputs(window, model, gTrackActivity[track].outputs);
+        isAwaited ? CloseUnitWindow(window) : ShowOutputs(window, model, activity.outputs);
     }
 }
 

@@ -45,13 +45,14 @@ void HandleUnitSettingsAck(int, const UnitMessageView& reply, int track) {
     const uint8_t type = reply.type();
     bool isAwaited = DequeueAckedUnitMessage(AckPattern(type), track);
     // A unit may acknowledge the limits of its sensors like the rest of its settings.
-    if (type == kSettingsAckType)
-        isAwaited = !isAwaited && DequeueAckedUnitMessage(AckPattern(kTemperatureSettingsType), track);
+    const bool isOfSensors =
+        type == kSettingsAckType && !isAwaited && DequeueAckedUnitMessage(AckPattern(kTemperatureSettingsType), track);
+    if (type == kSettingsAckType) isAwaited = isOfSensors;
     if (type == kExternalDevicesType && !gExternalDeviceChanged) return;
     const Acknowledgement& row = *std::ranges::find(kAcknowledgements, type, &Acknowledgement::type);
     const std::string vehicle = gTracks[track].name;
     PostIncomingMessage(Format(row.note, vehicle), kTransientMessage);
-    NotifyUnitPicker(type, track);
+    NotifyUnitPicker(isOfSensors ? kTemperatureSettingsType : type, track);
     // Somebody may have begun to change the settings again.
     for (const char* name : row.closes) {
         const HWND window = name && isAwaited ? FindUnitWindow(track, name) : nullptr;
