@@ -36,9 +36,8 @@ void OnCommand(HWND dialog, WPARAM command) {
             IDYES)
             return;
         // Lines that came while the question was open have not been seen.
-        bool anyLeft = true;
-        for (int row = int(asked) - 1; row >= 0; --row) anyLeft = DeleteListRow(dialog, kAlertList, row);
-        if (!anyLeft) DestroyWindow(dialog);
+        if (SendDlgItemMessage(dialog, kAlertList, LB_GETCOUNT) == asked) return void(DestroyWindow(dialog));
+        for (int row = int(asked) - 1; row >= 0; --row) DeleteListRow(dialog, kAlertList, row);
     } else if (id == IDCANCEL) {
         ShowWindow(dialog, SW_HIDE);  // with its lines, until the next event
     }

@@ -123,6 +123,18 @@ bool HasRows(HWND list, const std::vector<int>& tracks) {
     return true;
 }
 
+// Sorting a huge fleet takes long, and most fillings find it in the same order.
+void SortByName(std::vector<int>& tracks) {
+    static std::vector<int> unsortedBefore, sortedBefore;
+    const auto isBehind = [](int a, int b) { return CompareTracksByName(a, b) > 0; };
+    if (tracks != unsortedBefore || std::ranges::adjacent_find(sortedBefore, isBehind) != sortedBefore.end()) {
+        unsortedBefore = tracks;
+        SortRecords(tracks, CompareTracksByName);
+        sortedBefore = tracks;
+    }
+    tracks = sortedBefore;
+}
+
 // The selected track stays selected. When it is no longer listed, the selection passes from a vehicle to its history
 // or back, but never to another vehicle whose name differs only in letter case.
 void ReplaceRows(HWND list, const std::vector<int>& tracks) {
@@ -175,7 +187,7 @@ void RefillTrackList() {
     if (!gTruckTypesLoaded) return;
     UpdateGroupColors();
     std::vector<int> tracks = MarkListedTracks();
-    if (gTrackListSortKey == kSortByName) SortRecords(tracks, CompareTracksByName);
+    if (gTrackListSortKey == kSortByName) SortByName(tracks);
     if (gTrackListSortKey == kSortByDriver) SortRecords(tracks, CompareTracksByDriver);
     if (gTrackListSortKey == kSortByLine) SortRecords(tracks, CompareTracksByLine);
     SetTrackListRowHeight();
