@@ -258,6 +258,35 @@ TEST(ServerFiles, ARouteThatIsOnItsWayWhenTheLinkDropsIsSentAgain) {
     EXPECT_TRUE(TickUntil([&] { return ReadWholeFile(program.ServerFile("north.rte")) == "new"; }));
 }
 
+TEST(ServerFiles, ALogOutDoesNotWaitForAServerThatIsGone) {
+    LoggedInProgram program;
+    ReplaceFile("north.rte", "new");
+    QueueFileUploadAs("north.rte", "");
+    program.server.intercept = [&](std::string_view packet) {
+        if (TypeOfPacket(packet) == PacketType::FileData) program.server.Broadcast(Packet(PacketType::Logout));
+        return true;
+    };
+    const DWORD start = GetTickCount();
+    GiveCommand(kCmdDisconnect);
+    EXPECT_LT(GetTickCount() - start, 5000u);
+    EXPECT_TRUE(MessageBoxTexts().back().ends_with("until your next log-in:\n\nnorth.rte"));
+}
+
+TEST(ServerFiles, AnAnswerAtTheLogOutCountsHoweverLateItComes) {
+    ProgramWithServer program;
+    ReplaceFile(program.ServerFile("switches"), "Door open\r\n");
+    ASSERT_TRUE(program.LogIn());
+    Change("switches", "Mine\r\n");
+    ReplaceFile(program.ServerFile("switches"), "Theirs\r\n");
+    WhenDialogOpens("MessageBox", [](HWND dialog) { ClickItem(dialog, IDYES); });
+    WhenDialogOpens("MessageBox", [](HWND dialog) {
+        RunFor(70000, 1000);
+        ClickItem(dialog, IDYES);
+    });
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("switches")), "Mine\r\n");
+}
+
 TEST(ServerFiles, TheAnswerHoldsAlsoWhenTheLinkWasLostDuringTheQuestion) {
     ProgramWithServer program;
     ReplaceFile("messages", "left");
