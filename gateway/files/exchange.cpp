@@ -300,7 +300,7 @@ bool TakeServerCopy(const FileBlock& block) {
     for (const std::string& name : gRunning->names)
         if (EqualsNoCase(name, key)) gRunning->theirs[name] = missing ? "" : file.Take();
     gRunning->awaited.erase(key);
-    gRunning->contested = IsTurnOfAnother(gRunning->File());
+    gRunning->contested |= IsTurnOfAnother(gRunning->File());  // the other copies may be older
     return true;
 }
 
