@@ -187,6 +187,11 @@ TEST(Schedules, GiveTheNextTwoDeparturesOfToday) {
     for (const LineStopRecord& stop : back.stops) times += Format("%d+%d ", stop.times.travel, stop.times.dwell);
     EXPECT_EQ(times, "0+5 600+610 120+30 120+30 7+30 ");
     EXPECT_EQ(FileText(kBadRulesFile), "Problem in 01202000 rule number 3\r\n");
+
+    WriteTextLines("01202000.sch", {"12/30/24", "Bus-1-09:00-09:10-2"});
+    WriteTextLines("01201000.sch", {today, "Bus-1-09:00-09:10-1", "Bus-2-09:20-09:30-2"});
+    CheckLineDeparturesNow();
+    EXPECT_EQ(back.nextVehicle, "Bus-2");
 }
 
 TEST(Schedules, TheServersRequestMakesALineBetweenTwoRegions) {
