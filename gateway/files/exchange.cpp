@@ -305,6 +305,7 @@ bool TakeServerCopy(const FileBlock& block) {
 }
 
 void ExchangeTick() {
+    if (gRunning) gRunning->contested |= HasLostTurn();
     TurnTick();
     if (gRunning) Advance();
     if (!gRunning) StartNext();

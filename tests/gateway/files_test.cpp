@@ -287,6 +287,29 @@ TEST(ServerFiles, AnAnswerAtTheLogOutCountsHoweverLateItComes) {
     EXPECT_EQ(ReadWholeFile(program.ServerFile("switches")), "Mine\r\n");
 }
 
+TEST(ServerFiles, WhatAnotherStationChangesDuringTheQuestionOfTheLogOutStays) {
+    ProgramWithServer program;
+    const std::string onServer = program.ServerFile("switches");
+    ReplaceFile(onServer, "Door open\r\nDoor shut\r\n");
+    ASSERT_TRUE(program.LogIn());
+    Change("messages", "mine");
+    Change("switches", "Mine\r\nDoor shut\r\n");
+    QueueFileUploadAs("switches", "");
+    ASSERT_TRUE(TickUntil([] { return !IsFileBeingSent("switches") && AreExchangesWaiting(); }));
+    RunTicks();
+    WhenDialogOpens("MessageBox", [&](HWND dialog) {
+        RunFor(25000, 1000);
+        ReplaceFile(onServer, "Door open\r\nTheirs\r\n");
+        program.server.intercept = [](std::string_view packet) {
+            if (TypeOfPacket(packet) == PacketType::TextMessage) AdvanceClock(1000);  // it tries again a little later
+            return false;
+        };
+        ClickItem(dialog, IDYES);
+    });
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(ReadWholeFile(onServer), "Mine\r\nTheirs\r\n");
+}
+
 TEST(ServerFiles, TheAnswerHoldsAlsoWhenTheLinkWasLostDuringTheQuestion) {
     ProgramWithServer program;
     ReplaceFile("messages", "left");
