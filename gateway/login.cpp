@@ -125,7 +125,7 @@ void WaitUntilAllIsSent() {
         ExchangeTick();
         UploadTick();
         FlushGatewaySocket();
-        return IsStillSending();
+        return gGatewayLoggedIn && IsStillSending();
     });
 }
 
@@ -163,8 +163,14 @@ void EndGatewayLogin() {
 void ServeMessagesWhile(const std::function<bool()>& busy) {
     ShowWaitCursor();
     const bool wasDisabled = EnableWindow(gMainWindow, false);
-    const DWORD start = GetTickCount();
-    while (GetTickCount() - start < kLongestWaitMs && busy()) {
+    DWORD start = GetTickCount();
+    const auto isBusy = [&] {
+        const DWORD asked = GetTickCount();
+        const bool still = busy();
+        start += GetTickCount() - asked;  // the operator may have had a question to answer
+        return still;
+    };
+    while (GetTickCount() - start < kLongestWaitMs && isBusy()) {
         MSG message;
         if (!GetMessage(&message)) {
             PostQuitMessage(static_cast<int>(message.wParam));

@@ -273,9 +273,11 @@ void RunRouteTasks() {
 }
 
 void EndRouteTasks() {
-    KeepRouteStates();
-    KeepRouteAlerts();
-    gLinesLookedFor = false;
+    // When the link is lost again before the vehicles are back, what was kept the first time still waits for them.
+    if (std::exchange(gLinesLookedFor, false) || !IsReturnAfterLoss()) {
+        KeepRouteStates();
+        KeepRouteAlerts();
+    }
     FreeBusLines();
     FillDiagramRows();
     for (const char* name :

@@ -300,11 +300,12 @@ bool TakeServerCopy(const FileBlock& block) {
     for (const std::string& name : gRunning->names)
         if (EqualsNoCase(name, key)) gRunning->theirs[name] = missing ? "" : file.Take();
     gRunning->awaited.erase(key);
-    gRunning->contested = IsTurnOfAnother(gRunning->File());
+    gRunning->contested |= IsTurnOfAnother(gRunning->File());  // the other copies may be older
     return true;
 }
 
 void ExchangeTick() {
+    if (gRunning) gRunning->contested |= HasLostTurn();
     TurnTick();
     if (gRunning) Advance();
     if (!gRunning) StartNext();

@@ -182,7 +182,11 @@ void HandleFileBlock(std::string_view packet) {
     const std::string name = row ? std::string(row->name) : gFetches.asked->name;
     if (asked) gFetches.lastNews = GetTickCount();
 
-    if (block.flags & kNoSuchFile) return FinishAsked(!row || Store(name, ""));
+    if (block.flags & kNoSuchFile) {
+        // A server that has lost a list which the stations keep takes it from none of them.
+        const bool keptHere = !row || (StaysBetweenLogins(name) && !(row->flags & kOwnFile));
+        return FinishAsked(keptHere || Store(name, ""));
+    }
     const FileAssembly::State state = gFetches.arriving[key].Add(block);
     if (state == FileAssembly::State::Damaged && asked) GiveUpAsked();
     if (state != FileAssembly::State::Complete) return;

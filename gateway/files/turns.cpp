@@ -48,6 +48,10 @@ void EndTurn(bool changed) {
     if (gOwnTurn) Announce(changed ? kEndsChanged : kEndsUnchanged, *std::exchange(gOwnTurn, std::nullopt));
 }
 
+bool HasLostTurn() {
+    return gOwnTurn && GetTickCount() - gAnnounced >= kLongestSilenceMs;
+}
+
 bool IsTurnOfAnother(const SharedFile& file) {
     std::erase_if(gTurnsOfOthers, [](const auto& turn) { return GetTickCount() - turn.second >= kLongestSilenceMs; });
     for (const auto& [turn, heard] : gTurnsOfOthers)

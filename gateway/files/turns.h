@@ -14,6 +14,7 @@ struct SharedFile {
 // There is one at a time.
 void BeginTurn(const SharedFile& file);
 void EndTurn(bool changed);  // the others then fetch the file
+bool HasLostTurn();          // held up for so long that the others may have gone on
 bool IsTurnOfAnother(const SharedFile& file);
 
 void HandleFileTurn(const std::string& text);

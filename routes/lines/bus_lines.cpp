@@ -151,5 +151,5 @@ void BuildScheduleFileName(int line) {
 
 void RequestBusLineFiles() {
     RequestServerFile(kAllLinesFile);
-    RequestServerFile(kShownLinesFile);
+    if (FileIsNotEmpty(kShownLinesFile) != 0) RequestServerFile(kShownLinesFile);
 }

@@ -26,5 +26,5 @@ void FreeBusLines();
 
 // Asks the server for the schedule files of a line, or with -1 of all. The names that it builds stay inside.
 void BuildScheduleFileName(int line);
-// Asks for the two line files.
+// Asks for the two line files; the operator's own choice of lines stays.
 void RequestBusLineFiles();

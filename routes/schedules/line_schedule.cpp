@@ -50,10 +50,14 @@ void CheckScheduleRules(LineDirection& way, const std::string& route, const Sche
     }
 }
 
-// Neither has the vehicle set out on it, nor is it over.
+// The vehicle has neither left for it or a later run, nor ended one of these. A later one of the future is from a clock
+// that was wrong.
 bool IsExpected(int track, const ScheduledRun& run) {
+    const auto isBehind = [start = run.Start()](int64_t done) {
+        return start == done || (start < done && done <= LocalClockNow());
+    };
     const RunTimes& runs = gTrackActivity[track].runs;
-    return run.Start() != runs.left && run.Start() != runs.ended;
+    return !isBehind(runs.left) && !isBehind(runs.ended);
 }
 
 std::set<std::string> gRunsWithoutVehicle;  // that the operator has been told of, or will be next

@@ -138,31 +138,28 @@ std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
     return runs;
 }
 
-// Of the return runs: the forward file, when they have none of their own.
-std::string SchedulePath(std::string_view route, const char* extension) {
-    const std::string own = RouteFileName(route, extension);
-    return FileExists(own) ? own : RouteFileName(ForwardLineName(route), extension);
-}
-
 }  // namespace
 
 std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route, const char* extension) {
-    const std::string path = SchedulePath(route, extension);
-    std::optional<std::vector<ScheduledRun>> runs = ReadSchedule(path);
-    if (!runs) return {};
     const bool ofReturn = DirectionOfLine(route) == kReturn;
-    if (path == RouteFileName(ForwardLineName(route), extension)) {
-        std::erase_if(*runs, [&](const ScheduledRun& run) { return (run.direction == kReturn) != ofReturn; });
-        if (ofReturn && runs->empty()) return {};
+    std::optional<std::vector<ScheduledRun>> runs = ReadSchedule(RouteFileName(route, extension));
+    if (!ofReturn && runs) std::erase_if(*runs, [](const ScheduledRun& run) { return run.direction == kReturn; });
+    if (ofReturn && (!runs || runs->empty())) {
+        auto ofLine = ReadSchedule(RouteFileName(ForwardLineName(route), extension));
+        if (ofLine) std::erase_if(*ofLine, [](const ScheduledRun& run) { return run.direction != kReturn; });
+        if (ofLine && !ofLine->empty()) runs = std::move(ofLine);
     }
-    std::ranges::stable_sort(*runs, {}, [](const ScheduledRun& run) { return run.Start(); });
+    if (runs) std::ranges::stable_sort(*runs, {}, [](const ScheduledRun& run) { return run.Start(); });
     return runs;
 }
 
 std::string ScheduleVersion(std::string_view route) {
-    const std::string path = SchedulePath(route, kScheduleExtension);
-    const FileInfo file = GetFileInfo(path).value_or(FileInfo());
-    return Format("%s %ld %d %d %d %u", path, ScheduleDay(), gTimeZoneOffset, file.size, file.modified, file.identity);
+    std::string version = Format("%ld %d", ScheduleDay(), gTimeZoneOffset);
+    for (const std::string& name : {std::string(route), ForwardLineName(route)}) {
+        const FileInfo file = GetFileInfo(RouteFileName(name, kScheduleExtension)).value_or(FileInfo());
+        version += Format(" %d %d %u", file.size, file.modified, file.identity);
+    }
+    return version;
 }
 
 std::vector<ScheduledRun> RunsOfVehicle(int track, std::string_view route) {

@@ -39,7 +39,8 @@ std::optional<ScheduledRun> ParseScheduledRun(const std::string& line);
 void FollowRenamedBus(int track, const std::string& oldName);
 
 // The day's runs of a line's direction, by time; nothing when it has no schedule. The return runs have a file of their
-// own, or stand among the forward ones. The operator is told of a damaged file, once.
+// own, or stand among the forward ones; an old file of their own does not hide these. The operator is told of a damaged
+// file, once.
 std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route,
                                                      const char* extension = kScheduleExtension);
 

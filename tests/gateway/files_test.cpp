@@ -259,6 +259,58 @@ TEST(ServerFiles, ARouteThatIsOnItsWayWhenTheLinkDropsIsSentAgain) {
     EXPECT_TRUE(TickUntil([&] { return ReadWholeFile(program.ServerFile("north.rte")) == "new"; }));
 }
 
+TEST(ServerFiles, ALogOutDoesNotWaitForAServerThatIsGone) {
+    LoggedInProgram program;
+    ReplaceFile("north.rte", "new");
+    QueueFileUploadAs("north.rte", "");
+    program.server.intercept = [&](std::string_view packet) {
+        if (TypeOfPacket(packet) == PacketType::FileData) program.server.Broadcast(Packet(PacketType::Logout));
+        return true;
+    };
+    const DWORD start = GetTickCount();
+    GiveCommand(kCmdDisconnect);
+    EXPECT_LT(GetTickCount() - start, 5000u);
+    EXPECT_TRUE(MessageBoxTexts().back().ends_with("until your next log-in:\n\nnorth.rte"));
+}
+
+TEST(ServerFiles, AnAnswerAtTheLogOutCountsHoweverLateItComes) {
+    ProgramWithServer program;
+    ReplaceFile(program.ServerFile("switches"), "Door open\r\n");
+    ASSERT_TRUE(program.LogIn());
+    Change("switches", "Mine\r\n");
+    ReplaceFile(program.ServerFile("switches"), "Theirs\r\n");
+    WhenDialogOpens("MessageBox", [](HWND dialog) { ClickItem(dialog, IDYES); });
+    WhenDialogOpens("MessageBox", [](HWND dialog) {
+        RunFor(70000, 1000);
+        ClickItem(dialog, IDYES);
+    });
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(ReadWholeFile(program.ServerFile("switches")), "Mine\r\n");
+}
+
+TEST(ServerFiles, WhatAnotherStationChangesDuringTheQuestionOfTheLogOutStays) {
+    ProgramWithServer program;
+    const std::string onServer = program.ServerFile("switches");
+    ReplaceFile(onServer, "Door open\r\nDoor shut\r\n");
+    ASSERT_TRUE(program.LogIn());
+    Change("messages", "mine");
+    Change("switches", "Mine\r\nDoor shut\r\n");
+    QueueFileUploadAs("switches", "");
+    ASSERT_TRUE(TickUntil([] { return !IsFileBeingSent("switches") && AreExchangesWaiting(); }));
+    RunTicks();
+    WhenDialogOpens("MessageBox", [&](HWND dialog) {
+        RunFor(25000, 1000);
+        ReplaceFile(onServer, "Door open\r\nTheirs\r\n");
+        program.server.intercept = [](std::string_view packet) {
+            if (TypeOfPacket(packet) == PacketType::TextMessage) AdvanceClock(1000);  // it tries again a little later
+            return false;
+        };
+        ClickItem(dialog, IDYES);
+    });
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(ReadWholeFile(onServer), "Mine\r\nTheirs\r\n");
+}
+
 TEST(ServerFiles, TheAnswerHoldsAlsoWhenTheLinkWasLostDuringTheQuestion) {
     ProgramWithServer program;
     ReplaceFile("messages", "left");

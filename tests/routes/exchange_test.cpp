@@ -329,7 +329,20 @@ TEST(RouteDialogs, CarryRoutesToTheServerAndBack) {
     ASSERT_TRUE(TickUntil([] { return !AreUploadsWaiting(); }));
 
     gUserLevel = 1;
-    for (const char* file : {kAllLinesFile, "01202000.rte"}) DeleteFile(file);
+    const std::string lines = FileText(kAllLinesFile), onServer = program.ServerFile(kAllLinesFile);
+    ReplaceFile(kShownLinesFile, "12\r\n01201000,the operator's own choice,,,,\r\n");
+    ReplaceFile(program.ServerFile(kShownLinesFile), "another");
+    MoveFile(onServer, onServer + "~");
+    WhenDialogOpens("FETCHRTE", [&](HWND dialog) {
+        program.Wait(1);
+        ClickItem(dialog, IDCANCEL);
+    });
+    GiveCommand(kCmdFetchRoutes);
+    EXPECT_EQ(FileText(kAllLinesFile), lines) << "a server without the list takes nothing away";
+    EXPECT_TRUE(FileText(kShownLinesFile).starts_with("12\r\n"));
+    MoveFile(onServer + "~", onServer);
+
+    for (const char* file : {kAllLinesFile, kShownLinesFile, "01202000.rte"}) DeleteFile(file);
     WhenDialogOpens("FETCHRTE", [&](HWND dialog) {
         program.Wait(1);
         EXPECT_EQ(ItemTexts(dialog, 155), (Texts{kOutward, kHomeward}));

@@ -39,6 +39,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 
@@ -187,6 +188,11 @@ TEST(Schedules, GiveTheNextTwoDeparturesOfToday) {
     for (const LineStopRecord& stop : back.stops) times += Format("%d+%d ", stop.times.travel, stop.times.dwell);
     EXPECT_EQ(times, "0+5 600+610 120+30 120+30 7+30 ");
     EXPECT_EQ(FileText(kBadRulesFile), "Problem in 01202000 rule number 3\r\n");
+
+    WriteTextLines("01202000.sch", {"12/30/24", "Bus-1-09:00-09:10-2"});
+    WriteTextLines("01201000.sch", {today, "Bus-1-09:00-09:10-1", "Bus-2-09:20-09:30-2"});
+    CheckLineDeparturesNow();
+    EXPECT_EQ(back.nextVehicle, "Bus-2");
 }
 
 TEST(Schedules, TheServersRequestMakesALineBetweenTwoRegions) {
@@ -328,6 +334,23 @@ TEST_P(LateThreshold, MayBeLongerThanTheBoardsWait) {
         EXPECT_EQ(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert), minute >= 10) << minute;
     }
     EXPECT_EQ(FindLineDirection(kOutward)->nextDeparture, kNoFurtherRun);
+}
+
+TEST(Departures, ThatWereDrivenAreNotLateWhenTheNextRunHasEnded) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 1800;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:10-1", "Bus-1-07:15-07:25-1", "Bus-2-07:28-07:38-1"});
+    for (const int minute : {0, 15}) {
+        program.WaitUntil(At(7, minute));
+        program.StartAndDrive("Bus-1", kOutward, North(600));
+        program.WaitUntil(At(7, minute + 10));
+        program.Event("Bus-1", kRouteEnd, kOutward);
+    }
+    program.WaitUntil(At(7, 28));
+    program.StartAndDrive("Bus-2", kOutward, North(600));
+    for (const int second : {0, 15, 30}) program.WaitUntil(At(7, 30) + second);
+    EXPECT_FALSE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
 }
 
 INSTANTIATE_TEST_SUITE_P(Levels, LateThreshold, testing::Values(kServerLevel, 5));

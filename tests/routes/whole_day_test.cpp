@@ -69,10 +69,14 @@ protected:
         Look();
     }
 
+    // And again, before the vehicles are back.
     void LoseTheLink() {
-        program.server.DropClients();
-        ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
         const uint32_t time = CurrentUnixTime();
+        for (int loss = 0; loss < 2; ++loss) {
+            ASSERT_TRUE(TickUntil([] { return gGatewayLoggedIn; }));
+            program.server.DropClients();
+            ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        }
         ASSERT_TRUE(TickUntil(IsLoginComplete));
         SetUnixTime(time);
         program.Wait(1);
