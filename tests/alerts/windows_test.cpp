@@ -161,7 +161,7 @@ TEST(RegionEditor, TakesUpWhatHasHappenedToTheRegionMeanwhileOrAsks) {
     };
     const auto stored = [] {
         const AlertRegion& region = *FindAlertRegionByName("Yard");
-        return Format("%s, %d, %d", region.displayName, region.record.stillMinutes, region.record.groups[1]);
+        return Format("%s, %d, %d", region.displayName, int{region.record.stillMinutes}, region.record.groups[1]);
     };
     ASSERT_TRUE(changeElsewhere("Theirs", 5));
     ChooseRow(editor, 1702, 3);
