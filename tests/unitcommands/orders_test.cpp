@@ -346,7 +346,7 @@ TEST_F(CommandedFleet, TheOutputsFollowAnotherDeskBehindAnOrderFromHere) {
     ClickItem(FindDialog("SWITCHES"), IDOK);
     RunTicks(6);
     EXPECT_EQ(gTrackActivity[car].outputs, 1);
-    AdvanceClock(200'000);
+    RunFor(125'000, 1000);
     Report(car, 190, "");
     EXPECT_EQ(gTrackActivity[car].outputs, 0);
 }
