@@ -68,7 +68,7 @@ private:
 void RefreshTimeZoneBias() {
     if (!FollowComputerZone()) return;
     BroadcastRegionSettings();
-    std::ranges::for_each(gPluginTable, TellPluginZoneOffset);
+    TellPluginsZoneOffset();
 }
 
 // Who does the day's work late, after a sleep or a lost link, leaves alone what has begun since, or what may have.

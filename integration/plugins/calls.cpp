@@ -69,6 +69,10 @@ void TellPluginZoneOffset(const PluginRecord& plugin) {
     CallIfPresent(PLUGIN_EXPORT(plugin, SetGMTOffset), gTimeZoneOffset / kSecondsPerHour);
 }
 
+void TellPluginsZoneOffset() {
+    std::ranges::for_each(gPluginTable, TellPluginZoneOffset);
+}
+
 void SendClientTreeToPlugins() {
     SendTree(TreeOf([](const TrackActivity& activity) {
         return activity.linkState <= kLinkPoweredOff && !(activity.gatewayFlags & kSetupOption);

@@ -59,6 +59,7 @@ void SendToPlugins(const std::string& text);
 void ShowTruckLine(const std::string& text);
 
 void TellPluginZoneOffset(const PluginRecord& plugin);
+void TellPluginsZoneOffset();  // all of them
 
 // Once the tracks are listed; the tool buttons of plug-ins work from then on.
 void GivePluginsParentWindow();

@@ -133,10 +133,6 @@ void LoadPlugins() {
     OfferToolButtons();
 }
 
-void TellPluginsZoneOffset() {
-    std::ranges::for_each(gPluginTable, TellPluginZoneOffset);
-}
-
 void RegisterPlugins() {
     gObjectsDrawnAtEveryPaint = DoPluginsDrawOverMap;
     SetStep(LoginStep::TellPlugins, TellLogin);

@@ -11,5 +11,3 @@ void LoadPlugins();
 
 // The libraries stay loaded: one may have left a thread or an exit handler behind.
 void CleanUpPlugins();
-
-void TellPluginsZoneOffset();

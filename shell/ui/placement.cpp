@@ -89,11 +89,11 @@ POINT FreeMiddleOfMap() {
     const auto rank = [&](POINT at) {
         return std::pair(std::min(RoomAround(at, windows), kEnough), -std::hypot(at.x - middle.x, at.y - middle.y));
     };
-    POINT best = middle;
+    std::pair best{rank(middle), middle};
     for (int x = kStep; x < gViewWidth; x += kStep)
         for (int y = kStep; y < gViewHeight; y += kStep)
-            if (rank({x, y}) > rank(best)) best = {x, y};
-    return best;
+            if (const auto here = rank({x, y}); here > best.first) best = {here, {x, y}};
+    return best.second;
 }
 
 void PlaceOverMap(HWND window, MapPlace place) {

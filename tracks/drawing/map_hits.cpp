@@ -191,10 +191,14 @@ void ShowTrackOnMap(int track) {
     if (!fix.IsNull()) ShowMapPoint(fix.latitude, fix.longitude);
 }
 
-void FollowOnMap(int track) {
+void ChangeFollowedTrack(int track) {
     NotifyTrackActionWindow(std::exchange(gFollowedTrack, track));
     NotifyTrackActionWindow(track);
     RefreshTrackControlButtons();
+}
+
+void FollowOnMap(int track) {
+    ChangeFollowedTrack(track);
     gFollowsInMiddle ? CentreMapOnTrack(track) : ShowTrackOnMap(track);
 }
 

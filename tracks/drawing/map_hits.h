@@ -21,6 +21,9 @@ void PointOutTrack(int track);
 // Marks the track's newest fix; the map moves only when the track is out of sight.
 void ShowTrackOnMap(int track);
 
+// The map stays where it is until the track leaves it.
+void ChangeFollowedTrack(int track);
+
 // Shows the track and makes it the one that the map follows.
 void FollowOnMap(int track);
 

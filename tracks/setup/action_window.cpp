@@ -172,9 +172,7 @@ void CentreOnTrack(int track) {
 }
 
 void FollowTrack(int track) {
-    NotifyTrackActionWindow(std::exchange(gFollowedTrack, track));
-    NotifyTrackActionWindow(track);
-    RefreshTrackControlButtons();
+    ChangeFollowedTrack(track);
     if (!gTrackActivity[track].IsActive()) StartAndShow(track);
     CentreOnTrack(track);
     SendMessage(gSensorStatusPanel, kShowTrackMessage, track);
