@@ -175,19 +175,24 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     else
         Activity().sourcePort = kNoSource;
     ASSERT_TRUE(TickUntil([] { return !OnLine() || gTrackCount == 0; }));
+    gSwitchTexts[2 * 1] = gSwitchTexts1000[2 * 1] = {"Panic", true};
     UnitMessage warning = Event(1, 3, "Yard");
     warning[0] = kWarningEventType;
     UnitMessage terminal = BlankUnitMessage(kLongPinRelayType, 41 + kTerminalEmergency.size());
     PutField<uint16_t>(terminal, 38, kTerminalEmergency.size());
     PutBytes(terminal, 41, kTerminalEmergency);
-    for (const UnitMessage& report : {Event(0, 15), Emergency(), warning, terminal, Event(2, 4, kLockRegionName)})
+    const UnitMessage panicOfEight = Event(kInputsClass, 2, std::string_view("\0\x03", 2)), panic = Inputs(3, 2, false),
+                      door = Inputs(1, 1, true), panicOver = Inputs(2, 1, true);
+    for (const UnitMessage& report : {Event(0, 15), Emergency(), warning, terminal, door, panicOfEight, panicOver,
+                                      panic, Event(2, 4, kLockRegionName)})
         Transmit(report);
     ASSERT_TRUE(TickUntil([] { return bool(Holds(RowsOf("EMERGENCYEVENT"), {"Locked Vehicle Movement"})); }));
     const Texts rows = ItemTexts(FindDialog("EMERGENCYEVENT"), kList);
-    ASSERT_EQ(rows.size(), 4u);
+    ASSERT_EQ(rows.size(), 6u);
     EXPECT_TRUE(Holds(rows[0], {OnLine() ? "Com1\t" : "Car1\t", OnLine() ? "Emergency message" : "Main St"}));
     EXPECT_TRUE(Holds(rows[1], {"Exit Warning From: Yard"}));
     EXPECT_TRUE(Holds(rows[2], {OnLine() ? "Com1\t" : "Car1\t", LoadResString(1359)}));
+    for (const int row : {3, 4}) EXPECT_TRUE(Holds(rows[row], {OnLine() ? "Com1\t" : "Car1\t", "\tPanic\t"}));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
     EXPECT_TRUE(OnLine() ? gTrackCount == 0 : !Activity().IsActive());
 }
