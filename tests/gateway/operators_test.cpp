@@ -145,6 +145,19 @@ TEST_F(Operators, TextsAndNotificationsChangeWhatTheyName) {
     EXPECT_FALSE(gOrvelLogin || gEngineReleaseMode || gWmbMode || !gTrailers.empty());
 }
 
+TEST_F(Operators, GetBackTheVehiclesThatTheUserBeforeFollowedAlone) {
+    gExclusiveTracks.territories = {"South"};
+    AnnounceExclusiveTracks();
+    ASSERT_TRUE(gHasBlockedLines);
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_FALSE(gHasBlockedLines);
+    const Texts texts = program.Received(PacketType::TextMessage);
+    EXPECT_TRUE(std::ranges::any_of(
+        texts, [](const std::string& packet) { return PacketBody(packet).Text(kNameField) == "999"; }));
+}
+
 TEST_F(Operators, HearWhereATrailerWasPutDownAndTheRunsOfALine) {
     program.server.Organisation().trailers = {{7, "Red", 405200, -735700, true, "Yard"}};
     WriteTextLines("server/schedules.txt", {"01201000,Bus 1-0700-0730-1", "01202000,Bus 1-0740-0810-2"});
