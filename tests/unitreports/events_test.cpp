@@ -56,6 +56,17 @@ TEST_P(Reports, AnEventReachesTrackHistoryLogFileAndClient) {
     EXPECT_EQ(Activity().lastEventCode, 99);
 }
 
+TEST_P(Reports, EachEventHasItsOwnLineInTheLog) {
+    AddPlugin("Any");
+    for (const UnitMessage& event : {Event(0, 15), Event(0, 21), Event(2, 4, "Depot"), Event(0, 15)}) Transmit(event);
+    SetWindowText(TrackLogWindow(track), "");
+    Transmit(BlankUnitMessage(210, 12));
+    ASSERT_TRUE(TickUntil([&] { return Holds(Log(), {"Switch mode query"}); }));
+    const std::string speeding = " :" + LoadResString(1218) + "\r\n", exit = LoadResString(1214) + " Depot\r\n";
+    EXPECT_TRUE(Holds(Log(), {name + speeding, name + " :End Speeding Event ",
+                              name + " :\r\nExit Event From:Depot," + name + "\r\n" + exit}));
+}
+
 TEST_P(Reports, EventsReadAsTheirCodesSay) {
     gTempSensorCount = 2;
     AddAlertRegion(MakeAlertRegion("Depot", 'C', CirclePoints({fix.latitude, fix.longitude}, 100)));
