@@ -133,6 +133,12 @@ std::string Owner(const GatewayIdentity& identity) {
     return identity.organisation + "," + identity.user;
 }
 
+// The user whose link was lost follows no vehicles alone any more when another one logs in.
+void ReleaseLinesOfOtherUser(const GatewayIdentity& before) {
+    if (Owner(before) == Owner(gGatewayIdentity) || !std::exchange(gHasBlockedLines, false)) return;
+    if (before.organisation == gGatewayIdentity.organisation) SendGatewayTextMessage("999", kExclusiveTracksKind, "");
+}
+
 // Returns the program to its logged-out state.
 void EndGatewayLogin() {
     AppendTextLine(kLoginLog, "Client,LogOutInfo,  ==> " + LogEntry());
@@ -183,9 +189,10 @@ void ServeMessagesWhile(const std::function<bool()>& busy) {
 }
 
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
-    gGatewayIdentity = identity;
+    const GatewayIdentity before = std::exchange(gGatewayIdentity, identity);
     gLogin = {automatic};
     gGatewayLoggedIn = true;
+    ReleaseLinesOfOtherUser(before);
     gUserName = identity.user;
     gUserPassword = identity.password;
     gUserLevel = static_cast<int32_t>(answer.level);

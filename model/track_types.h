@@ -81,6 +81,7 @@ struct TemperatureReading {
 
 // What this program has asked a unit for. The answers reach every station; those to the others change nothing here.
 struct AwaitedAnswers {
+    uint32_t askedAt = 0;         // tick count of the latest question; 0: none
     std::bitset<256> questions;   // by their types, see IsOurAnswer
     bool engineReadings = false;  // whose question has the type of that for the engine's settings
     bool regionStatus = false;    // for the window of that name

@@ -6,6 +6,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/queue.h"
@@ -93,7 +94,9 @@ bool SendShortUnitCommand(int track, uint8_t type) {
 bool SendKenwoodStatusCall(int track, int status, uint8_t question) {
     if (!HasServingPort(track) || PortDeviceCode(gTrackActivity[track].sourcePort) != kDeviceMptKenwood) return false;
     SendMptStatus(gTrackActivity[track].sourcePort, track, MptStatus(status));
-    gTrackActivity[track].awaited.questions.set(question);
+    AwaitedAnswers& awaited = AwaitedFrom(track);
+    awaited.askedAt = GetTickCount();
+    awaited.questions.set(question);
     return true;
 }
 

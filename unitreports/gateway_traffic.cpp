@@ -3,6 +3,7 @@
 #include "gateway/packets.h"
 #include "model/track_tables.h"
 #include "shell/view/operator_notes.h"
+#include "shell/windows/traffic_log.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -53,6 +54,7 @@ void HandleUnitEvent(std::string_view packet) {
         record[0] = static_cast<char>(kUnitEventType);
         return RaiseUnservedAlarm(kGatewaySource, record, name);
     }
+    AppendLogLine(TrackLogWindow(track), Format("\r\n%u: (%u)%s :", ++gLoggedMessageCount, kUnitEventType, name));
     record[0] = static_cast<char>(kRelayedEventType);
     HandleUnitEventReport(-1, record, track);
 }

@@ -242,6 +242,16 @@ Objection CheckDraft(HWND dialog) {
     return {};
 }
 
+// Another operator may have given the region a new name. It is still the same place, drawn at the same time.
+void FollowNewName() {
+    if (!gDraft->storedName || FindAlertRegionByName(*gDraft->storedName)) return;
+    const AlertRegion& opened = gDraft->asOpened;
+    for (const AlertRegion& region : AlertRegions())
+        if (region.record.creationTime == opened.record.creationTime && region.record.shape == opened.record.shape &&
+            region.points == opened.points)
+            gDraft->storedName = region.Name();
+}
+
 // Clients, the mouse and other operators may have changed or deleted the region while it was being edited.
 bool TakeUpTheirChanges(HWND dialog) {
     if (!gDraft->storedName || !AreAlertRegionsOpen()) return true;
@@ -272,6 +282,7 @@ bool TakeUpTheirChanges(HWND dialog) {
 }
 
 void Save(HWND dialog) {
+    FollowNewName();
     if (const Objection objection = CheckDraft(dialog); !objection.text.empty()) {
         const HWND control = GetDlgItem(dialog, objection.control);
         ShowPage(dialog, PageOf(dialog, control));

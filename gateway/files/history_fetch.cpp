@@ -23,9 +23,17 @@ struct Request {
     int vehicle = FindTrackByName(track, kGatewayTrack);
     DWORD lastNews = 0;
     FileAssembly file = {};
+    std::optional<std::string> reserve = {};  // may be the answer to an earlier request
+
+    bool IsAnsweredBy(const FileBlock& block) const {
+        return EqualsNoCase(block.name, track + ".bin") || EqualsNoCase(block.name, span.fileName);
+    }
 };
 
 std::deque<Request> gRequests;  // the first has been asked for
+
+// Given up in the silence of the server. It may answer them yet, and its answers tell only the vehicle.
+std::deque<Request> gOverdue;
 
 void AskForFirst() {
     if (gRequests.empty()) return;
@@ -35,13 +43,13 @@ void AskForFirst() {
     SendPacket(Packet(PacketType::HistoryRequest, body));
 }
 
-void Finish(bool came) {
+void Finish(const std::optional<std::string>& fixes) {
     Request request = std::move(gRequests.front());
     gRequests.pop_front();
     AskForFirst();
     // Its vehicle may have got another name meanwhile.
     if (IsTrack(request.vehicle)) request.span.fileName = TrackFileName(gTracks[request.vehicle].name, ".bin");
-    request.arrived(request.span, came ? std::optional(request.file.Take()) : std::nullopt);
+    request.arrived(request.span, fixes);
 }
 
 std::string NotArrivedText(const std::string& fileName) {
@@ -50,7 +58,7 @@ std::string NotArrivedText(const std::string& fileName) {
 
 void GiveUp() {
     PostIncomingMessage(NotArrivedText(gRequests.front().span.fileName), kTransientMessage);
-    Finish(false);
+    Finish({});
 }
 
 }  // namespace
@@ -62,6 +70,7 @@ void FetchHistory(const std::string& track, const HistorySpan& span, HistoryList
 
 void ForgetHistoryRequests() {
     gRequests.clear();
+    gOverdue.clear();
 }
 
 void KeepHistoryRequests() {
@@ -71,14 +80,38 @@ void KeepHistoryRequests() {
 }
 
 bool TakeHistoryBlock(const FileBlock& block) {
-    if (gRequests.empty() || !EqualsNoCase(block.name, gRequests.front().span.fileName)) return false;
-    gRequests.front().lastNews = GetTickCount();
-    const FileAssembly::State state = gRequests.front().file.Add(block);
-    if (state == FileAssembly::State::Damaged) GiveUp();
-    if (state == FileAssembly::State::Complete) Finish(true);
+    constexpr DWORD kLongestDelayMs = 10 * kFetchTimeoutMs;
+    std::erase_if(gOverdue, [](const Request& old) { return GetTickCount() - old.lastNews > kLongestDelayMs; });
+    const auto old =
+        std::ranges::find_if(gOverdue, [&](const Request& request) { return request.IsAnsweredBy(block); });
+    const bool mayBeOld = old != gOverdue.end(), isLast = block.flags & kLastBlock;
+    if (gRequests.empty() || !gRequests.front().IsAnsweredBy(block)) {
+        if (mayBeOld && isLast) gOverdue.erase(old);
+        return false;
+    }
+
+    Request& request = gRequests.front();
+    request.lastNews = GetTickCount();
+    const FileAssembly::State state = request.file.Add(block);
+    if (state == FileAssembly::State::Damaged && mayBeOld) {  // its beginning came before it was given up
+        if (isLast) gOverdue.erase(old);
+    } else if (state == FileAssembly::State::Damaged) {
+        GiveUp();
+    } else if (state == FileAssembly::State::Complete) {
+        const std::string fixes = request.file.Take();
+        if (!mayBeOld) return Finish(fixes), true;
+        const bool isEnough = old->span.from <= request.span.from && old->span.to >= request.span.to;
+        old->span = request.span;
+        if (isEnough) return Finish(fixes), true;
+        gOverdue.erase(old);
+        request.reserve = fixes;
+    }
     return true;
 }
 
 void HistoryTick() {
-    if (!gRequests.empty() && GetTickCount() - gRequests.front().lastNews >= kFetchTimeoutMs) GiveUp();
+    if (gRequests.empty() || GetTickCount() - gRequests.front().lastNews < kFetchTimeoutMs) return;
+    if (const auto reserve = gRequests.front().reserve) return Finish(reserve);
+    gOverdue.push_back(gRequests.front());
+    GiveUp();
 }

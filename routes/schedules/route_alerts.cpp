@@ -14,6 +14,7 @@
 #include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/line_names.h"
+#include "model/operator.h"
 #include "model/options.h"
 #include "model/track_filters.h"
 #include "model/track_tables.h"
@@ -59,6 +60,16 @@ struct Finished {
     uint32_t time = 0;
 };
 std::map<std::pair<std::string, int>, Finished> gFinished;
+
+// When a vehicle's own report said last that it is back on its route, in ticks, by its name.
+std::map<std::string, uint32_t> gBackOnRoute;
+
+// Each route operator tells the others so, and all of them have heard it themselves.
+bool IsKnownToBeBack(int track) {
+    constexpr uint32_t kNoticesTake = 60'000;
+    const auto back = gBackOnRoute.find(gTracks[track].name);
+    return back != gBackOnRoute.end() && GetTickCount() - back->second < kNoticesTake;
+}
 
 // What the windows showed when the log-in ended.
 struct KeptAlert {
@@ -291,10 +302,17 @@ void WithdrawRouteAlert(int track, RouteAlertCode code) {
     RemoveRouteAlert(track, code);
 }
 
+void NoteBackOnRoute(int track) {
+    gBackOnRoute[gTracks[track].name] = GetTickCount();
+    IsRouteOperator() ? WithdrawRouteAlert(track, kLeftRouteAlert) : RemoveRouteAlert(track, kLeftRouteAlert);
+}
+
 void TakeFinishedAlert(int track, const std::string& text) {
     int code = 0;
-    if (Scan(text, "%d", code) != 1) return;
-    const bool isBack = code == kLateForNextRunAlert && HasRouteAlert(track, kLeftRouteAlert);
+    if (Scan(text, "%d", code) != 1 || (code == kLateForNextRunAlert && IsKnownToBeBack(track))) return;
+    // Of a vehicle whose leaving was heard here, the return would be too.
+    const bool isBack = code == kLateForNextRunAlert && gTrackActivity[track].offScheduleFlag != kOffRoute &&
+                        HasRouteAlert(track, kLeftRouteAlert);
     if (isBack)
         RemoveRouteAlert(track, kLeftRouteAlert);
     else

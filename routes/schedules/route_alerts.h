@@ -47,6 +47,8 @@ bool HasRouteAlert(int track, int code);
 
 // The cause is gone: removes the row, here and at the other operators.
 void WithdrawRouteAlert(int track, RouteAlertCode code);
+// The same for a vehicle that has reported its return.
+void NoteBackOnRoute(int track);
 // Another operator has finished or withdrawn one.
 void TakeFinishedAlert(int track, const std::string& text);
 

@@ -8,6 +8,7 @@
 #include "base/byte_writer.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "base/text.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/sound.h"
@@ -191,6 +192,20 @@ TEST(RegionEditor, TakesUpWhatHasHappenedToTheRegionMeanwhileOrAsks) {
     AdvanceClock(5000);
     DoubleClick(gMainWindow, {200, 200});
     editor = FindDialog("EDITALERT");
+    ChooseRow(editor, 1702, 5);
+    AlertRegion renamed = *FindAlertRegionByName("Yard");
+    SetFieldText(renamed.record.name, "Court");
+    ASSERT_TRUE(ReplaceAlertRegion("Yard", renamed));
+    ClickItem(editor, IDOK);
+    EXPECT_FALSE(FindAlertRegionByName("Yard"));
+    renamed = *FindAlertRegionByName("Court");
+    EXPECT_EQ(renamed.record.groups[1], 5);
+    SetFieldText(renamed.record.name, "Yard");
+    ASSERT_TRUE(ReplaceAlertRegion("Court", renamed));
+
+    AdvanceClock(5000);
+    DoubleClick(gMainWindow, {200, 200});
+    editor = FindDialog("EDITALERT");
     DeleteAlertRegion("Yard");
     AnswerNextMessageBox(IDNO);
     ClickItem(editor, IDOK);
@@ -202,7 +217,7 @@ TEST(RegionEditor, TakesUpWhatHasHappenedToTheRegionMeanwhileOrAsks) {
     EXPECT_EQ(MessageBoxTexts(),
               (Texts{"Edit the region \"Yard\"?", "Edit the region \"Theirs\"?",
                      "Yard has been changed meanwhile. Replace it by what you see here?\n\nYard: Display name",
-                     "Edit the region \"Ours\"?", deleted, deleted}));
+                     "Edit the region \"Ours\"?", "Edit the region \"Ours\"?", deleted, deleted}));
 }
 
 TEST(RegionEditor, ReplacesNoNamesakeInAnotherSet) {

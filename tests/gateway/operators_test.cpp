@@ -13,6 +13,7 @@
 #include "model/network_config.h"
 #include "model/options.h"
 #include "model/organisation.h"
+#include "model/switches.h"
 #include "platform/file.h"
 #include "routes/schedules/route_alerts.h"
 #include "shell/main_window/commands.h"
@@ -23,6 +24,7 @@
 #include "tracks/locations/locations.h"
 #include "tracks/setup/exclusive_tracks.h"
 #include "tracks/setup/server_tracks.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 
@@ -141,6 +143,19 @@ TEST_F(Operators, TextsAndNotificationsChangeWhatTheyName) {
 
     GiveCommand(kCmdDisconnect);
     EXPECT_FALSE(gOrvelLogin || gEngineReleaseMode || gWmbMode || !gTrailers.empty());
+}
+
+TEST_F(Operators, GetBackTheVehiclesThatTheUserBeforeFollowedAlone) {
+    gExclusiveTracks.territories = {"South"};
+    AnnounceExclusiveTracks();
+    ASSERT_TRUE(gHasBlockedLines);
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_FALSE(gHasBlockedLines);
+    const Texts texts = program.Received(PacketType::TextMessage);
+    EXPECT_TRUE(std::ranges::any_of(
+        texts, [](const std::string& packet) { return PacketBody(packet).Text(kNameField) == "999"; }));
 }
 
 TEST_F(Operators, HearWhereATrailerWasPutDownAndTheRunsOfALine) {
@@ -408,6 +423,22 @@ TEST(RouteAlerts, AreHandledAndFinishedForEverybody) {
     omer.SendText("Car1", '<', "RouteSched,7,10011000, Car1, 10:05:00");
     omer.SendText("Car1", '>', "1");
     EXPECT_FALSE(HasRouteAlert(car, kLeftRouteAlert)) << "back on its route";
+
+    // A vehicle that is heard here tells of its return itself, whatever else was finished under the same code.
+    gRouteChecking = true;
+    const auto report = [&](uint8_t code) {
+        StandInTrack& vehicle = program.Vehicle("Car1");
+        program.server.SendEvent(vehicle, UnitEventReport(0, code, "10011000", vehicle.unit.fix));
+    };
+    report(kRouteLeft);
+    omer.SendText("Car1", '<', "RouteSched,7,10011000, Car1, 10:10:00");
+    omer.SendText("Car1", '<', "RouteSched,1,10011000, Car1, 11:00:00, (20)");
+    omer.SendText("Car1", '>', "1");
+    EXPECT_TRUE(HasRouteAlert(car, kLeftRouteAlert) && !HasRouteAlert(car, kLateForNextRunAlert));
+    omer.SendText("Car1", '<', "RouteSched,1,10011000, Car1, 12:00:00, (20)");
+    report(kRouteRegained);
+    for (int operators = 0; operators < 2; ++operators) omer.SendText("Car1", '>', "1");
+    EXPECT_TRUE(!HasRouteAlert(car, kLeftRouteAlert) && HasRouteAlert(car, kLateForNextRunAlert));
 
     for (const char* text : {"10011000,5000", "../up,6000"}) omer.SendText("Car1", 'I', text);
     EXPECT_EQ(std::tuple(gTrackActivity[car].routeName, gTrackActivity[car].routeDepartureTime),

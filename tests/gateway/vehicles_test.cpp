@@ -197,6 +197,44 @@ TEST(GatewayVehicles, AFetchedHistoryReplacesOnlyTheSecondsThatTheServerKnows) {
     EXPECT_EQ(ReadHistory("Car1").size(), 6u);
 }
 
+TEST(GatewayVehicles, ALateHistoryIsNotTakenForThatOfTheNextRequest) {
+    const std::string bus = "Bus 5/7", file = TrackFileName(bus, "");
+    ProgramWithServer program;
+    program.Vehicle("Car1").unit.fix = {};
+    program.Vehicle("Car1").name = bus;
+    ASSERT_TRUE(program.LogIn());
+    program.server.intercept = [](std::string_view packet) {
+        return TypeOfPacket(packet) == PacketType::HistoryRequest;
+    };
+    const auto request = [&](uint32_t from, uint32_t to) {
+        RequestTrackHistory(bus, from, to);
+        RunTicks(2);
+    };
+    const auto waitInVain = [] {
+        AdvanceClock(31000);
+        RunTicks(2);
+    };
+    const auto answer = [&](const std::vector<uint32_t>& times) {
+        ByteWriter fixes;
+        for (const uint32_t time : times) fixes.U32(time).U32(1).U32(1);
+        program.server.Broadcast(FileBlockPacket(bus + ".bin", 0, AsText(fixes.bytes), 0));
+        RunTicks(3);
+        return ReadHistory(file).size();
+    };
+    request(100, 200);
+    waitInVain();
+    request(150, 300);
+    EXPECT_EQ(answer({110, 160}), 0u);
+    EXPECT_EQ(answer({160, 250}), 2u);
+
+    request(300, 400);
+    waitInVain();
+    request(350, 500);
+    EXPECT_EQ(answer({360}), 2u);
+    waitInVain();
+    EXPECT_EQ(ReadHistory(file).size(), 3u) << "no other has come";
+}
+
 TEST(GatewayVehicles, FetchedHistoriesWaitTheirTurn) {
     ProgramWithServer program;
     for (const char* name : {"Car1", "Car2"}) {

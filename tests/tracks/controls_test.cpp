@@ -86,6 +86,23 @@ TEST(TrackControls, ALayoutPutsItsButtonsInARow) {
     EXPECT_TRUE(IsWindowVisible(Button(kPlayButton))) << "without history.tlb all replay buttons are shown";
 }
 
+TEST(TrackControls, ANarrowWindowCutsNoButton) {
+    LoggedInProgram program;
+    for (const int width : {960, 1600}) {
+        MoveWindow(gMainWindow, 0, 0, width, 540);
+        PumpMessages();
+        RECT panel{}, follow{};
+        GetWindowRect(gTrackControlsWindow, &panel);
+        GetWindowRect(Button(kFollowButton), &follow);
+        EXPECT_EQ(RectWidth(follow) == 36, width == 1600);
+        for (const CommandButton& button : TrackCommandTable) {
+            RECT place{};
+            GetWindowRect(Button(button.id), &place);
+            EXPECT_TRUE(!IsWindowVisible(Button(button.id)) || place.right <= panel.right) << button.caption;
+        }
+    }
+}
+
 TEST(TrackControls, ButtonsAreAliveWhenTheyCanActOnTheSelectedTrack) {
     LoggedInProgram program;
     // Activate, Deactivate, Follow, Live Query, ActivatAll, and two that nothing stands behind.

@@ -120,9 +120,16 @@ TEST_F(HistoryFiles, ArchiveCopiesTheOlderRecordsAndAsksAboutClashes) {
     EXPECT_TRUE(FileExists("old/B.bin") && Read("old/B").empty());
     EXPECT_EQ(Read("A").size(), 4u);
 
+    TakeNote();
     AnswerClash(kSkipAll);
     Archive();
     EXPECT_EQ(Read("old/A").size(), 2u);
+    EXPECT_EQ(TakeNote(), "") << "nothing was finished";
+    Write("C", {1});
+    AnswerClash(kSkipAll);
+    Archive();
+    EXPECT_EQ(TakeNote(), "Histories finished: 1");
+    DeleteFile("C.bin");
     AnswerClash(kOverwrite);  // the last in the list comes first
     AnswerClash(kMerge);
     Archive();

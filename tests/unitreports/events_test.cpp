@@ -56,6 +56,17 @@ TEST_P(Reports, AnEventReachesTrackHistoryLogFileAndClient) {
     EXPECT_EQ(Activity().lastEventCode, 99);
 }
 
+TEST_P(Reports, EachEventHasItsOwnLineInTheLog) {
+    AddPlugin("Any");
+    for (const UnitMessage& event : {Event(0, 15), Event(0, 21), Event(2, 4, "Depot"), Event(0, 15)}) Transmit(event);
+    SetWindowText(TrackLogWindow(track), "");
+    Transmit(BlankUnitMessage(210, 12));
+    ASSERT_TRUE(TickUntil([&] { return Holds(Log(), {"Switch mode query"}); }));
+    const std::string speeding = " :" + LoadResString(1218) + "\r\n", exit = LoadResString(1214) + " Depot\r\n";
+    EXPECT_TRUE(Holds(Log(), {name + speeding, name + " :End Speeding Event ",
+                              name + " :\r\nExit Event From:Depot," + name + "\r\n" + exit}));
+}
+
 TEST_P(Reports, EventsReadAsTheirCodesSay) {
     gTempSensorCount = 2;
     AddAlertRegion(MakeAlertRegion("Depot", 'C', CirclePoints({fix.latitude, fix.longitude}, 100)));
@@ -175,19 +186,24 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     else
         Activity().sourcePort = kNoSource;
     ASSERT_TRUE(TickUntil([] { return !OnLine() || gTrackCount == 0; }));
+    gSwitchTexts[2 * 1] = gSwitchTexts1000[2 * 1] = {"Panic", true};
     UnitMessage warning = Event(1, 3, "Yard");
     warning[0] = kWarningEventType;
     UnitMessage terminal = BlankUnitMessage(kLongPinRelayType, 41 + kTerminalEmergency.size());
     PutField<uint16_t>(terminal, 38, kTerminalEmergency.size());
     PutBytes(terminal, 41, kTerminalEmergency);
-    for (const UnitMessage& report : {Event(0, 15), Emergency(), warning, terminal, Event(2, 4, kLockRegionName)})
+    const UnitMessage panicOfEight = Event(kInputsClass, 2, std::string_view("\0\x03", 2)), panic = Inputs(3, 2, false),
+                      door = Inputs(1, 1, true), panicOver = Inputs(2, 1, true);
+    for (const UnitMessage& report : {Event(0, 15), Emergency(), warning, terminal, door, panicOfEight, panicOver,
+                                      panic, Event(2, 4, kLockRegionName)})
         Transmit(report);
     ASSERT_TRUE(TickUntil([] { return bool(Holds(RowsOf("EMERGENCYEVENT"), {"Locked Vehicle Movement"})); }));
     const Texts rows = ItemTexts(FindDialog("EMERGENCYEVENT"), kList);
-    ASSERT_EQ(rows.size(), 4u);
+    ASSERT_EQ(rows.size(), 6u);
     EXPECT_TRUE(Holds(rows[0], {OnLine() ? "Com1\t" : "Car1\t", OnLine() ? "Emergency message" : "Main St"}));
     EXPECT_TRUE(Holds(rows[1], {"Exit Warning From: Yard"}));
     EXPECT_TRUE(Holds(rows[2], {OnLine() ? "Com1\t" : "Car1\t", LoadResString(1359)}));
+    for (const int row : {3, 4}) EXPECT_TRUE(Holds(rows[row], {OnLine() ? "Com1\t" : "Car1\t", "\tPanic\t"}));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
     EXPECT_TRUE(OnLine() ? gTrackCount == 0 : !Activity().IsActive());
 }

@@ -11,6 +11,8 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
+#include "unitcommands/lists/entity_listing.h"
+#include "unitcommands/unit_command.h"
 
 namespace {
 
@@ -109,6 +111,21 @@ TEST_F(OtherStations, GetAnswersAlsoBehindAnOrderFromHere) {
     TakeNote();
     Send(Padded(Report(237), 22));
     EXPECT_EQ(TakeNote(), "") << "nothing has been sent since";
+}
+
+TEST_F(OtherStations, GetAnswersAlsoLongAfterAQuestionFromHere) {
+    WriteTextLines("messages", {"0,Loaded"});
+    const UnitMessage page = Padded(Report(151).U8(0).U8(1).U32(fix.time), 126);
+    const std::string inputs = AssembleMessage(191, "03 40 04 00");
+    for (const bool late : {false, true}) {
+        SendShortUnitCommand(track, kInputSettingsType);
+        AskMessagePage(track, 0);
+        RunFor(late ? 305'000 : 60'000, 10'000);
+        Send(page);
+        Send(inputs);
+        for (const char* name : {"MESSAGELIST", "INPUTSETTINGS"}) EXPECT_EQ(FindDialog(name) != nullptr, !late) << name;
+        CloseAllUnitWindows();
+    }
 }
 
 // They would be requested once for every station, over the air.

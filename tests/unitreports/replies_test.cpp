@@ -4,6 +4,7 @@
 #include "alerts/events/popups.h"
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
+#include "integration/plugins/host.h"
 #include "model/switches.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_helpers.h"
@@ -17,6 +18,7 @@
 #include "unitcomm/messages/message_table.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/config/pages.h"
+#include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/entities/entity_commands.h"
 #include "unitcommands/unit_picker.h"
 
@@ -80,6 +82,20 @@ TEST_F(Replies, AnAcknowledgementClosesOnlyTheWindowOfItsUnit) {
         }
     }
     EXPECT_TRUE(HoldInOrder(ClientLines(), {"$K,Car1,15"}));
+}
+
+TEST_F(Replies, ListsOfDifferentLengthEndOnceEach) {
+    gPluginTable.back().name = "MessagesDll";
+    for (uint8_t index = 0; index < 4; ++index) SendDbListEntryToUnit(track, index, 0, 0, index < 3 ? "Entry" : "");
+    for (uint8_t index = 0; index < 2; ++index)
+        SendDbListEntryToUnit(Live("Car2"), index, 0, 0, index < 1 ? "Entry" : "");
+    std::string told;
+    for (const uint8_t number : {0, 1, 2, 3, 3}) {
+        PluginLines();
+        Send(Padded(Report(131).U8(number), 12));
+        told += HoldInOrder(PluginLines(), {"Car1, Ack message list"}) ? 'x' : '-';
+    }
+    EXPECT_EQ(told, "---x-");
 }
 
 TEST_F(Replies, SmallReportsBecomeLinesForTheClients) {

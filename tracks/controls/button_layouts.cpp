@@ -12,6 +12,7 @@
 #include "shell/view/main_map.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/layout_files.h"
+#include "tracks/controls/panel.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
@@ -75,12 +76,32 @@ void ShowOutputLamp(bool on) {
         SetDlgItemText(gTrackControlsWindow, kOutputButton, picture);
 }
 
+int FullWidth(HWND control) {
+    RECT size{};
+    GetWindowRect(control, &size);
+    const int ofButton = int(GetProp(control, kFullButtonWidth));
+    return ofButton != 0 ? ofButton : RectWidth(size);
+}
+
+// By how much each button has to be narrower than it is made, so that the last ones are not cut.
+int Squeeze(int room) {
+    constexpr int kMost = 16;
+    int needed = 2 * kPanelMargin, buttons = 0;
+    for (const CommandButton& button : gPlacedLayout) {
+        const HWND control = GetDlgItem(gTrackControlsWindow, button.id);
+        needed += button.id == kSpaceButton ? kSpaceWidth : FullWidth(control) + kButtonGap;
+        buttons += GetProp(control, kFullButtonWidth) != 0;
+    }
+    return buttons == 0 ? 0 : std::clamp((needed - room + buttons - 1) / buttons, 0, kMost);
+}
+
 }  // namespace
 
 void ArrangeTrackControlButtons() {
     RECT panel{};
     GetClientRect(gTrackControlsWindow, &panel);
     int next = kPanelMargin;
+    const int squeeze = Squeeze(panel.right);
     for (const CommandButton& button : gPlacedLayout) {
         if (button.id == kSpaceButton) {
             next += kSpaceWidth;
@@ -89,7 +110,8 @@ void ArrangeTrackControlButtons() {
         const HWND control = GetDlgItem(gTrackControlsWindow, button.id);
         RECT size{};
         GetWindowRect(control, &size);
-        const int width = RectWidth(size), height = RectHeight(size);
+        const int width = FullWidth(control) - (GetProp(control, kFullButtonWidth) ? squeeze : 0);
+        const int height = RectHeight(size);
         MoveWindow(control, gHebrew ? panel.right - next - width : next, (panel.bottom - height) / 2, width,
                    button.id == kSatelliteCombo ? kDropDownHeight : height);
         ShowWindow(control, SW_SHOWNA);

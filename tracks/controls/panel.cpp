@@ -58,7 +58,9 @@ void MakeButton(HWND panel, HDC dc, const CommandButton& button) {
     if (button.id == kSpaceButton || GetDlgItem(panel, button.id)) return;
     const int width =
         HasPicture(button.picture) ? kButtonWidth : GetTextExtent(dc, CaptionOf(button.id)).cx + kCaptionPadding;
-    CreateWindow("BUTTON", button.picture, WS_CHILD | BS_OWNERDRAW, 0, 0, width, kButtonHeight, panel, button.id);
+    const HWND made =
+        CreateWindow("BUTTON", button.picture, WS_CHILD | BS_OWNERDRAW, 0, 0, width, kButtonHeight, panel, button.id);
+    SetProp(made, kFullButtonWidth, width);
 }
 
 // Enter in the text field presses the button beside it, where the layout has one.

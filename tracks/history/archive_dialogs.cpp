@@ -84,10 +84,16 @@ void ListOwnHistories(HWND dialog, const char* whenNone) {
     ShowTime(dialog, latest + 1);
 }
 
-// Works through the files from the last to the first, until `work` gives nothing; else it gives what has failed.
-// Positions and alarms have their turn between the files. Then the dialog ends.
+struct Outcome {
+    std::string failure = {};
+    bool skipped = false;
+    bool stopped = false;
+};
+
+// Works through the files from the last to the first. Positions and alarms have their turn between them. Then the
+// dialog ends.
 void WorkThrough(HWND dialog, const std::vector<std::string>& names,
-                 const std::function<std::optional<std::string>(const std::string& file)>& work) {
+                 const std::function<Outcome(const std::string& file)>& work) {
     EnableDlgItem(dialog, IDOK, false);
     LongWork turns(dialog);
     std::vector<std::string> failures;
@@ -98,12 +104,10 @@ void WorkThrough(HWND dialog, const std::vector<std::string>& names,
             PostMainWindowText(shown = *name, kTransientMessage);
             if (!turns.Pause() || !IsWindowVisible(dialog)) break;
         }
-        const std::optional<std::string> failure = work(*name + ".bin");
-        if (!failure) break;
-        if (failure->empty())
-            ++done;
-        else
-            failures.push_back(*failure);
+        const auto [failure, skipped, stopped] = work(*name + ".bin");
+        if (stopped) break;
+        if (!failure.empty()) failures.push_back(failure);
+        done += failure.empty() && !skipped;
     }
     EndDialog(dialog, IDOK);
     if (GetDlgItemText(gAlarmUserWindow, kNoteText) == shown) CloseAlarmUserWindow();
@@ -128,15 +132,15 @@ INT_PTR HistoryFileClashDialogProc(HWND dialog, UINT message, WPARAM wParam, LPA
 void CopyHistories(HWND dialog, const std::vector<std::string>& names, const HistorySource& from, const std::string& to,
                    const char* clashDialog) {
     INT_PTR answer = 0;
-    WorkThrough(dialog, names, [&](const std::string& file) -> std::optional<std::string> {
+    WorkThrough(dialog, names, [&](const std::string& file) -> Outcome {
         std::vector<HistorySource> sources = {{from.path + file, from.from, from.before}};
-        if (!FileExists(to + file)) return WriteHistoryFile(to + file, sources);
+        if (!FileExists(to + file)) return {WriteHistoryFile(to + file, sources)};
         if (answer != kSkipAll && answer != kMergeAll && answer != kOverwriteAll)
             answer = DialogBoxParam(clashDialog, dialog, HistoryFileClashDialogProc, WithoutExtension(file));
-        if (answer < kSkip) return std::nullopt;
-        if (answer == kSkip || answer == kSkipAll) return "";
+        if (answer < kSkip) return {.stopped = true};
+        if (answer == kSkip || answer == kSkipAll) return {.skipped = true};
         if (answer == kMerge || answer == kMergeAll) sources.insert(sources.begin(), {to + file});
-        return WriteHistoryFile(to + file, sources);
+        return {WriteHistoryFile(to + file, sources)};
     });
 }
 
@@ -204,7 +208,8 @@ void Purge(HWND dialog) {
     const bool confirmed = ConfirmPurge();
     EnableWindow(dialog, true);
     const auto time = confirmed ? TypedTime(dialog, "A valid break-off time must be selected") : std::nullopt;
-    if (time) WorkThrough(dialog, names, [&](const std::string& file) { return PurgeHistoryFile(file, *time); });
+    if (time)
+        WorkThrough(dialog, names, [&](const std::string& file) { return Outcome{PurgeHistoryFile(file, *time)}; });
 }
 
 void ListForPurge(HWND dialog) {

@@ -110,7 +110,7 @@ void ShowFetchedSpan(const HistorySpan& span) {
 
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told) {
     const std::string fileName = TrackFileName(name, ".bin");
-    if (!gGatewayLoggedIn || !PlainFileName(name)) return;
+    if (!gGatewayLoggedIn || name.empty()) return;
     const auto take = [told](const HistorySpan& span, const std::optional<std::string>& fixes) {
         TakeHistory(span, fixes);
         if (told)

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/files.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -60,7 +59,7 @@ void Replay(HWND dialog) {
 
 void Confirm(HWND dialog) {
     const std::string name = GetDlgItemText(dialog, kTrackName);
-    if (IsDlgButtonChecked(dialog, kLocal) || !PlainFileName(name)) return Replay(dialog);
+    if (IsDlgButtonChecked(dialog, kLocal) || name.empty()) return Replay(dialog);
     const auto [from, until] = ReadSpan(dialog);
     ShowBusy(dialog, true);
     RequestTrackHistory(name, from, until, [=, number = ++gRequestNumber](bool came) {

@@ -6,6 +6,7 @@
 
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/port_table.h"
 
 namespace {
@@ -195,7 +196,7 @@ std::span<UnitMessageRow> RowsOfType(uint8_t type) {
 bool Holds(RowCondition condition, int port, int track) {
     if (condition == kOnMap27) return PortDeviceCode(port) == kDeviceMap27;
     if (condition == RowCondition::MicroBurstWindowOpen) return FindDialog("MICROBURSTCONFIG");
-    return condition != kIfAwaited || (IsTrack(track) && gTrackActivity[track].awaited.questions[kEngineType]);
+    return condition != kIfAwaited || (IsTrack(track) && AwaitedFrom(track).questions[kEngineType]);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/io.h"
@@ -25,12 +26,21 @@ bool SendToUnit(int track, UnitMessageView message) {
 
 bool SendForOperator(int track, UnitMessageView message) {
     if (!SendToUnit(track, message)) return false;
-    if (IsQuestion(message)) gTrackActivity[track].awaited.questions.set(message.type());
+    AwaitedAnswers& awaited = AwaitedFrom(track);
+    awaited.askedAt = GetTickCount();
+    if (IsQuestion(message)) awaited.questions.set(message.type());
     return true;
 }
 
+AwaitedAnswers& AwaitedFrom(int track) {
+    constexpr uint32_t kLongestWait = 5 * 60'000;  // satellites and SMS are slow
+    AwaitedAnswers& awaited = gTrackActivity[track].awaited;
+    if (awaited.askedAt != 0 && GetTickCount() - awaited.askedAt > kLongestWait) awaited = {};
+    return awaited;
+}
+
 bool IsOurAnswer(int track, uint8_t questionType) {
-    std::bitset<256>& questions = gTrackActivity[track].awaited.questions;
+    std::bitset<256>& questions = AwaitedFrom(track).questions;
     const bool wasAwaited = questions[questionType];
     questions.reset(questionType);
     return wasAwaited;

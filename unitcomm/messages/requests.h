@@ -5,6 +5,8 @@
 
 #include "model/unit_message.h"
 
+struct AwaitedAnswers;
+
 // The number by which a unit acknowledges a text; shared by all commands.
 inline uint8_t gUnitMessageNumber = 0;
 
@@ -18,6 +20,8 @@ bool SendToUnit(int track, UnitMessageView message);
 
 // The same for what the operator asks. The answer belongs into a window here.
 bool SendForOperator(int track, UnitMessageView message);
+// What he has asked the unit for. After some minutes without an answer he waits for none.
+AwaitedAnswers& AwaitedFrom(int track);
 // Whether an answer is to his question of that type; this settles it. What units answer to other stations arrives too,
 // and must not open or fill a window.
 bool IsOurAnswer(int track, uint8_t questionType);

@@ -18,7 +18,6 @@ namespace {
 bool QueueEntry(int track, uint8_t type, uint8_t ackType, uint8_t index, uint8_t value, uint8_t secondValue,
                 std::string_view text) {
     if (!IsTrack(track) || text.size() > kOneLineTextLength) return false;
-    gListDownloadCount = (index == 0 ? 0 : gListDownloadCount) + !text.empty();
     ByteWriter message{BlankUnitMessage(type)};
     message.U8(index).Text(ConvertToDisplayOrder(text), kOneLineTextLength + 1).U8(value).U8(secondValue);
     QueueUnitMessage(message.bytes, ByteWriter{AckPattern(ackType)}.U8(index).U8(0).bytes, track, text.empty());

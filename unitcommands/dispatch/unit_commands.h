@@ -29,6 +29,3 @@ void SendEmergencyText();
 // index 0 and is closed by an empty text. False, and nothing is queued, for a text above kOneLineTextLength.
 bool SendDbListEntryToUnit(int track, uint8_t index, uint8_t value, uint8_t secondValue, std::string_view text);
 bool SendTicketListCommand(int track, uint8_t index, uint8_t value, uint8_t secondValue, std::string_view text);
-
-// How many entries the list that is being sent has; the entry with this number is its last.
-inline int gListDownloadCount = 0;

@@ -13,6 +13,7 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/dispatch/lock_list.h"
 #include "unitcommands/dispatch/message_list.h"
@@ -36,11 +37,11 @@ HWND EntityListOf(int track) {
 }
 
 void AskEntities(int track) {
-    const AwaitedAnswers& awaited = gTrackActivity[track].awaited;
+    AwaitedAnswers& awaited = AwaitedFrom(track);
     UnitMessage request = BlankUnitMessage(kAskRegionListType, 14);
     request[10] = uint8_t(awaited.entityKind);
     PutField<uint16_t>(request, 12, awaited.entities);
-    SendNow(track, request);
+    if (!SendNow(track, request)) awaited.entityKind = -1;
 }
 
 std::string KindSuffix(uint8_t kind) {
@@ -58,7 +59,7 @@ std::string NameInRow(const std::string& row) {
 
 // 10 u16 count. An entry: kind; name[9]; the time when it was stored.
 void HandleUnitRegionList(int, const UnitMessageView& page, int track) {
-    AwaitedAnswers& awaited = gTrackActivity[track].awaited;
+    AwaitedAnswers& awaited = AwaitedFrom(track);
     const bool asked = awaited.entityKind >= 0;
     const size_t count = std::min<size_t>(page.u16(10), kEntitiesPerPage);
     for (size_t at = kEntries; at < kEntries + count * kEntitySize; at += kEntitySize) {
@@ -83,7 +84,7 @@ constexpr size_t kMessagesPerPage = 19, kMessageSize = 6;
 
 // 10 number of the page; 11 how many the unit holds. An entry: time; u16 line of the file, counted from 0.
 void HandleMessageListReport(int port, const UnitMessageView& page, int track) {
-    int& awaitedPage = gTrackActivity[track].awaited.messagePage;
+    int& awaitedPage = AwaitedFrom(track).messagePage;
     if (IsFromOtherUnit(port, page, track) || page.u8(10) != awaitedPage) return;
     awaitedPage = -1;
     if (!FileExists(kMessageListFile)) return PostIncomingMessage("Missing a Message List File!!!!", kTransientMessage);
@@ -106,16 +107,16 @@ void HandleMessageListReport(int port, const UnitMessageView& page, int track) {
 }  // namespace
 
 void StartEntityListing(int track, uint8_t kind) {
-    gTrackActivity[track].awaited.entityKind = kind;
-    gTrackActivity[track].awaited.entities = 0;
+    AwaitedFrom(track).entityKind = kind;
+    AwaitedFrom(track).entities = 0;
     AskEntities(track);
 }
 
 void AskMessagePage(int track, uint8_t number) {
-    gTrackActivity[track].awaited.messagePage = number;
     UnitMessage request = BlankUnitMessage(kAskMessageListType, 12);
     request[10] = number;
-    SendNow(track, request);
+    const bool sent = SendNow(track, request);
+    AwaitedFrom(track).messagePage = sent ? number : -1;
 }
 
 void RemoveFromEntityListing(int track, const std::string& name) {

@@ -16,6 +16,7 @@
 #include "tracks/status/readings.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitreports/engine/engine_windows.h"
 #include "unitreports/engine/event_names.h"
@@ -100,7 +101,7 @@ void AddBrakeAndLiquidRows(Rows& rows, const EngineSample& sample, const UnitMes
 
 // Code 0 is no event but the answer to an operator's question.
 bool IsForOtherStation(int track, uint8_t code) {
-    return code == 0 && !std::exchange(gTrackActivity[track].awaited.engineReadings, false);
+    return code == 0 && !std::exchange(AwaitedFrom(track).engineReadings, false);
 }
 
 void ShowRows(const Rows& rows, int track) {

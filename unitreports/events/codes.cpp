@@ -92,7 +92,7 @@ constexpr EventName kNames[] = {
 
 void TellPluginsAndLog(int track, const std::string& line) {
     if (gPluginTable.empty()) return;
-    AppendLogLine(TrackLogWindow(track), "\r\n" + line);
+    AppendLogLine(TrackLogWindow(track), "\r\n" + line + "\r\n");  // what the event is called follows
     SendToPlugins(line);
 }
 

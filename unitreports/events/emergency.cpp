@@ -139,6 +139,8 @@ void RaiseUnservedAlarm(int port, const UnitMessageView& message, const std::str
             raise(ShownUnitEventText(event), event.time, place);
         else if (IsLockBroken(event))
             raise(LoadResString(kLockedMovedText), event.time, place);
+        else if (const std::string inputs = AlarmingInputsText(event.inputs); !event.unitFault && !inputs.empty())
+            raise(inputs, event.time, place);
     }
 }
 

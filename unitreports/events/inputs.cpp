@@ -50,6 +50,11 @@ SwitchText TextOfBit(const InputChanges& inputs, int bit, StringLoader load = Lo
     return InputText(InputOfBit(bit, inputs.count), inputs.count, Bit(inputs.active, bit), load);
 }
 
+// What the organisation has flagged. Larger units raise it only when the input comes on.
+bool RaisesAlarm(const InputChanges& inputs, int bit) {
+    return (inputs.count == 8 || Bit(inputs.active, bit)) && TextOfBit(inputs, bit).flagged;
+}
+
 void SetInputStates(int track, uint32_t states, int count) {
     TrackActivity& activity = gTrackActivity[track];
     activity.inputStates = states;
@@ -88,9 +93,8 @@ void FollowRouteAlertInput(int track, bool active) {
 }
 
 void NoteChangeOfEight(const UnitEvent& event, int track, int bit) {
-    const SwitchText text = TextOfBit(event.inputs, bit);
-    RecordUnitEvent(event, track, EventKind::Input, text.text);
-    if (text.flagged) {
+    RecordUnitEvent(event, track, EventKind::Input, TextOfBit(event.inputs, bit).text);
+    if (RaisesAlarm(event.inputs, bit)) {
         UnitEvent change = event;
         change.inputs.changed = 1u << bit;
         ShowEventWarning(-1, change, track);
@@ -107,11 +111,11 @@ void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
                                LoadResString(active ? kIgnitionOnMessage : kIgnitionOffMessage));
     }
     if (bit == kRouteAlertInput && IsRouteOperator()) FollowRouteAlertInput(track, active);
-    const SwitchText text = TextOfBit(event.inputs, bit);
-    RecordUnitEvent(event, track, EventKind::Input, text.text);
-    if (!active || !text.flagged) return;
+    const std::string text = TextOfBit(event.inputs, bit).text;
+    RecordUnitEvent(event, track, EventKind::Input, text);
+    if (!RaisesAlarm(event.inputs, bit)) return;
     const std::string& name = gTracks[track].name;
-    AddEventWarning(name, Format("ID: %s %s", name, text.text), event.time,
+    AddEventWarning(name, Format("ID: %s %s", name, text), event.time,
                     PlaceOrLastKnown(track, event.latitude, event.longitude));
     SoundAlarm("input.wav");
 }
@@ -158,6 +162,13 @@ std::string ChangedInputsText(const InputChanges& inputs, StringLoader load) {
     for (int bit = 0; bit < inputs.count; ++bit)
         if (Bit(inputs.changed, bit)) text += (text.empty() ? "" : ", ") + TextOfBit(inputs, bit, load).text;
     return text;
+}
+
+std::string AlarmingInputsText(const InputChanges& inputs) {
+    InputChanges alarming = inputs;
+    for (int bit = 0; bit < inputs.count; ++bit)
+        if (!RaisesAlarm(inputs, bit)) alarming.changed &= ~(1u << bit);
+    return ChangedInputsText(alarming, LoadResString);
 }
 
 void StoreInputStates(const InputChanges& inputs, int track) {

@@ -63,7 +63,7 @@ void LeaveRoute(const UnitEvent& event, int track) {
 }
 
 void RegainRoute(int track) {
-    if (IsRouteOperator()) WithdrawRouteAlert(track, kLeftRouteAlert);
+    NoteBackOnRoute(track);
     TrackActivity& activity = gTrackActivity[track];
     if (activity.offScheduleFlag != kOffRoute) return;
     activity.offScheduleFlag = kOnTime;

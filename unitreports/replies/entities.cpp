@@ -14,7 +14,6 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/lock_list.h"
-#include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/register.h"
@@ -75,8 +74,10 @@ void HandleEntityDeleted(int, const UnitMessageView& reply, int track) {
     CloseAlertPopup(track, "ALARMWATCH");
 }
 
-bool EndsList(const UnitMessageView& reply) {
-    return gListDownloadCount != 0 && reply.u8(kEntryNumber) == gListDownloadCount;
+// The entry that closes a list has no text. Alone it only clears what the unit has.
+bool EndsList(const std::optional<UnitMessage>& entry) {
+    constexpr size_t kText = 11;
+    return entry && (*entry)[kEntryNumber] != 0 && (*entry)[kText] == 0;
 }
 
 void AnnounceList(const std::string& vehicle, int text, const char* pluginWords) {
@@ -87,18 +88,18 @@ void AnnounceList(const std::string& vehicle, int text, const char* pluginWords)
 
 void HandleListEntryAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
-    DequeueAnsweredCommand(kListEntryAckType, reply, track);
+    const bool isLast = EndsList(DequeueAnsweredCommand(kListEntryAckType, reply, track));
     BroadcastDbMessage(DbLine("$K,%s,3,%d", vehicle, reply.u8(kEntryNumber)));
-    if (!EndsList(reply)) return;
+    if (!isLast) return;
     NotifyUnitPicker(kListEntryAckType, track);
     AnnounceList(vehicle, kTextListLoaded, "Ack message list");
 }
 
 void HandleResponseListAck(int, const UnitMessageView& reply, int track) {
     const std::string vehicle = gTracks[track].name;
-    DequeueAnsweredCommand(kResponseEntryType, reply, track);
+    const bool isLast = EndsList(DequeueAnsweredCommand(kResponseEntryType, reply, track));
     BroadcastDbMessage(DbLine("$Response-List-ACK,%s,%d", vehicle, reply.u8(kEntryNumber)));
-    if (!EndsList(reply)) return;
+    if (!isLast) return;
     NotifyUnitPicker(kResponseEntryType, track);
     AnnounceList(vehicle, kTextResponseListLoaded, "Ack response message list");
 }
