@@ -113,6 +113,7 @@ TEST_P(Reports, ATemperatureAlarmSoundsUntilItsListIsClosed) {
     gTempSensorCount = 2;
     gLogTemperatureEvents = 1;
     gTemperatureNames[1] = "Freezer";
+    gHidePopups = kOptionOn;  // which takes no alarm away
     Send(Event(kTemperatureClass, 23, "2:-8.5"));
     fix = {};
     Send(Event(kTemperatureClass, 24, "9:1"));
