@@ -109,9 +109,15 @@ TEST_F(Fetch, AnEmptyBlockEndsAFetchAndAnOlderSpanCanFollow) {
     EXPECT_EQ(Fetched().size(), 2u);
 
     StartHistoryFetch(track, 0, kStart + 10);
-    Send(Padded(Report(123).U8(9).U8(0).U32(kStart).U32(5).U32(1).U32(2).U32(kStart + 10).U32(0), 124));
+    const UnitMessage ranges =
+        Padded(Report(123).U8(9).U8(0).U32(kStart).U32(5).U32(1).U32(2).U32(kStart + 10).U32(0), 124);
+    Send(ranges);
     EXPECT_EQ(ReadWholeFile("Car1.psr").value().size(), 16u);
-    EXPECT_TRUE(FindDialog("FETCHFINISH"));
+    EXPECT_TRUE(DestroyWindow(FindDialog("FETCHFINISH")));
+    for (const UnitMessage& block : {ranges, PositionBlock({kStart + 60})}) {
+        Send(block);
+        EXPECT_FALSE(FindDialog("FETCHFINISH")) << "another station goes on";
+    }
 }
 
 TEST_F(Fetch, AnUnansweredRequestIsRepeatedThroughTheGateway) {
@@ -232,6 +238,10 @@ TEST_F(Fetch, FixedMessagesAreLookedUpByTheirLine) {
     ClickItem(window, 287);
     Send(page);
     EXPECT_TRUE(ItemTexts(window, 155).size() == 19 && Commands(150).empty());
+
+    AskMessagePage(track, 0);
+    for (int repeat = 0; repeat < 2; ++repeat) Send(Padded(Report(151).U8(0).U8(1).U32(kStart).U16(0), 126));
+    EXPECT_EQ(ItemTexts(window, 155).size(), 20u);
 }
 
 TEST_F(Fetch, EntitiesAreListedAndLeaveTheListWhenDeleted) {
@@ -246,6 +256,8 @@ TEST_F(Fetch, EntitiesAreListedAndLeaveTheListWhenDeleted) {
     EXPECT_TRUE(HoldInOrder(ItemTexts(window, 1134), {"Njpi328 (circle)\nOdd\nR1 (route)", "Zone(1) /(circle)"}));
     EXPECT_TRUE(Activity().regionLock);
     EXPECT_EQ(TakeNote(), "The regions have been fetched from Car1!!");
+    Send(full);
+    EXPECT_TRUE(Commands(129).empty()) << "another station has begun";
 
     for (const char* name : {"Zone(1)", "Odd", "R"}) Send(Report(119).U8(1).Text(name, 9));
     EXPECT_EQ(ItemTexts(window, 1134).size(), 9u);

@@ -201,7 +201,7 @@ TEST_F(LateFixes, MoveNeitherADrivingNorAParkedVehicle) {
             EXPECT_EQ(current, (PositionFix{newer.time, newer.latitude, newer.longitude}));
             ASSERT_EQ(Activity().stays.size(), 1u);
 
-            const auto [shownSpeed, heading] = std::pair(Activity().speed, Activity().heading);
+            std::tie(Activity().speed, Activity().heading) = std::pair(77, 44);
             const uint32_t since = Activity().stays[0].since;
             const size_t alerts = ItemTexts(FindDialog("TRACKALERT"), 402).size();
             const UnitFix late = At(5000, 3600, 90);
@@ -210,7 +210,7 @@ TEST_F(LateFixes, MoveNeitherADrivingNorAParkedVehicle) {
             for (const UnitFix& fix : {late, lost}) {
                 send(*this, fix);
                 EXPECT_EQ(Activity().CurrentFix(), current);
-                EXPECT_EQ(std::pair(Activity().speed, Activity().heading), std::pair(shownSpeed, heading));
+                EXPECT_TRUE(Activity().speed == 77 && Activity().heading == 44);
                 ASSERT_EQ(Activity().stays.size(), 1u);
                 EXPECT_EQ(Activity().stays[0].since, since);
                 EXPECT_EQ(ItemTexts(FindDialog("TRACKALERT"), 402).size(), alerts);

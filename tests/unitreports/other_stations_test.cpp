@@ -89,6 +89,8 @@ TEST_F(OtherStations, GetAnswersThatLeaveTheWindowsHereAlone) {
         Send(answer);
         EXPECT_NE(ContentOf(FindDialog(name)), before) << "but ours is shown";
         CloseAllUnitWindows();
+        Send(answer);
+        EXPECT_FALSE(FindDialog(name)) << "one question, one answer";
     }
 }
 
