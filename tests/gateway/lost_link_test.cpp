@@ -193,6 +193,18 @@ TEST_F(LostLink, DoesNotMakeAReleasedEngineALockedOne) {
     EXPECT_EQ(gTrackActivity[Live("Car1")].outputs, 0);
 }
 
+TEST_F(LostLink, LeavesItKnownHowManyInputsAUnitHas) {
+    const auto change = [&](bool on) {
+        program.server.SendEvent(program.Vehicle("Car1"), UnitEventReport(5, 0, {"\0\1\0\0\1", on ? 5u : 2u}, {}));
+        RunTicks(5);
+        return gTrackActivity[Live("Car1")].unitModel;
+    };
+    EXPECT_EQ(change(true), 2);
+    Lose();
+    ComeBack();
+    EXPECT_EQ(change(false), 2);
+}
+
 TEST_F(LostLink, DoesNotRepeatANameThatAnotherOperatorHasTakenBack) {
     ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
     RunTicks(3);

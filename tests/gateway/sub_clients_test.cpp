@@ -5,6 +5,7 @@
 
 #include "base/byte_writer.h"
 #include "model/network_config.h"
+#include "model/options.h"
 #include "tests/support/other_operator.h"
 
 namespace {
@@ -52,6 +53,7 @@ TEST_F(SubClients, HearWhatUnitsReportAndTheGoodBye) {
         Report(ByteWriter().U8(withoutPosition).Zeros(32));
         ExpectNext(ByteWriter().U16(4).Text("Car1", 17).U32(-1).U32(-1).Zeros(10));
     }
+    gHidePopups = kOptionOn;  // which hides them only here
     const ByteWriter text = ByteWriter().U8(132).Zeros(11).Text("Hello", 72);
     Report(text);
     ExpectNext(ByteWriter().U16(118).U32(6 + 17 + 84).Text("Car1", 17).Bytes(text.bytes));

@@ -112,6 +112,8 @@ TEST(GatewayVehicles, WhatTheOperatorDeactivatesStaysSoUntilHeLogsOutAndForHimAl
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(program.LogIn());
     EXPECT_TRUE(Activity("Car1").IsActive() && Activity("Car2").IsActive());
+    EXPECT_TRUE(TickUntil([] { return Activity("Car1").HasFix(); }));
+    EXPECT_EQ(Activity("Car1").linkState, kLinkLost) << "that was its last known position";
 }
 
 TEST(GatewayVehicles, ACommandIsRepeatedUntilItsUnitAnswers) {

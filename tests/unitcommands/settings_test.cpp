@@ -182,6 +182,17 @@ TEST_F(UnitSettingsWindows, AReportOfAnotherUnitNeitherReplacesAWindowNorCoversI
     EXPECT_EQ(TakeSent(), Texts{AssembleMessage(190, "01 00")});
     EXPECT_EQ(receivers, Texts{"Car1"});
 
+    WriteTextLines("messages", {"0,Loaded"});
+    AwaitedAnswers& awaited = gTrackActivity[otherCar].awaited;
+    std::tie(awaited.messagePage, awaited.regionStatus) = std::tuple(0, true);
+    for (const auto& [name, type, length] : {std::tuple("MESSAGELIST", 151, 126), {"ZPUREGIONSTATUS", 117, 48}}) {
+        const HWND read = OpenUnitWindow(car, name);
+        Report(otherCar, type, Format("@%d", length));
+        EXPECT_TRUE(IsWindow(read)) << name;
+        CloseUnitWindow(read);
+        EXPECT_FALSE(FindDialog(name));
+    }
+
     WhenDialogOpens("BROADCASTINPUTSETTINGS", [this](HWND picker) {
         Report(car, 141, kGprs);
         EXPECT_EQ(GetActiveWindow(), picker);

@@ -171,6 +171,7 @@ TEST_P(Reports, HiddenPopupsAndOtherWindowsTakeNoAlarmAway) {
     Send(text);
     EXPECT_FALSE(gUnitMessagePopup);
     EXPECT_TRUE(Holds(FilesLike("in*.txt"), {"Flat tyre"}));
+    EXPECT_TRUE(Holds(Lines(), {"Flat tyre"}));
 
     ClickItem(FindDialog("ALARMWATCH"), IDCANCEL);
     EXPECT_FALSE(FindDialog("ALARMWATCH"));
@@ -206,6 +207,16 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     for (const int row : {3, 4}) EXPECT_TRUE(Holds(rows[row], {OnLine() ? "Com1\t" : "Car1\t", "\tPanic\t"}));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
     EXPECT_TRUE(OnLine() ? gTrackCount == 0 : !Activity().IsActive());
+    if (OnLine()) return;
+
+    // Also from a vehicle that is blocked, and from one that is not set up.
+    Activity().sourcePort = kGatewaySource;
+    Activity().lineBlocked = true;
+    sndPlaySound(nullptr, 0);
+    for (const char* sender : {"Car1", "Van"})
+        program->server.SendUnitMessage({.name = sender}, UnitMessageView(terminal).bytes());
+    EXPECT_TRUE(TickUntil([] { return ItemTexts(FindDialog("EMERGENCYEVENT"), kList).size() == 6; }));
+    EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
 }
 
 TEST(HostileReports, ForgeNoLineAndBreakNothing) {

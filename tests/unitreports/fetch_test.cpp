@@ -1,6 +1,9 @@
 // Stored positions, events, entities and messages are fetched from a unit, page by page.
+#include "model/formats.h"
+#include "model/options.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/reporting_unit.h"
@@ -62,7 +65,6 @@ TEST_F(Fetch, PositionsComeBlockByBlockUntilTheEndTime) {
     Send(Padded(Report(143).U32(0).U32(kStart).U32(kStart + 500).U32(0).U32(40).U32(0), 54));
     EXPECT_EQ(GetDlgItemText(window, 376), "13/09/20 12:26:40 ");
     EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, 361)) && !IsWindowEnabled(GetDlgItem(window, 1045)));
-    const PositionFix current = Activity().CurrentFix();
     Commands(142);
 
     StartHistoryFetch(track, kStart - 1, kStart + 500);
@@ -77,6 +79,14 @@ TEST_F(Fetch, PositionsComeBlockByBlockUntilTheEndTime) {
     EXPECT_TRUE(HoldInOrder(ClientLines(), {"$PositionLog,Car1,2\n$P,Car1,"}));
     EXPECT_TRUE(HoldInOrder({Log()}, {"->history:13/09/20", "  20 points"}));
 
+    // The status panel shows where the vehicle is, now as before.
+    const HWND panel = FindDialog("SENSORSTATUS");
+    const std::string place = GetDlgItemText(panel, 220);
+    const GeoPoint elsewhere = SampleTown().blocks.back().points.back();
+    Send(UnitPositionReport({fix.time, elsewhere.lat, elsewhere.lon}));
+    EXPECT_NE(GetDlgItemText(panel, 220), place);
+    const PositionFix current = Activity().CurrentFix();
+
     Send(Padded(
         Report(122).U8(200).U8(1).U32(kStart + 400).U32(1000).U32(2000).U16(100).U16(-10).U16(5).U16(1).U16(0).U16(0),
         120));
@@ -85,6 +95,7 @@ TEST_F(Fetch, PositionsComeBlockByBlockUntilTheEndTime) {
     EXPECT_TRUE(FindDialog("FETCHFINISH"));
     EXPECT_TRUE(std::ranges::is_sorted(ReadHistory("Car1"), {}, &PositionFix::time));
     EXPECT_EQ(Activity().CurrentFix(), current);
+    EXPECT_EQ(GetDlgItemText(panel, 216), FormatCoordinates(elsewhere.lat, elsewhere.lon));
 }
 
 TEST_F(Fetch, AnEmptyBlockEndsAFetchAndAnOlderSpanCanFollow) {
@@ -98,9 +109,15 @@ TEST_F(Fetch, AnEmptyBlockEndsAFetchAndAnOlderSpanCanFollow) {
     EXPECT_EQ(Fetched().size(), 2u);
 
     StartHistoryFetch(track, 0, kStart + 10);
-    Send(Padded(Report(123).U8(9).U8(0).U32(kStart).U32(5).U32(1).U32(2).U32(kStart + 10).U32(0), 124));
+    const UnitMessage ranges =
+        Padded(Report(123).U8(9).U8(0).U32(kStart).U32(5).U32(1).U32(2).U32(kStart + 10).U32(0), 124);
+    Send(ranges);
     EXPECT_EQ(ReadWholeFile("Car1.psr").value().size(), 16u);
-    EXPECT_TRUE(FindDialog("FETCHFINISH"));
+    EXPECT_TRUE(DestroyWindow(FindDialog("FETCHFINISH")));
+    for (const UnitMessage& block : {ranges, PositionBlock({kStart + 60})}) {
+        Send(block);
+        EXPECT_FALSE(FindDialog("FETCHFINISH")) << "another station goes on";
+    }
 }
 
 TEST_F(Fetch, AnUnansweredRequestIsRepeatedThroughTheGateway) {
@@ -177,6 +194,7 @@ TEST_F(Fetch, EveryFormOfEventPageAsksForTheNextWhenItIsFull) {
 
 TEST_F(Fetch, EventsEndAtTheChosenDayAtStopAndWhereThePageNumberDoes) {
     const HWND window = Open("EVENTLIST");
+    gTimeZoneOffset = -5 * 3600;  // which does not belong into the span
     ClickItem(window, 1679);
     SendDlgItemMessage(window, 363, CB_SETITEMDATA, SendDlgItemMessage(window, 363, CB_ADDSTRING, 0, "1 Day"), 1);
     SendDlgItemMessage(window, 363, CB_SETCURSEL, 0);
@@ -220,6 +238,10 @@ TEST_F(Fetch, FixedMessagesAreLookedUpByTheirLine) {
     ClickItem(window, 287);
     Send(page);
     EXPECT_TRUE(ItemTexts(window, 155).size() == 19 && Commands(150).empty());
+
+    AskMessagePage(track, 0);
+    for (int repeat = 0; repeat < 2; ++repeat) Send(Padded(Report(151).U8(0).U8(1).U32(kStart).U16(0), 126));
+    EXPECT_EQ(ItemTexts(window, 155).size(), 20u);
 }
 
 TEST_F(Fetch, EntitiesAreListedAndLeaveTheListWhenDeleted) {
@@ -234,6 +256,8 @@ TEST_F(Fetch, EntitiesAreListedAndLeaveTheListWhenDeleted) {
     EXPECT_TRUE(HoldInOrder(ItemTexts(window, 1134), {"Njpi328 (circle)\nOdd\nR1 (route)", "Zone(1) /(circle)"}));
     EXPECT_TRUE(Activity().regionLock);
     EXPECT_EQ(TakeNote(), "The regions have been fetched from Car1!!");
+    Send(full);
+    EXPECT_TRUE(Commands(129).empty()) << "another station has begun";
 
     for (const char* name : {"Zone(1)", "Odd", "R"}) Send(Report(119).U8(1).Text(name, 9));
     EXPECT_EQ(ItemTexts(window, 1134).size(), 9u);

@@ -35,7 +35,18 @@ TEST_P(Reports, InputsAreNamedKeptAndRaised) {
     EXPECT_EQ(Activity().inputStates, 1u << 8);
     EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), kList).size(), 1u);
 
+    // The last active input of a unit with 17 goes off. That it has so many is known from its report or its events.
+    gSwitchTexts1000[1] = {"Panic over", true};
+    for (const UnitMessage& report : {BlankUnitMessage(199, 44), Inputs(1, 1, false)}) {
+        Activity().unitModel = 0;
+        Send(report);
+        Send(Inputs(1, 0, false));
+        EXPECT_EQ(TakeNote(), "INPUTS from: " + name + ":  Input1 Off");
+        EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), kList).size(), 1u);
+    }
+
     // Eight inputs, from a unit that masks its positions: the alarm must not unmask them a second time.
+    Activity().unitModel = 1;
     gSwitchTexts1000[2 * 2] = {"Door open", true};
     UnitMessage report = Event(kInputsClass, 0b10000101, std::string_view("\0\x05", 2));
     if (OnLine()) {
@@ -49,14 +60,6 @@ TEST_P(Reports, InputsAreNamedKeptAndRaised) {
     ASSERT_EQ(alarms.size(), 2u);
     EXPECT_TRUE(Holds(alarms[0] + alarms[1], {"Door open"}));
     EXPECT_TRUE(Holds(Lines(), {"town,10100001999,"}));
-
-    // The last active input of a unit with 17 goes off.
-    Activity().unitMask = {};
-    Activity().unitModel = 2;
-    gSwitchTexts1000[1] = {"Panic over", true};
-    Send(Inputs(1, 0, false));
-    EXPECT_EQ(TakeNote(), "INPUTS from: " + name + ":  Input1 Off");
-    EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), kList).size(), 2u);
 }
 
 TEST_P(Reports, InputStatesAndSettingsFillTheirWindows) {
@@ -110,6 +113,7 @@ TEST_P(Reports, ATemperatureAlarmSoundsUntilItsListIsClosed) {
     gTempSensorCount = 2;
     gLogTemperatureEvents = 1;
     gTemperatureNames[1] = "Freezer";
+    gHidePopups = kOptionOn;  // which takes no alarm away
     Send(Event(kTemperatureClass, 23, "2:-8.5"));
     fix = {};
     Send(Event(kTemperatureClass, 24, "9:1"));

@@ -1,12 +1,17 @@
 // Whatever report brings a fix, and whatever carries it: only the latest place moves the vehicle.
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
 #include "platform/socket.h"
+#include "receivers/differential/base_station.h"
+#include "receivers/differential/solution.h"
+#include "receivers/tsip.h"
 #include "tests/support/devices.h"
 #include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
@@ -16,6 +21,15 @@
 #include "unitreports/short_messages.h"
 
 namespace {
+
+int AddTextUnit(char kind) {
+    const int track = AddTrack(std::string("Text ") + kind, kDataLinkTrack, kGatewaySource);
+    gTracks[track].subKind = kind;
+    gTracks[track].remoteLink = kRemoteIp;
+    gTracks[track].address = FormatIpAddress(kLoopbackAddress) + ":1";
+    gTracks[track].unitText = "5551234";
+    return track;
+}
 
 class LateFixes : public ReportingUnit {
 public:
@@ -34,6 +48,15 @@ public:
         program->server.SendEvent(program->Vehicle("Car1"), UnitEventReport(0, 17, "", at));
         Settle();
     }
+
+    void MoveByGateway(const UnitFix& at) {
+        program->server.MoveTrack(program->Vehicle("Car1"), at);
+        Settle();
+    }
+
+    // By the kind of their texts; 0: the vehicle of the gateway.
+    std::map<char, int> tracks{
+        {'\0', track}, {kBenefonUnit, AddTextUnit(kBenefonUnit)}, {kRemoteGpsUnit, AddTextUnit(kRemoteGpsUnit)}};
 };
 
 using FixSender = std::function<void(LateFixes& unit, const UnitFix& fix)>;
@@ -104,16 +127,41 @@ void SendByIp(LateFixes& unit, const UnitFix& fix) {
     RunTicks(2);
 }
 
+// The ranges that a unit there measures to satellites over the poles and around the equator.
+void SendPseudoRanges(LateFixes& unit, const UnitFix& fix) {
+    using std::numbers::pi;
+    constexpr int kSatellites = 7, kCorrection = 1;
+    const uint32_t gpsTime = fix.time - kGpsEpoch;
+    gBaseStation.position = GeodeticToEcef(fix.latitude, fix.longitude);
+    UnitMessage report = BlankUnitMessage(kPseudoRangeType, 86);
+    PutField<uint32_t>(report, 10, fix.time | 1u << 31);  // in centimetres
+    PutField<uint32_t>(report, 18, (1 << kSatellites) - 1);
+    for (int satellite = 1; satellite <= kSatellites; ++satellite) {
+        const Ephemeris orbit{.satellite = uint8_t(satellite),
+                              .week = uint16_t(gpsTime / kSecondsPerWeek),
+                              .m0 = satellite * pi / 2,
+                              .sqrtA = 5153.7,
+                              .referenceTime = float(gpsTime % kSecondsPerWeek),
+                              .i0 = satellite > 4 ? pi / 2 : 0};
+        gBaseStation.binary.ephemerides[satellite] = orbit;
+        gBaseStation.binary.corrections[satellite] = kCorrection;
+        const double metres = Distance(UsableSatellite(orbit, gpsTime)->position, gBaseStation.position);
+        PutField<uint32_t>(report, 18 + 4 * satellite, uint32_t(std::lround((metres - kCorrection) * 100)));
+    }
+    unit.Send(report);
+}
+
 const struct {
     const char* name;
     FixSender send;
-    char textUnit = 0;  // its kind; 0: the vehicle of the gateway
+    char textUnit = 0;
 } kReports[] = {
     {"live position", Message([](const UnitFix& fix) { return UnitMessageView(UnitPositionReport(fix)).copy(); })},
     {"position off schedule", Message(110, 26, 10, 18)},
     {"loaded position", Message(231, 36, 10, 18)},
     {"event", Message([](const UnitFix& fix) { return UnitMessageView(UnitEventReport(0, 17, "", fix)).copy(); })},
     {"warning event", Message(WarningEvent)},
+    {"position from the gateway", [](LateFixes& unit, const UnitFix& fix) { unit.MoveByGateway(fix); }},
     {"event from the gateway", [](LateFixes& unit, const UnitFix& fix) { unit.SendByGateway(fix); }},
     {"emergency", Message(134, 32, 10, 18)},
     {"driver's text", Message(132, 84, 52, 56)},
@@ -127,19 +175,11 @@ const struct {
     {"engine event", Message(234, 46, 18, 10)},
     {"engine fault", Message(234, 38, 18, 10)},
     {"engine readings", Message(EngineReadings)},
+    {"pseudo ranges", SendPseudoRanges},
     {"MAP27 radio", SendByMap27},
     {"short message", SendBySms, kBenefonUnit},
     {"text over IP", SendByIp, kRemoteGpsUnit},
 };
-
-int AddTextUnit(char kind) {
-    const int track = AddTrack(std::string("Text ") + kind, kDataLinkTrack, kGatewaySource);
-    gTracks[track].subKind = kind;
-    gTracks[track].remoteLink = kRemoteIp;
-    gTracks[track].address = FormatIpAddress(kLoopbackAddress) + ":1";
-    gTracks[track].unitText = "5551234";
-    return track;
-}
 
 }  // namespace
 
@@ -148,13 +188,10 @@ TEST_F(LateFixes, MoveNeitherADrivingNorAParkedVehicle) {
     AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints(East(0), 300));
     yard.record.stillMinutes = 10;
     AddAlertRegion(yard);
-    const int car = track;
-    std::map<char, int> textUnits;
-    for (const char kind : {kBenefonUnit, kRemoteGpsUnit}) textUnits[kind] = AddTextUnit(kind);
     for (const auto& [speed, quietSeconds] : {std::pair<uint8_t, int>{60, 1}, {0, 20}})
         for (const auto& [name, send, textUnit] : kReports) {
             SCOPED_TRACE(std::string(name) + (speed > 0 ? ", driving" : ", parked"));
-            track = textUnit ? textUnits[textUnit] : car;
+            track = tracks[textUnit];
             const UnitFix before = At(0, 0, speed);
             UpdateTrackPosition(track, before.latitude, before.longitude, before.time, speed, before.heading);
             AdvanceClock(quietSeconds * 1000);
@@ -164,7 +201,7 @@ TEST_F(LateFixes, MoveNeitherADrivingNorAParkedVehicle) {
             EXPECT_EQ(current, (PositionFix{newer.time, newer.latitude, newer.longitude}));
             ASSERT_EQ(Activity().stays.size(), 1u);
 
-            const auto [shownSpeed, heading] = std::pair(Activity().speed, Activity().heading);
+            std::tie(Activity().speed, Activity().heading) = std::pair(77, 44);
             const uint32_t since = Activity().stays[0].since;
             const size_t alerts = ItemTexts(FindDialog("TRACKALERT"), 402).size();
             const UnitFix late = At(5000, 3600, 90);
@@ -173,7 +210,7 @@ TEST_F(LateFixes, MoveNeitherADrivingNorAParkedVehicle) {
             for (const UnitFix& fix : {late, lost}) {
                 send(*this, fix);
                 EXPECT_EQ(Activity().CurrentFix(), current);
-                EXPECT_EQ(std::pair(Activity().speed, Activity().heading), std::pair(shownSpeed, heading));
+                EXPECT_TRUE(Activity().speed == 77 && Activity().heading == 44);
                 ASSERT_EQ(Activity().stays.size(), 1u);
                 EXPECT_EQ(Activity().stays[0].since, since);
                 EXPECT_EQ(ItemTexts(FindDialog("TRACKALERT"), 402).size(), alerts);
@@ -182,6 +219,48 @@ TEST_F(LateFixes, MoveNeitherADrivingNorAParkedVehicle) {
                 << "but they are kept";
             AdvanceClock(2000);
         }
+}
+
+TEST_F(LateFixes, MoveAVehicleWhoseClockHasBeenSetBack) {
+    gAutoShowEngineReadings = kOptionOn;
+    for (const auto& [name, send, textUnit] : kReports) {
+        SCOPED_TRACE(name);
+        track = tracks[textUnit];
+        const UnitFix ahead = At(0, -3600, 0);
+        UpdateTrackPosition(track, ahead.latitude, ahead.longitude, ahead.time);
+        PositionFix last;
+        for (int minute = 0; minute <= 6; ++minute) {
+            AdvanceClock(60'000);
+            Settle();
+            const UnitFix fix = At(100 * minute, 0, 0);
+            send(*this, fix);
+            last = {fix.time, fix.latitude, fix.longitude};
+        }
+        EXPECT_EQ(Activity().CurrentFix(), last);
+    }
+}
+
+TEST_F(LateFixes, AreNoNewsWhenTheirBlockIsRepeated) {
+    ByteWriter live = Report(110);
+    for (const int seconds : {20, 10}) live.U32(fix.time - seconds).U32(fix.latitude).U32(fix.longitude).U8(0).U8(0);
+    for (const UnitMessage& block : {live.bytes, WithFix(231, 36, 10, 18, At(0, 0, 0))})
+        for (int repeat = 0; repeat < 2; ++repeat) Send(block);
+    EXPECT_TRUE(HoldInOrder({Log()}, {"New Loaded position", "Old Loaded position"}));
+    const std::vector<PositionFix> history = ReadHistory("Car1");
+    for (const int seconds : {20, 10, 0})
+        EXPECT_EQ(std::ranges::count(history, fix.time - seconds, &PositionFix::time), 1) << seconds;
+}
+
+TEST_F(LateFixes, LeaveTheTemperatureAndTheLinkAlone) {
+    gNoContactMinutes = 30;
+    for (const auto& [secondsAgo, tenths] : {std::pair(0, -180), {3600, 50}}) {
+        UnitMessage block = WithFix(231, 36, 10, 18, At(0, secondsAgo, 0));
+        PutField<int32_t>(block, 14, secondsAgo);
+        PutField<int16_t>(block, 34, int16_t(tenths));
+        Send(block);
+        EXPECT_EQ(Activity().temperatures[0].value, -18);
+        EXPECT_EQ(Activity().linkState, kLinkOnLine);
+    }
 }
 
 TEST_F(LateFixes, AClockOfThisComputerThatIsWrongChangesNothing) {

@@ -72,6 +72,7 @@ std::string ContentOf(HWND window) {
 TEST_F(OtherStations, GetAnswersThatLeaveTheWindowsHereAlone) {
     WriteTextLines("devices.lst", {"Printer 1", "GPS", "Scale 7"});
     WriteTextLines("devices4000.lst", {"Printer 1", "GPS", "Scale 7"});
+    gTrackActivity[Live("Car2")].awaited.questions.set();  // the answer of one vehicle is not that of another
     for (const auto& [name, type, body] : kAnswers) {
         SCOPED_TRACE(Format("%s %d", name, type));
         const std::string answer = AssembleMessage(type, body);
@@ -90,6 +91,8 @@ TEST_F(OtherStations, GetAnswersThatLeaveTheWindowsHereAlone) {
         Send(answer);
         EXPECT_NE(ContentOf(FindDialog(name)), before) << "but ours is shown";
         CloseAllUnitWindows();
+        Send(answer);
+        EXPECT_FALSE(FindDialog(name)) << "one question, one answer";
     }
 }
 

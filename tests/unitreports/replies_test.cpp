@@ -162,12 +162,16 @@ TEST_F(Replies, ADownloadEndsWhenAllIsAcknowledgedHoweverOften) {
     for (const int list : {156, 181}) AddListRow(window, list, "Car1", track);
     SendDlgItemMessage(window, 156, LB_SETSEL, TRUE, 0);
     CheckDlgButton(window, 1168, true);
+    const auto download = [&](uint32_t firstId) {
+        for (AlertRegion& region : regions) {
+            region.record.creationTime = firstId + region.record.shape;
+            BuildUnitAlertConfigCommand(track, region);
+        }
+    };
+    download(100);  // which is still under way
     Activity().entityDownloadPending = 3;
     for (const char shape : {'C', 'T', 'P'}) Activity().entityDownloadList.push_back({"", uint32_t(shape)});
-    for (AlertRegion& region : regions) {
-        region.record.creationTime = region.record.shape;
-        BuildUnitAlertConfigCommand(track, region);
-    }
+    download(0);
 
     Send(Padded(Report(127).U8(1).Text("Circle", 9).U32('X'), 24));
     EXPECT_EQ(Activity().regionsAcked, 0) << "of an earlier download";

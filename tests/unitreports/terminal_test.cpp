@@ -152,14 +152,18 @@ TEST_F(Terminal, AlarmsAreRecordedAsTheOrganisationWantsAndReadInEnglish) {
     fix = {};
     SendText("AFCT,Emergency,");
     EXPECT_TRUE(Events().size() == 8 && !known.empty() && place() == known) << "where the vehicle was last";
-    const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
-    EXPECT_TRUE(HoldInOrder(ItemTexts(popup, 155), {"Tyre pressure front right 14.5  L2 puncture"}));
-    AddEventWarning("Car2", "Stolen", 0, {});
-    AdvanceClock(1000);
-    ClickItem(FindDialog("EMERGENCYEVENT"), IDCANCEL);
-    EXPECT_EQ(GetSoundLog().looping, "emergency.wav") << "another alarm is still on the screen";
-    ClickItem(popup, IDCANCEL);
-    EXPECT_EQ(GetSoundLog().looping, "");
+    const char kPopup[] = "EVENTMANAGEMENTUSERPOPUP";
+    EXPECT_TRUE(HoldInOrder(ItemTexts(FindDialog(kPopup), 155), {"Tyre pressure front right 14.5  L2 puncture"}));
+    for (const char* text : {"AFCT,Emergency,", "x,TPMS,4,0,100.0,0,2,0,1,0"}) {
+        DestroyWindow(FindDialog(kPopup));
+        SendText(text);
+        AddEventWarning("Car2", "Stolen", 0, {});
+        AdvanceClock(1000);
+        ClickItem(FindDialog("EMERGENCYEVENT"), IDCANCEL);
+        EXPECT_EQ(GetSoundLog().looping, "emergency.wav") << "another alarm is still on the screen";
+        ClickItem(FindDialog(kPopup), IDCANCEL);
+        EXPECT_EQ(GetSoundLog().looping, "");
+    }
 }
 
 TEST_F(Terminal, OnlyTheServerStationRenamesAVehicleAndNeverToAPath) {

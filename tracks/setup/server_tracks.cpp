@@ -166,18 +166,20 @@ void SetActive(int track, bool active) {
     activity.recentIndex = activity.trailIndex = -1;
 }
 
-// Where a vehicle was last seen, so that it has crossed the border of a region also when that happened meanwhile; and
-// what the operator has made of the server's set-up.
+// Where a vehicle was last seen, so that it has crossed the border of a region also when that happened meanwhile; which
+// unit it has, for its events do not always say that; and what the operator has made of the server's set-up.
 void KeepVehicles() {
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& activity = gTrackActivity[track];
         if (gTracks[track].kind != kGatewayTrack) continue;
         const bool active = activity.IsActive(), changed = gActiveAtServer[track] != active;
         if (!changed && activity.regionCheckedFix.IsNull()) continue;
-        const auto giveBack = [=, checked = activity.regionCheckedFix, stays = activity.stays](int again) {
+        const auto giveBack = [=, checked = activity.regionCheckedFix, stays = activity.stays,
+                               model = activity.unitModel](int again) {
             if (changed) SetActive(again, active);
             gTrackActivity[again].regionCheckedFix = checked;
             gTrackActivity[again].stays = stays;
+            gTrackActivity[again].unitModel = model;
         };
         KeepForReturn({.vehicle = gTracks[track].name, .giveBack = giveBack});
     }

@@ -30,6 +30,8 @@ namespace {
 
 constexpr int kIgnitionOnMessage = 1341, kIgnitionOffMessage = 1342;
 
+constexpr std::array kInputCounts{8, 17, 24};  // by TrackActivity::unitModel, from 1
+
 // Where events have the ignition among more than 8 inputs. A track keeps it behind all the others.
 constexpr int kIgnitionBit = 16;
 
@@ -126,7 +128,7 @@ void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     constexpr size_t kRequestLength = 42, kTailLength = 28;
     constexpr int kEngineLockedBit = 2;
     const int model = message.size() <= kRequestLength ? 1 : message.size() == 44 ? 2 : 3;
-    const int count = std::array{8, 17, 24}[model - 1];
+    const int count = kInputCounts[model - 1];
     const size_t tail = message.size() - kTailLength;
 
     TrackActivity& activity = gTrackActivity[track];
@@ -172,6 +174,9 @@ std::string AlarmingInputsText(const InputChanges& inputs) {
 }
 
 void StoreInputStates(const InputChanges& inputs, int track) {
+    // By its bytes alone, the event of the last input to go off could be that of a unit with eight.
+    const auto model = std::ranges::find(kInputCounts, inputs.count) - kInputCounts.begin() + 1;
+    if (model > 1) gTrackActivity[track].unitModel = uint8_t(model);
     uint32_t states = 0;
     for (int bit = 0; bit < inputs.count; ++bit)
         states |= uint32_t{Bit(inputs.active, bit)} << InputOfBit(bit, inputs.count);

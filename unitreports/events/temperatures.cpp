@@ -26,6 +26,10 @@ constexpr int kRowsKept = 1000;
 
 constexpr uint8_t kStartsAndEnds[] = {kHeat, kHeatEnd, kCold, kColdEnd, kHumidity, kHumidityEnd, kDryness, kDrynessEnd};
 
+bool IsAlarm(const UnitEvent& event) {
+    return event.code == kHeat || event.code == kCold;
+}
+
 // The data of these events is "sensor:value". The sensors count from 1; 0 for any other text.
 int SensorOf(const std::string& data) {
     return data.size() >= 2 && data[1] == ':' && data[0] >= '1' && data[0] < '1' + kTemperatureSensors ? data[0] - '0'
@@ -53,7 +57,7 @@ void ListEvent(const UnitEvent& event, int track) {
     const std::string name = gTracks[track].name, time = EventTimeText(TimeOrNow(event.time)),
                       reading = ReadingText(event.data, track);
     const GeoPoint place = PlaceOrLastKnown(track, event.latitude, event.longitude);
-    if (!gHidePopups) {
+    if (!gHidePopups || IsAlarm(event) || FindDialog(kListTemplate)) {
         const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, MapPlace::Middle);
         const HWND list = GetDlgItem(window, kEventList);
         SendMessage(list, LB_INSERTSTRING, 0,
@@ -113,6 +117,6 @@ std::string WithTemperatureReading(const UnitEvent& event, const std::string& te
 
 void ActOnTemperatureEvent(const UnitEvent& event, int track) {
     if (HasTemperatureReading(event)) ListEvent(event, track);
-    if (event.code == kHeat || event.code == kCold) SoundExcursion();
+    if (IsAlarm(event)) SoundExcursion();
     if (std::ranges::count(kStartsAndEnds, event.code) > 0) HandleTemperatureReport(event, track);
 }

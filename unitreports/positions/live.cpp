@@ -134,7 +134,7 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
 
     if (IsWithinContactTime(message.i32(kAge)))
         ChangeLinkState(activity, kLinkLost, kLinkOnLine);
-    else
+    else if (IsFixInOrder(track, fix.time))  // what comes late from a unit's memory is old without a loss
         ChangeLinkState(activity, kLinkOnLine, kLinkLost);
     const bool isNew = NoteFixHeard(track, fix.time);
     AppendLogLine(TrackLogWindow(track), isNew ? ":->New Loaded position" : ":->Old Loaded position");

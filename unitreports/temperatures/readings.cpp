@@ -11,6 +11,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
+#include "tracks/position.h"
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -42,7 +43,9 @@ Readings ReadEntries(const UnitMessageView& block, size_t entrySize) {
     return readings;
 }
 
-void Store(int track, const Readings& readings, uint8_t display) {
+// A late block says nothing about now.
+void Store(int track, uint32_t time, const Readings& readings, uint8_t display) {
+    if (!IsFixInOrder(track, time)) return;
     TrackActivity& activity = gTrackActivity[track];
     activity.temperatures = {};
     std::ranges::copy(readings, activity.temperatures.begin());
@@ -59,14 +62,14 @@ std::vector<PluginTempStatus> StatusTable(const Readings& readings) {
 
 void HandleProbeTemperature(int track, const UnitMessageView& block) {
     const double degrees = block.i16(kEntries) / 10.0;
-    Store(track, {{.value = degrees}}, block.u8(kCount));
+    Store(track, block.u32(kTime), {{.value = degrees}}, block.u8(kCount));
     ReportTemperatureValueToDb(track, block.u32(kTime), degrees, "");
 }
 
 void HandleSensorTemperatures(int track, const UnitMessageView& block) {
     const Readings readings = ReadEntries(block, 2);
     if (readings.empty()) return;
-    Store(track, readings, kShowAllReadings);
+    Store(track, block.u32(kTime), readings, kShowAllReadings);
     std::vector<double> degrees;
     for (const TemperatureReading& reading : readings) degrees.push_back(reading.value);
     ReportTemperatureToDb(track, block.u32(kTime), degrees, "");
@@ -76,7 +79,7 @@ void HandleSensorTemperatures(int track, const UnitMessageView& block) {
 void HandleTempHumidityBlock(int track, const UnitMessageView& block) {
     const Readings readings = ReadEntries(block, 4);
     if (readings.empty()) return;
-    Store(track, readings, kShowAllReadings);
+    Store(track, block.u32(kTime), readings, kShowAllReadings);
     SendToUnit(track, BlankUnitMessage(kLoadedPositionType));
     ShowTempHumiStatus(track, StatusTable(readings));
 }
