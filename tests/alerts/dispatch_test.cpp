@@ -163,6 +163,15 @@ TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {
     EXPECT_EQ(gTickets.at(0).state, Ticket::NotAcknowledged);
 }
 
+TEST_F(Dispatch, ARetryDoesNotCoverTheNoteOfWhatHasFailed) {
+    for (const auto& [name, milliseconds] : {std::pair("Car1", 8000), {"Car2", 45'500}}) {
+        program.Vehicle(name).silent = true;
+        QueueTextMessage(Live(name), BuildOneLineMessage("Hello"));
+        RunFor(milliseconds, 250);
+    }
+    EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the text");
+}
+
 TEST_F(Dispatch, ATicketIsAcknowledgedAnsweredAndCancelled) {
     DbClient client;
     client.LogIn();

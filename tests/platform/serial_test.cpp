@@ -24,4 +24,20 @@ TEST(PlatformSerial, APseudoTerminalTakesItsCarrierFromAFileAndShowsItsRateByNam
     CloseSerialDevice(line);
 }
 
+// Half a message would spoil the next one, too.
+TEST(PlatformSerial, ALineThatTakesNothingRefusesWholeMessages) {
+    SerialDevice unit(0, kDeviceUnitLine);
+    const SerialHandle line = OpenSerialDevice(PortDevicePath(0));
+    ASSERT_TRUE(ConfigureSerialDevice(line, {}));
+    const std::string message(130, 'x');
+    size_t taken = 0;
+    for (int i = 0; i < 1000; ++i) taken += WriteSerialDevice(line, message);
+    EXPECT_LT(taken, 1000 * message.size());
+    size_t arrived = 0;
+    for (size_t count = 1; count > 0; arrived += count) count = unit.ReadRaw().size(), SendSerialRest(line);
+    EXPECT_EQ(arrived, taken);
+    EXPECT_EQ(WriteSerialDevice(line, message), int(message.size()));
+    CloseSerialDevice(line);
+}
+
 }  // namespace

@@ -9,6 +9,7 @@
 #include "platform/sound.h"
 #include "shell/main_window/commands.h"
 #include "shell/view/main_map.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
@@ -21,6 +22,7 @@
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/binding.h"
+#include "unitcomm/ports/io.h"
 #include "unitcommands/texts/message_out.h"
 
 namespace {
@@ -88,6 +90,14 @@ TEST(OwnVehicle, TakesNoPortThatNobodyHasChosen) {
     WhenDialogOpens("DIRECTGPSPORT", [](HWND) { DestroyWindow(gSelfTrackWindow); });
     ClickItem(gSelfTrackWindow, kActionStart);
     EXPECT_FALSE(IsTrack(gSelfTrack));
+}
+
+TEST(OwnVehicle, IsNamedByItsPortUntilItIsStarted) {
+    StandInUnit unit(2);
+    LoggedInProgram program;
+    unit.MoveTo(FixAt(150, 50));
+    unit.Run();
+    EXPECT_EQ(TakeNote(), "ZPU Com3 is found, but not set up");
 }
 
 TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
@@ -253,6 +263,17 @@ TEST_F(UnitLine, ReleasingAUnitEmptiesItsQueueAndTellsIt) {
     EXPECT_EQ(NextRound(), "\xCD");
     EXPECT_FALSE(Activity().IsActive());
     EXPECT_EQ(gPortLines[0].boundTrack, -1);
+}
+
+TEST_F(UnitLine, AnOrderForWhichTheLineHasNoRoomIsNotCalledSent) {
+    while (WritePortString(0, std::string(1000, 'x')) > 0) {
+    }
+    const HWND window = OpenUnitWindow(track, "INMARSATSETTINGS");
+    TypeInto(window, 220, "9");
+    TakeNote();
+    ClickItem(window, 265);
+    EXPECT_EQ(TakeNote(), "The vehicle is not active.");
+    EXPECT_TRUE(OrdersOf(track).empty());
 }
 
 TEST_F(UnitLine, AnUnpluggedLineIsJustSilent) {

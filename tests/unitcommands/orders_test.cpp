@@ -262,6 +262,7 @@ TEST_P(Orders, ToTheOutputsLeaveTheOthersAlone) {
 
 TEST_P(Orders, ThatSetAUnitAreShownOnlyWhenItHasThem) {
     constexpr bool kWarns = true;
+    const Texts kWindowsThatWait = {"TEMPCONFIG", "ENGINECONFIG1708", "MICROBURSTCONFIG"};
     WriteTextLines("devices.lst", {"Printer 1", "Scale 7"});
     gClientMode = 1;
     const struct {
@@ -315,6 +316,9 @@ TEST_P(Orders, ThatSetAUnitAreShownOnlyWhenItHasThem) {
             if (setting.warns) AcceptAirTime();
             ClickItem(FindDialog(setting.window), setting.sendButton);
         });
+        if (std::ranges::count(kWindowsThatWait, setting.window)) {
+            EXPECT_EQ(FindDialog(setting.window) != nullptr, !Arrives());
+        }
         const auto isTold = [&](const char* note) { return notes.find(note) != notes.npos; };
         if (setting.confirmation) {
             EXPECT_TRUE(!*setting.confirmation || isTold(setting.confirmation) == Arrives()) << notes;
@@ -339,6 +343,7 @@ TEST_F(CommandedFleet, OnlyTheBoxesThatTheOperatorHasChangedStay) {
 }
 
 TEST_F(CommandedFleet, TheOutputsFollowAnotherDeskBehindAnOrderFromHere) {
+    SelectTrackInList(car);
     Report(otherCar, 190, "");
     EXPECT_EQ(gTrackActivity[otherCar].outputs, 0) << "nobody knows them here";
     Report(car, 190, "00 00");
@@ -347,8 +352,33 @@ TEST_F(CommandedFleet, TheOutputsFollowAnotherDeskBehindAnOrderFromHere) {
     RunTicks(6);
     EXPECT_EQ(gTrackActivity[car].outputs, 1);
     RunFor(125'000, 1000);
+    RunTrackCommand(1104);
+    RunTicks(6);
+    const HWND window = FindDialog("SWITCHES");
+    EXPECT_TRUE(IsDlgButtonChecked(window, 1168));
     Report(car, 190, "");
     EXPECT_EQ(gTrackActivity[car].outputs, 0);
+    EXPECT_TRUE(IsWindow(window) && !IsDlgButtonChecked(window, 1168));
+}
+
+// What is to be acknowledged is the order, whatever the unit has reported meanwhile. A lost order is no state.
+TEST_F(CommandedFleet, AReportDoesNotTakeThePlaceOfAnOrderThatIsUnderWay) {
+    program.Vehicle("Car1").silent = true;
+    for (const bool arrives : {true, false}) {
+        Report(car, 190, "00 00");
+        ClickItem(FindDialog("SWITCHES"), 1169);
+        ClickItem(FindDialog("SWITCHES"), IDOK);
+        if (!arrives) RunFor(60'000, 1000);
+        Report(car, 190, "00 00");
+        if (arrives) Report(car, 190, "");
+        EXPECT_EQ(gTrackActivity[car].outputs, arrives ? 2 : 0);
+        TakeSent();
+        SelectTrackInList(car);
+        RunTrackCommand(1168);
+        EXPECT_EQ(TakeSent(), Texts{AssembleMessage(190, arrives ? "03 00" : "01 00")});
+        Report(car, 190, "");
+        CloseAllUnitWindows();
+    }
 }
 
 TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
@@ -398,7 +428,7 @@ TEST_F(CommandedFleet, AnOrderThatNoLinkTakesIsNotCalledSent) {
 TEST_F(CommandedFleet, ATextIsSentWholeOrNotAtAll) {
     SelectTrackInList(car);
     TakeSent();
-    for (const auto& [button, most] : {std::pair(1068, 21), {1390, 30}}) {
+    for (const auto& [button, most] : {std::pair(1068, 21), {1390, 30}, {2259, 99}}) {
         SetDlgItemText(gTrackControlsWindow, kMessageField, std::string(most + 1, 'x'));
         RunTrackCommand(button);
         EXPECT_NE(TakeNote().find("too long"), std::string::npos);
