@@ -259,7 +259,9 @@ TEST_F(UnitLine, AnUnboundPortTakesOnlyUnitsThatAreSetUp) {
 
 TEST_F(UnitLine, ReleasingAUnitEmptiesItsQueueAndTellsIt) {
     Queue("A");
+    AwaitAcknowledgement(Bytes(103, 28), Bytes(103), track);
     ResetUnitPendingList(track);
+    EXPECT_TRUE(OrdersOf(track).empty());
     EXPECT_EQ(NextRound(), "\xCD");
     EXPECT_FALSE(Activity().IsActive());
     EXPECT_EQ(gPortLines[0].boundTrack, -1);

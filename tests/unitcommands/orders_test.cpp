@@ -28,12 +28,14 @@
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
 #include "tracks/track_windows.h"
+#include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/entities/window.h"
 #include "unitcommands/texts/message_out.h"
+#include "unitcommands/unit_picker.h"
 
 namespace {
 
@@ -390,6 +392,21 @@ TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
     EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 1u);
     Report(car, 166, "");
     EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 0u);
+}
+
+TEST_F(CommandedFleet, ALockedEngineStaysChosenWhileTheAnswerMayMeanAnotherText) {
+    RunTrackCommand(1141);
+    TakeSent();
+    program.Vehicle("Car1").silent = true;
+    const HWND window = FindDialog("ENGINELOCK");
+    SendDlgItemMessage(window, 2167, LB_SETSEL, TRUE, 0);
+    ClickItem(window, 1137);
+    QueuePacketRelayText(car, "Hello");
+    for (const size_t chosen : {1, 0}) {
+        TakeSent();
+        Report(car, 166, "");
+        EXPECT_EQ(SelectedUnits(window, 2167).size(), chosen);
+    }
 }
 
 TEST_F(CommandedFleet, ACancelledTicketIsNotSentAgain) {
