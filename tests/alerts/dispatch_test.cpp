@@ -15,6 +15,7 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/notices.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
@@ -161,6 +162,8 @@ TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {
     SendTicketToUnit("Car1", 5, kUsualDisplayBlock, "Go", "");
     EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the ticket"});
     EXPECT_EQ(gTickets.at(0).state, Ticket::NotAcknowledged);
+    RequestUnitInputs(car);
+    EXPECT_EQ(notes(), Texts{}) << "the program asks that by itself";
 }
 
 TEST_F(Dispatch, ARetryDoesNotCoverTheNoteOfWhatHasFailed) {

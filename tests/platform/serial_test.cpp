@@ -5,6 +5,7 @@
 #include <termios.h>
 
 #include "tests/support/unit.h"
+#include "tests/support/windows.h"
 #include "unitcomm/ports/io.h"
 
 namespace {
@@ -34,7 +35,11 @@ TEST(PlatformSerial, ALineThatTakesNothingRefusesWholeMessages) {
     for (int i = 0; i < 1000; ++i) taken += WriteSerialDevice(line, message);
     EXPECT_LT(taken, 1000 * message.size());
     size_t arrived = 0;
-    for (size_t count = 1; count > 0; arrived += count) count = unit.ReadRaw().size(), SendSerialRest(line);
+    const auto hasAllArrived = [&] {
+        arrived += unit.ReadRaw().size();
+        return SendSerialRest(line) && arrived >= taken;
+    };
+    EXPECT_TRUE(RunUntil(hasAllArrived));
     EXPECT_EQ(arrived, taken);
     EXPECT_EQ(WriteSerialDevice(line, message), int(message.size()));
     CloseSerialDevice(line);

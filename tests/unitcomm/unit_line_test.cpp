@@ -22,7 +22,6 @@
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/binding.h"
-#include "unitcomm/ports/io.h"
 #include "unitcommands/texts/message_out.h"
 
 namespace {
@@ -267,12 +266,11 @@ TEST_F(UnitLine, ReleasingAUnitEmptiesItsQueueAndTellsIt) {
     EXPECT_EQ(gPortLines[0].boundTrack, -1);
 }
 
-TEST_F(UnitLine, AnOrderForWhichTheLineHasNoRoomIsNotCalledSent) {
-    while (WritePortString(0, std::string(1000, 'x')) > 0) {
-    }
+TEST_F(UnitLine, AnOrderThatTheLineDoesNotTakeIsNotCalledSent) {
     const HWND window = OpenUnitWindow(track, "INMARSATSETTINGS");
     TypeInto(window, 220, "9");
     TakeNote();
+    unit.Unplug();
     ClickItem(window, 265);
     EXPECT_EQ(TakeNote(), "The vehicle is not active.");
     EXPECT_TRUE(OrdersOf(track).empty());

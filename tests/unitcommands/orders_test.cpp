@@ -19,6 +19,7 @@
 #include "shell/windows/unit_windows.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/commanded_fleet.h"
+#include "tests/support/db_client.h"
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
@@ -436,10 +437,16 @@ TEST_F(CommandedFleet, ASpeedThatIsLeftAloneGoesBackAsItCame) {
 TEST_F(CommandedFleet, AnOrderThatNoLinkTakesIsNotCalledSent) {
     const HWND window = OpenUnitWindow(car, "INMARSATSETTINGS");
     TypeInto(window, 220, "9");
+    Report(car, 190, "00 00");
+    DbClient client;
+    client.LogInAndFollow("Car1");
     gTrackActivity[car].linkState = kLinkOnLine - 1;
-    TakeNote();
-    ClickItem(window, 265);
-    EXPECT_EQ(TakeNote(), "The vehicle is not active.");
+    for (const auto& [form, button] : {std::pair(window, 265), {FindDialog("SWITCHES"), +IDOK}}) {
+        TakeNote();
+        ClickItem(form, button);
+        EXPECT_EQ(TakeNote(), "The vehicle is not active.");
+    }
+    EXPECT_EQ(client.TakeLines(), Texts{}) << "nothing was switched";
 }
 
 TEST_F(CommandedFleet, ATextIsSentWholeOrNotAtAll) {

@@ -183,7 +183,9 @@ TEST_F(UnitSettingsWindows, AReportOfAnotherUnitNeitherReplacesAWindowNorCoversI
     ClickItem(window, 1168);
     for (const char* outputs : {"02 00", "02 00 @14", "02 @16"}) Report(otherCar, 190, outputs);
     Report(otherCar, 141, kGprs);
-    EXPECT_TRUE(FindUnitWindow(otherCar, "GPRSSETTINGS"));
+    gTracks[car].unitId.clear();
+    Report(otherCar, 237, "87 D6 @22");  // does not say whose it is
+    for (const char* name : {"GPRSSETTINGS", "MICROBURSTCONFIG"}) EXPECT_TRUE(FindUnitWindow(otherCar, name)) << name;
     EXPECT_EQ(GetActiveWindow(), window);
     EXPECT_FALSE(FindDialog("SWITCHES4000") || FindDialog("SWITCHES4500"));
     ClickItem(window, IDOK);
