@@ -15,6 +15,7 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/notices.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
@@ -161,6 +162,17 @@ TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {
     SendTicketToUnit("Car1", 5, kUsualDisplayBlock, "Go", "");
     EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the ticket"});
     EXPECT_EQ(gTickets.at(0).state, Ticket::NotAcknowledged);
+    RequestUnitInputs(car);
+    EXPECT_EQ(notes(), Texts{}) << "the program asks that by itself";
+}
+
+TEST_F(Dispatch, ARetryDoesNotCoverTheNoteOfWhatHasFailed) {
+    for (const auto& [name, milliseconds] : {std::pair("Car1", 8000), {"Car2", 45'500}}) {
+        program.Vehicle(name).silent = true;
+        QueueTextMessage(Live(name), BuildOneLineMessage("Hello"));
+        RunFor(milliseconds, 250);
+    }
+    EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the text");
 }
 
 TEST_F(Dispatch, ATicketIsAcknowledgedAnsweredAndCancelled) {

@@ -250,14 +250,15 @@ TEST_F(LostLink, ComesBackThoughTheMapViewCannotBeSaved) {
 TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     constexpr char kHead[] =
         "The link was lost, and it is not certain that these were done. They are not repeated:\n\n";
-    const auto order = [&] {
+    const auto order = [&](bool isRepeated) {
         program.Vehicle("Car2").silent = true;
-        QueuePacketRelayText(Live("Car2"), "Lock,240101120000");
+        isRepeated ? QueuePacketRelayText(Live("Car2"), "Lock,240101120000")
+                   : SendNow(Live("Car2"), BlankUnitMessage(kOutputsType, 12));
         RunTicks(5);
         Lose();
         MessageBoxTexts().clear();
     };
-    order();
+    order(true);
     program.Vehicle("Car2").name = "Sold";
     ComeBack();
     EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged the order"});
@@ -265,7 +266,7 @@ TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     program.Vehicle("Sold").name = "Car2";
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(program.LogIn());
-    order();
+    order(false);
     ASSERT_TRUE(program.LogIn("omer"));
     EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged the order"});
     EXPECT_TRUE(gTrackActivity[Live("Car2")].messageQueue.empty());

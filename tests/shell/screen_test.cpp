@@ -31,7 +31,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/status/status.h"
-#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 
@@ -136,7 +136,7 @@ TEST(Screen, ATipGoesAtTheFirstKeyAndWithItsControl) {
 
 TEST(Screen, TheLampsShowTheTrafficOfTheChosenPortAndOpenItsMonitor) {
     StandInUnit unit(2);
-    RunningProgram program;
+    LoggedInProgram program;
     RunTicks();
     EXPECT_TRUE(IsWindowVisible(GetDlgItem(gToolBarWindow, kReceiveLamp)));
     EXPECT_EQ(ItemTexts(gToolBarWindow, kPortSelector), (std::vector<std::string>{"Com3", "Network"}));
@@ -148,8 +148,9 @@ TEST(Screen, TheLampsShowTheTrafficOfTheChosenPortAndOpenItsMonitor) {
     ClickItem(gToolBarWindow, kTransmitLamp);
     EXPECT_TRUE(FindDialog("PORTMON"));
     ChooseRow(gToolBarWindow, kPortSelector, 1);
-    DispatchUnitMessage(kGatewaySource, BlankUnitMessage(kPositionType), -1);
-    EXPECT_EQ(GetDlgItemText(gToolBarWindow, kReceiveLamp), "65280") << "of the network";
+    SendToUnit(Live("Car1"), BlankUnitMessage(kOutputsType));
+    EXPECT_EQ(GetDlgItemText(gToolBarWindow, kTransmitLamp), "65280") << "of the network";
+    EXPECT_TRUE(TickUntil([] { return GetDlgItemText(gToolBarWindow, kReceiveLamp) == "65280"; }));
 }
 
 TEST(Screen, AGatewayLogInGivesBackTheMenusThatAStationUserLost) {

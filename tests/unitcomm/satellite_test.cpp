@@ -107,6 +107,9 @@ TEST_F(Satellite, AUnitReportsItsPlaceAndAcknowledgesAText) {
     closesocket(std::exchange(station, INVALID_SOCKET));
     EXPECT_TRUE(TickUntil([] { return !InMarSatStationConnected(); }));
     EXPECT_EQ(TakeNote(), "Disconnected from the InMarSat D+ station");
+    Choose(3);
+    PumpMessages();
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"Not connected to an InMarSat D+ station"});
 }
 
 std::string gDispatched;
@@ -155,13 +158,22 @@ TEST_F(Satellite, TheBoxOfCommandsSendsTheirPayloads) {
         ClickItem(dialog, 1302);
     });
     send("INMARSATOUTPUTS", [](HWND dialog) { ClickItem(dialog, 1170); });
-    const std::pair<int, const char*> cases[] = {{2, "012000"},     {5, "012300"}, {6, "20070002010000"},
-                                                 {8, "0509052D01"}, {9, "012400"}, {10, "030400"}};
+    const std::pair<int, const char*> cases[] = {{2, "012000"}, {3, "012100"},         {4, "012200"},
+                                                 {5, "012300"}, {6, "20070002010000"}, {8, "0509052D01"},
+                                                 {9, "012400"}, {10, "030400"}};
+    DispatchUnitMessage(kGatewaySource, BlankUnitMessage(kOutputsType, 12), boat);
     for (const auto& [item, payload] : cases) {
         Choose(item);
         EXPECT_EQ(NextPayload(), payload);
     }
     EXPECT_TRUE(FindDialog("INPUTSTATUS"));
+    Report(5, "03");
+    EXPECT_EQ(gTrackActivity[boat].outputs, 4) << "the outputs are acknowledged";
+
+    gTracks[boat].satelliteId.clear();
+    TakeNote();
+    Choose(3);
+    EXPECT_EQ(TakeNote(), "The vehicle is not active.");
 }
 
 }  // namespace

@@ -26,6 +26,7 @@
 #include "unitcomm/sms/pdu.h"
 #include "unitcomm/sms/settings.h"
 #include "unitcommands/texts/text_commands.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/events/unit_event.h"
 
 namespace {
@@ -189,13 +190,19 @@ TEST(Sms, ATextUnitTellsItsPlaceAndRaisesAnEmergency) {
     EXPECT_EQ(gTrackActivity[phone].CurrentFix().latitude, 11'545'620);
     EXPECT_TRUE(DestroyWindow(FindDialog("EMERGENCYIN")));
 
-    // A message is not deleted before it has been read, whatever the modem misses.
+    // A message is not deleted before it has been read, whatever the modem misses. It comes while another command waits
+    // for its "OK".
     modem.deaf = true;
+    for (modem.commands.clear(); modem.commands.empty();) modem.Run(50);
+    modem.deaf = false;
+    modem.refusesReading = true;  // the card is busy
     modem.Store(TextFromUnit("!EGN\02180%\021S32.04.15,2\021E34.46.30,0" + when + "1\0210\0210"));
+    modem.SendRaw("\r\nOK\r\n");
+    modem.Run(1000);
+    modem.deaf = true;
     modem.Store("0791damaged", false);
     modem.Run(7000);
     modem.deaf = false;
-    modem.refusesReading = true;  // the card is busy
     modem.Run(20'000);
     EXPECT_EQ(modem.stored.size(), 2u);
     modem.refusesReading = false;
@@ -210,16 +217,24 @@ TEST(Sms, AWarningIsPassedOnToTheNumbersOfTheLastRecord) {
     RunningProgram program;
     ByteWriter records;
     records.U8(25).Text("111", 120).Text("Old", 150);
-    records.U8(25).Text("222", 60).Text("333", 60).Text("Alarm:", 150);
+    const std::string heading = "Alarm:" + std::string(60, '!');
+    records.U8(25).Text("222", 60).Text("333", 60).Text(heading, 150);
     ReplaceFile("smsktz.ini", AsText(records.bytes));
-    UnitEvent event;
-    event.eventClass = 2;
-    event.data = "Yard";
-    ShowEventWarning(-1, event, AddActiveTrack("Van"));
-    modem.Run(20'000);
-    ASSERT_EQ(modem.sent.size(), 2u);
-    const UnitMessage expected = TextSmsPdu("333", "Alarm: Van " + ShownUnitEventText(event)).value();
-    EXPECT_TRUE(UnitMessageView(FromHexDigits(modem.sent[1]).value()).bytes(1) == UnitMessageView(expected).bytes());
+    const int van = AddActiveTrack("Van");
+    // Only 70 letters fit when one of them is Hebrew. Then the heading is cut.
+    for (const auto& [region, headingLength] : {std::pair("Yard", 66), {"\xE7\xF6\xF8", 51}}) {
+        UnitEvent event;
+        event.eventClass = 2;
+        event.code = kRegionExit;
+        event.data = region;
+        ShowEventWarning(-1, event, van);
+        modem.Run(20'000);
+        const std::vector<std::string> sent = std::exchange(modem.sent, {});
+        ASSERT_EQ(sent.size(), 2u);
+        const std::string text = heading.substr(0, headingLength) + " Van Exit from: " + region;
+        const UnitMessage expected = TextSmsPdu("333", text).value();
+        EXPECT_TRUE(UnitMessageView(FromHexDigits(sent[1]).value()).bytes(1) == UnitMessageView(expected).bytes());
+    }
 }
 
 TEST(Sms, AReceiverWhomNothingReachesIsNamedOnce) {

@@ -9,6 +9,7 @@
 #include "platform/sound.h"
 #include "shell/main_window/commands.h"
 #include "shell/view/main_map.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
@@ -88,6 +89,14 @@ TEST(OwnVehicle, TakesNoPortThatNobodyHasChosen) {
     WhenDialogOpens("DIRECTGPSPORT", [](HWND) { DestroyWindow(gSelfTrackWindow); });
     ClickItem(gSelfTrackWindow, kActionStart);
     EXPECT_FALSE(IsTrack(gSelfTrack));
+}
+
+TEST(OwnVehicle, IsNamedByItsPortUntilItIsStarted) {
+    StandInUnit unit(2);
+    LoggedInProgram program;
+    unit.MoveTo(FixAt(150, 50));
+    unit.Run();
+    EXPECT_EQ(TakeNote(), "ZPU Com3 is found, but not set up");
 }
 
 TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
@@ -249,10 +258,22 @@ TEST_F(UnitLine, AnUnboundPortTakesOnlyUnitsThatAreSetUp) {
 
 TEST_F(UnitLine, ReleasingAUnitEmptiesItsQueueAndTellsIt) {
     Queue("A");
+    AwaitAcknowledgement(Bytes(103, 28), Bytes(103), track);
     ResetUnitPendingList(track);
+    EXPECT_TRUE(OrdersOf(track).empty());
     EXPECT_EQ(NextRound(), "\xCD");
     EXPECT_FALSE(Activity().IsActive());
     EXPECT_EQ(gPortLines[0].boundTrack, -1);
+}
+
+TEST_F(UnitLine, AnOrderThatTheLineDoesNotTakeIsNotCalledSent) {
+    const HWND window = OpenUnitWindow(track, "INMARSATSETTINGS");
+    TypeInto(window, 220, "9");
+    TakeNote();
+    unit.Unplug();
+    ClickItem(window, 265);
+    EXPECT_EQ(TakeNote(), "The vehicle is not active.");
+    EXPECT_TRUE(OrdersOf(track).empty());
 }
 
 TEST_F(UnitLine, AnUnpluggedLineIsJustSilent) {

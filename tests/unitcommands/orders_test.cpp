@@ -19,6 +19,7 @@
 #include "shell/windows/unit_windows.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/commanded_fleet.h"
+#include "tests/support/db_client.h"
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
@@ -28,12 +29,14 @@
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
 #include "tracks/track_windows.h"
+#include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/entities/window.h"
 #include "unitcommands/texts/message_out.h"
+#include "unitcommands/unit_picker.h"
 
 namespace {
 
@@ -262,6 +265,7 @@ TEST_P(Orders, ToTheOutputsLeaveTheOthersAlone) {
 
 TEST_P(Orders, ThatSetAUnitAreShownOnlyWhenItHasThem) {
     constexpr bool kWarns = true;
+    const Texts kWindowsThatWait = {"TEMPCONFIG", "ENGINECONFIG1708", "MICROBURSTCONFIG"};
     WriteTextLines("devices.lst", {"Printer 1", "Scale 7"});
     gClientMode = 1;
     const struct {
@@ -315,6 +319,9 @@ TEST_P(Orders, ThatSetAUnitAreShownOnlyWhenItHasThem) {
             if (setting.warns) AcceptAirTime();
             ClickItem(FindDialog(setting.window), setting.sendButton);
         });
+        if (std::ranges::count(kWindowsThatWait, setting.window)) {
+            EXPECT_EQ(FindDialog(setting.window) != nullptr, !Arrives());
+        }
         const auto isTold = [&](const char* note) { return notes.find(note) != notes.npos; };
         if (setting.confirmation) {
             EXPECT_TRUE(!*setting.confirmation || isTold(setting.confirmation) == Arrives()) << notes;
@@ -339,6 +346,7 @@ TEST_F(CommandedFleet, OnlyTheBoxesThatTheOperatorHasChangedStay) {
 }
 
 TEST_F(CommandedFleet, TheOutputsFollowAnotherDeskBehindAnOrderFromHere) {
+    SelectTrackInList(car);
     Report(otherCar, 190, "");
     EXPECT_EQ(gTrackActivity[otherCar].outputs, 0) << "nobody knows them here";
     Report(car, 190, "00 00");
@@ -347,8 +355,33 @@ TEST_F(CommandedFleet, TheOutputsFollowAnotherDeskBehindAnOrderFromHere) {
     RunTicks(6);
     EXPECT_EQ(gTrackActivity[car].outputs, 1);
     RunFor(125'000, 1000);
+    RunTrackCommand(1104);
+    RunTicks(6);
+    const HWND window = FindDialog("SWITCHES");
+    EXPECT_TRUE(IsDlgButtonChecked(window, 1168));
     Report(car, 190, "");
     EXPECT_EQ(gTrackActivity[car].outputs, 0);
+    EXPECT_TRUE(IsWindow(window) && !IsDlgButtonChecked(window, 1168));
+}
+
+// What is to be acknowledged is the order, whatever the unit has reported meanwhile. A lost order is no state.
+TEST_F(CommandedFleet, AReportDoesNotTakeThePlaceOfAnOrderThatIsUnderWay) {
+    program.Vehicle("Car1").silent = true;
+    for (const bool arrives : {true, false}) {
+        Report(car, 190, "00 00");
+        ClickItem(FindDialog("SWITCHES"), 1169);
+        ClickItem(FindDialog("SWITCHES"), IDOK);
+        if (!arrives) RunFor(60'000, 1000);
+        Report(car, 190, "00 00");
+        if (arrives) Report(car, 190, "");
+        EXPECT_EQ(gTrackActivity[car].outputs, arrives ? 2 : 0);
+        TakeSent();
+        SelectTrackInList(car);
+        RunTrackCommand(1168);
+        EXPECT_EQ(TakeSent(), Texts{AssembleMessage(190, arrives ? "03 00" : "01 00")});
+        Report(car, 190, "");
+        CloseAllUnitWindows();
+    }
 }
 
 TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
@@ -360,6 +393,21 @@ TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
     EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 1u);
     Report(car, 166, "");
     EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 0u);
+}
+
+TEST_F(CommandedFleet, ALockedEngineStaysChosenWhileTheAnswerMayMeanAnotherText) {
+    RunTrackCommand(1141);
+    TakeSent();
+    program.Vehicle("Car1").silent = true;
+    const HWND window = FindDialog("ENGINELOCK");
+    SendDlgItemMessage(window, 2167, LB_SETSEL, TRUE, 0);
+    ClickItem(window, 1137);
+    QueuePacketRelayText(car, "Hello");
+    for (const size_t chosen : {1, 0}) {
+        TakeSent();
+        Report(car, 166, "");
+        EXPECT_EQ(SelectedUnits(window, 2167).size(), chosen);
+    }
 }
 
 TEST_F(CommandedFleet, ACancelledTicketIsNotSentAgain) {
@@ -389,16 +437,22 @@ TEST_F(CommandedFleet, ASpeedThatIsLeftAloneGoesBackAsItCame) {
 TEST_F(CommandedFleet, AnOrderThatNoLinkTakesIsNotCalledSent) {
     const HWND window = OpenUnitWindow(car, "INMARSATSETTINGS");
     TypeInto(window, 220, "9");
+    Report(car, 190, "00 00");
+    DbClient client;
+    client.LogInAndFollow("Car1");
     gTrackActivity[car].linkState = kLinkOnLine - 1;
-    TakeNote();
-    ClickItem(window, 265);
-    EXPECT_EQ(TakeNote(), "The vehicle is not active.");
+    for (const auto& [form, button] : {std::pair(window, 265), {FindDialog("SWITCHES"), +IDOK}}) {
+        TakeNote();
+        ClickItem(form, button);
+        EXPECT_EQ(TakeNote(), "The vehicle is not active.");
+    }
+    EXPECT_EQ(client.TakeLines(), Texts{}) << "nothing was switched";
 }
 
 TEST_F(CommandedFleet, ATextIsSentWholeOrNotAtAll) {
     SelectTrackInList(car);
     TakeSent();
-    for (const auto& [button, most] : {std::pair(1068, 21), {1390, 30}}) {
+    for (const auto& [button, most] : {std::pair(1068, 21), {1390, 30}, {2259, 99}}) {
         SetDlgItemText(gTrackControlsWindow, kMessageField, std::string(most + 1, 'x'));
         RunTrackCommand(button);
         EXPECT_NE(TakeNote().find("too long"), std::string::npos);

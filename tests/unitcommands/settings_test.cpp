@@ -70,6 +70,7 @@ const RoundTrip kRoundTrips[] = {
      "@14 " + std::string(kConfig) + " @42", true},
     {"ZPUCONFIG", true, 103, "@14 " + std::string(kConfig) + " 'App @41 02 39 30 00 00", 226, 103, kConfig, true},
     {"ZPUVREMCONFIG", true, 103, "64 00 78 00 'App @23 7E " + std::string(kLowPower), 226, 103, kLowPower, true},
+    {"ZPUVREMCONFIG", true, 103, "64 00 78 00 'App @40 7F @44", 226, 103, "00 00 0C @26 0C @30", true},
     {"ENGINECONFIG1708", true, 234, kEngine + "01 02 1E 3C 00 0F @40", 226},
     {"ENGINECONFIG1708", true, 234, kEngine + "02 8A 94 3C 00 4B 96 6E 00 14 3F 32 42 0F 3C 0A @54", 226},
     {"ENGINECONFIG1939", true, 234, kEngine + "02 0A 14 3C 00 4B 96 6E 00 14 3F 32 42", 226},
@@ -124,6 +125,10 @@ const Typing kTypings[] = {
     {"MAP27CTL", {{1094, "20"}, {1080, "1"}}, 1, 0},
     {"MAP27CTL", {{1094, "300"}, {1080, "2"}, {1191, nullptr}}, 1, 147, "FF 02 01 00"},
     {"ZPUINMARSATSET", {{1292, "90"}}, 1, 192, "00 04 1E 00"},
+    {"INMARSATOUTMESSAGE", {}, 1, 0},
+    {"INMARSATLONGMESSAGE", {{221, "1\n2\n3\n4"}}, 1, 0},
+    {"INMARSATCONFIG", {{220, "9"}}, 1, 0},
+    {"INMARSATOUTPUTS", {{1168, nullptr}}, 1, 0},
     {"ZPUKTZMODEMSET", {}, 1, 203, "0F 00 00 00"},
     {"PHONESETUP", {{466, "60"}}, 226, 0, "", "Connect setup is missing !!!"},
     {"SMSSETTINGS", {}, 1053, 0},
@@ -142,6 +147,7 @@ const Typing kTypings[] = {
     {"DRIVERCONTROL", {{1256, "50"}}, 1, 0, "", "The max still time is missing"},
     {"DRIVERCONTROL", {{1006, "56"}, {1255, "5"}, {1171, nullptr}, {1172, nullptr}}, 1, 197, "19 08 @38"},
     {"ZPUCONFIG", {{1038, "12"}, {1039, "75"}}, 226, 103, "@14 10 1E 00 00 FF FF 84 A8 FF FF 0A 00 0A 00 00 00 FB 7F"},
+    {"ZPUCONFIG", {{1, "200"}}, 226, 103, "@15 1E 00 00 FF FF 00 00 FF FF 0A 00 0A 00 00 00 0C 7F"},
     {"ZPUCONFIG", {{1035, "100"}}, 1401, 0, "", "The storage interval must be entered"},
 };
 
@@ -164,7 +170,9 @@ TEST_F(UnitSettingsWindows, WhatIsTypedIsSentWithinItsLimitsOrRefused) {
         gTrackActivity[car].messageQueue.clear();
         CloseAllUnitWindows();
     }
-    EXPECT_EQ(MessageBoxTexts(), (Texts{LoadResString(1222), LoadResString(1248)}));
+    EXPECT_EQ(MessageBoxTexts(), (Texts{LoadResString(1222), LoadResString(592), "The text is longer than three lines.",
+                                        "Not connected to an InMarSat D+ station",
+                                        "Not connected to an InMarSat D+ station", LoadResString(1248)}));
 }
 
 TEST_F(UnitSettingsWindows, AReportOfAnotherUnitNeitherReplacesAWindowNorCoversIt) {
@@ -175,7 +183,9 @@ TEST_F(UnitSettingsWindows, AReportOfAnotherUnitNeitherReplacesAWindowNorCoversI
     ClickItem(window, 1168);
     for (const char* outputs : {"02 00", "02 00 @14", "02 @16"}) Report(otherCar, 190, outputs);
     Report(otherCar, 141, kGprs);
-    EXPECT_TRUE(FindUnitWindow(otherCar, "GPRSSETTINGS"));
+    gTracks[car].unitId.clear();
+    Report(otherCar, 237, "87 D6 @22");  // does not say whose it is
+    for (const char* name : {"GPRSSETTINGS", "MICROBURSTCONFIG"}) EXPECT_TRUE(FindUnitWindow(otherCar, name)) << name;
     EXPECT_EQ(GetActiveWindow(), window);
     EXPECT_FALSE(FindDialog("SWITCHES4000") || FindDialog("SWITCHES4500"));
     ClickItem(window, IDOK);

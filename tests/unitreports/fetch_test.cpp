@@ -144,6 +144,28 @@ TEST(InfraRedFetch, TakesWhatIsNewWhenAUnitSaysHello) {
     EXPECT_EQ(TakeNote(), "Retrieved history positions into Van.bin!!");
 }
 
+// Or its calls would come between the blocks.
+TEST(InfraRedFetch, CallsTheNextVehicleWhenThisOneIsDoneOrGone) {
+    StandInUnit unit(0, kDeviceInfraRed);
+    RunningProgram program;
+    gInfraRedAutoFetch = true;
+    AddTrack("Van", kGpsTrack, kNoSource);
+    unit.silent = true;
+    const auto calls = [&](int milliseconds) {
+        unit.commands.clear();
+        unit.Run(milliseconds);
+        return unit.Count(100);
+    };
+    EXPECT_GT(calls(6000), 0);
+    for (const bool drivesOff : {false, true}) {
+        unit.Send(BlankUnitMessage(100));
+        unit.Run();
+        EXPECT_EQ(calls(12'000), 0);
+        if (!drivesOff) unit.Send(PositionBlock({}));
+        EXPECT_GT(calls(drivesOff ? 30'000 : 12'000), 0);
+    }
+}
+
 TEST(KenwoodFetch, WaitsForTheCountBeforeItAsksForMore) {
     SerialDevice radio(0, kDeviceMptKenwood);
     RunningProgram program;

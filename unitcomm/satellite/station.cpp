@@ -15,6 +15,7 @@
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/frame_codec.h"
 #include "unitcomm/messages/hex_digits.h"
+#include "unitcomm/messages/outputs.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/satellite/reports.h"
 
@@ -23,6 +24,7 @@ namespace {
 constexpr char kStx = 0x02, kEtx = 0x03;
 constexpr char kRequest = 'O', kReply = 'R';
 constexpr int kUnitData = 71, kStationPoll = 75, kUnitReport = 76;
+constexpr uint8_t kOutputsPayload = 3;
 constexpr size_t kDirectionAt = 9, kTypeAt = 16, kFieldsAt = 19;  // behind the STX
 constexpr size_t kLongestUnpacked = 10, kLongestUnfinishedInput = 65536;
 constexpr uint32_t kPollSeconds = 10;
@@ -60,6 +62,13 @@ std::string PayloadDigits(UnitMessageView payload) {
     const bool pack = payload.size() > kLongestUnpacked && packed.size() < body.size();
     return ToUpperCase(
         HexDigits(pack ? char(payload.type() | kPacked) + packed : char(payload.type()) + std::string(body)));
+}
+
+// The acknowledgement of the outputs comes as that of any other link.
+void NoteOutputs(int track, uint8_t outputs) {
+    UnitMessage command = BlankUnitMessage(kOutputsType, kOutputModels[0].length);
+    command[kUnitMessageHead] = outputs;
+    NoteOrderedOutputs(gTrackActivity[track], command);
 }
 
 void HandleMessage(const std::string& text) {
@@ -106,7 +115,8 @@ bool InMarSatStationConnected() {
 }
 
 void BuildInMarSatFrame(int track, UnitMessageView payload) {
-    if (!IsTrack(track) || gTracks[track].satelliteId.empty()) return;
+    if (!InMarSatStationConnected() || !IsTrack(track) || gTracks[track].satelliteId.empty()) return;
+    if (payload.type() == kOutputsPayload) NoteOutputs(track, payload.u8(2));
     const TrackRecord& record = gTracks[track];
     SendToInMarSatStation(kRequest, kUnitData,
                           Format("%s%s4/%s//////////////////1/%s//", Field(record.satelliteId), AccountFields(),
@@ -118,7 +128,7 @@ void SendInMarSatCommand(int track, int code) {
 }
 
 void SendInMarSatOutputs(int track, uint8_t outputs) {
-    BuildInMarSatFrame(track, UnitMessage{3, 0, outputs, 0});
+    BuildInMarSatFrame(track, UnitMessage{kOutputsPayload, 0, outputs, 0});
 }
 
 void PollInMarSatStation() {

@@ -4,12 +4,14 @@
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_helpers.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/ports/port_monitor.h"
 #include "unitcomm/satellite/reports.h"
@@ -23,6 +25,7 @@ namespace {
 constexpr int kMessageList = 155, kAddressField = 220, kTextField = 221, kDistressBox = 1018, kPositionBox = 1093,
               kFirstOutputBox = 1168, kIntervalField = 1292, kNumberField = 1300, kSecondOptionBox = 1302,
               kThirdOptionBox = 1303;
+constexpr char kNotConnected[] = "Not connected to an InMarSat D+ station";
 constexpr size_t kLineLength = 38, kLineCount = 3;
 
 enum Item {
@@ -40,7 +43,7 @@ enum Item {
 
 // The link may have ended while the window was open.
 void SendAndClose(HWND dialog, int track, UnitMessageView payload) {
-    if (!InMarSatStationConnected()) return RefuseField(dialog, IDOK, "Not connected to an InMarSat D+ station");
+    if (!InMarSatStationConnected()) return RefuseField(dialog, IDOK, kNotConnected);
     BuildInMarSatFrame(track, payload);
     CloseUnitWindow(dialog);
 }
@@ -93,6 +96,15 @@ void SendOutputs(HWND dialog, int track) {
     SendAndClose(dialog, track, UnitMessage{3, 0, outputs, 0});
 }
 
+// The keys choose an item also without the list, which opens only while the station is connected.
+bool IsWithinReach(int track) {
+    const bool connected = InMarSatStationConnected();
+    if (connected && !gTracks[track].satelliteId.empty()) return true;
+    connected ? PostMainWindowText(Translate("The vehicle is not active."), kTransientMessage)
+              : PostMainWindowText(kNotConnected, MB_ICONSTOP);
+    return false;
+}
+
 INT_PTR InMarSatMonitorDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
     return message == WM_INITDIALOG || message == WM_COMMAND;
@@ -102,6 +114,7 @@ INT_PTR InMarSatMonitorDialogProc(HWND dialog, UINT message, WPARAM wParam, LPAR
 
 void OpenInMarSatMonitor(HWND owner, int track, int item) {
     constexpr int kInputCount = 8;
+    if (item > kMonitor && !IsWithinReach(track)) return;
     if (item >= kActivate && item <= kDeactivate)
         return SendInMarSatCommand(track, kSatelliteActivate + item - kActivate);
     switch (item) {
