@@ -417,6 +417,9 @@ TEST(ServerFiles, TwoStationsOfOneUserKeepEachOthersOptions) {
     const uint8_t showsLine = gTrackListShowLine ^= 1;
     ReplaceFile(program.ServerFile("settings", "dana"), PackSettings());
     gTrackListShowLine ^= 1;
+    RefreshServerFile("settings");
+    RunTicks(10);
+    EXPECT_NE(gTrackListShowLine, showsLine) << "his view here stays as it is until he changes it";
     const int sound = gSoundOn;
     GiveCommand(kCmdSound);
     for (const char* moment : {"saved", "logged in again"}) {

@@ -11,6 +11,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
+#include "tracks/list/list.h"
 
 namespace {
 
@@ -109,6 +110,12 @@ TEST_F(OtherStations, GetAnswersAlsoBehindAnOrderFromHere) {
     TakeNote();
     Send(Padded(Report(237), 22));
     EXPECT_EQ(TakeNote(), "") << "nothing has been sent since";
+
+    SelectTrackInList(Live("Car2"));
+    const HWND ofOther = OpenUnitWindow(Live("Car2"), "MICROBURSTCONFIG");
+    Activity().awaited.questions.set(237);
+    Send(Padded(Report(237), 22));
+    EXPECT_EQ(FindDialog("MICROBURSTCONFIG"), ofOther) << "the operator is busy with another vehicle";
 }
 
 // They would be requested once for every station, over the air.
