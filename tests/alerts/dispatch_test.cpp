@@ -232,6 +232,18 @@ TEST_F(Dispatch, ATicketIsAcknowledgedAnsweredAndCancelled) {
     EXPECT_EQ(Commands().at(0).substr(28), Bytes(ByteWriter().Text("Go there", 38).Text("405209.98,-735728.28", 38)));
 }
 
+TEST_F(Dispatch, OnlyATicketThatWasAcknowledgedCountsAsOpenUntilItIsClosed) {
+    SendTicketToUnit("Car1", 42, kUsualDisplayBlock, "Go", "");
+    ASSERT_TRUE(TickUntil([&] { return gTrackActivity[car].openTasks == 1; }));
+    program.Vehicle("Car1").silent = true;
+    SendTicketToUnit("Car1", 43, kUsualDisplayBlock, "Wait", "");
+    SendTicketCancelToUnit("Car1", 43);
+    Report(Head(213).U32(43));
+    EXPECT_EQ(gTrackActivity[car].openTasks, 1);
+    Report(Head(213).U32(42));
+    EXPECT_EQ(gTrackActivity[car].openTasks, 0);
+}
+
 TEST_F(Dispatch, ATicketStaysWithItsVehicleThroughARename) {
     program.Vehicle("Car1").silent = true;
     GiveCommand(kCmdTickets);

@@ -347,6 +347,18 @@ TEST(RegionFiles, AreWholeAfterAKillAtAnyMoment) {
     }
 }
 
+TEST(RegionFiles, KeepEachShapeAndSoundThoughAnotherProgramHasDeletedTheirData) {
+    const RegionSet set = WriteRegionSet("alerts", {}, Generation(0)).value();
+    for (const char* file : {"alerts.crd", "alerts.dat"}) DeleteFile(file);
+    std::vector<AlertRegion> expected = set.regions;
+    expected.push_back(Generation(9)[0]);
+    ASSERT_TRUE(WriteRegionSet("alerts", set, expected));
+    const std::vector<AlertRegion> found = ReadRegionSet("alerts").value().regions;
+    ASSERT_EQ(Names(found), Names(expected));
+    for (size_t i = 0; i < found.size(); ++i)
+        EXPECT_TRUE(found[i].points == expected[i].points && found[i].soundFile == expected[i].soundFile) << i;
+}
+
 TEST(RegionFiles, ThatAreDamagedOrCannotBeWrittenAreToldOfAndLeftAlone) {
     RunningProgram program;
     StoreAlertRegions({Circle("A", At(0)), Circle("B", At(5000))});

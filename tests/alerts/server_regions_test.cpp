@@ -5,8 +5,10 @@
 #include "alerts/regions/editor.h"
 #include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
+#include "base/files.h"
 #include "gateway/files/transfers.h"
 #include "gateway/server_files.h"
+#include "model/login_state.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
@@ -102,6 +104,10 @@ TEST_F(ServerRegions, SettingsAndNamesThatAreNotHereAreNotReplacedByDefaults) {
 }
 
 TEST_F(ServerRegions, AnUploadThatIsCutLeavesTheOldShapesOnTheServer) {
+    const RegionSet set = ReadRegionSet(OnServer()).value();
+    std::vector<AlertRegion> named = set.regions;
+    for (AlertRegion& region : named) region.displayName = "At " + region.Name();
+    ASSERT_TRUE(WriteRegionSet(OnServer(), set, named));
     ASSERT_TRUE(program.LogIn());
     ASSERT_TRUE(DeleteAlertRegion("Yard") && AddAlertRegion(Circle("New", 50000)) &&
                 UpdateAlertRegionByName(Circle("Port", 70000)));
@@ -112,6 +118,8 @@ TEST_F(ServerRegions, AnUploadThatIsCutLeavesTheOldShapesOnTheServer) {
         ASSERT_TRUE(TickUntil([] { return !AreUploadsWaiting(); })) << "an answer that never comes holds nothing up";
         EXPECT_EQ(TakeNote(), std::string(lost) + " could not be stored on the server");
         EXPECT_EQ(RegionsOnServer(), original);
+        const RegionSet kept = ReadRegionSet(OnServer()).value();
+        for (const AlertRegion& region : kept.regions) EXPECT_EQ(region.displayName, "At " + region.Name());
     }
 
     // Once the server has the new table, the room of the old one is used again.
@@ -122,6 +130,7 @@ TEST_F(ServerRegions, AnUploadThatIsCutLeavesTheOldShapesOnTheServer) {
         GiveCommand(kCmdSaveOnServer);
         ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
         EXPECT_EQ(RegionsOnServer(), (std::map<std::string, int32_t>{{"New", 50000}, {"Port", north}}));
+        EXPECT_EQ(ReadWholeFile(OnServer() + ".nam").value_or(""), ReadWholeFile("alerts.nam").value_or(""));
         if (north == 1) size = GetFileInfo("alerts.crd")->size;
     }
     EXPECT_LE(GetFileInfo("alerts.crd")->size, size);
@@ -181,6 +190,24 @@ TEST_F(ServerRegions, OnlyAnAdministratorChangesThoseOfTheOrganisation) {
 
     GiveCommand(kCmdOrganisationAlerts);
     EXPECT_TRUE(IsWindowEnabled(GetDlgItem(editor, 1255)));
+}
+
+TEST_F(ServerRegions, OneThatAnotherAdministratorAddsWhileTheLinkIsLostStays) {
+    const std::string onServer = program.ServerFile("orgAlerts.circle"), gate = "Gate,405200.1,-735700,120.4,\r\n";
+    ReplaceFile(onServer, gate);
+    ASSERT_TRUE(program.LogIn());
+    GiveCommand(kCmdFetchOrganisationAlerts);
+    ASSERT_TRUE(TickUntil(AreAlertRegionsOpen) && AddAlertRegion(Circle("Dock")));
+    program.server.DropClients();
+    GiveCommand(kCmdSaveOrganisationCircles);
+    ReplaceFile(onServer, gate + "Pier,405300.1,-735700,120.4,\r\n");
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    RunFor(31000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayLoggedIn && !FileExists("unsent.txt"); }));
+    Texts names = ReadTextLines(onServer).value();
+    for (std::string& line : names) line.resize(4);
+    EXPECT_EQ(names, (Texts{"Gate", "Pier", "Dock"}));
+    EXPECT_EQ(AlertRegions().size(), 3u);
 }
 
 TEST_F(ServerRegions, ALaterFetchThatFailsDoesNotPassTheOldOnesOffAsNew) {

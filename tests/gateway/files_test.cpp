@@ -5,6 +5,7 @@
 #include "gateway/files/exchange.h"
 #include "gateway/files/transfers.h"
 #include "gateway/server_files.h"
+#include "gateway/services.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/organisation.h"
@@ -12,6 +13,7 @@
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/settings/record.h"
 #include "shell/view/reference_map.h"
 #include "tests/support/gateway.h"
 #include "tracks/controls/button_layouts.h"
@@ -311,6 +313,34 @@ TEST(ServerFiles, WhatAnotherStationChangesDuringTheQuestionOfTheLogOutStays) {
     EXPECT_EQ(ReadWholeFile(onServer), "Mine\r\nTheirs\r\n");
 }
 
+TEST(ServerFiles, ACopyThatWasSentWhileAnotherStationWasChangingTheFileIsFetchedAnew) {
+    LoggedInProgram program;
+    const std::string onServer = program.ServerFile("switches");
+    ReplaceFile(onServer, "Door open\r\nDoor shut\r\n");
+    RequestServerFile("switches");
+    ASSERT_TRUE(TickUntil([] { return FileExists("switches"); }));
+    const auto say = [&](const char* letter) {
+        const std::string text = std::string(letter) + ",7,,switches";
+        program.server.Broadcast(
+            Packet(PacketType::TextMessage, ByteWriter().Text("999", kNameField).U8(kFileTurnKind).CString(text)));
+    };
+    bool began = false, ended = false;
+    program.server.intercept = [&](std::string_view packet) {
+        if (!began && IsRequestFor(packet, "switches")) {
+            began = true;
+            say("B");
+        } else if (began && !std::exchange(ended, true)) {
+            ReplaceFile(onServer, "Door open\r\nTheirs\r\n");
+            say("C");
+        }
+        return false;
+    };
+    Change("switches", "Mine\r\nDoor shut\r\n");
+    QueueFileUploadAs("switches", "");
+    ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+    EXPECT_EQ(ReadWholeFile(onServer), "Mine\r\nTheirs\r\n");
+}
+
 TEST(ServerFiles, TheAnswerHoldsAlsoWhenTheLinkWasLostDuringTheQuestion) {
     ProgramWithServer program;
     ReplaceFile("messages", "left");
@@ -379,6 +409,27 @@ TEST(ServerFiles, TheOperatorIsAskedWhereAnotherStationHasChangedTheSame) {
         EXPECT_EQ(ReadWholeFile(onServer), ReadWholeFile("switches"));
         ReplaceFile(onServer, "Door open\r\nDoor shut\r\nPump on\r\n");
         ReplaceFile("switches", "Door open\r\nDoor shut\r\nPump on\r\n");
+    }
+}
+
+TEST(ServerFiles, TwoStationsOfOneUserKeepEachOthersOptions) {
+    LoggedInProgram program;
+    const uint8_t showsLine = gTrackListShowLine ^= 1;
+    ReplaceFile(program.ServerFile("settings", "dana"), PackSettings());
+    gTrackListShowLine ^= 1;
+    RefreshServerFile("settings");
+    RunTicks(10);
+    EXPECT_NE(gTrackListShowLine, showsLine) << "his view here stays as it is until he changes it";
+    const int sound = gSoundOn;
+    GiveCommand(kCmdSound);
+    for (const char* moment : {"saved", "logged in again"}) {
+        SCOPED_TRACE(moment);
+        GiveCommand(kCmdSaveOnServer);
+        ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+        EXPECT_EQ(gTrackListShowLine, showsLine);
+        EXPECT_NE(gSoundOn, sound);
+        GiveCommand(kCmdDisconnect);
+        ASSERT_TRUE(program.LogIn());
     }
 }
 
@@ -464,7 +515,9 @@ TEST(ServerFiles, AChangeDuringItsUploadIsStillUnsent) {
 TEST(ServerFiles, WhatACrashLeftIsOfferedToItsOwnerAndPutAsideForOthers) {
     ProgramWithServer program;
     ReplaceFile(program.ServerFile("messages"), "of the server");
-    ReplaceFile("messages", "left");
+    ReplaceFile("messages", "half");
+    CreateDirectory("merged");
+    for (const char* file : {"messages", "complete~"}) ReplaceFile(std::string("merged/") + file, "left");
     ReplaceFile("unsent.txt", "Acme,dana\r\nmessages\r\n../outside\r\n");
 
     AnswerNextMessageBox(IDNO);

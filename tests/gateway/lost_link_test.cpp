@@ -148,12 +148,14 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
     TypeInto(gMessageOutWindow, 221, "Half a t");
     EditAlertRegion(region);
     SendTicketToUnit("Car1", 17, kUsualDisplayBlock, "Deliver", "");
+    DeactivateTrack(Live("Truck1"));
     RunTicks(5);
     Lose();
     EXPECT_TRUE(gTickets.empty() && !gMessageOutWindow);
     ASSERT_TRUE(program.LogIn());
     EXPECT_EQ(gFollowedTrack, Live("Car2"));
     EXPECT_EQ(SelectedTrack(), Live("Truck1"));
+    EXPECT_FALSE(gTrackActivity[Live("Truck1")].IsActive());
     ASSERT_TRUE(gMessageOutWindow);
     EXPECT_EQ(std::pair(gMessageOutTrack, GetDlgItemText(gMessageOutWindow, 221)),
               std::pair(Live("Car2"), std::string("Half a t")));

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "base/files.h"
+#include "base/scan.h"
 #include "gateway/link_loss.h"
 #include "gateway/login.h"
 #include "gateway/services.h"
@@ -20,6 +21,7 @@
 #include "shell/main_window/main_window.h"
 #include "tests/support/db_client.h"
 #include "tests/support/other_operator.h"
+#include "tests/support/other_station.h"
 #include "tests/support/tracks.h"
 #include "tracks/locations/locations.h"
 #include "tracks/setup/exclusive_tracks.h"
@@ -74,6 +76,26 @@ TEST_F(Operators, SeeEachOthersRenameAndAssignment) {
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
     EXPECT_FALSE(IsWindow(rename) || IsWindow(associate));
+}
+
+TEST_F(Operators, GiveNamesAtTheSameMomentAndTheFasterCounts) {
+    const struct {
+        std::string ours, ourName, theirs, theirName;
+    } cases[] = {
+        {"Car1", "Van", "Car2", "Van"},
+        {"Car1", "Taxi", "Car1", "Bus"},
+        {"Truck1", "lorry", "Bus", "Lorry"},  // the server takes both, but they would share a history
+    };
+    for (const auto& [ours, ourName, theirs, theirName] : cases) {
+        SCOPED_TRACE(ourName);
+        program.Vehicle(theirs).name = theirName;
+        program.server.Broadcast(Packet(PacketType::Rename, ByteWriter().Text(theirs, 17).Text(theirName, 17)));
+        ASSERT_EQ(SendTrackRename(ours, ourName), "");
+        RunTicks(5);
+        EXPECT_EQ(WrongVehicles(KnownVehicles(), program.server), "");
+        ASSERT_FALSE(MessageBoxTexts().empty());
+        EXPECT_TRUE(MessageBoxTexts().back().starts_with(ours + " is not called " + ourName + " after all."));
+    }
 }
 
 TEST_F(Operators, TalkAndSendEachOtherNotices) {
@@ -378,6 +400,70 @@ TEST_F(Operators, PermittedAddressesAreCheckedAndKeptPrivate) {
     GiveCommand(kCmdUnitIpServer);
     LoadNetworkConfig();
     EXPECT_EQ(gNetworkConfig.unitIpServerAddress, 0x0A000009u);
+}
+
+TEST_F(Operators, KeepWhatAnotherChangesWhileTheyHaveTheWindowOpen) {
+    const auto events = [](uint8_t first, uint8_t second) { return ByteWriter().U8(first).U8(second).Zeros(30).bytes; };
+    const auto territories = [](const char* name) {
+        return std::string(AsText(ByteWriter().U32(1).Text(name, 20).Zeros(981).bytes));
+    };
+    const auto sensors = [](const char* first, const char* second) {
+        return std::string(AsText(ByteWriter().Text(first, 30).Text(second, 30).Zeros(150).bytes));
+    };
+    const struct {
+        const char *window, *file, *user;
+        std::string before, theirs, merged;  // what follows it is of no interest
+        std::function<void(HWND)> edit;
+    } cases[] = {
+        {"EVENTMANAGEMENT", "eventManagement", "", std::string(AsText(events(0, 3))), std::string(AsText(events(3, 3))),
+         std::string(AsText(events(3, 15))), [](HWND dialog) { ClickItem(dialog, 1187); }},
+        {"TEMPERATURETEXT", "temperature.text", "", sensors("", ""), sensors("Freezer", ""),
+         sensors("Freezer", "Cabin"), [](HWND dialog) { TypeInto(dialog, 1908, "Cabin"); }},
+        {"SWITCHTEXT", "switches", "", "Open\r\nShut\r\nOn\r\nOff\r\n", "Up\r\nShut\r\nOn\r\nOff\r\n",
+         "Up\r\nShut\r\nPumping\r\nOff\r\n",
+         [](HWND dialog) {
+             ChooseRow(dialog, 1424, 1);
+             TypeInto(dialog, 1449, "Pumping");
+             ClickItem(dialog, 1020);
+         }},
+        {"EDITMESSAGELIST", "messages", "", "0,Go\r\n1,Stop\r\n", "0,Go\r\n1,Stop\r\n2,Lunch\r\n",
+         "0,Go\r\n1,Lunch\r\n",
+         [](HWND dialog) {
+             ChooseRow(dialog, kList, 1);
+             ClickItem(dialog, kDelete);
+         }},
+        {"VALIDIPS", "Validips", "dana", "10.0.0.1 a b\r\n", "10.0.0.1 a b\r\n10.0.0.2 c d\r\n", "10.0.0.2 c d\r\n",
+         [](HWND dialog) {
+             ChooseRow(dialog, kList, 0);
+             ClickItem(dialog, kDelete);
+         }},
+        // Here the operator is asked whose counts, and "No" is the default.
+        {"EXCLUSIVETRACKS", "tracks.info", "dana", territories("North"), territories("South"), territories("South"),
+         [](HWND dialog) { ClickItem(dialog, 452); }},
+        {"TOOLBARCONFIG", "track.tlb", "", std::string("\1\0", 2), std::string("\2\0", 2), std::string("\2\0", 2),
+         [](HWND dialog) { ClickItem(dialog, 1206); }},
+    };
+    OtherOperator omer(program);
+    for (const auto& [window, file, user, before, theirs, merged, edit] : cases) {
+        SCOPED_TRACE(window);
+        const std::string onServer = program.ServerFile(file, user);
+        const auto change = [&](const std::string& content) {
+            ReplaceFile(onServer, content);
+            omer.SendText("999", kFileTurnKind, Format("C,7,%s,%s", user, file));
+            ASSERT_TRUE(TickUntil([&] { return ReadWholeFile(file) == content; }));
+        };
+        change(before);
+        WhenDialogOpens(window, [&](HWND dialog) {
+            edit(dialog);
+            change(theirs);
+            ClickItem(dialog, IDOK);
+            if (IsWindowVisible(dialog)) ClickItem(dialog, IDCANCEL);
+        });
+        RegisteredDialogBox(window, gMainWindow);
+        GiveCommand(kCmdSaveOnServer);
+        ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+        EXPECT_TRUE(ReadWholeFile(onServer)->starts_with(merged)) << *ReadWholeFile(onServer);
+    }
 }
 
 TEST_F(Operators, ALostLinkClosesTheDialogsAndStaysOnTheMapUntilItIsBack) {

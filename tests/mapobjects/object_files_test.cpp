@@ -5,6 +5,8 @@
 #include <csignal>
 
 #include "base/byte_writer.h"
+#include "gateway/files/exchange.h"
+#include "gateway/files/transfers.h"
 #include "mapobjects/objects/client_objects.h"
 #include "mapobjects/objects/shape_records.h"
 #include "mapobjects/objects/text_labels.h"
@@ -159,6 +161,48 @@ TEST(ObjectFiles, ChangesOutliveALostLink) {
     EXPECT_EQ(LastMessageBox(), "The change could not be saved.");
     ASSERT_TRUE(TickUntil([&] { return IsLoginComplete() && FileExists(program.ServerFile("client.tdb", "dana")); }));
     EXPECT_EQ(Contents(), "a a5 b5 b a ");
+}
+
+TEST(ObjectFiles, AnUploadThatIsCutLeavesTheOldShapesOnTheServer) {
+    LoggedInProgram program;
+    const auto square = [](int north) {
+        ShapeRow row = Shape("a", 4);
+        for (GeoPoint& point : row.points) point.lat += north;
+        return row;
+    };
+    const auto save = [] {
+        GiveCommand(kCmdSaveOnServer);
+        return TickUntil([] { return !AreUploadsWaiting(); });
+    };
+    ASSERT_TRUE(InsertShapeRecord(square(0)) && save());
+    program.server.intercept = [](std::string_view packet) {
+        return TypeOfPacket(packet) == PacketType::FileData && ParseFileBlock(packet).name == "client.sdb";
+    };
+    for (const int north : {1000, 2000, 3000}) {
+        ASSERT_TRUE(UpdateShapeRecord(FindShapesByName("a").at(0), square(north)) && save());
+        const auto table =
+            LoadRecordTable<ShapeRecord>(program.ServerFile("client.sdb", "dana"), TableLength::MustMatch);
+        ASSERT_TRUE(table && table->size() == 1);
+        EXPECT_EQ(ReadRecordPoints(File(program.ServerFile("client.crd", "dana"), FileMode::Read), table->at(0)),
+                  square(0).points);
+    }
+}
+
+TEST(ObjectFiles, WhatHasJustBeenDeletedDoesNotComeBackWithWhatAnotherStationHasAdded) {
+    LoggedInProgram program;
+    const std::string onServer = program.ServerFile("client.idb", "dana");
+    const auto save = [] {
+        GiveCommand(kCmdSaveOnServer);
+        return TickUntil([] { return !FileExists("unsent.txt"); });
+    };
+    ASSERT_TRUE(InsertClientObject(Icon("a")) && InsertClientObject(Icon("b")) && save());
+    const std::string both = ReadWholeFile(onServer).value();
+    ASSERT_TRUE(DeleteClientObject(Icon("b")) && save());
+    ReplaceFile(onServer, both);
+    ASSERT_TRUE(DeleteClientObject(Icon("a")));
+    RefreshServerFile("client.idb");
+    ASSERT_TRUE(TickUntil([] { return !FindClientObjectsByName("b").empty(); }));
+    EXPECT_EQ(Contents(), "b ");
 }
 
 TEST(ObjectFiles, ANameThatIsTypedWhileTheLinkIsLostIsNotTaken) {

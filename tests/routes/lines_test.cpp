@@ -10,6 +10,7 @@
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/transfers.h"
 #include "gateway/login.h"
 #include "integration/clients/server.h"
 #include "model/line_names.h"
@@ -200,6 +201,8 @@ TEST(Schedules, TheServersRequestMakesALineBetweenTwoRegions) {
     AddAlertRegion(MakeAlertRegion("001", 'C', CirclePoints(North(0), 50)));
     AddAlertRegion(MakeAlertRegion("102", 'C', CirclePoints(North(900), 50)));
     ReplaceFile(kAllLinesFile, Trimmed(FileText(kAllLinesFile)));  // without its last line end
+    const std::string onServer = program.ServerFile(kAllLinesFile);
+    ReplaceFile(onServer, "09901000,,Theirs,,,,\r\n");  // by another station
     for (const char* text :
          {"x,00110-07:00-07:10-1", "x,001103-07:00-07:10-1", "x,001102-07:00-07:10-1,Bus-1-07:20-07:30-1",
           "x,001102-07:00-07:10-1,Bus-1-07:30-07:40-1"})
@@ -208,7 +211,9 @@ TEST(Schedules, TheServersRequestMakesALineBetweenTwoRegions) {
     ASSERT_EQ(gBusLines.size(), 2u);
     EXPECT_NEAR(gBusLines[1].Direction(kForward).stops.at(1).distance, 900, 1);
     EXPECT_EQ(gBusLines[1].Direction(kForward).nextDeparture, At(7, 30));
-    EXPECT_TRUE(TickUntil([&] { return FileExists(program.ServerFile("00101102.sch")); }));
+    EXPECT_TRUE(TickUntil([&] { return FileExists(program.ServerFile("00101102.sch")) && !AreUploadsWaiting(); }));
+    const std::string lines = FileText(onServer);
+    EXPECT_TRUE(lines.find("Theirs") != lines.npos && lines.find("00101102,") != lines.npos) << lines;
 }
 
 TEST(Schedules, ANewLineLeavesADispatcherTheOthers) {

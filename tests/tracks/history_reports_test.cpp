@@ -148,7 +148,9 @@ TEST_F(HistoryReports, TheTripLogThinsOutAndPrefersWhatWasMeasured) {
                                                {At(7200, 1), -1, -1},
                                                {At(7230, 1.05), 5, 9},
                                                {At(7260, 2), -1, -1},
-                                               {At(7320, 3), 10, 5000}})
+                                               {At(7320, 3), 10, 5000},
+                                               {At(7320, 3.5), -1, -1},
+                                               {At(7380, 4.5), -1, -1}})
         file.U32(fix.time).U32(fix.latitude).U32(fix.longitude).U32(speed).U32(odometer);
     ReplaceFile("Van.spd", AsText(file.bytes));
     DdePartner companion(kCompanionService);
@@ -158,17 +160,11 @@ TEST_F(HistoryReports, TheTripLogThinsOutAndPrefersWhatWasMeasured) {
     RunTicks(3);
     EXPECT_EQ(std::ranges::count(companion.TakeTexts(), "PRNRPTLOG 1,1,0,1,1,0,100,0,.,log.txt,2,"), 1);
     EXPECT_EQ(Lines("log.txt"),
-              (Texts{"Van; 17/09/20;14:02:00 ;STARTTIME;", "Van; 17/09/20;15:00:00 ;*;0 ;KPH0.00; KM; 0.00; KM;",
+              (Texts{"Van; 17/09/20;14:03:00 ;STARTTIME;", "Van; 17/09/20;15:00:00 ;*;0 ;KPH0.00; KM; 0.00; KM;",
                      "Van; 17/09/20;15:01:00 ;*;60 ;KPH1.00; KM; 1.00; KM;",
-                     "Van; 17/09/20;15:02:00 ;~;36 ;KPH1.00; KM; 5.00; KM;"}));
-
-    ByteWriter twice;
-    for (const PositionFix& fix : {At(0, 0), At(60, 1), At(60, 1)})
-        twice.U32(fix.time).U32(fix.latitude).U32(fix.longitude).U32(-1).U32(-1);
-    ReplaceFile("Van.spd", AsText(twice.bytes));
-    QueueLogReportRequest("1,1,0,1,1,0,0,0,.,twice.txt,2,Nobody;Van");
-    RunTicks(3);
-    EXPECT_EQ(Lines("twice.txt").back(), "Van; 17/09/20;13:01:00 ;*;0 ;KPH0.00; KM; 1.00; KM;");
+                     "Van; 17/09/20;15:02:00 ;~;36 ;KPH1.00; KM; 5.00; KM;",
+                     "Van; 17/09/20;15:02:00 ;*;0 ;KPH0.50; KM; 1.00; KM;",
+                     "Van; 17/09/20;15:03:00 ;*;60 ;KPH1.00; KM; 2.00; KM;"}));
 }
 
 TEST(HistoryReportOfAClient, GoesOnWhileADialogIsOpenCanBeBrokenOffAndHoldsTheNextBack) {

@@ -6,6 +6,7 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
+#include "gateway/files/exchange.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/operator.h"
@@ -185,6 +186,8 @@ TEST_F(Tables, VehiclesMoveBetweenTheColumnsOfTheirAreas) {
     PressKey(VK_RETURN);
     EXPECT_EQ(TakeNote(), "No Car found !!!");
 
+    const std::string onServer = program.ServerFile("Areas16", "dana");
+    ReplaceFile(onServer, "Yard\r\nZone 10\r\n");
     WhenDialogOpens("AREACONFIG", [](HWND dialog) {
         for (const int id : {1404, 1796, IDOK}) ClickItem(dialog, id);
     });
@@ -192,11 +195,16 @@ TEST_F(Tables, VehiclesMoveBetweenTheColumnsOfTheirAreas) {
     ASSERT_EQ(gAreasWindow, FindDialog("AREAS16"));
     EXPECT_FALSE(FindDialog("AREAS8"));
     ASSERT_TRUE(TickUntil(IsLoginComplete));
-    TypeInto(gAreasWindow, kFirstName + 15, "Zone 9");
+    TypeInto(gAreasWindow, kFirstName + 1, "Zone 9");
+    ReplaceFile(onServer, "Dock\r\nZone 10\r\n");  // by another station
+    RefreshServerFile("Areas16");
+    ASSERT_TRUE(TickUntil([] { return ReadTextLines("Areas16")->at(0) == "Dock"; }));
     ClickItem(gAreasWindow, 1785);
-    EXPECT_EQ(column(15).size(), 2u);
-    ASSERT_TRUE(TickUntil([&] { return FileExists(program.ServerFile("Areas16", "dana")); }));
-    EXPECT_EQ(ReadTextLines(program.ServerFile("Areas16", "dana"))->size(), 16u);
+    EXPECT_EQ(column(1).size(), 2u);
+    ASSERT_TRUE(TickUntil([&] { return ReadTextLines(onServer)->size() == 16u; }));
+    EXPECT_EQ(std::pair(ReadTextLines(onServer)->at(0), ReadTextLines(onServer)->at(1)),
+              std::pair(std::string("Dock"), std::string("Zone 9")));
+    EXPECT_EQ(GetDlgItemText(gAreasWindow, kFirstName), "Dock");
 }
 
 TEST_F(Tables, AStayInARegionIsListedUntilTheVehicleLeaves) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "gateway/services.h"
 #include "mapengine/draw/palette.h"
 #include "model/language.h"
 #include "model/login_state.h"
@@ -15,6 +16,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/order.h"
 
@@ -189,20 +191,22 @@ TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
     gExclusiveTracks = {};
     ReadExclusiveTracks();
     EXPECT_TRUE(gExclusiveTracks.territories == Texts{"South"} && gExclusiveTracks.locationOnlyOnDuty);
-    ASSERT_TRUE(TickUntil([&] { return !program.Received(PacketType(41)).empty(); }));
-    ASSERT_EQ(program.Received(PacketType(41)).size(), 1u);
-    EXPECT_EQ(program.Received(PacketType(41))[0].substr(6, 18), std::string("Truck1").append(11, '\0') + '\x19');
+    const auto heard = [&] {  // by the other stations
+        RunTicks(3);
+        Texts names;
+        for (const std::string& text : program.Received(PacketType::TextMessage))
+            if (text[23] == kExclusiveTracksKind) names.push_back(text.c_str() + 6);
+        return names;
+    };
+    EXPECT_EQ(heard(), Texts{"Truck1"});
 
     InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) { ClickItem(dialog, 452); });
     gExclusiveTracks = {};
     ReadExclusiveTracks();
     EXPECT_TRUE(gExclusiveTracks.territories == Texts{"South"} && !gExclusiveTracks.locationOnlyOnDuty);
+    EXPECT_EQ(heard(), (Texts{"Truck1", "999", "Truck1"})) << "the former choice is released";
     GiveCommand(kCmdDisconnect);
-    const std::string released = std::string("999").append(14, '\0') + '\x19';
-    EXPECT_TRUE(TickUntil([&] {
-        return std::ranges::any_of(program.Received(PacketType(41)),
-                                   [&](const std::string& text) { return text.substr(6, 18) == released; });
-    }));
+    EXPECT_EQ(heard(), (Texts{"Truck1", "999", "Truck1", "999"}));
 }
 
 class LayoutEditor : public testing::Test {
@@ -258,8 +262,10 @@ TEST_F(LayoutEditor, SavesTheLevelThatItShowsAndThePanelFollows) {
 
 TEST_F(LayoutEditor, AUsersLayoutGoesToTheServerAndFromIt) {
     const auto onServer = [&](const char* name) { return ReadWholeFile(program.ServerFile(name)).value_or(""); };
+    DeleteFile("history.tlb");
     Edit([&](HWND dialog) {
         Choose(dialog, kLayouts, "History");
+        EXPECT_EQ(ItemTexts(dialog, kChosen).size(), ReplayCommandTable.size());
         ClickItem(dialog, 2339);
         for (const char* caption : {"(Space)", "Live Query", "(Space)"}) Add(dialog, caption);
         for (const int button : {1386, 1386, 1386, 1387}) ClickItem(dialog, button);

@@ -241,6 +241,14 @@ TEST_F(Fetch, EventsEndAtTheChosenDayAtStopAndWhereThePageNumberDoes) {
     Commands(146);
     Send(EventPage(12, 14, 8));
     EXPECT_TRUE(Commands(146).empty() && !Activity().eventListPending);
+
+    CloseUnitWindow(window);
+    const HWND again = OpenUnitWindow(track, "EVENTLIST");
+    StartEventFetch(track, false);
+    CloseUnitWindow(again);
+    TakeNote();
+    Send(Padded(Report(149).U8(0), 14));
+    EXPECT_EQ(TakeNote(), "") << "nobody waits for the end";
 }
 
 TEST_F(Fetch, FixedMessagesAreLookedUpByTheirLine) {

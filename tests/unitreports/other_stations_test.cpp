@@ -11,6 +11,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
+#include "tracks/list/list.h"
 #include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/unit_command.h"
 
@@ -114,6 +115,12 @@ TEST_F(OtherStations, GetAnswersAlsoBehindAnOrderFromHere) {
     TakeNote();
     Send(Padded(Report(237), 22));
     EXPECT_EQ(TakeNote(), "") << "nothing has been sent since";
+
+    SelectTrackInList(Live("Car2"));
+    const HWND ofOther = OpenUnitWindow(Live("Car2"), "MICROBURSTCONFIG");
+    Activity().awaited.questions.set(237);
+    Send(Padded(Report(237), 22));
+    EXPECT_EQ(FindDialog("MICROBURSTCONFIG"), ofOther) << "the operator is busy with another vehicle";
 }
 
 TEST_F(OtherStations, GetAnswersAlsoLongAfterAQuestionFromHere) {

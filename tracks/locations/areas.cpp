@@ -44,6 +44,8 @@ using ColumnSet = std::bitset<kColumnsPerSet * kLargestSet>;
 std::vector<Column> gColumns;
 std::unordered_map<int, ColumnSet> gColumnsOfTrack;
 bool gAreaNamesEditing = false;
+std::string gShown;                  // the file of the names as the fields have it
+std::vector<std::string> gUnedited;  // what they held then
 
 int ChosenSet() {
     return std::clamp<int>(gAreaCount, 1, kLargestSet);
@@ -128,13 +130,21 @@ void SetNamesEditable(bool editable) {
         SendDlgItemMessage(gAreasWindow, kFirstName + int(column), EM_SETREADONLY, !editable);
 }
 
+std::vector<std::string> NamesInFields() {
+    std::vector<std::string> names;
+    for (size_t column = 0; column < gColumns.size(); ++column)
+        names.push_back(GetDlgItemText(gAreasWindow, kFirstName + int(column)));
+    return names;
+}
+
 void SaveNames(HWND dialog) {
     if (!MayChangeServerFile(NamesFile(), dialog)) return;
     FillColumns();
-    std::vector<std::string> names;
-    for (const Column& column : gColumns) names.push_back(column.name);
-    MarkServerFileChanged(NamesFile());
+    const std::vector<std::string> names = NamesInFields();
+    MarkServerFileEdited(NamesFile(), gShown);
     if (!WriteTextLines(NamesFile(), names)) return ComplainNotWritten(dialog, NamesFile());
+    gShown = ReadWholeFile(NamesFile()).value_or("");
+    gUnedited = names;
     QueueFileUpload(NamesFile());
     SetNamesEditable(false);
     EnableDlgItem(dialog, kSaveNamesButton, false);
@@ -269,9 +279,12 @@ void RefreshUnitInDialogLists(int track, int32_t latitude, int32_t longitude) {
 }
 
 void ReloadAreaNames() {
-    if (!gAreasWindow) return;
+    // What is being typed stays, and is put together with the new names when it is saved.
+    if (!gAreasWindow || (gAreaNamesEditing && NamesInFields() != gUnedited)) return;
+    gShown = ReadWholeFile(NamesFile()).value_or("");
     const std::vector<std::string> names = ReadTextLines(NamesFile()).value_or(std::vector<std::string>{});
     for (size_t column = 0; column < std::min(names.size(), gColumns.size()); ++column)
         if (!names[column].empty()) SetDlgItemText(gAreasWindow, kFirstName + int(column), names[column]);
+    gUnedited = NamesInFields();
     FillColumns();
 }

@@ -135,7 +135,10 @@ constexpr int kTerritoryList = 155, kOnDutyBox = 452, kResetButton = 390, kTextN
 constexpr char kExclusiveFile[] = "tracks.info";
 constexpr size_t kMostTerritories = 50, kTerritoryField = 20;
 
+std::string gExclusiveShown;  // the file as the dialog has it
+
 void FillExclusive(HWND dialog) {
+    gExclusiveShown = ReadWholeFile(kExclusiveFile).value_or("");
     CheckDlgButton(dialog, kOnDutyBox, gExclusiveTracks.locationOnlyOnDuty);
     for (const Territory& territory : gTerritories) {
         const LRESULT row = SendDlgItemMessage(dialog, kTerritoryList, LB_ADDSTRING, 0, territory.name);
@@ -164,7 +167,7 @@ bool StoreExclusive(HWND dialog) {
     names.resize(kMostTerritories);
     for (const std::string& name : names) record.Text(name, kTerritoryField);
     record.U8(onlyOnDuty);
-    MarkServerFileChanged(kExclusiveFile);
+    MarkServerFileEdited(kExclusiveFile, gExclusiveShown);
     const bool written = ReplaceFile(kExclusiveFile, AsText(record.bytes));
     if (!written) MessageBox(dialog, LoadResString(kTextNotStored), "", MB_ICONERROR);
     RedrawMap();
