@@ -28,6 +28,7 @@
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
 #include "tracks/track_windows.h"
+#include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
@@ -338,17 +339,35 @@ TEST_F(CommandedFleet, OnlyTheBoxesThatTheOperatorHasChangedStay) {
     EXPECT_TRUE(IsDlgButtonChecked(window, 1169) && IsDlgButtonChecked(window, 1170));
 }
 
-TEST_F(CommandedFleet, TheOutputsFollowAnotherDeskBehindAnOrderFromHere) {
-    Report(otherCar, 190, "");
-    EXPECT_EQ(gTrackActivity[otherCar].outputs, 0) << "nobody knows them here";
+TEST_F(CommandedFleet, WhoeverSwitchesOutputsAsksTheUnitForAllDesks) {
     Report(car, 190, "00 00");
     ClickItem(FindDialog("SWITCHES"), 1168);
     ClickItem(FindDialog("SWITCHES"), IDOK);
-    RunTicks(6);
-    EXPECT_EQ(gTrackActivity[car].outputs, 1);
-    RunFor(125'000, 1000);
+    EXPECT_EQ(TakeSent(), (Texts{AssembleMessage(190, "01 00"), AssembleMessage(190, "")}));
+    program.Vehicle("Car1").unit.outputs = 4;  // by another desk at the same moment
     Report(car, 190, "");
-    EXPECT_EQ(gTrackActivity[car].outputs, 0);
+    RunTicks(6);
+    EXPECT_EQ(std::pair(gTrackActivity[car].outputsKnown, gTrackActivity[car].outputs), std::pair(true, uint16_t{4}));
+
+    RunFor(125'000, 1000);
+    TakeSent();
+    Report(car, 190, "");
+    EXPECT_EQ(std::pair(gTrackActivity[car].outputsKnown, TakeSent()), std::pair(false, Texts{}))
+        << "the other desk asks";
+    RunTrackCommand(1145);
+    EXPECT_EQ(ItemTexts(FindDialog("IMMOBILIZER"), 2169), (Texts{"Car1", "Car2", "Truck1"}));
+}
+
+TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToAnotherDesk) {
+    program.Vehicle("Car1").silent = true;
+    Report(car, 190, "00 00");
+    for (const char* text : {"Unlock", "TriggerEndOfRoute"}) QueuePacketRelayText(car, text);
+    RunTrackCommand(1145);
+    ChooseRow(FindDialog("IMMOBILIZER"), 1069, 0);
+    ClickItem(FindDialog("IMMOBILIZER"), 2179);
+    TakeSent();
+    Report(car, 190, "");
+    EXPECT_TRUE(IsAwaited(AckPattern(190), car) && !(gTrackActivity[car].outputs & 1));
 }
 
 TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
