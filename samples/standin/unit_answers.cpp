@@ -108,6 +108,12 @@ std::string InputStatusReport(const UnitFix& fix, bool engineLocked) {
     return report;
 }
 
+std::string OutputsReport(const UnitState& unit) {
+    std::string report = Message(kOutputsType, 12 + 2 * unit.settings.model);
+    Put(report, kBody, unit.outputs);
+    return report;
+}
+
 // A command of the smaller models leaves the outputs alone that these do not have.
 void SwitchOutputs(std::string_view command, uint16_t& outputs) {
     const uint16_t switched = command.size() <= 12 ? 0x007 : command.size() == 14 ? 0x00F : 0x1FF;
@@ -142,14 +148,7 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
         return AnswerByRow({type, {}, kRouteTimesAckType, 16, {{10, 10, 4}}}, command);
     const bool isEcho = length == 12 && command[kBody] != 1;  // of its own answer to a long text
     if (type == kPacketRelayType && length > kBody && !isEcho) return AnswerRelayText(command);
-    if (type == kOutputsType && length == kBody)
-        return AnswerByRow({type,
-                            {},
-                            kOutputsType,
-                            size_t(12 + 2 * unit.settings.model),
-                            {},
-                            {{10, uint8_t(unit.outputs)}, {11, uint8_t(unit.outputs >> 8)}}},
-                           command);
+    if (type == kOutputsType && length == kBody) return OutputsReport(unit);
     return {};
 }
 
