@@ -251,11 +251,11 @@ private:
         SetDlgItemText(target(), field, "");  // or he may yet send it to others
     }
 
-    // Of a type and length that the program knows, with a few values in it.
+    // Of a type and length that the program knows, with a few values in it. What it says of its outputs is true.
     UnitMessage AnyReport() {
         UnitMessage report;
         do report = BlankUnitMessage(99 + Below(140), kUnitMessageHead + Below(200));
-        while (!FindUnitMessageRow(kGatewaySource, report, -1));
+        while (report[0] == kOutputsType || !FindUnitMessageRow(kGatewaySource, report, -1));
         for (int values = Below(6); values > 0; --values) report[1 + Below(report.size() - 1)] = Below(256);
         return report;
     }

@@ -151,8 +151,7 @@ void StandInServer::HandleTrackPacket(Client& client, std::string_view packet) {
     } else {
         const std::string_view message = AsText(fields.Rest());
         const std::string answer = ObeyCommand(message, track->unit);
-        if (!answer.empty() && !track->silent)
-            client.output += Packet(type, ByteWriter().Text(name, kNameField).Bytes(answer));
+        if (!answer.empty() && !track->silent) SendUnitMessage(*track, answer);  // every operator hears it
         if (onUnitMessage) onUnitMessage(*track, message);
     }
 }

@@ -108,6 +108,18 @@ std::string InputStatusReport(const UnitFix& fix, bool engineLocked) {
     return report;
 }
 
+std::string OutputsReport(const UnitState& unit) {
+    std::string report = Message(kOutputsType, 12 + 2 * unit.settings.model);
+    Put(report, kBody, unit.outputs);
+    return report;
+}
+
+// A command of the smaller models leaves the outputs alone that these do not have.
+void SwitchOutputs(std::string_view command, uint16_t& outputs) {
+    const uint16_t switched = command.size() <= 12 ? 0x007 : command.size() == 14 ? 0x00F : 0x1FF;
+    outputs = (outputs & ~switched) | ((uint8_t(command[kBody]) | uint8_t(command[kBody + 1]) << 8) & switched);
+}
+
 }  // namespace
 
 UnitFix FixAtDegrees(uint32_t time, double latitude, double longitude, double speed, double heading) {
@@ -136,9 +148,7 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
         return AnswerByRow({type, {}, kRouteTimesAckType, 16, {{10, 10, 4}}}, command);
     const bool isEcho = length == 12 && command[kBody] != 1;  // of its own answer to a long text
     if (type == kPacketRelayType && length > kBody && !isEcho) return AnswerRelayText(command);
-    if (type == kOutputsType && length == kBody)
-        return AnswerByRow({type, {}, kOutputsType, size_t(12 + 2 * unit.settings.model), {}, {{10, unit.outputs}}},
-                           command);
+    if (type == kOutputsType && length == kBody) return OutputsReport(unit);
     return {};
 }
 
@@ -147,7 +157,7 @@ std::string ObeyCommand(std::string_view command, UnitState& unit) {
     if (const std::optional<std::string> answer = unit.settings.Answer(command)) return *answer;
     if (const std::optional<std::string> answer = unit.memory.Answer(command)) return *answer;
     const uint8_t type = command.size() > kBody ? command[0] : 0;
-    if (type == kOutputsType) unit.outputs = command[kBody];
+    if (type == kOutputsType && command.size() >= 12) SwitchOutputs(command, unit.outputs);
     if (type == kPacketRelayType && command.substr(kBody + 1).starts_with("Lock,")) unit.engineLocked = true;
     if (type == kPacketRelayType && command.substr(kBody + 1) == "Unlock") unit.engineLocked = false;
     const std::string answer = UnitAnswer(command, unit);

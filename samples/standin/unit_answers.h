@@ -22,7 +22,7 @@ UnitFix FixAtDegrees(uint32_t time, double latitude, double longitude, double sp
 
 struct UnitState {
     UnitFix fix;
-    uint8_t outputs = 0;
+    uint16_t outputs = 0;  // bit k: output k + 1
     bool engineLocked = false;
     UnitSettings settings = {};
     UnitApplication application = {};

@@ -150,6 +150,7 @@ std::string Perform(const std::string& step) {
     if (what == "fetch") RequestServerFile(kUserLayoutList);
     if (what == "event") SwitchEvent(value);
     if (what == "rename") RenameVehicle(value, name);
+    if (what == "order") OrderVehicle(value, std::stoi(name));
     if (name.empty()) {
         if (const Texts names = NamesOf(what); !names.empty()) name = names[std::abs(value) % names.size()];
         if (name.empty()) return "";

@@ -17,13 +17,32 @@
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/list_helpers.h"
 #include "tests/support/folders.h"
 #include "tests/support/windows.h"
 #include "tracks/setup/server_tracks.h"
+#include "unitcomm/messages/outputs.h"
+#include "unitcomm/messages/packet_relay.h"
+#include "unitcommands/unit_command.h"
+#include "unitcommands/unit_picker.h"
 
 namespace {
 
 constexpr char kLogin[] = "KTZ_STATION_LOGIN";
+constexpr int kReleasedList = 2167, kLockedList = 2168;  // of ENGINELOCK
+
+bool IsListed(HWND window, int list, int track) {
+    return FindUnitRow(GetDlgItem(window, list), track) != LB_ERR;
+}
+
+// -1 when there is none.
+int VehicleByUnit(int which) {
+    std::map<std::string, int> vehicles;
+    for (int track = 0; track < gTrackCount; ++track)
+        if (gTracks[track].kind == kGatewayTrack) vehicles[gTracks[track].unitId] = track;
+    return vehicles.empty() ? -1 : std::next(vehicles.begin(), which % vehicles.size())->second;
+}
 
 }  // namespace
 
@@ -50,9 +69,14 @@ std::string KnownVehicles() {
     for (int track = 0; track < gTrackCount; ++track) {
         if (gTracks[track].kind != kGatewayTrack || gTracks[track].unitId.empty()) continue;
         const TrackActivity& activity = gTrackActivity[track];
+        std::string& vehicle = vehicles[gTracks[track].unitId] = gTracks[track].name;
+        if (!activity.IsActive()) continue;
         const PositionFix fix = activity.CurrentFix();
-        vehicles[gTracks[track].unitId] =
-            gTracks[track].name + (activity.IsActive() ? Format(" at %d, %d", fix.latitude, fix.longitude) : "");
+        vehicle += Format("\tat %d, %d", fix.latitude, fix.longitude);
+        if (activity.outputsKnown) vehicle += Format("\toutputs %d", activity.outputs);
+        if (const HWND window = FindDialog("ENGINELOCK"); window && IsActiveUnit(track))
+            vehicle +=
+                Format("\tengine %d %d", IsListed(window, kReleasedList, track), IsListed(window, kLockedList, track));
     }
     std::string known;
     for (const auto& [unit, vehicle] : vehicles) known += unit + " " + vehicle + ";";
@@ -64,20 +88,32 @@ std::string WrongVehicles(const std::string& known, StandInServer& server) {
     std::string wrong;
     size_t index = 0;
     for (const StandInTrack& track : server.Organisation().tracks) {
+        const UnitState& unit = track.unit;
         const std::string vehicle =
-            Format("%d %s at %d, %d", 1001 + index, track.name, track.unit.fix.latitude, track.unit.fix.longitude);
+            Format("%d %s\tat %d, %d\toutputs %d\tengine %d %d\t", 1001 + index, track.name, unit.fix.latitude,
+                   unit.fix.longitude, unit.outputs, !unit.engineLocked, unit.engineLocked);
         const std::string text = index < vehicles.size() ? vehicles[index] : "";
-        if (text.empty() || !(vehicle + ' ').starts_with(text + ' ')) wrong += vehicle + " is " + text + "\n";
+        const bool isTrue = std::ranges::all_of(SplitFields(text, '\t'), [&](const std::string& fact) {
+            return vehicle.find(fact + '\t') != vehicle.npos;
+        });
+        if (text.empty() || !isTrue) wrong += vehicle + " is " + text + "\n";
         ++index;
     }
     return wrong;
 }
 
 void RenameVehicle(int which, const std::string& name) {
-    std::map<std::string, std::string> vehicles;
-    for (const TrackRecord& track : gTracks)
-        if (track.kind == kGatewayTrack) vehicles[track.unitId] = track.name;
-    if (!vehicles.empty()) SendTrackRename(std::next(vehicles.begin(), which % vehicles.size())->second, name);
+    if (const int track = VehicleByUnit(which); track >= 0) SendTrackRename(gTracks[track].name, name);
+}
+
+void OrderVehicle(int which, int outputs) {
+    CreateRegisteredDialog("ENGINELOCK", gMainWindow, -1);
+    const int track = VehicleByUnit(which);
+    if (track < 0) return;
+    UnitMessage order = BlankUnitMessage(kOutputsType, kOutputModels[0].length);
+    order[kUnitMessageHead] = outputs;
+    SendNow(track, order);
+    QueuePacketRelayText(track, outputs & kEngineOutput ? "Lock,301231235959" : "Unlock");
 }
 
 std::string FateOfAlarm(const std::string& vehicle, uint32_t time) {

@@ -30,13 +30,16 @@ private:
 // In that other process; nothing in any other.
 std::optional<GatewayIdentity> LoginOfThisStation();
 
-// The vehicles as this station knows them: their units, names and places. It follows no place of an inactive one.
+// The vehicles as this station knows them: their units, names and places, their outputs once they have been reported,
+// and, while their window is open, the engine locks. It follows no more than the name of an inactive one.
 std::string KnownVehicles();
 // What the server knows otherwise; empty when they agree.
 std::string WrongVehicles(const std::string& known, StandInServer& server);
 
 // The vehicle is meant by its unit, since each station may know it by another name for a moment.
 void RenameVehicle(int which, const std::string& name);
+// Switches the first three outputs, and locks or releases the engine, whose window is open from now on.
+void OrderVehicle(int which, int outputs);
 
 // Once a vehicle has sent an emergency of that time: whether it "is shown" here, is "unwanted" by the organisation or
 // could not come because the operator is "logged out". Else it "is missing".

@@ -26,7 +26,7 @@ Witness::Witness(ProgramWithServer& program, int seed)
       other_({"127.0.0.1", program.server.Port(), program.server.Organisation().name, "omer", "secret"}) {
     program.server.onUnitMessage = [this](StandInTrack& vehicle, std::string_view message) {
         if (obey_) obey_(vehicle, message);
-        if (vehicle.silent || random_() % 8 == 0) late_.push_back({vehicle, UnitAnswer(message, vehicle.unit)});
+        if (vehicle.silent || random_() % 8 == 0) late_.push_back({vehicle, std::string(message)});
     };
 }
 
@@ -59,8 +59,14 @@ void Witness::ChangeUnits() {
     KeepClocksTogether();
     auto& vehicles = program_.server.Organisation().tracks;
     vehicles[random_() % vehicles.size()].silent = random_() % 3 == 0;
-    for (const LateAnswer& answer : std::exchange(late_, {}))
-        if (!answer.message.empty()) program_.server.SendUnitMessage(answer.vehicle, answer.message);
+    ObeyLateOrders();
+}
+
+// Once more, for all that are repeated.
+void Witness::ObeyLateOrders() {
+    for (const auto& [vehicle, message] : std::exchange(late_, {}))
+        if (const std::string answer = ObeyCommand(message, vehicle.unit); !answer.empty())
+            program_.server.SendUnitMessage(vehicle, answer);
 }
 
 void Witness::CompareNotes() {
@@ -76,6 +82,9 @@ void Witness::CompareNotes() {
     rename([&](int which, const char* name) { other_.Tell(Format("rename %d %s", which, name)); });
     if (gGatewayLoggedIn) rename(RenameVehicle);
     other_.Answer();
+    other_.Tell(Format("order %d %d", int(random_() % 5), int(random_() % 8)));
+    if (gGatewayLoggedIn) OrderVehicle(random_() % 5, random_() % 8);
+    other_.Answer();
 
     for (StandInTrack& vehicle : server.Organisation().tracks) {
         UnitFix fix = vehicle.unit.fix;
@@ -86,6 +95,7 @@ void Witness::CompareNotes() {
     std::string here, there;
     const bool agree = RunUntil([&] {
         AdvanceClock(4);
+        ObeyLateOrders();
         here = gGatewayLoggedIn ? WrongVehicles(KnownVehicles(), server) : "";
         there = WrongVehicles(other_.Ask("vehicles"), server);
         return here.empty() && there.empty();

@@ -17,22 +17,24 @@ public:
     void RaiseAlarm(StandInTrack& vehicle);
     void ChangeUnits();  // some fall silent, and some answer late or twice
 
-    // Between two things that the first one does: half an hour goes by, both rename a vehicle, and all is compared.
+    // Between two things that the first one does: half an hour goes by, both rename a vehicle and switch outputs, and
+    // all is compared.
     void CompareNotes();
 
 private:
-    struct LateAnswer {
+    struct LateOrder {
         StandInTrack& vehicle;
         std::string message;
     };
 
     void KeepClocksTogether();
+    void ObeyLateOrders();
 
     ProgramWithServer& program_;
     const std::vector<StandInUser> users_ = program_.server.Organisation().users;  // the first may change them
     std::mt19937 random_;
     const std::function<void(StandInTrack&, std::string_view)> obey_;
-    std::vector<LateAnswer> late_;
+    std::vector<LateOrder> late_;
     OtherStation other_;
     uint32_t lastTold_ = 0;
 };

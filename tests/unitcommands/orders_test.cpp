@@ -345,25 +345,6 @@ TEST_F(CommandedFleet, OnlyTheBoxesThatTheOperatorHasChangedStay) {
     EXPECT_TRUE(IsDlgButtonChecked(window, 1169) && IsDlgButtonChecked(window, 1170));
 }
 
-TEST_F(CommandedFleet, TheOutputsFollowAnotherDeskBehindAnOrderFromHere) {
-    SelectTrackInList(car);
-    Report(otherCar, 190, "");
-    EXPECT_EQ(gTrackActivity[otherCar].outputs, 0) << "nobody knows them here";
-    Report(car, 190, "00 00");
-    ClickItem(FindDialog("SWITCHES"), 1168);
-    ClickItem(FindDialog("SWITCHES"), IDOK);
-    RunTicks(6);
-    EXPECT_EQ(gTrackActivity[car].outputs, 1);
-    RunFor(125'000, 1000);
-    RunTrackCommand(1104);
-    RunTicks(6);
-    const HWND window = FindDialog("SWITCHES");
-    EXPECT_TRUE(IsDlgButtonChecked(window, 1168));
-    Report(car, 190, "");
-    EXPECT_EQ(gTrackActivity[car].outputs, 0);
-    EXPECT_TRUE(IsWindow(window) && !IsDlgButtonChecked(window, 1168));
-}
-
 // What is to be acknowledged is the order, whatever the unit has reported meanwhile. A lost order is no state.
 TEST_F(CommandedFleet, AReportDoesNotTakeThePlaceOfAnOrderThatIsUnderWay) {
     program.Vehicle("Car1").silent = true;
@@ -382,6 +363,37 @@ TEST_F(CommandedFleet, AReportDoesNotTakeThePlaceOfAnOrderThatIsUnderWay) {
         Report(car, 190, "");
         CloseAllUnitWindows();
     }
+}
+
+TEST_F(CommandedFleet, WhoeverSwitchesOutputsAsksTheUnitForAllDesks) {
+    Report(car, 190, "00 00");
+    ClickItem(FindDialog("SWITCHES"), 1168);
+    ClickItem(FindDialog("SWITCHES"), IDOK);
+    EXPECT_EQ(TakeSent(), (Texts{AssembleMessage(190, "01 00"), AssembleMessage(190, "")}));
+    program.Vehicle("Car1").unit.outputs = 4;  // by another desk at the same moment
+    Report(car, 190, "");
+    RunTicks(6);
+    EXPECT_EQ(std::pair(gTrackActivity[car].outputsKnown, gTrackActivity[car].outputs), std::pair(true, uint16_t{4}));
+
+    RunFor(125'000, 1000);
+    TakeSent();
+    Report(car, 190, "");
+    EXPECT_EQ(std::pair(gTrackActivity[car].outputsKnown, TakeSent()), std::pair(false, Texts{}))
+        << "the other desk asks";
+    RunTrackCommand(1145);
+    EXPECT_EQ(ItemTexts(FindDialog("IMMOBILIZER"), 2169), (Texts{"Car1", "Car2", "Truck1"}));
+}
+
+TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToAnotherDesk) {
+    program.Vehicle("Car1").silent = true;
+    Report(car, 190, "00 00");
+    for (const char* text : {"Unlock", "TriggerEndOfRoute"}) QueuePacketRelayText(car, text);
+    RunTrackCommand(1145);
+    ChooseRow(FindDialog("IMMOBILIZER"), 1069, 0);
+    ClickItem(FindDialog("IMMOBILIZER"), 2179);
+    TakeSent();
+    Report(car, 190, "");
+    EXPECT_TRUE(IsAwaited(AckPattern(190), car) && !(gTrackActivity[car].outputs & 1));
 }
 
 TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {

@@ -189,8 +189,8 @@ TEST_F(UnitSettingsWindows, AReportOfAnotherUnitNeitherReplacesAWindowNorCoversI
     EXPECT_EQ(GetActiveWindow(), window);
     EXPECT_FALSE(FindDialog("SWITCHES4000") || FindDialog("SWITCHES4500"));
     ClickItem(window, IDOK);
-    EXPECT_EQ(TakeSent(), Texts{AssembleMessage(190, "01 00")});
-    EXPECT_EQ(receivers, Texts{"Car1"});
+    EXPECT_EQ(TakeSent(), (Texts{AssembleMessage(190, "01 00"), AssembleMessage(190, "")}));
+    EXPECT_EQ(receivers, (Texts{"Car1", "Car1"}));
 
     WriteTextLines("messages", {"0,Loaded"});
     AwaitedAnswers& awaited = gTrackActivity[otherCar].awaited;

@@ -135,7 +135,8 @@ TEST_F(Replies, TheOutputButtonAsksFirstAndThenSwitches) {
         Send(Report(190));
         EXPECT_EQ(Activity().outputs, 0b111);
     }
-    EXPECT_EQ(Commands(190), (std::vector<UnitMessage>{Report(190).bytes, Report(190).U16(0b111).bytes}));
+    const UnitMessage question = Report(190).bytes;
+    EXPECT_EQ(Commands(190), (std::vector<UnitMessage>{question, Report(190).U16(0b111).bytes, question, question}));
     EXPECT_FALSE(IsWindow(window));
 }
 

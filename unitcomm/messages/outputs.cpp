@@ -28,8 +28,6 @@ void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command) {
         (OutputsToKeep(activity) & ~model->Mask()) | (command.u16(kUnitMessageHead) & model->Mask());
 }
 
-// When another station has sent the command, a change of the first is the best guess.
 void TakeOverOrderedOutputs(TrackActivity& activity) {
-    const int32_t ordered = std::exchange(activity.orderedOutputs, -1);
-    activity.outputs = ordered < 0 ? activity.outputs ^ kEngineOutput : ordered;
+    if (activity.orderedOutputs >= 0) activity.outputs = std::exchange(activity.orderedOutputs, -1);
 }

@@ -106,8 +106,9 @@ void HoldBackNext(Queue& queue, const UnitMessageNode& answered) {
     if (next != queue.end() && !IsSent(*next) && answered.retriesLeft + 1 < sends) next->lastSend = GetTickCount();
 }
 
+// The unit answers another station, which may settle a question that has not been sent yet, but no order.
 bool IsHeldBack(const UnitMessageNode& node) {
-    return !IsSent(node) && !IsDue(node);
+    return !IsSent(node) && (!IsDue(node) || node.message.size() > kUnitMessageHead);
 }
 
 void SendDueMessages(int track) {

@@ -24,7 +24,10 @@ constexpr int kFirstOutputBox = 1168, kUnknownList = 2169, kWorkingList = 1069, 
 void ShowOutput1(int track) {
     RefreshTrackControlButtons();
     const HWND window = FindDialog("IMMOBILIZER");
-    const int right = gTrackActivity[track].outputs & kEngineOutput ? kGarageList : kWorkingList;
+    const TrackActivity& activity = gTrackActivity[track];
+    const int right = !activity.outputsKnown             ? kUnknownList
+                      : activity.outputs & kEngineOutput ? kGarageList
+                                                         : kWorkingList;
     for (const int list : {kUnknownList, kWorkingList, kGarageList}) {
         const int row = window && list != right ? FindUnitRow(GetDlgItem(window, list), track) : LB_ERR;
         if (row == LB_ERR) continue;
@@ -43,22 +46,26 @@ void ShowOutputs(HWND window, const OutputModel& model, LPARAM states) {
     }
 }
 
+// It does not tell what has been switched, and answers other stations too. So whoever has sent a command asks the unit,
+// and all hear its report.
 void HandleOutputsAck(int, const UnitMessageView&, int track) {
     const bool isAwaited = DequeueAckedUnitMessage(AckPattern(kOutputsType), track);
-    // A command that was repeated is acknowledged again, perhaps behind a report.
     constexpr uint32_t kSecondsOfRepeats = 120;
     static std::map<int, uint32_t> acknowledgedAt;
     TrackActivity& activity = gTrackActivity[track];
-    const bool isOurs = isAwaited || activity.orderedOutputs >= 0;
-    const bool isRepeat = !isOurs && CurrentUnixTime() - acknowledgedAt[track] < kSecondsOfRepeats;
-    if (isRepeat || !(isOurs || activity.outputsKnown)) return;
-    if (isOurs) acknowledgedAt[track] = CurrentUnixTime();
-    TakeOverOrderedOutputs(activity);
-    ShowOutput1(track);
-    for (const OutputModel& model : kOutputModels) {
-        const HWND window = FindUnitWindow(track, model.window);
-        isAwaited ? CloseUnitWindow(window) : ShowOutputs(window, model, activity.outputs);
+    if (isAwaited || activity.orderedOutputs >= 0) {
+        acknowledgedAt[track] = CurrentUnixTime();
+        TakeOverOrderedOutputs(activity);
+        for (const OutputModel& model : kOutputModels) {
+            const HWND window = FindUnitWindow(track, model.window);
+            isAwaited ? CloseUnitWindow(window) : ShowOutputs(window, model, activity.outputs);
+        }
     }
+    if (CurrentUnixTime() - acknowledgedAt[track] < kSecondsOfRepeats)
+        SendToUnit(track, BlankUnitMessage(kOutputsType));
+    else
+        activity.outputsKnown = false;
+    ShowOutput1(track);
 }
 
 void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
