@@ -92,9 +92,9 @@ void PumpMessages() {
 }
 
 bool RunUntil(const std::function<bool()>& condition, int realMilliseconds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(realMilliseconds);
+    const double end = OwnMilliseconds() + realMilliseconds;
     while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
+        if (OwnMilliseconds() > end) return false;
         if (!HandleOneMessage()) WaitMessage(2);
     }
     return true;
