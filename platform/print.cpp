@@ -8,6 +8,7 @@
 #include <future>
 #include <thread>
 
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/drawing/context.h"
 #include "platform/file.h"
@@ -26,7 +27,7 @@ struct platform::PrintJob {
 namespace {
 
 constexpr int kDotsPerInch = 300;
-constexpr std::chrono::seconds kPatience{3};
+constexpr DWORD kPatience = 3000;  // milliseconds
 
 std::string gPrintFile;
 
@@ -38,7 +39,9 @@ bool DoesPrintServerAnswer() {
         answer = ask.get_future();
         std::thread(std::move(ask)).detach();
     }
-    if (answer.wait_for(kPatience) != std::future_status::ready) return false;
+    const DWORD start = GetTickCount();
+    while (answer.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready)
+        if (GetTickCount() - start > kPatience) return false;
     answer = {};
     return true;
 }

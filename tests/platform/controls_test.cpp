@@ -191,7 +191,7 @@ TEST(Controls, ARowThatIsTooLongLosesItsEndInHebrewToo) {
         SendDlgItemMessage(dialog, kList, LB_RESETCONTENT);
         SendDlgItemMessage(dialog, kList, LB_ADDSTRING, 0, start + std::string(200, 'x') + end);
         PumpMessages();
-        SaveWindowPicture(dialog, "row.png");
+        SaveWindowPicture(GetDlgItem(dialog, kList), "row.png");  // without the caret, which blinks
         return ReadWholeFile("row.png");
     };
     EXPECT_EQ(picture("Taxi 1", ""), picture("Taxi 1", "end"));

@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "platform/clipboard.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/print.h"
 #include "platform/socket.h"
@@ -38,15 +39,27 @@ TEST(Drawing, ShapesCoverExactlyTheirPixels) {
         {"...../.#.../..#../...#.", [](HDC dc) { Line(dc, 3, 3, 0, 0); }},
         {"...../#####/...../.....", [](HDC dc) { Line(dc, INT_MIN, 1, INT_MAX, 1); }},
         {"####./#oo#./####./.....", [](HDC dc) { Rectangle(dc, 4, 3, 0, 0); }},
-        {"ooo../ooo../...../.....", [](HDC dc) { SelectObject(dc, GetStockObject(NULL_PEN)), Rectangle(dc, 0, 0, 4, 3); }},
-        {"#####/#ooo#/#ooo#/#####", [](HDC dc) { const POINT p[] = {{0, 0}, {4, 0}, {4, 3}, {0, 3}}; Polygon(dc, p, 4); }},
+        {"ooo../ooo../...../.....",
+         [](HDC dc) { SelectObject(dc, GetStockObject(NULL_PEN)), Rectangle(dc, 0, 0, 4, 3); }},
+        {"#####/#ooo#/#ooo#/#####",
+         [](HDC dc) {
+             const POINT p[] = {{0, 0}, {4, 0}, {4, 3}, {0, 3}};
+             Polygon(dc, p, 4);
+         }},
         {".###./#ooo#/#ooo#/.###.", [](HDC dc) { Chord(dc, 0, 0, 5, 4, 0, 0, 0, 0); }},
         {".o#o./.#o#./.o#o./.....", [](HDC dc) { SetSmoothing(dc, true), Ellipse(dc, 1, 0, 4, 3); }},
         {"o.ooo/o.ooo/ooooo/ooooo", [](HDC dc) { ExcludeClipRect(dc, 1, 0, 2, 2), PatBlt(dc, 0, 0, 9, 9, PATCOPY); }},
-        {"...../...../...#./.....", [](HDC dc) { SetWindowOrgEx(dc, -3, -2), SetPixel(dc, 0, 0, 0), SetWindowOrgEx(dc, 0, 0); }},
+        {"...../...../...#./.....",
+         [](HDC dc) { SetWindowOrgEx(dc, -3, -2), SetPixel(dc, 0, 0, 0), SetWindowOrgEx(dc, 0, 0); }},
         {"###../...../...../.....", [](HDC dc) { SelectObject(dc, CreatePen(PS_DOT, 0, 0)), Line(dc, 0, 0, 5, 0); }},
-        {"ooooo/#####/ooooo/.....", [](HDC dc) { SetSmoothing(dc, true), SelectObject(dc, CreatePen(PS_SOLID, 2, 0)), Line(dc, INT_MIN, 1, INT_MAX, 1); }},
-        {".#.#./#.#.#/.#.#./#.#.#", [](HDC dc) { SelectObject(dc, CreatePatternBrush(Diagonal())), SetBrushOrgEx(dc, 1, 0), PatBlt(dc, 0, 0, 5, 4, PATCOPY); }},
+        {"ooooo/#####/ooooo/.....",
+         [](HDC dc) {
+             SetSmoothing(dc, true), SelectObject(dc, CreatePen(PS_SOLID, 2, 0)), Line(dc, INT_MIN, 1, INT_MAX, 1);
+         }},
+        {".#.#./#.#.#/.#.#./#.#.#",
+         [](HDC dc) {
+             SelectObject(dc, CreatePatternBrush(Diagonal())), SetBrushOrgEx(dc, 1, 0), PatBlt(dc, 0, 0, 5, 4, PATCOPY);
+         }},
     };
     for (const auto& test : cases) {
         Canvas canvas(5, 4);
@@ -66,7 +79,8 @@ TEST(Drawing, ASmoothLineHasNeitherBumpsNorGapsAtItsJoins) {
     Polyline(whole.dc, straight, 2);
     Polyline(pieces.dc, joined, 6);
     for (int y = 0; y < 40; ++y)
-        for (int x = 0; x < 60; ++x) ASSERT_NEAR(GetRValue(pieces.At(x, y)), GetRValue(whole.At(x, y)), 2) << x << " " << y;
+        for (int x = 0; x < 60; ++x)
+            ASSERT_NEAR(GetRValue(pieces.At(x, y)), GetRValue(whole.At(x, y)), 2) << x << " " << y;
 
     const POINT hairpin[] = {{10, 30}, {50, 30}, {49, 31}, {10, 34}};
     Polyline(pieces.dc, hairpin, 4);
@@ -170,7 +184,8 @@ TEST(Drawing, TextTurnsAboutTheCornerOfItsCell) {
         return GetTextExtent(canvas.dc, "Main Street");
     }();
     EXPECT_EQ(size.cy, 12);
-    const std::pair<int, RECT> cells[] = {{3600, {100, 100, 100 + size.cx, 112}}, {900, {100, 100 - size.cx, 112, 100}}};
+    const std::pair<int, RECT> cells[] = {{3600, {100, 100, 100 + size.cx, 112}},
+                                          {900, {100, 100 - size.cx, 112, 100}}};
     for (const auto& [angle, cell] : cells) {
         const LOGFONT description{.lfHeight = 12, .lfEscapement = angle};
         const ScopedObject font(canvas.dc, CreateFontIndirect(&description));
@@ -229,6 +244,7 @@ TEST(Drawing, TextsOfAnySizeAndAngleGetTheirHalo) {
 }
 
 TEST(Printing, WritesItsPages) {
+    StopClock();  // a print server is waited for only so long
     PrintToFile("map.pdf");
     const HDC printer = PrintDlg(nullptr);
     EXPECT_GT(GetDeviceCaps(printer, HORZRES), 2500);
@@ -240,6 +256,7 @@ TEST(Printing, WritesItsPages) {
 }
 
 TEST(Printing, AFileThatTheDiskHasNoRoomForIsNotPrinted) {
+    StopClock();
     PrintToFile("map.pdf");
     const HDC printer = PrintDlg(nullptr);
     ASSERT_TRUE(StartDoc(printer, "Map") > 0 && StartPage(printer) > 0 && EndPage(printer) > 0);
@@ -254,9 +271,9 @@ TEST(Printing, AServerThatDoesNotAnswerIsGivenUp) {
     const SOCKET server = OpenTcpListener({kLoopbackAddress, 0});
     setenv("CUPS_SERVER", ("127.0.0.1:" + std::to_string(LocalSocketAddress(server).port)).c_str(), 1);
     PrintToFile("map.pdf");
-    const DWORD start = GetTickCount();
+    const double start = OwnMilliseconds();
     EXPECT_EQ(PrintDlg(nullptr), nullptr);
-    EXPECT_LT(GetTickCount() - start, 10000u);
+    EXPECT_LT(OwnMilliseconds() - start, 10000);
     EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"The print server does not answer."});
 }
 

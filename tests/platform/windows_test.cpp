@@ -146,6 +146,7 @@ TEST(Windows, OwnedAndTopmostWindowsStayAboveAndAPassiveOneLeavesTheFocus) {
 }
 
 TEST(Windows, AnAlarmCanBeAnsweredWhileAChooserIsOpenAndTheChooserGoesWithItsOwner) {
+    StopClock();  // a print server is waited for only so long
     COLORREF color = 0;
     const std::function<bool(HWND)> choosers[] = {
         [](HWND owner) { return GetOpenFileName({.owner = owner}).has_value(); },
@@ -156,12 +157,11 @@ TEST(Windows, AnAlarmCanBeAnsweredWhileAChooserIsOpenAndTheChooserGoesWithItsOwn
         std::vector<HWND> clicked;
         gOnMessage = [&](HWND window, UINT message, WPARAM, LPARAM) {
             if (message == WM_LBUTTONDOWN) clicked.push_back(window);
-            if (message != WM_TIMER) return;
-            KillTimer(owner, 1);
+            if (message != WM_USER) return;
             for (const HWND target : {owner, alarm}) Click(target, {5, 5});
             DestroyWindow(owner);
         };
-        SetTimer(owner, 1, 10);
+        PostMessage(owner, WM_USER);
         EXPECT_FALSE(choose(owner));
         EXPECT_EQ(clicked, std::vector{alarm});
         gOnMessage = nullptr;

@@ -63,9 +63,9 @@ void RunTicks(int count) {
 
 bool TickUntil(const std::function<bool()>& condition) {
     using namespace std::chrono_literals;
-    const auto end = std::chrono::steady_clock::now() + 20s;
+    const double end = OwnMilliseconds() + 20'000;
     while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
+        if (OwnMilliseconds() > end) return false;
         RunTicks();
         std::this_thread::sleep_for(1ms);
     }

@@ -8,6 +8,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <deque>
+#include <fstream>
 
 #include "platform/resource.h"
 
@@ -91,9 +92,9 @@ void PumpMessages() {
 }
 
 bool RunUntil(const std::function<bool()>& condition, int realMilliseconds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(realMilliseconds);
+    const double end = OwnMilliseconds() + realMilliseconds;
     while (!condition()) {
-        if (std::chrono::steady_clock::now() > end) return false;
+        if (OwnMilliseconds() > end) return false;
         if (!HandleOneMessage()) WaitMessage(2);
     }
     return true;
@@ -106,6 +107,13 @@ void RunFor(int milliseconds, int step) {
         AdvanceClock(std::min(step, milliseconds - done));
         PumpMessages();
     }
+}
+
+double OwnMilliseconds() {
+    uint64_t ran = 0, waited = 0;
+    std::ifstream("/proc/thread-self/schedstat") >> ran >> waited;
+    const std::chrono::duration<double, std::milli> now = std::chrono::steady_clock::now().time_since_epoch();
+    return now.count() - double(waited) / 1e6;
 }
 
 void WatchForDialogs() {

@@ -19,6 +19,8 @@ void PumpMessages();
 bool RunUntil(const std::function<bool()>& condition, int realMilliseconds = 20000);
 // Stops the clock and moves it on in steps, handling the timers that fall due.
 void RunFor(int milliseconds, int step = 50);
+// The time that this thread has run or slept, without that in which other programs had the processor.
+double OwnMilliseconds();
 
 // Starts what serves the two calls below. Tests and benchmarks find it running.
 void WatchForDialogs();

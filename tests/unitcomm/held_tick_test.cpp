@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include <deque>
-#include <fstream>
 #include <random>
 
 #include "base/scan.h"
@@ -16,16 +15,7 @@
 
 namespace {
 
-using namespace std::chrono_literals;
-
 enum class Device { Dead, Slow, TalksNonsense };
-
-// The time that this thread has run or slept, without that in which other programs had the processor.
-double OwnMilliseconds() {
-    uint64_t ran = 0, waited = 0;
-    std::ifstream("/proc/thread-self/schedstat") >> ran >> waited;
-    return (std::chrono::steady_clock::now().time_since_epoch() / 1ns - int64_t(waited)) / 1e6;
-}
 
 class HeldTick : public testing::TestWithParam<Device> {};
 INSTANTIATE_TEST_SUITE_P(Devices, HeldTick, testing::Values(Device::Dead, Device::Slow, Device::TalksNonsense));

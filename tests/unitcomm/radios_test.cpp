@@ -1,8 +1,6 @@
 // Units behind radios and modems.
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "model/options.h"
 #include "model/switches.h"
 #include "shell/main_window/commands.h"
@@ -139,18 +137,16 @@ TEST(Modems, AreLeftAtTheRateAtWhichTheyAnswer) {
     LoadPortSetup();
     SaveModemInitText(0, "ATM0");
     OpenSerialPort(0);  // no driver is registered yet
-    std::string heard;
-    std::jthread answers([&](std::stop_token stop) {
-        for (std::string line; !stop.stop_requested() && heard.empty(); Sleep(1)) {
-            line += modem.ReadRaw();
-            if (line.ends_with("ATM0\r")) heard = line;
-            if (!line.ends_with("X4\r")) continue;
-            if (modem.BaudRate() == 19200) modem.SendRaw("\r\r\nO\r\nOK\r\n");
-            line.clear();
-        }
-    });
-    for (ModemInitialise(0); IsPortInDialogue(0); Sleep(1)) ContinuePortDialogue(0);
-    answers = {};
+    std::string line, heard;
+    StopClock();
+    for (ModemInitialise(0); IsPortInDialogue(0); Sleep(1)) {
+        ContinuePortDialogue(0);
+        line += modem.ReadRaw();
+        if (line.ends_with("ATM0\r")) heard = line;
+        if (!line.ends_with("X4\r")) continue;
+        if (modem.BaudRate() == 19200) modem.SendRaw("\r\r\nO\r\nOK\r\n");
+        line.clear();
+    }
     EXPECT_EQ(modem.BaudRate(), 19200u);
     EXPECT_EQ(heard, "ATM0\r");
 }

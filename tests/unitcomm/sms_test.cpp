@@ -1,9 +1,7 @@
 // Units that are reached by short messages, through a GSM modem.
 #include <gtest/gtest.h>
 
-#include <atomic>
 #include <map>
-#include <thread>
 #include <utility>
 
 #include "base/byte_writer.h"
@@ -51,14 +49,15 @@ public:
     std::map<int, std::string> stored;
     std::vector<std::string> commands, sent;
     UnitState unit;
-    bool deaf = false, refuses = false, refusesPin = false, refusesReading = false;
+    bool deaf = false, slowNetwork = false, refuses = false, refusesPin = false, refusesReading = false;
 
 private:
     void Take(char byte) {
         if (byte != '\r' && byte != '\x1A') return line_.push_back(byte);
         const std::string line = std::exchange(line_, {});
         (byte == '\r' ? commands : sent).push_back(line);
-        if (deaf || line.starts_with("AT+CMGS")) return;
+        if (deaf || (slowNetwork && byte != '\r')) return;
+        if (line.starts_with("AT+CMGS")) return SendRaw("\r\n> ");
         if (refusesPin && line.starts_with("at+cpin"))
             return SendRaw(line.ends_with('?') ? "\r\n+CPIN: SIM PIN\r\n\r\nOK\r\n" : "\r\nERROR\r\n");
         if (refusesReading && line.starts_with("at+cmgr")) return SendRaw("\r\n+CMS ERROR: 314\r\n");
@@ -264,26 +263,13 @@ TEST(Sms, AReceiverWhomNothingReachesIsNamedOnce) {
 
 // Another command would break off the sending.
 TEST(Sms, TheNetworkMayTakeItsTime) {
-    using namespace std::chrono_literals;
-    SerialDevice modem(0, kDeviceSmsOem);
+    GsmModem modem(kDeviceSmsOem);
+    modem.slowNetwork = true;
     RunningProgram program;
-    std::atomic<int> sent = 0, commandsBehind = 0;
-    std::jthread answers([&](std::stop_token stop) {
-        for (std::string heard; !stop.stop_requested(); std::this_thread::sleep_for(1ms)) {
-            heard += modem.ReadRaw();
-            if (heard.ends_with('\x1A')) ++sent, heard.clear();
-            if (!heard.ends_with('\r')) continue;
-            if (heard.starts_with("AT+CMGS")) modem.SendRaw("\r\n> ");
-            if (sent > 0) ++commandsBehind;
-            heard.clear();
-        }
-    });
     SendSmsText("5550100", "Fire");
-    ResumeClock();  // the modem asks for the text in time
-    while (sent == 0) PollSerialPorts();
-    StopClock();
-    for (const DWORD start = GetTickCount(); GetTickCount() - start < 12'000;) RunTicks();
-    EXPECT_EQ(commandsBehind, 0);
+    modem.Run(20'000);
+    ASSERT_EQ(modem.sent.size(), 1u);
+    EXPECT_TRUE(modem.commands.back().starts_with("AT+CMGS")) << modem.commands.back();
     EXPECT_TRUE(MessageBoxTexts().empty());
     modem.SendRaw("\r\n+CMS ERROR: 38\r\n");
     EXPECT_TRUE(TickUntil([] { return !MessageBoxTexts().empty(); }));
@@ -308,17 +294,16 @@ TEST(Sms, AnOpenCardsRefusalOfItsPinIsNoRefusal) {
     LoadPortSetup();
     OpenSerialPort(0);  // no driver is registered yet
     std::vector<std::string> heard;
-    std::jthread answers([&](std::stop_token stop) {
-        for (std::string line; !stop.stop_requested(); Sleep(1)) {
+    std::string line;
+    StopClock();
+    for (int opening = 0; opening < 2; ++opening)
+        for (InitialiseGsmModem(0, [](const std::string&) {}); IsPortInDialogue(0); Sleep(1)) {
+            ContinuePortDialogue(0);
             line += modem.ReadRaw();
             if (!line.ends_with('\r')) continue;
             modem.SendRaw(line == "at+cpin=1111\r" ? "\r\nERROR\r\n" : "\r\n+CPIN: READY\r\n\r\nOK\r\n");
             heard.push_back(std::exchange(line, {}));
         }
-    });
-    for (int opening = 0; opening < 2; ++opening)
-        for (InitialiseGsmModem(0, [](const std::string&) {}); IsPortInDialogue(0); Sleep(1)) ContinuePortDialogue(0);
-    answers = {};
     EXPECT_EQ(std::ranges::count(heard, "at+cpin=1111\r"), 2);
 }
 
