@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "alerts/events/popups.h"
 #include "alerts/events/unit_events.h"
 #include "alerts/regions/editor.h"
 #include "base/geo/angles.h"
@@ -109,7 +110,9 @@ TEST_F(OperatorChoice, StandsWhateverArrives) {
         {"a followed vehicle that leaves the view",
          [&] {
              gFollowedTrack = Live("Car2");
+             Report("Car2", {100, 500});  // beside all windows
              Report("Car2", kOutOfSight);
+             EXPECT_NE(MapPointAt(kChosen), chosen) << "the map goes with it";
          }},
         {"an alarm",
          [&] {
@@ -129,7 +132,7 @@ TEST_F(OperatorChoice, StandsWhateverArrives) {
          }},
         {"a replay",
          [&] {
-             WriteHistory("Car2", {FixAtPixel(700, 400, 100), FixAtPixel(5000, 300, 110)});
+             WriteHistory("Car2", {FixAtPixel(5000, 300, 100), FixAtPixel(700, 400, 110)});
              ShowFetchedHistory("Car2.bin");
              BeginReplay(FindTrackByName("Car2", kHistoryTrack));
              EndReplayMode();
@@ -219,6 +222,10 @@ TEST_F(OperatorChoice, AWindowStaysWithItsVehicleAndItsText) {
     TypeInto(FindDialog("NEWMISSION"), kTextBox, "Go there");
     RunTrackCommand(kSendMissionButton);
     EXPECT_EQ(GetDlgItemText(FindDialog("NEWMISSION"), kTextBox), "Go there");
+    const GeoPoint elsewhere = MapPointAt({700, 300});
+    ShowMapPoint(elsewhere.lat, elsewhere.lon);  // as "Go to" does; only a click on the map means the mission
+    ClickItem(FindDialog("NEWMISSION"), kSendButton);
+    ExpectOnlyCar1Got(InDegrees(chosen));
 
     const auto openFor = [](int row) {
         ChooseRow(gTrackListWindow, kTrackListBox, row);
@@ -257,6 +264,16 @@ TEST_F(OperatorChoice, TheToolBarLeavesTheKeyboardInTheWindowWhereHeWrites) {
     PressKey(VK_ESCAPE);
     write(" market");
     EXPECT_EQ(GetDlgItemText(FindDialog("MESSAGEOUT"), kTextBox), "Go to the market");
+}
+
+TEST_F(OperatorChoice, GoToOnAnAlarmLeavesTheHistory) {
+    BeginAnew();
+    AddEventWarning("Car2", "Door open", CurrentUnixTime(), chosen);
+    for (const HWND alarm : {FindDialog("EMERGENCYEVENT"), ShowAlertPopup(Live("Car2"))}) {
+        EnterHistoryView();
+        ClickItem(alarm, kGoToButton);
+        EXPECT_FALSE(gHistoryMode);
+    }
 }
 
 TEST_F(OperatorChoice, ASelectedAlarmStaysSelected) {
@@ -337,7 +354,12 @@ TEST_F(OperatorChoice, AClickThatDrawsDoesNothingElse) {
         ClickItem(FindDialog("EDITALERT"), kDraw);
         const PositionFix other = gTrackActivity[Live("Car2")].CurrentFix();
         const POINT at = MapPixelOf(other.latitude, other.longitude);
-        shape < kFirstPolygon ? Drag(gMainWindow, at, {at.x + 60, at.y + 60}) : Click(gMainWindow, at);
+        if (shape < kFirstPolygon) {
+            Drag(gMainWindow, at, {at.x + 60, at.y + 60});
+        } else {
+            Click(gMainWindow, at);
+            RightClick(gMainWindow, at);
+        }
         EXPECT_EQ(SelectedTrack(), Live("Car1"));
         EXPECT_EQ(gPendingTrailer, "T-1");
         EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), chosen);
@@ -348,11 +370,19 @@ TEST_F(OperatorChoice, AReplayEndsWhereItBegan) {
     constexpr int kRecordedHere = 506;
     BeginAnew();
     gFollowedTrack = Live("Truck1");
+    Report("Truck1", {500, 500});
+    EnterHistoryView();
+    const GeoPoint corner = MapPointAt({0, 0});
+    Report("Truck1", kOutOfSight);
+    EXPECT_EQ(MapPointAt({0, 0}), corner) << "a vehicle that is not shown does not move the map";
+    EndReplayMode();
     WhenDialogOpens("HISTORYCLIENTFOUND", [](HWND question) { ClickItem(question, IDCANCEL); });
     RunTrackCommand(kReplayHistoryButton);
     EXPECT_FALSE(gHistoryMode);
 
-    for (int round = 0; round < 2; ++round) {
+    for (const int row : {0, 1}) {
+        const int vehicle = ListedTracks()[row];
+        ChooseRow(gTrackListWindow, kTrackListBox, row);
         WhenDialogOpens("HISTORYCLIENTFOUND", [](HWND question) {
             ClickItem(question, kRecordedHere);
             ClickItem(question, IDOK);
@@ -360,9 +390,13 @@ TEST_F(OperatorChoice, AReplayEndsWhereItBegan) {
         RunTrackCommand(kReplayHistoryButton);
         EXPECT_TRUE(gHistoryMode);
         EXPECT_EQ(std::ranges::count_if(ListedTracks(), [](int track) { return gTrackActivity[track].IsActive(); }), 3);
+        EXPECT_EQ(
+            std::ranges::count_if(ListedTracks(), [](int track) { return gTrackActivity[track].historyCursor >= 0; }),
+            1)
+            << "the way of the last replay is gone";
         EndReplayMode();
         EXPECT_EQ(gFollowedTrack, Live("Truck1"));
-        EXPECT_EQ(SelectedTrack(), Live("Car1"));
+        EXPECT_EQ(SelectedTrack(), vehicle);
     }
 }
 

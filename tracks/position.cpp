@@ -128,7 +128,7 @@ void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
     static bool wasShown = false;
     if (!before || std::get<int>(lastView) != gFollowedTrack)
         wasShown = true;
-    else if (view() != lastView)  // by the operator
+    else if (view() != lastView || !wasShown)  // the operator has moved the map, or closed what lay above the vehicle
         wasShown = IsPointInMapView(MapPixel(*before));
     if (wasShown && !IsPointInMapView(MapPixel(fix))) PointOutBesideWindows(fix);
     lastView = view();

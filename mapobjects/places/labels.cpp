@@ -42,6 +42,7 @@ constexpr int kNoTagText = 1404, kDeleteTagText = 1405, kDeleteTagCaption = 1415
 constexpr int kLabelGap = 2;
 
 int gLastClass = kMainCity;
+GeoPoint gNewTagPlace;  // marked when the window was opened
 
 HFONT CreateTagFont(const ClassStyle& style) {
     return CreateFont(style.fontHeight, 0, 0, 0, style.fontWeight, true, false, false, InterfaceCharset(),
@@ -53,6 +54,7 @@ void TellTagsNotSaved(HWND owner) {
 }
 
 void FillNewTag(HWND dialog) {
+    gNewTagPlace = {gMapCentreLat, gMapCentreLon};
     for (const ClassStyle& style : kStyles) EnableDlgItem(dialog, style.button, gMapScale <= style.offeredUpTo);
     while (gMapScale > kStyles[gLastClass].offeredUpTo) --gLastClass;
     CheckDlgButton(dialog, kStyles[gLastClass].button, true);
@@ -69,7 +71,7 @@ bool StoreNewTag(HWND dialog) {
     }
     for (int placeClass = kMainCity; placeClass <= kSmallTown; ++placeClass)
         if (IsDlgButtonChecked(dialog, kStyles[placeClass].button)) gLastClass = placeClass;
-    if (!AddPlaceTag(gMapCentreLat, gMapCentreLon, name, PlaceClass(gLastClass))) TellTagsNotSaved(dialog);
+    if (!AddPlaceTag(gNewTagPlace.lat, gNewTagPlace.lon, name, PlaceClass(gLastClass))) TellTagsNotSaved(dialog);
     if (gPlaceTagsOn != kOptionOn) ToggleRasterLayer104();
     RedrawMap();
     return true;

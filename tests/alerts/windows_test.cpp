@@ -380,6 +380,13 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     MoveWindow(day, moved.left, moved.top, RectWidth(moved), RectHeight(moved));
     ClickItem(day, IDCANCEL);
     EXPECT_EQ(gEventMessagesRect, moved);
+
+    for (int i = 1; i <= 12; ++i)
+        RecordEventMessage("Help", CurrentUnixTime(), place.lat, place.lon, AddActiveTrack(Format("Ambulance %d", i)),
+                           true, kEmergencyEventKind);
+    const std::string headline = GetDlgItemText(popup, kHeadline);
+    EXPECT_TRUE(headline.starts_with("Emergency: Ambulance 12, ") && headline.ends_with(" more")) << headline;
+    EXPECT_FALSE(IsTextCutOff(GetDlgItem(popup, kHeadline)));
 }
 
 TEST(EventMessages, TheirSettingsReachTheServerWithTheUnknownBitsKept) {

@@ -148,6 +148,7 @@ TEST_F(PluginSlots, ShowAlertRegionsAndSayWhoIsInThem) {
     ASSERT_TRUE(AddAlertRegion(circle) &&
                 AddAlertRegion(MakeAlertRegion("Road", 'T', {start, MapPointAt({-100, 900})})));
 
+    const GeoPoint mark{gMapCentreLat, gMapCentreLon};
     TakePluginCalls();
     SendAlertStateToPlugins();
     EXPECT_EQ(TakePluginCalls(),
@@ -157,10 +158,12 @@ TEST_F(PluginSlots, ShowAlertRegionsAndSayWhoIsInThem) {
     EXPECT_NEAR(CrossPlace().lat, depot.lat, 1);
     EXPECT_EQ(host.ShowAlertRegion("Road"), 1);
     EXPECT_EQ(CrossPlace(), start);
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), mark) << "the operator's commands stay where he clicked";
 }
 
 TEST_F(PluginSlots, MeasureTheMapAndMoveItOnlyForAPointOutside) {
     int32_t lat = 0, lon = 0, x = 0, y = 0, metres = 0;
+    const GeoPoint mark{gMapCentreLat, gMapCentreLon};
     for (const int pixel : {100, -500}) {
         host.ScreenToGeo(pixel, 200, &lat, &lon);
         host.ShowPoint(lat, lon);
@@ -170,6 +173,7 @@ TEST_F(PluginSlots, MeasureTheMapAndMoveItOnlyForAPointOutside) {
         EXPECT_NEAR(x, pixel > 0 ? pixel : gViewWidth / 2, 1);
         EXPECT_NEAR(y, pixel > 0 ? 200 : gViewHeight / 2, 1);
     }
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), mark);
     EXPECT_NEAR(host.PixelsToMetres(gViewWidth, &metres), gMapScale, gMapScale / 100);
     EXPECT_NEAR(host.MetresToPixels(metres, nullptr), gViewWidth, 1);
     EXPECT_STREQ(host.DescribeLocation(lat, lon), "Unknown Address");

@@ -134,10 +134,12 @@ TEST(PlaceTags, AreAddedDrawnKeptAndDeleted) {
     WhenDialogOpens("NEWTAG", [](HWND dialog) {
         EXPECT_EQ(GetDlgItemText(dialog, 150), "Haifa");
         ClickItem(dialog, 473);
+        SetMapCentre(kDefaultCentreLat + 9000, kDefaultCentreLon);  // as "Go to" in a list of alarms does
         ClickItem(dialog, IDOK);
     });
     GiveCommand(kCmdNewTag);
     ASSERT_EQ(gPlaceTags.size(), 1u);
+    EXPECT_EQ(gPlaceTags[0].latitude, At(10, 0).lat);
     EXPECT_EQ(gPlaceTags[0].placeClass, kTown);
     EXPECT_NE(MapPixels(), before);
 

@@ -10,6 +10,7 @@
 #include "shell/view/mouse_tools.h"
 #include "tests/support/map_objects.h"
 #include "tests/support/unit.h"
+#include "tracks/list/list.h"
 
 namespace {
 
@@ -57,7 +58,9 @@ TEST(RoutePlanning, TwoAddressesGiveAWayAlongTheStreetsWhichIsDrawnAndSent) {
     EXPECT_FALSE(IsHourglassShown());
     ASSERT_GE(gRouteLinePoints.size(), 3u);
 
+    SelectTrackInList(Live("Truck1"));
     const HWND directions = OpenByCommand(kCmdShowPlannedRoute, "ROUTEPLANNINGDISPLAY");
+    EXPECT_EQ(GetDlgItemText(directions, kVehicle), "Truck1") << "the chosen one";
     EXPECT_EQ(ItemTexts(directions, kPoints).size(), 2u);
     const Texts lines = ItemTexts(directions, kDirections);
     EXPECT_TRUE(lines.at(0).starts_with("Start on "));

@@ -198,6 +198,30 @@ TEST(Controls, ARowThatIsTooLongLosesItsEndInHebrewToo) {
     EXPECT_NE(picture("Taxi 1", ""), picture("Taxi 2", ""));
 }
 
+// A mark that says so changes nothing in a text that is read from the right anyway.
+TEST(Controls, AHebrewWindowReadsItsTextsFromTheRight) {
+    constexpr char kFromRight[] = "\xFE", kFromLeft[] = "\xFD";
+    const auto picture = [](const char* control, DWORD style, const std::string& text) {
+        const HWND window =
+            CreateWindowEx(WS_EX_RTLREADING, control, text, WS_POPUP | WS_VISIBLE | style, 0, 0, 300, 40, nullptr);
+        PumpMessages();
+        SaveWindowPicture(window, "text.png");
+        DestroyWindow(window);
+        return ReadWholeFile("text.png");
+    };
+    for (const char* text : {"רכב VIP", "תקלה ב-GPS, צריך עזרה!", "למחוק את Haifa?", "APN:"}) {
+        SCOPED_TRACE(text);
+        EXPECT_EQ(picture("STATIC", 0, FromUtf8(text)), picture("STATIC", 0, kFromRight + FromUtf8(text)));
+    }
+    const std::string path = "/home/dana/Van.bin", saved = FromUtf8("נשמר ב ");
+    EXPECT_EQ(picture("STATIC", 0, saved + path), picture("STATIC", 0, saved + kFromLeft + path));
+    EXPECT_EQ(picture("STATIC", 0, "Car 1."), picture("STATIC", 0, "Car 1." + std::string(kFromLeft)));
+
+    // In a field of several lines a Latin word in front does not turn the line around.
+    const std::string question = FromUtf8("GPS לא עובד?");
+    EXPECT_EQ(picture("EDIT", ES_MULTILINE, question), picture("EDIT", ES_MULTILINE, question + kFromRight));
+}
+
 TEST(Controls, BrokenLinesOfAHebrewTextBeginAtTheEdge) {
     const std::string word = "\xE0\xE1\xE2\xE3\xE4\xE5\xE6";
     const HWND label = CreateWindowEx(WS_EX_RTLREADING, "STATIC", "", WS_POPUP | WS_VISIBLE, 0, 0, 70, 40, nullptr);

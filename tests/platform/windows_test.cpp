@@ -264,6 +264,11 @@ TEST(Windows, AClosedNoticeGivesTheKeyboardBackToAnOpenDialogAndNotToAnAlarm) {
     });
     MessageBox(main, "Where to?", "");
     EXPECT_EQ(GetActiveWindow(), main);
+
+    ShowWindow(CreateWindowEx(WS_EX_TOPMOST, "Plain", "Alarm", WS_POPUP | WS_CAPTION, 400, 200, 200, 100, main),
+               SW_SHOW);
+    MessageBox(main, "Where to?", "");
+    EXPECT_EQ(GetActiveWindow(), main) << "not the alarm, although he has used that before";
 }
 
 TEST(Windows, WhoClosesANoticeWithTheMouseGoesOnWhereHeWasWriting) {

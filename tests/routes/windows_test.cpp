@@ -47,6 +47,7 @@
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 
 namespace {
 
@@ -87,6 +88,9 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     program.Report("Bus-1", UnitLatenessReport(program.Vehicle("Bus-1").unit.fix, 7 * 60));
     GiveCommand(kCmdLineDiagram);
     const HWND rows = GetDlgItem(gDiagramWindow, kRows);
+    const RECT diagram = ScreenRectOf(gDiagramWindow), list = ScreenRectOf(gTrackListWindow);
+    RECT both;
+    EXPECT_FALSE(IntersectRect(&both, &diagram, &list)) << "the states of the vehicles stay in sight";
     EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), (Texts{kOutward, "03401000"}));
     EXPECT_TRUE(CountInRow(kBus, 0, 65) > 50 && CountInRow(kBus, 65, 130) > 50 && CountInRow(kBus, 130, 260) == 0);
     EXPECT_GT(CountInRow(kLateLabel, 45, 57), 200);
@@ -146,6 +150,7 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     EXPECT_TRUE(FindLineDirection(kHomeward)->stops[1].flags & kNamedInDiagram);
     ClickItem(stops, 1556);
     EXPECT_EQ(ReadTextLines("01202000.stp")->size(), 5u);
+    EXPECT_TRUE(FileText("01202000.stp").starts_with(kUtf8Mark)) << "an editor opens it";
 
     ClickItem(gDiagramWindow, 2085);
     EXPECT_TRUE(

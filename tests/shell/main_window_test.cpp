@@ -9,6 +9,7 @@
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/process.h"
+#include "platform/resource.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -221,14 +222,14 @@ TEST(MainWindow, ListsTheDataUnitsAndShutsOneDownOnlyOnYes) {
     RunningProgram program;
     const auto& started = RecordStartedPrograms();
     AddActiveTrack("Car");
-    gContextTrack = AddActiveTrack("Pump", kDataLinkTrack);
+    gContextTrack = AddActiveTrack(FromUtf8("משאבה"), kDataLinkTrack);
     TrackRecord& pump = gTracks[gContextTrack];
     pump.subKind = 's';
     pump.unitId = "77";
     pump.address = "127.0.0.9";
     pump.symbol = 3;
     GiveCommand(kCmdWriteTrackList);
-    EXPECT_TRUE(ReadWholeFile("track.lst")->ends_with("(Shape)\r\n\r\nPump;-->> 77;-127.0.0.9; (3)\r\n"));
+    EXPECT_TRUE(ReadWholeFile("track.lst")->ends_with("(Shape)\r\n\r\nמשאבה;-->> 77;-127.0.0.9; (3)\r\n"));
     EXPECT_EQ(started.size(), 1u);
 
     pump.subKind = 't';

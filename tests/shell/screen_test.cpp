@@ -8,6 +8,8 @@
 #include "alerts/regions/crossings.h"
 #include "base/files.h"
 #include "gateway/link_loss.h"
+#include "mapobjects/places/location_text.h"
+#include "model/bus_lines.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -20,6 +22,7 @@
 #include "shell/main_window/user_file.h"
 #include "shell/startup/logo_window.h"
 #include "shell/ui/notes.h"
+#include "shell/ui/placement.h"
 #include "shell/ui/port_lamps.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
@@ -30,6 +33,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/list/panel.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/requests.h"
 
@@ -90,6 +94,59 @@ TEST(Screen, AllAlarmListsTogetherHideNeitherALostLinkNorAQuestion) {
         ClickItem(box, IDOK);
     });
     MessageBox(gMainWindow, "Well?", "");
+}
+
+TEST(Screen, ANewWindowLeavesTheFollowedVehicleInSight) {
+    LoggedInProgram program(SmallOrganisation(), {.width = 1366, .height = 700});
+    gFollowedTrack = Live("Car1");
+    ShowUnitMessagePopup(gFollowedTrack, "On my way");
+    const RECT usual = ScreenRectOf(FindDialog("MESSAGEIN"));
+    ClickItem(FindDialog("MESSAGEIN"), IDCANCEL);
+
+    const POINT vehicle{(usual.left + usual.right) / 2, (usual.top + usual.bottom) / 2};
+    POINT onMap = vehicle;
+    ScreenToClient(gMainWindow, &onMap);
+    MoveTrackTo(gFollowedTrack, onMap.x, onMap.y, CurrentUnixTime());
+    ShowUnitMessagePopup(gFollowedTrack, "On my way");
+    const RECT window = ScreenRectOf(FindDialog("MESSAGEIN"));
+    EXPECT_FALSE(PtInRect(&window, vehicle));
+}
+
+TEST(Screen, TheTableOfAreasLeavesTheVehicleListInSight) {
+    LoggedInProgram program(SmallOrganisation(), {.width = 1366, .height = 700});
+    ClickItem(gToolBarWindow, kToolAreas);
+    EXPECT_LE(ScreenRectOf(FindDialog("AREAS8")).right, ScreenRectOf(gTrackListWindow).left);
+}
+
+TEST(Screen, WhereThereIsNoFreePlaceAWindowCoversAnotherRatherThanAnAlarm) {
+    RunningProgram program;
+    const auto open = [](int width, int height, MapPlace place) {
+        const HWND window =
+            CreateWindow("STATIC", "", WS_POPUP | WS_CAPTION | WS_VISIBLE, 0, 0, width, height, gMainWindow);
+        PlaceOverMap(window, place);
+        return window;
+    };
+    const HWND alarm = open(gViewWidth / 3, gViewHeight - 60, MapPlace::TopLeft);
+    KeepInSight(alarm);
+    open(gViewWidth / 2, gViewHeight - 60, MapPlace::TopRight);
+    const RECT kept = ScreenRectOf(alarm), placed = ScreenRectOf(open(gViewWidth / 2, 300, MapPlace::TopLeft));
+    RECT both;
+    EXPECT_FALSE(IntersectRect(&both, &kept, &placed));
+}
+
+TEST(Screen, OverAVehicleWithoutALineTheStreetStaysNamed) {
+    InstallSampleTown();
+    LoggedInProgram program;
+    gStreetNameTipsOn = kOptionOn;
+    gBusLineSetupDone = true;
+    POINT at{200, 300};
+    const auto street = [&] { return StreetNameAtPoint(MapPointAt(at).lat, MapPointAt(at).lon, true); };
+    while (street().empty() && at.x < 800) ++at.x;
+    MoveTrackTo(Live("Car1"), at.x, at.y, CurrentUnixTime());
+    InjectMouse(gMainWindow, WM_MOUSEMOVE, at);
+    RunTicks(40);
+    ASSERT_TRUE(gPostItWindow);
+    EXPECT_EQ(GetWindowText(gPostItWindow), street());
 }
 
 TEST(Screen, ALegIsMeasuredFromTheLastClickAlsoWhenAZoomHasMovedTheMark) {

@@ -190,8 +190,11 @@ TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
 
     DoubleClickRow(gNearestWindow, 155, 0);
     EXPECT_EQ(gMapCentreLat, gTrackActivity[far].CurrentFix().latitude);
-    ClickItem(gNearestWindow, IDCANCEL);
-    EXPECT_FALSE(gNearestWindow);
+    WhenDialogOpens("FINDNEAREST", [](HWND dialog) {
+        for (const int id : {1600, IDOK}) ClickItem(dialog, id);
+    });
+    GiveCommand(kCmdNearestSetup);
+    EXPECT_FALSE(gNearestWindow) << "without a limit it would never change again";
 }
 
 TEST_P(SmallWindows, TrailersAreSortedByStateAndShownOnTheMap) {

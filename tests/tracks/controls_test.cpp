@@ -264,6 +264,10 @@ TEST(TrackControls, AVehicleIsListedFollowedRecordedAndReplayed) {
     GiveCommand(kCmdStatusPanel);
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     Press(kFollowButton);
+    EXPECT_TRUE(GetWindowText(Button(kFollowButton)).ends_with('*')) << "it looks pressed";
+    ChooseRow(gTrackListWindow, kTrackListBox, 1);
+    EXPECT_FALSE(GetWindowText(Button(kFollowButton)).ends_with('*'));
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
 
     const int32_t westEdge = gMainView.westLon;
     for (int step = 1; step <= 12; ++step) {

@@ -116,6 +116,7 @@ TEST_F(HistoryFiles, ArchiveCopiesTheOlderRecordsAndAsksAboutClashes) {
     Write("B", {90});
     gTimeZoneOffset = 7200;
     Archive("09/17/20, 14:01:00");
+    EXPECT_EQ(TakeNote(), "Histories finished: 2");
     EXPECT_EQ(Read("old/A"), (Times{10, 20}));
     EXPECT_TRUE(FileExists("old/B.bin") && Read("old/B").empty());
     EXPECT_EQ(Read("A").size(), 4u);

@@ -8,6 +8,7 @@
 #include "model/options.h"
 #include "model/switches.h"
 #include "platform/process.h"
+#include "platform/resource.h"
 #include "requests/dde/server.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -17,6 +18,8 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/history/reports.h"
+#include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 
 namespace {
 
@@ -62,9 +65,10 @@ protected:
 };
 
 TEST_F(HistoryReports, TheDialogAddsTheChosenColumnsToAFileAndOpensIt) {
-    WriteHistory("Van", {At(0, 0), At(7260, 2), At(7200, 1), {kNoon + 7230, 0, 0}, At(7260, 3)});
+    const std::string van = FromUtf8("טנדר");
+    WriteHistory(van, {At(0, 0), At(7260, 2), At(7200, 1), {kNoon + 7230, 0, 0}, At(7260, 3)});
     const auto& started = RecordStartedPrograms();
-    const auto report = [](const char* file) {
+    const auto report = [](const std::string& file) {
         GiveCommand(kCmdHistoryReports);
         const HWND dialog = FindDialog("REPORTHISTORY");
         ChooseRow(dialog, kList, 0);
@@ -74,21 +78,32 @@ TEST_F(HistoryReports, TheDialogAddsTheChosenColumnsToAFileAndOpensIt) {
         ClickItem(dialog, IDOK);
     };
     report("report.txt");
-    EXPECT_EQ(Lines("report.txt"), (Texts{"Van; 17/09/20;15:00:00 ;0 ;KPH;0.00 ;Kilometers",
-                                          "Van; 17/09/20;15:01:00 ;60 ;KPH;1.00 ;Kilometers",
-                                          "Van; 17/09/20;15:01:00 ;0 ;KPH;1.00 ;Kilometers"}));
+    EXPECT_EQ(Lines("report.txt"), (Texts{van + "; 17/09/20;15:00:00 ;0 ;KPH;0.00 ;Kilometers",
+                                          van + "; 17/09/20;15:01:00 ;60 ;KPH;1.00 ;Kilometers",
+                                          van + "; 17/09/20;15:01:00 ;0 ;KPH;1.00 ;Kilometers"}));
     report("report.txt");
     EXPECT_EQ(Lines("report.txt").size(), 6u);
+    EXPECT_EQ(ReadWholeFile("report.txt")->find("\xEF\xBB\xBFטנדר; 17/09/20;"), 0u) << "an editor opens it";
     EXPECT_EQ(started.size(), 2u);
     EXPECT_FALSE(FindDialog("REPORTHISTORY"));
 
     report("nowhere/report.txt");
     EXPECT_TRUE(FindDialog("REPORTHISTORY") && started.size() == 2 && MessageBoxTexts().size() == 1);
-    const auto history = ReadWholeFile("Van.bin");
-    report("Van.BIN");
-    report("Van.bin");
+    const auto history = ReadWholeFile(van + ".bin");
+    report(van + ".BIN");
+    report(van + ".bin");
     EXPECT_EQ(MessageBoxTexts().size(), 3u);
-    EXPECT_EQ(ReadWholeFile("Van.bin"), history);
+    EXPECT_EQ(ReadWholeFile(van + ".bin"), history);
+    ClickItem(FindDialog("REPORTHISTORY"), IDCANCEL);
+
+    AddActiveTrack(van);
+    RefillTrackList();
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
+    GiveCommand(kCmdHistoryReports);
+    EXPECT_TRUE(SendDlgItemMessage(FindDialog("REPORTHISTORY"), kList, LB_GETSEL, 0)) << "the chosen vehicle";
+    SendDlgItemMessage(FindDialog("REPORTHISTORY"), kList, LB_SETSEL, false, 0);
+    ClickItem(FindDialog("REPORTHISTORY"), IDOK);
+    EXPECT_EQ(MessageBoxTexts().back(), "At least one Track History must be selected");
 }
 
 TEST_F(HistoryReports, TheDistanceCountsTheLegsInsideTheSpan) {

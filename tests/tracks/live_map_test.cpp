@@ -121,6 +121,10 @@ TEST_F(LiveTrack, IsNotHiddenByWindowsWhileTheMapFollowsIt) {
     ASSERT_TRUE(isCovered());
     UpdateTrackPosition(van, below.latitude, below.longitude, 4);
     EXPECT_TRUE(isCovered());
+
+    DestroyWindow(window);
+    const PositionFix outside = MoveTrackTo(van, -100, 100, 5);
+    EXPECT_TRUE(IsPointInMapView(MapPixel(outside))) << "it was in sight again when it left";
 }
 
 TEST_F(LiveTrack, StaysInTheMiddleOfTheMapWhenPinned) {

@@ -14,6 +14,7 @@
 #include "model/unit_message.h"
 #include "platform/file.h"
 #include "platform/process.h"
+#include "platform/resource.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/ui/tool_bar.h"
@@ -109,16 +110,24 @@ TEST_F(Tables, LocationsAreSortedExportedAndRewrittenByPositionBlocks) {
     EXPECT_EQ(Column(window, 0).size(), 3u) << "the vehicles drive on while a history is looked at";
     EndReplayMode();
     ClickItem(window, 1406);
+    AddAlertRegion(MakeAlertRegion(FromUtf8("מחסן"), 'C', CirclePoints(MapPointAt(kNowhere), 100)));
     const auto& started = RecordStartedPrograms();
     ClickItem(window, 1556);
     EXPECT_EQ(ReadTextLines("LocationList.txt"), ItemTexts(window, kList));
     EXPECT_EQ(started.size(), 1u);
+    EXPECT_TRUE(ReadWholeFile("LocationList.txt")->starts_with(kUtf8Mark)) << "an editor opens it";
 
     SendPositionBlock("Car1", kDepot, 200);
     EXPECT_EQ(Column(window, 2)[1], "Zone 10");
     EXPECT_EQ(Column(window, 3)[1], "*(KM/H)");
     SendPositionBlock("Car1", kHarbour, 30, 600);
     EXPECT_EQ(Column(window, 2)[1], "Zone 10") << "not where it was ten minutes ago";
+    gDistanceUnit = 'M';
+    SendPositionBlock("Car2", kDepot, 64);
+    const Texts updated = Column(window, 3);
+    ClickItem(window, 1406);
+    EXPECT_EQ(updated[0], "40 (MPH)");
+    EXPECT_EQ(Column(window, 3)[1], updated[0]) << "one speed is written in one way";
     DoubleClickRow(window, kList, 2);
     EXPECT_EQ(gMapCentreLon, gTrackActivity[Live("Truck1")].CurrentFix().longitude);
 

@@ -15,6 +15,7 @@
 #include "shell/windows/chosen_track.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
+#include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
@@ -141,6 +142,7 @@ TEST(TrackOnMap, ItsMenuActsOnItAndADoubleClickAsksWhereItIs) {
     choose(kCmdPickedTrackStatus);
     EXPECT_EQ(SelectedTrack(), car);
     EXPECT_EQ(SensorStatusTrack(), car);
+    EXPECT_EQ(std::ranges::count(LastPopupMenuCommands(), kCmdSelectUnitsByArea), 0) << "nobody here can send to them";
     choose(kCmdPickedTrackRoute);
     EXPECT_EQ(std::ranges::count(LastPopupMenuCommands(), kCmdPickedTrackRoute), 0) << "without bus lines";
     gBusLineSetupDone = true;
@@ -185,6 +187,8 @@ TEST_P(TrackPanels, CutNoTextOff) {
     ChooseRow(gTrackListWindow, kTrackListBox,
               SendDlgItemMessage(gTrackListWindow, kTrackListBox, LB_FINDSTRINGEXACT, -1, "Car1"));
     Screenshot(gMainWindow, "panels" + language);
+    EXPECT_EQ(bool(GetWindowLong(GetDlgItem(gTrackControlsWindow, kMessageField), GWL_EXSTYLE) & WS_EX_RTLREADING),
+              GetParam());
 
     ShowTrackStatusPanel(car);
     OpenMessageOutWindow(car);

@@ -8,6 +8,8 @@
 #include "platform/file.h"
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
+#include "shell/view/main_map.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"
@@ -132,9 +134,12 @@ TEST_F(FleetWindows, TextsAndNumbersAreEditedInTheirFiles) {
     GiveCommand(kCmdMessages);
     EXPECT_EQ(ItemTexts(FindDialog("MESSAGELISTIN"), 155), (Texts{"one", "two"}));
 
+    const GeoPoint place{gMapCentreLat, gMapCentreLon};
     RunTrackCommand(1065);
+    Click(gMainWindow, {100, 100});
     for (const int id : {1407, 208}) ClickItem(FindDialog("FINDCLOSEST"), id);
     EXPECT_EQ(gRadiusCircles.at(0).radius, 500);
+    EXPECT_EQ((GeoPoint{gRadiusCircles[0].latitude, gRadiusCircles[0].longitude}), place) << "marked when it opened";
 }
 
 TEST_F(FleetWindows, AUnitIsCapturedAtItsHelloOnlyAfterTheOperatorHasAgreed) {

@@ -133,8 +133,7 @@ std::string TrackInfoLine(int track, int line) {
     switch (line) {
         case kNameLine: return activity.driverName.empty() ? name : name + " - " + activity.driverName;
         case kTimeLine: return activity.HasFix() ? FormatDate(fix.time) + "   " + FormatTimeOfDay(fix.time) : "";
-        case kSpeedLine:
-            return ShowsKilometres() ? SpeedText(track) : Format("%.0lf (MPH)", InChosenUnit(VehicleSpeed(track)));
+        case kSpeedLine: return SpeedInRow(track);
         case kPlaceLine: return activity.HasFix() ? PlaceOf(fix) : "";
     }
     return TemperatureLine(activity, (line - kFirstTemperatureLine) * kReadingsPerLine);

@@ -129,9 +129,7 @@ std::vector<std::string> FillLocationList() {
     gRowOfTrack.clear();
     std::vector<std::string> rows;
     for (const int track : TracksInOrder()) {
-        const std::string speed =
-            ShowsKilometres() ? SpeedText(track) : Format("%.0lf (MPH)", InChosenUnit(VehicleSpeed(track)));
-        rows.push_back(RowText(track, gTrackActivity[track].CurrentFix(), speed));
+        rows.push_back(RowText(track, gTrackActivity[track].CurrentFix(), SpeedInRow(track)));
         gRowOfTrack[track] = AddListRow(list, rows.back(), track);
     }
     return rows;
@@ -203,7 +201,8 @@ void UpdateLocationsRow(int track, const PositionFix& fix) {
         if (row == gRowOfTrack.end()) gRowOfTrack[track] = AddListRow(List(), gTracks[track].name, track);
         RedrawLocationsRow(track);
     } else if (row != gRowOfTrack.end()) {
-        SetItemText(List(), row->second, RowText(track, fix, CredibleSpeedText(track)));
+        const bool credible = VehicleSpeed(track) <= kHighestCredibleKmh;
+        SetItemText(List(), row->second, RowText(track, fix, credible ? SpeedInRow(track) : CredibleSpeedText(track)));
     }
 }
 

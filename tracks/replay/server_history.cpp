@@ -94,7 +94,7 @@ void OpenHistoryTrack(const std::string& name) {
     if (SelectedTrack() < 0) SelectTrackInList(entry);
     if (const auto first = HistoryFile(name).Read(std::max(0, gTrackActivity[entry].historyStart));
         first && !first->IsNull())
-        RecentreMap(first->latitude, first->longitude);
+        PointOutInMiddle({first->latitude, first->longitude});
 }
 
 void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixes) {

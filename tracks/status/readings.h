@@ -38,6 +38,11 @@ inline std::string SpeedText(int track) {
     return Format("%.0lf %s", InChosenUnit(VehicleSpeed(track)), SpeedUnit(track));
 }
 
+// The same in a row of a list.
+inline std::string SpeedInRow(int track) {
+    return ShowsKilometres() ? SpeedText(track) : Format("%.0lf (MPH)", InChosenUnit(VehicleSpeed(track)));
+}
+
 inline std::string CredibleSpeedText(int track) {
     return VehicleSpeed(track) > kHighestCredibleKmh ? Format("*(%s)", SpeedUnit(track)) : SpeedText(track);
 }
