@@ -202,8 +202,9 @@ TEST(Controls, ARowThatIsTooLongLosesItsEndInHebrewToo) {
 TEST(Controls, AHebrewWindowReadsItsTextsFromTheRight) {
     constexpr char kFromRight[] = "\xFE", kFromLeft[] = "\xFD";
     const auto picture = [](const char* control, DWORD style, const std::string& text) {
-        const HWND window =
-            CreateWindowEx(WS_EX_RTLREADING, control, text, WS_POPUP | WS_VISIBLE | style, 0, 0, 300, 40, nullptr);
+        const HWND window = CreateWindowEx(WS_EX_RTLREADING, control, text,
+                                           WS_POPUP | WS_VISIBLE | WS_DISABLED | style,  // a field without its caret
+                                           0, 0, 300, 40, nullptr);
         PumpMessages();
         SaveWindowPicture(window, "text.png");
         DestroyWindow(window);
