@@ -289,8 +289,16 @@ protected:
         Settle();
     }
 
+    // The window manager works in order: once it has another number of desktops, it has done all that came before.
+    // Twice, since we may answer with a new wish.
     static void Settle() {
-        RunUntil([] { return false; }, 500);
+        const auto receive = [] { RunUntil([] { return false; }, 30); };
+        for (const std::string count : {"6", "5"}) {
+            receive();
+            const std::string change = "xdotool set_num_desktops " + count + " sleep 0.01 get_num_desktops";
+            ASSERT_EQ(std::system(("until [ $(" + change + ") = " + count + " ]; do :; done").c_str()), 0);
+        }
+        receive();
     }
 
     HWND main = nullptr, underPointer = nullptr;
