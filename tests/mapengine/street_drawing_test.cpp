@@ -223,12 +223,19 @@ void UseInEveryWay(MapCanvas& canvas, const std::string& map, int version) {
         LocateAddressV2(4, *street), LocateIntersectionV2(*street, *street), FindStreetCities(*street);
 }
 
+constexpr int kParts = 4;  // of the files: together they take long
+class DamagedMapFiles : public testing::TestWithParam<std::tuple<int, int>> {};
+INSTANTIATE_TEST_SUITE_P(VersionAndPart, DamagedMapFiles,
+                         testing::Combine(testing::Values(2, 3), testing::Range(0, kParts)));
+
 // Every file is cut at every length, and every byte of it is changed in three ways.
-void DamageEveryFile(int version) {
+TEST_P(DamagedMapFiles, NeitherCrashNorHang) {
+    const auto [version, part] = GetParam();
     const std::string map = InstallMap(kTownToDamage, "test", version);
     MapCanvas canvas(100, 50, kMiddle, 200);
-    for (const std::string& name : FindFiles("maps/*")) {
-        const std::string path = "maps/" + name, sound = ReadWholeFile(path).value();
+    const std::vector<std::string> names = FindFiles("maps/*");
+    for (size_t file = part; file < names.size(); file += kParts) {
+        const std::string path = "maps/" + names[file], sound = ReadWholeFile(path).value();
         const auto tryWith = [&](std::string_view content) {
             File(path, FileMode::Create).Write(content);
             UseInEveryWay(canvas, map, version);
@@ -245,13 +252,6 @@ void DamageEveryFile(int version) {
 }
 
 }  // namespace
-
-TEST(DamagedMaps, Version2NeitherCrashesNorHangs) {
-    DamageEveryFile(2);
-}
-TEST(DamagedMaps, Version3NeitherCrashesNorHangs) {
-    DamageEveryFile(3);
-}
 
 TEST(DamagedMaps, TheRestIsStillDrawn) {
     // The damage hits the first street of the files, west of the cell border, or the last, east of it.

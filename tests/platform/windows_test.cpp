@@ -291,11 +291,18 @@ protected:
             if (message == WM_MOUSEMOVE) underPointer = window;
         };
         main = OpenWindow();
-        Settle();
+        for (int turn = 0; turn < 2; ++turn) Settle();  // the first number may be that of the test before
     }
 
+    // The window manager works in order: once it has another number of desktops, it has done all that came before.
     static void Settle() {
-        RunUntil([] { return false; }, 500);
+        static int turn = 0;
+        const std::string count = std::to_string(5 + turn++ % 2);
+        const std::string change = "xdotool set_num_desktops " + count + " sleep 0.01 get_num_desktops";
+        const auto receive = [] { RunUntil([] { return false; }, 50); };
+        receive();
+        ASSERT_EQ(std::system(("until [ $(" + change + ") = " + count + " ]; do :; done").c_str()), 0);
+        receive();
     }
 
     HWND main = nullptr, underPointer = nullptr;
