@@ -40,6 +40,7 @@
 #include "tracks/replay/replay_windows.h"
 #include "tracks/replay/server_history_dialog.h"
 #include "tracks/setup/action_window.h"
+#include "tracks/setup/exclusive_tracks.h"
 #include "tracks/setup/server_tracks.h"
 #include "tracks/status/comm_status.h"
 #include "tracks/status/status.h"
@@ -171,6 +172,7 @@ void RegisterPanels() {
     SetToolButtonForLoggedIn(kToolLocations, OpenLocationsWindow);
     SetToolButton(kToolAreas, OpenAreasWindow);
     for (const char* file : {"Areas8", "Areas16", "Areas24", "Areas32"}) SetServerFileReader(file, ReloadAreaNames);
+    SetServerFileReader("tracks.info", TakeExclusiveTracks);
 }
 
 }  // namespace

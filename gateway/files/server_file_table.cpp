@@ -55,7 +55,7 @@ FileSyncEntry gServerFileTable[] = {
     {"client.sdb", kOwnFile, kAtLogin, kDeleted, "the shapes"},
     {"client.ttx", kOwnFile, kAtLogin, kDeleted, "the text labels"},
     {"client.tdb", kOwnFile, kAtLogin, kDeleted, "the text labels"},
-    {"tracks.info", kOwnFile, kAtLogin, kKept, "the exclusive vehicles", ReadExclusiveTracks, MergeWholeFile},
+    {"tracks.info", kOwnFile, kAtLogin, kKept, "the exclusive vehicles", nullptr, MergeWholeFile},
     {"temperature.text", 0, kAtLogin, kDeleted, "the sensor names", ReadTemperatureText},
     {kSpecialLayouts, 0, kOnRequest, kDeleted, "", TakeSpecialLayouts, MergeNamedLines},
     {"SavedMessages.dat", 0, kOnRequest, kDeleted},

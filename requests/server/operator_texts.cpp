@@ -90,9 +90,9 @@ void TakeCoolingLimits(const std::string& text) {
 
 // The text releases the vehicles of every station, so each that still follows some alone says so again.
 void ReleaseLines() {
+    if (gHasBlockedLines) AnnounceExclusiveTracks();
     for (TrackActivity& activity : gTrackActivity) activity.lineBlocked = false;
     RefreshTrackControlButtons();
-    if (gHasBlockedLines) AnnounceExclusiveTracks();
 }
 
 struct GeneralText {

@@ -147,6 +147,11 @@ TEST_F(Operators, TextsAndNotificationsChangeWhatTheyName) {
     const size_t announced = omer.Received(PacketType::TextMessage).size();
     omer.SendText("999", 25, "");
     EXPECT_EQ(omer.Received(PacketType::TextMessage).size(), announced + 1) << "ours stay with us";
+    omer.SendText("Car1", 25, "");
+    EXPECT_TRUE(car.lineBlocked);
+    omer.SendText("999", 25, "");
+    EXPECT_EQ(omer.Received(PacketType::TextMessage).size(), announced + 1) << "he has had it since";
+    EXPECT_FALSE(car.lineBlocked);
 
     for (const char* text : {"Orvel_Login,", "EngineRelease,1", "WMB,1", "WMB,x", "$Note,one\r\n$Forged\r\n",
                              "Trailer,1,Red,405200.00,-735700.00,0,Yard", "Trailer,2,A name too long,0,0,1,",

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "gateway/files/exchange.h"
 #include "gateway/services.h"
 #include "mapengine/draw/palette.h"
 #include "model/language.h"
@@ -183,6 +184,7 @@ TEST(TrackDisplay, GroupColoursComeBackWithTheNextLogIn) {
 
 TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
     LoggedInProgram program;
+    bool& isAnothers = gTrackActivity[Live("Truck1")].lineBlocked = true;  // until it is chosen here
     InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) {
         ChooseRow(dialog, 155, 1);
         ClickItem(dialog, 452);
@@ -199,14 +201,30 @@ TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
         return names;
     };
     EXPECT_EQ(heard(), Texts{"Truck1"});
+    EXPECT_FALSE(isAnothers);
 
     InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) { ClickItem(dialog, 452); });
     gExclusiveTracks = {};
     ReadExclusiveTracks();
     EXPECT_TRUE(gExclusiveTracks.territories == Texts{"South"} && !gExclusiveTracks.locationOnlyOnDuty);
-    EXPECT_EQ(heard(), (Texts{"Truck1", "999", "Truck1"})) << "the former choice is released";
+    Texts expected = {"Truck1", "Truck1", "999", "Truck1"};
+    EXPECT_EQ(heard(), expected) << "the former choice is released";
+
+    GiveCommand(kCmdSaveOnServer);
+    ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+    const std::string onServer = program.ServerFile("tracks.info", "dana");
+    std::string record = ReadWholeFile(onServer).value();
+    ReplaceFile(onServer, record.replace(4, 5, "North"));  // at his other desk, which then follows them
+    RefreshServerFile("tracks.info");
+    ASSERT_TRUE(TickUntil([] { return gExclusiveTracks.territories == Texts{"North"}; }));
+    expected.push_back("999");
+    EXPECT_EQ(heard(), expected);
+
+    InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) { ChooseRow(dialog, 155, 1); });
+    const size_t claimed = heard().size();
     GiveCommand(kCmdDisconnect);
-    EXPECT_EQ(heard(), (Texts{"Truck1", "999", "Truck1", "999"}));
+    EXPECT_EQ(heard().size(), claimed + 1);
+    EXPECT_EQ(heard().back(), "999");
 }
 
 class LayoutEditor : public testing::Test {

@@ -4,7 +4,6 @@
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "gateway/server_files.h"
-#include "gateway/services.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "model/organisation.h"
@@ -159,8 +158,7 @@ bool StoreExclusive(HWND dialog) {
     }
     const bool onlyOnDuty = IsDlgButtonChecked(dialog, kOnDutyBox);
     const bool hadOthers = !std::exchange(gExclusiveTracks, {names, onlyOnDuty}).territories.empty();
-    if (hadOthers) SendGatewayTextMessage("999", kExclusiveTracksKind, "");
-    AnnounceExclusiveTracks();
+    ClaimExclusiveTracks(hadOthers);
 
     ByteWriter record;
     record.U32(names.size());

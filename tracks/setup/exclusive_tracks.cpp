@@ -1,18 +1,49 @@
 #include "tracks/setup/exclusive_tracks.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "gateway/login.h"
 #include "gateway/services.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
+#include "tracks/controls/button_layouts.h"
+
+namespace {
+
+bool IsChosen(int track) {
+    if (gTracks[track].kind != kGatewayTrack || gTrackActivity[track].linkState < kLinkOnLine) return false;
+    const Territory* territory = FindTerritoryOf(gTracks[track].territoryId);
+    return territory && std::ranges::count(gExclusiveTracks.territories, territory->name) > 0;
+}
+
+void ReleaseAll() {
+    SendGatewayTextMessage("999", kExclusiveTracksKind, "");
+}
+
+}  // namespace
 
 void AnnounceExclusiveTracks() {
-    for (int track = 0; track < gTrackCount; ++track) {
-        if (gTracks[track].kind != kGatewayTrack || gTrackActivity[track].linkState < kLinkOnLine) continue;
-        const Territory* territory = FindTerritoryOf(gTracks[track].territoryId);
-        if (territory && std::ranges::count(gExclusiveTracks.territories, territory->name) > 0)
+    for (int track = 0; track < gTrackCount; ++track)
+        if (IsChosen(track) && !gTrackActivity[track].lineBlocked)
             SendGatewayTextMessage(gTracks[track].name, kExclusiveTracksKind, "");
-    }
     gHasBlockedLines = !gExclusiveTracks.territories.empty();
+}
+
+void ClaimExclusiveTracks(bool hadOthers) {
+    for (int track = 0; track < gTrackCount; ++track)
+        if (IsChosen(track)) gTrackActivity[track].lineBlocked = false;
+    RefreshTrackControlButtons();
+    if (hadOthers) {
+        AnnounceExclusiveTracks();  // else a station that has had one of them would ask for it back
+        ReleaseAll();
+    }
+    AnnounceExclusiveTracks();
+}
+
+void TakeExclusiveTracks() {
+    const auto before = gExclusiveTracks.territories;
+    ReadExclusiveTracks();
+    if (before.empty() || before == gExclusiveTracks.territories || !std::exchange(gHasBlockedLines, false)) return;
+    ReleaseAll();  // the other station has claimed the new ones
 }

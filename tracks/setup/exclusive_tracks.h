@@ -1,4 +1,10 @@
-// The vehicles that this station follows alone: the others then leave their messages to it.
+// The vehicles that this station follows alone: the others then leave their messages to it. Of two stations that choose
+// the same vehicle, the last one has it.
 #pragma once
 
+// Once the operator has made his choice, perhaps in the place of an earlier one.
+void ClaimExclusiveTracks(bool hadOthers);
+// Once more, behind the text that releases those of all stations: those that no other station has claimed since.
 void AnnounceExclusiveTracks();
+// Reads the choice, which he may have changed at another station.
+void TakeExclusiveTracks();
