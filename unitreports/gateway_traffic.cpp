@@ -41,6 +41,8 @@ void HandleUnitMessage(std::string_view packet) {
     const UnitMessageView message = AsText(body.Rest());
     if (track >= 0 && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked)
         return DispatchUnitMessage(kGatewaySource, message, track);
+    // Somebody else has switched them, and the vehicle is not followed here.
+    if (track >= 0 && message.type() == kOutputsType) gTrackActivity[track].outputsKnown = false;
     if (track < 0) PostIncomingMessage(Format("ZPU %s is found, but not set up", name), kTransientMessage);
     RaiseUnservedAlarm(kGatewaySource, message, name);
 }

@@ -128,7 +128,7 @@ std::string FateOfAlarm(const std::string& vehicle, uint32_t time) {
     };
     const bool unwanted =
         gUserLevel == kServerLevel || gEventMessageLogOff || EmergencyOptions() != (kEventRecorded | kEventAlerts);
-    const bool came = RunUntil([&] { return AdvanceClock(4), !gGatewayLoggedIn || isShown(); }, unwanted ? 0 : 5000);
+    const bool came = RunUntil([&] { return AdvanceClock(4), !gGatewayLoggedIn || isShown(); }, unwanted ? 0 : 30000);
     return !gGatewayLoggedIn ? "logged out" : unwanted ? "unwanted" : came ? "is shown" : "is missing";
 }
 

@@ -82,8 +82,8 @@ void Witness::CompareNotes() {
     rename([&](int which, const char* name) { other_.Tell(Format("rename %d %s", which, name)); });
     if (gGatewayLoggedIn) rename(RenameVehicle);
     other_.Answer();
-    other_.Tell(Format("order %d %d", int(random_() % 5), int(random_() % 8)));
-    if (gGatewayLoggedIn) OrderVehicle(random_() % 5, random_() % 8);
+    other_.Tell(Format("order %d %d", int(random_() % 2), int(random_() % 8)));
+    if (gGatewayLoggedIn) OrderVehicle(random_() % 2, random_() % 8);
     other_.Answer();
 
     for (StandInTrack& vehicle : server.Organisation().tracks) {

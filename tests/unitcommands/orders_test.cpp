@@ -23,6 +23,7 @@
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
+#include "tracks/controls/activation.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
@@ -382,6 +383,16 @@ TEST_F(CommandedFleet, WhoeverSwitchesOutputsAsksTheUnitForAllDesks) {
         << "the other desk asks";
     RunTrackCommand(1145);
     EXPECT_EQ(ItemTexts(FindDialog("IMMOBILIZER"), 2169), (Texts{"Car1", "Car2", "Truck1"}));
+}
+
+TEST_F(CommandedFleet, TheOutputsOfAVehicleThatIsNotFollowedAreForgottenOnceOthersSwitchThem) {
+    Report(car, 190, "01 00");
+    DeactivateTrack(car);
+    EXPECT_TRUE(gTrackActivity[car].outputsKnown);
+    program.server.SendUnitMessage(program.Vehicle("Car1"), AssembleMessage(190, ""));
+    RunTicks(6);
+    ActivateTrack(car);
+    EXPECT_FALSE(gTrackActivity[car].outputsKnown);
 }
 
 TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToAnotherDesk) {
