@@ -1,9 +1,15 @@
 // What a unit's outputs are, and what they are to be.
 #include "unitcomm/messages/outputs.h"
 
+#include <map>
 #include <utility>
 
+#include "model/track_tables.h"
+#include "platform/clock.h"
+
 namespace {
+
+std::map<int, uint32_t> gOrderTimes;  // by track
 
 uint16_t OutputsToKeep(const TrackActivity& activity) {
     return activity.orderedOutputs < 0 ? activity.outputs : activity.orderedOutputs;
@@ -21,11 +27,18 @@ UnitMessage EngineOutputCommand(const TrackActivity& activity, bool on, bool wit
     return command;
 }
 
-void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command) {
+void NoteOrderedOutputs(int track, UnitMessageView command) {
     const auto model = std::ranges::find(kOutputModels, command.size(), &OutputModel::length);
     if (model == std::end(kOutputModels)) return;
+    TrackActivity& activity = gTrackActivity[track];
+    gOrderTimes[track] = CurrentUnixTime();
     activity.orderedOutputs =
         (OutputsToKeep(activity) & ~model->Mask()) | (command.u16(kUnitMessageHead) & model->Mask());
+}
+
+bool MayOutputsBeAcknowledged(int track) {
+    constexpr uint32_t kSecondsForAnswer = 50;
+    return gTrackActivity[track].orderedOutputs >= 0 && CurrentUnixTime() - gOrderTimes[track] < kSecondsForAnswer;
 }
 
 // When another station has sent the command, a change of the first is the best guess.

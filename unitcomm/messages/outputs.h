@@ -22,5 +22,7 @@ constexpr uint16_t kEngineOutput = 1;
 UnitMessage EngineOutputCommand(const TrackActivity& activity, bool on, bool withReleaseBits);
 
 // The unit's acknowledgement will not say what it has switched, so each command is remembered as it leaves.
-void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command);
+void NoteOrderedOutputs(int track, UnitMessageView command);
+// Also a command of a client, for which nobody here waits.
+bool MayOutputsBeAcknowledged(int track);
 void TakeOverOrderedOutputs(TrackActivity& activity);

@@ -69,7 +69,7 @@ bool Carry(int port, int track, UnitMessageView message) {
 bool SendUnitMessage(int port, int track, UnitMessageView message) {
     if (message.empty() || !IsTrack(track) || !Carry(port, track, message)) return false;
     LightPortLamp(port, kTransmitLamp);
-    if (message.type() == kOutputsType) NoteOrderedOutputs(gTrackActivity[track], message);
+    if (message.type() == kOutputsType) NoteOrderedOutputs(track, message);
     return true;
 }
 

@@ -68,7 +68,7 @@ std::string PayloadDigits(UnitMessageView payload) {
 void NoteOutputs(int track, uint8_t outputs) {
     UnitMessage command = BlankUnitMessage(kOutputsType, kOutputModels[0].length);
     command[kUnitMessageHead] = outputs;
-    NoteOrderedOutputs(gTrackActivity[track], command);
+    NoteOrderedOutputs(track, command);
 }
 
 void HandleMessage(const std::string& text) {

@@ -69,7 +69,7 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.unitModel = &model - kOutputModels + 1;
     activity.outputs = report.u16(10) & model.Mask();
     activity.outputsKnown = true;
-    if (!IsAwaited(AckPattern(kOutputsType), track)) activity.orderedOutputs = -1;
+    if (!IsAwaited(AckPattern(kOutputsType), track) && !MayOutputsBeAcknowledged(track)) activity.orderedOutputs = -1;
     ShowOutput1(track);
     if (IsOurAnswer(track, kOutputsType) && !FindDialog("IMMOBILIZER"))
         OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
