@@ -40,6 +40,7 @@ void TakeUpCommands(int track, const TrackActivity& before, const std::vector<Un
     unit.routePartsAcked = before.routePartsAcked;
     unit.routeLoad = before.routeLoad;
     unit.orderedOutputs = before.orderedOutputs;
+    unit.outputsOrderedAt = before.outputsOrderedAt;
     for (const UnitMessageNode& node : before.messageQueue)
         QueueUnitMessage(node.message, node.ackPattern, track, node.sticky);
     for (const UnitMessageNode& order : orders) AwaitAcknowledgement(order.message, order.ackPattern, track);

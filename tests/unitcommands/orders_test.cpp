@@ -407,6 +407,16 @@ TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToA
     EXPECT_TRUE(IsAwaited(AckPattern(190), car) && !(gTrackActivity[car].outputs & 1));
 }
 
+TEST_F(CommandedFleet, TheOrderOfAClientSwitchesNoEngineWhenAReportOvertakesIt) {
+    program.Vehicle("Car1").silent = true;
+    Report(car, 190, "00 00");
+    DbClient client;
+    client.LogIn();
+    client.Ask("$A,Car1,0,0,1,0");
+    for (const char* words : {"00 00", ""}) Report(car, 190, words);
+    EXPECT_EQ(gTrackActivity[car].outputs, 2);
+}
+
 TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
     program.Vehicle("Car1").silent = true;
     ClickItem(OpenUnitWindow(car, "ENGINERELEASE"), 2159);

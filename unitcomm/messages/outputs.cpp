@@ -3,6 +3,8 @@
 
 #include <utility>
 
+#include "platform/clock.h"
+
 namespace {
 
 uint16_t OutputsToKeep(const TrackActivity& activity) {
@@ -24,8 +26,14 @@ UnitMessage EngineOutputCommand(const TrackActivity& activity, bool on, bool wit
 void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command) {
     const auto model = std::ranges::find(kOutputModels, command.size(), &OutputModel::length);
     if (model == std::end(kOutputModels)) return;
+    activity.outputsOrderedAt = CurrentUnixTime();
     activity.orderedOutputs =
         (OutputsToKeep(activity) & ~model->Mask()) | (command.u16(kUnitMessageHead) & model->Mask());
+}
+
+bool MayAnswerOrderedOutputs(const TrackActivity& activity) {
+    constexpr uint32_t kSecondsForAnswer = 50;
+    return CurrentUnixTime() - activity.outputsOrderedAt < kSecondsForAnswer;
 }
 
 void TakeOverOrderedOutputs(TrackActivity& activity) {

@@ -1,10 +1,7 @@
 // A unit tells the states of its outputs, or confirms that it has switched them. Output 1 immobilises the vehicle.
 #include "unitcomm/messages/outputs.h"
 
-#include <map>
-
 #include "model/track_tables.h"
-#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
@@ -50,18 +47,15 @@ void ShowOutputs(HWND window, const OutputModel& model, LPARAM states) {
 // and all hear its report.
 void HandleOutputsAck(int, const UnitMessageView&, int track) {
     const bool isAwaited = DequeueAckedUnitMessage(AckPattern(kOutputsType), track);
-    constexpr uint32_t kSecondsOfRepeats = 120;
-    static std::map<int, uint32_t> acknowledgedAt;
     TrackActivity& activity = gTrackActivity[track];
     if (isAwaited || activity.orderedOutputs >= 0) {
-        acknowledgedAt[track] = CurrentUnixTime();
         TakeOverOrderedOutputs(activity);
         for (const OutputModel& model : kOutputModels) {
             const HWND window = FindUnitWindow(track, model.window);
             isAwaited ? CloseUnitWindow(window) : ShowOutputs(window, model, activity.outputs);
         }
     }
-    if (CurrentUnixTime() - acknowledgedAt[track] < kSecondsOfRepeats)
+    if (MayAnswerOrderedOutputs(activity))
         SendToUnit(track, BlankUnitMessage(kOutputsType));
     else
         activity.outputsKnown = false;
@@ -76,7 +70,7 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.unitModel = &model - kOutputModels + 1;
     activity.outputs = report.u16(10) & model.Mask();
     activity.outputsKnown = true;
-    if (!IsAwaited(AckPattern(kOutputsType), track)) activity.orderedOutputs = -1;
+    if (!IsAwaited(AckPattern(kOutputsType), track) && !MayAnswerOrderedOutputs(activity)) activity.orderedOutputs = -1;
     ShowOutput1(track);
     if (IsOurAnswer(track, kOutputsType) && !FindDialog("IMMOBILIZER"))
         OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
