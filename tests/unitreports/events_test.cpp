@@ -215,7 +215,7 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     sndPlaySound(nullptr, 0);
     for (const char* sender : {"Car1", "Van"})
         program->server.SendUnitMessage({.name = sender}, UnitMessageView(terminal).bytes());
-    EXPECT_TRUE(TickUntil([] { return ItemTexts(FindDialog("EMERGENCYEVENT"), kList).size() == 6; }));
+    EXPECT_TRUE(TickUntil([] { return ItemTexts(FindDialog("EMERGENCYEVENT"), kList).size() == 8; }));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
 }
 

@@ -31,9 +31,8 @@ void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command) {
         (OutputsToKeep(activity) & ~model->Mask()) | (command.u16(kUnitMessageHead) & model->Mask());
 }
 
-bool MayAnswerOrderedOutputs(const TrackActivity& activity) {
-    constexpr uint32_t kSecondsForAnswer = 50;
-    return CurrentUnixTime() - activity.outputsOrderedAt < kSecondsForAnswer;
+bool HasOrderedOutputs(const TrackActivity& activity, uint32_t seconds) {
+    return CurrentUnixTime() - activity.outputsOrderedAt < seconds;
 }
 
 void TakeOverOrderedOutputs(TrackActivity& activity) {

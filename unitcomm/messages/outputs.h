@@ -23,6 +23,6 @@ UnitMessage EngineOutputCommand(const TrackActivity& activity, bool on, bool wit
 
 // The unit's acknowledgement will not say what it has switched, so each command is remembered as it leaves.
 void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command);
-// Whether an acknowledgement that comes now may be that of such a command: it answers other stations too.
-bool MayAnswerOrderedOutputs(const TrackActivity& activity);
+// Whether one has left in the last `seconds`, so that an acknowledgement may be its own. It answers other stations too.
+bool HasOrderedOutputs(const TrackActivity& activity, uint32_t seconds);
 void TakeOverOrderedOutputs(TrackActivity& activity);

@@ -17,6 +17,7 @@
 namespace {
 
 constexpr int kFirstOutputBox = 1168, kUnknownList = 2169, kWorkingList = 1069, kGarageList = 2183;
+constexpr uint32_t kSecondsForAnswer = 50, kSecondsOfRepeats = 120;
 
 void ShowOutput1(int track) {
     RefreshTrackControlButtons();
@@ -55,7 +56,7 @@ void HandleOutputsAck(int, const UnitMessageView&, int track) {
             isAwaited ? CloseUnitWindow(window) : ShowOutputs(window, model, activity.outputs);
         }
     }
-    if (MayAnswerOrderedOutputs(activity))
+    if (HasOrderedOutputs(activity, kSecondsOfRepeats))
         SendToUnit(track, BlankUnitMessage(kOutputsType));
     else
         activity.outputsKnown = false;
@@ -70,7 +71,8 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.unitModel = &model - kOutputModels + 1;
     activity.outputs = report.u16(10) & model.Mask();
     activity.outputsKnown = true;
-    if (!IsAwaited(AckPattern(kOutputsType), track) && !MayAnswerOrderedOutputs(activity)) activity.orderedOutputs = -1;
+    if (!IsAwaited(AckPattern(kOutputsType), track) && !HasOrderedOutputs(activity, kSecondsForAnswer))
+        activity.orderedOutputs = -1;
     ShowOutput1(track);
     if (IsOurAnswer(track, kOutputsType) && !FindDialog("IMMOBILIZER"))
         OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
