@@ -110,6 +110,7 @@ std::string HandleDbUnitAction(const DbRequest& request) {
         if (row.family != family || subCode != 1 || row.action != action) continue;
         const int track = family == kSatelliteUnits ? FindSatelliteUnit(name) : FindTrackByName(name, kGatewayTrack);
         if (track < 0) return DbAnswer("W", "T");
+        if (family == kSatelliteUnits && !InMarSatStationConnected()) return {};
         row.run(track, BitsOfDigits(outputs.substr(0, 3)));
     }
     return DbAnswer("W");

@@ -71,6 +71,7 @@ TEST_F(UnitKeywords, AskAndSetUp) {
         {"$W,Car1,3,1,2,0,a,b", {"$A,W,"}},
         {"$W,No,2,1,6,0,a,b", {"$A,W,"}},
         {"$W,No,1,1,2,0,a,b", {"$A,W,T"}},
+        {"$W,Car1,1,1,2,0,a,b", {}},  // no satellite station
         {"$W,Car1,2,1,2,0,a", {"$A,W,S"}},
         {"$ZPU-LOG,Car1,2", {"$A,ZPU-LOG,Car1,"}, {"Car1 215/10"}},
         {"$ZPU-LOG,Car1,1", {"$A,ZPU-LOG,Car1,A"}},
