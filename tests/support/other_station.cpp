@@ -74,9 +74,10 @@ std::string KnownVehicles() {
         const PositionFix fix = activity.CurrentFix();
         vehicle += Format("\tat %d, %d", fix.latitude, fix.longitude);
         if (activity.outputsKnown) vehicle += Format("\toutputs %d", activity.outputs);
-        if (const HWND window = FindDialog("ENGINELOCK"); window && IsActiveUnit(track))
-            vehicle +=
-                Format("\tengine %d %d", IsListed(window, kReleasedList, track), IsListed(window, kLockedList, track));
+        // A vehicle that has not answered yet stands in neither list.
+        const HWND window = FindDialog("ENGINELOCK");
+        const bool released = IsListed(window, kReleasedList, track), locked = IsListed(window, kLockedList, track);
+        if ((released || locked) && IsActiveUnit(track)) vehicle += Format("\tengine %d %d", released, locked);
     }
     std::string known;
     for (const auto& [unit, vehicle] : vehicles) known += unit + " " + vehicle + ";";
