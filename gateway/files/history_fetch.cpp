@@ -99,12 +99,13 @@ bool TakeHistoryBlock(const FileBlock& block) {
         GiveUp();
     } else if (state == FileAssembly::State::Complete) {
         const std::string fixes = request.file.Take();
-        if (!mayBeOld) return Finish(fixes), true;
-        const bool isEnough = old->span.from <= request.span.from && old->span.to >= request.span.to;
-        old->span = request.span;
-        if (isEnough) return Finish(fixes), true;
-        gOverdue.erase(old);
-        request.reserve = fixes;
+        if (mayBeOld && (old->span.from > request.span.from || old->span.to < request.span.to)) {
+            request.reserve = fixes;  // until a second answer comes, or none
+            gOverdue.erase(old);
+        } else {
+            if (mayBeOld) old->span = request.span;  // one of the two is still to come
+            Finish(fixes);
+        }
     }
     return true;
 }
