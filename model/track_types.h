@@ -312,6 +312,7 @@ struct TrackActivity {
     // Events and alarms
     int16_t lastEventCode = 0;
     uint32_t lastEventTime = 0;
+    uint32_t newestEventTime = 0;  // inputs are events too
     std::string lastEventRegion;
     std::string entryRegionName;
     uint32_t entryRegionTime = 0;

@@ -93,8 +93,7 @@ void Witness::CompareNotes() {
         server.MoveTrack(vehicle, fix);
     }
     std::string here, there;
-    const bool agree = RunUntil([&] {
-        AdvanceClock(4);
+    const bool agree = WaitFor([&] {
         ObeyLateOrders();
         here = gGatewayLoggedIn ? WrongVehicles(KnownVehicles(), server) : "";
         there = WrongVehicles(other_.Ask("vehicles"), server);

@@ -42,18 +42,18 @@ TEST_P(Reports, AnEventReachesTrackHistoryLogFileAndClient) {
                       {name + "\t2\t", " 50 MPH\t", "\tEnd speeding 50 MPH 2 minutes\t", "Main St"}));
     EXPECT_EQ(Activity().speedingSince, -1);
 
-    // One from the past is handled and recorded, once, but does not move the vehicle back.
+    // One from the past is recorded, once, but says nothing about now.
     fix = {fix.time - 1000, fix.latitude + 5000, fix.longitude};
     Send(Event(1, 16));
     EXPECT_EQ(Activity().CurrentFix().latitude, expected.latitude);
     EXPECT_EQ(std::ranges::count(ReadHistory(name), fix.time, &PositionFix::time), 1);
-    EXPECT_EQ(Activity().lastEventCode, 99);
+    EXPECT_EQ(Activity().lastEventCode, 21);
 
     UnitMessage faulty = Event(0, 18);
     faulty[20] = 1;
     Send(faulty);
     EXPECT_EQ(ReadWholeFile("Problems.txt"), "Problem in Unit:" + name + " Contact K.T.Z\r\n");
-    EXPECT_EQ(Activity().lastEventCode, 99);
+    EXPECT_EQ(Activity().lastEventCode, 21);
 }
 
 TEST_P(Reports, EachEventHasItsOwnLineInTheLog) {

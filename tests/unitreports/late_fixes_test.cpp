@@ -240,6 +240,29 @@ TEST_F(LateFixes, MoveAVehicleWhoseClockHasBeenSetBack) {
     }
 }
 
+// An event behind a newer position is still the latest of its kind.
+TEST_F(LateFixes, LeaveWhatLaterEventsHaveTold) {
+    constexpr int kEventFamily = 16, kStill = 0, kMoving = 1, kInputs = 5;
+    const auto send = [this](int eventClass, int code, std::string_view data, int secondsAgo) {
+        Send(UnitEventReport(uint8_t(eventClass), uint8_t(code), data, At(0, secondsAgo, 0)));
+    };
+    const UnitFix now = At(0, 0, 0);
+    UpdateTrackPosition(track, now.latitude, now.longitude, now.time);
+    send(kMoving, kEventFamily, "", 2);
+    send(kInputs, 1, std::string_view("\0\x01", 2), 1);
+    const auto state = [this] {
+        return std::tuple(Activity().inputStates, Activity().stopStartTime, Activity().lastEventCode,
+                          Activity().lastEventTime);
+    };
+    const auto told = state();
+    EXPECT_EQ(told, std::tuple(1u, 0u, 99, now.time - 2));
+    ClientLines();
+    send(kStill, kEventFamily, "", 3600);
+    send(kInputs, 2, std::string_view("\0\x02", 2), 3500);
+    EXPECT_EQ(state(), told);
+    EXPECT_EQ(ClientLines().size(), 2u) << "clients hear of them";
+}
+
 TEST_F(LateFixes, AreNoNewsWhenTheirBlockIsRepeated) {
     ByteWriter live = Report(110);
     for (const int seconds : {20, 10}) live.U32(fix.time - seconds).U32(fix.latitude).U32(fix.longitude).U8(0).U8(0);

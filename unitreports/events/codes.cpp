@@ -127,14 +127,14 @@ int64_t MilesPerHour(const UnitEvent& event) {
 }
 
 void StartSpeeding(const UnitEvent& event, int track) {
-    gTrackActivity[track].speedingSince = int32_t(event.time);
+    if (!event.isLate) gTrackActivity[track].speedingSince = int32_t(event.time);
     RecordUnitEvent(event, track, EventKind::Speeding,
                     gHebrew ? Format(kHebrewSpeeding, KilometresPerHour(event))
                             : Format("%s %ld MPH", LoadPassedOnString(kSpeedingMessage), MilesPerHour(event)));
 }
 
 void EndSpeeding(const UnitEvent& event, int track) {
-    const int32_t since = std::exchange(gTrackActivity[track].speedingSince, -1);
+    const int32_t since = event.isLate ? -1 : std::exchange(gTrackActivity[track].speedingSince, -1);
     const bool isKnown = since != 0 && since != -1;
     const int64_t minutes = (int64_t{event.time} - uint32_t(since)) / 60;
     RecordUnitEvent(
@@ -153,7 +153,7 @@ void RaiseDriverAlarm(const UnitEvent& event, int track) {
 
 void NoteStanding(const UnitEvent& event, int track) {
     if (event.eventClass > kNoDriverLogIn || event.eventClass == kStillRepeat) return;
-    gTrackActivity[track].stopStartTime = event.eventClass == kStill ? event.time : 0;
+    if (!event.isLate) gTrackActivity[track].stopStartTime = event.eventClass == kStill ? event.time : 0;
     RedrawTracks();
     if (event.eventClass == kStill) SendToPlugins("Still Event From:" + gTracks[track].name);
     if (event.eventClass == kMoving) SendToPlugins("Moving Event From:" + gTracks[track].name);

@@ -186,7 +186,7 @@ void StoreInputStates(const InputChanges& inputs, int track) {
 void HandleInputsEvent(const UnitEvent& event, int track) {
     const bool ofEight = event.inputs.count == 8;
     const std::string name = gTracks[track].name, summary = ChangedInputsText(event.inputs, LoadResString);
-    StoreInputStates(event.inputs, track);
+    if (!event.isLate) StoreInputStates(event.inputs, track);
     const std::array<uint8_t, 11> digits = InputDigits(gTrackActivity[track]);
     for (int bit = 0; bit < event.inputs.count && IsTrack(track); ++bit) {
         if (!Bit(event.inputs.changed, bit)) continue;
