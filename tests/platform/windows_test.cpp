@@ -294,7 +294,8 @@ protected:
         for (int turn = 0; turn < 2; ++turn) Settle();  // the first number may be that of the test before
     }
 
-    // The window manager works in order: once it has another number of desktops, it has done all that came before.
+    // The window manager works in order: once it has another number of desktops, it has done all that came before. The
+    // program may still answer to that.
     static void Settle() {
         static int turn = 0;
         const std::string count = std::to_string(5 + turn++ % 2);
@@ -316,12 +317,12 @@ TEST_F(Desktop, AClosedDialogGivesTheKeyboardBackToItsOwnerAndNotToAnAlarm) {
             alarm = CreateWindow("Plain", "Alarm", WS_POPUP | WS_CAPTION, 400, 50, 200, 100, main);
             ShowWindow(alarm, SW_SHOWNA);
             Settle();
-            EXPECT_EQ(GetActiveWindow(), box);
+            EXPECT_TRUE(RunUntil([&] { return GetActiveWindow() == box; }));
             PressKey(VK_ESCAPE);
         });
         MessageBox(main, "Where to?", "");
         Settle();
-        EXPECT_EQ(GetActiveWindow(), main);
+        EXPECT_TRUE(RunUntil([&] { return GetActiveWindow() == main; }));
         DestroyWindow(alarm);
         Settle();
     }
@@ -356,7 +357,7 @@ TEST_F(Desktop, AButtonOfAToolBarLeavesTheKeyboardInTheWindowThatHasIt) {
     ASSERT_EQ(std::system("xdotool click 1"), 0);
     EXPECT_TRUE(RunUntil([&] { return clicked; }));
     Settle();
-    EXPECT_EQ(GetFocus(), text);
+    EXPECT_TRUE(RunUntil([&] { return GetFocus() == text; }));
 }
 
 TEST_F(Desktop, AMaximisedWindowComesBackAsLargeAsItWas) {
@@ -367,7 +368,7 @@ TEST_F(Desktop, AMaximisedWindowComesBackAsLargeAsItWas) {
     EXPECT_TRUE(RunUntil(fillsTheScreen));
     ShowWindow(main, SW_MINIMIZE);
     Settle();
-    EXPECT_TRUE(IsIconic(main));
+    EXPECT_TRUE(RunUntil([&] { return IsIconic(main); }));
     ShowWindow(main, SW_RESTORE);
     Settle();
     EXPECT_TRUE(RunUntil(fillsTheScreen));
