@@ -77,8 +77,13 @@ void platform::Activate(HWND handle, bool tellToolkit) {
 // A window manager activates a window that is clicked, and we hear of that before we hear of the click.
 void platform::ActivateByUser(HWND window, DWORD time, bool byClick) {
     static std::optional<DWORD> activatedByManager;
-    if (!activatedByManager || time - *activatedByManager > kOneClick) gFocusBeforeClick = gFocus;
-    activatedByManager = byClick ? std::nullopt : std::optional(time);
+    if (byClick) {
+        if (!activatedByManager || time - *activatedByManager > kOneClick) gFocusBeforeClick = gFocus;
+        activatedByManager.reset();
+    } else if (window != gActive) {  // and not what we have activated ourselves
+        gFocusBeforeClick = gFocus;
+        activatedByManager = time;
+    }
     Activate(window, byClick);
 }
 
