@@ -74,6 +74,7 @@ TEST_F(Fetch, PositionsComeBlockByBlockUntilTheEndTime) {
         EXPECT_EQ(Commands(120).back(), Report(120).U32(kStart + 2 * block + 1).bytes);
     }
     EXPECT_EQ(Commands(142).size(), 1u);
+    RunFor(4'000, 500);
     Send(PositionBlock({kStart + 20, kStart + 21}));
     EXPECT_TRUE(Commands(120).empty() && Fetched().size() == 20);
     EXPECT_TRUE(HoldInOrder(ClientLines(), {"$PositionLog,Car1,2\n$P,Car1,"}));
