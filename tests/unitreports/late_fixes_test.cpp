@@ -260,7 +260,10 @@ TEST_F(LateFixes, LeaveWhatLaterEventsHaveTold) {
     send(kStill, kEventFamily, "", 3600);
     send(kInputs, 2, std::string_view("\0\x02", 2), 3500);
     EXPECT_EQ(state(), told);
-    EXPECT_EQ(ClientLines().size(), 2u) << "clients hear of them";
+    const Texts lines = ClientLines();
+    EXPECT_EQ(lines.size(), 2u) << "clients hear of them";
+    EXPECT_NE(lines.back().find(",01000000999,"), std::string::npos)
+        << "with the states of that time: " << lines.back();
 }
 
 TEST_F(LateFixes, AreNoNewsWhenTheirBlockIsRepeated) {

@@ -68,13 +68,20 @@ void SetInputStates(int track, uint32_t states, int count) {
 }
 
 // Inputs 1 to 8 and outputs 1 to 3, as the clients get them.
-std::array<uint8_t, 11> InputDigits(const TrackActivity& activity) {
+std::array<uint8_t, 11> InputDigits(const TrackActivity& activity, uint32_t inputStates) {
     constexpr uint8_t kUnknown = 9;
     std::array<uint8_t, 11> digits{};
-    for (int input = 0; input < 8; ++input) digits[input] = Bit(activity.inputStates, input);
+    for (int input = 0; input < 8; ++input) digits[input] = Bit(inputStates, input);
     for (int output = 1; output <= 3; ++output)
         digits[7 + output] = activity.outputsKnown ? Bit(activity.outputs, output - 1) : kUnknown;
     return digits;
+}
+
+uint32_t StatesOf(const InputChanges& inputs) {
+    uint32_t states = 0;
+    for (int bit = 0; bit < inputs.count; ++bit)
+        states |= uint32_t{Bit(inputs.active, bit)} << InputOfBit(bit, inputs.count);
+    return states;
 }
 
 // It must not silence an alarm.
@@ -149,8 +156,8 @@ void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     const int32_t latitude = message.i32(tail + 4), longitude = message.i32(tail + 8);
     UpdateTrackPosition(track, latitude, longitude, time, ReportedReal(message, tail + 20) * kKmhPerMetrePerSecond);
     if (IsTrack(track))
-        ReportTrackInputsToDb(track, InputDigits(gTrackActivity[track]), time, latitude, longitude,
-                              ReportedReal(message, tail + 20), gTrackActivity[track].odometer, 0);
+        ReportTrackInputsToDb(track, InputDigits(gTrackActivity[track], gTrackActivity[track].inputStates), time,
+                              latitude, longitude, ReportedReal(message, tail + 20), gTrackActivity[track].odometer, 0);
 }
 
 void HandleInputSettingsReport(int, const UnitMessageView& message, int track) {
@@ -177,17 +184,14 @@ void StoreInputStates(const InputChanges& inputs, int track) {
     // By its bytes alone, the event of the last input to go off could be that of a unit with eight.
     const auto model = std::ranges::find(kInputCounts, inputs.count) - kInputCounts.begin() + 1;
     if (model > 1) gTrackActivity[track].unitModel = uint8_t(model);
-    uint32_t states = 0;
-    for (int bit = 0; bit < inputs.count; ++bit)
-        states |= uint32_t{Bit(inputs.active, bit)} << InputOfBit(bit, inputs.count);
-    SetInputStates(track, states, inputs.count);
+    SetInputStates(track, StatesOf(inputs), inputs.count);
 }
 
 void HandleInputsEvent(const UnitEvent& event, int track) {
     const bool ofEight = event.inputs.count == 8;
     const std::string name = gTracks[track].name, summary = ChangedInputsText(event.inputs, LoadResString);
     if (!event.isLate) StoreInputStates(event.inputs, track);
-    const std::array<uint8_t, 11> digits = InputDigits(gTrackActivity[track]);
+    const std::array<uint8_t, 11> digits = InputDigits(gTrackActivity[track], StatesOf(event.inputs));
     for (int bit = 0; bit < event.inputs.count && IsTrack(track); ++bit) {
         if (!Bit(event.inputs.changed, bit)) continue;
         (ofEight ? NoteChangeOfEight : NoteChangeOfMany)(event, track, bit);
