@@ -208,7 +208,11 @@ void StopRouteLoad(int track) {
 }
 
 void SendRoutesToUnit(int track, const std::vector<std::string>& routes) {
-    gTrackActivity[track].routeLoad.routes.clear();
+    // One that is chosen once more begins anew. The others that are still under way go on.
+    std::erase_if(gTrackActivity[track].routeLoad.routes, [&](const RouteSendState& state) {
+        if (std::ranges::count(routes, state.name) > 0) DropParts(state.serial, track);
+        return !HasParts(state.serial, track);
+    });
     for (const std::string& name : routes)
         if (const std::shared_ptr<const MeasuredRoute> route = FindRoute(name); route && CanUnitsKnow(name))
             BeginLoad(track, name, *route);

@@ -85,6 +85,27 @@ TEST(RouteLoad, OneThatGoesSlowlyIsNotBegunAgainAndOneThatIsStoppedLeavesNothing
     EXPECT_EQ(FileText("problems.txt"), "01202000.rte NO ROUTE !!!!!!!\r\n");
 }
 
+TEST(RouteLoad, OneThatIsChosenAgainBeginsAnewAndTheOthersGoOn) {
+    BusProgram program;
+    const int bus = Live("Bus-1");
+    program.Vehicle("Bus-1").silent = true;
+    SendRoutesToUnit(bus, {kOutward});
+    const std::vector<UnitMessageNode> all = gTrackActivity[bus].messageQueue;
+    program.Wait(1);
+    program.Report("Bus-1", all.at(0).ackPattern);
+    ASSERT_EQ(gTrackActivity[bus].messageQueue.size(), all.size() - 1);
+    SendRoutesToUnit(bus, {kOutward});
+    ASSERT_EQ(gTrackActivity[bus].messageQueue.size(), all.size());
+    for (size_t i = 0; i < all.size(); ++i) EXPECT_EQ(gTrackActivity[bus].messageQueue[i].message, all[i].message) << i;
+
+    SendRoutesToUnit(bus, {kHomeward});
+    program.Vehicle("Bus-1").silent = false;
+    EXPECT_TRUE(TickUntil([&] {
+        const std::vector<RouteSendState>& routes = gTrackActivity[bus].routeLoad.routes;
+        return routes.size() == 2 && std::ranges::all_of(routes, &RouteSendState::finished);
+    }));
+}
+
 TEST(RouteLoad, ANewVersionLeavesTheDriversTextsAndAnswersInTheQueue) {
     BusProgram program;
     WriteSchedule(kOutward, {"Bus-1-07:10-07:20-1"});

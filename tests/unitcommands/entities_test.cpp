@@ -9,6 +9,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/entities/entity_commands.h"
 
 namespace {
@@ -112,6 +113,21 @@ TEST_F(Entities, TheUnitCanRebuildEveryPointFromTheBlocks) {
         }
         ExpectAllAcknowledged();
     }
+}
+
+TEST_F(Entities, ARegionThatIsSentAgainBeginsAnew) {
+    std::vector<GeoPoint> points;
+    for (int i = 0; i < 100; ++i) points.push_back({1'000'000 + 40'000 * i, 5'000});
+    const AlertRegion region = Region("Harbour", 'P', points), other = Region("Dock", 'R', {{1, 2}, {3, 4}});
+    SendRegionsToUnit(track, {region, other});
+    const std::vector<UnitMessageNode> all = Queue();
+    ASSERT_GT(all.size(), 5u);
+    Queue().erase(Queue().begin(), Queue().begin() + 3);  // these have arrived
+    SendRegionsToUnit(track, {region});
+    EXPECT_EQ(Queue()[0].message, all.back().message);  // the rectangle waits as before
+    ASSERT_EQ(Queue().size(), all.size());
+    for (size_t i = 1; i < all.size(); ++i) EXPECT_EQ(Queue()[i].message, all[i - 1].message) << i;
+    EXPECT_EQ(gTrackActivity[track].pointsTotal, 100);
 }
 
 }  // namespace

@@ -79,6 +79,10 @@ void PurgeSpentUnitMessages(int track) {
     std::erase_if(queue, [](const UnitMessageNode& node) { return node.retriesLeft == kSpent; });
 }
 
+bool IsPartOf(uint32_t transfer, const UnitMessageNode& node) {
+    return node.sticky && UnitMessageView(node.ackPattern).u32(kUnitMessageHead) == transfer;
+}
+
 void GiveUpOrders() {
     std::erase_if(gOrders, [](const auto& entry) {
         const auto& [track, order] = entry;
@@ -203,6 +207,16 @@ std::vector<UnitMessageNode> OrdersOf(int track) {
 
 void ForgetOrders(int track) {
     gOrders.erase(track);
+}
+
+bool HasParts(uint32_t transfer, int track) {
+    return std::ranges::any_of(gTrackActivity[track].messageQueue,
+                               [&](const UnitMessageNode& node) { return IsPartOf(transfer, node); });
+}
+
+void DropParts(uint32_t transfer, int track) {
+    std::erase_if(gTrackActivity[track].messageQueue,
+                  [&](const UnitMessageNode& node) { return IsPartOf(transfer, node); });
 }
 
 void RetryQueuedUnitMessages() {

@@ -17,6 +17,10 @@ bool IsAwaited(UnitMessageView ackPattern, int track);
 // Those that still wait.
 std::vector<UnitMessageNode> OrdersOf(int track);
 void ForgetOrders(int track);
+// The sticky entries of one transfer, such as the points of a region, by the number with which their answers begin.
+// Before it is sent once more, they are dropped: behind the new beginning the unit would miss them.
+bool HasParts(uint32_t transfer, int track);
+void DropParts(uint32_t transfer, int track);
 // Sends what is due among the first two entries of every served track.
 void RetryQueuedUnitMessages();
 // Settles the one command that waits for exactly this answer, and of those in the queue the first; a sticky one only at

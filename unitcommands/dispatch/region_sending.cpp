@@ -14,6 +14,7 @@
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcommands/entities/entity_commands.h"
 #include "unitcommands/unit_picker.h"
 
@@ -91,8 +92,10 @@ void SendRegionsToUnit(int track, const std::vector<AlertRegion>& regions) {
     unit.regionsSent = unit.regionsAcked = unit.shapesSent = unit.shapesAcked = 0;
     unit.pointsTotal = unit.pointsAcked = 0;
     unit.entityDownloadList.clear();
-    for (size_t i = 0; i < unit.entityDownloadPending; ++i)
+    for (size_t i = 0; i < unit.entityDownloadPending; ++i) {
         unit.entityDownloadList.push_back({regions[i].Name(), regions[i].record.creationTime});
+        DropParts(regions[i].record.creationTime, track);
+    }
     for (size_t i = 0; i < unit.entityDownloadPending; ++i) BuildUnitAlertConfigCommand(track, regions[i]);
 }
 

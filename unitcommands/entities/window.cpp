@@ -90,7 +90,9 @@ void Delete(HWND window, int track) {
 }
 
 void AddOfferedArea(HWND, int track) {
-    if (gOfferedArea) BuildUnitAlertConfigCommand(track, *gOfferedArea);
+    if (!gOfferedArea) return;
+    DropParts(gOfferedArea->record.creationTime, track);
+    BuildUnitAlertConfigCommand(track, *gOfferedArea);
 }
 
 void ShowTimeOfCaretRow(HWND window) {
