@@ -79,6 +79,20 @@ struct TemperatureReading {
     int8_t aux2 = 0;                // sensor channel
 };
 
+// What a vehicle shows of itself, as its reports have told it.
+enum class ReportTopic : uint8_t {
+    LastEvent,
+    Inputs,
+    Speeding,
+    Standing,
+    Idling,
+    OnRoute,
+    Temperatures,
+    CoolingAlarm,
+    Cargo,
+    Count
+};
+
 // What this program has asked a unit for. The answers reach every station; those to the others change nothing here.
 struct AwaitedAnswers {
     uint32_t askedAt = 0;         // tick count of the latest question; 0: none
@@ -310,9 +324,9 @@ struct TrackActivity {
     uint32_t eventListState = 0;  // events received in the running retrieval
 
     // Events and alarms
+    std::array<uint32_t, size_t(ReportTopic::Count)> latestReports{};  // their times, see IsLatestAbout
     int16_t lastEventCode = 0;
     uint32_t lastEventTime = 0;
-    uint32_t newestEventTime = 0;  // inputs are events too
     std::string lastEventRegion;
     std::string entryRegionName;
     uint32_t entryRegionTime = 0;

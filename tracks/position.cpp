@@ -203,6 +203,14 @@ bool IsFixInOrder(int track, uint32_t time) {
            (GetTickCount() - activity.lateFixTick >= kNewClockSeconds * 1000 && KeepsStep(activity, time));
 }
 
+bool IsLatestAbout(int track, ReportTopic topic, uint32_t time) {
+    uint32_t& latest = gTrackActivity[track].latestReports[size_t(topic)];
+    if (!IsFixTime(time)) return true;
+    if (time < latest && !IsFixInOrder(track, time)) return false;  // the unit's clock may have been set back
+    latest = time;
+    return true;
+}
+
 void NoteUnitHeard(int track) {
     TrackActivity& activity = gTrackActivity[track];
     if (activity.silent) InvalidateTrackList();

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <optional>
 
+enum class ReportTopic : uint8_t;
+
 // Applies a fix that has just been reported. It goes into the track's history file. When it is in order and has a place
 // it also becomes the current one: only then do the speed, the heading, the symbol, the windows and the alert regions
 // change. Coordinates out of range are clamped; a repeat is ignored, and so is what has no IsFixTime. `speed` is in
@@ -20,6 +22,10 @@ bool IsFixTime(uint32_t time);
 
 // Whether a fix of that time would be the latest of the vehicle, by what that has sent before: no two clocks are alike.
 bool IsFixInOrder(int track, uint32_t time);
+
+// Whether a report of that time is the latest about its topic, as which it then counts. One that comes late, as when a
+// unit empties its memory, is recorded and raises its alarm, but says nothing about now.
+bool IsLatestAbout(int track, ReportTopic topic, uint32_t time);
 
 void NoteUnitHeard(int track);
 

@@ -18,6 +18,7 @@
 #include "tests/support/unit_line.h"
 #include "tracks/locations/still_in_alerts.h"
 #include "tracks/position.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/short_messages.h"
 
 namespace {
@@ -264,6 +265,27 @@ TEST_F(LateFixes, LeaveWhatLaterEventsHaveTold) {
     EXPECT_EQ(lines.size(), 2u) << "clients hear of them";
     EXPECT_NE(lines.back().find(",01000000999,"), std::string::npos)
         << "with the states of that time: " << lines.back();
+}
+
+// Each kind of event has its own order: what comes behind news of something else is still the latest of its kind.
+TEST_F(LateFixes, AreNewsOfWhatNothingLaterHasTold) {
+    const auto send = [this](int eventClass, int code, std::string_view data, int secondsAgo) {
+        Send(UnitEventReport(uint8_t(eventClass), uint8_t(code), data, At(0, secondsAgo, 0)));
+    };
+    send(kStill, kStillFamily, "", 0);
+    send(kInputsClass, 1, std::string_view("\0\x01", 2), 600);
+    EXPECT_EQ(Activity().inputStates, 1u);
+
+    for (const auto& [code, secondsAgo] : {std::pair(kHeatEnd, 100), {kHeat, 200}})
+        send(kTemperatureClass, code, "1:7", secondsAgo);
+    EXPECT_EQ(Activity().coolingAlarmLetter, 0);
+    send(kTemperatureClass, kHeat, "1:7", 99);
+    EXPECT_EQ(Activity().coolingAlarmLetter, 'H');
+    for (const auto& [code, secondsAgo] : {std::pair(kRouteRegained, 300), {kRouteLeft, 400}})
+        send(0, code, "Line", secondsAgo);
+    EXPECT_NE(Activity().offScheduleFlag, kOffRoute);
+    send(0, kRouteLeft, "Line", 299);
+    EXPECT_EQ(Activity().offScheduleFlag, kOffRoute);
 }
 
 TEST_F(LateFixes, AreNoNewsWhenTheirBlockIsRepeated) {

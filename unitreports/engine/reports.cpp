@@ -119,7 +119,10 @@ void TakeEarlyEvent(const EngineSample& sample, const UnitMessageView& report) {
     ShowRows(rows, sample.track);
 }
 
-void FollowIdling(int track, uint8_t code, const std::string& text) {
+void FollowIdling(const EngineSample& sample, uint8_t code, const std::string& text) {
+    const int track = sample.track;
+    if ((code != kEngineIdle && code != kEngineIdleEnd) || !IsLatestAbout(track, ReportTopic::Idling, sample.time))
+        return;
     if (code == kEngineIdle)
         ShowRouteSchedAlert(
             track, RouteAlertText(kIdlingAlert, Format("%s, %s %s", gTracks[track].name, text, RouteAlertTime())));
@@ -143,7 +146,7 @@ void TakeEventWithBrakes(const EngineSample& sample, const UnitMessageView& repo
     if (IsForOtherStation(sample.track, code)) return;
     const std::string text = EngineEventText(code, EngineReportForm::WithBrakes);
     if (code != 0) {
-        FollowIdling(sample.track, code, text);
+        FollowIdling(sample, code, text);
         const bool unattended = gHidePopups || (gUserLevel == kServerLevel && gUserIsAdmin);
         if (!RecordOrTellPlugins(sample, text) || !gShowEngineEvents || unattended) return;
     }
@@ -158,7 +161,7 @@ void TakeEventWithBrakes(const EngineSample& sample, const UnitMessageView& repo
 void TakeFullEvent(const EngineSample& sample, uint8_t code) {
     if (code == 0) return;
     const std::string text = EngineEventText(code, EngineReportForm::Full);
-    FollowIdling(sample.track, code, text);
+    FollowIdling(sample, code, text);
     EngineReading reading;
     reading.sample = sample;
     reading.event = code;

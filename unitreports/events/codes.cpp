@@ -16,6 +16,7 @@
 #include "routes/schedules/route_alerts.h"
 #include "shell/view/main_map.h"
 #include "shell/windows/traffic_log.h"
+#include "tracks/position.h"
 #include "unitreports/events/event_codes.h"
 
 namespace {
@@ -127,14 +128,16 @@ int64_t MilesPerHour(const UnitEvent& event) {
 }
 
 void StartSpeeding(const UnitEvent& event, int track) {
-    if (!event.isLate) gTrackActivity[track].speedingSince = int32_t(event.time);
+    if (IsLatestAbout(track, ReportTopic::Speeding, event.time))
+        gTrackActivity[track].speedingSince = int32_t(event.time);
     RecordUnitEvent(event, track, EventKind::Speeding,
                     gHebrew ? Format(kHebrewSpeeding, KilometresPerHour(event))
                             : Format("%s %ld MPH", LoadPassedOnString(kSpeedingMessage), MilesPerHour(event)));
 }
 
 void EndSpeeding(const UnitEvent& event, int track) {
-    const int32_t since = event.isLate ? -1 : std::exchange(gTrackActivity[track].speedingSince, -1);
+    const bool isLatest = IsLatestAbout(track, ReportTopic::Speeding, event.time);
+    const int32_t since = isLatest ? std::exchange(gTrackActivity[track].speedingSince, -1) : -1;
     const bool isKnown = since != 0 && since != -1;
     const int64_t minutes = (int64_t{event.time} - uint32_t(since)) / 60;
     RecordUnitEvent(
@@ -153,7 +156,8 @@ void RaiseDriverAlarm(const UnitEvent& event, int track) {
 
 void NoteStanding(const UnitEvent& event, int track) {
     if (event.eventClass > kNoDriverLogIn || event.eventClass == kStillRepeat) return;
-    if (!event.isLate) gTrackActivity[track].stopStartTime = event.eventClass == kStill ? event.time : 0;
+    if (IsLatestAbout(track, ReportTopic::Standing, event.time))
+        gTrackActivity[track].stopStartTime = event.eventClass == kStill ? event.time : 0;
     RedrawTracks();
     if (event.eventClass == kStill) SendToPlugins("Still Event From:" + gTracks[track].name);
     if (event.eventClass == kMoving) SendToPlugins("Moving Event From:" + gTracks[track].name);
@@ -166,7 +170,8 @@ void NoteIdling(const UnitEvent& event, int track) {
         case kIdleGoesOn:
             return RecordUnitEvent(event, track, EventKind::IdleGoesOn, LoadPassedOnString(kIdleGoesOnMessage));
         case kIdleEnd:
-            if (IsRouteOperator()) WithdrawRouteAlert(track, kIdlingAlert);
+            if (IsRouteOperator() && IsLatestAbout(track, ReportTopic::Idling, event.time))
+                WithdrawRouteAlert(track, kIdlingAlert);
             return RecordUnitEvent(event, track, EventKind::IdleEnd, LoadPassedOnString(kIdleEndMessage));
         default: return RaiseDriverAlarm(event, track);
     }

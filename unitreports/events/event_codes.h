@@ -67,5 +67,5 @@ void ActOnTemperatureEvent(const UnitEvent& event, int track);
 // inputs.cpp
 std::string ChangedInputsText(const InputChanges& inputs, StringLoader load = LoadPassedOnString);
 std::string AlarmingInputsText(const InputChanges& inputs);  // of those that raise an alarm; may be empty
-void StoreInputStates(const InputChanges& inputs, int track);
+void StoreInputStates(const UnitEvent& event, int track);    // unless a later report has come before it
 void HandleInputsEvent(const UnitEvent& event, int track);

@@ -96,7 +96,8 @@ void FollowRouteAlertInput(int track, bool active) {
         const std::string route = ConvertToDisplayOrder(activity.routeName);
         RaiseRouteAlert(track, route, kMicrophoneAlert,
                         Format("%s, %s %s", route, gTracks[track].name, RouteAlertTime()));
-    } else if (!active && CurrentUnixTime() - activity.input5Since < kShortPressSeconds) {
+    } else if (!active && !Bit(activity.inputStates, kRouteAlertInput) &&
+               CurrentUnixTime() - activity.input5Since < kShortPressSeconds) {
         WithdrawRouteAlert(track, kMicrophoneAlert);
     }
 }
@@ -180,17 +181,18 @@ std::string AlarmingInputsText(const InputChanges& inputs) {
     return ChangedInputsText(alarming, LoadResString);
 }
 
-void StoreInputStates(const InputChanges& inputs, int track) {
+void StoreInputStates(const UnitEvent& event, int track) {
+    if (!IsLatestAbout(track, ReportTopic::Inputs, event.time)) return;
     // By its bytes alone, the event of the last input to go off could be that of a unit with eight.
-    const auto model = std::ranges::find(kInputCounts, inputs.count) - kInputCounts.begin() + 1;
+    const auto model = std::ranges::find(kInputCounts, event.inputs.count) - kInputCounts.begin() + 1;
     if (model > 1) gTrackActivity[track].unitModel = uint8_t(model);
-    SetInputStates(track, StatesOf(inputs), inputs.count);
+    SetInputStates(track, StatesOf(event.inputs), event.inputs.count);
 }
 
 void HandleInputsEvent(const UnitEvent& event, int track) {
     const bool ofEight = event.inputs.count == 8;
     const std::string name = gTracks[track].name, summary = ChangedInputsText(event.inputs, LoadResString);
-    if (!event.isLate) StoreInputStates(event.inputs, track);
+    StoreInputStates(event, track);
     const std::array<uint8_t, 11> digits = InputDigits(gTrackActivity[track], StatesOf(event.inputs));
     for (int bit = 0; bit < event.inputs.count && IsTrack(track); ++bit) {
         if (!Bit(event.inputs.changed, bit)) continue;

@@ -18,6 +18,7 @@
 #include "routes/schedules/schedule_check.h"
 #include "shell/view/main_map.h"
 #include "tracks/list/list.h"
+#include "tracks/position.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/route_log.h"
 #include "unitreports/events/event_codes.h"
@@ -130,9 +131,11 @@ std::string RouteAlertTime() {
 void ActOnRouteEvent(const UnitEvent& event, int track) {
     AppendRouteLog(event, track);
     if ((event.code == kRouteStart || event.code == kRouteEnd) && !IsLatestRouteEvent(track, event.time)) return;
-    if (event.code == kRouteLeft && gRouteChecking)
+    const bool ofDeviation = event.code == kRouteLeft || event.code == kRouteRegained;
+    if (ofDeviation && (!gRouteChecking || !IsLatestAbout(track, ReportTopic::OnRoute, event.time))) return;
+    if (event.code == kRouteLeft)
         LeaveRoute(event, track);
-    else if (event.code == kRouteRegained && gRouteChecking)
+    else if (event.code == kRouteRegained)
         RegainRoute(track);
     else if (event.code == kRouteEnd)
         EndRoute(track);

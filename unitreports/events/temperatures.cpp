@@ -14,6 +14,7 @@
 #include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
 #include "tracks/locations/locations.h"
+#include "tracks/position.h"
 #include "tracks/status/readings.h"
 #include "unitreports/events/event_codes.h"
 #include "unitreports/temperatures/readings.h"
@@ -84,12 +85,14 @@ void HandleTemperatureReport(const UnitEvent& event, int track) {
     double value = 0;
     if (sensor == 0 || Scan(event.data, "%*d:%lf", value) != 1) return;
     TrackActivity& activity = gTrackActivity[track];
-    TemperatureReading& reading = activity.temperatures[sensor - 1];
-    const bool ofHumidity = event.code >= kHumidity;
-    if (!ofHumidity) reading.value = value;
-    if (ofHumidity) reading.aux1 = uint8_t(std::clamp(value, 0.0, 100.0));
-    reading.aux2 = int8_t(sensor);
-    if (event.code == kHeat || event.code == kHeatEnd) {
+    const bool ofHumidity = event.code >= kHumidity, ofHeat = event.code == kHeat || event.code == kHeatEnd;
+    if (IsLatestAbout(track, ReportTopic::Temperatures, event.time)) {
+        TemperatureReading& reading = activity.temperatures[sensor - 1];
+        if (!ofHumidity) reading.value = value;
+        if (ofHumidity) reading.aux1 = uint8_t(std::clamp(value, 0.0, 100.0));
+        reading.aux2 = int8_t(sensor);
+    }
+    if (ofHeat && IsLatestAbout(track, ReportTopic::CoolingAlarm, event.time)) {
         activity.coolingAlarmLetter = event.code == kHeat ? 'H' : 0;
         activity.stateSince = event.code == kHeat ? int32_t(event.time) : 0;
     }

@@ -56,17 +56,8 @@ void ApplyEventPosition(int port, const UnitEvent& event, int track) {
         CheckTrackOnRoute(track, event.latitude, event.longitude, event.time, gTrackActivity[track].routeName);
 }
 
-// Behind a newer one, as when a unit empties its memory. The clock of a unit may also have been set back.
-bool IsLate(const UnitEvent& event, int track) {
-    uint32_t& newest = gTrackActivity[track].newestEventTime;
-    if (!IsFixTime(event.time)) return false;
-    const bool isLate = event.time < newest && !IsFixInOrder(track, event.time);
-    if (!isLate) newest = event.time;
-    return isLate;
-}
-
 void RememberEvent(const UnitEvent& event, int track) {
-    if (event.isLate) return;
+    if (!IsLatestAbout(track, ReportTopic::LastEvent, event.time)) return;
     TrackActivity& activity = gTrackActivity[track];
     activity.lastEventTime = event.time;
     activity.lastEventCode = event.code == kStillFamily && event.eventClass == kMoving ? kMovingCode : event.code;
@@ -96,8 +87,7 @@ void PassEventOn(const UnitEvent& event, int track) {
 
 void HandleWarningEventReport(int port, const UnitMessageView& message, int track) {
     const UnitEvent event = DecodeUnitEvent(message, track);
-    if (event.eventClass == kInputsClass && !event.unitFault && !IsLate(event, track))
-        StoreInputStates(event.inputs, track);
+    if (event.eventClass == kInputsClass && !event.unitFault) StoreInputStates(event, track);
     ShowEventWarning(port, event, track);
 }
 
@@ -133,7 +123,7 @@ std::string ShownUnitEventText(const UnitEvent& event) {
 
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track) {
     if (!IsTrack(track) || !gTrackActivity[track].IsOnLine()) return;
-    UnitEvent event = DecodeUnitEvent(message, track);
+    const UnitEvent event = DecodeUnitEvent(message, track);
     if (event.unitFault) {
         AppendTextLine("Problems.txt", Format("Problem in Unit:%s Contact K.T.Z", gTracks[track].name));
         return;
@@ -142,7 +132,6 @@ void HandleUnitEventReport(int port, const UnitMessageView& message, int track) 
 
     ApplyEventPosition(port, event, track);
     if (!IsTrack(track)) return;
-    event.isLate = IsLate(event, track);
     if (event.eventClass == kInputsClass) {
         HandleInputsEvent(event, track);
         return RelayUnitEventToClients(message, track);

@@ -31,8 +31,7 @@ struct UnitEvent {
     int32_t latitude = 0;  // unmasked and within range
     int32_t longitude = 0;
     double value = 0;
-    double speed = 0;     // metres per second
-    bool isLate = false;  // it is recorded and raises its alarm, but says nothing about now
+    double speed = 0;  // metres per second
 };
 
 // Reads the record of 50 bytes, or its short form of 48. This is the one place that takes the track's mask off an

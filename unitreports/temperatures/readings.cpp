@@ -43,9 +43,8 @@ Readings ReadEntries(const UnitMessageView& block, size_t entrySize) {
     return readings;
 }
 
-// A late block says nothing about now.
 void Store(int track, uint32_t time, const Readings& readings, uint8_t display) {
-    if (!IsFixInOrder(track, time)) return;
+    if (!IsLatestAbout(track, ReportTopic::Temperatures, time)) return;
     TrackActivity& activity = gTrackActivity[track];
     activity.temperatures = {};
     std::ranges::copy(readings, activity.temperatures.begin());

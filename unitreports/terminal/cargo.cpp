@@ -7,6 +7,7 @@
 #include "platform/clock.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/trailers.h"
+#include "tracks/position.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {
@@ -22,12 +23,12 @@ void ShowInLineColumn(int track, int32_t number) {
     InvalidateTrackList();
 }
 
-void SetCoolingAlarm(int track, std::string_view rest, char letter, int32_t since) {
+void SetCoolingAlarm(const RelayText& relay, std::string_view rest, char letter, int32_t since) {
     int32_t value = 0;
-    if (Scan(rest, "%ld", value) != 1) return;
-    ShowInLineColumn(track, value % 1000);
-    gTrackActivity[track].coolingAlarmLetter = letter;
-    gTrackActivity[track].stateSince = since;
+    if (Scan(rest, "%ld", value) != 1 || !IsLatestAbout(relay.track, ReportTopic::CoolingAlarm, relay.time)) return;
+    ShowInLineColumn(relay.track, value % 1000);
+    gTrackActivity[relay.track].coolingAlarmLetter = letter;
+    gTrackActivity[relay.track].stateSince = since;
 }
 
 template <class Key>
@@ -75,24 +76,26 @@ void ChangeTrailer(const RelayText& relay, std::string_view rest, const char* fo
 }  // namespace
 
 void StartCoolingAlarm(const RelayText& relay, std::string_view rest) {
-    SetCoolingAlarm(relay.track, rest, 'H', int32_t(CurrentUnixTime()));
+    SetCoolingAlarm(relay, rest, 'H', int32_t(CurrentUnixTime()));
 }
 
 void EndCoolingAlarm(const RelayText& relay, std::string_view rest) {
-    SetCoolingAlarm(relay.track, rest, 0, -1);
+    SetCoolingAlarm(relay, rest, 0, -1);
 }
 
 void TakeCargoState(const RelayText& relay, std::string_view rest) {
     std::string number, code;
     int32_t value = 0;
     if (Scan(rest, "%[^,],%[^,]", number, code) != 2 || Scan(number, "%ld", value) != 1) return;
+    if (!IsLatestAbout(relay.track, ReportTopic::Cargo, relay.time)) return;
     ShowInLineColumn(relay.track, value % 1000);
     for (const auto& [letters, state] : kCargoStates)
         if (code.starts_with(letters)) gTrackActivity[relay.track].coolingStatus = state;
 }
 
 void TakeCoolingStatus(const RelayText& relay, std::string_view rest) {
-    Scan(rest, "%*d,%d", gTrackActivity[relay.track].coolingStatus);
+    if (IsLatestAbout(relay.track, ReportTopic::Cargo, relay.time))
+        Scan(rest, "%*d,%d", gTrackActivity[relay.track].coolingStatus);
 }
 
 void TakeDistribution(const RelayText& relay, std::string_view rest) {
