@@ -256,6 +256,14 @@ TEST_F(UnitLine, AnUnboundPortTakesOnlyUnitsThatAreSetUp) {
     EXPECT_EQ(gPortLines[0].boundTrack, track);
 }
 
+TEST_F(UnitLine, BindsTheVehicleThatIsSetUpOnItsPort) {
+    const int jeep = AddTrack("Jeep", kGpsTrack, kNoSource);
+    gTracks[track].port = 5;
+    gPortLines[0].boundTrack = -1;
+    Deliver(Bytes(100));
+    EXPECT_EQ(gPortLines[0].boundTrack, jeep);
+}
+
 TEST_F(UnitLine, ReleasingAUnitEmptiesItsQueueAndTellsIt) {
     Queue("A");
     AwaitAcknowledgement(Bytes(103, 28), Bytes(103), track);

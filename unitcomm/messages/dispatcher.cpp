@@ -37,7 +37,7 @@ char LinkHeardOn(int port) {
 
 bool FitsPort(const TrackRecord& record, int port) {
     if (record.kind == kHistoryTrack || (record.kind == kDataLinkTrack && !IsLinkedUnit(record))) return false;
-    if (PortDeviceCode(port) == kDeviceUnitLine) return record.kind == kGpsTrack;
+    if (PortDeviceCode(port) == kDeviceUnitLine) return record.kind == kGpsTrack && record.port == port;
     if (PortDeviceCode(port) == kDeviceKtzModem && record.kind != kDataLinkTrack) return false;
     return record.linkType != 0 && record.linkType == LinkHeardOn(port);
 }
