@@ -12,7 +12,9 @@
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
 #include "tracks/list/list.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/lists/entity_listing.h"
+#include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"
 
 namespace {
@@ -121,6 +123,16 @@ TEST_F(OtherStations, GetAnswersAlsoBehindAnOrderFromHere) {
     Activity().awaited.questions.set(237);
     Send(Padded(Report(237), 22));
     EXPECT_EQ(FindDialog("MICROBURSTCONFIG"), ofOther) << "the operator is busy with another vehicle";
+}
+
+TEST_F(OtherStations, GetTheAcknowledgementsOfTheirOwnTexts) {
+    QueueTextMessage(track, BuildOneLineMessage("Come back"), true);
+    const uint8_t number = gUnitMessageNumber - 1;
+    TakeNote();
+    for (const uint8_t acknowledged : {uint8_t(number + 7), number}) {
+        Send(Report(133).U8(acknowledged).U8(0));
+        EXPECT_EQ(TakeNote() == "The message was received successfully !!!", acknowledged == number);
+    }
 }
 
 TEST_F(OtherStations, GetAnswersAlsoLongAfterAQuestionFromHere) {

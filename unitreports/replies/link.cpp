@@ -90,6 +90,19 @@ bool TellMessagesPlugin(int track, int number) {
     return IsTrack(track);
 }
 
+// Every station hears the unit's answers. One that is to none of our texts, while such a text still waits, says nothing
+// about that.
+bool IsForOtherStation(const UnitMessageView& answer, int track) {
+    bool waits = false;
+    for (const UnitMessageNode& text : gTrackActivity[track].messageQueue) {
+        const UnitMessageView awaited = text.ackPattern;
+        if (awaited.type() != answer.type()) continue;
+        if (awaited.u8(kAckNumber) == answer.u8(kAckNumber)) return false;
+        waits = true;
+    }
+    return waits;
+}
+
 // The hello: answers, binds the track to the port and asks for its position.
 void HandleHelloReport(int port, const UnitMessageView& message, int track) {
     gTrackActivity[track].longHello = message.size() > kUnitMessageHead;
@@ -120,18 +133,19 @@ void HandleHelloReport(int port, const UnitMessageView& message, int track) {
 }
 
 void HandleAckMessageReport(int port, const UnitMessageView& message, int track) {
+    const bool forOther = IsForOtherStation(message, track);
     DequeueAnsweredCommand(message.type(), message, track);
     if (!(message.u8(kAckFlags) & kMoreOfListFollows)) {
         if (!TellMessagesPlugin(track, message.u8(kAckNumber))) return;
-        NotifyUnitPicker(message.type(), track);
+        if (!forOther) NotifyUnitPicker(message.type(), track);
     }
     TrackActivity& activity = gTrackActivity[track];
     activity.textAckPending = false;
-    if (activity.confirmTextDelivery)
+    if (activity.confirmTextDelivery && !forOther)
         PostIncomingMessage("The message was received successfully !!!", kTransientMessage);
     else
         RelayMessageAckToClients(track, message.u8(kAckNumber));
-    activity.confirmTextDelivery = false;
+    activity.confirmTextDelivery &= forOther;
     if (activity.pendingAck >= 0) ReportKStatus0ToDb(track);
     EndLinkWait(port, track);
 }
