@@ -37,7 +37,8 @@ struct TrailerRecord {
     int32_t latitude = 0;
     int32_t longitude = 0;
     bool hooked = false;
-    std::string place;  // at most 29 characters
+    std::string place;    // at most 29 characters
+    uint32_t toldAt = 0;  // when a vehicle last hooked or dropped it, by its clock
 };
 
 inline std::vector<TrailerRecord> gTrailers;

@@ -90,6 +90,9 @@ enum class ReportTopic : uint8_t {
     Temperatures,
     CoolingAlarm,
     Cargo,
+    Driver,
+    Line,
+    Passengers,
     Count
 };
 

@@ -133,6 +133,24 @@ TEST_F(Terminal, TrailersAreHookedAndLeftWhereTheVehicleStands) {
     }
 }
 
+TEST_F(Terminal, ATrailerIsWhereTheLatestTextSaysWhoeverSendsItsOwnLate) {
+    gTrailers = {{42, "T42", 0, 0, false, "Yard"}};
+    SendText("Hooked,42");
+    const int other = Live("Car2");
+    const auto fromOther = [&](const char* text, uint32_t time) {
+        RunKeywordChain({.track = other, .vehicle = "Car2", .text = text, .time = time});
+    };
+    fromOther("Hooked,42", fix.time + 600);
+    EXPECT_EQ(std::pair(Activity().trailer1, gTrackActivity[other].trailer1),
+              std::pair(std::string(), std::string("T42")));
+    fix.time += 300;
+    SendText("Unhooked,42");
+    EXPECT_TRUE(gTrailers[0].hooked);
+    EXPECT_EQ(gTrackActivity[other].trailer1, "T42");
+    fromOther("Unhooked,42", fix.time + 900);
+    EXPECT_FALSE(gTrailers[0].hooked);
+}
+
 TEST_F(Terminal, AlarmsAreRecordedAsTheOrganisationWantsAndReadInEnglish) {
     gEventManagement[2 + 13] = kEventRecorded;
     for (const char* text : {"PressurePro,1,0*35*0*80*10*23*0", "UnauthorizedIgnition"}) SendText(text);

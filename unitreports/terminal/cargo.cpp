@@ -37,9 +37,24 @@ TrailerRecord* FindTrailer(const Key& key, Key TrailerRecord::*field) {
     return found == gTrailers.end() ? nullptr : &*found;
 }
 
+// Another vehicle may have taken it since, whose text has come first.
+bool IsLatestAboutTrailer(const RelayText& relay, TrailerRecord& trailer) {
+    if (relay.time == 0) return true;
+    if (relay.time < trailer.toldAt) return false;
+    trailer.toldAt = relay.time;
+    return true;
+}
+
+void ForgetTrailer(TrackActivity& activity, const TrailerRecord& trailer) {
+    for (std::string* slot : {&activity.trailer1, &activity.trailer2})
+        if (*slot == trailer.name) slot->clear();
+}
+
 void Hook(const RelayText& relay, TrailerRecord& trailer) {
     trailer.hooked = true;
     trailer.place.clear();
+    for (int track = 0; track < gTrackCount; ++track)
+        if (track != relay.track) ForgetTrailer(gTrackActivity[track], trailer);
     TrackActivity& activity = gTrackActivity[relay.track];
     if (activity.trailer1.empty()) activity.trailer1 = trailer.name;
     if (activity.trailer1 != trailer.name) activity.trailer2 = trailer.name;
@@ -58,9 +73,7 @@ void Drop(const RelayText& relay, TrailerRecord& trailer) {
 
 void Unhook(const RelayText& relay, TrailerRecord& trailer) {
     Drop(relay, trailer);
-    TrackActivity& activity = gTrackActivity[relay.track];
-    for (std::string* slot : {&activity.trailer1, &activity.trailer2})
-        if (*slot == trailer.name) slot->clear();
+    ForgetTrailer(gTrackActivity[relay.track], trailer);
     InvalidateTrackList();
 }
 
@@ -70,7 +83,8 @@ void ChangeTrailer(const RelayText& relay, std::string_view rest, const char* fo
     if (Scan(rest, format, id) != 1) return;
     SendToPlugins(Format("Trailer %s:%s,%ld", hooked ? "Hooked" : "Unhooked", relay.vehicle, id));
     TrailerRecord* trailer = FindTrailer(id, &TrailerRecord::id);
-    if (trailer && IsTrack(relay.track)) (hooked ? Hook : Unhook)(relay, *trailer);
+    if (trailer && IsTrack(relay.track) && IsLatestAboutTrailer(relay, *trailer))
+        (hooked ? Hook : Unhook)(relay, *trailer);
 }
 
 }  // namespace
@@ -99,7 +113,9 @@ void TakeCoolingStatus(const RelayText& relay, std::string_view rest) {
 }
 
 void TakeDistribution(const RelayText& relay, std::string_view rest) {
-    if (int16_t number = 0; Scan(rest, "%hd", number) == 1) ShowInLineColumn(relay.track, number);
+    int16_t number = 0;
+    if (Scan(rest, "%hd", number) == 1 && IsLatestAbout(relay.track, ReportTopic::Line, relay.time))
+        ShowInLineColumn(relay.track, number);
 }
 
 void HookTrailer(const RelayText& relay, std::string_view rest) {
@@ -124,10 +140,11 @@ void TakeTowState(const RelayText& relay, std::string_view rest) {
     const int count = Scan(rest, "%d,%ld", state, id);
     const std::string towed = gTrackActivity[relay.track].trailer1;
     if (count == 2 && state == 1 && towed.empty()) {
-        if (TrailerRecord* trailer = FindTrailer(id, &TrailerRecord::id)) Hook(relay, *trailer);
+        TrailerRecord* trailer = FindTrailer(id, &TrailerRecord::id);
+        if (trailer && IsLatestAboutTrailer(relay, *trailer)) Hook(relay, *trailer);
     } else if (count == 1 && state == 0 && !towed.empty()) {
         TrailerRecord* trailer = FindTrailer(towed, &TrailerRecord::name);
-        if (!trailer) return;
+        if (!trailer || !IsLatestAboutTrailer(relay, *trailer)) return;
         trailer->place.clear();
         Drop(relay, *trailer);
     }
