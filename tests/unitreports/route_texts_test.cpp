@@ -149,6 +149,27 @@ TEST_F(RouteTexts, ATripFromItsStartOverItsStopsToItsEnd) {
     EXPECT_TRUE(HoldInOrder(PluginLines(), {"End Of Route:Car1"}));
 }
 
+TEST_F(RouteTexts, WhatComesLateFromTheRunBeforeLeavesThisOneAlone) {
+    gShowRouteSchedAlerts = 1;
+    gUserLevel = kServerLevel;
+    gScheduleFilesInUse = true;
+    SendText("StRt,10521000,F," + Digits(fix.time));
+    Queued();
+    fix.time -= 600;
+    const std::string lateDeparture = Format("StDp,10521000,F,3,a,b,0,1,4711,0,c,%s,503", Digits(fix.time - 300));
+    for (const std::string& text :
+         {std::string("pollo,logout,"), std::string("AFCT,Dulcamar,1,5"), std::string("AFCT,NewNickName,Home"),
+          std::string("TripType,1,M,0000,4,5,6,7,8,9,10,11"), std::string("OVK,Route,Terminal3"),
+          std::string("OVK,Terminal1"), std::string("mendor,trip,"), std::string("OpenDoors,x,0,3,503"),
+          lateDeparture}) {
+        SendText(text);
+        EXPECT_EQ(Queued(), Texts{}) << text;
+        EXPECT_TRUE(Activity().routeActive == 1 && Activity().routeName == "10521000") << text;
+        EXPECT_EQ(std::pair(Activity().departedStop, Activity().routeTravelled[0]), std::pair(-1, 0)) << text;
+    }
+    EXPECT_TRUE(HoldInOrder({RouteLog()}, {"Pollo,LogOut,", "AFCT,Dulcamar", "TripType,"})) << "but it is logged";
+}
+
 TEST_F(RouteTexts, LeavingTheRouteAlertsUnlessALearnerDrives) {
     WriteTextLines("student.txt", {"10521009"});
     for (const char* route : {"10521009", "10521000"}) {

@@ -9,6 +9,7 @@
 #include "routes/lines/diagram.h"
 #include "routes/route_progress.h"
 #include "tracks/list/list.h"
+#include "tracks/position.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {
@@ -32,6 +33,10 @@ LogInFields ReadLogIn(std::string_view text) {
     return fields;
 }
 
+bool IsLatestAboutDriver(const RelayText& relay) {
+    return IsLatestAbout(relay.track, ReportTopic::Driver, relay.time);
+}
+
 // Without a name the one that the gateway has told stays.
 void LogIn(const RelayText& relay, const LogInFields& fields) {
     TrackActivity& activity = gTrackActivity[relay.track];
@@ -52,12 +57,13 @@ void LogOut(const RelayText& relay) {
 
 void LogInByCode(const RelayText& relay, std::string_view rest) {
     if (SecondField(relay.text) != "01") return;
-    if (const LogInFields fields = ReadLogIn(rest); fields.count == 3) LogIn(relay, fields);
+    if (const LogInFields fields = ReadLogIn(rest); fields.count == 3 && IsLatestAboutDriver(relay))
+        LogIn(relay, fields);
     RequestDriverLogIn(relay, rest);
 }
 
 void LogOutByCode(const RelayText& relay, std::string_view) {
-    if (SecondField(relay.text) == "02") LogOut(relay);
+    if (SecondField(relay.text) == "02" && IsLatestAboutDriver(relay)) LogOut(relay);
 }
 
 // Some terminals send four fields, with the number of the assignment in the place of the surname.
@@ -66,17 +72,19 @@ void LogInDriver(const RelayText& relay, std::string_view rest) {
     const LogInFields fields = ReadLogIn(rest);
     const std::vector<std::string> four = SplitFields(rest, ',', 4);
     TrackActivity& activity = gTrackActivity[relay.track];
-    if (fields.count > 0 && four.size() == 4 && Scan(four[1], "%ld", activity.listNumber) == 1) {
+    const bool isNews = fields.count > 0 && IsLatestAboutDriver(relay);
+    if (isNews && four.size() == 4 && Scan(four[1], "%ld", activity.listNumber) == 1) {
         activity.driverNumber = fields.number;
         InvalidateTrackList();
         SendToPlugins(Format("Assignment,%s,%ld", relay.vehicle, activity.listNumber));
-    } else if (fields.count > 0) {
+    } else if (isNews) {
         LogIn(relay, fields);
     }
     RequestDriverLogIn(relay, rest);
 }
 
 void LogOutDriver(const RelayText& relay, std::string_view) {
+    if (!IsLatestAboutDriver(relay)) return;
     gTrackActivity[relay.track].listNumber = 0;
     if (!gBusLineSetupDone) gTrackActivity[relay.track].lineName.clear();
     LogOut(relay);
@@ -95,6 +103,7 @@ void AcceptSegment(const RelayText& relay, std::string_view) {
 }
 
 void ResetTrip(const RelayText& relay, std::string_view) {
+    if (IsOfEarlierRun(relay)) return;
     TrackActivity& activity = gTrackActivity[relay.track];
     EndTrip(activity);
     activity.lineName.clear();

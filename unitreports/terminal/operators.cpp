@@ -7,6 +7,7 @@
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/list/list.h"
+#include "tracks/position.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcommands/dispatch/notices.h"
 #include "unitreports/terminal/handlers.h"
@@ -28,16 +29,30 @@ void TakeOperatorText(const RelayText& relay, std::string_view rest, std::string
             TellSupportCall(relay.track, name, TimeOrNow(relay.time));
 
     TrackActivity& activity = gTrackActivity[relay.track];
-    Scan(After(relay, ",LogIn,"), "%*[^,],,,%lu", activity.listNumber);
+    const auto isNews = [&](ReportTopic topic) { return IsLatestAbout(relay.track, topic, relay.time); };
     int32_t number = 0;
-    if (std::string driver; Scan(After(relay, ",NewAsmtAccept,"), "%lu,%[^,]", number, driver) == 2) {
+    if (Scan(After(relay, ",LogIn,"), "%*[^,],,,%lu", number) == 1 && isNews(ReportTopic::Driver))
+        activity.listNumber = number;
+    if (std::string driver;
+        Scan(After(relay, ",NewAsmtAccept,"), "%lu,%[^,]", number, driver) == 2 && isNews(ReportTopic::Driver)) {
         activity.listNumber = number;
         Scan(driver, "%ld", activity.driverNumber);
     }
-    if (char letter = 0; Scan(After(relay, scheduleKeyword), "%d,%*d,%c", number, letter) == 2) {
+    if (char letter = 0;
+        Scan(After(relay, scheduleKeyword), "%d,%*d,%c", number, letter) == 2 && isNews(ReportTopic::Line)) {
         activity.lineName = Format("%d%c", number, letter);
         InvalidateTrackList();
     }
+}
+
+// False when the text tells none, or when a later one has come before it.
+bool TakePassengers(const RelayText& relay, std::string_view keyword, const char* format) {
+    int16_t count = 0;
+    if (Scan(After(relay, keyword), format, count) != 1 ||
+        !IsLatestAbout(relay.track, ReportTopic::Passengers, relay.time))
+        return false;
+    gTrackActivity[relay.track].passengerCount = count;
+    return true;
 }
 
 // A line of the file: the vehicle, a field that is not used, its seats, and the most passengers it may carry.
@@ -67,11 +82,10 @@ void RenameVehicle(const RelayText& relay, std::string_view rest) {
 
 void TakeJzrText(const RelayText& relay, std::string_view rest) {
     TakeOperatorText(relay, rest, "JZR,Schedule,");
-    if (Scan(After(relay, "JZR,PassengerCount,"), "%*hd,%*hd,%hd", gTrackActivity[relay.track].passengerCount) == 1)
-        CheckCrowding(relay);
+    if (TakePassengers(relay, "JZR,PassengerCount,", "%*hd,%*hd,%hd")) CheckCrowding(relay);
 }
 
 void TakeWmbText(const RelayText& relay, std::string_view rest) {
     TakeOperatorText(relay, rest, "WMB,Schedule,");
-    Scan(After(relay, "WMB,PassengerCount,"), "%hd", gTrackActivity[relay.track].passengerCount);
+    TakePassengers(relay, "WMB,PassengerCount,", "%hd");
 }

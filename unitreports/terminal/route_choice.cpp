@@ -57,7 +57,8 @@ std::string RouteOfNickname(const std::string& nickname) {
 
 void StartAtTerminal3(const RelayText& relay, std::string_view) {
     const std::optional<RouteSelection> start = ShuttleSelection(relay, kRouteFromTerminal3);
-    if (!start || GeoDistance(relay.latitude, relay.longitude, start->latitude, start->longitude) >= kTerminalRadius)
+    if (!start || IsOfEarlierRun(relay) ||
+        GeoDistance(relay.latitude, relay.longitude, start->latitude, start->longitude) >= kTerminalRadius)
         return;
     WriteTodaySchedule(relay.track, start->route, start->time);
     TrackActivity& activity = gTrackActivity[relay.track];
@@ -73,7 +74,7 @@ void StartAtTerminal3(const RelayText& relay, std::string_view) {
 }
 
 void StartAtTerminal1(const RelayText& relay, std::string_view) {
-    if (gUserLevel != kServerLevel || !gUserIsAdmin || !gScheduleFilesInUse) return;
+    if (gUserLevel != kServerLevel || !gUserIsAdmin || !gScheduleFilesInUse || IsOfEarlierRun(relay)) return;
     if (const auto start = ShuttleSelection(relay, kRouteFromTerminal1)) QueueRouteSelection(relay.track, *start);
 }
 
@@ -88,12 +89,13 @@ void LogTextHereOnly(const RelayText& relay, std::string_view) {
 void SendEmptyRoute(const RelayText& relay, std::string_view) {
     if (!WatchesBusLines()) return;
     LogKeyword(relay, "AFCT,Dulcamar,1,5,");
+    if (IsOfEarlierRun(relay)) return;
     QueueRouteSelection(relay.track, {.route = "00000000", .time = LocalFixTime(relay)});
 }
 
 void EndRouteAtLogOut(const RelayText& relay, std::string_view) {
     if (WatchesBusLines()) LogKeyword(relay, "Pollo,LogOut,");
-    QueuePacketRelayText(relay.track, kEndOfRoute);
+    if (!IsOfEarlierRun(relay)) QueuePacketRelayText(relay.track, kEndOfRoute);
 }
 
 void AcceptRouteAlert(const RelayText& relay, std::string_view rest) {
@@ -113,7 +115,7 @@ void TakeTripType(const RelayText& relay, std::string_view rest) {
     activity.tripTypeSeen = true;
     LogText(relay, rest);
     const std::vector<std::string> fields = SplitFields(rest, ',', kFields);
-    if (fields.size() != kFields) return;
+    if (fields.size() != kFields || IsOfEarlierRun(relay)) return;
     if (fields[1].find('M') != std::string::npos && fields[2] == "0000") QueuePacketRelayText(relay.track, kEndOfRoute);
     if (fields[1].find('A') != std::string::npos) {
         activity.segmentAccepted = false;
@@ -128,7 +130,7 @@ void SelectRouteByNickname(const RelayText& relay, std::string_view rest) {
     if (gLogRouteNicknames)
         LogSelection(relay.track, Format("%s ==> New Nick Name %s ==> %s, %s", LogTimeStamp(),
                                          EventTimeText(relay.time), nickname, route));
-    if (route.empty()) return;
+    if (route.empty() || IsOfEarlierRun(relay)) return;
     HandleRouteSelection(relay.track, route, -1);
     if (IsTrack(relay.track)) WriteScheduleAfc(relay.track, route, LocalFixTime(relay));
 }

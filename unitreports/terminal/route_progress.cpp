@@ -126,6 +126,7 @@ void TellOfLateDeparture(const RelayText& relay, const std::string& line, const 
 }  // namespace
 
 void TakeAdherenceReport(const RelayText& relay, std::string_view text) {
+    if (!relay.inOrder) return;
     const std::string_view second = SecondField(text);
     for (const auto& [label, eventCode] : kAdherenceLabels)
         if (second == label)
@@ -135,7 +136,7 @@ void TakeAdherenceReport(const RelayText& relay, std::string_view text) {
 void PassStopAtOpenDoors(const RelayText& relay, std::string_view rest) {
     int32_t stop = 0, number = 0;
     const TrackActivity& activity = gTrackActivity[relay.track];
-    if (activity.routeActive == 1 && Scan(rest, "%*[^,],%*d,%d,%ld", stop, number) == 2)
+    if (activity.routeActive == 1 && !IsOfEarlierRun(relay) && Scan(rest, "%*[^,],%*d,%d,%ld", stop, number) == 2)
         MarkRouteStopPassed(relay.track, activity.routeDirection, stop, number);
 }
 
@@ -174,7 +175,7 @@ void CheckDeparture(const RelayText& relay, std::string_view rest) {
     std::string line, dateTime;
     char letter = 0;
     int32_t stop = 0, number = 0;
-    if (!IsRouteOperator() ||
+    if (!IsRouteOperator() || IsOfEarlierRun(relay) ||
         Scan(rest, "%8[^,],%c,%d,%*[^,],%*[^,],%*d,%*d,%*ld,%*d,%*[^,],%[^,],%ld", line, letter, stop, dateTime,
              number) != 5 ||
         !MarkRouteStopPassed(relay.track,
