@@ -288,6 +288,46 @@ TEST_F(LateFixes, AreNewsOfWhatNothingLaterHasTold) {
     EXPECT_EQ(Activity().offScheduleFlag, kOffRoute);
 }
 
+TEST_F(LateFixes, OfTextsLeaveWhatLaterOnesHaveTold) {
+    const struct {
+        const char *latest, *late;
+        std::function<std::string(const TrackActivity& vehicle)> shown;
+    } cases[] = {
+        {"x,LogIn,8,Beta", "x,LogOut,", [](auto& vehicle) { return vehicle.driverName; }},
+        {"x,LogIn,8,Beta", "x,01,7,Alpha,B", [](auto& vehicle) { return vehicle.driverName; }},
+        {"x,02,", "x,LogIn,7,Alpha", [](auto& vehicle) { return vehicle.driverName; }},
+        {"WMB,x,NewAsmtAccept,41,12", "JZR,x,LogIn,a,,,7",
+         [](auto& vehicle) { return Format("%d", vehicle.listNumber); }},
+        {"Brenvok,Distribution,5", "WMB,Schedule,12,0,A", [](auto& vehicle) { return vehicle.lineName; }},
+        {"WMB,Schedule,12,0,A", "Brenvok,Distribution,5", [](auto& vehicle) { return vehicle.lineName; }},
+        {"WMB,PassengerCount,3", "JZR,PassengerCount,1,2,57",
+         [](auto& vehicle) { return Format("%d", vehicle.passengerCount); }},
+        {"x,On Time Arrival,10522000,R,1,a,b,0,0", "x,Late Arrival,10521000,F,1,a,b,0,12",
+         [](auto& vehicle) { return vehicle.routeName + Format(" %d", vehicle.minutesOffSchedule); }},
+    };
+    for (const auto& [latest, late, shown] : cases) {
+        SCOPED_TRACE(late);
+        AdvanceClock(10'000);
+        fix.time = CurrentUnixTime();
+        SendText(latest);
+        const std::string before = shown(Activity());
+        fix.time -= 600;
+        SendText(late);
+        EXPECT_EQ(shown(Activity()), before);
+        fix.time = CurrentUnixTime();
+        SendText(late);
+        EXPECT_NE(shown(Activity()), before);
+    }
+}
+
+TEST_F(LateFixes, LeaveTheInputsAloneThatTheUnitHasToldWhenAsked) {
+    UnitMessage answer = WithFix(kInputStatusType, 42, 14, 18, At(0, 0, 0));
+    answer[10] = 4;
+    Send(answer);
+    Send(UnitEventReport(kInputsClass, 1, std::string_view("\0\1", 2), At(0, 600, 0)));
+    EXPECT_EQ(Activity().inputStates, 4u);
+}
+
 TEST_F(LateFixes, AreNoNewsWhenTheirBlockIsRepeated) {
     ByteWriter live = Report(110);
     for (const int seconds : {20, 10}) live.U32(fix.time - seconds).U32(fix.latitude).U32(fix.longitude).U8(0).U8(0);

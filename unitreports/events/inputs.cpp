@@ -149,11 +149,12 @@ void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     activity.engineLocked = Bit(message.u8(model == 1 ? 11 : 13), kEngineLockedBit);
     activity.unitModel = model;
     activity.odometer = ReportedReal(message, tail + 12);
+    const uint32_t time = message.u32(tail);
+    IsLatestAbout(track, ReportTopic::Inputs, time);  // from now on, earlier events come late
     SetInputStates(track, message.u32(10) & ((1u << count) - 1), count);
     const bool isInLockLists = ShowUnitInEngineLockLists(track);
     if (asked && !forStrip && !isInLockLists) ShowInputStatusWindow(track, count);
 
-    const uint32_t time = message.u32(tail);
     const int32_t latitude = message.i32(tail + 4), longitude = message.i32(tail + 8);
     UpdateTrackPosition(track, latitude, longitude, time, ReportedReal(message, tail + 20) * kKmhPerMetrePerSecond);
     if (IsTrack(track))

@@ -57,12 +57,13 @@ void HandleScheduleAdherencePosition(int track, const UnitMessageView& message) 
 }
 
 void LogUnitSignalPosition(int track, const UnitMessageView& message) {
-    TrackActivity& activity = gTrackActivity[track];
-    activity.rssi = message.i8(33);
-    activity.altitude = message.i32(34);
-    RedrawTracks();
     const SingleFix fix = ReadSingleFix(message);
+    const int32_t rssi = message.i8(33), altitude = message.i32(34);
+    if (IsFixInOrder(track, fix.time)) {
+        gTrackActivity[track].rssi = rssi;
+        gTrackActivity[track].altitude = altitude;
+        RedrawTracks();
+    }
     AppendTextLine("Skelmar.txt", Format("%s->;%s   %s;%ld;%d;%ld;%ld", gTracks[track].name, FormatDate(fix.time),
-                                         FormatTimeOfDay(fix.time, true), activity.altitude, activity.rssi,
-                                         fix.latitude, fix.longitude));
+                                         FormatTimeOfDay(fix.time, true), altitude, rssi, fix.latitude, fix.longitude));
 }
