@@ -114,6 +114,10 @@ TEST_F(Engine, TemperaturesComeWithPositions) {
     EXPECT_TRUE(HoldInOrder(ClientLines(), {",-0.5;-1.0;-1.5;-2.0;-2.5;-3.0;-3.5,"}));
     EXPECT_EQ(Activity().temperatures[6].aux2, 7);
 
+    Send(Block(1).U8(2).U16(2 << 10 | 42).U16(5 << 10 | 43));
+    EXPECT_TRUE(Activity().temperatures[1].value == 4.2 && Activity().temperatures[4].value == 4.3);
+    EXPECT_EQ(Activity().temperatures[0].value, kNoTemperature) << "the first sensor tells nothing";
+
     const HWND areas = CreateRegisteredDialog("REFHEBAREA", gMainWindow, track);
     gTemperatureNames[0] = "Front";
     Send(Block(2).U8(1).U16(1 << 10 | 42).U8(65).U8(0));

@@ -43,11 +43,19 @@ Readings ReadEntries(const UnitMessageView& block, size_t entrySize) {
     return readings;
 }
 
+// A unit may leave a sensor out. The others must not get its place, and with it the name of another area.
+bool AreNumbered(const Readings& readings) {
+    return std::ranges::all_of(
+        readings, [](const auto& reading) { return reading.aux2 >= 1 && reading.aux2 <= kTemperatureSensors; });
+}
+
 void Store(int track, uint32_t time, const Readings& readings, uint8_t display) {
     if (!IsLatestAbout(track, ReportTopic::Temperatures, time)) return;
     TrackActivity& activity = gTrackActivity[track];
     activity.temperatures = {};
-    std::ranges::copy(readings, activity.temperatures.begin());
+    const bool numbered = AreNumbered(readings);
+    for (size_t index = 0; index < readings.size(); ++index)
+        activity.temperatures[numbered ? readings[index].aux2 - 1 : index] = readings[index];
     activity.sensorDisplay = display;
     RefreshTrackStatusWindow(track);
 }
