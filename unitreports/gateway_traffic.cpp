@@ -15,6 +15,14 @@ namespace {
 
 constexpr int32_t kNoPosition = -1;
 
+// Of a vehicle that is not followed here we miss what is switched, be it by its driver or by somebody else.
+void ForgetWhatChanges(TrackActivity& activity, const UnitMessageView& message) {
+    const bool ofInputs =
+        message.type() == kInputStatusType || (message.type() == kUnitEventType && message.u8(10) == kInputsClass);
+    if (ofInputs) activity.inputsKnown = false;
+    if (message.type() == kOutputsType) activity.outputsKnown = false;
+}
+
 void HandlePosition(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
@@ -41,9 +49,10 @@ void HandleUnitMessage(std::string_view packet) {
     const UnitMessageView message = AsText(body.Rest());
     if (track >= 0 && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked)
         return DispatchUnitMessage(kGatewaySource, message, track);
-    // Somebody else has switched them, and the vehicle is not followed here.
-    if (track >= 0 && message.type() == kOutputsType) gTrackActivity[track].outputsKnown = false;
-    if (track < 0) PostIncomingMessage(Format("ZPU %s is found, but not set up", name), kTransientMessage);
+    if (track >= 0)
+        ForgetWhatChanges(gTrackActivity[track], message);
+    else
+        PostIncomingMessage(Format("ZPU %s is found, but not set up", name), kTransientMessage);
     RaiseUnservedAlarm(kGatewaySource, message, name);
 }
 
@@ -54,6 +63,7 @@ void HandleUnitEvent(std::string_view packet) {
     std::string record(AsText(body.Bytes(kEventRecordSize)));
     if (track < 0 || !gTrackActivity[track].IsActive() || !gTrackActivity[track].IsOnLine()) {
         record[0] = static_cast<char>(kUnitEventType);
+        if (track >= 0) ForgetWhatChanges(gTrackActivity[track], record);
         return RaiseUnservedAlarm(kGatewaySource, record, name);
     }
     AppendLogLine(TrackLogWindow(track), Format("\r\n%u: (%u)%s :", ++gLoggedMessageCount, kUnitEventType, name));

@@ -135,6 +135,15 @@ TEST_F(OtherStations, GetTheAcknowledgementsOfTheirOwnTexts) {
     }
 }
 
+TEST_F(OtherStations, FollowAVehicleAloneWhoseInputsAreUnknownHereAfterwards) {
+    const std::string opened = UnitEventReport(5, 1, std::string_view("\0\1", 2), fix);
+    Send(opened);
+    EXPECT_TRUE(Activity().inputsKnown);
+    Activity().lineBlocked = true;
+    program->server.SendUnitMessage(program->Vehicle("Car1"), opened);
+    EXPECT_TRUE(TickUntil([&] { return !Activity().inputsKnown; }));
+}
+
 TEST_F(OtherStations, GetAnswersAlsoLongAfterAQuestionFromHere) {
     WriteTextLines("messages", {"0,Loaded"});
     const UnitMessage page = Padded(Report(151).U8(0).U8(1).U32(fix.time), 126);
