@@ -264,6 +264,15 @@ TEST_F(UnitLine, BindsTheVehicleThatIsSetUpOnItsPort) {
     EXPECT_EQ(gPortLines[0].boundTrack, jeep);
 }
 
+TEST_F(UnitLine, AnOrderToAVehicleThatHasBeenStoppedIsToldToHaveFailed) {
+    Queue("A");
+    ClickItem(gSelfTrackWindow, kActionStart);
+    unit.Run(40'000);
+    EXPECT_EQ(TakeNote(), "");
+    unit.Run(7000);
+    EXPECT_EQ(TakeNote(), gTracks[track].name + " has not acknowledged the order");
+}
+
 TEST_F(UnitLine, ReleasingAUnitEmptiesItsQueueAndTellsIt) {
     Queue("A");
     AwaitAcknowledgement(Bytes(103, 28), Bytes(103), track);

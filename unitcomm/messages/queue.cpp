@@ -133,6 +133,15 @@ void SendDueMessages(int track) {
     PurgeSpentUnitMessages(track);
 }
 
+// The vehicle has been stopped, and when it starts again the order is out of date.
+void GiveUpUnserved(int track) {
+    std::erase_if(gTrackActivity[track].messageQueue, [track](const UnitMessageNode& node) {
+        if (GetTickCount() - node.lastSend < kSends * kRetryMilliseconds) return false;
+        gGivenUp.push_back({track, node.message});
+        return true;
+    });
+}
+
 // False when none has waited for it.
 bool ForgetOrder(UnitMessageView ackPattern, int track) {
     const auto [first, last] = gOrders.equal_range(track);
@@ -153,8 +162,8 @@ void SendDueMessagesOfFleet() {
         track = *next + 1;
         if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty())
             gTracksWithMessages.erase(next);
-        else if (gTrackActivity[*next].IsActive())
-            SendDueMessages(*next);
+        else
+            (gTrackActivity[*next].IsActive() ? SendDueMessages : GiveUpUnserved)(*next);
         if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
             gResumeTrack = track;
             return;
