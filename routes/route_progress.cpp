@@ -171,6 +171,10 @@ bool IsLatestRouteEvent(int track, uint32_t time) {
     return true;
 }
 
+bool IsOfEarlierRun(int track, uint32_t time) {
+    return time != 0 && time < gTrackActivity[track].routeEventTime && !IsFixInOrder(track, time);
+}
+
 void KeepRouteStates() {
     gKeptStates.clear();
     gStatesKeptAt = CurrentUnixTime();

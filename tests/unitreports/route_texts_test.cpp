@@ -168,6 +168,8 @@ TEST_F(RouteTexts, WhatComesLateFromTheRunBeforeLeavesThisOneAlone) {
         EXPECT_EQ(std::pair(Activity().departedStop, Activity().routeTravelled[0]), std::pair(-1, 0)) << text;
     }
     EXPECT_TRUE(HoldInOrder({RouteLog()}, {"Pollo,LogOut,", "AFCT,Dulcamar", "TripType,"})) << "but it is logged";
+    Send(UnitEventReport(4, 5, "10521000", fix));
+    EXPECT_EQ(Activity().offScheduleFlag, kOnTime);
 }
 
 TEST_F(RouteTexts, LeavingTheRouteAlertsUnlessALearnerDrives) {

@@ -132,7 +132,9 @@ void ActOnRouteEvent(const UnitEvent& event, int track) {
     AppendRouteLog(event, track);
     if ((event.code == kRouteStart || event.code == kRouteEnd) && !IsLatestRouteEvent(track, event.time)) return;
     const bool ofDeviation = event.code == kRouteLeft || event.code == kRouteRegained;
-    if (ofDeviation && (!gRouteChecking || !IsLatestAbout(track, ReportTopic::OnRoute, event.time))) return;
+    if (ofDeviation && (!gRouteChecking || IsOfEarlierRun(track, event.time) ||
+                        !IsLatestAbout(track, ReportTopic::OnRoute, event.time)))
+        return;
     if (event.code == kRouteLeft)
         LeaveRoute(event, track);
     else if (event.code == kRouteRegained)

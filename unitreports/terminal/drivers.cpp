@@ -103,7 +103,7 @@ void AcceptSegment(const RelayText& relay, std::string_view) {
 }
 
 void ResetTrip(const RelayText& relay, std::string_view) {
-    if (IsOfEarlierRun(relay)) return;
+    if (IsOfEarlierRun(relay.track, relay.time)) return;
     TrackActivity& activity = gTrackActivity[relay.track];
     EndTrip(activity);
     activity.lineName.clear();

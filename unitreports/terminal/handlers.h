@@ -9,9 +9,6 @@ using KeywordHandler = void(const RelayText& relay, std::string_view rest);
 // The field behind the first comma; empty when the text begins with one.
 std::string_view SecondField(std::string_view text);
 
-// The text comes late: the vehicle has started or ended a route since. It is only logged.
-bool IsOfEarlierRun(const RelayText& relay);
-
 // drivers.cpp
 KeywordHandler LogInByCode, LogOutByCode, LogInDriver, LogOutDriver, RequestDriverLogIn, RequestGatewayPosition,
     AcceptSegment, ResetTrip;

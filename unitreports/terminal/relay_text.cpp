@@ -150,10 +150,6 @@ std::string_view SecondField(std::string_view text) {
     return text.substr(0, text.find(','));
 }
 
-bool IsOfEarlierRun(const RelayText& relay) {
-    return !relay.inOrder && relay.time < gTrackActivity[relay.track].routeEventTime;
-}
-
 bool RunKeywordChain(const RelayText& relay) {
     const std::string_view text = relay.text;
     for (const Keyword& row : kChain) {

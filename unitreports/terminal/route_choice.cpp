@@ -57,7 +57,7 @@ std::string RouteOfNickname(const std::string& nickname) {
 
 void StartAtTerminal3(const RelayText& relay, std::string_view) {
     const std::optional<RouteSelection> start = ShuttleSelection(relay, kRouteFromTerminal3);
-    if (!start || IsOfEarlierRun(relay) ||
+    if (!start || IsOfEarlierRun(relay.track, relay.time) ||
         GeoDistance(relay.latitude, relay.longitude, start->latitude, start->longitude) >= kTerminalRadius)
         return;
     WriteTodaySchedule(relay.track, start->route, start->time);
@@ -74,7 +74,8 @@ void StartAtTerminal3(const RelayText& relay, std::string_view) {
 }
 
 void StartAtTerminal1(const RelayText& relay, std::string_view) {
-    if (gUserLevel != kServerLevel || !gUserIsAdmin || !gScheduleFilesInUse || IsOfEarlierRun(relay)) return;
+    if (gUserLevel != kServerLevel || !gUserIsAdmin || !gScheduleFilesInUse || IsOfEarlierRun(relay.track, relay.time))
+        return;
     if (const auto start = ShuttleSelection(relay, kRouteFromTerminal1)) QueueRouteSelection(relay.track, *start);
 }
 
@@ -89,13 +90,13 @@ void LogTextHereOnly(const RelayText& relay, std::string_view) {
 void SendEmptyRoute(const RelayText& relay, std::string_view) {
     if (!WatchesBusLines()) return;
     LogKeyword(relay, "AFCT,Dulcamar,1,5,");
-    if (IsOfEarlierRun(relay)) return;
+    if (IsOfEarlierRun(relay.track, relay.time)) return;
     QueueRouteSelection(relay.track, {.route = "00000000", .time = LocalFixTime(relay)});
 }
 
 void EndRouteAtLogOut(const RelayText& relay, std::string_view) {
     if (WatchesBusLines()) LogKeyword(relay, "Pollo,LogOut,");
-    if (!IsOfEarlierRun(relay)) QueuePacketRelayText(relay.track, kEndOfRoute);
+    if (!IsOfEarlierRun(relay.track, relay.time)) QueuePacketRelayText(relay.track, kEndOfRoute);
 }
 
 void AcceptRouteAlert(const RelayText& relay, std::string_view rest) {
@@ -115,7 +116,7 @@ void TakeTripType(const RelayText& relay, std::string_view rest) {
     activity.tripTypeSeen = true;
     LogText(relay, rest);
     const std::vector<std::string> fields = SplitFields(rest, ',', kFields);
-    if (fields.size() != kFields || IsOfEarlierRun(relay)) return;
+    if (fields.size() != kFields || IsOfEarlierRun(relay.track, relay.time)) return;
     if (fields[1].find('M') != std::string::npos && fields[2] == "0000") QueuePacketRelayText(relay.track, kEndOfRoute);
     if (fields[1].find('A') != std::string::npos) {
         activity.segmentAccepted = false;
@@ -130,7 +131,7 @@ void SelectRouteByNickname(const RelayText& relay, std::string_view rest) {
     if (gLogRouteNicknames)
         LogSelection(relay.track, Format("%s ==> New Nick Name %s ==> %s, %s", LogTimeStamp(),
                                          EventTimeText(relay.time), nickname, route));
-    if (route.empty() || IsOfEarlierRun(relay)) return;
+    if (route.empty() || IsOfEarlierRun(relay.track, relay.time)) return;
     HandleRouteSelection(relay.track, route, -1);
     if (IsTrack(relay.track)) WriteScheduleAfc(relay.track, route, LocalFixTime(relay));
 }

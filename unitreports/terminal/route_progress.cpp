@@ -136,7 +136,8 @@ void TakeAdherenceReport(const RelayText& relay, std::string_view text) {
 void PassStopAtOpenDoors(const RelayText& relay, std::string_view rest) {
     int32_t stop = 0, number = 0;
     const TrackActivity& activity = gTrackActivity[relay.track];
-    if (activity.routeActive == 1 && !IsOfEarlierRun(relay) && Scan(rest, "%*[^,],%*d,%d,%ld", stop, number) == 2)
+    if (activity.routeActive == 1 && !IsOfEarlierRun(relay.track, relay.time) &&
+        Scan(rest, "%*[^,],%*d,%d,%ld", stop, number) == 2)
         MarkRouteStopPassed(relay.track, activity.routeDirection, stop, number);
 }
 
@@ -175,7 +176,7 @@ void CheckDeparture(const RelayText& relay, std::string_view rest) {
     std::string line, dateTime;
     char letter = 0;
     int32_t stop = 0, number = 0;
-    if (!IsRouteOperator() || IsOfEarlierRun(relay) ||
+    if (!IsRouteOperator() || IsOfEarlierRun(relay.track, relay.time) ||
         Scan(rest, "%8[^,],%c,%d,%*[^,],%*[^,],%*d,%*d,%*ld,%*d,%*[^,],%[^,],%ld", line, letter, stop, dateTime,
              number) != 5 ||
         !MarkRouteStopPassed(relay.track,
