@@ -12,5 +12,5 @@ PortDriver& PortDriverFor(int deviceCode);
 // Set while the unit device set-up dialog is open: queued messages wait.
 inline bool gUnitRetriesPaused = false;
 
-// Retries queued messages, runs the periodic unit checks, then reads every open port.
+// Retries queued messages, hangs up idle modems, then reads every open port.
 void PollSerialPorts();
