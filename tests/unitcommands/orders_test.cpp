@@ -451,6 +451,49 @@ TEST_F(CommandedFleet, ACancelledTicketIsNotSentAgain) {
     EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 1u);
 }
 
+// The answer to the deletion is lost, so it is sent again.
+TEST_F(CommandedFleet, RegionsThatAreSentBehindADeletionStayInTheUnit) {
+    StandInTrack& vehicle = program.Vehicle("Car1");
+    vehicle.silent = true;
+    const HWND window = OpenUnitWindow(car, kEntitiesWindow);
+    AnswerNextMessageBox(IDYES);
+    ClickItem(window, 65535);
+    RunTicks(6);
+    vehicle.silent = false;
+    const GeoPoint place{kDefaultCentreLat, kDefaultCentreLon};
+    SendRegionsToUnit(car, {MakeAlertRegion("Yard", 'C', CirclePoints(place, 100))});
+    RunFor(15'000, 500);
+    const std::string held = ObeyCommand(AssembleMessage(kAskRegionListType, "@14"), vehicle.unit);
+    EXPECT_NE(held.find("Yard"), held.npos);
+    EXPECT_EQ(gTrackActivity[car].regionsAcked, 1);
+}
+
+TEST_F(CommandedFleet, OfOrdersThatUndoEachOtherTheLastHasTheLastWord) {
+    StandInTrack& vehicle = program.Vehicle("Car1");
+    vehicle.silent = true;
+    SelectTrackInList(car);
+    for (const int button : {kUnlockCarButton, kLockCarButton, kUnlockCarButton, kUnlockCarButton})
+        RunTrackCommand(button);
+    for (const uint8_t type : {kDeleteRegionType, kDefineCircleType, kDeleteRegionType}) {
+        const Texts sent = TakeSent();
+        ASSERT_TRUE(sent.size() == 1 && uint8_t(sent[0][0]) == type);
+        program.server.SendUnitMessage(vehicle, ObeyCommand(sent[0], vehicle.unit));
+    }
+    EXPECT_EQ(TakeSent(), Texts{});
+    EXPECT_FALSE(gTrackActivity[car].regionLock);
+}
+
+TEST_F(CommandedFleet, WhatTheUnitDoesNotHaveIsNotDeletedAgain) {
+    program.Vehicle("Car1").silent = true;
+    gTrackActivity[car].regionLock = true;
+    SelectTrackInList(car);
+    RunTrackCommand(kUnlockCarButton);
+    TakeSent();
+    Report(car, kRegionNotDeletedType, "01 'Njpi328 @20");
+    EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
+    EXPECT_FALSE(gTrackActivity[car].regionLock);
+}
+
 TEST_F(CommandedFleet, AListThatWasEmptiedIsNotSentAgain) {
     SendDbListEntryToUnit(car, 0, 0, 0, "");
     RunTicks(6);
