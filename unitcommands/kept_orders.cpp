@@ -55,11 +55,10 @@ void KeepOrders() {
             KeepForReturn({.vehicle = name,
                            .loss = NamesOfWaitingCommands(track),
                            .giveBack = [unit, orders](int again) { TakeUpCommands(again, unit, orders); }});
-        if (unit.openTasks > 0)
-            KeepForReturn({.vehicle = name, .giveBack = [tasks = unit.openTasks](int again) {
-                               gTrackActivity[again].openTasks = tasks;
-                           }});
     }
+    for (const auto& [track, ticket] : gOpenTasks)
+        KeepForReturn(
+            {.vehicle = gTracks[track].name, .giveBack = [ticket](int again) { NoteOpenTask(again, ticket, true); }});
     for (const Ticket& ticket : gTickets)
         KeepForReturn({.vehicle = gTracks[ticket.track].name, .giveBack = [ticket](int again) {
                            gTickets.push_back(ticket);
