@@ -434,6 +434,8 @@ TEST_F(CommandedFleet, ALockedEngineStaysChosenWhileTheAnswerMayMeanAnotherText)
     program.Vehicle("Car1").silent = true;
     const HWND window = FindDialog("ENGINELOCK");
     SendDlgItemMessage(window, 2167, LB_SETSEL, TRUE, 0);
+    Report(car, 166, "");
+    ASSERT_EQ(SelectedUnits(window, 2167).size(), 1u) << "that was a text of another station";
     ClickItem(window, 1137);
     QueuePacketRelayText(car, "Hello");
     for (const size_t chosen : {1, 0}) {
