@@ -527,6 +527,29 @@ TEST_F(CommandedFleet, AnOrderThatNoLinkTakesIsNotCalledSent) {
     EXPECT_EQ(client.TakeLines(), Texts{}) << "nothing was switched";
 }
 
+TEST_F(CommandedFleet, AnOrderThatCannotWaitForItsVehicleIsNotForgottenInSilence) {
+    Report(car, 190, "00 00");
+    RunTrackCommand(1141);
+    TakeSent();
+    DeactivateTrack(car);
+    RunTrackCommand(1145);
+    SelectTrackInList(otherCar);
+    const HWND outputs = FindDialog("IMMOBILIZER"), engines = FindDialog("ENGINELOCK");
+    for (const auto& [window, list] : {std::pair(outputs, 1069), {engines, 2167}})
+        SendDlgItemMessage(window, list, LB_SETSEL, TRUE, 0);
+    const std::pair<std::function<void()>, const char*> cases[] = {
+        {[&] { ClickItem(outputs, 2179); }, "The vehicle is not active."},
+        {[&] { ClickItem(engines, 1137); }, "The vehicle is not active."},
+        {[&] { gTrackActivity[otherCar].recentIndex = -1, RunTrackCommand(kLockCarButton); },
+         "The vehicle is not active, or its position is unknown."}};
+    for (const auto& [order, note] : cases) {
+        TakeNote();
+        order();
+        EXPECT_EQ(TakeNote(), note);
+    }
+    EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
+}
+
 TEST_F(CommandedFleet, ATextIsSentWholeOrNotAtAll) {
     SelectTrackInList(car);
     TakeSent();

@@ -19,6 +19,7 @@
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
@@ -56,6 +57,7 @@ void WithdrawRequests(HWND, int) {
 
 void Give(HWND window, int list, const std::string& order) {
     for (const int track : SelectedUnits(window, list)) {
+        if (!CanQueueFor(track)) continue;
         QueuePacketRelayText(track, order);
         gOrdered.insert(track);
     }
