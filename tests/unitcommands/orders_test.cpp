@@ -3,6 +3,7 @@
 #include "alerts/regions/record.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
+#include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -548,6 +549,19 @@ TEST_F(CommandedFleet, AnOrderThatCannotWaitForItsVehicleIsNotForgottenInSilence
         EXPECT_EQ(TakeNote(), note);
     }
     EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
+}
+
+TEST_F(CommandedFleet, TheEngineThatIsReleasedIsThatOfTheChosenVehicle) {
+    gEngineReleaseMode = true;
+    for (const int track : {car, otherCar}) {
+        SelectTrackInList(track);
+        RunTrackCommand(1141);
+        TakeSent();
+        ClickItem(FindDialog("ENGINERELEASE"), 2159);
+        TakeSent();
+        EXPECT_EQ(receivers, Texts{gTracks[track].name});
+    }
+    gEngineReleaseMode = false;
 }
 
 TEST_F(CommandedFleet, ATextIsSentWholeOrNotAtAll) {
