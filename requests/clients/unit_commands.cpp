@@ -34,6 +34,11 @@ std::string AskUnit(const DbRequest& request, const std::string& word, Send send
     return DbAnswer(word);
 }
 
+// The server passes nothing on to a vehicle that it has not heard.
+bool IsWithinReach(int track) {
+    return gTrackActivity[track].IsActive() && gTrackActivity[track].linkState >= kLinkOnLine;
+}
+
 void SetOutputs(int track, int bits) {
     SendToUnit(track, Command(kOutputsType).U8(bits).U8(0).bytes);
 }
@@ -112,7 +117,7 @@ std::string HandleDbUnitAction(const DbRequest& request) {
         const int track = family == kSatelliteUnits ? FindSatelliteUnit(name) : FindTrackByName(name, kGatewayTrack);
         if (track < 0) return DbAnswer("W", "T");
         if (family == kSatelliteUnits && !InMarSatStationConnected()) return {};
-        if (family == kOtherUnits && action < kCall && WhyNotServed(track)) return DbAnswer("W", "A");
+        if (family == kOtherUnits && action < kCall && !IsWithinReach(track)) return DbAnswer("W", "A");
         row.run(track, BitsOfDigits(outputs.substr(0, 3)));
     }
     return DbAnswer("W");
@@ -124,7 +129,7 @@ std::string HandleDbSetOutputs(const DbRequest& request) {
     if (Scan(request.line, "$A,%17[^,],%d,%d,%d,%d", name, unused, first, second, third) < 5) return DbAnswer("A", "S");
     const int track = FindTrackByName(name, kGatewayTrack);
     if (track < 0) return DbAnswer("A", "T");
-    if (!gTrackActivity[track].IsOnLine()) return {};
+    if (!gTrackActivity[track].IsOnLine() || !IsWithinReach(track)) return {};
     SetOutputs(track, (first & 1) | (second & 1) << 1 | (third & 1) << 2);
     return DbAnswer("A");
 }

@@ -93,6 +93,8 @@ TEST_F(UnitKeywords, AskAndSetUp) {
         {"$V,Truck1,1", {}},
     });
     EXPECT_EQ(gDbClients[0].tracks, (Lines{"Car2", "Idle", "Truck1"}));
+    gTrackActivity[Live("Car1")].linkState = kLinkOnLine - 1;
+    Expect({{"$A,Car1,9,1,0,1", {}}, {"$W,Car1,2,1,3,100,a,b", {"$A,W,A"}}});
     Expect({{"$W,Car1,2,1,9,0,a,b", {"$A,W,"}}});
     EXPECT_FALSE(gTrackActivity[Live("Car1")].IsActive());
 
