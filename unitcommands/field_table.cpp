@@ -53,6 +53,12 @@ void Fill(HWND window, const Field& field, UnitMessageView report) {
     }
 }
 
+bool IsEntered(HWND window, const Field& field) {
+    if (field.kind == Field::Check) return IsDlgButtonChecked(window, field.control);
+    if (field.kind == Field::Choice) return SendDlgItemMessage(window, field.control, CB_GETCURSEL) >= 0;
+    return !GetDlgItemText(window, field.control).empty();
+}
+
 bool ReadAddress(HWND window, const Field& field, UnitMessage& command) {
     const std::string text = Trimmed(GetDlgItemText(window, field.control));
     const std::optional<uint32_t> address = ParseIpAddress(text.empty() && field.optional ? "0.0.0.0" : text);
@@ -101,6 +107,11 @@ void StoreValue(const Field& field, UnitMessage& message, int64_t value) {
 
 void FillForm(HWND window, FieldTable fields, UnitMessageView report) {
     for (const Field& field : fields) Fill(window, field, report);
+}
+
+void FillRest(HWND window, FieldTable fields, UnitMessageView report) {
+    for (const Field& field : fields)
+        if (!IsEntered(window, field)) Fill(window, field, report);
 }
 
 bool ReadForm(HWND window, FieldTable fields, UnitMessage& command) {

@@ -84,6 +84,8 @@ constexpr Field AddressField(int control, size_t offset) {
 using FieldTable = std::span<const Field>;
 
 void FillForm(HWND window, FieldTable fields, UnitMessageView report);
+// For a window that asks the unit while it opens: what the operator has entered before the answer stays.
+void FillRest(HWND window, FieldTable fields, UnitMessageView report);
 
 // Changes only the bits of the fields. At a wrong address it tells the operator, leaves the focus there and returns
 // false.

@@ -4,6 +4,7 @@
 #include "gateway/kept_work.h"
 #include "model/login_steps.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/tickets.h"
@@ -12,6 +13,8 @@
 #include "unitcommands/texts/message_out.h"
 
 namespace {
+
+constexpr uint32_t kLongestLoss = 15 * 60'000;  // behind which orders are still sent
 
 // One line for each kind of command.
 std::string NamesOfWaitingCommands(int track) {
@@ -25,7 +28,8 @@ std::string NamesOfWaitingCommands(int track) {
 
 // The answers are counted, and the counts must go on where they were. That about the outputs does not say what it is
 // to.
-void TakeUpCommands(int track, const TrackActivity& before, const std::vector<UnitMessageNode>& orders) {
+void TakeUpCommands(int track, const TrackActivity& before, const std::vector<UnitMessageNode>& orders,
+                    uint32_t lostAt) {
     TrackActivity& unit = gTrackActivity[track];
     unit.textAckPending = before.textAckPending;
     unit.confirmTextDelivery = before.confirmTextDelivery;
@@ -43,6 +47,9 @@ void TakeUpCommands(int track, const TrackActivity& before, const std::vector<Un
     unit.outputsOrderedAt = before.outputsOrderedAt;
     for (const UnitMessageNode& node : before.messageQueue)
         QueueUnitMessage(node.message, node.ackPattern, track, node.sticky);
+    // Nobody expects an engine to be locked now that was to be locked then. The operator is told of what is not sent.
+    if (GetTickCount() - lostAt > kLongestLoss)
+        for (UnitMessageNode& node : unit.messageQueue) node.retriesLeft = 0;
     for (const UnitMessageNode& order : orders) AwaitAcknowledgement(order.message, order.ackPattern, track);
 }
 
@@ -54,12 +61,13 @@ void KeepOrders() {
         if (!unit.messageQueue.empty() || !orders.empty())
             KeepForReturn({.vehicle = name,
                            .loss = NamesOfWaitingCommands(track),
-                           .giveBack = [unit, orders](int again) { TakeUpCommands(again, unit, orders); }});
-        if (unit.openTasks > 0)
-            KeepForReturn({.vehicle = name, .giveBack = [tasks = unit.openTasks](int again) {
-                               gTrackActivity[again].openTasks = tasks;
+                           .giveBack = [unit, orders, lostAt = GetTickCount()](int again) {
+                               TakeUpCommands(again, unit, orders, lostAt);
                            }});
     }
+    for (const auto& [track, ticket] : gOpenTasks)
+        KeepForReturn(
+            {.vehicle = gTracks[track].name, .giveBack = [ticket](int again) { NoteOpenTask(again, ticket, true); }});
     for (const Ticket& ticket : gTickets)
         KeepForReturn({.vehicle = gTracks[ticket.track].name, .giveBack = [ticket](int again) {
                            gTickets.push_back(ticket);

@@ -20,6 +20,7 @@ void RegisterUnitCommands() {
         CloseAllUnitWindows();
         EndDownloads();
         gTickets.clear();
+        gOpenTasks.clear();
     });
     SetStep(LoginStep::LoadSupportList, LoadSupportList);
     gUnitListener.unacknowledged = ReportGivenUpCommands;

@@ -75,6 +75,11 @@ bool HasServingPort(int track) {
     return IsTrack(track) && gTrackActivity[track].IsActive();
 }
 
+bool CanQueueFor(int track) {
+    if (!HasServingPort(track)) PostMainWindowText(Translate("The vehicle is not active."), kTransientMessage);
+    return HasServingPort(track);
+}
+
 bool SendNow(int track, UnitMessageView command) {
     const auto order = std::ranges::find_if(
         kOrders, [&](const Order& one) { return one.type == command.type() && command.size() >= one.least; });

@@ -22,6 +22,10 @@ UnitMessage RelayTextCommand(std::string_view text);
 // Whether there is such a track and a port that serves it.
 bool HasServingPort(int track);
 
+// The same for a command that is to be queued. When the vehicle comes back it would be dropped, so the operator is
+// told.
+bool CanQueueFor(int track);
+
 // What the operator orders or asks. Nothing is repeated. False, and he is told, when no link takes it.
 bool SendNow(int track, UnitMessageView command);
 bool SendShortUnitCommand(int track, uint8_t type);  // the head alone

@@ -2,6 +2,7 @@
 #include "unitcommands/unit_picker.h"
 
 #include <map>
+#include <set>
 #include <utility>
 
 #include "model/track_tables.h"
@@ -15,17 +16,22 @@
 
 namespace {
 
-// Each lives in its call of PickUnits.
-std::map<HWND, const UnitPicker*> gPickers;
+struct OpenPicker {
+    const UnitPicker* picker;  // lives in its call of PickUnits
+    std::set<int> asked = {};  // the units that have not answered yet; they acknowledge other stations' commands too
+};
+std::map<HWND, OpenPicker> gPickers;
 
 void SendToChosenUnits(HWND dialog, const UnitPicker& picker) {
     if (picker.ready && !picker.ready(dialog)) return;
     if (!ConfirmAirTimeCost(picker.warning) || !gPickers.contains(dialog)) return;
     for (const int track : SelectedUnits(dialog)) {
-        if (HasServingPort(track))
+        if (HasServingPort(track)) {
+            gPickers[dialog].asked.insert(track);
             picker.send(track);
-        else if (!picker.skipsUnserved)
+        } else if (!picker.skipsUnserved) {
             break;
+        }
     }
     if (picker.sent) picker.sent();
 }
@@ -33,7 +39,7 @@ void SendToChosenUnits(HWND dialog, const UnitPicker& picker) {
 void OnButton(HWND dialog, int id) {
     if (id == IDCANCEL) EndDialog(dialog, 0);
     if (id == IDCANCEL || id == kUnitPickerList || !gPickers.contains(dialog)) return;
-    const UnitPicker& picker = *gPickers[dialog];
+    const UnitPicker& picker = *gPickers[dialog].picker;
     if (id == IDOK)
         SendToChosenUnits(dialog, picker);
     else if (picker.otherButton)
@@ -43,11 +49,13 @@ void OnButton(HWND dialog, int id) {
 INT_PTR UnitPickerDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
         case WM_INITDIALOG:
-            gPickers[dialog] = reinterpret_cast<const UnitPicker*>(lParam);
+            gPickers[dialog] = {reinterpret_cast<const UnitPicker*>(lParam)};
             FillActiveUnitList(dialog);
             return TRUE;
         case WM_COMMAND: OnButton(dialog, LOWORD(wParam)); return TRUE;
-        case kUnitAcknowledgedMessage: DeselectUnitInList(dialog, wParam); return TRUE;
+        case kUnitAcknowledgedMessage:
+            if (gPickers[dialog].asked.erase(wParam)) DeselectUnitInList(dialog, wParam);
+            return TRUE;
         case WM_DESTROY: gPickers.erase(dialog); return FALSE;
     }
     return FALSE;
@@ -64,8 +72,8 @@ void PickUnits(HWND owner, UnitPicker picker) {
 }
 
 void NotifyUnitPicker(uint8_t type, int track) {
-    for (const auto& [dialog, picker] : gPickers)
-        if (picker->ackType == type) SendMessage(dialog, kUnitAcknowledgedMessage, track);
+    for (const auto& [dialog, open] : gPickers)
+        if (open.picker->ackType == type) SendMessage(dialog, kUnitAcknowledgedMessage, track);
     NotifyUnitWindows(type, track);
 }
 

@@ -34,11 +34,17 @@ std::string AskUnit(const DbRequest& request, const std::string& word, Send send
     return DbAnswer(word);
 }
 
+// The server passes nothing on to a vehicle that it has not heard.
+bool IsWithinReach(int track) {
+    return gTrackActivity[track].IsActive() && gTrackActivity[track].linkState >= kLinkOnLine;
+}
+
 void SetOutputs(int track, int bits) {
     SendToUnit(track, Command(kOutputsType).U8(bits).U8(0).bytes);
 }
 
 enum Family { kSatelliteUnits = 1, kOtherUnits = 2 };
+constexpr int kCall = 8, kHangUp = 9;  // also for a vehicle that is not served
 
 struct UnitAction {
     Family family;
@@ -57,8 +63,8 @@ constexpr UnitAction kUnitActions[] = {
     {kOtherUnits, 3, SetOutputs},
     {kOtherUnits, 4, [](int track, int) { RequestUnitPosition(track); }},
     {kOtherUnits, 5, [](int track, int) { SendToUnit(track, BlankUnitMessage(kCycleGpsType)); }},
-    {kOtherUnits, 8, [](int track, int) { gTrackActivity[track].IsOnLine() ? void() : PollTrackByMedium(track); }},
-    {kOtherUnits, 9, [](int track, int) { StopTrack(track); }},
+    {kOtherUnits, kCall, [](int track, int) { gTrackActivity[track].IsOnLine() ? void() : PollTrackByMedium(track); }},
+    {kOtherUnits, kHangUp, [](int track, int) { StopTrack(track); }},
 };
 
 }  // namespace
@@ -111,6 +117,7 @@ std::string HandleDbUnitAction(const DbRequest& request) {
         const int track = family == kSatelliteUnits ? FindSatelliteUnit(name) : FindTrackByName(name, kGatewayTrack);
         if (track < 0) return DbAnswer("W", "T");
         if (family == kSatelliteUnits && !InMarSatStationConnected()) return {};
+        if (family == kOtherUnits && action < kCall && !IsWithinReach(track)) return DbAnswer("W", "A");
         row.run(track, BitsOfDigits(outputs.substr(0, 3)));
     }
     return DbAnswer("W");
@@ -122,7 +129,7 @@ std::string HandleDbSetOutputs(const DbRequest& request) {
     if (Scan(request.line, "$A,%17[^,],%d,%d,%d,%d", name, unused, first, second, third) < 5) return DbAnswer("A", "S");
     const int track = FindTrackByName(name, kGatewayTrack);
     if (track < 0) return DbAnswer("A", "T");
-    if (!gTrackActivity[track].IsOnLine()) return {};
+    if (!gTrackActivity[track].IsOnLine() || !IsWithinReach(track)) return {};
     SetOutputs(track, (first & 1) | (second & 1) << 1 | (third & 1) << 2);
     return DbAnswer("A");
 }
@@ -184,7 +191,7 @@ std::string HandleFuelTaxRequest(const DbRequest& request) {
         Scan(request.line, "$Fuel-Tax-Request,%[^,],%d,%02d%02d%02d", name, flag, date.year, date.month, date.day);
     if (count < 2) return DbAnswer("Fuel-Tax-Request", "S");
     const int track = FindTrackByName(name, kGatewayTrack);
-    if (track < 0) return DbAnswer("Fuel-Tax-Request", "T");
+    if (const char* code = WhyNotServed(track)) return DbAnswer("Fuel-Tax-Request", code);
     ByteWriter command = Command(kMileageType).U8(flag & 1).U8(0);
     if (count == 5 && date.year > 0) command.U16(date.Seconds() / kSecondsPerDay);
     SendToUnit(track, command.bytes);

@@ -93,7 +93,7 @@ std::string HandleDbAppText(const DbRequest& request) {
     int at = 0;
     if (Scan(request.line, "$App,%17[^,],%n", name, at) < 1 || at == 0) return DbAnswer("App", "S");
     const int track = FindTrackByName(name, kGatewayTrack);
-    if (track < 0) return DbAnswer("App", "T");
+    if (const char* code = WhyNotServed(track)) return DbAnswer("App", code);
     return DbAnswer("App", QueuePacketRelayText(track, UnescapeField(request.line.substr(at))) ? "" : "S");
 }
 
@@ -101,7 +101,7 @@ std::string HandleTriggerEndOfRoute(const DbRequest& request) {
     constexpr char kWord[] = "TriggerEndOfRoute";
     if (!HasFields(request)) return DbAnswer(kWord, "S");
     const int track = FindTrackByName(request.fields, kGatewayTrack);
-    if (track < 0) return DbAnswer(kWord, "T");
+    if (const char* code = WhyNotServed(track)) return DbAnswer(kWord, code);
     QueuePacketRelayText(track, kWord);
     return DbAnswer(kWord);
 }
@@ -128,7 +128,7 @@ std::string HandleCardAnswer(const DbRequest& request) {
                            card, amount, text, first, second, reason);
     if (count < 9 || kind != 'C' || one != 1) return DbAnswer("F", "S");
     const int track = FindTrackByExactName(name, TrackKinds::All);
-    if (track < 0) return DbAnswer("F", "T");
+    if (const char* code = WhyNotServed(track)) return DbAnswer("F", code);
 
     int32_t sum = 0;
     Scan(amount, "%ld", sum);

@@ -244,6 +244,44 @@ TEST_F(Dispatch, OnlyATicketThatWasAcknowledgedCountsAsOpenUntilItIsClosed) {
     EXPECT_EQ(gTrackActivity[car].openTasks, 0);
 }
 
+TEST_F(Dispatch, TheTicketOfAnotherStationCountsOnceThoughItIsAcknowledgedTwice) {
+    for (int i = 0; i < 2; ++i) Report(Head(213).U32(77).U16(1));
+    EXPECT_EQ(gTrackActivity[car].openTasks, 1);
+    for (int i = 0; i < 2; ++i) Report(Head(213).U32(77));
+    EXPECT_EQ(gTrackActivity[car].openTasks, 0);
+}
+
+TEST_F(Dispatch, ATicketThatIsSentAgainIsStillOneTask) {
+    for (const char* text : {"Go", "Go there"}) {
+        SendTicketToUnit("Car1", 42, kUsualDisplayBlock, text, "");
+        RunTicks(6);
+    }
+    EXPECT_EQ(gTrackActivity[car].openTasks, 1);
+    EXPECT_EQ(gTickets.at(0).state, Ticket::Acknowledged);
+
+    program.Vehicle("Car1").silent = true;
+    SendTicketCancelToUnit("Car1", 42);
+    SendTicketToUnit("Car1", 42, kUsualDisplayBlock, "Come back", "");
+    Commands();
+    for (int i = 0; i < 2; ++i) Report(Head(213).U32(42));  // the cancellation was sent twice
+    EXPECT_EQ(gTrackActivity[car].openTasks, 0);
+    EXPECT_EQ(gTickets.at(0).state, Ticket::Sent);
+    Report(Head(213).U32(42).U16(1));
+    EXPECT_EQ(gTrackActivity[car].openTasks, 1);
+    EXPECT_EQ(gTickets.at(0).state, Ticket::Acknowledged);
+    Report(Head(213).U32(42));
+    EXPECT_EQ(gTickets.at(0).state, Ticket::Closed);
+}
+
+TEST_F(Dispatch, ALateAnswerToATicketDoesNotReplaceANewerOne) {
+    SendTicketToUnit("Car1", 42, kUsualDisplayBlock, "Go", "");
+    RunTicks(6);
+    const uint32_t now = CurrentUnixTime();
+    for (const auto& [time, answer] : {std::pair(now - 60, "On my way"), {now, "Done"}, {now - 60, "On my way"}})
+        Report(Head(213).U32(42).U16(0).U32(time).U32(kDefaultCentreLat).U32(kDefaultCentreLon).Text(answer, 62));
+    EXPECT_EQ(gTickets.at(0).answer, "Done");
+}
+
 TEST_F(Dispatch, ATicketStaysWithItsVehicleThroughARename) {
     program.Vehicle("Car1").silent = true;
     GiveCommand(kCmdTickets);

@@ -20,6 +20,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/server_history.h"
@@ -183,6 +184,16 @@ TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
     const auto& tracks = program.server.Organisation().tracks;
     EXPECT_EQ(std::pair(tracks[0].name, tracks[0].unit.engineLocked), std::pair(std::string("Taxi"), false));
     EXPECT_EQ(std::pair(tracks[1].name, tracks[1].unit.engineLocked), std::pair(std::string("Car1"), true));
+}
+
+TEST_F(LostLink, DoesNotLockAnEngineHoursAfterTheOrder) {
+    QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
+    Lose();
+    AdvanceClock(3'600'000);
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_TRUE(TickUntil([] { return TakeNote() == "Car1 has not acknowledged the order"; }));
+    RunFor(10'000, 500);
+    EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
 }
 
 TEST_F(LostLink, DoesNotMakeAReleasedEngineALockedOne) {

@@ -37,6 +37,11 @@ TEST_F(UnitKeywords, RefuseWhatTheyCannotSend) {
         {"$V,%,0", "$A,V,S", "$A,V,T", "$A,V,A"},
         {"$ZPU-Alert-Activate,%,Yard,1,1,1,1,1,1", "$A,ZPU-Alert-Activate,S", "$A,ZPU-Alert-Activate,T",
          "$A,ZPU-Alert-Activate,A"},
+        {"$App,%,x", "$A,App,S", "$A,App,T", "$A,App,A"},
+        {"$TriggerEndOfRoute,%", "$A,TriggerEndOfRoute,S", "$A,TriggerEndOfRoute,T", "$A,TriggerEndOfRoute,A"},
+        {"$F,%,C,1,1,77,500,ok,1,2", "$A,F,S", "$A,F,T", "$A,F,A"},
+        {"$Fuel-Tax-Request,%,1", "$A,Fuel-Tax-Request,S", "$A,Fuel-Tax-Request,T", "$A,Fuel-Tax-Request,A"},
+        {"$W,%,2,1,3,100,a,b", "$A,W,S", "$A,W,T", "$A,W,A"},
     };
     for (const auto& [request, tooShort, unknown, unserved] : cases) {
         const size_t at = request.find('%');
@@ -88,6 +93,8 @@ TEST_F(UnitKeywords, AskAndSetUp) {
         {"$V,Truck1,1", {}},
     });
     EXPECT_EQ(gDbClients[0].tracks, (Lines{"Car2", "Idle", "Truck1"}));
+    gTrackActivity[Live("Car1")].linkState = kLinkOnLine - 1;
+    Expect({{"$A,Car1,9,1,0,1", {}}, {"$W,Car1,2,1,3,100,a,b", {"$A,W,A"}}});
     Expect({{"$W,Car1,2,1,9,0,a,b", {"$A,W,"}}});
     EXPECT_FALSE(gTrackActivity[Live("Car1")].IsActive());
 

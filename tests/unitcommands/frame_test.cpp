@@ -48,6 +48,8 @@ TEST(UnitPicker, StopsAtAUnitWithoutAPortAndEndsWithTheLastAcknowledgement) {
     std::vector<int> sent;
     WhenDialogOpens("BROADCASTINPUTSETTINGS", [&](HWND picker) {
         SendDlgItemMessage(picker, kUnitPickerList, LB_SETSEL, TRUE, -1);
+        NotifyUnitPicker(191, Live("Car1"));
+        EXPECT_EQ(SelectedUnits(picker).size(), 3u) << "that was the order of another station";
         gTrackActivity[Live("Car2")].sourcePort = kNoSource;
         ClickItem(picker, IDOK);
         EXPECT_EQ(sent, std::vector{Live("Car1")});

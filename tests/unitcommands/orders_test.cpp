@@ -3,6 +3,7 @@
 #include "alerts/regions/record.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
+#include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -434,6 +435,8 @@ TEST_F(CommandedFleet, ALockedEngineStaysChosenWhileTheAnswerMayMeanAnotherText)
     program.Vehicle("Car1").silent = true;
     const HWND window = FindDialog("ENGINELOCK");
     SendDlgItemMessage(window, 2167, LB_SETSEL, TRUE, 0);
+    Report(car, 166, "");
+    ASSERT_EQ(SelectedUnits(window, 2167).size(), 1u) << "that was a text of another station";
     ClickItem(window, 1137);
     QueuePacketRelayText(car, "Hello");
     for (const size_t chosen : {1, 0}) {
@@ -449,6 +452,49 @@ TEST_F(CommandedFleet, ACancelledTicketIsNotSentAgain) {
     RunTicks(6);
     SendTicketCancelToUnit("Car1", 7);
     EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 1u);
+}
+
+// The answer to the deletion is lost, so it is sent again.
+TEST_F(CommandedFleet, RegionsThatAreSentBehindADeletionStayInTheUnit) {
+    StandInTrack& vehicle = program.Vehicle("Car1");
+    vehicle.silent = true;
+    const HWND window = OpenUnitWindow(car, kEntitiesWindow);
+    AnswerNextMessageBox(IDYES);
+    ClickItem(window, 65535);
+    RunTicks(6);
+    vehicle.silent = false;
+    const GeoPoint place{kDefaultCentreLat, kDefaultCentreLon};
+    SendRegionsToUnit(car, {MakeAlertRegion("Yard", 'C', CirclePoints(place, 100))});
+    RunFor(15'000, 500);
+    const std::string held = ObeyCommand(AssembleMessage(kAskRegionListType, "@14"), vehicle.unit);
+    EXPECT_NE(held.find("Yard"), held.npos);
+    EXPECT_EQ(gTrackActivity[car].regionsAcked, 1);
+}
+
+TEST_F(CommandedFleet, OfOrdersThatUndoEachOtherTheLastHasTheLastWord) {
+    StandInTrack& vehicle = program.Vehicle("Car1");
+    vehicle.silent = true;
+    SelectTrackInList(car);
+    for (const int button : {kUnlockCarButton, kLockCarButton, kUnlockCarButton, kUnlockCarButton})
+        RunTrackCommand(button);
+    for (const uint8_t type : {kDeleteRegionType, kDefineCircleType, kDeleteRegionType}) {
+        const Texts sent = TakeSent();
+        ASSERT_TRUE(sent.size() == 1 && uint8_t(sent[0][0]) == type);
+        program.server.SendUnitMessage(vehicle, ObeyCommand(sent[0], vehicle.unit));
+    }
+    EXPECT_EQ(TakeSent(), Texts{});
+    EXPECT_FALSE(gTrackActivity[car].regionLock);
+}
+
+TEST_F(CommandedFleet, WhatTheUnitDoesNotHaveIsNotDeletedAgain) {
+    program.Vehicle("Car1").silent = true;
+    gTrackActivity[car].regionLock = true;
+    SelectTrackInList(car);
+    RunTrackCommand(kUnlockCarButton);
+    TakeSent();
+    Report(car, kRegionNotDeletedType, "01 'Njpi328 @20");
+    EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
+    EXPECT_FALSE(gTrackActivity[car].regionLock);
 }
 
 TEST_F(CommandedFleet, AListThatWasEmptiedIsNotSentAgain) {
@@ -480,6 +526,42 @@ TEST_F(CommandedFleet, AnOrderThatNoLinkTakesIsNotCalledSent) {
         EXPECT_EQ(TakeNote(), "The vehicle is not active.");
     }
     EXPECT_EQ(client.TakeLines(), Texts{}) << "nothing was switched";
+}
+
+TEST_F(CommandedFleet, AnOrderThatCannotWaitForItsVehicleIsNotForgottenInSilence) {
+    Report(car, 190, "00 00");
+    RunTrackCommand(1141);
+    TakeSent();
+    DeactivateTrack(car);
+    RunTrackCommand(1145);
+    SelectTrackInList(otherCar);
+    const HWND outputs = FindDialog("IMMOBILIZER"), engines = FindDialog("ENGINELOCK");
+    for (const auto& [window, list] : {std::pair(outputs, 1069), {engines, 2167}})
+        SendDlgItemMessage(window, list, LB_SETSEL, TRUE, 0);
+    const std::pair<std::function<void()>, const char*> cases[] = {
+        {[&] { ClickItem(outputs, 2179); }, "The vehicle is not active."},
+        {[&] { ClickItem(engines, 1137); }, "The vehicle is not active."},
+        {[&] { gTrackActivity[otherCar].recentIndex = -1, RunTrackCommand(kLockCarButton); },
+         "The vehicle is not active, or its position is unknown."}};
+    for (const auto& [order, note] : cases) {
+        TakeNote();
+        order();
+        EXPECT_EQ(TakeNote(), note);
+    }
+    EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
+}
+
+TEST_F(CommandedFleet, TheEngineThatIsReleasedIsThatOfTheChosenVehicle) {
+    gEngineReleaseMode = true;
+    for (const int track : {car, otherCar}) {
+        SelectTrackInList(track);
+        RunTrackCommand(1141);
+        TakeSent();
+        ClickItem(FindDialog("ENGINERELEASE"), 2159);
+        TakeSent();
+        EXPECT_EQ(receivers, Texts{gTracks[track].name});
+    }
+    gEngineReleaseMode = false;
 }
 
 TEST_F(CommandedFleet, ATextIsSentWholeOrNotAtAll) {

@@ -110,6 +110,39 @@ TEST_F(UnitSettingsWindows, WhatAUnitReportsGoesBackToItAloneWhateverOthersRepor
     }
 }
 
+// The windows ask the unit as they open, and its answer may take long.
+TEST_F(UnitSettingsWindows, WhatIsTypedBeforeTheUnitAnswersStays) {
+    gDistanceUnit = 'K';
+    const struct {
+        const char* window;
+        int type;
+        std::string report;
+        int typedField;
+        const char* typed;
+        int otherField;
+        const char* reported;
+    } cases[] = {
+        {"CDPDSETTINGS", 162, kAddresses, 1411, "10.0.0.9", 1412, "10.0.0.2"},
+        {"PHONECTL", 107, kNumbers, 224, "555", 223, "222"},
+        {"SMSSETTINGS", 141, kGprs, 1052, "+99", 1051, "1234"},
+        {"PHONESETUP", 161, "58 02 1E 00", 466, "90", 1095, "30"},
+        {"MAP27SETTINGS", 189, "D2 04 05 00 00 00 00 00 FF 1F 7F 00 01 00 00 00", 1259, "7;8", 160, "0;1"},
+        {"TETRASETTINGS", 189, "FB 7C 01 00 01 00 00 00 @26", 1259, "77", 1260, "1"},
+        {"INMARSATSETTINGS", 192, "07 01 5A 00", 220, "9", 220, "9"},
+        {"ZPUKTZMODEMSET", 203, "0F 01 2C 01", 1206, "20", 1207, "300"},
+        {"DRIVERCONTROL", 197, kMovement, 1006, "70", 1256, "50"},
+    };
+    for (const auto& [name, type, report, typedField, typed, otherField, reported] : cases) {
+        SCOPED_TRACE(name);
+        const HWND window = OpenUnitWindow(car, name);
+        TypeInto(window, typedField, typed);
+        Report(car, type, report);
+        EXPECT_EQ(GetDlgItemText(window, typedField), typed);
+        EXPECT_EQ(GetDlgItemText(window, otherField), reported);
+        CloseAllUnitWindows();
+    }
+}
+
 struct Typing {
     const char* window;
     std::vector<std::pair<int, const char*>> fields;  // a null text clicks

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <map>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -32,6 +33,11 @@ constexpr uint8_t kLoggedTypes[] = {
     kCentreAddressesType, kPacketRelayType,     kRouteHeaderType,  kRouteCoordinatesType, kCheckPointsType,
     kInputSettingsType,   kDriverControlType,   kDefineLineType,   kNewApplicationType,   kApplicationPageType,
     kUnitListType,        kUnitListMessageType};
+
+// What they store in a unit a deletion takes away.
+constexpr uint8_t kStoringTypes[] = {kDefineCircleType,     kDefineRectangleType, kDefinePolygonType,
+                                     kPolygonPointsType,    kActivatePolygonType, kRouteHeaderType,
+                                     kRouteCoordinatesType, kDefineLineType};
 
 uint32_t gRetryCount = 0;
 int gResumeTrack = 0;
@@ -96,10 +102,29 @@ bool IsSent(const UnitMessageNode& node) {
     return node.retriesLeft < (node.sticky ? kStickySends : kSends);
 }
 
+bool Deletes(UnitMessageView one, UnitMessageView other) {
+    return one.type() == kDeleteRegionType && std::ranges::count(kStoringTypes, other.type()) > 0;
+}
+
+// One that were repeated behind the other would undo it: a deletion and what is stored, a ticket and its cancellation.
+bool UndoEachOther(UnitMessageView one, UnitMessageView other) {
+    const bool areOfOneTicket = one.type() == kTicketType && other.type() == kTicketType &&
+                                one.u32(kUnitMessageHead) == other.u32(kUnitMessageHead);
+    return areOfOneTicket || Deletes(one, other) || Deletes(other, one);
+}
+
 // Many answers do not tell which of two commands they mean, so one with the same answer waits for the other.
-bool WaitsForSameAnswer(const Queue& queue, size_t index) {
-    return std::any_of(queue.begin(), queue.begin() + index,
-                       [&](const UnitMessageNode& before) { return before.ackPattern == queue[index].ackPattern; });
+bool WaitsForAnother(const Queue& queue, size_t index) {
+    const UnitMessageNode& node = queue[index];
+    return std::any_of(queue.begin(), queue.begin() + index, [&](const UnitMessageNode& before) {
+        return before.ackPattern == node.ackPattern || UndoEachOther(before.message, node.message);
+    });
+}
+
+// The order that was given last must also arrive last. Texts for the terminal share an answer, but replace nothing.
+bool IsReplacedBy(const UnitMessageNode& node, UnitMessageView message, UnitMessageView ackPattern) {
+    return (ackPattern == node.ackPattern && message.type() != kPacketRelayType) ||
+           UndoEachOther(node.message, message);
 }
 
 // After a command that had to be repeated a second answer may come. It would pass as that of the next one, if that were
@@ -120,7 +145,7 @@ void SendDueMessages(int track) {
     for (size_t index = 0; index < std::min(activity.messageQueue.size(), kEntriesUnderWay); ++index) {
         UnitMessageNode& node = activity.messageQueue[index];
         if (!IsDue(node) || node.retriesLeft == 0 || (node.sticky && index > 0)) continue;
-        if (WaitsForSameAnswer(activity.messageQueue, index)) continue;
+        if (WaitsForAnother(activity.messageQueue, index)) continue;
         if (IsSent(node)) ++gRetryCount;
         // Or nobody could read what has failed.
         if (IsSent(node) && (!gGaveUpTick || GetTickCount() - *gGaveUpTick > kRetryMilliseconds))
@@ -188,8 +213,10 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
     if (!IsTrack(track) || message.empty()) return;
     LogQueuedUnitMessage(message, ackPattern);
     Queue& queue = gTrackActivity[track].messageQueue;
-    for (const UnitMessageNode& node : queue)
+    for (const UnitMessageNode& node : queue | std::views::reverse) {
         if (message == node.message) return;
+        if (IsReplacedBy(node, message, ackPattern)) break;
+    }
     queue.push_back({.message = message.copy(),
                      .ackPattern = ackPattern.copy(),
                      .sticky = sticky,

@@ -7,8 +7,8 @@
 
 struct UnitMessageNode;
 
-// Queues a copy, unless the same bytes are queued already. It is sent 10 times at most; a sticky one 255 times, and
-// only while it heads the queue.
+// Queues a copy, unless the same bytes are queued already and no other order has replaced them. It is sent 10 times at
+// most; a sticky one 255 times, and only while it heads the queue.
 void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int track, bool sticky = false);
 // For a command that has been sent and is not repeated: it counts as given up when no such answer comes.
 void AwaitAcknowledgement(UnitMessageView command, UnitMessageView ackPattern, int track);

@@ -14,10 +14,12 @@
 #include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/combo_items.h"
 #include "shell/view/main_map.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/radius_circles.h"
@@ -225,7 +227,9 @@ void EndRoute(int track) {
 }  // namespace
 
 void LockCar(int track) {
-    if (!gTrackActivity[track].HasFix()) return;
+    if (!gTrackActivity[track].HasFix())
+        return PostMainWindowText(Translate("The vehicle is not active, or its position is unknown."),
+                                  kTransientMessage);
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     const uint32_t now = CurrentUnixTime();
     QueueUnitMessage(CircleRegion(kLockRegionName, 96, now, fix.latitude, fix.longitude, 200),

@@ -99,8 +99,12 @@ void OpenLockList(int track) {
     SetDlgItemText(window, kPlaceField, DescribeLocationShort(fix.latitude, fix.longitude));
 }
 
+// One of the two is open at a time. That of another vehicle makes room, or its engine would be released.
 void OpenEngineWindow(int track) {
-    if (FindDialog("ENGINERELEASE") || FindDialog("ENGINELOCK") || (gEngineReleaseMode && track < 0)) return;
+    const HWND release = FindDialog("ENGINERELEASE");
+    if (FindDialog("ENGINELOCK") || (gEngineReleaseMode && track < 0)) return;
+    if (release && (!gEngineReleaseMode || TrackOfUnitWindow(release) == track)) return;
+    CloseUnitWindow(release);
     Open(gEngineReleaseMode ? "ENGINERELEASE" : "ENGINELOCK", Modeless, gEngineReleaseMode ? track : 0);
 }
 

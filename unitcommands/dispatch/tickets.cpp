@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <chrono>
 #include <optional>
-#include <utility>
 
 #include "base/byte_writer.h"
 #include "base/scan.h"
@@ -60,14 +59,6 @@ void SetState(Ticket* ticket, Ticket::State state) {
     if (ticket) ticket->state = state;
 }
 
-// One that is not known was sent in an earlier log-in.
-void CountOpenTask(int track, Ticket* ticket, bool open) {
-    if (ticket && std::exchange(ticket->isCounted, open) == open) return;
-    const int more = open ? 1 : -1;
-    gTrackActivity[track].openTasks = std::max(gTrackActivity[track].openTasks + more, 0);
-    RedrawMap();
-}
-
 // A command that was sent twice is answered twice, and counts once.
 void HandleTicketAckReport(int, const UnitMessageView& report, int track) {
     const uint32_t number = report.u32(kNumber);
@@ -75,7 +66,7 @@ void HandleTicketAckReport(int, const UnitMessageView& report, int track) {
     Ticket* ticket = FindTicket(track, number);
     if (!ticket || ticket->state == Ticket::Sent || ticket->state == Ticket::NotAcknowledged) {
         SetState(ticket, Ticket::Acknowledged);
-        CountOpenTask(track, ticket, true);
+        NoteOpenTask(track, number, true);
         PostIncomingMessage(Format(Translate("%s has acknowledged ticket %lu"), gTracks[track].name, number),
                             kTransientMessage);
     }
@@ -85,17 +76,20 @@ void HandleTicketAckReport(int, const UnitMessageView& report, int track) {
 void HandleTicketClosureReport(int, const UnitMessageView& report, int track) {
     const uint32_t number = report.u32(kNumber);
     DequeueAckedUnitMessage(AboutTicket(number), track);
+    NoteOpenTask(track, number, false);
     Ticket* ticket = FindTicket(track, number);
-    CountOpenTask(track, ticket, false);
-    SetState(ticket, Ticket::Closed);
+    const bool isOfFormer = ticket && ticket->state == Ticket::Sent && ticket->followsCancelled;
+    if (!isOfFormer) SetState(ticket, Ticket::Closed);
     BroadcastDbMessage(DbLine("$TicketClosure,%s,%lu", gTracks[track].name, number));
 }
 
 void TakeResponse(const UnitMessageView& report, int track, const std::string& answer, const std::string& clientLine) {
     constexpr size_t kEchoed = 16;
     SendToUnit(track, report.bytes(0, kEchoed));
+    const uint32_t time = report.u32(kFix);
     if (Ticket* ticket = FindTicket(track, report.u32(kNumber))) {
-        ticket->answer = answer;
+        if (time == 0 || time >= ticket->answeredAt) ticket->answer = answer;
+        ticket->answeredAt = std::max(ticket->answeredAt, time);
         SetState(ticket, ticket->state == Ticket::Acknowledged ? Ticket::Answered : ticket->state);
     }
     TakeReportedFix(track, report, kFix);
@@ -131,11 +125,12 @@ TicketResult SendTicketToUnit(const std::string& trackName, uint32_t ticket, con
     for (const uint16_t value : display.values) command.U16(value);
     command.U32(*time);
     for (const std::string& line : lines) command.Text(ConvertToDisplayOrder(line), kDisplayLineLength + 1);
+    const bool followsCancelled = FindQueuedUnitMessage(AboutTicket(ticket), track);
     QueueUnitMessage(command.bytes, AckOf(ticket), track);
 
     std::erase_if(gTickets, [&](const Ticket& old) { return old.number == ticket && old.track == track; });
     if (gTickets.size() >= kMostTickets) gTickets.pop_front();
-    gTickets.push_back({track, ticket, CurrentUnixTime(), text});
+    gTickets.push_back({track, ticket, CurrentUnixTime(), text, Ticket::Sent, followsCancelled});
     return kTicketQueued;
 }
 
@@ -148,6 +143,16 @@ void SendTicketCancelToUnit(const std::string& trackName, uint32_t ticket) {
     QueueUnitMessage(AboutTicket(ticket), AboutTicket(ticket), track);
     if (Ticket* known = FindTicket(track, ticket); known && known->state != Ticket::Closed)
         SetState(known, Ticket::Cancelling);
+}
+
+void NoteOpenTask(int track, uint32_t ticket, bool open) {
+    if (open)
+        gOpenTasks.emplace(track, ticket);
+    else
+        gOpenTasks.erase({track, ticket});
+    const auto first = gOpenTasks.lower_bound({track, 0}), last = gOpenTasks.lower_bound({track + 1, 0});
+    gTrackActivity[track].openTasks = int32_t(std::distance(first, last));
+    RedrawMap();
 }
 
 uint32_t NextTicketNumber() {

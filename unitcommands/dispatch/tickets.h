@@ -3,7 +3,9 @@
 
 #include <cstdint>
 #include <deque>
+#include <set>
 #include <string>
+#include <utility>
 
 #include "base/geo/projection.h"
 #include "unitcommands/texts/text_commands.h"
@@ -23,12 +25,17 @@ struct Ticket {
     uint32_t time = 0;  // of its sending
     std::string text;
     State state = Sent;
+    bool followsCancelled = false;  // whose number it has; the unit had not confirmed the cancellation
     std::string answer = {};
-    bool isCounted = false;  // among the vehicle's open tasks
+    uint32_t answeredAt = 0;  // by the unit's clock
 };
 
 // Those sent in this log-in, oldest first. The oldest make room once there are a thousand.
 inline std::deque<Ticket> gTickets;
+
+// The vehicles' tasks: the numbers of the tickets that their drivers have, also from other stations.
+inline std::set<std::pair<int, uint32_t>> gOpenTasks;  // by track
+void NoteOpenTask(int track, uint32_t ticket, bool open);
 
 // One that has not been used lately, here or before the program was started.
 uint32_t NextTicketNumber();

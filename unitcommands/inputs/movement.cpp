@@ -79,9 +79,11 @@ int ShownSpeed(int limit, bool inKmh) {
 }
 
 void ShowSpeedLimit(HWND window, int limit, bool inKmh) {
-    if (limit == 0) return;
+    const HWND field = GetDlgItem(window, kSpeedLimit);
+    const bool isTyped = !GetWindowText(field).empty() && GetWindowLong(field, GWL_USERDATA) == 0;
+    if (limit == 0 || isTyped) return;
     SetDlgItemInt(window, kSpeedLimit, ShownSpeed(limit, inKmh));
-    SetWindowLong(GetDlgItem(window, kSpeedLimit), GWL_USERDATA, limit);
+    SetWindowLong(field, GWL_USERDATA, limit);
 }
 
 // The limit as it was reported, unless the operator has changed it.
@@ -153,7 +155,7 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
     if (inKmh) gTrackActivity[track].speedsInKmh = true;
     if (!IsOurAnswer(track, kDriverControlType)) return;
     const HWND window = FindUnitWindow(track, kWindow);
-    FillForm(window, MovementFields(), report);
+    FillRest(window, MovementFields(), report);
     ShowSpeedLimit(window, report.u8(kSpeedOffset), inKmh);
 }
 
@@ -167,7 +169,7 @@ void HandleRegionStatusReport(int port, const UnitMessageView& report, int track
                                  U16Field(1254, 42).Optional()};
     AddBoxes(fields, 1169, 8, 44);
     AddBoxes(fields, 1177, 4, 32, 2);
-    FillForm(window, fields, report);
+    FillRest(window, fields, report);
     ShowSpeedLimit(window, report.u8(33), report.u8(32) & 0x80);
 }
 

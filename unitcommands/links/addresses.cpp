@@ -33,7 +33,7 @@ void SendToGroup(HWND window, int) {
 }
 
 void ShowUnitAddresses(int, const UnitMessageView& report, int track) {
-    if (IsOurAnswer(track, kCentreAddressesType)) FillForm(FindUnitWindow(track, kWindow), kFields, report);
+    if (IsOurAnswer(track, kCentreAddressesType)) FillRest(FindUnitWindow(track, kWindow), kFields, report);
 }
 
 }  // namespace

@@ -75,7 +75,7 @@ void HandleSetupReply(int, const UnitMessageView& report, int track) {
     const HWND smsPage = FindUnitWindow(track, kSmsWindow);
     if (smsPage || report.size() == kSimLength) {
         const HWND window = smsPage ? smsPage : FindUnitWindow(track, kGprsWindow);
-        FillForm(window, kSim, report);
+        FillRest(window, kSim, report);
         if (window) SendShortUnitCommand(track, kAskPhoneNumbersType);
         return;
     }
@@ -117,7 +117,7 @@ void SendSim(HWND window, int track) {
 
 void ShowUnitTexts(int, const UnitMessageView& report, int track) {
     if (!IsOurAnswer(track, kAskPhoneNumbersType)) return;
-    for (const char* name : {kSmsWindow, kPhoneWindow}) FillForm(FindUnitWindow(track, name), kNumbers, report);
+    for (const char* name : {kSmsWindow, kPhoneWindow}) FillRest(FindUnitWindow(track, name), kNumbers, report);
     if (const HWND window = FindUnitWindow(track, kPhoneWindow)) ReportInUnitWindow(window) = report.bytes();
 }
 
@@ -134,7 +134,7 @@ void SendDialling(HWND window, int track) {
 }
 
 void ShowPhoneSetup(int, const UnitMessageView& report, int track) {
-    if (IsOurAnswer(track, kDiallingType)) FillForm(FindUnitWindow(track, kDiallingWindow), kDialling, report);
+    if (IsOurAnswer(track, kDiallingType)) FillRest(FindUnitWindow(track, kDiallingWindow), kDialling, report);
 }
 
 }  // namespace

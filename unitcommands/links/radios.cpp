@@ -39,9 +39,11 @@ uint32_t ParseMap27Address(const std::string& text) {
            int(std::clamp<double>(ident, 0, kMostIdent));
 }
 
+// What the operator has typed before the answer stays.
 void FillMap27(HWND window, const UnitMessageView& report) {
     for (const Field& field : kAddresses) {
         const uint32_t address = report.u32(field.offset);
+        if (ParseMap27Address(GetDlgItemText(window, field.control))) continue;
         SetDlgItemText(window, field.control,
                        address ? Format("%d;%d", address >> kPrefixShift & kMostPrefix, address & kMostIdent) : ";");
     }
@@ -76,7 +78,7 @@ void SendTetra(HWND window, int track) {
 void ShowRadioAddresses(int, const UnitMessageView& report, int track) {
     if (!IsOurAnswer(track, kAskRadioAddressesType)) return;
     FillMap27(FindUnitWindow(track, kMap27Window), report);
-    FillForm(FindUnitWindow(track, kTetraWindow), kAddresses, report);
+    FillRest(FindUnitWindow(track, kTetraWindow), kAddresses, report);
 }
 
 bool SendTimedTracking(HWND window, int track) {
@@ -110,7 +112,7 @@ void SendMpt(HWND window, int track) {
 
 void ShowXmitMptReport(int, const UnitMessageView& report, int track) {
     if (!IsOurAnswer(track, kAskMptAddressType)) return;
-    SetDlgItemText(FindUnitWindow(track, kMptWindow), kMptAddress[0].control, Format("%04hd", report.i16(10)));
+    FillRest(FindUnitWindow(track, kMptWindow), kMptAddress, report.bytes(0, kUnitMessageHead + 2));
 }
 
 void SendDelays(HWND window, int track) {
@@ -121,8 +123,9 @@ void SendDelays(HWND window, int track) {
 void ShowModemValues(int, const UnitMessageView& report, int track) {
     if (!IsOurAnswer(track, kAskModemDelaysType)) return;
     const HWND window = FindUnitWindow(track, kModemWindow);
-    FillForm(window, report.size() == kOldDelayLength ? FieldTable(kOldDelay) : kDelays, report);
-    SendDlgItemMessage(window, kTransmitDelay, EM_SETSEL, 0, -1);
+    const bool isTyped = !GetDlgItemText(window, kTransmitDelay).empty();
+    FillRest(window, report.size() == kOldDelayLength ? FieldTable(kOldDelay) : kDelays, report);
+    if (!isTyped) SendDlgItemMessage(window, kTransmitDelay, EM_SETSEL, 0, -1);
 }
 
 }  // namespace

@@ -44,11 +44,12 @@ void SendReporting(HWND window, int track) {
 
 void ShowInMarSatConfig(int, const UnitMessageView& report, int track) {
     if (!IsOurAnswer(track, kSatelliteSettingsType)) return;
-    FillForm(FindUnitWindow(track, kAddressWindow), kAddress, report);
+    FillRest(FindUnitWindow(track, kAddressWindow), kAddress, report);
     const HWND reporting = FindUnitWindow(track, kReportingWindow);
     const int minutes = report.u16(kMinutesOffset);
-    FillForm(reporting, kSendsPosition, report);
-    SetDlgItemText(reporting, kInterval, Format("%02d:%02d", minutes / 60, minutes % 60));
+    FillRest(reporting, kSendsPosition, report);
+    if (GetDlgItemText(reporting, kInterval).empty())
+        SetDlgItemText(reporting, kInterval, Format("%02d:%02d", minutes / 60, minutes % 60));
 }
 
 }  // namespace

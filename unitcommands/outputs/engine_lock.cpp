@@ -1,6 +1,8 @@
 // ENGINELOCK for the fleet, ENGINERELEASE for one vehicle.
 #include "unitcommands/outputs/engine_lock.h"
 
+#include <set>
+
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
@@ -17,6 +19,7 @@
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/register.h"
+#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
@@ -24,6 +27,9 @@ namespace {
 constexpr char kLockWindow[] = "ENGINELOCK";
 constexpr int kReleasedList = 2167, kLockedList = 2168, kDatePicker = 1524, kTimePicker = 1525, kCode = 1460;
 constexpr int kLockButton = 1137, kReleaseButton = 2159;
+
+// The vehicles that have not acknowledged an order yet. They acknowledge every other text for their terminals too.
+std::set<int> gOrdered;
 
 // The code that the operator reads to a driver must be the one the unit expects, and only its maker knows the rule.
 // So the codes come from a file with lines "YYMMDD,unit number,code"; unit 0 stands for the whole fleet.
@@ -36,6 +42,7 @@ std::string EngineReleaseCode(uint32_t day, uint32_t unitNumber) {
 }
 
 void OpenLock(HWND window, int) {
+    gOrdered.clear();
     SendDlgItemMessage(window, kDatePicker, DTM_SETFORMAT, 0, gDateOrderAmerican ? "MM/dd/yyyy" : "dd/MM/yyyy");
     for (const int picker : {kDatePicker, kTimePicker}) SetPickerTime(window, picker, CurrentUnixTime());
     SetDlgItemText(window, kCode, EngineReleaseCode(CurrentUnixTime(), 0));
@@ -48,15 +55,23 @@ void WithdrawRequests(HWND, int) {
     for (int track = 0; track < gTrackCount; ++track) WithdrawInputsRequest(track);
 }
 
+void Give(HWND window, int list, const std::string& order) {
+    for (const int track : SelectedUnits(window, list)) {
+        if (!CanQueueFor(track)) continue;
+        QueuePacketRelayText(track, order);
+        gOrdered.insert(track);
+    }
+}
+
 void Lock(HWND window, int) {
     const std::tm time = ShownTime(PickedTime(window, kDatePicker, kTimePicker));
     const std::string order = Format("Lock,%02d%02d%02d%02d%02d%02d", time.tm_year % 100, time.tm_mon + 1, time.tm_mday,
                                      time.tm_hour, time.tm_min, time.tm_sec);
-    for (const int track : SelectedUnits(window, kReleasedList)) QueuePacketRelayText(track, order);
+    Give(window, kReleasedList, order);
 }
 
 void Unlock(HWND window, int) {
-    for (const int track : SelectedUnits(window, kLockedList)) QueuePacketRelayText(track, "Unlock");
+    Give(window, kLockedList, "Unlock");
 }
 
 // The lists are sorted by name, and thousands of units may answer at once.
@@ -80,7 +95,7 @@ void DeselectUnitInLockLists(HWND window, int track) {
 
 // The lists follow what the unit says of its engine.
 void TakeAcknowledgement(HWND window, int track) {
-    DeselectUnitInLockLists(window, track);
+    if (gOrdered.erase(track)) DeselectUnitInLockLists(window, track);
     RequestUnitInputs(track);
 }
 

@@ -29,7 +29,8 @@ void Open(HWND window, int) {
 }
 
 void QueueMode(int track, bool garage) {
-    QueueUnitMessage(EngineOutputCommand(gTrackActivity[track], garage, !garage), AckPattern(kOutputsType), track);
+    if (CanQueueFor(track))
+        QueueUnitMessage(EngineOutputCommand(gTrackActivity[track], garage, !garage), AckPattern(kOutputsType), track);
 }
 
 void MoveToWorking(HWND window, int) {

@@ -23,6 +23,7 @@ namespace {
 
 // The replies about regions: 10 kind; 11 name[9]; 20 id.
 constexpr size_t kKind = 10, kName = 11, kNameRoom = 9, kId = 20;
+constexpr size_t kDeletionLength = 20;  // has no id
 constexpr uint8_t kCircle = 1;
 
 constexpr size_t kEntryNumber = 10;
@@ -74,6 +75,12 @@ void HandleEntityDeleted(int, const UnitMessageView& reply, int track) {
     CloseAlertPopup(track, "ALARMWATCH");
 }
 
+// There is nothing to delete, so the command ends too.
+void HandleEntityNotDeleted(int, const UnitMessageView& reply, int track) {
+    DequeueAnsweredCommand(kRegionDeletedType, reply.bytes(0, kDeletionLength), track);
+    if (IsAboutLock(reply)) SetRegionLock(track, false);
+}
+
 // The entry that closes a list has no text. Alone it only clears what the unit has.
 bool EndsList(const std::optional<UnitMessage>& entry) {
     constexpr size_t kText = 11;
@@ -107,7 +114,8 @@ void HandleResponseListAck(int, const UnitMessageView& reply, int track) {
 }  // namespace
 
 void RegisterEntityReplies() {
-    SetUnitMessageHandler(kRegionDeletedType, 20, HandleEntityDeleted);
+    SetUnitMessageHandler(kRegionDeletedType, kDeletionLength, HandleEntityDeleted);
+    SetUnitMessageHandler(kRegionNotDeletedType, kDeletionLength, HandleEntityNotDeleted);
     for (const uint8_t type : {kRegionDefinedType, kRegionEditedType})
         SetUnitMessageHandler(type, 24, HandleEntityStored);
     for (const uint8_t type : {kRegionRefusedType, kRegionNotEditedType})
