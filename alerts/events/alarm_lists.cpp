@@ -6,6 +6,7 @@
 #include "alerts/events/popups.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/kept_work.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
@@ -100,6 +101,20 @@ bool DeleteAlarmRow(HWND window, int list) {
     const std::optional<ListRow> row = RequiredRow(window, list);
     if (row) SetProp(window, kRowChosen, false);
     return !row || DeleteListRow(window, list, row->index);
+}
+
+void DetachRowsFromTracks(HWND list) {
+    static LPARAM mark = -1;  // below every track
+    for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row) {
+        const int track = int(SendMessage(list, LB_GETITEMDATA, row));
+        if (!IsTrack(track)) continue;
+        SendMessage(list, LB_SETITEMDATA, row, --mark);
+        KeepForReturn({.vehicle = gTracks[track].name, .giveBack = [=, mark = mark](int again) {
+                           int now = row;  // or further up, when rows above it have been deleted
+                           while (now >= 0 && SendMessage(list, LB_GETITEMDATA, now) != mark) --now;
+                           if (now >= 0) SendMessage(list, LB_SETITEMDATA, now, again);
+                       }});
+    }
 }
 
 void ShowSelectedLine(HWND window, size_t firstColumn) {

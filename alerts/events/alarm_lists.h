@@ -33,6 +33,10 @@ void CloseAlarmWindow(HWND window);
 void StopSoundAfterLastAlarm();
 bool DoesEventPopupSound();  // the popup of new events lists an emergency or the alarm of a tyre
 
+// Before the tracks are discarded. The rows stay, for a lost link must not take away an alarm that nobody has seen, and
+// after it they lead to their vehicles again.
+void DetachRowsFromTracks(HWND list);
+
 // Makes the text above the list large, and white on red or on amber.
 enum class Urgency { Alarm, Notice };
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);

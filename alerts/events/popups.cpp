@@ -4,6 +4,7 @@
 #include <map>
 
 #include "alerts/events/alarm_lists.h"
+#include "gateway/kept_work.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -43,12 +44,17 @@ void ShowSenderOfSelectedMessage(HWND dialog) {
     RequestUnitPosition(track);
 }
 
-void OpenAlert(HWND dialog, int track) {
+void AttachAlert(HWND dialog, int track) {
     SetWindowLong(dialog, DWL_USER, track);
-    gOpenAlerts[dialog];
     if (!IsTrack(track)) return;
     gTrackActivity[track].window = dialog;
     gTrackActivity[track].alertWindowState = kAlertOpen;
+}
+
+void OpenAlert(HWND dialog, int track) {
+    gOpenAlerts[dialog];
+    AttachAlert(dialog, track);
+    if (!IsTrack(track)) return;
     gAlarmPending = true;
     for (const int id : {kHeadline, kTrackNameField})
         SetControlColors(GetDlgItem(dialog, id), RGB(255, 255, 255), kAlarmRed);
@@ -115,10 +121,13 @@ bool IsAlertPopupOpen() {
 void DetachPopupsFromTracks() {
     for (const auto& [alert, templateName] : gOpenAlerts) {
         const int track = int(SetWindowLong(alert, DWL_USER, -1));
-        if (IsTrack(track) && gTrackActivity[track].window == alert) gTrackActivity[track].window = nullptr;
+        if (!IsTrack(track)) continue;
+        if (gTrackActivity[track].window == alert) gTrackActivity[track].window = nullptr;
+        KeepForReturn({.vehicle = gTracks[track].name, .giveBack = [alert](int again) {
+                           if (gOpenAlerts.contains(alert)) AttachAlert(alert, again);
+                       }});
     }
-    for (LRESULT row = SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_GETCOUNT) - 1; row >= 0; --row)
-        SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETITEMDATA, row, -1);
+    DetachRowsFromTracks(GetDlgItem(gUnitMessagePopup, kMessageList));
 }
 
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {

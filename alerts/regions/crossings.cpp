@@ -94,6 +94,5 @@ void RaiseAlertEvent(int track, const AlertRegion& region, RegionCrossing crossi
 }
 
 void DetachRegionAlertsFromTracks() {
-    const HWND list = GetDlgItem(FindDialog(kWindowName), kAlertList);
-    for (LRESULT row = SendMessage(list, LB_GETCOUNT); row-- > 0;) SendMessage(list, LB_SETITEMDATA, row, -1);
+    DetachRowsFromTracks(GetDlgItem(FindDialog(kWindowName), kAlertList));
 }

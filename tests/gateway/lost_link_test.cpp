@@ -3,20 +3,25 @@
 
 #include <set>
 
+#include "alerts/events/popups.h"
 #include "alerts/regions/editor.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "gateway/server_files.h"
 #include "gateway/session.h"
+#include "integration/plugins/host.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/unit_message_types.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "platform/process.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
@@ -247,6 +252,39 @@ TEST_F(LostLink, ComesBackThoughTheMapViewCannotBeSaved) {
     WhenDialogOpens("MessageBox", [](HWND) { EXPECT_FALSE(gGatewayLoggedIn) << "the box holds up the program"; });
     Lose();
     ComeBack();
+}
+
+TEST_F(LostLink, LeavesAlarmsThatStillLeadToTheirVehicles) {
+    DriveIntoYard("Car2");
+    RunTicks();
+    const HWND alarm = ShowAlertPopup(Live("Car1"));
+    for (const char* name : {"Truck1", "Car1"}) ShowUnitMessagePopup(Live(name), "Flat tyre");
+    Lose();
+    SendMessage(GetDlgItem(gUnitMessagePopup, 221), LB_DELETESTRING, 0);
+    ComeBack();
+
+    const auto leadsTo = [](const char* name, HWND window) {
+        SetMapCentre(0, 0);
+        ClickItem(window, 1437);
+        const PositionFix fix = gTrackActivity[Live(name)].CurrentFix();
+        return gMapCentreLat == fix.latitude && gMapCentreLon == fix.longitude;
+    };
+    EXPECT_TRUE(leadsTo("Car2", FindDialog("TRACKALERT")));
+    EXPECT_TRUE(leadsTo("Car1", alarm));
+    EXPECT_EQ(SendDlgItemMessage(gUnitMessagePopup, 221, LB_GETITEMDATA, 0), Live("Car1"));
+    ShowAlertPopup(Live("Car1"));
+    EXPECT_FALSE(IsWindow(alarm)) << "the next alarm takes its place";
+}
+
+TEST_F(LostLink, LeavesThePlannerTheLogInThatTheServerHasAccepted) {
+    Lose();
+    WhenDialogOpens("LOGINCLIENT", [](HWND dialog) { ClickItem(dialog, IDCANCEL); });
+    ShowLoginDialog();
+    ComeBack();
+    const auto& started = RecordStartedPrograms();
+    StartPlanner("vehicle", "Car1");
+    ASSERT_EQ(started.size(), 1u);
+    EXPECT_TRUE(started[0].at(1).starts_with("dana~secret~")) << started[0][1];
 }
 
 TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
