@@ -9,6 +9,7 @@
 #include "app/register.h"
 #include "base/byte_reader.h"
 #include "base/geo/angles.h"
+#include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "integration/clients/server.h"
@@ -196,7 +197,9 @@ void ShowFirstMapIfNoneIsInView() {
 void RegisterSettings() {
     SetStep(SaveWorkStep::WindowPlaces, NoteWindowPlaces);
     SetServerFileMerger(kSettingsFile, MergeSettingsFile);
-    SetServerFileReader(kStartViewFile, [] { LoadAlertSetup(); });
+    SetServerFileReader(kStartViewFile, [] {
+        if (!IsReturnAfterLoss()) LoadAlertSetup();  // else the operator has the map where he wants it
+    });
     SetServerFileReader(kSettingsFile, [] {
         LoadSettings();
         gSettingsChanged = 0;

@@ -19,6 +19,7 @@
 #include "platform/process.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
@@ -274,6 +275,18 @@ TEST_F(LostLink, LeavesAlarmsThatStillLeadToTheirVehicles) {
     EXPECT_EQ(SendDlgItemMessage(gUnitMessagePopup, 221, LB_GETITEMDATA, 0), Live("Car1"));
     ShowAlertPopup(Live("Car1"));
     EXPECT_FALSE(IsWindow(alarm)) << "the next alarm takes its place";
+}
+
+TEST_F(LostLink, LeavesTheMapWhereTheOperatorHasMovedItMeanwhile) {
+    Lose();
+    const GeoPoint caller{kDefaultCentreLat + 20000, kDefaultCentreLon + 20000};
+    ShowMapPoint(caller.lat, caller.lon);
+    GiveCommand(kCmdZoomIn);
+    const double scale = gMapScale;
+    ComeBack();
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), caller);
+    EXPECT_EQ(gMapScale, scale);
+    EXPECT_LT(MapPixelOf(caller.lat, caller.lon).x, gViewWidth);
 }
 
 TEST_F(LostLink, LeavesThePlannerTheLogInThatTheServerHasAccepted) {
