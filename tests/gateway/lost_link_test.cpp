@@ -13,6 +13,8 @@
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
 #include "model/options.h"
+#include "model/organisation.h"
+#include "model/track_filters.h"
 #include "model/unit_message_types.h"
 #include "platform/clock.h"
 #include "platform/file.h"
@@ -28,6 +30,7 @@
 #include "tests/support/tracks.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/packet_relay.h"
@@ -287,6 +290,19 @@ TEST_F(LostLink, LeavesTheMapWhereTheOperatorHasMovedItMeanwhile) {
     EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), caller);
     EXPECT_EQ(gMapScale, scale);
     EXPECT_LT(MapPixelOf(caller.lat, caller.lon).x, gViewWidth);
+}
+
+TEST_F(LostLink, LeavesTheListToTheTerritoryThatWasChosen) {
+    gTerritoryFilter = gTerritories[0].id;
+    FillTrackListFilters();
+    RefillTrackList();
+    const auto listed = ListedTracks();
+    ASSERT_LT(listed.size(), size_t(gTrackCount));
+    for (int loss = 0; loss < 2; ++loss) {
+        Lose();
+        ComeBack();
+        EXPECT_EQ(ListedTracks(), listed);
+    }
 }
 
 TEST_F(LostLink, LeavesThePlannerTheLogInThatTheServerHasAccepted) {
