@@ -7,6 +7,7 @@
 #include "alerts/regions/editor.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
+#include "gateway/files/unsent.h"
 #include "gateway/server_files.h"
 #include "gateway/session.h"
 #include "integration/plugins/host.h"
@@ -302,6 +303,26 @@ TEST_F(LostLink, LeavesTheListToTheTerritoryThatWasChosen) {
         Lose();
         ComeBack();
         EXPECT_EQ(ListedTracks(), listed);
+    }
+}
+
+TEST_F(LostLink, LeavesTheOptionsThatWereChangedMeanwhile) {
+    for (const bool hasFile : {true, false}) {
+        if (!hasFile) {
+            GiveCommand(kCmdDisconnect);
+            DeleteFile(program.ServerFile(kSettingsFile, "dana"));
+            ASSERT_TRUE(program.LogIn());
+        }
+        const auto before = gSoundOn, other = gShowIncomingMessages;
+        Lose();
+        ComeBack();
+        EXPECT_FALSE(IsUnsent(kSettingsFile));
+        Lose();
+        GiveCommand(kCmdSound);
+        ComeBack();
+        EXPECT_NE(gSoundOn, before);
+        EXPECT_EQ(gShowIncomingMessages, other);
+        EXPECT_TRUE(IsUnsent(kSettingsFile)) << "the log-out offers to send them";
     }
 }
 
