@@ -6,7 +6,6 @@
 #include "alerts/events/popups.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/kept_work.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
@@ -56,6 +55,8 @@ LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
     return CallSavedWindowProc(list, AlarmListProc, message, wParam, lParam);
 }
 
+std::vector<std::string> gFormerTracks;  // names
+
 // A press that comes right behind an alarm was not meant for that.
 bool HasUnreadAlarm(HWND window) {
     constexpr uint32_t kReadingTime = 1000;
@@ -103,18 +104,22 @@ bool DeleteAlarmRow(HWND window, int list) {
     return !row || DeleteListRow(window, list, row->index);
 }
 
+LPARAM VehicleWithoutTrack(int track) {
+    if (!IsTrack(track)) return track;
+    WhenTrackRenamed([](int renamed, const std::string& oldName) {
+        std::ranges::replace(gFormerTracks, oldName, gTracks[renamed].name);
+    });
+    gFormerTracks.push_back(gTracks[track].name);
+    return -1 - std::ssize(gFormerTracks);
+}
+
+int TrackOfAlarm(LPARAM data) {
+    return data < -1 ? FindVehicle(gFormerTracks[size_t(-2 - data)]) : int(data);
+}
+
 void DetachRowsFromTracks(HWND list) {
-    static LPARAM mark = -1;  // below every track
-    for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row) {
-        const int track = int(SendMessage(list, LB_GETITEMDATA, row));
-        if (!IsTrack(track)) continue;
-        SendMessage(list, LB_SETITEMDATA, row, --mark);
-        KeepForReturn({.vehicle = gTracks[track].name, .giveBack = [=, mark = mark](int again) {
-                           int now = row;  // or further up, when rows above it have been deleted
-                           while (now >= 0 && SendMessage(list, LB_GETITEMDATA, now) != mark) --now;
-                           if (now >= 0) SendMessage(list, LB_SETITEMDATA, now, again);
-                       }});
-    }
+    for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row)
+        SendMessage(list, LB_SETITEMDATA, row, VehicleWithoutTrack(int(SendMessage(list, LB_GETITEMDATA, row))));
 }
 
 void ShowSelectedLine(HWND window, size_t firstColumn) {

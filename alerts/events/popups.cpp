@@ -4,7 +4,6 @@
 #include <map>
 
 #include "alerts/events/alarm_lists.h"
-#include "gateway/kept_work.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -36,7 +35,7 @@ bool HasFix(int track) {
 
 void ShowSenderOfSelectedMessage(HWND dialog) {
     const LRESULT row = SendDlgItemMessage(dialog, kMessageList, LB_GETCURSEL);
-    const int track = row < 0 ? -1 : int(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
+    const int track = row < 0 ? -1 : TrackOfAlarm(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
     if (!HasFix(track)) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     gTrackActivity[track].locateOnNextFix = 1;
@@ -44,17 +43,12 @@ void ShowSenderOfSelectedMessage(HWND dialog) {
     RequestUnitPosition(track);
 }
 
-void AttachAlert(HWND dialog, int track) {
+void OpenAlert(HWND dialog, int track) {
     SetWindowLong(dialog, DWL_USER, track);
+    gOpenAlerts[dialog];
     if (!IsTrack(track)) return;
     gTrackActivity[track].window = dialog;
     gTrackActivity[track].alertWindowState = kAlertOpen;
-}
-
-void OpenAlert(HWND dialog, int track) {
-    gOpenAlerts[dialog];
-    AttachAlert(dialog, track);
-    if (!IsTrack(track)) return;
     gAlarmPending = true;
     for (const int id : {kHeadline, kTrackNameField})
         SetControlColors(GetDlgItem(dialog, id), RGB(255, 255, 255), kAlarmRed);
@@ -100,7 +94,7 @@ void ShowUnitMessagePopup(int track, const std::string& text) {
 
 void CloseAlertPopup(int track, const char* templateName) {
     const auto open = std::ranges::find_if(gOpenAlerts, [&](const auto& alert) {
-        return alert.second == templateName && GetWindowLong(alert.first, DWL_USER) == track;
+        return alert.second == templateName && TrackOfAlarm(GetWindowLong(alert.first, DWL_USER)) == track;
     });
     if (open != gOpenAlerts.end()) DestroyWindow(open->first);
 }
@@ -120,18 +114,15 @@ bool IsAlertPopupOpen() {
 
 void DetachPopupsFromTracks() {
     for (const auto& [alert, templateName] : gOpenAlerts) {
-        const int track = int(SetWindowLong(alert, DWL_USER, -1));
-        if (!IsTrack(track)) continue;
-        if (gTrackActivity[track].window == alert) gTrackActivity[track].window = nullptr;
-        KeepForReturn({.vehicle = gTracks[track].name, .giveBack = [alert](int again) {
-                           if (gOpenAlerts.contains(alert)) AttachAlert(alert, again);
-                       }});
+        const int track = int(GetWindowLong(alert, DWL_USER));
+        SetWindowLong(alert, DWL_USER, VehicleWithoutTrack(track));
+        if (IsTrack(track) && gTrackActivity[track].window == alert) gTrackActivity[track].window = nullptr;
     }
     DetachRowsFromTracks(GetDlgItem(gUnitMessagePopup, kMessageList));
 }
 
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    const int track = int(GetWindowLong(dialog, DWL_USER));
+    const int track = TrackOfAlarm(GetWindowLong(dialog, DWL_USER));
     if (message == WM_INITDIALOG) OpenAlert(dialog, int(lParam));
     if (message == WM_COMMAND && LOWORD(wParam) == kGoToButton) GoToAlert(track);
     if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);

@@ -27,7 +27,7 @@ constexpr uint8_t kRegionEventTextKind = 55;
 void OnCommand(HWND dialog, WPARAM command) {
     const int id = LOWORD(command);
     if (IsGoTo(command, kAlertList)) {
-        if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, int(row->data));
+        if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, TrackOfAlarm(row->data));
     } else if (id == kDeleteButton) {
         if (!DeleteAlarmRow(dialog, kAlertList)) DestroyWindow(dialog);
     } else if (id == kDeleteAllButton) {

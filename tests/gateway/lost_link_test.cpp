@@ -259,24 +259,31 @@ TEST_F(LostLink, ComesBackThoughTheMapViewCannotBeSaved) {
     ComeBack();
 }
 
-TEST_F(LostLink, LeavesAlarmsThatStillLeadToTheirVehicles) {
+TEST_F(LostLink, LeavesAlarmsThatLeadToTheirVehiclesForWhoeverIsThere) {
     DriveIntoYard("Car2");
     RunTicks();
     const HWND alarm = ShowAlertPopup(Live("Car1"));
-    for (const char* name : {"Truck1", "Car1"}) ShowUnitMessagePopup(Live(name), "Flat tyre");
-    Lose();
-    SendMessage(GetDlgItem(gUnitMessagePopup, 221), LB_DELETESTRING, 0);
-    ComeBack();
-
-    const auto leadsTo = [](const char* name, HWND window) {
+    ShowUnitMessagePopup(Live("Truck1"), "Flat tyre");
+    const auto leadsTo = [](const char* name, const std::function<void()>& choose) {
         SetMapCentre(0, 0);
-        ClickItem(window, 1437);
+        choose();
         const PositionFix fix = gTrackActivity[Live(name)].CurrentFix();
         return gMapCentreLat == fix.latitude && gMapCentreLon == fix.longitude;
     };
-    EXPECT_TRUE(leadsTo("Car2", FindDialog("TRACKALERT")));
-    EXPECT_TRUE(leadsTo("Car1", alarm));
-    EXPECT_EQ(SendDlgItemMessage(gUnitMessagePopup, 221, LB_GETITEMDATA, 0), Live("Car1"));
+    const auto expectAllLead = [&](const char* inYard) {
+        EXPECT_TRUE(leadsTo(inYard, [] { ClickItem(FindDialog("TRACKALERT"), 1437); }));
+        EXPECT_TRUE(leadsTo("Car1", [&] { ClickItem(alarm, 1437); }));
+        EXPECT_TRUE(leadsTo("Truck1", [] { DoubleClickRow(gUnitMessagePopup, 221, 0); }));
+    };
+    Lose();
+    ComeBack();
+    expectAllLead("Car2");
+    SendTrackRename("Car2", "Taxi");
+    RunTicks();
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn("omer"));
+    expectAllLead("Taxi");
+
     ShowAlertPopup(Live("Car1"));
     EXPECT_FALSE(IsWindow(alarm)) << "the next alarm takes its place";
 }
