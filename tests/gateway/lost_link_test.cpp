@@ -333,6 +333,29 @@ TEST_F(LostLink, LeavesTheOptionsThatWereChangedMeanwhile) {
     }
 }
 
+TEST_F(LostLink, HoldsUpWhatWasWrittenToColleagues) {
+    ReplaceFile("OrganizationTlbs", "dana,\r\nomer,\r\n");
+    GiveCommand(kCmdGatewayTalk);
+    const auto usual = std::exchange(program.server.bytesPerServe, 0);
+    TypeInto(FindDialog("GATEWAYTALK"), 1402, "I take King St");
+    ClickItem(FindDialog("GATEWAYTALK"), 265);
+    WhenDialogOpens("BROADCASTMESSAGE", [](HWND dialog) {
+        SendDlgItemMessage(dialog, 155, LB_SETSEL, true, 1);
+        TypeInto(dialog, 221, "Bridge closed");
+        ClickItem(dialog, IDOK);
+    });
+    RegisteredDialogBox("BROADCASTMESSAGE", gMainWindow);
+    Lose();
+    program.server.bytesPerServe = usual;
+    ComeBack();
+    const auto got = [&](PacketType type, const std::string& text) {
+        return std::ranges::count_if(program.Received(type),
+                                     [&](const std::string& packet) { return packet.find(text) != packet.npos; });
+    };
+    EXPECT_EQ(got(PacketType::TextMessage, "dana: I take King St"), 1);
+    EXPECT_EQ(got(PacketType::UserText, "dana: Bridge closed"), 1);
+}
+
 TEST_F(LostLink, LeavesThePlannerTheLogInThatTheServerHasAccepted) {
     Lose();
     WhenDialogOpens("LOGINCLIENT", [](HWND dialog) { ClickItem(dialog, IDCANCEL); });
