@@ -336,7 +336,6 @@ TEST_F(LostLink, LeavesTheOptionsThatWereChangedMeanwhile) {
 TEST_F(LostLink, HoldsUpWhatWasWrittenToColleagues) {
     ReplaceFile("OrganizationTlbs", "dana,\r\nomer,\r\n");
     GiveCommand(kCmdGatewayTalk);
-    const auto usual = std::exchange(program.server.bytesPerServe, 0);
     TypeInto(FindDialog("GATEWAYTALK"), 1402, "I take King St");
     ClickItem(FindDialog("GATEWAYTALK"), 265);
     WhenDialogOpens("BROADCASTMESSAGE", [](HWND dialog) {
@@ -346,7 +345,6 @@ TEST_F(LostLink, HoldsUpWhatWasWrittenToColleagues) {
     });
     RegisteredDialogBox("BROADCASTMESSAGE", gMainWindow);
     Lose();
-    program.server.bytesPerServe = usual;
     ComeBack();
     const auto got = [&](PacketType type, const std::string& text) {
         return std::ranges::count_if(program.Received(type),
