@@ -9,6 +9,7 @@
 #include "app/register.h"
 #include "base/byte_reader.h"
 #include "base/geo/angles.h"
+#include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "integration/clients/server.h"
@@ -105,6 +106,21 @@ void ApplyToWindows() {
     ShowMarkedPlace();
 }
 
+// As they were when the link was lost. What the operator has changed since then goes into the file that comes after it.
+std::string gOptionsAtLoss;
+
+void KeepOptions() {
+    if (gOptionsAtLoss.empty()) gOptionsAtLoss = PackSettings();
+}
+
+void TakeUpChangesSinceLoss() {
+    const std::string before = std::exchange(gOptionsAtLoss, ""), now = PackSettings();
+    if (!IsReturnAfterLoss() || before.empty() || AreSameSettings(before, now)) return;
+    const std::string stored = ReadWholeFile(kSettingsFile).value_or("");
+    MarkServerFileChanged(kSettingsFile);
+    ReplaceFile(kSettingsFile, MergeSettings(before, now, stored.empty() ? before : stored));
+}
+
 void ReadOwnRadioId() {
     const std::string bytes = ReadWholeFile("vhfiduser").value_or("");
     gOwnRadioId = bytes.size() >= 2 ? ByteReader(bytes).U16() : 1;
@@ -196,8 +212,12 @@ void ShowFirstMapIfNoneIsInView() {
 void RegisterSettings() {
     SetStep(SaveWorkStep::WindowPlaces, NoteWindowPlaces);
     SetServerFileMerger(kSettingsFile, MergeSettingsFile);
-    SetServerFileReader(kStartViewFile, [] { LoadAlertSetup(); });
+    SetServerFileReader(kStartViewFile, [] {
+        if (!IsReturnAfterLoss()) LoadAlertSetup();  // else the operator has the map where he wants it
+    });
+    SetStep(LinkLossStep::KeepOptions, KeepOptions);
     SetServerFileReader(kSettingsFile, [] {
+        TakeUpChangesSinceLoss();
         LoadSettings();
         gSettingsChanged = 0;
     });

@@ -20,7 +20,7 @@ enum class LoginStep {
 enum class SaveWorkStep { WindowPlaces, ClientObjects, Shapes, TextLabels, Count };
 
 // The link is lost, and every table still stands: what the operator had is kept for him, see gateway/kept_work.h.
-enum class LinkLossStep { KeepVehicles, KeepOrders, KeepSelection, Count };
+enum class LinkLossStep { KeepOptions, KeepVehicles, KeepOrders, KeepSelection, Count };
 
 // The log-in is over. The server's files are deleted after these.
 enum class EndLoginStep {

@@ -10,6 +10,7 @@
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
+#include "model/track_filters.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/window.h"
@@ -80,8 +81,23 @@ void ClearTrackPanels() {
     gSelectedListTrack = gContextTrack = -1;
 }
 
+// What he has chosen above the list. Without the organisation's tables every choice becomes "all".
+void KeepListFilters() {
+    const uint32_t territory = gTerritoryFilter, part = gSubTerritoryFilter, type = gTruckTypeFilter;
+    if (territory == 0 && type == 0) return;
+    const auto giveBack = [=](int) {
+        gTerritoryFilter = territory;
+        gSubTerritoryFilter = part;
+        gTruckTypeFilter = type;
+        FillTrackListFilters();
+        RefillTrackList();
+    };
+    KeepForReturn({.giveBack = giveBack}, ReturnPoint::VehiclesListed);
+}
+
 void KeepSelection() {
     if (gHistoryMode) EndReplayMode();  // then the vehicle that was followed before it is followed again
+    KeepListFilters();
     const auto keep = [](int track, ReturnPoint point, std::function<void(int)> giveBack) {
         if (IsTrack(track)) KeepForReturn({.vehicle = gTracks[track].name, .giveBack = std::move(giveBack)}, point);
     };

@@ -55,6 +55,8 @@ LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
     return CallSavedWindowProc(list, AlarmListProc, message, wParam, lParam);
 }
 
+std::vector<std::string> gFormerTracks;  // names
+
 // A press that comes right behind an alarm was not meant for that.
 bool HasUnreadAlarm(HWND window) {
     constexpr uint32_t kReadingTime = 1000;
@@ -100,6 +102,24 @@ bool DeleteAlarmRow(HWND window, int list) {
     const std::optional<ListRow> row = RequiredRow(window, list);
     if (row) SetProp(window, kRowChosen, false);
     return !row || DeleteListRow(window, list, row->index);
+}
+
+LPARAM VehicleWithoutTrack(int track) {
+    if (!IsTrack(track)) return track;
+    WhenTrackRenamed([](int renamed, const std::string& oldName) {
+        std::ranges::replace(gFormerTracks, oldName, gTracks[renamed].name);
+    });
+    gFormerTracks.push_back(gTracks[track].name);
+    return -1 - std::ssize(gFormerTracks);
+}
+
+int TrackOfAlarm(LPARAM data) {
+    return data < -1 ? FindVehicle(gFormerTracks[size_t(-2 - data)]) : int(data);
+}
+
+void DetachRowsFromTracks(HWND list) {
+    for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row)
+        SendMessage(list, LB_SETITEMDATA, row, VehicleWithoutTrack(int(SendMessage(list, LB_GETITEMDATA, row))));
 }
 
 void ShowSelectedLine(HWND window, size_t firstColumn) {

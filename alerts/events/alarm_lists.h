@@ -33,6 +33,12 @@ void CloseAlarmWindow(HWND window);
 void StopSoundAfterLastAlarm();
 bool DoesEventPopupSound();  // the popup of new events lists an emergency or the alarm of a tyre
 
+// Alarms stay when the tracks are discarded, for a lost link must not take away one that nobody has seen. This stands
+// for the track then, and once somebody is logged in again, the alarm finds its vehicle by the name.
+LPARAM VehicleWithoutTrack(int track);
+int TrackOfAlarm(LPARAM data);  // takes a track's number as well
+void DetachRowsFromTracks(HWND list);
+
 // Makes the text above the list large, and white on red or on amber.
 enum class Urgency { Alarm, Notice };
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);

@@ -35,7 +35,7 @@ bool HasFix(int track) {
 
 void ShowSenderOfSelectedMessage(HWND dialog) {
     const LRESULT row = SendDlgItemMessage(dialog, kMessageList, LB_GETCURSEL);
-    const int track = row < 0 ? -1 : int(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
+    const int track = row < 0 ? -1 : TrackOfAlarm(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
     if (!HasFix(track)) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     gTrackActivity[track].locateOnNextFix = 1;
@@ -94,7 +94,7 @@ void ShowUnitMessagePopup(int track, const std::string& text) {
 
 void CloseAlertPopup(int track, const char* templateName) {
     const auto open = std::ranges::find_if(gOpenAlerts, [&](const auto& alert) {
-        return alert.second == templateName && GetWindowLong(alert.first, DWL_USER) == track;
+        return alert.second == templateName && TrackOfAlarm(GetWindowLong(alert.first, DWL_USER)) == track;
     });
     if (open != gOpenAlerts.end()) DestroyWindow(open->first);
 }
@@ -114,15 +114,15 @@ bool IsAlertPopupOpen() {
 
 void DetachPopupsFromTracks() {
     for (const auto& [alert, templateName] : gOpenAlerts) {
-        const int track = int(SetWindowLong(alert, DWL_USER, -1));
+        const int track = int(GetWindowLong(alert, DWL_USER));
+        SetWindowLong(alert, DWL_USER, VehicleWithoutTrack(track));
         if (IsTrack(track) && gTrackActivity[track].window == alert) gTrackActivity[track].window = nullptr;
     }
-    for (LRESULT row = SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_GETCOUNT) - 1; row >= 0; --row)
-        SendDlgItemMessage(gUnitMessagePopup, kMessageList, LB_SETITEMDATA, row, -1);
+    DetachRowsFromTracks(GetDlgItem(gUnitMessagePopup, kMessageList));
 }
 
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    const int track = int(GetWindowLong(dialog, DWL_USER));
+    const int track = TrackOfAlarm(GetWindowLong(dialog, DWL_USER));
     if (message == WM_INITDIALOG) OpenAlert(dialog, int(lParam));
     if (message == WM_COMMAND && LOWORD(wParam) == kGoToButton) GoToAlert(track);
     if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);

@@ -27,7 +27,7 @@ constexpr uint8_t kRegionEventTextKind = 55;
 void OnCommand(HWND dialog, WPARAM command) {
     const int id = LOWORD(command);
     if (IsGoTo(command, kAlertList)) {
-        if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, int(row->data));
+        if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, TrackOfAlarm(row->data));
     } else if (id == kDeleteButton) {
         if (!DeleteAlarmRow(dialog, kAlertList)) DestroyWindow(dialog);
     } else if (id == kDeleteAllButton) {
@@ -94,6 +94,5 @@ void RaiseAlertEvent(int track, const AlertRegion& region, RegionCrossing crossi
 }
 
 void DetachRegionAlertsFromTracks() {
-    const HWND list = GetDlgItem(FindDialog(kWindowName), kAlertList);
-    for (LRESULT row = SendMessage(list, LB_GETCOUNT); row-- > 0;) SendMessage(list, LB_SETITEMDATA, row, -1);
+    DetachRowsFromTracks(GetDlgItem(FindDialog(kWindowName), kAlertList));
 }

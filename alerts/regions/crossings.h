@@ -11,7 +11,6 @@ enum class RegionCrossing { Entry = 2, Exit = 4 };
 // The region's sound, and a line in the window TRACKALERT; in relay mode a line to the plug-ins instead.
 void RaiseAlertEvent(int track, const AlertRegion& region, RegionCrossing crossing, uint32_t time);
 
-// Before the tracks are discarded. The lines stay, for a lost link must not take away an alert that nobody has seen.
 void DetachRegionAlertsFromTracks();
 
 constexpr UINT kAlertLineMessage = WM_USER + 114;  // lParam: the text

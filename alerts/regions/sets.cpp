@@ -159,8 +159,12 @@ void TakeOwnSet() {
 // A link that comes back by itself must not leave the operator with other regions than he believes are watched.
 void AwaitAtLogin() {
     gOwnSetMissed = false;
+    if (!IsReturnAfterLoss()) {
+        gOtherSet.clear();  // else the next user's own regions would not be watched
+        gAlertTableIsStates = false;
+        MakeEditedRegionNew();  // it may have the name of one of his
+    }
     AwaitOwnSet(true);
-    if (!IsReturnAfterLoss()) MakeEditedRegionNew();  // it may have the name of one of the next user's
     if (!gLastLoginHadOrganisationSet || !IsReturnAfterLoss()) return;
     gUseOrganisationAlerts = kOptionOn;  // so a region that is being edited is still one of the chosen set
     FetchOrganisationAlerts();

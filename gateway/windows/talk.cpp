@@ -4,6 +4,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/files/users.h"
+#include "gateway/kept_work.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
 #include "gateway/windows/gateway_windows.h"
@@ -26,12 +27,18 @@ constexpr char kTalkWindow[] = "GATEWAYTALK";
 constexpr int kLog = 221, kTalkField = 1402, kSendButton = 265, kList = 155, kNoticeField = 221;
 constexpr int kLongestText = 900;
 
+// A colleague may read it twice when the link is lost soon afterwards, but not miss it.
+void SendForCertain(const std::string& text, const std::function<void()>& send) {
+    send();
+    KeepUntilProven({.loss = text, .giveBack = [send](int) { send(); }});
+}
+
 void Talk(HWND dialog) {
     const std::string text = Trimmed(GetDlgItemText(dialog, kTalkField));
     if (text.empty()) return;
     if (!gGatewayLoggedIn) return RefuseField(dialog, kTalkField, Translate("You are not logged in."));
     const std::string line = gUserName + ": " + text;
-    SendGatewayTextMessage("", kTalkTextKind, line);
+    SendForCertain(line, [line] { SendGatewayTextMessage("", kTalkTextKind, line); });
     ShowTalkLine(line);
     SetDlgItemText(dialog, kTalkField, "");
     SetFocus(GetDlgItem(dialog, kTalkField));
@@ -57,8 +64,10 @@ void Broadcast(HWND dialog) {
     const std::string text = Trimmed(GetDlgItemText(dialog, kNoticeField));
     if (users.empty()) return RefuseField(dialog, kList, Translate("Choose a user first."));
     if (text.empty()) return RefuseField(dialog, kNoticeField, Translate("Write the text first."));
-    for (const std::string& user : users)
-        SendGatewayTextMessage53("9999", kUserNotificationKind, gUserName + ": " + text, user);
+    const std::string notice = gUserName + ": " + text;
+    SendForCertain(notice, [=] {
+        for (const std::string& user : users) SendGatewayTextMessage53("9999", kUserNotificationKind, notice, user);
+    });
     EndDialog(dialog, IDOK);
 }
 

@@ -2,7 +2,7 @@
 #include "integration/plugins/host.h"
 
 #include "base/scan.h"
-#include "model/network_config.h"
+#include "gateway/login.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "model/track_types.h"
@@ -71,6 +71,6 @@ bool QueryThroughPlugin(int track) {
 void StartPlanner(const char* subject, const std::string& which) {
     const std::string folder = GetCurrentDirectory();
     StartProgram(folder + "\\Plugins\\Quillomer\\Quillomer.exe",
-                 {Format("%s~%s~%d~%s~%s~%s", gNetworkConfig.user, gNetworkConfig.password, gUserLevel, folder, subject,
-                         which)});
+                 {Format("%s~%s~%d~%s~%s~%s", gGatewayIdentity.user, gGatewayIdentity.password, gUserLevel, folder,
+                         subject, which)});
 }

@@ -266,6 +266,14 @@ TEST_F(ServerRegions, ACopyInANewFolderCanBeOpenedAndStaysHere) {
     EXPECT_EQ(ReadRegionSet("winter/alerts")->regions.size(), 1u);
     EXPECT_EQ(ReadRegionSet("alerts")->regions.size(), 2u);
     EXPECT_FALSE(FileExists("unsent.txt"));
+
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(AlertRegions().size(), 1u);
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(AlertRegions().size(), 2u) << "whoever logs in is watched over by his own";
 }
 
 }  // namespace

@@ -240,7 +240,6 @@ TEST(ServerFiles, ChangesOutliveALostLinkAndAreSentWhenItIsBack) {
     gZoomFactor = 3.5;
     NoteSettingsChanged();
     LoseLink(program);
-    gZoomFactor = 2;
 
     ASSERT_TRUE(TickUntil([] { return IsLoginComplete() && !FileExists("unsent.txt"); }));
     EXPECT_EQ(MessageBoxTexts(), Texts{});

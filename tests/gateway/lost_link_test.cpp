@@ -3,26 +3,36 @@
 
 #include <set>
 
+#include "alerts/events/popups.h"
 #include "alerts/regions/editor.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
+#include "gateway/files/unsent.h"
 #include "gateway/server_files.h"
 #include "gateway/session.h"
+#include "integration/plugins/host.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
 #include "model/options.h"
+#include "model/organisation.h"
+#include "model/track_filters.h"
 #include "model/unit_message_types.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "platform/process.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/packet_relay.h"
@@ -258,6 +268,112 @@ TEST_F(LostLink, ComesBackThoughTheMapViewCannotBeSaved) {
     WhenDialogOpens("MessageBox", [](HWND) { EXPECT_FALSE(gGatewayLoggedIn) << "the box holds up the program"; });
     Lose();
     ComeBack();
+}
+
+TEST_F(LostLink, LeavesAlarmsThatLeadToTheirVehiclesForWhoeverIsThere) {
+    DriveIntoYard("Car2");
+    RunTicks();
+    const HWND alarm = ShowAlertPopup(Live("Car1"));
+    ShowUnitMessagePopup(Live("Truck1"), "Flat tyre");
+    const auto leadsTo = [](const char* name, const std::function<void()>& choose) {
+        SetMapCentre(0, 0);
+        choose();
+        const PositionFix fix = gTrackActivity[Live(name)].CurrentFix();
+        return gMapCentreLat == fix.latitude && gMapCentreLon == fix.longitude;
+    };
+    const auto expectAllLead = [&](const char* inYard) {
+        EXPECT_TRUE(leadsTo(inYard, [] { ClickItem(FindDialog("TRACKALERT"), 1437); }));
+        EXPECT_TRUE(leadsTo("Car1", [&] { ClickItem(alarm, 1437); }));
+        EXPECT_TRUE(leadsTo("Truck1", [] { DoubleClickRow(gUnitMessagePopup, 221, 0); }));
+    };
+    Lose();
+    ComeBack();
+    expectAllLead("Car2");
+    SendTrackRename("Car2", "Taxi");
+    RunTicks();
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn("omer"));
+    expectAllLead("Taxi");
+
+    ShowAlertPopup(Live("Car1"));
+    EXPECT_FALSE(IsWindow(alarm)) << "the next alarm takes its place";
+}
+
+TEST_F(LostLink, LeavesTheMapWhereTheOperatorHasMovedItMeanwhile) {
+    Lose();
+    const GeoPoint caller{kDefaultCentreLat + 20000, kDefaultCentreLon + 20000};
+    ShowMapPoint(caller.lat, caller.lon);
+    GiveCommand(kCmdZoomIn);
+    const double scale = gMapScale;
+    ComeBack();
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), caller);
+    EXPECT_EQ(gMapScale, scale);
+    EXPECT_LT(MapPixelOf(caller.lat, caller.lon).x, gViewWidth);
+}
+
+TEST_F(LostLink, LeavesTheListToTheTerritoryThatWasChosen) {
+    gTerritoryFilter = gTerritories[0].id;
+    FillTrackListFilters();
+    RefillTrackList();
+    const auto listed = ListedTracks();
+    ASSERT_LT(listed.size(), size_t(gTrackCount));
+    for (int loss = 0; loss < 2; ++loss) {
+        Lose();
+        ComeBack();
+        EXPECT_EQ(ListedTracks(), listed);
+    }
+}
+
+TEST_F(LostLink, LeavesTheOptionsThatWereChangedMeanwhile) {
+    for (const bool hasFile : {true, false}) {
+        if (!hasFile) {
+            GiveCommand(kCmdDisconnect);
+            DeleteFile(program.ServerFile(kSettingsFile, "dana"));
+            ASSERT_TRUE(program.LogIn());
+        }
+        const auto before = gSoundOn, other = gShowIncomingMessages;
+        Lose();
+        ComeBack();
+        EXPECT_FALSE(IsUnsent(kSettingsFile));
+        Lose();
+        GiveCommand(kCmdSound);
+        ComeBack();
+        EXPECT_NE(gSoundOn, before);
+        EXPECT_EQ(gShowIncomingMessages, other);
+        EXPECT_TRUE(IsUnsent(kSettingsFile)) << "the log-out offers to send them";
+    }
+}
+
+TEST_F(LostLink, HoldsUpWhatWasWrittenToColleagues) {
+    ReplaceFile("OrganizationTlbs", "dana,\r\nomer,\r\n");
+    GiveCommand(kCmdGatewayTalk);
+    TypeInto(FindDialog("GATEWAYTALK"), 1402, "I take King St");
+    ClickItem(FindDialog("GATEWAYTALK"), 265);
+    WhenDialogOpens("BROADCASTMESSAGE", [](HWND dialog) {
+        SendDlgItemMessage(dialog, 155, LB_SETSEL, true, 1);
+        TypeInto(dialog, 221, "Bridge closed");
+        ClickItem(dialog, IDOK);
+    });
+    RegisteredDialogBox("BROADCASTMESSAGE", gMainWindow);
+    Lose();
+    ComeBack();
+    const auto got = [&](PacketType type, const std::string& text) {
+        return std::ranges::count_if(program.Received(type),
+                                     [&](const std::string& packet) { return packet.find(text) != packet.npos; });
+    };
+    EXPECT_EQ(got(PacketType::TextMessage, "dana: I take King St"), 1);
+    EXPECT_EQ(got(PacketType::UserText, "dana: Bridge closed"), 1);
+}
+
+TEST_F(LostLink, LeavesThePlannerTheLogInThatTheServerHasAccepted) {
+    Lose();
+    WhenDialogOpens("LOGINCLIENT", [](HWND dialog) { ClickItem(dialog, IDCANCEL); });
+    ShowLoginDialog();
+    ComeBack();
+    const auto& started = RecordStartedPrograms();
+    StartPlanner("vehicle", "Car1");
+    ASSERT_EQ(started.size(), 1u);
+    EXPECT_TRUE(started[0].at(1).starts_with("dana~secret~")) << started[0][1];
 }
 
 TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
