@@ -93,6 +93,12 @@ class BusyMinute : public LostLink, public testing::WithParamInterface<std::tupl
 TEST_P(BusyMinute, EndsAsIfTheLinkHadHeld) {
     const auto [lostBehind, serverHasRead] = GetParam();
     program.Vehicle("Car2").history.push_back({1000, 5, 5});
+    UnitFix fix = program.Vehicle("Car1").unit.fix;
+    ++fix.time;
+    program.server.MoveTrack(program.Vehicle("Car1"), fix);
+    RunTicks(2);
+    const std::vector<PositionFix> recorded = ReadHistory("Car1");
+    ASSERT_EQ(recorded.size(), 2u);
     const std::function<void()> steps[] = {
         [] { QueueTextMessage(Live("Car1"), BuildOneLineMessage("Go home")); },
         [] { QueuePacketRelayText(Live("Car2"), "Lock,240101120000"); },
@@ -130,7 +136,7 @@ TEST_P(BusyMinute, EndsAsIfTheLinkHadHeld) {
     const Texts crossings = CrossingLines();
     EXPECT_TRUE(crossings.size() == 1 && crossings[0].starts_with("Car2")) << testing::PrintToString(crossings);
     EXPECT_TRUE(Live("Car1") < 0 && program.server.FindTrack("Taxi") && !program.server.FindTrack("Car1"));
-    EXPECT_GT(ReadHistory("Taxi").size(), 0u);
+    EXPECT_EQ(ReadHistory("Taxi"), recorded);
     EXPECT_EQ(ReadHistory("Car2").at(0).time, 1000u);
     EXPECT_EQ(ReadWholeFile(program.ServerFile("messages")), "0,Hello\r\n");
     EXPECT_TRUE(gTrackActivity[Live("Spare")].IsActive());
