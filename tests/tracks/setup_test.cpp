@@ -305,6 +305,11 @@ TEST_F(LayoutEditor, AUsersLayoutGoesToTheServerAndFromIt) {
         ClickItem(dialog, 2340);
         EXPECT_TRUE(TickUntil([&] { return onServer("SpecialTlbs").empty() && onServer("night.tlb").empty(); }));
     });
+
+    ReplaceFile(program.ServerFile("OrganizationTlbs"), "dana,night\r\n");
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_TRUE(IsWindowVisible(GetDlgItem(gTrackControlsWindow, kFollowButton))) << "her layout is gone";
 }
 
 }  // namespace
