@@ -85,7 +85,11 @@ void KeepSelection() {
     const auto keep = [](int track, ReturnPoint point, std::function<void(int)> giveBack) {
         if (IsTrack(track)) KeepForReturn({.vehicle = gTracks[track].name, .giveBack = std::move(giveBack)}, point);
     };
-    keep(gFollowedTrack, ReturnPoint::VehiclesKnown, [](int track) { gFollowedTrack = track; });
+    // Its first fix moves the map, unless the operator had panned away.
+    const bool inView = IsTrack(gFollowedTrack) && gTrackActivity[gFollowedTrack].HasFix() &&
+                        IsPointInMapView(MapPixel(gTrackActivity[gFollowedTrack].CurrentFix()));
+    keep(gFollowedTrack, inView ? ReturnPoint::VehiclesKnown : ReturnPoint::VehiclesListed,
+         [](int track) { gFollowedTrack = track; });
     keep(SelectedTrack(), ReturnPoint::VehiclesListed, SelectTrackInList);
     keep(gSelectedListTrack, ReturnPoint::VehiclesListed, [](int track) { gSelectedListTrack = track; });
 }

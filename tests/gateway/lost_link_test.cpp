@@ -17,6 +17,8 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
@@ -244,6 +246,24 @@ TEST_F(LostLink, FollowsTheVehicleFromBeforeTheReplayAgain) {
     Lose();
     ComeBack();
     EXPECT_EQ(gFollowedTrack, Live("Car2"));
+}
+
+TEST_F(LostLink, LeavesTheMapWhereTheOperatorHasPannedIt) {
+    gFollowedTrack = Live("Car2");
+    const PositionFix fix = gTrackActivity[gFollowedTrack].CurrentFix();
+    const auto drive = [&](int east) {
+        AdvanceClock(1000);
+        program.server.MoveTrack(program.Vehicle("Car2"), {CurrentUnixTime(), fix.latitude, fix.longitude + east});
+        RunTicks(3);
+    };
+    drive(10);
+    RecentreMap(fix.latitude + 100'000, fix.longitude);
+    const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
+    Lose();
+    ComeBack();
+    drive(20);
+    EXPECT_EQ(gFollowedTrack, Live("Car2"));
+    EXPECT_NEAR(MapPointAt({gViewWidth / 2, gViewHeight / 2}).lat, middle.lat, 10);
 }
 
 TEST_F(LostLink, ComesBackThoughTheMapViewCannotBeSaved) {
