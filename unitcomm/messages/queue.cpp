@@ -133,6 +133,12 @@ void SendDueMessages(int track) {
     PurgeSpentUnitMessages(track);
 }
 
+// The operator has deactivated the vehicle, and activating it begins with an empty queue.
+void GiveUpQueue(int track) {
+    for (UnitMessageNode& node : std::exchange(gTrackActivity[track].messageQueue, {}))
+        gGivenUp.push_back({track, std::move(node.message)});
+}
+
 // False when none has waited for it.
 bool ForgetOrder(UnitMessageView ackPattern, int track) {
     const auto [first, last] = gOrders.equal_range(track);
@@ -155,6 +161,8 @@ void SendDueMessagesOfFleet() {
             gTracksWithMessages.erase(next);
         else if (gTrackActivity[*next].IsActive())
             SendDueMessages(*next);
+        else if (gTracks[*next].kind == kGatewayTrack)
+            GiveUpQueue(*next);
         if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
             gResumeTrack = track;
             return;
