@@ -30,6 +30,7 @@
 #include "tracks/replay/replay.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/action_window.h"
+#include "tracks/setup/self_track.h"
 #include "unitcomm/ports/port_table.h"
 
 namespace {
@@ -181,6 +182,7 @@ void KeepRecordsOfRenamed() {
 // unit it has, for its events do not always say that; and what the operator has made of the server's set-up.
 void KeepVehicles() {
     KeepRecordsOfRenamed();
+    KeepSelfTrack();
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& activity = gTrackActivity[track];
         if (gTracks[track].kind != kGatewayTrack) continue;
