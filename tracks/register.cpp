@@ -10,6 +10,7 @@
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
+#include "model/track_filters.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/window.h"
@@ -85,6 +86,15 @@ void KeepSelection() {
     const auto keep = [](int track, ReturnPoint point, std::function<void(int)> giveBack) {
         if (IsTrack(track)) KeepForReturn({.vehicle = gTracks[track].name, .giveBack = std::move(giveBack)}, point);
     };
+    const auto chooseAgain = [territory = gTerritoryFilter, subTerritory = gSubTerritoryFilter, type = gTruckTypeFilter,
+                              status = gStatusFilter](int) {
+        gTerritoryFilter = territory;
+        gSubTerritoryFilter = subTerritory;
+        gTruckTypeFilter = type;
+        FillTrackListFilters();
+        ChooseStatusFilter(status);
+    };
+    KeepForReturn({.giveBack = chooseAgain}, ReturnPoint::VehiclesListed);
     // Its first fix moves the map, unless the operator had panned away.
     const bool inView = IsTrack(gFollowedTrack) && gTrackActivity[gFollowedTrack].HasFix() &&
                         IsPointInMapView(MapPixel(gTrackActivity[gFollowedTrack].CurrentFix()));
@@ -92,6 +102,7 @@ void KeepSelection() {
          [](int track) { gFollowedTrack = track; });
     keep(SelectedTrack(), ReturnPoint::VehiclesListed, SelectTrackInList);
     keep(gSelectedListTrack, ReturnPoint::VehiclesListed, [](int track) { gSelectedListTrack = track; });
+    keep(gStatusTrack, ReturnPoint::VehiclesListed, ShowTrackInStatusWindow);
 }
 
 void ShowControlsOfUser() {
@@ -102,7 +113,7 @@ void ShowControlsOfUser() {
 
 void EmptyTrackPanels() {
     FillTrackListFilters();
-    RefillTrackList();
+    ChooseStatusFilter(0);
     if (gTrackInfoBoxShown) ToggleTrackInfoBox();
     gCurrentLayoutFile.clear();
     HideTrackControlButtons();

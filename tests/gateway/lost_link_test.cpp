@@ -24,8 +24,10 @@
 #include "tests/support/tracks.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/server_tracks.h"
+#include "tracks/status/status.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
@@ -246,6 +248,28 @@ TEST_F(LostLink, FollowsTheVehicleFromBeforeTheReplayAgain) {
     Lose();
     ComeBack();
     EXPECT_EQ(gFollowedTrack, Live("Car2"));
+}
+
+TEST_F(LostLink, LeavesTheVehicleInTheStatusStrip) {
+    GiveCommand(kCmdStatusPanel);
+    ShowTrackInStatusWindow(Live("Car2"));
+    Lose();
+    EXPECT_EQ(gStatusTrack, -1);
+    ComeBack();
+    EXPECT_EQ(gStatusTrack, Live("Car2"));
+}
+
+TEST_F(LostLink, LeavesTheChoicesAboveTheVehicleList) {
+    const auto listed = [] { return ItemTexts(gTrackListWindow, kTrackListBox); };
+    ChooseRow(gTrackListWindow, kTerritoryCombo, 1);
+    ChooseRow(gTrackListWindow, kStatusCombo, 1);
+    ASSERT_EQ(listed(), (Texts{"Car1", "Car2", "Spare"}));
+    Lose();
+    ComeBack();
+    EXPECT_EQ(std::pair(listed(), gStatusFilter), std::pair(Texts{"Car1", "Car2", "Spare"}, 1));
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(std::pair(listed().size(), gStatusFilter), std::pair(size_t{4}, 0)) << "another operator may log in";
 }
 
 TEST_F(LostLink, LeavesTheMapWhereTheOperatorHasPannedIt) {
