@@ -9,6 +9,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 
 namespace {
@@ -27,6 +28,9 @@ struct NameHash : std::hash<std::string_view> {
 std::unordered_multimap<std::string, int, NameHash, std::equal_to<>> gTracksByName;
 
 std::vector<RenameListener> gRenameListeners;
+
+int gSoughtTrack = -1;  // by the operator, see LocateOnNextFix
+uint32_t gSoughtSince = 0;
 
 template <class Predicate>
 int FirstTrackNamed(std::string_view name, Predicate counts) {
@@ -51,7 +55,6 @@ void SetIdle(TrackActivity& activity) {
     activity.heading = -1;
     activity.scheduleConfig = -1;
     activity.offScheduleFlag = 0;
-    activity.locateOnNextFix = -1;
     activity.arrowLetter = 0;
     activity.textAckPending = false;
     activity.pendingAck = -1;
@@ -205,8 +208,20 @@ void DiscardAllTracks() {
     gTrackActivity.clear();
     gTrackNameIndex.clear();
     gTracksByName.clear();
-    gSelfTrack = gFollowedTrack = -1;
+    gSelfTrack = gFollowedTrack = gSoughtTrack = -1;
     gTrackListener.changed(-1);
+}
+
+void LocateOnNextFix(int track) {
+    gSoughtTrack = track;
+    gSoughtSince = GetTickCount();
+}
+
+bool TakeLocateRequest(int track) {
+    constexpr uint32_t kLongestWait = 5 * 60'000;
+    if (track != gSoughtTrack) return false;
+    gSoughtTrack = -1;
+    return GetTickCount() - gSoughtSince <= kLongestWait;
 }
 
 std::string TrackFileName(std::string_view trackName, std::string_view extension) {

@@ -68,6 +68,11 @@ void WhenTrackRenamed(RenameListener listener);
 // Makes a track inactive and off line, and forgets its fixes, queued messages and window.
 void ResetTrackActivity(int track);
 
+// The operator has asked a vehicle where it is: its next fix brings the map there. Only the vehicle that he asked last
+// does so, and not when its answer comes minutes later, for then he looks at something else.
+void LocateOnNextFix(int track);
+bool TakeLocateRequest(int track);  // for each fix; true once
+
 // Empties the tables and closes the open history files; no track is followed afterwards.
 void DiscardAllTracks();
 

@@ -256,8 +256,7 @@ struct TrackActivity {
     uint8_t areasMark = 0;
     uint32_t groupColor = 0;  // palette index
     bool showTrail = false;
-    bool blinkDark = false;       // the next blink step draws the symbol black
-    int8_t locateOnNextFix = -1;  // not negative: bring the map to the next fix
+    bool blinkDark = false;  // the next blink step draws the symbol black
 
     // Fixes, oldest first; the indexes name the newest entry, -1 none
     std::array<PositionFix, kRecentFixCount> recentFixes{};

@@ -34,7 +34,7 @@ void RestoreWindowRect(HWND window, const RECT& kept) {
 void ShowAndPollVehicle(int track) {
     if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
     CentreMapOnTrack(track);
-    gTrackActivity[track].locateOnNextFix = 1;
+    LocateOnNextFix(track);
     RequestUnitPosition(track);
 }
 

@@ -99,12 +99,12 @@ TEST_F(OperatorChoice, StandsWhateverArrives) {
     const Case arrivals[] = {
         {"a requested position",
          [&] {
-             gTrackActivity[Live("Car2")].locateOnNextFix = 1;
+             LocateOnNextFix(Live("Car2"));
              Report("Car2", {650, 450});
          }},
         {"a requested position out of sight",
          [&] {
-             gTrackActivity[Live("Car2")].locateOnNextFix = 1;
+             LocateOnNextFix(Live("Car2"));
              Report("Car2", kOutOfSight);
          }},
         {"a followed vehicle that leaves the view",

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <tuple>
-#include <utility>
 
 #include "alerts/regions/regions.h"
 #include "mapobjects/symbols/track_symbols.h"
@@ -179,7 +178,7 @@ bool UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, uint32_
     activity.speed = speed ? *speed : SpeedAt(activity, fix);
     if (heading) activity.heading = int16_t(*heading);
     MoveTrack(track, fix);
-    if (std::exchange(activity.locateOnNextFix, -1) >= 0) PointOut({fix.latitude, fix.longitude});
+    if (TakeLocateRequest(track)) PointOut({fix.latitude, fix.longitude});
     RefreshTrackStatusWindow(track);
     RefreshTrackInfoBox(track);
     RefreshSensorStatusPanel(track);

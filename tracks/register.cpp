@@ -81,29 +81,28 @@ void ClearTrackPanels() {
     gSelectedListTrack = gContextTrack = -1;
 }
 
-// What he has chosen above the list. Without the organisation's tables every choice becomes "all".
-void KeepListFilters() {
-    const uint32_t territory = gTerritoryFilter, part = gSubTerritoryFilter, type = gTruckTypeFilter;
-    if (territory == 0 && type == 0) return;
-    const auto giveBack = [=](int) {
-        gTerritoryFilter = territory;
-        gSubTerritoryFilter = part;
-        gTruckTypeFilter = type;
-        FillTrackListFilters();
-        RefillTrackList();
-    };
-    KeepForReturn({.giveBack = giveBack}, ReturnPoint::VehiclesListed);
-}
-
 void KeepSelection() {
     if (gHistoryMode) EndReplayMode();  // then the vehicle that was followed before it is followed again
-    KeepListFilters();
     const auto keep = [](int track, ReturnPoint point, std::function<void(int)> giveBack) {
         if (IsTrack(track)) KeepForReturn({.vehicle = gTracks[track].name, .giveBack = std::move(giveBack)}, point);
     };
-    keep(gFollowedTrack, ReturnPoint::VehiclesKnown, [](int track) { gFollowedTrack = track; });
+    const auto chooseAgain = [territory = gTerritoryFilter, subTerritory = gSubTerritoryFilter, type = gTruckTypeFilter,
+                              status = gStatusFilter](int) {
+        gTerritoryFilter = territory;
+        gSubTerritoryFilter = subTerritory;
+        gTruckTypeFilter = type;
+        FillTrackListFilters();
+        ChooseStatusFilter(status);
+    };
+    KeepForReturn({.giveBack = chooseAgain}, ReturnPoint::VehiclesListed);
+    // Its first fix moves the map, unless the operator had panned away.
+    const bool inView = IsTrack(gFollowedTrack) && gTrackActivity[gFollowedTrack].HasFix() &&
+                        IsPointInMapView(MapPixel(gTrackActivity[gFollowedTrack].CurrentFix()));
+    keep(gFollowedTrack, inView ? ReturnPoint::VehiclesKnown : ReturnPoint::VehiclesListed,
+         [](int track) { gFollowedTrack = track; });
     keep(SelectedTrack(), ReturnPoint::VehiclesListed, SelectTrackInList);
     keep(gSelectedListTrack, ReturnPoint::VehiclesListed, [](int track) { gSelectedListTrack = track; });
+    keep(gStatusTrack, ReturnPoint::VehiclesListed, ShowTrackInStatusWindow);
 }
 
 void ShowControlsOfUser() {
@@ -114,7 +113,7 @@ void ShowControlsOfUser() {
 
 void EmptyTrackPanels() {
     FillTrackListFilters();
-    RefillTrackList();
+    ChooseStatusFilter(0);
     if (gTrackInfoBoxShown) ToggleTrackInfoBox();
     gCurrentLayoutFile.clear();
     HideTrackControlButtons();

@@ -38,7 +38,7 @@ void ShowSenderOfSelectedMessage(HWND dialog) {
     const int track = row < 0 ? -1 : TrackOfAlarm(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
     if (!HasFix(track)) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
-    gTrackActivity[track].locateOnNextFix = 1;
+    LocateOnNextFix(track);
     ShowMapPoint(fix.latitude, fix.longitude);
     RequestUnitPosition(track);
 }

@@ -35,6 +35,7 @@
 #include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/server_tracks.h"
+#include "tracks/status/status.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
@@ -104,6 +105,12 @@ class BusyMinute : public LostLink, public testing::WithParamInterface<std::tupl
 TEST_P(BusyMinute, EndsAsIfTheLinkHadHeld) {
     const auto [lostBehind, serverHasRead] = GetParam();
     program.Vehicle("Car2").history.push_back({1000, 5, 5});
+    UnitFix fix = program.Vehicle("Car1").unit.fix;
+    ++fix.time;
+    program.server.MoveTrack(program.Vehicle("Car1"), fix);
+    RunTicks(2);
+    const std::vector<PositionFix> recorded = ReadHistory("Car1");
+    ASSERT_EQ(recorded.size(), 2u);
     const std::function<void()> steps[] = {
         [] { QueueTextMessage(Live("Car1"), BuildOneLineMessage("Go home")); },
         [] { QueuePacketRelayText(Live("Car2"), "Lock,240101120000"); },
@@ -141,7 +148,7 @@ TEST_P(BusyMinute, EndsAsIfTheLinkHadHeld) {
     const Texts crossings = CrossingLines();
     EXPECT_TRUE(crossings.size() == 1 && crossings[0].starts_with("Car2")) << testing::PrintToString(crossings);
     EXPECT_TRUE(Live("Car1") < 0 && program.server.FindTrack("Taxi") && !program.server.FindTrack("Car1"));
-    EXPECT_GT(ReadHistory("Taxi").size(), 0u);
+    EXPECT_EQ(ReadHistory("Taxi"), recorded);
     EXPECT_EQ(ReadHistory("Car2").at(0).time, 1000u);
     EXPECT_EQ(ReadWholeFile(program.ServerFile("messages")), "0,Hello\r\n");
     EXPECT_TRUE(gTrackActivity[Live("Spare")].IsActive());
@@ -259,6 +266,46 @@ TEST_F(LostLink, FollowsTheVehicleFromBeforeTheReplayAgain) {
     Lose();
     ComeBack();
     EXPECT_EQ(gFollowedTrack, Live("Car2"));
+}
+
+TEST_F(LostLink, LeavesTheVehicleInTheStatusStrip) {
+    GiveCommand(kCmdStatusPanel);
+    ShowTrackInStatusWindow(Live("Car2"));
+    Lose();
+    EXPECT_EQ(gStatusTrack, -1);
+    ComeBack();
+    EXPECT_EQ(gStatusTrack, Live("Car2"));
+}
+
+TEST_F(LostLink, LeavesTheChoicesAboveTheVehicleList) {
+    const auto listed = [] { return ItemTexts(gTrackListWindow, kTrackListBox); };
+    ChooseRow(gTrackListWindow, kTerritoryCombo, 1);
+    ChooseRow(gTrackListWindow, kStatusCombo, 1);
+    ASSERT_EQ(listed(), (Texts{"Car1", "Car2", "Spare"}));
+    Lose();
+    ComeBack();
+    EXPECT_EQ(std::pair(listed(), gStatusFilter), std::pair(Texts{"Car1", "Car2", "Spare"}, 1));
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_EQ(std::pair(listed().size(), gStatusFilter), std::pair(size_t{4}, 0)) << "another operator may log in";
+}
+
+TEST_F(LostLink, LeavesTheMapWhereTheOperatorHasPannedIt) {
+    gFollowedTrack = Live("Car2");
+    const PositionFix fix = gTrackActivity[gFollowedTrack].CurrentFix();
+    const auto drive = [&](int east) {
+        AdvanceClock(1000);
+        program.server.MoveTrack(program.Vehicle("Car2"), {CurrentUnixTime(), fix.latitude, fix.longitude + east});
+        RunTicks(3);
+    };
+    drive(10);
+    RecentreMap(fix.latitude + 100'000, fix.longitude);
+    const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
+    Lose();
+    ComeBack();
+    drive(20);
+    EXPECT_EQ(gFollowedTrack, Live("Car2"));
+    EXPECT_NEAR(MapPointAt({gViewWidth / 2, gViewHeight / 2}).lat, middle.lat, 10);
 }
 
 TEST_F(LostLink, ComesBackThoughTheMapViewCannotBeSaved) {

@@ -331,7 +331,7 @@ TEST(MarkedPoint, PutsDownTheTrailerInHandUnlessAPositionHasMovedIt) {
     BusProgram program(3);
     gTrailers = {{1, "T-1", 5, 5, false, ""}};
     gPendingTrailer = "T-1";
-    gTrackActivity[Live("Bus-1")].locateOnNextFix = 1;
+    LocateOnNextFix(Live("Bus-1"));
     program.Move("Bus-1", North(20));
     EXPECT_EQ(gPendingTrailer, "T-1");
     Click(gMainWindow, {200, 200});

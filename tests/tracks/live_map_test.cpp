@@ -88,10 +88,26 @@ TEST_F(LiveTrack, TheMapFollowsOnlyAtTheMomentItLeaves) {
     EXPECT_FALSE(IsPointInMapView(MapPixel(unseen)));
 
     // A request to locate it is answered also while it is parked.
-    gTrackActivity[van].locateOnNextFix = 1;
+    LocateOnNextFix(van);
     UpdateTrackPosition(van, unseen.latitude, unseen.longitude, 4);
     EXPECT_TRUE(IsPointInMapView(MapPixel(unseen)));
     EXPECT_EQ(CrossPlace().lon, unseen.longitude);
+}
+
+TEST_F(LiveTrack, AnAnswerMovesTheMapOnlyWhileTheOperatorWaitsForIt) {
+    const int other = AddActiveTrack("Other");
+    const auto movesMap = [&](int track) {
+        static uint32_t time = 0;
+        return IsPointInMapView(MapPixel(MoveTrackTo(track, -3000, 100, ++time)));
+    };
+    LocateOnNextFix(van);
+    LocateOnNextFix(other);
+    EXPECT_FALSE(movesMap(van)) << "he has asked another one since";
+    EXPECT_TRUE(movesMap(other));
+    EXPECT_FALSE(movesMap(other));
+    LocateOnNextFix(van);
+    AdvanceClock(6 * 60'000);
+    EXPECT_FALSE(movesMap(van));
 }
 
 TEST_F(LiveTrack, IsNotHiddenByWindowsWhileTheMapFollowsIt) {

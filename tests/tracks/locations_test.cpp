@@ -217,7 +217,6 @@ TEST_F(Tables, VehiclesMoveBetweenTheColumnsOfTheirAreas) {
 }
 
 TEST_F(Tables, AStayInARegionIsListedUntilTheVehicleLeaves) {
-    gWatchStillInRegion = kOptionOn;
     SendPositionBlock("Car1", kDepot);
     const HWND focus = GetFocus();
     uint32_t& since = gTrackActivity[Live("Car1")].stays.at(0).since;

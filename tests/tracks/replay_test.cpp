@@ -209,6 +209,15 @@ TEST_F(Replay, StatusPanelShowsNotesAndDeletesRecords) {
     EXPECT_EQ(GetDlgItemText(panel, 213), "3");
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(panel, 401)));
 
+    std::vector<PositionFix> withLate = fixes;
+    withLate.insert(withLate.begin(), {fixes[0].time - 1, 5, 5});
+    WriteHistory("Van", withLate);
+    ClickItem(panel, 1485);
+    EXPECT_EQ(ReadHistory("Van"), withLate) << "it would not be the record that was shown";
+    WriteHistory("Van", fixes);
+    ClickItem(dialog, kReverseButton);
+    ClickItem(dialog, kForwardButton);
+
     ClickItem(panel, 1485);
     fixes.erase(fixes.begin() + 2);
     EXPECT_EQ(ReadHistory("Van"), fixes);

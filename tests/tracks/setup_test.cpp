@@ -60,12 +60,14 @@ TEST(TrackSetup, AppliesOnlyWhatWasEditedAndCloseAppliesNothing) {
         AddActiveTrack("Newcomer");
         gTracks[Live("Car1")].symbol = 77;
         gTracks[car].territoryId = 99;
+        gTracks[car].address = "10.0.0.7";  // the vehicle has got another unit meanwhile
     });
     EXPECT_TRUE(gTracks[car].color == gCustomColours[4] && gTracks[car].symbol != before.symbol);
     RunTicks(2);
     EXPECT_EQ(program.Vehicle("Car2").symbol, gTracks[car].symbol);
     EXPECT_EQ(program.Vehicle("Car2").colour, gTracks[car].color);
     EXPECT_TRUE(Live("Newcomer") >= 0 && gTracks[Live("Car1")].symbol == 77 && gTracks[car].territoryId == 99);
+    EXPECT_EQ(gTracks[car].address, "10.0.0.7");
 
     // What a lost link swallows is sent again.
     const uint8_t symbol = gTracks[car].symbol;
@@ -303,6 +305,11 @@ TEST_F(LayoutEditor, AUsersLayoutGoesToTheServerAndFromIt) {
         ClickItem(dialog, 2340);
         EXPECT_TRUE(TickUntil([&] { return onServer("SpecialTlbs").empty() && onServer("night.tlb").empty(); }));
     });
+
+    ReplaceFile(program.ServerFile("OrganizationTlbs"), "dana,night\r\n");
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_TRUE(IsWindowVisible(GetDlgItem(gTrackControlsWindow, kFollowButton))) << "her layout is gone";
 }
 
 }  // namespace

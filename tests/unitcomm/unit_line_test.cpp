@@ -109,6 +109,13 @@ TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
     unit.Run();
     EXPECT_EQ(TakeNote(), "Logged off Automatic by gateway");
     EXPECT_EQ(gPortLines[0].boundTrack, -1);
+
+    RunFor(31000, 500);
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    unit.MoveTo(FixAt(160, 50));
+    unit.Run();
+    ASSERT_TRUE(IsTrack(gSelfTrack)) << "it goes on when the gateway is back";
+    EXPECT_TRUE(gTrackActivity[gSelfTrack].IsOnLine() && gTrackActivity[gSelfTrack].HasFix());
 }
 
 TEST(UnitLists, EntriesOfAPluginLeaveTheQueueAsTheUnitStoresThem) {

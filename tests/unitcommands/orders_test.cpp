@@ -396,6 +396,16 @@ TEST_F(CommandedFleet, TheOutputsOfAVehicleThatIsNotFollowedAreForgottenOnceOthe
     EXPECT_FALSE(gTrackActivity[car].outputsKnown);
 }
 
+TEST_F(CommandedFleet, AnOrderThatADeactivatedVehicleHasNotAcknowledgedIsTold) {
+    program.Vehicle("Car1").silent = true;
+    QueuePacketRelayText(car, "Unlock");
+    RunTicks(3);
+    TakeNote();
+    DeactivateTrack(car);
+    RunTicks(3);
+    EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the order");
+}
+
 TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToAnotherDesk) {
     program.Vehicle("Car1").silent = true;
     Report(car, 190, "00 00");

@@ -30,6 +30,13 @@ Layout gTrackLayout;
 Layout gHistoryLayout;
 Layout gPlacedLayout;
 
+// A user's own layout may have been deleted since he was given it. Without buttons he could do nothing for a vehicle.
+Layout LayoutOfUser() {
+    const Layout own = ReadLayout(gCurrentLayoutFile, TrackCommandTable).value_or(Layout{});
+    if (!own.empty() || gCurrentLayoutFile.empty()) return own;
+    return ReadLayout(LayoutFileOfLevel(), TrackCommandTable).value_or(Layout{});
+}
+
 void PlaceButtons(const Layout& layout) {
     for (const CommandButton& button : TrackCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
     for (const CommandButton& button : ReplayCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
@@ -124,7 +131,7 @@ void HideTrackControlButtons() {
 }
 
 void LayoutTrackControlButtons() {
-    gTrackLayout = ReadLayout(gCurrentLayoutFile, TrackCommandTable).value_or(Layout{});
+    gTrackLayout = LayoutOfUser();
     gReplayHistoryAllowed = std::ranges::count(gTrackLayout, kReplayHistoryButton.id, &CommandButton::id) > 0 ||
                             gUserLevel == kAdministratorLevel || gUserLevel == kSupervisorLevel ||
                             gUserLevel == kServerLevel;

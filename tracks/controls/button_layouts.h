@@ -12,8 +12,8 @@ inline bool gReplayHistoryAllowed = false;
 // The panel shows the user's layout, not the replay layout.
 inline bool gTrackLayoutShown = false;
 
-// Reads gCurrentLayoutFile and places its buttons; without the file no button is shown. In the history view it
-// places the replay buttons instead.
+// Reads gCurrentLayoutFile and places its buttons; when that has none, those of the user's level. In the history view
+// it places the replay buttons instead.
 void LayoutTrackControlButtons();
 
 // Places the buttons of history.tlb, or all replay buttons when there is no such file.

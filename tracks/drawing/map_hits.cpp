@@ -140,7 +140,7 @@ void SelectTrackAtMarkInPanels() {
 bool RequestUpdateOfTrackAtMark() {
     const int track = FindTrackAtMark(TrackFilter::ActiveGateway);
     if (track < 0) return false;
-    gTrackActivity[track].locateOnNextFix = 1;
+    LocateOnNextFix(track);
     SendGatewayPacket19(track);
     return true;
 }

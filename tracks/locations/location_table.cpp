@@ -80,7 +80,7 @@ bool HandleTableMessage(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam,
 
 void LocateVehicle(int track) {
     if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
-    gTrackActivity[track].locateOnNextFix = 1;
+    LocateOnNextFix(track);
     ShowAndPollUnit(track);
 }
 

@@ -51,7 +51,7 @@ void ListLongStay(int track) {
 }
 
 void RefreshStillInAlertsRow(int track) {
-    if (!gStillInAlertsWindow || !gWatchStillInRegion) return;
+    if (!gStillInAlertsWindow) return;
     const int row = RowOf(track);
     if (row < 0) return;
     if (const std::optional<LongStay> stay = LongStayOf(track))

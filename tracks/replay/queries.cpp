@@ -121,6 +121,9 @@ void JumpToNearestHistoryPoint(int track) {
 
 void DeleteHistoryPoint(int track) {
     TrackActivity& activity = gTrackActivity[track];
+    // Late records may have been sorted in before the one that is shown.
+    if (HistoryFile(gTracks[track].name).Read(activity.historyCursor) != activity.recentFixes[0])
+        return ShowReplayRecord(track);
     if (!RemoveRecord(TrackFileName(gTracks[track].name, ".bin"), activity.historyCursor)) return;
     activity.historyEnd -= kFixSize;
     if (ChosenComboTrack(gTrackReplayDialog) == track) ShowHistoryDistance(gTrackReplayDialog, track);

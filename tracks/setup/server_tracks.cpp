@@ -30,6 +30,7 @@
 #include "tracks/replay/replay.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/action_window.h"
+#include "tracks/setup/self_track.h"
 #include "unitcomm/ports/port_table.h"
 
 namespace {
@@ -166,9 +167,22 @@ void SetActive(int track, bool active) {
     activity.recentIndex = activity.trailIndex = -1;
 }
 
+// A vehicle whose new name the server has not heard comes back with the old one, and gets back what has been recorded
+// of it. When the renaming is repeated, it takes that along again.
+void KeepRecordsOfRenamed() {
+    for (const auto& [track, renames] : gOurRenames)
+        KeepForReturn({.giveBack = [before = renames.before, name = gTracks[track].name](int) {
+            for (const std::string& oldName : before)
+                if (const int again = FindTrackByName(oldName, kGatewayTrack); again >= 0)
+                    return MoveFilesOfRenamed(again, name);
+        }});
+}
+
 // Where a vehicle was last seen, so that it has crossed the border of a region also when that happened meanwhile; which
 // unit it has, for its events do not always say that; and what the operator has made of the server's set-up.
 void KeepVehicles() {
+    KeepRecordsOfRenamed();
+    KeepSelfTrack();
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& activity = gTrackActivity[track];
         if (gTracks[track].kind != kGatewayTrack) continue;

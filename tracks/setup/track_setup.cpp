@@ -141,18 +141,21 @@ void SendLook(const std::string& name, uint8_t symbol, COLORREF colour) {
     KeepUntilProven({.giveBack = [=](int) { SendLook(name, symbol, colour); }});
 }
 
-// Only the rows that were edited, and not what the server decides.
+// Only the rows that were edited. All but the look of its own vehicles is the server's, and may have changed meanwhile.
 void Apply() {
     gTrackSetupChanged = true;
     for (int track = 0; track < std::min(int(gSetupTracks.size()), gTrackCount); ++track) {
         TrackRecord& edited = gSetupTracks[track];
         if (edited == gAsOpened[track]) continue;
+        if (edited.kind == kGatewayTrack) {
+            SendLook(gTracks[track].name, edited.symbol, edited.color);
+            continue;
+        }
         if (track == gSelfTrack && track != gSetupSelfTrack) gSelfTrack = -1;
         edited.name = gTracks[track].name;
         edited.territoryId = gTracks[track].territoryId;
         edited.truckTypeId = gTracks[track].truckTypeId;
         gTracks[track] = edited;
-        if (edited.kind == kGatewayTrack) SendLook(edited.name, edited.symbol, edited.color);
         std::swap(edited, gAsOpened[track]);
     }
     NotifyTrackActionWindow(-1);

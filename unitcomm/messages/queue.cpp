@@ -158,10 +158,12 @@ void SendDueMessages(int track) {
     PurgeSpentUnitMessages(track);
 }
 
-// The vehicle has been stopped, and when it starts again the order is out of date.
+// A vehicle of the gateway that the operator has deactivated begins anew when it is activated. When another starts again
+// its orders are out of date.
 void GiveUpUnserved(int track) {
-    std::erase_if(gTrackActivity[track].messageQueue, [track](const UnitMessageNode& node) {
-        if (GetTickCount() - node.lastSend < kSends * kRetryMilliseconds) return false;
+    const bool isDeactivated = gTracks[track].kind == kGatewayTrack;
+    std::erase_if(gTrackActivity[track].messageQueue, [=](const UnitMessageNode& node) {
+        if (!isDeactivated && GetTickCount() - node.lastSend < kSends * kRetryMilliseconds) return false;
         gGivenUp.push_back({track, node.message});
         return true;
     });
