@@ -133,6 +133,21 @@ TEST(Controls, ComboBoxesCanBeFilledWhileTheyAreOpen) {
     EXPECT_EQ(Count(kStreet, CBN_CLOSEUP), 1);
 }
 
+TEST(Controls, AnOpenListChangesNoChoice) {
+    const HWND dialog = OpenGallery(), choice = GetDlgItem(dialog, kChoice);
+    ChooseRow(dialog, kChoice, 1);
+    const std::string chosen = GetWindowText(choice);
+    PressKey(VK_F4);
+    PressKey(VK_DOWN);
+    EXPECT_EQ(SendMessage(choice, CB_GETCURSEL), 1);
+    EXPECT_EQ(GetWindowText(choice), chosen);
+    for (int row = 0; row < 2; ++row) SendMessage(choice, CB_INSERTSTRING, 0, "new");
+    SendMessage(choice, CB_DELETESTRING, 0);
+    PressKey(VK_ESCAPE);
+    EXPECT_EQ(SendMessage(choice, CB_GETCURSEL), 2);
+    EXPECT_EQ(GetWindowText(choice), chosen);
+}
+
 TEST(Controls, SliderTabsAndDateFollowTheKeys) {
     const HWND dialog = OpenGallery();
     SYSTEMTIME date{2024, 2, 0, 28};
