@@ -4,6 +4,7 @@
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
+#include "shell/ui/list_window.h"
 #include "tests/support/control_gallery.h"
 #include "tests/support/windows.h"
 
@@ -96,6 +97,25 @@ TEST(Controls, ListsSortSearchAndTellOnlyOfTheUsersSelections) {
     EXPECT_EQ(Count(kList, LBN_SELCHANGE), 2);
     DoubleClickRow(dialog, kList, 0);
     EXPECT_EQ(Count(kList, LBN_DBLCLK), 1);
+}
+
+TEST(Controls, ASelectionGoesOnFromItsRowsWhenOthersComeAndGo) {
+    const HWND dialog = OpenGallery(), list = GetDlgItem(dialog, kList);
+    ChooseRow(dialog, kList, 1);
+    SendMessage(list, LB_ADDSTRING, 0, "banana");
+    PressKey(VK_DOWN, MK_SHIFT);
+    EXPECT_EQ(SelectedTexts(list), (Texts{"date\t1", "fig\t7"}));
+    for (int gone = 0; gone < 2; ++gone) SendMessage(list, LB_DELETESTRING, 0);
+    PressKey(VK_DOWN, MK_SHIFT);
+    EXPECT_EQ(SelectedTexts(list), (Texts{"date\t1", "fig\t7", "pear\t3"}));
+
+    // A row comes above while the button is held, and the hand trembles.
+    InjectMouse(list, WM_LBUTTONDOWN, {5, 5}, MK_LBUTTON);
+    PumpMessages();
+    SendMessage(list, LB_ADDSTRING, 0, "cherry");
+    for (const UINT message : {WM_MOUSEMOVE, WM_LBUTTONUP}) InjectMouse(list, message, {6, 5}, MK_LBUTTON);
+    PumpMessages();
+    EXPECT_EQ(SelectedTexts(list), Texts{"date\t1"});
 }
 
 TEST(Controls, OwnerDrawnListIsDrawnByItsDialogAndScrolls) {
