@@ -28,6 +28,12 @@ void Redraw(Window& window) {
     InvalidateRect(window.handle, nullptr, false);
 }
 
+// In a list that is scrolled down, no row may slip away under the pointer because another comes or goes above.
+void KeepRowsInPlace(Window& window, int index, int change) {
+    ListBox& list = window.State<ListBox>();
+    if (list.top > 0 && index <= list.top && !window.Has(LBS_MULTICOLUMN)) list.top += change;
+}
+
 int Insert(Window& window, int index, LPARAM lParam) {
     ListBox& list = window.State<ListBox>();
     if (index == -1) index = list.Count();
@@ -37,6 +43,7 @@ int Insert(Window& window, int index, LPARAM lParam) {
         if (*place >= index && list.Holds(*place) && list.items[*place].selected) ++*place;
     list.items.insert(list.items.begin() + index, HasStrings(window) ? ListItem{TextOf(lParam)} : ListItem{"", lParam});
     if (list.current >= index) list.caret = ++list.current;
+    KeepRowsInPlace(window, index, 1);
     Redraw(window);
     return index;
 }
@@ -54,6 +61,7 @@ int Delete(Window& window, int index) {
     if (!list.Holds(index)) return LB_ERR;
     list.items.erase(list.items.begin() + index);
     list.current = list.current == index ? -1 : list.current - (list.current > index);
+    KeepRowsInPlace(window, index + 1, -1);
     for (int* place : {&list.caret, &list.anchor})
         *place = std::max(std::min(*place - (*place > index), list.Count() - 1), 0);
     Redraw(window);

@@ -116,6 +116,13 @@ TEST(Controls, ASelectionGoesOnFromItsRowsWhenOthersComeAndGo) {
     for (const UINT message : {WM_MOUSEMOVE, WM_LBUTTONUP}) InjectMouse(list, message, {6, 5}, MK_LBUTTON);
     PumpMessages();
     EXPECT_EQ(SelectedTexts(list), Texts{"date\t1"});
+
+    for (int row = 0; row < 20; ++row) SendMessage(list, LB_ADDSTRING, 0, "quince");
+    SendMessage(list, LB_SETTOPINDEX, 3);
+    const std::string top = GetItemText(list, 3);
+    for (const char* text : {"apricot", "avocado"}) SendMessage(list, LB_ADDSTRING, 0, text);
+    SendMessage(list, LB_DELETESTRING, 0);
+    EXPECT_EQ(GetItemText(list, SendMessage(list, LB_GETTOPINDEX)), top);
 }
 
 TEST(Controls, OwnerDrawnListIsDrawnByItsDialogAndScrolls) {
