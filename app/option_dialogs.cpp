@@ -23,6 +23,7 @@
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/chosen_track.h"
+#include "shell/windows/time_picker.h"
 #include "tracks/status/status.h"
 
 namespace {
@@ -139,12 +140,14 @@ void FillTimeFormat(HWND dialog) {
 }
 
 bool StoreTimeFormat(HWND dialog) {
-    const auto hours = NumberInField(dialog, kZoneField);
-    if (hours && GetDlgItemText(dialog, kZoneField) != gZoneShown)
-        gTimeZoneOffset = TruncateInt(*hours * kSecondsPerHour);
-    gTimeDisplayFlags &= ~kTwelveHourClock;
-    if (IsDlgButtonChecked(dialog, k12HoursButton)) gTimeDisplayFlags |= kTwelveHourClock;
-    gDateOrderAmerican = IsDlgButtonChecked(dialog, kAmericanButton);
+    ChangeTimeFormat([dialog] {
+        const auto hours = NumberInField(dialog, kZoneField);
+        if (hours && GetDlgItemText(dialog, kZoneField) != gZoneShown)
+            gTimeZoneOffset = TruncateInt(*hours * kSecondsPerHour);
+        gTimeDisplayFlags &= ~kTwelveHourClock;
+        if (IsDlgButtonChecked(dialog, k12HoursButton)) gTimeDisplayFlags |= kTwelveHourClock;
+        gDateOrderAmerican = IsDlgButtonChecked(dialog, kAmericanButton);
+    });
     gDateLetter = gDateOrderAmerican ? 'A' : 'E';
     SendDateFormatToCompanionDb(gDateLetter);
     BroadcastRegionSettings();

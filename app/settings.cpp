@@ -10,6 +10,7 @@
 #include "base/byte_reader.h"
 #include "base/geo/angles.h"
 #include "gateway/kept_work.h"
+#include "gateway/login.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "integration/clients/server.h"
@@ -136,7 +137,8 @@ void InitOptions() {
 
 void LoadSettings() {
     static std::string owner;  // of the offset, which he may have set himself
-    std::exchange(owner, gUserName) == gUserName ? void(FollowComputerZone()) : TakeComputerZone();
+    const std::string& user = gGatewayIdentity.user;
+    std::exchange(owner, user) == user ? void(FollowComputerZone()) : TakeComputerZone();
     OpenDbListenSocket();
     ReadOwnRadioId();
 

@@ -2,8 +2,11 @@
 #include "app/users.h"
 
 #include <algorithm>
+#include <optional>
+#include <tuple>
 
 #include "base/scan.h"
+#include "gateway/kept_work.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/options.h"
@@ -18,6 +21,7 @@
 #include "shell/startup/logo_window.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/controls/button_layouts.h"
+#include "tracks/controls/layout_files.h"
 
 namespace {
 
@@ -50,9 +54,27 @@ void EnableAdministratorMenus(bool enabled) {
         EnableMenuItem(GetMenu(gMainWindow), position, MF_BYPOSITION | (enabled ? MF_ENABLED : MF_GRAYED));
 }
 
+auto OperatorNow() {
+    return std::tie(gUserName, gUserPassword, gUserLevel, gUserIsAdmin);
+}
+
+// Since the operator was changed here. After a lost link it is still him, and not whoever had logged in.
+std::optional<std::tuple<std::string, std::string, int32_t, uint32_t>> gChangedOperator;
+
 void ApplyRights() {
+    gChangedOperator = OperatorNow();
     EnableAdministratorMenus(gUserIsAdmin);
+    if (FileExists(LayoutFileOfLevel())) ChooseLayoutOfOperator();
     LayoutTrackControlButtons();
+}
+
+// A gateway log-in brings rights of its own.
+void TakeRightsOfLogin() {
+    EnableAdministratorMenus(true);
+    if (!IsReturnAfterLoss()) gChangedOperator.reset();
+    if (!gChangedOperator) return;
+    OperatorNow() = *gChangedOperator;
+    ApplyRights();
 }
 
 // LOGIN and CHANGEAUTHORIZE
@@ -253,8 +275,7 @@ bool LogInStationUser() {
 }
 
 void RegisterUsers() {
-    // A gateway log-in brings rights of its own.
-    SetStep(LoginStep::RestoreMenus, [] { EnableAdministratorMenus(true); });
+    SetStep(LoginStep::RestoreMenus, TakeRightsOfLogin);
     SetStep(EndLoginStep::RestoreMenus, [] { EnableAdministratorMenus(true); });
     SetCommand(kCmdUsers, ManageUsers);
     SetCommand(kCmdChangeUser, [] {

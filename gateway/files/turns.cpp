@@ -8,8 +8,8 @@
 
 #include "base/scan.h"
 #include "gateway/files/exchange.h"
+#include "gateway/login.h"
 #include "gateway/services.h"
-#include "model/operator.h"
 #include "platform/clock.h"
 
 namespace {
@@ -29,7 +29,7 @@ const std::string& StationName() {
 }
 
 std::string UserAndFile(const SharedFile& file) {
-    return (file.flags & kOwnFile ? gUserName : "") + "," + file.name;
+    return (file.flags & kOwnFile ? gGatewayIdentity.user : "") + "," + file.name;
 }
 
 void Announce(const char* letter, const SharedFile& file) {
@@ -81,7 +81,7 @@ void HandleFileTurn(const std::string& text) {
         gTurnsOfOthers[turn] = GetTickCount();
     } else {
         gTurnsOfOthers.erase(turn);
-        if (letter == kEndsChanged && (user.empty() || user == gUserName))
+        if (letter == kEndsChanged && (user.empty() || user == gGatewayIdentity.user))
             RefreshServerFile(turn.second.substr(user.size() + 1));
     }
 }

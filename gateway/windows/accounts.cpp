@@ -145,7 +145,7 @@ void ChangeAccount(HWND dialog, char action, const std::string& name, const std:
     if (!SaveOrganisationUsers(users)) return ComplainNotWritten(dialog, kUsersFile);
     ByteWriter body;
     body.U8(action).Text(name, kNameField).Text(password, kPasswordField).U32(level);
-    const bool isOwnPassword = action == 'A' && name == gUserName;
+    const bool isOwnPassword = action == 'A' && name == gGatewayIdentity.user;
     if (isOwnPassword) gPasswordAskedFor = password;
     SendAccount(name, Packet(PacketType::UserAccount, body));
     FillUserCombo(dialog);
@@ -174,7 +174,8 @@ void SaveAccount(HWND dialog) {
 void DeleteAccount(HWND dialog) {
     const std::string name = Trimmed(GetDlgItemText(dialog, kUserCombo));
     if (name.empty()) return RefuseField(dialog, kUserCombo, Translate("Choose a user first."));
-    if (name == gUserName) return RefuseField(dialog, kUserCombo, Translate("You cannot delete your own account."));
+    if (name == gGatewayIdentity.user)
+        return RefuseField(dialog, kUserCombo, Translate("You cannot delete your own account."));
     if (MessageBox(dialog, Format(Translate("Delete the account of %s?"), name), GetWindowText(dialog),
                    MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES)
         ChangeAccount(dialog, 'D', name, "", 0);

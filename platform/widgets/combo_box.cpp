@@ -21,9 +21,10 @@ struct Combo {
 
 // The messages that a combo box only passes on to its list.
 constexpr std::pair<UINT, UINT> kListMessages[] = {
-    {CB_ADDSTRING, LB_ADDSTRING},       {CB_INSERTSTRING, LB_INSERTSTRING}, {CB_DELETESTRING, LB_DELETESTRING},
-    {CB_RESETCONTENT, LB_RESETCONTENT}, {CB_GETCOUNT, LB_GETCOUNT},         {CB_GETCURSEL, LB_GETCURSEL},
-    {CB_SETCURSEL, LB_SETCURSEL},       {CB_SELECTSTRING, LB_SELECTSTRING}, {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
+    {CB_ADDSTRING, LB_ADDSTRING},       {CB_INSERTSTRING, LB_INSERTSTRING},
+    {CB_DELETESTRING, LB_DELETESTRING}, {CB_RESETCONTENT, LB_RESETCONTENT},
+    {CB_GETCOUNT, LB_GETCOUNT},         {CB_SETCURSEL, LB_SETCURSEL},
+    {CB_SELECTSTRING, LB_SELECTSTRING}, {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
     {CB_GETITEMDATA, LB_GETITEMDATA},   {CB_SETITEMDATA, LB_SETITEMDATA}};
 
 int Current(const Combo& combo) {
@@ -32,6 +33,11 @@ int Current(const Combo& combo) {
 
 bool IsDropped(const Combo& combo) {
     return IsWindowVisible(combo.list);
+}
+
+// While the list is open the pointer moves its selection, which is not yet a choice.
+int Chosen(const Combo& combo) {
+    return IsDropped(combo) ? combo.before : Current(combo);
 }
 
 bool HasFocus(const Window& window) {
@@ -44,7 +50,7 @@ QRect FieldOf(const Window& window) {
 
 std::string ReadText(Window& window) {
     const Combo& combo = window.State<Combo>();
-    return combo.edit ? GetWindowText(combo.edit) : GetItemText(combo.list, Current(combo));
+    return combo.edit ? GetWindowText(combo.edit) : GetItemText(combo.list, Chosen(combo));
 }
 
 void SetEditText(Combo& combo, TextArg text) {
@@ -186,8 +192,7 @@ void Paint(Window& window) {
     ControlPainter painter(window);
     DrawRounded(painter, window.ClientArea(), window.Has(WS_DISABLED) ? kFace : kField,
                 HasFocus(window) ? kAccent : kLine);
-    // While the list is open the pointer moves its selection, which is not yet a choice.
-    const int shown = IsDropped(combo) ? combo.before : Current(combo);
+    const int shown = Chosen(combo);
     if (!combo.edit && window.Has(CBS_OWNERDRAWFIXED))
         AskOwnerToDraw(window, window.parent,
                        {.CtlType = ODT_COMBOBOX,
@@ -224,6 +229,13 @@ void OnEditNotice(Window& window, int code) {
     NotifyParent(window, CBN_EDITCHANGE);
 }
 
+// An item has come or gone before or at the row, perhaps while the list is open.
+void KeepChoice(Combo& combo, UINT message, int row) {
+    if (combo.before < row) return;
+    if (message == LB_ADDSTRING || message == LB_INSERTSTRING) ++combo.before;
+    if (message == LB_DELETESTRING) combo.before = combo.before == row ? -1 : combo.before - 1;
+}
+
 LRESULT PassToList(Window& window, UINT message, WPARAM wParam, LPARAM lParam) {
     Combo& combo = window.State<Combo>();
     if (message == LB_SETCURSEL && static_cast<int>(wParam) >= SendMessage(combo.list, LB_GETCOUNT)) wParam = -1;
@@ -232,6 +244,7 @@ LRESULT PassToList(Window& window, UINT message, WPARAM wParam, LPARAM lParam) {
         combo.before = Current(combo);
         ShowSelection(window);
     }
+    if (result >= 0) KeepChoice(combo, message, static_cast<int>(message == LB_DELETESTRING ? wParam : result));
     if (message >= LB_ADDSTRING && message <= LB_RESETCONTENT) {
         if (IsDropped(combo)) PlaceList(window);
         InvalidateRect(window.handle, nullptr, false);
@@ -273,6 +286,7 @@ LRESULT platform::ComboBoxProc(HWND handle, UINT message, WPARAM wParam, LPARAM 
         case CB_SETEDITSEL: return SendMessage(combo.edit, EM_SETSEL, GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
         case CB_SETITEMHEIGHT:
             return static_cast<int>(wParam) == -1 ? 0 : SendMessage(combo.list, LB_SETITEMHEIGHT, 0, lParam);
+        case CB_GETCURSEL: return Chosen(combo);
         case CB_GETDROPPEDSTATE: return IsDropped(combo);
         case CB_SHOWDROPDOWN: wParam ? DropDown(window) : CloseUp(window, false); return TRUE;
         case WM_CANCELMODE: CloseUp(window, false); return 0;

@@ -4,6 +4,7 @@
 #include <strings.h>
 
 #include <optional>
+#include <utility>
 
 #include "platform/testing.h"
 #include "platform/widgets/widgets.h"
@@ -27,12 +28,22 @@ void Redraw(Window& window) {
     InvalidateRect(window.handle, nullptr, false);
 }
 
+// In a list that is scrolled down, no row may slip away under the pointer because another comes or goes above.
+void KeepRowsInPlace(Window& window, int index, int change) {
+    ListBox& list = window.State<ListBox>();
+    if (list.top > 0 && index <= list.top && !window.Has(LBS_MULTICOLUMN)) list.top += change;
+}
+
 int Insert(Window& window, int index, LPARAM lParam) {
     ListBox& list = window.State<ListBox>();
     if (index == -1) index = list.Count();
     if (index < 0 || index > list.Count()) return LB_ERR;
+    // What the user has selected stays where he goes on from, when rows come by themselves.
+    for (int* place : {&list.caret, &list.anchor})
+        if (*place >= index && list.Holds(*place) && list.items[*place].selected) ++*place;
     list.items.insert(list.items.begin() + index, HasStrings(window) ? ListItem{TextOf(lParam)} : ListItem{"", lParam});
     if (list.current >= index) list.caret = ++list.current;
+    KeepRowsInPlace(window, index, 1);
     Redraw(window);
     return index;
 }
@@ -50,7 +61,9 @@ int Delete(Window& window, int index) {
     if (!list.Holds(index)) return LB_ERR;
     list.items.erase(list.items.begin() + index);
     list.current = list.current == index ? -1 : list.current - (list.current > index);
-    list.caret = std::max(std::min(list.caret - (list.caret > index), list.Count() - 1), 0);
+    KeepRowsInPlace(window, index + 1, -1);
+    for (int* place : {&list.caret, &list.anchor})
+        *place = std::max(std::min(*place - (*place > index), list.Count() - 1), 0);
     Redraw(window);
     return list.Count();
 }
@@ -162,10 +175,12 @@ LRESULT UserMessage(Window& window, UINT message, WPARAM wParam, LPARAM lParam) 
             SetFocus(window.handle);
             if (!list.Holds(pointed)) return 0;
             SetCapture(window.handle);
+            list.pointed = pointed;
             SelectAsUser(window, pointed, wParam, true);
             return 0;
         case WM_MOUSEMOVE:
-            if (GetCapture() == window.handle && pointed != list.caret && !window.Has(LBS_MULTIPLESEL))
+            if (GetCapture() == window.handle && std::exchange(list.pointed, pointed) != pointed &&
+                !window.Has(LBS_MULTIPLESEL))
                 SelectAsUser(window, pointed, wParam | MK_SHIFT, false);
             return 0;
         case WM_LBUTTONUP:

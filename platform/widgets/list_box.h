@@ -17,6 +17,7 @@ struct ListBox {
     std::vector<ListItem> items;
     int current = -1;  // the selection of a list that allows one
     int caret = 0, anchor = 0, top = 0;
+    int pointed = -1;  // the row under the pointer while a button is held
     int itemHeight = 18, columnWidth = 120, wheelRest = 0;
     std::vector<int> tabStops;  // pixels
     QPointer<QScrollBar> rowBar;

@@ -25,7 +25,7 @@ void SetMode(bool& mode, std::string_view fields) {
 
 // What a client has asked for does not replace the operator's own route.
 void TakeRoute(std::string_view fields) {
-    if (gRoutesForClients > 0 && !gRouteRequestPending)
+    if (gRoutesForClients > 0 && !MayBeAwaitedRoute(fields))
         --gRoutesForClients;
     else
         HandleRouteInfoResponse(fields);

@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "base/geo/angles.h"
+#include "base/geo/projection.h"
 #include "base/scan.h"
 #include "gateway/services.h"
 #include "mapengine/draw/colours.h"
@@ -30,12 +31,22 @@ namespace {
 constexpr char kAccountFile[] = "routing.cfg";  // the organisation's code at the routing service
 constexpr int32_t kUsualAccount = 730915;
 constexpr COLORREF kRouteBlue = RGB(0, 0, 255), kEndGreen = RGB(0, 200, 0);
+constexpr double kBesideStart = 1000;  // metres to the nearest road
 constexpr int kFarOutside = 10'000, kLineWidth = 3, kDotRadius = 3, kEndRadius = 7, kArrowSize = 12;
+
+GeoPoint gStart;  // of the way that was asked for last
 
 int32_t RoutingAccount() {
     int32_t account = kUsualAccount;
     Scan(ReadWholeFile(kAccountFile).value_or(""), "%ld", account);
     return account;
+}
+
+// "text", "latitude" and "longitude" of each direction.
+std::vector<std::string> DirectionFields(std::string_view answer) {
+    size_t start = answer.size();
+    Scan(answer, "%*[^,],%*[^,],%n", start);
+    return SplitFields(answer.substr(start), ';');
 }
 
 void EndWaiting() {
@@ -125,18 +136,24 @@ bool RequestRoute(HWND dialog, const std::vector<GeoPoint>& points) {
         if (i == 0) request += Format(",%d", int(points.size()) - 2);
     }
     SendGatewayCommand(request);
+    gStart = points.front();
     gRouteRequestPending = true;
     gMapCursor = LoadCursor(IDC_WAIT);
     SetCursor(gMapCursor);
     return true;
 }
 
+bool MayBeAwaitedRoute(std::string_view answer) {
+    const std::vector<std::string> fields = DirectionFields(answer);
+    const auto first = fields.size() < 3 ? std::nullopt : ParsePositionText(fields[1] + ',' + fields[2]);
+    return gRouteRequestPending &&
+           (!first || GeoDistance(first->lat, first->lon, gStart.lat, gStart.lon) <= kBesideStart);
+}
+
 void HandleRouteInfoResponse(std::string_view answer) {
     const bool asked = gRouteRequestPending;
     EndWaiting();
-    size_t start = answer.size();
-    Scan(answer, "%*[^,],%*[^,],%n", start);
-    const std::vector<std::string> fields = SplitFields(answer.substr(start), ';');
+    const std::vector<std::string> fields = DirectionFields(answer);
 
     std::vector<std::string> lines;
     if (gPlannedRoutePoints.size() >= 2)

@@ -24,6 +24,10 @@ bool RequestRoute(HWND dialog, const std::vector<GeoPoint>& points);
 // What follows "Route-Info-Response,": two numbers, then "text;latitude;longitude;" for each direction.
 void HandleRouteInfoResponse(std::string_view answer);
 
+// Whether the operator waits for a route and this one begins where his does. Clients ask for routes too, and an answer
+// does not say whose it is.
+bool MayBeAwaitedRoute(std::string_view answer);
+
 // ROUTEPLANNING, or ROUTEPLANNINGHEB in the Hebrew interface.
 void OpenRoutePlanning();
 void CloseRoutePlanning();

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <ctime>
+#include <utility>
+#include <vector>
 
 #include "base/scan.h"
 #include "base/text.h"
@@ -11,6 +13,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
+#include "platform/window.h"
 
 namespace {
 
@@ -62,6 +65,16 @@ std::optional<uint32_t> ParseHistoryTime(const std::string& caption) {
     if (gTimeDisplayFlags & kTwelveHourClock)
         shown.tm_hour = shown.tm_hour % 12 + (StartsWithNoCase(half, "p") ? 12 : 0);
     return StoredTime(shown);
+}
+
+void ChangeTimeFormat(const std::function<void()>& change) {
+    std::vector<std::pair<HWND, uint32_t>> shown;
+    for (const HWND window : TopLevelWindows())
+        for (const HWND button : ChildWindows(window))
+            if (const auto time = ParseHistoryTime(GetWindowText(button)); time && GetClassName(button) == "BUTTON")
+                shown.emplace_back(button, *time);
+    change();
+    for (const auto& [button, time] : shown) SetWindowText(button, FormatHistoryTime(time));
 }
 
 void SetPickerTime(HWND dialog, int id, uint32_t time) {

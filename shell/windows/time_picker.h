@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -10,6 +11,10 @@
 // Between a stored time and its caption, in the operator's zone, date order and clock.
 std::string FormatHistoryTime(uint32_t time);
 std::optional<uint32_t> ParseHistoryTime(const std::string& caption);
+
+// Makes a change to the zone or the formats, and gives the open windows their captions anew: the old ones would be read
+// as other times.
+void ChangeTimeFormat(const std::function<void()>& change);
 
 // The same for date and time fields; one field may hold both.
 void SetPickerTime(HWND dialog, int id, uint32_t time);

@@ -30,6 +30,13 @@ std::vector<HWND> WindowsWhere(const std::function<bool(const OpenWindow&)>& fit
     return found;
 }
 
+// A field in a panel of the main window that holds the beginning of a text; else null.
+HWND FieldBeingWritten() {
+    const HWND field = GetFocus();
+    const bool writable = GetClassName(field) == "EDIT" && !(GetWindowLong(field, GWL_STYLE) & ES_READONLY);
+    return writable && IsChild(gMainWindow, field) && !GetWindowText(field).empty() ? field : nullptr;
+}
+
 // A dialog is the newest of its template while it is being made.
 const UnitDialog& DialogBeingMade(HWND window) {
     return std::ranges::find_if(gDialogs, [&](const auto& entry) { return FindDialog(entry.first) == window; })->second;
@@ -122,10 +129,11 @@ int TrackOfUnitWindow(HWND window) {
 
 HWND OpenUnitWindow(int track, const char* name) {
     if (const HWND open = FindUnitWindow(track, name)) return open;
-    const HWND active = GetActiveWindow();
+    const HWND active = GetActiveWindow(), field = FieldBeingWritten();
     const HWND window = CreateRegisteredDialog(name, gMainWindow, track);
     // A unit's report must not slip its window under the hands of an operator who is at work in another one.
     if (IsTrack(track) && active != gMainWindow && TrackOfUnitWindow(active) != track) SetActiveWindow(active);
+    if (field) SetFocus(field);
     return window;
 }
 

@@ -62,7 +62,8 @@ HWND FindUnitWindow(int track, std::string_view name);
 int TrackOfUnitWindow(HWND window);
 
 // The track's window, modeless over the map, which is created when it is not open. It comes to the front only over the
-// map and over windows of the same unit; SetActiveWindow brings it there when the operator has asked for it elsewhere.
+// map and over windows of the same unit, and not while the operator is writing in a panel; SetActiveWindow brings it
+// there when he has asked for it elsewhere.
 HWND OpenUnitWindow(int track, const char* name);
 
 // The same for a window that opens by itself: the keyboard stays where the operator is typing.

@@ -12,17 +12,21 @@
 #include "mapobjects/points/named_points.h"
 #include "model/login_state.h"
 #include "model/network_config.h"
+#include "model/operator.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "model/switches.h"
 #include "platform/file.h"
+#include "platform/menu.h"
 #include "routes/schedules/route_alerts.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/main_window/user_file.h"
 #include "tests/support/db_client.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/other_station.h"
 #include "tests/support/tracks.h"
+#include "tracks/controls/button_layouts.h"
 #include "tracks/locations/locations.h"
 #include "tracks/setup/exclusive_tracks.h"
 #include "tracks/setup/server_tracks.h"
@@ -349,6 +353,47 @@ TEST_F(Operators, ANewPasswordMayHoldOrNotWhenItsAnswerIsLost) {
         EXPECT_EQ(password, wanted);
         EXPECT_EQ(gNetworkConfig.password, wanted);
     }
+}
+
+TEST_F(Operators, WhoTakesOverAtTheStationKeepsHisOwnRightsAndTheAccountStaysThatOfTheLogin) {
+    const auto takeOver = [](const char* name, const char* password) {
+        WhenDialogOpens("CHANGEAUTHORIZE", [=](HWND dialog) {
+            TypeInto(dialog, kName, name);
+            TypeInto(dialog, 192, password);
+            ClickItem(dialog, IDOK);
+        });
+        GiveCommand(kCmdChangeUser);
+    };
+    const auto loseLink = [&] {
+        program.server.DropClients();
+        ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        ASSERT_TRUE(TickUntil(IsLoginComplete));
+    };
+    WriteUsers({{"ann", "a", 3}, {"bob", "b", 1}});
+    takeOver("ann", "a");
+    WhenDialogOpens("ACCOUNTS", [](HWND dialog) {
+        SetDlgItemText(dialog, kName, "dana");
+        TypeInto(dialog, kPassword, "new");
+        TypeInto(dialog, 1409, "3");
+        ClickItem(dialog, kAdd);
+        ClickItem(dialog, IDCANCEL);
+    });
+    GiveCommand(kCmdAccounts);
+    EXPECT_EQ(gGatewayIdentity.password, "new") << "the log-in after a lost link needs it";
+    loseLink();
+
+    ReplaceFile("lev1.tlb", "");
+    takeOver("bob", "b");
+    EXPECT_EQ(gCurrentLayoutFile, "lev1.tlb");
+    loseLink();
+    EXPECT_TRUE(gUserName == "bob" && gUserLevel == 1 && !gUserIsAdmin);
+    EXPECT_TRUE(GetMenuState(GetMenu(gMainWindow), 6, MF_BYPOSITION) & MF_GRAYED);
+    EXPECT_EQ(gCurrentLayoutFile, "lev1.tlb");
+
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_EQ(gUserName, "omer");
+    EXPECT_FALSE(GetMenuState(GetMenu(gMainWindow), 6, MF_BYPOSITION) & MF_GRAYED);
 }
 
 TEST_F(Operators, OthersHaveNoWayToTheAccounts) {

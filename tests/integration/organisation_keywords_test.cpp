@@ -1,5 +1,6 @@
 // The requests about the organisation, its notifications and its route server; and the table of keywords as a whole.
 #include "alerts/events/unit_events.h"
+#include "mapobjects/map_places.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/file.h"
@@ -108,6 +109,22 @@ TEST_F(OrganisationKeywords, ConnectClientsWithTheRouteServer) {
         Packet(PacketType::TextCommand, ByteWriter().CString("Route-Info-Response,1,2.5,Go;405200;-735700;")));
     EXPECT_EQ(client.NextLine(), "$Route-Info-Response,1,2.5,Go;405200;-735700;");
     EXPECT_EQ(gRouteLinePoints.size(), 2u) << "the operator's own";
+
+    // Both ask at the same time, and the client is served first.
+    const auto answer = [&](const std::string& way) {
+        const std::string text = "Route-Info-Response,1,2.5," + way;
+        program.server.Broadcast(Packet(PacketType::TextCommand, ByteWriter().CString(text)));
+        RunTicks(3);
+        EXPECT_EQ(client.NextLine(), "$" + text);
+    };
+    client.Ask("$" + question);
+    const GeoPoint start = *ParsePositionText("410000,-740000");
+    ASSERT_TRUE(RequestRoute(nullptr, {start, {1, 1}}));
+    answer("Go;405200;-735700;");
+    EXPECT_TRUE(gRouteRequestPending) << "that was the client's";
+    answer("Go;410001;-740001;On;410100;-740100;");
+    EXPECT_FALSE(gRouteRequestPending);
+    EXPECT_EQ(gRouteLinePoints.front().lat, ParsePositionText("410001,-740001")->lat);
 
     gValidIps = {{"127.0.0.2", "router", "word"}};
     DbClient router("127.0.0.2");

@@ -4,6 +4,7 @@
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
+#include "shell/ui/list_window.h"
 #include "tests/support/control_gallery.h"
 #include "tests/support/windows.h"
 
@@ -98,6 +99,32 @@ TEST(Controls, ListsSortSearchAndTellOnlyOfTheUsersSelections) {
     EXPECT_EQ(Count(kList, LBN_DBLCLK), 1);
 }
 
+TEST(Controls, ASelectionGoesOnFromItsRowsWhenOthersComeAndGo) {
+    const HWND dialog = OpenGallery(), list = GetDlgItem(dialog, kList);
+    ChooseRow(dialog, kList, 1);
+    SendMessage(list, LB_ADDSTRING, 0, "banana");
+    PressKey(VK_DOWN, MK_SHIFT);
+    EXPECT_EQ(SelectedTexts(list), (Texts{"date\t1", "fig\t7"}));
+    for (int gone = 0; gone < 2; ++gone) SendMessage(list, LB_DELETESTRING, 0);
+    PressKey(VK_DOWN, MK_SHIFT);
+    EXPECT_EQ(SelectedTexts(list), (Texts{"date\t1", "fig\t7", "pear\t3"}));
+
+    // A row comes above while the button is held, and the hand trembles.
+    InjectMouse(list, WM_LBUTTONDOWN, {5, 5}, MK_LBUTTON);
+    PumpMessages();
+    SendMessage(list, LB_ADDSTRING, 0, "cherry");
+    for (const UINT message : {WM_MOUSEMOVE, WM_LBUTTONUP}) InjectMouse(list, message, {6, 5}, MK_LBUTTON);
+    PumpMessages();
+    EXPECT_EQ(SelectedTexts(list), Texts{"date\t1"});
+
+    for (int row = 0; row < 20; ++row) SendMessage(list, LB_ADDSTRING, 0, "quince");
+    SendMessage(list, LB_SETTOPINDEX, 3);
+    const std::string top = GetItemText(list, 3);
+    for (const char* text : {"apricot", "avocado"}) SendMessage(list, LB_ADDSTRING, 0, text);
+    SendMessage(list, LB_DELETESTRING, 0);
+    EXPECT_EQ(GetItemText(list, SendMessage(list, LB_GETTOPINDEX)), top);
+}
+
 TEST(Controls, OwnerDrawnListIsDrawnByItsDialogAndScrolls) {
     const HWND dialog = OpenGallery(), list = GetDlgItem(dialog, kColours);
     EXPECT_EQ(ShownPixel(list, 5, 25), RGB(20, 160, 235));
@@ -131,6 +158,21 @@ TEST(Controls, ComboBoxesCanBeFilledWhileTheyAreOpen) {
     PressKey(VK_RETURN);
     EXPECT_EQ(GetWindowText(street), "kiwi");
     EXPECT_EQ(Count(kStreet, CBN_CLOSEUP), 1);
+}
+
+TEST(Controls, AnOpenListChangesNoChoice) {
+    const HWND dialog = OpenGallery(), choice = GetDlgItem(dialog, kChoice);
+    ChooseRow(dialog, kChoice, 1);
+    const std::string chosen = GetWindowText(choice);
+    PressKey(VK_F4);
+    PressKey(VK_DOWN);
+    EXPECT_EQ(SendMessage(choice, CB_GETCURSEL), 1);
+    EXPECT_EQ(GetWindowText(choice), chosen);
+    for (int row = 0; row < 2; ++row) SendMessage(choice, CB_INSERTSTRING, 0, "new");
+    SendMessage(choice, CB_DELETESTRING, 0);
+    PressKey(VK_ESCAPE);
+    EXPECT_EQ(SendMessage(choice, CB_GETCURSEL), 2);
+    EXPECT_EQ(GetWindowText(choice), chosen);
 }
 
 TEST(Controls, SliderTabsAndDateFollowTheKeys) {

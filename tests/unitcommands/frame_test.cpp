@@ -7,6 +7,8 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/command_table.h"
+#include "tracks/controls/controls.h"
 #include "tracks/link.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/unit_picker.h"
@@ -83,6 +85,21 @@ TEST(AirTime, OnlyContinuingSilencesAWarningAndOnlyThatOne) {
     EXPECT_FALSE(ConfirmAirTimeCost(AirTimeWarning::UnitConfig));
     answer("PURGEWARNING", IDCANCEL);
     EXPECT_FALSE(ConfirmPurge());
+}
+
+TEST(UnitWindows, LeaveTheKeyboardToWhoeverIsWritingInAPanel) {
+    LoggedInProgram program;
+    ShowDlgItem(gTrackControlsWindow, kMessageField, true);
+    TypeInto(gTrackControlsWindow, kMessageField, "Go to");
+    const HWND window = OpenUnitWindow(Live("Car1"), "INPUTSTATUS");
+    InjectText(" the market");
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(gTrackControlsWindow, kMessageField), "Go to the market");
+    EXPECT_TRUE(IsWindowVisible(window));
+
+    SetDlgItemText(gTrackControlsWindow, kMessageField, "");
+    const HWND second = OpenUnitWindow(Live("Car2"), "INPUTSTATUS");
+    EXPECT_EQ(GetActiveWindow(), second);
 }
 
 TEST(UnitWindows, BelongToOneUnitAndEndWithItOrWithTheLogIn) {

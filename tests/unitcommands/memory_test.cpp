@@ -5,6 +5,7 @@
 #include "base/geo/projection.h"
 #include "model/formats.h"
 #include "model/language.h"
+#include "model/options.h"
 #include "model/track_tables.h"
 #include "model/unit_message.h"
 #include "platform/clock.h"
@@ -56,6 +57,10 @@ TEST_F(UnitMemoryWindows, StoredPositionsAreCountedFetchedAndErasedOnlyAfterAski
     EXPECT_EQ(MessageBoxTexts(), Texts{LoadResString(622)});
     SetDlgItemText(window, 376, FormatHistoryTime(start + 60 * 14));
     SetDlgItemText(window, 310, FormatHistoryTime(start + 60 * 2));
+    WhenDialogOpens("TIMEFMT", [](HWND dialog) {
+        for (const int button : {434, gDateOrderAmerican ? 1177 : 1176, +IDOK}) ClickItem(dialog, button);
+    });
+    GiveCommand(kCmdTimeFormat);  // the window goes on meaning the same times
     AcceptAirTime();
     ClickItem(window, 361);
     EXPECT_EQ(UnitMessageView(TakeSent().at(0)).u32(10), start + 60 * 2 - 1);

@@ -20,17 +20,6 @@
 
 namespace {
 
-void TakeLayoutsOfUsers() {
-    gCurrentLayoutFile = LayoutFileOfLevel();
-    for (const OrganisationUser& user : ReadOrganisationUsers()) {
-        if (user.name != gUserName) continue;
-        const std::string layout = user.layout + kLayoutExtension;
-        if (!IsExchangeableFile(layout)) continue;
-        gCurrentLayoutFile = layout;
-        RequestServerFile(layout);
-    }
-}
-
 void TakeLayout(const std::string& name) {
     if (EqualsNoCase(name, gCurrentLayoutFile) && !gHistoryMode) LayoutTrackControlButtons();
 }
@@ -59,6 +48,17 @@ bool WriteUserLayoutList(const std::string& deleted = "") {
 }
 
 }  // namespace
+
+void ChooseLayoutOfOperator() {
+    gCurrentLayoutFile = LayoutFileOfLevel();
+    for (const OrganisationUser& user : ReadOrganisationUsers()) {
+        if (user.name != gUserName) continue;
+        const std::string layout = user.layout + kLayoutExtension;
+        if (!IsExchangeableFile(layout)) continue;
+        gCurrentLayoutFile = layout;
+        RequestServerFile(layout);
+    }
+}
 
 std::optional<Layout> ReadLayout(const std::string& file, ButtonTable table) {
     const std::optional<std::string> bytes = PlainFileName(file) ? ReadWholeFile(file) : std::nullopt;
@@ -132,6 +132,6 @@ std::string LayoutFileOfLevel() {
 }
 
 void RegisterLayoutFiles() {
-    SetServerFileReader(kUsersFile, TakeLayoutsOfUsers);
+    SetServerFileReader(kUsersFile, ChooseLayoutOfOperator);
     SetLayoutReader(TakeLayout);
 }

@@ -43,3 +43,6 @@ bool IsUserLayout(const std::string& file);
 
 // The button layout of a user who has none of his own.
 std::string LayoutFileOfLevel();
+
+// Makes gCurrentLayoutFile that of his level, or his own, which the organisation's list of users names.
+void ChooseLayoutOfOperator();
