@@ -358,6 +358,18 @@ TEST(Departures, ThatWereDrivenAreNotLateWhenTheNextRunHasEnded) {
     EXPECT_FALSE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
 }
 
+TEST(Departures, OfABusThatStandsAreLateAlsoWhenItsStartIsToldTwice) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 120;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:10-1", "Bus-1-07:20-07:30-1"});
+    program.WaitUntil(At(7, 0));
+    program.Move("Bus-1", North(0));
+    for (int copy = 0; copy < 2; ++copy) program.Event("Bus-1", kRouteStart, kOutward);
+    for (int minute = 1; minute < 4; ++minute) program.WaitUntil(At(7, minute));
+    EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
+}
+
 INSTANTIATE_TEST_SUITE_P(Levels, LateThreshold, testing::Values(kServerLevel, 5));
 
 TEST(Adherence, ASetUpWithAMistakeIsRefusedWithItsLine) {
