@@ -410,6 +410,21 @@ TEST(Adherence, LatenessGoesOverMidnight) {
     }
 }
 
+TEST(Adherence, AVehicleThatHasStoodAtItsFirstStopOverNightIsOnTime) {
+    BusProgram program(3);
+    for (const int stop : {1, 2})
+        AddAlertRegion(MakeAlertRegion(std::string(1, char('@' + stop)), 'C', CirclePoints(North(1000 * stop), 20)));
+    SetUnixTime(At(22, 0));
+    program.Move("Bus-1", North(1000));
+    SetUnixTime(At(24 + 6, 50));
+    WriteTextLines("day.rtg", {"1", "Bus-1 2 L12", "A 0700", "B 0710"});
+    ASSERT_TRUE(LoadScheduleSetup("day.rtg"));
+    DbClient client;
+    client.LogIn();
+    CheckScheduleAdherence();
+    EXPECT_EQ(LinesWith(client, "$X"), Texts{"$X,Bus-1,R,L12,T,0,A,0700,0"});
+}
+
 TEST(Adherence, FollowsAVehicleFromStopToStop) {
     BusProgram program(3);
     for (int i = 0; i < 5; ++i)
