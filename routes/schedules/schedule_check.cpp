@@ -188,6 +188,8 @@ void NoteRunBegun(int track) {
         if (start == bus.routeDepartureTime) break;
     }
     gTrackActivity[track].runs = runs;
+    RouteSelectionState& selection = gTrackActivity[track].selection;
+    if (runs.begun >= ToLocalClock(selection.pendingDeparture)) selection.pendingDeparture = selection.pendingSince = 0;
 }
 
 bool MarkRouteStopPassed(int track, int direction, int stopIndex, int32_t stopNumber) {

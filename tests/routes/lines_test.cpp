@@ -370,6 +370,23 @@ TEST(Departures, OfABusThatStandsAreLateAlsoWhenItsStartIsToldTwice) {
     EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
 }
 
+TEST(Departures, ThatABusHasMissedAreNoLongerOfferedWhenItHasDrivenALaterOne) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:20-1", "Bus-1-07:30-07:40-1"});
+    WriteSchedule(kHomeward, {"Bus-1-07:15-07:25-2"});
+    program.WaitUntil(At(7, 0));
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    for (const int minute : {15, 16, 17}) program.WaitUntil(At(7, minute, 5));
+    program.WaitUntil(At(7, 30));
+    program.Event("Bus-1", kRouteEnd, kOutward);
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    program.WaitUntil(At(7, 40));
+    program.Event("Bus-1", kRouteEnd, kOutward);
+    program.commands.clear();
+    program.Wait(30);
+    EXPECT_FALSE(program.UnitHeard("AFCT,RouteSelectAlert,01202000"));
+}
+
 INSTANTIATE_TEST_SUITE_P(Levels, LateThreshold, testing::Values(kServerLevel, 5));
 
 TEST(Adherence, ASetUpWithAMistakeIsRefusedWithItsLine) {
