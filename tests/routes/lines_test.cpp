@@ -14,6 +14,7 @@
 #include "gateway/login.h"
 #include "integration/clients/server.h"
 #include "model/line_names.h"
+#include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -37,6 +38,7 @@
 #include "tests/support/db_client.h"
 #include "tests/support/plugins.h"
 #include "tests/support/program.h"
+#include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
@@ -101,6 +103,26 @@ TEST(BusLines, ADispatcherWhoStaysOverNightGetsTheNewSchedules) {
     program.Wait(2);
     EXPECT_EQ(requests(), 2 * before);
     EXPECT_EQ(gTimeZoneOffset, 1800) << "the operator has set that himself";
+}
+
+TEST(BusLines, WhoLogsInAgainTheNextDayEndsNoRouteOfThatDay) {
+    BusProgram program;
+    program.Wait(1);
+    LogoutFromGateway();
+    SetUnixTime(At(24 + 8, 0));
+    // Its terminal tells a stop while the files are still to come.
+    const std::string text = Format("StAr,%s,F,2,a,b,0,0", kOutward);
+    const UnitMessage stop = Report(216).U32(CurrentUnixTime()).Zeros(24).U16(text.size()).U8(0).Bytes(text).bytes;
+    program.server.intercept = [&](std::string_view packet) {
+        if (packet.find("Trucktyp") != packet.npos)
+            program.server.SendUnitMessage(program.Vehicle("Bus-1"), AsText(stop));
+        return false;
+    };
+    ASSERT_TRUE(program.LogIn());
+    program.server.intercept = nullptr;
+    program.Wait(1);
+    EXPECT_FALSE(program.UnitHeard("TriggerEndOfRoute"));
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeActive, 1);
 }
 
 TEST(BusLines, ADamagedFileIsNamedAndTheOtherLinesWork) {
