@@ -187,9 +187,17 @@ bool ReturnRouteStates() {
     constexpr int64_t kSoonSeconds = 900;
     const auto kept = std::exchange(gKeptStates, {});
     if (gStatesKeptAt == 0 || std::abs(int64_t{CurrentUnixTime()} - gStatesKeptAt) > kSoonSeconds) return false;
-    for (const auto& [name, state] : kept)
-        if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0)
-            CopyRouteState(state, gTrackActivity[track]);
+    for (const auto& [name, state] : kept) {
+        const int track = FindTrackByName(name, kGatewayTrack);
+        if (track < 0) continue;
+        TrackActivity& bus = gTrackActivity[track];
+        if (bus.routeEventTime == 0) {
+            CopyRouteState(state, bus);
+        } else {  // it has already told that it has ended that run, or begun another
+            bus.runs = state.runs;
+            EndRun(bus.runs);
+        }
+    }
     return true;
 }
 

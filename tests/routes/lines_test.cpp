@@ -32,6 +32,7 @@
 #include "routes/schedules/line_schedule.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
+#include "samples/standin/unit_answers.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/bus_lines.h"
@@ -123,6 +124,21 @@ TEST(BusLines, WhoLogsInAgainTheNextDayEndsNoRouteOfThatDay) {
     program.Wait(1);
     EXPECT_FALSE(program.UnitHeard("TriggerEndOfRoute"));
     EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeActive, 1);
+}
+
+TEST(BusLines, ARouteThatBeginsWhileTheLinkComesBackGoesOn) {
+    BusProgram program;
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    program.server.intercept = [&](std::string_view packet) {
+        StandInTrack& bus = program.Vehicle("Bus-1");
+        if (packet.find("Trucktyp") != packet.npos)
+            program.server.SendEvent(bus, UnitEventReport(0, kRouteStart, kHomeward, bus.unit.fix));
+        return false;
+    };
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }) && TickUntil(IsLoginComplete));
+    program.Wait(1);
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeName, kHomeward);
 }
 
 TEST(BusLines, ADamagedFileIsNamedAndTheOtherLinesWork) {
