@@ -167,6 +167,12 @@ void CheckVehicle(ScheduleSetupRecord& record, const TrackActivity& activity, st
     events.push_back(ScheduleEventLine('O', record, next, late));
 }
 
+void FollowRenamedVehicle(int track, const std::string& oldName) {
+    if (gTracks[track].kind == kHistoryTrack) return;
+    for (ScheduleSetupRecord& record : gScheduleSetup)
+        if (record.unit == oldName) record.unit = gTracks[track].name;
+}
+
 void EndScheduleMonitoring() {
     FreeScheduleSetup();
     gAdherenceTickCounter = 0;
@@ -227,4 +233,5 @@ void CheckScheduleAdherence() {
 
 void RegisterScheduleAdherence() {
     SetCommand(kCmdEndSchedule, EndScheduleMonitoring);
+    WhenTrackRenamed(FollowRenamedVehicle);
 }

@@ -43,6 +43,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
+#include "tracks/position.h"
 #include "unitreports/events/event_codes.h"
 
 namespace {
@@ -478,6 +479,21 @@ TEST(Adherence, AVehicleThatHasStoodAtItsFirstStopOverNightIsOnTime) {
     client.LogIn();
     CheckScheduleAdherence();
     EXPECT_EQ(LinesWith(client, "$X"), Texts{"$X,Bus-1,R,L12,T,0,A,0700,0"});
+}
+
+TEST(Adherence, FollowsARenamedVehicle) {
+    BusProgram program(3);
+    AddAlertRegion(MakeAlertRegion("A", 'C', CirclePoints(North(1000), 20)));
+    WriteTextLines("day.rtg", {"1", "Bus-1 1 L12", "A 0700"});
+    ASSERT_TRUE(LoadScheduleSetup("day.rtg"));
+    RenameTrack(Live("Bus-1"), "Bus-9");
+    gTrackActivity[Live("Bus-9")].scheduleConfig = -1;  // as after a log-in
+    program.Wait(1);
+    UpdateTrackPosition(Live("Bus-9"), North(1000).lat, North(1000).lon, CurrentUnixTime(), {});
+    DbClient client;
+    client.LogIn();
+    CheckScheduleAdherence();
+    EXPECT_EQ(LinesWith(client, "$X"), Texts{"$X,Bus-9,R,L12,T,0,A,0700,0"});
 }
 
 TEST(Adherence, FollowsAVehicleFromStopToStop) {
