@@ -274,6 +274,8 @@ TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
     UpdateLateLinesRow(bus, At(7, 0));
     EXPECT_NE(ToUtf8(ItemTexts(gLateLinesWindow, 155).at(0)).find(" 5 "), std::string::npos);
     Screenshot(gLateLinesWindow, "late-lines");
+    RemoveAlertsOfRun(bus, At(8, 0));
+    EXPECT_TRUE(ItemTexts(gLateLinesWindow, 155).empty()) << "a bus that has arrived is no longer late";
     LogoutFromGateway();
     EXPECT_FALSE(IsWindow(window) || gLateLinesWindow || FindDialog("DEPARTUREALERT"));
 }
