@@ -335,6 +335,7 @@ TEST(MarkedPoint, PutsDownTheTrailerInHandUnlessAPositionHasMovedIt) {
     gPendingTrailer = "T-1";
     gTrackActivity[Live("Bus-1")].locateOnNextFix = 1;
     program.Move("Bus-1", North(20));
+    ShowMapPoint(North(300).lat, North(300).lon);  // as from an alarm
     EXPECT_EQ(gPendingTrailer, "T-1");
     Click(gMainWindow, {200, 200});
     const GeoPoint place = MapPointAt({200, 200});
