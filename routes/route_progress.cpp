@@ -100,6 +100,10 @@ bool IsRouteMessage(uint8_t type) {
     return IsRouteBlock(type) || type == kSelectRouteType || type == kDeleteSelectionType;
 }
 
+void EndRun(RunTimes& runs) {
+    if (runs.begun != 0) runs.ended = std::exchange(runs.begun, 0);
+}
+
 void NoteProgress(TrackActivity& activity, size_t segment, double travelled, double length) {
     const int side = activity.routeDirection - 1;
     const double gain = travelled - activity.routeTravelled[side];
@@ -187,13 +191,23 @@ bool ReturnRouteStates() {
     constexpr int64_t kSoonSeconds = 900;
     const auto kept = std::exchange(gKeptStates, {});
     if (gStatesKeptAt == 0 || std::abs(int64_t{CurrentUnixTime()} - gStatesKeptAt) > kSoonSeconds) return false;
-    for (const auto& [name, state] : kept)
-        if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0)
-            CopyRouteState(state, gTrackActivity[track]);
+    for (const auto& [name, state] : kept) {
+        const int track = FindTrackByName(name, kGatewayTrack);
+        if (track < 0) continue;
+        TrackActivity& bus = gTrackActivity[track];
+        if (bus.routeEventTime == 0) {
+            CopyRouteState(state, bus);
+        } else {  // it has already told that it has ended that run, or begun another
+            bus.runs = state.runs;
+            EndRun(bus.runs);
+        }
+    }
     return true;
 }
 
+// A bus that has not left may be started again, for the same run.
 void ResetRouteProgress(TrackActivity& activity) {
+    if (std::ranges::max(activity.routeTravelled) >= kUnderWayMetres) EndRun(activity.runs);
     activity.routeDirection = activity.keptDirection = activity.routeStage = 0;
     activity.routeSegment = activity.routeTravelled = {};
     activity.routeProgress = 0;
@@ -208,7 +222,7 @@ void ResetRouteProgress(TrackActivity& activity) {
 
 void EndTrip(TrackActivity& activity) {
     ResetRouteProgress(activity);
-    if (activity.runs.begun != 0) activity.runs.ended = std::exchange(activity.runs.begun, 0);
+    EndRun(activity.runs);
     activity.routeActive = 0;
     activity.lineAssigned = activity.routeNear = false;
     activity.stopTimes.clear();

@@ -75,7 +75,8 @@ void RefreshTimeZoneBias() {
 bool IsLeftOver(const TrackActivity& bus, int64_t dayEnded) {
     constexpr int64_t kLateSeconds = 600;
     if (bus.routeStartTime != 0 && ToLocalClock(bus.routeStartTime) >= dayEnded) return false;
-    return bus.routeActive != 0 || LocalClockNow() - dayEnded < kLateSeconds;
+    const bool isFromBefore = bus.routeActive != 0 && ToLocalClock(gLinesWatchedSince) < dayEnded;
+    return isFromBefore || LocalClockNow() - dayEnded < kLateSeconds;
 }
 
 // Not before the settings, on which the date of the schedules depends, and the tracks that they name.

@@ -13,7 +13,7 @@ using NamedPointRecord = ClientObjectRecord;
 inline constexpr COLORREF kTrailerColour = RGB(255, 0, 0);
 inline constexpr int kTrailerSymbol = 129;
 
-// The trailer that the operator has taken off the map, to be put down at the next marked point; empty for none.
+// The trailer that the operator has taken off the map, to be put down at the next click on the map; empty for none.
 inline std::string gPendingTrailer;
 
 // Both layers begin empty, at the start and at each log-in. After a log-out no point can be added.

@@ -1,5 +1,5 @@
 // What a move of the marked point means beside the cross.
 #pragma once
 
-// The trailer that the operator has taken off the map goes to the marked point.
+// The trailer that the operator has taken off the map goes to the point that he has clicked.
 void PlacePendingTrailer();

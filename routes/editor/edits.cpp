@@ -57,8 +57,8 @@ void DeleteRoutePointAtMark(GeoPoint place) {
     if (nearest == gRoutePoints.end() || distance(*nearest) > Metres(kPointPixels) ||
         distance(*nearest) >= kFarthestDeleted)
         return;
+    if (size_t(nearest - gRoutePoints.begin()) < gRouteEdit.insertAt) --gRouteEdit.insertAt;
     gRoutePoints.erase(nearest);
-    if (gRouteEdit.insertAt > 0) --gRouteEdit.insertAt;
 }
 
 void MoveRoutePointToMark(size_t index, GeoPoint place) {

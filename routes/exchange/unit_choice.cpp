@@ -114,7 +114,7 @@ void TakeStartedRun(int track, const RouteSelection& selection) {
 
 void TakeAnswer(int track, const RouteSelection& selection) {
     DequeueAckedUnitMessage(RouteSelectionMessage(kRouteSelectedType, selection), track);
-    if (gBeginOfRouteReported)
+    if (gBeginOfRouteReported && IsRouteOperator())
         SendGatewayCommand(Format("BOR,%s,%s,%s-%s", gTracks[track].name, selection.route, DateText(selection.time),
                                   TimeOfDayText(selection.time)));
 }
@@ -164,7 +164,7 @@ void HandleUnitRouteMessage(int, const UnitMessageView& message, int track) {
     WriteScheduleAck(track, selection.route, selection.time);
     if (selection.flags & kStartedByUnit)
         TakeStartedRun(track, selection);
-    else if (IsRouteOperator())
+    else
         TakeAnswer(track, selection);
 
     if (!selection.route.starts_with(kNoLine)) {

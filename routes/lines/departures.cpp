@@ -28,8 +28,6 @@
 
 namespace {
 
-constexpr int32_t kUnderWayMetres = 100;  // nearer to the start a bus has not left
-
 // What the plug-ins are told about a vehicle whose departure has passed.
 enum LateDeparture { kStillAtStart = 1, kOnAnotherLine = 2, kLeftLate = 3 };
 

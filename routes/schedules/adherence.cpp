@@ -52,6 +52,7 @@ struct ScheduleSetupRecord {
     size_t currentStop = 0;
     bool atStop = false;  // at the one before
     int64_t day = 0;      // the midnight from which its times count
+    uint32_t watchedSince = 0;
 };
 
 std::vector<ScheduleSetupRecord> gScheduleSetup;
@@ -91,6 +92,7 @@ void PlaceStops(ScheduleSetupRecord& record) {
     }
     record.stops = kept;
     record.day = LocalClockNow() - SecondOfDay(LocalClockNow());
+    record.watchedSince = CurrentUnixTime();
 }
 
 bool HasVehicle(const std::string& name) {
@@ -138,7 +140,8 @@ void CheckVehicle(ScheduleSetupRecord& record, const TrackActivity& activity, st
         return GeoDistance(fix.latitude, fix.longitude, record.stops[stop].place.lat, record.stops[stop].place.lon);
     };
     const size_t next = record.currentStop;
-    const int64_t time = ToLocalClock(activity.HasFix() ? fix.time : CurrentUnixTime());
+    // One that stands at its first stop since last night has not come there hours too early.
+    const int64_t time = ToLocalClock(activity.HasFix() ? std::max(fix.time, record.watchedSince) : CurrentUnixTime());
     const int late = record.LateBy(next, time);
     if (!activity.HasFix()) {
         if (late > kToleranceSeconds) events.push_back(ScheduleEventLine('N', record, next, late));
@@ -162,6 +165,12 @@ void CheckVehicle(ScheduleSetupRecord& record, const TrackActivity& activity, st
         return PassStop(record, stop, early >= kToleranceSeconds ? -early : 0);
     }
     events.push_back(ScheduleEventLine('O', record, next, late));
+}
+
+void FollowRenamedVehicle(int track, const std::string& oldName) {
+    if (gTracks[track].kind == kHistoryTrack) return;
+    for (ScheduleSetupRecord& record : gScheduleSetup)
+        if (record.unit == oldName) record.unit = gTracks[track].name;
 }
 
 void EndScheduleMonitoring() {
@@ -224,4 +233,5 @@ void CheckScheduleAdherence() {
 
 void RegisterScheduleAdherence() {
     SetCommand(kCmdEndSchedule, EndScheduleMonitoring);
+    WhenTrackRenamed(FollowRenamedVehicle);
 }

@@ -24,6 +24,7 @@
 #include "platform/draw.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
+#include "routes/schedules/late_lines.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
@@ -349,6 +350,7 @@ void ReturnRouteAlerts() {
 }
 
 void RemoveAlertsOfRun(int track, int64_t departure) {
+    RemoveLateLinesRows(track);
     for (const char* window : {kRouteWindow, kDepartureWindow}) {
         for (int code = 1; code <= kCodes; ++code) {
             const HWND list = ListOf(window, code);

@@ -176,7 +176,6 @@ void ReadRouteScheduleLine(int track, const std::string& route, int64_t localTim
 void NoteRunBegun(int track) {
     const TrackActivity& bus = gTrackActivity[track];
     RunTimes runs = bus.runs;
-    if (runs.begun != 0) runs.ended = runs.begun;
     runs.begun = 0;
     const int64_t now = LocalClockNow();
     std::vector<ScheduledRun> planned;
@@ -189,6 +188,8 @@ void NoteRunBegun(int track) {
         if (start == bus.routeDepartureTime) break;
     }
     gTrackActivity[track].runs = runs;
+    RouteSelectionState& selection = gTrackActivity[track].selection;
+    if (runs.begun >= ToLocalClock(selection.pendingDeparture)) selection.pendingDeparture = selection.pendingSince = 0;
 }
 
 bool MarkRouteStopPassed(int track, int direction, int stopIndex, int32_t stopNumber) {

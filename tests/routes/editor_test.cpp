@@ -63,16 +63,19 @@ TEST(RouteEditor, PointsAreAddedInsertedMovedAndDeletedOnlyByClicksWhileItIsOpen
     ClickIn(kDelete, {{100, 200}, {700, 500}, {150, 300}});
     ClickIn(kAdd, {{60, 100}});
     EXPECT_EQ(Columns(), "60 250 350 500 ");
+    ClickIn(kDelete, {{500, 200}});  // farther on
+    ClickIn(kAdd, {{150, 300}});
+    EXPECT_EQ(Columns(), "60 150 250 350 ");
 
     ClickItem(Editor(), IDOK);
     Click(gMainWindow, {600, 400});
-    EXPECT_EQ(Columns(), "60 250 350 500 ");
+    EXPECT_EQ(Columns(), "60 150 250 350 ");
     ASSERT_TRUE(IsCommandEnabled(kCmdEditRoute));
     GiveCommand(kCmdEditRoute);
     EXPECT_EQ(GetWindowText(Editor()), "Edit Route");
     ClickItem(Editor(), IDCANCEL);
     EXPECT_EQ(MessageBoxTexts().back(), "The route has not been saved. Discard it?");
-    EXPECT_EQ(Columns(), "60 250 350 500 ");
+    EXPECT_EQ(Columns(), "60 150 250 350 ");
     AnswerNextMessageBox(IDYES);
     ClickItem(Editor(), IDCANCEL);
     EXPECT_FALSE(gRouteShown || IsCommandEnabled(kCmdEditRoute));

@@ -26,9 +26,11 @@
 #include "samples/standin/organisation.h"
 #include "samples/standin/unit_answers.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tests/support/windows.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitreports/events/event_codes.h"
@@ -292,6 +294,30 @@ TEST(RouteDialogs, SendASelectionAndRoutes) {
     EXPECT_TRUE(TickUntil([&] { return ItemTexts(list, 181)[0] == "Bus-1\t2/2\t42/42\t10/10\t10/10"; }))
         << ItemTexts(list, 181)[0];
     Screenshot(list, "SELECTROUTELIST");
+}
+
+TEST(RouteDialogs, ASelectionThatTheUnitHasNotTakenIsTold) {
+    BusProgram program(3);
+    program.Vehicle("Bus-1").silent = true;
+    for (const bool answered : {true, false}) {
+        ShowSelectRouteSelection(gMainWindow, Live("Bus-1"), kOutward);
+        ClickItem(FindDialog("SELECTROUTESELECTION"), IDOK);
+        program.Wait(1);
+        const RouteSelection sent = ReadRouteSelection(program.Commands(kSelectRouteType).back());
+        if (answered) program.Report("Bus-1", SelectionAnswer(sent, 1000));
+        TakeNote();
+        std::string notes;
+        for (int second = 0; second < 55; ++second) {
+            program.Wait(1);
+            notes += TakeNote();
+        }
+        EXPECT_EQ(notes, answered ? "" : "Bus-1 has not acknowledged the order");
+    }
+    ShowSelectRouteSelection(gMainWindow, Live("Bus-1"), kOutward);
+    gTrackActivity[Live("Bus-1")].sourcePort = -1;
+    ClickItem(FindDialog("SELECTROUTESELECTION"), IDOK);
+    EXPECT_EQ(TakeNote(), "The vehicle is not active.");
+    EXPECT_TRUE(FindDialog("SELECTROUTESELECTION"));
 }
 
 TEST(RouteDialogs, ListAUnitsSelectionsAndDeleteTheOneThatItNames) {

@@ -14,6 +14,7 @@
 #include "gateway/login.h"
 #include "integration/clients/server.h"
 #include "model/line_names.h"
+#include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -31,15 +32,18 @@
 #include "routes/schedules/line_schedule.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
+#include "samples/standin/unit_answers.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/db_client.h"
 #include "tests/support/plugins.h"
 #include "tests/support/program.h"
+#include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
+#include "tracks/position.h"
 #include "unitreports/events/event_codes.h"
 
 namespace {
@@ -101,6 +105,41 @@ TEST(BusLines, ADispatcherWhoStaysOverNightGetsTheNewSchedules) {
     program.Wait(2);
     EXPECT_EQ(requests(), 2 * before);
     EXPECT_EQ(gTimeZoneOffset, 1800) << "the operator has set that himself";
+}
+
+TEST(BusLines, WhoLogsInAgainTheNextDayEndsNoRouteOfThatDay) {
+    BusProgram program;
+    program.Wait(1);
+    LogoutFromGateway();
+    SetUnixTime(At(24 + 8, 0));
+    // Its terminal tells a stop while the files are still to come.
+    const std::string text = Format("StAr,%s,F,2,a,b,0,0", kOutward);
+    const UnitMessage stop = Report(216).U32(CurrentUnixTime()).Zeros(24).U16(text.size()).U8(0).Bytes(text).bytes;
+    program.server.intercept = [&](std::string_view packet) {
+        if (packet.find("Trucktyp") != packet.npos)
+            program.server.SendUnitMessage(program.Vehicle("Bus-1"), AsText(stop));
+        return false;
+    };
+    ASSERT_TRUE(program.LogIn());
+    program.server.intercept = nullptr;
+    program.Wait(1);
+    EXPECT_FALSE(program.UnitHeard("TriggerEndOfRoute"));
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeActive, 1);
+}
+
+TEST(BusLines, ARouteThatBeginsWhileTheLinkComesBackGoesOn) {
+    BusProgram program;
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    program.server.intercept = [&](std::string_view packet) {
+        StandInTrack& bus = program.Vehicle("Bus-1");
+        if (packet.find("Trucktyp") != packet.npos)
+            program.server.SendEvent(bus, UnitEventReport(0, kRouteStart, kHomeward, bus.unit.fix));
+        return false;
+    };
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }) && TickUntil(IsLoginComplete));
+    program.Wait(1);
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeName, kHomeward);
 }
 
 TEST(BusLines, ADamagedFileIsNamedAndTheOtherLinesWork) {
@@ -358,6 +397,35 @@ TEST(Departures, ThatWereDrivenAreNotLateWhenTheNextRunHasEnded) {
     EXPECT_FALSE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
 }
 
+TEST(Departures, OfABusThatStandsAreLateAlsoWhenItsStartIsToldTwice) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 120;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:10-1", "Bus-1-07:20-07:30-1"});
+    program.WaitUntil(At(7, 0));
+    program.Move("Bus-1", North(0));
+    for (int copy = 0; copy < 2; ++copy) program.Event("Bus-1", kRouteStart, kOutward);
+    for (int minute = 1; minute < 4; ++minute) program.WaitUntil(At(7, minute));
+    EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
+}
+
+TEST(Departures, ThatABusHasMissedAreNoLongerOfferedWhenItHasDrivenALaterOne) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:20-1", "Bus-1-07:30-07:40-1"});
+    WriteSchedule(kHomeward, {"Bus-1-07:15-07:25-2"});
+    program.WaitUntil(At(7, 0));
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    for (const int minute : {15, 16, 17}) program.WaitUntil(At(7, minute, 5));
+    program.WaitUntil(At(7, 30));
+    program.Event("Bus-1", kRouteEnd, kOutward);
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    program.WaitUntil(At(7, 40));
+    program.Event("Bus-1", kRouteEnd, kOutward);
+    program.commands.clear();
+    program.Wait(30);
+    EXPECT_FALSE(program.UnitHeard("AFCT,RouteSelectAlert,01202000"));
+}
+
 INSTANTIATE_TEST_SUITE_P(Levels, LateThreshold, testing::Values(kServerLevel, 5));
 
 TEST(Adherence, ASetUpWithAMistakeIsRefusedWithItsLine) {
@@ -396,6 +464,36 @@ TEST(Adherence, LatenessGoesOverMidnight) {
         CheckScheduleAdherence();
         EXPECT_EQ(LinesWith(client, "$X"), lines);
     }
+}
+
+TEST(Adherence, AVehicleThatHasStoodAtItsFirstStopOverNightIsOnTime) {
+    BusProgram program(3);
+    for (const int stop : {1, 2})
+        AddAlertRegion(MakeAlertRegion(std::string(1, char('@' + stop)), 'C', CirclePoints(North(1000 * stop), 20)));
+    SetUnixTime(At(22, 0));
+    program.Move("Bus-1", North(1000));
+    SetUnixTime(At(24 + 6, 50));
+    WriteTextLines("day.rtg", {"1", "Bus-1 2 L12", "A 0700", "B 0710"});
+    ASSERT_TRUE(LoadScheduleSetup("day.rtg"));
+    DbClient client;
+    client.LogIn();
+    CheckScheduleAdherence();
+    EXPECT_EQ(LinesWith(client, "$X"), Texts{"$X,Bus-1,R,L12,T,0,A,0700,0"});
+}
+
+TEST(Adherence, FollowsARenamedVehicle) {
+    BusProgram program(3);
+    AddAlertRegion(MakeAlertRegion("A", 'C', CirclePoints(North(1000), 20)));
+    WriteTextLines("day.rtg", {"1", "Bus-1 1 L12", "A 0700"});
+    ASSERT_TRUE(LoadScheduleSetup("day.rtg"));
+    RenameTrack(Live("Bus-1"), "Bus-9");
+    gTrackActivity[Live("Bus-9")].scheduleConfig = -1;  // as after a log-in
+    program.Wait(1);
+    UpdateTrackPosition(Live("Bus-9"), North(1000).lat, North(1000).lon, CurrentUnixTime(), {});
+    DbClient client;
+    client.LogIn();
+    CheckScheduleAdherence();
+    EXPECT_EQ(LinesWith(client, "$X"), Texts{"$X,Bus-9,R,L12,T,0,A,0700,0"});
 }
 
 TEST(Adherence, FollowsAVehicleFromStopToStop) {

@@ -274,6 +274,8 @@ TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
     UpdateLateLinesRow(bus, At(7, 0));
     EXPECT_NE(ToUtf8(ItemTexts(gLateLinesWindow, 155).at(0)).find(" 5 "), std::string::npos);
     Screenshot(gLateLinesWindow, "late-lines");
+    RemoveAlertsOfRun(bus, At(8, 0));
+    EXPECT_TRUE(ItemTexts(gLateLinesWindow, 155).empty()) << "a bus that has arrived is no longer late";
     LogoutFromGateway();
     EXPECT_FALSE(IsWindow(window) || gLateLinesWindow || FindDialog("DEPARTUREALERT"));
 }
@@ -333,6 +335,7 @@ TEST(MarkedPoint, PutsDownTheTrailerInHandUnlessAPositionHasMovedIt) {
     gPendingTrailer = "T-1";
     LocateOnNextFix(Live("Bus-1"));
     program.Move("Bus-1", North(20));
+    ShowMapPoint(North(300).lat, North(300).lon);  // as from an alarm
     EXPECT_EQ(gPendingTrailer, "T-1");
     Click(gMainWindow, {200, 200});
     const GeoPoint place = MapPointAt({200, 200});
