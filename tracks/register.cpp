@@ -69,7 +69,7 @@ void SetToolButtonForLoggedIn(int button, void (*run)()) {
 }
 
 void ClearTrackPanels() {
-    if (gHistoryMode) EndReplayMode();
+    ChooseStatusFilter(0);  // the next operator is to see all vehicles
     for (const HWND window :
          {gSensorStatusPanel, gLocationsWindow, gAreasWindow, gStillInAlertsWindow, gTrackCommStatusWindow,
           gTrailerInfoWindow, FindDialog("ROUTESTATUS"), FindDialog("SIGNINFO"), FindDialog("ALERTSMANAGEMENT")})
@@ -81,16 +81,17 @@ void ClearTrackPanels() {
     gSelectedListTrack = gContextTrack = -1;
 }
 
-// What he has chosen above the list. Without the organisation's tables every choice becomes "all".
+// What he has chosen above the list, where every choice becomes "all" with the end of the log-in.
 void KeepListFilters() {
     const uint32_t territory = gTerritoryFilter, part = gSubTerritoryFilter, type = gTruckTypeFilter;
-    if (territory == 0 && type == 0) return;
+    const int status = gStatusFilter;
+    if (territory == 0 && type == 0 && status == 0) return;
     const auto giveBack = [=](int) {
         gTerritoryFilter = territory;
         gSubTerritoryFilter = part;
         gTruckTypeFilter = type;
         FillTrackListFilters();
-        RefillTrackList();
+        ChooseStatusFilter(status);
     };
     KeepForReturn({.giveBack = giveBack}, ReturnPoint::VehiclesListed);
 }
