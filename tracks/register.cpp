@@ -69,7 +69,7 @@ void SetToolButtonForLoggedIn(int button, void (*run)()) {
 }
 
 void ClearTrackPanels() {
-    if (gHistoryMode) EndReplayMode();
+    ChooseStatusFilter(0);  // the next operator is to see all vehicles
     for (const HWND window :
          {gSensorStatusPanel, gLocationsWindow, gAreasWindow, gStillInAlertsWindow, gTrackCommStatusWindow,
           gTrailerInfoWindow, FindDialog("ROUTESTATUS"), FindDialog("SIGNINFO"), FindDialog("ALERTSMANAGEMENT")})
@@ -81,20 +81,27 @@ void ClearTrackPanels() {
     gSelectedListTrack = gContextTrack = -1;
 }
 
-void KeepSelection() {
-    if (gHistoryMode) EndReplayMode();  // then the vehicle that was followed before it is followed again
-    const auto keep = [](int track, ReturnPoint point, std::function<void(int)> giveBack) {
-        if (IsTrack(track)) KeepForReturn({.vehicle = gTracks[track].name, .giveBack = std::move(giveBack)}, point);
-    };
-    const auto chooseAgain = [territory = gTerritoryFilter, subTerritory = gSubTerritoryFilter, type = gTruckTypeFilter,
-                              status = gStatusFilter](int) {
+// What he has chosen above the list, where every choice becomes "all" with the end of the log-in.
+void KeepListFilters() {
+    const uint32_t territory = gTerritoryFilter, part = gSubTerritoryFilter, type = gTruckTypeFilter;
+    const int status = gStatusFilter;
+    if (territory == 0 && type == 0 && status == 0) return;
+    const auto giveBack = [=](int) {
         gTerritoryFilter = territory;
-        gSubTerritoryFilter = subTerritory;
+        gSubTerritoryFilter = part;
         gTruckTypeFilter = type;
         FillTrackListFilters();
         ChooseStatusFilter(status);
     };
-    KeepForReturn({.giveBack = chooseAgain}, ReturnPoint::VehiclesListed);
+    KeepForReturn({.giveBack = giveBack}, ReturnPoint::VehiclesListed);
+}
+
+void KeepSelection() {
+    if (gHistoryMode) EndReplayMode();  // then the vehicle that was followed before it is followed again
+    KeepListFilters();
+    const auto keep = [](int track, ReturnPoint point, std::function<void(int)> giveBack) {
+        if (IsTrack(track)) KeepForReturn({.vehicle = gTracks[track].name, .giveBack = std::move(giveBack)}, point);
+    };
     // Its first fix moves the map, unless the operator had panned away.
     const bool inView = IsTrack(gFollowedTrack) && gTrackActivity[gFollowedTrack].HasFix() &&
                         IsPointInMapView(MapPixel(gTrackActivity[gFollowedTrack].CurrentFix()));

@@ -358,17 +358,21 @@ TEST_F(LostLink, LeavesTheMapWhereTheOperatorHasMovedItMeanwhile) {
     EXPECT_LT(MapPixelOf(caller.lat, caller.lon).x, gViewWidth);
 }
 
-TEST_F(LostLink, LeavesTheListToTheTerritoryThatWasChosen) {
+TEST_F(LostLink, LeavesTheListToTheChoicesAboveItAndALogOutDoesNot) {
     gTerritoryFilter = gTerritories[0].id;
     FillTrackListFilters();
-    RefillTrackList();
+    ChooseStatusFilter(1);
     const auto listed = ListedTracks();
     ASSERT_LT(listed.size(), size_t(gTrackCount));
     for (int loss = 0; loss < 2; ++loss) {
         Lose();
         ComeBack();
         EXPECT_EQ(ListedTracks(), listed);
+        EXPECT_EQ(gStatusFilter, 1);
     }
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_EQ(ListedTracks().size(), size_t(gTrackCount));
 }
 
 TEST_F(LostLink, LeavesTheOptionsThatWereChangedMeanwhile) {
