@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr uint32_t kLongestLoss = 15 * 60'000;  // behind which orders are still sent
+constexpr uint32_t kLongestLoss = 15 * 60'000;  // after which orders are still sent
 
 // One line for each kind of command.
 std::string NamesOfWaitingCommands(int track) {

@@ -18,7 +18,7 @@ namespace {
 
 struct OpenPicker {
     const UnitPicker* picker;  // lives in its call of PickUnits
-    std::set<int> asked = {};  // the units that have not answered yet; they acknowledge other stations' commands too
+    std::set<int> asked = {};  // that have not answered yet. What units acknowledge to other stations arrives too
 };
 std::map<HWND, OpenPicker> gPickers;
 

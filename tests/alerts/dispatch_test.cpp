@@ -94,8 +94,15 @@ TEST_F(Dispatch, RegionsReachTheChosenUnitsAndAreCounted) {
               (Texts{"Car1\t1/1\t2/2\t80/80", "Car2\t0/1\t0/2\t0/80", "Truck1\t0/0\t0/0\t0/0"}));
     Screenshot(window, "send-regions");
 
+    DestroyWindow(window);
+    ShowSendAlertListDialog(-1);
     program.Vehicle("Car2").silent = false;
-    EXPECT_TRUE(TickUntil([&] { return !IsWindow(window); }));
+    ASSERT_TRUE(TickUntil([&] { return gTrackActivity[Live("Car2")].entityDownloadPending == 0; }));
+    const HWND again = FindDialog("SELECTALERTLIST");
+    EXPECT_TRUE(IsWindow(again)) << "the operator has chosen nobody yet";
+    SendDlgItemMessage(again, 156, LB_SETSEL, true, 0);
+    DeselectSentUnit(car);
+    EXPECT_FALSE(IsWindow(again));
 }
 
 TEST_F(Dispatch, TheMessageListIsEditedSavedAndAcknowledged) {

@@ -34,7 +34,7 @@ constexpr uint8_t kLoggedTypes[] = {
     kInputSettingsType,   kDriverControlType,   kDefineLineType,   kNewApplicationType,   kApplicationPageType,
     kUnitListType,        kUnitListMessageType};
 
-// What they store in a unit a deletion takes away.
+// They store in a unit what a deletion removes again.
 constexpr uint8_t kStoringTypes[] = {kDefineCircleType,     kDefineRectangleType, kDefinePolygonType,
                                      kPolygonPointsType,    kActivatePolygonType, kRouteHeaderType,
                                      kRouteCoordinatesType, kDefineLineType};
@@ -106,7 +106,8 @@ bool Deletes(UnitMessageView one, UnitMessageView other) {
     return one.type() == kDeleteRegionType && std::ranges::count(kStoringTypes, other.type()) > 0;
 }
 
-// One that were repeated behind the other would undo it: a deletion and what is stored, a ticket and its cancellation.
+// If the first has to be repeated when the second has arrived, it undoes that: so do a deletion and what is stored
+// behind it, or a cancelled ticket and a new one of the same number.
 bool UndoEachOther(UnitMessageView one, UnitMessageView other) {
     const bool areOfOneTicket = one.type() == kTicketType && other.type() == kTicketType &&
                                 one.u32(kUnitMessageHead) == other.u32(kUnitMessageHead);

@@ -123,7 +123,8 @@ void UpdateUnitCountersRow(int track) {
 void DeselectSentUnit(int track) {
     const HWND window = FindDialog(kWindow), units = GetDlgItem(window, kUnitList);
     const int row = window ? FindUnitRow(units, track) : LB_ERR;
-    if (row == LB_ERR) return;
+    // He may be choosing others, after he has closed and opened the window.
+    if (row == LB_ERR || SendMessage(units, LB_GETSEL, row) <= 0) return;
     SendMessage(units, LB_SETSEL, FALSE, row);
     if (SendMessage(units, LB_GETSELCOUNT) == 0) DestroyWindow(window);
 }

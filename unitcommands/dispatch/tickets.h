@@ -25,7 +25,7 @@ struct Ticket {
     uint32_t time = 0;  // of its sending
     std::string text;
     State state = Sent;
-    bool followsCancelled = false;  // whose number it has; the unit had not confirmed the cancellation
+    bool followsCancelled = false;  // a cancelled ticket had its number, and may be confirmed as closed only now
     std::string answer = {};
     uint32_t answeredAt = 0;  // by the unit's clock
 };
