@@ -70,6 +70,8 @@ void SendDirections(HWND dialog) {
     const int track = TrackInField(dialog, kVehicleField);
     const size_t count = std::min<size_t>(SendMessage(list, LB_GETCOUNT), kMostLines);
     if (track < 0) return RefuseField(dialog, kVehicleField, Translate("There is no vehicle of that name."));
+    if (!gTrackActivity[track].IsActive())
+        return RefuseField(dialog, kVehicleField, Translate("The vehicle is not active."));
     if (count == 0) return;
     UnitMessage message = BlankUnitMessage(kFreeTextType, kFirstLine + count * kLineWidth);
     UnitMessage pattern = AckPattern(kFreeTextAckType, 12);

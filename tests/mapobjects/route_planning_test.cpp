@@ -10,6 +10,7 @@
 #include "shell/view/mouse_tools.h"
 #include "tests/support/map_objects.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
 
 namespace {
@@ -175,6 +176,10 @@ TEST(RoutePlanning, TheUnitGetsAtMostThirtyLinesWithTheirCountInTwoPlaces) {
     EXPECT_EQ(sent[0].substr(20, 38), "Left, then right" + std::string(21, '!') + '\0');
     EXPECT_EQ(sent[1].substr(10, 4), HexBytes("01 D4 A0 CF"));
     EXPECT_EQ(sent[1].size(), 1160u);
+
+    DeactivateTrack(Live("Car2"));
+    ClickItem(FindDialog("ROUTEPLANNINGDISPLAY"), kSend);
+    EXPECT_EQ(LastMessageBox(), "The vehicle is not active.") << "what is queued for it is lost";
 }
 
 }  // namespace
