@@ -518,6 +518,7 @@ TEST(Adherence, FollowsAVehicleFromStopToStop) {
     };
     EXPECT_EQ(check(7, 10, 2000), Texts{"$X,Bus-1,R,L12,T,1,B,0700,0"});
     EXPECT_EQ(check(8, 40, 3000), (Texts{"$X,Bus-1,R,L12,X,1,B,0700,0", "$X,Bus-1,R,L12,L,2,C,0800,0040"}));
+    EXPECT_EQ(TakeNote(), "$X,Bus-1,R,L12,X,1,B,0700,0\n$X,Bus-1,R,L12,L,2,C,0800,0040");
     LogoutFromGateway();
     ASSERT_TRUE(program.LogIn() && TickUntil(IsLoginComplete));
     client.emplace().LogIn();
