@@ -195,7 +195,7 @@ bool ReturnRouteStates() {
         const int track = FindTrackByName(name, kGatewayTrack);
         if (track < 0) continue;
         TrackActivity& bus = gTrackActivity[track];
-        if (bus.routeEventTime == 0) {
+        if (bus.routeEventTime <= state.routeEventTime) {
             CopyRouteState(state, bus);
         } else {  // it has already told that it has ended that run, or begun another
             bus.runs = state.runs;

@@ -167,6 +167,15 @@ void CheckVehicle(ScheduleSetupRecord& record, const TrackActivity& activity, st
     events.push_back(ScheduleEventLine('O', record, next, late));
 }
 
+// In one note, for each takes the place of the one before.
+void ShowEvents(const std::vector<std::string>& events) {
+    constexpr size_t kMostLines = 30;
+    std::string text;
+    for (size_t i = 0; i < std::min(events.size(), kMostLines); ++i) text += (i > 0 ? "\n" : "") + Trimmed(events[i]);
+    if (events.size() > kMostLines) text += Format("\n+ %d", events.size() - kMostLines);
+    if (!text.empty()) PostIncomingMessage(text, kTransientMessage);
+}
+
 void FollowRenamedVehicle(int track, const std::string& oldName) {
     if (gTracks[track].kind == kHistoryTrack) return;
     for (ScheduleSetupRecord& record : gScheduleSetup)
@@ -225,10 +234,8 @@ void CheckScheduleAdherence() {
         if (record.currentStop < record.stops.size()) CheckVehicle(record, activity, events);
         if (record.currentStop == record.stops.size()) activity.scheduleConfig = -1;
     }
-    for (const std::string& event : events) {
-        PostIncomingMessage(Trimmed(event), kTransientMessage);
-        BroadcastDbMessage(event);
-    }
+    ShowEvents(events);
+    for (const std::string& event : events) BroadcastDbMessage(event);
 }
 
 void RegisterScheduleAdherence() {

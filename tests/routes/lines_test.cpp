@@ -127,19 +127,23 @@ TEST(BusLines, WhoLogsInAgainTheNextDayEndsNoRouteOfThatDay) {
     EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeActive, 1);
 }
 
-TEST(BusLines, ARouteThatBeginsWhileTheLinkComesBackGoesOn) {
+TEST(BusLines, ARouteThatBeginsWhileTheLinkComesBackGoesOnAndALateStartChangesNothing) {
     BusProgram program;
     program.StartAndDrive("Bus-1", kOutward, North(600));
-    program.server.intercept = [&](std::string_view packet) {
-        StandInTrack& bus = program.Vehicle("Bus-1");
-        if (packet.find("Trucktyp") != packet.npos)
-            program.server.SendEvent(bus, UnitEventReport(0, kRouteStart, kHomeward, bus.unit.fix));
-        return false;
-    };
-    program.server.DropClients();
-    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }) && TickUntil(IsLoginComplete));
-    program.Wait(1);
-    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeName, kHomeward);
+    for (const bool late : {true, false}) {
+        program.server.intercept = [&](std::string_view packet) {
+            StandInTrack& bus = program.Vehicle("Bus-1");
+            UnitFix fix = bus.unit.fix;
+            if (late) fix.time -= 600;
+            if (packet.find("Trucktyp") != packet.npos)
+                program.server.SendEvent(bus, UnitEventReport(0, kRouteStart, kHomeward, fix));
+            return false;
+        };
+        program.server.DropClients();
+        ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }) && TickUntil(IsLoginComplete));
+        program.Wait(1);
+        EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeName, late ? kOutward : kHomeward);
+    }
 }
 
 TEST(BusLines, ADamagedFileIsNamedAndTheOtherLinesWork) {
@@ -518,6 +522,7 @@ TEST(Adherence, FollowsAVehicleFromStopToStop) {
     };
     EXPECT_EQ(check(7, 10, 2000), Texts{"$X,Bus-1,R,L12,T,1,B,0700,0"});
     EXPECT_EQ(check(8, 40, 3000), (Texts{"$X,Bus-1,R,L12,X,1,B,0700,0", "$X,Bus-1,R,L12,L,2,C,0800,0040"}));
+    EXPECT_EQ(TakeNote(), "$X,Bus-1,R,L12,X,1,B,0700,0\n$X,Bus-1,R,L12,L,2,C,0800,0040");
     LogoutFromGateway();
     ASSERT_TRUE(program.LogIn() && TickUntil(IsLoginComplete));
     client.emplace().LogIn();
