@@ -101,11 +101,6 @@ int FindTrackByName(std::string_view name, char kind) {
     return -1;
 }
 
-int ScanTrackByName(std::string_view name) {
-    return FirstTrackNamed(name,
-                           [](const TrackRecord& record) { return !gHistoryMode || record.kind == kHistoryTrack; });
-}
-
 int FindVehicle(std::string_view name) {
     return FirstTrackNamed(name, [](const TrackRecord& record) { return record.kind != kHistoryTrack; });
 }

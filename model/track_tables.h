@@ -38,9 +38,7 @@ inline bool IsTrack(int track) {
 // The look-ups return the track number, or -1.
 // Exactly this name and kind; fast enough for every position packet.
 int FindTrackByName(std::string_view name, char kind);
-// These two also take a name in another letter case, unless one is exactly this. In history mode the first looks for
-// history tracks only; the second never does.
-int ScanTrackByName(std::string_view name);
+// Never a history track. Also takes a name in another letter case, unless one is exactly this.
 int FindVehicle(std::string_view name);
 // The first live track with the number that the text begins with.
 int FindTrackByUnitNumber(const std::string& text);

@@ -110,6 +110,10 @@ void KeepSelection() {
     keep(SelectedTrack(), ReturnPoint::VehiclesListed, SelectTrackInList);
     keep(gSelectedListTrack, ReturnPoint::VehiclesListed, [](int track) { gSelectedListTrack = track; });
     keep(gStatusTrack, ReturnPoint::VehiclesListed, ShowTrackInStatusWindow);
+    const auto showInfoBox = [](int) {
+        if (!gTrackInfoBoxShown) ToggleTrackInfoBox();
+    };
+    if (gTrackInfoBoxShown) KeepForReturn({.giveBack = showInfoBox}, ReturnPoint::VehiclesListed);
 }
 
 void ShowControlsOfUser() {

@@ -123,8 +123,7 @@ void OpenDayWindow(HWND dialog) {
 // The file holds no position, so this shows where the vehicle is now.
 void GoToTrackOfRow(HWND dialog) {
     if (const std::optional<ListRow> row = RequiredRow(dialog, kEventList))
-        GoToTrack(dialog,
-                  ScanTrackByName(SplitFields(GetItemText(GetDlgItem(dialog, kEventList), row->index), '\t')[0]));
+        GoToTrack(dialog, FindVehicle(SplitFields(GetItemText(GetDlgItem(dialog, kEventList), row->index), '\t')[0]));
 }
 
 INT_PTR EventMessagesWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {

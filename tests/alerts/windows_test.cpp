@@ -21,6 +21,7 @@
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
+#include "tracks/list/list.h"
 #include "tracks/position.h"
 #include "unitreports/events/unit_event.h"
 
@@ -387,6 +388,19 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     const std::string headline = GetDlgItemText(popup, kHeadline);
     EXPECT_TRUE(headline.starts_with("Emergency: Ambulance 12, ") && headline.ends_with(" more")) << headline;
     EXPECT_FALSE(IsTextCutOff(GetDlgItem(popup, kHeadline)));
+}
+
+TEST(EventMessages, TheDaysListGoesToTheVehicleAlsoDuringAReplay) {
+    LoggedInProgram program;
+    const int car = Live("Car1");
+    RecordEventMessage("Fast", CurrentUnixTime(), 1, 1, car, false, 2);
+    const HWND day = CreateRegisteredDialog("EVENTMANAGEMENTUSER", gMainWindow);
+    ShowWindow(day, SW_SHOW);
+    EnterHistoryView();
+    ClickItem(day, kGoTo);
+    const PositionFix fix = gTrackActivity[car].CurrentFix();
+    EXPECT_FALSE(gHistoryMode);
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), (GeoPoint{fix.latitude, fix.longitude}));
 }
 
 TEST(EventMessages, TheirSettingsReachTheServerWithTheUnknownBitsKept) {

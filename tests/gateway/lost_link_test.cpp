@@ -268,13 +268,17 @@ TEST_F(LostLink, FollowsTheVehicleFromBeforeTheReplayAgain) {
     EXPECT_EQ(gFollowedTrack, Live("Car2"));
 }
 
-TEST_F(LostLink, LeavesTheVehicleInTheStatusStrip) {
+TEST_F(LostLink, LeavesWhatIsShownOfVehiclesBesideTheMap) {
     GiveCommand(kCmdStatusPanel);
     ShowTrackInStatusWindow(Live("Car2"));
+    SelectTrackInList(Live("Car1"));
+    ToggleTrackInfoBox();
+    const Texts info = ItemTexts(gTrackListWindow, kTrackInfoBox);
     Lose();
-    EXPECT_EQ(gStatusTrack, -1);
+    EXPECT_TRUE(gStatusTrack < 0 && !gTrackInfoBoxShown);
     ComeBack();
     EXPECT_EQ(gStatusTrack, Live("Car2"));
+    EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackInfoBox), info);
 }
 
 TEST_F(LostLink, LeavesTheChoicesAboveTheVehicleList) {

@@ -14,9 +14,7 @@ TEST(TrackTables, NamesAreFoundExactlyButAddedOnceInAnyCase) {
     EXPECT_EQ(FindTrackByName("VAN", kGatewayTrack), -1);
     EXPECT_EQ(FindTrackByName("Van", kGatewayTrack), live);
     EXPECT_EQ(FindTrackByName("Van", kHistoryTrack), replay);
-    EXPECT_EQ(ScanTrackByName("vAN"), live);
-    gHistoryMode = true;
-    EXPECT_EQ(ScanTrackByName("vAN"), replay);
+    EXPECT_EQ(FindVehicle("vAN"), live);
 
     const int cut = AddTrack("A name of twenty one.", kGatewayTrack, kGatewaySource);
     EXPECT_EQ(AddTrack("A name of twenty one.", kGatewayTrack, kGatewaySource), cut);
