@@ -12,6 +12,7 @@
 #include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
+#include "unitcomm/messages/requests.h"
 
 namespace {
 
@@ -157,6 +158,7 @@ TEST(RoutePlanning, TheHebrewWindowTakesAListOfPlaces) {
 
 TEST(RoutePlanning, TheUnitGetsAtMostThirtyLinesWithTheirCountInTwoPlaces) {
     LoggedInProgram program;
+    gUnitMessageNumber = 0;
     std::vector<std::string> sent;
     program.server.onUnitMessage = [&](StandInTrack&, std::string_view message) { sent.emplace_back(message); };
     for (const int count : {9, 35}) {

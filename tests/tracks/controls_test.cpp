@@ -22,6 +22,7 @@
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/status.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/port_table.h"
 
 namespace {
@@ -176,6 +177,7 @@ TEST(TrackControls, EnterSendsTheTypedText) {
 
 TEST(TrackControls, CommandsReachTheUnitInTheirOwnForms) {
     LoggedInProgram program;
+    gUnitMessageNumber = 0;
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     program.Vehicle("Car1").silent = true;
     gTrackActivity[Live("Car1")].unitModel = 2;

@@ -1,6 +1,8 @@
 // Units' answers reach every station. Those to another one open, fill and close no window here.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "base/files.h"
 #include "base/scan.h"
 #include "platform/window.h"
@@ -133,6 +135,16 @@ TEST_F(OtherStations, GetTheAcknowledgementsOfTheirOwnTexts) {
         Send(Report(133).U8(acknowledged).U8(0));
         EXPECT_EQ(TakeNote() == "The message was received successfully !!!", acknowledged == number);
     }
+}
+
+TEST(TextsOfTwoStations, BeginWithDifferentNumbers) {
+    std::set<int> numbers;
+    for (int station = 0; station < 2; ++station) {
+        RunningProgram program;
+        numbers.insert(gUnitMessageNumber);
+        AdvanceClock(1000);
+    }
+    EXPECT_EQ(numbers.size(), 2u);
 }
 
 TEST_F(OtherStations, FollowAVehicleAloneWhoseInputsAreUnknownHereAfterwards) {
