@@ -69,7 +69,7 @@ void SetToolButtonForLoggedIn(int button, void (*run)()) {
 }
 
 void ClearTrackPanels() {
-    ChooseStatusFilter(0);  // the next operator is to see all vehicles
+    if (gHistoryMode) EndReplayMode();
     for (const HWND window :
          {gSensorStatusPanel, gLocationsWindow, gAreasWindow, gStillInAlertsWindow, gTrackCommStatusWindow,
           gTrailerInfoWindow, FindDialog("ROUTESTATUS"), FindDialog("SIGNINFO"), FindDialog("ALERTSMANAGEMENT")})
@@ -124,7 +124,7 @@ void ShowControlsOfUser() {
 
 void EmptyTrackPanels() {
     FillTrackListFilters();
-    ChooseStatusFilter(0);
+    ChooseStatusFilter(0);  // the next operator is to see all vehicles
     if (gTrackInfoBoxShown) ToggleTrackInfoBox();
     gCurrentLayoutFile.clear();
     HideTrackControlButtons();
