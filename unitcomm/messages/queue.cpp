@@ -159,8 +159,8 @@ void SendDueMessages(int track) {
     PurgeSpentUnitMessages(track);
 }
 
-// A vehicle of the gateway that the operator has deactivated begins anew when it is activated. When another starts again
-// its orders are out of date.
+// A vehicle of the gateway that the operator has deactivated begins anew when it is activated. When another starts
+// again its orders are out of date.
 void GiveUpUnserved(int track) {
     const bool isDeactivated = gTracks[track].kind == kGatewayTrack;
     std::erase_if(gTrackActivity[track].messageQueue, [=](const UnitMessageNode& node) {
