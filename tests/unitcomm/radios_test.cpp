@@ -102,6 +102,8 @@ TEST(Radios, Mpt1327PacksPositionsIntoSixBitCharacters) {
     EXPECT_EQ(TakeNote(), "The new settings have been successfully loaded into the ZPU!!");
     Hear(radio, kStx + "B009986" + packed + kEtx);
     EXPECT_EQ(TakeNote(), "Emergency from ID number:  99!!");
+    const std::vector<std::string> alarms = ItemTexts(FindDialog("EMERGENCYEVENT"), 155);
+    EXPECT_TRUE(alarms.size() == 1 && alarms[0].starts_with("ID 99")) << "and it stays until somebody has seen it";
 
     SendUnitMessage(0, track, "\x01\xAB"s);
     SendUnitMessage(0, track, std::string(12, '\x11'));

@@ -120,9 +120,9 @@ void TakePacCommByte(int port, std::string& line, char byte) {
 }
 
 // Sixteen characters of six bits each, lowest first, hold the time, the latitude and the longitude.
-void DecodePackedMptPosition(int port, uint8_t type, std::string_view packed, int track) {
+std::optional<UnitMessage> DecodePackedMptPosition(uint8_t type, std::string_view packed) {
     constexpr size_t kCharacters = 16;
-    if (packed.size() < kCharacters) return;
+    if (packed.size() < kCharacters) return {};
     std::string fields;
     uint32_t bits = 0;
     int bitCount = 0;
@@ -133,7 +133,7 @@ void DecodePackedMptPosition(int port, uint8_t type, std::string_view packed, in
     UnitMessage message = BlankUnitMessage(type, 28);
     PutBytes(message, 10, fields.substr(0, 4));
     PutBytes(message, 18, fields.substr(4));
-    DispatchUnitMessage(port, message, track);
+    return message;
 }
 
 void ShowMptStatus(std::string_view text) {
@@ -161,10 +161,13 @@ void HandleMptTextLine(int port, std::string_view line) {
     });
 
     if (track < 0) {
-        if (type == kEmergencyType)
-            PostIncomingMessage(Format("Emergency from ID number:%4hd!!", number), kTransientMessage);
+        if (type != kEmergencyType) return;
+        PostIncomingMessage(Format("Emergency from ID number:%4hd!!", number), kTransientMessage);
+        const auto emergency = DecodePackedMptPosition(type, content.substr(2));
+        gUnitListener.unserved(port, emergency.value_or(BlankUnitMessage(type, 28)), Format("ID %hd", number));
     } else if (type == kPositionType || type == kEmergencyType) {
-        DecodePackedMptPosition(port, type, content.substr(2), track);
+        if (const auto message = DecodePackedMptPosition(type, content.substr(2)))
+            DispatchUnitMessage(port, *message, track);
     } else if (line[1] == 'C') {
         ShowMptStatus(content);
     } else if (const auto message = FromHexDigits(content.substr(0, content.find(' ')))) {

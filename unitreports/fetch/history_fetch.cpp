@@ -100,8 +100,10 @@ void FinishFetch(int port, int track, const char* note) {
     CloseFetch(track, false);
     if (FetchWindowOf(track)) {
         AskSummary(track);
+        const HWND focus = GetFocus();  // the operator may be typing
         DestroyWindow(FindDialog(kFinishWindow));
         CreateRegisteredDialog(kFinishWindow, gMainWindow, track);
+        SetFocus(focus);
     }
     if (PortDeviceCode(port) != kDeviceInfraRed) return;
     gInfraRedStationFree = true;
