@@ -12,6 +12,7 @@
 #include "app/map_tips.h"
 #include "mapobjects/objects/editors.h"
 #include "mapobjects/points/named_points.h"
+#include "mapobjects/points/pending_trailer.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "platform/controls.h"
@@ -101,7 +102,9 @@ bool Mark(POINT point, bool rightButton) {
     }
     const GeoPoint place = MapPointAt(point);
     SetMarkedPoint(place.lat, place.lon);
-    OnMapClick();  // not for a mark that a command moves
+    // Not for a mark that a command or an alarm moves.
+    OnMapClick();
+    PlacePendingTrailer();
     if (!rightButton) SendMissionTo(place);
     UpdatePathDistance(place.lat, place.lon);
     return true;

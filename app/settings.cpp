@@ -34,6 +34,7 @@
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 #include "shell/view/reference_map.h"
+#include "shell/windows/time_picker.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/locations/locations.h"
@@ -138,7 +139,7 @@ void InitOptions() {
 void LoadSettings() {
     static std::string owner;  // of the offset, which he may have set himself
     const std::string& user = gGatewayIdentity.user;
-    std::exchange(owner, user) == user ? void(FollowComputerZone()) : TakeComputerZone();
+    if (std::exchange(owner, user) != user || HasComputerZoneChanged()) TakeComputerZone();
     OpenDbListenSocket();
     ReadOwnRadioId();
 
@@ -220,7 +221,7 @@ void RegisterSettings() {
     SetStep(LinkLossStep::KeepOptions, KeepOptions);
     SetServerFileReader(kSettingsFile, [] {
         TakeUpChangesSinceLoss();
-        LoadSettings();
+        ChangeTimeFormat(LoadSettings);  // which he may have changed at another station
         gSettingsChanged = 0;
     });
 }

@@ -136,7 +136,7 @@ std::string Owner(const GatewayIdentity& identity) {
 // The user whose link was lost follows no vehicles alone any more when another one logs in.
 void ReleaseLinesOfOtherUser(const GatewayIdentity& before) {
     if (Owner(before) == Owner(gGatewayIdentity) || !std::exchange(gHasBlockedLines, false)) return;
-    if (before.organisation == gGatewayIdentity.organisation) SendGatewayTextMessage("999", kExclusiveTracksKind, "");
+    if (before.organisation == gGatewayIdentity.organisation) ReleaseBlockedLines();
 }
 
 // Returns the program to its logged-out state.
@@ -186,6 +186,10 @@ void ServeMessagesWhile(const std::function<bool()>& busy) {
     }
     if (!wasDisabled) EnableWindow(gMainWindow, true);  // a dialog that has closed meanwhile has freed it
     HideWaitCursor();
+}
+
+void ReleaseBlockedLines() {
+    SendGatewayTextMessage("999", kExclusiveTracksKind, "");
 }
 
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
@@ -251,7 +255,7 @@ bool LogoutFromGateway() {
     }
     if (gTrackSetupChanged)
         for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
-    if (std::exchange(gHasBlockedLines, false)) SendGatewayTextMessage("999", kExclusiveTracksKind, "");
+    if (std::exchange(gHasBlockedLines, false)) ReleaseBlockedLines();
     WaitUntilAllIsSent();
     if (gGatewayLoggedIn) {  // unless the link was lost meanwhile
         SendPacket(Packet(PacketType::Logout));

@@ -17,6 +17,8 @@ inline GatewayIdentity gGatewayIdentity;
 
 // The other stations leave vehicles to this one until it logs out.
 inline bool gHasBlockedLines = false;
+// Releases the vehicles of every station; the others then say again which ones they follow alone.
+void ReleaseBlockedLines();
 
 inline int gStartupLogin = 0;  // 1 until the log-in dialog of the start has opened
 

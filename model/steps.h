@@ -19,7 +19,7 @@ enum class ViewStep {
 };
 
 // In SetMarkedPoint, when the operator has marked a place; the marked point is the new one.
-enum class MarkStep { ClosePointInfo, PlaceTrailer, SelectTrack, EnableNearPointButtons, Count };
+enum class MarkStep { ClosePointInfo, SelectTrack, EnableNearPointButtons, Count };
 
 // The marked place, or what is known of it, has changed.
 enum class PlaceStep { ShowInStatusLine, OfferToRegionEditor, OfferToUnit, ListNearestUnits, Count };

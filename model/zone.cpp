@@ -16,10 +16,8 @@ void TakeComputerZone() {
     gTimeZoneOffset = gTakenOffset = LocalZoneOffset();
 }
 
-bool FollowComputerZone() {
-    if (LocalZoneOffset() == gTakenOffset) return false;
-    TakeComputerZone();
-    return true;
+bool HasComputerZoneChanged() {
+    return LocalZoneOffset() != gTakenOffset;
 }
 
 int32_t ZoneOffsetAt(int64_t time) {

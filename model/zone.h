@@ -5,9 +5,8 @@
 
 void TakeComputerZone();
 
-// Only when the computer's offset is another than when it was last taken, for the operator may have set his own. True
-// then.
-bool FollowComputerZone();
+// Since it was last taken. Else it is not taken again, for the operator may have set his own.
+bool HasComputerZoneChanged();
 
 // The operator's offset at that time, which may lie behind a change to or from summer time.
 int32_t ZoneOffsetAt(int64_t time);

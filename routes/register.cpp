@@ -2,7 +2,6 @@
 #include "routes/register.h"
 
 #include "integration/plugins/host.h"
-#include "mapobjects/points/pending_trailer.h"
 #include "model/bus_lines.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
@@ -37,7 +36,6 @@ void RegisterRoutes() {
 
     SetCommand(kCmdRuler, ShowRulerPlugin);
     SetStep(MarkStep::ClosePointInfo, [] { DestroyWindow(gStopInfoWindow); });
-    SetStep(MarkStep::PlaceTrailer, PlacePendingTrailer);
     SetStep(EndLoginStep::CloseRouteWindows, EndRouteTasks);
     RegisterRouteTables();
     RegisterSignInfo();

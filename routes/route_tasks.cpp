@@ -38,6 +38,7 @@
 #include "routes/schedules/schedule_check.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/view/main_map.h"
+#include "shell/windows/time_picker.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/packet_relay.h"
 
@@ -66,7 +67,8 @@ private:
 // The operators' clocks, and those of clients and plug-ins, follow a night of summer time at once: runs before the
 // morning are watched by them.
 void RefreshTimeZoneBias() {
-    if (!FollowComputerZone()) return;
+    if (!HasComputerZoneChanged()) return;
+    ChangeTimeFormat(TakeComputerZone);
     BroadcastRegionSettings();
     TellPluginsZoneOffset();
 }

@@ -17,8 +17,8 @@ constexpr int32_t kNoPosition = -1;
 
 // Of a vehicle that is not followed here we miss what is switched, be it by its driver or by somebody else.
 void ForgetWhatChanges(TrackActivity& activity, const UnitMessageView& message) {
-    const bool ofInputs =
-        message.type() == kInputStatusType || (message.type() == kUnitEventType && message.u8(10) == kInputsClass);
+    const bool isEvent = message.type() == kUnitEventType || message.type() == kWarningEventType;
+    const bool ofInputs = message.type() == kInputStatusType || (isEvent && message.u8(10) == kInputsClass);
     if (ofInputs) activity.inputsKnown = false;
     if (message.type() == kOutputsType) activity.outputsKnown = false;
 }

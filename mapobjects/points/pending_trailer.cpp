@@ -11,9 +11,7 @@
 #include "model/organisation.h"
 #include "shell/view/main_map.h"
 
-// Only a click puts it down: whoever goes to an alarm meanwhile must not leave it there.
 void PlacePendingTrailer() {
-    if (MapPointAt(gClickedPixel) != GeoPoint{gMapCentreLat, gMapCentreLon}) return;
     const std::string name = std::exchange(gPendingTrailer, {});
     if (name.empty()) return;
     if (FindObjectByName(name) != 0)

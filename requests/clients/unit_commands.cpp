@@ -54,7 +54,7 @@ struct UnitAction {
 
 constexpr UnitAction kUnitActions[] = {
     {kSatelliteUnits, 2, [](int track, int) { SendInMarSatCommand(track, kSatelliteInputs); }},
-    {kSatelliteUnits, 3, [](int track, int outputs) { SendInMarSatOutputs(track, outputs); }},
+    {kSatelliteUnits, 3, [](int track, int outputs) { BuildInMarSatFrame(track, InMarSatOutputs(outputs)); }},
     {kSatelliteUnits, 4, [](int track, int) { SendInMarSatCommand(track, kSatellitePosition); }},
     {kSatelliteUnits, 5, [](int track, int) { SendInMarSatCommand(track, kSatelliteResetGps); }},
     {kSatelliteUnits, 8, [](int track, int) { SendInMarSatCommand(track, kSatelliteActivate); }},

@@ -61,6 +61,10 @@ TEST_F(UnitMemoryWindows, StoredPositionsAreCountedFetchedAndErasedOnlyAfterAski
         for (const int button : {434, gDateOrderAmerican ? 1177 : 1176, +IDOK}) ClickItem(dialog, button);
     });
     GiveCommand(kCmdTimeFormat);  // the window goes on meaning the same times
+    setenv("TZ", "CET-1", 1);     // also when summer time begins
+    const int32_t offset = gTimeZoneOffset;
+    EXPECT_TRUE(TickUntil([&] { return gTimeZoneOffset != offset; }));
+    setenv("TZ", "UTC", 1);
     AcceptAirTime();
     ClickItem(window, 361);
     EXPECT_EQ(UnitMessageView(TakeSent().at(0)).u32(10), start + 60 * 2 - 1);

@@ -134,6 +134,7 @@ TEST_F(Terminal, TrailersAreHookedAndLeftWhereTheVehicleStands) {
 }
 
 TEST_F(Terminal, ATrailerIsWhereTheLatestTextSaysWhoeverSendsItsOwnLate) {
+    fix.time -= 1800;
     gTrailers = {{42, "T42", 0, 0, false, "Yard"}};
     SendText("Hooked,42");
     const int other = Live("Car2");
@@ -148,6 +149,11 @@ TEST_F(Terminal, ATrailerIsWhereTheLatestTextSaysWhoeverSendsItsOwnLate) {
     EXPECT_TRUE(gTrailers[0].hooked);
     EXPECT_EQ(gTrackActivity[other].trailer1, "T42");
     fromOther("Unhooked,42", fix.time + 900);
+    EXPECT_FALSE(gTrailers[0].hooked);
+
+    fromOther("Hooked,42", CurrentUnixTime() + 86400);  // its clock is a day ahead
+    fix.time = CurrentUnixTime() + 1;
+    SendText("Unhooked,42");
     EXPECT_FALSE(gTrailers[0].hooked);
 }
 

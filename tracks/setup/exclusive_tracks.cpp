@@ -17,10 +17,6 @@ bool IsChosen(int track) {
     return territory && std::ranges::count(gExclusiveTracks.territories, territory->name) > 0;
 }
 
-void ReleaseAll() {
-    SendGatewayTextMessage("999", kExclusiveTracksKind, "");
-}
-
 }  // namespace
 
 void AnnounceExclusiveTracks() {
@@ -36,7 +32,7 @@ void ClaimExclusiveTracks(bool hadOthers) {
     RefreshTrackControlButtons();
     if (hadOthers) {
         AnnounceExclusiveTracks();  // else a station that has had one of them would ask for it back
-        ReleaseAll();
+        ReleaseBlockedLines();
     }
     AnnounceExclusiveTracks();
 }
@@ -45,5 +41,5 @@ void TakeExclusiveTracks() {
     const auto before = gExclusiveTracks.territories;
     ReadExclusiveTracks();
     if (before.empty() || before == gExclusiveTracks.territories || !std::exchange(gHasBlockedLines, false)) return;
-    ReleaseAll();  // the other station has claimed the new ones
+    ReleaseBlockedLines();  // the other station has claimed the new ones
 }

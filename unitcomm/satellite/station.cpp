@@ -127,8 +127,8 @@ void SendInMarSatCommand(int track, int code) {
     BuildInMarSatFrame(track, UnitMessage{1, 0, uint8_t(code), 0});
 }
 
-void SendInMarSatOutputs(int track, uint8_t outputs) {
-    BuildInMarSatFrame(track, UnitMessage{kOutputsPayload, 0, outputs, 0});
+UnitMessage InMarSatOutputs(uint8_t outputs) {
+    return {kOutputsPayload, 0, outputs, 0};
 }
 
 void PollInMarSatStation() {

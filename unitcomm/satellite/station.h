@@ -29,8 +29,8 @@ enum InMarSatCommand : uint8_t {
     kSatelliteInputs
 };
 void SendInMarSatCommand(int track, int code);
-// Bit n switches output n + 1 on.
-void SendInMarSatOutputs(int track, uint8_t outputs);
+// The payload that switches the outputs: bit n is output n + 1.
+UnitMessage InMarSatOutputs(uint8_t outputs);
 
 // On every tick: reads what the station has sent, and asks it for more every ten seconds.
 void PollInMarSatStation();

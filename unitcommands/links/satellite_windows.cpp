@@ -93,7 +93,7 @@ void SendConfiguration(HWND dialog, int track) {
 void SendOutputs(HWND dialog, int track) {
     uint8_t outputs = 0;
     for (const int output : {0, 1, 2}) outputs |= IsDlgButtonChecked(dialog, kFirstOutputBox + output) << output;
-    SendAndClose(dialog, track, UnitMessage{3, 0, outputs, 0});
+    SendAndClose(dialog, track, InMarSatOutputs(outputs));
 }
 
 // The keys choose an item also without the list, which opens only while the station is connected.

@@ -41,7 +41,7 @@ TrailerRecord* FindTrailer(const Key& key, Key TrailerRecord::*field) {
 bool IsLatestAboutTrailer(const RelayText& relay, TrailerRecord& trailer) {
     if (relay.time == 0) return true;
     if (relay.time < trailer.toldAt) return false;
-    trailer.toldAt = relay.time;
+    trailer.toldAt = std::min(relay.time, CurrentUnixTime());  // no clock that is ahead shuts out the others
     return true;
 }
 
