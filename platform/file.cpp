@@ -136,6 +136,10 @@ std::string GetFullPathName(TextArg path) {
     return platform::PathFromNative(NativePath(path));
 }
 
+std::string PathFromArgument(const std::string& argument) {
+    return platform::PathFromNative(argument.starts_with('/') ? argument : CurrentFolder() + '/' + argument);
+}
+
 std::string NativePath(TextArg path) {
     return AsOnDisk(SpelledPath(path.chars));
 }

@@ -12,6 +12,8 @@
 std::string GetCurrentDirectory();  // absolute, without a slash at its end
 bool SetCurrentDirectory(TextArg folder);
 std::string GetFullPathName(TextArg path);
+// A path from the command line, made absolute. It is found whatever letters it has.
+std::string PathFromArgument(const std::string& argument);
 // The name to hand to the system: absolute, UTF-8, spelled as on the disk as far as it exists.
 std::string NativePath(TextArg path);
 
