@@ -73,6 +73,11 @@ bool StartApplication() {
                    MB_ICONEXCLAMATION);
         return false;
     }
+    if (!IsFolderWritable(gStartFolder)) {
+        const std::string text = Translate(
+            "The program cannot write in its data folder %s. It keeps nothing, and only emergencies raise an alarm.");
+        MessageBox(nullptr, Format(text, gStartFolder), kProductTitle, MB_ICONEXCLAMATION);
+    }
     InitOptions();
     InitCustomColours();
     CreateMapPens();

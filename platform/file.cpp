@@ -257,6 +257,10 @@ bool FolderExists(TextArg path) {
     return info && info->isFolder;
 }
 
+bool IsFolderWritable(TextArg path) {
+    return faccessat(AT_FDCWD, NativePath(path).c_str(), W_OK | X_OK, AT_EACCESS) == 0;
+}
+
 bool DeleteFile(TextArg path) {
     return unlink(NativePath(path).c_str()) == 0;
 }

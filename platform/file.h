@@ -71,6 +71,7 @@ struct FileInfo {
 std::optional<FileInfo> GetFileInfo(TextArg path);
 bool FileExists(TextArg path);  // and is no folder
 bool FolderExists(TextArg path);
+bool IsFolderWritable(TextArg path);  // whether this account may make files in it
 bool DeleteFile(TextArg path);
 bool MoveFile(TextArg from, TextArg to);  // replaces an existing file
 bool CopyFile(TextArg from, TextArg to);  // replaces an existing file, completely or not at all
