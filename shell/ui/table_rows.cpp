@@ -28,11 +28,13 @@ std::vector<HWND> ColumnHeads(HWND list) {
 
 void NarrowColumns(HWND list) {
     constexpr int kLeastLastColumn = 130;
+    constexpr double kLeastShare = 0.75;
     const std::vector<HWND> heads = ColumnHeads(list);
     const RECT frame = PlaceInParent(list), last = PlaceInParent(heads.back());
-    const int start = gHebrew ? frame.right : frame.left,
-              beforeLast = std::abs((gHebrew ? last.right : last.left) - start);
+    const int start = gHebrew ? frame.right : frame.left;
+    const int beforeLast = std::abs((gHebrew ? last.right : last.left) - start);
     const double share = std::min(double(RectWidth(frame) - kLeastLastColumn) / beforeLast, 1.0);
+    if (share < kLeastShare) return;
     for (const HWND head : heads) {
         const RECT place = PlaceInParent(head);
         const int left = std::max(start + int((place.left - start) * share), frame.left);

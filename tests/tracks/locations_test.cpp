@@ -278,12 +278,15 @@ TEST_P(TablesInBothLanguages, KeepTheirListFittedAndTheirPlace) {
     for (const int sensors : {0, 2, 4, 7, -2}) {
         gTempSensorCount = std::abs(sensors);
         gOrvelLogin = sensors < 0;
-        gLocationsRect = {0, 40, 2500, 340};  // of a station with a wider screen
-        RunTrackCommand(1116);
-        PumpMessages();
-        for (const int id : {IDCANCEL, 1802, 1805}) {
-            const RECT control = ScreenRectOf(GetDlgItem(gLocationsWindow, id));
-            EXPECT_TRUE(control.left >= 0 && control.right <= kSmallScreen) << sensors << ": " << id;
+        for (const int widthAtOtherStation : {1012, 2500}) {
+            DestroyWindow(gLocationsWindow);
+            gLocationsRect = {0, 40, widthAtOtherStation, 340};
+            RunTrackCommand(1116);
+            PumpMessages();
+            for (const int id : {IDCANCEL, 1802, 1805}) {
+                const RECT control = ScreenRectOf(GetDlgItem(gLocationsWindow, id));
+                EXPECT_TRUE(control.left >= 0 && control.right <= kSmallScreen) << sensors << ": " << id;
+            }
         }
         Screenshot(gLocationsWindow, Format("locations%d_%d", sensors, GetParam()));
         MoveWindow(gLocationsWindow, 20, 40, 700, 300);

@@ -39,10 +39,8 @@ void FitToMainWindow(HWND dialog) {
     RECT window{}, room{};
     GetWindowRect(dialog, &window);
     GetClientRect(gMainWindow, &room);
-    const int width = RectWidth(room) - 2 * kMargin;
-    if (RectWidth(window) <= width) return;
+    const int width = std::min(RectWidth(window), RectWidth(room) - 2 * kMargin);
     SetWindowPos(dialog, nullptr, 0, 0, width, RectHeight(window), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-    NarrowColumns(GetDlgItem(dialog, kTableList));
 }
 
 // A stored place may come from a station with a wider screen.
@@ -76,11 +74,13 @@ bool HandleTableMessage(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam,
     switch (message) {
         case WM_INITDIALOG:
             SendDlgItemMessage(dialog, kTableList, LB_SETITEMHEIGHT, 0, kRowHeight);
-            FitToMainWindow(dialog);
-            if (IsUsable(place, leastWidth))
+            if (IsUsable(place, leastWidth)) {
                 MoveWindow(dialog, place.left, place.top, RectWidth(place), RectHeight(place));
-            else
+            } else {
+                FitToMainWindow(dialog);
                 PlaceOverMap(dialog, MapPlace::TopLeft);
+            }
+            NarrowColumns(GetDlgItem(dialog, kTableList));
             return false;
         case WM_GETMINMAXINFO:
             reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {leastWidth, kLeastHeight};
