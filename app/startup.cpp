@@ -75,7 +75,7 @@ bool StartApplication() {
     }
     if (!IsFolderWritable(gStartFolder)) {
         const std::string text = Translate(
-            "The program cannot write in its data folder %s. It keeps nothing, and only emergencies raise an alarm.");
+            "The program cannot write in its data folder %s. It keeps nothing, and some alarms will not be raised.");
         MessageBox(nullptr, Format(text, gStartFolder), kProductTitle, MB_ICONEXCLAMATION);
     }
     InitOptions();
