@@ -11,8 +11,8 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/formats.h"
-#include "model/options.h"
 #include "model/track_tables.h"
+#include "model/zone.h"
 
 namespace {
 
@@ -55,7 +55,7 @@ std::optional<int64_t> ParseLabelStamp(const std::string& text) {
         return {};
     stamp.tm_mon -= 1;
     stamp.tm_year += 100;
-    return timegm(&stamp) - gTimeZoneOffset;
+    return FromLocalClock(timegm(&stamp));
 }
 
 }  // namespace
