@@ -27,8 +27,9 @@ std::tm ShownTime(uint32_t time) {
 }
 
 std::string FormatDate(uint32_t time) {
-    const std::tm date = ShownTime(time);
-    const int year = ShownSeconds(time) == 0 ? 0 : date.tm_year % 100;
+    const std::time_t shown = ShownSeconds(time);
+    const std::tm date = ClockParts(shown);
+    const int year = shown == 0 ? 0 : date.tm_year % 100;
     const int month = date.tm_mon + 1;
     return Format("%02d/%02d/%02d", gDateOrderAmerican ? month : date.tm_mday,
                   gDateOrderAmerican ? date.tm_mday : month, year);
@@ -42,8 +43,11 @@ std::string FormatTimeOfDay(const std::tm& clock) {
     return text;
 }
 
+// In reports the suffix is a column of its own. It stays where the time is one of summer, and so do those behind it.
 std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix) {
-    return FormatTimeOfDay(ShownTime(time)) + (zoneSuffix && ZoneOffsetAt(time) == 0 ? ";GMT" : "");
+    const std::string text = FormatTimeOfDay(ShownTime(time));
+    if (!zoneSuffix || gTimeZoneOffset != 0) return text;
+    return text + (ZoneOffsetAt(time) == 0 ? ";GMT" : ";");
 }
 
 std::string LogTimeStamp() {

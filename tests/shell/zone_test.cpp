@@ -42,7 +42,7 @@ TEST_F(OperatorsClock, WhatWasRecordedBeforeTheChangeKeepsItsTime) {
 
     MoveTo("GMT0BST,M3.5.0/1,M10.5.0");
     TakeComputerZone();
-    EXPECT_EQ(FormatTimeOfDay(kOctober, true), "16:00:00 ");
+    EXPECT_EQ(FormatTimeOfDay(kOctober, true), "16:00:00 ;") << "the columns of a report stay below each other";
     EXPECT_EQ(FormatTimeOfDay(kNovember, true), "12:00:00 ;GMT");
 }
 
