@@ -82,6 +82,7 @@ TEST(DbReports, APositionFromAUnitOnALineReachesItsFollowersAndTheHistory) {
 
 TEST(DbReports, EachLineHasItsFieldsAndItsReceivers) {
     LoggedInProgram program;
+    SetUnixTime(kTime);  // it may be summer today
     SetUnixTime(kTime - LocalZoneOffset());
     gTimeZoneOffset = 3600 - LocalZoneOffset();
     const int car = FindTrackByName("Car1", kGatewayTrack);
