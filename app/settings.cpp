@@ -78,6 +78,7 @@ void SetDefaultsForMissingFile() {
 // An older or damaged file may hold values that the program cannot work with.
 void TakeRecord(const std::string& record) {
     const double zoomFactor = gZoomFactor;
+    RestoreFirstSettings();
     UnpackSettings(record);
     SetDateLetter(gDateLetter);
     if (gZoomFactor <= 0) gZoomFactor = zoomFactor;
@@ -218,7 +219,7 @@ void RegisterSettings() {
     SetServerFileReader(kStartViewFile, [] {
         if (!IsReturnAfterLoss()) LoadAlertSetup();  // else the operator has the map where he wants it
     });
-    SetStep(LinkLossStep::KeepOptions, KeepOptions);
+    SetStep(LinkDownStep::NoteOptions, KeepOptions);
     SetServerFileReader(kSettingsFile, [] {
         TakeUpChangesSinceLoss();
         ChangeTimeFormat(LoadSettings);  // which he may have changed at another station

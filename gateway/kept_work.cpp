@@ -1,19 +1,15 @@
-// Keeps what the operator had while the link is lost.
+// Keeps what may not have reached the server while the link is lost.
 #include "gateway/kept_work.h"
 
 #include <array>
 #include <optional>
 #include <ranges>
 #include <utility>
-#include <vector>
 
 #include "base/scan.h"
-#include "base/text.h"
 #include "gateway/files/history_fetch.h"
 #include "gateway/protocol.h"
 #include "gateway/session.h"
-#include "model/login_steps.h"
-#include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
@@ -39,8 +35,13 @@ std::array<Works, size_t(ReturnPoint::Count)> gKept;
 std::vector<UnprovenWork> gUnproven;
 bool gIsReturn = false;
 
-std::string LossText(const std::vector<std::string>& losses) {
+std::string LossText() {
     constexpr size_t kMostLines = 20;
+    std::vector<std::string> losses = gUnfinishedWork();
+    for (const std::string& history : MissingHistories()) losses.push_back(history);
+    for (const Works& works : std::exchange(gKept, {}))
+        for (const KeptWork& work : works)
+            if (!work.loss.empty()) losses.push_back(work.loss);
     if (losses.empty()) return "";
     std::string text =
         Translate("The link was lost, and it is not certain that these were done. They are not repeated:") + "\n";
@@ -49,34 +50,7 @@ std::string LossText(const std::vector<std::string>& losses) {
     return text;
 }
 
-void TellLosses(const std::vector<std::string>& losses) {
-    if (!losses.empty()) PostMainWindowText(LossText(losses), MB_ICONEXCLAMATION);
-}
-
-// A new name that the server has not heard of is repeated last: until then the vehicle has the old one. The server has
-// taken a renaming, and all before it, when there is no vehicle of the old name.
-int FindVehicleAgain(std::string name) {
-    for (const KeptWork& work : gKept[size_t(ReturnPoint::VehiclesListed)] | std::views::reverse) {
-        if (work.oldName.empty()) continue;
-        if (FindTrackByName(work.oldName, kGatewayTrack) < 0) break;
-        if (work.newName == name) name = work.oldName;
-    }
-    return FindTrackByName(name, kGatewayTrack);
-}
-
-std::vector<std::string> DropKeptWork() {
-    std::vector<std::string> losses;
-    for (const Works& works : std::exchange(gKept, {}))
-        for (const KeptWork& work : works)
-            if (!work.loss.empty()) losses.push_back(work.loss);
-    return losses;
-}
-
 }  // namespace
-
-void KeepForReturn(KeptWork work, ReturnPoint point) {
-    gKept[size_t(point)].push_back(std::move(work));
-}
 
 void KeepUntilProven(KeptWork work, ReturnPoint point) {
     std::erase_if(gUnproven, &UnprovenWork::IsProven);
@@ -88,15 +62,17 @@ void NoteProven(uint32_t until) {
 }
 
 void GiveBackWork(ReturnPoint point) {
-    std::vector<std::string> losses;
-    for (const KeptWork& work : std::exchange(gKept[size_t(point)], {})) {
-        const int track = work.vehicle.empty() ? -1 : FindVehicleAgain(work.vehicle);
-        if (track >= 0 || work.vehicle.empty())
-            work.giveBack(track);
-        else if (!work.loss.empty())
-            losses.push_back(work.loss);
+    for (const KeptWork& work : std::exchange(gKept[size_t(point)], {})) work.giveBack();
+}
+
+std::vector<KeptWork> UnheardRenames(const std::function<bool(const std::string& name)>& isKnown) {
+    std::vector<KeptWork> renames;
+    for (const KeptWork& work : gKept[size_t(ReturnPoint::VehiclesListed)] | std::views::reverse) {
+        if (work.oldName.empty()) continue;
+        if (!isKnown(work.oldName)) break;
+        renames.push_back(work);
     }
-    TellLosses(losses);
+    return renames;
 }
 
 bool IsReturnAfterLoss() {
@@ -106,19 +82,20 @@ bool IsReturnAfterLoss() {
 void KeepWork(const std::string& owner) {
     gOwner = owner;
     for (const UnprovenWork& unproven : std::exchange(gUnproven, {}))
-        if (!unproven.IsProven()) KeepForReturn(unproven.work, unproven.point);
-    KeepHistoryRequests();
-    RunSteps<LinkLossStep>();
+        if (!unproven.IsProven()) gKept[size_t(unproven.point)].push_back(unproven.work);
 }
 
-void ClaimKeptWork(const std::string& owner) {
-    gIsReturn = std::exchange(gOwner, std::nullopt) == owner;
-    if (!gIsReturn) TellLosses(DropKeptWork());
+bool LeavesWorkTo(const std::string& owner) {
+    const std::optional<std::string> before = std::exchange(gOwner, std::nullopt);
+    gIsReturn = before == owner;
+    if (!before || gIsReturn) return false;
+    if (const std::string text = LossText(); !text.empty()) PostMainWindowText(text, MB_ICONEXCLAMATION);
+    return true;
 }
 
 void ReportKeptWork() {
-    if (const std::string text = LossText(DropKeptWork()); !text.empty())
-        MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
+    if (!gOwner) return;
+    if (const std::string text = LossText(); !text.empty()) MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
 }
 
 void ForgetKeptWork() {

@@ -11,6 +11,7 @@
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
+#include "gateway/kept_work.h"
 #include "gateway/link.h"
 #include "gateway/link_loss.h"
 #include "gateway/server_files.h"
@@ -18,6 +19,7 @@
 #include "gateway/session.h"
 #include "gateway/windows/gateway_windows.h"
 #include "model/formats.h"
+#include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
@@ -139,8 +141,8 @@ void ReleaseLinesOfOtherUser(const GatewayIdentity& before) {
     if (before.organisation == gGatewayIdentity.organisation) ReleaseBlockedLines();
 }
 
-// Returns the program to its logged-out state.
-void EndGatewayLogin() {
+// The link is down. What the server has told is void, but the vehicles stay: the same operator goes on with them.
+void TakeDownLogin() {
     AppendTextLine(kLoginLog, "Client,LogOutInfo,  ==> " + LogEntry());
     const std::string caption = GetWindowText(gMainWindow);
     SetWindowText(gMainWindow, caption.substr(0, caption.find(kCaptionMark)));
@@ -152,16 +154,21 @@ void EndGatewayLogin() {
     gUserPassword.clear();
     ForgetFetches();
     ForgetUploads();
-    ForgetHistoryRequests();
     CloseGatewayWindows();
-    RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
-    ClearOrganisationTables();
-    RunStep(EndLoginStep::EmptyPanels);  // while the list still heeds it
+    RunSteps<LinkDownStep>();
     gTruckTypesLoaded = false;
     ShowLoginInMenu();
 
     DeleteServerFiles();
     RedrawMap();
+}
+
+// Nobody comes back to them.
+void DismissVehicles() {
+    ForgetHistoryRequests();
+    RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
+    ClearOrganisationTables();
+    RunStep(EndLoginStep::EmptyPanels);
 }
 
 }  // namespace
@@ -193,7 +200,9 @@ void ReleaseBlockedLines() {
 }
 
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
+    if (LeavesWorkTo(Owner(identity))) DismissVehicles();
     const GatewayIdentity before = std::exchange(gGatewayIdentity, identity);
+    if (Owner(before) != Owner(identity)) ForgetOperator();
     gLogin = {automatic};
     gGatewayLoggedIn = true;
     ReleaseLinesOfOtherUser(before);
@@ -202,8 +211,8 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     gUserLevel = static_cast<int32_t>(answer.level);
     gUserIsAdmin = answer.administrator;
     SetSwitches(answer.switches);
-    gTruckTypesLoaded = gTrackSetupChanged = false;
-    ClaimKeptWork(Owner(identity));
+    gTruckTypesLoaded = false;
+    gTrackSetupChanged &= IsReturnAfterLoss();
     SettlePassword();
     ClaimUnsentFiles(identity.organisation, identity.user);
     ReadStatusColours();
@@ -260,8 +269,9 @@ bool LogoutFromGateway() {
     if (gGatewayLoggedIn) {  // unless the link was lost meanwhile
         SendPacket(Packet(PacketType::Logout));
         CloseGatewayLink();
-        EndGatewayLogin();
+        TakeDownLogin();
     }
+    DismissVehicles();
     ForgetKeptWork();
     gLoggingOut = false;
     ReportUnsentFiles();
@@ -271,6 +281,6 @@ bool LogoutFromGateway() {
 bool AbandonGatewayLogin() {
     if (!gLoggingOut) SaveWork();       // else it is saved, and what he has answered since holds
     KeepWork(Owner(gGatewayIdentity));  // he may still decide to stay
-    EndGatewayLogin();
+    TakeDownLogin();
     return !gLoggingOut;
 }

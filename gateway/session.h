@@ -59,10 +59,10 @@ void ServeMessagesWhile(const std::function<bool()>& busy);
 
 // kept_work.cpp
 
-// The link of this user is lost, and every table still stands.
+// The link of this user is lost.
 void KeepWork(const std::string& owner);
-// Somebody is logged in; if it is another, what was kept is lost.
-void ClaimKeptWork(const std::string& owner);
+// Somebody is logged in. True when the vehicles of a lost link are here and he is another: he is told what is lost.
+bool LeavesWorkTo(const std::string& owner);
 // The program ends before he was logged in again.
 void ReportKeptWork();
 void ForgetKeptWork();

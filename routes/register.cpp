@@ -36,7 +36,9 @@ void RegisterRoutes() {
 
     SetCommand(kCmdRuler, ShowRulerPlugin);
     SetStep(MarkStep::ClosePointInfo, [] { DestroyWindow(gStopInfoWindow); });
-    SetStep(EndLoginStep::CloseRouteWindows, EndRouteTasks);
+    SetStep(LoginStep::TakeUpRoutes, TakeUpRoutes);
+    SetStep(LinkDownStep::CloseBusLines, CloseBusLines);
+    SetStep(EndLoginStep::CloseRouteWindows, CloseRouteAlerts);
     RegisterRouteTables();
     RegisterSignInfo();
     RegisterRouteInfoWindow();

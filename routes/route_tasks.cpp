@@ -47,6 +47,7 @@ namespace {
 constexpr char kEndOfRouteText[] = "TriggerEndOfRoute";
 
 bool gLinesLookedFor = false;  // in this log-in
+int64_t gLinesClosedAt = 0;
 
 // Due at the first tick behind one time of each day. A clock that is set back comes to that time again.
 class Daily {
@@ -84,10 +85,8 @@ bool IsLeftOver(const TrackActivity& bus, int64_t dayEnded) {
 // Not before the settings, on which the date of the schedules depends, and the tracks that they name.
 void LoadLinesAfterLogin() {
     if (!gGatewayTracksReady || !gTruckTypesLoaded || std::exchange(gLinesLookedFor, true)) return;
-    const bool isBack = IsReturnAfterLoss() && ReturnRouteStates();
-    if (!isBack) gLinesWatchedSince = CurrentUnixTime();
+    if (gLinesWatchedSince == 0) gLinesWatchedSince = CurrentUnixTime();
     if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();
-    if (IsReturnAfterLoss()) ReturnRouteAlerts();
 }
 
 void ClearAwayYesterday() {
@@ -275,17 +274,24 @@ void RunRouteTasks() {
     if (!IsRouteOperator() || gAfcMode) RefreshSignInfo();
 }
 
-void EndRouteTasks() {
-    // When the link is lost again before the vehicles are back, what was kept the first time still waits for them.
-    if (std::exchange(gLinesLookedFor, false) || !IsReturnAfterLoss()) {
-        KeepRouteStates();
-        KeepRouteAlerts();
-    }
+void CloseBusLines() {
+    gLinesLookedFor = false;
+    gLinesClosedAt = CurrentUnixTime();
     FreeBusLines();
     FillDiagramRows();
-    for (const char* name :
-         {"ROUTESCHEDALERT", "DEPARTUREALERT", "DIAGRAMROUTELISTEXCEPTIONS", "DIAGRAMROUTELISTEXCEPTIONSHEB",
-          "ROUTESCHEDULE", "SELECTROUTELIST", "SELECTROUTESELECTION"})
+    for (const char* name : {"DIAGRAMROUTELISTEXCEPTIONS", "DIAGRAMROUTELISTEXCEPTIONSHEB", "ROUTESCHEDULE",
+                             "SELECTROUTELIST", "SELECTROUTESELECTION"})
         DestroyWindow(FindDialog(name));
     for (const char* name : {"SELECTROUTE", "ROUTESELECTIONLIST"}) EndDialog(FindDialog(name), 0);
+}
+
+void TakeUpRoutes() {
+    constexpr int64_t kSoonSeconds = 900;
+    if (IsReturnAfterLoss() && std::abs(CurrentUnixTime() - gLinesClosedAt) <= kSoonSeconds) return;
+    gLinesWatchedSince = 0;
+    for (TrackActivity& activity : gTrackActivity) ForgetRoute(activity);
+}
+
+void CloseRouteAlerts() {
+    for (const char* name : {"ROUTESCHEDALERT", "DEPARTUREALERT"}) DestroyWindow(FindDialog(name));
 }

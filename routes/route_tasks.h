@@ -4,5 +4,8 @@
 // For every tick of the gateway; each job knows when it is due.
 void RunRouteTasks();
 
+// The link is down. When it is back soon, the buses go on with their runs; later, too much may have happened.
+void CloseBusLines();
+void TakeUpRoutes();
 // The log-in is over, and with it every track number.
-void EndRouteTasks();
+void CloseRouteAlerts();

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
@@ -81,41 +80,6 @@ void ClearTrackPanels() {
     gSelectedListTrack = gContextTrack = -1;
 }
 
-// What he has chosen above the list, where every choice becomes "all" with the end of the log-in.
-void KeepListFilters() {
-    const uint32_t territory = gTerritoryFilter, part = gSubTerritoryFilter, type = gTruckTypeFilter;
-    const int status = gStatusFilter;
-    if (territory == 0 && type == 0 && status == 0) return;
-    const auto giveBack = [=](int) {
-        gTerritoryFilter = territory;
-        gSubTerritoryFilter = part;
-        gTruckTypeFilter = type;
-        FillTrackListFilters();
-        ChooseStatusFilter(status);
-    };
-    KeepForReturn({.giveBack = giveBack}, ReturnPoint::VehiclesListed);
-}
-
-void KeepSelection() {
-    if (gHistoryMode) EndReplayMode();  // then the vehicle that was followed before it is followed again
-    KeepListFilters();
-    const auto keep = [](int track, ReturnPoint point, std::function<void(int)> giveBack) {
-        if (IsTrack(track)) KeepForReturn({.vehicle = gTracks[track].name, .giveBack = std::move(giveBack)}, point);
-    };
-    // Its first fix moves the map, unless the operator had panned away.
-    const bool inView = IsTrack(gFollowedTrack) && gTrackActivity[gFollowedTrack].HasFix() &&
-                        IsPointInMapView(MapPixel(gTrackActivity[gFollowedTrack].CurrentFix()));
-    keep(gFollowedTrack, inView ? ReturnPoint::VehiclesKnown : ReturnPoint::VehiclesListed,
-         [](int track) { gFollowedTrack = track; });
-    keep(SelectedTrack(), ReturnPoint::VehiclesListed, SelectTrackInList);
-    keep(gSelectedListTrack, ReturnPoint::VehiclesListed, [](int track) { gSelectedListTrack = track; });
-    keep(gStatusTrack, ReturnPoint::VehiclesListed, ShowTrackInStatusWindow);
-    const auto showInfoBox = [](int) {
-        if (!gTrackInfoBoxShown) ToggleTrackInfoBox();
-    };
-    if (gTrackInfoBoxShown) KeepForReturn({.giveBack = showInfoBox}, ReturnPoint::VehiclesListed);
-}
-
 void ShowControlsOfUser() {
     if (gHistoryMode) EndReplayMode();
     gCurrentLayoutFile = LayoutFileOfLevel();
@@ -123,11 +87,12 @@ void ShowControlsOfUser() {
 }
 
 void EmptyTrackPanels() {
+    SendMessage(TrackListItem(kTrackListBox), LB_RESETCONTENT);
     FillTrackListFilters();
     ChooseStatusFilter(0);  // the next operator is to see all vehicles
+    FillStatusFilterCombo();
     if (gTrackInfoBoxShown) ToggleTrackInfoBox();
     gCurrentLayoutFile.clear();
-    HideTrackControlButtons();
 }
 
 void ShowLinkChange(int track) {
@@ -174,7 +139,10 @@ void RegisterMapAndReplay() {
 
 void RegisterPanels() {
     SetStep(LoginStep::ShowControls, ShowControlsOfUser);
-    SetStep(LinkLossStep::KeepSelection, KeepSelection);
+    SetStep(LinkDownStep::HideTrackButtons, [] {
+        HideTrackControlButtons();
+        DestroyWindow(FindDialog("ALERTSMANAGEMENT"));  // its regions are closed
+    });
     SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
     SetStep(EndLoginStep::EmptyPanels, EmptyTrackPanels);

@@ -27,7 +27,7 @@ void RegisterUnitCommands() {
     SetCommand(kCmdPickedTrackMessage, [] {
         if (IsTrack(gContextTrack)) OpenMessageOutWindow(gContextTrack);
     });
-    RegisterKeptOrders();
+    RegisterUnfinishedWork();
     RegisterCallWindows();
     RegisterEngineConfigWindows();
     RegisterExternalDeviceWindows();

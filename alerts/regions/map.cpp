@@ -11,6 +11,7 @@
 #include "mapobjects/objects/shape_hits.h"
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/symbols/track_symbols.h"
+#include "model/lifetime.h"
 #include "model/steps.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
@@ -19,6 +20,8 @@
 #include "shell/main_window/paint_layers.h"
 #include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
+
+const BelongsToOperator kOwner{gAlertRegionsShown};
 
 namespace {
 

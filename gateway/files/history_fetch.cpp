@@ -7,8 +7,8 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/files/transfers.h"
-#include "gateway/kept_work.h"
 #include "gateway/session.h"
+#include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
@@ -73,10 +73,16 @@ void ForgetHistoryRequests() {
     gOverdue.clear();
 }
 
-void KeepHistoryRequests() {
-    for (const Request& request : gRequests)
-        KeepForReturn({.loss = NotArrivedText(request.span.fileName),
-                       .giveBack = [request](int) { FetchHistory(request.track, request.span, request.arrived); }});
+void RepeatHistoryRequests() {
+    gOverdue.clear();
+    if (!gRequests.empty()) gRequests.front().file = {};
+    AskForFirst();
+}
+
+std::vector<std::string> MissingHistories() {
+    std::vector<std::string> lines;
+    for (const Request& request : gRequests) lines.push_back(NotArrivedText(request.span.fileName));
+    return lines;
 }
 
 bool TakeHistoryBlock(const FileBlock& block) {
@@ -111,7 +117,7 @@ bool TakeHistoryBlock(const FileBlock& block) {
 }
 
 void HistoryTick() {
-    if (gRequests.empty() || GetTickCount() - gRequests.front().lastNews < kFetchTimeoutMs) return;
+    if (!gGatewayLoggedIn || gRequests.empty() || GetTickCount() - gRequests.front().lastNews < kFetchTimeoutMs) return;
     if (const auto reserve = gRequests.front().reserve) return Finish(reserve);
     gOverdue.push_back(gRequests.front());
     GiveUp();

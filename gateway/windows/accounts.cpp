@@ -59,7 +59,7 @@ void AskForNewPassword(HWND dialog) {
     const std::string packet = Packet(PacketType::NewPassword, body);
     if (!gGatewayLoggedIn || !SendPacket(packet)) return;
     gPasswordAskedFor = password;
-    KeepUntilProven({.giveBack = [packet](int) {
+    KeepUntilProven({.giveBack = [packet] {
         if (gPasswordAskedFor) SendPacket(packet);
     }});
     AwaitAnswer(dialog, true);
@@ -116,7 +116,7 @@ void FillUserCombo(HWND dialog) {
 void SendAccount(const std::string& name, const std::string& packet) {
     SendPacket(packet);
     KeepUntilProven(
-        {.loss = Format(Translate("The account of %s"), name), .giveBack = [=](int) { SendAccount(name, packet); }});
+        {.loss = Format(Translate("The account of %s"), name), .giveBack = [=] { SendAccount(name, packet); }});
 }
 
 // The server does not answer a change of an account, but the list of users that it gets behind it.

@@ -30,7 +30,7 @@ constexpr int kLongestText = 900;
 // A colleague may read it twice when the link is lost soon afterwards, but not miss it.
 void SendForCertain(const std::string& text, const std::function<void()>& send) {
     send();
-    KeepUntilProven({.loss = text, .giveBack = [=](int) { SendForCertain(text, send); }});
+    KeepUntilProven({.loss = text, .giveBack = [=] { SendForCertain(text, send); }});
 }
 
 void Talk(HWND dialog) {

@@ -7,12 +7,15 @@
 #include "mapengine/draw/colours.h"
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/symbols/track_symbols.h"
+#include "model/lifetime.h"
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
+
+const BelongsToOperator kOwner{gClientObjectsShown, gObjectNamesShown};
 
 namespace {
 

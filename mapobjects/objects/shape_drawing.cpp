@@ -1,4 +1,5 @@
 // Shapes with a black border and a pattern in their colour, between whose pixels the map shows.
+#include "model/lifetime.h"
 #include "mapobjects/objects/shape_drawing.h"
 
 #include <algorithm>
@@ -14,6 +15,8 @@
 #include "shell/main_window/toggles.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
+
+const BelongsToOperator kOwner{gShapeNamesShown};
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "mapobjects/objects/text_labels.h"
 #include "mapobjects/register.h"
 #include "mapobjects/symbols/picker.h"
+#include "model/lifetime.h"
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
@@ -20,6 +21,8 @@
 #include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 #include "shell/view/operator_notes.h"
+
+const BelongsToOperator kOwner{gTextLabelsShown};
 
 namespace {
 

@@ -180,6 +180,6 @@ void RegisterRoutePlanning() {
     SetCommand(kCmdDeletePlannedRoute, DeletePlannedRoute);
     RegisterDialog("ROUTEPLANNINGDISPLAY", RouteDirectionsDialogProc);
     SetPaintLayer(Layer::PlannedRoute, DrawPlannedRoute);
-    SetStep(EndLoginStep::GiveUpRouteRequest, EndWaiting);
+    SetStep(LinkDownStep::GiveUpRouteRequest, EndWaiting);
     WhenTrackRenamed(RenameVehicleOfDirections);
 }

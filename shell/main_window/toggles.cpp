@@ -3,6 +3,7 @@
 
 #include <variant>
 
+#include "model/lifetime.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -33,6 +34,12 @@ void ForgetShownWarnings() {
         if (IsLinkedUnit(gTracks[track]) && gTrackActivity[track].IsActive())
             gTrackActivity[track].eventWarningShown = false;
 }
+
+// Those that "settings" does not hold.
+const BelongsToOperator kOwner{gStreetNamesOn, gStreetSignsOn, gPlaceTagsOn, gSitesOn, gOverlayLayerOn, gRasterLayerOn,
+                               gStreetTypeOn, gStreetNameTipsOn, gDragAlertRegion, gNewOrganisationRegions,
+                               gStopNamesRemoved, gLogQueuedMessages, gMessageLogFile, gFirstRepeatedMessageOnly,
+                               gAutoHistoryFetch};
 
 struct Toggle {
     int command;

@@ -137,13 +137,6 @@ HWND OpenUnitWindow(int track, const char* name) {
     return window;
 }
 
-HWND ReopenUnitWindow(int track, const char* name) {
-    const HWND focus = GetFocus();
-    const HWND window = OpenUnitWindow(track, name);
-    SetFocus(focus);
-    return window;
-}
-
 void CloseUnitWindow(HWND window) {
     EndDialog(window, 0);  // a modal one frees its owner
     DestroyWindow(window);

@@ -169,7 +169,6 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
     DeactivateTrack(Live("Truck1"));
     RunTicks(5);
     Lose();
-    EXPECT_TRUE(gTickets.empty() && !gMessageOutWindow);
     ASSERT_TRUE(program.LogIn());
     EXPECT_EQ(gFollowedTrack, Live("Car2"));
     EXPECT_EQ(SelectedTrack(), Live("Truck1"));
@@ -275,7 +274,6 @@ TEST_F(LostLink, LeavesWhatIsShownOfVehiclesBesideTheMap) {
     ToggleTrackInfoBox();
     const Texts info = ItemTexts(gTrackListWindow, kTrackInfoBox);
     Lose();
-    EXPECT_TRUE(gStatusTrack < 0 && !gTrackInfoBoxShown);
     ComeBack();
     EXPECT_EQ(gStatusTrack, Live("Car2"));
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackInfoBox), info);
@@ -445,7 +443,7 @@ TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     order(true);
     program.Vehicle("Car2").name = "Sold";
     ComeBack();
-    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged the order"});
+    EXPECT_EQ(TakeNote(), "Car2 has not acknowledged the order") << "nothing else is lost with the vehicle";
 
     program.Vehicle("Sold").name = "Car2";
     GiveCommand(kCmdDisconnect);

@@ -6,6 +6,7 @@
 
 #include "alerts/events/popups.h"
 #include "alerts/regions/regions.h"
+#include "gateway/login.h"
 #include "integration/plugins/host.h"
 #include "model/language.h"
 #include "model/login_state.h"
@@ -183,7 +184,7 @@ TEST_P(Reports, HiddenPopupsAndOtherWindowsTakeNoAlarmAway) {
 
 TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     if (OnLine())
-        program->server.DropClients();
+        LogoutFromGateway();
     else
         Activity().sourcePort = kNoSource;
     ASSERT_TRUE(TickUntil([] { return !OnLine() || gTrackCount == 0; }));

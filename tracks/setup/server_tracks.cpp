@@ -4,11 +4,13 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <set>
 #include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/history_fetch.h"
 #include "gateway/files/transfers.h"
 #include "gateway/kept_work.h"
 #include "gateway/packets.h"
@@ -30,7 +32,7 @@
 #include "tracks/replay/replay.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/action_window.h"
-#include "tracks/setup/self_track.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/port_table.h"
 
 namespace {
@@ -142,7 +144,7 @@ void HandleRename(std::string_view packet) {
     Rename(track, name);
 }
 
-void HandleTrackInfo(std::string_view packet) {
+void TakeTrackInfo(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const int track = ReadTrack(body);
     if (track < 0) return;
@@ -151,52 +153,6 @@ void HandleTrackInfo(std::string_view packet) {
     record.unitId = ReadField(body, kUnitIdField);
     record.unitNumber = body.U32();
     record.address = ReadField(body, kUnitAddressField);
-}
-
-// As the operator had it. What he has deactivated is his own view.
-void SetActive(int track, bool active) {
-    if (active == gTrackActivity[track].IsActive()) return;
-    if (active) {
-        Activate(track);
-        gTrackSetupChanged = true;
-        return SendTrackSetup(track);
-    }
-    StopTrack(track);
-    TrackActivity& activity = gTrackActivity[track];
-    activity.lineState = kOffLine;
-    activity.recentIndex = activity.trailIndex = -1;
-}
-
-// A vehicle whose new name the server has not heard comes back with the old one, and gets back what has been recorded
-// of it. When the renaming is repeated, it takes that along again.
-void KeepRecordsOfRenamed() {
-    for (const auto& [track, renames] : gOurRenames)
-        KeepForReturn({.giveBack = [before = renames.before, name = gTracks[track].name](int) {
-            for (const std::string& oldName : before)
-                if (const int again = FindTrackByName(oldName, kGatewayTrack); again >= 0)
-                    return MoveFilesOfRenamed(again, name);
-        }});
-}
-
-// Where a vehicle was last seen, so that it has crossed the border of a region also when that happened meanwhile; which
-// unit it has, for its events do not always say that; and what the operator has made of the server's set-up.
-void KeepVehicles() {
-    KeepRecordsOfRenamed();
-    KeepSelfTrack();
-    for (int track = 0; track < gTrackCount; ++track) {
-        const TrackActivity& activity = gTrackActivity[track];
-        if (gTracks[track].kind != kGatewayTrack) continue;
-        const bool active = activity.IsActive(), changed = gActiveAtServer[track] != active;
-        if (!changed && activity.regionCheckedFix.IsNull()) continue;
-        const auto giveBack = [=, checked = activity.regionCheckedFix, stays = activity.stays,
-                               model = activity.unitModel](int again) {
-            if (changed) SetActive(again, active);
-            gTrackActivity[again].regionCheckedFix = checked;
-            gTrackActivity[again].stays = stays;
-            gTrackActivity[again].unitModel = model;
-        };
-        KeepForReturn({.vehicle = gTracks[track].name, .giveBack = giveBack});
-    }
 }
 
 void TellOfSharedHistories() {
@@ -213,18 +169,8 @@ void TellOfSharedHistories() {
     }
 }
 
-void HandleSetupComplete(std::string_view) {
-    gTrackListStale = true;
-    if (gGatewayTracksReady) return;
-    gGatewayTracksReady = true;
-    GiveBackWork(ReturnPoint::VehiclesKnown);  // before the first fix is checked against the regions
-    NotifyTrackActionWindow(-1);
-    if (!IsReturnAfterLoss()) TellOfSharedHistories();
-    FetchLoginFiles();
-}
-
 // Adds or updates the track of a set-up packet.
-void HandleTrackSetup(std::string_view packet) {
+void TakeTrackSetup(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
     if (name.empty()) return;
@@ -240,6 +186,7 @@ void HandleTrackSetup(std::string_view packet) {
     record.territoryId = body.U32();
     activity.linkState = body.U8();
     const uint8_t options = body.U8();
+    if (!gGatewayTracksReady) activity.gatewayFlags = 0;
     activity.gatewayFlags = (activity.gatewayFlags & ~kSetupOption) | (options & kSetupOption);
     FollowActiveBit(track, options & kSetupActive);
     if (activity.linkState == kLinkOnLine) NoteUnitHeard(track);
@@ -261,6 +208,54 @@ void HandleTrackGroup(std::string_view packet) {
     gTrackListStale = true;
 }
 
+// After a lost link the server announces the vehicles that are here. It may not have heard our latest names for them,
+// which can be told only when all are announced. So these packets wait until then.
+std::vector<std::string> gAnnouncements;
+
+void TakeAnnouncement(std::string_view packet) {
+    (TypeOfPacket(packet) == PacketType::TrackSetup ? TakeTrackSetup : TakeTrackInfo)(packet);
+}
+
+void HandleAnnouncement(std::string_view packet) {
+    if (IsReturnAfterLoss() && !gGatewayTracksReady)
+        gAnnouncements.emplace_back(packet);
+    else
+        TakeAnnouncement(packet);
+}
+
+// A vehicle that the server has no more leaves its history.
+void MeetVehiclesAgain() {
+    std::set<std::string> names;
+    for (const std::string& packet : gAnnouncements) names.insert(PacketBody(packet).Text(kNameField));
+    for (const KeptWork& rename : UnheardRenames([&](const std::string& name) { return names.contains(name); }))
+        if (const int track = FindTrackByName(rename.newName, kGatewayTrack); track >= 0)
+            Rename(track, rename.oldName);
+    for (const std::string& packet : std::exchange(gAnnouncements, {})) TakeAnnouncement(packet);
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind != kGatewayTrack) continue;
+        if (!names.contains(gTracks[track].name)) {
+            GiveUpAllOrders(track);
+            if (gTrackActivity[track].IsActive()) StopTrack(track);
+            gTracks[track].kind = kHistoryTrack;
+        } else if (gTrackActivity[track].IsActive() && !gActiveAtServer[track]) {
+            SendTrackSetup(track);  // it has not heard that the operator has activated it
+        }
+    }
+    TakeUpOrders();
+}
+
+void HandleSetupComplete(std::string_view) {
+    gTrackListStale = true;
+    if (gGatewayTracksReady) return;
+    if (IsReturnAfterLoss()) MeetVehiclesAgain();
+    gGatewayTracksReady = true;
+    GiveBackWork(ReturnPoint::VehiclesKnown);
+    NotifyTrackActionWindow(-1);
+    if (!IsReturnAfterLoss()) TellOfSharedHistories();
+    FetchLoginFiles();
+    if (IsReturnAfterLoss()) RepeatHistoryRequests();
+}
+
 }  // namespace
 
 void DiscardGatewayTracks() {
@@ -280,12 +275,12 @@ void DiscardGatewayTracks() {
 }
 
 void RegisterTrackSetupPackets() {
-    SetGatewayPacketHandler(PacketType::TrackSetup, HandleTrackSetup);
-    SetGatewayPacketHandler(PacketType::TrackInfo, HandleTrackInfo);
+    SetGatewayPacketHandler(PacketType::TrackSetup, HandleAnnouncement);
+    SetGatewayPacketHandler(PacketType::TrackInfo, HandleAnnouncement);
     SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
     SetGatewayPacketHandler(PacketType::TrackGroup, HandleTrackGroup);
     SetGatewayPacketHandler(PacketType::Rename, HandleRename);
-    SetStep(LinkLossStep::KeepVehicles, KeepVehicles);
+    SetStep(LinkDownStep::DropAnnouncements, [] { gAnnouncements.clear(); });
 }
 
 int FindServerTrack(std::string_view name) {
@@ -321,7 +316,7 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     Rename(track, name);
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
                      .giveBack =
-                         [=, stands = renames.stand](int) {
+                         [=, stands = renames.stand] {
                              if (*stands) SendTrackRename(before, name);
                          },
                      .oldName = before,
@@ -335,7 +330,5 @@ void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {
     const ByteWriter body = NameField(gTracks[track].name).U32(truckTypeId).U32(territoryId);
     if (!SendToServer(PacketType::TrackGroup, body)) return;
     HandleTrackGroup(Packet(PacketType::TrackGroup, body));
-    KeepUntilProven({.giveBack = [=, name = gTracks[track].name](int) {
-        SendTrackGroup(FindTrackByName(name, kGatewayTrack), truckTypeId, territoryId);
-    }});
+    KeepUntilProven({.giveBack = [=] { SendTrackGroup(track, truckTypeId, territoryId); }});
 }

@@ -138,7 +138,7 @@ void SendLook(const std::string& name, uint8_t symbol, COLORREF colour) {
     gTracks[track].symbol = symbol;
     gTracks[track].color = colour;
     SendTrackSetup(track);
-    KeepUntilProven({.giveBack = [=](int) { SendLook(name, symbol, colour); }});
+    KeepUntilProven({.giveBack = [=] { SendLook(name, symbol, colour); }});
 }
 
 // Only the rows that were edited. All but the look of its own vehicles is the server's, and may have changed meanwhile.

@@ -9,6 +9,7 @@
 
 #include "base/byte_writer.h"
 #include "base/scan.h"
+#include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -92,6 +93,7 @@ bool IsPartOf(uint32_t transfer, const UnitMessageNode& node) {
 void GiveUpOrders() {
     std::erase_if(gOrders, [](const auto& entry) {
         const auto& [track, order] = entry;
+        if (IsLinkDown(track)) return false;
         if (IsTrack(track) && GetTickCount() - order.lastSend < kSends * kRetryMilliseconds) return false;
         if (IsTrack(track)) gGivenUp.push_back({track, order.message});
         return true;
@@ -190,7 +192,7 @@ void SendDueMessagesOfFleet() {
         track = *next + 1;
         if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty())
             gTracksWithMessages.erase(next);
-        else
+        else if (!IsLinkDown(*next))
             (gTrackActivity[*next].IsActive() ? SendDueMessages : GiveUpUnserved)(*next);
         if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
             gResumeTrack = track;
@@ -256,6 +258,25 @@ bool HasParts(uint32_t transfer, int track) {
 void DropParts(uint32_t transfer, int track) {
     std::erase_if(gTrackActivity[track].messageQueue,
                   [&](const UnitMessageNode& node) { return IsPartOf(transfer, node); });
+}
+
+bool IsLinkDown(int track) {
+    return IsTrack(track) && gTracks[track].kind == kGatewayTrack && !gGatewayTracksReady;
+}
+
+// Nobody expects an engine to be locked now that was to be locked long ago. The operator is told of what is not sent.
+void TakeUpOrders() {
+    constexpr uint32_t kLongestLoss = 15 * 60'000;
+    for (TrackActivity& activity : gTrackActivity)
+        for (UnitMessageNode& node : activity.messageQueue)
+            if (GetTickCount() - node.lastSend > kLongestLoss) node.retriesLeft = 0;
+    for (auto& [track, order] : gOrders) order.lastSend = GetTickCount();
+}
+
+void GiveUpAllOrders(int track) {
+    for (const auto& orders : {std::exchange(gTrackActivity[track].messageQueue, {}), OrdersOf(track)})
+        for (const UnitMessageNode& node : orders) gGivenUp.push_back({track, node.message});
+    ForgetOrders(track);
 }
 
 void RetryQueuedUnitMessages() {

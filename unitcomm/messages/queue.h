@@ -21,6 +21,12 @@ void ForgetOrders(int track);
 // Before it is sent once more, they are dropped: behind the new beginning the unit would miss them.
 bool HasParts(uint32_t transfer, int track);
 void DropParts(uint32_t transfer, int track);
+// Until the server has announced its vehicles again nothing is sent to them, and nothing given up.
+bool IsLinkDown(int track);
+// It has.
+void TakeUpOrders();
+// It no longer knows this one.
+void GiveUpAllOrders(int track);
 // Sends what is due among the first two entries of every served track.
 void RetryQueuedUnitMessages();
 // Settles the one command that waits for exactly this answer, and of those in the queue the first; a sticky one only at

@@ -5,7 +5,6 @@
 
 #include "base/byte_reader.h"
 #include "base/scan.h"
-#include "gateway/kept_work.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -90,7 +89,7 @@ void FillWindow(int track) {
 
 bool IsInTouch(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    return activity.IsActive() && activity.lineState >= kOnLine && activity.linkState >= kLinkOnLine &&
+    return !IsLinkDown(track) && activity.IsActive() && activity.lineState >= kOnLine && activity.linkState >= kLinkOnLine &&
            activity.linkState <= kLinkPoweredOff;
 }
 
@@ -126,20 +125,6 @@ void EndDownloads() {
     for (const auto& [track, unit] : gDownload.units) DequeueAckedUnitMessage(Offer(unit), track);
     gDownload.units.clear();
     ShowDownloadProgress(-1);
-}
-
-void KeepDownloads() {
-    for (const auto& [track, unit] : gDownload.units) {
-        if (unit.stage == UnitDownload::Done) continue;
-        KeepForReturn({.vehicle = gTracks[track].name,
-                       .loss = unit.stage == UnitDownload::Running ? GivenUpText(track, kNewApplicationType) : "",
-                       .giveBack = [path = gDownload.path, size = gDownload.size, unit = unit](int again) {
-                           gDownload.path = path;
-                           gDownload.size = size;
-                           gDownload.units[again] = unit;
-                       }});
-    }
-    KeepDownloadWindow();
 }
 
 void RetryApplicationDownload() {

@@ -1,7 +1,6 @@
 // DOWNLOADAPPLICATION: chooses the units that get the application, and shows how far each has come.
 #include "base/files.h"
 #include "base/scan.h"
-#include "gateway/kept_work.h"
 #include "model/language.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -91,11 +90,6 @@ bool OnOtherMessage(HWND, int, UINT message, WPARAM, LPARAM lParam) {
 
 void OpenDownloadWindow(int track) {
     SelectUnit(CreateRegisteredDialog(kTemplate, gMainWindow), track, true);
-}
-
-void KeepDownloadWindow() {
-    if (FindDialog(kTemplate))
-        KeepForReturn({.giveBack = [](int) { ReopenUnitWindow(-1, kTemplate); }}, ReturnPoint::VehiclesListed);
 }
 
 void ChooseUnitApplicationFile(int track) {

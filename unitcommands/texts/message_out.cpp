@@ -6,7 +6,6 @@
 
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/kept_work.h"
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
 #include "model/language.h"
@@ -196,17 +195,8 @@ void OpenMessageOutWindow(int track) {
     SetActiveWindow(gMessageOutWindow);
 }
 
-void KeepWrittenText() {
-    if (!gMessageOutWindow || TypedText().empty()) return;
-    const std::string& name = gTracks[gMessageOutTrack].name;
-    const auto reopen = [text = TypedText(),
-                         distress = IsDlgButtonChecked(gMessageOutWindow, kDistressBox)](int track) {
-        if (gMessageOutWindow) return;
-        ReopenUnitWindow(track, "MESSAGEOUT");
-        SetDlgItemText(gMessageOutWindow, kTextBox, text);
-        CheckDlgButton(gMessageOutWindow, kDistressBox, distress);
-    };
-    KeepForReturn({.vehicle = name, .loss = name + ": " + TypedText(), .giveBack = reopen});
+std::string WrittenText() {
+    return gMessageOutWindow && !TypedText().empty() ? gTracks[gMessageOutTrack].name + ": " + TypedText() : "";
 }
 
 void RegisterMessageOutWindow() {
