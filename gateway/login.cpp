@@ -156,7 +156,6 @@ void TakeDownLogin() {
     ForgetUploads();
     CloseGatewayWindows();
     RunSteps<LinkDownStep>();
-    gTruckTypesLoaded = false;
     ShowLoginInMenu();
 
     DeleteServerFiles();
@@ -211,7 +210,6 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     gUserLevel = static_cast<int32_t>(answer.level);
     gUserIsAdmin = answer.administrator;
     SetSwitches(answer.switches);
-    gTruckTypesLoaded = false;
     gTrackSetupChanged &= IsReturnAfterLoss();
     SettlePassword();
     ClaimUnsentFiles(identity.organisation, identity.user);

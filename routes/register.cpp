@@ -37,8 +37,7 @@ void RegisterRoutes() {
     SetCommand(kCmdRuler, ShowRulerPlugin);
     SetStep(MarkStep::ClosePointInfo, [] { DestroyWindow(gStopInfoWindow); });
     SetStep(LoginStep::TakeUpRoutes, TakeUpRoutes);
-    SetStep(LinkDownStep::CloseBusLines, CloseBusLines);
-    SetStep(EndLoginStep::CloseRouteWindows, CloseRouteAlerts);
+    SetStep(EndLoginStep::CloseRouteWindows, EndRouteTasks);
     RegisterRouteTables();
     RegisterSignInfo();
     RegisterRouteInfoWindow();
