@@ -27,6 +27,7 @@ enum class LinkDownStep {
     CloseDbClients,
     CloseBusLines,
     HideTrackButtons,
+    StopEventFetch,
     DropAnnouncements,
     CloseAlertRegions,
     FreeOverlays,
