@@ -26,6 +26,7 @@ enum class LinkDownStep {
     ResetPlugins,
     CloseDbClients,
     FadeTrackList,
+    StopEventFetch,
     CloseAlertRegions,
     FreeOverlays,
     CloseClientObjects,

@@ -45,7 +45,7 @@ void TakeTruckTypes() {
     gTruckTypesLoaded = true;
     FillTrackListFilters();
     RefillTrackList();
-    GiveBackWork(ReturnPoint::VehiclesListed);
+    RepeatWork();
     LayoutTrackControlButtons();
     RefreshTrackControlButtons();
     GivePluginsParentWindow();

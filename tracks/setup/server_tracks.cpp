@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -237,14 +238,16 @@ void EndVehicle(int track) {
 void MeetVehiclesAgain() {
     std::set<std::string> names;
     for (const Announcement& one : gAnnouncements) names.insert(PacketBody(one.packet).Text(kNameField));
-    for (const KeptWork& rename : UnheardRenames([&](const std::string& name) { return names.contains(name); }))
-        if (const int track = FindTrackByName(rename.newName, kGatewayTrack); track >= 0)
-            Rename(track, rename.oldName);
+    // The server has heard a new name, and all before it, when it knows no vehicle of the old one.
+    for (const KeptWork& work : WorkToRepeat() | std::views::reverse) {
+        if (work.renamed < 0) continue;
+        if (!names.contains(work.oldName)) break;
+        if (gTracks[work.renamed].name == work.newName) Rename(work.renamed, work.oldName);
+    }
     for (TrackActivity& activity : gTrackActivity) activity.justAnnounced = false;
     for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
     for (int track = 0; track < gTrackCount; ++track)
         if (gTracks[track].kind == kGatewayTrack && !gTrackActivity[track].justAnnounced) EndVehicle(track);
-    TakeUpOrders();
 }
 
 void HandleSetupComplete(std::string_view) {
@@ -252,7 +255,6 @@ void HandleSetupComplete(std::string_view) {
     if (gGatewayTracksReady) return;
     if (IsReturnAfterLoss()) MeetVehiclesAgain();
     gGatewayTracksReady = true;
-    GiveBackWork(ReturnPoint::VehiclesKnown);
     NotifyTrackActionWindow(-1);
     if (!IsReturnAfterLoss()) TellOfSharedHistories();
     FetchLoginFiles();
@@ -313,28 +315,27 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     const std::string before = oldName, name = Trimmed(newName);
     if (track < 0) return Translate("There is no vehicle of that name.");
     if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
-    if (!SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField)))
-        return Translate("This name cannot be used.");
+    SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField));
     OurRenames& renames = gOurRenames[track];
     if (!renames.AreOnTheirWay()) renames.before.clear();
     renames.before.push_back(before);
     renames.time = GetTickCount();
     Rename(track, name);
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
-                     .giveBack =
+                     .repeat =
                          [=, stands = renames.stand] {
-                             if (*stands) SendTrackRename(before, name);
+                             if (*stands && gTracks[track].name == before) SendTrackRename(before, name);
                          },
+                     .renamed = track,
                      .oldName = before,
-                     .newName = name},
-                    ReturnPoint::VehiclesListed);  // behind the first positions, which come under the old name
+                     .newName = name});
     return {};
 }
 
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {
     if (!IsTrack(track)) return;
     const ByteWriter body = NameField(gTracks[track].name).U32(truckTypeId).U32(territoryId);
-    if (!SendToServer(PacketType::TrackGroup, body)) return;
+    SendToServer(PacketType::TrackGroup, body);
     HandleTrackGroup(Packet(PacketType::TrackGroup, body));
-    KeepUntilProven({.giveBack = [=] { SendTrackGroup(track, truckTypeId, territoryId); }});
+    KeepUntilProven({.repeat = [=] { SendTrackGroup(track, truckTypeId, territoryId); }});
 }
