@@ -230,8 +230,7 @@ void EndVehicle(int track) {
     GiveUpAllOrders(track);
     StopTrack(track);
     gTracks[track].kind = kHistoryTrack;
-    gTrackActivity[track] = {};
-    gTrackActivity[track].lineState = kOffLine;
+    gTrackActivity[track] = {.lineState = kOffLine};
     if (gFollowedTrack == track) gFollowedTrack = -1;
 }
 
