@@ -202,7 +202,10 @@ void ReleaseBlockedLines() {
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
     if (LeavesWorkTo(Owner(identity))) DismissVehicles();
     const GatewayIdentity before = std::exchange(gGatewayIdentity, identity);
-    if (Owner(before) != Owner(identity)) ForgetOperator();
+    if (!before.user.empty() && Owner(before) != Owner(identity)) {
+        RunStep(EndLoginStep::CloseWindows);  // since his log-out some may have been opened
+        ForgetOperator();
+    }
     gLogin = {automatic};
     gGatewayLoggedIn = true;
     ReleaseLinesOfOtherUser(before);
