@@ -13,10 +13,15 @@
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/print.h"
+#include "samples/alerts/alert_writer.h"
+#include "samples/mapwriter/map_writer.h"
+#include "samples/objects/object_writer.h"
+#include "samples/symbols/symbol_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/record.h"
 #include "shell/ui/tool_bar.h"
+#include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tracks/list/list.h"
 
@@ -25,7 +30,8 @@ namespace {
 using Sight = std::map<std::string, std::string>;
 
 // These end the log-in or the program, or change what belongs to the station or the organisation.
-const std::set<int> kNotHis = {kCmdExit, kCmdConnect, kCmdDisconnect, kCmdPortSetup, kCmdSensorNames};
+const std::set<int> kNotHis = {kCmdExit, kCmdConnect, kCmdDisconnect, kCmdPortSetup, kCmdSensorNames,
+                               kCmdRenameTrack};
 
 std::string StateOf(HWND control) {
     const std::string name = GetClassName(control);
@@ -34,12 +40,13 @@ std::string StateOf(HWND control) {
     if (name == "COMBOBOX") state += Format(" row %d", int(SendMessage(control, CB_GETCURSEL)));
     if (name == "LISTBOX")
         state += Format(" row %d of %d", int(SendMessage(control, LB_GETCURSEL)), int(SendMessage(control, LB_GETCOUNT)));
-    return state + (IsWindowVisible(control) ? "" : " hidden") + (IsWindowEnabled(control) ? "" : " grey");
+    return state + (IsWindowEnabled(control) ? "" : " grey");
 }
 
 void NoteControls(Sight& sight, HWND window, const std::string& name) {
     for (const HWND control : ChildWindows(window))
-        sight[Format("%s, %s %d", name, GetClassName(control), GetDlgCtrlID(control))] = StateOf(control);
+        if (IsWindowVisible(control))
+            sight[Format("%s, %s %d", name, GetClassName(control), GetDlgCtrlID(control))] = StateOf(control);
 }
 
 void CollectCommands(HMENU menu, std::vector<int>& commands) {
@@ -55,19 +62,21 @@ std::vector<int> MenuCommands() {
     return commands;
 }
 
-// Gives a command, and each dialog that opens to the user. One that stays open is his afterwards.
-void GiveCommandTo(const std::function<void(HWND dialog, const std::string& name)>& user, int command) {
+using User = std::function<void(HWND dialog, const std::string& name)>;
+
+// Each dialog that opens meanwhile is given to the user. One that is not modal stays open.
+void Try(const User& user, int command, HWND owner = gMainWindow) {
     const std::vector<HWND> before = TopLevelWindows();
     SetModalDialogHook([&](HWND dialog, const std::string& name) {
-        if (std::getenv("TRACE")) std::fprintf(stderr, "  %s %s\n", name.c_str(), GetDlgItemText(dialog, kMessageBoxText).c_str());
         if (name != "MessageBox") user(dialog, name);
+        if (IsWindowVisible(dialog)) SendMessage(dialog, WM_COMMAND, IDCANCEL);
         if (IsWindowVisible(dialog)) EndDialog(dialog, IDCANCEL);
     });
     AnswerNextFileDialog("");
     AnswerNextColorDialog(CLR_INVALID);
     AnswerNextFontDialog("", 0);
-    if (std::getenv("TRACE")) std::fprintf(stderr, "command %d\n", command);
-    GiveCommand(command);
+    PostMessage(owner, WM_COMMAND, command);
+    PumpMessages();
     for (const HWND window : TopLevelWindows())
         if (std::ranges::count(before, window) == 0) user(window, Format("window of %d", command));
     WatchForDialogs();
@@ -92,13 +101,12 @@ Sight LookAround(const std::string& picture) {
     for (const int command : MenuCommands()) {
         if (kNotHis.contains(command) || MenuItemText(menu, command).find("...") == std::string::npos) continue;
         if (GetMenuState(menu, command) & MF_GRAYED) continue;
-        GiveCommandTo(
-            [&](HWND dialog, const std::string& name) {
-                NoteControls(sight, dialog, Format("%d %s", command, name));
-                SendMessage(dialog, WM_COMMAND, IDCANCEL);
-                if (IsWindow(dialog) && EndDialog(dialog, IDCANCEL)) DestroyWindow(dialog);
-            },
-            command);
+        const auto look = [&](HWND dialog, const std::string& name) {
+            NoteControls(sight, dialog, Format("%d %s", command, name));
+            SendMessage(dialog, WM_COMMAND, IDCANCEL);
+            if (IsWindow(dialog) && EndDialog(dialog, IDCANCEL)) DestroyWindow(dialog);
+        };
+        Try(look, command);
     }
     return sight;
 }
@@ -140,8 +148,17 @@ TEST_P(NextOperator, FindsWhatAFreshStartShows) {
     const bool linkIsLost = GetParam();
     StandInOrganisation organisation = SmallOrganisation();
     for (StandInUser& user : organisation.users) user = {user.name, user.password, 3, true};
-    ProgramWithServer program(organisation);
+    InstallSampleTown();
+    InstallPictureLibraries(SourcePath("samples/symbols"));
     PrintToFile("printed.pdf");
+    ProgramWithServer program(organisation);
+    InstallAlertRegions(SourcePath("samples/organisation/regions.txt"), "server/files");
+    WriteMapObjects(SourcePath("samples/organisation/objects.txt"), "server/files");
+    const auto copy = [](const std::string& from, const std::string& to) {
+        CreateDirectory(to);
+        for (const std::string& name : FindFiles(from + "/*")) CopyFile(from + "/" + name, to + "/" + name);
+    };
+    copy("server/files", "before");
     const uint32_t morning = CurrentUnixTime();
     const auto sitDown = [&] {
         SetUnixTime(morning);
@@ -151,14 +168,14 @@ TEST_P(NextOperator, FindsWhatAFreshStartShows) {
     };
     const Sight fresh = sitDown();
     GiveCommand(kCmdDisconnect);
-    DeleteFile(program.ServerFile(kSettingsFile, "omer"));  // looking has left traces in his own
+    for (const char* file : {kSettingsFile, kStartViewFile}) DeleteFile(program.ServerFile(file, "omer"));
 
     ASSERT_TRUE(program.LogIn("dana"));
     for (const int command : MenuCommands())
-        if (!kNotHis.contains(command) && IsCommandEnabled(command)) GiveCommandTo(ChangeEverythingIn, command);
+        if (!kNotHis.contains(command) && IsCommandEnabled(command)) Try(ChangeEverythingIn, command);
     for (const HWND button : ChildWindows(gToolBarWindow))
         if (GetClassName(button) == "BUTTON" && IsWindowVisible(button) && IsWindowEnabled(button))
-            SendMessage(gToolBarWindow, WM_COMMAND, GetDlgCtrlID(button), button);
+            Try(ChangeEverythingIn, GetDlgCtrlID(button), gToolBarWindow);
     ChangeEverythingIn(gMainWindow, "");
     if (linkIsLost) {
         program.server.DropClients();
@@ -166,6 +183,7 @@ TEST_P(NextOperator, FindsWhatAFreshStartShows) {
     } else {
         GiveCommand(kCmdDisconnect);
     }
+    copy("before", "server/files");  // what he has changed for everybody
     for (const std::string& line : Differences(fresh, sitDown())) ADD_FAILURE() << line;
 }
 
