@@ -38,7 +38,6 @@ void RegisterRoutes() {
     SetStep(MarkStep::ClosePointInfo, [] { DestroyWindow(gStopInfoWindow); });
     SetStep(LoginStep::TakeUpRoutes, TakeUpRoutes);
     SetStep(LinkDownStep::CloseBusLines, CloseBusLines);
-    SetStep(EndLoginStep::CloseRouteWindows, CloseRouteAlerts);
     RegisterRouteTables();
     RegisterSignInfo();
     RegisterRouteInfoWindow();

@@ -291,7 +291,3 @@ void TakeUpRoutes() {
     gLinesWatchedSince = 0;
     for (TrackActivity& activity : gTrackActivity) ForgetRoute(activity);
 }
-
-void CloseRouteAlerts() {
-    for (const char* name : {"ROUTESCHEDALERT", "DEPARTUREALERT"}) DestroyWindow(FindDialog(name));
-}

@@ -7,5 +7,3 @@ void RunRouteTasks();
 // The link is down. When it is back soon, the buses go on with their runs; later, too much may have happened.
 void CloseBusLines();
 void TakeUpRoutes();
-// The log-in is over, and with it every track number.
-void CloseRouteAlerts();

@@ -192,7 +192,7 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
     EXPECT_FALSE(FindDialog("ALERTSMANAGEMENT") || FindDialog("TRAILERINFO"));
     ASSERT_TRUE(program.LogIn());
     EXPECT_TRUE(gFollowedTrack < 0 && gTickets.empty() && !gMessageOutWindow) << "a log-out forgets it";
-    EXPECT_EQ(EditedRegion()->storedName, std::nullopt);
+    EXPECT_FALSE(EditedRegion());
 }
 
 TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
