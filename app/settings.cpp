@@ -18,6 +18,7 @@
 #include "mapobjects/map_places.h"
 #include "mapobjects/points/stops.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/zone.h"
@@ -56,29 +57,15 @@ void SetDateLetter(char letter) {
     gDateLetter = gDateOrderAmerican ? 'A' : 'E';
 }
 
-void SetDefaultsOfLanguage() {
-    SetDateLetter(gHebrew ? 'E' : 'A');
-    gDistanceUnit = UsualDistanceUnit();
-}
-
 void SetDefaultsForMissingFile() {
     RestoreFirstSettings();
-    SetDefaultsOfLanguage();
-    gCoordinateFormat = {};
-    gZoomFactor = 2.0;
+    SetDateLetter(gDateLetter);
     gStreetNameMaxScale = gRegionNameMaxScale = gMapScale;
-    gLandmarkMaxScale = 10000;
-    gLandmarkNameMaxScale = 1500;
-    gReplayDisplayFlags = gTrackDisplayFlags = 0;
-    gRefMapSavedRatio = 2.0;
-    gRefMapFollows = 0;
-    gRefMapKind = 3;
 }
 
 // An older or damaged file may hold values that the program cannot work with.
 void TakeRecord(const std::string& record) {
     const double zoomFactor = gZoomFactor;
-    RestoreFirstSettings();
     UnpackSettings(record);
     SetDateLetter(gDateLetter);
     if (gZoomFactor <= 0) gZoomFactor = zoomFactor;
@@ -132,15 +119,14 @@ void ReadOwnRadioId() {
 }  // namespace
 
 void InitOptions() {
-    SetDefaultsOfLanguage();
+    SetDateLetter(gHebrew ? 'E' : 'A');
+    gDistanceUnit = UsualDistanceUnit();
     gAutoZoomScale = gDistanceUnit == 'K' ? 1000 : 1600;
     TakeComputerZone();
 }
 
 void LoadSettings() {
-    static std::string owner;  // of the offset, which he may have set himself
-    const std::string& user = gGatewayIdentity.user;
-    if (std::exchange(owner, user) != user || HasComputerZoneChanged()) TakeComputerZone();
+    if (HasComputerZoneChanged()) TakeComputerZone();
     OpenDbListenSocket();
     ReadOwnRadioId();
 
@@ -214,6 +200,8 @@ void ShowFirstMapIfNoneIsInView() {
 }
 
 void RegisterSettings() {
+    WhenOperatorChanges(InitOptions);
+    WhenOperatorChanges(RestoreFirstSettings);
     SetStep(SaveWorkStep::WindowPlaces, NoteWindowPlaces);
     SetServerFileMerger(kSettingsFile, MergeSettingsFile);
     SetServerFileReader(kStartViewFile, [] {

@@ -216,7 +216,10 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
         DismissVehicles();
     }
     const GatewayIdentity before = std::exchange(gGatewayIdentity, identity);
-    if (Owner(before) != Owner(identity)) ForgetOperator();
+    if (!before.user.empty() && Owner(before) != Owner(identity)) {
+        RunStep(EndLoginStep::CloseWindows);  // since his log-out some may have been opened
+        ForgetOperator();
+    }
     gLogin = {automatic};
     gGatewayLoggedIn = true;
     ReleaseLinesOfEarlierLogin(before);

@@ -41,11 +41,12 @@ enum class LinkDownStep {
 
 // The operator has logged out, or another one logs in after a lost link. His vehicles go, and all track numbers.
 enum class EndLoginStep {
-    CloseAlertWindows,
-    CloseUnitWindows,
-    CloseRouteWindows,
-    ClearTrackPanels,
+    DetachAlerts,
     DetachUnitPopups,
+    ClearTrackPanels,
+    CloseWindows,
+    DropOrders,
+    FreeBusLines,
     DiscardTracks,
     EmptyPanels,  // the organisation's tables are empty too
     Count

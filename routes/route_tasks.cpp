@@ -21,7 +21,6 @@
 #include "model/track_tables.h"
 #include "model/zone.h"
 #include "platform/clock.h"
-#include "platform/dialog.h"
 #include "platform/file.h"
 #include "routes/exchange/route_load.h"
 #include "routes/exchange/route_messages.h"
@@ -282,14 +281,4 @@ void TakeUpRoutes() {
     if (IsReturnAfterLoss() && std::abs(CurrentUnixTime() - gLinesWatchedUntil) <= kSoonSeconds) return;
     gLinesWatchedSince = 0;
     for (TrackActivity& activity : gTrackActivity) ForgetRoute(activity);
-}
-
-void EndRouteTasks() {
-    FreeBusLines();
-    FillDiagramRows();
-    for (const char* name :
-         {"ROUTESCHEDALERT", "DEPARTUREALERT", "DIAGRAMROUTELISTEXCEPTIONS", "DIAGRAMROUTELISTEXCEPTIONSHEB",
-          "ROUTESCHEDULE", "SELECTROUTELIST", "SELECTROUTESELECTION"})
-        DestroyWindow(FindDialog(name));
-    for (const char* name : {"SELECTROUTE", "ROUTESELECTIONLIST"}) EndDialog(FindDialog(name), 0);
 }

@@ -6,5 +6,3 @@ void RunRouteTasks();
 
 // At the log-in. After a short loss of the link the buses go on with their runs; later, too much may have happened.
 void TakeUpRoutes();
-// The log-in is over, and with it every track number.
-void EndRouteTasks();

@@ -7,6 +7,7 @@
 #include "gateway/server_files.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
@@ -70,14 +71,9 @@ void SetToolButtonForLoggedIn(int button, void (*run)()) {
 
 void ClearTrackPanels() {
     if (gHistoryMode) EndReplayMode();
-    for (const HWND window :
-         {gSensorStatusPanel, gLocationsWindow, gAreasWindow, gStillInAlertsWindow, gTrackCommStatusWindow,
-          gTrailerInfoWindow, FindDialog("ROUTESTATUS"), FindDialog("SIGNINFO"), FindDialog("ALERTSMANAGEMENT")})
-        DestroyWindow(window);
-    for (const char* name : {"TRACKSETUP", "TOOLBARCONFIG", "TRACKCOLORCONFIGURE", "EXCLUSIVETRACKS"})
-        EndDialog(FindDialog(name), IDCANCEL);
     gLayoutsChanged = false;
     ClearTrackStatusWindow();
+    SetDlgItemText(gTrackControlsWindow, kMessageField.id, "");
     gSelectedListTrack = gContextTrack = -1;
 }
 
@@ -163,6 +159,11 @@ void RegisterPanels() {
     SetToolButton(kToolStretchList, ToggleTrackListStretch);
     SetToolButtonForLoggedIn(kToolLocations, OpenLocationsWindow);
     SetToolButton(kToolAreas, OpenAreasWindow);
+    WhenOperatorChanges([] {
+        if (gFollowsInMiddle) TogglePinFollow();
+        if (gTrackListScrollBarHidden) ToggleTrackListScrollBar();
+        if (gTrackListStretched) ToggleTrackListStretch();
+    });
     for (const char* file : {"Areas8", "Areas16", "Areas24", "Areas32"}) SetServerFileReader(file, ReloadAreaNames);
     SetServerFileReader("tracks.info", TakeExclusiveTracks);
 }

@@ -21,8 +21,6 @@
 #include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 
-const BelongsToOperator kOwner{gAlertRegionsShown};
-
 namespace {
 
 constexpr int kLabelReachX = 250, kLabelReachY = 40;  // pixels by which a label may stick out of its region
@@ -114,6 +112,10 @@ void RegisterRegionMap() {
     gIsParkingPlace = IsInParkingOrIpRegion;
     SetPaintLayer(Layer::AlertRegions, DrawAlertRegions);
     SetCommand(kCmdHideAlertRegions, ToggleAlertRegionDisplay);
+    WhenOperatorChanges([] {
+        if (!gAlertRegionsShown) ToggleAlertRegionDisplay();
+        if (gShapeNamesShown != kOptionOn) ToggleShapeNames();
+    });
     SetCommand(kCmdShapeNames, ToggleShapeNames);
     SetCommand(kCmdCirclesAsSymbols, ToggleCircleSymbols);
     SetStep(PlaceStep::OfferToRegionEditor, [] {

@@ -1,5 +1,4 @@
 // Shapes with a black border and a pattern in their colour, between whose pixels the map shows.
-#include "model/lifetime.h"
 #include "mapobjects/objects/shape_drawing.h"
 
 #include <algorithm>
@@ -15,8 +14,6 @@
 #include "shell/main_window/toggles.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
-
-const BelongsToOperator kOwner{gShapeNamesShown};
 
 namespace {
 

@@ -4,14 +4,11 @@
 #include "mapobjects/map_places.h"
 #include "mapobjects/objects/shape_drawing.h"
 #include "mapobjects/objects/shape_hits.h"
-#include "model/lifetime.h"
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
-
-const BelongsToOperator kOwner{gShapesShown};
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "mapobjects/objects/text_labels.h"
 #include "mapobjects/register.h"
 #include "mapobjects/symbols/picker.h"
-#include "model/lifetime.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
@@ -21,8 +21,6 @@
 #include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
 #include "shell/view/operator_notes.h"
-
-const BelongsToOperator kOwner{gTextLabelsShown};
 
 namespace {
 
@@ -35,6 +33,7 @@ TextLabel gDraft;  // its font and colour stay for the next
 bool gPlaced = false;
 std::optional<TextLabelRecord> gOriginal;  // none for a new label
 bool gHintShown = false;
+const BelongsToOperator kOwner{gDraft, gHintShown};
 
 void ShowColour(HWND dialog) {
     SetControlColors(GetDlgItem(dialog, kTextField), gDraft.colour, CLR_DEFAULT);
@@ -143,6 +142,7 @@ void RegisterTextLabels() {
     SetCommand(kCmdEditText, [] { ShowModifyTextDialog(true); });
     SetCommand(kCmdDeleteText, DeleteTextLabelAt);
     SetCommand(kCmdHideTexts, ToggleRegionNameDisplay);
+    WhenOperatorChanges(ShowTextLabels);
 }
 
 bool EditTextAtMark() {

@@ -16,6 +16,7 @@
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "model/formats.h"
+#include "model/lifetime.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -240,5 +241,6 @@ void CheckScheduleAdherence() {
 
 void RegisterScheduleAdherence() {
     SetCommand(kCmdEndSchedule, EndScheduleMonitoring);
+    WhenOperatorChanges(EndScheduleMonitoring);
     WhenTrackRenamed(FollowRenamedVehicle);
 }

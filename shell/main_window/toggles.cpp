@@ -35,12 +35,6 @@ void ForgetShownWarnings() {
             gTrackActivity[track].eventWarningShown = false;
 }
 
-// Those that "settings" does not hold.
-const BelongsToOperator kOwner{gStreetNamesOn, gStreetSignsOn, gPlaceTagsOn, gSitesOn, gOverlayLayerOn, gRasterLayerOn,
-                               gStreetTypeOn, gStreetNameTipsOn, gDragAlertRegion, gNewOrganisationRegions,
-                               gStopNamesRemoved, gLogQueuedMessages, gMessageLogFile, gFirstRepeatedMessageOnly,
-                               gAutoHistoryFetch};
-
 struct Toggle {
     int command;
     std::variant<uint8_t*, uint16_t*, int32_t*> option;
@@ -128,10 +122,17 @@ void ShowOptionsInMenu() {
     CheckCommand(kCmdStatusPanel, gStatusPanelMode > 0);
     CheckCommand(kCmdNearestSetup, gNearestTrackOption != 0);
     CheckCommand(kCmdLocalAlerts, gUseLocalAlerts != 0);
+    CheckCommand(kCmdAllStops, gAllStopsShown == kOptionOn);
+    CheckCommand(kCmdMarkedStops, gMarkedStopsShown == kOptionOn);
     CheckCommand(kCmdCirclesAsSymbols, gCirclesAsSymbols == kOptionOn);
 }
 
 void RegisterToggles() {
     for (const Toggle& toggle : kToggles) SetCommand(toggle.command, [&toggle] { Flip(toggle); });
     for (const auto& sensors : kSensorCounts) SetCommand(sensors.first, [&] { ChooseSensorCount(sensors.second); });
+
+    for (const Toggle& toggle : kToggles)
+        std::visit([](auto* option) { BelongsToOperator{*option}; }, toggle.option);
+    BelongsToOperator{gMessageLogFile};
+    WhenOperatorChanges(ShowOptionsInMenu);
 }

@@ -61,7 +61,3 @@ bool ConfirmAirTimeCost(AirTimeWarning warning, int track) {
 bool ConfirmPurge() {
     return Confirm(kPurgeTemplate, kPurgeWarning);
 }
-
-void CloseAirTimeWarnings() {
-    for (const char* name : {kAirTimeTemplate, kPurgeTemplate}) EndDialog(FindDialog(name), FALSE);
-}

@@ -149,11 +149,6 @@ void CloseUnitWindows(int track) {
     for (const HWND window : WindowsWhere(ends)) CloseUnitWindow(window);
 }
 
-void CloseAllUnitWindows() {
-    CloseAirTimeWarnings();
-    for (const HWND window : WindowsWhere([](const OpenWindow&) { return true; })) CloseUnitWindow(window);
-}
-
 void NotifyUnitWindows(uint8_t ackType, int track) {
     const auto waits = [&](const OpenWindow& open) {
         return open.dialog && open.dialog->ackType == ackType && (open.track == track || open.track < 0);

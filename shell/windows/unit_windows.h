@@ -69,8 +69,6 @@ HWND OpenUnitWindow(int track, const char* name);
 // Modal or not; null is harmless.
 void CloseUnitWindow(HWND window);
 void CloseUnitWindows(int track);
-// Also the warnings.
-void CloseAllUnitWindows();
 
 void NotifyUnitWindows(uint8_t ackType, int track);
 

@@ -7,9 +7,6 @@
 #include "shell/ui/placement.h"
 #include "shell/view/main_map.h"
 #include "shell/view/reference_map.h"
-#include "model/lifetime.h"
-
-static const BelongsToOperator kOwner{gFollowsInMiddle};
 
 POINT MapPixel(const PositionFix& fix) {
     return MapPixelOf(fix.latitude, fix.longitude);

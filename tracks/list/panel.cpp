@@ -8,9 +8,6 @@
 #include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
 #include "tracks/panel_layout.h"
-#include "model/lifetime.h"
-
-static const BelongsToOperator kOwner{gTrackListScrollBarHidden};
 
 namespace {
 

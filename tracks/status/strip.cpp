@@ -7,6 +7,7 @@
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
+#include "model/lifetime.h"
 #include "model/organisation.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -20,6 +21,8 @@
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
 #include "tracks/track_messages.h"
+
+const BelongsToOperator kOwner{gStatusTempChoice};
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
@@ -26,6 +27,8 @@
 #include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
+
+const BelongsToOperator kOwner{gLastEmergencyText};
 
 namespace {
 
