@@ -77,9 +77,9 @@ void SetSwitches(uint32_t bits) {
 }
 
 void ShowLoginInMenu() {
-    for (int command :
-         {kCmdValidIps, kCmdDisconnect, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdOrganisationAlerts})
+    for (int command : {kCmdValidIps, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdOrganisationAlerts})
         EnableCommand(command, gGatewayLoggedIn);
+    EnableCommand(kCmdDisconnect, gGatewayLoggedIn || IsWorkPaused());
     for (int command :
          {kCmdAccounts, kCmdSaveAllOrganisationCircles, kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack,
           kCmdSaveOrganisationCircles, kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes,
@@ -135,14 +135,14 @@ std::string Owner(const GatewayIdentity& identity) {
     return identity.organisation + "," + identity.user;
 }
 
-// The user whose link was lost follows no vehicles alone any more when another one logs in.
-void ReleaseLinesOfOtherUser(const GatewayIdentity& before) {
-    if (Owner(before) == Owner(gGatewayIdentity) || !std::exchange(gHasBlockedLines, false)) return;
+// Whoever could not log out, because his link was lost, follows no vehicles alone any more when somebody else logs in.
+void ReleaseLinesOfEarlierLogin(const GatewayIdentity& before) {
+    if (IsReturnAfterLoss() || !std::exchange(gHasBlockedLines, false)) return;
     if (before.organisation == gGatewayIdentity.organisation) ReleaseBlockedLines();
 }
 
 // The link is down. What the server has told is void, but the vehicles stay: the same operator goes on with them.
-void TakeDownLogin() {
+void EndGatewayLogin() {
     AppendTextLine(kLoginLog, "Client,LogOutInfo,  ==> " + LogEntry());
     const std::string caption = GetWindowText(gMainWindow);
     SetWindowText(gMainWindow, caption.substr(0, caption.find(kCaptionMark)));
@@ -154,9 +154,7 @@ void TakeDownLogin() {
     gUserPassword.clear();
     ForgetFetches();
     ForgetUploads();
-    CloseGatewayWindows();
     RunSteps<LinkDownStep>();
-    gTruckTypesLoaded = false;
     ShowLoginInMenu();
 
     DeleteServerFiles();
@@ -166,9 +164,22 @@ void TakeDownLogin() {
 // Nobody comes back to them.
 void DismissVehicles() {
     ForgetHistoryRequests();
+    ForgetWork();
+    CloseGatewayWindows();
     RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
     ClearOrganisationTables();
     RunStep(EndLoginStep::EmptyPanels);
+}
+
+// False when the operator would rather stay.
+bool SendWork() {
+    SaveWork();
+    if (!SaveChangedFilesOnServer(true)) return false;
+    if (gTrackSetupChanged)
+        for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
+    if (std::exchange(gHasBlockedLines, false)) ReleaseBlockedLines();
+    WaitUntilAllIsSent();
+    return true;
 }
 
 }  // namespace
@@ -200,7 +211,10 @@ void ReleaseBlockedLines() {
 }
 
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
-    if (LeavesWorkTo(Owner(identity))) DismissVehicles();
+    if (IsWorkPaused() && !ResumeWork(Owner(identity))) {
+        if (const std::string text = LostWorkText(); !text.empty()) PostMainWindowText(text, MB_ICONEXCLAMATION);
+        DismissVehicles();
+    }
     const GatewayIdentity before = std::exchange(gGatewayIdentity, identity);
     if (!before.user.empty() && Owner(before) != Owner(identity)) {
         RunStep(EndLoginStep::CloseWindows);  // since his log-out some may have been opened
@@ -208,13 +222,12 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     }
     gLogin = {automatic};
     gGatewayLoggedIn = true;
-    ReleaseLinesOfOtherUser(before);
+    ReleaseLinesOfEarlierLogin(before);
     gUserName = identity.user;
     gUserPassword = identity.password;
     gUserLevel = static_cast<int32_t>(answer.level);
     gUserIsAdmin = answer.administrator;
     SetSwitches(answer.switches);
-    gTruckTypesLoaded = false;
     gTrackSetupChanged &= IsReturnAfterLoss();
     SettlePassword();
     ClaimUnsentFiles(identity.organisation, identity.user);
@@ -253,37 +266,32 @@ void SaveWorkOnServer() {
 }
 
 bool LogoutFromGateway() {
-    if (gLoggingOut) return true;
-    if (!gGatewayLoggedIn) {
-        ReportKeptWork();
-        return true;
-    }
+    if (gLoggingOut || (!gGatewayLoggedIn && !IsWorkPaused())) return true;
     gLoggingOut = true;
-    SaveWork();
-    if (!SaveChangedFilesOnServer(true)) {
+    if (gGatewayLoggedIn && !SendWork()) {
         gLoggingOut = false;
         if (!gGatewayLoggedIn) ReconnectLater();
         return false;
     }
-    if (gTrackSetupChanged)
-        for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
-    if (std::exchange(gHasBlockedLines, false)) ReleaseBlockedLines();
-    WaitUntilAllIsSent();
-    if (gGatewayLoggedIn) {  // unless the link was lost meanwhile
+    if (gGatewayLoggedIn) {
         SendPacket(Packet(PacketType::Logout));
         CloseGatewayLink();
-        TakeDownLogin();
+        EndGatewayLogin();
+    } else {  // the link was lost, now or earlier
+        StopReconnecting();
+        if (const std::string text = LostWorkText(); !text.empty())
+            MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
     }
     DismissVehicles();
-    ForgetKeptWork();
+    ShowLoginInMenu();
     gLoggingOut = false;
     ReportUnsentFiles();
     return true;
 }
 
 bool AbandonGatewayLogin() {
-    if (!gLoggingOut) SaveWork();       // else it is saved, and what he has answered since holds
-    KeepWork(Owner(gGatewayIdentity));  // he may still decide to stay
-    TakeDownLogin();
+    if (!gLoggingOut) SaveWork();        // else it is saved, and what he has answered since holds
+    PauseWork(Owner(gGatewayIdentity));  // he may still decide to stay
+    EndGatewayLogin();
     return !gLoggingOut;
 }

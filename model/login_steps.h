@@ -25,9 +25,8 @@ enum class LinkDownStep {
     NoteOptions,
     ResetPlugins,
     CloseDbClients,
-    CloseBusLines,
-    HideTrackButtons,
-    DropAnnouncements,
+    FadeTrackList,
+    StopEventFetch,
     CloseAlertRegions,
     FreeOverlays,
     CloseClientObjects,
@@ -47,6 +46,7 @@ enum class EndLoginStep {
     ClearTrackPanels,
     CloseWindows,
     DropOrders,
+    FreeBusLines,
     DiscardTracks,
     EmptyPanels,  // the organisation's tables are empty too
     Count

@@ -4,6 +4,7 @@
 #include "gateway/kept_work.h"
 #include "model/track_tables.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/dispatch/unit_reports.h"
 #include "unitcommands/register.h"
@@ -13,13 +14,15 @@ namespace {
 
 std::vector<std::string> UnfinishedWork() {
     std::vector<std::string> lines = WrittenTickets();
-    if (const std::string text = WrittenText(); !text.empty()) lines.push_back(text);
+    const auto add = [&](const std::string& line) {
+        if (!line.empty() && std::ranges::count(lines, line) == 0) lines.push_back(line);
+    };
+    add(WrittenText());
     for (int track = 0; track < gTrackCount; ++track)
         for (const auto& commands : {gTrackActivity[track].messageQueue, OrdersOf(track)})
-            for (const UnitMessageNode& node : commands)
-                if (const std::string line = GivenUpText(track, node.message[0]);
-                    !line.empty() && std::ranges::count(lines, line) == 0)
-                    lines.push_back(line);
+            for (const UnitMessageNode& node : commands) add(GivenUpText(track, node.message[0]));
+    for (const auto& [track, unit] : gDownload.units)
+        if (unit.stage == UnitDownload::Running) add(GivenUpText(track, kNewApplicationType));
     return lines;
 }
 

@@ -57,9 +57,9 @@ void AskForNewPassword(HWND dialog) {
     ByteWriter body;
     body.Text(GetDlgItemText(dialog, kPasswordEdit), kPasswordField).Text(password, kPasswordField);
     const std::string packet = Packet(PacketType::NewPassword, body);
-    if (!gGatewayLoggedIn || !SendPacket(packet)) return;
+    if (!SendPacket(packet)) return RefuseField(dialog, IDOK, Translate("You are not logged in."));
     gPasswordAskedFor = password;
-    KeepUntilProven({.giveBack = [packet] {
+    KeepUntilProven({.repeat = [packet] {
         if (gPasswordAskedFor) SendPacket(packet);
     }});
     AwaitAnswer(dialog, true);
@@ -103,8 +103,8 @@ INT_PTR NewPasswordDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) 
 
 // Another administrator may have changed the users since the log-in.
 bool MayManageUsers(HWND dialog) {
-    return gGatewayLoggedIn && gUserIsAdmin && FetchAnew(kUsersFile) && IsWindow(dialog) &&
-           MayChangeServerFile(kUsersFile, dialog);
+    if (!gGatewayLoggedIn) RefuseField(dialog, IDOK, Translate("You are not logged in."));
+    return gUserIsAdmin && FetchAnew(kUsersFile) && IsWindow(dialog) && MayChangeServerFile(kUsersFile, dialog);
 }
 
 void FillUserCombo(HWND dialog) {
@@ -116,7 +116,7 @@ void FillUserCombo(HWND dialog) {
 void SendAccount(const std::string& name, const std::string& packet) {
     SendPacket(packet);
     KeepUntilProven(
-        {.loss = Format(Translate("The account of %s"), name), .giveBack = [=] { SendAccount(name, packet); }});
+        {.loss = Format(Translate("The account of %s"), name), .repeat = [=] { SendAccount(name, packet); }});
 }
 
 // The server does not answer a change of an account, but the list of users that it gets behind it.

@@ -77,8 +77,7 @@ TEST_F(Operators, SeeEachOthersRenameAndAssignment) {
     EXPECT_EQ(program.Vehicle("Taxi").subTerritory, 21u);
     EXPECT_EQ(program.Vehicle("Taxi").truckType, 1u);
 
-    program.server.DropClients();
-    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    GiveCommand(kCmdDisconnect);
     EXPECT_FALSE(IsWindow(rename) || IsWindow(associate));
 }
 

@@ -16,6 +16,7 @@
 #include "platform/file.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/send.h"
 
 namespace {
@@ -48,6 +49,9 @@ std::set<int> gTracksWithMessages;
 
 // Commands that are not repeated, by track. They are waited for as long as the others.
 std::multimap<int, UnitMessageNode> gOrders;
+
+bool gLinkWasDown = false;
+uint32_t gLinkSeenUp = 0;  // tick count
 
 std::vector<GivenUpCommand> gGivenUp;  // in this pass
 std::optional<uint32_t> gGaveUpTick;
@@ -182,6 +186,26 @@ bool ForgetOrder(UnitMessageView ackPattern, int track) {
     return true;
 }
 
+// The link is back. Nobody expects an engine to be locked now that was to be locked long ago: the operator is told of
+// what is not sent. The other orders begin anew, for their last sends may have gone nowhere.
+void TakeUpOrders() {
+    constexpr uint32_t kLongestLoss = 15 * 60'000;
+    const auto isOld = [](const UnitMessageNode& node) {
+        return std::min(GetTickCount() - node.lastSend, GetTickCount() - gLinkSeenUp) > kLongestLoss;
+    };
+    for (const int track : gTracksWithMessages) {
+        if (!IsTrack(track) || gTracks[track].kind != kGatewayTrack) continue;
+        for (UnitMessageNode& node : gTrackActivity[track].messageQueue)
+            node.retriesLeft = isOld(node) ? 0 : (node.sticky ? kStickySends : kSends) - IsSent(node);
+    }
+    for (auto& [track, order] : gOrders) {
+        if (!IsTrack(track) || gTracks[track].kind != kGatewayTrack || isOld(order)) continue;
+        if (std::exchange(order.retriesLeft, 0) > 0)
+            SendUnitMessage(gTrackActivity[track].sourcePort, track, order.message);
+        order.lastSend = GetTickCount();
+    }
+}
+
 // A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
 void SendDueMessagesOfFleet() {
     constexpr int kTracksBetweenLooks = 256;
@@ -232,7 +256,13 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
 
 void AwaitAcknowledgement(UnitMessageView command, UnitMessageView ackPattern, int track) {
     ForgetOrder(ackPattern, track);
-    gOrders.insert({track, {.message = command.copy(), .ackPattern = ackPattern.copy(), .lastSend = GetTickCount()}});
+    const bool waits = IsLinkDown(track);
+    if (waits && command.type() == kOutputsType) NoteOrderedOutputs(gTrackActivity[track], command);
+    gOrders.insert({track,
+                    {.message = command.copy(),
+                     .ackPattern = ackPattern.copy(),
+                     .lastSend = GetTickCount(),
+                     .retriesLeft = waits}});
 }
 
 bool IsAwaited(UnitMessageView ackPattern, int track) {
@@ -264,15 +294,6 @@ bool IsLinkDown(int track) {
     return IsTrack(track) && gTracks[track].kind == kGatewayTrack && !gGatewayTracksReady;
 }
 
-// Nobody expects an engine to be locked now that was to be locked long ago. The operator is told of what is not sent.
-void TakeUpOrders() {
-    constexpr uint32_t kLongestLoss = 15 * 60'000;
-    for (TrackActivity& activity : gTrackActivity)
-        for (UnitMessageNode& node : activity.messageQueue)
-            if (GetTickCount() - node.lastSend > kLongestLoss) node.retriesLeft = 0;
-    for (auto& [track, order] : gOrders) order.lastSend = GetTickCount();
-}
-
 void GiveUpAllOrders(int track) {
     for (const auto& orders : {std::exchange(gTrackActivity[track].messageQueue, {}), OrdersOf(track)})
         for (const UnitMessageNode& node : orders) gGivenUp.push_back({track, node.message});
@@ -280,6 +301,8 @@ void GiveUpAllOrders(int track) {
 }
 
 void RetryQueuedUnitMessages() {
+    if (std::exchange(gLinkWasDown, !gGatewayTracksReady) && gGatewayTracksReady) TakeUpOrders();
+    if (gGatewayTracksReady) gLinkSeenUp = GetTickCount();
     SendDueMessagesOfFleet();
     GiveUpOrders();
     if (gGivenUp.empty()) return;

@@ -89,8 +89,8 @@ void FillWindow(int track) {
 
 bool IsInTouch(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    return !IsLinkDown(track) && activity.IsActive() && activity.lineState >= kOnLine && activity.linkState >= kLinkOnLine &&
-           activity.linkState <= kLinkPoweredOff;
+    return !IsLinkDown(track) && activity.IsActive() && activity.lineState >= kOnLine &&
+           activity.linkState >= kLinkOnLine && activity.linkState <= kLinkPoweredOff;
 }
 
 }  // namespace
@@ -130,6 +130,10 @@ void EndDownloads() {
 void RetryApplicationDownload() {
     std::erase_if(gDownload.units, [](const auto& entry) {
         const auto& [track, unit] = entry;
+        if (gTracks[track].kind == kHistoryTrack) {  // the server has no such vehicle any more
+            if (unit.stage == UnitDownload::Running) ReportGivenUpCommands({{track, Offer(unit)}});
+            return true;
+        }
         return unit.stage == UnitDownload::Offered && !FindQueuedUnitMessage(Offer(unit), track);  // it never accepted
     });
     for (const auto& [track, unit] : gDownload.units) {

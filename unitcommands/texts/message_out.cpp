@@ -79,7 +79,7 @@ void TellNotActive() {
 }
 
 void SendDistressText(int track, const UnitMessage& numbered) {
-    if (SendToUnit(track, numbered)) AwaitAcknowledgement(numbered, AckOfText(numbered), track);
+    if (IsLinkDown(track) || SendToUnit(track, numbered)) AwaitAcknowledgement(numbered, AckOfText(numbered), track);
 }
 
 void SendEmergency(int track) {
