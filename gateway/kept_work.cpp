@@ -86,6 +86,7 @@ std::string LostWorkText() {
 
 void ForgetWork() {
     gOwner.reset();
+    gIsReturn = false;
     gToRepeat.clear();
     gUnproven.clear();
 }

@@ -66,6 +66,7 @@ void AskForNewPassword(HWND dialog) {
 }
 
 void TakePasswordAskedFor() {
+    EndDialog(FindDialog("NEWPASSWORD"), IDOK);
     TakeOwnPassword(*std::exchange(gPasswordAskedFor, std::nullopt));
     PostMainWindowText(Translate("Your password has been changed."), kTransientMessage);
 }
@@ -73,12 +74,9 @@ void TakePasswordAskedFor() {
 // It counts also when the operator has not waited for it.
 void HandlePasswordAnswer(std::string_view packet) {
     if (!gPasswordAskedFor) return;
-    const HWND dialog = FindDialog("NEWPASSWORD");
-    if (PacketBody(packet).U8() == 0) {
-        EndDialog(dialog, IDOK);
-        return TakePasswordAskedFor();
-    }
+    if (PacketBody(packet).U8() == 0) return TakePasswordAskedFor();
     gPasswordAskedFor.reset();
+    const HWND dialog = FindDialog("NEWPASSWORD");
     const std::string refusal = Translate("The server has refused the change. Check the old password.");
     if (!dialog) return PostMainWindowText(refusal, MB_ICONEXCLAMATION);
     AwaitAnswer(dialog, false);

@@ -42,13 +42,13 @@ std::string ComplaintAfterConnect(HWND dialog) {
 void ExpectLoggedOut() {
     EXPECT_FALSE(gGatewayLoggedIn || gGatewayTracksReady || gTruckTypesLoaded);
     EXPECT_EQ(gGatewaySocket, INVALID_SOCKET);
-    EXPECT_FALSE(IsCommandEnabled(kCmdDisconnect));
     EXPECT_EQ(GetWindowText(gMainWindow).find("==>"), std::string::npos);
     EXPECT_FALSE(FileExists("Trucktyp") || FileExists("settings"));
 }
 
 // A lost link leaves the vehicles, a log-out does not.
 void ExpectNoVehicles() {
+    EXPECT_FALSE(IsCommandEnabled(kCmdDisconnect));
     EXPECT_EQ(gTrackCount, 0);
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), Texts{});
 }
