@@ -154,7 +154,6 @@ void EndGatewayLogin() {
     ForgetFetches();
     ForgetUploads();
     RunSteps<LinkDownStep>();
-    gTruckTypesLoaded = false;
     ShowLoginInMenu();
 
     DeleteServerFiles();
@@ -227,7 +226,6 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     gUserLevel = static_cast<int32_t>(answer.level);
     gUserIsAdmin = answer.administrator;
     SetSwitches(answer.switches);
-    gTruckTypesLoaded = false;
     gTrackSetupChanged &= IsReturnAfterLoss();
     SettlePassword();
     ClaimUnsentFiles(identity.organisation, identity.user);

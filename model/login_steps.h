@@ -25,10 +25,8 @@ enum class LinkDownStep {
     NoteOptions,
     ResetPlugins,
     CloseDbClients,
-    CloseBusLines,
-    HideTrackButtons,
+    FadeTrackList,
     StopEventFetch,
-    DropAnnouncements,
     CloseAlertRegions,
     FreeOverlays,
     CloseClientObjects,
@@ -48,6 +46,7 @@ enum class EndLoginStep {
     ClearTrackPanels,
     CloseWindows,
     DropOrders,
+    FreeBusLines,
     DiscardTracks,
     EmptyPanels,  // the organisation's tables are empty too
     Count

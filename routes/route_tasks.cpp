@@ -47,7 +47,7 @@ namespace {
 constexpr char kEndOfRouteText[] = "TriggerEndOfRoute";
 
 bool gLinesLookedFor = false;  // in this log-in
-int64_t gLinesClosedAt = 0;
+int64_t gLinesWatchedUntil = 0;
 
 // Due at the first tick behind one time of each day. A clock that is set back comes to that time again.
 class Daily {
@@ -260,6 +260,8 @@ void RunRouteTasks() {
     RefreshTimeZoneBias();
     if (!gGatewayLoggedIn) return;
     LoadLinesAfterLogin();
+    if (!gLinesLookedFor) return;
+    gLinesWatchedUntil = CurrentUnixTime();
     if (gUserLevel == kServerLevel && gAfcMode) EndStaleRoutes();
     if (gBusLines.empty()) return;
 
@@ -274,20 +276,10 @@ void RunRouteTasks() {
     if (!IsRouteOperator() || gAfcMode) RefreshSignInfo();
 }
 
-void CloseBusLines() {
-    gLinesLookedFor = false;
-    gLinesClosedAt = CurrentUnixTime();
-    FreeBusLines();
-    FillDiagramRows();
-    for (const char* name : {"DIAGRAMROUTELISTEXCEPTIONS", "DIAGRAMROUTELISTEXCEPTIONSHEB", "ROUTESCHEDULE",
-                             "SELECTROUTELIST", "SELECTROUTESELECTION"})
-        DestroyWindow(FindDialog(name));
-    for (const char* name : {"SELECTROUTE", "ROUTESELECTIONLIST"}) EndDialog(FindDialog(name), 0);
-}
-
 void TakeUpRoutes() {
     constexpr int64_t kSoonSeconds = 900;
-    if (IsReturnAfterLoss() && std::abs(CurrentUnixTime() - gLinesClosedAt) <= kSoonSeconds) return;
+    gLinesLookedFor = false;
+    if (IsReturnAfterLoss() && std::abs(CurrentUnixTime() - gLinesWatchedUntil) <= kSoonSeconds) return;
     gLinesWatchedSince = 0;
     for (TrackActivity& activity : gTrackActivity) ForgetRoute(activity);
 }

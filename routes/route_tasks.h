@@ -4,6 +4,5 @@
 // For every tick of the gateway; each job knows when it is due.
 void RunRouteTasks();
 
-// The link is down. When it is back soon, the buses go on with their runs; later, too much may have happened.
-void CloseBusLines();
+// At the log-in. After a short loss of the link the buses go on with their runs; later, too much may have happened.
 void TakeUpRoutes();

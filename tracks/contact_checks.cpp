@@ -33,7 +33,7 @@ RepeatSeconds RepeatSecondsOf(int track) {
 
 void RepeatHistoryRequest(int track, uint32_t now) {
     const TrackActivity& activity = gTrackActivity[track];
-    if (gHistoryFetchHeld || activity.eventTimeA == 0 || IsLinkDown(track)) return;
+    if (gHistoryFetchHeld || activity.eventTimeA == 0) return;
     // A unit that is also asked for its summary gets some seconds more: the time may lie ahead.
     const int64_t waited = int64_t{now} - activity.eventTimeA;
     if (waited > -60 && waited < RepeatSecondsOf(track).historyRequest) return;
@@ -80,7 +80,7 @@ void RunPeriodicUnitChecks() {
     if (now == lastWalk) return;
     lastWalk = now;
     for (int track = 0; track < gTrackCount; ++track) {
-        if (!gTrackActivity[track].IsActive() || gTracks[track].kind == kHistoryTrack) continue;
+        if (!gTrackActivity[track].IsActive() || gTracks[track].kind == kHistoryTrack || IsLinkDown(track)) continue;
         RepeatHistoryRequest(track, now);
         if (IsLinkedUnit(gTracks[track])) RepeatMessage(track, now);
         if (gNoContactMinutes > 0) CheckContactTimeout(track);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
@@ -77,18 +78,19 @@ void ClearTrackPanels() {
 }
 
 void ShowControlsOfUser() {
+    if (IsReturnAfterLoss()) return;
     if (gHistoryMode) EndReplayMode();
     gCurrentLayoutFile = LayoutFileOfLevel();
     LayoutTrackControlButtons();
 }
 
 void EmptyTrackPanels() {
-    SendMessage(TrackListItem(kTrackListBox), LB_RESETCONTENT);
     FillTrackListFilters();
     ChooseStatusFilter(0);  // the next operator is to see all vehicles
-    FillStatusFilterCombo();
     if (gTrackInfoBoxShown) ToggleTrackInfoBox();
     gCurrentLayoutFile.clear();
+    HideTrackControlButtons();
+    gTruckTypesLoaded = false;
 }
 
 void ShowLinkChange(int track) {
@@ -135,10 +137,6 @@ void RegisterMapAndReplay() {
 
 void RegisterPanels() {
     SetStep(LoginStep::ShowControls, ShowControlsOfUser);
-    SetStep(LinkDownStep::HideTrackButtons, [] {
-        HideTrackControlButtons();
-        DestroyWindow(FindDialog("ALERTSMANAGEMENT"));  // its regions are closed
-    });
     SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
     SetStep(EndLoginStep::EmptyPanels, EmptyTrackPanels);

@@ -392,12 +392,15 @@ TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {
     EXPECT_GT(ReadHistory("Car1").at(0).time, 1000u);
 }
 
-TEST_F(LostLink, FollowsTheVehicleFromBeforeTheReplayAgain) {
+TEST_F(LostLink, LeavesAReplayAndTheVehicleThatWasFollowedBeforeIt) {
     gFollowedTrack = Live("Car2");
     EnterHistoryView();
-    BeginReplay(FindTrackByName("Car1", kHistoryTrack));
+    const int replayed = FindTrackByName("Car1", kHistoryTrack);
+    BeginReplay(replayed);
     Lose();
     ComeBack();
+    EXPECT_TRUE(gHistoryMode && gFollowedTrack == replayed);
+    ChooseStatusFilter(0);
     EXPECT_EQ(gFollowedTrack, Live("Car2"));
 }
 

@@ -83,7 +83,7 @@ void FillSubTerritoryCombo() {
 }
 
 bool BelongsToView(const TrackRecord& record, const TrackActivity& activity) {
-    if (gHistoryMode) return record.kind == kHistoryTrack;
+    if (gHistoryMode) return record.kind == kHistoryTrack && activity.IsActive();
     return record.kind == kGatewayTrack || (record.kind != kHistoryTrack && activity.IsActive());
 }
 

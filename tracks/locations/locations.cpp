@@ -189,7 +189,7 @@ INT_PTR LocationsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
 void OpenLocationsWindow() {
     if (gLocationsWindow) {
         ShowWindow(gLocationsWindow, SW_RESTORE);
-    } else if (gGatewayTracksReady) {
+    } else if (gTruckTypesLoaded) {
         gForm = ChosenForm();
         CreateDialogParam(gForm->name, gMainWindow, LocationsDialogProc);
         RequestListedPositions();

@@ -145,7 +145,7 @@ void HandleRename(std::string_view packet) {
     Rename(track, name);
 }
 
-void TakeTrackInfo(std::string_view packet) {
+void HandleTrackInfo(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const int track = ReadTrack(body);
     if (track < 0) return;
@@ -171,7 +171,7 @@ void TellOfSharedHistories() {
 }
 
 // Adds or updates the track of a set-up packet.
-void TakeTrackSetup(std::string_view packet) {
+void HandleTrackSetup(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
     if (name.empty()) return;
@@ -187,11 +187,11 @@ void TakeTrackSetup(std::string_view packet) {
     record.territoryId = body.U32();
     activity.linkState = body.U8();
     const uint8_t options = body.U8();
-    if (!gGatewayTracksReady) activity.gatewayFlags = 0;
     activity.gatewayFlags = (activity.gatewayFlags & ~kSetupOption) | (options & kSetupOption);
     FollowActiveBit(track, options & kSetupActive);
     if (activity.linkState == kLinkOnLine) NoteUnitHeard(track);
 
+    activity.justAnnounced = !gGatewayTracksReady;
     if (gGatewayTracksReady) {
         NoteLinkStateChange();
     } else if (!gAlarmUserWindow && !gProgressShown) {
@@ -211,40 +211,42 @@ void HandleTrackGroup(std::string_view packet) {
 
 // After a lost link the server announces the vehicles that are here. It may not have heard our latest names for them,
 // which can be told only when all are announced. So these packets wait until then.
-std::vector<std::string> gAnnouncements;
+struct Announcement {
+    void (*take)(std::string_view packet);
+    std::string packet;
+};
+std::vector<Announcement> gAnnouncements;
 
-void TakeAnnouncement(std::string_view packet) {
-    (TypeOfPacket(packet) == PacketType::TrackSetup ? TakeTrackSetup : TakeTrackInfo)(packet);
-}
-
+template <void (*Take)(std::string_view packet)>
 void HandleAnnouncement(std::string_view packet) {
     if (IsReturnAfterLoss() && !gGatewayTracksReady)
-        gAnnouncements.emplace_back(packet);
+        gAnnouncements.emplace_back(Take, std::string(packet));
     else
-        TakeAnnouncement(packet);
+        Take(packet);
 }
 
-// A vehicle that the server has no more leaves its history.
+// Only its history is left, under the same name.
+void EndVehicle(int track) {
+    GiveUpAllOrders(track);
+    StopTrack(track);
+    gTracks[track].kind = kHistoryTrack;
+    gTrackActivity[track] = {.lineState = kOffLine};
+    if (gFollowedTrack == track) gFollowedTrack = -1;
+}
+
 void MeetVehiclesAgain() {
     std::set<std::string> names;
-    for (const std::string& packet : gAnnouncements) names.insert(PacketBody(packet).Text(kNameField));
+    for (const Announcement& one : gAnnouncements) names.insert(PacketBody(one.packet).Text(kNameField));
     // The server has heard a new name, and all before it, when it knows no vehicle of the old one.
     for (const KeptWork& work : WorkToRepeat() | std::views::reverse) {
         if (work.renamed < 0) continue;
         if (!names.contains(work.oldName)) break;
         if (gTracks[work.renamed].name == work.newName) Rename(work.renamed, work.oldName);
     }
-    for (const std::string& packet : std::exchange(gAnnouncements, {})) TakeAnnouncement(packet);
-    for (int track = 0; track < gTrackCount; ++track) {
-        if (gTracks[track].kind != kGatewayTrack) continue;
-        if (!names.contains(gTracks[track].name)) {
-            GiveUpAllOrders(track);
-            if (gTrackActivity[track].IsActive()) StopTrack(track);
-            gTracks[track].kind = kHistoryTrack;
-        } else if (gTrackActivity[track].IsActive() && !gActiveAtServer[track]) {
-            SendTrackSetup(track);  // it has not heard that the operator has activated it
-        }
-    }
+    for (TrackActivity& activity : gTrackActivity) activity.justAnnounced = false;
+    for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
+    for (int track = 0; track < gTrackCount; ++track)
+        if (gTracks[track].kind == kGatewayTrack && !gTrackActivity[track].justAnnounced) EndVehicle(track);
 }
 
 void HandleSetupComplete(std::string_view) {
@@ -277,12 +279,15 @@ void DiscardGatewayTracks() {
 }
 
 void RegisterTrackSetupPackets() {
-    SetGatewayPacketHandler(PacketType::TrackSetup, HandleAnnouncement);
-    SetGatewayPacketHandler(PacketType::TrackInfo, HandleAnnouncement);
+    SetGatewayPacketHandler(PacketType::TrackSetup, HandleAnnouncement<HandleTrackSetup>);
+    SetGatewayPacketHandler(PacketType::TrackInfo, HandleAnnouncement<HandleTrackInfo>);
+    SetGatewayPacketHandler(PacketType::TrackGroup, HandleAnnouncement<HandleTrackGroup>);
+    SetGatewayPacketHandler(PacketType::Rename, HandleAnnouncement<HandleRename>);
     SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
-    SetGatewayPacketHandler(PacketType::TrackGroup, HandleTrackGroup);
-    SetGatewayPacketHandler(PacketType::Rename, HandleRename);
-    SetStep(LinkDownStep::DropAnnouncements, [] { gAnnouncements.clear(); });
+    SetStep(LinkDownStep::FadeTrackList, [] {
+        gAnnouncements.clear();
+        gTrackListStale = true;
+    });
 }
 
 int FindServerTrack(std::string_view name) {
