@@ -21,7 +21,6 @@
 #include "model/track_tables.h"
 #include "model/zone.h"
 #include "platform/clock.h"
-#include "platform/dialog.h"
 #include "platform/file.h"
 #include "routes/exchange/route_load.h"
 #include "routes/exchange/route_messages.h"

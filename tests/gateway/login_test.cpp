@@ -40,7 +40,7 @@ std::string ComplaintAfterConnect(HWND dialog) {
 }
 
 void ExpectLoggedOut() {
-    EXPECT_FALSE(gGatewayLoggedIn || gGatewayTracksReady || gTruckTypesLoaded);
+    EXPECT_FALSE(gGatewayLoggedIn || gGatewayTracksReady);
     EXPECT_EQ(gGatewaySocket, INVALID_SOCKET);
     EXPECT_EQ(GetWindowText(gMainWindow).find("==>"), std::string::npos);
     EXPECT_FALSE(FileExists("Trucktyp") || FileExists("settings"));
@@ -48,7 +48,7 @@ void ExpectLoggedOut() {
 
 // A lost link leaves the vehicles, a log-out does not.
 void ExpectNoVehicles() {
-    EXPECT_FALSE(IsCommandEnabled(kCmdDisconnect));
+    EXPECT_FALSE(IsCommandEnabled(kCmdDisconnect) || gTruckTypesLoaded);
     EXPECT_EQ(gTrackCount, 0);
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), Texts{});
 }

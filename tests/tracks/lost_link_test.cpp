@@ -182,6 +182,7 @@ TEST_F(LinkPause, LeavesTheListGreyAndAtWork) {
     Lose();
     RunTicks(2);
     EXPECT_FALSE(hasGreenLamp());
+    Screenshot(gMainWindow, "link-is-down");
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), (Texts{"Car1", "Car2", "Truck1"}));
 
     ChooseRow(gTrackListWindow, kTerritoryCombo, 2);
