@@ -212,7 +212,7 @@ TEST(LinesDialog, SurvivesTheDailyJobAndTheDiagramSurvivesALostLink) {
     EXPECT_TRUE(IsWindowEnabled(gDiagramWindow) && IsWindowEnabled(gMainWindow));
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
-    EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{});
+    EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{kOutward});
     ASSERT_TRUE(program.LogIn());
     EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{kOutward});
 }
