@@ -17,7 +17,6 @@
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
-#include "gateway/windows/gateway_windows.h"
 #include "model/formats.h"
 #include "model/lifetime.h"
 #include "model/login_state.h"
@@ -165,7 +164,6 @@ void EndGatewayLogin() {
 void DismissVehicles() {
     ForgetHistoryRequests();
     ForgetWork();
-    CloseGatewayWindows();
     RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
     ClearOrganisationTables();
     RunStep(EndLoginStep::EmptyPanels);

@@ -131,8 +131,7 @@ void RegisterToggles() {
     for (const Toggle& toggle : kToggles) SetCommand(toggle.command, [&toggle] { Flip(toggle); });
     for (const auto& sensors : kSensorCounts) SetCommand(sensors.first, [&] { ChooseSensorCount(sensors.second); });
 
-    for (const Toggle& toggle : kToggles)
-        std::visit([](auto* option) { BelongsToOperator{*option}; }, toggle.option);
+    for (const Toggle& toggle : kToggles) std::visit([](auto* option) { BelongsToOperator{*option}; }, toggle.option);
     BelongsToOperator{gMessageLogFile};
     WhenOperatorChanges(ShowOptionsInMenu);
 }

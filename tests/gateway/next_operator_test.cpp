@@ -30,8 +30,7 @@ namespace {
 using Sight = std::map<std::string, std::string>;
 
 // These end the log-in or the program, or change what belongs to the station or the organisation.
-const std::set<int> kNotHis = {kCmdExit, kCmdConnect, kCmdDisconnect, kCmdPortSetup, kCmdSensorNames,
-                               kCmdRenameTrack};
+const std::set<int> kNotHis = {kCmdExit, kCmdConnect, kCmdDisconnect, kCmdPortSetup, kCmdSensorNames, kCmdRenameTrack};
 
 std::string StateOf(HWND control) {
     const std::string name = GetClassName(control);
@@ -39,7 +38,8 @@ std::string StateOf(HWND control) {
     if (name == "BUTTON" && SendMessage(control, BM_GETCHECK)) state += " checked";
     if (name == "COMBOBOX") state += Format(" row %d", int(SendMessage(control, CB_GETCURSEL)));
     if (name == "LISTBOX")
-        state += Format(" row %d of %d", int(SendMessage(control, LB_GETCURSEL)), int(SendMessage(control, LB_GETCOUNT)));
+        state +=
+            Format(" row %d of %d", int(SendMessage(control, LB_GETCURSEL)), int(SendMessage(control, LB_GETCOUNT)));
     return state + (IsWindowEnabled(control) ? "" : " grey");
 }
 

@@ -93,10 +93,8 @@ void OpenDownloadWindow(int track) {
 }
 
 void ChooseUnitApplicationFile(int track) {
-    const TrackRecord unit = gTracks[track];
     const std::string path = ChooseFileToOpen(gMainWindow, kUnitApplicationFiles);
-    track = FindTrackByName(unit.name, unit.kind);  // the link may have been lost meanwhile, and its number with it
-    if (path.empty() || track < 0) return;
+    if (path.empty()) return;
     // One may have been started while the operator was choosing.
     if (!IsDownloadActive()) gDownload = {path, 0, {}};
     OpenDownloadWindow(track);
