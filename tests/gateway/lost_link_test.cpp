@@ -28,7 +28,7 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
-#include "tests/support/gateway.h"
+#include "tests/support/link_loss.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -51,13 +51,12 @@ using Texts = std::vector<std::string>;
 constexpr char kLossHead[] =
     "The link was lost, and it is not certain that these were done. They are not repeated:\n\n";
 
-class LostLink : public testing::Test {
+class LostLink : public LinkLoss {
 protected:
-    LostLink() : program(Organisation()) {
+    LostLink() : LinkLoss(Organisation()) {
         program.server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
             commands.emplace(track.name, message);
         };
-        EXPECT_TRUE(program.LogIn());
         const StandInTrack& yard = program.Vehicle("Truck1");
         region = MakeAlertRegion("Yard", 'C', CirclePoints({yard.unit.fix.latitude, yard.unit.fix.longitude}, 20));
         EXPECT_TRUE(AddAlertRegion(region));
@@ -69,17 +68,6 @@ protected:
         organisation.tracks.back().name = "Spare";
         organisation.tracks.back().active = false;
         return organisation;
-    }
-
-    void Lose() {
-        program.server.DropClients();
-        ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
-    }
-
-    void ComeBack() {
-        RunFor(30000, 500);
-        ASSERT_TRUE(TickUntil(IsLoginComplete));
-        RunTicks();
     }
 
     void DriveIntoYard(const char* name) {
@@ -95,7 +83,6 @@ protected:
         });
     }
 
-    ProgramWithServer program;
     AlertRegion region;
     std::set<std::pair<std::string, std::string>> commands;
 };

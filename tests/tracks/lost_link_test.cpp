@@ -17,7 +17,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/bus_lines.h"
-#include "tests/support/gateway.h"
+#include "tests/support/link_loss.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
@@ -30,31 +30,18 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-class LinkPause : public testing::Test {
+class LinkPause : public LinkLoss {
 protected:
-    void Lose() {
-        program.server.DropClients();
-        ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
-    }
-
-    void ComeBack() {
-        RunFor(30000, 500);
-        ASSERT_TRUE(TickUntil(IsLoginComplete));
-        RunTicks(5);
-    }
-
     void Move(const char* name, int32_t east) {
         UnitFix fix = program.Vehicle(name).unit.fix;
         fix.longitude += east;
         fix.time = CurrentUnixTime();
         program.server.MoveTrack(program.Vehicle(name), fix);
     }
-
-    LoggedInProgram program;
 };
 
-// Where the records differ, as gdb's "ptype /o TrackActivity" has the fields. Copies in fresh memory have the same unused
-// bytes; what two copies of one record do not share are pointers.
+// Where the records differ, as gdb's "ptype /o TrackActivity" has the fields. Copies in fresh memory have the same
+// unused bytes; what two copies of one record do not share are pointers.
 std::string Differences(const TrackActivity& before, const TrackActivity& after) {
     const auto bytes = [](const TrackActivity& record) {
         void* memory = std::calloc(1, sizeof record);
