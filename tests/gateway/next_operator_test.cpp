@@ -4,7 +4,6 @@
 #include <map>
 #include <set>
 
-#include "app/settings.h"
 #include "base/scan.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -21,9 +20,9 @@
 #include "shell/main_window/main_window.h"
 #include "shell/settings/record.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/windows/air_time.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
-#include "tracks/list/list.h"
 
 namespace {
 
@@ -142,9 +141,9 @@ std::vector<std::string> Differences(const Sight& before, const Sight& after) {
     return lines;
 }
 
-class NextOperator : public testing::TestWithParam<bool> {};
+class NextOperatorAfter : public testing::TestWithParam<bool> {};
 
-TEST_P(NextOperator, FindsWhatAFreshStartShows) {
+TEST_P(NextOperatorAfter, FindsWhatAFreshStartShows) {
     const bool linkIsLost = GetParam();
     StandInOrganisation organisation = SmallOrganisation();
     for (StandInUser& user : organisation.users) user = {user.name, user.password, 3, true};
@@ -187,7 +186,25 @@ TEST_P(NextOperator, FindsWhatAFreshStartShows) {
     for (const std::string& line : Differences(fresh, sitDown())) ADD_FAILURE() << line;
 }
 
-INSTANTIATE_TEST_SUITE_P(AfterALogOut, NextOperator, testing::Values(false));
-INSTANTIATE_TEST_SUITE_P(AfterALostLink, NextOperator, testing::Values(true));
+INSTANTIATE_TEST_SUITE_P(ALogOut, NextOperatorAfter, testing::Values(false));
+INSTANTIATE_TEST_SUITE_P(ALostLink, NextOperatorAfter, testing::Values(true));
+
+TEST(NextOperator, IsAskedAgainAndNotRecorded) {
+    LoggedInProgram program;
+    WhenDialogOpens("PURGEWARNING", [](HWND dialog) {
+        ClickItem(dialog, 186);
+        ClickItem(dialog, IDOK);
+    });
+    EXPECT_TRUE(ConfirmPurge() && ConfirmPurge());
+    AnswerNextFileDialog("dana.sam");
+    GiveCommand(kCmdLogQueuedMessages);
+    EXPECT_EQ(gMessageLogFile, GetFullPathName("dana.sam"));
+
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn("omer"));
+    WhenDialogOpens("PURGEWARNING", [](HWND dialog) { ClickItem(dialog, IDCANCEL); });
+    EXPECT_FALSE(ConfirmPurge());
+    EXPECT_EQ(gMessageLogFile, "") << "else his passwords went into it";
+}
 
 }  // namespace
