@@ -74,6 +74,11 @@ bool StartApplication() {
                    MB_ICONEXCLAMATION);
         return false;
     }
+    if (!IsFolderWritable(gStartFolder)) {
+        const std::string text = Translate(
+            "The program cannot write in its data folder %s. It keeps nothing, and some alarms will not be raised.");
+        MessageBox(nullptr, Format(text, gStartFolder), kProductTitle, MB_ICONEXCLAMATION);
+    }
     InitOptions();
     InitCustomColours();
     BelongsToOperator{gCustomColours};

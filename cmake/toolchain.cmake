@@ -5,8 +5,14 @@ if(NOT CMAKE_BUILD_TYPE)
 endif()
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
 
+# Other compilers warn of other things, and that must keep nobody from building.
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12\\.")
+    set(warnings_are_errors -Werror)
+endif()
 # Records are filled with designated initialisers that leave the rest zero on purpose.
-add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers)
+add_compile_options(-Wall -Wextra ${warnings_are_errors} -Wno-missing-field-initializers)
+# Clang blames whoever sorts for what the standard library does inside.
+add_compile_options($<$<CXX_COMPILER_ID:Clang>:-Wno-deprecated-declarations>)
 
 # Qt wants position-independent code; one setting for all lets targets share a precompiled header.
 add_compile_options(-fPIC -fno-semantic-interposition)

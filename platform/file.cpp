@@ -136,6 +136,10 @@ std::string GetFullPathName(TextArg path) {
     return platform::PathFromNative(NativePath(path));
 }
 
+std::string PathFromArgument(const std::string& argument) {
+    return platform::PathFromNative(argument.starts_with('/') ? argument : CurrentFolder() + '/' + argument);
+}
+
 std::string NativePath(TextArg path) {
     return AsOnDisk(SpelledPath(path.chars));
 }
@@ -251,6 +255,10 @@ bool FileExists(TextArg path) {
 bool FolderExists(TextArg path) {
     const auto info = GetFileInfo(path);
     return info && info->isFolder;
+}
+
+bool IsFolderWritable(TextArg path) {
+    return faccessat(AT_FDCWD, NativePath(path).c_str(), W_OK | X_OK, AT_EACCESS) == 0;
 }
 
 bool DeleteFile(TextArg path) {

@@ -12,6 +12,8 @@
 std::string GetCurrentDirectory();  // absolute, without a slash at its end
 bool SetCurrentDirectory(TextArg folder);
 std::string GetFullPathName(TextArg path);
+// A path from the command line, made absolute. It is found whatever letters it has.
+std::string PathFromArgument(const std::string& argument);
 // The name to hand to the system: absolute, UTF-8, spelled as on the disk as far as it exists.
 std::string NativePath(TextArg path);
 
@@ -69,6 +71,7 @@ struct FileInfo {
 std::optional<FileInfo> GetFileInfo(TextArg path);
 bool FileExists(TextArg path);  // and is no folder
 bool FolderExists(TextArg path);
+bool IsFolderWritable(TextArg path);  // whether this account may make files in it
 bool DeleteFile(TextArg path);
 bool MoveFile(TextArg from, TextArg to);  // replaces an existing file
 bool CopyFile(TextArg from, TextArg to);  // replaces an existing file, completely or not at all

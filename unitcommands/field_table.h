@@ -30,6 +30,12 @@ struct Field {
     bool roundsDown = true;
     bool optional = false;  // a stored 0 leaves the control as it is; an address may be left out
 
+    template <class Value>
+    constexpr Field With(Value Field::*member, Value value) const {
+        Field changed = *this;
+        changed.*member = value;
+        return changed;
+    }
     constexpr Field WhenEmpty(int64_t stored) const { return With(&Field::whenEmpty, stored); }
     constexpr Field Between(int64_t from, int64_t to) const { return With(&Field::least, from).With(&Field::most, to); }
     constexpr Field Plus(int shownMore) const { return With(&Field::bias, shownMore); }
@@ -40,14 +46,6 @@ struct Field {
         return With(&Field::scale, step).With(&Field::roundsDown, false).ShownAs(text);
     }
     constexpr Field RoundedDown() const { return With(&Field::roundsDown, true); }
-
-private:
-    template <class Value>
-    constexpr Field With(Value Field::*member, Value value) const {
-        Field changed = *this;
-        changed.*member = value;
-        return changed;
-    }
 };
 
 // Numbers are little-endian; bits are counted from the lowest of the byte at `offset`.

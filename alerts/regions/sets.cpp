@@ -59,9 +59,10 @@ bool TakeAlertFile(const std::string& path) {
 
 void TellIfNothingIsWatched() {
     if (!gGatewayLoggedIn || !IsAwaited(ChosenSet())) return;
-    PostMainWindowText(Translate("Alert regions could not be opened") + "\n\n" +
-                           Translate("They have not arrived from the server. No region is watched until they do."),
-                       MB_ICONEXCLAMATION);
+    const char* reason = IsFolderWritable(gStartFolder)
+                             ? "They have not arrived from the server. No region is watched until they do."
+                             : "No region is watched, for the program cannot write in its data folder.";
+    PostMainWindowText(Translate("Alert regions could not be opened") + "\n\n" + Translate(reason), MB_ICONEXCLAMATION);
 }
 
 void ChooseSet(std::string_view set) {

@@ -149,7 +149,8 @@ void ChangeAccount(HWND dialog, char action, const std::string& name, const std:
     FillUserCombo(dialog);
     for (const int id : {kUserCombo, kPasswordEdit, kLevelEdit, kResultText}) SetDlgItemText(dialog, id, "");
     const bool taken = HasServerTakenUsers();
-    if (taken && isOwnPassword) TakeOwnPassword(*std::exchange(gPasswordAskedFor, std::nullopt));
+    // A later change may have been made and taken while this one waited.
+    if (taken && isOwnPassword && gPasswordAskedFor) TakeOwnPassword(*std::exchange(gPasswordAskedFor, std::nullopt));
     const char* result = !taken          ? "The server does not answer."
                          : action == 'A' ? "The account of %s has been sent to the server."
                                          : "The account of %s has been deleted.";

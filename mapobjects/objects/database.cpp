@@ -9,6 +9,7 @@
 #include "mapobjects/objects/document_name.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
+#include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
 
 bool IsServerDocument() {
@@ -57,6 +58,7 @@ bool ObjectFiles::HasLengthOf(size_t count, size_t recordSize) const {
 
 void ObjectFiles::ReportDamage() {
     CloseFiles();
+    if (IsServerDocument() && !IsFolderWritable(gStartFolder)) return;  // the operator knows that from the start
     const std::string text =
         Translate("%s is damaged or cannot be read. It is left as it is, and what it holds is not shown.");
     PostMainWindowText(Format(text, FileNamePart(TablePath())), MB_ICONEXCLAMATION);

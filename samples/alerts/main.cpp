@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <exception>
 
+#include "platform/file.h"
 #include "platform/resource.h"
 #include "samples/alerts/alert_writer.h"
 
@@ -11,8 +12,8 @@ int main(int argc, char** argv) {
         return 2;
     }
     try {
-        InstallAlertRegions(FromUtf8(argv[1]), FromUtf8(argv[2]));
-        InstallSounds(FromUtf8(argv[3]));
+        InstallAlertRegions(PathFromArgument(argv[1]), PathFromArgument(argv[2]));
+        InstallSounds(PathFromArgument(argv[3]));
     } catch (const std::exception& error) {
         std::fprintf(stderr, "alertwriter: %s\n", ToUtf8(error.what()).c_str());
         return 1;

@@ -18,7 +18,7 @@ int main(int argc, char** argv) {
         return 2;
     }
     try {
-        const std::string source = FromUtf8(argv[1]), folder = FromUtf8(argv[2]);
+        const std::string source = PathFromArgument(argv[1]), folder = PathFromArgument(argv[2]);
         const Town town = ReadTown(source);
         if (!CreateDirectory(folder) || !SetCurrentDirectory(folder))
             throw std::runtime_error("cannot enter " + folder);

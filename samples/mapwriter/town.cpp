@@ -3,11 +3,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <functional>
 #include <sstream>
 #include <stdexcept>
 
 #include "base/files.h"
+#include "platform/file.h"
 #include "platform/resource.h"
 
 namespace {
@@ -61,16 +63,26 @@ TownArea ParseArea(const Columns& columns) {
 
 // False when the file is missing.
 bool ForEachRow(const std::string& path, const std::function<void(const Columns&)>& take) {
-    const auto lines = ReadTextLines(path);
-    for (size_t number = 0; lines && number < lines->size(); ++number) {
-        const std::string& line = (*lines)[number];
+    const std::optional<std::string> file = ReadWholeFile(path);
+    if (!file) return false;
+    std::string_view rest = *file;
+    if (rest.starts_with(kUtf8Mark)) rest.remove_prefix(kUtf8Mark.size());
+    int number = 0, changed = 0, firstChanged = 0;
+    for (std::string line; ReadTextLine(rest, line);) {
+        ++number;
+        if (line.empty() || line.front() == '#') continue;
+        const std::string text = FromUtf8(line);
+        if (ToUtf8(text) != line && ++changed == 1) firstChanged = number;
         try {
-            if (!line.empty() && line.front() != '#') take(Split(FromUtf8(line), '\t'));
+            take(Split(text, '\t'));
         } catch (const std::exception&) {
-            throw std::runtime_error(path + ", line " + std::to_string(number + 1) + ": not understood");
+            throw std::runtime_error(path + ", line " + std::to_string(number) + ": not understood");
         }
     }
-    return lines.has_value();
+    if (changed > 0)
+        std::fprintf(stderr, "%s, line %d: letters that the program does not have became '?' (lines in all: %d)\n",
+                     ToUtf8(path).c_str(), firstChanged, changed);
+    return true;
 }
 
 }  // namespace

@@ -49,7 +49,8 @@ struct Town {
     std::vector<TownPlace> places{};
 };
 
-// The areas and places may be missing. Throws std::runtime_error, naming the file and the line.
+// The areas and places may be missing. Throws std::runtime_error, naming the file and the line. Tells the user, on
+// standard error, of letters that code page 1255 lacks.
 Town ReadTown(const std::string& basePath);
 
 // The town of samples/town, which lies under the program's start view.

@@ -80,9 +80,11 @@ Options ReadOptions(int count, char** arguments) {
     if (count < 2 || count % 2 != 0 || arguments[1][0] == '-') throw std::runtime_error(kUsage);
     for (int i = 2; i < count; i += 2) {
         if (!options.contains(arguments[i])) throw std::runtime_error(kUsage);
-        options[arguments[i]] = FromUtf8(arguments[i + 1]);
+        const std::string value = arguments[i + 1];
+        const bool isPath = arguments[i] != std::string_view("--port") && !value.empty() && value != "-";
+        options[arguments[i]] = isPath ? PathFromArgument(value) : value;
     }
-    options["folder"] = FromUtf8(arguments[1]);
+    options["folder"] = PathFromArgument(arguments[1]);
     return options;
 }
 

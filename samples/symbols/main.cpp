@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <exception>
 
+#include "platform/file.h"
 #include "platform/resource.h"
 #include "samples/symbols/symbol_writer.h"
 
@@ -11,7 +12,7 @@ int main(int argc, char** argv) {
         return 2;
     }
     try {
-        InstallPictureLibraries(FromUtf8(argv[1]), FromUtf8(argv[2]));
+        InstallPictureLibraries(PathFromArgument(argv[1]), PathFromArgument(argv[2]));
     } catch (const std::exception& error) {
         std::fprintf(stderr, "symbolwriter: %s\n", ToUtf8(error.what()).c_str());
         return 1;

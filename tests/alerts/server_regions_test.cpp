@@ -2,6 +2,8 @@
 // all.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "alerts/regions/editor.h"
 #include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
@@ -14,6 +16,7 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
@@ -87,6 +90,15 @@ TEST_F(ServerRegions, AFileThatCannotBeWrittenHereHasNotArrived) {
     CreateDirectory("alerts.crd");
     ASSERT_TRUE(program.LogIn());
     EXPECT_FALSE(AreAlertRegionsOpen());
+}
+
+TEST_F(ServerRegions, TheServerIsNotBlamedForADataFolderThatTakesNoFiles) {
+    CreateDirectory("gone");
+    gStartFolder = GetFullPathName("gone");
+    SetCurrentDirectory(gStartFolder);
+    std::filesystem::remove("gone");
+    ASSERT_TRUE(program.LogIn());
+    EXPECT_TRUE(WasTold("Alert regions could not be opened\n\nNo region is watched, for the program cannot write"));
 }
 
 TEST_F(ServerRegions, SettingsAndNamesThatAreNotHereAreNotReplacedByDefaults) {

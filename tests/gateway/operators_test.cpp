@@ -291,6 +291,30 @@ TEST_F(Operators, AnAdministratorManagesAccountsAndLayouts) {
     EXPECT_EQ(program.server.Organisation().users.size(), 2u);
 }
 
+TEST_F(Operators, AnAdministratorsOwnPasswordIsTheOneThatHeSetWhileAnotherWaited) {
+    constexpr UINT kAgain = WM_USER + 901;
+    const auto setOwnPassword = [](const char* password) {
+        const HWND dialog = FindDialog("ACCOUNTS");
+        SetDlgItemText(dialog, kName, "dana");
+        TypeInto(dialog, kPassword, password);
+        TypeInto(dialog, 1409, "3");
+        ClickItem(dialog, kAdd);
+    };
+    SetMessageHandler(kAgain, [&](WPARAM, LPARAM) { setOwnPassword("second"); });
+    program.server.intercept = [first = true](std::string_view packet) mutable {
+        if (TypeOfPacket(packet) == PacketType::UserAccount && std::exchange(first, false))
+            PostMessage(gMainWindow, kAgain);
+        return false;
+    };
+    WhenDialogOpens("ACCOUNTS", [&](HWND dialog) {
+        setOwnPassword("first");
+        ClickItem(dialog, IDCANCEL);
+    });
+    GiveCommand(kCmdAccounts);
+    EXPECT_EQ(program.server.Organisation().users[0].password, "second");
+    EXPECT_EQ(gGatewayIdentity.password, "second");
+}
+
 TEST_F(Operators, ALinkThatIsLostWhileTheUsersAreAskedForLeavesThemAsTheyAre) {
     constexpr UINT kDrop = WM_USER + 901;
     SetMessageHandler(kDrop, [this](WPARAM, LPARAM) { program.server.DropClients(); });

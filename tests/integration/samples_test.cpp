@@ -1,4 +1,7 @@
 // The client and the plug-in that others learn from do what they promise, and so do the requests on their page.
+#include <filesystem>
+#include <fstream>
+
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "integration/clients/server.h"
@@ -43,6 +46,19 @@ TEST(Samples, ThePlugInMarksTheFastestVehicle) {
         return GetWindowText(*window) == "Car2: 20 m/s";
     }));
     EXPECT_EQ(CrossPlace(), place);
+}
+
+TEST(Samples, AMapGoesIntoAFolderOfAnyNameAndItsWriterTellsOfLostLetters) {
+    std::filesystem::create_directory("S\u00FCd");
+    const std::string points = "\t40.88,-73.95 40.87,-73.95\n";
+    std::ofstream("S\u00FCd/town.streets")
+        << "\xEF\xBB\xBF# Stra\u00DFen\n4\t\u05D4\u05E8\u05E6\u05DC\t\t0" << std::string(6, '\t') << points
+        << "4\tM\u00FChlweg\t\t0" << std::string(6, '\t') << points;
+    const std::string command = "'" + BuildPath("mapwriter") + "' S\u00FCd/town S\u00FCd/new/ 2>told.txt";
+    ASSERT_EQ(std::system(command.c_str()), 0) << ReadWholeFile("told.txt").value_or("");
+    EXPECT_TRUE(std::filesystem::exists("S\u00FCd/new/combomap.lst"));
+    const std::string told = ReadWholeFile("told.txt").value();
+    EXPECT_NE(told.find("line 3: letters"), told.npos) << told;
 }
 
 using ClientsPage = KeywordTest;

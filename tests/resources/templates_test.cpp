@@ -115,6 +115,16 @@ TEST(Templates, TheButtonsOfTheSampleLayoutsHavePictures) {
     }
 }
 
+// With its title bar, also when everything is enlarged to 125 %. Tables that are wider are fitted when they open.
+void ExpectFitsOnASmallScreen(HWND dialog) {
+    constexpr int kTitleBar = 26, kWidth = 1024, kHeight = 768 * 100 / 125;
+    const RECT rect = ScreenRectOf(dialog);
+    const DWORD style = GetWindowLong(dialog, GWL_STYLE);
+    if (style & WS_CHILD) return;
+    EXPECT_TRUE((style & WS_THICKFRAME) || RectWidth(rect) <= kWidth) << RectWidth(rect);
+    EXPECT_LE(RectHeight(rect), kHeight - kTitleBar);
+}
+
 TEST(Templates, HaveTheirControlsWithoutOverlapsOrCutTexts) {
     auto ids = ExpectedIds();
     const HWND parent = CreateWindow("STATIC", "", WS_POPUP | WS_VISIBLE, 0, 0, 1900, 1000, nullptr);
@@ -127,6 +137,7 @@ TEST(Templates, HaveTheirControlsWithoutOverlapsOrCutTexts) {
             ASSERT_TRUE(dialog);
             ShowWindow(dialog, SW_SHOW);
             Inspect(dialog, ids[ToUpperCase(name)]);
+            ExpectFitsOnASmallScreen(dialog);
             Screenshot(dialog, "template-" + label);
             DestroyWindow(dialog);
         }

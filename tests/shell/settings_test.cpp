@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <random>
 
 #include "app/settings.h"
@@ -123,6 +124,15 @@ TEST(Settings, ASecondProgramInTheSameFolderSaysSoAndEnds) {
     const FileLock first("ktz.lock");
     EXPECT_ANY_THROW(RunningProgram());
     EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"The program is already running in this data folder."});
+}
+
+TEST(Settings, AFolderThatTakesNoFilesIsToldAtTheStartAndNoFileIsCalledDamaged) {
+    CreateDirectory("gone");
+    SetCurrentDirectory("gone");
+    std::filesystem::remove("gone");  // the administrator could write into any other
+    RunningProgram program;
+    ASSERT_EQ(MessageBoxTexts().size(), 1u);
+    EXPECT_TRUE(MessageBoxTexts()[0].starts_with("The program cannot write in its data folder /"));
 }
 
 TEST(Settings, AMapThatLiesElsewhereIsShownAtTheStart) {

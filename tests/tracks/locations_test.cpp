@@ -17,6 +17,7 @@
 #include "platform/resource.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "tests/support/gateway.h"
@@ -264,6 +265,8 @@ protected:
 };
 
 TEST_P(TablesInBothLanguages, KeepTheirListFittedAndTheirPlace) {
+    constexpr int kSmallScreen = 1024;
+    MoveWindow(gMainWindow, 0, 0, kSmallScreen, 700);
     Drive("Car1", kDepot, 45);
     Drive("Car2", kHarbour, 112);
     TrackActivity& car = gTrackActivity[Live("Car1")];
@@ -275,9 +278,16 @@ TEST_P(TablesInBothLanguages, KeepTheirListFittedAndTheirPlace) {
     for (const int sensors : {0, 2, 4, 7, -2}) {
         gTempSensorCount = std::abs(sensors);
         gOrvelLogin = sensors < 0;
-        gLocationsRect = {};
-        RunTrackCommand(1116);
-        PumpMessages();
+        for (const int widthAtOtherStation : {1012, 2500}) {
+            DestroyWindow(gLocationsWindow);
+            gLocationsRect = {0, 40, widthAtOtherStation, 340};
+            RunTrackCommand(1116);
+            PumpMessages();
+            for (const int id : {IDCANCEL, 1802, 1805}) {
+                const RECT control = ScreenRectOf(GetDlgItem(gLocationsWindow, id));
+                EXPECT_TRUE(control.left >= 0 && control.right <= kSmallScreen) << sensors << ": " << id;
+            }
+        }
         Screenshot(gLocationsWindow, Format("locations%d_%d", sensors, GetParam()));
         MoveWindow(gLocationsWindow, 20, 40, 700, 300);
         const RECT list = ScreenRectOf(GetDlgItem(gLocationsWindow, kList)),

@@ -216,11 +216,11 @@ void ListForPurge(HWND dialog) {
     ListOwnHistories(dialog, "There are no track histories to purge");
 }
 
-template <void List(HWND), void Run(HWND), void Open(HWND) = nullptr>
+template <void List(HWND), void Run(HWND), void (*... Open)(HWND)>
 INT_PTR HistoriesDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG) {
         SendDlgItemMessage(dialog, kTimeField, EM_LIMITTEXT, kLongestTime);
-        if constexpr (Open != nullptr) Open(dialog);
+        (Open(dialog), ...);
         List(dialog);
     } else if (message == kTrackChangedMessage) {
         List(dialog);

@@ -7,6 +7,7 @@
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
 #include "shell/ui/table_rows.h"
@@ -31,6 +32,21 @@ void FitList(HWND dialog, int width, int height) {
         SetWindowPos(control, nullptr, place.left + width - frame.right, place.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     }
     MoveWindow(list, frame.left, frame.top, width - frame.left, height - frame.top);
+}
+
+void FitToMainWindow(HWND dialog) {
+    constexpr int kMargin = 6;
+    RECT window{}, room{};
+    GetWindowRect(dialog, &window);
+    GetClientRect(gMainWindow, &room);
+    const int width = std::min(RectWidth(window), RectWidth(room) - 2 * kMargin);
+    SetWindowPos(dialog, nullptr, 0, 0, width, RectHeight(window), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+// A stored place may come from a station with a wider screen.
+bool IsUsable(const RECT& place, int leastWidth) {
+    return RectWidth(place) >= leastWidth && RectWidth(place) <= RectWidth(GetWorkArea()) &&
+           RectHeight(place) >= kLeastHeight && IsRectOnAnyScreen(place);
 }
 
 void DrawPlainRow(const DRAWITEMSTRUCT& item) {
@@ -58,10 +74,13 @@ bool HandleTableMessage(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam,
     switch (message) {
         case WM_INITDIALOG:
             SendDlgItemMessage(dialog, kTableList, LB_SETITEMHEIGHT, 0, kRowHeight);
-            if (RectWidth(place) >= leastWidth && RectHeight(place) >= kLeastHeight && IsRectOnAnyScreen(place))
+            if (IsUsable(place, leastWidth)) {
                 MoveWindow(dialog, place.left, place.top, RectWidth(place), RectHeight(place));
-            else
+            } else {
+                FitToMainWindow(dialog);
                 PlaceOverMap(dialog, MapPlace::TopLeft);
+            }
+            NarrowColumns(GetDlgItem(dialog, kTableList));
             return false;
         case WM_GETMINMAXINFO:
             reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {leastWidth, kLeastHeight};
