@@ -147,7 +147,6 @@ void EndGatewayLogin() {
     SetWindowText(gMainWindow, caption.substr(0, caption.find(kCaptionMark)));
 
     gGatewayLoggedIn = gGatewayTracksReady = gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
-    SetSwitches(0);
     gUserLevel = gUserIsAdmin = 0;
     gUserName.clear();
     gUserPassword.clear();
@@ -162,6 +161,7 @@ void EndGatewayLogin() {
 
 // Nobody comes back to them.
 void DismissVehicles() {
+    SetSwitches(0);
     ForgetHistoryRequests();
     ForgetWork();
     RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);

@@ -220,6 +220,16 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
 }
 
+TEST_P(Reports, AnEmergencyOnALineIsSeenWhileTheGatewayIsDown) {
+    if (!OnLine()) return;
+    gOrgMessagingMode = true;  // which has a window of its own for them, whatever is chosen for the other events
+    gEmergencyOptions = 0;
+    program->server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    Transmit(Emergency(28));
+    EXPECT_TRUE(TickUntil([] { return FindDialog("WMBEMERGENCY") != nullptr; }));
+}
+
 TEST(HostileReports, ForgeNoLineAndBreakNothing) {
     InstallSampleTown();
     LoggedInProgram program;
