@@ -63,12 +63,6 @@ void PressByKey(int id) {
     if (fitsView && IsTrackCommandAvailable(id)) RunTrackCommand(id);
 }
 
-void SetToolButtonForLoggedIn(int button, void (*run)()) {
-    SetToolButton(button, [run] {
-        if (gGatewayLoggedIn) run();
-    });
-}
-
 void ClearTrackPanels() {
     if (gHistoryMode) EndReplayMode();
     gLayoutsChanged = false;
@@ -151,13 +145,17 @@ void RegisterPanels() {
     SetCommandBlock(kCmdTrackStatusBlock, ShowTrackStatusPanel);
     SetCommandBlock(kCmdTrackControlBlock, [](int track) { OpenTrackControl(gTrackControlsWindow, track); });
 
-    SetToolButtonForLoggedIn(kToolTrackInfo, ToggleTrackInfoBox);
-    SetToolButtonForLoggedIn(kToolReports, OpenReportsProgram);
+    SetToolButton(kToolTrackInfo, [] {
+        if (gTruckTypesLoaded) ToggleTrackInfoBox();
+    });
+    SetToolButton(kToolReports, [] {
+        if (gGatewayLoggedIn) OpenReportsProgram();
+    });
     SetCommand(kCmdStatusPanel, ToggleTrackListWindow);
     SetToolButton(kToolPinFollow, TogglePinFollow);
     SetToolButton(kToolListScrollBar, ToggleTrackListScrollBar);
     SetToolButton(kToolStretchList, ToggleTrackListStretch);
-    SetToolButtonForLoggedIn(kToolLocations, OpenLocationsWindow);
+    SetToolButton(kToolLocations, OpenLocationsWindow);
     SetToolButton(kToolAreas, OpenAreasWindow);
     WhenOperatorChanges([] {
         if (gFollowsInMiddle) TogglePinFollow();

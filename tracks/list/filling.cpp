@@ -58,7 +58,7 @@ void TrackListTick() {
 
     constexpr DWORD kRefreshMs = 5000, kRefillMs = 1000;
     static DWORD last = 0;
-    if (!gGatewayTracksReady || GetTickCount() - last < (gLinkStatesChanged ? kRefillMs : kRefreshMs)) return;
+    if (GetTickCount() - last < (gLinkStatesChanged ? kRefillMs : kRefreshMs)) return;
     last = GetTickCount();
     std::exchange(gLinkStatesChanged, false) ? RefillTrackList() : InvalidateTrackList();
 }
