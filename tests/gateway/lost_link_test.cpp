@@ -553,6 +553,15 @@ TEST_F(LostLink, LeavesThePlannerTheLogInThatTheServerHasAccepted) {
     EXPECT_TRUE(started[0].at(1).starts_with("dana~secret~")) << started[0][1];
 }
 
+// His vehicles have the numbers of those that it was given to.
+TEST_F(LostLink, LeavesTheNextOperatorNoOrderThatHasNotBeenSent) {
+    Lose();
+    ASSERT_TRUE(SendNow(Live("Car2"), BlankUnitMessage(kPlaySoundType, 20)));
+    ASSERT_TRUE(program.LogIn("omer"));
+    RunFor(10'000, 500);
+    EXPECT_EQ(Orders("Car2", kPlaySoundType), 0);
+}
+
 TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     const auto order = [&](bool isRepeated) {
         program.Vehicle("Car2").silent = true;

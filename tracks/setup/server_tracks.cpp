@@ -268,6 +268,7 @@ void DiscardGatewayTracks() {
     for (int track = 0; track < gTrackCount; ++track) {
         if (gTracks[track].kind != kGatewayTrack && gTrackActivity[track].IsActive()) StopTrack(track);
         CloseTrackHistory(track);
+        ForgetOrders(track);  // the next vehicle of this number is another
         if (gTrackActivity[track].window) DestroyWindow(gTrackActivity[track].window);
     }
     for (HWND window : {gTrackActionWindow, gSelfTrackWindow, gNearestWindow}) DestroyWindow(window);
