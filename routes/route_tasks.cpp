@@ -81,9 +81,11 @@ bool IsLeftOver(const TrackActivity& bus, int64_t dayEnded) {
     return isFromBefore || LocalClockNow() - dayEnded < kLateSeconds;
 }
 
-// Not before the settings, on which the date of the schedules depends, and the tracks that they name.
+// Not before the settings, on which the date of the schedules depends, and the tracks that they name, with their
+// places.
 void LoadLinesAfterLogin() {
-    if (!gGatewayTracksReady || !gTruckTypesLoaded || std::exchange(gLinesLookedFor, true)) return;
+    if (!gGatewayTracksReady || !gTruckTypesLoaded || !HasServerFileArrived("Trucktyp")) return;
+    if (std::exchange(gLinesLookedFor, true)) return;
     if (gLinesWatchedSince == 0) gLinesWatchedSince = CurrentUnixTime();
     if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();
 }
@@ -273,6 +275,10 @@ void RunRouteTasks() {
     if (gEndOfRouteMinutes > 0) SendTriggerEndOfRoute();
     if (IsRouteOperator()) (gAfcMode ? SendBusStopInfo : SendCurrentTimeStamp)();
     if (!IsRouteOperator() || gAfcMode) RefreshSignInfo();
+}
+
+bool AreLinesWatched() {
+    return gGatewayLoggedIn && gLinesLookedFor;
 }
 
 void TakeUpRoutes() {

@@ -26,6 +26,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
+#include "unitcomm/messages/queue.h"
 
 namespace {
 
@@ -229,8 +230,9 @@ void FreeScheduleSetup() {
 void CheckScheduleAdherence() {
     BindTracks();  // a log-in makes the tracks anew
     std::vector<std::string> events;
-    for (TrackActivity& activity : gTrackActivity) {
-        if (activity.scheduleConfig < 0) continue;
+    for (int track = 0; track < gTrackCount; ++track) {
+        TrackActivity& activity = gTrackActivity[track];
+        if (activity.scheduleConfig < 0 || IsLinkDown(track)) continue;
         ScheduleSetupRecord& record = gScheduleSetup[activity.scheduleConfig];
         if (record.currentStop < record.stops.size()) CheckVehicle(record, activity, events);
         if (record.currentStop == record.stops.size()) activity.scheduleConfig = -1;
