@@ -379,6 +379,19 @@ TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {
     EXPECT_GT(ReadHistory("Car1").at(0).time, 1000u);
 }
 
+TEST_F(LostLink, HoldsUpAHistoryThatIsAskedForMeanwhile) {
+    program.Vehicle("Car2").history = {{CurrentUnixTime() - 60, 5, 5}};
+    WhenDialogOpens("HISTORYCLIENTFOUND", [&](HWND dialog) {
+        Lose();
+        ClickItem(dialog, IDOK);
+        ComeBack();
+        EXPECT_TRUE(TickUntil([=] { return !IsWindowVisible(dialog); }));
+        EndDialog(dialog, IDCANCEL);
+    });
+    StartReplay(Live("Car2"));
+    EXPECT_TRUE(gHistoryMode);
+}
+
 TEST_F(LostLink, LeavesAReplayAndTheVehicleThatWasFollowedBeforeIt) {
     gFollowedTrack = Live("Car2");
     EnterHistoryView();
