@@ -5,9 +5,12 @@
 #include <map>
 
 #include "alerts/regions/regions.h"
+#include "base/files.h"
 #include "base/scan.h"
+#include "gateway/services.h"
 #include "model/bus_lines.h"
 #include "model/login_state.h"
+#include "model/options.h"
 #include "model/track_filters.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -18,12 +21,14 @@
 #include "shell/main_window/main_window.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/link_loss.h"
+#include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
+#include "tracks/status/status.h"
 #include "unitcomm/messages/packet_relay.h"
 
 namespace {
@@ -206,15 +211,46 @@ TEST_F(LinkPause, EndsAVehicleThatTheServerHasNoMore) {
     FillRecord(gTrackActivity[sold]);
     gFollowedTrack = sold;
     SelectTrackInList(sold);
+    GiveCommand(kCmdStatusPanel);
+    ShowTrackInStatusWindow(sold);
+    ASSERT_EQ(gStatusTrack, sold);
     RunTrackCommand(kConfigButton);
     Lose();
     program.Vehicle("Car2").name = "Other";
     ComeBack();
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), (Texts{"Car1", "Other", "Truck1"}));
-    EXPECT_TRUE(SelectedTrack() != sold && gFollowedTrack != sold);
+    EXPECT_TRUE(SelectedTrack() != sold && gFollowedTrack != sold && gStatusTrack != sold);
     EXPECT_EQ(gTrackActivity[Live("Other")].driverName, "");
     EnterHistoryView();
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), (Texts{"Car1", "Other", "Truck1"}));
+}
+
+TEST_F(LinkPause, EndsWhatColleaguesAndPlugInsHaveTakenFromTheList) {
+    OtherOperator(program).SendText("Car1", kExclusiveTracksKind, "");
+    ASSERT_TRUE(gTrackActivity[Live("Car1")].lineBlocked);
+    gTrackActivity[Live("Car2")].pluginFilterMatch = 1;
+    Lose();
+    ComeBack();
+    EXPECT_FALSE(gTrackActivity[Live("Car1")].lineBlocked);
+    EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), (Texts{"Car1", "Car2", "Truck1"}));
+}
+
+TEST(LinkPauseOfBuses, RaisesNoAlarmForABusThatNobodyCanSee) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    gLateDepartureAlertSeconds = 600;
+    WriteTextLines("01201000.sch", {"12/31/24", "Bus-1-07:00-07:10-1"});
+    program.WaitUntil(At(6, 59));
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    program.server.bytesPerServe = 0;
+    SetUnixTime(At(7, 10));
+    RunFor(20'000, 1000);
+    EXPECT_FALSE(gGatewayLoggedIn || FindDialog("ROUTESCHEDALERT"));
+    program.server.bytesPerServe = SIZE_MAX;
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    program.Wait(11);
+    EXPECT_TRUE(FindDialog("ROUTESCHEDALERT")) << "it still stands at its first stop";
 }
 
 TEST(LinkPauseOfBuses, LeavesTheirRunsAndWindowsForAQuarterOfAnHour) {

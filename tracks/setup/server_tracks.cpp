@@ -33,6 +33,7 @@
 #include "tracks/replay/replay.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/action_window.h"
+#include "tracks/status/status.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/port_table.h"
 
@@ -231,7 +232,9 @@ void EndVehicle(int track) {
     StopTrack(track);
     gTracks[track].kind = kHistoryTrack;
     gTrackActivity[track] = {.lineState = kOffLine};
+    ForgetOurRenames(track);
     if (gFollowedTrack == track) gFollowedTrack = -1;
+    if (gStatusTrack == track) ClearTrackStatusWindow();
 }
 
 void MeetVehiclesAgain() {
@@ -287,6 +290,11 @@ void RegisterTrackSetupPackets() {
     SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
     SetStep(LinkDownStep::FadeTrackList, [] {
         gAnnouncements.clear();
+        // Nobody will tell us that a colleague has released a vehicle meanwhile. And plug-ins begin anew.
+        for (TrackActivity& activity : gTrackActivity) {
+            activity.lineBlocked = false;
+            activity.pluginFilterMatch = 0;
+        }
         gTrackListStale = true;
     });
 }
