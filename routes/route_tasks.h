@@ -4,7 +4,7 @@
 // For every tick of the gateway; each job knows when it is due.
 void RunRouteTasks();
 
-// Not from a lost link until the vehicles are here again.
+// False from a lost link until the vehicles are here again.
 bool AreLinesWatched();
 
 // At the log-in. After a short loss of the link the buses go on with their runs; later, too much may have happened.

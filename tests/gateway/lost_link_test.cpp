@@ -39,6 +39,7 @@
 #include "tracks/setup/server_tracks.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/packet_relay.h"
+#include "unitcomm/ports/poll.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/texts/message_out.h"
@@ -573,6 +574,20 @@ TEST_F(LostLink, LeavesTheNextOperatorNoOrderThatHasNotBeenSent) {
     ASSERT_TRUE(program.LogIn("omer"));
     RunFor(10'000, 500);
     EXPECT_EQ(Orders("Car2", kPlaySoundType), 0);
+}
+
+// An open window holds up the orders, and with them the news of them.
+TEST_F(LostLink, TellsNobodyAfterTheLogOutWhatASoldVehicleHasNotDone) {
+    gUnitRetriesPaused = true;
+    QueuePacketRelayText(Live("Car2"), "Lock,240101120000");
+    Lose();
+    program.Vehicle("Car2").name = "Sold";
+    ComeBack();
+    GiveCommand(kCmdDisconnect);
+    TakeNote();
+    gUnitRetriesPaused = false;
+    RunTicks();
+    EXPECT_EQ(TakeNote(), "");
 }
 
 TEST_F(LostLink, NamesWhatCannotBeGivenBack) {

@@ -53,7 +53,7 @@ std::multimap<int, UnitMessageNode> gOrders;
 bool gLinkWasDown = false;
 uint32_t gLinkSeenUp = 0;  // tick count
 
-std::vector<GivenUpCommand> gGivenUp;  // in this pass
+std::vector<GivenUpCommand> gGivenUp;  // since the last pass
 std::optional<uint32_t> gGaveUpTick;
 
 bool IsDue(const UnitMessageNode& node) {
@@ -278,6 +278,7 @@ std::vector<UnitMessageNode> OrdersOf(int track) {
 
 void ForgetOrders(int track) {
     gOrders.erase(track);
+    std::erase_if(gGivenUp, [=](const GivenUpCommand& command) { return command.track == track; });
 }
 
 bool HasParts(uint32_t transfer, int track) {
@@ -295,9 +296,10 @@ bool IsLinkDown(int track) {
 }
 
 void GiveUpAllOrders(int track) {
-    for (const auto& orders : {std::exchange(gTrackActivity[track].messageQueue, {}), OrdersOf(track)})
-        for (const UnitMessageNode& node : orders) gGivenUp.push_back({track, node.message});
+    const Queue queue = std::exchange(gTrackActivity[track].messageQueue, {}), orders = OrdersOf(track);
     ForgetOrders(track);
+    for (const Queue* commands : {&queue, &orders})
+        for (const UnitMessageNode& node : *commands) gGivenUp.push_back({track, node.message});
 }
 
 void RetryQueuedUnitMessages() {
