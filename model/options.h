@@ -27,7 +27,7 @@ inline constexpr uint8_t kTwelveHourClock = 2;  // bit of gTimeDisplayFlags
 inline uint8_t gTimeDisplayFlags = 0;
 inline char gDateLetter = 'A';           // 'A' month first, 'E' day first
 inline uint16_t gDateOrderAmerican = 1;  // 1 exactly when gDateLetter is 'A'
-inline int32_t gTimeZoneOffset = 0;      // seconds to add to universal time
+inline int32_t gTimeZoneOffset = 0;      // seconds to add to universal time now; see zone.h
 inline char gDistanceUnit = 'M';         // 'K' kilometres, 'M' miles
 
 // The main map. A "max scale" is the map width in metres above which the thing is hidden.

@@ -52,7 +52,7 @@ inline bool gOperatorMode = false;     // a distress text goes out as an ordinar
 // no DDE at all. Start-up leaves it off, whatever the file says.
 inline bool gCompanionEnabled = false;
 
-// The history and replay windows: seconds added to every time shown, on top of gTimeZoneOffset.
+// The history and replay windows: seconds added to every time shown, on top of the zone offset.
 inline int32_t gSecondTimeOffset = 0;
 
 // The set-up of a modem: its data calls are hung up when they have been idle for ten seconds and as many more.

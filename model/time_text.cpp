@@ -5,12 +5,13 @@
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/switches.h"
+#include "model/zone.h"
 #include "platform/clock.h"
 
 namespace {
 
 std::time_t ShownSeconds(uint32_t time) {
-    return std::max<int64_t>(int64_t{time} + gTimeZoneOffset + gSecondTimeOffset, 0);
+    return std::max<int64_t>(ToLocalClock(time) + gSecondTimeOffset, 0);
 }
 
 std::string RewriteTime(std::string_view text, const char* from, const char* to) {
@@ -26,21 +27,27 @@ std::tm ShownTime(uint32_t time) {
 }
 
 std::string FormatDate(uint32_t time) {
-    const std::tm date = ShownTime(time);
-    const int year = ShownSeconds(time) == 0 ? 0 : date.tm_year % 100;
+    const std::time_t shown = ShownSeconds(time);
+    const std::tm date = ClockParts(shown);
+    const int year = shown == 0 ? 0 : date.tm_year % 100;
     const int month = date.tm_mon + 1;
     return Format("%02d/%02d/%02d", gDateOrderAmerican ? month : date.tm_mday,
                   gDateOrderAmerican ? date.tm_mday : month, year);
 }
 
-std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix) {
-    const std::tm clock = ShownTime(time);
+std::string FormatTimeOfDay(const std::tm& clock) {
     const bool twelveHours = gTimeDisplayFlags & kTwelveHourClock;
     const int hour = twelveHours && clock.tm_hour > 12 ? clock.tm_hour - 12 : clock.tm_hour;
     std::string text = Format("%d:%02d:%02d ", hour, clock.tm_min, clock.tm_sec);
     if (twelveHours) text += clock.tm_hour >= 12 ? "pm " : "am ";
-    if (zoneSuffix && gTimeZoneOffset == 0) text += ";GMT";
     return text;
+}
+
+// In reports the suffix is a column of its own. It stays where the time is one of summer, and so do those behind it.
+std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix) {
+    const std::string text = FormatTimeOfDay(ShownTime(time));
+    if (!zoneSuffix || gTimeZoneOffset != 0) return text;
+    return text + (ZoneOffsetAt(time) == 0 ? ";GMT" : ";");
 }
 
 std::string LogTimeStamp() {

@@ -6,17 +6,7 @@
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/options.h"
-#include "model/zone.h"
 #include "platform/clock.h"
-
-int64_t ToLocalClock(int64_t universal) {
-    return universal + ZoneOffsetAt(universal);
-}
-
-int64_t FromLocalClock(int64_t local) {
-    const int64_t asBefore = local - ZoneOffsetAt(local - kSecondsPerDay), time = local - ZoneOffsetAt(asBefore);
-    return ToLocalClock(time) == local ? time : asBefore;
-}
 
 int64_t LocalClockNow() {
     return int64_t{CurrentUnixTime()} + gTimeZoneOffset;
@@ -49,9 +39,8 @@ std::string MinuteStamp(int64_t local) {
     return Format("%04d%02d%02d%02d%02d", at.tm_year + 1900, at.tm_mon + 1, at.tm_mday, at.tm_hour, at.tm_min);
 }
 
-// As on the second day of 1970: the first began in some zones before the universal clock did.
 std::string TimeOfDayText(int64_t local) {
-    return FormatTimeOfDay(uint32_t(kSecondsPerDay + SecondOfDay(local) - gTimeZoneOffset));
+    return FormatTimeOfDay(ClockParts(local));
 }
 
 std::string DateText(int64_t local, bool monthFirst) {

@@ -1,5 +1,4 @@
-// Fixes and the clock count universal time. Schedules and route selections count local clock seconds: the local date
-// and time as if they were universal.
+// Fixes and the clock count universal time. Schedules and route selections count local clock seconds: see model/zone.h.
 #pragma once
 
 #include <cstdint>
@@ -7,10 +6,8 @@
 #include <string>
 
 #include "model/options.h"
+#include "model/zone.h"
 
-int64_t ToLocalClock(int64_t universal);
-// Of the hour that comes twice in autumn the first; of the one that is left out in spring the hour behind it.
-int64_t FromLocalClock(int64_t local);
 int64_t LocalClockNow();
 
 int SecondOfDay(int64_t local);

@@ -34,7 +34,7 @@ void ListRunningVehicles(HWND list, const std::string& line) {
         const TrackActivity& activity = gTrackActivity[track];
         if (gTracks[track].kind != kGatewayTrack || !activity.IsActive()) continue;
         if (activity.routeName.find('-') != line.size() || !activity.routeName.starts_with(line)) continue;
-        const uint32_t departure = activity.routeDepartureTime ? activity.routeDepartureTime - gTimeZoneOffset : 0;
+        const uint32_t departure = activity.routeDepartureTime ? FromLocalClock(activity.routeDepartureTime) : 0;
         const std::string place =
             activity.routeLastTime ? DescribeLocation(activity.routeLastLat, activity.routeLastLon) : "";
         AddListRow(list,

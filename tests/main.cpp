@@ -60,7 +60,7 @@ extern "C" const char* __lsan_default_suppressions() {
 
 int main(int argc, char** argv) {
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
-    setenv("TZ", "UTC", 1);
+    setenv("TZ", "UTC", 0);
     testing::InitGoogleTest(&argc, argv);
     testing::AddGlobalTestEnvironment(new OneProcessPerTest);
     return RUN_ALL_TESTS();

@@ -28,6 +28,15 @@ LRESULT Notify(HWND control, int code) {
     return SendMessage(GetParent(control), WM_NOTIFY, header.idFrom, &header);
 }
 
+// The toolkit takes the least and greatest time of day from this machine's zone, where they are not midnight. Dates
+// first: it refuses a time on a day out of range.
+void AllowAllDatesAndTimes(QDateTimeEdit& field) {
+    field.clearMinimumDate();
+    field.clearMaximumDate();
+    field.clearMinimumTime();
+    field.clearMaximumTime();
+}
+
 }  // namespace
 
 LRESULT platform::DefWidgetProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -111,6 +120,7 @@ QWidget* platform::MakeDateTime(Window& window) {
     auto* field = new QDateTimeEdit;
     // Plain numbers: no hour is skipped because this machine's zone changes its clocks.
     field->setTimeSpec(Qt::UTC);
+    AllowAllDatesAndTimes(*field);
     field->setDateTime(QDateTime::fromSecsSinceEpoch(CurrentUnixTime() + i64{LocalZoneOffset()}, QTimeZone::utc()));
     field->setDisplayFormat(window.Has(DTS_TIMEFORMAT) ? "HH:mm:ss" : "dd/MM/yyyy");
     field->setCalendarPopup(!window.Has(DTS_TIMEFORMAT));
@@ -126,8 +136,7 @@ LRESULT platform::DateTimeProc(HWND handle, UINT message, WPARAM wParam, LPARAM 
     switch (message) {
         case DTM_SETFORMAT: field.setDisplayFormat(reinterpret_cast<const char*>(lParam)); return TRUE;
         case DTM_SETSYSTEMTIME:
-            field.clearMinimumDate();
-            field.clearMaximumDate();
+            AllowAllDatesAndTimes(field);
             field.setDateTime({{value->wYear, value->wMonth, value->wDay},
                                {value->wHour, value->wMinute, value->wSecond},
                                QTimeZone::utc()});

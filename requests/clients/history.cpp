@@ -9,6 +9,7 @@
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "model/zone.h"
 #include "platform/clock.h"
 #include "requests/clients/handlers.h"
 #include "shell/main_window/main_window.h"
@@ -25,11 +26,11 @@ struct Span {
 };
 
 // Nothing when a date is missing.
-std::optional<uint32_t> SecondsOf(CalendarTime time) {
+std::optional<uint32_t> SecondsOf(CalendarTime time, bool isEnd) {
     if (std::min({time.year, time.month, time.day}) < 0) return std::nullopt;
     for (int* part : {&time.hour, &time.minute, &time.second}) *part = std::max(*part, 0);
     time.year += 100;  // all count from 2000
-    return time.Seconds(gTimeZoneOffset);
+    return uint32_t(std::clamp<int64_t>(FromLocalClock(time.Seconds(), isEnd), 0, UINT32_MAX));
 }
 
 // The first date is in the operator's order; the second always begins with the day.
@@ -38,7 +39,7 @@ std::optional<Span> ReadPeriod(std::string_view dates) {
     Scan(dates, "%02d/%02d/%02d %02d:%02d:%02d,%02d/%02d/%02d %02d:%02d:%02d", first.day, first.month, first.year,
          first.hour, first.minute, first.second, last.day, last.month, last.year, last.hour, last.minute, last.second);
     if (gDateOrderAmerican) std::swap(first.day, first.month);
-    const auto from = SecondsOf(first), until = SecondsOf(last);
+    const auto from = SecondsOf(first, false), until = SecondsOf(last, true);
     return from && until ? std::optional(Span{*from, *until}) : std::nullopt;
 }
 

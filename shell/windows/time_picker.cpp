@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/zone.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
@@ -24,8 +25,8 @@ struct TimeChoice {
     bool isStart;
 };
 
-uint32_t StoredTime(std::tm shown) {
-    return std::clamp<int64_t>(timegm(&shown) - gTimeZoneOffset, 0, UINT32_MAX);
+uint32_t StoredTime(std::tm shown, bool isEnd) {
+    return std::clamp<int64_t>(FromLocalClock(timegm(&shown), isEnd), 0, UINT32_MAX);
 }
 
 void Open(HWND dialog, const TimeChoice& choice) {
@@ -53,7 +54,7 @@ std::string FormatHistoryTime(uint32_t time) {
     return FormatDate(time) + " " + FormatTimeOfDay(time);
 }
 
-std::optional<uint32_t> ParseHistoryTime(const std::string& caption) {
+std::optional<uint32_t> ParseHistoryTime(const std::string& caption, bool isEnd) {
     std::tm shown{};
     std::string half;
     if (Scan(caption, "%4d/%4d/%4d %4d:%4d:%4d %2s", shown.tm_mday, shown.tm_mon, shown.tm_year, shown.tm_hour,
@@ -64,7 +65,7 @@ std::optional<uint32_t> ParseHistoryTime(const std::string& caption) {
     if (shown.tm_year < 70) shown.tm_year += 100;
     if (gTimeDisplayFlags & kTwelveHourClock)
         shown.tm_hour = shown.tm_hour % 12 + (StartsWithNoCase(half, "p") ? 12 : 0);
-    return StoredTime(shown);
+    return StoredTime(shown, isEnd);
 }
 
 void ChangeTimeFormat(const std::function<void()>& change) {
@@ -84,7 +85,7 @@ void SetPickerTime(HWND dialog, int id, uint32_t time) {
     SendDlgItemMessage(dialog, id, DTM_SETSYSTEMTIME, 0, &value);
 }
 
-uint32_t PickedTime(HWND dialog, int dateId, int timeId) {
+std::tm PickedClock(HWND dialog, int dateId, int timeId) {
     SYSTEMTIME date{}, time{};
     SendDlgItemMessage(dialog, dateId, DTM_GETSYSTEMTIME, 0, &date);
     SendDlgItemMessage(dialog, timeId, DTM_GETSYSTEMTIME, 0, &time);
@@ -95,7 +96,11 @@ uint32_t PickedTime(HWND dialog, int dateId, int timeId) {
     shown.tm_hour = time.wHour;
     shown.tm_min = time.wMinute;
     shown.tm_sec = time.wSecond;
-    return StoredTime(shown);
+    return shown;
+}
+
+uint32_t PickedTime(HWND dialog, int dateId, int timeId, bool isEnd) {
+    return StoredTime(PickedClock(dialog, dateId, timeId), isEnd);
 }
 
 void PickHistoryTime(HWND dialog, int button, bool isStart) {

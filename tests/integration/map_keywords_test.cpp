@@ -8,6 +8,8 @@
 #include "mapobjects/points/named_points.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/zone.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/scale.h"
@@ -181,6 +183,13 @@ TEST_F(MapKeywords, TellAndReplayHistories) {
     EXPECT_EQ(std::pair(gTrackActivity[history].historyStart, gTrackActivity[history].historyEnd), std::pair(24, 72));
     EXPECT_EQ(client.Ask("$ReplayHistory,Gone,D,3"), "$A,ReplayHistory,");
     EXPECT_EQ(gTrackActivity[history].fetchFrom, CurrentUnixTime() - 3 * kSecondsPerDay);
+
+    setenv("TZ", "GMT0BST,M3.5.0/1,M10.5.0", 1);
+    SetUnixTime(1783000000);  // July, when the clock is an hour ahead of that in March
+    TakeComputerZone();
+    EXPECT_EQ(client.Ask("$ReplayHistory,Gone,P,L,03/05/24 14:07:11,05/03/24 14:07:15"), "$A,ReplayHistory,");
+    EXPECT_EQ(std::pair(gTrackActivity[history].fetchFrom, gTrackActivity[history].fetchTo),
+              std::pair(kTime + 2, kTime + 6));
 }
 
 TEST_F(MapKeywords, ReplayWhatTheServerHasOfAVehicle) {

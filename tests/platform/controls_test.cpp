@@ -189,6 +189,32 @@ TEST(Controls, SliderTabsAndDateFollowTheKeys) {
     EXPECT_EQ(date.wDay, 29);
 }
 
+TEST(Controls, ATimeFieldHoldsEveryTimeOfDayInEveryZone) {
+    const HWND dialog = OpenGallery();
+    SetUnixTime(1798450260);  // 28 December 2026, 09:31 universal time
+    for (const auto& [zone, hourNow] : {std::pair{"UTC0", 9},
+                                        {"Asia/Jerusalem", 11},
+                                        {"America/New_York", 4},
+                                        {"Asia/Tokyo", 18},
+                                        {"Pacific/Honolulu", 23}}) {
+        setenv("TZ", zone, 1);
+        AdvanceClock(1000);
+        const HWND field = CreateWindow("SysDateTimePick32", "", WS_CHILD | DTS_TIMEFORMAT, 0, 0, 90, 20, dialog, 900);
+        SYSTEMTIME time{};
+        SendMessage(field, DTM_GETSYSTEMTIME, 0, &time);
+        EXPECT_EQ(std::pair(time.wHour, time.wMinute), std::pair(WORD(hourNow), WORD(31))) << zone;
+        for (const WORD hour : {0, 4, 12, 21, 23}) {
+            const SYSTEMTIME chosen{2026, 7, 0, 1, hour, WORD(hour ? 59 : 0), WORD(hour ? 59 : 0), 0};
+            SendMessage(field, DTM_SETSYSTEMTIME, 0, &chosen);
+            SendMessage(field, DTM_GETSYSTEMTIME, 0, &time);
+            EXPECT_EQ(std::tuple(time.wDay, time.wHour, time.wMinute, time.wSecond),
+                      std::tuple(chosen.wDay, chosen.wHour, chosen.wMinute, chosen.wSecond))
+                << zone;
+        }
+        DestroyWindow(field);
+    }
+}
+
 TEST(Controls, ASwappedProcedureSeesMessagesBeforeTheControl) {
     static WNDPROC base;
     const HWND dialog = OpenGallery();

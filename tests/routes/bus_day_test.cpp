@@ -19,6 +19,7 @@
 #include "platform/testing.h"
 #include "routes/exchange/route_dialogs.h"
 #include "routes/lines/diagram.h"
+#include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/line_schedule.h"
@@ -151,10 +152,11 @@ TEST_F(BusDay, FromThePlannersDeskToTheNextMorning) {
     program.WaitUntil(At(6, 58, 30));
     ASSERT_NO_FATAL_FAILURE(WaitForAllAnswers());
     EXPECT_TRUE(program.UnitHeard("AFCT,RouteSelectAlert,01201000,202412310700,"));
-    program.Report(kBus, SelectionAnswer({kOutward, 0, CurrentUnixTime(), 0, -1}, FindRoute(kOutward)->header.serial));
+    program.Report(
+        kBus, SelectionAnswer({kOutward, 0, uint32_t(LocalClockNow()), 0, -1}, FindRoute(kOutward)->header.serial));
     ASSERT_NO_FATAL_FAILURE(WaitForAllAnswers());
     EXPECT_TRUE(program.UnitHeard("ScRtSelect,01201000,") && program.UnitHeard("RunId,17,4,01201000,202412310700"));
-    EXPECT_EQ(Bus().routeDepartureTime, At(7, 0));
+    EXPECT_EQ(Bus().routeDepartureTime, ClockAt(7, 0));
 
     // He leaves two minutes late.
     program.Event(kBus, kRouteStart, kOutward);

@@ -20,6 +20,7 @@
 #include "routes/exchange/route_messages.h"
 #include "routes/exchange/selections.h"
 #include "routes/lines/bus_lines.h"
+#include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
@@ -113,12 +114,12 @@ TEST(RouteLoad, ANewVersionLeavesTheDriversTextsAndAnswersInTheQueue) {
     WriteSchedule(kOutward, {"Bus-1-07:10-07:20-1"});
     program.Vehicle("Bus-1").silent = true;
     QueuePacketRelayText(Live("Bus-1"), "Call the office");
-    program.Report("Bus-1", SelectionAnswer({kOutward, 0, At(6, 49), 7, -1}, 999));
+    program.Report("Bus-1", SelectionAnswer({kOutward, 0, ClockAt(6, 49), 7, -1}, 999));
     program.Vehicle("Bus-1").silent = false;
     ASSERT_TRUE(TickUntil([&] { return !program.Commands(kRouteClosingType).empty(); }));
     for (const char* text : {"Call the office", "AFCRtSelect,01201000", "ScRtSelect,01201000"})
         EXPECT_TRUE(program.UnitHeard(text)) << text;
-    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeDepartureTime, At(7, 10));
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeDepartureTime, ClockAt(7, 10));
 }
 
 TEST(DriversChoice, IsAnsweredByWhatTheScheduleSays) {
@@ -128,7 +129,7 @@ TEST(DriversChoice, IsAnsweredByWhatTheScheduleSays) {
     WriteSchedule(kHomeward, {"Bus-1-06:55-07:05-2;***17-4"});
     const auto choose = [&](const char* bus, const char* route) {
         program.commands.clear();
-        program.Report(bus, SelectionAnswer({route, 0, At(6, 49), 7, -1}, 1000));
+        program.Report(bus, SelectionAnswer({route, 0, ClockAt(6, 49), 7, -1}, 1000));
         TickUntil([&] { return gTrackActivity[Live(bus)].messageQueue.empty(); });
     };
 
@@ -137,10 +138,10 @@ TEST(DriversChoice, IsAnsweredByWhatTheScheduleSays) {
     EXPECT_TRUE(program.UnitHeard("ScRtSelect,01201000,12,1,0,00,7,01202000,4,06:55,07:05"));
     EXPECT_TRUE(program.UnitHeard("RunId,17,4,01202000,202412310655"));
     EXPECT_EQ(ReadRouteSelection(program.Commands(kDeleteSelectionType).at(0)),
-              (RouteSelection{.route = kOutward, .time = At(6, 49)}));
+              (RouteSelection{.route = kOutward, .time = ClockAt(6, 49)}));
     EXPECT_EQ(ReadRouteSelection(program.Commands(kSelectRouteType).at(0)),
-              (RouteSelection{kHomeward, 0, At(6, 55), North(4000).lat, North(4000).lon}));
-    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeDepartureTime, At(6, 55));
+              (RouteSelection{kHomeward, 0, ClockAt(6, 55), North(4000).lat, North(4000).lon}));
+    EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeDepartureTime, ClockAt(6, 55));
     EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kOtherLineAlert));
     choose("Bus-1", kHomeward);
     EXPECT_FALSE(HasRouteAlert(Live("Bus-1"), kOtherLineAlert));
@@ -159,7 +160,7 @@ TEST(DriversChoice, GetsTheNextRunByTimeAndNotTheOneThatHasJustEnded) {
     BusProgram program;
     WriteSchedule(kOutward, {"Bus-1-09:00-09:10-1", "Bus-1-07:30-07:40-1", "Bus-1-07:00-07:10-2;***17-4"});
     const auto choose = [&](const char* route) {
-        program.Report("Bus-1", SelectionAnswer({route, 0, CurrentUnixTime(), 7, -1}, 1000));
+        program.Report("Bus-1", SelectionAnswer({route, 0, uint32_t(LocalClockNow()), 7, -1}, 1000));
         program.Wait(1);
     };
     choose(kHomeward);
@@ -182,7 +183,7 @@ TEST(DriversChoice, ARunThatTheUnitStartsIsEnteredOnceBesideTheOthers) {
     WriteSchedule(kOutward, {"Bus-2-07:10-07:20-1"});
     WriteTextLines("frontSign.txt", {"01202000,Depot,", "01201000-a,12#Harbour^old,more"});
     WriteTextLines("specialText.txt", {"Happy*new year;"});
-    for (int i = 0; i < 2; ++i) program.Report("Bus-1", SelectionAnswer({kOutward, 16, At(6, 50), 1, 1}, 1000));
+    for (int i = 0; i < 2; ++i) program.Report("Bus-1", SelectionAnswer({kOutward, 16, ClockAt(6, 50), 1, 1}, 1000));
     program.Wait(1);
     EXPECT_EQ(FileText("01201000.sch"), "12/31/24\r\nBus-2-07:10-07:20-1\r\nBus-1-06:50-06:58-1;\r\n");
     const TrackActivity& bus = gTrackActivity[Live("Bus-1")];
@@ -200,8 +201,8 @@ TEST(Selections, TheFilterHoldsTheMessageBackButNotTheLog) {
     BusProgram program;
     gRouteSelectionFilter = gFareCollection = true;
     WriteTextLines("filterRouteSelection.txt", {"012"});
-    SendFilteredRouteSelection(Live("Bus-1"), {kOutward, 0, At(7, 0), 1, 2}, "Bus-1-07:00-07:10-1:-x;5;6");
-    SendFilteredRouteSelection(Live("Bus-2"), {"03401000", 0, At(7, 0), 1, 2}, "");
+    SendFilteredRouteSelection(Live("Bus-1"), {kOutward, 0, ClockAt(7, 0), 1, 2}, "Bus-1-07:00-07:10-1:-x;5;6");
+    SendFilteredRouteSelection(Live("Bus-2"), {"03401000", 0, ClockAt(7, 0), 1, 2}, "");
     program.Wait(1);
     ASSERT_EQ(program.Commands(kSelectRouteType).size(), 1u);
     EXPECT_EQ(ReadRouteSelection(program.Commands(kSelectRouteType)[0]).route, "03401000");
@@ -262,7 +263,7 @@ TEST(RouteEnds, WithWideToleranceTheDayEndsBeforeMidnightAndTheServerGetsTheSche
 
 TEST(RouteDialogs, SendASelectionAndRoutes) {
     BusProgram program;
-    gTimeZoneOffset = 7200;
+    gTimeZoneOffset += 7200;
     WhenDialogOpens("AIRTIME", [](HWND warning) { ClickItem(warning, IDOK); });
     WhenDialogOpens("SELECTROUTE", [&](HWND dialog) {
         ChooseRow(dialog, 155, 1);
@@ -284,7 +285,8 @@ TEST(RouteDialogs, SendASelectionAndRoutes) {
     program.Wait(1);
     const Texts sent = program.Commands(kSelectRouteType);
     ASSERT_EQ(sent.size(), 2u);
-    EXPECT_EQ(ReadRouteSelection(sent[0]), (RouteSelection{kHomeward, 0, At(8, 50), North(4000).lat, North(4000).lon}));
+    EXPECT_EQ(ReadRouteSelection(sent[0]),
+              (RouteSelection{kHomeward, 0, ClockAt(8, 50), North(4000).lat, North(4000).lon}));
     EXPECT_EQ(ReadRouteSelection(sent[1]), (RouteSelection{kHomeward, 7, 86399, North(0).lat, North(0).lon}));
 
     const HWND list = FindDialog("SELECTROUTELIST");

@@ -222,7 +222,7 @@ TEST(Schedules, GiveTheNextTwoDeparturesOfToday) {
     }
 
     SetUnixTime(At(6, 50));
-    gTimeZoneOffset = 7200;
+    gTimeZoneOffset += 7200;
     CheckLineDeparturesNow();
     EXPECT_EQ(FindLineDirection(kOutward)->nextDeparture, At(21, 50));
     HandleExpLineSchedText("01202000,Bus-1-09:00-09:10-2;:1;-1;5;2;600;610;9;1;1;4;0;0;5;7;-1;,Bus-2-09:30-09:40-2");

@@ -127,7 +127,8 @@ TEST_F(WholeDay, EachAlertComesOnce) {
     Until(9, 7);
     Arrive("Bus-2", kOutward);
     program.commands.clear();
-    for (int copy = 0; copy < 2; ++copy) program.Report("Bus-2", SelectionAnswer({kOutward, 0, At(9, 7), 7, -1}, 1000));
+    for (int copy = 0; copy < 2; ++copy)
+        program.Report("Bus-2", SelectionAnswer({kOutward, 0, ClockAt(9, 7), 7, -1}, 1000));
     program.Wait(1);
     Look();
     EXPECT_TRUE(program.UnitHeard("ScRtSelect,01201000,12,1,0,00,7,01202000,0,09:08,09:18"));

@@ -264,7 +264,7 @@ TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
     program.Wait(1);
     EXPECT_EQ(program.Received(PacketType::TextMessage).size(), 2u);
     for (const int hour : {6, 7}) {  // the end of the run before leaves the row alone
-        RemoveAlertsOfRun(bus, At(hour, 0));
+        RemoveAlertsOfRun(bus, ClockAt(hour, 0));
         EXPECT_EQ(HasRouteAlert(bus, kLateDepartureAlert), hour == 6);
     }
 
@@ -276,7 +276,7 @@ TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
     UpdateLateLinesRow(bus, At(7, 0));
     EXPECT_NE(ToUtf8(ItemTexts(gLateLinesWindow, 155).at(0)).find(" 5 "), std::string::npos);
     Screenshot(gLateLinesWindow, "late-lines");
-    RemoveAlertsOfRun(bus, At(8, 0));
+    RemoveAlertsOfRun(bus, ClockAt(8, 0));
     EXPECT_TRUE(ItemTexts(gLateLinesWindow, 155).empty()) << "a bus that has arrived is no longer late";
     LogoutFromGateway();
     EXPECT_FALSE(IsWindow(window) || gLateLinesWindow || FindDialog("DEPARTUREALERT"));

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 
 #include "base/byte_writer.h"
 #include "base/files.h"
@@ -33,6 +34,12 @@ StandInOrganisation CompanyAtDawn(int level, uint32_t switches) {
 }  // namespace
 
 uint32_t At(int hour, int minute, int second) {
+    std::tm clock = ClockParts(ClockAt(hour, minute, second));
+    clock.tm_isdst = -1;
+    return uint32_t(std::mktime(&clock));
+}
+
+uint32_t ClockAt(int hour, int minute, int second) {
     return 1735603200 + (hour * 60 + minute) * 60 + second;
 }
 

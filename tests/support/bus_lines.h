@@ -17,8 +17,10 @@
 
 inline constexpr char kOutward[] = "01201000", kHomeward[] = "01202000";
 
-// Of 31 December 2024, in the tests' zone, which is that of the universal clock.
+// Of 31 December 2024, by this computer's clock.
 uint32_t At(int hour, int minute, int second = 0);
+// The same in local clock seconds, by which routes are selected.
+uint32_t ClockAt(int hour, int minute, int second = 0);
 
 // So many metres north and east of the middle of the map.
 GeoPoint North(double metres, double east = 0);

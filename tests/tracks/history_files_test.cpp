@@ -114,8 +114,8 @@ TEST_F(HistoryFiles, ArchiveCopiesTheOlderRecordsAndAsksAboutClashes) {
     EXPECT_EQ(MessageBoxTexts().back(), "There are no track histories to archive");
     Write("A", {10, 70, 20, 80});  // as a crash leaves it
     Write("B", {90});
-    gTimeZoneOffset = 7200;
-    Archive("09/17/20, 14:01:00");
+    gTimeZoneOffset = 5400;
+    Archive("09/17/20, 13:31:00");
     EXPECT_EQ(TakeNote(), "Histories finished: 2");
     EXPECT_EQ(Read("old/A"), (Times{10, 20}));
     EXPECT_TRUE(FileExists("old/B.bin") && Read("old/B").empty());

@@ -108,6 +108,7 @@ TEST_F(Replies, SmallReportsBecomeLinesForTheClients) {
         {Report(230).Bytes("\1\2\3\4").bytes, "$ZPU-CHLIST-MSG-Ack,Car1,1,2,3\n"},
         {Report(230).U8(4).U8(0x85).U32(77).U32(86400).U32(360000).U32(720000).U32(3200).U8(45).U8(4).bytes,
          "$ZPU-List-Msg,Car1,4,5,1,77,02/01/70 00:00:00,0010000.00,00020000.00,9,3200,"},
+        {Padded(Report(230).U8(4).U8(0x85).U32(77), 34), "$ZPU-List-Msg,Car1,4,5,1,77,01/01/00 00:00:00,"},
         {Padded(Report(158).U8(3).Text("Zone", 9), 24), "$K,Car1,5,Zone\n"},
         {Padded(Report(159).U8(3).Text("A\r\n$K", 9), 24), "$K,Car1,6,A  $K\nThere is no Entity with the name A  $K\n"},
         {Report(214).U16(0).bytes, "$ZPU-POWER,Car1,0,\n"}};

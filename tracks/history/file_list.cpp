@@ -5,8 +5,8 @@
 
 #include "base/files.h"
 #include "base/text.h"
-#include "model/options.h"
 #include "model/track_tables.h"
+#include "model/zone.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -39,7 +39,7 @@ std::vector<std::string> ChosenHistories(HWND dialog) {
     return names;
 }
 
-int64_t StoredTime(int year, int month, int day, int hour, int minute, int second) {
+int64_t StoredTime(int year, int month, int day, int hour, int minute, int second, bool isEnd) {
     std::tm time{};
     time.tm_year = year - 1900;
     time.tm_mon = month - 1;
@@ -47,5 +47,5 @@ int64_t StoredTime(int year, int month, int day, int hour, int minute, int secon
     time.tm_hour = hour;
     time.tm_min = minute;
     time.tm_sec = second;
-    return timegm(&time) - gTimeZoneOffset;
+    return FromLocalClock(timegm(&time), isEnd);
 }

@@ -17,5 +17,5 @@ void ChooseHistoryOfSelectedTrack(HWND dialog);
 // The selected names, from the top.
 std::vector<std::string> ChosenHistories(HWND dialog);
 
-// A time on the operator's calendar and clock as the files hold it.
-int64_t StoredTime(int year, int month, int day, int hour, int minute, int second);
+// A time on the operator's calendar and clock as the files hold it; `isEnd` as in FromLocalClock.
+int64_t StoredTime(int year, int month, int day, int hour, int minute, int second, bool isEnd = false);

@@ -95,10 +95,10 @@ void ShowTime(HWND dialog, const Calendar& fields, const std::optional<PositionF
 }
 
 // An empty field leaves its value as it is.
-int64_t ReadTime(HWND dialog, const Calendar& fields, Calendar& values) {
+int64_t ReadTime(HWND dialog, const Calendar& fields, Calendar& values, bool isEnd) {
     for (size_t i = 0; i < fields.size(); ++i) Scan(GetDlgItemText(dialog, fields[i]), "%2d", values[i]);
-    return StoredTime(values[0] + (values[0] < 80 ? 2000 : 1900), values[1], values[2], values[3], values[4],
-                      values[5]);
+    return StoredTime(values[0] + (values[0] < 80 ? 2000 : 1900), values[1], values[2], values[3], values[4], values[5],
+                      isEnd);
 }
 
 HistoryFile OpenInOrder(const std::string& vehicle) {
@@ -115,7 +115,8 @@ void ShowWholeSpan(HWND dialog, const std::string& vehicle) {
 
 void Compute(HWND dialog, const std::string& vehicle) {
     Calendar values{80, 1, 1, 0, 0, 0};
-    const int64_t start = ReadTime(dialog, kStartFields, values), end = ReadTime(dialog, kEndFields, values);
+    const int64_t start = ReadTime(dialog, kStartFields, values, false),
+                  end = ReadTime(dialog, kEndFields, values, true);
     const HistoryFile file = OpenInOrder(vehicle);
     if (!file) return;
     double metres = 0;

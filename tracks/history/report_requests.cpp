@@ -12,6 +12,7 @@
 #include "integration/companion.h"
 #include "model/network_config.h"
 #include "model/options.h"
+#include "model/zone.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
@@ -65,7 +66,7 @@ std::optional<int64_t> TakeDate(std::string_view& text, int64_t ofNoYear) {
     date.tm_mday = day;
     date.tm_mon = month - 1;
     date.tm_year = year > 1900 ? year - 1900 : year;
-    return date.tm_year > 0 ? timegm(&date) - gTimeZoneOffset : ofNoYear;
+    return date.tm_year > 0 ? FromLocalClock(timegm(&date)) : ofNoYear;
 }
 
 bool TakeRange(std::string_view& text, ReportRequest& request) {

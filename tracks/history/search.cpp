@@ -11,8 +11,8 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/formats.h"
-#include "model/options.h"
 #include "model/track_tables.h"
+#include "model/zone.h"
 
 namespace {
 
@@ -48,14 +48,14 @@ int32_t StartOfLastDay(const HistoryFile& file, int32_t end) {
 }
 
 // "MMDDYYhhmmss" on the operator's clock.
-std::optional<int64_t> ParseLabelStamp(const std::string& text) {
+std::optional<int64_t> ParseLabelStamp(const std::string& text, bool isEnd) {
     std::tm stamp{};
     if (Scan(text, "%02d%02d%02d%02d%02d%02d", stamp.tm_mon, stamp.tm_mday, stamp.tm_year, stamp.tm_hour, stamp.tm_min,
              stamp.tm_sec) != 6)
         return {};
     stamp.tm_mon -= 1;
     stamp.tm_year += 100;
-    return timegm(&stamp) - gTimeZoneOffset;
+    return FromLocalClock(timegm(&stamp), isEnd);
 }
 
 }  // namespace
@@ -161,7 +161,7 @@ std::string FindReplayLabel(std::string_view trackName, uint32_t time) {
     for (size_t i = 0; lines && i + 1 < lines->size(); ++i) {
         std::string from, to;
         if ((*lines)[i].starts_with('[') || Scan((*lines)[i], "%[^-]-%[^-]", from, to) != 2) continue;
-        const auto start = ParseLabelStamp(from), end = ParseLabelStamp(to);
+        const auto start = ParseLabelStamp(from, false), end = ParseLabelStamp(to, true);
         if (start && end && *start <= time && time <= *end) return (*lines)[i + 1].substr(0, kLongestLabel);
     }
     return {};

@@ -100,7 +100,7 @@ void ChooseSpan(HWND dialog, int track, uint8_t choice) {
 }
 
 std::optional<uint32_t> ReadTime(HWND dialog, int id, int errorText) {
-    const auto time = ParseHistoryTime(GetDlgItemText(dialog, id));
+    const auto time = ParseHistoryTime(GetDlgItemText(dialog, id), id == kEndTime);
     if (!time) MessageBox(dialog, LoadResString(errorText), "");
     return time;
 }

@@ -39,7 +39,7 @@ void ShowTime(HWND dialog, int id, uint32_t time) {
 }
 
 std::pair<uint32_t, uint32_t> ReadSpan(HWND dialog) {
-    return std::minmax({PickedTime(dialog, kFrom, kFrom), PickedTime(dialog, kUntil, kUntil)});
+    return std::minmax({PickedTime(dialog, kFrom, kFrom), PickedTime(dialog, kUntil, kUntil, true)});
 }
 
 void ShowBusy(HWND dialog, bool busy) {

@@ -64,7 +64,7 @@ void Give(HWND window, int list, const std::string& order) {
 }
 
 void Lock(HWND window, int) {
-    const std::tm time = ShownTime(PickedTime(window, kDatePicker, kTimePicker));
+    const std::tm time = PickedClock(window, kDatePicker, kTimePicker);
     const std::string order = Format("Lock,%02d%02d%02d%02d%02d%02d", time.tm_year % 100, time.tm_mon + 1, time.tm_mday,
                                      time.tm_hour, time.tm_min, time.tm_sec);
     Give(window, kReleasedList, order);

@@ -26,7 +26,7 @@ constexpr int kStopButton = 287, kEraseButton = 1266, kInitialiseButton = 1267;
 constexpr int kNoStartText = 622, kNoEndText = 623;
 
 std::optional<uint32_t> ChosenTime(HWND window, int button) {
-    const std::optional<uint32_t> time = ParseHistoryTime(GetDlgItemText(window, button));
+    const std::optional<uint32_t> time = ParseHistoryTime(GetDlgItemText(window, button), button == kEndButton);
     if (!time) RefuseField(window, button, LoadResString(button == kStartButton ? kNoStartText : kNoEndText));
     return time;
 }

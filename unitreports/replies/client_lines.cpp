@@ -1,14 +1,16 @@
 // The replies of a unit that are mainly meant for the database clients: printer, power, air time, lists.
+#include <algorithm>
+
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "integration/clients/reports.h"
 #include "mapobjects/places/location_text.h"
-#include "model/formats.h"
 #include "model/options.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
+#include "routes/local_clock.h"
 #include "shell/view/main_map.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/list/list.h"
@@ -71,11 +73,11 @@ void HandleAirTimeReport(int, const UnitMessageView& report, int track) {
 // 33 speed. The American order of dates brings miles with it.
 void HandleUnitListMessage(int, const UnitMessageView& report, int track) {
     const GeoPoint place = UnmaskedPosition(report, 20, -1);
-    const std::tm time = ShownTime(report.u32(16));
+    const int64_t time = std::max<int64_t>(int64_t{report.u32(16)} + gTimeZoneOffset, 0);  // clients know no other
     const std::string line = DbLine(
-        "$ZPU-List-Msg,%s,%d,%d,%d,%lu,%s %02d:%02d:%02d,%s,%.0lf,%ld,%s,%d", gTracks[track].name, report.u8(10),
-        report.u8(11) & 0x7F, report.u8(11) >> 7, report.u32(12), FormatDate(report.u32(16)), time.tm_hour, time.tm_min,
-        time.tm_sec, DbPosition(place.lat, place.lon), report.u8(33) * 2.25,
+        "$ZPU-List-Msg,%s,%d,%d,%d,%lu,%s %s,%s,%.0lf,%ld,%s,%d", gTracks[track].name, report.u8(10),
+        report.u8(11) & 0x7F, report.u8(11) >> 7, report.u32(12), time > 0 ? DateText(time) : "01/01/00",
+        ClockText(time), DbPosition(place.lat, place.lon), report.u8(33) * 2.25,
         report.u32(28) / (gDateOrderAmerican ? 1600 : 1), DescribeLocation(place.lat, place.lon), report.u8(32) * 2);
     if (gLogListMessages) File("DbTicket.txt", FileMode::Append).Write(line);
     BroadcastDbMessage(line);
