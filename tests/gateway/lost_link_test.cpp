@@ -379,6 +379,24 @@ TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {
     EXPECT_GT(ReadHistory("Car1").at(0).time, 1000u);
 }
 
+TEST_F(LostLink, StillFetchesTheHistoryOfAVehicleThatHasAnotherNameNow) {
+    program.Vehicle("Car2").history = {{1000, 5, 5}};
+    program.server.intercept = [](std::string_view packet) {
+        return TypeOfPacket(packet) == PacketType::HistoryRequest;
+    };
+    RequestTrackHistory("Car2", 900, 1100);
+    ASSERT_EQ(SendTrackRename("Car2", "Taxi"), "");
+    RunTicks(3);
+    Lose();
+    program.server.intercept = nullptr;
+    program.server.bytesPerServe = 40;  // the vehicles take some time
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    program.server.bytesPerServe = SIZE_MAX;
+    RunFor(5000, 500);
+    EXPECT_EQ(ReadHistory("Taxi").at(0).time, 1000u);
+}
+
 TEST_F(LostLink, LeavesAReplayAndTheVehicleThatWasFollowedBeforeIt) {
     gFollowedTrack = Live("Car2");
     EnterHistoryView();
