@@ -83,7 +83,7 @@ void ShowLoginInMenu() {
          {kCmdAccounts, kCmdSaveAllOrganisationCircles, kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack,
           kCmdSaveOrganisationCircles, kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes,
           kCmdAnnounceAlertRegions, kCmdMergeHistories, kCmdArchiveHistory, kCmdRestoreHistory, kCmdPurgeHistory})
-        EnableCommand(command, gUserIsAdmin);
+        EnableCommand(command, gGatewayLoggedIn && gUserIsAdmin);
     EnableCommand(kCmdConnect, !gGatewayLoggedIn);
     EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
     EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
@@ -148,7 +148,7 @@ void EndGatewayLogin() {
 
     gGatewayLoggedIn = gGatewayTracksReady = gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
     SetSwitches(0);
-    gUserLevel = gUserIsAdmin = 0;
+    gUserLevel = 0;
     gUserName.clear();
     gUserPassword.clear();
     ForgetFetches();
@@ -162,6 +162,7 @@ void EndGatewayLogin() {
 
 // Nobody comes back to them.
 void DismissVehicles() {
+    gUserIsAdmin = 0;
     ForgetHistoryRequests();
     ForgetWork();
     RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);

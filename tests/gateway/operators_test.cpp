@@ -396,9 +396,14 @@ TEST_F(Operators, WhoTakesOverAtTheStationKeepsHisOwnRightsAndTheAccountStaysTha
         });
         GiveCommand(kCmdChangeUser);
     };
+    const auto rights = [] {
+        return std::pair(gUserIsAdmin, GetMenuState(GetMenu(gMainWindow), 6, MF_BYPOSITION) & MF_GRAYED);
+    };
     const auto loseLink = [&] {
+        const auto before = rights();
         program.server.DropClients();
         ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        EXPECT_EQ(rights(), before) << "he works on";
         ASSERT_TRUE(TickUntil(IsLoginComplete));
     };
     WriteUsers({{"ann", "a", 3}, {"bob", "b", 1}});
