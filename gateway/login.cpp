@@ -174,7 +174,7 @@ void DismissVehicles() {
 bool SendWork() {
     SaveWork();
     if (!SaveChangedFilesOnServer(true)) return false;
-    if (gTrackSetupChanged)
+    if (gTrackSetupChanged && gGatewayTracksReady)  // else it may know them by other names
         for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
     if (std::exchange(gHasBlockedLines, false)) ReleaseBlockedLines();
     WaitUntilAllIsSent();
@@ -278,9 +278,10 @@ bool LogoutFromGateway() {
         EndGatewayLogin();
     } else {  // the link was lost, now or earlier
         StopReconnecting();
-        if (const std::string text = LostWorkText(); !text.empty())
-            MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
     }
+    const bool isLeft = IsWorkPaused() || !WorkToRepeat().empty();
+    if (const std::string text = isLeft ? LostWorkText() : ""; !text.empty())
+        MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
     DismissVehicles();
     ShowLoginInMenu();
     gLoggingOut = false;

@@ -291,6 +291,19 @@ TEST_F(LostLink, LetsTheOperatorLeaveHisDesk) {
     EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
 }
 
+TEST_F(LostLink, NamesWhatWasNotRepeatedYetToWhoeverLeavesRightAfterIt) {
+    GiveCommand(kCmdGatewayTalk);
+    TypeInto(FindDialog("GATEWAYTALK"), 1402, "I take King St");
+    ClickItem(FindDialog("GATEWAYTALK"), 265);
+    Lose();
+    program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::FileRequest; };
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    MessageBoxTexts().clear();
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(MessageBoxTexts().at(0), std::string(kLossHead) + "dana: I take King St");
+}
+
 // Whoever comes by, and cannot or will not log in, does not disturb the work.
 TEST_F(LostLink, OutlivesTheLogInDialogOfAnother) {
     OpenMessageOutWindow(Live("Car2"));
