@@ -98,6 +98,8 @@ void ApplyToWindows() {
 
 // As they were when the link was lost. What the operator has changed since then goes into the file that comes after it.
 std::string gOptionsAtLoss;
+bool gStartViewShown = false;  // the operator's; his link may be lost before it has arrived
+const BelongsToOperator kOwner{gOptionsAtLoss, gStartViewShown};
 
 void KeepOptions() {
     if (gOptionsAtLoss.empty()) gOptionsAtLoss = PackSettings();
@@ -205,7 +207,8 @@ void RegisterSettings() {
     SetStep(SaveWorkStep::WindowPlaces, NoteWindowPlaces);
     SetServerFileMerger(kSettingsFile, MergeSettingsFile);
     SetServerFileReader(kStartViewFile, [] {
-        if (!IsReturnAfterLoss()) LoadAlertSetup();  // else the operator has the map where he wants it
+        // After a lost link the operator has the map where he wants it.
+        if (!std::exchange(gStartViewShown, true) || !IsReturnAfterLoss()) LoadAlertSetup();
     });
     SetStep(LinkDownStep::NoteOptions, KeepOptions);
     SetServerFileReader(kSettingsFile, [] {

@@ -276,7 +276,7 @@ bool LogInStationUser() {
 
 void RegisterUsers() {
     SetStep(LoginStep::RestoreMenus, TakeRightsOfLogin);
-    SetStep(LinkDownStep::RestoreMenus, [] { EnableAdministratorMenus(true); });
+    SetStep(EndLoginStep::RestoreMenus, [] { EnableAdministratorMenus(true); });
     SetCommand(kCmdUsers, ManageUsers);
     SetCommand(kCmdChangeUser, [] {
         DialogBoxParam("CHANGEAUTHORIZE", gMainWindow, OptionDialogProc<LimitCredentials, ChangeUser, Fields::Text>);

@@ -83,7 +83,7 @@ void ShowLoginInMenu() {
          {kCmdAccounts, kCmdSaveAllOrganisationCircles, kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack,
           kCmdSaveOrganisationCircles, kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes,
           kCmdAnnounceAlertRegions, kCmdMergeHistories, kCmdArchiveHistory, kCmdRestoreHistory, kCmdPurgeHistory})
-        EnableCommand(command, gUserIsAdmin);
+        EnableCommand(command, gGatewayLoggedIn && gUserIsAdmin);
     EnableCommand(kCmdConnect, !gGatewayLoggedIn);
     EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
     EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
@@ -147,7 +147,7 @@ void EndGatewayLogin() {
     SetWindowText(gMainWindow, caption.substr(0, caption.find(kCaptionMark)));
 
     gGatewayLoggedIn = gGatewayTracksReady = gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
-    gUserLevel = gUserIsAdmin = 0;
+    gUserLevel = 0;
     gUserName.clear();
     gUserPassword.clear();
     ForgetFetches();
@@ -162,6 +162,7 @@ void EndGatewayLogin() {
 // Nobody comes back to them.
 void DismissVehicles() {
     SetSwitches(0);
+    gUserIsAdmin = 0;
     ForgetHistoryRequests();
     ForgetWork();
     RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
@@ -173,7 +174,7 @@ void DismissVehicles() {
 bool SendWork() {
     SaveWork();
     if (!SaveChangedFilesOnServer(true)) return false;
-    if (gTrackSetupChanged)
+    if (gTrackSetupChanged && gGatewayTracksReady)  // else it may know them by other names
         for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
     if (std::exchange(gHasBlockedLines, false)) ReleaseBlockedLines();
     WaitUntilAllIsSent();
@@ -277,9 +278,10 @@ bool LogoutFromGateway() {
         EndGatewayLogin();
     } else {  // the link was lost, now or earlier
         StopReconnecting();
-        if (const std::string text = LostWorkText(); !text.empty())
-            MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
     }
+    const bool isLeft = IsWorkPaused() || !WorkToRepeat().empty();
+    if (const std::string text = isLeft ? LostWorkText() : ""; !text.empty())
+        MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
     DismissVehicles();
     ShowLoginInMenu();
     gLoggingOut = false;

@@ -35,7 +35,6 @@ enum class LinkDownStep {
     ClearNamedPoints,
     ClearStops,
     GiveUpRouteRequest,
-    RestoreMenus,
     Count
 };
 
@@ -45,6 +44,7 @@ enum class EndLoginStep {
     DetachUnitPopups,
     ClearTrackPanels,
     CloseWindows,
+    RestoreMenus,
     DropOrders,
     FreeBusLines,
     DiscardTracks,

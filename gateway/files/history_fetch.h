@@ -22,7 +22,7 @@ using HistoryListener = std::function<void(const HistorySpan& span, const std::o
 
 void FetchHistory(const std::string& track, const HistorySpan& span, HistoryListener arrived);
 void ForgetHistoryRequests();
-// The link was lost, and is back.
+// The server has announced its vehicles, perhaps after a lost link.
 void RepeatHistoryRequests();
 std::vector<std::string> MissingHistories();  // a line for each, for the operator
 

@@ -49,6 +49,12 @@ void AwaitAnswer(HWND dialog, bool waiting) {
     waiting ? SetTimer(dialog, 0, kAnswerMs) : KillTimer(dialog, 0);
 }
 
+void KeepUntilAnswered(const std::string& password, const std::string& packet) {
+    KeepUntilProven({.repeat = [=] {
+        if (gPasswordAskedFor == password && SendPacket(packet)) KeepUntilAnswered(password, packet);
+    }});
+}
+
 void AskForNewPassword(HWND dialog) {
     const std::string password = GetDlgItemText(dialog, kNewPasswordEdit);
     if (password.empty()) return RefuseField(dialog, kNewPasswordEdit, Translate("Enter a password."));
@@ -57,11 +63,9 @@ void AskForNewPassword(HWND dialog) {
     ByteWriter body;
     body.Text(GetDlgItemText(dialog, kPasswordEdit), kPasswordField).Text(password, kPasswordField);
     const std::string packet = Packet(PacketType::NewPassword, body);
-    if (!SendPacket(packet)) return RefuseField(dialog, IDOK, Translate("You are not logged in."));
+    if (!gGatewayLoggedIn || !SendPacket(packet)) return RefuseField(dialog, IDOK, Translate("You are not logged in."));
     gPasswordAskedFor = password;
-    KeepUntilProven({.repeat = [packet] {
-        if (gPasswordAskedFor) SendPacket(packet);
-    }});
+    KeepUntilAnswered(password, packet);
     AwaitAnswer(dialog, true);
 }
 
@@ -101,7 +105,10 @@ INT_PTR NewPasswordDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) 
 
 // Another administrator may have changed the users since the log-in.
 bool MayManageUsers(HWND dialog) {
-    if (!gGatewayLoggedIn) RefuseField(dialog, IDOK, Translate("You are not logged in."));
+    if (!gGatewayLoggedIn) {
+        RefuseField(dialog, IDOK, Translate("You are not logged in."));
+        return false;  // though he may be again by now
+    }
     return gUserIsAdmin && FetchAnew(kUsersFile) && IsWindow(dialog) && MayChangeServerFile(kUsersFile, dialog);
 }
 

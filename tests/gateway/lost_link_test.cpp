@@ -292,6 +292,19 @@ TEST_F(LostLink, LetsTheOperatorLeaveHisDesk) {
     EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
 }
 
+TEST_F(LostLink, NamesWhatWasNotRepeatedYetToWhoeverLeavesRightAfterIt) {
+    GiveCommand(kCmdGatewayTalk);
+    TypeInto(FindDialog("GATEWAYTALK"), 1402, "I take King St");
+    ClickItem(FindDialog("GATEWAYTALK"), 265);
+    Lose();
+    program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::FileRequest; };
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    MessageBoxTexts().clear();
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(MessageBoxTexts().at(0), std::string(kLossHead) + "dana: I take King St");
+}
+
 // Whoever comes by, and cannot or will not log in, does not disturb the work.
 TEST_F(LostLink, OutlivesTheLogInDialogOfAnother) {
     OpenMessageOutWindow(Live("Car2"));
@@ -391,6 +404,24 @@ TEST_F(LostLink, HoldsUpAHistoryThatIsAskedForMeanwhile) {
     });
     StartReplay(Live("Car2"));
     EXPECT_TRUE(gHistoryMode);
+}
+
+TEST_F(LostLink, StillFetchesTheHistoryOfAVehicleThatHasAnotherNameNow) {
+    program.Vehicle("Car2").history = {{1000, 5, 5}};
+    program.server.intercept = [](std::string_view packet) {
+        return TypeOfPacket(packet) == PacketType::HistoryRequest;
+    };
+    RequestTrackHistory("Car2", 900, 1100);
+    ASSERT_EQ(SendTrackRename("Car2", "Taxi"), "");
+    RunTicks(3);
+    Lose();
+    program.server.intercept = nullptr;
+    program.server.bytesPerServe = 40;  // the vehicles take some time
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    program.server.bytesPerServe = SIZE_MAX;
+    RunFor(5000, 500);
+    EXPECT_EQ(ReadHistory("Taxi").at(0).time, 1000u);
 }
 
 TEST_F(LostLink, LeavesAReplayAndTheVehicleThatWasFollowedBeforeIt) {

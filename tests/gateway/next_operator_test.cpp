@@ -20,6 +20,8 @@
 #include "shell/main_window/main_window.h"
 #include "shell/settings/record.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "shell/windows/air_time.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
@@ -188,6 +190,32 @@ TEST_P(NextOperatorAfter, FindsWhatAFreshStartShows) {
 
 INSTANTIATE_TEST_SUITE_P(ALogOut, NextOperatorAfter, testing::Values(false));
 INSTANTIATE_TEST_SUITE_P(ALostLink, NextOperatorAfter, testing::Values(true));
+
+TEST(NextOperator, FindsHisOwnOptionsAndMapThoughTheLinkIsLostBeforeTheyArrive) {
+    LoggedInProgram program;
+    const auto leave = [](int cluster, int32_t lat) {
+        gLineClusterFilter = cluster;
+        NoteSettingsChanged();
+        SetMapCentre(lat, kDefaultCentreLon);
+        GiveCommand(kCmdDisconnect);
+    };
+    GiveCommand(kCmdDisconnect);
+    ASSERT_TRUE(program.LogIn("omer"));
+    leave(3, kDefaultCentreLat + 300);
+    ASSERT_TRUE(program.LogIn("dana"));
+    leave(5, kDefaultCentreLat + 500);
+
+    program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::FileRequest; };
+    program.BeginLogIn("omer");
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    program.server.intercept = nullptr;
+    RunFor(30'000, 500);
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(gLineClusterFilter, 3);
+    EXPECT_EQ(gMapCentreLat, kDefaultCentreLat + 300);
+}
 
 TEST(NextOperator, IsAskedAgainAndNotRecorded) {
     LoggedInProgram program;

@@ -361,8 +361,8 @@ TEST_F(Operators, AnAccountIsDeletedAlsoWhenTheLinkIsLostAtThatMoment) {
 
 TEST_F(Operators, ANewPasswordMayHoldOrNotWhenItsAnswerIsLost) {
     const std::string& password = program.server.Organisation().users[0].password;
-    for (const bool arrives : {true, false}) {
-        const std::string wanted = arrives ? "new" : "newer";
+    for (const auto& [wanted, arrives, losses] :
+         {std::tuple("new", true, 1), std::tuple("newer", false, 1), std::tuple("newest", false, 2)}) {
         program.server.intercept = [&](std::string_view packet) {
             if (TypeOfPacket(packet) != PacketType::NewPassword) return false;
             program.server.bytesUntilCut = 1;
@@ -372,9 +372,11 @@ TEST_F(Operators, ANewPasswordMayHoldOrNotWhenItsAnswerIsLost) {
             TypeInto(dialog, 192, password);
             for (const int id : {193, 194}) TypeInto(dialog, id, wanted);
             ClickItem(dialog, IDOK);
-            EXPECT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
-            program.server.intercept = nullptr;
-            RunFor(31000, 500);
+            for (int loss = 1; loss <= losses; ++loss) {
+                EXPECT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+                if (loss == losses) program.server.intercept = nullptr;
+                RunFor(31000, 500);
+            }
             EXPECT_TRUE(TickUntil([=] { return !IsWindowVisible(dialog); })) << "it has its answer";
         });
         GiveCommand(kCmdChangePassword);
@@ -394,9 +396,14 @@ TEST_F(Operators, WhoTakesOverAtTheStationKeepsHisOwnRightsAndTheAccountStaysTha
         });
         GiveCommand(kCmdChangeUser);
     };
+    const auto rights = [] {
+        return std::pair(gUserIsAdmin, GetMenuState(GetMenu(gMainWindow), 6, MF_BYPOSITION) & MF_GRAYED);
+    };
     const auto loseLink = [&] {
+        const auto before = rights();
         program.server.DropClients();
         ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        EXPECT_EQ(rights(), before) << "he works on";
         ASSERT_TRUE(TickUntil(IsLoginComplete));
     };
     WriteUsers({{"ann", "a", 3}, {"bob", "b", 1}});

@@ -260,7 +260,7 @@ void HandleSetupComplete(std::string_view) {
     NotifyTrackActionWindow(-1);
     if (!IsReturnAfterLoss()) TellOfSharedHistories();
     FetchLoginFiles();
-    if (IsReturnAfterLoss()) RepeatHistoryRequests();
+    RepeatHistoryRequests();
 }
 
 }  // namespace
