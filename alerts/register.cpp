@@ -15,5 +15,5 @@ void RegisterAlerts() {
     RegisterEventSettings();
     RegisterRegionGroups();
     RegisterDialog("ALARMWATCH", AlertPopupProc);
-    SetStep(EndLoginStep::CloseAlertWindows, DetachRegionAlertsFromTracks);
+    SetStep(EndLoginStep::DetachAlerts, DetachRegionAlertsFromTracks);
 }

@@ -18,6 +18,7 @@
 #include "mapobjects/map_places.h"
 #include "mapobjects/points/stops.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/zone.h"
@@ -56,23 +57,10 @@ void SetDateLetter(char letter) {
     gDateLetter = gDateOrderAmerican ? 'A' : 'E';
 }
 
-void SetDefaultsOfLanguage() {
-    SetDateLetter(gHebrew ? 'E' : 'A');
-    gDistanceUnit = UsualDistanceUnit();
-}
-
 void SetDefaultsForMissingFile() {
     RestoreFirstSettings();
-    SetDefaultsOfLanguage();
-    gCoordinateFormat = {};
-    gZoomFactor = 2.0;
+    SetDateLetter(gDateLetter);
     gStreetNameMaxScale = gRegionNameMaxScale = gMapScale;
-    gLandmarkMaxScale = 10000;
-    gLandmarkNameMaxScale = 1500;
-    gReplayDisplayFlags = gTrackDisplayFlags = 0;
-    gRefMapSavedRatio = 2.0;
-    gRefMapFollows = 0;
-    gRefMapKind = 3;
 }
 
 // An older or damaged file may hold values that the program cannot work with.
@@ -110,6 +98,8 @@ void ApplyToWindows() {
 
 // As they were when the link was lost. What the operator has changed since then goes into the file that comes after it.
 std::string gOptionsAtLoss;
+bool gStartViewShown = false;  // the operator's; his link may be lost before it has arrived
+const BelongsToOperator kOwner{gOptionsAtLoss, gStartViewShown};
 
 void KeepOptions() {
     if (gOptionsAtLoss.empty()) gOptionsAtLoss = PackSettings();
@@ -131,15 +121,14 @@ void ReadOwnRadioId() {
 }  // namespace
 
 void InitOptions() {
-    SetDefaultsOfLanguage();
+    SetDateLetter(gHebrew ? 'E' : 'A');
+    gDistanceUnit = UsualDistanceUnit();
     gAutoZoomScale = gDistanceUnit == 'K' ? 1000 : 1600;
     TakeComputerZone();
 }
 
 void LoadSettings() {
-    static std::string owner;  // of the offset, which he may have set himself
-    const std::string& user = gGatewayIdentity.user;
-    if (std::exchange(owner, user) != user || HasComputerZoneChanged()) TakeComputerZone();
+    if (HasComputerZoneChanged()) TakeComputerZone();
     OpenDbListenSocket();
     ReadOwnRadioId();
 
@@ -213,12 +202,15 @@ void ShowFirstMapIfNoneIsInView() {
 }
 
 void RegisterSettings() {
+    WhenOperatorChanges(InitOptions);
+    WhenOperatorChanges(RestoreFirstSettings);
     SetStep(SaveWorkStep::WindowPlaces, NoteWindowPlaces);
     SetServerFileMerger(kSettingsFile, MergeSettingsFile);
     SetServerFileReader(kStartViewFile, [] {
-        if (!IsReturnAfterLoss()) LoadAlertSetup();  // else the operator has the map where he wants it
+        // After a lost link the operator has the map where he wants it.
+        if (!std::exchange(gStartViewShown, true) || !IsReturnAfterLoss()) LoadAlertSetup();
     });
-    SetStep(LinkLossStep::KeepOptions, KeepOptions);
+    SetStep(LinkDownStep::NoteOptions, KeepOptions);
     SetServerFileReader(kSettingsFile, [] {
         TakeUpChangesSinceLoss();
         ChangeTimeFormat(LoadSettings);  // which he may have changed at another station

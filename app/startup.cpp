@@ -11,6 +11,7 @@
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/primitives.h"
 #include "mapobjects/places/landmarks.h"
+#include "model/lifetime.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -80,6 +81,7 @@ bool StartApplication() {
     }
     InitOptions();
     InitCustomColours();
+    BelongsToOperator{gCustomColours};
     CreateMapPens();
     SetMapYieldHook(PollAbortKeyWhenSlow);
     RegisterToggles();

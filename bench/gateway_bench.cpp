@@ -90,9 +90,9 @@ void LinkChanges(benchmark::State& state) {
 }
 BENCHMARK(LinkChanges)->Iterations(1);
 
-// Nothing else is served while the program puts the vehicles away.
+// Nothing else is served while the program puts the vehicles away. Some of them have sent a fix late.
 void LostLink(benchmark::State& state) {
-    constexpr int kVehicles = 1000, kFixes = 3'000'000;
+    constexpr int kVehicles = 1000, kFixes = 3'000'000, kLate = 40;
     ProgramWithFleet program(kVehicles);
     for (int i = 0; i < kVehicles; ++i)
         File(FleetName(i) + ".bin", FileMode::Create).Truncate(i64{kFixes} * sizeof(PositionFix));
@@ -100,10 +100,25 @@ void LostLink(benchmark::State& state) {
     program.DriveUpTo(kVehicles);
     const StandInTrack& last = program.server.Organisation().tracks.back();
     RunUntil([&] { return gTrackActivity[Live(last.name.c_str())].CurrentFix().time == last.unit.fix.time; });
+    const File lateHistory(program.server.Organisation().tracks[kLate - 1].name + ".bin", FileMode::Read);
+    const i64 sizeBefore = lateHistory.Size();
+    for (int i = 0; i < kLate; ++i) {
+        StandInTrack& vehicle = program.server.Organisation().tracks[i];
+        UnitFix late = vehicle.unit.fix;
+        late.time -= 60;
+        program.server.MoveTrack(vehicle, late);
+    }
+    RunUntil([&] { return lateHistory.Size() > sizeBefore; });
     program.server.DropClients();
     const Stopwatch watch;
-    for (auto _ : state) RunUntil([] { return !gGatewayLoggedIn; }, 600'000);
-    AtMost("Lost link with 1,000 tracks and 3 million fixes each", watch.Milliseconds(), 100, "ms");
+    for (auto _ : state) {
+        RunUntil([] { return !gGatewayLoggedIn; }, 600'000);
+        AtMost("Lost link with 1,000 tracks and 3 million fixes each", watch.Milliseconds(), 100, "ms");
+        LogIn(program, state);
+        const Stopwatch logOut;
+        GiveCommand(kCmdDisconnect);
+        AtMost("    log-out, 40 of them with a late fix", logOut.Milliseconds(), 500, "ms");
+    }
 }
 BENCHMARK(LostLink)->Iterations(1);
 

@@ -135,6 +135,12 @@ void ReconnectLater() {
     ShowLinkLoss(kLoggedOff);
 }
 
+void StopReconnecting() {
+    gRetryWaitStart.reset();
+    CancelLogin();
+    ClearLinkLoss();
+}
+
 void HandleLinkLoss() {
     PostIncomingMessage(kLoggedOff, kTransientMessage);
     if (gAttempt) {

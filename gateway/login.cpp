@@ -11,13 +11,14 @@
 #include "gateway/files/server_file_table.h"
 #include "gateway/files/transfers.h"
 #include "gateway/files/unsent.h"
+#include "gateway/kept_work.h"
 #include "gateway/link.h"
 #include "gateway/link_loss.h"
 #include "gateway/server_files.h"
 #include "gateway/services.h"
 #include "gateway/session.h"
-#include "gateway/windows/gateway_windows.h"
 #include "model/formats.h"
+#include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
@@ -75,14 +76,14 @@ void SetSwitches(uint32_t bits) {
 }
 
 void ShowLoginInMenu() {
-    for (int command :
-         {kCmdValidIps, kCmdDisconnect, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdOrganisationAlerts})
+    for (int command : {kCmdValidIps, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdOrganisationAlerts})
         EnableCommand(command, gGatewayLoggedIn);
+    EnableCommand(kCmdDisconnect, gGatewayLoggedIn || IsWorkPaused());
     for (int command :
          {kCmdAccounts, kCmdSaveAllOrganisationCircles, kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack,
           kCmdSaveOrganisationCircles, kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes,
           kCmdAnnounceAlertRegions, kCmdMergeHistories, kCmdArchiveHistory, kCmdRestoreHistory, kCmdPurgeHistory})
-        EnableCommand(command, gUserIsAdmin);
+        EnableCommand(command, gGatewayLoggedIn && gUserIsAdmin);
     EnableCommand(kCmdConnect, !gGatewayLoggedIn);
     EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
     EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
@@ -133,35 +134,51 @@ std::string Owner(const GatewayIdentity& identity) {
     return identity.organisation + "," + identity.user;
 }
 
-// The user whose link was lost follows no vehicles alone any more when another one logs in.
-void ReleaseLinesOfOtherUser(const GatewayIdentity& before) {
-    if (Owner(before) == Owner(gGatewayIdentity) || !std::exchange(gHasBlockedLines, false)) return;
+// Whoever could not log out, because his link was lost, follows no vehicles alone any more when somebody else logs in.
+void ReleaseLinesOfEarlierLogin(const GatewayIdentity& before) {
+    if (IsReturnAfterLoss() || !std::exchange(gHasBlockedLines, false)) return;
     if (before.organisation == gGatewayIdentity.organisation) ReleaseBlockedLines();
 }
 
-// Returns the program to its logged-out state.
+// The link is down. What the server has told is void, but the vehicles stay: the same operator goes on with them.
 void EndGatewayLogin() {
     AppendTextLine(kLoginLog, "Client,LogOutInfo,  ==> " + LogEntry());
     const std::string caption = GetWindowText(gMainWindow);
     SetWindowText(gMainWindow, caption.substr(0, caption.find(kCaptionMark)));
 
     gGatewayLoggedIn = gGatewayTracksReady = gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
-    SetSwitches(0);
-    gUserLevel = gUserIsAdmin = 0;
+    gUserLevel = 0;
     gUserName.clear();
     gUserPassword.clear();
     ForgetFetches();
     ForgetUploads();
-    ForgetHistoryRequests();
-    CloseGatewayWindows();
-    RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
-    ClearOrganisationTables();
-    RunStep(EndLoginStep::EmptyPanels);  // while the list still heeds it
-    gTruckTypesLoaded = false;
+    RunSteps<LinkDownStep>();
     ShowLoginInMenu();
 
     DeleteServerFiles();
     RedrawMap();
+}
+
+// Nobody comes back to them.
+void DismissVehicles() {
+    SetSwitches(0);
+    gUserIsAdmin = 0;
+    ForgetHistoryRequests();
+    ForgetWork();
+    RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
+    ClearOrganisationTables();
+    RunStep(EndLoginStep::EmptyPanels);
+}
+
+// False when the operator would rather stay.
+bool SendWork() {
+    SaveWork();
+    if (!SaveChangedFilesOnServer(true)) return false;
+    if (gTrackSetupChanged && gGatewayTracksReady)  // else it may know them by other names
+        for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
+    if (std::exchange(gHasBlockedLines, false)) ReleaseBlockedLines();
+    WaitUntilAllIsSent();
+    return true;
 }
 
 }  // namespace
@@ -193,17 +210,24 @@ void ReleaseBlockedLines() {
 }
 
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
+    if (IsWorkPaused() && !ResumeWork(Owner(identity))) {
+        if (const std::string text = LostWorkText(); !text.empty()) PostMainWindowText(text, MB_ICONEXCLAMATION);
+        DismissVehicles();
+    }
     const GatewayIdentity before = std::exchange(gGatewayIdentity, identity);
+    if (!before.user.empty() && Owner(before) != Owner(identity)) {
+        RunStep(EndLoginStep::CloseWindows);  // since his log-out some may have been opened
+        ForgetOperator();
+    }
     gLogin = {automatic};
     gGatewayLoggedIn = true;
-    ReleaseLinesOfOtherUser(before);
+    ReleaseLinesOfEarlierLogin(before);
     gUserName = identity.user;
     gUserPassword = identity.password;
     gUserLevel = static_cast<int32_t>(answer.level);
     gUserIsAdmin = answer.administrator;
     SetSwitches(answer.switches);
-    gTruckTypesLoaded = gTrackSetupChanged = false;
-    ClaimKeptWork(Owner(identity));
+    gTrackSetupChanged &= IsReturnAfterLoss();
     SettlePassword();
     ClaimUnsentFiles(identity.organisation, identity.user);
     ReadStatusColours();
@@ -241,36 +265,33 @@ void SaveWorkOnServer() {
 }
 
 bool LogoutFromGateway() {
-    if (gLoggingOut) return true;
-    if (!gGatewayLoggedIn) {
-        ReportKeptWork();
-        return true;
-    }
+    if (gLoggingOut || (!gGatewayLoggedIn && !IsWorkPaused())) return true;
     gLoggingOut = true;
-    SaveWork();
-    if (!SaveChangedFilesOnServer(true)) {
+    if (gGatewayLoggedIn && !SendWork()) {
         gLoggingOut = false;
         if (!gGatewayLoggedIn) ReconnectLater();
         return false;
     }
-    if (gTrackSetupChanged)
-        for (int track = 0; track < gTrackCount; ++track) SendTrackSetup(track);
-    if (std::exchange(gHasBlockedLines, false)) ReleaseBlockedLines();
-    WaitUntilAllIsSent();
-    if (gGatewayLoggedIn) {  // unless the link was lost meanwhile
+    if (gGatewayLoggedIn) {
         SendPacket(Packet(PacketType::Logout));
         CloseGatewayLink();
         EndGatewayLogin();
+    } else {  // the link was lost, now or earlier
+        StopReconnecting();
     }
-    ForgetKeptWork();
+    const bool isLeft = IsWorkPaused() || !WorkToRepeat().empty();
+    if (const std::string text = isLeft ? LostWorkText() : ""; !text.empty())
+        MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
+    DismissVehicles();
+    ShowLoginInMenu();
     gLoggingOut = false;
     ReportUnsentFiles();
     return true;
 }
 
 bool AbandonGatewayLogin() {
-    if (!gLoggingOut) SaveWork();       // else it is saved, and what he has answered since holds
-    KeepWork(Owner(gGatewayIdentity));  // he may still decide to stay
+    if (!gLoggingOut) SaveWork();        // else it is saved, and what he has answered since holds
+    PauseWork(Owner(gGatewayIdentity));  // he may still decide to stay
     EndGatewayLogin();
     return !gLoggingOut;
 }

@@ -14,6 +14,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/startup/config.h"
 #include "shell/ui/field_helpers.h"
+#include "shell/windows/operator_windows.h"
 
 namespace {
 
@@ -123,6 +124,7 @@ INT_PTR GatewayLoginDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
     switch (message) {
         case WM_INITDIALOG:
             gLoginDialog = dialog;
+            KeepForNextOperator(dialog);
             gStartupLogin = 0;
             CancelLogin();  // one that was coming back by itself
             Fill(dialog);

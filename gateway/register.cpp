@@ -6,6 +6,7 @@
 #include "gateway/login.h"
 #include "gateway/packets.h"
 #include "gateway/session.h"
+#include "gateway/windows/gateway_windows.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/paint_layers.h"
 
@@ -18,5 +19,7 @@ void RegisterGateway() {
     SetGatewayPacketHandler(PacketType::LoginAnswer, HandleLoginAnswer);
     SetGatewayPacketHandler(PacketType::FileData, HandleFileBlock);
     SetGatewayPacketHandler(PacketType::FileStored, HandleFileStored);
-    RegisterGatewayWindows();
+    RegisterAccountWindows();
+    RegisterAddressWindows();
+    RegisterTalkWindows();
 }

@@ -2,5 +2,3 @@
 #pragma once
 
 void RegisterGateway();
-
-void RegisterGatewayWindows();

@@ -39,8 +39,9 @@ void SendSelectionLogToGateway(int track, std::string_view line) {
     if (IsTrack(track)) SendGatewayCommand(Format("Client,SelInfo,%s,%s", gTracks[track].name, line));
 }
 
+// Until all vehicles are announced, the server may know another one by this name.
 bool SendGatewayBlock34(int track, UnitMessageView message) {
-    return IsTrack(track) &&
+    return gGatewayTracksReady && IsTrack(track) &&
            SendToServer(PacketType::UnitMessage, NameField(gTracks[track].name).Bytes(message.bytes()));
 }
 

@@ -37,6 +37,7 @@ void HandleLoginAnswer(std::string_view packet);
 void HandleLinkLoss();
 // Tells the operator, and logs in again by itself.
 void ReconnectLater();
+void StopReconnecting();
 void ConnectingTick();
 
 // login.cpp
@@ -59,13 +60,14 @@ void ServeMessagesWhile(const std::function<bool()>& busy);
 
 // kept_work.cpp
 
-// The link of this user is lost, and every table still stands.
-void KeepWork(const std::string& owner);
-// Somebody is logged in; if it is another, what was kept is lost.
-void ClaimKeptWork(const std::string& owner);
-// The program ends before he was logged in again.
-void ReportKeptWork();
-void ForgetKeptWork();
+// The link of this user is lost. His work is paused until somebody logs in, or he logs out.
+void PauseWork(const std::string& owner);
+bool IsWorkPaused();
+// False when he is another: the work is to be ended.
+bool ResumeWork(const std::string& owner);
+// What is lost when it ends; empty when nothing is.
+std::string LostWorkText();
+void ForgetWork();
 
 // windows/accounts.cpp
 

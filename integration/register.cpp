@@ -12,7 +12,7 @@
 
 void RegisterIntegration() {
     SetServerFileReader("Validips", TakeValidIps);
-    SetStep(EndLoginStep::CloseDbClients, CloseDbClients);
+    SetStep(LinkDownStep::CloseDbClients, CloseDbClients);
     WhenTrackRenamed(FollowRenamedTrack);
     SetMessageHandler(kMsgDbClientAccept,
                       [](WPARAM socket, LPARAM event) { AcceptDbClient(SOCKET(socket), WSAGETSELECTEVENT(event)); });

@@ -4,6 +4,7 @@
 #include "gateway/packets.h"
 #include "mapobjects/places/labels.h"
 #include "mapobjects/places/location_text.h"
+#include "model/lifetime.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/paint_layers.h"
 
@@ -31,6 +32,7 @@ void RegisterMapObjects() {
     SetCommand(kCmdAddStreetSign, ShowStreetSignAtPoint);
     SetCommand(kCmdDeleteStreetSigns, [] { DeleteStreetSigns(); });
     SetCommand(kCmdZoomToSigns, ZoomToItemExtent);
+    WhenOperatorChanges(DeleteAllStreetSigns);
     RegisterBaseMapLayers();
     RegisterStatusLine();
 }

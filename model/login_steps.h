@@ -7,6 +7,7 @@
 enum class LoginStep {
     ShowControls,
     RestoreMenus,
+    TakeUpRoutes,
     AwaitAlertRegions,
     LoadSupportList,
     AwaitObjects,
@@ -19,18 +20,13 @@ enum class LoginStep {
 // At a log-out and when the link is lost, while every table still stands: changed work is written to its files.
 enum class SaveWorkStep { WindowPlaces, ClientObjects, Shapes, TextLabels, Count };
 
-// The link is lost, and every table still stands: what the operator had is kept for him, see gateway/kept_work.h.
-enum class LinkLossStep { KeepOptions, KeepVehicles, KeepOrders, KeepSelection, Count };
-
-// The log-in is over. The server's files are deleted after these.
-enum class EndLoginStep {
+// The link is down, by a log-out or because it was lost. What the server has told is void; the vehicles stay.
+enum class LinkDownStep {
+    NoteOptions,
     ResetPlugins,
     CloseDbClients,
-    CloseAlertWindows,  // whatever holds a track number
-    CloseUnitWindows,
-    CloseRouteWindows,
-    ClearTrackPanels,
-    DetachUnitPopups,
+    FadeTrackList,
+    StopEventFetch,
     CloseAlertRegions,
     FreeOverlays,
     CloseClientObjects,
@@ -39,7 +35,18 @@ enum class EndLoginStep {
     ClearNamedPoints,
     ClearStops,
     GiveUpRouteRequest,
+    Count
+};
+
+// The operator has logged out, or another one logs in after a lost link. His vehicles go, and all track numbers.
+enum class EndLoginStep {
+    DetachAlerts,
+    DetachUnitPopups,
+    ClearTrackPanels,
+    CloseWindows,
     RestoreMenus,
+    DropOrders,
+    FreeBusLines,
     DiscardTracks,
     EmptyPanels,  // the organisation's tables are empty too
     Count

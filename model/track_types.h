@@ -77,6 +77,8 @@ struct TemperatureReading {
     double value = kNoTemperature;  // degrees Celsius
     uint8_t aux1 = 0;               // relative humidity, per cent
     int8_t aux2 = 0;                // sensor channel
+
+    bool operator==(const TemperatureReading&) const = default;
 };
 
 // What a vehicle shows of itself, as its reports have told it.
@@ -105,12 +107,16 @@ struct AwaitedAnswers {
     int messagePage = -1;         // of the messages that its driver has sent; -1: none
     int entityKind = -1;          // of the regions and routes that it holds; 0: all, -1: none
     uint16_t entities = 0;        // received so far
+
+    bool operator==(const AwaitedAnswers&) const = default;
 };
 
 // That a vehicle is in a region which reports long stays.
 struct RegionStay {
     std::string region;
     uint32_t since = 0;  // by this computer's clock
+
+    bool operator==(const RegionStay&) const = default;
 };
 
 // A message that waits in a track's queue until the unit acknowledges it.
@@ -120,6 +126,8 @@ struct UnitMessageNode {
     bool sticky = false;
     uint32_t lastSend = 0;  // tick count
     int retriesLeft = 0;
+
+    bool operator==(const UnitMessageNode&) const = default;
 };
 
 // A region or shape that is being sent to a unit.
@@ -127,6 +135,8 @@ struct EntityDownloadEntry {
     std::string name;
     uint32_t id = 0;
     int32_t points = -1;
+
+    bool operator==(const EntityDownloadEntry&) const = default;
 };
 
 // The fetching of the positions that a unit has stored.
@@ -136,6 +146,8 @@ struct HistoryFetch {
     uint32_t until = 0;      // later positions are not kept
     uint32_t points = 0;     // received so far
     uint8_t blocks = 0;      // received since the unit was last asked for its count
+
+    bool operator==(const HistoryFetch&) const = default;
 };
 
 // TrackActivity::sourcePort, beside the serial ports 0 to 15
@@ -186,17 +198,23 @@ struct RouteSendState {
     size_t checkPointsDone = 0;
     size_t stopsDone = 0;
     bool finished = false;
+
+    bool operator==(const RouteSendState&) const = default;
 };
 
 struct RouteLoad {
     std::string name;        // of the route whose load is begun again until it ends
     uint32_t movedOnAt = 0;  // when it began, or the unit answered last; 0: it has ended
     std::vector<RouteSendState> routes;
+
+    bool operator==(const RouteLoad&) const = default;
 };
 
 struct TimedRoute {
     std::string route;
     int64_t time = 0;  // local clock seconds
+
+    bool operator==(const TimedRoute&) const = default;
 };
 
 // What is under way between the schedule and a unit. A time of 0 is none.
@@ -216,6 +234,8 @@ struct RouteSelectionState {
     int32_t firstStopMetres = 0;
     std::array<int32_t, 2> fareValues{};
     bool excluded = false;  // from the selections that pass the filter
+
+    bool operator==(const RouteSelectionState&) const = default;
 };
 
 // The planned departures of a vehicle's runs, in local clock seconds; 0 for none.
@@ -224,6 +244,8 @@ struct RunTimes {
     int64_t begun = 0;      // of the run that it drives
     int64_t left = 0;       // of the last one that has left its first stop, or is waited for no more
     int64_t ended = 0;      // of the last one that is over
+
+    bool operator==(const RunTimes&) const = default;
 };
 
 struct TrackActivity {
@@ -238,6 +260,7 @@ struct TrackActivity {
     int8_t lineState = 0;
     uint8_t linkState = 0;
     uint8_t gatewayFlags = 0;  // bit 0: in the latest set-up; bit 1: a set-up option
+    bool justAnnounced = false;  // the server has yet to tell its last known position, which is no sign of life
     bool historyRecording = false;
     bool addedFlag = false;
     bool lineBlocked = false;
@@ -427,6 +450,8 @@ struct TrackActivity {
     int32_t departedStop = -1;    // the last whose departure its terminal has told
     RouteSelectionState selection;
     RouteLoad routeLoad;
+
+    bool operator==(const TrackActivity&) const = default;
 };
 
 // TrackActivity::offScheduleFlag

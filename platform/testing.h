@@ -36,6 +36,7 @@ void AnswerNextFontDialog(TextArg face, int height);
 void AnswerNextPopupMenu(int command);
 // The enabled commands of the pop-up menu that was shown last.
 std::vector<int> LastPopupMenuCommands();
+std::string MenuItemText(HMENU menu, int command);
 
 // From now on this program is started in place of the sound player, also without a screen.
 void PlaySoundsWith(TextArg program);

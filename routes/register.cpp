@@ -8,6 +8,7 @@
 #include "model/track_tables.h"
 #include "platform/window.h"
 #include "routes/editor/route_editor.h"
+#include "routes/lines/bus_lines.h"
 #include "routes/lines/stop_window.h"
 #include "routes/route_tasks.h"
 #include "routes/schedules/schedule_file.h"
@@ -36,7 +37,8 @@ void RegisterRoutes() {
 
     SetCommand(kCmdRuler, ShowRulerPlugin);
     SetStep(MarkStep::ClosePointInfo, [] { DestroyWindow(gStopInfoWindow); });
-    SetStep(EndLoginStep::CloseRouteWindows, EndRouteTasks);
+    SetStep(LoginStep::TakeUpRoutes, TakeUpRoutes);
+    SetStep(EndLoginStep::FreeBusLines, FreeBusLines);
     RegisterRouteTables();
     RegisterSignInfo();
     RegisterRouteInfoWindow();

@@ -74,28 +74,6 @@ double FollowRoute(const MeasuredRoute& route, size_t& segment, GeoPoint place) 
     return std::lerp(route.distances[segment], route.distances[segment + 1], reached.fraction);
 }
 
-template <auto... Fields>
-void CopyFields(const TrackActivity& from, TrackActivity& to) {
-    ((to.*Fields = from.*Fields), ...);
-}
-
-constexpr auto CopyRouteState = [] {
-    using Bus = TrackActivity;
-    return CopyFields<&Bus::routeActive, &Bus::routeName, &Bus::lineName, &Bus::lateLineText, &Bus::tripText,
-                      &Bus::lineAssigned, &Bus::routeDirection, &Bus::keptDirection, &Bus::routeNear, &Bus::routeStage,
-                      &Bus::offScheduleFlag, &Bus::minutesOffSchedule, &Bus::stateSince, &Bus::routeLeaveTime,
-                      &Bus::routeStartTime, &Bus::routeDepartureTime, &Bus::nextRouteTime, &Bus::routeProgress,
-                      &Bus::stopIndex, &Bus::routeSegment, &Bus::routeTravelled, &Bus::routeEndReached,
-                      &Bus::plannedEndHour, &Bus::plannedEndMinute, &Bus::routeLastLat, &Bus::routeLastLon,
-                      &Bus::routeLastTime, &Bus::routeWatchTime, &Bus::dwellStop, &Bus::dwellSince,
-                      &Bus::lateDepartures, &Bus::stopTimes, &Bus::runs, &Bus::routeEventTime, &Bus::departedStop,
-                      &Bus::routeSelectAcked, &Bus::selection, &Bus::routeLoad>;
-}();
-
-// By the vehicles' names.
-std::unordered_map<std::string, TrackActivity> gKeptStates;
-uint32_t gStatesKeptAt = 0;
-
 bool IsRouteMessage(uint8_t type) {
     return IsRouteBlock(type) || type == kSelectRouteType || type == kDeleteSelectionType;
 }
@@ -179,32 +157,6 @@ bool IsOfEarlierRun(int track, uint32_t time) {
     return time != 0 && time < gTrackActivity[track].routeEventTime && !IsFixInOrder(track, time);
 }
 
-void KeepRouteStates() {
-    gKeptStates.clear();
-    gStatesKeptAt = CurrentUnixTime();
-    for (int track = 0; track < gTrackCount; ++track)
-        if (gTracks[track].kind == kGatewayTrack && !gTrackActivity[track].routeName.empty())
-            CopyRouteState(gTrackActivity[track], gKeptStates[gTracks[track].name]);
-}
-
-bool ReturnRouteStates() {
-    constexpr int64_t kSoonSeconds = 900;
-    const auto kept = std::exchange(gKeptStates, {});
-    if (gStatesKeptAt == 0 || std::abs(int64_t{CurrentUnixTime()} - gStatesKeptAt) > kSoonSeconds) return false;
-    for (const auto& [name, state] : kept) {
-        const int track = FindTrackByName(name, kGatewayTrack);
-        if (track < 0) continue;
-        TrackActivity& bus = gTrackActivity[track];
-        if (bus.routeEventTime <= state.routeEventTime) {
-            CopyRouteState(state, bus);
-        } else {  // it has already told that it has ended that run, or begun another
-            bus.runs = state.runs;
-            EndRun(bus.runs);
-        }
-    }
-    return true;
-}
-
 // A bus that has not left may be started again, for the same run.
 void ResetRouteProgress(TrackActivity& activity) {
     if (std::ranges::max(activity.routeTravelled) >= kUnderWayMetres) EndRun(activity.runs);
@@ -228,10 +180,7 @@ void EndTrip(TrackActivity& activity) {
     activity.stopTimes.clear();
 }
 
-void ResetTrackRouteState(int track) {
-    if (!IsTrack(track)) return;
-    TrackActivity& activity = gTrackActivity[track];
-    RedrawDiagramRow(activity.routeName);
+void ForgetRoute(TrackActivity& activity) {
     EndTrip(activity);
     activity.routeName.clear();
     activity.lineName.clear();
@@ -240,6 +189,13 @@ void ResetTrackRouteState(int track) {
     activity.routeSelectAcked = false;
     activity.lateDepartures = {};
     activity.selection = {};
+}
+
+void ResetTrackRouteState(int track) {
+    if (!IsTrack(track)) return;
+    TrackActivity& activity = gTrackActivity[track];
+    RedrawDiagramRow(activity.routeName);
+    ForgetRoute(activity);
     activity.routeLoad = {};
     std::erase_if(activity.messageQueue, [](const UnitMessageNode& node) { return IsRouteMessage(node.message[0]); });
     RemoveRouteAlerts(track);

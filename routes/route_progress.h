@@ -38,9 +38,8 @@ void ResetRouteProgress(TrackActivity& activity);
 // The same, and it runs no route any more. The route's name stays.
 void EndTrip(TrackActivity& activity);
 
-// A lost link takes the vehicles away. Those that come back soon go on with their runs.
-void KeepRouteStates();
-bool ReturnRouteStates();  // false when too much may have happened since
+// The same, and nothing is known of its routes and selections.
+void ForgetRoute(TrackActivity& activity);
 
 // Forgets all about routes and schedules, with the routes and selections that wait for the unit and the vehicle's rows
 // in the alert windows.

@@ -21,7 +21,6 @@
 #include "model/track_tables.h"
 #include "model/zone.h"
 #include "platform/clock.h"
-#include "platform/dialog.h"
 #include "platform/file.h"
 #include "routes/exchange/route_load.h"
 #include "routes/exchange/route_messages.h"
@@ -47,6 +46,7 @@ namespace {
 constexpr char kEndOfRouteText[] = "TriggerEndOfRoute";
 
 bool gLinesLookedFor = false;  // in this log-in
+int64_t gLinesWatchedUntil = 0;
 
 // Due at the first tick behind one time of each day. A clock that is set back comes to that time again.
 class Daily {
@@ -81,13 +81,13 @@ bool IsLeftOver(const TrackActivity& bus, int64_t dayEnded) {
     return isFromBefore || LocalClockNow() - dayEnded < kLateSeconds;
 }
 
-// Not before the settings, on which the date of the schedules depends, and the tracks that they name.
+// Not before the settings, on which the date of the schedules depends, and the tracks that they name, with their
+// places.
 void LoadLinesAfterLogin() {
-    if (!gGatewayTracksReady || !gTruckTypesLoaded || std::exchange(gLinesLookedFor, true)) return;
-    const bool isBack = IsReturnAfterLoss() && ReturnRouteStates();
-    if (!isBack) gLinesWatchedSince = CurrentUnixTime();
+    if (!gGatewayTracksReady || !gTruckTypesLoaded || !HasServerFileArrived("Trucktyp")) return;
+    if (std::exchange(gLinesLookedFor, true)) return;
+    if (gLinesWatchedSince == 0) gLinesWatchedSince = CurrentUnixTime();
     if (FileExists(kAllLinesFile) || FileExists(kShownLinesFile)) OpenBusLines();
-    if (IsReturnAfterLoss()) ReturnRouteAlerts();
 }
 
 void ClearAwayYesterday() {
@@ -261,6 +261,8 @@ void RunRouteTasks() {
     RefreshTimeZoneBias();
     if (!gGatewayLoggedIn) return;
     LoadLinesAfterLogin();
+    if (!gLinesLookedFor) return;
+    gLinesWatchedUntil = CurrentUnixTime();
     if (gUserLevel == kServerLevel && gAfcMode) EndStaleRoutes();
     if (gBusLines.empty()) return;
 
@@ -275,17 +277,14 @@ void RunRouteTasks() {
     if (!IsRouteOperator() || gAfcMode) RefreshSignInfo();
 }
 
-void EndRouteTasks() {
-    // When the link is lost again before the vehicles are back, what was kept the first time still waits for them.
-    if (std::exchange(gLinesLookedFor, false) || !IsReturnAfterLoss()) {
-        KeepRouteStates();
-        KeepRouteAlerts();
-    }
-    FreeBusLines();
-    FillDiagramRows();
-    for (const char* name :
-         {"ROUTESCHEDALERT", "DEPARTUREALERT", "DIAGRAMROUTELISTEXCEPTIONS", "DIAGRAMROUTELISTEXCEPTIONSHEB",
-          "ROUTESCHEDULE", "SELECTROUTELIST", "SELECTROUTESELECTION"})
-        DestroyWindow(FindDialog(name));
-    for (const char* name : {"SELECTROUTE", "ROUTESELECTIONLIST"}) EndDialog(FindDialog(name), 0);
+bool AreLinesWatched() {
+    return gGatewayLoggedIn && gLinesLookedFor;
+}
+
+void TakeUpRoutes() {
+    constexpr int64_t kSoonSeconds = 900;
+    gLinesLookedFor = false;
+    if (IsReturnAfterLoss() && std::abs(CurrentUnixTime() - gLinesWatchedUntil) <= kSoonSeconds) return;
+    gLinesWatchedSince = 0;
+    for (TrackActivity& activity : gTrackActivity) ForgetRoute(activity);
 }

@@ -4,5 +4,8 @@
 // For every tick of the gateway; each job knows when it is due.
 void RunRouteTasks();
 
-// The log-in is over, and with it every track number.
-void EndRouteTasks();
+// False from a lost link until the vehicles are here again.
+bool AreLinesWatched();
+
+// At the log-in. After a short loss of the link the buses go on with their runs; later, too much may have happened.
+void TakeUpRoutes();

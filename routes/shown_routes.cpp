@@ -8,6 +8,7 @@
 #include "mapengine/draw/palette.h"
 #include "model/bus_lines.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/line_names.h"
 #include "model/options.h"
 #include "platform/controls.h"
@@ -49,6 +50,7 @@ struct ShownRoute {
 uint16_t gSelectedRoutesOn = kOptionOff;
 bool gAllRouteStops = false;    // not only those of the diagram
 std::vector<ShownRoute> gRows;  // of the open window
+const BelongsToOperator kOwner{gAllRouteStops};
 
 // The file outlives the table of lines that it was written for. Older ones name no line.
 std::vector<ShownRoute> ReadChoice() {
@@ -154,11 +156,7 @@ INT_PTR ShowAllRoutesDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
     return TRUE;
 }
 
-void ToggleSelectedRoutes() {
-    if (gSelectedRoutesOn == kOptionOn &&
-        MessageBox(gMainWindow, LoadResString(kCloseQuestion), LoadResString(kQuestionCaption),
-                   MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES)
-        return;
+void SwitchSelectedRoutes() {
     const bool on = ToggleOption(gSelectedRoutesOn, kCmdShowSelectedRoutes);
     EnableCommand(kCmdSelectRoutes, on);
     if (on) {
@@ -170,10 +168,20 @@ void ToggleSelectedRoutes() {
     RedrawMap();
 }
 
+void ToggleSelectedRoutes() {
+    if (gSelectedRoutesOn != kOptionOn ||
+        MessageBox(gMainWindow, LoadResString(kCloseQuestion), LoadResString(kQuestionCaption),
+                   MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES)
+        SwitchSelectedRoutes();
+}
+
 }  // namespace
 
 void RegisterShownRoutes() {
     RegisterDialog(kTemplate, ShowAllRoutesDlgProc);
     SetCommand(kCmdShowSelectedRoutes, ToggleSelectedRoutes);
     SetPaintLayer(Layer::SelectedRoutes, DrawSelectedRoutes);
+    WhenOperatorChanges([] {
+        if (gSelectedRoutesOn == kOptionOn) SwitchSelectedRoutes();
+    });
 }

@@ -6,6 +6,7 @@
 #include "base/geo/datum.h"
 #include "base/text.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/options.h"
 #include "search/map_combo.h"
 #include "search/planning/planned_route.h"
@@ -28,6 +29,7 @@ constexpr int kNameCombos[] = {kStreetField, kCrossStreetField, kCityField};
 // From one opening to the next.
 std::string gLastHouse, gLastCrossStreet, gLastCity, gLastMap;
 bool gLastZoomToMap = false;
+const BelongsToOperator kOwner{gLastHouse, gLastCrossStreet, gLastCity, gLastMap, gLastZoomToMap};
 const std::pair<int, std::string*> kRememberedTexts[] = {{kHouseField, &gLastHouse},
                                                          {kStreetField, &gAddressStreet},
                                                          {kCrossStreetField, &gLastCrossStreet},

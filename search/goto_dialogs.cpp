@@ -10,6 +10,7 @@
 #include "mapobjects/map_places.h"
 #include "mapobjects/places/tags.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "search/map_combo.h"
@@ -29,6 +30,7 @@ constexpr double kPlaceScale = 8045;
 constexpr LPARAM kWholeMap = -1;
 
 std::string gLastGroup, gLastMap;
+const BelongsToOperator kOwner{gLastGroup, gLastMap};
 std::string gTypedName;  // without what was added to it
 
 std::string GroupOf(const MapListEntry& map) {

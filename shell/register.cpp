@@ -1,12 +1,14 @@
 // The shell's rows in the program's tables.
 #include "shell/register.h"
 
+#include "model/login_steps.h"
 #include "model/options.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/ui/notes.h"
 #include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
+#include "shell/windows/operator_windows.h"
 
 namespace {
 
@@ -43,4 +45,5 @@ void RegisterShell() {
     RegisterNewNames();
 
     SetPaintLayer(Layer::MouseTool, PaintMouseTool);
+    SetStep(EndLoginStep::CloseWindows, CloseWindowsOfOperator);
 }

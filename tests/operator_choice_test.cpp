@@ -18,6 +18,7 @@
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
+#include "shell/windows/operator_windows.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/db_client.h"
 #include "tests/support/gateway.h"
@@ -53,7 +54,7 @@ protected:
     }
 
     void BeginAnew() {
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
         DestroyWindow(FindDialog("EDITALERT"));
         gFollowedTrack = -1;
         gPendingTrailer.clear();

@@ -9,6 +9,7 @@
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 
@@ -79,7 +80,7 @@ void RunPeriodicUnitChecks() {
     if (now == lastWalk) return;
     lastWalk = now;
     for (int track = 0; track < gTrackCount; ++track) {
-        if (!gTrackActivity[track].IsActive() || gTracks[track].kind == kHistoryTrack) continue;
+        if (!gTrackActivity[track].IsActive() || gTracks[track].kind == kHistoryTrack || IsLinkDown(track)) continue;
         RepeatHistoryRequest(track, now);
         if (IsLinkedUnit(gTracks[track])) RepeatMessage(track, now);
         if (gNoContactMinutes > 0) CheckContactTimeout(track);

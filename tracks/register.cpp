@@ -7,6 +7,7 @@
 #include "gateway/server_files.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/steps.h"
@@ -62,61 +63,16 @@ void PressByKey(int id) {
     if (fitsView && IsTrackCommandAvailable(id)) RunTrackCommand(id);
 }
 
-void SetToolButtonForLoggedIn(int button, void (*run)()) {
-    SetToolButton(button, [run] {
-        if (gGatewayLoggedIn) run();
-    });
-}
-
 void ClearTrackPanels() {
     if (gHistoryMode) EndReplayMode();
-    for (const HWND window :
-         {gSensorStatusPanel, gLocationsWindow, gAreasWindow, gStillInAlertsWindow, gTrackCommStatusWindow,
-          gTrailerInfoWindow, FindDialog("ROUTESTATUS"), FindDialog("SIGNINFO"), FindDialog("ALERTSMANAGEMENT")})
-        DestroyWindow(window);
-    for (const char* name : {"TRACKSETUP", "TOOLBARCONFIG", "TRACKCOLORCONFIGURE", "EXCLUSIVETRACKS"})
-        EndDialog(FindDialog(name), IDCANCEL);
     gLayoutsChanged = false;
     ClearTrackStatusWindow();
+    SetDlgItemText(gTrackControlsWindow, kMessageField.id, "");
     gSelectedListTrack = gContextTrack = -1;
 }
 
-// What he has chosen above the list, where every choice becomes "all" with the end of the log-in.
-void KeepListFilters() {
-    const uint32_t territory = gTerritoryFilter, part = gSubTerritoryFilter, type = gTruckTypeFilter;
-    const int status = gStatusFilter;
-    if (territory == 0 && type == 0 && status == 0) return;
-    const auto giveBack = [=](int) {
-        gTerritoryFilter = territory;
-        gSubTerritoryFilter = part;
-        gTruckTypeFilter = type;
-        FillTrackListFilters();
-        ChooseStatusFilter(status);
-    };
-    KeepForReturn({.giveBack = giveBack}, ReturnPoint::VehiclesListed);
-}
-
-void KeepSelection() {
-    if (gHistoryMode) EndReplayMode();  // then the vehicle that was followed before it is followed again
-    KeepListFilters();
-    const auto keep = [](int track, ReturnPoint point, std::function<void(int)> giveBack) {
-        if (IsTrack(track)) KeepForReturn({.vehicle = gTracks[track].name, .giveBack = std::move(giveBack)}, point);
-    };
-    // Its first fix moves the map, unless the operator had panned away.
-    const bool inView = IsTrack(gFollowedTrack) && gTrackActivity[gFollowedTrack].HasFix() &&
-                        IsPointInMapView(MapPixel(gTrackActivity[gFollowedTrack].CurrentFix()));
-    keep(gFollowedTrack, inView ? ReturnPoint::VehiclesKnown : ReturnPoint::VehiclesListed,
-         [](int track) { gFollowedTrack = track; });
-    keep(SelectedTrack(), ReturnPoint::VehiclesListed, SelectTrackInList);
-    keep(gSelectedListTrack, ReturnPoint::VehiclesListed, [](int track) { gSelectedListTrack = track; });
-    keep(gStatusTrack, ReturnPoint::VehiclesListed, ShowTrackInStatusWindow);
-    const auto showInfoBox = [](int) {
-        if (!gTrackInfoBoxShown) ToggleTrackInfoBox();
-    };
-    if (gTrackInfoBoxShown) KeepForReturn({.giveBack = showInfoBox}, ReturnPoint::VehiclesListed);
-}
-
 void ShowControlsOfUser() {
+    if (IsReturnAfterLoss()) return;
     if (gHistoryMode) EndReplayMode();
     gCurrentLayoutFile = LayoutFileOfLevel();
     LayoutTrackControlButtons();
@@ -128,6 +84,7 @@ void EmptyTrackPanels() {
     if (gTrackInfoBoxShown) ToggleTrackInfoBox();
     gCurrentLayoutFile.clear();
     HideTrackControlButtons();
+    gTruckTypesLoaded = false;
 }
 
 void ShowLinkChange(int track) {
@@ -174,7 +131,6 @@ void RegisterMapAndReplay() {
 
 void RegisterPanels() {
     SetStep(LoginStep::ShowControls, ShowControlsOfUser);
-    SetStep(LinkLossStep::KeepSelection, KeepSelection);
     SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
     SetStep(EndLoginStep::EmptyPanels, EmptyTrackPanels);
@@ -189,14 +145,23 @@ void RegisterPanels() {
     SetCommandBlock(kCmdTrackStatusBlock, ShowTrackStatusPanel);
     SetCommandBlock(kCmdTrackControlBlock, [](int track) { OpenTrackControl(gTrackControlsWindow, track); });
 
-    SetToolButtonForLoggedIn(kToolTrackInfo, ToggleTrackInfoBox);
-    SetToolButtonForLoggedIn(kToolReports, OpenReportsProgram);
+    SetToolButton(kToolTrackInfo, [] {
+        if (gTruckTypesLoaded) ToggleTrackInfoBox();
+    });
+    SetToolButton(kToolReports, [] {
+        if (gGatewayLoggedIn) OpenReportsProgram();
+    });
     SetCommand(kCmdStatusPanel, ToggleTrackListWindow);
     SetToolButton(kToolPinFollow, TogglePinFollow);
     SetToolButton(kToolListScrollBar, ToggleTrackListScrollBar);
     SetToolButton(kToolStretchList, ToggleTrackListStretch);
-    SetToolButtonForLoggedIn(kToolLocations, OpenLocationsWindow);
+    SetToolButton(kToolLocations, OpenLocationsWindow);
     SetToolButton(kToolAreas, OpenAreasWindow);
+    WhenOperatorChanges([] {
+        if (gFollowsInMiddle) TogglePinFollow();
+        if (gTrackListScrollBarHidden) ToggleTrackListScrollBar();
+        if (gTrackListStretched) ToggleTrackListStretch();
+    });
     for (const char* file : {"Areas8", "Areas16", "Areas24", "Areas32"}) SetServerFileReader(file, ReloadAreaNames);
     SetServerFileReader("tracks.info", TakeExclusiveTracks);
 }

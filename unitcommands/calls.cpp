@@ -1,6 +1,7 @@
 // Three small windows: VOICECALLING has a unit dial a number, FINDCLOSEST asks the units on the radio modem where they
 // are, and CAPTUREALLWINDOW confirms that all units are to report here.
 #include "base/scan.h"
+#include "model/lifetime.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/view/main_map.h"
@@ -12,6 +13,8 @@
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
+
+const BelongsToOperator kOwner{gCaptureAllConfirmed};
 
 namespace {
 

@@ -4,30 +4,28 @@
 #include "model/login_steps.h"
 #include "model/track_tables.h"
 #include "shell/main_window/commands.h"
-#include "shell/windows/unit_windows.h"
 #include "tracks/drawing/map_hits.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/notices.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/dispatch/unit_reports.h"
+#include "unitcommands/status/gps_health.h"
 #include "unitcommands/texts/message_out.h"
-#include "unitcommands/unit_picker.h"
 
 void RegisterUnitCommands() {
-    SetStep(EndLoginStep::CloseUnitWindows, [] {
-        CloseUnitPickers();
-        CloseAllUnitWindows();
+    SetStep(EndLoginStep::DropOrders, [] {
         EndDownloads();
         gTickets.clear();
         gOpenTasks.clear();
+        gGpsHealthTrack = -1;
     });
     SetStep(LoginStep::LoadSupportList, LoadSupportList);
     gUnitListener.unacknowledged = ReportGivenUpCommands;
     SetCommand(kCmdPickedTrackMessage, [] {
         if (IsTrack(gContextTrack)) OpenMessageOutWindow(gContextTrack);
     });
-    RegisterKeptOrders();
+    RegisterUnfinishedWork();
     RegisterCallWindows();
     RegisterEngineConfigWindows();
     RegisterExternalDeviceWindows();

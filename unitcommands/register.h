@@ -4,7 +4,7 @@
 void RegisterUnitCommands();
 
 // Its parts, each in the file of what it registers.
-void RegisterKeptOrders();
+void RegisterUnfinishedWork();
 void RegisterCallWindows();
 void RegisterEngineConfigWindows();
 void RegisterExternalDeviceWindows();

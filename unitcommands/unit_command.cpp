@@ -80,15 +80,17 @@ bool CanQueueFor(int track) {
     return HasServingPort(track);
 }
 
-bool SendNow(int track, UnitMessageView command) {
+bool SendNow(int track, UnitMessageView command, UnitMessage answer) {
     const auto order = std::ranges::find_if(
         kOrders, [&](const Order& one) { return one.type == command.type() && command.size() >= one.least; });
-    const bool isOrder = order != std::end(kOrders);
-    if (!HasServingPort(track) || !(isOrder ? SendToUnit : SendForOperator)(track, command)) {
-        PostMainWindowText(Translate("The vehicle is not active."), kTransientMessage);
+    if (order != std::end(kOrders)) answer = AckPattern(order->ackType, order->ackLength);
+    const bool isDown = HasServingPort(track) && IsLinkDown(track), waits = isDown && !answer.empty();
+    if (!waits && !(HasServingPort(track) && (answer.empty() ? SendForOperator : SendToUnit)(track, command))) {
+        PostMainWindowText(Translate(isDown ? "You are not logged in." : "The vehicle is not active."),
+                           kTransientMessage);
         return false;
     }
-    if (isOrder) AwaitAcknowledgement(command, AckPattern(order->ackType, order->ackLength), track);
+    if (!answer.empty()) AwaitAcknowledgement(command, answer, track);
     return true;
 }
 

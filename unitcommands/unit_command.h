@@ -26,8 +26,9 @@ bool HasServingPort(int track);
 // told.
 bool CanQueueFor(int track);
 
-// What the operator orders or asks. Nothing is repeated. False, and he is told, when no link takes it.
-bool SendNow(int track, UnitMessageView command);
+// What the operator orders or asks. Nothing is repeated. False, and he is told, when no link takes it; but an order, of
+// which the answer is known, waits for the link to the server. `answer` is needed where the usual table lacks it.
+bool SendNow(int track, UnitMessageView command, UnitMessage answer = {});
 bool SendShortUnitCommand(int track, uint8_t type);  // the head alone
 
 // A unit behind a Kenwood trunked radio is asked by a status call instead of the question of this type. False on any

@@ -77,10 +77,6 @@ void NotifyUnitPicker(uint8_t type, int track) {
     NotifyUnitWindows(type, track);
 }
 
-void CloseUnitPickers() {
-    for (const auto& [dialog, picker] : std::exchange(gPickers, {})) EndDialog(dialog, 0);
-}
-
 bool IsActiveUnit(int track) {
     const TrackActivity& activity = gTrackActivity[track];
     return gTracks[track].kind == kGatewayTrack && activity.IsActive() && activity.lineState >= kOnLine &&

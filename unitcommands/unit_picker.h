@@ -33,8 +33,6 @@ void PickUnits(HWND owner, UnitPicker picker);
 // windows that wait for that type, as kUnitAcknowledgedMessage.
 void NotifyUnitPicker(uint8_t type, int track);
 
-void CloseUnitPickers();
-
 // For dialogs that list units in a way of their own.
 
 // A gateway track that is served, on line, in touch with the gateway and within the track list's group filters.

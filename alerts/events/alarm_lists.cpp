@@ -19,6 +19,7 @@
 #include "shell/ui/subclass.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
+#include "shell/windows/operator_windows.h"
 
 namespace {
 
@@ -72,6 +73,7 @@ HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPAR
     const HWND window = CreateDialogParam(name, onItsOwn ? nullptr : gMainWindow, procedure, param);
     PlaceOverMap(window, place);
     KeepInSight(window);
+    KeepForNextOperator(window);
     return window;
 }
 

@@ -15,6 +15,7 @@
 #include "mapobjects/objects/shape_drawing.h"
 #include "mapobjects/objects/shape_hits.h"
 #include "mapobjects/symbols/picker.h"
+#include "model/lifetime.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
@@ -54,6 +55,7 @@ const ShapeTool kShapeTools[] = {
 std::optional<RegionDraft> gDraft;
 AlertRegion gPickedArea;  // of the map, offered by SetCurrentRegionFromPolygon
 char gLastShape = 'C';
+const BelongsToOperator kOwner{gPickedArea, gLastShape};
 
 const ShapeTool& ChosenTool(HWND dialog) {
     const auto* tool =

@@ -11,6 +11,7 @@
 #include "mapobjects/objects/shape_hits.h"
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/symbols/track_symbols.h"
+#include "model/lifetime.h"
 #include "model/steps.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
@@ -111,6 +112,10 @@ void RegisterRegionMap() {
     gIsParkingPlace = IsInParkingOrIpRegion;
     SetPaintLayer(Layer::AlertRegions, DrawAlertRegions);
     SetCommand(kCmdHideAlertRegions, ToggleAlertRegionDisplay);
+    WhenOperatorChanges([] {
+        if (!gAlertRegionsShown) ToggleAlertRegionDisplay();
+        if (gShapeNamesShown != kOptionOn) ToggleShapeNames();
+    });
     SetCommand(kCmdShapeNames, ToggleShapeNames);
     SetCommand(kCmdCirclesAsSymbols, ToggleCircleSymbols);
     SetStep(PlaceStep::OfferToRegionEditor, [] {

@@ -262,7 +262,7 @@ void OpenRegionSetAtStart() {
 
 void RegisterRegionSets() {
     SetStep(LoginStep::AwaitAlertRegions, AwaitAtLogin);
-    SetStep(EndLoginStep::CloseAlertRegions, CloseAtLogout);
+    SetStep(LinkDownStep::CloseAlertRegions, CloseAtLogout);
     SetServerFileReader(kOwnTable, TakeOwnSet);
     SetServerFileMerger(kOwnTable, MergeRegionSets);
     SetServerFileReader(kCirclesFile, TakeCircles);

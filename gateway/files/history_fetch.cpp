@@ -7,8 +7,8 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/files/transfers.h"
-#include "gateway/kept_work.h"
 #include "gateway/session.h"
+#include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
@@ -35,10 +35,12 @@ std::deque<Request> gRequests;  // the first has been asked for
 // Given up in the silence of the server. It may answer them yet, and its answers tell only the vehicle.
 std::deque<Request> gOverdue;
 
+// Not before the server has announced its vehicles: until then their names here may not be those that it knows.
 void AskForFirst() {
-    if (gRequests.empty()) return;
+    if (gRequests.empty() || !gGatewayTracksReady) return;
     Request& next = gRequests.front();
     next.lastNews = GetTickCount();
+    if (IsTrack(next.vehicle)) next.track = gTracks[next.vehicle].name;
     const ByteWriter body = ByteWriter().Text(next.track, kNameField).U32(next.span.from).U32(next.span.to);
     SendPacket(Packet(PacketType::HistoryRequest, body));
 }
@@ -73,10 +75,16 @@ void ForgetHistoryRequests() {
     gOverdue.clear();
 }
 
-void KeepHistoryRequests() {
-    for (const Request& request : gRequests)
-        KeepForReturn({.loss = NotArrivedText(request.span.fileName),
-                       .giveBack = [request](int) { FetchHistory(request.track, request.span, request.arrived); }});
+void RepeatHistoryRequests() {
+    gOverdue.clear();
+    if (!gRequests.empty()) gRequests.front().file = {};
+    AskForFirst();
+}
+
+std::vector<std::string> MissingHistories() {
+    std::vector<std::string> lines;
+    for (const Request& request : gRequests) lines.push_back(NotArrivedText(request.span.fileName));
+    return lines;
 }
 
 bool TakeHistoryBlock(const FileBlock& block) {
@@ -111,7 +119,8 @@ bool TakeHistoryBlock(const FileBlock& block) {
 }
 
 void HistoryTick() {
-    if (gRequests.empty() || GetTickCount() - gRequests.front().lastNews < kFetchTimeoutMs) return;
+    if (!gGatewayTracksReady || gRequests.empty()) return;
+    if (GetTickCount() - gRequests.front().lastNews < kFetchTimeoutMs) return;
     if (const auto reserve = gRequests.front().reserve) return Finish(reserve);
     gOverdue.push_back(gRequests.front());
     GiveUp();

@@ -6,6 +6,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "gateway/protocol.h"
 
@@ -21,8 +22,9 @@ using HistoryListener = std::function<void(const HistorySpan& span, const std::o
 
 void FetchHistory(const std::string& track, const HistorySpan& span, HistoryListener arrived);
 void ForgetHistoryRequests();
-// The link is lost: they are repeated after it.
-void KeepHistoryRequests();
+// The server has announced its vehicles, perhaps after a lost link.
+void RepeatHistoryRequests();
+std::vector<std::string> MissingHistories();  // a line for each, for the operator
 
 // Takes the block when it belongs to the span that was asked for.
 bool TakeHistoryBlock(const FileBlock& block);

@@ -49,6 +49,12 @@ void AwaitAnswer(HWND dialog, bool waiting) {
     waiting ? SetTimer(dialog, 0, kAnswerMs) : KillTimer(dialog, 0);
 }
 
+void KeepUntilAnswered(const std::string& password, const std::string& packet) {
+    KeepUntilProven({.repeat = [=] {
+        if (gPasswordAskedFor == password && SendPacket(packet)) KeepUntilAnswered(password, packet);
+    }});
+}
+
 void AskForNewPassword(HWND dialog) {
     const std::string password = GetDlgItemText(dialog, kNewPasswordEdit);
     if (password.empty()) return RefuseField(dialog, kNewPasswordEdit, Translate("Enter a password."));
@@ -57,15 +63,14 @@ void AskForNewPassword(HWND dialog) {
     ByteWriter body;
     body.Text(GetDlgItemText(dialog, kPasswordEdit), kPasswordField).Text(password, kPasswordField);
     const std::string packet = Packet(PacketType::NewPassword, body);
-    if (!gGatewayLoggedIn || !SendPacket(packet)) return;
+    if (!gGatewayLoggedIn || !SendPacket(packet)) return RefuseField(dialog, IDOK, Translate("You are not logged in."));
     gPasswordAskedFor = password;
-    KeepUntilProven({.giveBack = [packet](int) {
-        if (gPasswordAskedFor) SendPacket(packet);
-    }});
+    KeepUntilAnswered(password, packet);
     AwaitAnswer(dialog, true);
 }
 
 void TakePasswordAskedFor() {
+    EndDialog(FindDialog("NEWPASSWORD"), IDOK);
     TakeOwnPassword(*std::exchange(gPasswordAskedFor, std::nullopt));
     PostMainWindowText(Translate("Your password has been changed."), kTransientMessage);
 }
@@ -73,12 +78,9 @@ void TakePasswordAskedFor() {
 // It counts also when the operator has not waited for it.
 void HandlePasswordAnswer(std::string_view packet) {
     if (!gPasswordAskedFor) return;
-    const HWND dialog = FindDialog("NEWPASSWORD");
-    if (PacketBody(packet).U8() == 0) {
-        EndDialog(dialog, IDOK);
-        return TakePasswordAskedFor();
-    }
+    if (PacketBody(packet).U8() == 0) return TakePasswordAskedFor();
     gPasswordAskedFor.reset();
+    const HWND dialog = FindDialog("NEWPASSWORD");
     const std::string refusal = Translate("The server has refused the change. Check the old password.");
     if (!dialog) return PostMainWindowText(refusal, MB_ICONEXCLAMATION);
     AwaitAnswer(dialog, false);
@@ -103,8 +105,11 @@ INT_PTR NewPasswordDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) 
 
 // Another administrator may have changed the users since the log-in.
 bool MayManageUsers(HWND dialog) {
-    return gGatewayLoggedIn && gUserIsAdmin && FetchAnew(kUsersFile) && IsWindow(dialog) &&
-           MayChangeServerFile(kUsersFile, dialog);
+    if (!gGatewayLoggedIn) {
+        RefuseField(dialog, IDOK, Translate("You are not logged in."));
+        return false;  // though he may be again by now
+    }
+    return gUserIsAdmin && FetchAnew(kUsersFile) && IsWindow(dialog) && MayChangeServerFile(kUsersFile, dialog);
 }
 
 void FillUserCombo(HWND dialog) {
@@ -116,7 +121,7 @@ void FillUserCombo(HWND dialog) {
 void SendAccount(const std::string& name, const std::string& packet) {
     SendPacket(packet);
     KeepUntilProven(
-        {.loss = Format(Translate("The account of %s"), name), .giveBack = [=](int) { SendAccount(name, packet); }});
+        {.loss = Format(Translate("The account of %s"), name), .repeat = [=] { SendAccount(name, packet); }});
 }
 
 // The server does not answer a change of an account, but the list of users that it gets behind it.

@@ -6,9 +6,6 @@
 // Adds a line to the talk window, when that is open.
 void ShowTalkLine(const std::string& text);
 
-// At the end of a log-in: those that need it close.
-void CloseGatewayWindows();
-
 void RegisterAccountWindows();
 void RegisterAddressWindows();
 void RegisterTalkWindows();

@@ -30,7 +30,7 @@ constexpr int kLongestText = 900;
 // A colleague may read it twice when the link is lost soon afterwards, but not miss it.
 void SendForCertain(const std::string& text, const std::function<void()>& send) {
     send();
-    KeepUntilProven({.loss = text, .giveBack = [=](int) { SendForCertain(text, send); }});
+    KeepUntilProven({.loss = text, .repeat = [=] { SendForCertain(text, send); }});
 }
 
 void Talk(HWND dialog) {
@@ -64,6 +64,7 @@ void Broadcast(HWND dialog) {
     const std::string text = Trimmed(GetDlgItemText(dialog, kNoticeField));
     if (users.empty()) return RefuseField(dialog, kList, Translate("Choose a user first."));
     if (text.empty()) return RefuseField(dialog, kNoticeField, Translate("Write the text first."));
+    if (!gGatewayLoggedIn) return RefuseField(dialog, kNoticeField, Translate("You are not logged in."));
     const std::string notice = gUserName + ": " + text;
     SendForCertain(notice, [=] {
         for (const std::string& user : users) SendGatewayTextMessage53("9999", kUserNotificationKind, notice, user);

@@ -8,11 +8,14 @@
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
+
+const BelongsToOperator kOwner{gClientObjectsShown, gObjectNamesShown};
 
 namespace {
 

@@ -143,7 +143,7 @@ void AwaitServerFiles() {
     EnableObjectButtons();
 }
 
-void SetSteps(const Database& database, SaveWorkStep save, EndLoginStep end) {
+void SetSteps(const Database& database, SaveWorkStep save, LinkDownStep end) {
     SetStep(save, [&] { Save(database); });
     SetStep(end, [&] {
         database.close();
@@ -170,9 +170,9 @@ void CloseObjectDatabases() {
 }
 
 void RegisterObjectDocument() {
-    SetSteps(kIcons, SaveWorkStep::ClientObjects, EndLoginStep::CloseClientObjects);
-    SetSteps(kShapes, SaveWorkStep::Shapes, EndLoginStep::CloseShapes);
-    SetSteps(kTexts, SaveWorkStep::TextLabels, EndLoginStep::CloseTextLabels);
+    SetSteps(kIcons, SaveWorkStep::ClientObjects, LinkDownStep::CloseClientObjects);
+    SetSteps(kShapes, SaveWorkStep::Shapes, LinkDownStep::CloseShapes);
+    SetSteps(kTexts, SaveWorkStep::TextLabels, LinkDownStep::CloseTextLabels);
     SetStep(LoginStep::AwaitObjects, AwaitServerFiles);
     SetServerFileReader("client.idb", [] { TakeFromServer(kIcons); });
     SetServerFileReader("client.sdb", [] { TakeFromServer(kShapes); });

@@ -6,6 +6,7 @@
 #include "mapobjects/symbols/picker.h"
 #include "mapobjects/tables/icon_sources.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
 #include "shell/ui/field_helpers.h"
@@ -18,6 +19,7 @@ constexpr int kNoSourceText = 608, kNoPositionText = 609;
 
 std::optional<IconRow> gOriginal;  // none for a new icon
 SymbolChoice gChoice{0, kRed};     // the colour stays for the next
+const BelongsToOperator kOwner{gChoice};
 
 int FirstSymbol() {
     return int(std::ranges::find(gSymbolCodeMap, 0) - gSymbolCodeMap.begin()) % int(gSymbolCodeMap.size());

@@ -8,6 +8,7 @@
 #include "mapobjects/register.h"
 #include "mapobjects/tables/shape_sources.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "platform/draw.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -92,6 +93,10 @@ void GoToNearestShape() {
     ShowMapPoint(point->lat, point->lon);
 }
 
+void ShowInMenu(const std::string& source) {
+    SetCommandText(kCmdHideShapes, LoadResString(IsSourceShown(source) ? kHideText : kShowText));
+}
+
 void ToggleShapeDisplay() {
     const auto source = PickShapeSource();
     if (!source) return;
@@ -99,7 +104,7 @@ void ToggleShapeDisplay() {
         ToggleShapesShown();
     else if (ObjectTable* table = gShapeTables.Find(*source))
         ToggleTableShown(*table);
-    SetCommandText(kCmdHideShapes, LoadResString(IsSourceShown(*source) ? kHideText : kShowText));
+    ShowInMenu(*source);
 }
 
 }  // namespace
@@ -114,6 +119,10 @@ void RegisterShapes() {
     SetCommand(kCmdGoToShape, OpenGotoShapeDialog);
     SetCommand(kCmdNearestShape, GoToNearestShape);
     SetCommand(kCmdHideShapes, ToggleShapeDisplay);
+    WhenOperatorChanges([] {
+        if (!gShapesShown) ToggleShapesShown();
+        ShowInMenu(gObjectFileName);
+    });
 }
 
 bool ModifyShapeAtMark() {

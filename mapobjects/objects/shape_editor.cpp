@@ -9,6 +9,7 @@
 #include "mapobjects/symbols/picker.h"
 #include "mapobjects/tables/shape_sources.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -45,6 +46,7 @@ std::optional<ShapeRow> gOriginal;  // none for a new shape
 std::optional<ShapeRow> gDraft;     // while the editor is open
 char gLastKind = 'R';
 COLORREF gLastColour = RGB(0, 0, 255);
+const BelongsToOperator kOwner{gLastKind, gLastColour};
 
 ShapeTool& ChosenTool(HWND dialog) {
     return gTools[std::max(GetCheckedRadioId(dialog, kFirstRadio, kLastRadio) - kFirstRadio, 0)];

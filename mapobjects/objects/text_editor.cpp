@@ -10,6 +10,7 @@
 #include "mapobjects/register.h"
 #include "mapobjects/symbols/picker.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "shell/main_window/commands.h"
@@ -32,6 +33,7 @@ TextLabel gDraft;  // its font and colour stay for the next
 bool gPlaced = false;
 std::optional<TextLabelRecord> gOriginal;  // none for a new label
 bool gHintShown = false;
+const BelongsToOperator kOwner{gDraft, gHintShown};
 
 void ShowColour(HWND dialog) {
     SetControlColors(GetDlgItem(dialog, kTextField), gDraft.colour, CLR_DEFAULT);
@@ -140,6 +142,7 @@ void RegisterTextLabels() {
     SetCommand(kCmdEditText, [] { ShowModifyTextDialog(true); });
     SetCommand(kCmdDeleteText, DeleteTextLabelAt);
     SetCommand(kCmdHideTexts, ToggleRegionNameDisplay);
+    WhenOperatorChanges(ShowTextLabels);
 }
 
 bool EditTextAtMark() {

@@ -9,6 +9,7 @@
 #include "mapengine/streets/geometry.h"
 #include "mapobjects/places/tags.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "platform/controls.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
@@ -43,6 +44,7 @@ constexpr int kLabelGap = 2;
 
 int gLastClass = kMainCity;
 GeoPoint gNewTagPlace;  // marked when the window was opened
+const BelongsToOperator kOwner{gLastClass};
 
 HFONT CreateTagFont(const ClassStyle& style) {
     return CreateFont(style.fontHeight, 0, 0, 0, style.fontWeight, true, false, false, InterfaceCharset(),

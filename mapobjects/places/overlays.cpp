@@ -187,7 +187,7 @@ void RegisterOverlays() {
                             [](std::string_view packet) { DrawProjectedPolygon(AsBytes(packet)); });
     SetGatewayPacketHandler(PacketType::OverlayMarkers,
                             [](std::string_view packet) { DrawOverlayMarkers(AsBytes(packet)); });
-    SetStep(EndLoginStep::FreeOverlays, FreeOverlayObjects);
+    SetStep(LinkDownStep::FreeOverlays, FreeOverlayObjects);
     SetStep(ViewStep::RequestServerMap, RequestServerMap);
 }
 

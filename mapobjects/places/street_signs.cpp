@@ -8,6 +8,7 @@
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/places/overlays.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/toggles.h"
@@ -30,6 +31,7 @@ constexpr int kNoAddressText = 661, kNoSignsText = 662, kDeleteAllText = 663, kD
 constexpr int kOneSignButton = IDOK, kAllSignsButton = 175;
 
 int gNoAddressWarningsLeft = 2;
+const BelongsToOperator kOwner{gNoAddressWarningsLeft};
 
 void SignsChanged() {
     EnableSignLayerSwitch();
@@ -134,7 +136,10 @@ void DeleteStreetSignAt(int32_t latitude, int32_t longitude, const std::string& 
 void DeleteStreetSigns(bool ask) {
     const INT_PTR choice = ChooseSignsToDelete(ask);
     if (choice == kOneSignButton) DeleteLastSign(IsAtMark);
-    if (choice != kAllSignsButton) return;
+    if (choice == kAllSignsButton) DeleteAllStreetSigns();
+}
+
+void DeleteAllStreetSigns() {
     gStreetSigns.clear();
     SignsChanged();
 }

@@ -131,7 +131,7 @@ void OfferQueryMenu(int x, int y) {
 
 void RegisterNamedPoints() {
     SetStep(LoginStep::ResetNamedPoints, ResetNamedPointsAndMapNotes);
-    SetStep(EndLoginStep::ClearNamedPoints, CloseNamedPointLayer);
+    SetStep(LinkDownStep::ClearNamedPoints, CloseNamedPointLayer);
     SetPaintLayer(Layer::NamedPoints, [](HDC dc, const RECT& update) { DrawPointObjects(dc, update, gNamedPoints); });
     SetPaintLayer(Layer::MapNotes, DrawMapNotes);
 

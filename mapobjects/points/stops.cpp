@@ -134,7 +134,7 @@ std::optional<StopRecord> FindStopAtScreenPoint(int x, int y) {
 
 void RegisterStops() {
     SetStep(LoginStep::ResetStops, [] { ResetStopsLayer(true); });
-    SetStep(EndLoginStep::ClearStops, [] { ResetStopsLayer(false); });
+    SetStep(LinkDownStep::ClearStops, [] { ResetStopsLayer(false); });
     SetServerFileReader(kStopFile, LoadStopList);
     SetPaintLayer(Layer::Stops, DrawStops);
     SetCommand(kCmdAllStops, ToggleAllStopsLayer);

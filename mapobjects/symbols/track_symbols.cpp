@@ -9,11 +9,14 @@
 #include "mapengine/draw/colours.h"
 #include "mapengine/draw/palette.h"
 #include "mapengine/draw/symbol_library.h"
+#include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "platform/window.h"
+
+const BelongsToOperator kOwner{gSmallTrackSymbols};
 
 namespace {
 

@@ -276,6 +276,11 @@ std::vector<int> LastPopupMenuCommands() {
     return gLastPopupCommands;
 }
 
+std::string MenuItemText(HMENU menu, int command) {
+    const Place place = Locate(menu, command, MF_BYCOMMAND);
+    return place ? place->text : "";
+}
+
 HACCEL LoadAccelerators(TextArg name) {
     const auto found = Resources().accelerators.find(name.chars);
     return found == Resources().accelerators.end()

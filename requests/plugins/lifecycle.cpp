@@ -136,7 +136,7 @@ void LoadPlugins() {
 void RegisterPlugins() {
     gObjectsDrawnAtEveryPaint = DoPluginsDrawOverMap;
     SetStep(LoginStep::TellPlugins, TellLogin);
-    SetStep(EndLoginStep::ResetPlugins, TellLogout);
+    SetStep(LinkDownStep::ResetPlugins, TellLogout);
     SetStep(ViewStep::TellPlugins, TellNewView);
     SetPaintLayer(Layer::PluginBaseDrawings, DrawIntoBaseMap);
     SetPaintLayer(Layer::PluginDrawings,

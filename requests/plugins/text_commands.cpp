@@ -99,7 +99,8 @@ void FilterList(const Command& command) {
     std::vector<std::string> names = SplitFields(command.fields, ';');
     names.pop_back();  // each name ends with its semicolon
     for (const std::string& name : names)
-        if (const int track = GatewayTrackNamed(name); track >= 0) gTrackActivity[track].pluginFilterMatch = 0;
+        if (const int track = FindTrackByName(name, kGatewayTrack); track >= 0)
+            gTrackActivity[track].pluginFilterMatch = 0;
     RefillTrackList();
 }
 

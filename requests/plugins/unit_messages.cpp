@@ -59,8 +59,10 @@ void SendPlainText(int track, uint8_t number, const std::string& text) {
 
 }  // namespace
 
+// After a lost link plug-ins are logged off, and ask again for what they want when they are told of the log-in.
 int GatewayTrackNamed(TextArg name) {
-    return FindTrackByName(name.chars, kGatewayTrack);
+    const int track = FindTrackByName(name.chars, kGatewayTrack);
+    return IsLinkDown(track) ? -1 : track;
 }
 
 // The long form is: the head, a zero, a byte that tells this text from the last, u16 length, the text. The length has

@@ -2,6 +2,7 @@
 #include "base/scan.h"
 #include "integration/plugins/host.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "platform/dialog.h"
 #include "routes/editor/editor.h"
 #include "routes/route_drawing.h"
@@ -90,7 +91,11 @@ void OnCommand(HWND dialog, int id) {
 INT_PTR RouteEditorDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG) Open(dialog);
     if (message == WM_COMMAND) OnCommand(dialog, LOWORD(wParam));
-    if (message == WM_DESTROY) gRouteEditorWindow = nullptr;
+    if (message == WM_DESTROY) {
+        gRouteEditorWindow = nullptr;
+        gRouteEdit.picked.reset();
+        EnableButtons();
+    }
     return message == WM_COMMAND;
 }
 
@@ -120,7 +125,6 @@ void OnMapClick() {
 
 void CloseRouteEditor() {
     DestroyWindow(gRouteEditorWindow);
-    gRouteEdit.picked.reset();
     EnableButtons();
 }
 
@@ -135,4 +139,8 @@ void RegisterRouteEditor() {
     SetCommand(kCmdSaveRoute, SaveRouteFile);
     SetCommand(kCmdCurrentSchedule, ShowCurrentSchedule);
     SetPaintLayer(Layer::EditedRoute, DrawCurrentRoute);
+    WhenOperatorChanges([] {
+        DiscardRoute();
+        EnableButtons();
+    });
 }

@@ -194,7 +194,8 @@ void RetrySendNewRoute() {
     if (!interval.Elapsed()) return;
     for (int track = 0; track < gTrackCount; ++track) {
         const uint32_t movedOnAt = gTrackActivity[track].routeLoad.movedOnAt;
-        if (movedOnAt == 0 || CurrentUnixTime() - movedOnAt < kRetrySeconds || !CanTakeRoutes(track)) continue;
+        if (movedOnAt == 0 || CurrentUnixTime() - movedOnAt < kRetrySeconds) continue;
+        if (!CanTakeRoutes(track) || IsLinkDown(track)) continue;
         const std::string name = gTrackActivity[track].routeLoad.name;
         StartSendNewRoute(track, name);
         if (gTrackActivity[track].routeLoad.movedOnAt > 0)

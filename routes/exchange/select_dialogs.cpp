@@ -23,7 +23,6 @@
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
-#include "unitcomm/messages/queue.h"
 #include "unitcommands/unit_command.h"
 
 namespace {
@@ -85,10 +84,9 @@ void SendSelection(HWND dialog) {
     for (const auto& [id, flag] :
          {std::pair(kArrival, kArrivalSelection), {kDaily, kDailySelection}, {kBackwardRadio, kBackwardSelection}})
         if (IsDlgButtonChecked(dialog, id)) selection.flags |= flag;
-    const UnitMessage command = RouteSelectionMessage(kSelectRouteType, selection);
-    if (!SendNow(gDraft.track, command)) return;
-    AwaitAcknowledgement(command, RouteSelectionMessage(kRouteSelectedType, selection), gDraft.track);
-    DestroyWindow(dialog);
+    if (SendNow(gDraft.track, RouteSelectionMessage(kSelectRouteType, selection),
+                RouteSelectionMessage(kRouteSelectedType, selection)))
+        DestroyWindow(dialog);
 }
 
 void HandleSelectionCommand(HWND dialog, int id) {

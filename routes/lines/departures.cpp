@@ -23,6 +23,7 @@
 #include "routes/lines/stop_window.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
+#include "routes/route_tasks.h"
 #include "routes/schedules/line_schedule.h"
 #include "routes/schedules/route_alerts.h"
 
@@ -215,7 +216,8 @@ void ReportLineDeparture(const PassedDeparture& departure) {
 
 void CheckLineDepartures() {
     if (gBusLines.empty() || !gCheckInterval.Elapsed()) return;
-    for (const PassedDeparture& departure : FindPassedDepartures()) ReportLineDeparture(departure);
+    for (const PassedDeparture& departure : FindPassedDepartures())
+        if (AreLinesWatched()) ReportLineDeparture(departure);
 
     auto buses = BusesByRoute();
     for (BusLineRecord& line : gBusLines)

@@ -7,6 +7,7 @@
 #include "base/geo/projection.h"
 #include "base/text.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/line_names.h"
 #include "model/operator.h"
 #include "model/options.h"
@@ -51,6 +52,7 @@ constexpr int kClockTimer = 1;
 DiagramView gView;
 bool gLineFilterOn = false;
 std::string gSelectedRoute;  // the text of the field
+const BelongsToOperator kOwner{gView, gLineFilterOn, gSelectedRoute};
 
 HWND Rows() {
     return GetDlgItem(gDiagramWindow, kRows);

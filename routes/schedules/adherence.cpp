@@ -16,6 +16,7 @@
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "model/formats.h"
+#include "model/lifetime.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -25,6 +26,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
+#include "unitcomm/messages/queue.h"
 
 namespace {
 
@@ -228,8 +230,9 @@ void FreeScheduleSetup() {
 void CheckScheduleAdherence() {
     BindTracks();  // a log-in makes the tracks anew
     std::vector<std::string> events;
-    for (TrackActivity& activity : gTrackActivity) {
-        if (activity.scheduleConfig < 0) continue;
+    for (int track = 0; track < gTrackCount; ++track) {
+        TrackActivity& activity = gTrackActivity[track];
+        if (activity.scheduleConfig < 0 || IsLinkDown(track)) continue;
         ScheduleSetupRecord& record = gScheduleSetup[activity.scheduleConfig];
         if (record.currentStop < record.stops.size()) CheckVehicle(record, activity, events);
         if (record.currentStop == record.stops.size()) activity.scheduleConfig = -1;
@@ -240,5 +243,6 @@ void CheckScheduleAdherence() {
 
 void RegisterScheduleAdherence() {
     SetCommand(kCmdEndSchedule, EndScheduleMonitoring);
+    WhenOperatorChanges(EndScheduleMonitoring);
     WhenTrackRenamed(FollowRenamedVehicle);
 }

@@ -72,14 +72,6 @@ bool IsKnownToBeBack(int track) {
     return back != gBackOnRoute.end() && GetTickCount() - back->second < kNoticesTake;
 }
 
-// What the windows showed when the log-in ended.
-struct KeptAlert {
-    const char* window;
-    std::string vehicle, text;
-    bool handled;
-};
-std::vector<KeptAlert> gKeptAlerts;
-
 HWND ListOf(const char* window, int code) {
     return code >= 1 && code <= kCodes ? GetDlgItem(FindDialog(window), kLists[code - 1].list) : nullptr;
 }
@@ -324,29 +316,6 @@ void TakeFinishedAlert(int track, const std::string& text) {
 void RemoveRouteAlerts(int track) {
     if (!FindDialog(kRouteWindow) && !FindDialog(kDepartureWindow)) return;
     for (int code = 1; code <= kCodes; ++code) RemoveRouteAlert(track, code);
-}
-
-void KeepRouteAlerts() {
-    gKeptAlerts.clear();
-    for (const char* window : {kRouteWindow, kDepartureWindow}) {
-        for (int code = 1; code <= kCodes; ++code) {
-            const HWND list = ListOf(window, code);
-            for (int row = 0, rows = int(SendMessage(list, LB_GETCOUNT)); row < rows; ++row)
-                if (const int track = int(SendMessage(list, LB_GETITEMDATA, row)); IsTrack(track))
-                    gKeptAlerts.push_back({window, gTracks[track].name,
-                                           RouteAlertText(RouteAlertCode(code), GetItemText(list, row)),
-                                           gTrackActivity[track].routeAlertHandled});
-        }
-    }
-}
-
-void ReturnRouteAlerts() {
-    for (const auto& [window, vehicle, text, handled] : std::exchange(gKeptAlerts, {})) {
-        const int track = FindTrackByName(vehicle, kGatewayTrack);
-        if (track < 0) continue;
-        (window == kRouteWindow ? ShowRouteSchedAlert : ShowDepartureAlert)(track, text);
-        gTrackActivity[track].routeAlertHandled = handled;
-    }
 }
 
 void RemoveAlertsOfRun(int track, int64_t departure) {

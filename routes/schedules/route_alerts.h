@@ -52,10 +52,6 @@ void NoteBackOnRoute(int track);
 // Another operator has finished or withdrawn one.
 void TakeFinishedAlert(int track, const std::string& text);
 
-// A lost link closes both windows. What they showed comes back with the vehicles.
-void KeepRouteAlerts();
-void ReturnRouteAlerts();
-
 void RemoveRouteAlerts(int track);
 // When the run of this departure is over, in local clock seconds. Another that is late already keeps its row.
 void RemoveAlertsOfRun(int track, int64_t departure);

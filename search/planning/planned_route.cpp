@@ -15,6 +15,7 @@
 #include "mapobjects/objects/shape_drawing.h"
 #include "model/field_escape.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/track_tables.h"
@@ -178,8 +179,9 @@ void HandleRouteInfoResponse(std::string_view answer) {
 void RegisterRoutePlanning() {
     SetCommand(kCmdPlanRoute, OpenRoutePlanning);
     SetCommand(kCmdDeletePlannedRoute, DeletePlannedRoute);
+    WhenOperatorChanges(DeletePlannedRoute);
     RegisterDialog("ROUTEPLANNINGDISPLAY", RouteDirectionsDialogProc);
     SetPaintLayer(Layer::PlannedRoute, DrawPlannedRoute);
-    SetStep(EndLoginStep::GiveUpRouteRequest, EndWaiting);
+    SetStep(LinkDownStep::GiveUpRouteRequest, EndWaiting);
     WhenTrackRenamed(RenameVehicleOfDirections);
 }

@@ -3,6 +3,7 @@
 
 #include <variant>
 
+#include "model/lifetime.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -121,10 +122,16 @@ void ShowOptionsInMenu() {
     CheckCommand(kCmdStatusPanel, gStatusPanelMode > 0);
     CheckCommand(kCmdNearestSetup, gNearestTrackOption != 0);
     CheckCommand(kCmdLocalAlerts, gUseLocalAlerts != 0);
+    CheckCommand(kCmdAllStops, gAllStopsShown == kOptionOn);
+    CheckCommand(kCmdMarkedStops, gMarkedStopsShown == kOptionOn);
     CheckCommand(kCmdCirclesAsSymbols, gCirclesAsSymbols == kOptionOn);
 }
 
 void RegisterToggles() {
     for (const Toggle& toggle : kToggles) SetCommand(toggle.command, [&toggle] { Flip(toggle); });
     for (const auto& sensors : kSensorCounts) SetCommand(sensors.first, [&] { ChooseSensorCount(sensors.second); });
+
+    for (const Toggle& toggle : kToggles) std::visit([](auto* option) { BelongsToOperator{*option}; }, toggle.option);
+    BelongsToOperator{gMessageLogFile};
+    WhenOperatorChanges(ShowOptionsInMenu);
 }

@@ -24,7 +24,7 @@ bool IsSaneWindowPlace(const RECT& rect) {
            !IsRectEmpty(&rect) && IsRectOnAnyScreen(rect);
 }
 
-enum Rule { kRestored, kUnlessZero, kNotRead };
+enum Rule { kRestored, kUnlessEmpty, kNotRead };
 
 struct Field {
     size_t offset;
@@ -53,7 +53,7 @@ Field Value(size_t offset, T& option, Rule rule = kRestored) {
 }
 
 // Texts are cut to fit, but a path that is too long is left out: a part of it would name another file.
-Field Text(size_t offset, size_t width, std::string& option, Rule rule) {
+Field Text(size_t offset, size_t width, std::string& option, Rule rule = kRestored) {
     const auto write = [](char* bytes, const Field& field) {
         const std::string& text = *static_cast<std::string*>(field.option);
         if (text.size() < field.width || field.option != &gProjectionFile) SetFieldText(bytes, field.width, text);
@@ -130,15 +130,15 @@ const Field kFields[] = {
     Value<16>(631, gLateLinesRect),
     Value<6>(647, kept.at647),
     Value<16>(653, gDiagramRect),
-    Text(669, 84, gProjectionFile, kUnlessZero),
+    Text(669, 84, gProjectionFile, kUnlessEmpty),
     Value<16>(753, gSavedTrackListRect),
     Value<4>(769, gShowSpecialEvents),
     Value<1>(773, gUnitMileageOption),
     Value<1>(774, gOffDelayOption),
-    Value<4>(779, kept.at779, kUnlessZero),
-    Value<4>(783, kept.at783, kUnlessZero),
+    Value<4>(779, kept.at779),
+    Value<4>(783, kept.at783),
     Value<1>(787, kept.at787),
-    Value<1>(788, gShowLateEarlyWindow, kUnlessZero),
+    Value<1>(788, gShowLateEarlyWindow),
     Value<4>(789, gShowPopupsMinimised),
     Value<4>(793, gMinTrailSpacing),
     Value<1>(797, gCirclesAsSymbols),
@@ -163,17 +163,17 @@ const Field kFields[] = {
     Value<16>(886, gEventPopupRect),
     Value<2>(902, gTrackColorMode),
     Value<100>(904, gGroupColors),
-    Value<2>(1004, gStopMarkMinutes, kUnlessZero),
-    Value<1>(1006, gShowRouteSchedAlerts, kUnlessZero),
-    Value<4>(1007, gLateDepartureAlertSeconds, kUnlessZero),
-    Value<4>(1011, gNextTripDelaySeconds, kUnlessZero),
-    Value<4>(1015, gEarlyAlertSeconds, kUnlessZero),
-    Value<4>(1019, gLineClusterFilter, kUnlessZero),
-    Text(1023, 30, gAddressStreet, kUnlessZero),
+    Value<2>(1004, gStopMarkMinutes),
+    Value<1>(1006, gShowRouteSchedAlerts),
+    Value<4>(1007, gLateDepartureAlertSeconds),
+    Value<4>(1011, gNextTripDelaySeconds),
+    Value<4>(1015, gEarlyAlertSeconds),
+    Value<4>(1019, gLineClusterFilter),
+    Text(1023, 30, gAddressStreet),
     Value<1>(kAllStopsOffset, gAllStopsShown, kNotRead),
     Value<1>(kMarkedStopsOffset, gMarkedStopsShown, kNotRead),
     Value<1>(kStopNumbersOffset, gStopNumbersOnly, kNotRead),
-    Value<1>(1056, gLateDepartureAlerts, kUnlessZero),
+    Value<1>(1056, gLateDepartureAlerts),
 };
 
 constexpr size_t kGroupNameOffsets[] = {115, 325}, kGroupNameWidth = 20;
@@ -186,7 +186,7 @@ std::vector<Field> AllFields() {
     for (size_t set = 0; set < gAlertGroupNames.size(); ++set) {
         size_t offset = kGroupNameOffsets[set];
         for (std::string& name : gAlertGroupNames[set]) {
-            fields.push_back(Text(offset, kGroupNameWidth, name, kRestored));
+            fields.push_back(Text(offset, kGroupNameWidth, name));
             offset += kGroupNameWidth;
         }
     }
@@ -243,12 +243,10 @@ void UnpackSettings(std::string record) {
     char& labelByte = record[kLabelItemsOffset + kPartlySavedLabelByte];
     labelByte = static_cast<char>((labelByte & 1) | (gTrackLabelItems[kPartlySavedLabelByte] & ~1));
 
-    for (const Field& field : AllFields()) {
-        const std::string_view bytes(&record[field.offset], field.width);
-        const bool zero = bytes.find_first_not_of('\0') == std::string_view::npos;
-        if (field.rule == kRestored || (field.rule == kUnlessZero && !zero)) field.read(bytes.data(), field);
-    }
+    for (const Field& field : AllFields())
+        if (field.rule == kRestored || (field.rule == kUnlessEmpty && record[field.offset] != 0))
+            field.read(&record[field.offset], field);
     gAllStopsStored = record[kAllStopsOffset] != 0;
     gMarkedStopsStored = record[kMarkedStopsOffset] != 0;
-    if (record[kStopNumbersOffset] != 0) gStopNumbersOnly = kOptionOn;
+    gStopNumbersOnly = record[kStopNumbersOffset] != 0 ? kOptionOn : kOptionOff;
 }

@@ -57,7 +57,7 @@ bool HasWork(int button) {
 }
 
 void RunButton(int button) {
-    if (button == kToolFindTrack && !gGatewayLoggedIn) return;
+    if (button == kToolFindTrack && !gTruckTypesLoaded) return;
     if (const auto work = buttonWork.find(button); work != buttonWork.end()) {
         work->second();
     } else if (HasWork(button)) {

@@ -5,6 +5,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/network_config.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -18,6 +19,8 @@
 #include "shell/startup/config.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
+
+const BelongsToOperator kOwner{gShapefilePath};
 
 namespace {
 

@@ -14,6 +14,7 @@
 #include "shell/startup/about.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
+#include "shell/windows/operator_windows.h"
 
 namespace {
 
@@ -138,7 +139,9 @@ void CloseAlarmUserWindow() {
 
 void OpenKtzMessageBox(const std::string& text) {
     // It opens by itself: the keys belong to the window in which the operator is typing.
-    ShowWindow(CreateDialogParam("KTZMESSAGEBOX", gMainWindow, KtzMessageBoxDialogProc, text), SW_SHOWNA);
+    const HWND notice = CreateDialogParam("KTZMESSAGEBOX", gMainWindow, KtzMessageBoxDialogProc, text);
+    KeepForNextOperator(notice);
+    ShowWindow(notice, SW_SHOWNA);
 }
 
 HWND OpenProgressDialog(HWND parent) {

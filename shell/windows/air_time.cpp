@@ -3,6 +3,7 @@
 
 #include <bitset>
 
+#include "model/lifetime.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
@@ -16,6 +17,7 @@ constexpr int kNotAgainBox = 186, kPlainLines[] = {1241, 1242, 1243}, kHeavyLine
 constexpr int kPurgeWarning = 18;
 
 std::bitset<kPurgeWarning + 1> gSilenced;
+const BelongsToOperator kOwner{gSilenced};
 
 void Open(HWND dialog) {
     static const HFONT plain = CreateFont(17, FW_BOLD), heavy = CreateFont(25, 900);
@@ -58,8 +60,4 @@ bool ConfirmAirTimeCost(AirTimeWarning warning, int track) {
 
 bool ConfirmPurge() {
     return Confirm(kPurgeTemplate, kPurgeWarning);
-}
-
-void CloseAirTimeWarnings() {
-    for (const char* name : {kAirTimeTemplate, kPurgeTemplate}) EndDialog(FindDialog(name), FALSE);
 }

@@ -27,6 +27,3 @@ bool ConfirmAirTimeCost(AirTimeWarning warning);
 bool ConfirmAirTimeCost(AirTimeWarning warning, int track);
 
 bool ConfirmPurge();
-
-// Answers an open warning with Abort.
-void CloseAirTimeWarnings();

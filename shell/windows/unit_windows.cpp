@@ -137,13 +137,6 @@ HWND OpenUnitWindow(int track, const char* name) {
     return window;
 }
 
-HWND ReopenUnitWindow(int track, const char* name) {
-    const HWND focus = GetFocus();
-    const HWND window = OpenUnitWindow(track, name);
-    SetFocus(focus);
-    return window;
-}
-
 void CloseUnitWindow(HWND window) {
     EndDialog(window, 0);  // a modal one frees its owner
     DestroyWindow(window);
@@ -154,11 +147,6 @@ void CloseUnitWindows(int track) {
         return open.track == track && !(open.dialog && open.dialog->outlastsStop);
     };
     for (const HWND window : WindowsWhere(ends)) CloseUnitWindow(window);
-}
-
-void CloseAllUnitWindows() {
-    CloseAirTimeWarnings();
-    for (const HWND window : WindowsWhere([](const OpenWindow&) { return true; })) CloseUnitWindow(window);
 }
 
 void NotifyUnitWindows(uint8_t ackType, int track) {

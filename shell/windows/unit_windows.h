@@ -66,14 +66,9 @@ int TrackOfUnitWindow(HWND window);
 // there when he has asked for it elsewhere.
 HWND OpenUnitWindow(int track, const char* name);
 
-// The same for a window that opens by itself: the keyboard stays where the operator is typing.
-HWND ReopenUnitWindow(int track, const char* name);
-
 // Modal or not; null is harmless.
 void CloseUnitWindow(HWND window);
 void CloseUnitWindows(int track);
-// Also the warnings.
-void CloseAllUnitWindows();
 
 void NotifyUnitWindows(uint8_t ackType, int track);
 

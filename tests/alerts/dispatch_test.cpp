@@ -443,7 +443,7 @@ TEST_F(Dispatch, AVehicleIsFoundByItsNameOrItsDriver) {
     EXPECT_EQ(find(kCmdFindTrackOrDriver, "2"), "Truck1");
 }
 
-TEST_F(Dispatch, ALostLinkLeavesNoWindowWithAVehicle) {
+TEST_F(Dispatch, ALogOutLeavesNoWindowWithAVehicle) {
     ASSERT_TRUE(AddAlertRegion(MakeAlertRegion("Yard", 'C', CirclePoints({1000, 1000}, 100))));
     for (const int button : {1016, 1070, 1127, 1129, 1140, 1157}) RunTrackCommand(button);
     GiveCommand(kCmdTickets);
@@ -452,11 +452,7 @@ TEST_F(Dispatch, ALostLinkLeavesNoWindowWithAVehicle) {
                          "LOCKLIST",        "GETMILAGE",  "TICKETMANAGEMENT", "SELECTALERTLIST"};
     for (const std::string& name : names) EXPECT_TRUE(IsWindowVisible(FindDialog(name))) << name;
 
-    SendDlgItemMessage(FindDialog("SELECTALERTLIST"), kList, LB_SETSEL, true, 0);
-    WhenDialogOpens("AIRTIME", [&](HWND) { program.server.DropClients(); });
-    ClickItem(FindDialog("SELECTALERTLIST"), IDOK);
-    ASSERT_FALSE(gGatewayLoggedIn);
-    RunFor(2000);
+    GiveCommand(kCmdDisconnect);
     for (const std::string& name : names) EXPECT_FALSE(FindDialog(name)) << name;
 }
 

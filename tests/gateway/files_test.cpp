@@ -390,6 +390,21 @@ TEST(ServerFiles, NobodyInheritsTheOptionsOfWhoeverWasHereBefore) {
     EXPECT_EQ(gLocationsRect, locations);
 }
 
+// No row and no window tells of a bus of another cluster.
+TEST(ServerFiles, AnOptionIsWhatTheOperatorsFileSaysAlsoWhenThatIsNothing) {
+    LoggedInProgram program;
+    const std::string all = PackSettings();
+    for (const char* next : {"dana", "omer"}) {
+        SCOPED_TRACE(next);
+        gLineClusterFilter = 3;
+        NoteSettingsChanged();
+        GiveCommand(kCmdDisconnect);
+        ReplaceFile(program.ServerFile("settings", next), all);
+        ASSERT_TRUE(program.LogIn(next));
+        EXPECT_EQ(gLineClusterFilter, 0);
+    }
+}
+
 TEST(ServerFiles, TheOperatorIsAskedWhereAnotherStationHasChangedTheSame) {
     ProgramWithServer program;
     const std::string onServer = program.ServerFile("switches");

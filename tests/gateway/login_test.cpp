@@ -40,13 +40,17 @@ std::string ComplaintAfterConnect(HWND dialog) {
 }
 
 void ExpectLoggedOut() {
-    EXPECT_FALSE(gGatewayLoggedIn || gGatewayTracksReady || gTruckTypesLoaded);
+    EXPECT_FALSE(gGatewayLoggedIn || gGatewayTracksReady);
     EXPECT_EQ(gGatewaySocket, INVALID_SOCKET);
-    EXPECT_EQ(gTrackCount, 0);
-    EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), Texts{});
-    EXPECT_FALSE(IsCommandEnabled(kCmdDisconnect));
     EXPECT_EQ(GetWindowText(gMainWindow).find("==>"), std::string::npos);
     EXPECT_FALSE(FileExists("Trucktyp") || FileExists("settings"));
+}
+
+// A lost link leaves the vehicles, a log-out does not.
+void ExpectNoVehicles() {
+    EXPECT_FALSE(IsCommandEnabled(kCmdDisconnect) || gTruckTypesLoaded);
+    EXPECT_EQ(gTrackCount, 0);
+    EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), Texts{});
 }
 
 void ExpectLoggedIn() {
@@ -88,6 +92,7 @@ TEST(GatewayLogin, TheDialogStaysUntilTheServerAccepts) {
 
     GiveCommand(kCmdDisconnect);
     ExpectLoggedOut();
+    ExpectNoVehicles();
     EXPECT_FALSE(gUserIsAdmin || gAfcMode);
     EXPECT_EQ(program.Received(PacketType::Logout).size(), 1u);
     const std::string log = ReadWholeFile("LogInInfo.txt").value();
@@ -222,6 +227,7 @@ TEST(GatewayLogin, WellFramedRubbishDoesNoHarm) {
     EXPECT_FALSE(FileExists("../Car1.bin"));
     GiveCommand(kCmdDisconnect);
     ExpectLoggedOut();
+    ExpectNoVehicles();
 }
 
 TEST(GatewayLogin, AnIdleLinkIsKeptAliveAndASilentOneIsNot) {

@@ -8,11 +8,13 @@
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "gateway/files/unsent.h"
+#include "gateway/link_loss.h"
 #include "gateway/server_files.h"
 #include "gateway/session.h"
 #include "integration/plugins/host.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
+#include "model/operator.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "model/track_filters.h"
@@ -26,7 +28,7 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
-#include "tests/support/gateway.h"
+#include "tests/support/link_loss.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -37,6 +39,7 @@
 #include "tracks/setup/server_tracks.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/packet_relay.h"
+#include "unitcomm/ports/poll.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/texts/message_out.h"
@@ -46,13 +49,15 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-class LostLink : public testing::Test {
+constexpr char kLossHead[] =
+    "The link was lost, and it is not certain that these were done. They are not repeated:\n\n";
+
+class LostLink : public LinkLoss {
 protected:
-    LostLink() : program(Organisation()) {
+    LostLink() : LinkLoss(Organisation()) {
         program.server.onUnitMessage = [this](StandInTrack& track, std::string_view message) {
             commands.emplace(track.name, message);
         };
-        EXPECT_TRUE(program.LogIn());
         const StandInTrack& yard = program.Vehicle("Truck1");
         region = MakeAlertRegion("Yard", 'C', CirclePoints({yard.unit.fix.latitude, yard.unit.fix.longitude}, 20));
         EXPECT_TRUE(AddAlertRegion(region));
@@ -64,17 +69,6 @@ protected:
         organisation.tracks.back().name = "Spare";
         organisation.tracks.back().active = false;
         return organisation;
-    }
-
-    void Lose() {
-        program.server.DropClients();
-        ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
-    }
-
-    void ComeBack() {
-        RunFor(30000, 500);
-        ASSERT_TRUE(TickUntil(IsLoginComplete));
-        RunTicks();
     }
 
     void DriveIntoYard(const char* name) {
@@ -90,7 +84,6 @@ protected:
         });
     }
 
-    ProgramWithServer program;
     AlertRegion region;
     std::set<std::pair<std::string, std::string>> commands;
 };
@@ -169,7 +162,6 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
     DeactivateTrack(Live("Truck1"));
     RunTicks(5);
     Lose();
-    EXPECT_TRUE(gTickets.empty() && !gMessageOutWindow);
     ASSERT_TRUE(program.LogIn());
     EXPECT_EQ(gFollowedTrack, Live("Car2"));
     EXPECT_EQ(SelectedTrack(), Live("Truck1"));
@@ -188,7 +180,7 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
     EXPECT_FALSE(FindDialog("ALERTSMANAGEMENT") || FindDialog("TRAILERINFO"));
     ASSERT_TRUE(program.LogIn());
     EXPECT_TRUE(gFollowedTrack < 0 && gTickets.empty() && !gMessageOutWindow) << "a log-out forgets it";
-    EXPECT_EQ(EditedRegion()->storedName, std::nullopt);
+    EXPECT_FALSE(EditedRegion());
 }
 
 TEST_F(LostLink, DoesNotSendAnOrderToAVehicleThatHadTheNameBefore) {
@@ -211,6 +203,148 @@ TEST_F(LostLink, DoesNotLockAnEngineHoursAfterTheOrder) {
     EXPECT_TRUE(TickUntil([] { return TakeNote() == "Car1 has not acknowledged the order"; }));
     RunFor(10'000, 500);
     EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
+}
+
+// Each vehicle gets an order of another kind: one that is repeated, one that is not, an emergency text.
+TEST_F(LostLink, HoldsBackTheOrdersThatAreGivenMeanwhile) {
+    const auto order = [] {
+        QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
+        SendNow(Live("Car2"), BlankUnitMessage(kPlaySoundType, 20));
+        OpenMessageOutWindow(Live("Truck1"));
+        TypeInto(gMessageOutWindow, 221, "Stop at once");
+        CheckDlgButton(gMessageOutWindow, 1018, true);
+        ClickItem(gMessageOutWindow, 265);
+        CloseUnitWindow(gMessageOutWindow);
+    };
+    const auto arrived = [&] {
+        return std::tuple(Orders("Car1", kPacketRelayType), Orders("Car2", kPlaySoundType),
+                          Orders("Truck1", kEmergencyType));
+    };
+    Lose();
+    order();
+    EXPECT_FALSE(SendNow(Live("Car2"), BlankUnitMessage(kAskConfigurationType)));
+    EXPECT_EQ(TakeNote(), "You are not logged in.");
+    ComeBack();
+    RunFor(60'000, 500);
+    EXPECT_EQ(arrived(), std::tuple(1, 1, 1));
+    EXPECT_EQ(TakeNote(), "");
+
+    commands.clear();
+    Lose();
+    order();
+    AdvanceClock(3'600'000);
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    RunTicks(5);
+    EXPECT_EQ(TakeNote(),
+              "Car1 has not acknowledged the order\nCar2 has not acknowledged the order\n"
+              "Truck1 has not acknowledged the text");
+    RunFor(10'000, 500);
+    EXPECT_EQ(arrived(), std::tuple(0, 0, 0));
+}
+
+// The orders behind the first two have not been sent for as long as the queue moves.
+TEST_F(LostLink, DoesNotTakeAnOrderForAnOldOneThatHasWaitedForItsTurn) {
+    program.Vehicle("Car1").silent = true;
+    for (const char* text : {"One", "Two", "Three"}) QueuePacketRelayText(Live("Car1"), text);
+    RunFor(40'000, 500);
+    gTrackActivity[Live("Car1")].messageQueue[2].lastSend -= 3'600'000;
+    Lose();
+    program.Vehicle("Car1").silent = false;
+    ComeBack();
+    RunFor(40'000, 500);
+    EXPECT_EQ(Orders("Car1", kPacketRelayType), 3);
+}
+
+TEST_F(LostLink, MayBeLostAgainBeforeTheServerHasAnnouncedItsVehicles) {
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+    ASSERT_EQ(SendTrackRename("Car2", "Car1"), "");
+    QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
+    for (const size_t bytes : {60, 200, 400, 800}) {
+        Lose();
+        program.server.bytesUntilCut = bytes;
+        RunFor(31'000, 500);
+        ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; })) << bytes;
+    }
+    ComeBack();
+    RunFor(10'000, 500);
+    const auto& tracks = program.server.Organisation().tracks;
+    EXPECT_EQ(std::tuple(tracks[0].name, tracks[0].unit.engineLocked), std::tuple("Taxi", false));
+    EXPECT_EQ(std::tuple(tracks[1].name, tracks[1].unit.engineLocked), std::tuple("Car1", true));
+    EXPECT_EQ(Orders("Car1", kPacketRelayType), 1);
+}
+
+TEST_F(LostLink, LetsTheOperatorLeaveHisDesk) {
+    program.Vehicle("Car1").silent = true;
+    QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
+    Lose();
+    EXPECT_TRUE(IsCommandEnabled(kCmdDisconnect));
+    EXPECT_FALSE(gLinkLossNotice.headline.empty());
+    MessageBoxTexts().clear();
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(MessageBoxTexts().at(0), std::string(kLossHead) + "Car1 has not acknowledged the order");
+    EXPECT_TRUE(gLinkLossNotice.headline.empty());
+    EXPECT_EQ(gTrackCount, 0);
+    EXPECT_TRUE(IsCommandEnabled(kCmdConnect) && !IsCommandEnabled(kCmdDisconnect));
+    RunFor(120'000, 500);
+    EXPECT_FALSE(gGatewayLoggedIn) << "nobody is there";
+    ASSERT_TRUE(program.LogIn());
+    RunFor(10'000, 500);
+    EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
+}
+
+TEST_F(LostLink, NamesWhatWasNotRepeatedYetToWhoeverLeavesRightAfterIt) {
+    GiveCommand(kCmdGatewayTalk);
+    TypeInto(FindDialog("GATEWAYTALK"), 1402, "I take King St");
+    ClickItem(FindDialog("GATEWAYTALK"), 265);
+    Lose();
+    program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::FileRequest; };
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    MessageBoxTexts().clear();
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(MessageBoxTexts().at(0), std::string(kLossHead) + "dana: I take King St");
+}
+
+// Whoever comes by, and cannot or will not log in, does not disturb the work.
+TEST_F(LostLink, OutlivesTheLogInDialogOfAnother) {
+    OpenMessageOutWindow(Live("Car2"));
+    TypeInto(gMessageOutWindow, 221, "Half a t");
+    Lose();
+    WhenDialogOpens("LOGINCLIENT", [](HWND dialog) {
+        TypeInto(dialog, 1411, "omer");
+        TypeInto(dialog, 192, "wrong");
+        ClickItem(dialog, IDOK);
+        EXPECT_TRUE(TickUntil([] { return !MessageBoxTexts().empty(); }));
+        ClickItem(dialog, IDCANCEL);
+    });
+    MessageBoxTexts().clear();
+    ShowLoginDialog();
+    EXPECT_EQ(GetDlgItemText(gMessageOutWindow, 221), "Half a t");
+    ComeBack();
+    EXPECT_EQ(gUserName, "dana");
+    EXPECT_EQ(GetDlgItemText(gMessageOutWindow, 221), "Half a t");
+}
+
+// The windows that need the server say so instead of waiting, and keep what was typed.
+TEST_F(LostLink, LeavesTheWindowsOfTheServerOpen) {
+    const std::tuple<const char*, int, int> windows[] = {
+        {"NEWPASSWORD", 193, IDOK}, {"ACCOUNTS", 192, 278}, {"BROADCASTMESSAGE", 221, IDOK}, {"VALIDIPS", 192, IDOK}};
+    for (const auto& [name, field, button] : windows) {
+        WhenDialogOpens(name, [&](HWND dialog) {
+            for (const int id : {1411, 194, 193, 192, 221})
+                if (GetDlgItem(dialog, id)) TypeInto(dialog, id, "typed");
+            if (GetDlgItem(dialog, 1409)) TypeInto(dialog, 1409, "3");
+            SendDlgItemMessage(dialog, 155, LB_SETSEL, true, 0);
+            Lose();
+            MessageBoxTexts().clear();
+            ClickItem(dialog, button);
+            EXPECT_EQ(MessageBoxTexts().size(), 1u) << name;
+            ComeBack();
+            EXPECT_EQ(GetDlgItemText(dialog, field), "typed") << name;
+            ClickItem(dialog, IDCANCEL);
+        });
+        RegisteredDialogBox(name, gMainWindow);
+    }
 }
 
 TEST_F(LostLink, DoesNotMakeAReleasedEngineALockedOne) {
@@ -259,12 +393,46 @@ TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {
     EXPECT_GT(ReadHistory("Car1").at(0).time, 1000u);
 }
 
-TEST_F(LostLink, FollowsTheVehicleFromBeforeTheReplayAgain) {
+TEST_F(LostLink, HoldsUpAHistoryThatIsAskedForMeanwhile) {
+    program.Vehicle("Car2").history = {{CurrentUnixTime() - 60, 5, 5}};
+    WhenDialogOpens("HISTORYCLIENTFOUND", [&](HWND dialog) {
+        Lose();
+        ClickItem(dialog, IDOK);
+        ComeBack();
+        EXPECT_TRUE(TickUntil([=] { return !IsWindowVisible(dialog); }));
+        EndDialog(dialog, IDCANCEL);
+    });
+    StartReplay(Live("Car2"));
+    EXPECT_TRUE(gHistoryMode);
+}
+
+TEST_F(LostLink, StillFetchesTheHistoryOfAVehicleThatHasAnotherNameNow) {
+    program.Vehicle("Car2").history = {{1000, 5, 5}};
+    program.server.intercept = [](std::string_view packet) {
+        return TypeOfPacket(packet) == PacketType::HistoryRequest;
+    };
+    RequestTrackHistory("Car2", 900, 1100);
+    ASSERT_EQ(SendTrackRename("Car2", "Taxi"), "");
+    RunTicks(3);
+    Lose();
+    program.server.intercept = nullptr;
+    program.server.bytesPerServe = 40;  // the vehicles take some time
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    program.server.bytesPerServe = SIZE_MAX;
+    RunFor(5000, 500);
+    EXPECT_EQ(ReadHistory("Taxi").at(0).time, 1000u);
+}
+
+TEST_F(LostLink, LeavesAReplayAndTheVehicleThatWasFollowedBeforeIt) {
     gFollowedTrack = Live("Car2");
     EnterHistoryView();
-    BeginReplay(FindTrackByName("Car1", kHistoryTrack));
+    const int replayed = FindTrackByName("Car1", kHistoryTrack);
+    BeginReplay(replayed);
     Lose();
     ComeBack();
+    EXPECT_TRUE(gHistoryMode && gFollowedTrack == replayed);
+    ChooseStatusFilter(0);
     EXPECT_EQ(gFollowedTrack, Live("Car2"));
 }
 
@@ -275,7 +443,6 @@ TEST_F(LostLink, LeavesWhatIsShownOfVehiclesBesideTheMap) {
     ToggleTrackInfoBox();
     const Texts info = ItemTexts(gTrackListWindow, kTrackInfoBox);
     Lose();
-    EXPECT_TRUE(gStatusTrack < 0 && !gTrackInfoBoxShown);
     ComeBack();
     EXPECT_EQ(gStatusTrack, Live("Car2"));
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackInfoBox), info);
@@ -431,9 +598,30 @@ TEST_F(LostLink, LeavesThePlannerTheLogInThatTheServerHasAccepted) {
     EXPECT_TRUE(started[0].at(1).starts_with("dana~secret~")) << started[0][1];
 }
 
+// His vehicles have the numbers of those that it was given to.
+TEST_F(LostLink, LeavesTheNextOperatorNoOrderThatHasNotBeenSent) {
+    Lose();
+    ASSERT_TRUE(SendNow(Live("Car2"), BlankUnitMessage(kPlaySoundType, 20)));
+    ASSERT_TRUE(program.LogIn("omer"));
+    RunFor(10'000, 500);
+    EXPECT_EQ(Orders("Car2", kPlaySoundType), 0);
+}
+
+// An open window holds up the orders, and with them the news of them.
+TEST_F(LostLink, TellsNobodyAfterTheLogOutWhatASoldVehicleHasNotDone) {
+    gUnitRetriesPaused = true;
+    QueuePacketRelayText(Live("Car2"), "Lock,240101120000");
+    Lose();
+    program.Vehicle("Car2").name = "Sold";
+    ComeBack();
+    GiveCommand(kCmdDisconnect);
+    TakeNote();
+    gUnitRetriesPaused = false;
+    RunTicks();
+    EXPECT_EQ(TakeNote(), "");
+}
+
 TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
-    constexpr char kHead[] =
-        "The link was lost, and it is not certain that these were done. They are not repeated:\n\n";
     const auto order = [&](bool isRepeated) {
         program.Vehicle("Car2").silent = true;
         isRepeated ? QueuePacketRelayText(Live("Car2"), "Lock,240101120000")
@@ -445,14 +633,14 @@ TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     order(true);
     program.Vehicle("Car2").name = "Sold";
     ComeBack();
-    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged the order"});
+    EXPECT_EQ(TakeNote(), "Car2 has not acknowledged the order") << "nothing else is lost with the vehicle";
 
     program.Vehicle("Sold").name = "Car2";
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(program.LogIn());
     order(false);
     ASSERT_TRUE(program.LogIn("omer"));
-    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kHead) + "Car2 has not acknowledged the order"});
+    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kLossHead) + "Car2 has not acknowledged the order"});
     EXPECT_TRUE(gTrackActivity[Live("Car2")].messageQueue.empty());
 }
 

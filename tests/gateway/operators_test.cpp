@@ -79,6 +79,8 @@ TEST_F(Operators, SeeEachOthersRenameAndAssignment) {
 
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    EXPECT_TRUE(IsWindow(rename) && IsWindow(associate));
+    GiveCommand(kCmdDisconnect);
     EXPECT_FALSE(IsWindow(rename) || IsWindow(associate));
 }
 
@@ -326,7 +328,8 @@ TEST_F(Operators, ALinkThatIsLostWhileTheUsersAreAskedForLeavesThemAsTheyAre) {
         TypeInto(dialog, kPassword, "word");
         TypeInto(dialog, 1409, "2");
         ClickItem(dialog, kAdd);
-        EXPECT_FALSE(IsWindowVisible(dialog));
+        EXPECT_EQ(GetDlgItemText(dialog, kName), "noa");
+        ClickItem(dialog, IDCANCEL);
     });
     GiveCommand(kCmdAccounts);
     EXPECT_TRUE(IsWindowEnabled(gMainWindow));
@@ -345,7 +348,9 @@ TEST_F(Operators, AnAccountIsDeletedAlsoWhenTheLinkIsLostAtThatMoment) {
         SetDlgItemText(dialog, kName, "omer");
         AnswerNextMessageBox(IDYES);
         ClickItem(dialog, kDelete);
-        EXPECT_FALSE(IsWindowVisible(dialog) || gGatewayLoggedIn);
+        EXPECT_FALSE(gGatewayLoggedIn);
+        EXPECT_EQ(GetDlgItemText(dialog, 262), "The server does not answer.");
+        ClickItem(dialog, IDCANCEL);
     });
     GiveCommand(kCmdAccounts);
     program.server.intercept = nullptr;
@@ -356,8 +361,8 @@ TEST_F(Operators, AnAccountIsDeletedAlsoWhenTheLinkIsLostAtThatMoment) {
 
 TEST_F(Operators, ANewPasswordMayHoldOrNotWhenItsAnswerIsLost) {
     const std::string& password = program.server.Organisation().users[0].password;
-    for (const bool arrives : {true, false}) {
-        const std::string wanted = arrives ? "new" : "newer";
+    for (const auto& [wanted, arrives, losses] :
+         {std::tuple("new", true, 1), std::tuple("newer", false, 1), std::tuple("newest", false, 2)}) {
         program.server.intercept = [&](std::string_view packet) {
             if (TypeOfPacket(packet) != PacketType::NewPassword) return false;
             program.server.bytesUntilCut = 1;
@@ -367,11 +372,14 @@ TEST_F(Operators, ANewPasswordMayHoldOrNotWhenItsAnswerIsLost) {
             TypeInto(dialog, 192, password);
             for (const int id : {193, 194}) TypeInto(dialog, id, wanted);
             ClickItem(dialog, IDOK);
-            EXPECT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+            for (int loss = 1; loss <= losses; ++loss) {
+                EXPECT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+                if (loss == losses) program.server.intercept = nullptr;
+                RunFor(31000, 500);
+            }
+            EXPECT_TRUE(TickUntil([=] { return !IsWindowVisible(dialog); })) << "it has its answer";
         });
         GiveCommand(kCmdChangePassword);
-        program.server.intercept = nullptr;
-        RunFor(31000, 500);
         ASSERT_TRUE(TickUntil(IsLoginComplete));
         EXPECT_TRUE(TickUntil([&] { return gGatewayIdentity.password == wanted; }));
         EXPECT_EQ(password, wanted);
@@ -388,9 +396,14 @@ TEST_F(Operators, WhoTakesOverAtTheStationKeepsHisOwnRightsAndTheAccountStaysTha
         });
         GiveCommand(kCmdChangeUser);
     };
+    const auto rights = [] {
+        return std::pair(gUserIsAdmin, GetMenuState(GetMenu(gMainWindow), 6, MF_BYPOSITION) & MF_GRAYED);
+    };
     const auto loseLink = [&] {
+        const auto before = rights();
         program.server.DropClients();
         ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        EXPECT_EQ(rights(), before) << "he works on";
         ASSERT_TRUE(TickUntil(IsLoginComplete));
     };
     WriteUsers({{"ann", "a", 3}, {"bob", "b", 1}});
@@ -540,29 +553,19 @@ TEST_F(Operators, KeepWhatAnotherChangesWhileTheyHaveTheWindowOpen) {
     }
 }
 
-TEST_F(Operators, ALostLinkClosesTheDialogsAndStaysOnTheMapUntilItIsBack) {
+TEST_F(Operators, ALostLinkStaysOnTheMapUntilItIsBack) {
     constexpr COLORREF kRed = RGB(0xDC, 0x26, 0x26);
     constexpr POINT kOnBand = {10, 30};
     gShowIncomingMessages = kOptionOff;
-    for (const int command : {kCmdAccounts, kCmdChangePassword, kCmdValidIps}) {
-        EXPECT_FALSE(IsShownNear(kRed, kOnBand));
-        WhenDialogOpens(command == kCmdAccounts   ? "ACCOUNTS"
-                        : command == kCmdValidIps ? "VALIDIPS"
-                                                  : "NEWPASSWORD",
-                        [&](HWND) {
-                            program.server.DropClients();
-                            EXPECT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
-                        });
-        GiveCommand(command);
-        program.server.bytesPerServe = 0;
-        RunFor(32000, 1000);
-        EXPECT_TRUE(IsShownNear(kRed, kOnBand));
-        EXPECT_TRUE(gLinkLossNotice.headline.starts_with("Logged off Automatic by gateway"));
-        EXPECT_EQ(gLinkLossNotice.progress, "Retrying login to the gateway...");
-        program.server.bytesPerServe = SIZE_MAX;
-        ASSERT_TRUE(TickUntil(IsLoginComplete));
-    }
-    GiveCommand(kCmdDisconnect);
+    EXPECT_FALSE(IsShownNear(kRed, kOnBand));
+    program.server.DropClients();
+    program.server.bytesPerServe = 0;
+    RunFor(32000, 1000);
+    EXPECT_TRUE(IsShownNear(kRed, kOnBand));
+    EXPECT_TRUE(gLinkLossNotice.headline.starts_with("Logged off Automatic by gateway"));
+    EXPECT_EQ(gLinkLossNotice.progress, "Retrying login to the gateway...");
+    program.server.bytesPerServe = SIZE_MAX;
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
     EXPECT_FALSE(IsShownNear(kRed, kOnBand));
 }
 

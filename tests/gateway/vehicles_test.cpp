@@ -140,13 +140,13 @@ TEST(GatewayVehicles, OneThatIsActivatedThoughItIsOnLineKeepsItsOrdersAndItsPlac
     EXPECT_TRUE(Activity("Car2").messageQueue.size() == 1 && Activity("Car2").HasFix());
 }
 
-TEST(GatewayVehicles, ALostLinkLeavesAnAlarmOnTheScreenButNoWindowThatCouldSendToAnotherVehicle) {
+TEST(GatewayVehicles, ALostLinkLeavesAnAlarmOnTheScreenAndTheTextThatIsBeingWritten) {
     LoggedInProgram program;
     ShowAlertPopup(Live("Car1"));
     OpenMessageOutWindow(Live("Car2"));
     Script(program, "drop");
     ASSERT_FALSE(gGatewayLoggedIn);
-    EXPECT_EQ(gMessageOutWindow, nullptr);
+    EXPECT_EQ(gMessageOutTrack, Live("Car2"));
     ASSERT_NE(FindDialog("EMERGENCYIN"), nullptr);
     ClickItem(FindDialog("EMERGENCYIN"), IDCANCEL);
     EXPECT_EQ(FindDialog("EMERGENCYIN"), nullptr);

@@ -5,6 +5,7 @@
 #include "mapobjects/objects/shape_records.h"
 #include "mapobjects/objects/text_labels.h"
 #include "model/language.h"
+#include "model/login_state.h"
 #include "platform/process.h"
 #include "shell/ui/colours.h"
 #include "shell/ui/scale.h"
@@ -275,7 +276,8 @@ TEST_F(ObjectEditing, ATextIsPlacedAlongALineChangedKeptAndDeleted) {
     GiveCommandAt({350, 410}, kCmdEditText);
     editor = FindDialog("MODIFYTEXT");
     EXPECT_EQ(GetDlgItemText(editor, kText), "MMMM MMMM");
-    LogOutAndIn();  // the table is another by the time the change is saved
+    program.server.DropClients();  // the table is another by the time the change is saved
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }) && program.LogIn());
     TypeInto(editor, kText, "Changed");
     ClickItem(editor, IDOK);
     ASSERT_EQ(gTextLabels.Records().size(), 2u);

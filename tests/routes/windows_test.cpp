@@ -16,6 +16,7 @@
 #include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/line_names.h"
+#include "model/login_state.h"
 #include "model/operator.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
@@ -197,7 +198,7 @@ TEST(LinesDialog, AnOperatorChoosesHisLinesFromACluster) {
     EXPECT_EQ(gBusLines[0].Direction(kForward).nextDeparture, At(9, 0));
 }
 
-TEST(LinesDialog, SurvivesTheDailyJobAndTheDiagramSurvivesALogOut) {
+TEST(LinesDialog, SurvivesTheDailyJobAndTheDiagramSurvivesALostLink) {
     BusProgram program;
     GiveCommand(kCmdLineDiagram);
     WhenDialogOpens("ROUTELINES", [&](HWND dialog) {
@@ -209,8 +210,9 @@ TEST(LinesDialog, SurvivesTheDailyJobAndTheDiagramSurvivesALogOut) {
     ClickItem(gDiagramWindow, 1211);
     EXPECT_EQ(ReadTextLines("StopNames.lst")->at(6), "P(5),202,School");
     EXPECT_TRUE(IsWindowEnabled(gDiagramWindow) && IsWindowEnabled(gMainWindow));
-    LogoutFromGateway();
-    EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{});
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{kOutward});
     ASSERT_TRUE(program.LogIn());
     EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{kOutward});
 }

@@ -101,11 +101,10 @@ TEST(TrackAction, CallsAUnitByItsRadioAddress) {
     EXPECT_EQ(call, HexBytes("02 41 30 30 31 32 03"));
 }
 
-TEST(TrackHistory, IsInOrderAfterALostLink) {
+TEST(TrackHistory, IsInOrderAfterTheLogOut) {
     LoggedInProgram program;
     for (const uint32_t time : {2000, 1000}) MoveTrackTo(Live("Car1"), time / 10, 100, time);
-    program.server.DropClients();
-    ASSERT_TRUE(TickUntil([] { return gTrackCount == 0; }));
+    GiveCommand(kCmdDisconnect);
     EXPECT_TRUE(std::ranges::is_sorted(ReadHistory("Car1"), {}, &PositionFix::time));
 }
 
@@ -160,14 +159,6 @@ TEST(PanelWindows, TheTypedTextGoesToTheApplicationsOfSeveralUnits) {
     EXPECT_TRUE(gTrackActivity[Live("Car1")].messageQueue.empty());
     const auto& message = gTrackActivity[Live("Truck1")].messageQueue.at(0).message;
     EXPECT_EQ(std::string(message.begin(), message.end()), std::string("\xA6").append(9, '\0') + "\x03VER");
-
-    DestroyWindow(FindDialog("APP"));
-    WhenDialogOpens("BROADCASTAPP", [&](HWND picker) {
-        program.server.DropClients();
-        EXPECT_TRUE(TickUntil([&] { return !IsWindowVisible(picker); }));
-    });
-    RunTrackCommand(2259);
-    EXPECT_FALSE(FindDialog("APP")) << "after the link was lost";
 }
 
 TEST(GpsControl, SendsTimeAndPositionAndGoesWithItsTrack) {

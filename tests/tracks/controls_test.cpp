@@ -80,6 +80,7 @@ TEST(TrackControls, ALayoutPutsItsButtonsInARow) {
     EXPECT_TRUE(gReplayHistoryAllowed);
     EXPECT_FALSE(IsWindowVisible(Button(kFollowButton)));
 
+    HideTrackControlButtons();
     gCurrentLayoutFile = "./own.tlb";
     LayoutTrackControlButtons();
     EXPECT_FALSE(IsWindowVisible(Button(kReplayHistoryButton))) << "a layout's name comes from the server";

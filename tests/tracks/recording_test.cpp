@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <set>
 
 #include "base/files.h"
 #include "model/options.h"
@@ -120,6 +121,39 @@ TEST(Recording, NeitherACutRecordNorAFullDiskDamagesTheFile) {
 
     Report(track, At(6));
     EXPECT_EQ(ReadHistory("Van"), AtTimes({1, 2, 3, 6}));
+}
+
+TEST(Recording, OnAFullDiskALateFixIsSortedInLater) {
+    const int track = AddActiveTrack("Van");
+    for (const PositionFix& fix : AtTimes({10, 30, 20})) Report(track, fix);
+    std::signal(SIGXFSZ, SIG_IGN);
+    Limit(RLIMIT_FSIZE, 4 * kFixSize);
+    CloseTrackHistory(track);
+    Limit(RLIMIT_FSIZE, RLIM_INFINITY);
+    EXPECT_EQ(ReadHistory("Van"), AtTimes({10, 30, 20}));
+    CloseTrackHistory(track);
+    EXPECT_EQ(ReadHistory("Van"), AtTimes({10, 20, 30}));
+}
+
+TEST(Recording, AKillWhileLateFixesAreSortedInLosesNone) {
+    const int track = AddActiveTrack("Van");
+    std::vector<PositionFix> fixes;
+    for (uint32_t time = 2; time <= 60'000; ++time) fixes.push_back(At(time));
+    for (int kills = 0; kills < 20; ++kills) {
+        WriteHistory("Van", fixes);
+        const pid_t writer = fork();
+        if (writer == 0) {
+            Report(track, At(1));
+            CloseTrackHistory(track);
+            _exit(0);
+        }
+        usleep(500 * kills);
+        kill(writer, SIGKILL);
+        waitpid(writer, nullptr, 0);
+        std::set<uint32_t> kept;
+        for (const PositionFix& fix : ReadHistory("Van")) kept.insert(fix.time);
+        ASSERT_GE(kept.size(), fixes.size()) << kills;
+    }
 }
 
 TEST(Recording, MoreTracksThanDescriptorsAllRecordAndLeaveSomeFree) {

@@ -83,12 +83,6 @@ TEST(TrackSetup, AppliesOnlyWhatWasEditedAndCloseAppliesNothing) {
     ASSERT_TRUE(TickUntil(IsLoginComplete));
     RunTicks(2);
     EXPECT_EQ(program.Vehicle("Car2").symbol, symbol);
-
-    WhenDialogOpens("TRACKSETUP", [&](HWND setup) {
-        program.server.DropClients();
-        EXPECT_TRUE(TickUntil([&] { return !IsWindowVisible(setup); })) << "it goes with the tracks";
-    });
-    GiveCommand(kCmdTrackSetup);
 }
 
 TEST(TrackSetup, AReceiverChangesItsPortOnlyWhileItIsInactive) {

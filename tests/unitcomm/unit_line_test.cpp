@@ -4,6 +4,7 @@
 
 #include "alerts/events/popups.h"
 #include "gateway/link.h"
+#include "model/login_state.h"
 #include "model/options.h"
 #include "platform/file.h"
 #include "platform/sound.h"
@@ -104,11 +105,11 @@ TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
     LoggedInProgram program;
     StartOwnVehicle(unit);
     HandleGatewayEvent(FD_CLOSE);
-    ASSERT_TRUE(TickUntil([] { return gTrackCount == 0; }));
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
     unit.MoveTo(FixAt(150, 50));
     unit.Run();
     EXPECT_EQ(TakeNote(), "Logged off Automatic by gateway");
-    EXPECT_EQ(gPortLines[0].boundTrack, -1);
+    EXPECT_EQ(gTrackActivity[gSelfTrack].CurrentFix().longitude, FixAt(150, 50).longitude) << "it has a line of its own";
 
     RunFor(31000, 500);
     ASSERT_TRUE(TickUntil(IsLoginComplete));

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "model/track_tables.h"
+#include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/gateway.h"
@@ -114,8 +115,8 @@ TEST(UnitWindows, BelongToOneUnitAndEndWithItOrWithTheLogIn) {
     StopTrack(car);
     EXPECT_FALSE(IsWindow(ofCar));
     EXPECT_TRUE(IsWindow(ofTruck));
-    program.server.DropClients();
-    EXPECT_TRUE(TickUntil([&] { return !IsWindow(ofTruck); }));
+    GiveCommand(kCmdDisconnect);
+    EXPECT_FALSE(IsWindow(ofTruck));
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/windows/operator_windows.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
@@ -59,7 +60,7 @@ protected:
             WhenDialogOpens("AIRTIME", [](HWND warning) { Picture(warning, "AIRTIME"), ClickItem(warning, IDOK); });
         ClickItem(window, visit.sendButton);
         settle();
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
 
         open();
         settle();
@@ -70,7 +71,7 @@ protected:
             EXPECT_EQ(GetDlgItemText(again, visit.field), visit.typed);
         else
             EXPECT_TRUE(IsDlgButtonChecked(again, visit.field));
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
     }
 };
 

@@ -17,6 +17,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/startup/config.h"
 #include "shell/view/main_map.h"
+#include "shell/windows/operator_windows.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/bus_lines.h"
 #include "tests/support/commanded_fleet.h"
@@ -136,7 +137,7 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
         std::function<void()> open, give;
         std::function<bool()> isShown, isObeyed;
     } cases[] = {
-        {"garage", [] { RunTrackCommand(1104), RunTicks(6), CloseAllUnitWindows(), RunTrackCommand(1145); },
+        {"garage", [] { RunTrackCommand(1104), RunTicks(6), CloseWindowsOfOperator(), RunTrackCommand(1145); },
          [&] { chooseFirst("IMMOBILIZER", 1069, 2179); }, [&] { return listed("IMMOBILIZER", 2183); },
          [&] { return unit().outputs & 1; }},
         {"engine lock", [] { RunTrackCommand(1141); }, [&] { chooseFirst("ENGINELOCK", 2167, 1137); },
@@ -234,7 +235,7 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
         AnswerAgain();
         EXPECT_EQ(order.isShown(), Arrives());
         EXPECT_TRUE(gTrackActivity[car].messageQueue.empty() && OrdersOf(car).empty());
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
     }
 }
 
@@ -303,7 +304,7 @@ TEST_P(Orders, ThatSetAUnitAreShownOnlyWhenItHasThem) {
         Vehicle().unit.settings = {};
         Vehicle().unit.settings.model = setting.model;
         const auto open = [&] {
-            CloseAllUnitWindows();
+            CloseWindowsOfOperator();
             if (!setting.openButton) OpenUnitWindow(car, setting.window);
             if (setting.openButton == 1259)
                 OpenTrackControl(gMainWindow, car), ClickItem(FindDialog("ZPUCTL"), setting.openButton);
@@ -363,7 +364,7 @@ TEST_F(CommandedFleet, AReportDoesNotTakeThePlaceOfAnOrderThatIsUnderWay) {
         RunTrackCommand(1168);
         EXPECT_EQ(TakeSent(), Texts{AssembleMessage(190, arrives ? "03 00" : "01 00")});
         Report(car, 190, "");
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
     }
 }
 
@@ -605,7 +606,7 @@ TEST_F(CommandedFleet, TheClosedLockWindowAsksNoMore) {
     for (const char* name : {"Car1", "Car2", "Truck1"}) program.Vehicle(name).silent = true;
     RunTrackCommand(1141);
     EXPECT_EQ(TakeSent().size(), 3u);
-    CloseAllUnitWindows();
+    CloseWindowsOfOperator();
     RunFor(6000);
     EXPECT_EQ(TakeSent(), Texts{});
 }

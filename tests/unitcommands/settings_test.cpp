@@ -11,6 +11,7 @@
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/windows/operator_windows.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"
@@ -106,7 +107,7 @@ TEST_F(UnitSettingsWindows, WhatAUnitReportsGoesBackToItAloneWhateverOthersRepor
         EXPECT_EQ(TakeSent(), Texts{expected});
         EXPECT_EQ(receivers, Texts{"Car1"});
         gTrackActivity[car].messageQueue.clear();
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
     }
 }
 
@@ -139,7 +140,7 @@ TEST_F(UnitSettingsWindows, WhatIsTypedBeforeTheUnitAnswersStays) {
         Report(car, type, report);
         EXPECT_EQ(GetDlgItemText(window, typedField), typed);
         EXPECT_EQ(GetDlgItemText(window, otherField), reported);
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
     }
 }
 
@@ -201,7 +202,7 @@ TEST_F(UnitSettingsWindows, WhatIsTypedIsSentWithinItsLimitsOrRefused) {
         }
         EXPECT_EQ(TakeSent(), typing.type ? Texts{AssembleMessage(typing.type, typing.command)} : Texts{});
         gTrackActivity[car].messageQueue.clear();
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
     }
     EXPECT_EQ(MessageBoxTexts(), (Texts{LoadResString(1222), LoadResString(592), "The text is longer than three lines.",
                                         "Not connected to an InMarSat D+ station",
@@ -273,7 +274,7 @@ TEST_F(UnitSettingsWindows, ReportedValuesAreShownInTheirFields) {
         Report(car, type, report);
         EXPECT_EQ(GetDlgItemText(window, field), text) << name;
         Screenshot(window, Format("filled-%s-%d", name, type));
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
     }
 }
 

@@ -6,6 +6,7 @@
 
 #include "alerts/events/popups.h"
 #include "alerts/regions/regions.h"
+#include "gateway/login.h"
 #include "integration/plugins/host.h"
 #include "model/language.h"
 #include "model/login_state.h"
@@ -183,7 +184,7 @@ TEST_P(Reports, HiddenPopupsAndOtherWindowsTakeNoAlarmAway) {
 
 TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     if (OnLine())
-        program->server.DropClients();
+        LogoutFromGateway();
     else
         Activity().sourcePort = kNoSource;
     ASSERT_TRUE(TickUntil([] { return !OnLine() || gTrackCount == 0; }));
@@ -217,6 +218,16 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
         program->server.SendUnitMessage({.name = sender}, UnitMessageView(terminal).bytes());
     EXPECT_TRUE(TickUntil([] { return ItemTexts(FindDialog("EMERGENCYEVENT"), kList).size() == 8; }));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
+}
+
+TEST_P(Reports, AnEmergencyOnALineIsSeenWhileTheGatewayIsDown) {
+    if (!OnLine()) return;
+    gOrgMessagingMode = true;  // which has a window of its own for them, whatever is chosen for the other events
+    gEmergencyOptions = 0;
+    program->server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    Transmit(Emergency(28));
+    EXPECT_TRUE(TickUntil([] { return FindDialog("WMBEMERGENCY") != nullptr; }));
 }
 
 TEST(HostileReports, ForgeNoLineAndBreakNothing) {

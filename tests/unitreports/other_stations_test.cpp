@@ -8,6 +8,7 @@
 #include "platform/window.h"
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/main_window.h"
+#include "shell/windows/operator_windows.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
@@ -95,7 +96,7 @@ TEST_F(OtherStations, GetAnswersThatLeaveTheWindowsHereAlone) {
         Activity().awaited.questions.set();
         Send(answer);
         EXPECT_NE(ContentOf(FindDialog(name)), before) << "but ours is shown";
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
         Send(answer);
         EXPECT_FALSE(FindDialog(name)) << "one question, one answer";
     }
@@ -167,7 +168,7 @@ TEST_F(OtherStations, GetAnswersAlsoLongAfterAQuestionFromHere) {
         Send(page);
         Send(inputs);
         for (const char* name : {"MESSAGELIST", "INPUTSETTINGS"}) EXPECT_EQ(FindDialog(name) != nullptr, !late) << name;
-        CloseAllUnitWindows();
+        CloseWindowsOfOperator();
     }
 }
 

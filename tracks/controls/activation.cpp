@@ -148,7 +148,7 @@ void BeginReplay(int track) {
 }
 
 void ActivateTrack(int track) {
-    if (!gGatewayTracksReady) return;
+    if (!gTruckTypesLoaded) return;
     gTrackSetupChanged = true;
     if (gTracks[track].kind == kHistoryTrack) return StartReplay(track);
     StartLiveTrack(track);
@@ -164,7 +164,7 @@ void DeactivateTrack(int track) {
 }
 
 void ActivateListedTracks() {
-    if (!gGatewayTracksReady) return;
+    if (!gTruckTypesLoaded) return;
     OfferToCaptureAll(0);
     for (const int track : ListedTracks()) {
         const TrackRecord& record = gTracks[track];

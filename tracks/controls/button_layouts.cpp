@@ -31,15 +31,19 @@ Layout gHistoryLayout;
 Layout gPlacedLayout;
 
 // A user's own layout may have been deleted since he was given it. Without buttons he could do nothing for a vehicle.
+// After a lost link he keeps those that he has until the files are here again.
 Layout LayoutOfUser() {
     const Layout own = ReadLayout(gCurrentLayoutFile, TrackCommandTable).value_or(Layout{});
     if (!own.empty() || gCurrentLayoutFile.empty()) return own;
-    return ReadLayout(LayoutFileOfLevel(), TrackCommandTable).value_or(Layout{});
+    return ReadLayout(LayoutFileOfLevel(), TrackCommandTable).value_or(gTrackLayout);
 }
 
 void PlaceButtons(const Layout& layout) {
-    for (const CommandButton& button : TrackCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
-    for (const CommandButton& button : ReplayCommandTable) ShowDlgItem(gTrackControlsWindow, button.id, false);
+    // What stays must not lose the keyboard.
+    for (const ButtonTable table : {ButtonTable(TrackCommandTable), ButtonTable(ReplayCommandTable)})
+        for (const CommandButton& button : table)
+            if (std::ranges::count(layout, button.id, &CommandButton::id) == 0)
+                ShowDlgItem(gTrackControlsWindow, button.id, false);
     gPlacedLayout = layout;
     // Hebrew runs from the right, but "forward" in a replay points to the right in every language.
     if (gHebrew && !gTrackLayoutShown) std::ranges::reverse(gPlacedLayout);
@@ -127,6 +131,7 @@ void ArrangeTrackControlButtons() {
 }
 
 void HideTrackControlButtons() {
+    gTrackLayout.clear();
     PlaceButtons({});
 }
 

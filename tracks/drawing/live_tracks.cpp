@@ -26,6 +26,7 @@
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"
+#include "unitcomm/messages/queue.h"
 
 namespace {
 
@@ -79,7 +80,7 @@ HFONT CreateMainMapFont() {
 
 bool IsLiveWithFix(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    return gTracks[track].kind != kHistoryTrack && activity.IsActive() && activity.HasFix();
+    return gTracks[track].kind != kHistoryTrack && !IsLinkDown(track) && activity.IsActive() && activity.HasFix();
 }
 
 bool IsOnMainMap(int track) {
@@ -220,7 +221,7 @@ POINT CentrePixel(const RadiusCircle& circle) {
 }  // namespace
 
 void DrawTracksOnMap(HDC dc, const RECT& update) {
-    if (!gGatewayTracksReady || !gTruckTypesLoaded) return;
+    if (!gTruckTypesLoaded) return;
     const ScopedDCState state(dc);
     SetSmoothing(dc, true);
     // All ways first, so that none crosses another track's label.

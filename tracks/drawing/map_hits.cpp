@@ -30,6 +30,7 @@
 #include "tracks/setup/action_window.h"
 #include "tracks/status/status.h"
 #include "tracks/track_windows.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/port_table.h"
 
 namespace {
@@ -55,7 +56,7 @@ enum MenuText {
 
 bool IsHit(int track, TrackFilter filter) {
     const TrackActivity& activity = gTrackActivity[track];
-    if (!activity.IsActive() || !activity.HasFix() || !activity.listed) return false;
+    if (!activity.IsActive() || !activity.HasFix() || !activity.listed || IsLinkDown(track)) return false;
     if (gTracks[track].kind != kHistoryTrack && IsHiddenByLineFilter(track)) return false;
     if (filter == TrackFilter::OnLine && !activity.IsOnLine()) return false;
     if (filter == TrackFilter::ActiveGateway && gTracks[track].kind != kGatewayTrack) return false;

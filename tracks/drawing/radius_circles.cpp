@@ -1,7 +1,10 @@
 // The circles that mark events on the map.
 #include "tracks/drawing/radius_circles.h"
 
+#include "model/lifetime.h"
 #include "shell/view/main_map.h"
+
+const BelongsToOperator kOwner{gRadiusCircles, gRadiusCirclesShown, gSelectedRadiusCircle};
 
 void AddRadiusCircle(const RadiusCircle& circle) {
     gRadiusCircles.push_back(circle);

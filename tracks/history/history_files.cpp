@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstring>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -33,8 +32,8 @@ struct RecordedHistory {
 
 // By lower-case file name: tracks whose names differ only in case share their file.
 std::unordered_map<std::string, RecordedHistory> gRecordedHistories;
-// By the same names: those that have got a late fix. To look through years of a whole fleet would take minutes.
-std::unordered_set<std::string> gUnsortedHistories;
+// By the same names: the earliest late fix of each. To look through years of a whole fleet would take minutes.
+std::unordered_map<std::string, uint32_t> gLateFixes;
 
 // Sockets, ports and maps must always find a descriptor. The tracks beyond this open their file for each fix, which
 // takes longer than all else that is done for it.
@@ -66,7 +65,7 @@ bool WriteFix(File& file, const PositionFix& fix) {
 }
 
 // Every record begins with its time.
-uint32_t TimeOf(const uint8_t* record) {
+uint32_t TimeOf(const void* record) {
     uint32_t time;
     std::memcpy(&time, record, sizeof time);
     return time;
@@ -76,46 +75,62 @@ int CompareTimes(const uint8_t* a, const uint8_t* b) {
     return (TimeOf(a) > TimeOf(b)) - (TimeOf(a) < TimeOf(b));
 }
 
-// Where the records begin that have to be sorted: behind those that are older than every late one. The end of the file
-// when none came late.
-i64 StartOfDisorder(const File& file, size_t recordSize) {
+// The earliest record that stands behind a later one. None when the file is in order.
+std::optional<uint32_t> EarliestLateTime(const File& file, size_t recordSize) {
     std::vector<uint8_t> block(4096 * recordSize);
-    uint32_t latest = 0, earliestLate = UINT32_MAX;
-    i64 inOrder = -1;  // how many records there are before the first late one
+    uint32_t latest = 0;
+    std::optional<uint32_t> earliest;
     for (i64 offset = 0;; offset += i64(block.size())) {
         const size_t size = file.ReadAt(offset, block.data(), block.size());
         for (size_t at = 0; at + recordSize <= size; at += recordSize) {
             const uint32_t time = TimeOf(&block[at]);
-            if (time < latest) {
-                if (inOrder < 0) inOrder = (offset + i64(at)) / i64(recordSize);
-                earliestLate = std::min(earliestLate, time);
-            }
+            if (time < latest) earliest = std::min(earliest.value_or(time), time);
             latest = std::max(latest, time);
         }
-        if (size < block.size()) break;
+        if (size < block.size()) return earliest;
     }
-    if (inOrder < 0) return file.Size();
+}
+
+// Behind the first late record there are none that are older than the earliest.
+i64 StartOfDisorder(const File& file, size_t recordSize, uint32_t earliestLate) {
     i64 first = 0;
-    for (i64 count = inOrder; count > 0;) {
+    for (i64 count = file.Size() / i64(recordSize); count > 0;) {
         const i64 half = count / 2;
         uint32_t time = 0;
         file.ReadAt((first + half) * i64(recordSize), &time, sizeof time);
-        if (time > earliestLate) {
-            count = half;
-        } else {
-            first += half + 1;
-            count -= half + 1;
-        }
+        if (time < earliestLate) first += half + 1;
+        count = time < earliestLate ? count - half - 1 : half;
     }
     return first * i64(recordSize);
 }
 
+// Until the sorted records are in their place they also stand at the end, so that a crash loses none.
+bool SortEnd(File& file, i64 start, size_t recordSize) {
+    const i64 size = file.Size();
+    std::string end(size - start, '\0'), sorted;
+    if (file.ReadAt(start, end.data(), end.size()) != end.size()) return false;
+    std::vector<std::string_view> records;
+    for (size_t at = 0; at < end.size(); at += recordSize)
+        records.push_back(std::string_view(end).substr(at, recordSize));
+    std::ranges::stable_sort(records, {}, [](std::string_view record) { return TimeOf(record.data()); });
+    for (const std::string_view record : records) sorted += record;
+    if (!file.WriteAt(size, sorted.data(), sorted.size()) || !file.Sync()) {
+        file.Truncate(size);
+        return false;
+    }
+    return file.WriteAt(start, sorted.data(), sorted.size()) && file.Sync() && file.Truncate(size);
+}
+
 // Nearly every file is in order already, or has a few late records at its end.
-bool SortByTime(const std::string& fileName, uint32_t recordSize, const SortProgress& progress) {
+bool SortByTime(const std::string& fileName, uint32_t recordSize, const SortProgress& progress,
+                std::optional<uint32_t> earliestLate = {}) {
+    constexpr i64 kMostInMemory = 1 << 24;
     File file(fileName, FileMode::Update);
     if (!file || !CutToWholeRecords(file, recordSize)) return false;
-    const i64 start = StartOfDisorder(file, recordSize);
-    if (start == file.Size()) return true;
+    if (!earliestLate) earliestLate = EarliestLateTime(file, recordSize);
+    if (!earliestLate) return true;
+    const i64 start = StartOfDisorder(file, recordSize, *earliestLate);
+    if (file.Size() - start <= kMostInMemory) return SortEnd(file, start, recordSize);
     file.Close();
     return SortFile(fileName, uint32_t(start), recordSize, {}, CompareTimes, progress);
 }
@@ -196,7 +211,10 @@ void AppendTrackHistoryFix(int track, const PositionFix& fix) {
         gRecordedHistories.erase(known);
         return ReportLostFix(name);
     }
-    if (fix.time < std::exchange(history.last, fix).time) gUnsortedHistories.insert(known->first);
+    if (fix.time < std::exchange(history.last, fix).time) {
+        uint32_t& earliest = gLateFixes.try_emplace(known->first, fix.time).first->second;
+        earliest = std::min(earliest, fix.time);
+    }
     history.fixesWritten = (history.fixesWritten + 1) % kFixesPerOpening;
     if (history.fixesWritten == 0 || !history.staysOpen) history.file.Close();
 }
@@ -213,7 +231,7 @@ void SortTrackHistory(const std::string& fileName, uint32_t recordSize) {
     ReleaseHistoryFile(fileName);
     if (SortByTime(fileName, recordSize,
                    [](const std::string& progress) { PostIncomingMessage(progress, kTransientMessage); }))
-        gUnsortedHistories.erase(ToLowerCase(fileName));
+        gLateFixes.erase(ToLowerCase(fileName));
 }
 
 bool SortHistoryQuietly(const std::string& fileName) {
@@ -225,9 +243,11 @@ void CloseTrackHistory(int track) {
     if (!activity.historyRecording) return;
     activity.historyRecording = activity.IsActive() && gTracks[track].kind != kHistoryTrack;
     const std::string name = RecordingFileName(track);
-    if (!gUnsortedHistories.contains(ToLowerCase(name))) return ReleaseHistoryFile(name);
-    SortTrackHistory(name);
-    SortTrackHistory(TrackFileName(gTracks[track].name, ".spd"), kSpeedRecordSize);
+    ReleaseHistoryFile(name);
+    const auto late = gLateFixes.find(ToLowerCase(name));
+    if (late == gLateFixes.end()) return;
+    SortByTime(TrackFileName(gTracks[track].name, ".spd"), kSpeedRecordSize, {}, late->second);
+    if (SortByTime(name, kFixSize, {}, late->second)) gLateFixes.erase(late);
 }
 
 bool FillListWithFiles(HWND control, UINT message, const std::string& pattern, bool stripExtension) {

@@ -45,7 +45,7 @@ void TakeTruckTypes() {
     gTruckTypesLoaded = true;
     FillTrackListFilters();
     RefillTrackList();
-    GiveBackWork(ReturnPoint::VehiclesListed);
+    RepeatWork();
     LayoutTrackControlButtons();
     RefreshTrackControlButtons();
     GivePluginsParentWindow();
@@ -58,7 +58,7 @@ void TrackListTick() {
 
     constexpr DWORD kRefreshMs = 5000, kRefillMs = 1000;
     static DWORD last = 0;
-    if (!gGatewayTracksReady || GetTickCount() - last < (gLinkStatesChanged ? kRefillMs : kRefreshMs)) return;
+    if (GetTickCount() - last < (gLinkStatesChanged ? kRefillMs : kRefreshMs)) return;
     last = GetTickCount();
     std::exchange(gLinkStatesChanged, false) ? RefillTrackList() : InvalidateTrackList();
 }
@@ -83,7 +83,7 @@ void FillSubTerritoryCombo() {
 }
 
 bool BelongsToView(const TrackRecord& record, const TrackActivity& activity) {
-    if (gHistoryMode) return record.kind == kHistoryTrack;
+    if (gHistoryMode) return record.kind == kHistoryTrack && activity.IsActive();
     return record.kind == kGatewayTrack || (record.kind != kHistoryTrack && activity.IsActive());
 }
 

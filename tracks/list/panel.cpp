@@ -1,7 +1,6 @@
 // The window of the track list: its controls, their places, and the edge by which it is made wider.
 #include "tracks/list/panel.h"
 
-#include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
@@ -65,7 +64,7 @@ void Initialise(HWND panel) {
 void OnCommand(int id, int code) {
     if (id == kTrackListBox || id == kTrackInfoBox) {
         const int track = id == kTrackListBox ? SelectedTrack() : InfoBoxTrack();
-        if (!gGatewayTracksReady || !IsTrack(track)) return;
+        if (!IsTrack(track)) return;
         if (id == kTrackListBox && code == LBN_SELCHANGE) OnTrackSelected(track);
         if (id == kTrackListBox && code == LBN_DBLCLK) OnTrackDoubleClicked(track);
         if (id == kTrackInfoBox && code == LBN_DBLCLK) CentreMapOnTrack(track);

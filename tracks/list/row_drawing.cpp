@@ -10,6 +10,7 @@
 #include "platform/draw.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/panel.h"
+#include "unitcomm/messages/queue.h"
 
 namespace {
 
@@ -24,6 +25,7 @@ constexpr StateColour kGreen{RGB(0, 255, 0), RGB(21, 112, 54)};
 constexpr StateColour kBlue{RGB(0, 0, 255), RGB(29, 78, 216)};
 constexpr StateColour kYellow{RGB(255, 255, 0), RGB(133, 100, 4)};
 constexpr StateColour kOrange{RGB(255, 138, 60), RGB(194, 85, 12)};
+constexpr StateColour kGrey{RGB(176, 182, 190), RGB(120, 126, 136)};  // what was known before the link was lost
 constexpr StateColour kLinkColours[] = {kBlack, kRed, kGreen, kBlue, kYellow, kOrange};
 
 constexpr COLORREF kOnLineFrame = RGB(167, 224, 186);
@@ -100,7 +102,7 @@ RECT TextRoom(const DRAWITEMSTRUCT& item) {
 void DrawRow(const DRAWITEMSTRUCT& item, int track) {
     const HDC dc = item.hDC;
     const TrackActivity& activity = gTrackActivity[track];
-    const bool selected = item.itemState & ODS_SELECTED;
+    const bool selected = item.itemState & ODS_SELECTED, isOld = IsLinkDown(track);
     const COLORREF plainGround = PaletteColor(gTrackListBackColor);
     const COLORREF ground = selected ? GetSysColor(COLOR_HIGHLIGHT) : activity.yellowMark ? kMarkedGround : plainGround;
 
@@ -108,14 +110,14 @@ void DrawRow(const DRAWITEMSTRUCT& item, int track) {
     RECT box = item.rcItem;
     box = {box.left + 1, box.top + 1, box.right - 1, box.bottom};
     if (gTracks[track].kind != kHistoryTrack) {
-        const COLORREF frame = FrameColour(activity);
+        const COLORREF frame = isOld ? kGrey.bright : FrameColour(activity);
         const int thickness = frame == kOnLineFrame ? 1 : 2;
         DrawBox(dc, box, frame, 8);
         InflateRect(&box, -thickness, -thickness);
     }
     DrawBox(dc, box, ground, 6);
 
-    const StateColour state = RowColour(track);
+    const StateColour state = isOld ? kGrey : RowColour(track);
     const ScopedObject font(dc, CreateFont(gTrackListLargeRows ? -16 : -13, FW_BOLD));
     RECT room = TextRoom(item);
     room.top += 2;  // in the middle of the frame
@@ -165,7 +167,7 @@ void DrawTrackListItem(const DRAWITEMSTRUCT& item) {
     if (item.CtlID == kStatusCombo) return DrawStatusEntry(item);
 
     const int track = item.itemData;
-    if (!gGatewayTracksReady || !gTruckTypesLoaded || !IsTrack(track)) return;
+    if (!gTruckTypesLoaded || !IsTrack(track)) return;
     if (item.CtlID == kTrackListBox) DrawRow(item, track);
     if (item.CtlID == kTrackInfoBox) DrawInfoLine(item, track);
 }

@@ -5,6 +5,7 @@
 #include "gateway/services.h"
 #include "integration/plugins/host.h"
 #include "mapobjects/symbols/track_symbols.h"
+#include "model/login_state.h"
 #include "model/organisation.h"
 #include "model/track_tables.h"
 #include "shell/main_window/main_window.h"
@@ -42,6 +43,7 @@ void AskGatewayAbout(int track, const char* request) {
 }
 
 void TellPlugins(int track) {
+    if (!gGatewayLoggedIn) return;
     const std::string name = gTracks[track].name;
     const PluginRecord* dashboard = gDashboardShown ? FindPlugin("Dashboard") : nullptr;
     if (dashboard && dashboard->showControls) dashboard->showControls(name.c_str());

@@ -9,6 +9,7 @@
 #include "base/scan.h"
 #include "gateway/server_files.h"
 #include "mapengine/draw/palette.h"
+#include "model/lifetime.h"
 #include "model/options.h"
 #include "model/track_filters.h"
 #include "model/track_tables.h"
@@ -46,6 +47,7 @@ std::unordered_map<int, ColumnSet> gColumnsOfTrack;
 bool gAreaNamesEditing = false;
 std::string gShown;                  // the file of the names as the fields have it
 std::vector<std::string> gUnedited;  // what they held then
+const BelongsToOperator kOwner{gAreaListSortMode};
 
 int ChosenSet() {
     return std::clamp<int>(gAreaCount, 1, kLargestSet);

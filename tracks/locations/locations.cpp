@@ -10,6 +10,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/organisation.h"
@@ -48,6 +49,7 @@ constexpr Form kCoolingForm{"LOCATIONSINFOORVEL", 2, "", 676};
 
 const Form* gForm = nullptr;  // of the open window
 int gLocationsSortOrder = kByName;
+const BelongsToOperator kOwner{gLocationsSortOrder};
 std::unordered_map<int, int> gRowOfTrack;
 
 const Form* ChosenForm() {
@@ -187,7 +189,7 @@ INT_PTR LocationsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
 void OpenLocationsWindow() {
     if (gLocationsWindow) {
         ShowWindow(gLocationsWindow, SW_RESTORE);
-    } else if (gGatewayTracksReady) {
+    } else if (gTruckTypesLoaded) {
         gForm = ChosenForm();
         CreateDialogParam(gForm->name, gMainWindow, LocationsDialogProc);
         RequestListedPositions();

@@ -106,7 +106,7 @@ INT_PTR TrailerInfoDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM l
 }
 
 void OpenTrailerWindow() {
-    if (!gGatewayLoggedIn) return;
+    if (!gTruckTypesLoaded) return;
     if (!gTrailerInfoWindow) CreateDialogParam("TRAILERINFO", gMainWindow, TrailerInfoDialogProc);
     FillTrailerLists();
     ShowWindow(gTrailerInfoWindow, SW_SHOW);

@@ -4,6 +4,7 @@
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
+#include "model/lifetime.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/draw.h"
@@ -22,6 +23,7 @@ constexpr int kNameText = 150, kTimeText = 215, kAddressText = 220, kSpeedText =
 
 HFONT gValueFont{};
 bool gDockedLow = false;
+const BelongsToOperator kOwner{gDockedLow};
 int gFullWidth = 0;
 
 void Dock(HWND dialog, bool low) {

@@ -9,7 +9,6 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "gateway/files/history_fetch.h"
-#include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
@@ -110,7 +109,7 @@ void ShowFetchedSpan(const HistorySpan& span) {
 
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told) {
     const std::string fileName = TrackFileName(name, ".bin");
-    if (!gGatewayLoggedIn || name.empty()) return;
+    if (gTrackCount == 0 || name.empty()) return;  // while the link is down it waits
     const auto take = [told](const HistorySpan& span, const std::optional<std::string>& fixes) {
         TakeHistory(span, fixes);
         if (told)

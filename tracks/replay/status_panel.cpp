@@ -1,6 +1,7 @@
 // REPLAYSTATUS: the span of a history track and everything about the record at its cursor.
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
+#include "model/lifetime.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "shell/ui/placement.h"
@@ -33,6 +34,7 @@ enum Control {
 };
 
 bool gShowHistoryNotes = true;
+const BelongsToOperator kOwner{gShowHistoryNotes};
 
 void ShowTime(HWND panel, int dateId, int timeId, const std::optional<PositionFix>& fix) {
     SetDlgItemText(panel, dateId, fix ? FormatDate(fix->time) : "");

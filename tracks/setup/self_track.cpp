@@ -5,7 +5,6 @@
 
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/kept_work.h"
 #include "mapobjects/symbols/picker.h"
 #include "model/language.h"
 #include "model/track_tables.h"
@@ -180,20 +179,6 @@ INT_PTR SelfTrackDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
         case WM_DESTROY: gSelfTrackWindow = nullptr; return FALSE;
         default: return FALSE;
     }
-}
-
-void KeepSelfTrack() {
-    if (!IsTrack(gSelfTrack)) return;
-    const auto giveBack = [record = gTracks[gSelfTrack], runs = IsRunning(),
-                           isFollowed = gFollowedTrack == gSelfTrack](int) {
-        const int track = IsTrack(gSelfTrack) ? -1 : AddTrack(record.name, kGpsTrack, -1);
-        if (track < 0) return;
-        gSelfTrack = track;
-        gTracks[track] = record;
-        if (isFollowed) gFollowedTrack = track;
-        if (runs) RunTrackAction(gMainWindow, kActionStart, track);
-    };
-    KeepForReturn({.giveBack = giveBack}, ReturnPoint::VehiclesListed);
 }
 
 int ChooseGpsPort(HWND owner, int currentPort) {

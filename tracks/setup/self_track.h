@@ -5,8 +5,5 @@
 
 INT_PTR SelfTrackDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
-// The link to the gateway is lost, and the tracks go with it. The receiver has its own line, so it goes on afterwards.
-void KeepSelfTrack();
-
 // The port of a receiver or unit, chosen by the operator when there are several; -1 when there is none, or on Cancel.
 int ChooseGpsPort(HWND owner, int currentPort);

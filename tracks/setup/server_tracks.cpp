@@ -4,11 +4,14 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <ranges>
+#include <set>
 #include <utility>
 
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "gateway/files/history_fetch.h"
 #include "gateway/files/transfers.h"
 #include "gateway/kept_work.h"
 #include "gateway/packets.h"
@@ -30,7 +33,8 @@
 #include "tracks/replay/replay.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/action_window.h"
-#include "tracks/setup/self_track.h"
+#include "tracks/status/status.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/port_table.h"
 
 namespace {
@@ -153,52 +157,6 @@ void HandleTrackInfo(std::string_view packet) {
     record.address = ReadField(body, kUnitAddressField);
 }
 
-// As the operator had it. What he has deactivated is his own view.
-void SetActive(int track, bool active) {
-    if (active == gTrackActivity[track].IsActive()) return;
-    if (active) {
-        Activate(track);
-        gTrackSetupChanged = true;
-        return SendTrackSetup(track);
-    }
-    StopTrack(track);
-    TrackActivity& activity = gTrackActivity[track];
-    activity.lineState = kOffLine;
-    activity.recentIndex = activity.trailIndex = -1;
-}
-
-// A vehicle whose new name the server has not heard comes back with the old one, and gets back what has been recorded
-// of it. When the renaming is repeated, it takes that along again.
-void KeepRecordsOfRenamed() {
-    for (const auto& [track, renames] : gOurRenames)
-        KeepForReturn({.giveBack = [before = renames.before, name = gTracks[track].name](int) {
-            for (const std::string& oldName : before)
-                if (const int again = FindTrackByName(oldName, kGatewayTrack); again >= 0)
-                    return MoveFilesOfRenamed(again, name);
-        }});
-}
-
-// Where a vehicle was last seen, so that it has crossed the border of a region also when that happened meanwhile; which
-// unit it has, for its events do not always say that; and what the operator has made of the server's set-up.
-void KeepVehicles() {
-    KeepRecordsOfRenamed();
-    KeepSelfTrack();
-    for (int track = 0; track < gTrackCount; ++track) {
-        const TrackActivity& activity = gTrackActivity[track];
-        if (gTracks[track].kind != kGatewayTrack) continue;
-        const bool active = activity.IsActive(), changed = gActiveAtServer[track] != active;
-        if (!changed && activity.regionCheckedFix.IsNull()) continue;
-        const auto giveBack = [=, checked = activity.regionCheckedFix, stays = activity.stays,
-                               model = activity.unitModel](int again) {
-            if (changed) SetActive(again, active);
-            gTrackActivity[again].regionCheckedFix = checked;
-            gTrackActivity[again].stays = stays;
-            gTrackActivity[again].unitModel = model;
-        };
-        KeepForReturn({.vehicle = gTracks[track].name, .giveBack = giveBack});
-    }
-}
-
 void TellOfSharedHistories() {
     std::map<std::string, std::string> vehicles;  // by their files, which know no letter case
     for (const TrackRecord& record : gTracks) {
@@ -211,16 +169,6 @@ void TellOfSharedHistories() {
                        other->second, record.name),
                 MB_ICONEXCLAMATION);
     }
-}
-
-void HandleSetupComplete(std::string_view) {
-    gTrackListStale = true;
-    if (gGatewayTracksReady) return;
-    gGatewayTracksReady = true;
-    GiveBackWork(ReturnPoint::VehiclesKnown);  // before the first fix is checked against the regions
-    NotifyTrackActionWindow(-1);
-    if (!IsReturnAfterLoss()) TellOfSharedHistories();
-    FetchLoginFiles();
 }
 
 // Adds or updates the track of a set-up packet.
@@ -244,6 +192,7 @@ void HandleTrackSetup(std::string_view packet) {
     FollowActiveBit(track, options & kSetupActive);
     if (activity.linkState == kLinkOnLine) NoteUnitHeard(track);
 
+    activity.justAnnounced = !gGatewayTracksReady;
     if (gGatewayTracksReady) {
         NoteLinkStateChange();
     } else if (!gAlarmUserWindow && !gProgressShown) {
@@ -261,6 +210,59 @@ void HandleTrackGroup(std::string_view packet) {
     gTrackListStale = true;
 }
 
+// After a lost link the server announces the vehicles that are here. It may not have heard our latest names for them,
+// which can be told only when all are announced. So these packets wait until then.
+struct Announcement {
+    void (*take)(std::string_view packet);
+    std::string packet;
+};
+std::vector<Announcement> gAnnouncements;
+
+template <void (*Take)(std::string_view packet)>
+void HandleAnnouncement(std::string_view packet) {
+    if (IsReturnAfterLoss() && !gGatewayTracksReady)
+        gAnnouncements.emplace_back(Take, std::string(packet));
+    else
+        Take(packet);
+}
+
+// Only its history is left, under the same name.
+void EndVehicle(int track) {
+    GiveUpAllOrders(track);
+    StopTrack(track);
+    gTracks[track].kind = kHistoryTrack;
+    gTrackActivity[track] = {.lineState = kOffLine};
+    ForgetOurRenames(track);
+    if (gFollowedTrack == track) gFollowedTrack = -1;
+    if (gStatusTrack == track) ClearTrackStatusWindow();
+}
+
+void MeetVehiclesAgain() {
+    std::set<std::string> names;
+    for (const Announcement& one : gAnnouncements) names.insert(PacketBody(one.packet).Text(kNameField));
+    // The server has heard a new name, and all before it, when it knows no vehicle of the old one.
+    for (const KeptWork& work : WorkToRepeat() | std::views::reverse) {
+        if (work.renamed < 0) continue;
+        if (!names.contains(work.oldName)) break;
+        if (gTracks[work.renamed].name == work.newName) Rename(work.renamed, work.oldName);
+    }
+    for (TrackActivity& activity : gTrackActivity) activity.justAnnounced = false;
+    for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
+    for (int track = 0; track < gTrackCount; ++track)
+        if (gTracks[track].kind == kGatewayTrack && !gTrackActivity[track].justAnnounced) EndVehicle(track);
+}
+
+void HandleSetupComplete(std::string_view) {
+    gTrackListStale = true;
+    if (gGatewayTracksReady) return;
+    if (IsReturnAfterLoss()) MeetVehiclesAgain();
+    gGatewayTracksReady = true;
+    NotifyTrackActionWindow(-1);
+    if (!IsReturnAfterLoss()) TellOfSharedHistories();
+    FetchLoginFiles();
+    RepeatHistoryRequests();
+}
+
 }  // namespace
 
 void DiscardGatewayTracks() {
@@ -269,6 +271,7 @@ void DiscardGatewayTracks() {
     for (int track = 0; track < gTrackCount; ++track) {
         if (gTracks[track].kind != kGatewayTrack && gTrackActivity[track].IsActive()) StopTrack(track);
         CloseTrackHistory(track);
+        ForgetOrders(track);  // the next vehicle of this number is another
         if (gTrackActivity[track].window) DestroyWindow(gTrackActivity[track].window);
     }
     for (HWND window : {gTrackActionWindow, gSelfTrackWindow, gNearestWindow}) DestroyWindow(window);
@@ -280,12 +283,20 @@ void DiscardGatewayTracks() {
 }
 
 void RegisterTrackSetupPackets() {
-    SetGatewayPacketHandler(PacketType::TrackSetup, HandleTrackSetup);
-    SetGatewayPacketHandler(PacketType::TrackInfo, HandleTrackInfo);
+    SetGatewayPacketHandler(PacketType::TrackSetup, HandleAnnouncement<HandleTrackSetup>);
+    SetGatewayPacketHandler(PacketType::TrackInfo, HandleAnnouncement<HandleTrackInfo>);
+    SetGatewayPacketHandler(PacketType::TrackGroup, HandleAnnouncement<HandleTrackGroup>);
+    SetGatewayPacketHandler(PacketType::Rename, HandleAnnouncement<HandleRename>);
     SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
-    SetGatewayPacketHandler(PacketType::TrackGroup, HandleTrackGroup);
-    SetGatewayPacketHandler(PacketType::Rename, HandleRename);
-    SetStep(LinkLossStep::KeepVehicles, KeepVehicles);
+    SetStep(LinkDownStep::FadeTrackList, [] {
+        gAnnouncements.clear();
+        // Nobody will tell us that a colleague has released a vehicle meanwhile. And plug-ins begin anew.
+        for (TrackActivity& activity : gTrackActivity) {
+            activity.lineBlocked = false;
+            activity.pluginFilterMatch = 0;
+        }
+        gTrackListStale = true;
+    });
 }
 
 int FindServerTrack(std::string_view name) {
@@ -312,30 +323,27 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     const std::string before = oldName, name = Trimmed(newName);
     if (track < 0) return Translate("There is no vehicle of that name.");
     if (const std::string objection = ObjectionToTrackName(track, name); !objection.empty()) return objection;
-    if (!SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField)))
-        return Translate("This name cannot be used.");
+    SendToServer(PacketType::Rename, NameField(before).Text(name, kNameField));
     OurRenames& renames = gOurRenames[track];
     if (!renames.AreOnTheirWay()) renames.before.clear();
     renames.before.push_back(before);
     renames.time = GetTickCount();
     Rename(track, name);
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
-                     .giveBack =
-                         [=, stands = renames.stand](int) {
-                             if (*stands) SendTrackRename(before, name);
+                     .repeat =
+                         [=, stands = renames.stand] {
+                             if (*stands && gTracks[track].name == before) SendTrackRename(before, name);
                          },
+                     .renamed = track,
                      .oldName = before,
-                     .newName = name},
-                    ReturnPoint::VehiclesListed);  // behind the first positions, which come under the old name
+                     .newName = name});
     return {};
 }
 
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId) {
     if (!IsTrack(track)) return;
     const ByteWriter body = NameField(gTracks[track].name).U32(truckTypeId).U32(territoryId);
-    if (!SendToServer(PacketType::TrackGroup, body)) return;
+    SendToServer(PacketType::TrackGroup, body);
     HandleTrackGroup(Packet(PacketType::TrackGroup, body));
-    KeepUntilProven({.giveBack = [=, name = gTracks[track].name](int) {
-        SendTrackGroup(FindTrackByName(name, kGatewayTrack), truckTypeId, territoryId);
-    }});
+    KeepUntilProven({.repeat = [=] { SendTrackGroup(track, truckTypeId, territoryId); }});
 }

@@ -132,13 +132,11 @@ void Edit(HWND dialog, int command) {
 }
 
 // The server keeps the symbol and the colour of its own tracks.
-void SendLook(const std::string& name, uint8_t symbol, COLORREF colour) {
-    const int track = FindTrackByName(name, kGatewayTrack);
-    if (track < 0) return;
+void SendLook(int track, uint8_t symbol, COLORREF colour) {
     gTracks[track].symbol = symbol;
     gTracks[track].color = colour;
     SendTrackSetup(track);
-    KeepUntilProven({.giveBack = [=](int) { SendLook(name, symbol, colour); }});
+    KeepUntilProven({.repeat = [=] { SendLook(track, symbol, colour); }});
 }
 
 // Only the rows that were edited. All but the look of its own vehicles is the server's, and may have changed meanwhile.
@@ -148,7 +146,7 @@ void Apply() {
         TrackRecord& edited = gSetupTracks[track];
         if (edited == gAsOpened[track]) continue;
         if (edited.kind == kGatewayTrack) {
-            SendLook(gTracks[track].name, edited.symbol, edited.color);
+            SendLook(track, edited.symbol, edited.color);
             continue;
         }
         if (track == gSelfTrack && track != gSetupSelfTrack) gSelfTrack = -1;

@@ -7,7 +7,7 @@
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
-#include "model/login_state.h"
+#include "model/lifetime.h"
 #include "model/organisation.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -21,6 +21,8 @@
 #include "tracks/status/readings.h"
 #include "tracks/status/status.h"
 #include "tracks/track_messages.h"
+
+const BelongsToOperator kOwner{gStatusTempChoice};
 
 namespace {
 
@@ -111,7 +113,7 @@ void FillLines(int id, const std::vector<std::string>& lines, int choice) {
 
 void Refresh() {
     gRefreshPosted = false;
-    if (!gGatewayTracksReady || !IsTrack(gStatusTrack)) return;
+    if (!IsTrack(gStatusTrack)) return;
     const TrackActivity& activity = gTrackActivity[gStatusTrack];
     if (activity.HasFix()) {
         const PositionFix fix = activity.CurrentFix();
@@ -136,7 +138,7 @@ void OnCommand(int id, int code) {
     if (id == kTemperatureCombo && line >= 0) gStatusTempChoice = line;
     if (id == kInputCombo && line >= 0) gStatusInputChoice = line;
     if (id == kTrackCombo && code == CBN_DROPDOWN) FillTrackCombo();
-    if (id == kTrackCombo && line >= 0 && gGatewayTracksReady) {
+    if (id == kTrackCombo && line >= 0) {
         gStatusTrack = SelectedComboNumber(Item(kTrackCombo));
         Refresh();
     }

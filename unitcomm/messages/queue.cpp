@@ -9,12 +9,14 @@
 
 #include "base/byte_writer.h"
 #include "base/scan.h"
+#include "model/login_state.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/send.h"
 
 namespace {
@@ -48,7 +50,10 @@ std::set<int> gTracksWithMessages;
 // Commands that are not repeated, by track. They are waited for as long as the others.
 std::multimap<int, UnitMessageNode> gOrders;
 
-std::vector<GivenUpCommand> gGivenUp;  // in this pass
+bool gLinkWasDown = false;
+uint32_t gLinkSeenUp = 0;  // tick count
+
+std::vector<GivenUpCommand> gGivenUp;  // since the last pass
 std::optional<uint32_t> gGaveUpTick;
 
 bool IsDue(const UnitMessageNode& node) {
@@ -92,6 +97,7 @@ bool IsPartOf(uint32_t transfer, const UnitMessageNode& node) {
 void GiveUpOrders() {
     std::erase_if(gOrders, [](const auto& entry) {
         const auto& [track, order] = entry;
+        if (IsLinkDown(track)) return false;
         if (IsTrack(track) && GetTickCount() - order.lastSend < kSends * kRetryMilliseconds) return false;
         if (IsTrack(track)) gGivenUp.push_back({track, order.message});
         return true;
@@ -180,6 +186,26 @@ bool ForgetOrder(UnitMessageView ackPattern, int track) {
     return true;
 }
 
+// The link is back. Nobody expects an engine to be locked now that was to be locked long ago: the operator is told of
+// what is not sent. The other orders begin anew, for their last sends may have gone nowhere.
+void TakeUpOrders() {
+    constexpr uint32_t kLongestLoss = 15 * 60'000;
+    const auto isOld = [](const UnitMessageNode& node) {
+        return std::min(GetTickCount() - node.lastSend, GetTickCount() - gLinkSeenUp) > kLongestLoss;
+    };
+    for (const int track : gTracksWithMessages) {
+        if (!IsTrack(track) || gTracks[track].kind != kGatewayTrack) continue;
+        for (UnitMessageNode& node : gTrackActivity[track].messageQueue)
+            node.retriesLeft = isOld(node) ? 0 : (node.sticky ? kStickySends : kSends) - IsSent(node);
+    }
+    for (auto& [track, order] : gOrders) {
+        if (!IsTrack(track) || gTracks[track].kind != kGatewayTrack || isOld(order)) continue;
+        if (std::exchange(order.retriesLeft, 0) > 0)
+            SendUnitMessage(gTrackActivity[track].sourcePort, track, order.message);
+        order.lastSend = GetTickCount();
+    }
+}
+
 // A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
 void SendDueMessagesOfFleet() {
     constexpr int kTracksBetweenLooks = 256;
@@ -190,7 +216,7 @@ void SendDueMessagesOfFleet() {
         track = *next + 1;
         if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty())
             gTracksWithMessages.erase(next);
-        else
+        else if (!IsLinkDown(*next))
             (gTrackActivity[*next].IsActive() ? SendDueMessages : GiveUpUnserved)(*next);
         if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
             gResumeTrack = track;
@@ -230,7 +256,13 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
 
 void AwaitAcknowledgement(UnitMessageView command, UnitMessageView ackPattern, int track) {
     ForgetOrder(ackPattern, track);
-    gOrders.insert({track, {.message = command.copy(), .ackPattern = ackPattern.copy(), .lastSend = GetTickCount()}});
+    const bool waits = IsLinkDown(track);
+    if (waits && command.type() == kOutputsType) NoteOrderedOutputs(gTrackActivity[track], command);
+    gOrders.insert({track,
+                    {.message = command.copy(),
+                     .ackPattern = ackPattern.copy(),
+                     .lastSend = GetTickCount(),
+                     .retriesLeft = waits}});
 }
 
 bool IsAwaited(UnitMessageView ackPattern, int track) {
@@ -246,6 +278,7 @@ std::vector<UnitMessageNode> OrdersOf(int track) {
 
 void ForgetOrders(int track) {
     gOrders.erase(track);
+    std::erase_if(gGivenUp, [=](const GivenUpCommand& command) { return command.track == track; });
 }
 
 bool HasParts(uint32_t transfer, int track) {
@@ -258,7 +291,20 @@ void DropParts(uint32_t transfer, int track) {
                   [&](const UnitMessageNode& node) { return IsPartOf(transfer, node); });
 }
 
+bool IsLinkDown(int track) {
+    return IsTrack(track) && gTracks[track].kind == kGatewayTrack && !gGatewayTracksReady;
+}
+
+void GiveUpAllOrders(int track) {
+    const Queue queue = std::exchange(gTrackActivity[track].messageQueue, {}), orders = OrdersOf(track);
+    ForgetOrders(track);
+    for (const Queue* commands : {&queue, &orders})
+        for (const UnitMessageNode& node : *commands) gGivenUp.push_back({track, node.message});
+}
+
 void RetryQueuedUnitMessages() {
+    if (std::exchange(gLinkWasDown, !gGatewayTracksReady) && gGatewayTracksReady) TakeUpOrders();
+    if (gGatewayTracksReady) gLinkSeenUp = GetTickCount();
     SendDueMessagesOfFleet();
     GiveUpOrders();
     if (gGivenUp.empty()) return;

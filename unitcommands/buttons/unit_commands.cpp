@@ -175,8 +175,7 @@ void SendEventCircle(int track) {
     constexpr char kName[] = "event";
     const RadiusCircle& circle = gRadiusCircles[gSelectedRadiusCircle];
     const uint32_t now = CurrentUnixTime();
-    const UnitMessage region = CircleRegion(kName, '+', now, circle.latitude, circle.longitude, 150);
-    if (SendNow(track, region)) AwaitAcknowledgement(region, AckOfCircle(kName, now), track);
+    SendNow(track, CircleRegion(kName, '+', now, circle.latitude, circle.longitude, 150), AckOfCircle(kName, now));
 }
 
 void AskTemperatureLog(int track) {

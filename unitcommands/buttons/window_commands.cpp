@@ -76,7 +76,7 @@ HWND Open(const char* name, Opening opening, LPARAM parameter = 0) {
 }
 
 void OpenEventWindow(int) {
-    if (gGatewayTracksReady) Open("EVENTMANAGEMENTUSER", Single);
+    if (gTruckTypesLoaded) Open("EVENTMANAGEMENTUSER", Single);
 }
 
 void OpenMessageList(int) {

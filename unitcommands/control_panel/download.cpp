@@ -5,7 +5,6 @@
 
 #include "base/byte_reader.h"
 #include "base/scan.h"
-#include "gateway/kept_work.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
@@ -90,8 +89,8 @@ void FillWindow(int track) {
 
 bool IsInTouch(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    return activity.IsActive() && activity.lineState >= kOnLine && activity.linkState >= kLinkOnLine &&
-           activity.linkState <= kLinkPoweredOff;
+    return !IsLinkDown(track) && activity.IsActive() && activity.lineState >= kOnLine &&
+           activity.linkState >= kLinkOnLine && activity.linkState <= kLinkPoweredOff;
 }
 
 }  // namespace
@@ -128,23 +127,13 @@ void EndDownloads() {
     ShowDownloadProgress(-1);
 }
 
-void KeepDownloads() {
-    for (const auto& [track, unit] : gDownload.units) {
-        if (unit.stage == UnitDownload::Done) continue;
-        KeepForReturn({.vehicle = gTracks[track].name,
-                       .loss = unit.stage == UnitDownload::Running ? GivenUpText(track, kNewApplicationType) : "",
-                       .giveBack = [path = gDownload.path, size = gDownload.size, unit = unit](int again) {
-                           gDownload.path = path;
-                           gDownload.size = size;
-                           gDownload.units[again] = unit;
-                       }});
-    }
-    KeepDownloadWindow();
-}
-
 void RetryApplicationDownload() {
     std::erase_if(gDownload.units, [](const auto& entry) {
         const auto& [track, unit] = entry;
+        if (gTracks[track].kind == kHistoryTrack) {  // the server has no such vehicle any more
+            if (unit.stage == UnitDownload::Running) ReportGivenUpCommands({{track, Offer(unit)}});
+            return true;
+        }
         return unit.stage == UnitDownload::Offered && !FindQueuedUnitMessage(Offer(unit), track);  // it never accepted
     });
     for (const auto& [track, unit] : gDownload.units) {

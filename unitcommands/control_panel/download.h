@@ -31,8 +31,6 @@ bool IsDownloadActive();
 // Offers gDownload.path to those of the units that are not loading it already. False when it cannot be read.
 bool StartDownloads(const std::vector<int>& tracks);
 void EndDownloads();
-// So that they go on after a lost link.
-void KeepDownloads();
 
 // On every tick: a unit that has been silent for 20 seconds gets its page again.
 void RetryApplicationDownload();
@@ -43,6 +41,5 @@ void HandleApplicationPageReply(int port, const UnitMessageView& message, int tr
 // DOWNLOADAPPLICATION. The first asks for the file; both choose that track in the list.
 void ChooseUnitApplicationFile(int track);
 void OpenDownloadWindow(int track);
-void KeepDownloadWindow();
 // The unit has accepted the offer, confirmed more, or has the whole file.
 void ShowDownloadProgress(int track);

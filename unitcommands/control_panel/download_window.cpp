@@ -1,7 +1,6 @@
 // DOWNLOADAPPLICATION: chooses the units that get the application, and shows how far each has come.
 #include "base/files.h"
 #include "base/scan.h"
-#include "gateway/kept_work.h"
 #include "model/language.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -93,16 +92,9 @@ void OpenDownloadWindow(int track) {
     SelectUnit(CreateRegisteredDialog(kTemplate, gMainWindow), track, true);
 }
 
-void KeepDownloadWindow() {
-    if (FindDialog(kTemplate))
-        KeepForReturn({.giveBack = [](int) { ReopenUnitWindow(-1, kTemplate); }}, ReturnPoint::VehiclesListed);
-}
-
 void ChooseUnitApplicationFile(int track) {
-    const TrackRecord unit = gTracks[track];
     const std::string path = ChooseFileToOpen(gMainWindow, kUnitApplicationFiles);
-    track = FindTrackByName(unit.name, unit.kind);  // the link may have been lost meanwhile, and its number with it
-    if (path.empty() || track < 0) return;
+    if (path.empty()) return;
     // One may have been started while the operator was choosing.
     if (!IsDownloadActive()) gDownload = {path, 0, {}};
     OpenDownloadWindow(track);

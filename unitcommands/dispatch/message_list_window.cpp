@@ -165,7 +165,6 @@ void ShowAcknowledgement(HWND window, int track) {
 
 bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_TIMER) NameRecipient(window);
-    if (message == WM_DESTROY) gUnedited.erase(window);
     if (message != WM_COMMAND || wParam != MAKEWPARAM(kList, LBN_SELCHANGE)) return false;
     if (const auto row = SelectedRow(window, kList)) SetDlgItemText(window, kTextField, ShownTexts(window)[row->index]);
     return true;
@@ -180,6 +179,7 @@ void RegisterListWindow(const ListKind& kind) {
                                   {kSendButton, [&kind](HWND window, int) { SendToSelectedVehicle(kind, window); }},
                                   {kGroupButton, [&kind](HWND window, int) { SendToGroup(kind, window); }}},
                       .other = OnMessage,
+                      .close = [](HWND window, int) { gUnedited.erase(window); },
                       .ackType = kind.ackType,
                       .acknowledged = ShowAcknowledgement};
     for (const int id : {kAddButton, kReplaceButton, kDeleteButton})

@@ -6,7 +6,6 @@
 #include "base/geo/angles.h"
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/kept_work.h"
 #include "model/formats.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -170,28 +169,15 @@ void RefreshTicketWindow() {
     ShowTickets(window);
 }
 
-void KeepWrittenTickets() {
-    const auto keep = [](HWND window, int track, const std::function<HWND(int track)>& reopen) {
+std::vector<std::string> WrittenTickets() {
+    std::vector<std::string> lines;
+    const auto add = [&](HWND window, int track) {
         const std::string text = GetDlgItemText(window, kTextField);
-        if (text.empty() || !IsTrack(track)) return;
-        const std::string& name = gTracks[track].name;
-        KeepForReturn({.vehicle = name, .loss = name + ": " + text, .giveBack = [=](int again) {
-                           SetDlgItemText(reopen(again), kTextField, text);
-                       }});
+        if (!text.empty() && IsTrack(track)) lines.push_back(gTracks[track].name + ": " + text);
     };
-    const HWND tickets = FindDialog(kTicketWindow);
-    keep(tickets, ChosenComboTrack(tickets), [number = GetDlgItemInt(tickets, kNumberField)](int track) {
-        const HWND window = ReopenUnitWindow(-1, kTicketWindow);
-        ChooseComboTrack(window, track);
-        SetDlgItemInt(window, kNumberField, number);
-        return window;
-    });
-    for (const Mission& mission : gMissions)
-        keep(mission.window, TrackOfUnitWindow(mission.window), [place = mission.destination](int track) {
-            const HWND window = ReopenUnitWindow(track, kMissionWindow);
-            SendMissionTo(place);
-            return window;
-        });
+    add(FindDialog(kTicketWindow), ChosenComboTrack(FindDialog(kTicketWindow)));
+    for (const Mission& mission : gMissions) add(mission.window, TrackOfUnitWindow(mission.window));
+    return lines;
 }
 
 void RegisterTicketWindows() {

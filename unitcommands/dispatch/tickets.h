@@ -6,6 +6,7 @@
 #include <set>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "base/geo/projection.h"
 #include "unitcommands/texts/text_commands.h"
@@ -45,8 +46,8 @@ void NoteTicketGivenUp(int track, UnitMessageView command);
 
 // The window of tickets, when it is open.
 void RefreshTicketWindow();
-// When the link is lost: what the operator is writing in the windows of tickets and missions.
-void KeepWrittenTickets();
+// What the operator is writing in the windows of tickets and missions, each behind the name of its vehicle.
+std::vector<std::string> WrittenTickets();
 
 // The operator has clicked there: the mission that he is writing, if any, leads to that place.
 void SendMissionTo(GeoPoint place);

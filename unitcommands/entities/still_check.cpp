@@ -6,6 +6,7 @@
 #include "shell/main_window/command_windows.h"
 #include "shell/main_window/commands.h"
 #include "tracks/locations/still_in_alerts.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcommands/register.h"
 
 namespace {
@@ -17,7 +18,8 @@ uint32_t gLastCheck = 0;
 void ListLongStays() {
     gLastCheck = CurrentUnixTime();
     for (int track = 0; track < gTrackCount; ++track)
-        if (gTrackActivity[track].IsActive() && gTracks[track].kind != kHistoryTrack) ListLongStay(track);
+        if (gTrackActivity[track].IsActive() && gTracks[track].kind != kHistoryTrack && !IsLinkDown(track))
+            ListLongStay(track);
 }
 
 void ShowLongStays() {

@@ -31,8 +31,6 @@ constexpr std::pair<int, int> kBars[] = {{2015, -54}, {2016, -64}, {2017, -69}, 
                                          {2019, -79}, {2021, -84}, {2022, -89}, {2023, -99}};
 constexpr COLORREF kLit = RGB(0, 255, 0), kFault = RGB(255, 0, 0), kDark = RGB(200, 200, 200);
 
-int gAskedTrack = -1;
-
 void Draw(HWND window, int track, const DRAWITEMSTRUCT& item) {
     static const HFONT bold = CreateFont(16, FW_BOLD);
     const auto* bar = std::ranges::find(kBars, item.CtlID, &std::pair<int, int>::first);
@@ -78,8 +76,8 @@ void ShowGpsHealth(int, const UnitMessageView& report, int track) {
     if (report.size() == kLongLength) gTrackActivity[track].rssi = report.i8(kSignalOffset);
     if (!IsOurAnswer(track, kAskGpsHealthType)) return;
     HWND window = FindDialog(kWindow);
-    if (track != gAskedTrack && !(window && MayShowUnit(window, track))) return;
-    if (track == gAskedTrack) gAskedTrack = -1;
+    if (track != gGpsHealthTrack && !(window && MayShowUnit(window, track))) return;
+    if (track == gGpsHealthTrack) gGpsHealthTrack = -1;
     if (!window) window = OpenUnitWindow(track, kWindow);
     if (TrackOfUnitWindow(window) != track)
         for (const int stale : {kSignal, kReceiver}) SetDlgItemText(window, stale, "");
@@ -98,7 +96,7 @@ void ShowGpsHealth(int, const UnitMessageView& report, int track) {
 }  // namespace
 
 void RequestGpsHealth(int track) {
-    if (SendShortUnitCommand(track, kAskGpsHealthType)) gAskedTrack = track;
+    if (SendShortUnitCommand(track, kAskGpsHealthType)) gGpsHealthTrack = track;
 }
 
 void RegisterGpsHealthWindow() {

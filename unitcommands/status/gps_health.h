@@ -3,3 +3,5 @@
 
 // Asks the unit. Its answer opens the window; one that nobody here asked for does not.
 void RequestGpsHealth(int track);
+
+inline int gGpsHealthTrack = -1;  // whose window is still to open

@@ -6,10 +6,10 @@
 
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/kept_work.h"
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
 #include "model/language.h"
+#include "model/lifetime.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
@@ -27,6 +27,8 @@
 #include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
+
+const BelongsToOperator kOwner{gLastEmergencyText};
 
 namespace {
 
@@ -77,7 +79,7 @@ void TellNotActive() {
 }
 
 void SendDistressText(int track, const UnitMessage& numbered) {
-    if (SendToUnit(track, numbered)) AwaitAcknowledgement(numbered, AckOfText(numbered), track);
+    if (IsLinkDown(track) || SendToUnit(track, numbered)) AwaitAcknowledgement(numbered, AckOfText(numbered), track);
 }
 
 void SendEmergency(int track) {
@@ -196,17 +198,8 @@ void OpenMessageOutWindow(int track) {
     SetActiveWindow(gMessageOutWindow);
 }
 
-void KeepWrittenText() {
-    if (!gMessageOutWindow || TypedText().empty()) return;
-    const std::string& name = gTracks[gMessageOutTrack].name;
-    const auto reopen = [text = TypedText(),
-                         distress = IsDlgButtonChecked(gMessageOutWindow, kDistressBox)](int track) {
-        if (gMessageOutWindow) return;
-        ReopenUnitWindow(track, "MESSAGEOUT");
-        SetDlgItemText(gMessageOutWindow, kTextBox, text);
-        CheckDlgButton(gMessageOutWindow, kDistressBox, distress);
-    };
-    KeepForReturn({.vehicle = name, .loss = name + ": " + TypedText(), .giveBack = reopen});
+std::string WrittenText() {
+    return gMessageOutWindow && !TypedText().empty() ? gTracks[gMessageOutTrack].name + ": " + TypedText() : "";
 }
 
 void RegisterMessageOutWindow() {

@@ -14,5 +14,5 @@ inline std::string gLastEmergencyText;
 
 // Opens the window for the track, unless it is open.
 void OpenMessageOutWindow(int track);
-// When the link is lost: what the operator is writing.
-void KeepWrittenText();
+// What the operator is writing, behind the name of its vehicle.
+std::string WrittenText();

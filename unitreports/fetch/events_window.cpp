@@ -3,6 +3,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "mapobjects/objects/document_name.h"
+#include "model/login_steps.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
@@ -99,6 +100,7 @@ bool SaveEventListToFile(HWND list) {
 }
 
 void RegisterEventListWindow() {
+    SetStep(LinkDownStep::StopEventFetch, [] { Stop(FindDialog("EVENTLIST"), -1); });  // its next page would not come
     RegisterUnitDialog(
         {.name = "EVENTLIST",
          .scope = UnitDialogScope::OneUnit,

@@ -91,9 +91,9 @@ void ApplyUnitFix(int track, uint32_t time, int32_t latitude, int32_t longitude,
     longitude = std::clamp(longitude, 0, kFullTurn);
 
     TrackActivity& activity = gTrackActivity[track];
-    // The first is the last known position, which the gateway sends at the log-in. It must not revive a lost unit.
-    const bool hadFix = activity.HasFix(), isNew = NoteFixHeard(track, time);
-    if (hadFix && isNew) ChangeLinkState(activity, kLinkLost, kLinkOnLine);
+    const bool isLastKnown = std::exchange(activity.justAnnounced, false), hadFix = activity.HasFix();
+    const bool isOld = isLastKnown && activity.CurrentFix().time == time, isNew = !isOld && NoteFixHeard(track, time);
+    if (hadFix && isNew && !isLastKnown) ChangeLinkState(activity, kLinkLost, kLinkOnLine);
     gHistoryFetchHeld = false;
     RefreshNearestUnitsFor(activity);
     if (!repeated && UpdateTrackPosition(track, latitude, longitude, time, speedKmh, HeadingOf(heading)) && isNew)

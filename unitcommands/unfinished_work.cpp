@@ -1,0 +1,33 @@
+// What the operator waits for or has begun to write: another user who logs in after his lost link is told of it.
+#include <algorithm>
+
+#include "gateway/kept_work.h"
+#include "model/track_tables.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcommands/control_panel/download.h"
+#include "unitcommands/dispatch/tickets.h"
+#include "unitcommands/dispatch/unit_reports.h"
+#include "unitcommands/register.h"
+#include "unitcommands/texts/message_out.h"
+
+namespace {
+
+std::vector<std::string> UnfinishedWork() {
+    std::vector<std::string> lines = WrittenTickets();
+    const auto add = [&](const std::string& line) {
+        if (!line.empty() && std::ranges::count(lines, line) == 0) lines.push_back(line);
+    };
+    add(WrittenText());
+    for (int track = 0; track < gTrackCount; ++track)
+        for (const auto& commands : {gTrackActivity[track].messageQueue, OrdersOf(track)})
+            for (const UnitMessageNode& node : commands) add(GivenUpText(track, node.message[0]));
+    for (const auto& [track, unit] : gDownload.units)
+        if (unit.stage == UnitDownload::Running) add(GivenUpText(track, kNewApplicationType));
+    return lines;
+}
+
+}  // namespace
+
+void RegisterUnfinishedWork() {
+    gUnfinishedWork = UnfinishedWork;
+}
