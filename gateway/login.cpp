@@ -75,21 +75,6 @@ void SetSwitches(uint32_t bits) {
         if (kSwitches[bit]) *kSwitches[bit] = bits >> bit & 1;
 }
 
-void ShowLoginInMenu() {
-    for (int command : {kCmdValidIps, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdOrganisationAlerts})
-        EnableCommand(command, gGatewayLoggedIn);
-    EnableCommand(kCmdDisconnect, gGatewayLoggedIn || IsWorkPaused());
-    for (int command :
-         {kCmdAccounts, kCmdSaveAllOrganisationCircles, kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack,
-          kCmdSaveOrganisationCircles, kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes,
-          kCmdAnnounceAlertRegions, kCmdMergeHistories, kCmdArchiveHistory, kCmdRestoreHistory, kCmdPurgeHistory})
-        EnableCommand(command, gGatewayLoggedIn && gUserIsAdmin);
-    EnableCommand(kCmdConnect, !gGatewayLoggedIn);
-    EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
-    EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
-    CheckCommand(kCmdOrganisationAlerts, false);
-}
-
 // "organisation, user, 31-12-24 23:59:59"
 std::string LogEntry() {
     return Format("%s, %s, %s", gGatewayIdentity.organisation, gGatewayIdentity.user, LogTimeStamp());
@@ -182,6 +167,21 @@ bool SendWork() {
 }
 
 }  // namespace
+
+void ShowLoginInMenu() {
+    for (int command : {kCmdValidIps, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdOrganisationAlerts})
+        EnableCommand(command, gGatewayLoggedIn);
+    EnableCommand(kCmdDisconnect, gGatewayLoggedIn || IsWorkPaused());
+    for (int command :
+         {kCmdAccounts, kCmdSaveAllOrganisationCircles, kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack,
+          kCmdSaveOrganisationCircles, kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes,
+          kCmdAnnounceAlertRegions, kCmdMergeHistories, kCmdArchiveHistory, kCmdRestoreHistory, kCmdPurgeHistory})
+        EnableCommand(command, gGatewayLoggedIn && gUserIsAdmin);
+    EnableCommand(kCmdConnect, !gGatewayLoggedIn);
+    EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
+    EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
+    CheckCommand(kCmdOrganisationAlerts, false);
+}
 
 void ServeMessagesWhile(const std::function<bool()>& busy) {
     ShowWaitCursor();
