@@ -52,15 +52,6 @@ void InitCustomColours() {
     for (COLORREF& colour : gCustomColours) colour = PaletteColor(NearestPaletteIndex(colour));
 }
 
-void GreyCommandsUntilLogin() {
-    EnableSubMenuOf(kCmdSaveObjects, false);
-    EnableSubMenuOf(kCmdNewAlertRegion, false);
-    for (int command :
-         {kCmdValidIps, kCmdDisconnect, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdAccounts}) {
-        EnableCommand(command, false);
-    }
-}
-
 // Two programs in one folder would overwrite each other's files.
 std::optional<FileLock> gFolderLock;
 
@@ -89,7 +80,7 @@ bool StartApplication() {
 
     gWindowTitleBase = Format("%s%.3lf", kProductTitle, kProgramVersion);
     if (!CreateMainWindow()) return false;
-    GreyCommandsUntilLogin();
+    ShowLoginInMenu();
     ShowWindow(gMainWindow, SW_SHOWMAXIMIZED);
     ShowMarkedPlace();
     ShowFirstMapIfNoneIsInView();

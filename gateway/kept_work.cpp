@@ -1,7 +1,7 @@
 // Keeps what may not have reached the server while the link is lost.
 #include "gateway/kept_work.h"
 
-#include <optional>
+#include <iterator>
 #include <utility>
 
 #include "base/scan.h"
@@ -14,33 +14,25 @@
 
 namespace {
 
-struct UnprovenWork {
-    KeptWork work;
-    DWORD since;
-};
-
-std::optional<std::string> gOwner;    // whose link was lost, until somebody has logged in
-std::vector<UnprovenWork> gUnproven;  // sent over the link that is up
+bool gLinkWasLost = false;        // since this operator began to work
+std::vector<KeptWork> gUnproven;  // sent over the link that is up
 std::vector<KeptWork> gToRepeat;
-bool gIsReturn = false;
 
 void DropProven() {
     std::erase_if(gUnproven,
-                  [](const UnprovenWork& one) { return GetTickCount() - one.since > kSilenceMs + kKeepAliveMs; });
+                  [](const KeptWork& work) { return GetTickCount() - work.since > kSilenceMs + kKeepAliveMs; });
 }
 
 }  // namespace
 
 void KeepUntilProven(KeptWork work) {
     DropProven();
-    if (gGatewayLoggedIn)
-        gUnproven.push_back({std::move(work), GetTickCount()});
-    else
-        gToRepeat.push_back(std::move(work));
+    work.since = GetTickCount();
+    (gGatewayLoggedIn ? gUnproven : gToRepeat).push_back(std::move(work));
 }
 
 void NoteProven(uint32_t until) {
-    std::erase_if(gUnproven, [&](const UnprovenWork& one) { return int32_t(until - one.since) >= 0; });
+    std::erase_if(gUnproven, [&](const KeptWork& work) { return int32_t(until - work.since) >= 0; });
 }
 
 const std::vector<KeptWork>& WorkToRepeat() {
@@ -52,22 +44,17 @@ void RepeatWork() {
 }
 
 bool IsReturnAfterLoss() {
-    return gIsReturn;
+    return gLinkWasLost;
 }
 
-void PauseWork(const std::string& owner) {
-    gOwner = owner;
+void PauseWork() {
+    gLinkWasLost = true;
     DropProven();
-    for (UnprovenWork& one : std::exchange(gUnproven, {})) gToRepeat.push_back(std::move(one.work));
+    std::ranges::move(std::exchange(gUnproven, {}), std::back_inserter(gToRepeat));
 }
 
 bool IsWorkPaused() {
-    return gOwner.has_value();
-}
-
-bool ResumeWork(const std::string& owner) {
-    gIsReturn = std::exchange(gOwner, std::nullopt) == owner;
-    return gIsReturn;
+    return gLinkWasLost && !gGatewayLoggedIn;
 }
 
 std::string LostWorkText() {
@@ -85,8 +72,7 @@ std::string LostWorkText() {
 }
 
 void ForgetWork() {
-    gOwner.reset();
-    gIsReturn = false;
+    gLinkWasLost = false;
     gToRepeat.clear();
     gUnproven.clear();
 }

@@ -3,6 +3,7 @@
 // told what was lost.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
 #include <vector>
@@ -10,14 +11,15 @@
 struct KeptWork {
     std::string loss = {};  // what another user reads
     std::function<void()> repeat;
-    int renamed = -1;  // the vehicle that this names anew
+    uint32_t since = 0;  // filled by KeepUntilProven; in milliseconds, as GetTickCount
+    int renamed = -1;    // the vehicle that this names anew
     std::string oldName = {}, newName = {};
 };
 
 // For a change that the server does not answer: it is repeated after a lost link, unless that has lived on behind it
 // for longer than a dead one would have. While the link is down it may be made too, and waits.
 void KeepUntilProven(KeptWork work);
-// The server has answered something that was sent behind all changes until then; in milliseconds, as GetTickCount.
+// The server has answered something that was sent behind all changes until then.
 void NoteProven(uint32_t until);
 
 // What a lost link has left, in the order in which it was done.

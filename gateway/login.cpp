@@ -75,21 +75,6 @@ void SetSwitches(uint32_t bits) {
         if (kSwitches[bit]) *kSwitches[bit] = bits >> bit & 1;
 }
 
-void ShowLoginInMenu() {
-    for (int command : {kCmdValidIps, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdOrganisationAlerts})
-        EnableCommand(command, gGatewayLoggedIn);
-    EnableCommand(kCmdDisconnect, gGatewayLoggedIn || IsWorkPaused());
-    for (int command :
-         {kCmdAccounts, kCmdSaveAllOrganisationCircles, kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack,
-          kCmdSaveOrganisationCircles, kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes,
-          kCmdAnnounceAlertRegions, kCmdMergeHistories, kCmdArchiveHistory, kCmdRestoreHistory, kCmdPurgeHistory})
-        EnableCommand(command, gGatewayLoggedIn && gUserIsAdmin);
-    EnableCommand(kCmdConnect, !gGatewayLoggedIn);
-    EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
-    EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
-    CheckCommand(kCmdOrganisationAlerts, false);
-}
-
 // "organisation, user, 31-12-24 23:59:59"
 std::string LogEntry() {
     return Format("%s, %s, %s", gGatewayIdentity.organisation, gGatewayIdentity.user, LogTimeStamp());
@@ -183,6 +168,21 @@ bool SendWork() {
 
 }  // namespace
 
+void ShowLoginInMenu() {
+    for (int command : {kCmdValidIps, kCmdSaveOnServer, kCmdGatewayTalk, kCmdChangePassword, kCmdOrganisationAlerts})
+        EnableCommand(command, gGatewayLoggedIn);
+    EnableCommand(kCmdDisconnect, gGatewayLoggedIn || IsWorkPaused());
+    for (int command :
+         {kCmdAccounts, kCmdSaveAllOrganisationCircles, kCmdButtonLayouts, kCmdRenameTrack, kCmdAssociateTrack,
+          kCmdSaveOrganisationCircles, kCmdNewOrganisationRegions, kCmdExclusiveTracks, kCmdSendRoutes,
+          kCmdAnnounceAlertRegions, kCmdMergeHistories, kCmdArchiveHistory, kCmdRestoreHistory, kCmdPurgeHistory})
+        EnableCommand(command, gGatewayLoggedIn && gUserIsAdmin);
+    EnableCommand(kCmdConnect, !gGatewayLoggedIn);
+    EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
+    EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
+    CheckCommand(kCmdOrganisationAlerts, false);
+}
+
 void ServeMessagesWhile(const std::function<bool()>& busy) {
     ShowWaitCursor();
     const bool wasDisabled = EnableWindow(gMainWindow, false);
@@ -210,12 +210,13 @@ void ReleaseBlockedLines() {
 }
 
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
-    if (IsWorkPaused() && !ResumeWork(Owner(identity))) {
+    const bool isOther = Owner(gGatewayIdentity) != Owner(identity);
+    if (isOther && IsWorkPaused()) {
         if (const std::string text = LostWorkText(); !text.empty()) PostMainWindowText(text, MB_ICONEXCLAMATION);
         DismissVehicles();
     }
     const GatewayIdentity before = std::exchange(gGatewayIdentity, identity);
-    if (!before.user.empty() && Owner(before) != Owner(identity)) {
+    if (isOther && !before.user.empty()) {
         RunStep(EndLoginStep::CloseWindows);  // since his log-out some may have been opened
         ForgetOperator();
     }
@@ -272,6 +273,7 @@ bool LogoutFromGateway() {
         if (!gGatewayLoggedIn) ReconnectLater();
         return false;
     }
+    const bool isLeft = IsWorkPaused() || !WorkToRepeat().empty();
     if (gGatewayLoggedIn) {
         SendPacket(Packet(PacketType::Logout));
         CloseGatewayLink();
@@ -279,7 +281,6 @@ bool LogoutFromGateway() {
     } else {  // the link was lost, now or earlier
         StopReconnecting();
     }
-    const bool isLeft = IsWorkPaused() || !WorkToRepeat().empty();
     if (const std::string text = isLeft ? LostWorkText() : ""; !text.empty())
         MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
     DismissVehicles();
@@ -290,8 +291,8 @@ bool LogoutFromGateway() {
 }
 
 bool AbandonGatewayLogin() {
-    if (!gLoggingOut) SaveWork();        // else it is saved, and what he has answered since holds
-    PauseWork(Owner(gGatewayIdentity));  // he may still decide to stay
+    if (!gLoggingOut) SaveWork();  // else it is saved, and what he has answered since holds
+    PauseWork();                   // he may still decide to stay
     EndGatewayLogin();
     return !gLoggingOut;
 }

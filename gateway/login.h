@@ -20,6 +20,9 @@ inline bool gHasBlockedLines = false;
 // Releases the vehicles of every station; the others then say again which ones they follow alone.
 void ReleaseBlockedLines();
 
+// Which commands there are, with a log-in and without.
+void ShowLoginInMenu();
+
 inline int gStartupLogin = 0;  // 1 until the log-in dialog of the start has opened
 
 // Saves the operator's work, offers to send the changed files, waits until the server has them, and ends the log-in.

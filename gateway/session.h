@@ -60,11 +60,9 @@ void ServeMessagesWhile(const std::function<bool()>& busy);
 
 // kept_work.cpp
 
-// The link of this user is lost. His work is paused until somebody logs in, or he logs out.
-void PauseWork(const std::string& owner);
+// The link is lost. The operator's work is paused until somebody logs in, or he logs out.
+void PauseWork();
 bool IsWorkPaused();
-// False when he is another: the work is to be ended.
-bool ResumeWork(const std::string& owner);
 // What is lost when it ends; empty when nothing is.
 std::string LostWorkText();
 void ForgetWork();

@@ -32,7 +32,7 @@ void RegisterMapObjects() {
     SetCommand(kCmdAddStreetSign, ShowStreetSignAtPoint);
     SetCommand(kCmdDeleteStreetSigns, [] { DeleteStreetSigns(); });
     SetCommand(kCmdZoomToSigns, ZoomToItemExtent);
-    WhenOperatorChanges(DeleteAllStreetSigns);
+    WhenOperatorChanges(EnableSignLayerSwitch);
     RegisterBaseMapLayers();
     RegisterStatusLine();
 }

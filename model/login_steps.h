@@ -12,13 +12,12 @@ enum class LoginStep {
     LoadSupportList,
     AwaitObjects,
     ResetNamedPoints,
-    ResetStops,
     TellPlugins,
     Count
 };
 
 // At a log-out and when the link is lost, while every table still stands: changed work is written to its files.
-enum class SaveWorkStep { WindowPlaces, ClientObjects, Shapes, TextLabels, Count };
+enum class SaveWorkStep { WindowPlaces, Objects, Count };
 
 // The link is down, by a log-out or because it was lost. What the server has told is void; the vehicles stay.
 enum class LinkDownStep {
@@ -29,9 +28,7 @@ enum class LinkDownStep {
     StopEventFetch,
     CloseAlertRegions,
     FreeOverlays,
-    CloseClientObjects,
-    CloseShapes,
-    CloseTextLabels,
+    CloseObjects,
     ClearNamedPoints,
     ClearStops,
     GiveUpRouteRequest,

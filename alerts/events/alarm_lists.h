@@ -33,7 +33,7 @@ void CloseAlarmWindow(HWND window);
 void StopSoundAfterLastAlarm();
 bool DoesEventPopupSound();  // the popup of new events lists an emergency or the alarm of a tyre
 
-// Alarms stay when the tracks are discarded, for a lost link must not take away one that nobody has seen. This stands
+// Alarms stay when the tracks are discarded, for a log-out must not take away one that nobody has seen. This stands
 // for the track then, and once somebody is logged in again, the alarm finds its vehicle by the name.
 LPARAM VehicleWithoutTrack(int track);
 int TrackOfAlarm(LPARAM data);  // takes a track's number as well

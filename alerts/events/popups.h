@@ -24,5 +24,5 @@ bool IsAlertPopupOpen();
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 INT_PTR UnitMessagePopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
-// Before the tracks are discarded. The popups stay, for a lost link must not take away an alarm that nobody has seen.
+// Before the tracks are discarded. The popups stay, for a log-out must not take away an alarm that nobody has seen.
 void DetachPopupsFromTracks();

@@ -143,14 +143,6 @@ void AwaitServerFiles() {
     EnableObjectButtons();
 }
 
-void SetSteps(const Database& database, SaveWorkStep save, LinkDownStep end) {
-    SetStep(save, [&] { Save(database); });
-    SetStep(end, [&] {
-        database.close();
-        EnableObjectButtons();
-    });
-}
-
 }  // namespace
 
 void EnableObjectButtons() {
@@ -170,9 +162,11 @@ void CloseObjectDatabases() {
 }
 
 void RegisterObjectDocument() {
-    SetSteps(kIcons, SaveWorkStep::ClientObjects, LinkDownStep::CloseClientObjects);
-    SetSteps(kShapes, SaveWorkStep::Shapes, LinkDownStep::CloseShapes);
-    SetSteps(kTexts, SaveWorkStep::TextLabels, LinkDownStep::CloseTextLabels);
+    SetStep(SaveWorkStep::Objects, SaveAll);
+    SetStep(LinkDownStep::CloseObjects, [] {
+        for (const Database* database : kDatabases) database->close();
+        EnableObjectButtons();
+    });
     SetStep(LoginStep::AwaitObjects, AwaitServerFiles);
     SetServerFileReader("client.idb", [] { TakeFromServer(kIcons); });
     SetServerFileReader("client.sdb", [] { TakeFromServer(kShapes); });

@@ -27,7 +27,6 @@ void DrawSignText(HDC dc);
 // that holds them all.
 void ShowStreetSignAtPoint();
 void DeleteStreetSigns(bool ask = true);
-void DeleteAllStreetSigns();
 void ZoomToItemExtent();
 
 // For database clients. Deleting takes the last of their signs at the very point whose text begins with this one.

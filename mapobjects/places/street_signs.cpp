@@ -31,7 +31,7 @@ constexpr int kNoAddressText = 661, kNoSignsText = 662, kDeleteAllText = 663, kD
 constexpr int kOneSignButton = IDOK, kAllSignsButton = 175;
 
 int gNoAddressWarningsLeft = 2;
-const BelongsToOperator kOwner{gNoAddressWarningsLeft};
+const BelongsToOperator kOwner{gNoAddressWarningsLeft, gStreetSigns};
 
 void SignsChanged() {
     EnableSignLayerSwitch();
@@ -136,10 +136,7 @@ void DeleteStreetSignAt(int32_t latitude, int32_t longitude, const std::string& 
 void DeleteStreetSigns(bool ask) {
     const INT_PTR choice = ChooseSignsToDelete(ask);
     if (choice == kOneSignButton) DeleteLastSign(IsAtMark);
-    if (choice == kAllSignsButton) DeleteAllStreetSigns();
-}
-
-void DeleteAllStreetSigns() {
+    if (choice != kAllSignsButton) return;
     gStreetSigns.clear();
     SignsChanged();
 }

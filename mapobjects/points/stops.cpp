@@ -8,6 +8,7 @@
 #include "mapengine/draw/colours.h"
 #include "mapobjects/points/named_points.h"
 #include "mapobjects/register.h"
+#include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "platform/draw.h"
@@ -21,7 +22,6 @@ constexpr char kStopFile[] = "stopList.txt";
 constexpr int kMarkedSymbol = 67, kPlainSymbol = 21;
 constexpr size_t kMaxStopName = 49, kMaxLines = 50, kMaxLineCode = 9;
 
-bool gLayerOpen = false;
 RecordTable<StopRecord> gStops;
 
 // number, latitude, longitude, name, mark, and the lines with ';' between them
@@ -82,8 +82,7 @@ void ToggleLayer(uint8_t& option, int command, uint8_t& other, int otherCommand)
     RedrawMap();
 }
 
-void ResetStopsLayer(bool open) {
-    gLayerOpen = open;
+void ResetStopsLayer() {
     gStops.clear();
 }
 
@@ -110,7 +109,7 @@ bool AreStopsShown() {
 }
 
 void LoadStopList() {
-    if (!gLayerOpen) return;
+    if (!gGatewayLoggedIn) return;
     gStops.clear();
     for (const std::string& line : ReadTextLines(kStopFile).value_or(std::vector<std::string>{}))
         if (const auto stop = ParseStop(line)) gStops.push_back(*stop);
@@ -133,8 +132,7 @@ std::optional<StopRecord> FindStopAtScreenPoint(int x, int y) {
 }
 
 void RegisterStops() {
-    SetStep(LoginStep::ResetStops, [] { ResetStopsLayer(true); });
-    SetStep(LinkDownStep::ClearStops, [] { ResetStopsLayer(false); });
+    SetStep(LinkDownStep::ClearStops, ResetStopsLayer);
     SetServerFileReader(kStopFile, LoadStopList);
     SetPaintLayer(Layer::Stops, DrawStops);
     SetCommand(kCmdAllStops, ToggleAllStopsLayer);

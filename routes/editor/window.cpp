@@ -41,6 +41,7 @@ void DiscardRoute() {
     gCurrentRouteFile.clear();
     gRouteShown = false;
     ShowInTitle("");
+    EnableButtons();
     RedrawMap();
 }
 
@@ -139,8 +140,5 @@ void RegisterRouteEditor() {
     SetCommand(kCmdSaveRoute, SaveRouteFile);
     SetCommand(kCmdCurrentSchedule, ShowCurrentSchedule);
     SetPaintLayer(Layer::EditedRoute, DrawCurrentRoute);
-    WhenOperatorChanges([] {
-        DiscardRoute();
-        EnableButtons();
-    });
+    WhenOperatorChanges(DiscardRoute);
 }

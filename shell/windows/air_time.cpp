@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr char kAirTimeTemplate[] = "AIRTIME", kPurgeTemplate[] = "PURGEWARNING";
 constexpr int kNotAgainBox = 186, kPlainLines[] = {1241, 1242, 1243}, kHeavyLine = 1244;
 constexpr int kPurgeWarning = 18;
 
@@ -51,7 +50,7 @@ bool Confirm(const char* name, int index) {
 }  // namespace
 
 bool ConfirmAirTimeCost(AirTimeWarning warning) {
-    return warning == AirTimeWarning::None || Confirm(kAirTimeTemplate, int(warning));
+    return warning == AirTimeWarning::None || Confirm("AIRTIME", int(warning));
 }
 
 bool ConfirmAirTimeCost(AirTimeWarning warning, int track) {
@@ -59,5 +58,5 @@ bool ConfirmAirTimeCost(AirTimeWarning warning, int track) {
 }
 
 bool ConfirmPurge() {
-    return Confirm(kPurgeTemplate, kPurgeWarning);
+    return Confirm("PURGEWARNING", kPurgeWarning);
 }

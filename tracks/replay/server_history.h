@@ -1,9 +1,6 @@
 // A vehicle's past as the gateway server has recorded it, and the history tracks that show it.
 #pragma once
 
-#include "platform/messages.h"
-#include "platform/types.h"
-
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -18,9 +15,3 @@ void ShowFetchedHistory(const std::string& fileName);
 
 // The same for a span of that file, at its first record. False, and nothing is opened, when the span holds none.
 bool PrepareReplay(const std::string& name, uint32_t from, uint32_t until);
-
-// The dialog HISTORYCLIENTFOUND (parameter: the track) is registered by name. It ends with 0 for "replay".
-
-inline HWND gHistoryDialog = nullptr;
-// Posted to it when the wait for its history is over; wParam: whether it came.
-constexpr UINT kHistoryArrivedMessage = WM_USER + 1;

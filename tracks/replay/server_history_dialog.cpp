@@ -27,6 +27,7 @@ constexpr int kLocal = 506;
 constexpr int kServer = 507;
 constexpr int kProgress = 262;
 
+constexpr UINT kHistoryArrivedMessage = WM_USER + 1;  // the wait is over; wParam: whether it came
 constexpr INT_PTR kReplay = 0;
 constexpr uint32_t kOfferedSeconds = 3600;
 
@@ -63,11 +64,7 @@ void Confirm(HWND dialog) {
     const auto [from, until] = ReadSpan(dialog);
     ShowBusy(dialog, true);
     RequestTrackHistory(name, from, until, [=, number = ++gRequestNumber](bool came) {
-        if (number != gRequestNumber) return;
-        if (gHistoryDialog)
-            PostMessage(gHistoryDialog, kHistoryArrivedMessage, came, 0);
-        else if (came)  // the dialog has gone with a lost link
-            PrepareReplay(name, from, until);
+        if (number == gRequestNumber) PostMessage(dialog, kHistoryArrivedMessage, came);
     });
 }
 
@@ -84,10 +81,7 @@ void Fill(HWND dialog, int track) {
 
 INT_PTR ReplayDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
-        case WM_INITDIALOG:
-            gHistoryDialog = dialog;
-            Fill(dialog, static_cast<int>(lParam));
-            return false;
+        case WM_INITDIALOG: Fill(dialog, static_cast<int>(lParam)); return false;
         case WM_COMMAND:
             if (LOWORD(wParam) == IDOK && IsWindowEnabled(GetDlgItem(dialog, IDOK))) Confirm(dialog);
             if (LOWORD(wParam) != IDCANCEL) return true;
@@ -95,11 +89,9 @@ INT_PTR ReplayDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
             EndDialog(dialog, IDCANCEL);
             return true;
         case kHistoryArrivedMessage:
-            if (IsWindowEnabled(GetDlgItem(dialog, IDOK))) return true;  // the operator has opened it anew
             ShowBusy(dialog, false);
             if (wParam) Replay(dialog);
             return true;
-        case WM_DESTROY: gHistoryDialog = nullptr; return false;
         default: return false;
     }
 }

@@ -1,4 +1,4 @@
-// The dialog HISTORYCLIENTFOUND.
+// The dialog HISTORYCLIENTFOUND (parameter: the track). It ends with 0 for "replay".
 #pragma once
 
 #include "platform/types.h"

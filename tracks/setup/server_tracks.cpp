@@ -28,10 +28,7 @@
 #include "tracks/history/history_files.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
-#include "tracks/locations/nearest.h"
 #include "tracks/position.h"
-#include "tracks/replay/replay.h"
-#include "tracks/replay/server_history.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/queue.h"
@@ -266,15 +263,11 @@ void HandleSetupComplete(std::string_view) {
 }  // namespace
 
 void DiscardGatewayTracks() {
-    if (gHistoryDialog) EndDialog(gHistoryDialog, IDCANCEL);
-    CloseReplayWindows();
     for (int track = 0; track < gTrackCount; ++track) {
         if (gTracks[track].kind != kGatewayTrack && gTrackActivity[track].IsActive()) StopTrack(track);
         CloseTrackHistory(track);
         ForgetOrders(track);  // the next vehicle of this number is another
-        if (gTrackActivity[track].window) DestroyWindow(gTrackActivity[track].window);
     }
-    for (HWND window : {gTrackActionWindow, gSelfTrackWindow, gNearestWindow}) DestroyWindow(window);
     FreeAllPortLines();
     DiscardAllTracks();
     gActiveAtServer.clear();
