@@ -15,7 +15,8 @@ std::tm ShownTime(uint32_t time);
 // "31/12/24", or "12/31/24" with gDateOrderAmerican.
 std::string FormatDate(uint32_t time);
 
-// "9:05:00 " or "9:05:00 am ", with the blank at the end. The suffix is ";GMT", and only where the zone offset was 0.
+// "9:05:00 " or "9:05:00 am ", with the blank at the end. The suffix is ";GMT", or ";" for a time of summer, and only
+// while the zone offset is 0.
 std::string FormatTimeOfDay(uint32_t time, bool zoneSuffix = false);
 std::string FormatTimeOfDay(const std::tm& clock);
 // Both: "31/12/24   9:05:00 "

@@ -57,7 +57,7 @@ bool SendMpt1327HexMessage(int, int track, UnitMessageView message) {
 bool Carry(int port, int track, UnitMessageView message) {
     const TrackActivity& activity = gTrackActivity[track];
     if (gTracks[track].kind == kGatewayTrack && activity.linkState >= kLinkOnLine)
-        return !IsLinkDown(track) && SendGatewayBlock34(track, message);
+        return SendGatewayBlock34(track, message);
     if (port >= kPortCount)
         return (activity.ipLinkState == 0 ? SendUnitFrameOverIp : SendRleUnitFrameOverIp)(track, message);
     const UnitCarrier carrier = gCarriers[PortDeviceCode(port)];
