@@ -11,8 +11,11 @@ bool PassesGroupFilters(const TrackRecord& record, const Territory* territory) {
     return !territory || FindById(territory->subTerritories, record.territoryId);
 }
 
-bool IsTrackWatched(int track) {
-    if (!gHistoryMode) return gTrackActivity[track].listed;
+bool IsTrackChosen(int track) {
     return !gTrackActivity[track].pluginFilterMatch &&
            PassesGroupFilters(gTracks[track], FindById(gTerritories, gTerritoryFilter));
+}
+
+bool IsTrackWatched(int track) {
+    return gHistoryMode ? IsTrackChosen(track) : gTrackActivity[track].listed;
 }

@@ -2,12 +2,11 @@
 #include "base/scan.h"
 #include "gateway/packets.h"
 #include "model/track_tables.h"
-#include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitreports/events/emergency.h"
+#include "unitreports/events/alarms.h"
 #include "unitreports/events/unit_event.h"
 #include "unitreports/positions/live.h"
 
@@ -42,18 +41,19 @@ void HandlePosition(std::string_view packet) {
         ApplyUnitFix(track, time, latitude, longitude, speed, heading, kNoFixValue);
 }
 
+// Other operators follow some vehicles alone.
+bool IsFollowedHere(int track) {
+    return IsTrack(track) && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked;
+}
+
 void HandleUnitMessage(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
     const int track = FindServerTrack(name);
     const UnitMessageView message = AsText(body.Rest());
-    if (track >= 0 && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked)
-        return DispatchUnitMessage(kGatewaySource, message, track);
-    if (track >= 0)
-        ForgetWhatChanges(gTrackActivity[track], message);
-    else
-        PostIncomingMessage(Format("ZPU %s is found, but not set up", name), kTransientMessage);
-    RaiseUnservedAlarm(kGatewaySource, message, name);
+    if (IsFollowedHere(track)) return DispatchUnitMessage(kGatewaySource, message, track);
+    RaiseAlarms(kGatewaySource, message, track, name);
+    track >= 0 ? ForgetWhatChanges(gTrackActivity[track], message) : ComplainOfStranger(kGatewaySource, name);
 }
 
 void HandleUnitEvent(std::string_view packet) {
@@ -61,10 +61,11 @@ void HandleUnitEvent(std::string_view packet) {
     const std::string name = ReadField(body, kNameField);
     const int track = FindServerTrack(name);
     std::string record(AsText(body.Bytes(kEventRecordSize)));
-    if (track < 0 || !gTrackActivity[track].IsActive() || !gTrackActivity[track].IsOnLine()) {
-        record[0] = static_cast<char>(kUnitEventType);
+    record[0] = static_cast<char>(kUnitEventType);
+    RaiseAlarms(-1, record, track, name);
+    if (!IsFollowedHere(track) || !gTrackActivity[track].IsOnLine()) {
         if (track >= 0) ForgetWhatChanges(gTrackActivity[track], record);
-        return RaiseUnservedAlarm(kGatewaySource, record, name);
+        return;
     }
     AppendLogLine(TrackLogWindow(track), Format("\r\n%u: (%u)%s :", ++gLoggedMessageCount, kUnitEventType, name));
     record[0] = static_cast<char>(kRelayedEventType);

@@ -5,11 +5,11 @@
 #include "model/login_steps.h"
 #include "platform/dialog.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitreports/events/emergency.h"
+#include "unitreports/events/alarms.h"
 #include "unitreports/short_messages.h"
 
 void RegisterUnitReports() {
-    gUnitListener.unserved = RaiseUnservedAlarm;
+    gUnitListener.heard = RaiseAlarms;
     gUnitListener.shortMessage = HandleSmsLine;
     RegisterLinkReports();
     RegisterUnitReplies();

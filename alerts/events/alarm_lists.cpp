@@ -2,8 +2,9 @@
 #include "alerts/events/alarm_lists.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
-#include "alerts/events/popups.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "mapobjects/places/location_text.h"
@@ -29,6 +30,24 @@ HFONT HeadlineFont() {
     return font;
 }
 
+// Where the program has put a window, and the place that the operator had chosen for it.
+struct ProgramsPlace {
+    RECT place{}, chosen{};
+};
+std::map<HWND, ProgramsPlace> gProgramsPlaces;
+
+RECT ChosenPlace(HWND window) {
+    RECT place{};
+    GetWindowRect(window, &place);
+    const auto programs = gProgramsPlaces.find(window);
+    return programs != gProgramsPlaces.end() && programs->second.place == place ? programs->second.chosen : place;
+}
+
+void NoteProgramsPlace(HWND window, const RECT& chosen) {
+    std::erase_if(gProgramsPlaces, [](const auto& entry) { return !IsWindow(entry.first); });
+    GetWindowRect(window, &(gProgramsPlaces[window] = {.chosen = chosen}).place);
+}
+
 // Up or down, whichever is nearer; down when the screen has no room above.
 void MoveOffMark(HWND window) {
     constexpr int kClearance = 48;  // also for the title bar
@@ -43,7 +62,9 @@ void MoveOffMark(HWND window) {
     const RECT screen = GetWorkArea();
     const bool fitsBelow = below + RectHeight(own) <= screen.bottom, fitsAbove = above - kClearance / 2 >= screen.top;
     const int top = fitsAbove && (!fitsBelow || own.top + own.bottom < 2 * mark.y) ? above : below;
+    const RECT chosen = ChosenPlace(window);
     MoveWindow(window, own.left, top, RectWidth(own), RectHeight(own));
+    NoteProgramsPlace(window, chosen);
 }
 
 // A property of a window in which the operator has chosen a row or gone to its place. What is selected for him does not
@@ -58,11 +79,23 @@ LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
 
 std::vector<std::string> gFormerTracks;  // names
 
-// A press that comes right behind an alarm was not meant for that.
-bool HasUnreadAlarm(HWND window) {
-    constexpr uint32_t kReadingTime = 1000;
-    const LPARAM arrival = GetProp(window, kLastArrival);
-    return arrival != 0 && GetTickCount() - uint32_t(arrival) < kReadingTime;
+std::set<HWND> gSoundingWindows;  // each has raised an alarm with a sound
+
+// Nothing lesser takes the place of an emergency's sound. Played once, a sound would leave silence behind where another
+// alarm is still waiting.
+void Sound(const AlarmSound& sound) {
+    const std::string& looping = GetSoundLog().looping;
+    if (!gSoundOn || (looping == "emergency.wav" && sound.file != looping)) return;
+    sndPlaySound(sound.file, sound.repeats || !looping.empty() ? SND_ASYNC | SND_LOOP : SND_ASYNC);
+    for (int beep = 0; beep < sound.beeps; ++beep) MessageBeep();
+}
+
+// Returns whether any row is left.
+bool DeleteAlarmRow(HWND window, int list) {
+    if (!GetProp(window, kRowChosen) && HasUnreadAlarm(window)) return true;
+    const std::optional<ListRow> row = RequiredRow(window, list);
+    if (row) SetProp(window, kRowChosen, false);
+    return !row || DeleteListRow(window, list, row->index);
 }
 
 }  // namespace
@@ -84,26 +117,47 @@ HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT
     return window;
 }
 
-void ShowAlarmWindow(HWND window) {
+void ShowAlarmWindow(HWND window, const AlarmSound& sound) {
+    SetProp(window, kLastArrival, GetTickCount());
     ShowWindow(window, IsIconic(window) ? SW_SHOWNOACTIVATE : SW_SHOWNA);
     SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     FlashWindow(gMainWindow);
+    if (!sound.file) return;
+    gSoundingWindows.insert(window);
+    Sound(sound);
+}
+
+bool HasUnreadAlarm(HWND window) {
+    constexpr uint32_t kReadingTime = 1000;
+    const LPARAM arrival = GetProp(window, kLastArrival);
+    return arrival != 0 && GetTickCount() - uint32_t(arrival) < kReadingTime;
+}
+
+void CloseReadAlarms(HWND window) {
+    if (!HasUnreadAlarm(window)) DestroyWindow(window);
 }
 
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     SubclassWindow(GetDlgItem(window, list), AlarmListProc);
     const bool chosen = SelectedRow(window, list) && GetProp(window, kRowChosen);
     SetProp(window, kRowChosen, chosen);
-    SetProp(window, kLastArrival, GetTickCount());
     const int row = AddColumnRow(window, list, text, data);
     SendDlgItemMessage(window, list, chosen ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }
 
-bool DeleteAlarmRow(HWND window, int list) {
-    if (!GetProp(window, kRowChosen) && HasUnreadAlarm(window)) return true;
-    const std::optional<ListRow> row = RequiredRow(window, list);
-    if (row) SetProp(window, kRowChosen, false);
-    return !row || DeleteListRow(window, list, row->index);
+void RaiseAlarm(HWND window, int list, const std::string& text, LPARAM data, const AlarmSound& sound) {
+    AddAlarmRow(window, list, text, data);
+    ShowAlarmWindow(window, sound);
+}
+
+INT_PTR HandleAlarmList(HWND window, int list, void (*goTo)(HWND), UINT message, WPARAM wParam, LPARAM lParam) {
+    StretchWithColumns(window, list, message, lParam);
+    if (message == WM_DESTROY) EndAlarmSound(window);
+    if (message != WM_COMMAND) return FALSE;
+    if (IsGoTo(wParam, list)) goTo(window);
+    if (LOWORD(wParam) == kDeleteButton && !DeleteAlarmRow(window, list)) DestroyWindow(window);
+    if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(window);
+    return TRUE;
 }
 
 LPARAM VehicleWithoutTrack(int track) {
@@ -134,19 +188,8 @@ void ShowSelectedLine(HWND window, size_t firstColumn) {
     SetDlgItemText(window, kSelectedLineField, Trimmed(line));
 }
 
-void CloseAlarmWindow(HWND window) {
-    DestroyWindow(window);
-    StopSoundAfterLastAlarm();
-}
-
-void CloseReadAlarms(HWND window) {
-    if (!HasUnreadAlarm(window)) CloseAlarmWindow(window);
-}
-
-void StopSoundAfterLastAlarm() {
-    constexpr const char* kLists[] = {"EMERGENCYEVENT", "WMBEMERGENCY", "TEMPEVENTLINELIST"};
-    const bool listed = std::ranges::any_of(kLists, [](const char* name) { return FindDialog(name) != nullptr; });
-    if (!listed && !IsAlertPopupOpen() && !DoesEventPopupSound()) sndPlaySound(nullptr, 0);
+void EndAlarmSound(HWND window) {
+    if (gSoundingWindows.erase(window) != 0 && gSoundingWindows.empty()) sndPlaySound(nullptr, 0);
 }
 
 bool FitsHeadline(HWND window, const std::string& text) {
@@ -165,13 +208,14 @@ void PaintAlarmHeadline(HWND window, Urgency urgency) {
     SendDlgItemMessage(window, kHeadline, WM_SETFONT, HeadlineFont());
 }
 
-bool RestoreWindowPlace(HWND window, const RECT& saved) {
-    if (IsRectEmpty(&saved) || !IsRectOnAnyScreen(saved)) return false;
-    return MoveWindow(window, saved.left, saved.top, RectWidth(saved), RectHeight(saved));
+void RestoreWindowPlace(HWND window, const RECT& saved) {
+    if (!IsRectEmpty(&saved) && IsRectOnAnyScreen(saved))
+        MoveWindow(window, saved.left, saved.top, RectWidth(saved), RectHeight(saved));
+    NoteProgramsPlace(window, saved);
 }
 
 void SaveWindowPlace(HWND window, RECT& saved) {
-    if (!IsIconic(window)) GetWindowRect(window, &saved);
+    if (IsWindow(window) && !IsIconic(window)) saved = ChosenPlace(window);
 }
 
 std::string AlarmPlaceText(int32_t latitude, int32_t longitude, LocationForm form) {

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "alerts/events/alarm_sound.h"
 #include "mapobjects/places/location_text.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -16,22 +17,26 @@ HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPAR
 // The window of this template, made when there is none. It is not shown yet. `saved` is its last place on the screen.
 HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT& saved = {});
 
-// Brings it into sight without taking the keyboard: a key meant for another window must not dismiss an alarm.
-void ShowAlarmWindow(HWND window);
+// A window of any form has a new alarm: it comes into sight without taking the keyboard, for a key meant for another
+// window must not dismiss an alarm. There is no other way to sound one.
+void ShowAlarmWindow(HWND window, const AlarmSound& sound = {});
+
+// "Close" spares an alarm that has come right before the press: it was not meant for that.
+bool HasUnreadAlarm(HWND window);
+void CloseReadAlarms(HWND window);
 
 // Adds a row at the end and selects it, unless the operator is working on an older one.
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data);
 
-// "Delete" and "Close" spare an alarm that has come right before the press. The first returns whether any row is left.
-bool DeleteAlarmRow(HWND window, int list);
-void CloseReadAlarms(HWND window);
+// Raises an alarm in a window that is a list: such a row, the window in sight, and the sound.
+void RaiseAlarm(HWND window, int list, const std::string& text, LPARAM data, const AlarmSound& sound = {});
+
+// For the dialog procedure of such a window: its size, "Go To", "Close", and "Delete", which spares a new alarm too.
+INT_PTR HandleAlarmList(HWND window, int list, void (*goTo)(HWND window), UINT message, WPARAM wParam, LPARAM lParam);
 
 void ShowSelectedLine(HWND window, size_t firstColumn = 0);  // uncut, below the list
 
-// The sound of an alarm stops with the last window that shows one.
-void CloseAlarmWindow(HWND window);
-void StopSoundAfterLastAlarm();
-bool DoesEventPopupSound();  // the popup of new events lists an emergency or the alarm of a tyre
+void EndAlarmSound(HWND window);  // the window is being destroyed
 
 // Alarms stay when the tracks are discarded, for a log-out must not take away one that nobody has seen. This stands
 // for the track then, and once somebody is logged in again, the alarm finds its vehicle by the name.
@@ -44,8 +49,9 @@ enum class Urgency { Alarm, Notice };
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);
 bool FitsHeadline(HWND window, const std::string& text);
 
-// Moves the window to a saved place that is still on a screen.
-bool RestoreWindowPlace(HWND window, const RECT& saved);
+// Moves the window to a saved place that is still on a screen; and saves where the operator wants it. What the program
+// has moved by itself, he has not chosen.
+void RestoreWindowPlace(HWND window, const RECT& saved);
 void SaveWindowPlace(HWND window, RECT& saved);
 
 // The address for the operator; the coordinates where no map knows it, and nothing for the position 0, 0.

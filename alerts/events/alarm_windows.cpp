@@ -17,7 +17,6 @@
 namespace {
 
 constexpr char kWarningWindow[] = "EMERGENCYEVENT", kEmergencyWindow[] = "WMBEMERGENCY";
-constexpr char kEmergencySound[] = "emergency.wav";
 constexpr int kShopNumberField = 1411;
 
 struct Emergency {
@@ -29,19 +28,11 @@ struct Emergency {
 std::vector<Emergency> gEmergencies;  // the rows of the open window
 uint32_t gLastEmergencyNumber = 0;
 
-bool IsEmergencySounding() {
-    return GetSoundLog().looping == kEmergencySound;
-}
-
 INT_PTR EventWarningDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) PaintAlarmHeadline(dialog);
-    if (message != WM_COMMAND) return FALSE;
-    if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
-    if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);
-    if (LOWORD(wParam) == kDeleteButton && !DeleteAlarmRow(dialog, kEventList)) CloseAlarmWindow(dialog);
-    if (LOWORD(wParam) == kDeleteButton || wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog);
-    return TRUE;
+    const INT_PTR handled = HandleAlarmList(dialog, kEventList, GoToPlaceOfRow, message, wParam, lParam);
+    if (message == WM_COMMAND) ShowSelectedLine(dialog);
+    return handled;
 }
 
 void ShowShopNumber(HWND dialog) {
@@ -50,45 +41,34 @@ void ShowShopNumber(HWND dialog) {
 }
 
 INT_PTR UnitEmergencyDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) {
         gEmergencies.clear();
         PaintAlarmHeadline(dialog);
     }
-    if (message != WM_COMMAND) return FALSE;
-    if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
-    if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowShopNumber(dialog);
-    if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);
-    return TRUE;
+    if (message == WM_COMMAND && wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowShopNumber(dialog);
+    return HandleAlarmList(dialog, kEventList, GoToPlaceOfRow, message, wParam, lParam);
 }
 
 }  // namespace
 
-void SoundAlarm(const std::string& file) {
-    if (!gSoundOn || IsEmergencySounding()) return;
-    sndPlaySound(file, gPlaySoundOnce ? SND_ASYNC : SND_ASYNC | SND_LOOP);
-}
-
-void AddEventWarning(const std::string& vehicle, const std::string& what, uint32_t time, GeoPoint place) {
+void AddEventWarning(const std::string& vehicle, const std::string& what, uint32_t time, GeoPoint place,
+                     const AlarmSound& sound) {
     const HWND window = AlarmWindow(kWarningWindow, EventWarningDlgProc, MapPlace::BottomRight);
-    AddAlarmRow(window, kEventList,
-                Format("%s\t%s %s\t%s\t%s", vehicle, FormatDate(TimeOrNow(time)), FormatTimeOfDay(TimeOrNow(time)),
-                       what, AlarmPlaceText(place.lat, place.lon)),
-                PlaceAsRowData(place.lat, place.lon));
+    RaiseAlarm(window, kEventList,
+               Format("%s\t%s %s\t%s\t%s", vehicle, FormatDate(TimeOrNow(time)), FormatTimeOfDay(TimeOrNow(time)), what,
+                      AlarmPlaceText(place.lat, place.lon)),
+               PlaceAsRowData(place.lat, place.lon), sound);
     ShowSelectedLine(window);
-    ShowAlarmWindow(window);
 }
 
-void ShowUnitEmergencyWindow(int track, int32_t latitude, int32_t longitude, uint32_t time) {
-    if (!IsTrack(track)) return;
-    const Emergency emergency{++gLastEmergencyNumber, gTracks[track].name, ""};
+void ShowUnitEmergencyWindow(const std::string& vehicle, GeoPoint place, uint32_t time) {
+    const Emergency emergency{++gLastEmergencyNumber, vehicle, ""};
     const std::string line = Format("%s\t%s %s\t%s", emergency.trackName, FormatDate(time), FormatTimeOfDay(time),
-                                    AlarmPlaceText(latitude, longitude));
+                                    AlarmPlaceText(place.lat, place.lon));
     const HWND window = AlarmWindow(kEmergencyWindow, UnitEmergencyDialogProc, MapPlace::TopLeft);
     gEmergencies.push_back(emergency);
-    AddAlarmRow(window, kEventList, line, PlaceAsRowData(latitude, longitude));
+    RaiseAlarm(window, kEventList, line, PlaceAsRowData(place.lat, place.lon), kEmergencySound);
     ShowShopNumber(window);
-    ShowAlarmWindow(window);
     BroadcastDbMessage(DbLine("$ShopNumber,%s,%ld", emergency.trackName, emergency.number));
 }
 

@@ -13,6 +13,7 @@
 #include "model/language.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "model/organisation.h"
 #include "model/track_filters.h"
 #include "model/track_tables.h"
 #include "platform/file.h"
@@ -39,7 +40,6 @@ constexpr Weekday kWeekdays[] = {{"Sunday", "Sunday"},       {"Monday", "Monday"
                                  {"Shabbatday", "Saturday"}};
 
 std::vector<std::string> gVehiclesInEmergency;  // of the popup's rows, the latest first
-bool gPopupSounds = false;                      // it holds an alarm whose sound may repeat
 
 int Today() {
     constexpr int kFirstDayOf1970 = 4;
@@ -152,26 +152,20 @@ void ShowVehiclesInEmergency(HWND popup) {
 }
 
 INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) {
         gVehiclesInEmergency.clear();
-        gPopupSounds = false;
         PaintAlarmHeadline(dialog, Urgency::Notice);
     }
     if (message == WM_SIZE) ShowVehiclesInEmergency(dialog);
     if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
-    if (message != WM_COMMAND) return FALSE;
-    if (IsGoTo(wParam, kEventList)) GoToPlaceOfRow(dialog);
-    if (wParam == MAKEWPARAM(kEventList, LBN_SELCHANGE)) ShowSelectedLine(dialog, kEventColumn);
-    if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);  // some alarms have no other window
-    return TRUE;
+    if (message == WM_COMMAND) ShowSelectedLine(dialog, kEventColumn);
+    return HandleAlarmList(dialog, kEventList, GoToPlaceOfRow, message, wParam, lParam);
 }
 
 // Lesser events that follow an emergency take neither the headline nor the selection from it.
-void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, int kind) {
+void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, int kind, const AlarmSound& sound) {
     const HWND popup = AlarmWindow(kPopupWindow, EventPopupDialogProc, MapPlace::TopLeft, gEventPopupRect);
     const bool emergency = kind == kEmergencyEventKind;
-    if (emergency || kind == kTyreEventKind) gPopupSounds = true;
     if (emergency) {
         std::erase(gVehiclesInEmergency, vehicle);
         gVehiclesInEmergency.insert(gVehiclesInEmergency.begin(), vehicle);
@@ -183,18 +177,14 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
     else
         AddColumnRow(popup, kEventList, row, place);
     ShowSelectedLine(popup, kEventColumn);
-    ShowAlarmWindow(popup);
+    ShowAlarmWindow(popup, sound);
 }
 
 }  // namespace
 
-bool DoesEventPopupSound() {
-    return gPopupSounds && FindDialog(kPopupWindow);
-}
-
 void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
-                        bool alert, int kind) {
-    if (!IsTrack(track) || (!IsTrackWatched(track) && !(alert && kind == kEmergencyEventKind))) return;
+                        bool alert, int kind, const AlarmSound& sound) {
+    if (!IsTrack(track) || (!IsTrackChosen(track) && !(alert && kind == kEmergencyEventKind))) return;
     const GeoPoint place = PlaceOrLastKnown(track, latitude, longitude);
     const std::string line = Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), kind,
                                     FormatDate(time), FormatTimeOfDay(time), OnOneField(text),
@@ -205,7 +195,18 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
 
     if (const HWND day = FindDialog(kDayWindow); day && gShownToday >= 0)
         gShownToday == Today() ? AddAlarmRow(day, kEventList, row, 0) : ShowToday(day);
-    if (alert) AddPopupRow(row, PlaceAsRowData(place.lat, place.lon), gTracks[track].name, kind);
+    if (alert) AddPopupRow(row, PlaceAsRowData(place.lat, place.lon), gTracks[track].name, kind, sound);
+}
+
+void RaiseEventMessage(int track, const std::string& vehicle, const std::string& text, uint32_t time, GeoPoint place,
+                       int kind, const AlarmSound& sound) {
+    const int options = kind == kEmergencyEventKind ? EmergencyOptions() : gEventManagement[2 + kind];
+    const bool alert = options & kEventAlerts;
+    if (!(options & kEventRecorded)) return;
+    if (IsTrack(track))
+        RecordEventMessage(text, TimeOrNow(time), place.lat, place.lon, track, alert, kind, sound);
+    else if (alert)
+        AddEventWarning(vehicle, ShownEventText(text, false), time, place, sound);
 }
 
 void RegisterEventMessages() {

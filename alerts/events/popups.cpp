@@ -69,8 +69,8 @@ void GoToAlert(int track) {
 
 void CloseAlert(HWND dialog, int track) {
     gOpenAlerts.erase(dialog);
-    gAlarmPending = IsAlertPopupOpen();
-    StopSoundAfterLastAlarm();
+    gAlarmPending = !gOpenAlerts.empty();
+    EndAlarmSound(dialog);
     if (!IsTrack(track)) return;
     gTrackActivity[track].alertWindowState = kAlertClosed;
     if (gTrackActivity[track].window == dialog) gTrackActivity[track].window = nullptr;
@@ -87,9 +87,7 @@ void BeepWhileAlarmPending() {
 }
 
 void ShowUnitMessagePopup(int track, const std::string& text) {
-    const HWND window = AlarmWindow("MESSAGEIN", UnitMessagePopupProc, MapPlace::TopRight);
-    AddAlarmRow(window, kMessageList, text, track);
-    ShowAlarmWindow(window);
+    RaiseAlarm(AlarmWindow("MESSAGEIN", UnitMessagePopupProc, MapPlace::TopRight), kMessageList, text, track);
 }
 
 void CloseAlertPopup(int track, const char* templateName) {
@@ -99,17 +97,13 @@ void CloseAlertPopup(int track, const char* templateName) {
     if (open != gOpenAlerts.end()) DestroyWindow(open->first);
 }
 
-HWND ShowAlertPopup(int track, const char* templateName) {
+HWND ShowAlertPopup(int track, const char* templateName, const AlarmSound& sound) {
     CloseAlertPopup(track, templateName);
     if (!gOpenAlerts.contains(gTrackActivity[track].window)) DestroyWindow(gTrackActivity[track].window);
     const HWND popup = CreateAlarmWindow(templateName, AlertPopupProc, MapPlace::Right, track);
     gOpenAlerts[popup] = templateName;
-    ShowAlarmWindow(popup);
+    ShowAlarmWindow(popup, sound);
     return popup;
-}
-
-bool IsAlertPopupOpen() {
-    return !gOpenAlerts.empty();
 }
 
 void DetachPopupsFromTracks() {
@@ -125,16 +119,13 @@ INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
     const int track = TrackOfAlarm(GetWindowLong(dialog, DWL_USER));
     if (message == WM_INITDIALOG) OpenAlert(dialog, int(lParam));
     if (message == WM_COMMAND && LOWORD(wParam) == kGoToButton) GoToAlert(track);
-    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);
     if (message == WM_DESTROY) CloseAlert(dialog, track);
     return message == WM_INITDIALOG || message == WM_COMMAND;
 }
 
 INT_PTR UnitMessagePopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(dialog, kMessageList, message, lParam);
     if (message == WM_INITDIALOG) gUnitMessagePopup = dialog;
-    if (message == WM_COMMAND && wParam == MAKEWPARAM(kMessageList, LBN_DBLCLK)) ShowSenderOfSelectedMessage(dialog);
-    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
     if (message == WM_DESTROY) gUnitMessagePopup = nullptr;
-    return message == WM_INITDIALOG || message == WM_COMMAND;
+    return HandleAlarmList(dialog, kMessageList, ShowSenderOfSelectedMessage, message, wParam, lParam);
 }

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "alerts/events/alarm_sound.h"
 #include "platform/types.h"
 
 inline HWND gUnitMessagePopup = nullptr;  // MESSAGEIN
@@ -16,9 +17,8 @@ void ShowUnitMessagePopup(int track, const std::string& text);
 
 // Opens the alarm of one vehicle, in place of the window that its track has open. An alarm of another kind stays
 // beneath it. It does not take the keyboard.
-HWND ShowAlertPopup(int track, const char* templateName = "EMERGENCYIN");
+HWND ShowAlertPopup(int track, const char* templateName = "EMERGENCYIN", const AlarmSound& sound = {});
 void CloseAlertPopup(int track, const char* templateName);
-bool IsAlertPopupOpen();
 
 // For any template with the track's name in item 150 and "Go To" in 1437; the parameter is the track.
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

@@ -24,31 +24,28 @@ constexpr int kAlertList = 402, kDeleteAllButton = 397;
 constexpr int kClearAllQuestion = 606, kEnteredText = 692, kExitedText = 693, kReturnedText = 711, kLeftText = 712;
 constexpr uint8_t kRegionEventTextKind = 55;
 
-void OnCommand(HWND dialog, WPARAM command) {
-    const int id = LOWORD(command);
-    if (IsGoTo(command, kAlertList)) {
-        if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, TrackOfAlarm(row->data));
-    } else if (id == kDeleteButton) {
-        if (!DeleteAlarmRow(dialog, kAlertList)) DestroyWindow(dialog);
-    } else if (id == kDeleteAllButton) {
-        const LRESULT asked = SendDlgItemMessage(dialog, kAlertList, LB_GETCOUNT);
-        if (MessageBox(dialog, LoadResString(kClearAllQuestion), GetWindowText(dialog), MB_YESNO | MB_ICONQUESTION) !=
-            IDYES)
-            return;
-        // Lines that came while the question was open have not been seen.
-        if (SendDlgItemMessage(dialog, kAlertList, LB_GETCOUNT) == asked) return void(DestroyWindow(dialog));
-        for (int row = int(asked) - 1; row >= 0; --row) DeleteListRow(dialog, kAlertList, row);
-    } else if (id == IDCANCEL) {
-        ShowWindow(dialog, SW_HIDE);  // with its lines, until the next event
-    }
+void GoToTrackOfRow(HWND dialog) {
+    if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, TrackOfAlarm(row->data));
+}
+
+void DeleteAll(HWND dialog) {
+    const LRESULT asked = SendDlgItemMessage(dialog, kAlertList, LB_GETCOUNT);
+    if (MessageBox(dialog, LoadResString(kClearAllQuestion), GetWindowText(dialog), MB_YESNO | MB_ICONQUESTION) !=
+        IDYES)
+        return;
+    // Lines that came while the question was open have not been seen.
+    if (SendDlgItemMessage(dialog, kAlertList, LB_GETCOUNT) == asked) return void(DestroyWindow(dialog));
+    for (int row = int(asked) - 1; row >= 0; --row) DeleteListRow(dialog, kAlertList, row);
 }
 
 INT_PTR TrackAlertDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(dialog, kAlertList, message, lParam);
     if (message == kAlertLineMessage)
-        AddAlarmRow(dialog, kAlertList, reinterpret_cast<const char*>(lParam), LPARAM(wParam));
-    if (message == WM_COMMAND) OnCommand(dialog, wParam);
-    return message == WM_COMMAND || message == kAlertLineMessage;
+        RaiseAlarm(dialog, kAlertList, reinterpret_cast<const char*>(lParam), LPARAM(wParam));
+    if (message == WM_COMMAND && LOWORD(wParam) == kDeleteAllButton) DeleteAll(dialog);
+    if (message != WM_COMMAND || LOWORD(wParam) != IDCANCEL)
+        return HandleAlarmList(dialog, kAlertList, GoToTrackOfRow, message, wParam, lParam);
+    if (!HasUnreadAlarm(dialog)) ShowWindow(dialog, SW_HIDE);  // with its lines, until the next event
+    return TRUE;
 }
 
 void Sound(const AlertRegion& region) {
@@ -90,7 +87,6 @@ void RaiseAlertEvent(int track, const AlertRegion& region, RegionCrossing crossi
                              FormatDate(time) + " " + FormatTimeOfDay(time, true);
     const HWND window = AlarmWindow(kWindowName, TrackAlertDialogProc, MapPlace::BottomLeft);
     SendMessage(window, kAlertLineMessage, track, text);
-    if (!IsWindowVisible(window) || IsIconic(window)) ShowAlarmWindow(window);
 }
 
 void DetachRegionAlertsFromTracks() {

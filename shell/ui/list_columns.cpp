@@ -31,6 +31,7 @@ int AsDialogUnits(HWND dialog, int pixels) {
 }  // namespace
 
 void FitListColumns(HWND dialog, int list, const std::string& row) {
+    if (!GetDlgItem(dialog, kFirstColumnHead)) return;
     const std::vector<std::string> cells = SplitFields(row, '\t');
     const RECT frame = PlaceInParent(GetDlgItem(dialog, list));
     const int room = RectWidth(frame) - kInset;

@@ -23,7 +23,7 @@
 #include "tests/support/tracks.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
-#include "unitreports/events/unit_event.h"
+#include "unitcomm/messages/dispatcher.h"
 
 namespace {
 
@@ -421,31 +421,28 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
     DbClient client;
     client.LogInAndFollow("Car1");
     const int track = FindTrackByName("Car1", kGatewayTrack);
-    UnitEvent event;
-    event.type = kWarningEventType;
-    event.code = 2;
-    const auto warn = [&](int port, int x) {
-        event.time = CurrentUnixTime() + x;
-        event.latitude = MapPointAt({x, 100}).lat;
-        event.longitude = MapPointAt({x, 100}).lon;
-        ShowEventWarning(port, event, track);
+    const auto warn = [&](int x, char unit = '\0') {
+        const GeoPoint place = MapPointAt({x, 100});
+        std::string warning = UnitEventReport(0, 2, "", {CurrentUnixTime() + x, place.lat, place.lon});
+        warning[0] = char(kWarningEventType);
+        warning[1] = unit;
+        DispatchUnitMessage(kGatewaySource, warning, track);
     };
     gHidePopups = kOptionOn;
-    warn(-1, 100);
+    warn(100);
     const HWND alarms = FindDialog("EMERGENCYEVENT");
     EXPECT_TRUE(IsWindowVisible(alarms)) << "an alarm is no pop-up";
     EXPECT_EQ(GetSoundLog().looping, "alert.wav");
     gHidePopups = kOptionOff;
-    warn(-1, 200);
+    warn(200);
     EXPECT_EQ(GetSoundLog().looping, "alert.wav");
-    EXPECT_EQ(gTrackActivity[track].CurrentFix().longitude, event.longitude);
-    event.prefix = "other";
-    warn(0, 300);
+    const GeoPoint second = MapPointAt({200, 100});
+    EXPECT_EQ(gTrackActivity[track].CurrentFix().longitude, second.lon);
+    warn(300, 'X');  // another unit
     ChooseRow(alarms, kList, 0);
     ClickItem(alarms, kDelete);
     ASSERT_EQ(ItemTexts(alarms, kList).size(), 1u);
     EXPECT_TRUE(GetDlgItemText(alarms, 1516).ends_with(SplitFields(ItemTexts(alarms, kList)[0], '\t').back()));
-    const GeoPoint second = MapPointAt({200, 100});
     POINT middle{gViewWidth / 2, gViewHeight / 2};
     ClientToScreen(gMainWindow, &middle);
     SetWindowPos(alarms, nullptr, middle.x - 100, middle.y - 100, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
@@ -457,7 +454,7 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
 
     EXPECT_FALSE(SetEmergencyShopNumber("Car1", 1, "17"));
     client.TakeLines();
-    for (int i = 0; i < 2; ++i) ShowUnitEmergencyWindow(track, event.latitude, event.longitude, event.time);
+    for (int i = 0; i < 2; ++i) ShowUnitEmergencyWindow("Car1", second, CurrentUnixTime());
     EXPECT_EQ(client.TakeLines(), (Texts{"$ShopNumber,Car1,1", "$ShopNumber,Car1,2"}));
     const HWND emergencies = FindDialog("WMBEMERGENCY");
     EXPECT_TRUE(SetEmergencyShopNumber("Car1", 1, "17") && SetEmergencyShopNumber("Car2", 2, "18"));

@@ -185,7 +185,7 @@ TEST(DbReports, NoNameFromOutsideForgesALine) {
     client.LogIn();
     const int track = FindTrackByName(forged, kGatewayTrack);
 
-    ShowUnitEmergencyWindow(track, kLatitude, kLongitude, kTime);
+    ShowUnitEmergencyWindow(gTracks[track].name, {kLatitude, kLongitude}, kTime);
     gOrgRelayMode = true;
     gUserLevel = kServerLevel;
     RaiseAlertEvent(track, MakeAlertRegion(forged, 'C', CirclePoints({kLatitude, kLongitude}, 100)),

@@ -72,7 +72,7 @@ TEST_F(OrganisationKeywords, FillInTheShopOfAnEmergency) {
     Expect({{"$ShopNumber-Response,Car1,Shop 9,1", {"$A,ShopNumber-Response,O"}},
             {"$ShopNumber-Response,No,Shop 9,1", {"$A,ShopNumber-Response,A"}},
             {"$ShopNumber-Response,Car1,Shop 9", {"$A,ShopNumber-Response,S"}}});
-    ShowUnitEmergencyWindow(Live("Car1"), 1, 1, CurrentUnixTime());
+    ShowUnitEmergencyWindow("Car1", {1, 1}, CurrentUnixTime());
     Expect({{"$ShopNumber-Response,Car1,Shop 9,1", {"$ShopNumber,Car1,1", "$A,ShopNumber-Response,"}}});
     EXPECT_EQ(GetDlgItemText(FindDialog("WMBEMERGENCY"), 1411), "Shop 9");
 }

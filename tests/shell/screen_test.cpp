@@ -66,7 +66,7 @@ TEST(Screen, TheWindowsOfAnAlarmCoverNeitherEachOtherNorTheTopOfTheMap) {
     const int track = FindTrackByName("Car1", kGatewayTrack);
     ShowTrackStatusPanel(track);
     ShowUnitMessagePopup(track, "On my way");
-    ShowUnitEmergencyWindow(track, gMapCentreLat, gMapCentreLon, CurrentUnixTime());
+    ShowUnitEmergencyWindow(gTracks[track].name, {gMapCentreLat, gMapCentreLon}, CurrentUnixTime());
     ExpectApartAndBelowTheTopOfTheMap({"SENSORSTATUS", "MESSAGEIN", "WMBEMERGENCY"});
 }
 

@@ -24,8 +24,8 @@
 #include "unitcomm/sms/pdu.h"
 #include "unitcomm/sms/settings.h"
 #include "unitcommands/texts/text_commands.h"
+#include "unitreports/events/alarms.h"
 #include "unitreports/events/event_codes.h"
-#include "unitreports/events/unit_event.h"
 
 namespace {
 
@@ -222,11 +222,9 @@ TEST(Sms, AWarningIsPassedOnToTheNumbersOfTheLastRecord) {
     const int van = AddActiveTrack("Van");
     // Only 70 letters fit when one of them is Hebrew. Then the heading is cut.
     for (const auto& [region, headingLength] : {std::pair("Yard", 66), {"\xE7\xF6\xF8", 51}}) {
-        UnitEvent event;
-        event.eventClass = 2;
-        event.code = kRegionExit;
-        event.data = region;
-        ShowEventWarning(-1, event, van);
+        std::string warning = UnitEventReport(2, kRegionExit, region, {});
+        warning[0] = char(kWarningEventType);
+        RaiseAlarms(-1, warning, van, "Van");
         modem.Run(20'000);
         const std::vector<std::string> sent = std::exchange(modem.sent, {});
         ASSERT_EQ(sent.size(), 2u);

@@ -109,7 +109,8 @@ TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
     unit.MoveTo(FixAt(150, 50));
     unit.Run();
     EXPECT_EQ(TakeNote(), "Logged off Automatic by gateway");
-    EXPECT_EQ(gTrackActivity[gSelfTrack].CurrentFix().longitude, FixAt(150, 50).longitude) << "it has a line of its own";
+    EXPECT_EQ(gTrackActivity[gSelfTrack].CurrentFix().longitude, FixAt(150, 50).longitude)
+        << "it has a line of its own";
 
     RunFor(31000, 500);
     ASSERT_TRUE(TickUntil(IsLoginComplete));
@@ -335,10 +336,10 @@ TEST_F(UnitLine, PopupsLeadToTheVehicle) {
 
     for (const char* alarm : {"EMERGENCYIN", "ALARMWATCH", "EMERGENCYIN"}) ShowAlertPopup(track, alarm);
     for (const char* alarm : {"EMERGENCYIN", "ALARMWATCH"}) {
-        EXPECT_TRUE(IsAlertPopupOpen());
+        EXPECT_TRUE(gAlarmPending);
         EXPECT_TRUE(DestroyWindow(FindDialog(alarm))) << alarm;
     }
-    EXPECT_FALSE(IsAlertPopupOpen());
+    EXPECT_FALSE(gAlarmPending);
 
     ShowUnitMessagePopup(track, "Flat tyre");
     DoubleClickRow(gUnitMessagePopup, 221, 0);

@@ -191,6 +191,7 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     gSwitchTexts[2 * 1] = gSwitchTexts1000[2 * 1] = {"Panic", true};
     UnitMessage warning = Event(1, 3, "Yard");
     warning[0] = kWarningEventType;
+    constexpr std::string_view kTerminalEmergency = "AFCT,Emergency,";
     UnitMessage terminal = BlankUnitMessage(kLongPinRelayType, 41 + kTerminalEmergency.size());
     PutField<uint16_t>(terminal, 38, kTerminalEmergency.size());
     PutBytes(terminal, 41, kTerminalEmergency);

@@ -50,16 +50,6 @@ void BringOnLine(int port, int track, bool poll) {
     BringTrackOnLine(port, track);
 }
 
-// It reports every second, and would cover all other notes. Without a log-in nothing is set up, and the complaint would
-// cover the note that tells why.
-void ComplainOfStranger(int port, const std::string& sender) {
-    constexpr uint32_t kSecondsBetweenComplaints = 30;
-    static std::map<int, uint32_t> lastComplaints;
-    if (!gGatewayTracksReady || CurrentUnixTime() - lastComplaints[port] < kSecondsBetweenComplaints) return;
-    lastComplaints[port] = CurrentUnixTime();
-    PostIncomingMessage(Format("ZPU %s is found, but not set up", sender), kTransientMessage);
-}
-
 // A late acknowledgement does not bring a released unit back on line. The own vehicle's unit is never released: once
 // the operator has stopped it, only its hello does.
 bool StaysOffLine(int track, uint8_t messageType) {
@@ -74,17 +64,17 @@ int IdentifyTrack(int port, UnitMessageView message) {
     while (track < gTrackCount && !(FitsPort(gTracks[track], port) && GetUnitCommandPrefix(track) == unitId)) ++track;
     if (track == gTrackCount) {
         const std::string sender = unitId.empty() ? Format("Com%d", port + 1) : unitId;
-        gUnitListener.unserved(port, message, sender);
+        gUnitListener.heard(port, message, -1, sender);
         ComplainOfStranger(port, sender);
         return -1;
     }
+    gTrackActivity[track].unitMask = gTracks[track].unitKey;
     if (StaysOffLine(track, message.type())) {
-        gUnitListener.unserved(port, message, gTracks[track].name);
+        gUnitListener.heard(port, message, track, gTracks[track].name);
         return -1;
     }
 
     ServeTrackOnPort(track, port);
-    gTrackActivity[track].unitMask = gTracks[track].unitKey;
     const bool onTelephone = IsModemDevice(PortDeviceCode(port));
     if (onTelephone) gPortLines[port].subCode = kCallFramed;
     BringOnLine(port, track, true);
@@ -95,6 +85,7 @@ int IdentifyTrack(int port, UnitMessageView message) {
 // Some rows take any length, but what lacks even the head is noise on the line and no report.
 void CallHandler(const UnitMessageRow& row, int port, const UnitMessageView& message, int track) {
     if (message.size() < kUnitMessageHead) return;
+    gUnitListener.heard(port, message, track, gTracks[track].name);
     if (row.notice) PostIncomingMessage(Format(row.notice, gTracks[track].name), kTransientMessage);
     if (row.handler) row.handler(port, message, track);
 }
@@ -116,6 +107,15 @@ void LogAndRoute(int port, const UnitMessageView& message, int track) {
 }
 
 }  // namespace
+
+void ComplainOfStranger(int port, const std::string& sender) {
+    constexpr uint32_t kSecondsBetweenComplaints = 30;
+    static std::map<int, uint32_t> lastComplaints;
+    // Without a log-in nothing is set up, and the complaint would cover the note that tells why.
+    if (!gGatewayTracksReady || CurrentUnixTime() - lastComplaints[port] < kSecondsBetweenComplaints) return;
+    lastComplaints[port] = CurrentUnixTime();
+    PostIncomingMessage(Format("ZPU %s is found, but not set up", sender), kTransientMessage);
+}
 
 void DispatchUnitMessage(int port, UnitMessageView message, int track) {
     if (message.empty()) return;

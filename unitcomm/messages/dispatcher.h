@@ -28,9 +28,10 @@ struct GivenUpCommand {
 
 // What happens on the links that the folders above act on.
 struct UnitListener {
-    // A message whose sender is not set up, or not served.
-    void (*unserved)(int port, const UnitMessageView& message, const std::string& sender) = [](int, const auto&,
-                                                                                               const auto&) {};
+    // Every message, before its handler and whether it has one here or not: it may be an alarm. Track -1: the sender is
+    // not set up.
+    void (*heard)(int port, const UnitMessageView& message, int track,
+                  const std::string& sender) = [](int, const auto&, int, const auto&) {};
     // The queued commands that have run out of retries in one pass.
     void (*unacknowledged)(const std::vector<GivenUpCommand>&) = [](const auto&) {};
     // An SMS, as the modem gave it.
@@ -40,6 +41,10 @@ inline UnitListener gUnitListener;
 
 // The number of the last line in the traffic log.
 inline uint16_t gLoggedMessageCount = 0;
+
+// Tells the operator that a unit is not set up, once in half a minute on each port: it reports every second, and would
+// cover all other notes.
+void ComplainOfStranger(int port, const std::string& sender);
 
 // While set, history positions are not taken and history requests not repeated. Set when a unit is released; cleared
 // by a hello, a live position and the start of a fetch.

@@ -164,7 +164,7 @@ void HandleMptTextLine(int port, std::string_view line) {
         if (type != kEmergencyType) return;
         PostIncomingMessage(Format("Emergency from ID number:%4hd!!", number), kTransientMessage);
         const auto emergency = DecodePackedMptPosition(type, content.substr(2));
-        gUnitListener.unserved(port, emergency.value_or(BlankUnitMessage(type, 28)), Format("ID %hd", number));
+        gUnitListener.heard(port, emergency.value_or(BlankUnitMessage(type, 28)), -1, Format("ID %hd", number));
     } else if (type == kPositionType || type == kEmergencyType) {
         if (const auto message = DecodePackedMptPosition(type, content.substr(2)))
             DispatchUnitMessage(port, *message, track);

@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "alerts/events/popups.h"
-#include "alerts/events/unit_events.h"
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "integration/plugins/host.h"
@@ -11,7 +10,6 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
-#include "platform/sound.h"
 #include "platform/window.h"
 #include "routes/schedules/route_alerts.h"
 #include "shell/view/main_map.h"
@@ -106,16 +104,17 @@ void EnterRegion(const UnitEvent& event, int track) {
     TellPluginsAndLog(track, Format("Entry Event To:%s,%s", event.data, name));
 }
 
+void RecordExit(const UnitEvent& event, int track) {
+    RecordUnitEvent(event, track, EventKind::Exit,
+                    LoadPassedOnString(kExitText) + " " + GetAlertDisplayName(event.data));
+}
+
 void ExitRegion(const UnitEvent& event, int track) {
-    const std::string name = gTracks[track].name, region = GetAlertDisplayName(event.data);
     gTrackActivity[track].entryRegionName.clear();
     gTrackActivity[track].entryRegionTime = 0;
-    RecordUnitEvent(event, track, EventKind::Exit, LoadPassedOnString(kExitText) + " " + region);
-    if (IsLockBroken(event)) {
-        SetWindowText(ShowAlertPopup(track, "ALARMWATCH"), LoadResString(kLockedMovedText));
-        if (gSoundOn) sndPlaySound("emergency.wav", SND_ASYNC | SND_LOOP);
-    }
-    TellPluginsAndLog(track, Format("Exit Event From:%s,%s", region, name));
+    if (!IsLockBroken(event)) RecordExit(event, track);
+    TellPluginsAndLog(
+        track, Format("Exit Event From:%s,%s", GetAlertDisplayName(event.data), std::string(gTracks[track].name)));
 }
 
 double KilometresPerHour(const UnitEvent& event) {
@@ -147,13 +146,6 @@ void EndSpeeding(const UnitEvent& event, int track) {
                   : Format("End Speeding %ld", MilesPerHour(event)));
 }
 
-void RaiseDriverAlarm(const UnitEvent& event, int track) {
-    if (!gShowSpecialEvents) return;
-    AddEventWarning(gTracks[track].name, EventCodeText(event, LoadResString), event.time,
-                    PlaceOrLastKnown(track, event.latitude, event.longitude));
-    SoundAlarm("alert.wav");
-}
-
 void NoteStanding(const UnitEvent& event, int track) {
     if (event.eventClass > kNoDriverLogIn || event.eventClass == kStillRepeat) return;
     if (IsLatestAbout(track, ReportTopic::Standing, event.time))
@@ -161,7 +153,6 @@ void NoteStanding(const UnitEvent& event, int track) {
     RedrawTracks();
     if (event.eventClass == kStill) SendToPlugins("Still Event From:" + gTracks[track].name);
     if (event.eventClass == kMoving) SendToPlugins("Moving Event From:" + gTracks[track].name);
-    if (event.eventClass == kNoDriverLogIn) RaiseDriverAlarm(event, track);
 }
 
 void NoteIdling(const UnitEvent& event, int track) {
@@ -173,7 +164,6 @@ void NoteIdling(const UnitEvent& event, int track) {
             if (IsRouteOperator() && IsLatestAbout(track, ReportTopic::Idling, event.time))
                 WithdrawRouteAlert(track, kIdlingAlert);
             return RecordUnitEvent(event, track, EventKind::IdleEnd, LoadPassedOnString(kIdleEndMessage));
-        default: return RaiseDriverAlarm(event, track);
     }
 }
 
@@ -181,6 +171,11 @@ void NoteIdling(const UnitEvent& event, int track) {
 
 bool IsLockBroken(const UnitEvent& event) {
     return event.eventClass != kInputsClass && event.code == kRegionExit && event.data == kLockRegionName;
+}
+
+void RaiseLockAlarm(const UnitEvent& event, int track) {
+    RecordExit(event, track);
+    SetWindowText(ShowAlertPopup(track, "ALARMWATCH", {"emergency.wav", true}), LoadResString(kLockedMovedText));
 }
 
 std::string WithRegion(const std::string& text, const std::string& region, StringLoader load) {

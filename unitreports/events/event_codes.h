@@ -41,11 +41,12 @@ enum EventCode : uint8_t {
 enum StillClass : uint8_t { kStill, kMoving, kStillRepeat, kStolen, kNoDriverLogIn };
 enum IdleClass : uint8_t { kIdle, kIdleEnd, kIdleGoesOn };
 
-// Records an event message when the organisation wants those of that kind.
+// Records an event message when the organisation wants those of that kind. Nothing without a track.
 void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const std::string& text);
 
 // A vehicle has left the place where it was locked.
 bool IsLockBroken(const UnitEvent& event);
+void RaiseLockAlarm(const UnitEvent& event, int track);
 constexpr int kLockedMovedText = 1275;
 
 // A text with the region behind it. On the screen a blank parts them; clients and files have never had one there.
@@ -55,6 +56,12 @@ std::string WithRegion(const std::string& text, const std::string& region, Strin
 std::string EventCodeText(const UnitEvent& event, StringLoader load = LoadPassedOnString);
 void ActOnEventCode(const UnitEvent& event, int track);
 
+// alarms.cpp: the position of a stranger on a port, since only a track knows its mask.
+bool MayBeMasked(int port, int track);
+
+// emergency.cpp
+void RaiseEmergency(int port, const UnitMessageView& message, int track, const std::string& sender);
+
 // routes.cpp
 std::string RouteAlertTime();
 void ActOnRouteEvent(const UnitEvent& event, int track);
@@ -62,10 +69,13 @@ void ActOnRouteEvent(const UnitEvent& event, int track);
 // temperatures.cpp
 bool HasTemperatureReading(const UnitEvent& event);
 std::string WithTemperatureReading(const UnitEvent& event, const std::string& text);
+bool IsTemperatureAlarm(const UnitEvent& event);  // too hot, or too cold
+void ListTemperatureEvent(const UnitEvent& event, int track);
 void ActOnTemperatureEvent(const UnitEvent& event, int track);
 
 // inputs.cpp
 std::string ChangedInputsText(const InputChanges& inputs, StringLoader load = LoadPassedOnString);
-std::string AlarmingInputsText(const InputChanges& inputs);  // of those that raise an alarm; may be empty
-void StoreInputStates(const UnitEvent& event, int track);    // unless a later report has come before it
+void RaiseInputAlarms(const UnitEvent& event, int track, const std::string& sender, GeoPoint place);
+void StoreInputStates(const UnitEvent& event, int track);  // unless a later report has come before it
 void HandleInputsEvent(const UnitEvent& event, int track);
+void ReportInputsToClients(const UnitEvent& event, int track);

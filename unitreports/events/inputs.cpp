@@ -21,6 +21,8 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/report_fields.h"
+#include "unitcomm/messages/requests.h"
+#include "unitcommands/inputs/direct_sms.h"
 #include "unitcommands/inputs/input_windows.h"
 #include "unitcommands/outputs/engine_lock.h"
 #include "unitreports/events/event_codes.h"
@@ -103,14 +105,9 @@ void FollowRouteAlertInput(int track, bool active) {
 }
 
 void NoteChangeOfEight(const UnitEvent& event, int track, int bit) {
+    if (RaisesAlarm(event.inputs, bit)) return;
     RecordUnitEvent(event, track, EventKind::Input, TextOfBit(event.inputs, bit).text);
-    if (RaisesAlarm(event.inputs, bit)) {
-        UnitEvent change = event;
-        change.inputs.changed = 1u << bit;
-        ShowEventWarning(-1, change, track);
-    } else if (bit == event.inputs.count - 1) {
-        SoundIgnition();
-    }
+    if (bit == event.inputs.count - 1) SoundIgnition();
 }
 
 void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
@@ -121,13 +118,8 @@ void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
                                LoadResString(active ? kIgnitionOnMessage : kIgnitionOffMessage));
     }
     if (bit == kRouteAlertInput && IsRouteOperator()) FollowRouteAlertInput(track, active);
-    const std::string text = TextOfBit(event.inputs, bit).text;
-    RecordUnitEvent(event, track, EventKind::Input, text);
-    if (!RaisesAlarm(event.inputs, bit)) return;
-    const std::string& name = gTracks[track].name;
-    AddEventWarning(name, Format("ID: %s %s", name, text), event.time,
-                    PlaceOrLastKnown(track, event.latitude, event.longitude));
-    SoundAlarm("input.wav");
+    if (!RaisesAlarm(event.inputs, bit))
+        RecordUnitEvent(event, track, EventKind::Input, TextOfBit(event.inputs, bit).text);
 }
 
 // 10 the inputs, in one byte or three, then a status; the last 28 bytes: time, latitude, longitude, f64 odometer, f64
@@ -143,7 +135,7 @@ void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     const UnitMessage request = AckPattern(kInputStatusType, kRequestLength);
     const bool asked = FindQueuedUnitMessage(request, track);
     // The status strip asks by itself whenever a vehicle is chosen for the first time; that deserves no window.
-    const bool forStrip = asked && gTrackStatusWindow && !activity.inputsKnown;
+    const bool forStrip = !IsOurAnswer(track, kInputStatusType) && gTrackStatusWindow && !activity.inputsKnown;
     DequeueAckedUnitMessage(request, track);
 
     activity.engineLocked = Bit(message.u8(model == 1 ? 11 : 13), kEngineLockedBit);
@@ -175,18 +167,24 @@ std::string ChangedInputsText(const InputChanges& inputs, StringLoader load) {
     return text;
 }
 
-std::string AlarmingInputsText(const InputChanges& inputs) {
-    InputChanges alarming = inputs;
-    for (int bit = 0; bit < inputs.count; ++bit)
-        if (!RaisesAlarm(inputs, bit)) alarming.changed &= ~(1u << bit);
-    return ChangedInputsText(alarming, LoadResString);
+void RaiseInputAlarms(const UnitEvent& event, int track, const std::string& sender, GeoPoint place) {
+    const bool ofEight = event.inputs.count == 8;
+    for (int bit = 0; bit < event.inputs.count; ++bit) {
+        if (!Bit(event.inputs.changed, bit) || !RaisesAlarm(event.inputs, bit)) continue;
+        RecordUnitEvent(event, track, EventKind::Input, TextOfBit(event.inputs, bit).text);
+        const std::string text = TextOfBit(event.inputs, bit, LoadResString).text;
+        AddEventWarning(sender, ofEight ? text : Format("ID: %s %s", sender, text), event.time, place,
+                        {ofEight ? "alert.wav" : "input.wav", !gPlaySoundOnce});
+        if (IsTrack(track)) ForwardWarningBySms(sender + " " + text);
+    }
 }
 
 void StoreInputStates(const UnitEvent& event, int track) {
     if (!IsLatestAbout(track, ReportTopic::Inputs, event.time)) return;
-    // By its bytes alone, the event of the last input to go off could be that of a unit with eight.
     const auto model = std::ranges::find(kInputCounts, event.inputs.count) - kInputCounts.begin() + 1;
-    if (model > 1) gTrackActivity[track].unitModel = uint8_t(model);
+    uint8_t& known = gTrackActivity[track].unitModel;
+    // By its bytes alone, the event of the last input to go off could be that of a unit with eight.
+    if (model > 1 || known > 1) known = uint8_t(model);
     SetInputStates(track, StatesOf(event.inputs), event.inputs.count);
 }
 
@@ -194,7 +192,6 @@ void HandleInputsEvent(const UnitEvent& event, int track) {
     const bool ofEight = event.inputs.count == 8;
     const std::string name = gTracks[track].name, summary = ChangedInputsText(event.inputs, LoadResString);
     StoreInputStates(event, track);
-    const std::array<uint8_t, 11> digits = InputDigits(gTrackActivity[track], StatesOf(event.inputs));
     for (int bit = 0; bit < event.inputs.count && IsTrack(track); ++bit) {
         if (!Bit(event.inputs.changed, bit)) continue;
         (ofEight ? NoteChangeOfEight : NoteChangeOfMany)(event, track, bit);
@@ -204,7 +201,12 @@ void HandleInputsEvent(const UnitEvent& event, int track) {
     PostIncomingMessage(Format("INPUTS from: %s:  %s", name, summary), kTransientMessage);
     if (!IsTrack(track)) return;
     AppendLogLine(TrackLogWindow(track), summary + "\r\n");
-    if (ofEight)
+    ReportInputsToClients(event, track);
+}
+
+void ReportInputsToClients(const UnitEvent& event, int track) {
+    const std::array<uint8_t, 11> digits = InputDigits(gTrackActivity[track], StatesOf(event.inputs));
+    if (event.inputs.count == 8 && event.type != kWarningEventType)
         ReportTrackStatusListToDb(track, std::span(digits).first(8), std::span(digits).subspan(8), "", event.time,
                                   event.latitude, event.longitude, event.speed, event.value);
     else

@@ -23,13 +23,8 @@ namespace {
 
 constexpr char kListTemplate[] = "TEMPEVENTLINELIST";
 constexpr int kTabStops[] = {60, 105, 190, 280, 365};
-constexpr int kRowsKept = 1000;
 
 constexpr uint8_t kStartsAndEnds[] = {kHeat, kHeatEnd, kCold, kColdEnd, kHumidity, kHumidityEnd, kDryness, kDrynessEnd};
-
-bool IsAlarm(const UnitEvent& event) {
-    return event.code == kHeat || event.code == kCold;
-}
 
 // The data of these events is "sensor:value". The sensors count from 1; 0 for any other text.
 int SensorOf(const std::string& data) {
@@ -47,37 +42,9 @@ std::string ReadingText(const std::string& data, int track) {
 }
 
 INT_PTR TempEventListDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG)
         SendDlgItemMessage(dialog, kEventList, LB_SETTABSTOPS, std::size(kTabStops), kTabStops);
-    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) CloseAlarmWindow(dialog);
-    return message == WM_COMMAND;
-}
-
-void ListEvent(const UnitEvent& event, int track) {
-    const std::string name = gTracks[track].name, time = EventTimeText(TimeOrNow(event.time)),
-                      reading = ReadingText(event.data, track);
-    const GeoPoint place = PlaceOrLastKnown(track, event.latitude, event.longitude);
-    if (!gHidePopups || IsAlarm(event) || FindDialog(kListTemplate)) {
-        const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, MapPlace::Middle);
-        const HWND list = GetDlgItem(window, kEventList);
-        SendMessage(list, LB_INSERTSTRING, 0,
-                    Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading,
-                           EventCodeText(event, LoadResString), AlarmPlaceText(place.lat, place.lon)));
-        SendMessage(list, LB_DELETESTRING, kRowsKept);
-        SendMessage(list, LB_SETCURSEL, 0);
-        ShowAlarmWindow(window);
-    }
-    if (!gLogTemperatureEvents) return;
-    const std::tm today = ShownTime(CurrentUnixTime());
-    AppendTextLine(
-        Format("%02d-%02d-%02d-EventTemp.log", today.tm_mon + 1, today.tm_mday, today.tm_year + 1900),
-        Format("%s;%s;%s;%s;%s", name, time, reading, EventCodeText(event), DescribeLocation(place.lat, place.lon)));
-}
-
-// The sound repeats only while there is a window whose closing ends it.
-void SoundExcursion() {
-    if (gSoundOn) sndPlaySound("emergency.wav", SND_ASYNC | (FindDialog(kListTemplate) ? SND_LOOP : SND_NOSTOP));
+    return HandleAlarmList(dialog, kEventList, GoToPlaceOfRow, message, wParam, lParam);
 }
 
 void HandleTemperatureReport(const UnitEvent& event, int track) {
@@ -108,6 +75,30 @@ void HandleTemperatureReport(const UnitEvent& event, int track) {
 
 }  // namespace
 
+bool IsTemperatureAlarm(const UnitEvent& event) {
+    return event.code == kHeat || event.code == kCold;
+}
+
+void ListTemperatureEvent(const UnitEvent& event, int track) {
+    const std::string name = gTracks[track].name, time = EventTimeText(TimeOrNow(event.time)),
+                      reading = ReadingText(event.data, track);
+    const GeoPoint place = PlaceOrLastKnown(track, event.latitude, event.longitude);
+    if (!gHidePopups || IsTemperatureAlarm(event) || FindDialog(kListTemplate)) {
+        const HWND window = AlarmWindow(kListTemplate, TempEventListDialogProc, MapPlace::Middle);
+        const HWND list = GetDlgItem(window, kEventList);
+        SendMessage(list, LB_INSERTSTRING, 0,
+                    Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading,
+                           EventCodeText(event, LoadResString), AlarmPlaceText(place.lat, place.lon)));
+        SendMessage(list, LB_SETCURSEL, 0);
+        ShowAlarmWindow(window, IsTemperatureAlarm(event) ? AlarmSound{"emergency.wav", true} : AlarmSound{});
+    }
+    if (!gLogTemperatureEvents || !HasTemperatureReading(event)) return;
+    const std::tm today = ShownTime(CurrentUnixTime());
+    AppendTextLine(
+        Format("%02d-%02d-%02d-EventTemp.log", today.tm_mon + 1, today.tm_mday, today.tm_year + 1900),
+        Format("%s;%s;%s;%s;%s", name, time, reading, EventCodeText(event), DescribeLocation(place.lat, place.lon)));
+}
+
 bool HasTemperatureReading(const UnitEvent& event) {
     return event.eventClass == kTemperatureClass && gTempSensorCount != 0;
 }
@@ -119,7 +110,6 @@ std::string WithTemperatureReading(const UnitEvent& event, const std::string& te
 }
 
 void ActOnTemperatureEvent(const UnitEvent& event, int track) {
-    if (HasTemperatureReading(event)) ListEvent(event, track);
-    if (IsAlarm(event)) SoundExcursion();
+    if (HasTemperatureReading(event) && !IsTemperatureAlarm(event)) ListTemperatureEvent(event, track);
     if (std::ranges::count(kStartsAndEnds, event.code) > 0) HandleTemperatureReport(event, track);
 }

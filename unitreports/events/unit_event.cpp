@@ -19,7 +19,6 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
 #include "unitcomm/sub_clients/sub_clients.h"
-#include "unitcommands/inputs/direct_sms.h"
 #include "unitreports/events/event_codes.h"
 #include "unitreports/register.h"
 
@@ -31,7 +30,7 @@ constexpr int kMovingCode = 99;  // as a track's last event
 // The short form has the states in the place of the code, and nothing in bytes 14 to 19. So may the long one of a unit
 // with 17 inputs whose last active one has gone off.
 InputChanges DecodeInputs(const UnitMessageView& message, int track) {
-    const bool ofLargerUnit = IsTrack(track) && gTrackActivity[track].unitModel > 1;
+    const bool ofLargerUnit = IsTrack(track) && gTrackActivity[track].unitModel > 1 && message.u8(11) == 0;
     if (!ofLargerUnit && message.u8(14) == 0 && message.u32(15) == 0 && message.u8(19) == 0)
         return {8, message.u8(13), message.u8(11)};
     const int count = message.u8(19) != 0 ? 24 : 17;
@@ -86,9 +85,15 @@ void PassEventOn(const UnitEvent& event, int track) {
 }
 
 void HandleWarningEventReport(int port, const UnitMessageView& message, int track) {
+    if (IsFromOtherUnit(port, message, track)) return;
     const UnitEvent event = DecodeUnitEvent(message, track);
-    if (event.eventClass == kInputsClass && !event.unitFault) StoreInputStates(event, track);
-    ShowEventWarning(port, event, track);
+    const bool ofInputs = event.eventClass == kInputsClass && !event.unitFault;
+    if (ofInputs) StoreInputStates(event, track);
+    MoveToEvent(event, track);
+    if (IsTrack(track) && ofInputs) ReportInputsToClients(event, track);
+    if (!IsTrack(track)) return;
+    ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
+                         event.speed, event.value);
 }
 
 }  // namespace
@@ -99,7 +104,6 @@ UnitEvent DecodeUnitEvent(const UnitMessageView& message, int track) {
     const bool isShort = message.size() == kShortEventLength;
     const GeoPoint position = UnmaskedPosition(message, 26, track);
     return {.type = message.type(),
-            .prefix = message.text(1, kUnitMessageHead - 1),
             .eventClass = message.u8(10),
             .code = message.u8(11),
             .data = message.text(12, 8),
@@ -128,7 +132,7 @@ void HandleUnitEventReport(int port, const UnitMessageView& message, int track) 
         AppendTextLine("Problems.txt", Format("Problem in Unit:%s Contact K.T.Z", gTracks[track].name));
         return;
     }
-    if (port >= 0 && event.prefix != GetUnitCommandPrefix(track)) return;
+    if (IsFromOtherUnit(port, message, track)) return;
 
     ApplyEventPosition(port, event, track);
     if (!IsTrack(track)) return;
@@ -160,17 +164,4 @@ void RegisterUnitEvents() {
         SetUnitMessageHandler(kUnitEventType, length, HandleUnitEventReport);
         SetUnitMessageHandler(kWarningEventType, length, HandleWarningEventReport);
     }
-}
-
-void ShowEventWarning(int port, const UnitEvent& event, int track) {
-    if (!IsTrack(track) || (port >= 0 && event.prefix != GetUnitCommandPrefix(track))) return;
-    AddEventWarning(gTracks[track].name, ShownUnitEventText(event), event.time,
-                    PlaceOrLastKnown(track, event.latitude, event.longitude));
-    SoundAlarm(kWarningSound);
-    ForwardWarningBySms(gTracks[track].name + " " + ShownUnitEventText(event));
-    if (event.type != kWarningEventType) return;  // the handler of other events does the rest itself
-    MoveToEvent(event, track);
-    if (!IsTrack(track)) return;
-    ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
-                         event.speed, event.value);
 }

@@ -20,7 +20,6 @@ struct InputChanges {
 
 struct UnitEvent {
     uint8_t type = 0;
-    std::string prefix;
     uint8_t eventClass = 0;
     uint8_t code = 0;
     std::string data;  // a region, a route, a signal strength or "sensor:value"
@@ -44,7 +43,3 @@ std::string ShownUnitEventText(const UnitEvent& event);  // the same for the scr
 
 // Port -1: the record came through the gateway.
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track);
-
-// An event that the unit raises as an alarm: its line in the alarm list, and the sound. A warning event also moves the
-// track. Port -1: it came through the gateway, and its prefix is not checked.
-void ShowEventWarning(int port, const UnitEvent& event, int track);

@@ -3,9 +3,6 @@
 #include "base/scan.h"
 #include "model/language.h"
 #include "model/options.h"
-#include "model/organisation.h"
-#include "model/track_filters.h"
-#include "platform/sound.h"
 #include "tracks/status/readings.h"
 #include "unitreports/terminal/handlers.h"
 
@@ -26,21 +23,8 @@ constexpr std::pair<int, int> kTyreNames[] = {{4, 5204}, {5, 5205}, {31, 5206}, 
 constexpr const char* kPressureLevels[] = {" L1", " L2", " L3", " H"};
 constexpr double kPsiPerKilopascal = 0.14545454545454545;
 
-uint8_t OptionsOf(int kind) {
-    return kind == kEmergencyEventKind ? EmergencyOptions() : gEventManagement[2 + kind];
-}
-
-// True when it was recorded as an alarm, and sounds are on.
-bool Record(const RelayText& relay, const std::string& text, int kind) {
-    if (!(OptionsOf(kind) & kEventRecorded)) return false;
-    const bool alerts = OptionsOf(kind) & kEventAlerts;
-    RecordEventMessage(text, TimeOrNow(relay.time), relay.latitude, relay.longitude, relay.track, alerts, kind);
-    return alerts && gSoundOn;
-}
-
-// A single sound never takes the place of one that repeats.
-void Sound(bool repeated) {
-    sndPlaySound("emergency.wav", repeated || !GetSoundLog().looping.empty() ? SND_ASYNC | SND_LOOP : SND_ASYNC);
+void Raise(const RelayText& relay, const std::string& text, int kind, const AlarmSound& sound = {}) {
+    RaiseEventMessage(relay.track, relay.vehicle, text, relay.time, {relay.latitude, relay.longitude}, kind, sound);
 }
 
 // Of the fields that stars part, the second is the pressure, and the fourth to sixth temperature, alarms and wheel.
@@ -52,28 +36,28 @@ bool RecordMonitoredTyre(const RelayText& relay, std::string_view record, bool o
                                        double((5 * int64_t{fahrenheit} - 160) / 9), kCelsius, wheel / 10, wheel % 10);
     for (int alarm = 0; alarm < std::ssize(kMonitorAlarms); ++alarm) {
         if (!(alarms >> (kFirstAlarmBit + alarm) & 1)) continue;
-        Record(relay, reading, kTyreEventKind);
+        Raise(relay, reading, kTyreEventKind);
         const char* where = onTrailer ? "-Tralier" : "-Tractor";
-        if (Record(relay, Format("Pressur Event %s%s", kMonitorAlarms[alarm], where), kTyreEventKind)) Sound(false);
+        Raise(relay, Format("Pressur Event %s%s", kMonitorAlarms[alarm], where), kTyreEventKind, {"emergency.wav"});
     }
     return true;
 }
 
 }  // namespace
 
-void RecordUnauthorisedIgnition(const RelayText& relay, std::string_view) {
-    Record(relay, LoadPassedOnString(kIgnitionText), kIgnitionKind);
+void RaiseUnauthorisedIgnition(const RelayText& relay, std::string_view) {
+    Raise(relay, LoadPassedOnString(kIgnitionText), kIgnitionKind);
 }
 
 // "<1 for a trailer>,<record>;<record>..."
-void RecordTyreMonitor(const RelayText& relay, std::string_view rest) {
+void RaiseTyreMonitorAlarms(const RelayText& relay, std::string_view rest) {
     int32_t onTrailer = 0;
     if (Scan(rest, "%d", onTrailer) == 1) rest.remove_prefix(std::min<size_t>(2, rest.size()));
     for (const std::string& record : SplitFields(rest, ';'))
         if (!RecordMonitoredTyre(relay, record, onTrailer != 0)) return;
 }
 
-void RecordTyreSensor(const RelayText& relay, std::string_view rest) {
+void RaiseTyreSensorAlarm(const RelayText& relay, std::string_view rest) {
     int32_t position = 0, unused = 0, level = 0, hot = 0, punctured = 0, silent = 0;
     double kilopascals = 0;
     if (Scan(rest, "%d,%*ld,%lf,%d,%d,%d,%d,%d", position, kilopascals, unused, level, hot, punctured, silent) != 7 ||
@@ -87,13 +71,9 @@ void RecordTyreSensor(const RelayText& relay, std::string_view rest) {
     if (hot == 1) text += " T-H";
     if (punctured == 1) text += " " + LoadPassedOnString(kPunctureText);
     if (silent == 1) text += " " + LoadPassedOnString(kNoContactText);
-    // Of a vehicle that is not watched no window tells, whose closing would end the sound.
-    if (Record(relay, text, kTyreEventKind)) Sound(IsTrackWatched(relay.track));
+    Raise(relay, text, kTyreEventKind, {"emergency.wav", true});
 }
 
-void RecordTerminalEmergency(const RelayText& relay, std::string_view) {
-    if (!Record(relay, LoadPassedOnString(kEmergencyText), kEmergencyEventKind)) return;
-    Sound(!gPlaySoundOnce);
-    MessageBeep();
-    MessageBeep();
+void RaiseTerminalEmergency(const RelayText& relay, std::string_view) {
+    Raise(relay, LoadPassedOnString(kEmergencyText), kEmergencyEventKind, {"emergency.wav", !gPlaySoundOnce, 2});
 }

@@ -17,8 +17,8 @@ KeywordHandler LogInByCode, LogOutByCode, LogInDriver, LogOutDriver, RequestDriv
 KeywordHandler StartCoolingAlarm, EndCoolingAlarm, TakeCargoState, TakeCoolingStatus, TakeDistribution, HookTrailer,
     HookListedTrailer, UnhookTrailer, UnhookListedTrailer, TakeTowState;
 
-// alarms.cpp
-KeywordHandler RecordUnauthorisedIgnition, RecordTyreMonitor, RecordTyreSensor, RecordTerminalEmergency;
+// alarms.cpp: also of a vehicle without a track
+KeywordHandler RaiseUnauthorisedIgnition, RaiseTyreMonitorAlarms, RaiseTyreSensorAlarm, RaiseTerminalEmergency;
 
 // route_choice.cpp
 KeywordHandler StartAtTerminal3, StartAtTerminal1, LogText, LogTextHereOnly, SendEmptyRoute, EndRouteAtLogOut,

@@ -71,10 +71,6 @@ constexpr Keyword kChain[] = {
     {"AddRouteSelect", kAnyCase, LogText},
     {"RouteEnded,TripType", kAnyCase, LogText},
     {"TripType,", kAnyCase, TakeTripType, "RouteEnded,TripType"},
-    {"UnauthorizedIgnition", kAnyCase, RecordUnauthorisedIgnition},
-    {"PressurePro,", kAnyCase, RecordTyreMonitor},
-    {",TPMS,", kAnyCase, RecordTyreSensor},
-    {kTerminalEmergency, kAnyCase, RecordTerminalEmergency},
     {"AFCT,NewNickName,", kAnyCase, SelectRouteByNickname},
     {"VehicleName,", kExact, RenameVehicle},
     {"CoolStatus,", kExact, TakeCoolingStatus},
@@ -91,8 +87,23 @@ constexpr Keyword kChain[] = {
     {"WMB,", kExact, TakeWmbText},
 };
 
+// These are heard from every vehicle, whoever follows it.
+constexpr Keyword kAlarms[] = {
+    {"UnauthorizedIgnition", kAnyCase, RaiseUnauthorisedIgnition},
+    {"PressurePro,", kAnyCase, RaiseTyreMonitorAlarms},
+    {",TPMS,", kAnyCase, RaiseTyreSensorAlarm},
+    {"AFCT,Emergency,", kAnyCase, RaiseTerminalEmergency},
+};
+
 size_t Find(std::string_view text, std::string_view word, LetterCase letterCase) {
     return letterCase == kExact ? text.find(word) : FindTextNoCase(text, word);
+}
+
+// What follows the row's word; nothing when the row does not match.
+std::optional<std::string_view> RestBehind(const Keyword& row, std::string_view text) {
+    const size_t at = Find(text, row.word, row.letterCase);
+    if (at == text.npos || (!row.unless.empty() && Find(text, row.unless, row.letterCase) != text.npos)) return {};
+    return text.substr(at + row.word.size());
 }
 
 // The first answer to a request that went to many units begins the file anew.
@@ -121,12 +132,10 @@ void HandlePinVariableRelayMsg(int, const UnitMessageView& message, int track) {
     const double speed = ReportedReal(message, kSpeed);
     UpdateTrackPosition(track, relay.latitude, relay.longitude, relay.time, speed * kKmhPerMetrePerSecond);
 
-    const uint16_t descriptor = message.u16(kDescriptor);
-    const bool raw = descriptor & kRawBytes;
-    ReportZRecordToDb(track, raw ? HexDigits(message.bytes(kText)) : message.bytes(kText), relay.time, relay.latitude,
-                      relay.longitude, speed, ReportedReal(message, kValue));
-    if (raw) return;
-    if (descriptor & kApplicationResponse) KeepApplicationResponse(relay);
+    ReportZRecordToDb(track, relay.raw ? HexDigits(message.bytes(kText)) : message.bytes(kText), relay.time,
+                      relay.latitude, relay.longitude, speed, ReportedReal(message, kValue));
+    if (relay.raw) return;
+    if (message.u16(kDescriptor) & kApplicationResponse) KeepApplicationResponse(relay);
     if (RunKeywordChain(relay)) TellPlugins(relay, message);
 }
 
@@ -138,6 +147,7 @@ std::optional<RelayText> ReadRelayText(const UnitMessageView& message, int track
     return RelayText{.track = track,
                      .vehicle = IsTrack(track) ? gTracks[track].name : "",
                      .text = message.text(kText, message.size()),
+                     .raw = (message.u16(kDescriptor) & kRawBytes) != 0,
                      .time = message.u32(10),
                      .latitude = place.lat,
                      .longitude = place.lon};
@@ -151,20 +161,28 @@ std::string_view SecondField(std::string_view text) {
 }
 
 bool RunKeywordChain(const RelayText& relay) {
-    const std::string_view text = relay.text;
     for (const Keyword& row : kChain) {
-        const size_t at = Find(text, row.word, row.letterCase);
-        if (at == text.npos || (!row.unless.empty() && Find(text, row.unless, row.letterCase) != text.npos)) continue;
+        const std::optional<std::string_view> rest = RestBehind(row, relay.text);
+        if (!rest) continue;
         if (!IsTrack(relay.track)) return false;
-        row.handler(relay, text.substr(at + row.word.size()));
+        row.handler(relay, *rest);
     }
     return ShowTransitData(relay);
 }
 
+void RaiseTerminalAlarms(int, const UnitMessageView& message, int track, const std::string& sender) {
+    std::optional<RelayText> relay = ReadRelayText(message, track);
+    if (!relay || relay->raw) return;
+    relay->vehicle = sender;
+    for (const Keyword& row : kAlarms)
+        if (const std::optional<std::string_view> rest = RestBehind(row, relay->text)) row.handler(*relay, *rest);
+}
+
 std::vector<std::string_view> RelayKeywords() {
     std::vector<std::string_view> words;
-    for (const Keyword& row : kChain)
-        if (!row.word.empty()) words.push_back(row.word);
+    for (const std::span<const Keyword> rows : {std::span<const Keyword>(kChain), std::span<const Keyword>(kAlarms)})
+        for (const Keyword& row : rows)
+            if (!row.word.empty()) words.push_back(row.word);
     words.push_back(kTransitDataKeyword);
     return words;
 }

@@ -1,0 +1,59 @@
+// Which messages are alarms, and in what words.
+#include "unitreports/events/alarms.h"
+
+#include "alerts/events/unit_events.h"
+#include "model/options.h"
+#include "model/track_tables.h"
+#include "unitcomm/messages/message_table.h"
+#include "unitcomm/messages/report_fields.h"
+#include "unitcommands/inputs/direct_sms.h"
+#include "unitreports/events/event_codes.h"
+#include "unitreports/terminal/handlers.h"
+
+namespace {
+
+// A missing driver, and the classes of idling that have no name of their own.
+bool IsDriverAlarm(const UnitEvent& event) {
+    return event.code == kIdleFamily ? event.eventClass > kIdleGoesOn
+                                     : event.code == kStillFamily && event.eventClass == kNoDriverLogIn;
+}
+
+void RaiseEventAlarm(int port, const UnitMessageView& message, int track, const std::string& sender) {
+    UnitEvent event = DecodeUnitEvent(message, track);
+    const GeoPoint place =
+        MayBeMasked(port, track) ? GeoPoint{} : PlaceOrLastKnown(track, event.latitude, event.longitude);
+    const auto warn = [&](const std::string& what) { AddEventWarning(sender, what, event.time, place); };
+    const bool ofInputs = event.eventClass == kInputsClass, ofDriver = !ofInputs && IsDriverAlarm(event);
+    if (ofDriver && event.code == kIdleFamily) event.eventClass = kIdle;
+
+    if (event.type == kWarningEventType) {
+        warn(ShownUnitEventText(event));
+        if (IsTrack(track)) ForwardWarningBySms(sender + " " + ShownUnitEventText(event));
+    } else if (event.unitFault) {
+        return;
+    } else if (ofInputs) {
+        RaiseInputAlarms(event, track, sender, place);
+    } else if (IsLockBroken(event)) {
+        IsTrack(track) ? RaiseLockAlarm(event, track) : warn(LoadResString(kLockedMovedText));
+    } else if (ofDriver) {
+        if (gShowSpecialEvents) warn(EventCodeText(event, LoadResString));
+    } else if (IsTemperatureAlarm(event)) {
+        IsTrack(track) ? ListTemperatureEvent(event, track) : warn(ShownUnitEventText(event));
+    }
+}
+
+}  // namespace
+
+bool MayBeMasked(int port, int track) {
+    return !IsTrack(track) && port >= 0 && port != kGatewaySource;
+}
+
+void RaiseAlarms(int port, const UnitMessageView& message, int track, const std::string& sender) {
+    const auto raise = message.type() == kEmergencyType                                          ? RaiseEmergency
+                       : message.type() == kLongPinRelayType                                     ? RaiseTerminalAlarms
+                       : message.type() == kUnitEventType || message.type() == kWarningEventType ? RaiseEventAlarm
+                                                                                                 : nullptr;
+    if (!raise || (IsTrack(track) && IsFromOtherUnit(port, message, track))) return;
+    if (const UnitMessageRow* row = FindUnitMessageRow(port, message, track); row && row->handler)
+        raise(port, message, track, sender);
+}
