@@ -578,9 +578,9 @@ TEST(RouteAlerts, AreHandledAndFinishedForEverybody) {
     omer.SendText("Car1", '<', "RouteSched,7,10011000, Car1, 10:00:00");
     ASSERT_TRUE(HasRouteAlert(car, kLeftRouteAlert));
     omer.SendText("Car1", '=', "7");
-    EXPECT_TRUE(gTrackActivity[car].routeAlertHandled);
-
     const HWND window = FindDialog("ROUTESCHEDALERT");
+    EXPECT_EQ(ItemTexts(window, 2364), Texts{"****10011000, Car1, 10:00:00"});
+
     ChooseRow(window, 2364, 0);
     SendMessage(window, WM_COMMAND, 1332);
     EXPECT_EQ(omer.Received(PacketType::TextMessage).size(), 1u);
