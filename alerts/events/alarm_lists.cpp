@@ -30,6 +30,24 @@ HFONT HeadlineFont() {
     return font;
 }
 
+// Where the program has put a window, and the place that the operator had chosen for it.
+struct ProgramsPlace {
+    RECT place{}, chosen{};
+};
+std::map<HWND, ProgramsPlace> gProgramsPlaces;
+
+RECT ChosenPlace(HWND window) {
+    RECT place{};
+    GetWindowRect(window, &place);
+    const auto programs = gProgramsPlaces.find(window);
+    return programs != gProgramsPlaces.end() && programs->second.place == place ? programs->second.chosen : place;
+}
+
+void NoteProgramsPlace(HWND window, const RECT& chosen) {
+    std::erase_if(gProgramsPlaces, [](const auto& entry) { return !IsWindow(entry.first); });
+    GetWindowRect(window, &(gProgramsPlaces[window] = {.chosen = chosen}).place);
+}
+
 // Up or down, whichever is nearer; down when the screen has no room above.
 void MoveOffMark(HWND window) {
     constexpr int kClearance = 48;  // also for the title bar
@@ -44,7 +62,9 @@ void MoveOffMark(HWND window) {
     const RECT screen = GetWorkArea();
     const bool fitsBelow = below + RectHeight(own) <= screen.bottom, fitsAbove = above - kClearance / 2 >= screen.top;
     const int top = fitsAbove && (!fitsBelow || own.top + own.bottom < 2 * mark.y) ? above : below;
+    const RECT chosen = ChosenPlace(window);
     MoveWindow(window, own.left, top, RectWidth(own), RectHeight(own));
+    NoteProgramsPlace(window, chosen);
 }
 
 // A property of a window in which the operator has chosen a row or gone to its place. What is selected for him does not
@@ -188,13 +208,14 @@ void PaintAlarmHeadline(HWND window, Urgency urgency) {
     SendDlgItemMessage(window, kHeadline, WM_SETFONT, HeadlineFont());
 }
 
-bool RestoreWindowPlace(HWND window, const RECT& saved) {
-    if (IsRectEmpty(&saved) || !IsRectOnAnyScreen(saved)) return false;
-    return MoveWindow(window, saved.left, saved.top, RectWidth(saved), RectHeight(saved));
+void RestoreWindowPlace(HWND window, const RECT& saved) {
+    if (!IsRectEmpty(&saved) && IsRectOnAnyScreen(saved))
+        MoveWindow(window, saved.left, saved.top, RectWidth(saved), RectHeight(saved));
+    NoteProgramsPlace(window, saved);
 }
 
 void SaveWindowPlace(HWND window, RECT& saved) {
-    if (!IsIconic(window)) GetWindowRect(window, &saved);
+    if (IsWindow(window) && !IsIconic(window)) saved = ChosenPlace(window);
 }
 
 std::string AlarmPlaceText(int32_t latitude, int32_t longitude, LocationForm form) {

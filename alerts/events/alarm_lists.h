@@ -52,8 +52,9 @@ enum class Urgency { Alarm, Notice };
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);
 bool FitsHeadline(HWND window, const std::string& text);
 
-// Moves the window to a saved place that is still on a screen.
-bool RestoreWindowPlace(HWND window, const RECT& saved);
+// Moves the window to a saved place that is still on a screen; and saves where the operator wants it. What the program
+// has moved by itself, he has not chosen.
+void RestoreWindowPlace(HWND window, const RECT& saved);
 void SaveWindowPlace(HWND window, RECT& saved);
 
 // The address for the operator; the coordinates where no map knows it, and nothing for the position 0, 0.

@@ -192,6 +192,14 @@ void AskEngineReadings(int track) {
     gTrackActivity[track].awaited.engineReadings = SendNow(track, message);
 }
 
+// The status strip may ask at the same moment, for itself.
+void AskInputStatus(int track) {
+    AwaitedAnswers& awaited = AwaitedFrom(track);
+    awaited.askedAt = GetTickCount();
+    awaited.questions.set(kInputStatusType);
+    RequestUnitInputs(track);
+}
+
 void AskMileage(int track) {
     if (gUnitMileageOption) {
         SendNow(track, BlankUnitMessage(kMileageType, 12));
@@ -264,7 +272,7 @@ void RegisterUnitButtons() {
         {kEngineRequestButton, Track, AskEngineReadings},
         {kLockCarButton, Track, LockCar},
         {kUnlockCarButton, Track, UnlockCar},
-        {kInputStatusButton, Track, RequestUnitInputs},
+        {kInputStatusButton, Track, AskInputStatus},
         {kMileageButton, Track, AskMileage},
         {kCaptureButton, Track,
          [](int track) { QueueUnitMessage(BlankUnitMessage(kCaptureType), AckPattern(kCaptureType), track); }},

@@ -21,6 +21,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/report_fields.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/inputs/direct_sms.h"
 #include "unitcommands/inputs/input_windows.h"
 #include "unitcommands/outputs/engine_lock.h"
@@ -134,7 +135,7 @@ void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     const UnitMessage request = AckPattern(kInputStatusType, kRequestLength);
     const bool asked = FindQueuedUnitMessage(request, track);
     // The status strip asks by itself whenever a vehicle is chosen for the first time; that deserves no window.
-    const bool forStrip = asked && gTrackStatusWindow && !activity.inputsKnown;
+    const bool forStrip = !IsOurAnswer(track, kInputStatusType) && gTrackStatusWindow && !activity.inputsKnown;
     DequeueAckedUnitMessage(request, track);
 
     activity.engineLocked = Bit(message.u8(model == 1 ? 11 : 13), kEngineLockedBit);
