@@ -113,6 +113,7 @@ std::optional<RouteAlert> ParseAlert(int track, const std::string& text) {
     alert.name = alert.line = ConvertToDisplayOrder(alert.name);
     const std::vector<std::string> fields = SplitFields(alert.words);
     if (HasVehicleFirst(alert)) alert.line = Trimmed(fields[1]);
+    if (alert.code == kIdlingAlert) alert.line = gTrackActivity[track].routeName;  // its words name none
     const size_t bracket = fields.size() > 3 ? fields[3].find('(') : std::string::npos;
     if (int number = 0; bracket != std::string::npos && Scan(fields[3].substr(bracket), "(%d", number) == 1) {
         alert.number = number;
@@ -255,9 +256,7 @@ void ShowRouteSchedAlert(int track, const std::string& text) {
 
 void ShowDepartureAlert(int track, const std::string& text) {
     const std::optional<RouteAlert> alert = gLateDepartureAlerts ? ParseAlert(track, text) : std::nullopt;
-    if (!alert || (alert->code != kLateForNextRunAlert && alert->code != kLateDepartureAlert) ||
-        FindBusLineByName(alert->name) < 0)
-        return;
+    if (!alert || alert->code > kLateDepartureAlert || FindBusLineByName(alert->name) < 0) return;
     // It has come from the other line, and stands in the other list.
     RemoveAlertOfList(track, ListOf(kDepartureWindow, kLateForNextRunAlert + kLateDepartureAlert - alert->code));
     PutAlert(kDepartureWindow, *alert);

@@ -113,6 +113,20 @@ TEST_F(RouteAlertLists, AnAlertIsHandledAndFinishedAloneAndTheNextOneIsNew) {
     EXPECT_FALSE(IsWindow(window) || HasRouteAlert(Live("Car2"), kLateDepartureAlert));
 }
 
+TEST_F(RouteAlertLists, TellOfTheBusesOnTheChosenLinesWhateverTheVehicleListShows) {
+    gLineClusterFilter = 100;
+    gTrackActivity[Live("Car1")].routeName = "10011000";
+    gTrackActivity[Live("Car2")].routeName = "01201000";
+    for (const char* vehicle : {"Car1", "Car2"}) {
+        gTrackActivity[Live(vehicle)].listed = false;
+        ShowRouteSchedAlert(Live(vehicle), RouteAlertText(kIdlingAlert, Format("%s, Idle 07:00:00", vehicle)));
+    }
+    EXPECT_EQ(Rows(2365), Texts{"Car1, Idle 07:00:00"});
+    gTrackActivity[Live("Car1")].pluginFilterMatch = 1;
+    Late("Car1", "7:00:00", 20);
+    EXPECT_EQ(Rows(kLateList), Texts{});
+}
+
 TEST_F(RouteAlertLists, StayOverALostLinkAndWhatIsFinishedOverALogOutToo) {
     for (const char* vehicle : {"Car1", "Car2"}) Late(vehicle, "7:00:00", 20);
     const HWND window = FindDialog("ROUTESCHEDALERT");
