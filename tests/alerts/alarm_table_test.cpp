@@ -42,7 +42,9 @@ enum Kind : uint32_t {
     kRouteReport = 1 << 14,  // by the unit itself
     kDriversPlace = 1 << 15,
     kStay = 1 << 16,
-    kAll = (1 << 17) - 1,
+    kIgnition = 1 << 17,  // that nobody has authorised
+    kLateBus = 1 << 18,   // stands in two lists
+    kAll = (1 << 19) - 1,
 };
 
 struct Alarm {
@@ -56,7 +58,7 @@ struct Alarm {
 };
 
 const std::vector<Road> kByUnit{Road::Line, Road::Gateway}, kByEvent{Road::Line, Road::Gateway, Road::Event},
-    kByColleague{Road::Colleague};
+    kByBus{Road::Gateway}, kByColleague{Road::Colleague};
 
 std::string Event(uint8_t eventClass, uint8_t code, std::string_view data = "") {
     return UnitEventReport(eventClass, code, data, {});
@@ -68,10 +70,10 @@ std::string Warning(uint8_t eventClass, uint8_t code, std::string_view data = ""
     return report;
 }
 
-// The first input has come on.
-std::string Inputs(int count) {
-    const char eight[] = {0, 1}, more[] = {0, 1, 0, 0, 1, 0, 0, count == 24};
-    return count == 8 ? Event(kInputsClass, 1, {eight, 2}) : Event(kInputsClass, 0, {more, 8});
+// One of so many has come on.
+std::string Inputs(int count, int input = 0) {
+    const char bit = char(1 << input), eight[] = {0, bit}, more[] = {0, bit, 0, 0, bit, 0, 0, count == 24};
+    return count == 8 ? Event(kInputsClass, bit, {eight, 2}) : Event(kInputsClass, 0, {more, 8});
 }
 
 std::string Emergency(size_t length) {
@@ -96,8 +98,10 @@ std::string EngineEvent(uint8_t code, size_t length) {
 }
 
 void PassTwoMinutes() {
-    SetUnixTime(CurrentUnixTime() + 120);
-    RunTicks();
+    for (int minute = 0; minute < 2; ++minute) {
+        SetUnixTime(CurrentUnixTime() + 60);
+        RunTicks();
+    }
 }
 
 std::vector<Alarm> Alarms() {
@@ -121,7 +125,7 @@ std::vector<Alarm> Alarms() {
         {kReading, "humidity", kByEvent, Event(kTemperatureClass, kHumidity, "1:90"), text(1288), kSeen},
         {kTyre, "tyre monitor", kByUnit, TerminalText("PressurePro,1,0*35*0*80*10*23*0"), "Low Pressure1", kAllTraces},
         {kTyre, "tyre sensor", kByUnit, TerminalText("x,TPMS,4,0,100.0,0,2,0,0,0"), text(5201), kAllTraces},
-        {kEvent, "unauthorised ignition", kByUnit, TerminalText("UnauthorizedIgnition"), text(5200), kSilent},
+        {kIgnition, "unauthorised ignition", kByUnit, TerminalText("UnauthorizedIgnition"), text(5200), kSilent},
         {kEvent, "speeding", kByEvent, Event(0, kSpeeding), text(1335), kSilent},
         {kEvent, "idling", kByEvent, Event(kIdle, kIdleFamily), text(1337), kSilent},
         {kEvent, "idling goes on", kByEvent, Event(kIdleGoesOn, kIdleFamily), text(1352), kSilent},
@@ -133,7 +137,14 @@ std::vector<Alarm> Alarms() {
         {kCrossing, "region", kByUnit, UnitPositionReport({0, InYard().lat, InYard().lon}), "Yard", kUnfiled},
         {kStay, "long stay", kByUnit, UnitPositionReport({0, InYard().lat, InYard().lon}), "(00:0", kSeen,
          PassTwoMinutes},
-        {kRouteReport, "route left", {Road::Gateway, Road::Event}, Event(0, kRouteLeft, kOutward), kOutward, kSeen},
+        {kRouteReport, "route left", {Road::Gateway, Road::Event}, Event(0, kRouteLeft, kHomeward), kHomeward, kSeen},
+        {kLateBus, "late departure of its bus", kByBus,
+         TerminalText("StDp,01201000,F,0,a,b,0,1,4711,0,c,123124064500,101"), "6:45:00", kSeen},
+        {kRouteReport, "early departure of its bus", kByBus,
+         TerminalText("StDp,01201000,F,1,a,b,0,1,4711,0,c,123124074500,102"), "7:45:00", kSeen},
+        {kRouteReport, "driver's microphone", {Road::Gateway, Road::Event}, Inputs(17, 5), kOutward, kSeen | kFiled},
+        {kRouteReport, "driver's unscheduled line", kByBus,
+         std::string(AsText(SelectionAnswer({kHomeward, 0, ClockAt(7, 0), 0, -1}, 0))), kHomeward, kSeen},
         {kRoute, "late for next run", kByColleague, "<RouteSched,1,01201000, %s, 7:01:00, (9)", "7:01:00", kSeen},
         {kRoute, "late departure", kByColleague, "<RouteSched,2,01201000, %s, 7:02:00, (9)", "7:02:00", kSeen},
         {kRoute, "unscheduled line", kByColleague, "<RouteSched,3,01201000, %s,  07:03:00", "07:03:00", kSeen},
@@ -189,7 +200,7 @@ struct Circumstance {
 
 constexpr uint32_t kEmergencies = kEmergency | kTerminalEmergency, kNoAlarms = kReading | kEvent | kCrossing |
                                                                                kLateness | kRouteReport | kDriverText |
-                                                                               kDriversPlace | kStay;
+                                                                               kDriversPlace | kStay | kLateBus;
 
 template <auto& option, auto value>
 void Set(const Case&) {
@@ -214,15 +225,15 @@ const Circumstance kCircumstances[] = {
     {"incoming messages off", Set<gShowIncomingMessages, kOptionOff>, kDriverText},
     {"special events off", Set<gShowSpecialEvents, kOptionOff>, kDriver, kDriver},
     {"no sensors", Set<gTempSensorCount, 0>, kReading},
-    {"events only recorded", [](const Case&) { gEventManagement.fill(0x55); }, kEmergencies | kTyre | kEvent,
-     kEmergencies | kTyre},
+    {"events only recorded", [](const Case&) { gEventManagement.fill(0x55); },
+     kEmergencies | kTyre | kIgnition | kEvent, kEmergencies | kTyre},
     {"events not recorded",
      [](const Case&) {
          gEventManagement = {};
          gEventManagement.back() = 1;
      },
-     kEmergencies | kTyre | kEvent, kEmergencies | kTyre, kAll},
-    {"nothing known of events", [](const Case&) { gEventManagement = {}; }, kTyre | kEvent, kTyre,
+     kEmergencies | kTyre | kIgnition | kEvent, kEmergencies | kTyre, kAll},
+    {"nothing known of events", [](const Case&) { gEventManagement = {}; }, kTyre | kIgnition | kEvent, kTyre,
      kAll & ~kEmergencies},
     {"route alerts off", Set<gShowRouteSchedAlerts, 0>, kRoute | kRouteReport},
     {"departure alerts off", Set<gLateDepartureAlerts, 0>, kDeparture},
@@ -241,10 +252,10 @@ const Circumstance kCircumstances[] = {
      }},
     {"switched off listed", List<gStatusFilter, 5>},
     {"history view", List<gHistoryMode, true>},
-    {"another territory", List<gTerritoryFilter, 2>, kTyre | kEvent | kRoute | kDeparture | kRouteReport, kTyre,
-     kAll & ~kEmergencies},
-    {"another kind", List<gTruckTypeFilter, 2>, kTyre | kEvent | kRoute | kDeparture | kRouteReport, kTyre,
-     kAll & ~kEmergencies},
+    {"another territory", List<gTerritoryFilter, 2>,
+     kTyre | kIgnition | kEvent | kRoute | kDeparture | kRouteReport | kLateBus, kTyre, kAll & ~kEmergencies},
+    {"another kind", List<gTruckTypeFilter, 2>,
+     kTyre | kIgnition | kEvent | kRoute | kDeparture | kRouteReport | kLateBus, kTyre, kAll & ~kEmergencies},
 
     {"switched off",
      [](const Case& now) {
@@ -257,7 +268,7 @@ const Circumstance kCircumstances[] = {
          ResetTrackActivity(FindVehicle(now.desk.Sender(now.road)));
          gPortLines[0].boundTrack = -1;
      },
-     kNoAlarms, kNoAlarms, kAll},
+     kNoAlarms, kNoAlarms, kNoAlarms},
     {"not set up",
      [](const Case& now) {
          gTracks[gSelfTrack].port = 1;
@@ -266,8 +277,8 @@ const Circumstance kCircumstances[] = {
          now.desk.ownVehicle = "Com1";
      },
      kNoAlarms | kRoute | kDeparture, kNoAlarms, kAll},
-    {"followed elsewhere alone", [](const Case& now) { now.Vehicle().lineBlocked = true; }, kNoAlarms, kNoAlarms, kAll,
-     Nothing, true},
+    {"followed elsewhere alone", [](const Case& now) { now.Vehicle().lineBlocked = true; }, kNoAlarms, kNoAlarms,
+     kNoAlarms, Nothing, true},
     {"larger unit before", [](const Case& now) { now.Vehicle().unitModel = 3; }},
     {"smaller unit before", [](const Case& now) { now.Vehicle().unitModel = 1; }},
 
@@ -287,8 +298,9 @@ const Circumstance kCircumstances[] = {
      [](const Case&) {
          gShowPopupsMinimised = kOptionOn;
          ShowWindow(gMainWindow, SW_MINIMIZE);
-     }},
-    {"closed in that moment", Nothing, 0, 0, 0, [](const Case& now) { PressInAllWindows(now, IDCANCEL); }},
+     },
+     kDriversPlace},
+    {"closed in that moment", Nothing, kDriversPlace, 0, 0, [](const Case& now) { PressInAllWindows(now, IDCANCEL); }},
     {"deleted in that moment", Nothing, 0, 0, 0, [](const Case& now) { PressInAllWindows(now, 144); }},
     {"another siren", [](const Case&) { sndPlaySound("emergency.wav", SND_ASYNC | SND_LOOP); }},
 };
@@ -312,8 +324,10 @@ std::string FaultIn(const Case& now, std::initializer_list<const Circumstance*> 
             if (kinds & now.alarm.kind) takenAway |= trace;
     }
     const std::string siren = GetSoundLog().looping;
+    const HWND focus = GetFocus();
     now.desk.Raise(now.road, now.desk.Sender(now.road), now.alarm.message);
     now.alarm.then();
+    const bool keyboardTaken = GetFocus() != focus;
     for (const Circumstance* circumstance : circumstances) circumstance->after(now);
     const int traces = now.desk.TracesOf(now.desk.Sender(now.road), now.alarm.words);
 
@@ -321,6 +335,7 @@ std::string FaultIn(const Case& now, std::initializer_list<const Circumstance*> 
     if (const int missing = now.alarm.traces & ~takenAway & ~traces) fault += " is not" + Names(missing);
     if (const int surplus = takenAway & traces; surplus && circumstances.size() == 1) fault += " is" + Names(surplus);
     if (!siren.empty() && GetSoundLog().looping.empty()) fault += " ends the siren";
+    if (keyboardTaken) fault += " takes the keyboard";
     return fault;
 }
 

@@ -83,7 +83,7 @@ void HandlePostedMessages() {
 AlarmDesk::AlarmDesk() : program(kSupervisorLevel, {.width = 640, .height = 480}) {
     ownVehicle = gTracks[StartOwnVehicle(unit)].name;
     SetGatewayPacketHandler(PacketType::KeepAlive, [](std::string_view) { ++gKeepAlives; });
-    for (TrackActivity& vehicle : gTrackActivity) vehicle.routeActive = 1;
+    for (TrackActivity& bus : gTrackActivity) std::tie(bus.routeActive, bus.routeName) = std::tuple(1, kOutward);
     gEventManagement.fill(0xFF);
     gSwitchTexts[0] = gSwitchTexts1000[0] = {"Panic", true};
     gTempSensorCount = 2;
@@ -107,6 +107,7 @@ void AlarmDesk::ClearUp() {
     if (IsIconic(gMainWindow)) ShowWindow(gMainWindow, SW_RESTORE);
     SetFocus(gMainWindow);
     restore_();
+    SetUnixTime(At(7, 0));
     sndPlaySound(nullptr, 0);
     GetSoundLog() = {};
     MessageBoxTexts().clear();
