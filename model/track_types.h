@@ -434,7 +434,6 @@ struct TrackActivity {
     std::array<int32_t, 2> routeSegment{};    // these two forward and return
     std::array<int32_t, 2> routeTravelled{};  // metres
     bool routeEndReached = false;
-    bool routeAlertHandled = false;
     uint8_t plannedEndHour = 0;
     uint8_t plannedEndMinute = 0;
     int32_t routeLastLat = 0;  // where and when it was last found on its route

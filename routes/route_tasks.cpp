@@ -16,7 +16,6 @@
 #include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/operator.h"
-#include "model/options.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "model/zone.h"
@@ -32,8 +31,8 @@
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/route_progress.h"
+#include "routes/schedules/late_lines.h"
 #include "routes/schedules/line_schedule.h"
-#include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_check.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/view/main_map.h"
@@ -269,7 +268,6 @@ void RunRouteTasks() {
     if (!gLineDiagramOption) BeginRouteDay();
     if (IsRouteOperator()) RunOperatorTasks();
     if (gWideRouteTolerance) ResetDailyRouteState();
-    if ((gShowRouteSchedAlerts || gLateDepartureAlerts) && gLateDepartureAlertSeconds >= 60) RefreshDiagramClocks();
     if (gUnitScheduleMode) ExpireUnitScheduleEntries();
     SendRouteStatus();
     if (gEndOfRouteMinutes > 0) SendTriggerEndOfRoute();
@@ -286,5 +284,8 @@ void TakeUpRoutes() {
     gLinesLookedFor = false;
     if (IsReturnAfterLoss() && std::abs(CurrentUnixTime() - gLinesWatchedUntil) <= kSoonSeconds) return;
     gLinesWatchedSince = 0;
-    for (TrackActivity& activity : gTrackActivity) ForgetRoute(activity);
+    for (int track = 0; track < gTrackCount; ++track) {
+        ForgetRoute(gTrackActivity[track]);
+        RemoveLateLinesRows(track);
+    }
 }

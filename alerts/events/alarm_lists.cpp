@@ -100,10 +100,12 @@ bool DeleteAlarmRow(HWND window, int list) {
 
 }  // namespace
 
+HWND OwnerOfAlarms() {
+    return IsIconic(gMainWindow) && gShowPopupsMinimised ? nullptr : gMainWindow;
+}
+
 HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPARAM param) {
-    // An owned window is hidden with its minimised owner.
-    const bool onItsOwn = IsIconic(gMainWindow) && gShowPopupsMinimised;
-    const HWND window = CreateDialogParam(name, onItsOwn ? nullptr : gMainWindow, procedure, param);
+    const HWND window = CreateDialogParam(name, OwnerOfAlarms(), procedure, param);
     PlaceOverMap(window, place);
     KeepInSight(window);
     KeepForNextOperator(window);
@@ -119,9 +121,7 @@ HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT
 
 void ShowAlarmWindow(HWND window, const AlarmSound& sound) {
     SetProp(window, kLastArrival, GetTickCount());
-    ShowWindow(window, IsIconic(window) ? SW_SHOWNOACTIVATE : SW_SHOWNA);
-    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
-    FlashWindow(gMainWindow);
+    BringForward(window);
     if (!sound.file) return;
     gSoundingWindows.insert(window);
     Sound(sound);

@@ -3,7 +3,7 @@
 
 #include <string>
 
-// Adds a line to the talk window, when that is open.
+// In the talk window; when that is closed, as a notice.
 void ShowTalkLine(const std::string& text);
 
 void RegisterAccountWindows();

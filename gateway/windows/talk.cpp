@@ -19,6 +19,8 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/placement.h"
+#include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 
 namespace {
@@ -105,7 +107,10 @@ INT_PTR LogInsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
 }  // namespace
 
 void ShowTalkLine(const std::string& text) {
-    const HWND log = GetDlgItem(FindDialog(kTalkWindow), kLog);
+    const HWND window = FindDialog(kTalkWindow);
+    if (!window) return PostMainWindowText(text, MB_ICONINFORMATION);
+    BringForward(window);
+    const HWND log = GetDlgItem(window, kLog);
     const char* lineEnd = SendMessage(log, WM_GETTEXTLENGTH) > 0 ? "\r\n" : "";
     AppendLogLine(log, Format("%s%s %s", lineEnd, FormatTimeOfDay(CurrentUnixTime()), text));
 }

@@ -75,7 +75,7 @@ constexpr TrackText kTrackTexts[] = {
     {'2', TakeTripStatusMessage},
     {'7', TakeRegionEvent},
     {kRouteAlertKind, ShowRouteSchedAlert},
-    {kAlertHandledKind, [](int track, const std::string&) { MarkRouteAlertHandled(track); }},
+    {kAlertHandledKind, MarkRouteAlertHandled},
     {kAlertFinishedKind, TakeFinishedAlert},
     {kAssignedRouteKind, TakeAssignedRoute},
     {kDepartureAlertKind, ShowDepartureAlert},

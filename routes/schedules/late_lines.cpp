@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "alerts/events/alarm_lists.h"
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/language.h"
@@ -15,13 +16,16 @@
 #include "routes/exchange/route_messages.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 
 namespace {
 
 constexpr int kList = 155;
 constexpr POINT kLeastSize = {100, 100};
+
+int RowOf(int track) {
+    return FindRowByData(GetDlgItem(gLateLinesWindow, kList), track);
+}
 
 void AddLatenessRow(int track, uint32_t time) {
     const TrackActivity& bus = gTrackActivity[track];
@@ -77,16 +81,20 @@ INT_PTR LateLinesDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
 
 void ShowLateLines() {
     if (gLateLinesWindow) return;
-    ShowWindow(CreateDialogParam(gHebrew ? "DIAGRAMROUTELISTEXCEPTIONSHEB" : "DIAGRAMROUTELISTEXCEPTIONS", gMainWindow,
-                                 LateLinesDlgProc),
+    ShowWindow(CreateDialogParam(gHebrew ? "DIAGRAMROUTELISTEXCEPTIONSHEB" : "DIAGRAMROUTELISTEXCEPTIONS",
+                                 OwnerOfAlarms(), LateLinesDlgProc),
                SW_SHOWNA);
 }
 
-void UpdateLateLinesRow(int track, uint32_t fixTime) {
+void UpdateLateLinesRow(int track, uint32_t fixTime, bool changed) {
     if (!gShowLateEarlyWindow || !IsTrack(track)) return;
+    const bool isNew = changed || RowOf(track) == LB_ERR;
     RemoveLateLinesRows(track);
     if (gTrackActivity[track].offScheduleFlag == kOnTime) return;
     gLateLinesWindow ? AddLatenessRow(track, fixTime) : ShowLateLines();
+    if (!isNew) return;
+    SendDlgItemMessage(gLateLinesWindow, kList, LB_SETTOPINDEX, RowOf(track));
+    ShowAlarmWindow(gLateLinesWindow);
 }
 
 void RemoveLateLinesRows(int track) {

@@ -10,7 +10,8 @@ inline HWND gLateLinesWindow{};
 // Nothing happens while it is open.
 void ShowLateLines();
 
-// A vehicle has told how late it is. With gShowLateEarlyWindow its row follows, and the window opens for it.
-void UpdateLateLinesRow(int track, uint32_t fixTime);
+// A vehicle has told how late it is. With gShowLateEarlyWindow its row follows, and the window comes forward for a new
+// one, or when the vehicle was early before.
+void UpdateLateLinesRow(int track, uint32_t fixTime, bool changed);
 
 void RemoveLateLinesRows(int track);

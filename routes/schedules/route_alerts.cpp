@@ -3,10 +3,14 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <optional>
+#include <tuple>
 #include <utility>
+#include <vector>
 
+#include "alerts/events/alarm_lists.h"
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
@@ -25,7 +29,6 @@
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 
@@ -34,6 +37,7 @@ namespace {
 constexpr char kRouteWindow[] = "ROUTESCHEDALERT", kDepartureWindow[] = "DEPARTUREALERT";
 constexpr int kRowHeight = 55;
 constexpr COLORREF kHandledColour = RGB(0xE5, 0xE7, 0xEB);
+constexpr std::string_view kHandledMark = "****";  // before a row that is in handling
 
 struct AlertList {
     int list, finishButton, handleButton;
@@ -49,18 +53,24 @@ constexpr AlertList kLists[] = {
 };
 constexpr int kCodes = std::size(kLists);
 
-struct Alert {
-    int code = 0;
-    std::string name;
-    std::string row;
+// A row of the two windows, which lives as long as they do.
+struct RouteAlert {
+    HWND list = nullptr;
+    int track = -1, code = 0;
+    std::string words, name, line;  // the first word is the name
+    std::optional<int> number;      // how late or early it is, which changes while the alert is the same
+    int64_t departure = 0;          // with a number; in local clock seconds
+    bool handled = false;
 };
+std::vector<RouteAlert> gAlerts;
 
-// The alerts that were finished last, by vehicle and code.
-struct Finished {
-    std::string subject;
-    uint32_t time = 0;
-};
-std::map<std::pair<std::string, int>, Finished> gFinished;
+// What an alert is about, by the vehicle's name: a log-out does not bring back what an operator has finished.
+using Subject = std::tuple<std::string, int, int64_t, std::string>;
+std::map<Subject, uint32_t> gFinished;  // and when
+
+Subject SubjectOf(const RouteAlert& alert) {
+    return {gTracks[alert.track].name, alert.code, alert.departure, alert.number ? alert.line : alert.words};
+}
 
 // When a vehicle's own report said last that it is back on its route, in ticks, by its name.
 std::map<std::string, uint32_t> gBackOnRoute;
@@ -73,117 +83,112 @@ bool IsKnownToBeBack(int track) {
 }
 
 HWND ListOf(const char* window, int code) {
-    return code >= 1 && code <= kCodes ? GetDlgItem(FindDialog(window), kLists[code - 1].list) : nullptr;
-}
-
-std::optional<Alert> ParseAlert(int track, const std::string& text) {
-    constexpr std::string_view kMark = "****";
-    Alert alert;
-    int start = 0;
-    if (!IsTrack(track) || !IsTrackWatched(track) ||
-        Scan(text, "RouteSched,%d,%n%[^,]", alert.code, start, alert.name) != 2)
-        return {};
-    alert.row = text.substr(start);
-    // The same mark is put before the rows that are in handling.
-    if (const size_t mark = alert.name.find(kMark); mark != alert.name.npos)
-        for (std::string* part : {&alert.name, &alert.row}) part->erase(0, mark + kMark.size());
-    alert.name = ConvertToDisplayOrder(alert.name);
-    return alert;
+    return GetDlgItem(FindDialog(window), kLists[code - 1].list);
 }
 
 // Some senders name the vehicle first, and the line after it.
-bool HasVehicleFirst(const std::vector<std::string>& fields, int track) {
-    return fields.size() > 1 && fields[0] == gTracks[track].name;
+bool HasVehicleFirst(const RouteAlert& alert) {
+    return alert.words.starts_with(gTracks[alert.track].name + ",");
 }
 
-int ClusterOf(const Alert& alert, int track) {
-    const std::vector<std::string> fields = SplitFields(alert.row);
-    return LineNumberOf(HasVehicleFirst(fields, track) ? Trimmed(fields[1]) : alert.name);
+// The next or the last "7:00:00 pm", whichever is nearer; operators may use different clocks.
+int64_t ParseDeparture(const std::string& time) {
+    int hour = 0, minute = 0;
+    Scan(time, "%d:%d", hour, minute);
+    if (time.find('m') != time.npos) hour = hour % 12 + (time.find('p') != time.npos ? 12 : 0);
+    const int64_t earliest = LocalClockNow() - kSecondsPerDay / 2;
+    return earliest + SecondOfDay((int64_t{hour} * 60 + minute) * 60 - earliest);
 }
 
-std::optional<int> BracketedNumber(const std::vector<std::string>& fields) {
-    int number = 0;
+std::optional<RouteAlert> ParseAlert(int track, const std::string& text) {
+    RouteAlert alert{.track = track};
+    int start = 0;
+    if (!IsTrack(track) || !IsTrackChosen(track) ||
+        Scan(text, "RouteSched,%d,%n%[^,]", alert.code, start, alert.name) != 2 || alert.code < 1 ||
+        alert.code > kCodes)
+        return {};
+    alert.words = text.substr(start);
+    if (const size_t mark = alert.name.find(kHandledMark); mark != alert.name.npos)
+        for (std::string* part : {&alert.name, &alert.words}) part->erase(0, mark + kHandledMark.size());
+    alert.name = alert.line = ConvertToDisplayOrder(alert.name);
+    const std::vector<std::string> fields = SplitFields(alert.words);
+    if (HasVehicleFirst(alert)) alert.line = Trimmed(fields[1]);
+    if (alert.code == kIdlingAlert) alert.line = gTrackActivity[track].routeName;  // its words name none
     const size_t bracket = fields.size() > 3 ? fields[3].find('(') : std::string::npos;
-    if (bracket == std::string::npos || Scan(fields[3].substr(bracket), "(%d", number) != 1) return {};
-    return number;
+    if (int number = 0; bracket != std::string::npos && Scan(fields[3].substr(bracket), "(%d", number) == 1) {
+        alert.number = number;
+        alert.departure = ParseDeparture(fields[2]);
+    }
+    return alert;
 }
 
 // An early departure is told in seconds, lateness in minutes. With the vehicle first, the number is that of the minutes
 // that are left until it should be there.
-bool ReachesThreshold(const Alert& alert, int track) {
-    const std::vector<std::string> fields = SplitFields(alert.row);
-    const std::optional<int64_t> number = BracketedNumber(fields);
-    const auto isAsLateAs = [&](int32_t seconds) { return number && *number * 60 >= std::max(seconds, 60); };
+bool ReachesThreshold(const RouteAlert& alert) {
+    const auto isAsLateAs = [&](int32_t seconds) {
+        return alert.number && int64_t{*alert.number} * 60 >= std::max(seconds, 60);
+    };
     switch (alert.code) {
-        case kLateForNextRunAlert: return HasVehicleFirst(fields, track) || isAsLateAs(gNextTripDelaySeconds);
+        case kLateForNextRunAlert: return HasVehicleFirst(alert) || isAsLateAs(gNextTripDelaySeconds);
         case kLateDepartureAlert: return isAsLateAs(gLateDepartureAlertSeconds);
-        case kEarlyDepartureAlert: return number && *number >= gEarlyAlertSeconds;
+        case kEarlyDepartureAlert: return alert.number && *alert.number >= gEarlyAlertSeconds;
         default: return true;
     }
 }
 
-// The minute of the day that a row names, "7:00:00 pm"; operators may use different clocks.
-int MinuteOfRow(const std::vector<std::string>& fields) {
-    int hour = 0, minute = 0;
-    if (fields.size() < 3) return 0;
-    Scan(fields[2], "%d:%d", hour, minute);
-    if (fields[2].find('m') != std::string::npos)
-        hour = hour % 12 + (fields[2].find('p') != std::string::npos ? 12 : 0);
-    return hour * 60 + minute;
-}
-
-// What a row is about, without the minutes that change.
-std::string SubjectOf(const std::string& row, int track) {
-    const std::vector<std::string> fields = SplitFields(row);
-    if (!BracketedNumber(fields)) return row;
-    return Format("%s %d", Trimmed(fields[HasVehicleFirst(fields, track)]), MinuteOfRow(fields));
-}
-
-void RememberFinished(int track, int code) {
-    for (const char* window : {kRouteWindow, kDepartureWindow}) {
-        const HWND list = ListOf(window, code);
-        if (const int row = FindRowByData(list, track); row != LB_ERR)
-            gFinished[{gTracks[track].name, code}] = {SubjectOf(GetItemText(list, row), track), CurrentUnixTime()};
-    }
-}
-
-// The same departure is another one tomorrow.
-bool IsFinished(int track, int code, const std::string& subject) {
-    const auto finished = gFinished.find({gTracks[track].name, code});
-    return finished != gFinished.end() && finished->second.subject == subject &&
-           std::abs(int64_t{CurrentUnixTime()} - finished->second.time) < kSecondsPerDay / 2;
+void RemoveAlerts(int track, const std::function<bool(const RouteAlert&)>& isMeant) {
+    std::erase_if(gAlerts, [&](const RouteAlert& alert) {
+        const bool goes = alert.track == track && isMeant(alert);
+        if (goes) DeleteRowsByData(alert.list, track);
+        return goes;
+    });
 }
 
 void RemoveRouteAlert(int track, int code) {
-    for (const char* window : {kRouteWindow, kDepartureWindow}) DeleteRowsByData(ListOf(window, code), track);
+    RemoveAlerts(track, [=](const RouteAlert& alert) { return alert.code == code; });
 }
 
-void RedrawLists() {
-    for (const char* window : {kRouteWindow, kDepartureWindow})
-        for (int code = 1; code <= kCodes; ++code)
-            if (const HWND list = ListOf(window, code)) InvalidateRect(list, nullptr, false);
+void RemoveAlertOfList(int track, HWND list) {
+    RemoveAlerts(track, [=](const RouteAlert& alert) { return alert.list == list; });
+}
+
+// The same words may come again tomorrow.
+bool IsFinished(const RouteAlert& alert) {
+    std::erase_if(gFinished, [now = int64_t{CurrentUnixTime()}](const auto& finished) {
+        return std::abs(now - finished.second) > kSecondsPerDay / 2;
+    });
+    return gFinished.contains(SubjectOf(alert));
+}
+
+void FinishAlert(int track, int code) {
+    for (const RouteAlert& alert : gAlerts)
+        if (alert.track == track && alert.code == code) gFinished[SubjectOf(alert)] = CurrentUnixTime();
+    RemoveRouteAlert(track, code);
+}
+
+void ShowRow(const RouteAlert& alert) {
+    const std::string text = (alert.handled ? std::string(kHandledMark) : "") + alert.words;
+    const int row = FindRowByData(alert.list, alert.track);
+    row == LB_ERR ? void(AddListRow(alert.list, text, alert.track)) : ReplaceListItemText(alert.list, row, text);
 }
 
 void DrawRow(const DRAWITEMSTRUCT& item) {
-    const int track = int(item.itemData);
-    if (item.itemID < 0 || !IsTrack(track)) return;
+    if (item.itemID < 0) return;
+    const std::string text = GetItemText(item.hwndItem, item.itemID);
     const COLORREF colour = std::ranges::find(kLists, item.CtlID, &AlertList::list)->colour;
     RECT room = BeginRow(item);
     if (!(item.itemState & ODS_SELECTED))
-        FillSolidRect(item.hDC, item.rcItem, gTrackActivity[track].routeAlertHandled ? kHandledColour : colour);
+        FillSolidRect(item.hDC, item.rcItem, text.starts_with(kHandledMark) ? kHandledColour : colour);
     FrameRect(item.hDC, &item.rcItem, GetSysColorBrush(COLOR_BTNSHADOW));
 
-    std::vector<std::string> fields = SplitFields(GetItemText(item.hwndItem, item.itemID));
-    const std::optional<int> number = BracketedNumber(fields);
+    std::vector<std::string> fields = SplitFields(text);
     fields.resize(std::max<size_t>(fields.size(), 4));
-    const std::string texts[] = {
-        Format(gTrackActivity[track].routeAlertHandled ? "****%s %s" : "%s %s", fields[0], fields[1]),
-        Trimmed(fields[2]) + (number ? Format("   (%d)", *number) : fields[3])};
+    const std::string lines[] = {fields[0] + " " + fields[1], Trimmed(fields[2]) + "   " + Trimmed(fields[3])};
     const ScopedObject font(item.hDC, CreateFont(kBoldRowFont, FW_BOLD));
     room.top += kRowHeight / 2 - kBoldRowHeight;
-    for (const std::string& text : texts) {
+    for (const std::string& line : lines) {
         room.bottom = room.top + kBoldRowHeight;
-        DrawText(item.hDC, text, -1, &room, DT_SINGLELINE | DT_VCENTER | DT_CENTER | DT_END_ELLIPSIS);
+        DrawText(item.hDC, line, -1, &room, DT_SINGLELINE | DT_VCENTER | DT_CENTER | DT_END_ELLIPSIS);
         room.top = room.bottom;
     }
 }
@@ -194,15 +199,11 @@ void HandleButton(HWND dialog, int id) {
         if (id != list.finishButton && id != list.handleButton) continue;
         const std::optional<ListRow> row = SelectedRow(dialog, list.list);
         if (!row || !IsTrack(int(row->data))) return;
+        const int track = int(row->data);
         const bool finished = id == list.finishButton;
-        gTrackActivity[row->data].routeAlertHandled = !finished;
-        if (finished) {
-            RememberFinished(int(row->data), code);
-            RemoveRouteAlert(int(row->data), code);
-        }
-        SendGatewayTextMessage(gTracks[row->data].name, finished ? kAlertFinishedKind : kAlertHandledKind,
+        finished ? FinishAlert(track, code) : MarkRouteAlertHandled(track, std::to_string(code));
+        SendGatewayTextMessage(gTracks[track].name, finished ? kAlertFinishedKind : kAlertHandledKind,
                                std::to_string(code));
-        RedrawLists();
     }
 }
 
@@ -211,34 +212,33 @@ INT_PTR RouteSchedAlertDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
         case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kRowHeight; break;
         case WM_DRAWITEM: DrawRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
         case WM_COMMAND:
-            LOWORD(wParam) == IDCANCEL ? void(DestroyWindow(dialog)) : HandleButton(dialog, LOWORD(wParam));
+            LOWORD(wParam) == IDCANCEL ? CloseReadAlarms(dialog) : HandleButton(dialog, LOWORD(wParam));
+            break;
+        case WM_DESTROY:
+            std::erase_if(gAlerts, [=](const RouteAlert& alert) { return GetParent(alert.list) == dialog; });
             break;
         default: return FALSE;
     }
     return TRUE;
 }
 
-// The window opens without taking the keyboard, and only for a row to show.
-void PutRow(const char* window, int track, const Alert& alert) {
-    const std::string subject = SubjectOf(alert.row, track);
-    if (IsFinished(track, alert.code, subject)) return;
-    const bool listed = ReachesThreshold(alert, track);
-    if (listed && !FindDialog(window))
-        ShowWindow(CreateDialogParam(window, gMainWindow, RouteSchedAlertDlgProc), SW_SHOWNA);
-    const HWND list = ListOf(window, alert.code);
-    if (!list) return;
-    const int row = FindRowByData(list, track);
-    if (!listed) {
-        DeleteRowsByData(list, track);
-    } else if (row != LB_ERR) {
-        const std::string shown = GetItemText(list, row);
-        if (SubjectOf(shown, track) != subject) gTrackActivity[track].routeAlertHandled = false;
-        if (shown != alert.row) ReplaceListItemText(list, row, alert.row);
-    } else {
-        gTrackActivity[track].routeAlertHandled = false;
-        AddListRow(list, alert.row, track);
-        RedrawLists();
+// The window opens only for a row to show. It comes forward with each new one, but not when an alert is told again.
+void PutAlert(const char* window, RouteAlert alert) {
+    if (IsFinished(alert)) return;
+    const bool reached = ReachesThreshold(alert);
+    if (reached && !FindDialog(window)) CreateDialogParam(window, OwnerOfAlarms(), RouteSchedAlertDlgProc);
+    alert.list = ListOf(window, alert.code);
+    for (RouteAlert& known : gAlerts) {
+        if (!reached || known.list != alert.list || SubjectOf(known) != SubjectOf(alert)) continue;
+        alert.handled = known.handled;
+        return ShowRow(known = alert);
     }
+    RemoveAlertOfList(alert.track, alert.list);  // with the selection, for that was meant for the former one
+    if (!reached) return;
+    ShowRow(alert);
+    SendMessage(alert.list, LB_SETTOPINDEX, FindRowByData(alert.list, alert.track));
+    gAlerts.push_back(std::move(alert));
+    ShowAlarmWindow(FindDialog(window));
 }
 
 }  // namespace
@@ -248,20 +248,18 @@ std::string RouteAlertText(RouteAlertCode code, const std::string& details) {
 }
 
 void ShowRouteSchedAlert(int track, const std::string& text) {
-    const std::optional<Alert> alert = gShowRouteSchedAlerts ? ParseAlert(track, text) : std::nullopt;
-    if (!alert || alert->code < 1 || alert->code > kCodes) return;
-    if ((gLineClusterFilter < 1 || ClusterOf(*alert, track) == gLineClusterFilter) && !CheckStudentList(alert->name))
-        PutRow(kRouteWindow, track, *alert);
+    const std::optional<RouteAlert> alert = gShowRouteSchedAlerts ? ParseAlert(track, text) : std::nullopt;
+    if (alert && (gLineClusterFilter < 1 || LineNumberOf(alert->line) == gLineClusterFilter) &&
+        !CheckStudentList(alert->name))
+        PutAlert(kRouteWindow, *alert);
 }
 
 void ShowDepartureAlert(int track, const std::string& text) {
-    const std::optional<Alert> alert = gLateDepartureAlerts ? ParseAlert(track, text) : std::nullopt;
-    if (!alert || (alert->code != kLateForNextRunAlert && alert->code != kLateDepartureAlert) ||
-        FindBusLineByName(alert->name) < 0)
-        return;
+    const std::optional<RouteAlert> alert = gLateDepartureAlerts ? ParseAlert(track, text) : std::nullopt;
+    if (!alert || alert->code > kLateDepartureAlert || FindBusLineByName(alert->name) < 0) return;
     // It has come from the other line, and stands in the other list.
-    DeleteRowsByData(ListOf(kDepartureWindow, kLateForNextRunAlert + kLateDepartureAlert - alert->code), track);
-    PutRow(kDepartureWindow, track, *alert);
+    RemoveAlertOfList(track, ListOf(kDepartureWindow, kLateForNextRunAlert + kLateDepartureAlert - alert->code));
+    PutAlert(kDepartureWindow, *alert);
 }
 
 void RaiseRouteAlert(int track, const std::string& route, RouteAlertCode code, const std::string& details) {
@@ -285,7 +283,9 @@ void RaisePassedDeparture(int track, const std::string& details, bool elsewhere)
 }
 
 bool HasRouteAlert(int track, int code) {
-    return FindRowByData(ListOf(kRouteWindow, code), track) != LB_ERR;
+    return std::ranges::any_of(gAlerts, [=, window = FindDialog(kRouteWindow)](const RouteAlert& alert) {
+        return alert.track == track && alert.code == code && GetParent(alert.list) == window;
+    });
 }
 
 // A vehicle that is back on its route has always been told under the code of the first list.
@@ -306,40 +306,27 @@ void TakeFinishedAlert(int track, const std::string& text) {
     // Of a vehicle whose leaving was heard here, the return would be too.
     const bool isBack = code == kLateForNextRunAlert && gTrackActivity[track].offScheduleFlag != kOffRoute &&
                         HasRouteAlert(track, kLeftRouteAlert);
-    if (isBack)
-        RemoveRouteAlert(track, kLeftRouteAlert);
-    else
-        RememberFinished(track, code);
-    RemoveRouteAlert(track, code);
+    if (isBack) RemoveRouteAlert(track, kLeftRouteAlert);
+    (isBack ? RemoveRouteAlert : FinishAlert)(track, code);
 }
 
 void RemoveRouteAlerts(int track) {
-    if (!FindDialog(kRouteWindow) && !FindDialog(kDepartureWindow)) return;
-    for (int code = 1; code <= kCodes; ++code) RemoveRouteAlert(track, code);
+    RemoveAlerts(track, [](const RouteAlert&) { return true; });
 }
 
 void RemoveAlertsOfRun(int track, int64_t departure) {
     RemoveLateLinesRows(track);
-    for (const char* window : {kRouteWindow, kDepartureWindow}) {
-        for (int code = 1; code <= kCodes; ++code) {
-            const HWND list = ListOf(window, code);
-            const int row = FindRowByData(list, track);
-            if (row == LB_ERR) continue;
-            const int64_t told = ScheduledAt(MinuteOfRow(SplitFields(GetItemText(list, row))) * 60);
-            if (code != kLateDepartureAlert || departure == 0 || told <= departure) DeleteRowsByData(list, track);
-        }
+    RemoveAlerts(track, [=](const RouteAlert& alert) {
+        return alert.code != kLateDepartureAlert || departure == 0 || alert.departure <= departure;
+    });
+}
+
+void MarkRouteAlertHandled(int track, const std::string& code) {
+    for (RouteAlert& alert : gAlerts) {
+        if (alert.track != track || std::to_string(alert.code) != code) continue;
+        alert.handled = true;
+        ShowRow(alert);
     }
-}
-
-void MarkRouteAlertHandled(int track) {
-    if (!IsTrack(track)) return;
-    gTrackActivity[track].routeAlertHandled = true;
-    RedrawLists();
-}
-
-void RefreshDiagramClocks() {
-    static Interval interval(30);
-    if (interval.Elapsed()) RedrawLists();
 }
 
 bool CheckStudentList(std::string_view text) {

@@ -31,6 +31,7 @@ inline constexpr uint8_t kDepartureAlertKind = 'L', kWaitingKind = 'F', kElsewhe
 std::string RouteAlertText(RouteAlertCode code, const std::string& details);
 
 // Its row takes the place of the vehicle's last one in that list. An alert that an operator has finished stays away.
+// The windows live over a lost link, and close when the operator logs out.
 void ShowRouteSchedAlert(int track, const std::string& text);
 void ShowDepartureAlert(int track, const std::string& text);
 
@@ -49,16 +50,13 @@ bool HasRouteAlert(int track, int code);
 void WithdrawRouteAlert(int track, RouteAlertCode code);
 // The same for a vehicle that has reported its return.
 void NoteBackOnRoute(int track);
-// Another operator has finished or withdrawn one.
+// An operator handles one; another one has finished or withdrawn it.
+void MarkRouteAlertHandled(int track, const std::string& code);
 void TakeFinishedAlert(int track, const std::string& text);
 
 void RemoveRouteAlerts(int track);
 // When the run of this departure is over, in local clock seconds. Another that is late already keeps its row.
 void RemoveAlertsOfRun(int track, int64_t departure);
-void MarkRouteAlertHandled(int track);
-
-// Works once in thirty seconds.
-void RefreshDiagramClocks();
 
 // Whether "student.txt" lists the line: learners raise no alerts.
 bool CheckStudentList(std::string_view text);

@@ -129,3 +129,9 @@ void PlaceOverMap(HWND window, MapPlace place) {
     if (IsRectOnAnyScreen(rect))
         SetWindowPos(window, nullptr, rect.left, rect.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
+
+void BringForward(HWND window) {
+    ShowWindow(window, IsIconic(window) ? SW_SHOWNOACTIVATE : SW_SHOWNA);
+    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    FlashWindow(gMainWindow);
+}

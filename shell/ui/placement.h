@@ -9,6 +9,9 @@ enum class MapPlace { TopLeft, Top, TopRight, Left, Middle, Right, BottomLeft, B
 // leave room. The top of the map stays free for the passing note and the replay strip.
 void PlaceOverMap(HWND window, MapPlace place);
 
+// Into sight, without taking the keyboard: a key meant for another window must not close this one.
+void BringForward(HWND window);
+
 // Windows that are placed later rather cover any other than this one.
 void KeepInSight(HWND window);
 

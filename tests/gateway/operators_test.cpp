@@ -106,7 +106,8 @@ TEST_F(Operators, GiveNamesAtTheSameMomentAndTheFasterCounts) {
 
 TEST_F(Operators, TalkAndSendEachOtherNotices) {
     OtherOperator omer(program);
-    omer.SendText("", kTalkTextKind, "omer: nobody listens");
+    omer.SendText("", kTalkTextKind, "omer: Car7 needs help");
+    EXPECT_EQ(std::exchange(MessageBoxTexts(), {}), Texts{"omer: Car7 needs help"});
     GiveCommand(kCmdGatewayTalk);
     const HWND talk = FindDialog("GATEWAYTALK");
     TypeInto(talk, 1402, "Who has Car1?");
@@ -115,7 +116,7 @@ TEST_F(Operators, TalkAndSendEachOtherNotices) {
     omer.SendText("", kTalkTextKind, "omer: I do");
     const std::string log = GetDlgItemText(talk, 221);
     EXPECT_TRUE(log.find("dana: Who has Car1?\r\n") != log.npos && log.ends_with("omer: I do")) << log;
-    EXPECT_EQ(log.find("nobody"), log.npos);
+    EXPECT_EQ(log.find("Car7"), log.npos);
 
     WhenDialogOpens("BROADCASTMESSAGE", [](HWND dialog) {
         SendDlgItemMessage(dialog, kList, LB_SETSEL, true, 1);
@@ -577,9 +578,9 @@ TEST(RouteAlerts, AreHandledAndFinishedForEverybody) {
     omer.SendText("Car1", '<', "RouteSched,7,10011000, Car1, 10:00:00");
     ASSERT_TRUE(HasRouteAlert(car, kLeftRouteAlert));
     omer.SendText("Car1", '=', "7");
-    EXPECT_TRUE(gTrackActivity[car].routeAlertHandled);
-
     const HWND window = FindDialog("ROUTESCHEDALERT");
+    EXPECT_EQ(ItemTexts(window, 2364), Texts{"****10011000, Car1, 10:00:00"});
+
     ChooseRow(window, 2364, 0);
     SendMessage(window, WM_COMMAND, 1332);
     EXPECT_EQ(omer.Received(PacketType::TextMessage).size(), 1u);

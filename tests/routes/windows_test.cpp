@@ -257,10 +257,10 @@ TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
     ShowRouteSchedAlert(Live("Bus-2"), "RouteSched,2,01201000, Bus-2, 7:10:00, (11)");
     ChooseRow(window, 2345, 1);
     ClickItem(window, 1340);
-    EXPECT_TRUE(gTrackActivity[Live("Bus-2")].routeAlertHandled);
+    EXPECT_EQ(ItemTexts(window, 2345).at(1), "****01201000, Bus-2, 7:10:00, (11)");
     Screenshot(window, "ROUTESCHEDALERT");
     ClickItem(window, 2369);
-    EXPECT_FALSE(gTrackActivity[Live("Bus-2")].routeAlertHandled || HasRouteAlert(Live("Bus-2"), kLateDepartureAlert));
+    EXPECT_FALSE(HasRouteAlert(Live("Bus-2"), kLateDepartureAlert));
     program.Wait(1);
     EXPECT_EQ(program.Received(PacketType::TextMessage).size(), 2u);
     for (const int hour : {6, 7}) {  // the end of the run before leaves the row alone
@@ -273,7 +273,7 @@ TEST_P(RouteAlerts, AreListedByTheSettingsAndHandledByTheOperator) {
     Screenshot(FindDialog("DEPARTUREALERT"), "DEPARTUREALERT");
     program.StartAndDrive("Bus-1", kOutward, North(500));
     program.Report("Bus-1", UnitLatenessReport(program.Vehicle("Bus-1").unit.fix, -5 * 60));
-    UpdateLateLinesRow(bus, At(7, 0));
+    UpdateLateLinesRow(bus, At(7, 0), false);
     EXPECT_NE(ToUtf8(ItemTexts(gLateLinesWindow, 155).at(0)).find(" 5 "), std::string::npos);
     Screenshot(gLateLinesWindow, "late-lines");
     RemoveAlertsOfRun(bus, ClockAt(8, 0));

@@ -17,6 +17,7 @@
 #include "platform/resource.h"
 #include "routes/lines/diagram.h"
 #include "routes/lines/diagram_dialogs.h"
+#include "routes/schedules/late_lines.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/bus_lines.h"
@@ -258,6 +259,9 @@ TEST(LinkPauseOfBuses, LeavesTheirRunsAndWindowsForAQuarterOfAnHour) {
     program.StartAndDrive("Bus-1", kOutward, North(600));
     GiveCommand(kCmdLineDiagram);
     ShowRouteSchedule(gDiagramWindow, kOutward);
+    gTrackActivity[Live("Bus-1")].offScheduleFlag = kLate;
+    gTrackActivity[Live("Bus-1")].minutesOffSchedule = 5;
+    ShowLateLines();
     for (const int minutes : {14, 16}) {
         program.server.DropClients();
         ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
@@ -270,6 +274,7 @@ TEST(LinkPauseOfBuses, LeavesTheirRunsAndWindowsForAQuarterOfAnHour) {
         EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeActive, isSoon);
         EXPECT_EQ(gBusLines.size(), isSoon ? 2u : 3u);
         EXPECT_TRUE(FindDialog("ROUTESCHEDULE"));
+        EXPECT_EQ(ItemTexts(gLateLinesWindow, 155).size(), isSoon ? 1u : 0u);
     }
 }
 

@@ -1,6 +1,7 @@
 // The rows of the vehicles that stay too long in a region.
 #include "tracks/locations/still_in_alerts.h"
 
+#include "alerts/events/alarm_lists.h"
 #include "alerts/regions/regions.h"
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
@@ -8,7 +9,6 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
 #include "tracks/locations/location_table.h"
@@ -46,8 +46,8 @@ INT_PTR StillInAlertsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
 void ListLongStay(int track) {
     const std::optional<LongStay> stay = LongStayOf(track);
     if (!stay) return;
-    if (!gStillInAlertsWindow) ShowWindow(CreateRegisteredDialog("STILLINALERTS", gMainWindow), SW_SHOWNOACTIVATE);
-    if (RowOf(track) < 0) AddListRow(List(), RowText(track, *stay), track);
+    if (!gStillInAlertsWindow) CreateRegisteredDialog("STILLINALERTS", OwnerOfAlarms());
+    if (RowOf(track) < 0) RaiseAlarm(gStillInAlertsWindow, kTableList, RowText(track, *stay), track);
 }
 
 void RefreshStillInAlertsRow(int track) {

@@ -5,7 +5,7 @@
 
 inline HWND gStillInAlertsWindow = nullptr;
 
-// Lists the track when it has stayed too long and is not listed yet. The window opens without taking the keyboard.
+// Lists the track when it has stayed too long and is not listed yet. The window comes forward for each new row.
 void ListLongStay(int track);
 
 // After a new fix of a track that may be listed. The window closes with its last row.

@@ -2,6 +2,7 @@
 #include "routes/route_progress.h"
 
 #include <ctime>
+#include <utility>
 
 #include "base/scan.h"
 #include "base/text.h"
@@ -74,11 +75,11 @@ std::optional<int> TakeAdherence(const RelayText& relay, std::string_view fields
     activity.lateLineText = line;
     activity.stopIndex = stop + 1;
     activity.minutesOffSchedule = std::clamp<int32_t>(minutes, INT16_MIN, INT16_MAX);
-    activity.offScheduleFlag = ScheduleStateOf(minutes);
+    const uint8_t before = std::exchange(activity.offScheduleFlag, ScheduleStateOf(minutes));
     activity.stateSince = activity.offScheduleFlag == kOnTime ? 0 : int32_t(relay.time);
     if (activity.offScheduleFlag != kOnTime) activity.routeStage = kOffScheduleStage;
     RefreshTrackStatusWindow(relay.track);
-    UpdateLateLinesRow(relay.track, relay.time);
+    UpdateLateLinesRow(relay.track, relay.time, before != activity.offScheduleFlag);
     if (relay.time != 0) CheckTrackOnRoute(relay.track, relay.latitude, relay.longitude, relay.time, line);
     return stop;
 }
