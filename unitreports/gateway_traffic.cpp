@@ -46,12 +46,25 @@ bool IsFollowedHere(int track) {
     return IsTrack(track) && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked;
 }
 
+// What this station has ordered before another operator took the vehicle for himself. Refusals have types of their own.
+bool AnswersOrder(const UnitMessageView& message, int track) {
+    constexpr uint8_t kRefusals[] = {kRegionNotDeletedType,       kRegionRefusedType,    kRegionNotEditedType,
+                                     kPolygonPointsRefusedType,   kRouteNotSelectedType, kSelectionNotDeletedType,
+                                     kRouteCoordinatesRefusedType};
+    if (!IsTrack(track) || !gTrackActivity[track].IsActive()) return false;
+    return std::ranges::any_of(gTrackActivity[track].messageQueue, [&](const UnitMessageNode& order) {
+        return UnitMessageView(order.ackPattern).type() == message.type() ||
+               std::ranges::count(kRefusals, message.type());
+    });
+}
+
 void HandleUnitMessage(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
     const int track = FindServerTrack(name);
     const UnitMessageView message = AsText(body.Rest());
-    if (IsFollowedHere(track)) return DispatchUnitMessage(kGatewaySource, message, track);
+    if (IsFollowedHere(track) || AnswersOrder(message, track))
+        return DispatchUnitMessage(kGatewaySource, message, track);
     RaiseAlarms(kGatewaySource, message, track, name);
     track >= 0 ? ForgetWhatChanges(gTrackActivity[track], message) : ComplainOfStranger(kGatewaySource, name);
 }

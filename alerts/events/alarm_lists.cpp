@@ -121,6 +121,8 @@ HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT
 
 void ShowAlarmWindow(HWND window, const AlarmSound& sound) {
     SetProp(window, kLastArrival, GetTickCount());
+    // It may have opened before the program was minimised, and of the owned windows only topmost ones come up then.
+    if (!OwnerOfAlarms()) SetWindowLong(window, GWL_EXSTYLE, GetWindowLong(window, GWL_EXSTYLE) | WS_EX_TOPMOST);
     BringForward(window);
     if (!sound.file) return;
     gSoundingWindows.insert(window);

@@ -31,7 +31,8 @@ uint32_t gLastEmergencyNumber = 0;
 INT_PTR EventWarningDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) PaintAlarmHeadline(dialog);
     const INT_PTR handled = HandleAlarmList(dialog, kEventList, GoToPlaceOfRow, message, wParam, lParam);
-    if (message == WM_COMMAND) ShowSelectedLine(dialog);
+    if (message == WM_COMMAND && (LOWORD(wParam) == kDeleteButton || LOWORD(wParam) == kEventList))
+        ShowSelectedLine(dialog);
     return handled;
 }
 

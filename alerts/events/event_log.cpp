@@ -158,7 +158,7 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
     }
     if (message == WM_SIZE) ShowVehiclesInEmergency(dialog);
     if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
-    if (message == WM_COMMAND) ShowSelectedLine(dialog, kEventColumn);
+    if (message == WM_COMMAND && LOWORD(wParam) == kEventList) ShowSelectedLine(dialog, kEventColumn);
     return HandleAlarmList(dialog, kEventList, GoToPlaceOfRow, message, wParam, lParam);
 }
 

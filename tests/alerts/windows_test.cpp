@@ -339,7 +339,8 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
         utime(kFile, &lastWeek);
     };
     const int van = AddActiveTrack("Van"), hidden = AddActiveTrack("Hidden");
-    gTrackActivity[hidden].listed = false;
+    gTrackActivity[van].listed = false;  // a choice of link states hides it from the list, and no more
+    gTrackActivity[hidden].pluginFilterMatch = 1;
     const GeoPoint place = MapPointAt({100, 100});
 
     layDownLastWeek();
@@ -388,6 +389,36 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     const std::string headline = GetDlgItemText(popup, kHeadline);
     EXPECT_TRUE(headline.starts_with("Emergency: Ambulance 12, ") && headline.ends_with(" more")) << headline;
     EXPECT_FALSE(IsTextCutOff(GetDlgItem(popup, kHeadline)));
+}
+
+TEST(EventMessages, AreWhereTheOperatorHasPutThemWhateverGoToHasMoved) {
+    RunningProgram program;
+    const int van = AddActiveTrack("Van");
+    const GeoPoint place = MapPointAt({100, 100});
+    POINT middle{gViewWidth / 2, gViewHeight / 2};
+    ClientToScreen(gMainWindow, &middle);
+    RECT chosen{};
+    for (const bool moved : {false, true, false}) {
+        RecordEventMessage("Fast", CurrentUnixTime(), place.lat, place.lon, van, true, 2);
+        const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
+        if (moved) {
+            SetWindowPos(popup, nullptr, middle.x - 100, middle.y - 50, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+            chosen = ScreenRectOf(popup);
+            ClickItem(popup, kGoTo);
+            EXPECT_NE(ScreenRectOf(popup), chosen);
+        } else if (!IsRectEmpty(&chosen)) {
+            EXPECT_EQ(ScreenRectOf(popup), chosen);
+        }
+        AdvanceClock(1000);
+        ClickItem(popup, IDCANCEL);
+        EXPECT_EQ(gEventPopupRect, chosen);
+    }
+
+    const HWND day = CreateRegisteredDialog("EVENTMANAGEMENTUSER", gMainWindow);
+    ShowWindow(day, SW_SHOW);
+    PumpMessages();
+    ClickItem(day, IDCANCEL);
+    EXPECT_EQ(gEventMessagesRect, RECT{}) << "he has not moved it";
 }
 
 TEST(EventMessages, TheDaysListGoesToTheVehicleAlsoDuringAReplay) {

@@ -101,7 +101,7 @@ TEST(Screen, ANewWindowLeavesTheFollowedVehicleInSight) {
     gFollowedTrack = Live("Car1");
     ShowUnitMessagePopup(gFollowedTrack, "On my way");
     const RECT usual = ScreenRectOf(FindDialog("MESSAGEIN"));
-    ClickItem(FindDialog("MESSAGEIN"), IDCANCEL);
+    DestroyWindow(FindDialog("MESSAGEIN"));
 
     const POINT vehicle{(usual.left + usual.right) / 2, (usual.top + usual.bottom) / 2};
     POINT onMap = vehicle;

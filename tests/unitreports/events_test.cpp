@@ -122,6 +122,9 @@ TEST_P(Reports, AnEmergencyIsSeenAndHeard) {
 
     // Without a time, a position, or any word from the organisation, it still shows, at the last known place.
     gEventManagement = {};
+    ++fix.time;
+    Send(Emergency(26));
+    EXPECT_EQ(Activity().speed, 0);
     fix = {};
     Send(Emergency(26));
     EXPECT_NE(Activity().CurrentFix().latitude, 0);
@@ -144,6 +147,10 @@ TEST_P(Reports, AlarmsOpenTheirWindowsAndOutlastLesserSounds) {
     Send(warning);
     EXPECT_TRUE(Holds(ItemTexts(FindDialog("EMERGENCYEVENT"), kList).back(), {"Exit Warning From: Yard", "Main St"}));
     EXPECT_TRUE(Holds(Lines(), {",Exit Warning From: Yard,"}));
+    UnitMessage door = Inputs(1, 1, true);
+    door[0] = kWarningEventType;
+    Send(door);
+    EXPECT_TRUE(Holds(Lines(), {",S,", ",10000000999,"})) << "its inputs too";
     Screenshot(FindDialog("EMERGENCYEVENT"), "alarm-list");
 
     Send(Event(2, 4, "Safe999"));
@@ -174,51 +181,93 @@ TEST_P(Reports, HiddenPopupsAndOtherWindowsTakeNoAlarmAway) {
     EXPECT_TRUE(Holds(FilesLike("in*.txt"), {"Flat tyre"}));
     EXPECT_TRUE(Holds(Lines(), {"Flat tyre"}));
 
+    AdvanceClock(1000);
     ClickItem(FindDialog("ALARMWATCH"), IDCANCEL);
     EXPECT_FALSE(FindDialog("ALARMWATCH"));
     EXPECT_NE(GetSoundLog().looping, "");
-    AdvanceClock(1000);
     ClickItem(FindDialog("EMERGENCYEVENT"), IDCANCEL);
     EXPECT_EQ(GetSoundLog().looping, "");
 }
 
+// All that the windows of alarms show.
+std::string Alarms() {
+    return RowsOf("EMERGENCYEVENT") + RowsOf("EVENTMANAGEMENTUSERPOPUP") + RowsOf("TEMPEVENTLINELIST") +
+           GetWindowText(FindDialog("ALARMWATCH"));
+}
+
 TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
+    const auto text = [](std::string_view words) {
+        UnitMessage report = BlankUnitMessage(kLongPinRelayType, 41 + words.size());
+        PutField<uint16_t>(report, 38, words.size());
+        PutBytes(report, 41, words);
+        return report;
+    };
     if (OnLine())
         LogoutFromGateway();
     else
         Activity().sourcePort = kNoSource;
     ASSERT_TRUE(TickUntil([] { return !OnLine() || gTrackCount == 0; }));
-    gSwitchTexts[2 * 1] = gSwitchTexts1000[2 * 1] = {"Panic", true};
+    gEventManagement.fill(0xFF);
+    gSwitchTexts[2 * 1] = {"Panic", true};
+    gSwitchTexts1000[2 * 1] = {"Button", true};
     UnitMessage warning = Event(1, 3, "Yard");
     warning[0] = kWarningEventType;
-    constexpr std::string_view kTerminalEmergency = "AFCT,Emergency,";
-    UnitMessage terminal = BlankUnitMessage(kLongPinRelayType, 41 + kTerminalEmergency.size());
-    PutField<uint16_t>(terminal, 38, kTerminalEmergency.size());
-    PutBytes(terminal, 41, kTerminalEmergency);
-    const UnitMessage panicOfEight = Event(kInputsClass, 2, std::string_view("\0\x03", 2)), panic = Inputs(3, 2, false),
-                      door = Inputs(1, 1, true), panicOver = Inputs(2, 1, true);
-    for (const UnitMessage& report : {Event(0, 15), Emergency(), warning, terminal, door, panicOfEight, panicOver,
-                                      panic, Event(2, 4, kLockRegionName)})
+    const std::string sender = OnLine() ? "Com1" : "Car1";
+    const std::pair<UnitMessage, std::string> alarms[] = {
+        {Emergency(), LoadResString(1359)},
+        {text("AFCT,Emergency,"), LoadResString(1359)},
+        {text("x,TPMS,4,0,100.0,0,2,0,0,0"), LoadResString(5201)},
+        {warning, "Exit Warning From: Yard"},
+        {Event(kInputsClass, 2, std::string_view("\0\x03", 2)), "Button"},
+        {Inputs(3, 2, false), "Panic"},
+        {Event(4, 16), LoadResString(1250)},
+        {Event(3, 33), LoadResString(1251)},
+        {Event(kTemperatureClass, 26, "1:-30"), LoadResString(1294)},
+        {Event(2, 4, kLockRegionName), "Locked Vehicle Movement"},
+    };
+    for (const UnitMessage& report : {Event(0, 15), Inputs(1, 1, true), Inputs(2, 1, true)}) Transmit(report);
+    for (const auto& [report, words] : alarms) {
+        const size_t before = Alarms().size();
         Transmit(report);
-    ASSERT_TRUE(TickUntil([] { return bool(Holds(RowsOf("EMERGENCYEVENT"), {"Locked Vehicle Movement"})); }));
-    const Texts rows = ItemTexts(FindDialog("EMERGENCYEVENT"), kList);
-    ASSERT_EQ(rows.size(), 6u);
-    EXPECT_TRUE(Holds(rows[0], {OnLine() ? "Com1\t" : "Car1\t", OnLine() ? "Emergency message" : "Main St"}));
-    EXPECT_TRUE(Holds(rows[1], {"Exit Warning From: Yard"}));
-    EXPECT_TRUE(Holds(rows[2], {OnLine() ? "Com1\t" : "Car1\t", LoadResString(1359)}));
-    for (const int row : {3, 4}) EXPECT_TRUE(Holds(rows[row], {OnLine() ? "Com1\t" : "Car1\t", "\tPanic\t"}));
+        EXPECT_TRUE(TickUntil([&] { return Alarms().size() > before; })) << words;
+        EXPECT_TRUE(Holds(Alarms(), {words}));
+    }
+    EXPECT_FALSE(Holds(Alarms(), {LoadResString(1335)}));
+    EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {sender + "\t"}));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
     EXPECT_TRUE(OnLine() ? gTrackCount == 0 : !Activity().IsActive());
     if (OnLine()) return;
+    EXPECT_TRUE(Holds(FilesLike("eventMessage-*"), {"Car1\t21\t", "Car1\t23\t", "Panic", "Main St"}));
 
     // Also from a vehicle that is blocked, and from one that is not set up.
     Activity().sourcePort = kGatewaySource;
     Activity().lineBlocked = true;
-    sndPlaySound(nullptr, 0);
-    for (const char* sender : {"Car1", "Van"})
-        program->server.SendUnitMessage({.name = sender}, UnitMessageView(terminal).bytes());
-    EXPECT_TRUE(TickUntil([] { return ItemTexts(FindDialog("EMERGENCYEVENT"), kList).size() == 8; }));
-    EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
+    const size_t emergencies = ItemTexts(FindDialog("EVENTMANAGEMENTUSERPOPUP"), kList).size();
+    for (const char* name : {"Car1", "Van"})
+        program->server.SendUnitMessage({.name = name}, UnitMessageView(Emergency()).bytes());
+    EXPECT_TRUE(TickUntil([] { return bool(Holds(RowsOf("EMERGENCYEVENT"), {"Van\t", LoadResString(1359)})); }));
+    EXPECT_EQ(ItemTexts(FindDialog("EVENTMANAGEMENTUSERPOPUP"), kList).size(), emergencies + 1);
+}
+
+TEST_P(Reports, AnAlarmThatHasJustComeIsNotClosedInAnyWindow) {
+    gHidePopups = kOptionOff;
+    gTempSensorCount = 1;
+    UnitMessage text = BlankUnitMessage(132, 84);
+    PutBytes(text, 12, "Flat tyre");
+    for (const auto& [report, window] : {std::pair(Event(4, 16), "EMERGENCYEVENT"),
+                                         {Emergency(), "EVENTMANAGEMENTUSERPOPUP"},
+                                         {Event(kTemperatureClass, 26, "1:-30"), "TEMPEVENTLINELIST"},
+                                         {Event(2, 4, kLockRegionName), "ALARMWATCH"},
+                                         {text, "MESSAGEIN"}}) {
+        Transmit(report);
+        EXPECT_TRUE(TickUntil([&, name = window] { return FindDialog(name) != nullptr; }));
+        for (const bool read : {false, true}) {
+            if (read) AdvanceClock(1000);
+            ClickItem(FindDialog(window), IDCANCEL);
+            EXPECT_EQ(FindDialog(window) == nullptr, read) << window;
+        }
+    }
+    EXPECT_EQ(GetSoundLog().looping, "");
 }
 
 TEST_P(Reports, AnEmergencyOnALineIsSeenWhileTheGatewayIsDown) {
@@ -268,7 +317,7 @@ TEST(HostileReports, APluginMayLogOutInTheMiddleOfOne) {
         DispatchUnitMessage(kGatewaySource, report, AddActiveTrack("Van"));
         EXPECT_EQ(gTrackCount, 0);
     }
-    EXPECT_TRUE(Holds(RowsOf("EMERGENCYEVENT"), {"Van\t", "Emergency message"}));
+    EXPECT_TRUE(Holds(Alarms(), {"Van\t", LoadResString(1359)}));
 }
 
 }  // namespace

@@ -10,8 +10,12 @@
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/sound.h"
+#include "shell/main_window/commands.h"
 #include "tests/support/reports.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/command_table.h"
+#include "tracks/controls/track_commands.h"
+#include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/requests.h"
 #include "unitreports/events/event_codes.h"
@@ -46,7 +50,7 @@ TEST_P(Reports, InputsAreNamedKeptAndRaised) {
     }
 
     // Eight inputs, from a unit that masks its positions: the alarm must not unmask them a second time.
-    Activity().unitModel = 1;
+    Activity().unitModel = 3;  // before the workshop changed it
     gSwitchTexts1000[2 * 2] = {"Door open", true};
     UnitMessage report = Event(kInputsClass, 0b10000101, std::string_view("\0\x05", 2));
     if (OnLine()) {
@@ -56,6 +60,7 @@ TEST_P(Reports, InputsAreNamedKeptAndRaised) {
     Send(report);
     EXPECT_EQ(Activity().CurrentFix().latitude, fix.latitude);
     EXPECT_EQ(Activity().inputStates, 0b10000101u);
+    EXPECT_EQ(Activity().unitModel, 1);
     const Texts alarms = ItemTexts(FindDialog("EMERGENCYEVENT"), kList);
     ASSERT_EQ(alarms.size(), 2u);
     EXPECT_TRUE(Holds(alarms[0] + alarms[1], {"Door open"}));
@@ -105,10 +110,25 @@ TEST_P(Reports, InputStatesAndSettingsFillTheirWindows) {
     }
 }
 
+TEST_P(Reports, InputStatusOpensItsWindowAlsoWhileTheStripAsksForItself) {
+    RunCommand(kCmdStatusPanel);
+    unit.silent = true;
+    for (const bool pressed : {false, true}) {
+        Activity().inputsKnown = false;
+        RequestUnitInputs(track);
+        SelectTrackInList(track);
+        if (pressed) RunTrackCommand(kInputStatusButton);
+        DispatchUnitMessage(Activity().sourcePort, BlankUnitMessage(199, 44), track);
+        EXPECT_EQ(FindDialog("INPUT4000STATUS") != nullptr, pressed);
+    }
+}
+
 TEST_P(Reports, ATemperatureAlarmSoundsUntilItsListIsClosed) {
+    gTempSensorCount = 0;
     Send(Event(kTemperatureClass, 26, "1:-30"));
-    EXPECT_FALSE(FindDialog("TEMPEVENTLINELIST"));
-    EXPECT_EQ(GetSoundLog().played.back() + GetSoundLog().looping, "emergency.wav");
+    EXPECT_TRUE(Holds(RowsOf("TEMPEVENTLINELIST"), {name, LoadResString(1294)})) << "also where no readings are shown";
+    EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
+    EXPECT_EQ(FilesLike("*-EventTemp.log"), "");
 
     gTempSensorCount = 2;
     gLogTemperatureEvents = 1;
@@ -127,6 +147,7 @@ TEST_P(Reports, ATemperatureAlarmSoundsUntilItsListIsClosed) {
         Holds(FilesLike("*-EventTemp.log"), {name, "Freezer:  -8.5\xB0 ", LoadPassedOnString(1285), "Main St"}));
     EXPECT_EQ(GetSoundLog().looping, "emergency.wav");
     Screenshot(FindDialog("TEMPEVENTLINELIST"), "temperature-events");
+    AdvanceClock(1000);
     ClickItem(FindDialog("TEMPEVENTLINELIST"), IDCANCEL);
     EXPECT_EQ(GetSoundLog().looping, "");
 }

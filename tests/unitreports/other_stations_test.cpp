@@ -15,6 +15,7 @@
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
 #include "tracks/list/list.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/texts/text_commands.h"
@@ -155,6 +156,27 @@ TEST_F(OtherStations, FollowAVehicleAloneWhoseInputsAreUnknownHereAfterwards) {
     Activity().lineBlocked = true;
     program->server.SendUnitMessage(program->Vehicle("Car1"), opened);
     EXPECT_TRUE(TickUntil([&] { return !Activity().inputsKnown; }));
+}
+
+TEST_F(OtherStations, FollowAVehicleAloneWhoseAnswersAndAlarmsStillCount) {
+    QueueUnitMessage(BlankUnitMessage(kCaptureType), AckPattern(kCaptureType), track);
+    Activity().lineBlocked = true;
+    Activity().lastEventCode = 0;
+    program->server.SendEvent(program->Vehicle("Car1"), UnitEventReport(0, 15, "", fix));
+    program->server.SendUnitMessage(program->Vehicle("Car1"), UnitMessageView(AckPattern(kCaptureType)).bytes());
+    EXPECT_TRUE(TickUntil([&] { return Activity().messageQueue.empty(); }));
+    EXPECT_EQ(Activity().lastEventCode, 0) << "its other reports are theirs, by whatever packet";
+}
+
+TEST_F(OtherStations, AreToldOfAVehicleThatIsNotSetUpOnceInHalfAMinute) {
+    int told = 0;
+    for (int second = 0; second < 40; ++second) {
+        program->server.SendUnitMessage({.name = "Van"}, UnitMessageView(BlankUnitMessage(kHelloType)).bytes());
+        program->server.SendUnitMessage(program->Vehicle("Car1"), UnitMessageView(BlankUnitMessage(210, 12)).bytes());
+        RunFor(1000, 250);
+        told += TakeNote() == "ZPU Van is found, but not set up";
+    }
+    EXPECT_EQ(told, 2);
 }
 
 TEST_F(OtherStations, GetAnswersAlsoLongAfterAQuestionFromHere) {
