@@ -65,7 +65,7 @@ INT_PTR LateLinesDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
         case WM_GETMINMAXINFO: reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = kLeastSize; break;
         case WM_SIZE: MoveWindow(GetDlgItem(dialog, kList), 1, 1, LOWORD(lParam) - 2, HIWORD(lParam) - 2); break;
         case WM_COMMAND:
-            if (LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
+            if (LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);
             if (HIWORD(wParam) == LBN_DBLCLK) ShowAndPollVehicle(int(SelectedListNumber(GetDlgItem(dialog, kList))));
             break;
         case WM_DESTROY:
