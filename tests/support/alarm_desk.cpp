@@ -64,9 +64,10 @@ std::function<void()> Restorer(T&... variables) {
     return [&variables..., values = std::tuple<T...>(variables...)] { std::tie(variables...) = values; };
 }
 
-// An owned window is hidden with its minimised owner.
+// An owned window goes with its minimised owner, unless it is a topmost one.
 bool IsInSight(HWND window) {
-    return IsWindowVisible(window) && !IsIconic(window) && !IsIconic(GetWindow(window, GW_OWNER));
+    const bool goesWithOwner = !(GetWindowLong(window, GWL_EXSTYLE) & WS_EX_TOPMOST);
+    return IsWindowVisible(window) && !IsIconic(window) && !(goesWithOwner && IsIconic(GetWindow(window, GW_OWNER)));
 }
 
 std::string TextsIn(HWND window) {
