@@ -23,10 +23,6 @@ namespace {
 constexpr int kList = 155;
 constexpr POINT kLeastSize = {100, 100};
 
-int RowOf(int track) {
-    return FindRowByData(GetDlgItem(gLateLinesWindow, kList), track);
-}
-
 void AddLatenessRow(int track, uint32_t time) {
     const TrackActivity& bus = gTrackActivity[track];
     const bool late = bus.offScheduleFlag == kLate && bus.minutesOffSchedule > 0;
@@ -88,12 +84,13 @@ void ShowLateLines() {
 
 void UpdateLateLinesRow(int track, uint32_t fixTime, bool changed) {
     if (!gShowLateEarlyWindow || !IsTrack(track)) return;
-    const bool isNew = changed || RowOf(track) == LB_ERR;
+    const auto row = [=] { return FindRowByData(GetDlgItem(gLateLinesWindow, kList), track); };
+    const bool isNew = changed || row() == LB_ERR;
     RemoveLateLinesRows(track);
     if (gTrackActivity[track].offScheduleFlag == kOnTime) return;
     gLateLinesWindow ? AddLatenessRow(track, fixTime) : ShowLateLines();
     if (!isNew) return;
-    SendDlgItemMessage(gLateLinesWindow, kList, LB_SETTOPINDEX, RowOf(track));
+    SendDlgItemMessage(gLateLinesWindow, kList, LB_SETTOPINDEX, row());
     ShowAlarmWindow(gLateLinesWindow);
 }
 

@@ -37,7 +37,10 @@ INT_PTR StillInAlertsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
         gStillInAlertsWindow = dialog;
         PlaceOverMap(dialog, MapPlace::Bottom);
     }
-    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) return CloseReadAlarms(dialog), TRUE;
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) {
+        CloseReadAlarms(dialog);
+        return TRUE;
+    }
     if (message == WM_DESTROY) gStillInAlertsWindow = nullptr;
     return HandleTableMessage(dialog, message, wParam, lParam, gStillInAlertsRect, kLeastWidth);
 }
