@@ -16,6 +16,7 @@
 #include "routes/exchange/route_messages.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 
 namespace {
@@ -77,8 +78,8 @@ INT_PTR LateLinesDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
 
 void ShowLateLines() {
     if (gLateLinesWindow) return;
-    ShowWindow(CreateDialogParam(gHebrew ? "DIAGRAMROUTELISTEXCEPTIONSHEB" : "DIAGRAMROUTELISTEXCEPTIONS",
-                                 OwnerOfAlarms(), LateLinesDlgProc),
+    ShowWindow(CreateDialogParam(gHebrew ? "DIAGRAMROUTELISTEXCEPTIONSHEB" : "DIAGRAMROUTELISTEXCEPTIONS", gMainWindow,
+                                 LateLinesDlgProc),
                SW_SHOWNA);
 }
 

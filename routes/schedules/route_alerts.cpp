@@ -29,6 +29,7 @@
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 
@@ -222,7 +223,7 @@ INT_PTR RouteSchedAlertDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
 void PutAlert(const char* window, RouteAlert alert) {
     if (IsFinished(alert)) return;
     const bool reached = ReachesThreshold(alert);
-    if (reached && !FindDialog(window)) CreateDialogParam(window, OwnerOfAlarms(), RouteSchedAlertDlgProc);
+    if (reached && !FindDialog(window)) CreateDialogParam(window, gMainWindow, RouteSchedAlertDlgProc);
     alert.list = ListOf(window, alert.code);
     for (RouteAlert& known : gAlerts) {
         if (!reached || known.list != alert.list || SubjectOf(known) != SubjectOf(alert)) continue;
