@@ -1,4 +1,7 @@
-// Every alarm in every circumstance: it is seen, heard and on file, or this table names what takes it away.
+// Every alarm in every circumstance: it is seen, heard and on file, or the tables name what takes it away. A new alarm
+// is a row of the first table, a new option or state of the program one of the second.
+//
+// With KTZ_ALARM_PAIRS=1 the circumstances also come in pairs, which takes a minute.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -15,15 +18,17 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/sound.h"
+#include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/alarm_desk.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
+#include "unitcomm/ports/port_table.h"
 #include "unitreports/events/event_codes.h"
 
 namespace {
 
-// What an option or a rule may take away together.
+// What an option or a rule takes away together.
 enum Kind : uint32_t {
     kEmergency = 1 << 0,
     kTerminalEmergency = 1 << 1,
@@ -32,23 +37,29 @@ enum Kind : uint32_t {
     kExcursion = 1 << 4,
     kReading = 1 << 5,  // the rest of what temperature sensors tell
     kTyre = 1 << 6,
-    kEvent = 1 << 7,
-    kCrossing = 1 << 8,
-    kRoute = 1 << 9,
-    kDeparture = 1 << 10,
-    kLateness = 1 << 11,
-    kDriverText = 1 << 12,
-    kColleague = 1 << 13,
-    kRouteReport = 1 << 14,  // by the unit itself
-    kDriversPlace = 1 << 15,
-    kStay = 1 << 16,
-    kIgnition = 1 << 17,  // that nobody has authorised
-    kLateBus = 1 << 18,   // stands in two lists
+    kIgnition = 1 << 7,  // that nobody has authorised
+    kEvent = 1 << 8,
+    kCrossing = 1 << 9,
+    kStay = 1 << 10,
+    kRoute = 1 << 11,
+    kDeparture = 1 << 12,
+    kRouteReport = 1 << 13,  // these two come from the bus itself
+    kDepartureReport = 1 << 14,
+    kLateness = 1 << 15,
+    kDriversText = 1 << 16,
+    kDriversPlace = 1 << 17,
+    kColleague = 1 << 18,
     kAll = (1 << 19) - 1,
+
+    kEmergencies = kEmergency | kTerminalEmergency,
+    kListed = kTyre | kIgnition | kEvent | kRoute | kDeparture | kRouteReport | kDepartureReport,
+    // Not heeded of a vehicle that nobody follows here.
+    kNews = kReading | kEvent | kCrossing | kStay | kRouteReport | kDepartureReport | kLateness | kDriversText |
+            kDriversPlace,
 };
 
 struct Alarm {
-    Kind kind;
+    uint32_t kind;  // two when it stands in two lists
     const char* name;
     std::vector<Road> roads;
     std::string message;
@@ -57,31 +68,26 @@ struct Alarm {
     void (*then)() = [] {};
 };
 
-const std::vector<Road> kByUnit{Road::Line, Road::Gateway}, kByEvent{Road::Line, Road::Gateway, Road::Event},
-    kByBus{Road::Gateway}, kByColleague{Road::Colleague};
-
 std::string Event(uint8_t eventClass, uint8_t code, std::string_view data = "") {
     return UnitEventReport(eventClass, code, data, {});
 }
 
 std::string Warning(uint8_t eventClass, uint8_t code, std::string_view data = "") {
-    std::string report = Event(eventClass, code, data);
-    report[0] = char(kWarningEventType);
-    return report;
+    return char(kWarningEventType) + Event(eventClass, code, data).substr(1);
 }
 
 // One of so many has come on.
 std::string Inputs(int count, int input = 0) {
-    const char bit = char(1 << input), eight[] = {0, bit}, more[] = {0, bit, 0, 0, bit, 0, 0, count == 24};
-    return count == 8 ? Event(kInputsClass, bit, {eight, 2}) : Event(kInputsClass, 0, {more, 8});
+    if (count == 8) return Event(kInputsClass, 1 << input, AsText(ByteWriter().U8(0).U8(1 << input).bytes));
+    return Event(kInputsClass, 0, AsText(ByteWriter().U8(0).U24(1 << input).U24(1 << input).U8(count == 24).bytes));
 }
 
-std::string Emergency(size_t length) {
-    return char(kEmergencyType) + std::string(length - 1, '\0');
+std::string Blank(uint8_t type, size_t length) {
+    return std::string(AsText(BlankUnitMessage(type, length)));
 }
 
 std::string DriversText(uint8_t code, const std::string& text) {
-    std::string report = char(kFreeTextType) + std::string(83, '\0');
+    std::string report = Blank(kFreeTextType, 84);
     report[11] = char(code);
     return report.replace(12, text.size(), text);
 }
@@ -92,9 +98,13 @@ std::string TerminalText(const std::string& text) {
 }
 
 std::string EngineEvent(uint8_t code, size_t length) {
-    std::string report = char(kEngineType) + std::string(length - 1, '\0');
+    std::string report = Blank(kEngineType, length);
     report[24] = char(code);
     return report;
+}
+
+std::string RouteChoice(const std::string& route) {
+    return std::string(AsText(SelectionAnswer({route, 0, ClockAt(7, 0), 0, -1}, 0)));
 }
 
 void PassTwoMinutes() {
@@ -104,103 +114,108 @@ void PassTwoMinutes() {
     }
 }
 
+// clang-format off
 std::vector<Alarm> Alarms() {
-    constexpr int kSilent = kSeen | kFiled, kUnfiled = kSeen | kHeard, kAllTraces = kSeen | kHeard | kFiled;
+    constexpr int kFull = kSeen | kHeard | kFiled, kUnfiled = kSeen | kHeard, kSilent = kSeen | kFiled;
+    const std::vector<Road> unit{Road::Line, Road::Gateway}, event{Road::Line, Road::Gateway, Road::Event},
+        bus{Road::Gateway}, colleague{Road::Colleague};
     const auto text = [](int id) { return LoadResString(id); };
+    const std::string inYard = UnitPositionReport({0, InYard().lat, InYard().lon});
     return {
-        {kEmergency, "emergency", kByUnit, Emergency(32), text(1359), kAllTraces},
-        {kEmergency, "short emergency", kByUnit, Emergency(26), text(1359), kAllTraces},
-        {kTerminalEmergency, "terminal's emergency", kByUnit, TerminalText("AFCT,Emergency,1"), text(1359), kAllTraces},
-        {kWarning, "panic, 8 inputs", kByEvent, Inputs(8), "Panic", kAllTraces},
-        {kWarning, "panic, 17 inputs", kByEvent, Inputs(17), "Panic", kAllTraces},
-        {kWarning, "panic, 24 inputs", kByEvent, Inputs(24), "Panic", kAllTraces},
-        {kWarning, "warning of an exit", kByUnit, Warning(1, 3, "Dock"), "Exit Warning From: Dock", kUnfiled},
-        {kWarning, "warning of speed", kByUnit, Warning(0, kSpeeding), text(1218), kUnfiled},
-        {kWarning, "broken lock", kByEvent, Event(2, kRegionExit, kLockRegionName), text(1275), kAllTraces},
-        {kDriver, "no driver", kByEvent, Event(kNoDriverLogIn, kStillFamily), text(1250), kUnfiled},
-        {kDriver, "idling of class 3", kByEvent, Event(3, kIdleFamily), text(1251), kUnfiled},
-        {kExcursion, "heat", kByEvent, Event(kTemperatureClass, kHeat, "1:80"), text(1285), kUnfiled},
-        {kExcursion, "cold", kByEvent, Event(kTemperatureClass, kCold, "1:-30"), text(1294), kUnfiled},
-        {kReading, "heat ends", kByEvent, Event(kTemperatureClass, kHeatEnd, "1:8"), text(1287), kSeen},
-        {kReading, "humidity", kByEvent, Event(kTemperatureClass, kHumidity, "1:90"), text(1288), kSeen},
-        {kTyre, "tyre monitor", kByUnit, TerminalText("PressurePro,1,0*35*0*80*10*23*0"), "Low Pressure1", kAllTraces},
-        {kTyre, "tyre sensor", kByUnit, TerminalText("x,TPMS,4,0,100.0,0,2,0,0,0"), text(5201), kAllTraces},
-        {kIgnition, "unauthorised ignition", kByUnit, TerminalText("UnauthorizedIgnition"), text(5200), kSilent},
-        {kEvent, "speeding", kByEvent, Event(0, kSpeeding), text(1335), kSilent},
-        {kEvent, "idling", kByEvent, Event(kIdle, kIdleFamily), text(1337), kSilent},
-        {kEvent, "idling goes on", kByEvent, Event(kIdleGoesOn, kIdleFamily), text(1352), kSilent},
-        {kEvent, "lost antenna", kByEvent, Event(0, kLostAntenna), text(1339), kSilent},
-        {kEvent, "entry that the unit saw", kByEvent, Event(2, kRegionEntry, "Dock"), "Dock", kSilent},
-        {kEvent, "exit that the unit saw", kByEvent, Event(2, kRegionExit, "Dock"), "Dock", kSilent},
-        {kEvent, "engine", kByUnit, EngineEvent(5, 46), "Hard Brake", kSilent},
-        {kEvent, "full engine event", kByUnit, EngineEvent(5, 112), "Hard Brake", kSilent},
-        {kCrossing, "region", kByUnit, UnitPositionReport({0, InYard().lat, InYard().lon}), "Yard", kUnfiled},
-        {kStay, "long stay", kByUnit, UnitPositionReport({0, InYard().lat, InYard().lon}), "(00:0", kSeen,
-         PassTwoMinutes},
-        {kRouteReport, "route left", {Road::Gateway, Road::Event}, Event(0, kRouteLeft, kHomeward), kHomeward, kSeen},
-        {kLateBus, "late departure of its bus", kByBus,
-         TerminalText("StDp,01201000,F,0,a,b,0,1,4711,0,c,123124064500,101"), "6:45:00", kSeen},
-        {kRouteReport, "early departure of its bus", kByBus,
-         TerminalText("StDp,01201000,F,1,a,b,0,1,4711,0,c,123124074500,102"), "7:45:00", kSeen},
+        {kEmergency, "emergency", unit, Blank(kEmergencyType, 32), text(1359), kFull},
+        {kEmergency, "emergency without speed", unit, Blank(kEmergencyType, 26), text(1359), kFull},
+        {kTerminalEmergency, "terminal's emergency", unit, TerminalText("AFCT,Emergency,1"), text(1359), kFull},
+        {kWarning, "panic, 8 inputs", event, Inputs(8), "Panic", kFull},
+        {kWarning, "panic, 17 inputs", event, Inputs(17), "Panic", kFull},
+        {kWarning, "panic, 24 inputs", event, Inputs(24), "Panic", kFull},
+        {kWarning, "warning of inputs", unit, Warning(kInputsClass, 1, {"\0\1", 2}), "Panic", kUnfiled},
+        {kWarning, "warning of an exit", unit, Warning(1, 3, "Dock"), "Exit Warning From: Dock", kUnfiled},
+        {kWarning, "warning of speed", unit, Warning(0, kSpeeding), text(1218), kUnfiled},
+        {kWarning, "short warning", unit, Warning(1, 1, "Dock").substr(0, 48), "Entry Warning To: Dock", kUnfiled},
+        {kWarning, "broken lock", event, Event(2, kRegionExit, kLockRegionName), text(1275), kFull},
+        {kDriver, "no driver", event, Event(kNoDriverLogIn, kStillFamily), text(1250), kUnfiled},
+        {kDriver, "idling of class 3", event, Event(3, kIdleFamily), text(1251), kUnfiled},
+        {kDriver, "idling of class 7", event, Event(7, kIdleFamily), text(1251), kUnfiled},
+        {kExcursion, "heat", event, Event(kTemperatureClass, kHeat, "1:80"), text(1285), kUnfiled},
+        {kExcursion, "cold", event, Event(kTemperatureClass, kCold, "1:-30"), text(1294), kUnfiled},
+        {kReading, "heat goes on", event, Event(kTemperatureClass, kHeat + 1, "1:81"), text(1286), kSeen},
+        {kReading, "heat ends", event, Event(kTemperatureClass, kHeatEnd, "1:8"), text(1287), kSeen},
+        {kReading, "humidity", event, Event(kTemperatureClass, kHumidity, "1:90"), text(1288), kSeen},
+        {kReading, "dryness", event, Event(kTemperatureClass, kDryness, "1:9"), text(1291), kSeen},
+        {kTyre, "tyre monitor", unit, TerminalText("PressurePro,1,0*35*0*80*10*23*0"), "Low Pressure1", kFull},
+        {kTyre, "tyre sensor", unit, TerminalText("x,TPMS,4,0,100.0,0,2,0,0,0"), text(5201), kFull},
+        {kIgnition, "unauthorised ignition", unit, TerminalText("UnauthorizedIgnition"), text(5200), kSilent},
+        {kEvent, "ignition", event, Inputs(24, 16), text(1341), kSilent},
+        {kEvent, "input without a flag", event, Inputs(24, 1), "Door open", kSilent},
+        {kEvent, "speeding", event, Event(0, kSpeeding), text(1335), kSilent},
+        {kEvent, "speeding ends", event, Event(0, kSpeedingEnd), "End Speeding", kSilent},
+        {kEvent, "idling", event, Event(kIdle, kIdleFamily), text(1337), kSilent},
+        {kEvent, "idling goes on", event, Event(kIdleGoesOn, kIdleFamily), text(1352), kSilent},
+        {kEvent, "idling ends", event, Event(kIdleEnd, kIdleFamily), text(1338), kSilent},
+        {kEvent, "lost antenna", event, Event(0, kLostAntenna), text(1339), kSilent},
+        {kEvent, "antenna is back", event, Event(0, kHaveAntenna), text(1340), kSilent},
+        {kEvent, "entry that the unit saw", event, Event(2, kRegionEntry, "Dock"), "Dock", kSilent},
+        {kEvent, "exit that the unit saw", event, Event(2, kRegionExit, "Dock"), "Dock", kSilent},
+        {kEvent, "engine", unit, EngineEvent(5, 46), "Hard Brake", kSilent},
+        {kEvent, "engine, in full", unit, EngineEvent(20, 112), "Engine Hot", kSilent},
+        {kCrossing, "region", unit, inYard, "Yard", kUnfiled},
+        {kStay, "long stay", unit, inYard, "(00:0", kSeen, PassTwoMinutes},
+        {kRouteReport, "bus off its route", {Road::Gateway, Road::Event}, Event(0, kRouteLeft, kHomeward), kHomeward, kSeen},
         {kRouteReport, "driver's microphone", {Road::Gateway, Road::Event}, Inputs(17, 5), kOutward, kSeen | kFiled},
-        {kRouteReport, "driver's unscheduled line", kByBus,
-         std::string(AsText(SelectionAnswer({kHomeward, 0, ClockAt(7, 0), 0, -1}, 0))), kHomeward, kSeen},
-        {kRoute, "late for next run", kByColleague, "<RouteSched,1,01201000, %s, 7:01:00, (9)", "7:01:00", kSeen},
-        {kRoute, "late departure", kByColleague, "<RouteSched,2,01201000, %s, 7:02:00, (9)", "7:02:00", kSeen},
-        {kRoute, "unscheduled line", kByColleague, "<RouteSched,3,01201000, %s,  07:03:00", "07:03:00", kSeen},
-        {kRoute, "other line", kByColleague, "<RouteSched,4,01201000, 01202000, %s,  07:04:00", "07:04:00", kSeen},
-        {kRoute, "microphone", kByColleague, "<RouteSched,5,01201000, %s  07:05:00", "07:05:00", kSeen},
-        {kRoute, "early departure", kByColleague, "<RouteSched,6,01201000, %s, 7:06:00, (90)", "7:06:00", kSeen},
-        {kRoute, "off the route", kByColleague, "<RouteSched,7,01201000, %s,  07:07:00", "07:07:00", kSeen},
-        {kRoute, "idling on the route", kByColleague, "<RouteSched,8,%s, Engine Idle  07:08:00", "07:08:00", kSeen},
-        {kDeparture, "waited for elsewhere", kByColleague, "LRouteSched,1,01201000, %s, 7:09:00, (9)", "7:09:00",
-         kSeen},
-        {kDeparture, "waited for", kByColleague, "LRouteSched,2,01201000, %s, 7:10:00, (9)", "7:10:00", kSeen},
-        {kLateness,
-         "late line",
-         {Road::Gateway},
-         TerminalText("x,Late Arrival,01201000,F,1,a,b,0,12"),
-         "12 minutes",
-         kSeen},
-        {kDriverText, "driver's text", kByUnit, DriversText(0, "Flat tyre"), "Flat tyre", kUnfiled},
-        {kDriversPlace, "wrong customer", kByUnit, DriversText(2, "Here"), "No Customer", kUnfiled},
-        {kDriverText, "air time", kByUnit, DriversText(200, "Air time"), "Air time", kSeen},
-        {kColleague, "talk", kByColleague, std::string("\0%s needs help", 14), "needs help", kSeen},
+        {kRouteReport, "driver's unscheduled line", bus, RouteChoice(kHomeward), kHomeward, kSeen},
+        {kRouteReport, "early bus", bus, TerminalText("StDp,01201000,F,1,a,b,0,1,4711,0,c,123124074500,102"), "7:45:00", kSeen},
+        {kRouteReport | kDepartureReport, "late bus", bus, TerminalText("StDp,01201000,F,0,a,b,0,1,4711,0,c,123124064500,101"), "6:45:00", kSeen},
+        {kLateness, "late line", bus, TerminalText("x,Late Arrival,01201000,F,1,a,b,0,12"), "12 minutes", kSeen},
+        {kRoute, "late for next run", colleague, "<RouteSched,1,01201000, %s, 7:01:00, (9)", "7:01:00", kSeen},
+        {kRoute, "late departure", colleague, "<RouteSched,2,01201000, %s, 7:02:00, (9)", "7:02:00", kSeen},
+        {kRoute, "unscheduled line", colleague, "<RouteSched,3,01201000, %s,  07:03:00", "07:03:00", kSeen},
+        {kRoute, "other line", colleague, "<RouteSched,4,01201000, 01202000, %s,  07:04:00", "07:04:00", kSeen},
+        {kRoute, "microphone", colleague, "<RouteSched,5,01201000, %s  07:05:00", "07:05:00", kSeen},
+        {kRoute, "early departure", colleague, "<RouteSched,6,01201000, %s, 7:06:00, (90)", "7:06:00", kSeen},
+        {kRoute, "off the route", colleague, "<RouteSched,7,01201000, %s,  07:07:00", "07:07:00", kSeen},
+        {kRoute, "idling on the route", colleague, "<RouteSched,8,%s, Engine Idle  07:08:00", "07:08:00", kSeen},
+        {kDeparture, "waited for elsewhere", colleague, "LRouteSched,1,01201000, %s, 7:09:00, (9)", "7:09:00", kSeen},
+        {kDeparture, "waited for", colleague, "LRouteSched,2,01201000, %s, 7:10:00, (9)", "7:10:00", kSeen},
+        {kDriversText, "driver's text", unit, DriversText(0, "Flat tyre"), "Flat tyre", kUnfiled},
+        {kDriversText, "air time", unit, DriversText(200, "Air time"), "Air time", kSeen},
+        {kDriversPlace, "wrong customer", unit, DriversText(2, "Here"), "No Customer", kUnfiled},
+        {kColleague, "talk", colleague, std::string("\0%s needs help", 14), "needs help", kSeen},
         {kColleague, "notice", {Road::Notice}, "\x40%s needs help", "needs help", kSeen},
     };
 }
+// clang-format on
 
-// One alarm on one road, in one circumstance.
+// One alarm on one road.
 struct Case {
     AlarmDesk& desk;
     const Alarm& alarm;
     Road road;
 
-    TrackActivity& Vehicle() const { return gTrackActivity[FindVehicle(desk.Sender(road))]; }
-    // Another vehicle has raised the same, some time ago.
-    void RaiseEarlier() const {
-        desk.Raise(road == Road::Line ? Road::Gateway : road, "Car2", alarm.message);
-        alarm.then();
-        AdvanceClock(2000);
-        GetSoundLog() = {};
+    std::string Name() const {
+        constexpr const char* kRoads[] = {"line", "gateway", "event", "colleague", "notice"};
+        return Format("%s (%s)", alarm.name, kRoads[int(road)]);
     }
+    const std::string& Sender() const { return desk.Sender(road); }
+    TrackActivity& Vehicle() const { return gTrackActivity[FindVehicle(Sender())]; }
+    void Raise(Road by, const std::string& sender) const {
+        desk.Raise(by, sender, alarm.message);
+        alarm.then();
+    }
+    int Traces() const { return desk.TracesOf(Sender(), alarm.words); }
 };
 
 using Step = void (*)(const Case& now);
-void Nothing(const Case&) {}
 
 struct Circumstance {
     const char* name;
     Step before;
     // The kinds that it takes away on purpose.
     uint32_t unseen = 0, unheard = 0, unfiled = 0;
-    Step after = Nothing;
+    Step after = [](const Case&) {};
     bool ofGateway = false;  // the own vehicle cannot come into it
 };
 
-constexpr uint32_t kEmergencies = kEmergency | kTerminalEmergency, kNoAlarms = kReading | kEvent | kCrossing |
-                                                                               kLateness | kRouteReport | kDriverText |
-                                                                               kDriversPlace | kStay | kLateBus;
+void Nothing(const Case&) {}
 
 template <auto& option, auto value>
 void Set(const Case&) {
@@ -213,16 +228,29 @@ void List(const Case&) {
     RefillTrackList();
 }
 
-void PressInAllWindows(const Case& now, int button) {
+// Another vehicle has raised the same, some time ago.
+void RaiseEarlier(const Case& now) {
+    now.Raise(now.road == Road::Line ? Road::Gateway : now.road, "Car2");
+    AdvanceClock(2000);
+    GetSoundLog() = {};
+}
+
+void MinimiseProgram(const Case&) {
+    gShowPopupsMinimised = kOptionOn;
+    ShowWindow(gMainWindow, SW_MINIMIZE);
+}
+
+template <int button>
+void Press(const Case& now) {
     for (const HWND window : now.desk.NewWindows())
-        if (GetDlgItem(window, button) || button == IDCANCEL) SendMessage(window, WM_COMMAND, button);
+        if (button == IDCANCEL || GetDlgItem(window, button)) SendMessage(window, WM_COMMAND, button);
 }
 
 const Circumstance kCircumstances[] = {
-    {"sounds off", Set<gSoundOn, kOptionOff>, 0, kAll & ~kCrossing},
+    {"sounds off", Set<gSoundOn, kOptionOff>, 0, kAll & ~kCrossing},  // whose beep is no sound
     {"sounds once", Set<gPlaySoundOnce, kOptionOn>},
-    {"pop-ups hidden", Set<gHidePopups, kOptionOn>, kReading | kDriverText | kDriversPlace},
-    {"incoming messages off", Set<gShowIncomingMessages, kOptionOff>, kDriverText},
+    {"pop-ups hidden", Set<gHidePopups, kOptionOn>, kReading | kDriversText | kDriversPlace},
+    {"incoming messages off", Set<gShowIncomingMessages, kOptionOff>, kDriversText},
     {"special events off", Set<gShowSpecialEvents, kOptionOff>, kDriver, kDriver},
     {"no sensors", Set<gTempSensorCount, 0>, kReading},
     {"events only recorded", [](const Case&) { gEventManagement.fill(0x55); },
@@ -236,26 +264,29 @@ const Circumstance kCircumstances[] = {
     {"nothing known of events", [](const Case&) { gEventManagement = {}; }, kTyre | kIgnition | kEvent, kTyre,
      kAll & ~kEmergencies},
     {"route alerts off", Set<gShowRouteSchedAlerts, 0>, kRoute | kRouteReport},
-    {"departure alerts off", Set<gLateDepartureAlerts, 0>, kDeparture},
+    {"departure alerts off", Set<gLateDepartureAlerts, 0>, kDeparture | kDepartureReport},
     {"late lines off", Set<gShowLateEarlyWindow, 0>, kLateness},
     {"alerts of another line", Set<gLineClusterFilter, 34>, kRoute | kRouteReport},
     {"messaging mode", Set<gOrgMessagingMode, true>, kDriversPlace, 0, kEmergency},
     {"relay mode", Set<gOrgRelayMode, true>, kCrossing},
-    {"server's level", Set<gUserLevel, kServerLevel>, kEmergency | kCrossing | kDriverText | kDriversPlace,
-     kEmergency | kCrossing | kDriverText | kDriversPlace, kEmergency},
+    {"server's level", Set<gUserLevel, kServerLevel>, kEmergency | kCrossing | kDriversText | kDriversPlace,
+     kEmergency | kCrossing | kDriversText | kDriversPlace, kEmergency},
 
-    {"on line listed",
+    {"those on line listed",
      [](const Case& now) {
          now.Vehicle().linkState = kLinkPoweredOff;
-         gStatusFilter = 1;
-         RefillTrackList();
+         List<gStatusFilter, 1>(now);
      }},
-    {"switched off listed", List<gStatusFilter, 5>},
-    {"history view", List<gHistoryMode, true>},
-    {"another territory", List<gTerritoryFilter, 2>,
-     kTyre | kIgnition | kEvent | kRoute | kDeparture | kRouteReport | kLateBus, kTyre, kAll & ~kEmergencies},
-    {"another kind", List<gTruckTypeFilter, 2>,
-     kTyre | kIgnition | kEvent | kRoute | kDeparture | kRouteReport | kLateBus, kTyre, kAll & ~kEmergencies},
+    {"those switched off listed", List<gStatusFilter, 5>},
+    {"histories listed", List<gHistoryMode, true>},
+    {"another territory listed", List<gTerritoryFilter, 2>, kListed, kTyre, kAll & ~kEmergencies},
+    {"another kind listed", List<gTruckTypeFilter, 2>, kListed, kTyre, kAll & ~kEmergencies},
+    {"hidden by a plug-in",
+     [](const Case& now) {
+         now.Vehicle().pluginFilterMatch = 1;
+         RefillTrackList();
+     },
+     kListed, kTyre, kAll & ~kEmergencies},
 
     {"switched off",
      [](const Case& now) {
@@ -263,12 +294,16 @@ const Circumstance kCircumstances[] = {
          now.Vehicle().poweredOff = true;
      }},
     {"silent", [](const Case& now) { now.Vehicle().linkState = kLinkLost; }},
+    {"larger unit before", [](const Case& now) { now.Vehicle().unitModel = 3; }},
+    {"smaller unit before", [](const Case& now) { now.Vehicle().unitModel = 1; }},
     {"inactive",
      [](const Case& now) {
-         ResetTrackActivity(FindVehicle(now.desk.Sender(now.road)));
+         ResetTrackActivity(FindVehicle(now.Sender()));
          gPortLines[0].boundTrack = -1;
      },
-     kNoAlarms, kNoAlarms, kNoAlarms},
+     kNews, kNews, kNews},
+    {"followed elsewhere alone", [](const Case& now) { now.Vehicle().lineBlocked = true; }, kNews, kNews, kNews,
+     Nothing, true},
     {"not set up",
      [](const Case& now) {
          gTracks[gSelfTrack].port = 1;
@@ -276,82 +311,86 @@ const Circumstance kCircumstances[] = {
          now.desk.vehicle = "Van";
          now.desk.ownVehicle = "Com1";
      },
-     kNoAlarms | kRoute | kDeparture, kNoAlarms, kAll},
-    {"followed elsewhere alone", [](const Case& now) { now.Vehicle().lineBlocked = true; }, kNoAlarms, kNoAlarms,
-     kNoAlarms, Nothing, true},
-    {"larger unit before", [](const Case& now) { now.Vehicle().unitModel = 3; }},
-    {"smaller unit before", [](const Case& now) { now.Vehicle().unitModel = 1; }},
+     kNews | kRoute | kDeparture, kNews, kAll},
 
     {"window covered",
      [](const Case& now) {
-         now.RaiseEarlier();
+         RaiseEarlier(now);
          now.desk.cover = CreateRegisteredDialog("ALERTSMANAGEMENT", gMainWindow);
          ShowWindow(now.desk.cover, SW_SHOW);
          BringWindowToTop(now.desk.cover);
      }},
     {"window minimised",
      [](const Case& now) {
-         now.RaiseEarlier();
+         RaiseEarlier(now);
          for (const HWND window : now.desk.NewWindows()) ShowWindow(window, SW_MINIMIZE);
      }},
-    {"program minimised",
-     [](const Case&) {
-         gShowPopupsMinimised = kOptionOn;
-         ShowWindow(gMainWindow, SW_MINIMIZE);
+    {"program minimised", MinimiseProgram, kDriversPlace},
+    {"program minimised later",
+     [](const Case& now) {
+         RaiseEarlier(now);
+         MinimiseProgram(now);
      },
      kDriversPlace},
-    {"closed in that moment", Nothing, kDriversPlace, 0, 0, [](const Case& now) { PressInAllWindows(now, IDCANCEL); }},
-    {"deleted in that moment", Nothing, 0, 0, 0, [](const Case& now) { PressInAllWindows(now, 144); }},
+    {"closed in that moment", Nothing, kDriversPlace, 0, 0, Press<IDCANCEL>},
+    {"deleted in that moment", Nothing, 0, 0, 0, Press<144>},
     {"another siren", [](const Case&) { sndPlaySound("emergency.wav", SND_ASYNC | SND_LOOP); }},
 };
 
 std::string Names(int traces) {
-    std::string text;
+    std::string names;
     for (const auto& [trace, name] : {std::pair(kSeen, " seen"), {kHeard, " heard"}, {kFiled, " on file"}})
-        if (traces & trace) text += name;
-    return text;
+        if (traces & trace) names += name;
+    return names;
+}
+
+// What the circumstances take from an alarm.
+int TakenBy(std::span<const Circumstance* const> circumstances, uint32_t kind) {
+    uint32_t unseen = 0, unheard = 0, unfiled = 0;
+    for (const Circumstance* one : circumstances) {
+        unseen |= one->unseen;
+        unheard |= one->unheard;
+        unfiled |= one->unfiled;
+    }
+    const auto holds = [](uint32_t kinds, uint32_t wanted) { return (wanted & ~kinds) == 0; };
+    const bool isUnseen = holds(unseen, kind);
+    // What alerts nobody is filed as other events are.
+    const bool isUnfiled = holds(unfiled, kind) || (isUnseen && holds(unfiled, kEvent));
+    return isUnseen * kSeen | holds(unheard, kind) * kHeard | isUnfiled * kFiled;
 }
 
 // What is wrong; empty when nothing is.
 std::string FaultIn(const Case& now, std::initializer_list<const Circumstance*> circumstances) {
     now.desk.ClearUp();
     if (now.alarm.kind == kCrossing) gUserLevel = kAdministratorLevel;  // route operators watch no regions
-    int takenAway = 0;
-    for (const Circumstance* circumstance : circumstances) {
-        circumstance->before(now);
-        for (const auto& [kinds, trace] :
-             {std::pair(circumstance->unseen, kSeen), {circumstance->unheard, kHeard}, {circumstance->unfiled, kFiled}})
-            if (kinds & now.alarm.kind) takenAway |= trace;
-    }
+    for (const Circumstance* one : circumstances) one->before(now);
     const std::string siren = GetSoundLog().looping;
     const HWND focus = GetFocus();
-    now.desk.Raise(now.road, now.desk.Sender(now.road), now.alarm.message);
-    now.alarm.then();
+    now.Raise(now.road, now.Sender());
     const bool keyboardTaken = GetFocus() != focus;
-    for (const Circumstance* circumstance : circumstances) circumstance->after(now);
-    const int traces = now.desk.TracesOf(now.desk.Sender(now.road), now.alarm.words);
+    for (const Circumstance* one : circumstances) one->after(now);
 
+    const int traces = now.Traces(), taken = TakenBy(circumstances, now.alarm.kind);
     std::string fault;
-    if (const int missing = now.alarm.traces & ~takenAway & ~traces) fault += " is not" + Names(missing);
-    if (const int surplus = takenAway & traces; surplus && circumstances.size() == 1) fault += " is" + Names(surplus);
+    if (const int missing = now.alarm.traces & ~taken & ~traces) fault += " is not" + Names(missing);
+    if (const int surplus = taken & traces; surplus && circumstances.size() == 1) fault += " is" + Names(surplus);
     if (!siren.empty() && GetSoundLog().looping.empty()) fault += " ends the siren";
     if (keyboardTaken) fault += " takes the keyboard";
     return fault;
 }
 
 TEST(AlarmTable, EveryAlarmArrivesInEveryCircumstance) {
-    constexpr const char* kRoads[] = {"line", "gateway", "event", "colleague", "notice"};
     AlarmDesk desk;
     std::string faults;
     for (const Alarm& alarm : Alarms())
         for (const Road road : alarm.roads) {
             const Case now{desk, alarm, road};
-            const std::string always = FaultIn(now, {}), name = Format("%s (%s)", alarm.name, kRoads[int(road)]);
-            if (!always.empty()) faults += name + always + "\n";
+            const std::string always = FaultIn(now, {});
+            if (!always.empty()) faults += now.Name() + always + "\n";
             const auto check = [&](std::initializer_list<const Circumstance*> circumstances) {
                 const std::string fault = FaultIn(now, circumstances);
                 if (fault.empty() || fault == always) return;
-                faults += name;
+                faults += now.Name();
                 for (const Circumstance* one : circumstances) faults += Format(", %s", one->name);
                 faults += ":" + fault + "\n";
             };
@@ -359,9 +398,75 @@ TEST(AlarmTable, EveryAlarmArrivesInEveryCircumstance) {
                 if (one.ofGateway && road == Road::Line) continue;
                 check({&one});
                 if (!std::getenv("KTZ_ALARM_PAIRS")) continue;
-                for (const Circumstance& other : std::span(&one + 1, std::end(kCircumstances))) check({&one, &other});
+                for (const Circumstance& other : std::span(&one + 1, std::end(kCircumstances)))
+                    if (!other.ofGateway || road != Road::Line) check({&one, &other});
             }
         }
+    EXPECT_TRUE(faults.empty()) << faults;
+}
+
+struct Moment {
+    const char* name;
+    void (*come)(AlarmDesk& desk);
+    bool isLinked;
+    uint32_t closes = 0;  // of the alarms that are in sight
+    Circumstance after = {"", Nothing};
+};
+
+const Moment kMoments[] = {
+    {"the link is lost",
+     [](AlarmDesk& desk) {
+         desk.program.server.DropClients();
+         ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+     },
+     false,
+     0,
+     {"", Nothing, kCrossing | kStay, kCrossing}},  // these are found when the regions are here again
+    {"the link is back",
+     [](AlarmDesk&) {
+         RunFor(30'000, 500);
+         ASSERT_TRUE(TickUntil(IsLoginComplete));
+         RunTicks();
+     },
+     true},
+    {"he logs out",
+     [](AlarmDesk&) { GiveCommand(kCmdDisconnect); },
+     false,
+     kListed | kLateness | kStay,
+     {"", Nothing, kNews | kTyre | kIgnition, kNews | kTyre, kAll}},
+    {"another logs in", [](AlarmDesk& desk) { desk.LogIn("omer"); }, true},
+};
+
+TEST(AlarmTable, AlarmsStayAndOthersComeWhenTheLinkGoes) {
+    AlarmDesk desk;
+    std::vector<Case> cases;
+    const std::vector<Alarm> alarms = Alarms();
+    for (const Alarm& alarm : alarms)
+        for (const Road road : alarm.roads) cases.push_back({desk, alarm, road});
+    std::string faults;
+    bool wasLinked = true;
+    for (const Moment& moment : kMoments) {
+        desk.ClearUp();
+        for (const Case& one : cases)
+            if (wasLinked || one.road == Road::Line) one.Raise(one.road, one.Sender());
+        std::vector<std::pair<Case, std::string>> inSight;  // and who has sent them
+        for (const Case& one : cases)
+            if (one.Traces() & kSeen) inSight.emplace_back(one, one.Sender());
+        desk.PutBack();
+        ASSERT_NO_FATAL_FAILURE(moment.come(desk));
+        for (const auto& [one, sender] : inSight)
+            if (!(desk.TracesOf(sender, one.alarm.words) & kSeen) && !(one.alarm.kind & moment.closes))
+                faults += one.Name() + " is gone when " + moment.name + "\n";
+
+        if (!IsTrack(gSelfTrack)) desk.ownVehicle = "Com1";
+        desk.TakeStock();
+        wasLinked = moment.isLinked;
+        for (const Case& one : cases) {
+            if (!wasLinked && one.road != Road::Line) continue;
+            if (const std::string fault = FaultIn(one, {&moment.after}); !fault.empty())
+                faults += one.Name() + fault + " after " + moment.name + "\n";
+        }
+    }
     EXPECT_TRUE(faults.empty()) << faults;
 }
 

@@ -83,6 +83,8 @@ TEST_F(RouteAlertLists, ComeForwardForEachNewRowWithoutTheKeyboard) {
         ShowWindow(window, SW_MINIMIZE);
         raise("Truck1", 20);
         EXPECT_FALSE(IsIconic(window));
+        SendMessage(window, WM_COMMAND, IDCANCEL);
+        EXPECT_TRUE(IsWindow(window)) << "nobody has read that yet";
         EXPECT_EQ(GetFocus(), field);
     }
 }

@@ -4,7 +4,9 @@
 #include <stdexcept>
 #include <tuple>
 
+#include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
+#include "base/files.h"
 #include "base/scan.h"
 #include "gateway/link.h"
 #include "gateway/packets.h"
@@ -16,6 +18,7 @@
 #include "platform/clock.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
+#include "shell/settings/file.h"
 #include "shell/view/operator_notes.h"
 #include "tests/support/tracks.h"
 #include "tracks/list/panel.h"
@@ -47,15 +50,24 @@ void Stamp(std::string& message) {
     Put(message, fix->latitude + 4, North(500).lon);
 }
 
+StandInOrganisation Company() {
+    StopClock();
+    SetUnixTime(At(6, 50));
+    StandInOrganisation company = BusCompany(kSupervisorLevel);
+    for (StandInUser& user : company.users) user.level = kSupervisorLevel;
+    return company;
+}
+
 // Gives the variables back the values that they have now.
 template <class... T>
 std::function<void()> Restorer(T&... variables) {
     return [&variables..., values = std::tuple<T...>(variables...)] { std::tie(variables...) = values; };
 }
 
-// An owned window is hidden with its minimised owner.
+// An owned window goes with its minimised owner, unless it is a topmost one.
 bool IsInSight(HWND window) {
-    return IsWindowVisible(window) && !IsIconic(window) && !IsIconic(GetWindow(window, GW_OWNER));
+    const bool goesWithOwner = !(GetWindowLong(window, GWL_EXSTYLE) & WS_EX_TOPMOST);
+    return IsWindowVisible(window) && !IsIconic(window) && !(goesWithOwner && IsIconic(GetWindow(window, GW_OWNER)));
 }
 
 std::string TextsIn(HWND window) {
@@ -80,20 +92,40 @@ void HandlePostedMessages() {
 
 }  // namespace
 
-AlarmDesk::AlarmDesk() : program(kSupervisorLevel, {.width = 640, .height = 480}) {
-    ownVehicle = gTracks[StartOwnVehicle(unit)].name;
+AlarmDesk::AlarmDesk() : program(Company(), {.width = 640, .height = 480}) {
     SetGatewayPacketHandler(PacketType::KeepAlive, [](std::string_view) { ++gKeepAlives; });
-    for (TrackActivity& bus : gTrackActivity) std::tie(bus.routeActive, bus.routeName) = std::tuple(1, kOutward);
-    gEventManagement.fill(0xFF);
-    gSwitchTexts[0] = gSwitchTexts1000[0] = {"Panic", true};
+    WriteBusLine();
+    ReplaceFile(program.ServerFile(kEventManagementFile), std::string(gEventManagement.size(), '\xFF'));
+    for (const char* file : {"switches", "switches1000"})
+        WriteTextLines(program.ServerFile(file), {"$Panic", "Panic over", "Door open"});
+    AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints(InYard(), 100));
+    yard.record.stillMinutes = 1;
     gTempSensorCount = 2;
     gWatchStillInRegion = kOptionOn;
     gShowRouteSchedAlerts = gLateDepartureAlerts = gShowLateEarlyWindow = 1;
-    AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints(InYard(), 100));
-    yard.record.stillMinutes = 1;
-    AddAlertRegion(yard);
+    SaveSettings();
+    for (const StandInUser& user : program.server.Organisation().users) {
+        CopyFile(kSettingsFile, program.ServerFile(kSettingsFile, user.name));
+        WriteRegionSet(program.ServerFile("alerts", user.name), {}, {yard});
+    }
+    furniture_ = TopLevelWindows();
+    LogIn("dana");
+    TakeStock();
+}
+
+void AlarmDesk::LogIn(const std::string& user) {
+    const std::vector<HWND> alarms = NewWindows();
+    if (!program.LogIn(user)) throw std::runtime_error("the log-in did not complete");
+    ownVehicle = gTracks[StartOwnVehicle(unit)].name;
+    for (TrackActivity& bus : gTrackActivity) std::tie(bus.routeActive, bus.routeName) = std::tuple(1, kOutward);
     for (const Road road : {Road::Line, Road::Gateway}) Raise(road, vehicle, UnitPositionReport({}));
     furniture_ = TopLevelWindows();
+    std::erase_if(furniture_, [&](HWND window) { return std::ranges::count(alarms, window) > 0; });
+}
+
+void AlarmDesk::TakeStock() {
+    for (const HWND window : NewWindows()) DestroyWindow(window);
+    clock_ = CurrentUnixTime() + 1;
     restore_ = Restorer(gTracks, gTrackActivity, gPortLines, gPortSetup, vehicle, ownVehicle, cover, gUserLevel,
                         gSoundOn, gPlaySoundOnce, gShowIncomingMessages, gShowSpecialEvents, gShowPopupsMinimised,
                         gHidePopups, gTempSensorCount, gEventManagement, gShowRouteSchedAlerts, gLateDepartureAlerts,
@@ -101,13 +133,17 @@ AlarmDesk::AlarmDesk() : program(kSupervisorLevel, {.width = 640, .height = 480}
                         gStatusFilter, gHistoryMode, gTerritoryFilter, gSubTerritoryFilter, gTruckTypeFilter);
 }
 
+void AlarmDesk::PutBack() {
+    restore_();
+    SetUnixTime(clock_);
+}
+
 void AlarmDesk::ClearUp() {
     for (const HWND window : NewWindows()) DestroyWindow(window);
     CloseAlarmUserWindow();
     if (IsIconic(gMainWindow)) ShowWindow(gMainWindow, SW_RESTORE);
     SetFocus(gMainWindow);
-    restore_();
-    SetUnixTime(At(7, 0));
+    PutBack();
     sndPlaySound(nullptr, 0);
     GetSoundLog() = {};
     MessageBoxTexts().clear();

@@ -26,9 +26,16 @@ enum Trace : uint8_t { kSeen = 1, kHeard = 2, kFiled = 4 };
 
 class AlarmDesk {
 public:
-    AlarmDesk();
+    AlarmDesk();  // "dana" has logged in
 
-    // The desk as it was in the morning: no window open, every option as it was, no vehicle moved.
+    // And starts the own vehicle.
+    void LogIn(const std::string& user);
+
+    // The desk is to be found again as it is now.
+    void TakeStock();
+    // Every option is as it was, and no vehicle has moved.
+    void PutBack();
+    // And no window is open.
     void ClearUp();
 
     // Gives the message its time and, unless it has one, its place. %s in a text is the vehicle. Returns when all that
@@ -42,7 +49,7 @@ public:
     std::vector<HWND> NewWindows() const;
 
     StandInUnit unit;
-    BusProgram program;
+    ProgramWithServer program;
     std::string vehicle = "Car1", ownVehicle;  // as the operator knows them
     HWND cover{};                              // what lies below this window is not seen
 
@@ -51,4 +58,5 @@ private:
 
     std::vector<HWND> furniture_;
     std::function<void()> restore_;
+    uint32_t clock_ = 0;
 };
