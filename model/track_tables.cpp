@@ -62,7 +62,6 @@ void SetIdle(TrackActivity& activity) {
     activity.eventListPending = false;
     activity.eventListState = 0;
     activity.eventWarningShown = false;
-    activity.alertWindowState = 255;
     activity.window = nullptr;
     activity.messageQueue.clear();
     activity.resendTime = 0;

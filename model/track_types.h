@@ -358,7 +358,6 @@ struct TrackActivity {
     std::vector<RegionStay> stays;
     int32_t speedingSince = -1;
     uint32_t stopStartTime = 0;
-    uint8_t alertWindowState = 255;  // 1 while an alert window of the track is open
     bool eventWarningShown = false;
     bool emergencyText = false;
     uint16_t emergencyCount = 0;

@@ -100,12 +100,8 @@ bool DeleteAlarmRow(HWND window, int list) {
 
 }  // namespace
 
-HWND OwnerOfAlarms() {
-    return IsIconic(gMainWindow) && gShowPopupsMinimised ? nullptr : gMainWindow;
-}
-
 HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPARAM param) {
-    const HWND window = CreateDialogParam(name, OwnerOfAlarms(), procedure, param);
+    const HWND window = CreateDialogParam(name, gMainWindow, procedure, param);
     PlaceOverMap(window, place);
     KeepInSight(window);
     KeepForNextOperator(window);
@@ -121,8 +117,9 @@ HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT
 
 void ShowAlarmWindow(HWND window, const AlarmSound& sound) {
     SetProp(window, kLastArrival, GetTickCount());
-    // It may have opened before the program was minimised, and of the owned windows only topmost ones come up then.
-    if (!OwnerOfAlarms()) SetWindowLong(window, GWL_EXSTYLE, GetWindowLong(window, GWL_EXSTYLE) | WS_EX_TOPMOST);
+    // Of the windows that a minimised program owns, only topmost ones come up.
+    if (IsIconic(gMainWindow) && gShowPopupsMinimised)
+        SetWindowLong(window, GWL_EXSTYLE, GetWindowLong(window, GWL_EXSTYLE) | WS_EX_TOPMOST);
     BringForward(window);
     if (!sound.file) return;
     gSoundingWindows.insert(window);

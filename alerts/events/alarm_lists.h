@@ -11,9 +11,6 @@
 
 constexpr int kHeadline = 151, kEventList = 155, kDeleteButton = 144, kGoToButton = 1437;
 
-// For a new window: one that is owned would be hidden with its minimised owner.
-HWND OwnerOfAlarms();
-
 // A new window, not shown yet.
 HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPARAM param = 0);
 

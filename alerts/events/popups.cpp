@@ -5,7 +5,6 @@
 
 #include "alerts/events/alarm_lists.h"
 #include "model/options.h"
-#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -23,20 +22,14 @@ constexpr int kTrackNameField = 150;
 
 constexpr COLORREF kAlarmRed = RGB(0xDC, 0x26, 0x26);
 constexpr int kNameHeight = 26;
-constexpr uint8_t kAlertOpen = 1;
-constexpr uint8_t kAlertClosed = 255;
 constexpr uint32_t kBeepMilliseconds = 1000;
 
 std::map<HWND, std::string> gOpenAlerts;  // and their templates; each holds its track in DWL_USER
 
-bool HasFix(int track) {
-    return IsTrack(track) && gTrackActivity[track].HasFix();
-}
-
 void ShowSenderOfSelectedMessage(HWND dialog) {
     const LRESULT row = SendDlgItemMessage(dialog, kMessageList, LB_GETCURSEL);
     const int track = row < 0 ? -1 : TrackOfAlarm(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
-    if (!HasFix(track)) return;
+    if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     LocateOnNextFix(track);
     ShowMapPoint(fix.latitude, fix.longitude);
@@ -48,33 +41,24 @@ void OpenAlert(HWND dialog, int track) {
     gOpenAlerts[dialog];
     if (!IsTrack(track)) return;
     gTrackActivity[track].window = dialog;
-    gTrackActivity[track].alertWindowState = kAlertOpen;
     gAlarmPending = true;
     for (const int id : {kHeadline, kTrackNameField})
         SetControlColors(GetDlgItem(dialog, id), RGB(255, 255, 255), kAlarmRed);
     static const HFONT nameFont = CreateFont(kNameHeight, FW_BOLD);
     SendDlgItemMessage(dialog, kTrackNameField, WM_SETFONT, nameFont);
     SetDlgItemText(dialog, kTrackNameField, gTracks[track].name);
-    RedrawMap();
 }
 
-void GoToAlert(int track) {
+void GoToAlert(HWND dialog, int track) {
     gAlarmPending = gOpenAlerts.size() > 1;
-    if (!HasFix(track)) return;
-    RunStep(AlarmStep::EndReplay);
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
-    SetMapCentre(fix.latitude, fix.longitude);
-    RecentreMap(fix.latitude, fix.longitude);
+    GoToTrack(dialog, track);
 }
 
 void CloseAlert(HWND dialog, int track) {
     gOpenAlerts.erase(dialog);
     gAlarmPending = !gOpenAlerts.empty();
     EndAlarmSound(dialog);
-    if (!IsTrack(track)) return;
-    gTrackActivity[track].alertWindowState = kAlertClosed;
-    if (gTrackActivity[track].window == dialog) gTrackActivity[track].window = nullptr;
-    RedrawMap();
+    if (IsTrack(track) && gTrackActivity[track].window == dialog) gTrackActivity[track].window = nullptr;
 }
 
 }  // namespace
@@ -118,7 +102,7 @@ void DetachPopupsFromTracks() {
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     const int track = TrackOfAlarm(GetWindowLong(dialog, DWL_USER));
     if (message == WM_INITDIALOG) OpenAlert(dialog, int(lParam));
-    if (message == WM_COMMAND && LOWORD(wParam) == kGoToButton) GoToAlert(track);
+    if (message == WM_COMMAND && LOWORD(wParam) == kGoToButton) GoToAlert(dialog, track);
     if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);
     if (message == WM_DESTROY) CloseAlert(dialog, track);
     return message == WM_INITDIALOG || message == WM_COMMAND;

@@ -16,16 +16,13 @@
 #include "routes/exchange/route_messages.h"
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 
 namespace {
 
 constexpr int kList = 155;
 constexpr POINT kLeastSize = {100, 100};
-
-int RowOf(int track) {
-    return FindRowByData(GetDlgItem(gLateLinesWindow, kList), track);
-}
 
 void AddLatenessRow(int track, uint32_t time) {
     const TrackActivity& bus = gTrackActivity[track];
@@ -81,19 +78,20 @@ INT_PTR LateLinesDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
 
 void ShowLateLines() {
     if (gLateLinesWindow) return;
-    ShowWindow(CreateDialogParam(gHebrew ? "DIAGRAMROUTELISTEXCEPTIONSHEB" : "DIAGRAMROUTELISTEXCEPTIONS",
-                                 OwnerOfAlarms(), LateLinesDlgProc),
+    ShowWindow(CreateDialogParam(gHebrew ? "DIAGRAMROUTELISTEXCEPTIONSHEB" : "DIAGRAMROUTELISTEXCEPTIONS", gMainWindow,
+                                 LateLinesDlgProc),
                SW_SHOWNA);
 }
 
 void UpdateLateLinesRow(int track, uint32_t fixTime, bool changed) {
     if (!gShowLateEarlyWindow || !IsTrack(track)) return;
-    const bool isNew = changed || RowOf(track) == LB_ERR;
+    const auto row = [=] { return FindRowByData(GetDlgItem(gLateLinesWindow, kList), track); };
+    const bool isNew = changed || row() == LB_ERR;
     RemoveLateLinesRows(track);
     if (gTrackActivity[track].offScheduleFlag == kOnTime) return;
     gLateLinesWindow ? AddLatenessRow(track, fixTime) : ShowLateLines();
     if (!isNew) return;
-    SendDlgItemMessage(gLateLinesWindow, kList, LB_SETTOPINDEX, RowOf(track));
+    SendDlgItemMessage(gLateLinesWindow, kList, LB_SETTOPINDEX, row());
     ShowAlarmWindow(gLateLinesWindow);
 }
 

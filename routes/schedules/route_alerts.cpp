@@ -29,6 +29,7 @@
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 
@@ -58,8 +59,8 @@ struct RouteAlert {
     HWND list = nullptr;
     int track = -1, code = 0;
     std::string words, name, line;  // the first word is the name
-    std::optional<int> number;      // how late or early it is, which changes while the alert is the same
-    int64_t departure = 0;          // with a number; in local clock seconds
+    int64_t departure = 0;          // in local clock seconds; 0 when it tells of none
+    int late = -1;                  // or early: grows while the alert is the same
     bool handled = false;
 };
 std::vector<RouteAlert> gAlerts;
@@ -69,7 +70,7 @@ using Subject = std::tuple<std::string, int, int64_t, std::string>;
 std::map<Subject, uint32_t> gFinished;  // and when
 
 Subject SubjectOf(const RouteAlert& alert) {
-    return {gTracks[alert.track].name, alert.code, alert.departure, alert.number ? alert.line : alert.words};
+    return {gTracks[alert.track].name, alert.code, alert.departure, alert.departure != 0 ? alert.line : alert.words};
 }
 
 // When a vehicle's own report said last that it is back on its route, in ticks, by its name.
@@ -115,23 +116,19 @@ std::optional<RouteAlert> ParseAlert(int track, const std::string& text) {
     if (HasVehicleFirst(alert)) alert.line = Trimmed(fields[1]);
     if (alert.code == kIdlingAlert) alert.line = gTrackActivity[track].routeName;  // its words name none
     const size_t bracket = fields.size() > 3 ? fields[3].find('(') : std::string::npos;
-    if (int number = 0; bracket != std::string::npos && Scan(fields[3].substr(bracket), "(%d", number) == 1) {
-        alert.number = number;
+    if (bracket != std::string::npos && Scan(fields[3].substr(bracket), "(%d", alert.late) == 1)
         alert.departure = ParseDeparture(fields[2]);
-    }
     return alert;
 }
 
 // An early departure is told in seconds, lateness in minutes. With the vehicle first, the number is that of the minutes
 // that are left until it should be there.
 bool ReachesThreshold(const RouteAlert& alert) {
-    const auto isAsLateAs = [&](int32_t seconds) {
-        return alert.number && int64_t{*alert.number} * 60 >= std::max(seconds, 60);
-    };
+    const auto isAsLateAs = [&](int32_t seconds) { return int64_t{alert.late} * 60 >= std::max(seconds, 60); };
     switch (alert.code) {
         case kLateForNextRunAlert: return HasVehicleFirst(alert) || isAsLateAs(gNextTripDelaySeconds);
         case kLateDepartureAlert: return isAsLateAs(gLateDepartureAlertSeconds);
-        case kEarlyDepartureAlert: return alert.number && *alert.number >= gEarlyAlertSeconds;
+        case kEarlyDepartureAlert: return alert.late >= std::max(gEarlyAlertSeconds, 0);
         default: return true;
     }
 }
@@ -226,7 +223,7 @@ INT_PTR RouteSchedAlertDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
 void PutAlert(const char* window, RouteAlert alert) {
     if (IsFinished(alert)) return;
     const bool reached = ReachesThreshold(alert);
-    if (reached && !FindDialog(window)) CreateDialogParam(window, OwnerOfAlarms(), RouteSchedAlertDlgProc);
+    if (reached && !FindDialog(window)) CreateDialogParam(window, gMainWindow, RouteSchedAlertDlgProc);
     alert.list = ListOf(window, alert.code);
     for (RouteAlert& known : gAlerts) {
         if (!reached || known.list != alert.list || SubjectOf(known) != SubjectOf(alert)) continue;

@@ -332,7 +332,7 @@ TEST_F(UnitLine, PopupsLeadToTheVehicle) {
     EXPECT_EQ(gMapCentreLon, farAway.longitude);
     EXPECT_FALSE(gAlarmPending);
     ClickItem(FindDialog("EMERGENCYIN"), IDCANCEL);
-    EXPECT_EQ(Activity().alertWindowState, 255);
+    EXPECT_FALSE(FindDialog("EMERGENCYIN"));
 
     for (const char* alarm : {"EMERGENCYIN", "ALARMWATCH", "EMERGENCYIN"}) ShowAlertPopup(track, alarm);
     for (const char* alarm : {"EMERGENCYIN", "ALARMWATCH"}) {

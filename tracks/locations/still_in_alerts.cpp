@@ -9,6 +9,7 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
 #include "tracks/locations/location_table.h"
@@ -37,7 +38,10 @@ INT_PTR StillInAlertsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
         gStillInAlertsWindow = dialog;
         PlaceOverMap(dialog, MapPlace::Bottom);
     }
-    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) return CloseReadAlarms(dialog), TRUE;
+    if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) {
+        CloseReadAlarms(dialog);
+        return TRUE;
+    }
     if (message == WM_DESTROY) gStillInAlertsWindow = nullptr;
     return HandleTableMessage(dialog, message, wParam, lParam, gStillInAlertsRect, kLeastWidth);
 }
@@ -47,7 +51,7 @@ INT_PTR StillInAlertsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
 void ListLongStay(int track) {
     const std::optional<LongStay> stay = LongStayOf(track);
     if (!stay) return;
-    if (!gStillInAlertsWindow) CreateRegisteredDialog("STILLINALERTS", OwnerOfAlarms());
+    if (!gStillInAlertsWindow) CreateRegisteredDialog("STILLINALERTS", gMainWindow);
     if (RowOf(track) < 0) RaiseAlarm(gStillInAlertsWindow, kTableList, RowText(track, *stay), track);
 }
 

@@ -113,8 +113,7 @@ void ExitRegion(const UnitEvent& event, int track) {
     gTrackActivity[track].entryRegionName.clear();
     gTrackActivity[track].entryRegionTime = 0;
     if (!IsLockBroken(event)) RecordExit(event, track);
-    TellPluginsAndLog(
-        track, Format("Exit Event From:%s,%s", GetAlertDisplayName(event.data), std::string(gTracks[track].name)));
+    TellPluginsAndLog(track, Format("Exit Event From:%s,%s", GetAlertDisplayName(event.data), gTracks[track].name));
 }
 
 double KilometresPerHour(const UnitEvent& event) {

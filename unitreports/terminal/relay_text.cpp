@@ -99,11 +99,16 @@ size_t Find(std::string_view text, std::string_view word, LetterCase letterCase)
     return letterCase == kExact ? text.find(word) : FindTextNoCase(text, word);
 }
 
-// What follows the row's word; nothing when the row does not match.
-std::optional<std::string_view> RestBehind(const Keyword& row, std::string_view text) {
-    const size_t at = Find(text, row.word, row.letterCase);
-    if (at == text.npos || (!row.unless.empty() && Find(text, row.unless, row.letterCase) != text.npos)) return {};
-    return text.substr(at + row.word.size());
+// False when the track has gone. An alarm may come without one.
+bool Run(std::span<const Keyword> rows, const RelayText& relay) {
+    const std::string_view text = relay.text;
+    for (const Keyword& row : rows) {
+        const size_t at = Find(text, row.word, row.letterCase);
+        if (at == text.npos || (!row.unless.empty() && Find(text, row.unless, row.letterCase) != text.npos)) continue;
+        if (relay.track >= 0 && !IsTrack(relay.track)) return false;
+        row.handler(relay, text.substr(at + row.word.size()));
+    }
+    return true;
 }
 
 // The first answer to a request that went to many units begins the file anew.
@@ -161,28 +166,21 @@ std::string_view SecondField(std::string_view text) {
 }
 
 bool RunKeywordChain(const RelayText& relay) {
-    for (const Keyword& row : kChain) {
-        const std::optional<std::string_view> rest = RestBehind(row, relay.text);
-        if (!rest) continue;
-        if (!IsTrack(relay.track)) return false;
-        row.handler(relay, *rest);
-    }
-    return ShowTransitData(relay);
+    return Run(kChain, relay) && ShowTransitData(relay);
 }
 
 void RaiseTerminalAlarms(int, const UnitMessageView& message, int track, const std::string& sender) {
     std::optional<RelayText> relay = ReadRelayText(message, track);
     if (!relay || relay->raw) return;
     relay->vehicle = sender;
-    for (const Keyword& row : kAlarms)
-        if (const std::optional<std::string_view> rest = RestBehind(row, relay->text)) row.handler(*relay, *rest);
+    Run(kAlarms, *relay);
 }
 
 std::vector<std::string_view> RelayKeywords() {
     std::vector<std::string_view> words;
-    for (const std::span<const Keyword> rows : {std::span<const Keyword>(kChain), std::span<const Keyword>(kAlarms)})
-        for (const Keyword& row : rows)
-            if (!row.word.empty()) words.push_back(row.word);
+    for (const Keyword& row : kChain)
+        if (!row.word.empty()) words.push_back(row.word);
+    for (const Keyword& row : kAlarms) words.push_back(row.word);
     words.push_back(kTransitDataKeyword);
     return words;
 }
