@@ -9,7 +9,6 @@
 #include "gateway/link_loss.h"
 #include "gateway/login.h"
 #include "gateway/services.h"
-#include "mapobjects/points/named_points.h"
 #include "model/login_state.h"
 #include "model/network_config.h"
 #include "model/operator.h"
@@ -169,8 +168,6 @@ TEST_F(Operators, TextsAndNotificationsChangeWhatTheyName) {
     EXPECT_EQ(std::tuple(gTrailers[0].name, gTrailers[0].latitude, gTrailers[0].place),
               std::tuple("Blue", 14'712'000, ""));
     EXPECT_EQ(gTrailers[1].name, "A name too ");
-    EXPECT_EQ(std::tuple(FindObjectByName("Blue"), FindObjectByName("Red"), FindObjectByName("A name too ")),
-              std::tuple(0, -1, -1));
     omer.SendText("999", '5', "-5,8,12");
     EXPECT_EQ(gCoolingLimits.maximum, 8);
 

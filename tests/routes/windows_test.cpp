@@ -12,7 +12,7 @@
 #include "gateway/protocol.h"
 #include "mapengine/draw/palette.h"
 #include "mapobjects/map_places.h"
-#include "mapobjects/points/named_points.h"
+#include "mapobjects/points/parked_trailers.h"
 #include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/line_names.h"
@@ -341,7 +341,7 @@ TEST(MarkedPoint, PutsDownTheTrailerInHandUnlessAPositionHasMovedIt) {
     EXPECT_EQ(gPendingTrailer, "T-1");
     Click(gMainWindow, {200, 200});
     const GeoPoint place = MapPointAt({200, 200});
-    EXPECT_TRUE(gPendingTrailer.empty() && gTrailers[0].latitude == place.lat && FindNamedPointAtScreenPoint(200, 200));
+    EXPECT_TRUE(gPendingTrailer.empty() && gTrailers[0].latitude == place.lat);
     EXPECT_TRUE(program.ServerHeard(Format("Client,TrailerUpdate,T-1,%.2f,-", LatitudeToDms(place.lat))));
 }
 
