@@ -37,7 +37,10 @@ void RegisterRoutes() {
 
     SetCommand(kCmdRuler, ShowRulerPlugin);
     SetStep(MarkStep::ClosePointInfo, [] { DestroyWindow(gStopInfoWindow); });
-    SetStep(LoginStep::TakeUpRoutes, TakeUpRoutes);
+    SetStep(LoginStep::TakeUpRoutes, [] {
+        TakeUpRoutes();
+        EnableRouteButtons();
+    });
     SetStep(EndLoginStep::FreeBusLines, FreeBusLines);
     RegisterRouteTables();
     RegisterSignInfo();

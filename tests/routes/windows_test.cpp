@@ -150,8 +150,8 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     ChooseRow(stops, 155, 1);
     EXPECT_TRUE(FindLineDirection(kHomeward)->stops[1].flags & kNamedInDiagram);
     ClickItem(stops, 1556);
-    EXPECT_EQ(ReadTextLines("01202000.stp")->size(), 5u);
-    EXPECT_TRUE(FileText("01202000.stp").starts_with(kUtf8Mark)) << "an editor opens it";
+    EXPECT_EQ(ReadTextLines("01202000-stops.txt")->size(), 5u);
+    EXPECT_TRUE(FileText("01202000-stops.txt").starts_with(kUtf8Mark)) << "an editor opens it";
 
     ClickItem(gDiagramWindow, 2085);
     EXPECT_TRUE(
