@@ -52,11 +52,11 @@ TEST_F(Operators, SeeEachOthersRenameAndAssignment) {
     GiveCommand(kCmdRenameTrack);
     const HWND rename = FindDialog("RENAMETRACKNAME");
     ChooseRow(rename, kVehicle, 0);
-    for (const char* name : {"car2", "../up", "a,b", "", "Taxi"}) {
+    for (const char* name : {"car2", "../up", "a,b", "", "Alerts", "Taxi"}) {
         TypeInto(rename, kName, name);
         ClickItem(rename, IDOK);
     }
-    EXPECT_EQ(MessageBoxTexts().size(), 4u);
+    EXPECT_EQ(MessageBoxTexts().size(), 5u);
     EXPECT_EQ(ItemTexts(rename, kVehicle), (Texts{"Car2", "Taxi", "Truck1"}));
     EXPECT_EQ(omer.Received(PacketType::Rename),
               Texts{Packet(PacketType::Rename, ByteWriter().Text("Car1", 17).Text("Taxi", 17))});
