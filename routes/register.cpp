@@ -37,10 +37,7 @@ void RegisterRoutes() {
 
     SetCommand(kCmdRuler, ShowRulerPlugin);
     SetStep(MarkStep::ClosePointInfo, [] { DestroyWindow(gStopInfoWindow); });
-    SetStep(LoginStep::TakeUpRoutes, [] {
-        TakeUpRoutes();
-        EnableRouteButtons();
-    });
+    SetStep(LoginStep::TakeUpRoutes, TakeUpRoutes);
     SetStep(EndLoginStep::FreeBusLines, FreeBusLines);
     RegisterRouteTables();
     RegisterSignInfo();
