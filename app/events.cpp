@@ -21,6 +21,7 @@
 #include "mapobjects/places/landmarks.h"
 #include "mapobjects/places/tags.h"
 #include "mapobjects/points/named_points.h"
+#include "mapobjects/points/parked_trailers.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "mapobjects/tables/object_tables.h"
 #include "model/language.h"

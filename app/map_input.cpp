@@ -12,7 +12,7 @@
 #include "app/map_tips.h"
 #include "mapobjects/objects/editors.h"
 #include "mapobjects/points/named_points.h"
-#include "mapobjects/points/pending_trailer.h"
+#include "mapobjects/points/parked_trailers.h"
 #include "model/language.h"
 #include "model/options.h"
 #include "platform/controls.h"

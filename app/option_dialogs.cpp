@@ -9,6 +9,7 @@
 #include "integration/clients/reports.h"
 #include "integration/companion.h"
 #include "integration/plugins/host.h"
+#include "mapobjects/objects/shape_drawing.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/options.h"
@@ -116,14 +117,11 @@ bool StoreThresholds(HWND dialog) {
 }
 
 // Whoever sets their scale wants to see them.
-bool StoreStreetNameThreshold(HWND dialog) {
-    if (gStreetNamesOn != kOptionOn) RunCommand(kCmdStreetNames);
-    return StoreThresholds<kStreetNames>(dialog);
+template <const Threshold& Names, const auto& Shown, int Command>
+bool StoreNameThreshold(HWND dialog) {
+    if (Shown != kOptionOn) RunCommand(Command);
+    return StoreThresholds<Names>(dialog);
 }
-
-template <const Threshold&... Thresholds>
-constexpr DLGPROC kThresholdDialogProc =
-    OptionDialogProc<FillThresholds<Thresholds...>, StoreThresholds<Thresholds...>>;
 
 // TIMEFMT
 
@@ -245,9 +243,14 @@ bool StoreTrackDisplay(HWND dialog) {
 void RegisterOptionDialogs() {
     RegisterDialog("SCALEFORMAT", OptionDialogProc<ShowDistanceUnit, StoreDistanceUnit>);
     RegisterDialog("LATLONFORMAT", OptionDialogProc<FillCoordinateFormat, StoreCoordinateFormat>);
-    RegisterDialog("NAMETHRESH", (OptionDialogProc<FillThresholds<kStreetNames>, StoreStreetNameThreshold>));
-    RegisterDialog("ALERTNAMETHRESH", kThresholdDialogProc<kRegionNames>);
-    RegisterDialog("LANDTHRESH", kThresholdDialogProc<kLandmarks, kLandmarkNames>);
+    RegisterDialog("NAMETHRESH", OptionDialogProc<FillThresholds<kStreetNames>,
+                                                  StoreNameThreshold<kStreetNames, gStreetNamesOn, kCmdStreetNames>>);
+    RegisterDialog("ALERTNAMETHRESH",
+                   OptionDialogProc<FillThresholds<kRegionNames>,
+                                    StoreNameThreshold<kRegionNames, gShapeNamesShown, kCmdShapeNames>>);
+    RegisterDialog(
+        "LANDTHRESH",
+        OptionDialogProc<FillThresholds<kLandmarks, kLandmarkNames>, StoreThresholds<kLandmarks, kLandmarkNames>>);
     RegisterDialog("TIMEFMT", OptionDialogProc<FillTimeFormat, StoreTimeFormat>);
     SetServerFileMerger(kSensorNamesFile, MergeSensorNames);
     RegisterDialog("TEMPERATURETEXT", OptionDialogProc<FillSensorNames, StoreSensorNames, Fields::Text>);

@@ -14,6 +14,7 @@
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
+#include "routes/editor/route_editor.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/user_file.h"
@@ -47,11 +48,12 @@ void BecomeUser(const std::vector<UserRecord>& users, size_t index) {
     gUserIsAdmin = index == 0;
 }
 
-// The menus for tracking and for settings are the administrator's.
+// The menus for tracking and for settings are the administrator's, and so are the routes that were opened.
 void EnableAdministratorMenus(bool enabled) {
     constexpr int kTrackingMenu = 3, kSettingsMenu = 6;
     for (const int position : {kTrackingMenu, kSettingsMenu})
         EnableMenuItem(GetMenu(gMainWindow), position, MF_BYPOSITION | (enabled ? MF_ENABLED : MF_GRAYED));
+    EnableRouteButtons();
 }
 
 auto OperatorNow() {

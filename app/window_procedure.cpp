@@ -15,6 +15,7 @@
 #include "platform/resource.h"
 #include "platform/socket.h"
 #include "platform/window.h"
+#include "routes/editor/route_editor.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
@@ -85,9 +86,11 @@ void Exit(bool ask) {
     static bool leaving = false;  // the log-out waits for the server, and messages go on meanwhile
     if (leaving || ConfirmExitWithPreview()) return;
     leaving = true;
-    const bool sure = !ask || (gUserLevel != kSupervisorLevel && gUserLevel != kServerLevel) ||
-                      MessageBox(gMainWindow, Translate("Close this client?"), "Exit Confirmation!!!!",
-                                 MB_YESNO | MB_ICONQUESTION) == IDYES;
+    const bool isSupervisor = gUserLevel == kSupervisorLevel || gUserLevel == kServerLevel;
+    const bool sure =
+        !ask || ((!isSupervisor || MessageBox(gMainWindow, Translate("Close this client?"), "Exit Confirmation!!!!",
+                                              MB_YESNO | MB_ICONQUESTION) == IDYES) &&
+                 MayDiscardRoute());
     if (sure && CloseCompanionDb() != 0 && LogoutFromGateway()) QuitApplication();
     leaving = false;
 }

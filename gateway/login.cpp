@@ -44,7 +44,6 @@
 
 namespace {
 
-constexpr char kCaptionMark[] = " ==>";
 constexpr DWORD kLongestWaitMs = 60000;
 
 // By their bit in the log-in answer.
@@ -125,11 +124,21 @@ void ReleaseLinesOfEarlierLogin(const GatewayIdentity& before) {
     if (before.organisation == gGatewayIdentity.organisation) ReleaseBlockedLines();
 }
 
+std::string OperatorInTitle() {
+    return Format(" ==> %s, %s", gGatewayIdentity.organisation, gGatewayIdentity.user);
+}
+
+// Behind it may stand what the operator has opened.
+void ChangeTitle(const std::string& before, const std::string& after) {
+    std::string title = GetWindowText(gMainWindow);
+    if (const size_t at = title.find(before); at != title.npos) title.replace(at, before.size(), after);
+    SetWindowText(gMainWindow, title);
+}
+
 // The link is down. What the server has told is void, but the vehicles stay: the same operator goes on with them.
 void EndGatewayLogin() {
     AppendTextLine(kLoginLog, "Client,LogOutInfo,  ==> " + LogEntry());
-    const std::string caption = GetWindowText(gMainWindow);
-    SetWindowText(gMainWindow, caption.substr(0, caption.find(kCaptionMark)));
+    ChangeTitle(OperatorInTitle(), "");
 
     gGatewayLoggedIn = gGatewayTracksReady = gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
     gUserLevel = 0;
@@ -234,8 +243,7 @@ void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answe
     ReadStatusColours();
     ClearLinkLoss();
 
-    SetWindowText(gMainWindow,
-                  Format("%s%s %s, %s", gWindowTitleBase, kCaptionMark, identity.organisation, identity.user));
+    ChangeTitle(gWindowTitleBase, gWindowTitleBase + OperatorInTitle());
     ShowLoginInMenu();
     RunSteps<LoginStep>();
 

@@ -157,9 +157,10 @@ bool IsOfEarlierRun(int track, uint32_t time) {
     return time != 0 && time < gTrackActivity[track].routeEventTime && !IsFixInOrder(track, time);
 }
 
-// A bus that has not left may be started again, for the same run.
+// A bus that has not left may be started again, for the same run. So may one under way: NoteRunBegun finds out.
 void ResetRouteProgress(TrackActivity& activity) {
-    if (std::ranges::max(activity.routeTravelled) >= kUnderWayMetres) EndRun(activity.runs);
+    if (activity.runs.begun != 0 && std::ranges::max(activity.routeTravelled) >= kUnderWayMetres)
+        activity.runs.ended = activity.runs.begun;
     activity.routeDirection = activity.keptDirection = activity.routeStage = 0;
     activity.routeSegment = activity.routeTravelled = {};
     activity.routeProgress = 0;

@@ -44,7 +44,7 @@ bool IsFirstOfItsBox(const MapListEntry& map) {
 }
 
 bool IsOffered(const MapListEntry& map) {
-    return map.box.south != -kPoleLatitude && IsFirstOfItsBox(map);
+    return IsRegional(map) && IsFirstOfItsBox(map);
 }
 
 void SelectOrFirst(HWND combo, const std::string& text) {

@@ -6,12 +6,16 @@
 #include "platform/window.h"
 #include "shell/ui/combo_items.h"
 
+bool IsRegional(const MapListEntry& map) {
+    return map.box.south != -kPoleLatitude;
+}
+
 void FillMapCombo(HWND combo, const std::function<bool(const MapListEntry&)>& wanted) {
     SendMessage(combo, CB_RESETCONTENT);
     for (size_t index = 0; index < gVectorMapList.size(); ++index) {
         MapListEntry& map = gVectorMapList[index];
         map.driveReady = IsDriveReady(map.path);
-        if (map.driveReady && map.box.north != kNoMapBox && (!wanted || wanted(map)))
+        if (map.driveReady && map.box.north != kNoMapBox && wanted(map))
             AddComboItem(combo, FileNamePart(map.path), LPARAM(index));
     }
 }

@@ -8,7 +8,8 @@
 #include "alerts/regions/editor.h"
 #include "base/geo/angles.h"
 #include "base/scan.h"
-#include "mapobjects/points/named_points.h"
+#include "mapobjects/points/parked_trailers.h"
+#include "model/options.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
 #include "shell/main_window/commands.h"
@@ -27,6 +28,7 @@
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
+#include "tracks/drawing/fixes.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
@@ -180,14 +182,13 @@ TEST_F(OperatorChoice, StandsWhateverArrives) {
          }},
         {"a command at the mark",
          [&] {
-             AddNamedPointToLayer(1, 1, chosen.lat, chosen.lon, "T-2");
              const PositionFix other = gTrackActivity[Live("Car2")].CurrentFix();
-             AddNamedPointToLayer(1, 1, other.latitude, other.longitude, "T-3");
+             gTrailers = {{2, "T-2", chosen.lat, chosen.lon}, {3, "T-3", other.latitude, other.longitude}};
          },
          [&] {
              GiveCommand(kCmdMoveTrailer);
              EXPECT_EQ(gPendingTrailer, "T-2");
-             ResetNamedPointsAndMapNotes();
+             gTrailers.clear();
          }},
         {"a drag",
          [&] {
@@ -370,6 +371,7 @@ TEST_F(OperatorChoice, AClickThatDrawsDoesNothingElse) {
 TEST_F(OperatorChoice, AReplayEndsWhereItBegan) {
     constexpr int kRecordedHere = 506;
     BeginAnew();
+    gRefMapFollows = 1;  // that map is closed
     gFollowedTrack = Live("Truck1");
     Report("Truck1", {500, 500});
     EnterHistoryView();
@@ -397,6 +399,7 @@ TEST_F(OperatorChoice, AReplayEndsWhereItBegan) {
             << "the way of the last replay is gone";
         EndReplayMode();
         EXPECT_EQ(gFollowedTrack, Live("Truck1"));
+        EXPECT_TRUE(IsPointInMapView(MapPixel(gTrackActivity[gFollowedTrack].CurrentFix())));
         EXPECT_EQ(SelectedTrack(), vehicle);
     }
 }

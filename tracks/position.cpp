@@ -13,7 +13,6 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "shell/ui/placement.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
@@ -105,14 +104,6 @@ bool IsOnReferenceMap(const PositionFix& fix) {
     return IsNearRect(ReferenceMapPixel(fix), {0, 0, gReferenceViewWidth, gReferenceViewHeight + 1}, 0);
 }
 
-void PointOutBesideWindows(const PositionFix& fix) {
-    const POINT middle{gViewWidth / 2, gViewHeight / 2}, free = FreeMiddleOfMap();
-    if (free == middle) return PointOutInMiddle({fix.latitude, fix.longitude});
-    PointOut({fix.latitude, fix.longitude});
-    const POINT place = MapPixel(fix);
-    RecentreMapOnPixel({place.x + middle.x - free.x, place.y + middle.y - free.y});
-}
-
 // A map moves only at the moment the track leaves it, or a window hides it, so an operator who has panned away is not
 // pulled back.
 void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
@@ -125,11 +116,13 @@ void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
     };
     static std::tuple<int, GeoPoint, double> lastView{-1, {}, 0};
     static bool wasShown = false;
-    if (!before || std::get<int>(lastView) != gFollowedTrack)
+    if (!before)
         wasShown = true;
+    else if (std::get<int>(lastView) != gFollowedTrack)
+        wasShown = IsNearRect(MapPixel(*before), {0, 0, gViewWidth, gViewHeight}, 0);  // though it be below a window
     else if (view() != lastView || !wasShown)  // the operator has moved the map, or closed what lay above the vehicle
         wasShown = IsPointInMapView(MapPixel(*before));
-    if (wasShown && !IsPointInMapView(MapPixel(fix))) PointOutBesideWindows(fix);
+    if (wasShown && !IsPointInMapView(MapPixel(fix))) PointOutInMiddle({fix.latitude, fix.longitude});
     lastView = view();
     wasShown = IsPointInMapView(MapPixel(fix));
 }

@@ -31,7 +31,7 @@ constexpr int kShowText = 721, kHideText = 722;
 
 TextLabel gDraft;  // its font and colour stay for the next
 bool gPlaced = false;
-std::optional<TextLabelRecord> gOriginal;  // none for a new label
+std::optional<TextLabel> gOriginal;  // none for a new label
 bool gHintShown = false;
 const BelongsToOperator kOwner{gDraft, gHintShown};
 
@@ -43,7 +43,7 @@ void Fill(HWND dialog) {
     kEditor.Begin(dialog);
     if (!gDraft.font.lfFaceName[0]) gDraft.font = {.lfHeight = 12, .lfWidth = 8, .lfCharSet = gMapCharSet};
     gPlaced = gOriginal.has_value();
-    if (gOriginal) gDraft = ReadTextLabel(*gOriginal);
+    if (gOriginal) gDraft = *gOriginal;
     SendDlgItemMessage(dialog, kTextField, EM_LIMITTEXT, kMaxLabelText);
     SetDlgItemText(dialog, kTextField, gOriginal ? gDraft.text : "");
     FillColourList(dialog, kColourList, gDraft.colour);
@@ -110,18 +110,18 @@ INT_PTR TextLabelDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
     return FALSE;
 }
 
-void OpenEditor(const std::optional<TextLabelRecord>& record) {
+void OpenEditor(const std::optional<TextLabel>& label) {
     if (kEditor.Raise()) return;
-    gOriginal = record;
+    gOriginal = label;
     ShowWindow(
-        CreateDialogParam(record ? kEditor.modifyTemplate : kEditor.newTemplate, gMainWindow, TextLabelDialogProc),
+        CreateDialogParam(label ? kEditor.modifyTemplate : kEditor.newTemplate, gMainWindow, TextLabelDialogProc),
         SW_SHOW);
 }
 
 bool ShowModifyTextDialog(bool showMessage) {
     const std::vector<int> found = TextLabelsAtMark();
     if (!found.empty())
-        OpenEditor(gTextLabels.Records()[found.back()]);
+        OpenEditor(ReadTextLabel(gTextLabels.Records()[found.back()]));
     else if (showMessage)
         TellAboutObjects(kNoLabelText);
     return !found.empty();

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <tuple>
 
 #include "mapengine/store/heap_file.h"
 #include "mapobjects/objects/document_name.h"
@@ -52,6 +53,11 @@ void DrawTextLabel(HDC dc, const TextLabel& label) {
     TextOut(dc, pixel.x, pixel.y, label.text);
 }
 
+bool AreEqual(const TextLabel& a, const TextLabel& b) {
+    return std::tie(a.text, a.anchor, a.angle, a.colour) == std::tie(b.text, b.anchor, b.angle, b.colour) &&
+           std::memcmp(&a.font, &b.font, sizeof a.font) == 0;
+}
+
 }  // namespace
 
 LOGFONT TextLabelRecord::Font() const {
@@ -87,7 +93,7 @@ TextLabel ReadTextLabel(const TextLabelRecord& record) {
             record.colour};
 }
 
-bool StoreTextLabel(const TextLabel& label, const std::optional<TextLabelRecord>& replaced) {
+bool StoreTextLabel(const TextLabel& label, const std::optional<TextLabel>& replaced) {
     LOGFONT font = label.font;
     font.lfEscapement = font.lfOrientation = EscapementOf(label.angle);
     TextLabelRecord record{.latitude = label.anchor.lat,
@@ -98,10 +104,9 @@ bool StoreTextLabel(const TextLabel& label, const std::optional<TextLabelRecord>
     std::memcpy(record.fontBytes, &font, sizeof font);
     return IsOnEarth(label.anchor) && gTextLabels.Change([&](auto& table) {
         record.textPosition = StoreDataText(gTextLabels.data, label.text.substr(0, kMaxLabelText));
-        std::erase_if(table, [&](TextLabelRecord other) {
-            if (replaced) other.textPosition = replaced->textPosition;  // merging two stations' files moves the words
-            return replaced && std::memcmp(&other, &*replaced, sizeof other) == 0;
-        });
+        const auto old = std::ranges::find_if(
+            table, [&](const TextLabelRecord& other) { return replaced && AreEqual(ReadTextLabel(other), *replaced); });
+        if (old != table.end()) table.erase(old);
         InsertRecordSorted(table, record);
         return record.textPosition != 0;
     });

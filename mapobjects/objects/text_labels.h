@@ -42,7 +42,7 @@ bool SaveTextLabels();
 TextLabel ReadTextLabel(const TextLabelRecord& record);
 
 // Turns the font along the angle and measures the text. It takes the place of `replaced` while that is in the table.
-bool StoreTextLabel(const TextLabel& label, const std::optional<TextLabelRecord>& replaced = {});
+bool StoreTextLabel(const TextLabel& label, const std::optional<TextLabel>& replaced = {});
 
 // The indexes of the labels whose line meets the box, rising.
 std::vector<int> TextLabelsInBox(const MapBounds& box);

@@ -1,6 +1,7 @@
 // The layers of named points and map notes, and what the right mouse button does with them.
 #include "mapobjects/points/named_points.h"
 
+#include "mapobjects/points/parked_trailers.h"
 #include "mapobjects/register.h"
 #include "model/login_steps.h"
 #include "model/options.h"
@@ -14,17 +15,11 @@
 
 namespace {
 
-constexpr int kNearestText = 1125, kMoveTrailerText = 1300;
+constexpr int kNearestText = 1125;
 
 bool gLayerOpen = false;
 RecordTable<NamedPointRecord> gNamedPoints;
 RecordTable<MapNoteRecord> gMapNotes;
-
-auto Named(const std::string& name) {
-    return [name = name.substr(0, kMaxObjectName)](const NamedPointRecord& point) {
-        return FieldText(point.name) == name;
-    };
-}
 
 template <class Record, class Fits>
 void RemoveLast(RecordTable<Record>& table, const MapBounds& box, Fits fits) {
@@ -46,26 +41,18 @@ bool IsMapNoteAtScreenPoint(int x, int y) {
     return FindMapNoteAtScreenPoint(x, y).has_value();
 }
 
-// Returns its name; empty when there is none.
-std::string RemovePointAtMark() {
-    const auto point = FindNamedPointAtScreenPoint(gMarkedPointX, gMarkedPointY);
-    if (!point) return {};
-    RemoveNamedPointAt(point->latitude, point->longitude, FieldText(point->name));
-    return FieldText(point->name);
+void RemovePointAtMark() {
+    if (const auto point = FindNamedPointAtScreenPoint(gMarkedPointX, gMarkedPointY))
+        RemoveNamedPointAt(point->latitude, point->longitude, FieldText(point->name));
 }
 
 }  // namespace
 
-bool OfferTrailerMenu() {
-    if (!FindNamedPointAtScreenPoint(gMarkedPointX, gMarkedPointY)) return false;
-    ShowTrailerPopupMenu(gMarkedPointX, gMarkedPointY);
-    return true;
-}
-
 void ResetNamedPointsAndMapNotes() {
-    CloseNamedPointLayer();
+    gNamedPoints.clear();
     gMapNotes.clear();
     gLayerOpen = true;
+    RedrawMap();
 }
 
 void CloseNamedPointLayer() {
@@ -85,16 +72,9 @@ void AddNamedPointToLayer(COLORREF colour, int kind, int32_t lat, int32_t lon, c
     RedrawMap();
 }
 
-int FindObjectByName(const std::string& name) {
-    return std::ranges::any_of(gNamedPoints, Named(name)) ? 0 : -1;
-}
-
-void RemoveNamedPoint(const std::string& name) {
-    RemoveLast(gNamedPoints, kWholeWorld, Named(name));
-}
-
 void RemoveNamedPointAt(int32_t lat, int32_t lon, const std::string& name) {
-    RemoveLast(gNamedPoints, BoxOfPoint({lat, lon}), Named(name));
+    RemoveLast(gNamedPoints, BoxOfPoint({lat, lon}),
+               [&](const NamedPointRecord& point) { return FieldText(point.name) == name.substr(0, kMaxObjectName); });
 }
 
 void RemoveNamedPointByKindAt(int32_t lat, int32_t lon, int kind) {
@@ -132,11 +112,14 @@ void OfferQueryMenu(int x, int y) {
 void RegisterNamedPoints() {
     SetStep(LoginStep::ResetNamedPoints, ResetNamedPointsAndMapNotes);
     SetStep(LinkDownStep::ClearNamedPoints, CloseNamedPointLayer);
-    SetPaintLayer(Layer::NamedPoints, [](HDC dc, const RECT& update) { DrawPointObjects(dc, update, gNamedPoints); });
+    SetPaintLayer(Layer::NamedPoints, [](HDC dc, const RECT& update) {
+        DrawPointObjects(dc, update, gNamedPoints);
+        DrawParkedTrailers(dc, update);
+    });
     SetPaintLayer(Layer::MapNotes, DrawMapNotes);
 
     SetCommand(kCmdClearQuery, ResetNamedPointsAndMapNotes);
-    SetCommand(kCmdMoveTrailer, [] { gPendingTrailer = RemovePointAtMark(); });
+    SetCommand(kCmdMoveTrailer, TakeUpTrailerAtMark);
     SetCommand(kCmdRemoveNamedPoint, RemovePointAtMark);
 }
 
@@ -146,11 +129,5 @@ void ShowTrackPopupMenu(int x, int y) {
     AddItem(menu, kCmdNewQuery, Translate("Crystal Query"));
     AddItem(menu, kCmdClearQuery, Translate("Clear Query"));
     if (gNearestTrackOption) AddItem(menu, kCmdNearestUnits, kNearestText);
-    ShowMenu(menu, {x, y});
-}
-
-void ShowTrailerPopupMenu(int x, int y) {
-    const HMENU menu = CreatePopupMenu();
-    AddItem(menu, kCmdMoveTrailer, kMoveTrailerText);
     ShowMenu(menu, {x, y});
 }

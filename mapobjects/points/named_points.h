@@ -1,5 +1,5 @@
-// Two layers that the server, the units and the database clients fill and no file keeps: named points, such as
-// trailers, and notes, which are pictures from files. Each change asks for its repaint. Of several points or notes that
+// Two layers that the units and the database clients fill and no file keeps: named points, and notes, which are
+// pictures from files. Each change asks for its repaint. Of several points or notes that
 // fit, the last is removed.
 #pragma once
 
@@ -10,12 +10,6 @@
 
 using NamedPointRecord = ClientObjectRecord;
 
-inline constexpr COLORREF kTrailerColour = RGB(255, 0, 0);
-inline constexpr int kTrailerSymbol = 129;
-
-// The trailer that the operator has taken off the map, to be put down at the next click on the map; empty for none.
-inline std::string gPendingTrailer;
-
 // Both layers begin empty, at the start and at each log-in. After a log-out no point can be added.
 void ResetNamedPointsAndMapNotes();
 void CloseNamedPointLayer();
@@ -24,8 +18,6 @@ const RecordTable<NamedPointRecord>& NamedPoints();
 
 // The kind is the number of the symbol. Names count with their first 19 characters.
 void AddNamedPointToLayer(COLORREF colour, int kind, int32_t lat, int32_t lon, const std::string& name);
-int FindObjectByName(const std::string& name);  // 0 when there is such a point, else -1
-void RemoveNamedPoint(const std::string& name);
 void RemoveNamedPointAt(int32_t lat, int32_t lon, const std::string& name);
 void RemoveNamedPointByKindAt(int32_t lat, int32_t lon, int kind);
 
@@ -47,9 +39,5 @@ void OfferQueryMenu(int x, int y);
 
 inline constexpr int kPointReach = 10;  // pixels
 
-// The menus for database queries and for a trailer; x and y are pixels of the map.
+// The menu for database queries; x and y are pixels of the map.
 void ShowTrackPopupMenu(int x, int y);
-void ShowTrailerPopupMenu(int x, int y);
-
-// At the marked point. False when there is no trailer.
-bool OfferTrailerMenu();

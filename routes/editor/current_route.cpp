@@ -1,7 +1,6 @@
 // Opens a route, or a schedule, to be looked at.
 #include "base/files.h"
 #include "base/scan.h"
-#include "model/operator.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "routes/editor/editor.h"
@@ -29,7 +28,7 @@ bool ShowCurrentRoute(const std::string& path) {
     gRoutePoints = route->points;
     gCheckPoints = CheckPointsOfRoute(*route);
     gCurrentRouteFile = path;
-    gRouteEdit = {.loaded = true, .locked = !gUserIsAdmin};
+    gRouteEdit = {.loaded = true, .opened = true};
     gRouteShown = true;
     CloseRouteEditor();
     ShowInTitle("Current Route:  " + FileNamePart(path));

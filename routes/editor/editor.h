@@ -15,7 +15,7 @@ struct RouteEditState {
     EditMode mode = EditMode::None;
     bool loaded = false;           // the route was opened or saved
     bool changed = false;          // since it was opened or saved
-    bool locked = false;           // only administrators change a route that was opened
+    bool opened = false;           // to be looked at; only administrators change it
     size_t insertAt = 0;           // where the next point goes
     std::optional<size_t> picked;  // the point that the next click moves
 };
@@ -51,7 +51,6 @@ void CloseRouteEditor();  // the route stays
 // current_route.cpp
 void OpenRouteFile();
 void ShowCurrentSchedule();
-bool MayDiscardRoute();  // asks when it holds unsaved changes
 
 // save_dialog.cpp, point_dialog.cpp
 void RunRouteControlDialog(const std::string& path);

@@ -18,6 +18,8 @@ inline std::vector<CheckPointRecord> gCheckPoints;
 // False, and nothing changes, when it cannot be read.
 bool ShowCurrentRoute(const std::string& path);
 
+bool MayDiscardRoute();  // asks when it holds unsaved changes
+
 void ZoomToRoute();
 
 // Puts the text behind the main window's usual title; an empty one leaves just that.
@@ -30,6 +32,9 @@ void ConvertMslToRoute();
 bool AskRoutePointData();
 
 void RegisterRouteEditor();
+
+// As the state of the route and the rights of the operator allow.
+void EnableRouteButtons();
 
 // The operator has marked a point: the editor may take it into the route.
 void OnMapClick();

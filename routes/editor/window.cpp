@@ -3,6 +3,7 @@
 #include "integration/plugins/host.h"
 #include "model/language.h"
 #include "model/lifetime.h"
+#include "model/operator.h"
 #include "platform/dialog.h"
 #include "routes/editor/editor.h"
 #include "routes/route_drawing.h"
@@ -25,14 +26,6 @@ enum : int {
 };
 constexpr int kSureText = 1406, kConfirmationText = 1407, kEditCaption = 1408, kNewCaption = 1409;
 
-void EnableButtons() {
-    for (const int id : {kSaveButton, kDeviationButton}) EnableDlgItem(gRouteEditorWindow, id, !gRoutePoints.empty());
-    for (const int id : {kImportStopsButton, kImportInfoButton, kInverseButton})
-        EnableDlgItem(gRouteEditorWindow, id, !gCurrentRouteFile.empty());
-    EnableCommand(kCmdNewRoute, !gRouteEditorWindow);
-    EnableCommand(kCmdEditRoute, !gRouteEditorWindow && !gRoutePoints.empty() && !gRouteEdit.locked);
-}
-
 void DiscardRoute() {
     gRouteEdit = {};
     gRouteHeader = {};
@@ -41,7 +34,7 @@ void DiscardRoute() {
     gCurrentRouteFile.clear();
     gRouteShown = false;
     ShowInTitle("");
-    EnableButtons();
+    EnableRouteButtons();
     RedrawMap();
 }
 
@@ -54,7 +47,7 @@ void Open(HWND dialog) {
     SetWindowText(dialog, LoadResString(isNew ? kNewCaption : kEditCaption));
     CheckRadioButton(dialog, int(EditMode::Add), int(EditMode::ArrivalPoint), int(gRouteEdit.mode));
     ShowDlgItem(dialog, kInverseButton, !gLogoName.empty());
-    EnableButtons();
+    EnableRouteButtons();
     PlaceOverMap(dialog, MapPlace::TopRight);
     SetFocus(GetDlgItem(dialog, int(gRouteEdit.mode)));
 }
@@ -95,7 +88,7 @@ INT_PTR RouteEditorDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_DESTROY) {
         gRouteEditorWindow = nullptr;
         gRouteEdit.picked.reset();
-        EnableButtons();
+        EnableRouteButtons();
     }
     return message == WM_COMMAND;
 }
@@ -119,14 +112,22 @@ void DrawCurrentRoute(HDC dc, const RECT&) {
 
 }  // namespace
 
+void EnableRouteButtons() {
+    for (const int id : {kSaveButton, kDeviationButton}) EnableDlgItem(gRouteEditorWindow, id, !gRoutePoints.empty());
+    for (const int id : {kImportStopsButton, kImportInfoButton, kInverseButton})
+        EnableDlgItem(gRouteEditorWindow, id, !gCurrentRouteFile.empty());
+    EnableCommand(kCmdNewRoute, !gRouteEditorWindow);
+    EnableCommand(kCmdEditRoute, !gRouteEditorWindow && !gRoutePoints.empty() && (gUserIsAdmin || !gRouteEdit.opened));
+}
+
 void OnMapClick() {
     if (gRouteEditorWindow) EditRouteAtMark();
-    if (gRouteShown) EnableButtons();
+    if (gRouteShown) EnableRouteButtons();
 }
 
 void CloseRouteEditor() {
     DestroyWindow(gRouteEditorWindow);
-    EnableButtons();
+    EnableRouteButtons();
 }
 
 bool AskRoutePointData() {

@@ -1,5 +1,6 @@
 // The operator picks a route for a unit, and says when it is to be run.
 #include <algorithm>
+#include <chrono>
 #include <ctime>
 #include <memory>
 #include <optional>
@@ -74,7 +75,8 @@ uint32_t ChosenTime(HWND dialog) {
     std::tm date{};
     date.tm_year = field(kYear, 99) + (field(kYear, 99) < 80 ? 100 : 0);
     date.tm_mon = field(kMonth, 12) - 1;
-    date.tm_mday = field(kDay, 31);
+    const auto month = std::chrono::year(1900 + date.tm_year) / (date.tm_mon + 1);
+    date.tm_mday = field(kDay, unsigned((month / std::chrono::last).day()));
     return uint32_t(timegm(&date) + second);
 }
 

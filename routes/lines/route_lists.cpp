@@ -85,7 +85,7 @@ void SendStopsToFile() {
     std::vector<std::string> lines;
     for (const LineStopRecord& stop : ListedStops())
         lines.push_back(StopRowText(stop, lines.size()) + "   " + FormatCoordinates(stop.latitude, stop.longitude));
-    const std::string path = RouteFileName(gListedRoute, ".stp");
+    const std::string path = RouteFileName(gListedRoute, "-stops.txt");  // the editor takes names from "<route>.stp"
     if (lines.empty()) return;
     if (!WriteTextLines(path, lines)) return ReportUnwrittenFile(path);
     ShowWrittenText(path);

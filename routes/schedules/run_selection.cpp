@@ -36,23 +36,36 @@ std::string_view Suffix(std::string_view name) {
 }
 
 // He may have ended a run before its end in the schedule.
-std::optional<ScheduledRun> FindPlannedRun(int track, const std::string& route) {
-    for (const ScheduledRun& run : RunsOfVehicle(track, route))
-        if (!run.IsOver() && run.Start() != gTrackActivity[track].runs.ended) return run;
-    return {};
+std::vector<ScheduledRun> RunsToCome(int track, const std::string& route) {
+    std::vector<ScheduledRun> runs = RunsOfVehicle(track, route);
+    std::erase_if(runs, [ended = gTrackActivity[track].runs.ended](const ScheduledRun& run) {
+        return run.IsOver() || run.Start() == ended;
+    });
+    return runs;
 }
 
-// Of the lines with the code's number and suffix, in either direction.
+bool HasFallenOut(int track, const ScheduledRun& run) {
+    constexpr int64_t kLatestStartSeconds = 600;
+    return LocalClockNow() - run.Start() > kLatestStartSeconds && run.Start() != gTrackActivity[track].runs.begun;
+}
+
+// Of the lines with the code's number and suffix, in either direction. One that has fallen out gives way to the nearest
+// of the chosen line, which may be the same for a late driver.
 std::optional<PlannedRun> EarliestRun(int track, const std::string& code) {
     std::optional<PlannedRun> best;
     for (const std::string& route : AllRouteNames()) {
         if (route.compare(0, kLineNumberLength, code, 0, kLineNumberLength) != 0 ||
             Suffix(route).substr(0, 2) != Suffix(code).substr(0, 2))
             continue;
-        const std::optional<ScheduledRun> run = FindPlannedRun(track, route);
-        if (run && (!best || run->Start() < best->run.Start())) best = {route, *run};
+        const std::vector<ScheduledRun> runs = RunsToCome(track, route);
+        if (!runs.empty() && (!best || runs[0].Start() < best->run.Start())) best = {route, runs[0]};
     }
-    return best;
+    if (!best || !HasFallenOut(track, best->run)) return best;
+    const std::vector<ScheduledRun> chosen = RunsToCome(track, code);
+    if (chosen.empty()) return best;
+    return PlannedRun{code, *std::ranges::min_element(chosen, {}, [now = LocalClockNow()](const ScheduledRun& run) {
+                          return std::abs(run.Start() - now);
+                      })};
 }
 
 void SendRouteSelectionToUnit(int track, const PlannedRun& planned, const std::string& code, int64_t requestValue) {

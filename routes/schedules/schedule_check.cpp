@@ -16,6 +16,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "routes/exchange/route_messages.h"
+#include "routes/lines/diagram.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"
@@ -65,6 +66,21 @@ void ExpirePendingRouteAssignments() {
             selection.pendingDeparture = selection.pendingSince = 0;
         else
             AssignScheduledRoute(track, selection.pendingLine, localTime);
+    }
+}
+
+// A bus waits for its departure until that run is over, or out of the timetable.
+void EndMissedWaits() {
+    for (int track = 0; track < gTrackCount; ++track) {
+        TrackActivity& activity = gTrackActivity[track];
+        if (activity.routeActive != 0 || activity.routeDirection != kDepartureAnnounced) continue;
+        const auto isWaitedFor = [&](const ScheduledRun& run) {
+            return run.Start() == activity.runs.announced && !run.IsOver();
+        };
+        if (std::ranges::any_of(RunsOfVehicle(track, activity.routeName), isWaitedFor)) continue;
+        activity.routeDirection = activity.keptDirection = 0;
+        activity.lineAssigned = false;
+        RedrawDiagramRow(activity.routeName);
     }
 }
 
@@ -156,6 +172,7 @@ void CheckRouteSchedules() {
     static Interval interval(10);
     if (gUnitsSelectRoutes || !gRouteChecking || !interval.Elapsed()) return;
     ExpirePendingRouteAssignments();
+    EndMissedWaits();
 
     for (const auto& [track, departure] : NextDepartures())
         (gTrackActivity[track].routeActive == 0 ? PrepareIdleVehicle : PrepareBusyVehicle)(departure);
@@ -173,21 +190,29 @@ void ReadRouteScheduleLine(int track, const std::string& route, int64_t localTim
         SetTrackStopTimes(track, *FindLineDirection(route), ParseStopRules(run->rest));
 }
 
+// The start may be told again during the run, as to a station that has just logged in.
 void NoteRunBegun(int track) {
     const TrackActivity& bus = gTrackActivity[track];
-    RunTimes runs = bus.runs;
-    runs.begun = 0;
-    const int64_t now = LocalClockNow();
+    RunTimes& runs = gTrackActivity[track].runs;
     std::vector<ScheduledRun> planned;
     if (FindBusLineByName(bus.routeName) >= 0) planned = RunsOfVehicle(track, bus.routeName);
-    for (const ScheduledRun& run : planned) {
-        const int64_t start = run.Start();
-        if (start == runs.ended) continue;
-        if (runs.begun == 0 || start == bus.routeDepartureTime || std::abs(start - now) < std::abs(runs.begun - now))
-            runs.begun = start;
-        if (start == bus.routeDepartureTime) break;
+    const LineDirection* way = FindLineDirection(bus.routeName);
+    const PositionFix fix = bus.CurrentFix();
+    const bool onItsWay =
+        way && !way->stops.empty() &&
+        GeoDistance(fix.latitude, fix.longitude, way->stops[0].latitude, way->stops[0].longitude) >= kAtFirstStopMetres;
+
+    const bool wasUnderWay = runs.begun != 0 && runs.begun == runs.ended;
+    if (wasUnderWay && onItsWay && std::ranges::count(planned, runs.begun, &ScheduledRun::Start) > 0) {
+        runs.ended = 0;
+        return CheckTrackOnRoute(track, fix.latitude, fix.longitude, fix.time, bus.routeName);
     }
-    gTrackActivity[track].runs = runs;
+    std::erase_if(planned, [&](const ScheduledRun& run) { return run.Start() == runs.ended; });
+    const auto rank = [&, now = LocalClockNow()](const ScheduledRun& run) {
+        const bool isNow = onItsWay && run.Start() <= now && !run.IsOver();
+        return std::pair(run.Start() != bus.routeDepartureTime, isNow ? 0 : std::abs(run.Start() - now));
+    };
+    runs.begun = planned.empty() ? 0 : std::ranges::min_element(planned, {}, rank)->Start();
     RouteSelectionState& selection = gTrackActivity[track].selection;
     if (runs.begun >= ToLocalClock(selection.pendingDeparture)) selection.pendingDeparture = selection.pendingSince = 0;
 }

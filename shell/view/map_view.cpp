@@ -11,6 +11,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
+#include "shell/ui/placement.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
@@ -159,7 +160,10 @@ bool PointOut(GeoPoint place) {
 }
 
 void PointOutInMiddle(GeoPoint place) {
-    if (!PointOut(place)) RecentreOnCross();
+    const POINT middle{gViewWidth / 2, gViewHeight / 2}, free = FreeMiddleOfMap();
+    if (PointOut(place) && free == middle) return;
+    const POINT pixel = MapPixelOf(place.lat, place.lon);
+    RecentreMapOnPixel({pixel.x + middle.x - free.x, pixel.y + middle.y - free.y});
 }
 
 void PointOutZoomed(GeoPoint centre, double width) {

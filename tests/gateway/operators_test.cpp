@@ -9,7 +9,6 @@
 #include "gateway/link_loss.h"
 #include "gateway/login.h"
 #include "gateway/services.h"
-#include "mapobjects/points/named_points.h"
 #include "model/login_state.h"
 #include "model/network_config.h"
 #include "model/operator.h"
@@ -53,11 +52,11 @@ TEST_F(Operators, SeeEachOthersRenameAndAssignment) {
     GiveCommand(kCmdRenameTrack);
     const HWND rename = FindDialog("RENAMETRACKNAME");
     ChooseRow(rename, kVehicle, 0);
-    for (const char* name : {"car2", "../up", "a,b", "", "Taxi"}) {
+    for (const char* name : {"car2", "../up", "a,b", "", "Alerts", "Taxi"}) {
         TypeInto(rename, kName, name);
         ClickItem(rename, IDOK);
     }
-    EXPECT_EQ(MessageBoxTexts().size(), 4u);
+    EXPECT_EQ(MessageBoxTexts().size(), 5u);
     EXPECT_EQ(ItemTexts(rename, kVehicle), (Texts{"Car2", "Taxi", "Truck1"}));
     EXPECT_EQ(omer.Received(PacketType::Rename),
               Texts{Packet(PacketType::Rename, ByteWriter().Text("Car1", 17).Text("Taxi", 17))});
@@ -170,8 +169,6 @@ TEST_F(Operators, TextsAndNotificationsChangeWhatTheyName) {
     EXPECT_EQ(std::tuple(gTrailers[0].name, gTrailers[0].latitude, gTrailers[0].place),
               std::tuple("Blue", 14'712'000, ""));
     EXPECT_EQ(gTrailers[1].name, "A name too ");
-    EXPECT_EQ(std::tuple(FindObjectByName("Blue"), FindObjectByName("Red"), FindObjectByName("A name too ")),
-              std::tuple(0, -1, -1));
     omer.SendText("999", '5', "-5,8,12");
     EXPECT_EQ(gCoolingLimits.maximum, 8);
 

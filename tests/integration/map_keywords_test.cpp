@@ -99,7 +99,7 @@ TEST_F(MapKeywords, PlaceAndRemoveSignsPointsAndNotes) {
             {"$E," + kCentre + ",*,4", {"$A,E,"}},
             {"$I,R," + kCentre + ",flag.ico", {"$A,I,"}}});
     EXPECT_TRUE(gStreetSigns.empty() && MapNotes().empty());
-    EXPECT_TRUE(NamedPoints().size() == 1 && FindObjectByName("Pier") == 0);
+    EXPECT_TRUE(NamedPoints().size() == 1 && FieldText(NamedPoints()[0].name) == "Pier");
 }
 
 TEST_F(MapKeywords, DrawAndTestAlertRegions) {

@@ -156,7 +156,9 @@ TEST_P(AddressSearch, GoesToTheAddressAndRemembersIt) {
     ASSERT_TRUE(region);
     EXPECT_NEAR(region->Radius(), 75, 1);
 
+    gVectorMapList[1].box.south = -kPoleLatitude;  // as that of the whole world
     InAddressDialog([](HWND dialog) {
+        EXPECT_EQ(ItemTexts(dialog, kMapField), Texts{"north"});
         EXPECT_EQ(GetDlgItemText(dialog, kMapField) + GetDlgItemText(dialog, kHouseField), "north21");
         TypeInto(dialog, kCrossStreetField, "Old Elm Rd");
         PressKey(VK_RETURN);

@@ -139,13 +139,11 @@ TEST(ObjectFiles, WhatWasSavedOutlivesAKillBetweenAnyTwoFilesAndAFullDisk) {
     EXPECT_EQ(Contents(), "a a5 a ");
 }
 
-TEST(ObjectFiles, AChangedTextTakesThePlaceOfTheOldOneWhoseWordsWereMoved) {
+TEST(ObjectFiles, AChangedTextTakesThePlaceOfTheOldOneAlone) {
     RunningProgram program;
-    StoreTextLabel({"a", kPlace});
-    TextLabelRecord shown = gTextLabels.Records().at(0);
-    shown.textPosition += 40;
-    StoreTextLabel({"b", kPlace}, shown);
-    EXPECT_EQ(Contents(), "b ");
+    for (const char* text : {"Gate 1", "Gate 2", "Gate 2"}) StoreTextLabel({text, kPlace});
+    StoreTextLabel({"Exit", kPlace}, ReadTextLabel(gTextLabels.Records().at(0)));
+    EXPECT_EQ(Contents(), "Exit Gate 2 Gate 1 ");
 }
 
 TEST(ObjectFiles, ChangesOutliveALostLink) {

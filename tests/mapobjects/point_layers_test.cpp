@@ -2,14 +2,17 @@
 #include <gtest/gtest.h>
 
 #include "base/files.h"
+#include "base/geo/angles.h"
 #include "base/scan.h"
 #include "mapobjects/points/named_points.h"
+#include "mapobjects/points/parked_trailers.h"
 #include "mapobjects/points/stops.h"
 #include "model/operator.h"
 #include "shell/settings/record.h"
 #include "tests/support/canvas.h"
 #include "tests/support/db_client.h"
 #include "tests/support/map_objects.h"
+#include "tracks/locations/trailers.h"
 
 namespace {
 
@@ -21,7 +24,7 @@ std::string StopLine(const char* number, POINT pixel, const char* rest) {
                   double(point.lon - kFullTurn) / kUnitsPerDegree, rest);
 }
 
-TEST(NamedPoints, AreAddedFoundAndRemovedAndATrailerIsTakenUpWithTheMenu) {
+TEST(NamedPoints, AreAddedAndRemovedAndNoTrailerIsTakenForOne) {
     InstallSamplePictures();
     LoggedInProgram program;
     const auto [lat, lon] = MapPointAt({200, 200});
@@ -29,18 +32,24 @@ TEST(NamedPoints, AreAddedFoundAndRemovedAndATrailerIsTakenUpWithTheMenu) {
     AddNamedPointToLayer(kPink, 19, lat, lon, "twin");
     AddNamedPointToLayer(kPink, 21, lat, lon, "other");
     EXPECT_TRUE(IsShownNear(kPink, {200, 200}));
-    EXPECT_EQ(FindObjectByName("twin"), 0);
-    EXPECT_LT(FindObjectByName("Twin"), 0);
     RemoveNamedPointAt(lat + 1, lon, "twin");
     RemoveNamedPointAt(lat, lon, "twin");
     RemoveNamedPointByKindAt(lat, lon, 21);
     ASSERT_EQ(NamedPoints().size(), 1u);
     EXPECT_EQ(NamedPoints()[0].colourWord >> 24, 19u) << "the later in the table went";
 
-    AnswerNextPopupMenu(kCmdMoveTrailer);
-    RightClick(gMainWindow, {208, 192});
-    EXPECT_EQ(gPendingTrailer, "twin");
+    const auto takeUp = [](POINT pixel) {
+        AnswerNextPopupMenu(kCmdMoveTrailer);
+        RightClick(gMainWindow, pixel);
+        return gPendingTrailer;
+    };
+    HandleTrailerNotification(Format("1,twin,%.2lf,%.2lf,0,", LatitudeToDms(lat), LongitudeToDms(lon)));
+    EXPECT_EQ(takeUp({208, 192}), "twin");
+    Click(gMainWindow, {300, 200});
+    EXPECT_TRUE(IsShownNear(kPink, {200, 200}));
+    GiveCommand(kCmdClearQuery);
     EXPECT_FALSE(IsShownNear(kPink, {200, 200}));
+    EXPECT_EQ(takeUp({300, 200}), "twin");
 
     GiveCommand(kCmdDisconnect);
     AddNamedPointToLayer(kPink, 0, lat, lon, "late");

@@ -5,6 +5,7 @@
 #include "base/geo/angles.h"
 #include "base/scan.h"
 #include "mapobjects/points/named_points.h"
+#include "model/login_state.h"
 #include "model/operator.h"
 #include "platform/file.h"
 #include "routes/editor/route_editor.h"
@@ -15,6 +16,7 @@
 #include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
 #include "tests/support/unit.h"
+#include "tracks/locations/trailers.h"
 
 namespace {
 
@@ -74,7 +76,8 @@ TEST(RouteEditor, PointsAreAddedInsertedMovedAndDeletedOnlyByClicksWhileItIsOpen
     GiveCommand(kCmdEditRoute);
     EXPECT_EQ(GetWindowText(Editor()), "Edit Route");
     ClickItem(Editor(), IDCANCEL);
-    EXPECT_EQ(MessageBoxTexts().back(), "The route has not been saved. Discard it?");
+    GiveCommand(kCmdExit);
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>(2, "The route has not been saved. Discard it?"));
     EXPECT_EQ(Columns(), "60 150 250 350 ");
     AnswerNextMessageBox(IDYES);
     ClickItem(Editor(), IDCANCEL);
@@ -86,6 +89,9 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     LoggedInProgram program;
     const GeoPoint named = MapPointAt({500, 300});
     AddNamedPointToLayer(1, 1, named.lat, named.lon, "4711");
+    const GeoPoint parked = MapPointAt({304, 253});
+    HandleTrailerNotification(
+        Format("3,Trailer 3,%.2lf,%.2lf,0,", LatitudeToDms(parked.lat), LongitudeToDms(parked.lon)));
     GiveCommand(kCmdNewRoute);
     ClickIn(kAdd, {{100, 200}, {300, 250}, {504, 303}});
     WhenDialogOpens("POINTDATA", [](HWND dialog) {
@@ -145,6 +151,10 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     EXPECT_TRUE(ShowCurrentRoute("12-110.rte"));
     Click(gMainWindow, {300, 300});
     EXPECT_FALSE(IsCommandEnabled(kCmdEditRoute));
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }) && program.LogIn());
+    EXPECT_TRUE(IsCommandEnabled(kCmdEditRoute)) << "he is an administrator now";
+    EXPECT_TRUE(GetWindowText(gMainWindow).ends_with("dana" + std::string(31, ' ') + "Current Route:  12-110.rte"));
 }
 
 TEST(RouteEditor, DeviationSettingsGoIntoTheFileThatWasOpened) {

@@ -413,6 +413,44 @@ TEST(Departures, OfABusThatStandsAreLateAlsoWhenItsStartIsToldTwice) {
     EXPECT_TRUE(HasRouteAlert(Live("Bus-1"), kLateDepartureAlert));
 }
 
+TEST(Departures, OneThatHasFallenOutIsWaitedForUntilItsEndAndGivesWayToTheLineThatTheDriverChooses) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:20-1"});
+    WriteSchedule(kHomeward, {"Bus-1-07:30-07:50-2"});
+    const auto isWaitedFor = [] {
+        const TrackActivity& bus = gTrackActivity[Live("Bus-1")];
+        return bus.lineAssigned && bus.routeDirection == kDepartureAnnounced;
+    };
+    for (const uint32_t time : {At(6, 56), At(6, 57), At(7, 12)}) program.WaitUntil(time);
+    EXPECT_TRUE(isWaitedFor());
+    program.Report("Bus-1", SelectionAnswer({kHomeward, 0, ClockAt(7, 12), 7, -1}, 1000));
+    program.Wait(1);
+    EXPECT_TRUE(program.UnitHeard("ScRtSelect,01202000,12,2,0,00,7,01202000,0,07:30,07:50"));
+    EXPECT_FALSE(HasRouteAlert(Live("Bus-1"), kOtherLineAlert));
+    program.WaitUntil(At(7, 21));
+    EXPECT_FALSE(isWaitedFor());
+}
+
+// Whenever a colleague logs in, all hear it once more; for a station that has just come it is the first time.
+TEST(Departures, StandOnTheBoardsThoughTheStartOfTheRunBeforeIsToldAgain) {
+    BusProgram program;
+    WriteSchedule(kOutward,
+                  {"Bus-1-07:00-07:20-1", "Bus-2-07:00-07:20-1", "Bus-1-07:24-07:44-1", "Bus-2-07:25-07:45-1"});
+    program.WaitUntil(At(7, 0));
+    program.StartAndDrive("Bus-1", kOutward, North(600));
+    program.WaitUntil(At(7, 14));
+    for (const char* bus : {"Bus-1", "Bus-2"}) {
+        program.Move(bus, North(2000));
+        for (int copy = 0; copy < 2; ++copy) program.Event(bus, kRouteStart, kOutward);
+        EXPECT_GT(TravelledDistance(gTrackActivity[Live(bus)], kForward), 1900) << bus;
+    }
+    program.WaitUntil(At(7, 20));
+    for (const char* bus : {"Bus-1", "Bus-2"}) program.Event(bus, kRouteEnd, kOutward);
+    program.WaitUntil(At(7, 21));
+    const LineDirection& way = *FindLineDirection(kOutward);
+    EXPECT_EQ(std::pair(way.nextDeparture, way.followingDeparture), std::pair(int64_t{At(7, 24)}, int64_t{At(7, 25)}));
+}
+
 TEST(Departures, ThatABusHasMissedAreNoLongerOfferedWhenItHasDrivenALaterOne) {
     BusProgram program;
     WriteSchedule(kOutward, {"Bus-1-07:00-07:20-1", "Bus-1-07:30-07:40-1"});

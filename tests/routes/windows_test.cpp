@@ -12,7 +12,7 @@
 #include "gateway/protocol.h"
 #include "mapengine/draw/palette.h"
 #include "mapobjects/map_places.h"
-#include "mapobjects/points/named_points.h"
+#include "mapobjects/points/parked_trailers.h"
 #include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/line_names.h"
@@ -150,8 +150,8 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
     ChooseRow(stops, 155, 1);
     EXPECT_TRUE(FindLineDirection(kHomeward)->stops[1].flags & kNamedInDiagram);
     ClickItem(stops, 1556);
-    EXPECT_EQ(ReadTextLines("01202000.stp")->size(), 5u);
-    EXPECT_TRUE(FileText("01202000.stp").starts_with(kUtf8Mark)) << "an editor opens it";
+    EXPECT_EQ(ReadTextLines("01202000-stops.txt")->size(), 5u);
+    EXPECT_TRUE(FileText("01202000-stops.txt").starts_with(kUtf8Mark)) << "an editor opens it";
 
     ClickItem(gDiagramWindow, 2085);
     EXPECT_TRUE(
@@ -341,7 +341,7 @@ TEST(MarkedPoint, PutsDownTheTrailerInHandUnlessAPositionHasMovedIt) {
     EXPECT_EQ(gPendingTrailer, "T-1");
     Click(gMainWindow, {200, 200});
     const GeoPoint place = MapPointAt({200, 200});
-    EXPECT_TRUE(gPendingTrailer.empty() && gTrailers[0].latitude == place.lat && FindNamedPointAtScreenPoint(200, 200));
+    EXPECT_TRUE(gPendingTrailer.empty() && gTrailers[0].latitude == place.lat);
     EXPECT_TRUE(program.ServerHeard(Format("Client,TrailerUpdate,T-1,%.2f,-", LatitudeToDms(place.lat))));
 }
 

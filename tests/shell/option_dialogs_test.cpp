@@ -8,6 +8,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "mapobjects/objects/document_name.h"
+#include "mapobjects/objects/shape_drawing.h"
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/operator.h"
@@ -73,6 +74,9 @@ TEST_P(OptionDialogs, ThresholdsAreTypedInTheDistanceUnit) {
     Use(
         kCmdAlertNameThreshold, "ALERTNAMETHRESH", [](HWND dialog) { TypeInto(dialog, 398, "7"); }, IDCANCEL);
     EXPECT_NE(gRegionNameMaxScale, 7000);
+    gShapeNamesShown = kOptionOff;
+    Use(kCmdAlertNameThreshold, "ALERTNAMETHRESH", [](HWND dialog) { TypeInto(dialog, 398, "7"); });
+    EXPECT_EQ(std::pair(gRegionNameMaxScale, gShapeNamesShown), std::pair(7000.0, int(kOptionOn)));
 }
 
 TEST_P(OptionDialogs, TimeAndCoordinateFormatsApplyAtOnce) {

@@ -8,6 +8,7 @@
 #include "receivers/tsip.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/placement.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
@@ -84,7 +85,7 @@ TEST(TrackAction, ReplayStartsAtTheFirstRecordOfTheLastDayAndRuns) {
 
     ClickItem(gToolBarWindow, kToolPinFollow);
     BeginReplay(replay);
-    EXPECT_NEAR(MapPixel(gTrackActivity[replay].CurrentFix()).x, gViewWidth / 2, 1);
+    EXPECT_NEAR(MapPixel(gTrackActivity[replay].CurrentFix()).x, FreeMiddleOfMap().x, 1);
 }
 
 TEST(TrackAction, CallsAUnitByItsRadioAddress) {

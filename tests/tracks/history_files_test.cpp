@@ -167,7 +167,11 @@ TEST_F(HistoryFiles, ALiveVehicleRecordsOnThroughRestoreAndPurge) {
     const int replay = AddTrack("Van", kHistoryTrack, kGatewaySource);
     gTrackActivity[replay].historyStart = 0;
     gTrackActivity[replay].historyCursor = gTrackActivity[replay].historyEnd = 36;
+    Write(TrackFileName("Bus 5/7", ""), {1, 50});
+    const int bus = AddTrack("Bus 5/7", kHistoryTrack, kGatewaySource);
+    gTrackActivity[bus].historyEnd = 12;
     RunOnAll(kCmdPurgeHistory, "PURGETRACKHISTORY", "09/17/20, 12:00:40");
+    EXPECT_EQ(gTrackActivity[bus].historyEnd, 0);
     MoveTrackTo(van, 300, 100, kNoon + 60);
     EXPECT_EQ(Read("Van"), (Times{40, 50, 60}));
     EXPECT_FALSE(FileExists("Gone.bin"));

@@ -96,12 +96,16 @@ TEST_F(HistoryReports, TheDialogAddsTheChosenColumnsToAFileAndOpensIt) {
     EXPECT_EQ(ReadWholeFile(van + ".bin"), history);
     ClickItem(FindDialog("REPORTHISTORY"), IDCANCEL);
 
+    constexpr int kOthers = 50;
+    for (int i = 0; i < kOthers; ++i) WriteHistory(Format("Car%02d", i), {At(0, 0)});
     AddActiveTrack(van);
     RefillTrackList();
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     GiveCommand(kCmdHistoryReports);
-    EXPECT_TRUE(SendDlgItemMessage(FindDialog("REPORTHISTORY"), kList, LB_GETSEL, 0)) << "the chosen vehicle";
-    SendDlgItemMessage(FindDialog("REPORTHISTORY"), kList, LB_SETSEL, false, 0);
+    const HWND histories = GetDlgItem(FindDialog("REPORTHISTORY"), kList);
+    EXPECT_TRUE(SendMessage(histories, LB_GETSEL, kOthers)) << "the chosen vehicle";
+    EXPECT_GT(SendMessage(histories, LB_GETTOPINDEX), 0) << "and in sight";
+    SendMessage(histories, LB_SETSEL, false, kOthers);
     ClickItem(FindDialog("REPORTHISTORY"), IDOK);
     EXPECT_EQ(MessageBoxTexts().back(), "At least one Track History must be selected");
 }

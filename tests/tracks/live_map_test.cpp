@@ -87,6 +87,12 @@ TEST_F(LiveTrack, TheMapFollowsOnlyAtTheMomentItLeaves) {
     const PositionFix unseen = MoveTrackTo(van, -3000, 100, 3);
     EXPECT_FALSE(IsPointInMapView(MapPixel(unseen)));
 
+    const int other = AddActiveTrack("Other");
+    MoveTrackTo(other, 100, 100, 1);
+    FollowOnMap(other);
+    RecentreMapOnPixel({100, 3000});  // he goes to an alarm before it reports again
+    EXPECT_FALSE(IsPointInMapView(MapPixel(MoveTrackTo(other, -3000, 100, 2))));
+
     // A request to locate it is answered also while it is parked.
     LocateOnNextFix(van);
     UpdateTrackPosition(van, unseen.latitude, unseen.longitude, 4);

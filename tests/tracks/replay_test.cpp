@@ -7,6 +7,7 @@
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
@@ -104,6 +105,15 @@ TEST_F(Replay, StepsLeaveWhatAFullPaintWouldShow) {
         const std::vector<COLORREF> stepByStep = MapPixels();
         RedrawMap();
         EXPECT_TRUE(stepByStep == MapPixels()) << flags;
+    }
+}
+
+TEST_F(Replay, APinnedVehicleStaysInTheMiddle) {
+    ClickItem(gToolBarWindow, kToolPinFollow);
+    BeginReplay(track);
+    for (size_t i = 1; i < fixes.size(); ++i) {
+        ReplayStepForward(track);
+        EXPECT_TRUE(IsPointInMapView(MapPixel(fixes[i]))) << i;
     }
 }
 

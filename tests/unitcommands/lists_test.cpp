@@ -50,7 +50,7 @@ TEST_F(ClientUnitLists, RequestsBecomeCommandsOrAreRefusedWhole) {
         EXPECT_EQ(HandleUnitListMessage(request), answer) << request;
         EXPECT_EQ(TakeSent(), command ? Texts{AssembleMessage(229, command)} : Texts{}) << request;
     }
-    EXPECT_EQ(FindObjectByName("9"), 0) << "the points of kind 19 are shown on the map";
+    EXPECT_EQ(FieldText(NamedPoints().at(0).name), "9") << "the points of kind 19 are shown on the map";
 }
 
 TEST_F(ClientUnitLists, AClientAsksAndHearsTheAnswersThatFitTheirLength) {

@@ -27,8 +27,11 @@ void ChooseHistoryOfSelectedTrack(HWND dialog) {
     if (!IsTrack(track)) return;
     const HWND list = GetDlgItem(dialog, kHistoryList);
     const std::string name = WithoutExtension(TrackFileName(gTracks[track].name, ".bin"));
-    for (int row = 0, rows = int(SendMessage(list, LB_GETCOUNT)); row < rows; ++row)
-        if (EqualsNoCase(GetItemText(list, row), name)) SendMessage(list, LB_SETSEL, TRUE, row);
+    for (int row = 0, rows = int(SendMessage(list, LB_GETCOUNT)); row < rows; ++row) {
+        if (!EqualsNoCase(GetItemText(list, row), name)) continue;
+        SendMessage(list, LB_SETSEL, TRUE, row);
+        SendMessage(list, LB_SETTOPINDEX, row);
+    }
 }
 
 std::vector<std::string> ChosenHistories(HWND dialog) {

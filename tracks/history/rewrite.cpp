@@ -62,10 +62,11 @@ std::string WriteBeside(const std::string& draft, const std::string& target,
 }
 
 // A replay goes on where it was.
-void ShiftReplay(const std::string& vehicle, i64 removedBytes) {
+void ShiftReplay(const std::string& fileName, i64 removedBytes) {
     for (int track = 0; track < gTrackCount; ++track) {
         TrackActivity& activity = gTrackActivity[track];
-        if (gTracks[track].kind != kHistoryTrack || !activity.IsActive() || !EqualsNoCase(gTracks[track].name, vehicle))
+        if (gTracks[track].kind != kHistoryTrack || !activity.IsActive() ||
+            !EqualsNoCase(TrackFileName(gTracks[track].name, ".bin"), fileName))
             continue;
         for (int32_t* offset : {&activity.historyStart, &activity.historyEnd, &activity.historyCursor})
             if (*offset >= 0) *offset = int32_t(std::max<i64>(*offset - removedBytes, 0));
@@ -102,7 +103,7 @@ std::string PurgeHistoryFile(const std::string& fileName, int64_t breakOff) {
     }
     const i64 removed = File(fileName, FileMode::Read).Size() / kFixSize * kFixSize - kept;
     const std::string failure = removed > 0 ? WriteHistoryFile(fileName, {newer}) : "";
-    if (failure.empty()) ShiftReplay(WithoutExtension(fileName), removed);
+    if (failure.empty()) ShiftReplay(fileName, removed);
     return failure;
 }
 

@@ -20,6 +20,7 @@
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
+#include "shell/view/reference_map.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
@@ -177,7 +178,8 @@ void FollowAgain(int live) {
     if (!IsTrack(live) || (IsTrack(gFollowedTrack) && gTracks[gFollowedTrack].kind != kHistoryTrack)) return;
     gFollowedTrack = live;
     NotifyTrackActionWindow(live);
-    if (const PositionFix fix = gTrackActivity[live].CurrentFix(); gTrackActivity[live].HasFix() && !gRefMapFollows)
+    const bool onReferenceMap = gReferenceWindow && gRefMapFollows;
+    if (const PositionFix fix = gTrackActivity[live].CurrentFix(); gTrackActivity[live].HasFix() && !onReferenceMap)
         PointOut({fix.latitude, fix.longitude});
 }
 

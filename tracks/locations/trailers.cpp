@@ -2,17 +2,14 @@
 #include "tracks/locations/trailers.h"
 
 #include <cmath>
-#include <utility>
 
 #include "base/geo/angles.h"
 #include "base/scan.h"
-#include "mapobjects/points/named_points.h"
+#include "shell/view/main_map.h"
 #include "tracks/locations/trailer_window.h"
 
-void ShowTrailer(const TrailerRecord& trailer) {
-    RemoveNamedPoint(trailer.name);
-    if (!trailer.hooked)
-        AddNamedPointToLayer(kTrailerColour, kTrailerSymbol, trailer.latitude, trailer.longitude, trailer.name);
+void ShowTrailer(const TrailerRecord&) {
+    RedrawMap();
     FillTrailerLists();
 }
 
@@ -36,6 +33,6 @@ void HandleTrailerNotification(std::string_view fields) {
     if (known == gTrailers.end())
         gTrailers.push_back(trailer);
     else
-        RemoveNamedPoint(std::exchange(*known, trailer).name);
+        *known = trailer;
     ShowTrailer(trailer);
 }

@@ -59,6 +59,7 @@ void ShowRecord(int track, const HistoryFile& file) {
     const std::string name = gTracks[track].name;
     const auto fix = file.Read(activity.historyCursor);
     if (!fix) return;
+    const bool wasInView = IsPointInMapView(MapPixel(activity.recentFixes[0]));
     const HistoryLeg leg = FindLegTo(file, activity.historyStart, activity.historyCursor);
     activity.replaySpeed = leg.speed;
     MeasureTravelled(track, file, leg);
@@ -76,7 +77,13 @@ void ShowRecord(int track, const HistoryFile& file) {
     FillReplayWindow(track, *fix);
     RefreshTrackInfoBox(track);
     if (ChosenComboTrack(gReplayStatusPanel) == track) FillReplayStatus(gReplayStatusPanel, track);
-    if (!fix->IsNull()) PointOut({fix->latitude, fix->longitude});
+    if (!fix->IsNull()) {
+        const GeoPoint place{fix->latitude, fix->longitude};
+        if (track == gFollowedTrack && wasInView && !IsPointInMapView(MapPixel(*fix)))
+            PointOutInMiddle(place);
+        else
+            PointOut(place);
+    }
     TellPlugins(name, fix->time);
 }
 

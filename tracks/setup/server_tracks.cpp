@@ -299,9 +299,14 @@ int FindServerTrack(std::string_view name) {
     return -1;
 }
 
+// The program's own files "<name>.dat". A vehicle's notes are in such a file too.
+constexpr const char* kOwnDataFiles[] = {"alerts",  "patterns",     "SavedMessages",
+                                         "symbols", "ZPUFavorites", "ZPUStandarts"};
+
 std::string ObjectionToTrackName(int track, const std::string& name) {
     // Lists and lines of text separate names by commas and semicolons.
-    if (name.size() > kMaxTrackName || !PlainFileName(name) || name.find_first_of(",;") != name.npos)
+    if (name.size() > kMaxTrackName || !PlainFileName(name) || name.find_first_of(",;") != name.npos ||
+        std::ranges::any_of(kOwnDataFiles, [&](const char* file) { return EqualsNoCase(name, file); }))
         return Translate("This name cannot be used.");
     // Names that differ only in their letter case would share a history file.
     for (int other = 0; other < gTrackCount; ++other)
