@@ -49,7 +49,7 @@ void ReportNoGpsFix(int port) {
 }
 
 void ReportGpsFix(int port) {
-    if (std::exchange(gReceiverStatus[port].lostView, false))
+    if (std::exchange(gReceiverStatus[port].lostView, false) && FindTrackServedByPort(port) >= 0)
         PostIncomingMessage(LoadResString(kTextViewRegained), kTransientMessage);
 }
 
@@ -75,9 +75,10 @@ uint32_t TimeNearNow(int32_t secondOfDay) {
     return now + ahead + (ahead < -kSecondsPerDay / 2 ? kSecondsPerDay : 0);
 }
 
-int64_t NearestEra(int64_t time) {
+int64_t LatestEra(int64_t time) {
     constexpr int64_t kEra = int64_t{1024} * 7 * kSecondsPerDay;
-    while (CurrentUnixTime() - time > kEra / 2) time += kEra;
+    const int64_t latest = int64_t{CurrentUnixTime()} + kSecondsPerDay;  // no two clocks are alike
+    while (time + kEra <= latest) time += kEra;
     return time;
 }
 

@@ -17,8 +17,8 @@ void HandOverFix(int port, const PositionFix& fix, FixReach reach, std::optional
 // The moment with that time of day which lies nearest to now.
 uint32_t TimeNearNow(int32_t secondOfDay);
 
-// A receiver's weeks begin again after 1024: the moment that lies nearest to now.
-int64_t NearestEra(int64_t time);
+// A receiver's weeks begin again after 1024: the latest such moment that does not lie in the future.
+int64_t LatestEra(int64_t time);
 
 // The traffic log that shows the port's track at present, or null.
 HWND ReceiverLog(int port);

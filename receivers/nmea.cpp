@@ -29,7 +29,7 @@ std::optional<uint32_t> ReadDate(const std::string& field) {
     if (field.size() != 6 || field.find_first_not_of("0123456789") != field.npos) return {};
     Scan(field, "%2d%2d%2d", day, month, year);
     const auto date = UniversalTime(year, month, day, 0, 0, 0);
-    return date ? std::optional(uint32_t(NearestEra(*date))) : std::nullopt;
+    return date ? std::optional(uint32_t(LatestEra(*date))) : std::nullopt;
 }
 
 // The angle at that place, with the hemisphere behind it.

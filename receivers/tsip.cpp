@@ -52,7 +52,7 @@ std::string HandleGpsTimeReport(int port, UnitMessageView data) {
     const auto week = int16_t(in.BigEndian(2));
     const double start = double(week) * kSecondsPerWeek + kGpsEpoch - ReadTsipFloat(in);
     if (IsTimeOfWeek(timeOfWeek) && start > 0 && start < UINT32_MAX - kSecondsPerWeek) {
-        const int64_t weekStart = NearestEra(int64_t(start));
+        const int64_t weekStart = LatestEra(int64_t(start));
         gReceiverStatus[port].weekStart = weekStart;
         gReceiverStatus[port].timeOfWeek = timeOfWeek;
         if (const HWND log = ReceiverLog(port))

@@ -62,6 +62,10 @@ bool KeepsStep(const TrackActivity& activity, uint32_t time) {
     return activity.lateFixTime != 0 && std::abs(int64_t{time} - activity.lateFixTime - passed) <= kOutOfStepSeconds;
 }
 
+bool IsByNewClock(const TrackActivity& activity, uint32_t time) {
+    return GetTickCount() - activity.lateFixTick >= kNewClockSeconds * 1000 && KeepsStep(activity, time);
+}
+
 void NoteLateFix(TrackActivity& activity, uint32_t time) {
     if (KeepsStep(activity, time)) return;
     activity.lateFixTime = time;
@@ -161,13 +165,14 @@ bool UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, uint32_
     RecordFix(track, fix);
     activity.fixSource = kReceiverTracking;
     if (gTrackCommStatusWindow) PostMessage(gTrackCommStatusWindow, kTrackChangedMessage, track);
-    if (!IsFixInOrder(track, time)) {
-        NoteLateFix(activity, time);
-        return false;
-    }
-    if (fix.IsNull()) return false;
+    const bool inOrder = IsFixInOrder(track, time);
+    // The times that it has told by its old clock count no more.
+    if (IsByNewClock(activity, time)) activity.latestReports = {};
+    const bool isLate = !inOrder || time < std::ranges::max(activity.latestReports);
+    if (isLate) NoteLateFix(activity, time);
+    if (!inOrder || fix.IsNull()) return false;
 
-    activity.lateFixTime = 0;
+    if (!isLate) activity.lateFixTime = 0;
     activity.speed = speed ? *speed : SpeedAt(activity, fix);
     if (heading) activity.heading = int16_t(*heading);
     MoveTrack(track, fix);
@@ -191,14 +196,13 @@ bool IsFixTime(uint32_t time) {
 
 bool IsFixInOrder(int track, uint32_t time) {
     const TrackActivity& activity = gTrackActivity[track];
-    return time >= activity.CurrentFix().time ||
-           (GetTickCount() - activity.lateFixTick >= kNewClockSeconds * 1000 && KeepsStep(activity, time));
+    return time >= activity.CurrentFix().time || IsByNewClock(activity, time);
 }
 
 bool IsLatestAbout(int track, ReportTopic topic, uint32_t time) {
     uint32_t& latest = gTrackActivity[track].latestReports[size_t(topic)];
     if (!IsFixTime(time)) return true;
-    if (time < latest && !IsFixInOrder(track, time)) return false;  // the unit's clock may have been set back
+    if (time < latest && !IsByNewClock(gTrackActivity[track], time)) return false;
     latest = time;
     return true;
 }

@@ -203,8 +203,15 @@ void AskAboutDisputes() {
     asked->asking = false;
 }
 
+// The server has stored them, but the line was lost before it could say so. That is nobody else's change.
+void RecogniseOwnUploads() {
+    for (const auto& [name, theirs] : gRunning->theirs)
+        if (SentCopy(name) == theirs) NoteServerCopy(name, theirs);
+}
+
 void Compare() {
     RunSteps<SaveWorkStep>();  // what the operator has deleted need not be in the files yet
+    RecogniseOwnUploads();
     const Names names = gRunning->names;
     const bool changed = AnyUnsent(names);
     if (changed && gRunning->send && !gRunning->ownTurn) return Postpone();
@@ -229,8 +236,9 @@ void Compare() {
 // While the server has a part of a set only, the others here must stay as well: each is of no use without the rest.
 void ConfirmTogether() {
     const auto& names = gRunning->names;
-    if (std::ranges::all_of(names,
-                            [](const std::string& name) { return Content(kBeforeFolder + name) == Content(name); }))
+    if (std::ranges::all_of(names, [](const std::string& name) {
+            return !SentCopy(name) && Content(kBeforeFolder + name) == Content(name);
+        }))
         std::ranges::for_each(names, ConfirmSent);
 }
 

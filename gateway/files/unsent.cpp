@@ -24,7 +24,7 @@ namespace {
 
 using Names = std::vector<std::string>;
 
-constexpr char kListFile[] = "unsent.txt";
+constexpr char kListFile[] = "unsent.txt", kSentFolder[] = "sent/";
 
 struct UnsentList {
     std::string owner;
@@ -61,18 +61,33 @@ void WriteList(UnsentList list) {
     if (!WriteTextLines(kListFile, list.names)) NoteNotWritten(kListFile);
 }
 
+void Keep(const std::string& folder, const std::string& name, const std::string& content) {
+    CreateDirectory(folder);
+    if (!ReplaceFile(folder + name, content, AccessToServerFile(name))) NoteNotWritten(name);
+}
+
 void RemoveUnsent(const Names& names) {
-    for (const std::string& name : names)
+    for (const std::string& name : names) {
+        DeleteFile(kSentFolder + name);
         if (!StaysBetweenLogins(name)) DeleteFile(kBeforeFolder + name);
+    }
     UnsentList list = ReadList();
     Remove(list.names, names);
     WriteList(list);
 }
 
-std::string OneToALine(const Names& names) {
+std::string OneToALine(const Names& lines) {
     std::string text = "\n";
-    for (const std::string& name : names) text += "\n" + name;
+    for (const std::string& line : lines) text += "\n" + line;
     return text;
+}
+
+// As the operator knows them.
+std::string ContentsOf(const Names& files) {
+    Names contents;
+    for (const std::string& file : files)
+        if (const std::string name = GroupOfFile(file).description; !Holds(contents, name)) contents.push_back(name);
+    return OneToALine(contents);
 }
 
 // 0 when the program ends before the operator has answered.
@@ -99,8 +114,16 @@ void AddUnsent(const Names& names) {
 }
 
 void NoteServerCopy(const std::string& name, const std::string& content) {
-    CreateDirectory(kBeforeFolder);
-    if (!ReplaceFile(kBeforeFolder + name, content, AccessToServerFile(name))) NoteNotWritten(name);
+    Keep(kBeforeFolder, name, content);
+    DeleteFile(kSentFolder + name);
+}
+
+void NoteSent(const std::string& name, const std::string& content) {
+    Keep(kSentFolder, name, content);
+}
+
+std::optional<std::string> SentCopy(const std::string& name) {
+    return ReadWholeFile(kSentFolder + name);
 }
 
 void ConfirmSent(const std::string& name) {
@@ -145,7 +168,7 @@ void ClaimUnsentFiles(const std::string& organisation, const std::string& user) 
     for (const std::string& name : list.names) {
         std::string kept = name + ".unsent";
         for (int number = 2; FileExists(kept); ++number) kept = Format("%s.%d.unsent", name, number);
-        if (MoveFile(name, kept)) putAside.push_back(kept);
+        if (MoveFile(name, kept)) putAside.push_back(GroupOfFile(name).description + ": " + kept);
     }
     RemoveUnsent(list.names);
     if (putAside.empty()) return;
@@ -159,7 +182,7 @@ void OfferFilesLeftUnsent(bool ask) {
     // The link may have been lost and come back while the operator is still thinking about an earlier question.
     if (names.empty() || gQuestions > 0) return;
     if (ask && Ask(Translate("These files were changed here and have not reached the server. Send them now?") +
-                   OneToALine(names)) != IDYES)
+                   ContentsOf(names)) != IDYES)
         return;
     UploadChangedFiles(names);
 }
@@ -190,5 +213,5 @@ void ReportUnsentFiles() {
     if (names.empty()) return;
     const std::string text =
         Translate("These files could not be stored on the server. They stay here until your next log-in:");
-    MessageBox(gMainWindow, text + OneToALine(names), Translate("Save on the server"), MB_ICONEXCLAMATION);
+    MessageBox(gMainWindow, text + ContentsOf(names), Translate("Save on the server"), MB_ICONEXCLAMATION);
 }

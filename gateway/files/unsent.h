@@ -2,6 +2,7 @@
 // "organisation,user", then comes one name to a line. The file alone holds this knowledge, so it outlives a crash.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,10 @@ void NoteSameAsOnServer(const std::string& name);
 // that stay here between log-ins. Without one, the file was not there or that copy is not known.
 constexpr char kBeforeFolder[] = "unsent/";
 void NoteServerCopy(const std::string& name, const std::string& content);
+
+// What was sent of such a file, until the server's copy is known again: its word may be lost with the line.
+void NoteSent(const std::string& name, const std::string& content);
+std::optional<std::string> SentCopy(const std::string& name);
 
 // At log-in. Files that somebody else has left are put aside as "<name>.unsent", and the operator is told.
 void ClaimUnsentFiles(const std::string& organisation, const std::string& user);

@@ -138,6 +138,7 @@ void UploadTick() {
     if (!gRunning && !gWaiting.empty()) {
         gRunning = RunningUpload{std::move(gWaiting.front())};
         gWaiting.pop_front();
+        if (gRunning->exchanged && IsUnsent(gRunning->name)) NoteSent(gRunning->name, gRunning->content);
     }
     while (gRunning && !gRunning->allQueued && GetSocketPendingBytes(gGatewaySocket) < kMostPendingBytes) {
         SendPacket(FileBlockPacket(gRunning->serverName, gRunning->flags, gRunning->content, gRunning->offset));

@@ -53,7 +53,11 @@ int RunMessageLoop() {
 
 int PollAbortKey() {
     MSG message;
-    if (!PeekMessage(&message, nullptr, WM_KEYDOWN, WM_KEYLAST, PM_REMOVE)) return 0;
+    const auto findKey = [&](UINT flags) {
+        return PeekMessage(&message, gMainWindow, WM_KEYDOWN, WM_KEYLAST, flags) && message.hwnd == gMainWindow;
+    };
+    // What is typed into another window, or into a field of a panel, belongs there.
+    if (!findKey(PM_NOREMOVE) || !findKey(PM_REMOVE)) return 0;
     if (message.wParam != VK_ESCAPE && message.wParam != VK_SPACE) return 0;
     MessageBeep();
     return message.wParam == VK_ESCAPE ? 2 : 1;

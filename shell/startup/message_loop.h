@@ -9,5 +9,5 @@ int RunMessageLoop();           // until the main window is gone; returns the ex
 // One turn of the message loop: dialog keys, accelerators, dispatch.
 void HandleMessage(MSG& message);
 
-// Takes one waiting key message out of the queue: 2 for Esc, 1 for Space, else 0. Long drawings ask it.
+// Takes one waiting key message for the map out of the queue: 2 for Esc, 1 for Space, else 0. Long drawings ask it.
 int PollAbortKey();

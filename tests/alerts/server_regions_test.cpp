@@ -148,6 +148,31 @@ TEST_F(ServerRegions, AnUploadThatIsCutLeavesTheOldShapesOnTheServer) {
     EXPECT_LE(GetFileInfo("alerts.crd")->size, size);
 }
 
+TEST_F(ServerRegions, ADeletedOneStaysDeletedWhateverOfItsUploadTheServerHasStored) {
+    ASSERT_TRUE(program.LogIn());
+    for (const auto& [last, north] : {std::pair("alerts.nam", 50000), {"alerts.crd", 60000}, {"alerts.adb", 70000}}) {
+        SCOPED_TRACE(last);
+        program.server.intercept = [&](std::string_view packet) {
+            if (IsAbout(packet, PacketType::FileData, last)) program.server.bytesPerServe = 0;  // no word leaves it
+            return false;
+        };
+        AlertRegion added = Circle("New", north);
+        added.displayName = "At New";
+        ASSERT_TRUE(AddAlertRegion(added));
+        QueueFileUpload("alerts.adb");
+        ASSERT_TRUE(TickUntil([&] { return program.server.bytesPerServe == 0; }));
+        ASSERT_TRUE(DeleteAlertRegion("New"));
+        program.server.DropClients();
+        ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+        program.server.intercept = nullptr;
+        program.server.bytesPerServe = SIZE_MAX;
+        ASSERT_TRUE(TickUntil([] { return gGatewayLoggedIn && !FileExists("unsent.txt"); }));
+        EXPECT_EQ(RegionsOnServer(), original);
+        EXPECT_EQ(AlertRegions().size(), 2u);
+    }
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
+}
+
 TEST_F(ServerRegions, OneStationMovesARegionAndAnotherNamesIt) {
     ASSERT_TRUE(program.LogIn());
     ASSERT_TRUE(UpdateAlertRegionByName(Circle("Yard", 500)));

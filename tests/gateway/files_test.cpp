@@ -19,6 +19,7 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/list/panel.h"
 #include "tracks/locations/locations.h"
+#include "tracks/panel_layout.h"
 
 namespace {
 
@@ -226,7 +227,7 @@ TEST(ServerFiles, AFileThatTheServerDoesNotConfirmStays) {
         };
         Change("messages", "mine");
         GiveCommand(kCmdDisconnect);
-        EXPECT_TRUE(MessageBoxTexts().back().ends_with("until your next log-in:\n\nmessages"));
+        EXPECT_TRUE(MessageBoxTexts().back().ends_with("until your next log-in:\n\nthe message list"));
         EXPECT_EQ(ReadWholeFile("messages"), "mine");
         EXPECT_EQ(ReadWholeFile("unsent.txt"), "Acme,dana\r\nmessages\r\n");
         RunFor(40000, 1000);
@@ -247,6 +248,31 @@ TEST(ServerFiles, ChangesOutliveALostLinkAndAreSentWhenItIsBack) {
     EXPECT_EQ(gSwitchTexts[1].text, "Door shut");
     EXPECT_EQ(ReadWholeFile(program.ServerFile("switches")), "Door open\r\nDoor shut\r\n");
     EXPECT_EQ(ReadWholeFile(program.ServerFile("settings", "dana")), ReadWholeFile("settings"));
+}
+
+TEST(ServerFiles, AnUploadWhoseAnswerWasLostIsNobodyElsesChange) {
+    ProgramWithServer program;
+    const std::string onServer = program.ServerFile("switches"), before = "Door open\r\nDoor shut\r\n";
+    ReplaceFile(onServer, before);
+    ASSERT_TRUE(program.LogIn());
+    for (const std::string& last : {before, std::string("Once more\r\nDoor shut\r\n")}) {
+        SCOPED_TRACE(last);
+        program.server.intercept = [&](std::string_view packet) {
+            if (TypeOfPacket(packet) == PacketType::FileData) program.server.bytesPerServe = 0;  // no word leaves it
+            return false;
+        };
+        Change("switches", "Mine\r\nDoor shut\r\n");
+        QueueFileUploadAs("switches", "");
+        ASSERT_TRUE(TickUntil([&] { return ReadWholeFile(onServer) == ReadWholeFile("switches"); }));
+        Change("switches", last);
+        LoseLink(program);
+        program.server.intercept = nullptr;
+        program.server.bytesPerServe = SIZE_MAX;
+        ASSERT_TRUE(TickUntil([] { return IsLoginComplete() && !FileExists("unsent.txt"); }));
+        EXPECT_EQ(ReadWholeFile(onServer), last);
+        EXPECT_EQ(ReadWholeFile("switches"), last);
+    }
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
 }
 
 TEST(ServerFiles, ARouteThatIsOnItsWayWhenTheLinkDropsIsSentAgain) {
@@ -380,11 +406,15 @@ TEST(ServerFiles, NobodyInheritsTheOptionsOfWhoeverWasHereBefore) {
     EXPECT_EQ(gAlertTablePath, "LocalAlerts.adb");
     EXPECT_EQ(gRefMapRect, place);
 
-    // Also when nothing but the place of a window has changed.
+    // Also when nothing but the place of a window has changed, and then without a question.
+    MessageBoxTexts().clear();
     OpenLocationsWindow();
     MoveWindow(gLocationsWindow, 50, 60, 700, 300);
     const RECT locations = ScreenRectOf(gLocationsWindow);
+    SetTrackListWidth(333);
+    RunTicks(3);
     GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
     gLocationsRect = {};
     ASSERT_TRUE(program.LogIn("dana"));
     EXPECT_EQ(gLocationsRect, locations);
@@ -537,12 +567,12 @@ TEST(ServerFiles, WhatACrashLeftIsOfferedToItsOwnerAndPutAsideForOthers) {
     AnswerNextMessageBox(IDNO);
     ASSERT_TRUE(program.LogIn("dana"));
     ASSERT_EQ(MessageBoxTexts().size(), 1u);
-    EXPECT_TRUE(MessageBoxTexts()[0].ends_with("Send them now?\n\nmessages"));
+    EXPECT_TRUE(MessageBoxTexts()[0].ends_with("Send them now?\n\nthe message list"));
     EXPECT_EQ(ReadWholeFile("messages"), "left");
     LoseLink(program);
 
     ASSERT_TRUE(program.LogIn("omer"));
-    EXPECT_TRUE(MessageBoxTexts().back().ends_with("\nmessages.unsent"));
+    EXPECT_TRUE(MessageBoxTexts().back().ends_with("\nthe message list: messages.unsent"));
     EXPECT_EQ(ReadWholeFile("messages.unsent"), "left");
     EXPECT_EQ(ReadWholeFile("messages"), "of the server");
     EXPECT_FALSE(FileExists("unsent.txt"));

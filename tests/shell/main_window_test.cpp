@@ -277,6 +277,13 @@ TEST(MainWindow, EscapeAndSpaceBreakADrawingOff) {
         EXPECT_EQ(PollAbortKey(), answer);
         EXPECT_EQ(PollAbortKey(), 0);
     }
+    OpenKtzMessageBox("A notice");
+    MSG message;
+    for (const HWND window : {FindDialog("KTZMESSAGEBOX"), GetDlgItem(gToolBarWindow, 159)}) {
+        PostMessage(window, WM_KEYDOWN, VK_SPACE);
+        EXPECT_EQ(PollAbortKey(), 0);
+        EXPECT_TRUE(PeekMessage(&message, window, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE)) << "it belongs there";
+    }
 }
 
 TEST(IncomingMessages, TheNoteShowsTheNewestTextForFiveSeconds) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "model/options.h"
+#include "model/organisation.h"
 #include "model/switches.h"
 #include "shell/main_window/commands.h"
 #include "tests/support/devices.h"
@@ -98,6 +99,9 @@ TEST(Radios, Mpt1327PacksPositionsIntoSixBitCharacters) {
     Hear(radio, "noise" + kStx + "lost" + kStx + "B00126e" + packed + "ignored" + kEtx);
     EXPECT_EQ(gTrackActivity[track].CurrentFix(), (PositionFix{0x01000041, 0x100, 0x100000}));
 
+    gEmergencyOptions = kEventRecorded | kEventAlerts;
+    Hear(radio, kStx + "B001286short" + kEtx);
+    EXPECT_TRUE(FindDialog("EVENTMANAGEMENTUSERPOPUP")) << "also without a position";
     Hear(radio, kStx + "C001207" + kEtx);
     EXPECT_EQ(TakeNote(), "The new settings have been successfully loaded into the ZPU!!");
     Hear(radio, kStx + "B009986" + packed + kEtx);
@@ -181,6 +185,17 @@ TEST(Modems, DialOnlyNumbersAndHangUpIdleCalls) {
     EndDialogues();
     EXPECT_EQ(callOnly.ReadRaw(), "+++ATH\r");
     EXPECT_EQ(FindModemPort(), 1);
+}
+
+TEST(Modems, DoNotDialWhatWasCancelledWhileTheyStarted) {
+    SerialDevice modem(0, kDeviceModem);
+    RunningProgram program;
+    const int track = AddLinkedUnit("Van", 'P');
+    gTracks[track].unitText = "5551234";
+    ASSERT_GT(DialTrack(track), 0);
+    ResetPortLink(0);
+    EndDialogues();
+    EXPECT_EQ(modem.ReadRaw().find("ATDT"), std::string::npos);
 }
 
 TEST(Modems, AGsmModemGetsTheOperatorsCommandsOneByOne) {

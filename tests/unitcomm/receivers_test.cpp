@@ -55,7 +55,8 @@ TEST(Nmea, SentencesOfAnyTalkerBecomeFixesInUniversalTime) {
         {"noise$GPGG$GPGLL," + place + ",115902,A\n", at(kNoon - 58)},
         {"$GPGLL,3204.254,S,03446.500,W\r\n", {{kNoon - 59, -kLatitude, kFullTurn - kLongitude}}},
         {NmeaSentence("GPRMC,000000,A," + place + ",0,0,010199,,"),
-         at(915'148'800 + 1024 * 7 * 86'400)},  // its weeks began again
+         at(915'148'800 + 1024 * 7 * 86'400)},                                           // its weeks began again
+        {NmeaSentence("GPRMC,000000,A," + place + ",0,0,010110,,"), at(1'262'304'000)},  // an era later is to come
         {"$GPRMC,115903,A," + place + ",0,0,010324,,*00\r\n", {}},
         {NmeaSentence("PXRMC,115903,A," + place + ",0,0,010324,,"), {}},
         {NmeaSentence("GPRMC,115903,A," + place + ",0,0,0103124,,"), {}},

@@ -96,6 +96,8 @@ TEST(Sms, PdusFollowTheStandard) {
         {TextSmsPdu("052-1234567", "?LOC"), "01000a8150123254760000043fe67308"},
         {BinarySmsPdu("12345", HexBytes("64 00"), true), "010005812143f500f6026400"},
         {BinarySmsPdu("12345", std::string(7, 1), false), "010005812143f500000801010101010101"},
+        {TextSmsPdu("12345", "@$_a"), "010005812143f50000040041240c"},
+        {TextSmsPdu("12345", "[a"), "010005812143f5000804005b0061"},
         {TextSmsPdu("12345", "a\xE0"), "010005812143f5000804006105d0"},
         {TextSmsPdu("1", std::string(71, '\xE0')), "refused"},
         {TextSmsPdu("none", "x"), "refused"},

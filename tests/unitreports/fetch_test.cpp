@@ -176,7 +176,7 @@ TEST(KenwoodFetch, WaitsForTheCountBeforeItAsksForMore) {
     RegisterUnitWindow(track, "POSITIONHISTORY", CreateDialogParam("POSITIONHISTORY", gMainWindow, nullptr));
     StartHistoryFetch(track, kStart, kStart + 500);
     uint32_t time = kStart;
-    for (const char* answer : {"\3", ""}) {
+    for (const char* answer : {"\2B009986\3", ""}) {  // another radio's emergency
         for (int block = 1; block < 10; ++block) DispatchUnitMessage(0, PositionBlock({++time}), track);
         radio.ReadRaw();
         DispatchUnitMessage(0, PositionBlock({++time}), track);
@@ -186,6 +186,7 @@ TEST(KenwoodFetch, WaitsForTheCountBeforeItAsksForMore) {
         RunFor(*answer ? 100 : 1100);
         EXPECT_TRUE(radio.ReadRaw().starts_with("\002B007778"));
     }
+    EXPECT_TRUE(FindDialog("EMERGENCYEVENT"));
 }
 
 TEST_F(Fetch, EveryFormOfEventPageAsksForTheNextWhenItIsFull) {
@@ -213,6 +214,46 @@ TEST_F(Fetch, EveryFormOfEventPageAsksForTheNextWhenItIsFull) {
     }
     EXPECT_GE(ReadHistory("Car1").size(), size_t(age));
     Screenshot(window, "event-list");
+}
+
+// So long is also every page of the old form.
+TEST_F(Fetch, APageOfFourEventsWithAShortHeadIsKnownWhereverItComes) {
+    const HWND window = Open("EVENTLIST");
+    for (const size_t before : {0, 17}) {
+        SendDlgItemMessage(window, 155, LB_RESETCONTENT);
+        StartEventFetch(track, false);
+        if (before > 0) Send(EventPage(12, 28, before));
+        Send(EventPage(12, 28, 4));
+        EXPECT_EQ(ItemTexts(window, 155).size(), before + 4);
+        EXPECT_TRUE(HoldInOrder(ItemTexts(window, 155), {"-> Late Arrival To (263): Stop 5 ;1 K/H;"}));
+        EXPECT_EQ(TakeNote(), "The events of vehicle Car1 have been fetched");
+    }
+    SendDlgItemMessage(window, 155, LB_RESETCONTENT);
+    StartEventFetch(track, false);
+    for (const size_t count : {8, 4}) Send(EventPage(12, 14, count));
+    EXPECT_EQ(ItemTexts(window, 155).size(), 12u);
+    EXPECT_TRUE(
+        std::ranges::all_of(ReadHistory("Car1"), [](const PositionFix& stored) { return stored.latitude > 0; }));
+}
+
+TEST_F(Fetch, APageOfEventsThatComesTwiceIsTakenOnceAndSilenceIsTold) {
+    const HWND window = OpenUnitWindow(track, "EVENTLIST");
+    WhenDialogOpens("AIRTIME", [](HWND warning) { ClickItem(warning, IDOK); });
+    ClickItem(window, 361);
+    const UnitMessage first = EventPage(14, 28, 17), second = EventPage(14, 28, 17);
+    for (const UnitMessage& page : {first, first, second, first}) Send(page);
+    EXPECT_EQ(ItemTexts(window, 155).size(), 34u);
+    EXPECT_EQ(Commands(146).size(), 3u);
+    TakeNote();
+
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, 361)));
+    RunFor(51'000, 500);
+    EXPECT_EQ(TakeNote(), "Car1 has not sent its events");
+    EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, 361)));
+    Send(EventPage(14, 28, 2));
+    EXPECT_EQ(ItemTexts(window, 155).size(), 36u) << "but late ones are taken";
+    RunFor(51'000, 500);
+    EXPECT_NE(TakeNote(), "Car1 has not sent its events");
 }
 
 TEST_F(Fetch, EventsEndAtTheChosenDayAtStopAndWhereThePageNumberDoes) {

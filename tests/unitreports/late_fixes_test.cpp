@@ -320,6 +320,28 @@ TEST_F(LateFixes, OfTextsLeaveWhatLaterOnesHaveTold) {
     }
 }
 
+// A unit that has lost the satellites still knows the time, but not always the right one.
+TEST_F(LateFixes, OfTextsLeaveALaterOneWithoutAPlaceAloneUntilItsClockProvesWrong) {
+    const auto tell = [this](const char* driver, int secondsAgo, GeoPoint place) {
+        fix = {CurrentUnixTime() + 1000 - secondsAgo, place.lat, place.lon};  // behind the place where it stands
+        SendText(std::string("x,LogIn,8,") + driver);
+        return Activity().driverName;
+    };
+    const GeoPoint here = East(0);
+    tell("First", 900, here);
+    EXPECT_EQ(tell("Latest", 0, {}), "Latest");
+    EXPECT_EQ(tell("Late", 600, here), "Latest");
+    EXPECT_EQ(tell("Late", 500, here), "Latest");
+
+    EXPECT_EQ(tell("Ahead", -3600, {}), "Ahead");
+    for (int minute = 0; minute <= 6; ++minute) {
+        AdvanceClock(60'000);
+        Settle();
+        tell("Corrected", 0, here);
+    }
+    EXPECT_EQ(Activity().driverName, "Corrected");
+}
+
 TEST_F(LateFixes, LeaveTheInputsAloneThatTheUnitHasToldWhenAsked) {
     UnitMessage answer = WithFix(kInputStatusType, 42, 14, 18, At(0, 0, 0));
     answer[10] = 4;

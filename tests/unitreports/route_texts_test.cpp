@@ -59,6 +59,7 @@ TEST_F(RouteTexts, ChoicesAreLoggedAndAnswered) {
         {"AFCT,Dulcamar,1,5", " ==> AFCT,Dulcamar,1,5, "},
         {"pollo,logout,", " ==> Pollo,LogOut, "},
         {"TripType,1,M,0000,4,5,6,7,8,9,10,11", "TripType,1,M"},
+        {"TripType,1,MA,0000,4,5,6,7,8,9,10,11,12,13", "TripType,1,MA"},
         {"RouteEnded,TripType,1,A,0000,4,5,6,7,8,9,10,11,12", " ==>  RouteEnded,"}};
     for (const auto& [text, line] : logged) {
         SendText(text);

@@ -5,6 +5,7 @@
 #include "base/scan.h"
 #include "model/login_state.h"
 #include "model/operator.h"
+#include "model/options.h"
 #include "model/organisation.h"
 #include "platform/file.h"
 #include "platform/sound.h"
@@ -12,7 +13,9 @@
 #include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/dispatch/notices.h"
+#include "unitcommands/texts/text_lists.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/terminal/relay_text.h"
 
@@ -111,8 +114,8 @@ TEST_F(Terminal, CargoAndPassengersShowInTheTrack) {
     }
     WriteTextLines("support.txt", {"Maintenance,555-0100"});
     LoadSupportList();
-    SendText("WMB,Maint");
-    EXPECT_TRUE(HoldInOrder(MessageBoxTexts(), {"Car1", "555-0100"}));
+    for (const char* call : {"WMB,Maint", "JZR,EndMaint", "WMB,EndSuper,1"}) SendText(call);
+    EXPECT_TRUE(HoldInOrder(MessageBoxTexts(), {"Car1", "555-0100", "Car1, EndMaint", "Car1, EndSuper"}));
 }
 
 TEST_F(Terminal, TrailersAreHookedAndLeftWhereTheVehicleStands) {
@@ -131,6 +134,13 @@ TEST_F(Terminal, TrailersAreHookedAndLeftWhereTheVehicleStands) {
         SendText(text);
         EXPECT_EQ(gTrailers[0].hooked, text[7] == '1');
     }
+    fix.latitude += 5000;
+    for (const char* text : {"TowIDS,0", "TowIDS,1,43"}) SendText(text);
+    EXPECT_EQ(gTrailers[0].latitude, fix.latitude - 5000) << "it stays where it was left";
+    EXPECT_EQ(Activity().trailer1, "T43");
+    gTrailers[1].name = "Renamed";
+    SendText("TowIDS,0");
+    EXPECT_EQ(Activity().trailer1, "");
 }
 
 TEST_F(Terminal, ATrailerIsWhereTheLatestTextSaysWhoeverSendsItsOwnLate) {
@@ -241,6 +251,29 @@ TEST_F(Terminal, AWrongPlaceIsToldToDriverAndOperator) {
     EXPECT_EQ(answerTo(2, 999), "You are in 1234 NOT in 999!!!");
     EXPECT_EQ(answerTo(2, 5), "No Customer by that name...");
     EXPECT_EQ(ItemTexts(FindDialog("MESSAGEIN"), 221).size(), 4u);
+
+    ASSERT_TRUE(DeleteAlertRegion("1234"));
+    AddRegion("District");
+    AddRegion("1234");
+    EXPECT_EQ(answerTo(2, 1234), "") << "he is in both";
+}
+
+TEST_F(Terminal, AMessageThatIsNotShownIsKeptForTheDay) {
+    gShowIncomingMessages = kOptionOff;
+    SendFreeText(0, "Flat tyre");
+    gShowIncomingMessages = kOptionOn;
+    gHidePopups = kOptionOn;
+    SendFreeText(0, "Need help");
+    EXPECT_FALSE(FindDialog("MESSAGEIN"));
+    EXPECT_TRUE(HoldInOrder({ReadWholeFile(TodaysMessagesFile()).value_or("")}, {"Car1->", "Flat tyre", "Need help"}));
+}
+
+TEST_F(Terminal, ADateDoesNotRunIntoAHebrewName) {
+    RenameTrack(track, "\xF8\xEB\xE1 13");
+    DispatchUnitMessage(-1, Padded(Report(132).U16(0).Text("Understood", 40), 84), track);
+    EXPECT_TRUE(HoldInOrder(ItemTexts(FindDialog("MESSAGEIN"), 221), {"\xF8\xEB\xE1 13\xFD->"}));
+    EXPECT_TRUE(HoldInOrder({ReadWholeFile(TodaysMessagesFile()).value_or("")}, {"\xF8\xEB\xE1 13->"}));
+    Screenshot(FindDialog("MESSAGEIN"), "hebrew-name");
 }
 
 TEST_F(Terminal, ADriverMakesARegionOnceAndAPoint) {
@@ -251,6 +284,16 @@ TEST_F(Terminal, ADriverMakesARegionOnceAndAPoint) {
     EXPECT_NEAR(AlertRegions()[0].Radius(), 250, 1);
     SendFreeText(9, "#Pothole");
     EXPECT_TRUE(HoldInOrder({ReadWholeFile("client.idb").value_or("")}, {"Pothole"}));
+
+    const GeoPoint last{fix.latitude, fix.longitude};
+    for (const uint32_t time : {fix.time + 1, 0u}) {
+        fix = {time, 0, 0};
+        SendFreeText(7, "#Without GPS");
+        const AlertRegion* region = FindAlertRegionByName("Without GP");
+        ASSERT_TRUE(region);
+        EXPECT_EQ(region->Centre(), last);
+        DeleteAlertRegion("Without GP");
+    }
 }
 
 }  // namespace

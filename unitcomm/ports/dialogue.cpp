@@ -1,6 +1,7 @@
 // The questions of each port, one after the other.
 #include "unitcomm/ports/dialogue.h"
 
+#include <algorithm>
 #include <deque>
 #include <utility>
 
@@ -67,6 +68,17 @@ void AskPort(int port, PortQuestion question) {
 
 bool IsPortInDialogue(int port) {
     return IsSerialPort(port) && !gDialogues[port].questions.empty();
+}
+
+bool WithdrawQuestion(int port, std::string_view start) {
+    Dialogue& dialogue = gDialogues[port];
+    const auto first = dialogue.questions.begin() + (dialogue.answering || dialogue.questions.empty() ? 0 : 1);
+    const auto question = std::find_if(first, dialogue.questions.end(),
+                                       [=](const PortQuestion& waiting) { return waiting.text.starts_with(start); });
+    if (question == dialogue.questions.end()) return false;
+    dialogue.questions.erase(question);
+    dialogue.nextPlace = std::min(dialogue.nextPlace, dialogue.questions.size());
+    return true;
 }
 
 void EndPortDialogue(int port) {

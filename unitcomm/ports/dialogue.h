@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 
 struct PortQuestion {
     std::string text;     // is written; may be empty
@@ -15,6 +16,8 @@ struct PortQuestion {
 
 void AskPort(int port, PortQuestion question);
 bool IsPortInDialogue(int port);
+// Takes back a question with that beginning; false when it has been written already, or never was there.
+bool WithdrawQuestion(int port, std::string_view start);
 // Drops the questions that wait.
 void EndPortDialogue(int port);
 // At every tick, for an open port.

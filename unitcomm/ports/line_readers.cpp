@@ -166,8 +166,9 @@ void HandleMptTextLine(int port, std::string_view line) {
         const auto emergency = DecodePackedMptPosition(type, content.substr(2));
         gUnitListener.heard(port, emergency.value_or(BlankUnitMessage(type, 28)), -1, Format("ID %hd", number));
     } else if (type == kPositionType || type == kEmergencyType) {
-        if (const auto message = DecodePackedMptPosition(type, content.substr(2)))
-            DispatchUnitMessage(port, *message, track);
+        const auto message = DecodePackedMptPosition(type, content.substr(2));
+        if (message || type == kEmergencyType)
+            DispatchUnitMessage(port, message.value_or(BlankUnitMessage(type, 28)), track);
     } else if (line[1] == 'C') {
         ShowMptStatus(content);
     } else if (const auto message = FromHexDigits(content.substr(0, content.find(' ')))) {
@@ -235,6 +236,10 @@ void RegisterLineReaders() {
 void FeedUnitFrameByte(int port, char byte) {
     std::string_view bytes(&byte, 1);
     DecodeSome(port, bytes, DispatchFrame);
+}
+
+void TakeMptText(int port, std::string_view text) {
+    for (const char byte : text) TakeMptByte(port, PortAssembly(port), byte);
 }
 
 int FindTrackBySmsSender(std::string_view number) {

@@ -18,6 +18,7 @@
 namespace {
 
 constexpr char kOk[] = "\r\nOK\r\n";
+constexpr char kDial[] = "ATDT";
 constexpr int kAnswerMilliseconds = 500;
 constexpr int kHangUpMilliseconds = 2000;
 constexpr int kEscapeGuardMilliseconds = 1500;
@@ -66,7 +67,7 @@ void KeepSilence(int port, int mostRounds) {
 int Dial(int track, int port, const std::string& number, uint8_t kindOfCall) {
     if (number.empty() || number.find_first_not_of(kDialCharacters) != number.npos) return -1;
     if (gPortLines[port].handle == kNoSerialHandle) return -1;
-    const std::string command = "ATDT" + number + '\r';
+    const std::string command = kDial + number + '\r';
     AskPort(port, {command, "", 0});
     ServeTrackOnPort(track, port);
     gPortLines[port].lineState = kPortCalling;
@@ -127,10 +128,10 @@ void ResetPortLink(int port) {
     if (!IsSerialPort(port)) return;
     PortLineRecord& line = gPortLines[port];
     line.subCode = kCallUnrecognised;
-    if (line.lineState == kPortCalling)
-        WritePortString(port, "\r");  // any key ends the dialling
-    else if (line.lineState != kPortFree)
+    if (line.lineState != kPortCalling && line.lineState != kPortFree)
         HangUpModem(port);
+    else if (line.lineState == kPortCalling && !WithdrawQuestion(port, kDial))
+        WritePortString(port, "\r");  // any key ends the dialling
     line.lineState = kPortFree;
     line.dataCall = false;
 }

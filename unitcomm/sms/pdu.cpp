@@ -13,8 +13,18 @@ constexpr uint8_t kSubmit = 1, kNational = 0x81, kInternational = 0x91;
 constexpr uint8_t kDefaultAlphabet = 0, kEightBitData = 0xF6, kEightBitFlag = 4, kUcs2 = 8;
 constexpr size_t kTimeStampSize = 7;
 
-bool IsAscii(std::string_view text) {
-    return std::ranges::all_of(text, [](char letter) { return uint8_t(letter) < 0x80; });
+// The alphabet of GSM is ASCII but for these, which have other numbers, and those that it lacks.
+constexpr std::pair<char, char> kRenumbered[] = {{'@', 0}, {'$', 2}, {'_', 0x11}};
+constexpr std::string_view kLacking = "[\\]^`{|}~";
+
+bool IsInDefaultAlphabet(std::string_view text) {
+    return std::ranges::all_of(
+        text, [](char letter) { return uint8_t(letter) < 0x80 && kLacking.find(letter) == kLacking.npos; });
+}
+
+std::string InDefaultAlphabet(std::string text) {
+    for (const auto& [letter, number] : kRenumbered) std::ranges::replace(text, letter, number);
+    return text;
 }
 
 // Numbers are written with the digits of each pair swapped, filled up with 'f'.
@@ -82,17 +92,17 @@ std::optional<ReceivedSms> DecodeDeliver(UnitMessageView pdu) {
 }  // namespace
 
 size_t LongestSmsText(std::string_view text) {
-    return IsAscii(text) ? kMostCharacters : kMostBytes / 2;
+    return IsInDefaultAlphabet(text) ? kMostCharacters : kMostBytes / 2;
 }
 
 std::optional<UnitMessage> TextSmsPdu(std::string_view number, std::string_view text) {
     if (text.size() > LongestSmsText(text)) return {};
-    if (!IsAscii(text)) {
+    if (!IsInDefaultAlphabet(text)) {
         UnitMessage data;
         for (const char16_t letter : ToUtf16(text)) data.insert(data.end(), {uint8_t(letter >> 8), uint8_t(letter)});
         return SubmitPdu(number, kUcs2, data.size(), data);
     }
-    return SubmitPdu(number, kDefaultAlphabet, text.size(), Regroup(text, 7, 8));
+    return SubmitPdu(number, kDefaultAlphabet, text.size(), Regroup(InDefaultAlphabet(std::string(text)), 7, 8));
 }
 
 std::optional<UnitMessage> BinarySmsPdu(std::string_view number, UnitMessageView data, bool eightBitCoding) {

@@ -5,7 +5,7 @@
 
 #include "model/unit_message.h"
 
-// What one message holds of such a text: 160 characters, or 70 as soon as one of them is not ASCII.
+// What one message holds of such a text: 160 characters, or 70 as soon as the alphabet of GSM lacks one of them.
 size_t LongestSmsText(std::string_view text);
 
 // SMS-SUBMIT, without the field of the centre. Nothing for a number without digits, or more than fits.

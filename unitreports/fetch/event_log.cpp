@@ -1,7 +1,7 @@
 // The pages of a unit's event log in their four forms: into the list, the history and the clients' lines.
 #include "unitreports/fetch/event_log.h"
 
-#include <optional>
+#include <map>
 
 #include "alerts/events/alarm_lists.h"
 #include "base/scan.h"
@@ -13,6 +13,7 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "platform/resource.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/operator_notes.h"
@@ -34,20 +35,36 @@ constexpr int kTextEventsFetched = 1120;
 
 constexpr uint8_t kSystemEventsOnly = 2;
 constexpr size_t kOldPageLength = 124, kLongestNewPage = 490;
+constexpr UINT kAnswerMilliseconds = 50'000;  // as long as a unit has to acknowledge an order
 
 struct PageForm {
     size_t head;
     size_t eventSize;
     size_t eventsWhenFull;
     bool asksByPage;  // else by the number of the next event
+
+    constexpr size_t LengthOf(size_t count) const { return head + count * eventSize; }
 };
 constexpr PageForm kOldForm{12, 14, 8, false}, kShortHeadForm{12, 28, 17, false}, kNewForm{14, 28, 17, true},
     kExtendedForm{14, 36, 17, true};
 
-// Nothing tells the newer forms apart but their length. Null when the count does not fit it.
-const PageForm* FormOf(const UnitMessageView& page, size_t count) {
-    const auto lengthAs = [count](const PageForm& form) { return form.head + count * form.eventSize; };
-    if (page.size() == kOldPageLength) return count <= kOldForm.eventsWhenFull ? &kOldForm : nullptr;
+// By vehicle: what has come in the running retrieval.
+std::map<int, std::vector<UnitMessage>> gPages;
+
+// With a short head, the last page may be as long as those of the old form. These have nothing behind their last event.
+bool IsOfOldForm(const UnitMessageView& page, const std::vector<UnitMessage>& pagesBefore) {
+    if (page.size() != kOldPageLength) return false;
+    if (!pagesBefore.empty()) return pagesBefore.back().size() == kOldPageLength;
+    const size_t count = page.u8(10);
+    return kShortHeadForm.LengthOf(count) != kOldPageLength ||
+           page.bytes(kOldForm.LengthOf(count)).find_first_not_of('\0') == std::string_view::npos;
+}
+
+// Nothing else tells the newer forms apart but their length. Null when the count does not fit it.
+const PageForm* FormOf(const UnitMessageView& page, const std::vector<UnitMessage>& pagesBefore) {
+    const size_t count = page.u8(10);
+    const auto lengthAs = [count](const PageForm& form) { return form.LengthOf(count); };
+    if (IsOfOldForm(page, pagesBefore)) return count <= kOldForm.eventsWhenFull ? &kOldForm : nullptr;
     if (page.size() == lengthAs(kExtendedForm)) return &kExtendedForm;
     if (page.size() > kLongestNewPage) return nullptr;
     if (page.size() == lengthAs(kShortHeadForm)) return &kShortHeadForm;
@@ -104,25 +121,35 @@ void TakeEvent(HWND window, const StoredEvent& event, int track) {
     ReportEvent(event, text, track);
 }
 
-void AskPage(int track, uint8_t number, bool systemEventsOnly) {
-    UnitMessage request = BlankUnitMessage(kAskEventsType, 12);
-    request[10] = number;
-    request[11] = systemEventsOnly ? kSystemEventsOnly : 0;
-    SendNow(track, request);
+void EndFetch(HWND window, int track) {
+    gTrackActivity[track].eventListPending = false;
+    gPages.erase(track);
+    KillTimer(window, track);
+    SendMessage(window, kUnitAcknowledgedMessage, track);
 }
 
 void FinishFetch(HWND window, int track) {
-    gTrackActivity[track].eventListPending = false;
+    EndFetch(window, track);
     PostIncomingMessage(Format(LoadResString(kTextEventsFetched), gTracks[track].name), kTransientMessage);
-    SendMessage(window, kUnitAcknowledgedMessage, track);
     NotifyUnitPicker(kEventPageType, track);
 }
 
+void AskPage(HWND window, int track, uint8_t number, bool systemEventsOnly) {
+    UnitMessage request = BlankUnitMessage(kAskEventsType, 12);
+    request[10] = number;
+    request[11] = systemEventsOnly ? kSystemEventsOnly : 0;
+    SetTimer(window, track, kAnswerMilliseconds);
+    if (!SendNow(track, request)) EndFetch(window, track);
+}
+
 void HandleEventPage(int port, const UnitMessageView& page, int track) {
-    const size_t count = page.size() == kOldPageLength ? page.u16(10) : page.u8(10);
-    const PageForm* form = FormOf(page, count);
-    if (!form || IsFromOtherUnit(port, page, track) || !gTrackActivity[track].eventListPending) return;
+    if (IsFromOtherUnit(port, page, track) || !gTrackActivity[track].eventListPending) return;
+    std::vector<UnitMessage>& pages = gPages[track];
+    const PageForm* form = FormOf(page, pages);
+    if (!form || std::ranges::count(pages, page.copy()) > 0) return;  // some links bring a page twice
+    pages.push_back(page.copy());
     const HWND window = FindDialog(kListWindow);
+    const size_t count = page.u8(10);
     if (count == 0) return FinishFetch(window, track);
     if (!window) return;
 
@@ -142,7 +169,7 @@ void HandleEventPage(int port, const UnitMessageView& page, int track) {
     const uint32_t next = gTrackActivity[track].eventListState / (form->asksByPage ? form->eventsWhenFull : 1);
     if (events.size() < form->eventsWhenFull || next > UINT8_MAX) return FinishFetch(window, track);
     EnableDlgItem(window, kStopButton, true);
-    AskPage(track, next, form != &kOldForm && IsDlgButtonChecked(window, kSystemOnlyBox));
+    AskPage(window, track, next, form != &kOldForm && IsDlgButtonChecked(window, kSystemOnlyBox));
 }
 
 }  // namespace
@@ -151,11 +178,20 @@ void StartEventFetch(int track, bool systemEventsOnly) {
     if (!IsTrack(track)) return;
     gTrackActivity[track].eventListPending = true;
     gTrackActivity[track].eventListState = 0;
-    AskPage(track, 0, systemEventsOnly);
+    gPages.erase(track);
+    AskPage(FindDialog(kListWindow), track, 0, systemEventsOnly);
+}
+
+void NoteMissingEvents(HWND window, int track) {
+    KillTimer(window, track);
+    if (!IsTrack(track) || !gTrackActivity[track].eventListPending) return;
+    SendMessage(window, kUnitAcknowledgedMessage, track);
+    PostMainWindowText(Format(Translate("%s has not sent its events"), gTracks[track].name), kTransientMessage);
 }
 
 void StopEventFetch() {
     for (TrackActivity& activity : gTrackActivity) activity.eventListPending = false;
+    gPages.clear();
 }
 
 void RegisterEventLog() {

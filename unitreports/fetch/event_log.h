@@ -6,6 +6,10 @@
 // When the unit has no more, or only older ones than the window asks for, the window gets kUnitAcknowledgedMessage.
 void StartEventFetch(int track, bool systemEventsOnly);
 
+// The window's timer of that vehicle: its unit has been silent for as long as it has to acknowledge an order. The
+// operator may ask again; what comes late is still taken.
+void NoteMissingEvents(HWND window, int track);
+
 // For all units: the pages that are on their way are dropped.
 void StopEventFetch();
 

@@ -47,8 +47,8 @@ void Open(HWND window, int track) {
 
 void Fetch(HWND window, int track) {
     if (!HasServingPort(track) || !ConfirmAirTimeCost(AirTimeWarning::FetchEvents, track)) return;
-    StartEventFetch(track, IsDlgButtonChecked(window, kSystemOnlyBox));
     EnableFetching(window, false);
+    StartEventFetch(track, IsDlgButtonChecked(window, kSystemOnlyBox));
     SetFocus(GetDlgItem(window, kStopButton));
 }
 
@@ -82,6 +82,7 @@ void DrawEvent(const DRAWITEMSTRUCT& item) {
 
 bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM lParam) {
     StretchWithColumns(window, kList, message, lParam);
+    if (message == WM_TIMER) NoteMissingEvents(window, int(wParam));
     if (message == WM_DRAWITEM) DrawEvent(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
     if (message == WM_COMMAND && wParam == MAKEWPARAM(kList, LBN_DBLCLK)) GoToPlaceOfRow(window);
     return message == WM_DRAWITEM;

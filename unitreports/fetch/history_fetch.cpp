@@ -24,6 +24,7 @@
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/dialogue.h"
+#include "unitcomm/ports/line_readers.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcommands/unit_command.h"
 #include "unitreports/events/event_codes.h"
@@ -80,7 +81,8 @@ bool AskNextBlock(int port, int track, size_t points, uint32_t lastTime) {
     const bool asksSummary = withSummary && FetchWindowOf(track);
     if (asksSummary) AskSummary(track);
     if (asksSummary && PortDeviceCode(port) == kDeviceMptKenwood)
-        AskPort(port, {"", "\x03", kKenwoodWaitMilliseconds, [=](const std::string&) {
+        AskPort(port, {"", "\x03", kKenwoodWaitMilliseconds, [=](const std::string& reply) {
+                           TakeMptText(port, reply);  // it may come from another unit
                            if (IsTrack(track) && !gTrackActivity[track].historyFetch.stopped) askBlock();
                        }});
     else

@@ -62,17 +62,13 @@ void Hook(const RelayText& relay, TrailerRecord& trailer) {
     InvalidateTrackList();
 }
 
-void Drop(const RelayText& relay, TrailerRecord& trailer) {
+void Unhook(const RelayText& relay, TrailerRecord& trailer) {
     const GeoPoint place = PlaceOrLastKnown(relay.track, relay.latitude, relay.longitude);
     trailer.hooked = false;
     trailer.latitude = place.lat;
     trailer.longitude = place.lon;
     if (const AlertRegion* region = AlertRegionAt(place.lat, place.lon)) trailer.place = region->Name();
     ShowTrailer(trailer);
-}
-
-void Unhook(const RelayText& relay, TrailerRecord& trailer) {
-    Drop(relay, trailer);
     ForgetTrailer(gTrackActivity[relay.track], trailer);
     InvalidateTrackList();
 }
@@ -134,18 +130,22 @@ void UnhookListedTrailer(const RelayText& relay, std::string_view rest) {
     ChangeTrailer(relay, rest, kListedId, false);
 }
 
-// "1,<id>" while it tows, "0" when it does not. The track keeps the name of the trailer that it has dropped.
+// "1,<id>" while it tows, "0" when it does not; the unit repeats both.
 void TakeTowState(const RelayText& relay, std::string_view rest) {
     int32_t state = 0, id = 0;
     const int count = Scan(rest, "%d,%ld", state, id);
-    const std::string towed = gTrackActivity[relay.track].trailer1;
+    std::string& towed = gTrackActivity[relay.track].trailer1;
     if (count == 2 && state == 1 && towed.empty()) {
         TrailerRecord* trailer = FindTrailer(id, &TrailerRecord::id);
         if (trailer && IsLatestAboutTrailer(relay, *trailer)) Hook(relay, *trailer);
     } else if (count == 1 && state == 0 && !towed.empty()) {
         TrailerRecord* trailer = FindTrailer(towed, &TrailerRecord::name);
-        if (!trailer || !IsLatestAboutTrailer(relay, *trailer)) return;
+        if (!trailer) {  // the organisation has it no more, or by another name
+            towed.clear();
+            return InvalidateTrackList();
+        }
+        if (!IsLatestAboutTrailer(relay, *trailer)) return;
         trailer->place.clear();
-        Drop(relay, *trailer);
+        Unhook(relay, *trailer);
     }
 }

@@ -7,6 +7,7 @@
 #include "integration/clients/reports.h"
 #include "integration/plugins/host.h"
 #include "model/formats.h"
+#include "model/language.h"
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
@@ -27,6 +28,7 @@ namespace {
 constexpr size_t kFreeTextLength = 84;
 constexpr size_t kNumber = 64;  // of the vehicle, customer or terminal that the text names
 constexpr char kWithoutHeading = 'M';
+constexpr char kLeftToRightMark[] = "\xFD";
 constexpr char kInputNotice[] = "6 Input events";  // no driver types this: some units send it by themselves
 
 // 11 kind; 12 text[40]; 52 time, 0 without a position; 56 latitude; 60 longitude; 68 f64 value; 76 f64 speed.
@@ -63,10 +65,13 @@ bool GiveToMessagesPlugin(const DriverMessage& message) {
 }
 
 void ShowAndKeep(const DriverMessage& message) {
-    const std::string line = Format("%s->%s  %s", gTracks[message.track].name, EventTimeText(TimeOrNow(message.time)),
+    const std::string name = gTracks[message.track].name,
+                      text = Format("->%s  %s", EventTimeText(TimeOrNow(message.time)),
                                     ConvertToDisplayOrder(message.text));
-    if (!gHidePopups) ShowUnitMessagePopup(message.track, line);
-    AppendTextLine(TodaysMessagesFile(), line);
+    // In a line that runs from the left, the date would else be drawn as a part of a Hebrew name.
+    const char* mark = !gHebrew && HasHebrewLetter(name) ? kLeftToRightMark : "";
+    if (gShowIncomingMessages && !gHidePopups) ShowUnitMessagePopup(message.track, name + mark + text);
+    AppendTextLine(TodaysMessagesFile(), name + text);
 }
 
 void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {
@@ -86,7 +91,7 @@ void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {
     if (kind == kAirTimeNotice) return NoteAirTime(message);
     SoundMessage(2);
     if (kind == kCustomerCheck || kind == kTerminalCheck) CheckDriversPlace(message, number);
-    if (gShowIncomingMessages) ShowAndKeep(message);
+    ShowAndKeep(message);
     if (!gOrgMessagingMode) RelayFreeTextToClients(report, track);
     if (message.time != 0) {
         NoteUnitHeard(track);

@@ -36,10 +36,16 @@ void AnswerWrongPlace(int track, const std::string& reason) {
     SendToUnit(track, reply);
 }
 
-// Empty also when the message has no position to put it at.
+// A driver who has no position now is where he was last; {0, 0} for one who has never had any.
+GeoPoint PlaceOf(const DriverMessage& message) {
+    const bool hasPosition = message.time != 0;
+    return PlaceOrLastKnown(message.track, hasPosition ? message.latitude : 0, hasPosition ? message.longitude : 0);
+}
+
+// Empty also when there is no place to put it at.
 std::string RequestedName(const DriverMessage& message) {
     const size_t mark = message.text.find('#');
-    return mark == message.text.npos || message.time == 0 ? "" : message.text.substr(mark + 1);
+    return mark == message.text.npos || PlaceOf(message) == GeoPoint{} ? "" : message.text.substr(mark + 1);
 }
 
 }  // namespace
@@ -66,11 +72,13 @@ void CheckDriversPlace(const DriverMessage& message, int32_t placeNumber) {
         if (!gHidePopups)
             OpenKtzMessageBox(Format("Message from ID:%s... %s", gTracks[message.track].name, forOperator));
     };
-    const AlertRegion* region = AlertRegionAt(message.latitude, message.longitude);
+    const GeoPoint driver = PlaceOf(message);
+    const AlertRegion* region = AlertRegionAt(driver.lat, driver.lon);
     if (!region) return refuse(Format("No %s in your location...", place), Format("No %s in that location", place));
     const std::string here = region->Name(), told = std::to_string(placeNumber);
-    if (!FindAlertRegionByName(told))
-        return refuse(Format("No %s by that name...", place), Format("No %s by that name", place));
+    const AlertRegion* named = FindAlertRegionByName(told);
+    if (!named) return refuse(Format("No %s by that name...", place), Format("No %s by that name", place));
+    if (IsInAlertRegion(*named, driver.lat, driver.lon)) return;  // others may lie around it
     if (int32_t number = 0; Scan(here, "%ld", number) != 1 || number != placeNumber)
         refuse(Format("You are in %s NOT in %s!!!", here, told),
                Format("%s name is %s    NOT %s!!!!!", place, here, told));
@@ -83,12 +91,12 @@ void AddRequestedRegion(const DriverMessage& message) {
         return PostIncomingMessage("Alert Name already  in use !!!", kTransientMessage);
     if (const std::string objection = ObjectionToRegionName(name); !objection.empty())
         return PostIncomingMessage(name + ": " + objection, kTransientMessage);
-    AddAlertRegion(MakeAlertRegion(name, 'C', CirclePoints({message.latitude, message.longitude}, kRequestedRadius)));
+    AddAlertRegion(MakeAlertRegion(name, 'C', CirclePoints(PlaceOf(message), kRequestedRadius)));
 }
 
 void AddRequestedPoint(const DriverMessage& message) {
     if (const std::string label = RequestedName(message); !label.empty())
-        AddMessagePointToClientDb({message.latitude, message.longitude}, label);
+        AddMessagePointToClientDb(PlaceOf(message), label);
 }
 
 void NoteAirTime(const DriverMessage& message) {

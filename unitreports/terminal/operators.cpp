@@ -15,7 +15,8 @@
 namespace {
 
 // What a driver calls for, and its name in the support list.
-constexpr std::pair<std::string_view, const char*> kSupportCalls[] = {{"Maint", "Maintenance"}, {"Super", "SuperCall"}};
+constexpr std::pair<std::string_view, const char*> kSupportCalls[] = {
+    {"Maint", "Maintenance"}, {"EndMaint", "EndMaint"}, {"Super", "SuperCall"}, {"EndSuper", "EndSuper"}};
 
 // Empty when the text does not hold the keyword.
 std::string_view After(const RelayText& relay, std::string_view keyword) {

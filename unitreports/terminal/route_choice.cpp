@@ -115,7 +115,7 @@ void TakeTripType(const RelayText& relay, std::string_view rest) {
     TrackActivity& activity = gTrackActivity[relay.track];
     activity.tripTypeSeen = true;
     LogText(relay, rest);
-    const std::vector<std::string> fields = SplitFields(rest, ',', kFields);
+    const std::vector<std::string> fields = SplitFields(rest);
     if (fields.size() != kFields || IsOfEarlierRun(relay.track, relay.time)) return;
     if (fields[1].find('M') != std::string::npos && fields[2] == "0000") QueuePacketRelayText(relay.track, kEndOfRoute);
     if (fields[1].find('A') != std::string::npos) {
