@@ -19,8 +19,8 @@ std::vector<std::string> UnfinishedWork() {
     };
     add(WrittenText());
     for (int track = 0; track < gTrackCount; ++track)
-        for (const auto& commands : {gTrackActivity[track].messageQueue, OrdersOf(track)})
-            for (const UnitMessageNode& node : commands) add(GivenUpText(track, node.message[0]));
+        for (const UnitMessageNode& node : gTrackActivity[track].messageQueue)
+            add(GivenUpText(track, node.message[0]));
     for (const auto& [track, unit] : gDownload.units)
         if (unit.stage == UnitDownload::Running) add(GivenUpText(track, kNewApplicationType));
     return lines;
