@@ -20,8 +20,7 @@ std::vector<std::string> UnfinishedWork() {
     };
     add(WrittenText());
     for (int track = 0; track < gTrackCount; ++track)
-        for (const auto& commands : {gTrackActivity[track].messageQueue, OrdersOf(track)})
-            for (const UnitMessageNode& node : commands) add(OrderEndText(track, node.message));
+        for (const UnitMessageNode& order : gTrackActivity[track].messageQueue) add(OrderEndText(track, order.message));
     for (const auto& [track, unit] : gDownload.units)
         if (unit.stage == UnitDownload::Running) add(OrderEndText(track, BlankUnitMessage(kNewApplicationType)));
     return lines;

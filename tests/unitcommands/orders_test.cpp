@@ -234,7 +234,7 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
         EXPECT_EQ(notes.find("Car1 has not acknowledged") != notes.npos, !Arrives()) << notes;
         AnswerAgain();
         EXPECT_EQ(order.isShown(), Arrives());
-        EXPECT_TRUE(gTrackActivity[car].messageQueue.empty() && OrdersOf(car).empty());
+        EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
         CloseWindowsOfOperator();
     }
 }
@@ -425,7 +425,7 @@ TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToA
     ClickItem(FindDialog("IMMOBILIZER"), 2179);
     TakeSent();
     Report(car, 190, "");
-    EXPECT_TRUE(IsAwaited(AckPattern(190), car) && !(gTrackActivity[car].outputs & 1));
+    EXPECT_TRUE(FindQueuedUnitMessage(AckPattern(190), car) && !(gTrackActivity[car].outputs & 1));
 }
 
 TEST_F(CommandedFleet, TheOrderOfAClientSwitchesNoEngineWhenAReportOvertakesIt) {
@@ -444,9 +444,9 @@ TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
     ClickItem(OpenUnitWindow(car, "INPUTSTATUS"), 2237);
     RunTicks(6);
     Report(car, 166, "");
-    EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 1u);
+    EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 1u);
     Report(car, 166, "");
-    EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 0u);
+    EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 0u);
 }
 
 TEST_F(CommandedFleet, ALockedEngineStaysChosenWhileTheAnswerMayMeanAnotherText) {
