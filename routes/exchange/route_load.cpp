@@ -83,13 +83,11 @@ void NoteAnswer(int track) {
 // for the block of a load that was stopped.
 RouteSendState* TakeAnswer(const UnitMessageView& answer, int track, size_t RouteSendState::*done) {
     const UnitMessage pattern = BlockAnswer(answer.type(), answer.u32(kSerial), answer.u16(kFirstIndex));
-    const std::vector<UnitMessageNode>& queue = gTrackActivity[track].messageQueue;
-    if (queue.empty() || queue[0].ackPattern != pattern) return nullptr;
-    const size_t entries = EntriesOfBlock(queue[0].message);
-    DequeueAckedUnitMessage(pattern, track);
+    const std::optional<UnitMessage> block = DequeueAnsweredCommand(answer.type(), pattern, track);
+    if (!block) return nullptr;
     NoteAnswer(track);
     RouteSendState* state = FindSendState(track, answer.u32(kSerial));
-    if (state) state->*done = answer.u16(kFirstIndex) + entries;
+    if (state) state->*done = answer.u16(kFirstIndex) + EntriesOfBlock(*block);
     return state;
 }
 

@@ -313,7 +313,7 @@ TEST(RouteDialogs, ASelectionThatTheUnitHasNotTakenIsTold) {
             program.Wait(1);
             notes += TakeNote();
         }
-        EXPECT_EQ(notes, answered ? "" : "Bus-1 has not acknowledged the order");
+        EXPECT_EQ(notes, answered ? "" : "Bus-1 has not acknowledged the selection of route 01201000");
     }
     ShowSelectRouteSelection(gMainWindow, Live("Bus-1"), kOutward);
     gTrackActivity[Live("Bus-1")].sourcePort = -1;

@@ -188,8 +188,8 @@ TEST_F(UnitLine, StickyCommandsGoOneByOneAndFailTogether) {
     DequeueAckedUnitMessage(std::string("S"), track);
     DequeueAckedUnitMessage(std::string("A"), track);
     EXPECT_EQ(NextRound(), "S");
-    EXPECT_EQ(Activity().messageQueue[0].retriesLeft, 254);
-    Activity().messageQueue[0].retriesLeft = 1;
+    EXPECT_EQ(Activity().messageQueue[0].sends, 1);
+    Activity().messageQueue[0].sends = 254;
     for (const char* sent : {"S", "B"}) EXPECT_EQ(NextRound(), sent);
     EXPECT_EQ(Activity().messageQueue.size(), 2u);
 }
@@ -283,9 +283,8 @@ TEST_F(UnitLine, AnOrderToAVehicleThatHasBeenStoppedIsToldToHaveFailed) {
 
 TEST_F(UnitLine, ReleasingAUnitEmptiesItsQueueAndTellsIt) {
     Queue("A");
-    AwaitAcknowledgement(Bytes(103, 28), Bytes(103), track);
     ResetUnitPendingList(track);
-    EXPECT_TRUE(OrdersOf(track).empty());
+    EXPECT_TRUE(Activity().messageQueue.empty());
     EXPECT_EQ(NextRound(), "\xCD");
     EXPECT_FALSE(Activity().IsActive());
     EXPECT_EQ(gPortLines[0].boundTrack, -1);
@@ -298,7 +297,7 @@ TEST_F(UnitLine, AnOrderThatTheLineDoesNotTakeIsNotCalledSent) {
     unit.Unplug();
     ClickItem(window, 265);
     EXPECT_EQ(TakeNote(), "The vehicle is not active.");
-    EXPECT_TRUE(OrdersOf(track).empty());
+    EXPECT_TRUE(Activity().messageQueue.empty());
 }
 
 TEST_F(UnitLine, AnUnpluggedLineIsJustSilent) {

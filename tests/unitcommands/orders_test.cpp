@@ -234,7 +234,7 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
         EXPECT_EQ(notes.find("Car1 has not acknowledged") != notes.npos, !Arrives()) << notes;
         AnswerAgain();
         EXPECT_EQ(order.isShown(), Arrives());
-        EXPECT_TRUE(gTrackActivity[car].messageQueue.empty() && OrdersOf(car).empty());
+        EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
         CloseWindowsOfOperator();
     }
 }
@@ -328,7 +328,7 @@ TEST_P(Orders, ThatSetAUnitAreShownOnlyWhenItHasThem) {
         const auto isTold = [&](const char* note) { return notes.find(note) != notes.npos; };
         if (setting.confirmation) {
             EXPECT_TRUE(!*setting.confirmation || isTold(setting.confirmation) == Arrives()) << notes;
-            EXPECT_EQ(isTold("Car1 has not acknowledged the order"), !Arrives()) << notes;
+            EXPECT_EQ(isTold("Car1 has not acknowledged"), !Arrives()) << notes;
         }
         const HWND again = open();
         const std::string shown = isList ? std::to_string(SendDlgItemMessage(again, setting.field, LB_GETCURSEL))
@@ -404,7 +404,16 @@ TEST_F(CommandedFleet, AnOrderThatADeactivatedVehicleHasNotAcknowledgedIsTold) {
     TakeNote();
     DeactivateTrack(car);
     RunTicks(3);
-    EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the order");
+    EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the engine release");
+}
+
+TEST_F(CommandedFleet, ALogOutNamesTheOrdersThatStillWait) {
+    program.Vehicle("Car1").silent = true;
+    for (const int track : {car, otherCar}) QueuePacketRelayText(track, "Unlock");
+    TakeSent();
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(MessageBoxTexts(), Texts{"It is not certain that these were done. They are not repeated:\n\n"
+                                       "Car1 has not acknowledged the engine release"});
 }
 
 TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToAnotherDesk) {
@@ -416,7 +425,7 @@ TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToA
     ClickItem(FindDialog("IMMOBILIZER"), 2179);
     TakeSent();
     Report(car, 190, "");
-    EXPECT_TRUE(IsAwaited(AckPattern(190), car) && !(gTrackActivity[car].outputs & 1));
+    EXPECT_TRUE(FindQueuedUnitMessage(AckPattern(190), car) && !(gTrackActivity[car].outputs & 1));
 }
 
 TEST_F(CommandedFleet, TheOrderOfAClientSwitchesNoEngineWhenAReportOvertakesIt) {
@@ -435,9 +444,9 @@ TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
     ClickItem(OpenUnitWindow(car, "INPUTSTATUS"), 2237);
     RunTicks(6);
     Report(car, 166, "");
-    EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 1u);
+    EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 1u);
     Report(car, 166, "");
-    EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 0u);
+    EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 0u);
 }
 
 TEST_F(CommandedFleet, ALockedEngineStaysChosenWhileTheAnswerMayMeanAnotherText) {
@@ -599,6 +608,18 @@ TEST_F(CommandedFleet, ThePanelsSettingsReplaceThoseOfAnotherVehicle) {
     ClickItem(FindDialog("ZPUCTL"), 1085);
     RunTicks(6);
     EXPECT_TRUE(FindUnitWindow(otherCar, "ZPUCONFIG") && !FindUnitWindow(car, "ZPUCONFIG"));
+}
+
+TEST_F(CommandedFleet, SettingsThatAreBeingTypedStayWhenTheyAreAskedForAgain) {
+    SelectTrackInList(car);
+    RunTrackCommand(447);
+    RunTicks(6);
+    TypeInto(FindUnitWindow(car, "ZPUCONFIG"), 1077, "7");
+    RunTrackCommand(447);
+    OpenTrackControl(gMainWindow, car);
+    ClickItem(FindDialog("ZPUCTL"), 1085);
+    RunTicks(6);
+    EXPECT_EQ(GetDlgItemText(FindUnitWindow(car, "ZPUCONFIG"), 1077), "7");
 }
 
 // A late answer to the closed window must not open one of its own for each vehicle.

@@ -77,7 +77,7 @@ TEST_F(Replies, AnAcknowledgementClosesOnlyTheWindowOfItsUnit) {
             const HWND window = CreateDialogParam(name, gMainWindow, nullptr);
             ASSERT_TRUE(window) << name;
             RegisterUnitWindow(owner, name, window);
-            AwaitAcknowledgement(BlankUnitMessage(type, 40), AckPattern(type), track);
+            SendOrderOnce(BlankUnitMessage(type, 40), AckPattern(type), track);
             Send(Report(type));
             EXPECT_EQ(DestroyWindow(window), owner != track) << name;
         }

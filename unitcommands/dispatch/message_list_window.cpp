@@ -194,10 +194,6 @@ void OpenMessageList() {
 
 }  // namespace
 
-void ShowMessageListStatus(uint8_t entryType, const std::string& text) {
-    SetDlgItemText(FindDialog(entryType == kMessages.type ? kMessages.window : kResponses.window), kStatusText, text);
-}
-
 void RegisterMessageListWindows() {
     RegisterMessageList();
     SetServerFileReader(kMessageListFile, ShowNewList);
