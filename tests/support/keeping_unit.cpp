@@ -82,17 +82,21 @@ bool KeepingUnit::TakeBlock(UnitMessageView block, uint16_t count) {
     return transfer.missing > 0 || Store(transfer.subject, transfer.state);
 }
 
-// Only the empty entry behind the others puts a list into force.
+// The empty entry behind the others tells how many these are, and puts the list into force.
 bool KeepingUnit::TakeListEntry(UnitMessageView entry) {
     const std::string text = entry.text(11, 31), subject = entry.type() == kListEntryType ? "messages" : "answers";
+    const uint8_t index = entry.u8(10);
     keeps[subject].orderedAt = GetTickCount();
-    std::string& list = openLists_[entry.type()];
-    if (text.empty()) return Store(subject, list);
-    list = entry.u8(10) == 0 ? text : list + "," + text;
-    return true;
+    std::vector<std::string>& list = listEntries_[entry.type()];
+    list.resize(text.empty() ? index : std::max<size_t>(list.size(), index + 1));
+    if (!text.empty()) return !(list[index] = text).empty();
+    std::string joined;
+    for (const std::string& line : list) joined += line + ";";
+    return Store(subject, joined);
 }
 
 bool KeepingUnit::Delete(const std::string& subject, bool all) {
+    std::erase_if(transfers_, [&](const auto& entry) { return entry.second.subject.starts_with(subject); });
     if (!all) return std::exchange(keeps[subject], {"", GetTickCount()}).state != "";
     for (auto& [name, kept] : keeps)
         if (name.starts_with(subject)) kept = {"", GetTickCount()};

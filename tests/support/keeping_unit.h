@@ -48,6 +48,6 @@ private:
     StandInServer& server_;
     std::string vehicle_;
     std::map<uint32_t, Transfer> transfers_;  // by the number of the region or the route
-    std::map<uint8_t, std::string> openLists_;
+    std::map<uint8_t, std::vector<std::string>> listEntries_;  // by the type of their entries
     std::multimap<uint32_t, std::string> answers_;  // by the tick count at which they leave
 };

@@ -42,6 +42,8 @@
 
 namespace {
 
+using namespace std::string_literals;
+
 using GiveTo = std::function<void(int car)>;
 
 struct Order {
@@ -157,11 +159,11 @@ std::vector<OrderKind> Orders() {
          {terminalText, [](int car) { QueuePacketRelayMessage(car, 200, "End", true); }, "End"}},
         {"ticket", {"ticket 17", Ticket("Deliver"), "Deliver"}, {"ticket 17", Ticket(""), ""}},
         {"messages",
-         {"the list", List<SendDbListEntryToUnit>("Here", "Late"), "Here,Late"},
-         {"the list", List<SendDbListEntryToUnit>("Full", "Empty"), "Full,Empty"}},
+         {"the list", List<SendDbListEntryToUnit>("Here", "Late"), "Here;Late;"},
+         {"the list", List<SendDbListEntryToUnit>("Full", "Empty"), "Full;Empty;"}},
         {"answers",
-         {"the list", List<SendTicketListCommand>("Yes", "No"), "Yes,No"},
-         {"the list", List<SendTicketListCommand>("Now", "Later"), "Now,Later"}},
+         {"the list", List<SendTicketListCommand>("Yes", "No"), "Yes;No;"},
+         {"the list", List<SendTicketListCommand>("Now", "Later"), "Now;Later;"}},
         {"entity Yard", {region, Region('C'), "605 m"}, {"the deletion of Yard", Delete(1, "Yard"), ""}},
         {"entity Yard", {region, Region('R'), "rectangle"}, {"the deletion of all", Delete(0, ""), ""}},
         {"entity Yard", {region, Region('P'), "polygon"}, {"the deletion of Yard", Delete(3, "Yard"), ""}},
@@ -205,6 +207,7 @@ public:
         : program(program), kind(kind), car(Live(vehicle.c_str())), unit(program.server, vehicle), vehicle_(vehicle) {}
 
     void Give(const Order& order) {
+        if (!IsTrack(car)) return;  // nobody is logged in
         last_ = &order;
         givenAt_ = gSecond;
         toldAt_ = {};
@@ -215,8 +218,9 @@ public:
     void Look(uint32_t before, const std::string& lines) {
         linkWasLost_ |= !gGatewayTracksReady;
         if (unit.keeps[kind.about].orderedAt > before) reachedAt_ = gSecond;
-        for (const char* end : {" has not acknowledged ", " has refused "})
-            if (lines.find('\n' + vehicle_ + end + last_->name + '\n') != lines.npos) toldAt_ = gSecond;
+        for (const std::string& end : {vehicle_ + " has not acknowledged " + last_->name,
+                                       vehicle_ + " has refused " + last_->name, "The vehicle is not active."s})
+            if (lines.find('\n' + end + '\n') != lines.npos) toldAt_ = gSecond;
     }
 
     // What was wrong; empty when nothing was.
@@ -279,7 +283,10 @@ std::vector<Happening> Happenings() {
     const Step cut = [](Trial& trial) { trial.program.server.DropClients(); };
     const Step taken = [](Trial& trial) { gTrackActivity[trial.car].lineBlocked = true; };
     const Step deactivated = [](Trial& trial) { DeactivateTrack(trial.car); };
-    const Step endOfRun = [](Trial& trial) { ResetTrackRouteState(trial.car); };
+    const Step endOfRun = [](Trial& trial) {
+        gTrackActivity[trial.car].routeName = kHomeward;
+        ResetTrackRouteState(trial.car);
+    };
     const Step newRoute = [](Trial& trial) { StartSendNewRoute(trial.car, kHomeward); };
     const Step logOut = [](Trial&) { GiveCommand(kCmdDisconnect); };
     const Step logIn = [](Trial& trial) { EXPECT_TRUE(gGatewayLoggedIn || trial.program.LogIn()); };
