@@ -128,3 +128,8 @@ void TellOrderEnds(const std::vector<GivenUpCommand>& orders, const char* senten
     }
     if (!text.empty()) PostMainWindowText(text, kFailureMessage);
 }
+
+void EndRefused(int track, uint8_t ackType, UnitMessageView answer) {
+    if (const std::optional<UnitMessage> order = DequeueAnsweredCommand(ackType, answer, track, true))
+        TellOrderEnds({{track, *order}}, kRefused);
+}

@@ -80,8 +80,7 @@ TEST(RouteLoad, OneThatGoesSlowlyIsNotBegunAgainAndOneThatIsStoppedLeavesNothing
 
     StartSendNewRoute(Live("Bus-1"), kHomeward);
     StopRouteLoad(Live("Bus-1"));
-    for (const UnitMessageNode& node : gTrackActivity[Live("Bus-1")].messageQueue)
-        EXPECT_FALSE(IsRouteBlock(node.message[0]));
+    EXPECT_TRUE(gTrackActivity[Live("Bus-1")].messageQueue.empty());
     StartSendNewRoute(Live("Bus-1"), kHomeward);
     DeleteFile("01202000.rte");
     for (const int minute : {10, 14, 18}) program.WaitUntil(At(7, minute));

@@ -249,7 +249,7 @@ TEST_F(UnitLine, CaptureLockAndUnlockAreSentUntilTheyAreAnswered) {
     std::string refusal = UnitAnswer(unit.commands.back(), unit.state);
     refusal.replace(0, 3, "\x80ID");
     Deliver(refusal);
-    EXPECT_EQ(TakeNote(), "There is no more Space for adding Njpi328\r\n");
+    EXPECT_EQ(TakeNote(), gTracks[track].name + " has refused the vehicle lock");
     EXPECT_FALSE(Activity().regionLock);
     EXPECT_EQ(NextRound(), "");
 }

@@ -32,6 +32,7 @@
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
 #include "tracks/track_windows.h"
+#include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
@@ -534,18 +535,51 @@ TEST_F(CommandedFleet, WhatWaitsForAVehicleReachesItAsItWasGivenAndQuestionsAtOn
     EXPECT_LT(arrived.find('?'), arrived.rfind('L')) << arrived;
 }
 
-TEST_F(CommandedFleet, NothingReachesAVehicleAfterItsOrdersWereToldToHaveFailed) {
+TEST_F(CommandedFleet, ARefusalEndsTheWholeOrderAndIsTold) {
+    std::vector<GeoPoint> coast;
+    for (int32_t i = 0; i < 40; ++i) coast.push_back({kDefaultCentreLat + 100 * i, kDefaultCentreLon + i % 2 * 500});
+    const AlertRegion region = MakeAlertRegion("Coast", 'P', coast);
+    AddAlertRegion(region);
+    WriteRouteFile("01201000.rte", StraightRoute(kOutward));
     program.Vehicle("Car1").silent = true;
-    for (const char* text : {"One", "Two", "Lock,240101120000"}) QueuePacketRelayText(car, text);
-    RunFor(49'000, 500);
-    QueuePacketRelayText(car, "Unlock");
-    TakeNote();
-    RunFor(2000, 500);
-    EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the order");
-    TakeSent();
-    program.Vehicle("Car1").silent = false;
-    RunFor(20'000, 500);
-    EXPECT_EQ(TakeSent().size(), 1u) << "the last has just been given";
+    SelectTrackInList(car);
+    const std::vector<UnitMessageNode>& queue = gTrackActivity[car].messageQueue;
+    const auto sendRegion = [&] { SendRegionsToUnit(car, {region}); };
+    const auto sendRoute = [&] { SendRoutesToUnit(car, {kOutward}); };
+    const struct {
+        std::function<void()> give;
+        uint8_t refused;  // the type of that part
+        uint8_t refusal;
+        std::string note;
+    } cases[] = {
+        {sendRegion, kDefinePolygonType, kRegionRefusedType,
+         "Car1 has refused region Coast\nThere is no more Space for adding Coast"},
+        {sendRegion, kPolygonPointsType, kPolygonPointsRefusedType, "Car1 has refused region Coast"},
+        {sendRoute, kRouteHeaderType, kRegionRefusedType,
+         "Car1 has refused route 01201000\nThere is no more Space for adding 01201000"},
+        {sendRoute, kRouteCoordinatesType, kRouteCoordinatesRefusedType, "Car1 has refused route 01201000"},
+        {sendRoute, kBusStopsType, kBusStopsType, "Car1 has refused route 01201000\nNak Bus Stops From Car1 !!!"},
+        {[] { RunTrackCommand(kLockCarButton); }, kDefineCircleType, kRegionRefusedType,
+         "Car1 has refused the vehicle lock"},
+    };
+    constexpr size_t kKind = 10, kTaken = 16;
+    for (const auto& [give, refused, refusal, note] : cases) {
+        SCOPED_TRACE(note);
+        give();
+        for (bool isRefused = false; !isRefused && !queue.empty();) {
+            TakeSent();
+            TakeNote();
+            UnitMessage answer = queue[0].ackPattern;
+            isRefused = queue[0].message[0] == refused;
+            if (queue[0].message[0] == kRouteHeaderType) answer[kKind] = 11;  // it wants the names of the stops too
+            if (isRefused) answer[0] = refusal;
+            if (isRefused && refusal == kBusStopsType) answer[kTaken] = 0;
+            DispatchUnitMessage(kGatewaySource, answer, car);
+        }
+        EXPECT_TRUE(queue.empty());
+        EXPECT_EQ(TakeNote(), note);
+    }
+    EXPECT_EQ(GetDlgItemText(FindDialog("LOCKLIST"), 262), "Car1 has refused the vehicle lock");
 }
 
 TEST_F(CommandedFleet, WhatTheUnitDoesNotHaveIsNotDeletedAgain) {
