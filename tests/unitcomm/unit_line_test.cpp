@@ -109,7 +109,8 @@ TEST(OwnVehicle, ItsReportsDoNotCoverTheLossOfTheGateway) {
     unit.MoveTo(FixAt(150, 50));
     unit.Run();
     EXPECT_EQ(TakeNote(), "Logged off Automatic by gateway");
-    EXPECT_EQ(gTrackActivity[gSelfTrack].CurrentFix().longitude, FixAt(150, 50).longitude) << "it has a line of its own";
+    EXPECT_EQ(gTrackActivity[gSelfTrack].CurrentFix().longitude, FixAt(150, 50).longitude)
+        << "it has a line of its own";
 
     RunFor(31000, 500);
     ASSERT_TRUE(TickUntil(IsLoginComplete));
@@ -149,9 +150,13 @@ TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
     for (int round = 2; round <= 10; ++round) EXPECT_EQ(NextRound(), "AB");
     EXPECT_EQ(TakeNote(), "Retry Message TO: Own vehicle (#18)");
     EXPECT_EQ(Activity().messageQueue.size(), 3u) << "the last has its time for an answer too";
-    EXPECT_EQ(NextRound(), "C");
-    DequeueAckedUnitMessage(std::string("C"), track);
-    EXPECT_EQ(NextRound(), "");
+    EXPECT_EQ(NextRound(), "") << "the third has waited as long";
+    EXPECT_TRUE(Activity().messageQueue.empty());
+
+    for (const char* text : {"A", "B", "C"}) Queue(text);
+    EXPECT_EQ(NextRound(), "AB");
+    DequeueAckedUnitMessage(std::string("A"), track);
+    EXPECT_EQ(NextRound(), "BC");
 }
 
 TEST_F(UnitLine, ACommandWaitsForTheAnswerToOneThatIsAnsweredAlike) {
@@ -180,18 +185,19 @@ TEST_F(UnitLine, ACommandWaitsForTheAnswerToOneThatIsAnsweredAlike) {
 }
 
 TEST_F(UnitLine, StickyCommandsGoOneByOneAndFailTogether) {
+    const std::string first = AssembleMessage(kPolygonPointsAckType, "01 @16");
     Queue("A");
-    for (const char* text : {"S", "T"}) Queue(text, true);
-    Queue("B");
-    Queue("U", true);
+    QueueUnitMessage(std::string("P"), first, track, true);
+    QueueUnitMessage(std::string("Q"), AssembleMessage(kPolygonPointsAckType, "01 @14 0D 00"), track, true);
+    QueueUnitMessage(std::string("R"), AssembleMessage(kPolygonPointsAckType, "02 @16"), track, true);
     EXPECT_EQ(NextRound(), "A");
-    DequeueAckedUnitMessage(std::string("S"), track);
+    DequeueAckedUnitMessage(first, track);
     DequeueAckedUnitMessage(std::string("A"), track);
-    EXPECT_EQ(NextRound(), "S");
+    EXPECT_EQ(NextRound(), "P");
     EXPECT_EQ(Activity().messageQueue[0].sends, 1);
     Activity().messageQueue[0].sends = 254;
-    for (const char* sent : {"S", "B"}) EXPECT_EQ(NextRound(), sent);
-    EXPECT_EQ(Activity().messageQueue.size(), 2u);
+    for (const char* sent : {"P", "R"}) EXPECT_EQ(NextRound(), sent);
+    EXPECT_EQ(Activity().messageQueue.size(), 1u);
 }
 
 TEST_F(UnitLine, SettingsCommandsAreRecordedForTheOwnerAlone) {
@@ -277,7 +283,7 @@ TEST_F(UnitLine, AnOrderToAVehicleThatHasBeenStoppedIsToldToHaveFailed) {
     ClickItem(gSelfTrackWindow, kActionStart);
     unit.Run(40'000);
     EXPECT_EQ(TakeNote(), "");
-    unit.Run(7000);
+    unit.Run(16'000);
     EXPECT_EQ(TakeNote(), gTracks[track].name + " has not acknowledged the order");
 }
 

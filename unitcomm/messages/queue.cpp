@@ -132,29 +132,30 @@ bool WaitsForAnother(const Queue& queue, const UnitMessageNode& node) {
     return false;
 }
 
-// `ahead`: in so many milliseconds.
-bool IsOver(const UnitMessageNode& node, int track, uint32_t ahead) {
+// `patience`: for how long an order that has not been sent yet waits for a unit that answers nothing.
+bool IsOver(const UnitMessageNode& node, int track, uint32_t patience) {
     const TrackActivity& unit = gTrackActivity[track];
     // A vehicle of the gateway that the operator has deactivated begins anew when it is activated.
     if (!unit.IsActive() && gTracks[track].kind == kGatewayTrack) return true;
-    if (node.sends == MostSends(node))
-        return Since(node.lastSend) >= (node.once ? kLongestSilence : kRetryMilliseconds);
+    if (IsSentOnce(node)) return Since(node.lastSend) >= kLongestSilence;
+    if (!IsDue(node)) return false;
+    if (node.sends == MostSends(node)) return true;
     if (node.sticky && unit.IsActive()) return false;
     return Since(node.givenAt) > kLongestLife ||
-           std::min(Since(node.givenAt), Since(unit.lastAnswer)) + ahead >= kLongestSilence;
+           std::min(Since(node.givenAt), Since(unit.lastAnswer)) >= (node.sends > 0 ? kLongestSilence : patience);
 }
 
 void EndOldOrders(int track) {
     Queue& queue = gTrackActivity[track].messageQueue;
-    uint32_t ahead = 0;
-    const auto isOver = [&](const UnitMessageNode& node) { return IsOver(node, track, node.sends == 0 ? ahead : 0); };
+    uint32_t patience = kLongestSilence + kRetryMilliseconds;
+    const auto isOver = [&](const UnitMessageNode& node) { return IsOver(node, track, patience); };
     for (auto old = std::ranges::find_if(queue, isOver); old != queue.end();
          old = std::ranges::find_if(queue, isOver)) {
         gGivenUp.push_back({track, old->message});
         const uint32_t number = NumberOf(*old);
         queue.erase(old);
         DropParts(number, track);
-        ahead = kRetryMilliseconds;  // what could be sent only once more ends too, and one note tells of all
+        patience = kLongestSilence - kRetryMilliseconds;  // what could be sent only once ends with it, in the same note
     }
 }
 
