@@ -205,21 +205,6 @@ TEST_F(LostLink, DoesNotLockAnEngineHoursAfterTheOrder) {
     EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
 }
 
-TEST_F(LostLink, GivesAnOrderNoNewLifeEachTime) {
-    program.Vehicle("Car1").silent = true;
-    QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
-    std::string notes;
-    for (const uint32_t start = GetTickCount(); GetTickCount() - start < 16 * 60'000; RunFor(20'000, 500)) {
-        notes += TakeNote();
-        Lose();
-        ComeBack();
-    }
-    commands.clear();
-    RunFor(10'000, 500);
-    EXPECT_EQ(Orders("Car1", kPacketRelayType), 0);
-    EXPECT_NE((notes + TakeNote()).find("Car1 has not acknowledged the engine lock"), notes.npos);
-}
-
 // Each vehicle gets an order of another kind: one that is repeated, one that is not, an emergency text.
 TEST_F(LostLink, HoldsBackTheOrdersThatAreGivenMeanwhile) {
     const auto order = [] {

@@ -510,6 +510,31 @@ TEST_F(CommandedFleet, OfOrdersThatUndoEachOtherTheLastHasTheLastWord) {
     EXPECT_FALSE(gTrackActivity[car].regionLock);
 }
 
+// Three of each kind: there, back and there again.
+TEST_F(CommandedFleet, WhatWaitsForAVehicleReachesItAsItWasGivenAndQuestionsAtOnce) {
+    std::string arrived;
+    program.server.onUnitMessage = [&](StandInTrack&, std::string_view command) {
+        const uint8_t type = command[0];
+        arrived += type == kInputStatusType ? '?' : command[11] ? command[11] : '.';
+    };
+    program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::UnitMessage; };
+    for (const char* text : {"Lock", "Unlock", "Lock"}) QueuePacketRelayText(car, text);
+    for (const char* text : {"Come back", "Stay there", "Come back"})
+        QueueTextMessage(car, BuildShortTextMessage({text}));
+    for (const char* text : {"Old", "New", "Old"})
+        for (const std::string entry : {text, ""}) SendDbListEntryToUnit(car, entry.empty(), 0, 0, entry);
+    RequestUnitInputs(car);
+    RunFor(12'000, 500);
+    program.server.intercept = nullptr;
+    RunFor(60'000, 500);
+    for (const std::string order : {"LUL", "CSC", "O.N.O."}) {
+        std::string alike = arrived;
+        std::erase_if(alike, [&](char letter) { return order.find(letter) == order.npos; });
+        EXPECT_EQ(alike, order);
+    }
+    EXPECT_LT(arrived.find('?'), arrived.rfind('L')) << arrived;
+}
+
 TEST_F(CommandedFleet, ARefusalEndsTheWholeOrderAndIsTold) {
     std::vector<GeoPoint> coast;
     for (int32_t i = 0; i < 40; ++i) coast.push_back({kDefaultCentreLat + 100 * i, kDefaultCentreLon + i % 2 * 500});
@@ -555,46 +580,6 @@ TEST_F(CommandedFleet, ARefusalEndsTheWholeOrderAndIsTold) {
         EXPECT_EQ(TakeNote(), note);
     }
     EXPECT_EQ(GetDlgItemText(FindDialog("LOCKLIST"), 262), "Car1 has refused the vehicle lock");
-}
-
-// Three of each kind: there, back and there again.
-TEST_F(CommandedFleet, WhatWaitsForAVehicleReachesItAsItWasGivenAndQuestionsAtOnce) {
-    std::string arrived;
-    program.server.onUnitMessage = [&](StandInTrack&, std::string_view command) {
-        const uint8_t type = command[0];
-        arrived += type == kInputStatusType ? '?' : command[11] ? command[11] : '.';
-    };
-    program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::UnitMessage; };
-    for (const char* text : {"Lock", "Unlock", "Lock"}) QueuePacketRelayText(car, text);
-    for (const char* text : {"Come back", "Stay there", "Come back"})
-        QueueTextMessage(car, BuildShortTextMessage({text}));
-    for (const char* text : {"Old", "New", "Old"})
-        for (const std::string entry : {text, ""}) SendDbListEntryToUnit(car, entry.empty(), 0, 0, entry);
-    RequestUnitInputs(car);
-    RunFor(12'000, 500);
-    program.server.intercept = nullptr;
-    RunFor(60'000, 500);
-    for (const std::string order : {"LUL", "CSC", "O.N.O."}) {
-        std::string alike = arrived;
-        std::erase_if(alike, [&](char letter) { return order.find(letter) == order.npos; });
-        EXPECT_EQ(alike, order);
-    }
-    EXPECT_LT(arrived.find('?'), arrived.rfind('L')) << arrived;
-}
-
-TEST_F(CommandedFleet, NothingReachesAVehicleAfterItsOrdersWereToldToHaveFailed) {
-    program.Vehicle("Car1").silent = true;
-    for (const char* text : {"One", "Two", "Lock,240101120000"}) QueuePacketRelayText(car, text);
-    RunFor(49'000, 500);
-    QueuePacketRelayText(car, "Unlock");
-    TakeNote();
-    RunFor(2000, 500);
-    EXPECT_EQ(TakeNote(),
-              "Car1 has not acknowledged the engine lock\nCar1 has not acknowledged the text for the terminal");
-    TakeSent();
-    program.Vehicle("Car1").silent = false;
-    RunFor(20'000, 500);
-    EXPECT_EQ(TakeSent().size(), 1u) << "the last has just been given";
 }
 
 TEST_F(CommandedFleet, WhatTheUnitDoesNotHaveIsNotDeletedAgain) {

@@ -46,7 +46,6 @@ std::set<int> gTracksWithMessages;
 bool gLinkWasDown = false;
 
 std::vector<GivenUpCommand> gGivenUp;  // since the last pass
-std::optional<uint32_t> gGaveUpTick;
 
 uint32_t Since(uint32_t tick) {
     return GetTickCount() - tick;
@@ -54,16 +53,7 @@ uint32_t Since(uint32_t tick) {
 
 // What an order is about. Without a name it is about all of these kinds.
 struct Subject {
-    enum Kind {
-        PlainRegion = 1,
-        Shape = 2,
-        AnyRegion = 3,
-        Display = 4,
-        List = 8,
-        Selection = 16,
-        Ticket = 32,
-        Other = 64
-    };
+    enum { Region = 1, Shape = 2, Display = 4, Terminal = 8, List = 16, Selection = 32, Ticket = 64, Other = 128 };
     int kinds;
     std::string_view name;
     uint32_t number = 0;  // of a region, a route or a list: its parts share it
@@ -83,13 +73,14 @@ struct Answers {
 };
 constexpr size_t kNowhere = SIZE_MAX;
 const Answers kAnswers[] = {
-    {Subject::AnyRegion, 11, 9, 20, {kRegionDefinedType, kRegionEditedType, kRegionDeletedType}},
+    {Subject::Region | Subject::Shape, 11, 9, 20, {kRegionDefinedType, kRegionEditedType, kRegionDeletedType}},
     {Subject::Shape, 0, 0, 10, {kPolygonPointsAckType, kDefineLineType, kRouteCoordinatesAckType}},
     {Subject::Shape, 0, 0, 10, {kCheckPointsAckType, kRouteTimesAckType, kBusStopsType}},
     {Subject::List, 0, 12, 0, {kListEntryAckType, kResponseEntryType}},
     {Subject::Selection, 10, 9, kNowhere, {kRouteSelectedType, kSelectionDeletedType}},
     {Subject::Ticket, 0, 14, kNowhere, {kTicketType}},
-    {Subject::Display, 0, 0, kNowhere, {kFreeTextAckType, kDisplayTextAckType}}};
+    {Subject::Display, 0, 0, kNowhere, {kFreeTextAckType, kDisplayTextAckType}},
+    {Subject::Terminal, 0, 0, kNowhere, {kPacketRelayType}}};
 
 Subject SubjectOf(const UnitMessageNode& order) {
     const UnitMessageView answer = order.ackPattern;
@@ -100,7 +91,7 @@ Subject SubjectOf(const UnitMessageNode& order) {
     // The one that closes a list waits for all its entries, which may overtake each other.
     if (order.sticky || subject.name.find_first_not_of('\0') == subject.name.npos) subject.name = {};
     const uint8_t entity = answer.u8(kUnitMessageHead);
-    if (subject.kinds == Subject::AnyRegion && (entity == 1 || entity == 2)) subject.kinds = Subject::PlainRegion;
+    if (subject.kinds & Subject::Region && (entity == 1 || entity == 2)) subject.kinds = Subject::Region;
     return subject;
 }
 
@@ -137,12 +128,12 @@ bool IsOver(const UnitMessageNode& node, int track, uint32_t patience) {
     const TrackActivity& unit = gTrackActivity[track];
     // A vehicle of the gateway that the operator has deactivated begins anew when it is activated.
     if (!unit.IsActive() && gTracks[track].kind == kGatewayTrack) return true;
+    if (!node.sticky && Since(node.givenAt) > kLongestLife) return true;
     if (IsSentOnce(node)) return Since(node.lastSend) >= kLongestSilence;
     if (!IsDue(node)) return false;
     if (node.sends == MostSends(node)) return true;
     if (node.sticky && unit.IsActive()) return false;
-    return Since(node.givenAt) > kLongestLife ||
-           std::min(Since(node.givenAt), Since(unit.lastAnswer)) >= (node.sends > 0 ? kLongestSilence : patience);
+    return std::min(Since(node.givenAt), Since(unit.lastAnswer)) >= (node.sends > 0 ? kLongestSilence : patience);
 }
 
 void EndOldOrders(int track) {
@@ -167,12 +158,9 @@ void SendDueMessages(int track) {
         if (IsSentOnce(node) || WaitsForAnother(activity.messageQueue, node)) continue;
         ++underWay;
         if (!IsDue(node) || node.sends == MostSends(node)) continue;
-        if (node.sends > 0) ++gRetryCount;
-        // Or nobody could read what has failed.
-        if (node.sends > 0 && (!gGaveUpTick || Since(*gGaveUpTick) > kRetryMilliseconds))
-            PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, gRetryCount),
+        if (node.sends++ > 0)
+            PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, ++gRetryCount),
                                 kTransientMessage);
-        ++node.sends;
         SendUnitMessage(activity.sourcePort, track, node.message);
         node.lastSend = GetTickCount();
     }
@@ -315,8 +303,10 @@ void DropParts(uint32_t number, int track) {
 
 void WithdrawOrders(UnitMessageView answer, int track) {
     const UnitMessageNode example = NewOrder({}, answer);
-    std::erase_if(gTrackActivity[track].messageQueue,
-                  [&](const UnitMessageNode& node) { return SubjectOf(node).Touches(SubjectOf(example)); });
+    const Subject about = SubjectOf(example);
+    std::erase_if(gTrackActivity[track].messageQueue, [&](const UnitMessageNode& node) {
+        return SubjectOf(node).name == about.name && SubjectOf(node).Touches(about);
+    });
 }
 
 void ForgetOrders(int track) {
@@ -336,7 +326,5 @@ bool IsLinkDown(int track) {
 void RetryQueuedUnitMessages() {
     if (std::exchange(gLinkWasDown, !gGatewayTracksReady) && gGatewayTracksReady) TakeUpOrders();
     SendDueMessagesOfFleet();
-    if (gGivenUp.empty()) return;
-    gGaveUpTick = GetTickCount();
-    gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));
+    if (!gGivenUp.empty()) gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));
 }
