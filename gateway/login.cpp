@@ -228,7 +228,8 @@ void ReleaseBlockedLines() {
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
     const bool isOther = Owner(gGatewayIdentity) != Owner(identity);
     if (isOther && IsWorkPaused()) {
-        if (const std::string text = LostWorkText(); !text.empty()) PostMainWindowText(text, MB_ICONEXCLAMATION);
+        if (const std::string text = UnfinishedWorkText(true); !text.empty())
+            PostMainWindowText(text, MB_ICONEXCLAMATION);
         DismissVehicles();
     }
     const GatewayIdentity before = std::exchange(gGatewayIdentity, identity);
@@ -288,7 +289,7 @@ bool LogoutFromGateway() {
         if (!gGatewayLoggedIn) ReconnectLater();
         return false;
     }
-    const bool isLeft = IsWorkPaused() || !WorkToRepeat().empty();
+    const bool isLinkLost = IsWorkPaused() || !WorkToRepeat().empty();
     if (gGatewayLoggedIn) {
         SendPacket(Packet(PacketType::Logout));
         CloseGatewayLink();
@@ -296,7 +297,7 @@ bool LogoutFromGateway() {
     } else {  // the link was lost, now or earlier
         StopReconnecting();
     }
-    if (const std::string text = isLeft ? LostWorkText() : ""; !text.empty())
+    if (const std::string text = UnfinishedWorkText(isLinkLost); !text.empty())
         MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
     DismissVehicles();
     ShowLoginInMenu();

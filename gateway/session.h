@@ -63,8 +63,8 @@ void ServeMessagesWhile(const std::function<bool()>& busy);
 // The link is lost. The operator's work is paused until somebody logs in, or he logs out.
 void PauseWork();
 bool IsWorkPaused();
-// What is lost when it ends; empty when nothing is.
-std::string LostWorkText();
+// What ends with it; empty when nothing does.
+std::string UnfinishedWorkText(bool isLinkLost);
 void ForgetWork();
 
 // windows/accounts.cpp

@@ -119,13 +119,15 @@ struct RegionStay {
     bool operator==(const RegionStay&) const = default;
 };
 
-// A message that waits in a track's queue until the unit acknowledges it.
+// An order to a unit, or a part of one, until the unit acknowledges it.
 struct UnitMessageNode {
     std::vector<uint8_t> message;
     std::vector<uint8_t> ackPattern;
-    bool sticky = false;
-    uint32_t lastSend = 0;  // tick count
-    int retriesLeft = 0;
+    bool sticky = false;   // a later part
+    bool once = false;     // is not repeated
+    uint32_t givenAt = 0;  // these two are tick counts
+    uint32_t lastSend = 0;
+    int sends = 0;
 
     bool operator==(const UnitMessageNode&) const = default;
 };
@@ -318,6 +320,7 @@ struct TrackActivity {
 
     // Link to the unit
     std::vector<UnitMessageNode> messageQueue;
+    uint32_t lastAnswer = 0;             // to an order of ours; tick count
     std::array<uint32_t, 2> unitMask{};  // copy of unitKey, taken when the unit is bound
     uint32_t eventTimeA = 0;             // when the pending history request was last sent; 0 none
     uint32_t eventTimeB = 0;             // the start time that the request carries

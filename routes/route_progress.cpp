@@ -14,7 +14,7 @@
 #include "model/login_state.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
-#include "routes/exchange/blocks.h"
+#include "routes/exchange/route_messages.h"
 #include "routes/lines/diagram.h"
 #include "routes/route_file.h"
 #include "routes/schedules/late_lines.h"
@@ -22,6 +22,7 @@
 #include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
+#include "unitcomm/messages/queue.h"
 
 namespace {
 
@@ -72,10 +73,6 @@ double FollowRoute(const MeasuredRoute& route, size_t& segment, GeoPoint place) 
         reached = next;
     }
     return std::lerp(route.distances[segment], route.distances[segment + 1], reached.fraction);
-}
-
-bool IsRouteMessage(uint8_t type) {
-    return IsRouteBlock(type) || type == kSelectRouteType || type == kDeleteSelectionType;
 }
 
 void EndRun(RunTimes& runs) {
@@ -196,9 +193,10 @@ void ResetTrackRouteState(int track) {
     if (!IsTrack(track)) return;
     TrackActivity& activity = gTrackActivity[track];
     RedrawDiagramRow(activity.routeName);
+    // Else the unit would begin the run once more. The routes that are being sent to it go on.
+    if (!activity.routeName.empty())
+        WithdrawOrders(RouteSelectionMessage(kRouteSelectedType, {.route = activity.routeName}), track);
     ForgetRoute(activity);
-    activity.routeLoad = {};
-    std::erase_if(activity.messageQueue, [](const UnitMessageNode& node) { return IsRouteMessage(node.message[0]); });
     RemoveRouteAlerts(track);
     RemoveLateLinesRows(track);
     InvalidateTrackList();

@@ -30,10 +30,7 @@ constexpr int kSearchButton = 208, kRadius = 1409, kSecondsPerKilometre = 1411, 
 constexpr std::pair<int, const char*> kRadiusChoices[] = {
     {1403, "0.1"}, {1405, "0.2"}, {1406, "0.3"}, {1407, "0.5"}, {1408, "1"}};
 
-GeoPoint gSearchedPlace;  // marked when the window was opened
-
 void OpenSearch(HWND window, int) {
-    gSearchedPlace = {gMapCentreLat, gMapCentreLon};
     CheckDlgButton(window, std::end(kRadiusChoices)[-1].first, true);
     for (const int field : {kRadius, kSecondsPerKilometre}) SetDlgItemText(window, field, "1");
 }
@@ -47,7 +44,7 @@ void Search(HWND window, int) {
             gTrackActivity[track].IsOnLine())
             RequestUnitPosition(track);
     }
-    AddRadiusCircle({gSearchedPlace.lat, gSearchedPlace.lon, RGB(255, 0, 0), kilometres * 1000});
+    AddRadiusCircle({gMapCentreLat, gMapCentreLon, RGB(255, 0, 0), kilometres * 1000});
     gRadiusCirclesShown = true;
     RedrawMap();
     CloseUnitWindow(window);

@@ -9,7 +9,7 @@
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/notices.h"
 #include "unitcommands/dispatch/tickets.h"
-#include "unitcommands/dispatch/unit_reports.h"
+#include "unitcommands/order_ends.h"
 #include "unitcommands/status/gps_health.h"
 #include "unitcommands/texts/message_out.h"
 
@@ -21,7 +21,7 @@ void RegisterUnitCommands() {
         gGpsHealthTrack = -1;
     });
     SetStep(LoginStep::LoadSupportList, LoadSupportList);
-    gUnitListener.unacknowledged = ReportGivenUpCommands;
+    gUnitListener.unacknowledged = [](const auto& orders) { TellOrderEnds(orders); };
     SetCommand(kCmdPickedTrackMessage, [] {
         if (IsTrack(gContextTrack)) OpenMessageOutWindow(gContextTrack);
     });

@@ -1,4 +1,5 @@
-// What the operator waits for or has begun to write: another user who logs in after his lost link is told of it.
+// What the operator waits for or has begun to write. It is told when he logs out, or when another user logs in after
+// his lost link.
 #include <algorithm>
 
 #include "gateway/kept_work.h"
@@ -6,7 +7,7 @@
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/tickets.h"
-#include "unitcommands/dispatch/unit_reports.h"
+#include "unitcommands/order_ends.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/message_out.h"
 
@@ -19,10 +20,9 @@ std::vector<std::string> UnfinishedWork() {
     };
     add(WrittenText());
     for (int track = 0; track < gTrackCount; ++track)
-        for (const auto& commands : {gTrackActivity[track].messageQueue, OrdersOf(track)})
-            for (const UnitMessageNode& node : commands) add(GivenUpText(track, node.message[0]));
+        for (const UnitMessageNode& order : gTrackActivity[track].messageQueue) add(OrderEndText(track, order.message));
     for (const auto& [track, unit] : gDownload.units)
-        if (unit.stage == UnitDownload::Running) add(GivenUpText(track, kNewApplicationType));
+        if (unit.stage == UnitDownload::Running) add(OrderEndText(track, BlankUnitMessage(kNewApplicationType)));
     return lines;
 }
 

@@ -84,14 +84,13 @@ bool SendNow(int track, UnitMessageView command, UnitMessage answer) {
     const auto order = std::ranges::find_if(
         kOrders, [&](const Order& one) { return one.type == command.type() && command.size() >= one.least; });
     if (order != std::end(kOrders)) answer = AckPattern(order->ackType, order->ackLength);
-    const bool isDown = HasServingPort(track) && IsLinkDown(track), waits = isDown && !answer.empty();
-    if (!waits && !(HasServingPort(track) && (answer.empty() ? SendForOperator : SendToUnit)(track, command))) {
-        PostMainWindowText(Translate(isDown ? "You are not logged in." : "The vehicle is not active."),
-                           kTransientMessage);
-        return false;
-    }
-    if (!answer.empty()) AwaitAcknowledgement(command, answer, track);
-    return true;
+    const bool isServed = HasServingPort(track);
+    if (isServed && (answer.empty() ? SendForOperator(track, command) : SendOrderOnce(command, answer, track)))
+        return true;
+    PostMainWindowText(
+        Translate(isServed && IsLinkDown(track) ? "You are not logged in." : "The vehicle is not active."),
+        kTransientMessage);
+    return false;
 }
 
 bool SendShortUnitCommand(int track, uint8_t type) {

@@ -49,7 +49,7 @@ uint32_t CalendarTime::Seconds(int32_t zoneOffset) const {
 }
 
 std::string DbTime(uint32_t time) {
-    return TimeDigits(IsReportTime(time) ? time : CurrentUnixTime() - gTimeZoneOffset - gSecondTimeOffset, false);
+    return TimeDigits(IsReportTime(time) ? time : CurrentUnixTime(), false);
 }
 
 std::string DbLocalClock(bool dayFirst) {

@@ -6,6 +6,7 @@
 #include "base/files.h"
 #include "integration/clients/server.h"
 #include "model/track_tables.h"
+#include "model/zone.h"
 #include "requests/clients/handlers.h"
 #include "unitcommands/entities/entity_commands.h"
 
@@ -100,7 +101,7 @@ std::string HandleSendUnitAlert(const DbRequest& request) {
         return DbAnswer(kWord, "S");
     if (const char* code = WhyNotServed(FindTrackByName(name, kGatewayTrack))) return DbAnswer(kWord, code);
 
-    entity.creationTime = made.Seconds();
+    entity.creationTime = std::max<int64_t>(FromLocalClock(made.Seconds()), 0);
     entity.days = BitsOfDigits(weekdays);
     const GeoPoint first = PointOfDms(angles[0], angles[1]);
     const GeoPoint second = entity.kind == kCircle ? GeoPoint{-1, -1} : PointOfDms(angles[2], angles[3]);

@@ -11,6 +11,7 @@
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/texts/text_commands.h"
+#include "unitcommands/unit_command.h"
 
 namespace {
 
@@ -132,9 +133,10 @@ std::string HandleCardAnswer(const DbRequest& request) {
 
     int32_t sum = 0;
     Scan(amount, "%ld", sum);
-    ByteWriter accepted{BlankUnitMessage(kTransactionType)};
-    accepted.U32(sum).Text(card, 20).Text(text, 30).U8(first).U8(second);
-    SendToUnit(track, status == kRejected ? CardRejection(card, amount, reason) : accepted.bytes);
+    UnitMessage accepted = ByteWriter{BlankUnitMessage(kTransactionType)}.U32(sum).Zeros(50).U8(first).U8(second).bytes;
+    PutText(accepted, 14, card, 20);
+    PutText(accepted, 34, text, 30);
+    SendToUnit(track, status == kRejected ? CardRejection(card, amount, reason) : accepted);
     return DbAnswer("F");
 }
 

@@ -111,12 +111,6 @@ RouteBlock BusStopsBlock(const Route& route, size_t first) {
     return {Filled(message, kBusStopsBytes), BlockAnswer(kBusStopsType, route.header.serial, first)};
 }
 
-bool IsRouteBlock(uint8_t type) {
-    constexpr uint8_t kTypes[] = {kRouteHeaderType, kRouteClosingType, kRouteCoordinatesType,
-                                  kCheckPointsType, kRouteTimesType,   kBusStopsType};
-    return std::ranges::count(kTypes, type) > 0;
-}
-
 size_t EntriesOfBlock(UnitMessageView message) {
     return message.type() == kRouteCoordinatesType ? message.u8(11) : message.u16(10);
 }

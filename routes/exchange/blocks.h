@@ -26,9 +26,6 @@ RouteBlock CoordinatesBlock(const Route& route, size_t first);
 RouteBlock CheckPointsBlock(const Route& route, size_t first);
 RouteBlock BusStopsBlock(const Route& route, size_t first);
 
-// Whether a message of this type belongs to the load of a route.
-bool IsRouteBlock(uint8_t type);
-
 // How many a message of these three kinds holds.
 size_t EntriesOfBlock(UnitMessageView message);
 

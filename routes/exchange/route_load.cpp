@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <tuple>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -26,6 +27,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/route_log.h"
+#include "unitcommands/order_ends.h"
 
 namespace {
 
@@ -39,12 +41,6 @@ bool MayRestartLoads() {
 // The blocks of a route are of use only in their order.
 void QueueBlock(int track, const RouteBlock& block, bool inOrder = true) {
     QueueUnitMessage(block.message, block.answer, track, inOrder);
-}
-
-// The commands and the texts for the driver that wait with them stay.
-void DropBlocks(int track) {
-    std::erase_if(gTrackActivity[track].messageQueue,
-                  [](const UnitMessageNode& node) { return IsRouteBlock(node.message[0]); });
 }
 
 RouteSendState* FindSendState(int track, uint32_t serial) {
@@ -67,6 +63,14 @@ void SendRouteCoordinates(int track, const Route& route) {
     }
 }
 
+// Before they are sent anew. What is no longer under way is forgotten; the other routes go on.
+void DropLoads(int track, const std::vector<std::string>& routes) {
+    std::erase_if(gTrackActivity[track].routeLoad.routes, [&](const RouteSendState& state) {
+        if (std::ranges::count(routes, state.name) > 0) DropParts(state.serial, track);
+        return !HasParts(state.serial, track);
+    });
+}
+
 void BeginLoad(int track, const std::string& name, const Route& route) {
     QueueBlock(track, RouteHeaderBlock(name, route), false);
     gTrackActivity[track].routeLoad.routes.push_back(
@@ -83,13 +87,11 @@ void NoteAnswer(int track) {
 // for the block of a load that was stopped.
 RouteSendState* TakeAnswer(const UnitMessageView& answer, int track, size_t RouteSendState::*done) {
     const UnitMessage pattern = BlockAnswer(answer.type(), answer.u32(kSerial), answer.u16(kFirstIndex));
-    const std::vector<UnitMessageNode>& queue = gTrackActivity[track].messageQueue;
-    if (queue.empty() || queue[0].ackPattern != pattern) return nullptr;
-    const size_t entries = EntriesOfBlock(queue[0].message);
-    DequeueAckedUnitMessage(pattern, track);
+    const std::optional<UnitMessage> block = DequeueAnsweredCommand(answer.type(), pattern, track);
+    if (!block) return nullptr;
     NoteAnswer(track);
     RouteSendState* state = FindSendState(track, answer.u32(kSerial));
-    if (state) state->*done = answer.u16(kFirstIndex) + entries;
+    if (state) state->*done = answer.u16(kFirstIndex) + EntriesOfBlock(*block);
     return state;
 }
 
@@ -101,7 +103,7 @@ void FinishLoad(int track, RouteSendState& state) {
     Tell("The Route checkPoints of %s were received by %s successfully !!!", state, track);
     state.finished = true;
     LogSelection(track, Format("End Send New RTE %s ==> %s", state.name, SlashedTimeStamp()));
-    gTrackActivity[track].routeLoad.movedOnAt = 0;
+    if (RouteLoad& load = gTrackActivity[track].routeLoad; load.name == state.name) load.movedOnAt = 0;
     LogRouteTimes(track, state.name);
     const LineDirection* way = FindLineDirection(state.name);
     const char digit = NameCharacter(state.name, kDirectionPlace);
@@ -122,8 +124,12 @@ void HandleRouteCoordsAck(int, const UnitMessageView& answer, int track) {
 
 void HandleRouteCoordsNak(int, const UnitMessageView& answer, int track) {
     AppendLogLine(TrackLogWindow(track), Format("Nak coords =>>%hu", answer.u16(kFirstIndex)));
+    const uint32_t serial = answer.u32(kSerial);
+    EndRefused(track, kRouteCoordinatesAckType, BlockAnswer(answer.type(), serial, answer.u16(kFirstIndex)));
+    const RouteSendState* state = FindSendState(track, serial);
     const RouteLoad load = gTrackActivity[track].routeLoad;
-    if (MayRestartLoads() && load.movedOnAt > 0 && RestampRouteFileHeader(load.name))
+    if (MayRestartLoads() && load.movedOnAt > 0 && state && state->name == load.name &&
+        RestampRouteFileHeader(load.name))
         StartSendNewRoute(track, load.name);
 }
 
@@ -140,8 +146,8 @@ void HandleCheckPointsAck(int, const UnitMessageView& answer, int track) {
 void HandleBusStopsReply(int, const UnitMessageView& answer, int track) {
     constexpr size_t kTaken = 16;
     if (!(answer.u8(kTaken) & 1)) {
+        EndRefused(track, answer.type(), BlockAnswer(answer.type(), answer.u32(kSerial), answer.u16(kFirstIndex)));
         PostIncomingMessage(Format("Nak Bus Stops From %s !!!", gTracks[track].name), kTransientMessage);
-        if (MayRestartLoads()) DropBlocks(track);
         return;
     }
     const RouteSendState* state = TakeAnswer(answer, track, &RouteSendState::stopsDone);
@@ -156,11 +162,11 @@ void HandleBusStopsReply(int, const UnitMessageView& answer, int track) {
 void HandleCheckPointsEditReply(int, const UnitMessageView& answer, int track) {
     constexpr size_t kRejected = 14;
     const std::string& vehicle = gTracks[track].name;
-    if (answer.u8(kRejected) != 0)
-        return PostIncomingMessage(Format("The New Route checkPoints of %s were Rejected !!!", vehicle),
-                                   kTransientMessage);
     const uint32_t serial = answer.u32(kSerial);
     DequeueAckedUnitMessage(BlockAnswer(answer.type(), serial, 0), track);
+    if (answer.u8(kRejected) != 0)
+        return PostIncomingMessage(Format("The New Route checkPoints of %s were Rejected !!!", vehicle),
+                                   kFailureMessage);
     PostIncomingMessage(Format("The New Route checkPoints of %s were Edited successfully !!!", vehicle),
                         kTransientMessage);
     if (WatchesBusLines())
@@ -177,15 +183,16 @@ void LoadRouteForUnit(int track, uint32_t serial) {
 
 void StartSendNewRoute(int track, const std::string& name) {
     if (!IsTrack(track) || !CanUnitsKnow(name)) return;
+    RouteLoad& load = gTrackActivity[track].routeLoad;
     const std::shared_ptr<const MeasuredRoute> route = FindRoute(name);
     if (!route) {
         if (WatchesBusLines()) AppendTextLine("problems.txt", Format("%s.rte NO ROUTE !!!!!!!", name));
-        if (gTrackActivity[track].routeLoad.name == name) StopRouteLoad(track);  // its file is gone
-        return;
+        if (load.name == name) load.movedOnAt = 0;  // its file is gone
+        return DropLoads(track, {name});
     }
     LogSelection(track, Format("Start Send New RTE %s.rte ==> %s", name, SlashedTimeStamp()));
-    DropBlocks(track);
-    gTrackActivity[track].routeLoad = {name, CurrentUnixTime(), {}};
+    DropLoads(track, {name});
+    std::tie(load.name, load.movedOnAt) = std::tuple(name, CurrentUnixTime());
     BeginLoad(track, name, *route);
 }
 
@@ -204,16 +211,12 @@ void RetrySendNewRoute() {
 }
 
 void StopRouteLoad(int track) {
-    DropBlocks(track);
+    for (const RouteSendState& state : gTrackActivity[track].routeLoad.routes) DropParts(state.serial, track);
     gTrackActivity[track].routeLoad = {};
 }
 
 void SendRoutesToUnit(int track, const std::vector<std::string>& routes) {
-    // One that is chosen once more begins anew. The others that are still under way go on.
-    std::erase_if(gTrackActivity[track].routeLoad.routes, [&](const RouteSendState& state) {
-        if (std::ranges::count(routes, state.name) > 0) DropParts(state.serial, track);
-        return !HasParts(state.serial, track);
-    });
+    DropLoads(track, routes);
     for (const std::string& name : routes)
         if (const std::shared_ptr<const MeasuredRoute> route = FindRoute(name); route && CanUnitsKnow(name))
             BeginLoad(track, name, *route);
@@ -234,11 +237,13 @@ bool HandleRouteEntityReply(int, const UnitMessageView& reply, int track) {
     constexpr size_t kKind = 10, kEntitySerial = 20;
     const uint8_t kind = reply.u8(kKind);
     if (kind != kRouteEntity && kind != kRouteWithStopsEntity) return false;
-    if (kind == kRouteWithStopsEntity && reply.type() == kRegionDefinedType)
-        LoadRouteForUnit(track, reply.u32(kEntitySerial));
     UnitMessage pattern = reply.copy();
     pattern[kKind] = kRouteEntity;
-    if (DequeueAnsweredCommand(reply.type(), pattern, track)) NoteAnswer(track);
+    if (DequeueAnsweredCommand(reply.type(), pattern, track)) {
+        NoteAnswer(track);
+        if (kind == kRouteWithStopsEntity && reply.type() == kRegionDefinedType)
+            LoadRouteForUnit(track, reply.u32(kEntitySerial));
+    }
     SetUnitRouteListRow(track);
     return true;
 }

@@ -7,8 +7,8 @@
 
 #include "model/unit_message.h"
 
-// In place of any other load. RetrySendNewRoute begins again when the unit has answered nothing for two minutes, until
-// it has it all.
+// In place of an earlier load of that route. RetrySendNewRoute begins again when the unit has answered nothing for two
+// minutes, until it has it all.
 void StartSendNewRoute(int track, const std::string& route);
 void RetrySendNewRoute();
 

@@ -25,6 +25,7 @@
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/route_log.h"
+#include "unitcommands/order_ends.h"
 
 namespace {
 
@@ -126,6 +127,11 @@ void SendFilteredRouteSelection(int track, const RouteSelection& selection, cons
 void RegisterSelections() {
     SetUnitMessageHandler(kRouteSelectedType, 32, LogRouteSelectionReply);
     SetUnitMessageHandler(kSelectionDeletedType, 32, HandleRouteSelectionDeleted);
-    SetUnitMessageHandler(kSelectionNotDeletedType, 32,
-                          [](int, const UnitMessageView&, int track) { ForgetWithdrawal(track); });
+    SetUnitMessageHandler(kRouteNotSelectedType, 32, [](int, const UnitMessageView& answer, int track) {
+        EndRefused(track, kRouteSelectedType, answer);
+    });
+    SetUnitMessageHandler(kSelectionNotDeletedType, 32, [](int, const UnitMessageView& answer, int track) {
+        DequeueAnsweredCommand(kSelectionDeletedType, answer, track);  // there is none
+        ForgetWithdrawal(track);
+    });
 }

@@ -6,6 +6,7 @@
 
 #include "base/scan.h"
 #include "model/options.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/resource.h"
@@ -26,7 +27,8 @@ std::map<LPARAM, std::string> postedTexts;
 LPARAM nextTicket = 1;
 LPARAM newestNote = 0;  // those before it would be replaced before anybody saw them
 
-std::string standingNote;
+std::string passingNote, standingNote;
+std::map<std::string, DWORD> failures;  // the lines above it, and since when they are shown
 
 HWND progressWindow{};
 
@@ -52,16 +54,38 @@ INT_PTR AlarmUserDialogProc(HWND dialog, UINT message, WPARAM, LPARAM) {
             SetControlColors(dialog, kText, kBackground);
             SetControlColors(GetDlgItem(dialog, kNoteText), kText, kBackground);
             return FALSE;
-        case WM_LBUTTONDOWN: ShowWindow(dialog, SW_HIDE); return TRUE;
+        case WM_LBUTTONDOWN:
+            failures.clear();
+            ShowWindow(dialog, SW_HIDE);
+            return TRUE;
         case WM_KEYDOWN:
         case WM_KEYUP:
         case WM_CHAR: MessageBeep(); return TRUE;
-        case WM_DESTROY: gAlarmUserWindow = nullptr; return FALSE;
+        case WM_DESTROY:
+            failures.clear();
+            gAlarmUserWindow = nullptr;
+            return FALSE;
     }
     return FALSE;
 }
 
-void ShowNote(const std::string& text) {
+// What has failed stands above the passing note until it has had its time.
+std::string ShownText() {
+    constexpr int kMostLines = 12;
+    std::erase_if(failures, [](const auto& line) { return GetTickCount() - line.second >= kNoteMilliseconds; });
+    std::string text;
+    int lines = 0;
+    for (const auto& [line, since] : failures)
+        if (++lines <= kMostLines) text += line + '\n';
+    if (lines > kMostLines) text += Format("+ %d\n", lines - kMostLines);
+    text += passingNote;
+    if (passingNote.empty() && !text.empty()) text.pop_back();
+    return text;
+}
+
+void ShowNote(const std::string& passing) {
+    passingNote = passing;
+    const std::string text = ShownText();
     if (!gAlarmUserWindow) gAlarmUserWindow = CreateDialogParam("ALARMUSER", gMainWindow, AlarmUserDialogProc);
     if (GetDlgItemText(gAlarmUserWindow, kNoteText) != text) {
         SetDlgItemText(gAlarmUserWindow, kNoteText, text);
@@ -106,7 +130,7 @@ void PostMainWindowText(const std::string& text, unsigned style) {
 }
 
 void NoteNotWritten(const std::string& file) {
-    PostMainWindowText(Format(Translate("%s could not be written"), file), kTransientMessage);
+    PostMainWindowText(Format(Translate("%s could not be written"), file), kFailureMessage);
 }
 
 void ComplainNotWritten(HWND owner, const std::string& path) {
@@ -118,6 +142,9 @@ void ShowPostedText(unsigned style, LPARAM ticket) {
     if (!posted) return;
     if (style == kTransientMessage) {
         if (ticket == newestNote) ShowNote(posted.mapped());
+    } else if (style == kFailureMessage) {
+        for (const std::string& line : SplitFields(posted.mapped(), '\n')) failures[line] = GetTickCount();
+        ShowNote("");
     } else if (style == MB_OK) {
         MessageBox(gMainWindow, posted.mapped(), "", style);
     } else {
@@ -127,7 +154,9 @@ void ShowPostedText(unsigned style, LPARAM ticket) {
 
 void ShowStandingNote(const std::string& text) {
     const std::string before = std::exchange(standingNote, text);
-    if (!text.empty() || (!before.empty() && GetDlgItemText(gAlarmUserWindow, kNoteText) == before))
+    if (!text.empty())
+        ShowNote(text);
+    else if (!before.empty() && passingNote == before)
         CloseAlarmUserWindow();
 }
 

@@ -8,6 +8,8 @@
 // A style for the functions below: a note at the top of the map that goes after five seconds. Any other is a message
 // box style: MB_OK waits for the operator, who has just asked for something; the others leave him his keyboard.
 inline constexpr unsigned kTransientMessage = 0xFFFF;
+// The same for what has failed. It has its five seconds, whatever notes follow: they are shown below it.
+inline constexpr unsigned kFailureMessage = 0xFFFE;
 
 inline HWND gAlarmUserWindow{};  // that note, while it exists
 

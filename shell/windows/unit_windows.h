@@ -52,8 +52,8 @@ void RegisterUnitDialog(UnitDialog dialog);
 // For a window with a procedure of its own. It is forgotten when it is destroyed. It may be given another track.
 void RegisterUnitWindow(int track, std::string_view name, HWND window);
 
-// What the unit has last reported there, kept by whoever fills the window: a command begins with it, where the window
-// cannot show all that it sends.
+// What the unit has last reported there, behind the head of its message, kept by whoever fills the window: a command
+// begins with it, where the window cannot show all that it sends.
 std::string& ReportInUnitWindow(HWND window);
 
 // Null when the track has no such window.

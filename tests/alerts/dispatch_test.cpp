@@ -167,7 +167,7 @@ TEST_F(Dispatch, WhatIsNeverAcknowledgedIsToldOnce) {
     EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the list"});
     EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
     SendTicketToUnit("Car1", 5, kUsualDisplayBlock, "Go", "");
-    EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged the ticket"});
+    EXPECT_EQ(notes(), Texts{"Car1 has not acknowledged ticket 5"});
     EXPECT_EQ(gTickets.at(0).state, Ticket::NotAcknowledged);
     RequestUnitInputs(car);
     EXPECT_EQ(notes(), Texts{}) << "the program asks that by itself";

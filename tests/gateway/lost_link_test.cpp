@@ -200,7 +200,7 @@ TEST_F(LostLink, DoesNotLockAnEngineHoursAfterTheOrder) {
     Lose();
     AdvanceClock(3'600'000);
     ASSERT_TRUE(TickUntil(IsLoginComplete));
-    EXPECT_TRUE(TickUntil([] { return TakeNote() == "Car1 has not acknowledged the order"; }));
+    EXPECT_TRUE(TickUntil([] { return TakeNote() == "Car1 has not acknowledged the engine lock"; }));
     RunFor(10'000, 500);
     EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
 }
@@ -236,7 +236,7 @@ TEST_F(LostLink, HoldsBackTheOrdersThatAreGivenMeanwhile) {
     ASSERT_TRUE(TickUntil(IsLoginComplete));
     RunTicks(5);
     EXPECT_EQ(TakeNote(),
-              "Car1 has not acknowledged the order\nCar2 has not acknowledged the order\n"
+              "Car1 has not acknowledged the engine lock\nCar2 has not acknowledged the sound\n"
               "Truck1 has not acknowledged the text");
     RunFor(10'000, 500);
     EXPECT_EQ(arrived(), std::tuple(0, 0, 0));
@@ -281,7 +281,7 @@ TEST_F(LostLink, LetsTheOperatorLeaveHisDesk) {
     EXPECT_FALSE(gLinkLossNotice.headline.empty());
     MessageBoxTexts().clear();
     GiveCommand(kCmdDisconnect);
-    EXPECT_EQ(MessageBoxTexts().at(0), std::string(kLossHead) + "Car1 has not acknowledged the order");
+    EXPECT_EQ(MessageBoxTexts().at(0), std::string(kLossHead) + "Car1 has not acknowledged the engine lock");
     EXPECT_TRUE(gLinkLossNotice.headline.empty());
     EXPECT_EQ(gTrackCount, 0);
     EXPECT_TRUE(IsCommandEnabled(kCmdConnect) && !IsCommandEnabled(kCmdDisconnect));
@@ -633,14 +633,14 @@ TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     order(true);
     program.Vehicle("Car2").name = "Sold";
     ComeBack();
-    EXPECT_EQ(TakeNote(), "Car2 has not acknowledged the order") << "nothing else is lost with the vehicle";
+    EXPECT_EQ(TakeNote(), "Car2 has not acknowledged the engine lock") << "nothing else is lost with the vehicle";
 
     program.Vehicle("Sold").name = "Car2";
     GiveCommand(kCmdDisconnect);
     ASSERT_TRUE(program.LogIn());
     order(false);
     ASSERT_TRUE(program.LogIn("omer"));
-    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kLossHead) + "Car2 has not acknowledged the order"});
+    EXPECT_EQ(MessageBoxTexts(), Texts{std::string(kLossHead) + "Car2 has not acknowledged the outputs"});
     EXPECT_TRUE(gTrackActivity[Live("Car2")].messageQueue.empty());
 }
 

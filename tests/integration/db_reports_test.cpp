@@ -82,9 +82,8 @@ TEST(DbReports, APositionFromAUnitOnALineReachesItsFollowersAndTheHistory) {
 
 TEST(DbReports, EachLineHasItsFieldsAndItsReceivers) {
     LoggedInProgram program;
-    SetUnixTime(kTime);  // it may be summer today
-    SetUnixTime(kTime - LocalZoneOffset());
-    gTimeZoneOffset = 3600 - LocalZoneOffset();
+    SetUnixTime(kTime);
+    gTimeZoneOffset = 3600;
     const int car = FindTrackByName("Car1", kGatewayTrack);
     gTrackActivity[car].heading = 45;
     DbClient client, notLoggedIn;
@@ -101,7 +100,7 @@ TEST(DbReports, EachLineHasItsFieldsAndItsReceivers) {
         EXPECT_EQ(std::exchange(gPluginLines, {}), Lines(copiesForPlugins, line + "\r\n"));
     };
     ReportTrackPositionToDb(car, -kLatitude, 129600000 - kLongitude, UINT32_MAX, 0, 255, 7);
-    expect("$S,Car1,-320405.50,-0344700.00,0,030524130709,P,7,,,,,,510", 1);
+    expect("$S,Car1,-320405.50,-0344700.00,0,030524140709,P,7,,,,,,510", 1);
     const uint8_t inputs[] = {1, 0, 1}, outputs[] = {9, 0};
     ReportTrackStatusListToDb(car, inputs, outputs, "Door", kTime, kLatitude, kLongitude, 12.4, 300);
     expect("$S,@,S,300,,,,,,10190Door,45", 2);
@@ -127,6 +126,7 @@ TEST(DbReports, EachLineHasItsFieldsAndItsReceivers) {
     expect("$CRYSTAL,4,Car1,0320405.50,00344700.00,,,,,", 0);
     ReportCrystalPlaceToDb(kLatitude, kLongitude);
     expect("$CRYSTAL,1,,,,,,0320405.50,00344700.00", 0);
+    SetUnixTime(kTime - LocalZoneOffset());
     SendBaseMessageToDb(car, "Come back");
     expect("$Base-Message,Car1,050324140709,Come back,", 1);
 

@@ -122,6 +122,9 @@ TEST_F(UnitKeywords, SendTexts) {
         {R"($R,Car1,abc\0def)", {"$R,"}, {"Car1 204/18 12 'abc' 00 'def'"}},
         {"$R,Car1," + std::string(1440, 'x'), {"$R,1"}},
         {"$F,Car1,C,1,0,4580,25,thanks, 1, 2", {"$A,F,"}, {"Car1 211/66 19 00 00 00 '4580' -- 'thanks' -- 01 02"}},
+        {"$F,Car1,C,1,0,45801234567890123456,25," + std::string(30, 'x') + ",1,2",
+         {"$A,F,"},
+         {"Car1 211/66 19 00 00 00 '45801234567890123456" + std::string(30, 'x') + "' 01 02"}},
         {"$F,Car1,C,1,2,4580,25,no,1,2,ST",
          {"$A,F,"},
          {"Car1 193/134 03 ' Rejected !!!!!! (Stolen)' -- 'Card: 4580' -- 'Amount: $25' -- 14 A0 0F 32 00 E8 03 32"}},
@@ -159,6 +162,7 @@ TEST_F(UnitKeywords, SendTicketsAndLogThem) {
 TEST_F(UnitKeywords, GiveUnitsAlertRegions) {
     ASSERT_TRUE(AddAlertRegion(MakeAlertRegion("Yard", 'C', CirclePoints({100000, 200000}, 100))));
     TakeSent();
+    gTimeZoneOffset = 3600;
     EXPECT_EQ(client.Ask("$ZPU-Alert-Activate,Car1,Yard,1,0,2,0,1,1"), "$A,ZPU-Alert-Activate,");
     EXPECT_TRUE(TakeSent().at(0).find("'Yard'") != std::string::npos);
 
@@ -167,10 +171,10 @@ TEST_F(UnitKeywords, GiveUnitsAlertRegions) {
     Expect(
         {{head + "1,1,2,250",
           {"$A,ZPU-Alert-Send,"},
-          {"Car1 126/46 'Gate' -- 81 0D 27 E7 65 64 00 00 00 C8 00 00 00 FA 00 00 00 32 00 09 C1 3C 00 78 00 14 01"}},
+          {"Car1 126/46 'Gate' -- 81 FD 18 E7 65 64 00 00 00 C8 00 00 00 FA 00 00 00 32 00 09 C1 3C 00 78 00 14 01"}},
          {head + "2,1,2,3,4",
           {"$A,ZPU-Alert-Send,"},
-          {"Car1 139/50 'Gate' -- 81 0D 27 E7 65 64 00 00 00 2C 01 00 00 90 01 00 00 C8 00 00 00 32 00 09 C1 3C 00 78 "
+          {"Car1 139/50 'Gate' -- 81 FD 18 E7 65 64 00 00 00 2C 01 00 00 90 01 00 00 C8 00 00 00 32 00 09 C1 3C 00 78 "
            "00 14 01"}},
          {head + "2,1,2,3", {"$A,ZPU-Alert-Send,S"}},
          {head + "3,1,2,3,4", {"$A,ZPU-Alert-Send,S"}}});

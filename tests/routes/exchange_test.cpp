@@ -80,8 +80,7 @@ TEST(RouteLoad, OneThatGoesSlowlyIsNotBegunAgainAndOneThatIsStoppedLeavesNothing
 
     StartSendNewRoute(Live("Bus-1"), kHomeward);
     StopRouteLoad(Live("Bus-1"));
-    for (const UnitMessageNode& node : gTrackActivity[Live("Bus-1")].messageQueue)
-        EXPECT_FALSE(IsRouteBlock(node.message[0]));
+    EXPECT_TRUE(gTrackActivity[Live("Bus-1")].messageQueue.empty());
     StartSendNewRoute(Live("Bus-1"), kHomeward);
     DeleteFile("01202000.rte");
     for (const int minute : {10, 14, 18}) program.WaitUntil(At(7, minute));
@@ -313,7 +312,7 @@ TEST(RouteDialogs, ASelectionThatTheUnitHasNotTakenIsTold) {
             program.Wait(1);
             notes += TakeNote();
         }
-        EXPECT_EQ(notes, answered ? "" : "Bus-1 has not acknowledged the order");
+        EXPECT_EQ(notes, answered ? "" : "Bus-1 has not acknowledged the selection of route 01201000");
     }
     ShowSelectRouteSelection(gMainWindow, Live("Bus-1"), kOutward);
     gTrackActivity[Live("Bus-1")].sourcePort = -1;

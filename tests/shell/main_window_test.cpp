@@ -306,6 +306,22 @@ TEST(IncomingMessages, TheNoteShowsTheNewestTextForFiveSeconds) {
     EXPECT_FALSE(gAlarmUserWindow);
 }
 
+TEST(IncomingMessages, WhatHasFailedIsReadableForFiveSecondsWhateverElseIsTold) {
+    RunningProgram program;
+    PostMainWindowText("Car1 has failed", kFailureMessage);
+    PostMainWindowText("Car2 has failed", kFailureMessage);
+    for (const char* event : {"Doors opened", "Doors closed"}) {
+        PostIncomingMessage(event, kTransientMessage);
+        PumpMessages();
+        EXPECT_EQ(GetDlgItemText(gAlarmUserWindow, kNoteText),
+                  std::string("Car1 has failed\nCar2 has failed\n") + event);
+        RunFor(2400);
+    }
+    RunFor(300);
+    PostIncomingMessage("Doors opened", kTransientMessage);
+    EXPECT_EQ(TakeNote(), "Doors opened");
+}
+
 TEST(IncomingMessages, NoticesOfEventsStayOpenAndTakeNoKeys) {
     RunningProgram program;
     ShowWindow(gTrackControlsWindow, SW_SHOWNA);

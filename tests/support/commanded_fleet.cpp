@@ -22,9 +22,11 @@ CommandedFleet::CommandedFleet() : car(Live("Car1")), otherCar(Live("Car2")) {
     };
 }
 
-void CommandedFleet::Report(int track, int type, const std::string& words) {
+void CommandedFleet::Report(int track, int type, const std::string& words, const std::string& identifier) {
     gTrackActivity[track].awaited.questions.set();
-    DispatchUnitMessage(kGatewaySource, AssembleMessage(type, words), track);
+    std::string message = AssembleMessage(type, words);
+    message.replace(1, identifier.size(), identifier);
+    DispatchUnitMessage(kGatewaySource, message, track);
     PumpMessages();
 }
 

@@ -12,7 +12,7 @@ protected:
     CommandedFleet();
 
     // As if the unit had answered the operator; the words are those of AssembleMessage.
-    void Report(int track, int type, const std::string& words);
+    void Report(int track, int type, const std::string& words, const std::string& identifier = "");
     // What the units have been sent since the last call, once everything is through, and to whom.
     Texts TakeSent();
 

@@ -118,7 +118,7 @@ TEST_F(LinkPause, LeavesTheWholeRecordOfEveryVehicle) {
             before.lastHeard = after.lastHeard;  // the server says which units are on line
             for (size_t order = 0; order < std::min(before.messageQueue.size(), after.messageQueue.size()); ++order) {
                 before.messageQueue[order].lastSend = after.messageQueue[order].lastSend;
-                before.messageQueue[order].retriesLeft = after.messageQueue[order].retriesLeft;
+                before.messageQueue[order].sends = after.messageQueue[order].sends;
             }
             EXPECT_TRUE(before == after) << records[track].name << Differences(before, after);
         }

@@ -150,9 +150,13 @@ TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
     for (int round = 2; round <= 10; ++round) EXPECT_EQ(NextRound(), "AB");
     EXPECT_EQ(TakeNote(), "Retry Message TO: Own vehicle (#18)");
     EXPECT_EQ(Activity().messageQueue.size(), 3u) << "the last has its time for an answer too";
-    EXPECT_EQ(NextRound(), "C");
-    DequeueAckedUnitMessage(std::string("C"), track);
-    EXPECT_EQ(NextRound(), "");
+    EXPECT_EQ(NextRound(), "") << "the third has waited as long";
+    EXPECT_TRUE(Activity().messageQueue.empty());
+
+    for (const char* text : {"A", "B", "C"}) Queue(text);
+    EXPECT_EQ(NextRound(), "AB");
+    DequeueAckedUnitMessage(std::string("A"), track);
+    EXPECT_EQ(NextRound(), "BC");
 }
 
 TEST_F(UnitLine, ACommandWaitsForTheAnswerToOneThatIsAnsweredAlike) {
@@ -181,18 +185,19 @@ TEST_F(UnitLine, ACommandWaitsForTheAnswerToOneThatIsAnsweredAlike) {
 }
 
 TEST_F(UnitLine, StickyCommandsGoOneByOneAndFailTogether) {
+    const std::string first = AssembleMessage(kPolygonPointsAckType, "01 @16");
     Queue("A");
-    for (const char* text : {"S", "T"}) Queue(text, true);
-    Queue("B");
-    Queue("U", true);
+    QueueUnitMessage(std::string("P"), first, track, true);
+    QueueUnitMessage(std::string("Q"), AssembleMessage(kPolygonPointsAckType, "01 @14 0D 00"), track, true);
+    QueueUnitMessage(std::string("R"), AssembleMessage(kPolygonPointsAckType, "02 @16"), track, true);
     EXPECT_EQ(NextRound(), "A");
-    DequeueAckedUnitMessage(std::string("S"), track);
+    DequeueAckedUnitMessage(first, track);
     DequeueAckedUnitMessage(std::string("A"), track);
-    EXPECT_EQ(NextRound(), "S");
-    EXPECT_EQ(Activity().messageQueue[0].retriesLeft, 254);
-    Activity().messageQueue[0].retriesLeft = 1;
-    for (const char* sent : {"S", "B"}) EXPECT_EQ(NextRound(), sent);
-    EXPECT_EQ(Activity().messageQueue.size(), 2u);
+    EXPECT_EQ(NextRound(), "P");
+    EXPECT_EQ(Activity().messageQueue[0].sends, 1);
+    Activity().messageQueue[0].sends = 254;
+    for (const char* sent : {"P", "R"}) EXPECT_EQ(NextRound(), sent);
+    EXPECT_EQ(Activity().messageQueue.size(), 1u);
 }
 
 TEST_F(UnitLine, SettingsCommandsAreRecordedForTheOwnerAlone) {
@@ -244,7 +249,7 @@ TEST_F(UnitLine, CaptureLockAndUnlockAreSentUntilTheyAreAnswered) {
     std::string refusal = UnitAnswer(unit.commands.back(), unit.state);
     refusal.replace(0, 3, "\x80ID");
     Deliver(refusal);
-    EXPECT_EQ(TakeNote(), "There is no more Space for adding Njpi328\r\n");
+    EXPECT_EQ(TakeNote(), gTracks[track].name + " has refused the vehicle lock");
     EXPECT_FALSE(Activity().regionLock);
     EXPECT_EQ(NextRound(), "");
 }
@@ -278,15 +283,14 @@ TEST_F(UnitLine, AnOrderToAVehicleThatHasBeenStoppedIsToldToHaveFailed) {
     ClickItem(gSelfTrackWindow, kActionStart);
     unit.Run(40'000);
     EXPECT_EQ(TakeNote(), "");
-    unit.Run(7000);
+    unit.Run(16'000);
     EXPECT_EQ(TakeNote(), gTracks[track].name + " has not acknowledged the order");
 }
 
 TEST_F(UnitLine, ReleasingAUnitEmptiesItsQueueAndTellsIt) {
     Queue("A");
-    AwaitAcknowledgement(Bytes(103, 28), Bytes(103), track);
     ResetUnitPendingList(track);
-    EXPECT_TRUE(OrdersOf(track).empty());
+    EXPECT_TRUE(Activity().messageQueue.empty());
     EXPECT_EQ(NextRound(), "\xCD");
     EXPECT_FALSE(Activity().IsActive());
     EXPECT_EQ(gPortLines[0].boundTrack, -1);
@@ -299,7 +303,7 @@ TEST_F(UnitLine, AnOrderThatTheLineDoesNotTakeIsNotCalledSent) {
     unit.Unplug();
     ClickItem(window, 265);
     EXPECT_EQ(TakeNote(), "The vehicle is not active.");
-    EXPECT_TRUE(OrdersOf(track).empty());
+    EXPECT_TRUE(Activity().messageQueue.empty());
 }
 
 TEST_F(UnitLine, AnUnpluggedLineIsJustSilent) {

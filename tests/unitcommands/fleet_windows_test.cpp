@@ -91,6 +91,9 @@ TEST_F(FleetWindows, FixedMessagesAreKeptAndSentToOneOrToAll) {
         EXPECT_EQ(TakeSent().size(), 3u);
         gUnitMessageNumber = 9;
         TypeInto(window, 150, "Car2");
+        RenameTrack(otherCar, "Car3");  // at another desk
+        EXPECT_EQ(GetDlgItemText(window, 150), "Car3");
+        RenameTrack(otherCar, "Car2");
         ClickItem(window, 1760);
     });
     RunTrackCommand(1142);
@@ -134,12 +137,13 @@ TEST_F(FleetWindows, TextsAndNumbersAreEditedInTheirFiles) {
     GiveCommand(kCmdMessages);
     EXPECT_EQ(ItemTexts(FindDialog("MESSAGELISTIN"), 155), (Texts{"one", "two"}));
 
-    const GeoPoint place{gMapCentreLat, gMapCentreLon};
     RunTrackCommand(1065);
     Click(gMainWindow, {100, 100});
     for (const int id : {1407, 208}) ClickItem(FindDialog("FINDCLOSEST"), id);
     EXPECT_EQ(gRadiusCircles.at(0).radius, 500);
-    EXPECT_EQ((GeoPoint{gRadiusCircles[0].latitude, gRadiusCircles[0].longitude}), place) << "marked when it opened";
+    EXPECT_EQ((GeoPoint{gRadiusCircles[0].latitude, gRadiusCircles[0].longitude}),
+              (GeoPoint{gMapCentreLat, gMapCentreLon}))
+        << "the operator's last click";
 }
 
 TEST_F(FleetWindows, AUnitIsCapturedAtItsHelloOnlyAfterTheOperatorHasAgreed) {

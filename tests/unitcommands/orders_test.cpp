@@ -32,8 +32,10 @@
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
 #include "tracks/track_windows.h"
+#include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/dispatch/unit_commands.h"
@@ -234,7 +236,7 @@ TEST_P(Orders, ThatAreRepeatedAgreeOrAreToldToHaveFailed) {
         EXPECT_EQ(notes.find("Car1 has not acknowledged") != notes.npos, !Arrives()) << notes;
         AnswerAgain();
         EXPECT_EQ(order.isShown(), Arrives());
-        EXPECT_TRUE(gTrackActivity[car].messageQueue.empty() && OrdersOf(car).empty());
+        EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
         CloseWindowsOfOperator();
     }
 }
@@ -328,7 +330,7 @@ TEST_P(Orders, ThatSetAUnitAreShownOnlyWhenItHasThem) {
         const auto isTold = [&](const char* note) { return notes.find(note) != notes.npos; };
         if (setting.confirmation) {
             EXPECT_TRUE(!*setting.confirmation || isTold(setting.confirmation) == Arrives()) << notes;
-            EXPECT_EQ(isTold("Car1 has not acknowledged the order"), !Arrives()) << notes;
+            EXPECT_EQ(isTold("Car1 has not acknowledged"), !Arrives()) << notes;
         }
         const HWND again = open();
         const std::string shown = isList ? std::to_string(SendDlgItemMessage(again, setting.field, LB_GETCURSEL))
@@ -404,19 +406,29 @@ TEST_F(CommandedFleet, AnOrderThatADeactivatedVehicleHasNotAcknowledgedIsTold) {
     TakeNote();
     DeactivateTrack(car);
     RunTicks(3);
-    EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the order");
+    EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the engine release");
+}
+
+TEST_F(CommandedFleet, ALogOutNamesTheOrdersThatStillWait) {
+    program.Vehicle("Car1").silent = true;
+    for (const int track : {car, otherCar}) QueuePacketRelayText(track, "Unlock");
+    TakeSent();
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(MessageBoxTexts(), Texts{"It is not certain that these were done. They are not repeated:\n\n"
+                                       "Car1 has not acknowledged the engine release"});
 }
 
 TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToAnotherDesk) {
     program.Vehicle("Car1").silent = true;
     Report(car, 190, "00 00");
-    for (const char* text : {"Unlock", "TriggerEndOfRoute"}) QueuePacketRelayText(car, text);
+    QueuePacketRelayText(car, "Unlock");
+    RequestUnitInputs(car);
     RunTrackCommand(1145);
     ChooseRow(FindDialog("IMMOBILIZER"), 1069, 0);
     ClickItem(FindDialog("IMMOBILIZER"), 2179);
     TakeSent();
     Report(car, 190, "");
-    EXPECT_TRUE(IsAwaited(AckPattern(190), car) && !(gTrackActivity[car].outputs & 1));
+    EXPECT_TRUE(FindQueuedUnitMessage(AckPattern(190), car) && !(gTrackActivity[car].outputs & 1));
 }
 
 TEST_F(CommandedFleet, TheOrderOfAClientSwitchesNoEngineWhenAReportOvertakesIt) {
@@ -435,9 +447,10 @@ TEST_F(CommandedFleet, OneAcknowledgementSettlesOneOrder) {
     ClickItem(OpenUnitWindow(car, "INPUTSTATUS"), 2237);
     RunTicks(6);
     Report(car, 166, "");
-    EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 1u);
+    EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 1u);
+    RunTicks(6);
     Report(car, 166, "");
-    EXPECT_EQ(gTrackActivity[car].messageQueue.size() + OrdersOf(car).size(), 0u);
+    EXPECT_EQ(gTrackActivity[car].messageQueue.size(), 0u);
 }
 
 TEST_F(CommandedFleet, ALockedEngineStaysChosenWhileTheAnswerMayMeanAnotherText) {
@@ -495,6 +508,78 @@ TEST_F(CommandedFleet, OfOrdersThatUndoEachOtherTheLastHasTheLastWord) {
     }
     EXPECT_EQ(TakeSent(), Texts{});
     EXPECT_FALSE(gTrackActivity[car].regionLock);
+}
+
+// Three of each kind: there, back and there again.
+TEST_F(CommandedFleet, WhatWaitsForAVehicleReachesItAsItWasGivenAndQuestionsAtOnce) {
+    std::string arrived;
+    program.server.onUnitMessage = [&](StandInTrack&, std::string_view command) {
+        const uint8_t type = command[0];
+        arrived += type == kInputStatusType ? '?' : command[11] ? command[11] : '.';
+    };
+    program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::UnitMessage; };
+    for (const char* text : {"Lock", "Unlock", "Lock"}) QueuePacketRelayText(car, text);
+    for (const char* text : {"Come back", "Stay there", "Come back"})
+        QueueTextMessage(car, BuildShortTextMessage({text}));
+    for (const char* text : {"Old", "New", "Old"})
+        for (const std::string entry : {text, ""}) SendDbListEntryToUnit(car, entry.empty(), 0, 0, entry);
+    RequestUnitInputs(car);
+    RunFor(12'000, 500);
+    program.server.intercept = nullptr;
+    RunFor(60'000, 500);
+    for (const std::string order : {"LUL", "CSC", "O.N.O."}) {
+        std::string alike = arrived;
+        std::erase_if(alike, [&](char letter) { return order.find(letter) == order.npos; });
+        EXPECT_EQ(alike, order);
+    }
+    EXPECT_LT(arrived.find('?'), arrived.rfind('L')) << arrived;
+}
+
+TEST_F(CommandedFleet, ARefusalEndsTheWholeOrderAndIsTold) {
+    std::vector<GeoPoint> coast;
+    for (int32_t i = 0; i < 40; ++i) coast.push_back({kDefaultCentreLat + 100 * i, kDefaultCentreLon + i % 2 * 500});
+    const AlertRegion region = MakeAlertRegion("Coast", 'P', coast);
+    AddAlertRegion(region);
+    WriteRouteFile("01201000.rte", StraightRoute(kOutward));
+    program.Vehicle("Car1").silent = true;
+    SelectTrackInList(car);
+    const std::vector<UnitMessageNode>& queue = gTrackActivity[car].messageQueue;
+    const auto sendRegion = [&] { SendRegionsToUnit(car, {region}); };
+    const auto sendRoute = [&] { SendRoutesToUnit(car, {kOutward}); };
+    const struct {
+        std::function<void()> give;
+        uint8_t refused;  // the type of that part
+        uint8_t refusal;
+        std::string note;
+    } cases[] = {
+        {sendRegion, kDefinePolygonType, kRegionRefusedType,
+         "Car1 has refused region Coast\nThere is no more Space for adding Coast"},
+        {sendRegion, kPolygonPointsType, kPolygonPointsRefusedType, "Car1 has refused region Coast"},
+        {sendRoute, kRouteHeaderType, kRegionRefusedType,
+         "Car1 has refused route 01201000\nThere is no more Space for adding 01201000"},
+        {sendRoute, kRouteCoordinatesType, kRouteCoordinatesRefusedType, "Car1 has refused route 01201000"},
+        {sendRoute, kBusStopsType, kBusStopsType, "Car1 has refused route 01201000\nNak Bus Stops From Car1 !!!"},
+        {[] { RunTrackCommand(kLockCarButton); }, kDefineCircleType, kRegionRefusedType,
+         "Car1 has refused the vehicle lock"},
+    };
+    constexpr size_t kKind = 10, kTaken = 16;
+    for (const auto& [give, refused, refusal, note] : cases) {
+        SCOPED_TRACE(note);
+        give();
+        for (bool isRefused = false; !isRefused && !queue.empty();) {
+            TakeSent();
+            TakeNote();
+            UnitMessage answer = queue[0].ackPattern;
+            isRefused = queue[0].message[0] == refused;
+            if (queue[0].message[0] == kRouteHeaderType) answer[kKind] = 11;  // it wants the names of the stops too
+            if (isRefused) answer[0] = refusal;
+            if (isRefused && refusal == kBusStopsType) answer[kTaken] = 0;
+            DispatchUnitMessage(kGatewaySource, answer, car);
+        }
+        EXPECT_TRUE(queue.empty());
+        EXPECT_EQ(TakeNote(), note);
+    }
+    EXPECT_EQ(GetDlgItemText(FindDialog("LOCKLIST"), 262), "Car1 has refused the vehicle lock");
 }
 
 TEST_F(CommandedFleet, WhatTheUnitDoesNotHaveIsNotDeletedAgain) {
@@ -599,6 +684,18 @@ TEST_F(CommandedFleet, ThePanelsSettingsReplaceThoseOfAnotherVehicle) {
     ClickItem(FindDialog("ZPUCTL"), 1085);
     RunTicks(6);
     EXPECT_TRUE(FindUnitWindow(otherCar, "ZPUCONFIG") && !FindUnitWindow(car, "ZPUCONFIG"));
+}
+
+TEST_F(CommandedFleet, SettingsThatAreBeingTypedStayWhenTheyAreAskedForAgain) {
+    SelectTrackInList(car);
+    RunTrackCommand(447);
+    RunTicks(6);
+    TypeInto(FindUnitWindow(car, "ZPUCONFIG"), 1077, "7");
+    RunTrackCommand(447);
+    OpenTrackControl(gMainWindow, car);
+    ClickItem(FindDialog("ZPUCTL"), 1085);
+    RunTicks(6);
+    EXPECT_EQ(GetDlgItemText(FindUnitWindow(car, "ZPUCONFIG"), 1077), "7");
 }
 
 // A late answer to the closed window must not open one of its own for each vehicle.

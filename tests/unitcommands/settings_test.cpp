@@ -111,6 +111,17 @@ TEST_F(UnitSettingsWindows, WhatAUnitReportsGoesBackToItAloneWhateverOthersRepor
     }
 }
 
+TEST_F(UnitSettingsWindows, TheIdentifierInAReportGoesToNobody) {
+    for (const auto& [name, type, length, button] :
+         {std::tuple("PHONECTL", 107, 126, 226), {"EXTERNALDEVICE4000", 235, 14, 265}}) {
+        const HWND window = OpenUnitWindow(car, name);
+        Report(car, type, Format("@%d", length), "Unit1");
+        TakeSent();
+        ClickItem(window, button);
+        EXPECT_EQ(TakeSent(), Texts{AssembleMessage(type, Format("@%d", length))});
+    }
+}
+
 // The windows ask the unit as they open, and its answer may take long.
 TEST_F(UnitSettingsWindows, WhatIsTypedBeforeTheUnitAnswersStays) {
     gDistanceUnit = 'K';

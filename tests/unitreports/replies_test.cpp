@@ -28,8 +28,8 @@ using Replies = ReportingUnit;
 
 TEST_F(Replies, EveryMessageHasItsHandlerButThoseThatAreOnlyLogged) {
     // By the shortest length of their rows.
-    const std::set<std::string> onlyLogged = {"110/10", "137/34", "156/10", "177/16", "180/10", "195/34",
-                                              "207/28", "210/12", "230/38", "230/90", "235/11"};
+    const std::set<std::string> onlyLogged = {"110/10", "137/34", "177/16", "195/34", "207/28",
+                                              "210/12", "230/38", "230/90", "235/11"};
     std::set<const UnitMessageRow*> seen;
     std::set<std::string> without;
     for (const bool awaited : {false, true}) {
@@ -77,7 +77,7 @@ TEST_F(Replies, AnAcknowledgementClosesOnlyTheWindowOfItsUnit) {
             const HWND window = CreateDialogParam(name, gMainWindow, nullptr);
             ASSERT_TRUE(window) << name;
             RegisterUnitWindow(owner, name, window);
-            AwaitAcknowledgement(BlankUnitMessage(type, 40), AckPattern(type), track);
+            SendOrderOnce(BlankUnitMessage(type, 40), AckPattern(type), track);
             Send(Report(type));
             EXPECT_EQ(DestroyWindow(window), owner != track) << name;
         }

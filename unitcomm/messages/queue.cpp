@@ -1,8 +1,7 @@
-// The outgoing queues of the tracks.
+// The orders to the units.
 #include "unitcomm/messages/queue.h"
 
 #include <chrono>
-#include <map>
 #include <ranges>
 #include <set>
 #include <utility>
@@ -27,6 +26,8 @@ constexpr uint32_t kRetryMilliseconds = 5000;
 constexpr int kSends = 10;
 constexpr int kStickySends = 255;
 constexpr size_t kEntriesUnderWay = 2;
+constexpr uint32_t kLongestSilence = kSends * kRetryMilliseconds;
+constexpr uint32_t kLongestLife = 15 * 60'000;  // nobody expects an engine to be locked later
 
 // The commands that change a unit's settings.
 constexpr uint8_t kLoggedTypes[] = {
@@ -36,173 +37,144 @@ constexpr uint8_t kLoggedTypes[] = {
     kInputSettingsType,   kDriverControlType,   kDefineLineType,   kNewApplicationType,   kApplicationPageType,
     kUnitListType,        kUnitListMessageType};
 
-// They store in a unit what a deletion removes again.
-constexpr uint8_t kStoringTypes[] = {kDefineCircleType,     kDefineRectangleType, kDefinePolygonType,
-                                     kPolygonPointsType,    kActivatePolygonType, kRouteHeaderType,
-                                     kRouteCoordinatesType, kDefineLineType};
-
 uint32_t gRetryCount = 0;
 int gResumeTrack = 0;
 
 // In a huge fleet few wait for an answer. A track whose queue has emptied meanwhile is dropped at the next pass.
 std::set<int> gTracksWithMessages;
 
-// Commands that are not repeated, by track. They are waited for as long as the others.
-std::multimap<int, UnitMessageNode> gOrders;
-
 bool gLinkWasDown = false;
-uint32_t gLinkSeenUp = 0;  // tick count
 
 std::vector<GivenUpCommand> gGivenUp;  // since the last pass
-std::optional<uint32_t> gGaveUpTick;
+
+uint32_t Since(uint32_t tick) {
+    return GetTickCount() - tick;
+}
+
+// What an order is about. Without a name it is about all of these kinds.
+struct Subject {
+    enum { Region = 1, Shape = 2, Display = 4, Terminal = 8, List = 16, Selection = 32, Ticket = 64, Other = 128 };
+    int kinds;
+    std::string_view name;
+    uint32_t number = 0;  // of a region, a route or a list: its parts share it
+
+    bool Touches(const Subject& other) const {
+        if (!(kinds & other.kinds)) return false;
+        if (!name.empty() && !other.name.empty()) return name == other.name;
+        return number == 0 || other.number == 0 || number == other.number;
+    }
+};
+
+// Where the answers to orders say what these are about.
+struct Answers {
+    int kinds;
+    size_t nameAt, nameLength, numberAt;
+    std::vector<uint8_t> types;
+};
+constexpr size_t kNowhere = SIZE_MAX;
+const Answers kAnswers[] = {
+    {Subject::Region | Subject::Shape, 11, 9, 20, {kRegionDefinedType, kRegionEditedType, kRegionDeletedType}},
+    {Subject::Shape, 0, 0, 10, {kPolygonPointsAckType, kDefineLineType, kRouteCoordinatesAckType}},
+    {Subject::Shape, 0, 0, 10, {kCheckPointsAckType, kRouteTimesAckType, kBusStopsType}},
+    {Subject::List, 0, 12, 0, {kListEntryAckType, kResponseEntryType}},
+    {Subject::Selection, 10, 9, kNowhere, {kRouteSelectedType, kSelectionDeletedType}},
+    {Subject::Ticket, 0, 14, kNowhere, {kTicketType}},
+    {Subject::Display, 0, 0, kNowhere, {kFreeTextAckType, kDisplayTextAckType}},
+    {Subject::Terminal, 0, 0, kNowhere, {kPacketRelayType}}};
+
+Subject SubjectOf(const UnitMessageNode& order) {
+    const UnitMessageView answer = order.ackPattern;
+    const auto row = std::ranges::find_if(
+        kAnswers, [&](const Answers& one) { return std::ranges::count(one.types, answer.type()) > 0; });
+    if (row == std::end(kAnswers)) return {Subject::Other, answer.bytes()};
+    Subject subject{row->kinds, answer.bytes(row->nameAt, row->nameLength), answer.u32(row->numberAt)};
+    // The one that closes a list waits for all its entries, which may overtake each other.
+    if (order.sticky || subject.name.find_first_not_of('\0') == subject.name.npos) subject.name = {};
+    const uint8_t entity = answer.u8(kUnitMessageHead);
+    if (subject.kinds & Subject::Region && (entity == 1 || entity == 2)) subject.kinds = Subject::Region;
+    return subject;
+}
+
+uint32_t NumberOf(const UnitMessageNode& node) {
+    return SubjectOf(node).number;
+}
 
 bool IsDue(const UnitMessageNode& node) {
-    return GetTickCount() - node.lastSend >= kRetryMilliseconds;
+    return Since(node.lastSend) >= kRetryMilliseconds;
 }
 
-bool IsListEntry(uint8_t type) {
-    return type == kListEntryType || type == kResponseEntryType;
+int MostSends(const UnitMessageNode& node) {
+    return node.once ? 1 : node.sticky ? kStickySends : kSends;
 }
 
-// The parts of a transfer are sticky entries behind these.
-bool BeginsTransfer(uint8_t type) {
-    return type == kDefinePolygonType || type == kDefineLineType || type == kRouteHeaderType;
+bool IsSentOnce(const UnitMessageNode& node) {
+    return node.once && node.sends > 0;
 }
 
-// The last send has as long for its answer as the others. When one part of a transfer is spent, those behind it are of
-// no use. So are the other entries of a list, whose last would make the list pass as loaded.
-void PurgeSpentUnitMessages(int track) {
-    constexpr int kSpent = -1;
-    Queue& queue = gTrackActivity[track].messageQueue;
-    bool transferFailed = false;
-    uint8_t failedList = 0;
-    for (UnitMessageNode& node : queue) {
-        const uint8_t type = node.message[0];
-        if ((transferFailed && node.sticky) || (IsListEntry(type) && type == failedList)) {
-            node.retriesLeft = kSpent;
-        } else if (node.retriesLeft == 0 && IsDue(node)) {
-            node.retriesLeft = kSpent;
-            gGivenUp.push_back({track, node.message});
-            if (IsListEntry(type)) failedList = type;
-        }
-        transferFailed = node.retriesLeft == kSpent && (node.sticky || BeginsTransfer(type));
+// Orders about the same thing reach the unit one by one, as they were given: one that is repeated behind the next would
+// undo that, and many answers do not tell which of two they mean.
+bool WaitsForAnother(const Queue& queue, const UnitMessageNode& node) {
+    const Subject subject = SubjectOf(node);
+    for (const UnitMessageNode& before : queue) {
+        if (&before == &node) break;
+        if (IsSentOnce(before) && IsDue(before)) continue;
+        if (node.sticky || SubjectOf(before).Touches(subject)) return true;
     }
-    std::erase_if(queue, [](const UnitMessageNode& node) { return node.retriesLeft == kSpent; });
+    return false;
 }
 
-bool IsPartOf(uint32_t transfer, const UnitMessageNode& node) {
-    return node.sticky && UnitMessageView(node.ackPattern).u32(kUnitMessageHead) == transfer;
+// `patience`: for how long an order that has not been sent yet waits for a unit that answers nothing.
+bool IsOver(const UnitMessageNode& node, int track, uint32_t patience) {
+    const TrackActivity& unit = gTrackActivity[track];
+    // A vehicle of the gateway that the operator has deactivated begins anew when it is activated.
+    if (!unit.IsActive() && gTracks[track].kind == kGatewayTrack) return true;
+    if (!node.sticky && Since(node.givenAt) > kLongestLife) return true;
+    if (IsSentOnce(node)) return Since(node.lastSend) >= kLongestSilence;
+    if (!IsDue(node)) return false;
+    if (node.sends == MostSends(node)) return true;
+    if (node.sticky && unit.IsActive()) return false;
+    return std::min(Since(node.givenAt), Since(unit.lastAnswer)) >= (node.sends > 0 ? kLongestSilence : patience);
 }
 
-void GiveUpOrders() {
-    std::erase_if(gOrders, [](const auto& entry) {
-        const auto& [track, order] = entry;
-        if (IsLinkDown(track)) return false;
-        if (IsTrack(track) && GetTickCount() - order.lastSend < kSends * kRetryMilliseconds) return false;
-        if (IsTrack(track)) gGivenUp.push_back({track, order.message});
-        return true;
-    });
-}
-
-bool IsSent(const UnitMessageNode& node) {
-    return node.retriesLeft < (node.sticky ? kStickySends : kSends);
-}
-
-bool Deletes(UnitMessageView one, UnitMessageView other) {
-    return one.type() == kDeleteRegionType && std::ranges::count(kStoringTypes, other.type()) > 0;
-}
-
-// If the first has to be repeated when the second has arrived, it undoes that: so do a deletion and what is stored
-// behind it, or a cancelled ticket and a new one of the same number.
-bool UndoEachOther(UnitMessageView one, UnitMessageView other) {
-    const bool areOfOneTicket = one.type() == kTicketType && other.type() == kTicketType &&
-                                one.u32(kUnitMessageHead) == other.u32(kUnitMessageHead);
-    return areOfOneTicket || Deletes(one, other) || Deletes(other, one);
-}
-
-// Many answers do not tell which of two commands they mean, so one with the same answer waits for the other.
-bool WaitsForAnother(const Queue& queue, size_t index) {
-    const UnitMessageNode& node = queue[index];
-    return std::any_of(queue.begin(), queue.begin() + index, [&](const UnitMessageNode& before) {
-        return before.ackPattern == node.ackPattern || UndoEachOther(before.message, node.message);
-    });
-}
-
-// The order that was given last must also arrive last. Texts for the terminal share an answer, but replace nothing.
-bool IsReplacedBy(const UnitMessageNode& node, UnitMessageView message, UnitMessageView ackPattern) {
-    return (ackPattern == node.ackPattern && message.type() != kPacketRelayType) ||
-           UndoEachOther(node.message, message);
-}
-
-// After a command that had to be repeated a second answer may come. It would pass as that of the next one, if that were
-// sent at once.
-void HoldBackNext(Queue& queue, const UnitMessageNode& answered) {
-    const auto next = std::ranges::find(queue, answered.ackPattern, &UnitMessageNode::ackPattern);
-    const int sends = answered.sticky ? kStickySends : kSends;
-    if (next != queue.end() && !IsSent(*next) && answered.retriesLeft + 1 < sends) next->lastSend = GetTickCount();
-}
-
-// The unit answers another station, which may settle a question that has not been sent yet, but no order.
-bool IsHeldBack(const UnitMessageNode& node) {
-    return !IsSent(node) && (!IsDue(node) || node.message.size() > kUnitMessageHead);
+void EndOldOrders(int track) {
+    Queue& queue = gTrackActivity[track].messageQueue;
+    uint32_t patience = kLongestSilence + kRetryMilliseconds;
+    const auto isOver = [&](const UnitMessageNode& node) { return IsOver(node, track, patience); };
+    for (auto old = std::ranges::find_if(queue, isOver); old != queue.end();
+         old = std::ranges::find_if(queue, isOver)) {
+        gGivenUp.push_back({track, old->message});
+        const uint32_t number = NumberOf(*old);
+        queue.erase(old);
+        DropParts(number, track);
+        patience = kLongestSilence - kRetryMilliseconds;  // what could be sent only once ends with it, in the same note
+    }
 }
 
 void SendDueMessages(int track) {
     TrackActivity& activity = gTrackActivity[track];
-    for (size_t index = 0; index < std::min(activity.messageQueue.size(), kEntriesUnderWay); ++index) {
+    size_t underWay = 0;
+    for (size_t index = 0; index < activity.messageQueue.size() && underWay < kEntriesUnderWay; ++index) {
         UnitMessageNode& node = activity.messageQueue[index];
-        if (!IsDue(node) || node.retriesLeft == 0 || (node.sticky && index > 0)) continue;
-        if (WaitsForAnother(activity.messageQueue, index)) continue;
-        if (IsSent(node)) ++gRetryCount;
-        // Or nobody could read what has failed.
-        if (IsSent(node) && (!gGaveUpTick || GetTickCount() - *gGaveUpTick > kRetryMilliseconds))
-            PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, gRetryCount),
+        if (IsSentOnce(node) || WaitsForAnother(activity.messageQueue, node)) continue;
+        ++underWay;
+        if (!IsDue(node) || node.sends == MostSends(node)) continue;
+        if (node.sends++ > 0)
+            PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, ++gRetryCount),
                                 kTransientMessage);
-        --node.retriesLeft;
         SendUnitMessage(activity.sourcePort, track, node.message);
         node.lastSend = GetTickCount();
     }
-    PurgeSpentUnitMessages(track);
 }
 
-// A vehicle of the gateway that the operator has deactivated begins anew when it is activated. When another starts
-// again its orders are out of date.
-void GiveUpUnserved(int track) {
-    const bool isDeactivated = gTracks[track].kind == kGatewayTrack;
-    std::erase_if(gTrackActivity[track].messageQueue, [=](const UnitMessageNode& node) {
-        if (!isDeactivated && GetTickCount() - node.lastSend < kSends * kRetryMilliseconds) return false;
-        gGivenUp.push_back({track, node.message});
-        return true;
-    });
-}
-
-// False when none has waited for it.
-bool ForgetOrder(UnitMessageView ackPattern, int track) {
-    const auto [first, last] = gOrders.equal_range(track);
-    const auto order =
-        std::find_if(first, last, [&](const auto& entry) { return ackPattern == entry.second.ackPattern; });
-    if (order == last) return false;
-    gOrders.erase(order);
-    return true;
-}
-
-// The link is back. Nobody expects an engine to be locked now that was to be locked long ago: the operator is told of
-// what is not sent. The other orders begin anew, for their last sends may have gone nowhere.
+// The link is back. The silence was its own, and the last sends may have gone nowhere: the tries begin anew.
 void TakeUpOrders() {
-    constexpr uint32_t kLongestLoss = 15 * 60'000;
-    const auto isOld = [](const UnitMessageNode& node) {
-        return std::min(GetTickCount() - node.lastSend, GetTickCount() - gLinkSeenUp) > kLongestLoss;
-    };
     for (const int track : gTracksWithMessages) {
         if (!IsTrack(track) || gTracks[track].kind != kGatewayTrack) continue;
-        for (UnitMessageNode& node : gTrackActivity[track].messageQueue)
-            node.retriesLeft = isOld(node) ? 0 : (node.sticky ? kStickySends : kSends) - IsSent(node);
-    }
-    for (auto& [track, order] : gOrders) {
-        if (!IsTrack(track) || gTracks[track].kind != kGatewayTrack || isOld(order)) continue;
-        if (std::exchange(order.retriesLeft, 0) > 0)
-            SendUnitMessage(gTrackActivity[track].sourcePort, track, order.message);
-        order.lastSend = GetTickCount();
+        gTrackActivity[track].lastAnswer = GetTickCount();
+        for (UnitMessageNode& node : gTrackActivity[track].messageQueue) {
+            if (IsSentOnce(node)) node.lastSend = GetTickCount();
+            node.sends = Since(node.givenAt) > kLongestLife ? MostSends(node) : std::min(node.sends, 1);
+        }
     }
 }
 
@@ -214,15 +186,44 @@ void SendDueMessagesOfFleet() {
     for (auto next = gTracksWithMessages.lower_bound(track); next != gTracksWithMessages.end();
          next = gTracksWithMessages.lower_bound(track)) {
         track = *next + 1;
-        if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty())
+        if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty()) {
             gTracksWithMessages.erase(next);
-        else if (!IsLinkDown(*next))
-            (gTrackActivity[*next].IsActive() ? SendDueMessages : GiveUpUnserved)(*next);
+        } else if (!IsLinkDown(*next)) {
+            EndOldOrders(*next);
+            if (gTrackActivity[*next].IsActive()) SendDueMessages(*next);
+        }
         if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
             gResumeTrack = track;
             return;
         }
     }
+}
+
+UnitMessageNode NewOrder(UnitMessageView message, UnitMessageView ackPattern) {
+    return {.message = message.copy(),
+            .ackPattern = ackPattern.copy(),
+            .givenAt = GetTickCount(),
+            .lastSend = GetTickCount() - kRetryMilliseconds};
+}
+
+// It would only repeat the last one about the same thing, which has yet to arrive.
+bool IsNothingNew(const Queue& queue, const UnitMessageNode& order) {
+    const Subject subject = SubjectOf(order);
+    for (const UnitMessageNode& last : queue | std::views::reverse)
+        if (SubjectOf(last).Touches(subject)) return last.message == order.message && !IsSentOnce(last);
+    return false;
+}
+
+// After a command that had to be repeated a second answer may come. It would pass as that of the next one, if that were
+// sent at once.
+void HoldBackNext(Queue& queue, const UnitMessageNode& answered) {
+    const auto next = std::ranges::find(queue, answered.ackPattern, &UnitMessageNode::ackPattern);
+    if (next != queue.end() && next->sends == 0 && answered.sends > 1) next->lastSend = GetTickCount();
+}
+
+// The unit answers another station, which may settle a question that has not been sent yet, but no order.
+bool IsHeldBack(const UnitMessageNode& node) {
+    return node.sends == 0 && (!IsDue(node) || node.sticky || node.message.size() > kUnitMessageHead);
 }
 
 }  // namespace
@@ -241,75 +242,29 @@ void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern) {
 void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int track, bool sticky) {
     if (!IsTrack(track) || message.empty()) return;
     LogQueuedUnitMessage(message, ackPattern);
+    UnitMessageNode order = NewOrder(message, ackPattern);
+    order.sticky = sticky;
     Queue& queue = gTrackActivity[track].messageQueue;
-    for (const UnitMessageNode& node : queue | std::views::reverse) {
-        if (message == node.message) return;
-        if (IsReplacedBy(node, message, ackPattern)) break;
-    }
-    queue.push_back({.message = message.copy(),
-                     .ackPattern = ackPattern.copy(),
-                     .sticky = sticky,
-                     .lastSend = GetTickCount() - kRetryMilliseconds,
-                     .retriesLeft = sticky ? kStickySends : kSends});
+    if (IsNothingNew(queue, order)) return;
+    queue.push_back(order);
     gTracksWithMessages.insert(track);
 }
 
-void AwaitAcknowledgement(UnitMessageView command, UnitMessageView ackPattern, int track) {
-    ForgetOrder(ackPattern, track);
-    const bool waits = IsLinkDown(track);
-    if (waits && command.type() == kOutputsType) NoteOrderedOutputs(gTrackActivity[track], command);
-    gOrders.insert({track,
-                    {.message = command.copy(),
-                     .ackPattern = ackPattern.copy(),
-                     .lastSend = GetTickCount(),
-                     .retriesLeft = waits}});
-}
-
-bool IsAwaited(UnitMessageView ackPattern, int track) {
-    const auto waits = [&](const UnitMessageNode& node) { return ackPattern == node.ackPattern; };
-    return FindQueuedUnitMessage(ackPattern, track) || std::ranges::any_of(OrdersOf(track), waits);
-}
-
-std::vector<UnitMessageNode> OrdersOf(int track) {
-    std::vector<UnitMessageNode> orders;
-    for (auto [next, end] = gOrders.equal_range(track); next != end; ++next) orders.push_back(next->second);
-    return orders;
-}
-
-void ForgetOrders(int track) {
-    gOrders.erase(track);
-    std::erase_if(gGivenUp, [=](const GivenUpCommand& command) { return command.track == track; });
-}
-
-bool HasParts(uint32_t transfer, int track) {
-    return std::ranges::any_of(gTrackActivity[track].messageQueue,
-                               [&](const UnitMessageNode& node) { return IsPartOf(transfer, node); });
-}
-
-void DropParts(uint32_t transfer, int track) {
-    std::erase_if(gTrackActivity[track].messageQueue,
-                  [&](const UnitMessageNode& node) { return IsPartOf(transfer, node); });
-}
-
-bool IsLinkDown(int track) {
-    return IsTrack(track) && gTracks[track].kind == kGatewayTrack && !gGatewayTracksReady;
-}
-
-void GiveUpAllOrders(int track) {
-    const Queue queue = std::exchange(gTrackActivity[track].messageQueue, {}), orders = OrdersOf(track);
-    ForgetOrders(track);
-    for (const Queue* commands : {&queue, &orders})
-        for (const UnitMessageNode& node : *commands) gGivenUp.push_back({track, node.message});
-}
-
-void RetryQueuedUnitMessages() {
-    if (std::exchange(gLinkWasDown, !gGatewayTracksReady) && gGatewayTracksReady) TakeUpOrders();
-    if (gGatewayTracksReady) gLinkSeenUp = GetTickCount();
-    SendDueMessagesOfFleet();
-    GiveUpOrders();
-    if (gGivenUp.empty()) return;
-    gGaveUpTick = GetTickCount();
-    gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));
+bool SendOrderOnce(UnitMessageView message, UnitMessageView ackPattern, int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    UnitMessageNode order = NewOrder(message, ackPattern);
+    order.once = true;
+    if (IsLinkDown(track) || WaitsForAnother(activity.messageQueue, order)) {
+        if (IsNothingNew(activity.messageQueue, order)) return true;
+        if (message.type() == kOutputsType) NoteOrderedOutputs(activity, message);
+    } else {
+        if (!SendUnitMessage(activity.sourcePort, track, message)) return false;
+        order.sends = 1;
+        order.lastSend = GetTickCount();
+    }
+    activity.messageQueue.push_back(order);
+    gTracksWithMessages.insert(track);
+    return true;
 }
 
 const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track) {
@@ -320,26 +275,56 @@ const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int tra
 }
 
 bool DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
-    // What is repeated can wait for the next answer.
-    if (ForgetOrder(ackPattern, track)) return true;
-    const UnitMessageNode* node = FindQueuedUnitMessage(ackPattern, track);
-    if (!node) return false;
-    Queue& queue = gTrackActivity[track].messageQueue;
-    const ptrdiff_t index = node - queue.data();
-    if ((index > 0 && node->sticky) || IsHeldBack(*node)) return false;
-    const UnitMessageNode answered = *node;
-    queue.erase(queue.begin() + index);
-    HoldBackNext(queue, answered);
-    return true;
+    return DequeueAnsweredCommand(ackPattern.type(), ackPattern, track).has_value();
 }
 
-std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track) {
+std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track, bool refused) {
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
-    if (ForgetOrder(pattern, track)) return {};
     const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
-    if (!node || (node->sticky && node != &gTrackActivity[track].messageQueue.front()) || IsHeldBack(*node)) return {};
-    UnitMessage command = node->message;
-    DequeueAckedUnitMessage(pattern, track);
-    return command;
+    if (!node || IsHeldBack(*node)) return {};
+    const UnitMessageNode answered = *node;
+    Queue& queue = gTrackActivity[track].messageQueue;
+    queue.erase(queue.begin() + (node - queue.data()));
+    gTrackActivity[track].lastAnswer = GetTickCount();
+    if (refused) DropParts(NumberOf(answered), track);
+    HoldBackNext(queue, answered);
+    return answered.message;
+}
+
+bool HasParts(uint32_t number, int track) {
+    return std::ranges::count(gTrackActivity[track].messageQueue, number, NumberOf) > 0;
+}
+
+void DropParts(uint32_t number, int track) {
+    if (number != 0)
+        std::erase_if(gTrackActivity[track].messageQueue, [=](const auto& node) { return NumberOf(node) == number; });
+}
+
+void WithdrawOrders(UnitMessageView answer, int track) {
+    const UnitMessageNode example = NewOrder({}, answer);
+    const Subject about = SubjectOf(example);
+    std::erase_if(gTrackActivity[track].messageQueue, [&](const UnitMessageNode& node) {
+        return SubjectOf(node).name == about.name && SubjectOf(node).Touches(about);
+    });
+}
+
+void ForgetOrders(int track) {
+    gTrackActivity[track].messageQueue.clear();
+    std::erase_if(gGivenUp, [=](const GivenUpCommand& command) { return command.track == track; });
+}
+
+void GiveUpAllOrders(int track) {
+    for (const UnitMessageNode& node : std::exchange(gTrackActivity[track].messageQueue, {}))
+        gGivenUp.push_back({track, node.message});
+}
+
+bool IsLinkDown(int track) {
+    return IsTrack(track) && gTracks[track].kind == kGatewayTrack && !gGatewayTracksReady;
+}
+
+void RetryQueuedUnitMessages() {
+    if (std::exchange(gLinkWasDown, !gGatewayTracksReady) && gGatewayTracksReady) TakeUpOrders();
+    SendDueMessagesOfFleet();
+    if (!gGivenUp.empty()) gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));
 }

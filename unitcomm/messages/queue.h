@@ -1,4 +1,8 @@
-// Each track's queue of commands, sent every five seconds until the unit acknowledges them.
+// The orders to the units, each from the click to its end: answered, refused, withdrawn or given up.
+//
+// An order is one message or, for a region, a route or a list, several parts. It is over after its tries, when the unit
+// has answered nothing for 50 seconds, and at the latest after a quarter of an hour; gUnitListener.unacknowledged hears
+// of it. Orders about the same thing reach the unit one by one, as they were given.
 #pragma once
 
 #include <optional>
@@ -7,35 +11,36 @@
 
 struct UnitMessageNode;
 
-// Queues a copy, unless the same bytes are queued already and no other order has replaced them. It is sent 10 times at
-// most; a sticky one 255 times, and only while it heads the queue.
+// Queues a copy, unless it would only repeat the last order about the same thing. It is sent every five seconds until
+// the unit answers, 10 times at most; a sticky one, a later part, 255 times, and only while it heads the queue.
 void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int track, bool sticky = false);
-// For a command that has been sent and is not repeated: it counts as given up when no such answer comes. While the link
-// is down it is for one that is still to be sent.
-void AwaitAcknowledgement(UnitMessageView command, UnitMessageView ackPattern, int track);
-// Whether such a command, or one in the queue, waits for this answer.
-bool IsAwaited(UnitMessageView ackPattern, int track);
-// Those that still wait.
-std::vector<UnitMessageNode> OrdersOf(int track);
-void ForgetOrders(int track);
-// The sticky entries of one transfer, such as the points of a region, by the number with which their answers begin.
-// Before it is sent once more, they are dropped: behind the new beginning the unit would miss them.
-bool HasParts(uint32_t transfer, int track);
-void DropParts(uint32_t transfer, int track);
-// Until the server has announced its vehicles again nothing is sent to them, and nothing given up.
-bool IsLinkDown(int track);
-// The server has no such vehicle any more.
-void GiveUpAllOrders(int track);
-// Sends what is due among the first two entries of every served track.
-void RetryQueuedUnitMessages();
-// Settles the one command that waits for exactly this answer, and of those in the queue the first; a sticky one only at
-// the head. False when nothing has waited for it: it is a repeat, or answers another station.
+// For an order that is not repeated. It is sent at once, unless it has to wait for the link to the server or for an
+// order about the same thing. False when nothing takes it.
+bool SendOrderOnce(UnitMessageView message, UnitMessageView ackPattern, int track);
+
+// Settles the one order, or part, that waits for exactly this answer. False when none has: it is a repeat, or answers
+// another station.
 bool DequeueAckedUnitMessage(UnitMessageView ackPattern, int track);
 // The same for a reply that is its own pattern, under that type and whatever prefix the unit has put into it. Returns
-// the command when that was in the queue.
-std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track);
-// The entry that waits for this answer, left in the queue; null when there is none. Valid until the queue changes.
+// the command. When the unit refuses it, the other parts of the order end too.
+std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track, bool refused = false);
+// The first that waits for this answer, left in the queue; null when there is none. Valid until the queue changes.
 const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track);
+
+// The parts of a region or a route, by the number in their answers; those of a list by the type of these. Before an
+// order is given anew they are dropped: behind the new beginning the unit would miss them.
+bool HasParts(uint32_t number, int track);
+void DropParts(uint32_t number, int track);
+// Withdraws the orders about what such an answer names: a ticket, or the selections of a route.
+void WithdrawOrders(UnitMessageView answer, int track);
+void ForgetOrders(int track);
+// The server has no such vehicle any more.
+void GiveUpAllOrders(int track);
+
+// Until the server has announced its vehicles again nothing is sent to them, and nothing given up.
+bool IsLinkDown(int track);
+// Sends what is due to every served track, and ends what has waited in vain.
+void RetryQueuedUnitMessages();
 
 // Queued commands are recorded by themselves; this is for those that are sent at once.
 void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern);

@@ -59,7 +59,7 @@ void RequestUnitInputs(int track) {
 }
 
 void WithdrawInputsRequest(int track) {
-    DequeueAckedUnitMessage(AckPattern(kInputStatusType, 42), track);
+    WithdrawOrders(AckPattern(kInputStatusType, 42), track);
 }
 
 bool PollUnitByRadioAddress(int track) {

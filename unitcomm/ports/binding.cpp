@@ -115,7 +115,6 @@ void TakeTrackOffCall(int track) {
 
 void ResetUnitPendingList(int track) {
     TrackActivity& activity = gTrackActivity[track];
-    activity.messageQueue.clear();
     ForgetOrders(track);
     if (!activity.IsActive()) return;
 

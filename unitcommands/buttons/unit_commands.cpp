@@ -35,6 +35,7 @@
 #include "unitcomm/ports/port_table.h"
 #include "unitcomm/sms/gsm_modem.h"
 #include "unitcomm/sub_clients/sub_clients.h"
+#include "unitcommands/config/pages.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/links/satellite_windows.h"
 #include "unitcommands/status/gps_health.h"
@@ -88,7 +89,7 @@ void SendSound(int track) {
 }
 
 void AskConfiguration(int track) {
-    DestroyWindow(FindUnitConfigWindow());
+    if (ShowOpenUnitConfig(track)) return;
     if (!ShowPluginControlsOf(track)) SendNow(track, BlankUnitMessage(kAskConfigurationType));
 }
 

@@ -49,7 +49,7 @@ void FillExternalDevices(int, const UnitMessageView& report, int track) {
 void FillExternalDevices4000(int, const UnitMessageView& report, int track) {
     const HWND window = WindowFor(track, kFourPortWindow);
     if (!window) return;
-    ReportInUnitWindow(window) = report.bytes();
+    ReportInUnitWindow(window) = report.bytes(kUnitMessageHead);
     const auto devices = ReadDevices("devices4000.lst");
     for (int port = 0; port < kPorts; ++port) {
         const HWND combo = GetDlgItem(window, kFirstPortCombo + port);
@@ -67,7 +67,7 @@ std::optional<UnitMessage> ChosenDevices(HWND window) {
         return ByteWriter{BlankUnitMessage(kExternalDevicesType)}.U8(row->data).U8(0).bytes;
     }
     UnitMessage command = BlankUnitMessage(kExternalDevicesType, kFourPortLength);
-    PutBytes(command, 0, ReportInUnitWindow(window));
+    PutBytes(command, kUnitMessageHead, ReportInUnitWindow(window));
     for (int port = 0; port < kPorts; ++port) {
         const LPARAM code = SelectedComboNumber(GetDlgItem(window, kFirstPortCombo + port));
         if (code >= 0) command[kUnitMessageHead + port] = code;

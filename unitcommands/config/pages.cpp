@@ -65,6 +65,16 @@ HWND TakeUnitConfigWindow(const char* name, int track) {
     return open;
 }
 
+bool ShowOpenUnitConfig(int track) {
+    const HWND open = FindUnitConfigWindow();
+    if (!open || TrackOfUnitWindow(open) != track) {
+        CloseUnitWindow(open);
+        return false;
+    }
+    SetActiveWindow(open);
+    return true;
+}
+
 bool HasCompressedLink(int track) {
     return gTrackActivity[track].ipLinkState != 0;
 }

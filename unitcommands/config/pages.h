@@ -24,6 +24,10 @@ HWND OpenInPlaceOf(std::initializer_list<const char*> group, int track, const ch
 // The one configuration window, as this template, for this unit. Null while another template or unit has it.
 HWND TakeUnitConfigWindow(const char* name, int track);
 
+// Before the unit is asked for its configuration. True when that is open already: it comes to the front as it is, for
+// the operator may have begun to change it. That of another unit closes.
+bool ShowOpenUnitConfig(int track);
+
 // Whether the messages of the track's link are run-length packed.
 bool HasCompressedLink(int track);
 

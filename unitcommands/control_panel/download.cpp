@@ -12,7 +12,7 @@
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcommands/dispatch/unit_reports.h"
+#include "unitcommands/order_ends.h"
 #include "unitcommands/unit_command.h"
 
 namespace {
@@ -131,7 +131,7 @@ void RetryApplicationDownload() {
     std::erase_if(gDownload.units, [](const auto& entry) {
         const auto& [track, unit] = entry;
         if (gTracks[track].kind == kHistoryTrack) {  // the server has no such vehicle any more
-            if (unit.stage == UnitDownload::Running) ReportGivenUpCommands({{track, Offer(unit)}});
+            if (unit.stage == UnitDownload::Running) TellOrderEnds({{track, Offer(unit)}});
             return true;
         }
         return unit.stage == UnitDownload::Offered && !FindQueuedUnitMessage(Offer(unit), track);  // it never accepted

@@ -8,6 +8,7 @@
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/ports/port_table.h"
+#include "unitcommands/config/pages.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/register.h"
@@ -43,8 +44,7 @@ UnitButton Opening(int button, const char* page) {
 }
 
 void AskSettings(HWND, int track) {
-    CloseUnitWindow(FindUnitConfigWindow());
-    SendShortUnitCommand(track, kAskConfigurationType);
+    if (!ShowOpenUnitConfig(track)) SendShortUnitCommand(track, kAskConfigurationType);
 }
 
 void Capture(HWND, int track) {

@@ -1,7 +1,6 @@
 // The organisation's fixed messages, which drivers send by their number: the server's file "messages".
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -12,6 +11,3 @@ std::vector<std::string> ReadMessageList();
 // `shown` is the list with which the operator's change began.
 bool WriteMessageList(const std::vector<std::string>& texts, const std::vector<std::string>& shown);
 void RegisterMessageList();
-
-// Says how the sending goes, in the window that sends list entries of this type, when that is open.
-void ShowMessageListStatus(uint8_t entryType, const std::string& text);

@@ -15,6 +15,7 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/list/list.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/message_list.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/unit_picker.h"
@@ -139,8 +140,7 @@ Texts TextsToSend(HWND window) {
 
 void SendList(const ListKind& kind, int track, const Texts& texts) {
     // What is left of an earlier list would get mixed up with this one.
-    std::erase_if(gTrackActivity[track].messageQueue,
-                  [&](const UnitMessageNode& node) { return node.message[0] == kind.type; });
+    DropParts(kind.ackType, track);
     for (size_t index = 0; index <= texts.size(); ++index)
         kind.sendEntry(track, uint8_t(index), 0, 0, index < texts.size() ? texts[index] : "");
     SetDlgItemText(FindDialog(kind.window), kStatusText, Format(Translate("Sending to %s..."), gTracks[track].name));
@@ -193,10 +193,6 @@ void OpenMessageList() {
 }
 
 }  // namespace
-
-void ShowMessageListStatus(uint8_t entryType, const std::string& text) {
-    SetDlgItemText(FindDialog(entryType == kMessages.type ? kMessages.window : kResponses.window), kStatusText, text);
-}
 
 void RegisterMessageListWindows() {
     RegisterMessageList();

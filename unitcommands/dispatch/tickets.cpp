@@ -138,8 +138,7 @@ void SendTicketCancelToUnit(const std::string& trackName, uint32_t ticket) {
     const int track = FindTrackByExactName(trackName, TrackKinds::Live);
     if (track < 0) return;
     // A ticket that is still being repeated would reach the driver after its cancellation, and so would its new text.
-    std::erase_if(gTrackActivity[track].messageQueue,
-                  [&](const UnitMessageNode& node) { return node.ackPattern == AckOf(ticket); });
+    WithdrawOrders(AckOf(ticket), track);
     QueueUnitMessage(AboutTicket(ticket), AboutTicket(ticket), track);
     if (Ticket* known = FindTicket(track, ticket); known && known->state != Ticket::Closed)
         SetState(known, Ticket::Cancelling);

@@ -1,4 +1,4 @@
-// Stop lists, analogue readings and the distances by state; and commands that were never acknowledged.
+// Stop lists, analogue readings and the distances by state.
 #include "unitcommands/dispatch/unit_reports.h"
 
 #include <cmath>
@@ -12,8 +12,6 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
-#include "unitcommands/dispatch/message_list.h"
-#include "unitcommands/dispatch/tickets.h"
 
 namespace {
 
@@ -56,44 +54,10 @@ void HandleStateOdometerReport(int, const UnitMessageView& report, int track) {
     dated ? ReportDatedFuelTaxToDb(track, report) : ReportFuelTaxToDb(track, report);
 }
 
-bool IsListEntry(uint8_t type) {
-    return type == kListEntryType || type == kResponseEntryType;
-}
-
-// Null for what the program asks by itself.
-const char* NoteOfGivenUp(uint8_t type) {
-    if (type == kHelloType || type == kAskPositionType || type == kInputStatusType) return nullptr;
-    if (IsListEntry(type)) return "%s has not acknowledged the list";
-    if (type == kTicketType) return "%s has not acknowledged the ticket";
-    const bool isText = type == kFreeTextType || type == kDisplayTextType || type == kEmergencyType;
-    return isText ? "%s has not acknowledged the text" : "%s has not acknowledged the order";
-}
-
 }  // namespace
 
 void TakeReportedFix(int track, const UnitMessageView& report, size_t offset) {
     UpdateTrackPosition(track, report.i32(offset + 4), report.i32(offset + 8), report.u32(offset));
-}
-
-std::string GivenUpText(int track, uint8_t type) {
-    const char* note = NoteOfGivenUp(type);
-    return note ? Format(Translate(note), gTracks[track].name) : "";
-}
-
-void ReportGivenUpCommands(const std::vector<GivenUpCommand>& commands) {
-    constexpr size_t kMostLines = 12;
-    std::vector<std::string> lines;
-    for (const auto& [track, message] : commands) {
-        const std::string line = GivenUpText(track, message[0]);
-        if (line.empty()) continue;
-        if (IsListEntry(message[0])) ShowMessageListStatus(message[0], line);
-        if (message[0] == kTicketType) NoteTicketGivenUp(track, message);
-        if (!std::ranges::count(lines, line)) lines.push_back(line);
-    }
-    std::string text;
-    for (size_t i = 0; i < std::min(lines.size(), kMostLines); ++i) text += (i ? "\n" : "") + lines[i];
-    if (lines.size() > kMostLines) text += Format("\n+ %d", lines.size() - kMostLines);
-    if (!text.empty()) PostMainWindowText(text, kTransientMessage);
 }
 
 void RegisterDispatchReports() {

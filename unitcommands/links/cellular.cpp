@@ -100,7 +100,7 @@ void OpenPhone(HWND window, int track) {
 // This window has only three of the numbers.
 void SendPhoneNumbers(HWND window, int track) {
     UnitMessage command = BlankUnitMessage(kPhoneNumbersType, kNumbersLength);
-    PutBytes(command, 0, ReportInUnitWindow(window));
+    PutBytes(command, kUnitMessageHead, ReportInUnitWindow(window));
     ReadForm(window, FieldTable(kNumbers).first(3), command);
     SendNow(track, command);
 }
@@ -118,7 +118,8 @@ void SendSim(HWND window, int track) {
 void ShowUnitTexts(int, const UnitMessageView& report, int track) {
     if (!IsOurAnswer(track, kAskPhoneNumbersType)) return;
     for (const char* name : {kSmsWindow, kPhoneWindow}) FillRest(FindUnitWindow(track, name), kNumbers, report);
-    if (const HWND window = FindUnitWindow(track, kPhoneWindow)) ReportInUnitWindow(window) = report.bytes();
+    if (const HWND window = FindUnitWindow(track, kPhoneWindow))
+        ReportInUnitWindow(window) = report.bytes(kUnitMessageHead);
 }
 
 void OpenDialling(HWND, int track) {

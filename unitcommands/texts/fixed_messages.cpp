@@ -6,6 +6,7 @@
 #include "platform/resource.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/view/operator_notes.h"
+#include "shell/windows/chosen_track.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/list/list.h"
 #include "unitcommands/register.h"
@@ -71,6 +72,9 @@ void Save(HWND window, int) {
 }  // namespace
 
 void RegisterFixedMessagesWindow() {
+    WhenTrackRenamed([](int track, const std::string& oldName) {
+        if (const HWND window = FindDialog("FIXEDMESSAGES")) RenameInField(window, kUnitNameControl, track, oldName);
+    });
     std::vector<UnitButton> buttons = {{kSaveButton, Save}, {kGroupButton, SendToGroup}};
     for (int i = 0; i < kMessages; ++i) {
         buttons.push_back({kFirstChoice + i, [i](HWND window, int) { Choose(window, i); }});

@@ -79,7 +79,7 @@ void TellNotActive() {
 }
 
 void SendDistressText(int track, const UnitMessage& numbered) {
-    if (IsLinkDown(track) || SendToUnit(track, numbered)) AwaitAcknowledgement(numbered, AckOfText(numbered), track);
+    SendOrderOnce(numbered, AckOfText(numbered), track);
 }
 
 void SendEmergency(int track) {

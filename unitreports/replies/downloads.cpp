@@ -5,6 +5,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
+#include "unitcommands/order_ends.h"
 #include "unitreports/register.h"
 
 namespace {
@@ -47,5 +48,8 @@ void CountStoredEntity(int track, uint8_t kind, uint32_t id) {
 
 void RegisterDownloadReplies() {
     SetUnitMessageHandler(kPolygonPointsAckType, 16, HandlePointsAck);
+    SetUnitMessageHandler(kPolygonPointsRefusedType, 16, [](int, const UnitMessageView& reply, int track) {
+        EndRefused(track, kPolygonPointsAckType, reply.bytes(0, 16));
+    });
     SetUnitMessageHandler(kDefineLineType, 18, HandlePointsAck);
 }

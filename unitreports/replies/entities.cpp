@@ -9,12 +9,14 @@
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
+#include "routes/exchange/blocks.h"
 #include "routes/exchange/route_load.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/lock_list.h"
 #include "unitcommands/lists/entity_listing.h"
+#include "unitcommands/order_ends.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/register.h"
 #include "unitreports/replies/downloads.h"
@@ -51,16 +53,17 @@ void HandleEntityStored(int port, const UnitMessageView& reply, int track) {
     BroadcastDbMessage(DbLine("$K,%s,%d,%s", gTracks[track].name, added ? 7 : 5, name));
 }
 
-// Sending it again would not help, so the refusal ends the command too.
 void HandleEntityRefused(int, const UnitMessageView& reply, int track) {
     const bool ofAdding = reply.type() == kRegionRefusedType;
-    DequeueAnsweredCommand(ofAdding ? kRegionDefinedType : kRegionEditedType, reply, track);
+    UnitMessage answer = reply.copy();
+    if (answer[kKind] == kRouteWithStopsEntity) answer[kKind] = kRouteEntity;
+    EndRefused(track, ofAdding ? kRegionDefinedType : kRegionEditedType, answer);
     const std::string name = EntityName(reply);
-    const std::string text =
-        DbLine(ofAdding ? "There is no more Space for adding %s" : "There is no Entity with the name %s", name);
-    PostIncomingMessage(text, kTransientMessage);
+    const std::string reason =
+        Format(ofAdding ? "There is no more Space for adding %s" : "There is no Entity with the name %s", name);
+    if (!IsAboutLock(reply)) PostIncomingMessage(reason, kTransientMessage);
     BroadcastDbMessage(DbLine("$K,%s,%d,%s", gTracks[track].name, ofAdding ? 8 : 6, name));
-    BroadcastDbMessage(text);
+    BroadcastDbMessage(AsDbLine(reason));
 }
 
 void HandleEntityDeleted(int, const UnitMessageView& reply, int track) {
