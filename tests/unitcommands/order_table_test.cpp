@@ -237,7 +237,10 @@ std::vector<OrderKind> Orders() {
     };
 }
 
-constexpr int kMinute = 75, kQuarter = 16 * 60;  // with some seconds for the last answer
+const bool kInPairs = std::getenv("KTZ_ORDER_PAIRS");
+
+// With some seconds for the last answer. Two happenings may take the time of both.
+const int kMinute = kInPairs ? 150 : 75, kQuarter = 16 * 60;
 
 int gSecond = 0;  // of the happening; the orders are given at 0
 
@@ -257,21 +260,19 @@ public:
 
     // Sees what has happened since the clock stood there, and what the operator could read.
     void Look(uint32_t before, const std::string& lines) {
-        linkWasLost_ |= !gGatewayTracksReady;
         const KeepingUnit::Kept& kept = unit.keeps[kind.about];
         if (kept.orderedAt > before) reachedAt_ = gSecond;
-        for (const std::string& end : {vehicle_ + " has not acknowledged " + last_->name,
-                                       vehicle_ + " has refused " + last_->name, "The vehicle is not active."s})
-            if (lines.find('\n' + end + '\n') != lines.npos) {
+        for (const std::string& end : {vehicle_ + " has not acknowledged " + last_->name + '\n',
+                                       vehicle_ + " has refused " + last_->name + '\n', "The vehicle is not active"s})
+            if (lines.find('\n' + end) != lines.npos) {
                 toldAt_ = gSecond;
-                wasDone_ =
-                    kept.state == last_->outcome && kept.answeredAt >= kept.orderedAt && kept.answeredAt < before;
+                wasDone_ = kept.state == last_->outcome && reachedAt_ >= givenAt_ &&
+                           kept.answeredAt >= kept.orderedAt && kept.answeredAt < before;
             }
     }
 
     // What was wrong; empty when nothing was.
-    std::string Verdict() {
-        const int longest = linkWasLost_ ? kQuarter : kMinute;
+    std::string Verdict(int longest) {
         const std::string state = unit.keeps[kind.about].state;
         const bool isObeyed = state == last_->outcome;
         const int reached = reachedAt_ - givenAt_;
@@ -292,7 +293,6 @@ private:
     const std::string vehicle_;
     const Order* last_ = &kind.order;
     int givenAt_ = 0, reachedAt_ = INT_MIN / 2;
-    bool linkWasLost_ = false;
     std::optional<int> toldAt_;  // that it has failed
     bool wasDone_ = false;       // and answered by then
 };
@@ -303,6 +303,7 @@ using Steps = std::vector<std::pair<int, Step>>;  // by the second
 struct Happening {
     std::string name;
     Steps steps;
+    int longest = kMinute;  // until the order has reached the unit, or the operator is told
 };
 void PrintTo(const Happening& happening, std::ostream* out) {
     *out << happening.name;
@@ -358,14 +359,14 @@ std::vector<Happening> Happenings() {
         {"AwayForMinutes", {{-1, away}, {180, back}}},
         {"AwayThereAndBack", {{-1, away}, {2, opposite}, {4, order}, {13, back}}},
         {"Gone", {{-1, away}}},
-        {"GoneHalfway", {{-1, slow}, {10, away}}},
+        {"GoneHalfway", {{-1, slow}, {10, away}}, kQuarter},  // what has been begun has more tries
         {"BehindTexts", {{-1, texts}}},
         {"BehindTextsAndAway", {{-1, away}, {-1, texts}, {180, back}}},
         {"BehindTextsAndGone", {{-1, away}, {-1, texts}}},
         {"BehindRefusedRegions", {{-1, full}, {-1, regions}}},
-        {"LinkLost", {{0, cut}}},
-        {"LinkLostThereAndBack", {{0, cut}, {2, opposite}, {4, order}}},
-        {"LinkLostAgainAndAgain", EachMinute(17, cut, {{-1, away}, {17 * 60, back}})},
+        {"LinkLost", {{0, cut}}, 2 * kMinute},
+        {"LinkLostThereAndBack", {{0, cut}, {2, opposite}, {4, order}}, 2 * kMinute},
+        {"LinkLostAgainAndAgain", EachMinute(17, cut, {{-1, away}, {17 * 60, back}}), kQuarter},
         {"TakenByAnotherOperator", {{-1, slow}, {2, taken}}},
         {"Deactivated", {{-1, away}, {2, deactivated}, {10, back}}},
         {"EndOfTheRun", {{-1, away}, {2, endOfRun}, {10, back}}},
@@ -378,7 +379,7 @@ std::vector<Happening> InPairs(const std::vector<Happening>& all) {
     std::vector<Happening> pairs;
     for (auto one = all.begin(); one != all.end(); ++one)
         for (auto other = one + 1; other != all.end(); ++other) {
-            pairs.push_back({one->name + "And" + other->name, one->steps});
+            pairs.push_back({one->name + "And" + other->name, one->steps, std::max(one->longest, other->longest)});
             std::ranges::copy(other->steps, std::back_inserter(pairs.back().steps));
         }
     return pairs;
@@ -444,7 +445,7 @@ TEST_P(OrderTable, EndsAsOrderedOrIsTold) {
             trials.emplace_back(program, NameOf(i), orders[i]);
         Run(trials, GetParam().steps);
         for (Trial& trial : trials)
-            if (const std::string fault = trial.Verdict(); !fault.empty())
+            if (const std::string fault = trial.Verdict(GetParam().longest); !fault.empty())
                 faults += Format("%s, %s (%s): %s\n", GetParam().name, trial.kind.order.name, trial.kind.order.outcome,
                                  fault);
         CloseWindowsOfOperator();
@@ -452,8 +453,7 @@ TEST_P(OrderTable, EndsAsOrderedOrIsTold) {
     if (!faults.empty()) FAIL() << faults;
 }
 
-INSTANTIATE_TEST_SUITE_P(All, OrderTable,
-                         testing::ValuesIn(std::getenv("KTZ_ORDER_PAIRS") ? InPairs(Happenings()) : Happenings()),
+INSTANTIATE_TEST_SUITE_P(All, OrderTable, testing::ValuesIn(kInPairs ? InPairs(Happenings()) : Happenings()),
                          [](const auto& happening) { return happening.param.name; });
 
 }  // namespace
