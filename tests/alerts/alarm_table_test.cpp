@@ -49,13 +49,14 @@ enum Kind : uint32_t {
     kDriversText = 1 << 16,
     kDriversPlace = 1 << 17,
     kColleague = 1 << 18,
-    kAll = (1 << 19) - 1,
+    kDriversCall = 1 << 19,
+    kAll = (1 << 20) - 1,
 
     kEmergencies = kEmergency | kTerminalEmergency,
     kListed = kTyre | kIgnition | kEvent | kRoute | kDeparture | kRouteReport | kDepartureReport,
     // Not heeded of a vehicle that nobody follows here.
     kNews = kReading | kEvent | kCrossing | kStay | kRouteReport | kDepartureReport | kLateness | kDriversText |
-            kDriversPlace,
+            kDriversPlace | kDriversCall,
 };
 
 struct Alarm {
@@ -97,6 +98,11 @@ std::string TerminalText(const std::string& text) {
     return std::string(AsText(report.U16(text.size()).U8(0).Bytes(text).bytes));
 }
 
+// From a stop, and when it was planned.
+std::string Departure(int stop, const char* time) {
+    return TerminalText(Format("StDp,01201000,F,%d,a,b,0,1,4711,0,c,123124%s00,%d", stop, time, 101 + stop));
+}
+
 std::string EngineEvent(uint8_t code, size_t length) {
     std::string report = Blank(kEngineType, length);
     report[24] = char(code);
@@ -118,7 +124,7 @@ void PassTwoMinutes() {
 std::vector<Alarm> Alarms() {
     constexpr int kFull = kSeen | kHeard | kFiled, kUnfiled = kSeen | kHeard, kSilent = kSeen | kFiled;
     const std::vector<Road> unit{Road::Line, Road::Gateway}, event{Road::Line, Road::Gateway, Road::Event},
-        bus{Road::Gateway}, colleague{Road::Colleague};
+        bus{Road::Gateway}, busEvent{Road::Gateway, Road::Event}, colleague{Road::Colleague};
     const auto text = [](int id) { return LoadResString(id); };
     const std::string inYard = UnitPositionReport({0, InYard().lat, InYard().lon});
     return {
@@ -160,11 +166,11 @@ std::vector<Alarm> Alarms() {
         {kEvent, "engine, in full", unit, EngineEvent(20, 112), "Engine Hot", kSilent},
         {kCrossing, "region", unit, inYard, "Yard", kUnfiled},
         {kStay, "long stay", unit, inYard, "(00:0", kSeen, PassTwoMinutes},
-        {kRouteReport, "bus off its route", {Road::Gateway, Road::Event}, Event(0, kRouteLeft, kHomeward), kHomeward, kSeen},
-        {kRouteReport, "driver's microphone", {Road::Gateway, Road::Event}, Inputs(17, 5), kOutward, kSeen | kFiled},
+        {kRouteReport, "bus off its route", busEvent, Event(0, kRouteLeft, kHomeward), kHomeward, kSeen},
+        {kRouteReport, "driver's microphone", busEvent, Inputs(17, 5), kOutward, kSeen | kFiled},
         {kRouteReport, "driver's unscheduled line", bus, RouteChoice(kHomeward), kHomeward, kSeen},
-        {kRouteReport, "early bus", bus, TerminalText("StDp,01201000,F,1,a,b,0,1,4711,0,c,123124074500,102"), "7:45:00", kSeen},
-        {kRouteReport | kDepartureReport, "late bus", bus, TerminalText("StDp,01201000,F,0,a,b,0,1,4711,0,c,123124064500,101"), "6:45:00", kSeen},
+        {kRouteReport, "early bus", bus, Departure(1, "0745"), "7:45:00", kSeen},
+        {kRouteReport | kDepartureReport, "late bus", bus, Departure(0, "0645"), "6:45:00", kSeen},
         {kLateness, "late line", bus, TerminalText("x,Late Arrival,01201000,F,1,a,b,0,12"), "12 minutes", kSeen},
         {kRoute, "late for next run", colleague, "<RouteSched,1,01201000, %s, 7:01:00, (9)", "7:01:00", kSeen},
         {kRoute, "late departure", colleague, "<RouteSched,2,01201000, %s, 7:02:00, (9)", "7:02:00", kSeen},
@@ -179,6 +185,7 @@ std::vector<Alarm> Alarms() {
         {kDriversText, "driver's text", unit, DriversText(0, "Flat tyre"), "Flat tyre", kUnfiled},
         {kDriversText, "air time", unit, DriversText(200, "Air time"), "Air time", kSeen},
         {kDriversPlace, "wrong customer", unit, DriversText(2, "Here"), "No Customer", kUnfiled},
+        {kDriversCall, "call for help", unit, TerminalText("WMB,Maint,"), "Maintenance", kSeen},
         {kColleague, "talk", colleague, std::string("\0%s needs help", 14), "needs help", kSeen},
         {kColleague, "notice", {Road::Notice}, "\x40%s needs help", "needs help", kSeen},
     };
@@ -292,6 +299,11 @@ const Circumstance kCircumstances[] = {
      [](const Case& now) {
          now.Vehicle().linkState = kLinkPoweredOff;
          now.Vehicle().poweredOff = true;
+     }},
+    {"parked",
+     [](const Case& now) {
+         now.Vehicle().stopStartTime = CurrentUnixTime() - 3600;
+         now.Vehicle().speed = 0;
      }},
     {"silent", [](const Case& now) { now.Vehicle().linkState = kLinkLost; }},
     {"larger unit before", [](const Case& now) { now.Vehicle().unitModel = 3; }},

@@ -98,6 +98,7 @@ AlarmDesk::AlarmDesk() : program(Company(), {.width = 640, .height = 480}) {
     ReplaceFile(program.ServerFile(kEventManagementFile), std::string(gEventManagement.size(), '\xFF'));
     for (const char* file : {"switches", "switches1000"})
         WriteTextLines(program.ServerFile(file), {"$Panic", "Panic over", "Door open"});
+    WriteTextLines("support.txt", {"Maintenance,555"});
     AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints(InYard(), 100));
     yard.record.stillMinutes = 1;
     gTempSensorCount = 2;
