@@ -48,24 +48,34 @@ bool KeepingUnit::Takes(std::string_view packet) {
     std::string answer = ObeyCommand(order, server_.FindTrack(vehicle_)->unit);
     if (!Obey(order)) answer = Refusal(answer);
     for (int i = 0; i < answers && !answer.empty(); ++i)
-        answers_.emplace(GetTickCount() + 1000 * secondsToAnswer + i * kSecondAnswerMs, answer);
+        answers_.emplace(GetTickCount() + 1000 * secondsToAnswer + i * kSecondAnswerMs, Answer{answer, GetTickCount()});
     Serve();
     return true;
 }
 
 void KeepingUnit::Serve() {
-    for (; !answers_.empty() && answers_.begin()->first <= GetTickCount(); answers_.erase(answers_.begin()))
-        if (!isAway) server_.SendUnitMessage(*server_.FindTrack(vehicle_), answers_.begin()->second);
+    for (; !answers_.empty() && answers_.begin()->first <= GetTickCount(); answers_.erase(answers_.begin())) {
+        if (isAway || server_.ClientCount() == 0) continue;
+        const Answer& answer = answers_.begin()->second;
+        server_.SendUnitMessage(*server_.FindTrack(vehicle_), answer.bytes);
+        for (auto& [subject, kept] : keeps)
+            if (kept.orderedAt == answer.orderedAt) kept.answeredAt = GetTickCount();
+    }
+}
+
+KeepingUnit::Kept& KeepingUnit::Touch(const std::string& subject) {
+    keeps[subject].orderedAt = GetTickCount();
+    return keeps[subject];
 }
 
 bool KeepingUnit::Store(const std::string& subject, const std::string& state) {
-    keeps[subject] = {state, GetTickCount()};
+    Touch(subject).state = state;
     return true;
 }
 
 // What takes room is refused by a full unit, and so are the blocks behind it.
 bool KeepingUnit::Begin(uint32_t number, Transfer transfer) {
-    keeps[transfer.subject].orderedAt = GetTickCount();
+    Touch(transfer.subject);
     transfers_.erase(number);
     if (isFull) return false;
     if (transfer.missing == 0) return Store(transfer.subject, transfer.state);
@@ -77,25 +87,29 @@ bool KeepingUnit::TakeBlock(UnitMessageView block, uint16_t count) {
     const auto known = transfers_.find(block.u32(12));
     if (known == transfers_.end()) return false;
     Transfer& transfer = known->second;
-    keeps[transfer.subject].orderedAt = GetTickCount();
+    Touch(transfer.subject);
     if (transfer.blocks.emplace(block.type(), block.u16(16)).second) transfer.missing -= count;
     return transfer.missing > 0 || Store(transfer.subject, transfer.state);
 }
 
-// Only the empty entry behind the others puts a list into force.
+// The empty entry behind the others tells how many these are, and puts the list into force.
 bool KeepingUnit::TakeListEntry(UnitMessageView entry) {
     const std::string text = entry.text(11, 31), subject = entry.type() == kListEntryType ? "messages" : "answers";
-    keeps[subject].orderedAt = GetTickCount();
-    std::string& list = openLists_[entry.type()];
-    if (text.empty()) return Store(subject, list);
-    list = entry.u8(10) == 0 ? text : list + "," + text;
-    return true;
+    const uint8_t index = entry.u8(10);
+    Touch(subject);
+    std::vector<std::string>& list = listEntries_[entry.type()];
+    list.resize(text.empty() ? index : std::max<size_t>(list.size(), index + 1));
+    if (!text.empty()) return !(list[index] = text).empty();
+    std::string joined;
+    for (const std::string& line : list) joined += line + ";";
+    return Store(subject, joined);
 }
 
 bool KeepingUnit::Delete(const std::string& subject, bool all) {
-    if (!all) return std::exchange(keeps[subject], {"", GetTickCount()}).state != "";
-    for (auto& [name, kept] : keeps)
-        if (name.starts_with(subject)) kept = {"", GetTickCount()};
+    std::erase_if(transfers_, [&](const auto& entry) { return entry.second.subject.starts_with(subject); });
+    if (!all) return std::exchange(Touch(subject).state, "") != "";
+    for (const auto& [name, kept] : keeps)
+        if (name.starts_with(subject)) Touch(name).state = "";
     return true;
 }
 
@@ -134,6 +148,8 @@ bool KeepingUnit::Obey(UnitMessageView order) {
         case kDeleteRegionType: return Delete("entity " + order.text(11, 8), order.u8(10) == 0);
         case kSelectRouteType: return !isFull && Store("selection " + name, "selected");
         case kDeleteSelectionType: return Delete("selection " + name, name.empty());
+        case kNewApplicationType:
+        case kApplicationPageType: return Store("application", server_.FindTrack(vehicle_)->unit.application.bytes);
         case kOutputsType: return order.size() == kUnitMessageHead || Store("outputs", Format("%d", order.u8(10) & 7));
         default: {
             const std::string text = order.text(10, order.size());

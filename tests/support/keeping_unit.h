@@ -26,7 +26,8 @@ public:
 
     struct Kept {
         std::string state;
-        uint32_t orderedAt = 0;  // tick count of the last message about it, obeyed or not
+        uint32_t orderedAt = 0;  // tick counts of the last message about it, obeyed or not, and of the answer
+        uint32_t answeredAt = 0;
     };
     // By what it is: the "engine" is "locked", the "display" shows a text, the region "Yard" is there.
     std::map<std::string, Kept> keeps;
@@ -38,7 +39,13 @@ private:
         std::set<std::pair<uint8_t, uint16_t>> blocks = {};
     };
 
+    struct Answer {
+        std::string bytes;
+        uint32_t orderedAt;
+    };
+
     bool Obey(UnitMessageView order);
+    Kept& Touch(const std::string& subject);
     bool Store(const std::string& subject, const std::string& state);
     bool Begin(uint32_t number, Transfer transfer);
     bool TakeBlock(UnitMessageView block, uint16_t count);
@@ -47,7 +54,7 @@ private:
 
     StandInServer& server_;
     std::string vehicle_;
-    std::map<uint32_t, Transfer> transfers_;  // by the number of the region or the route
-    std::map<uint8_t, std::string> openLists_;
-    std::multimap<uint32_t, std::string> answers_;  // by the tick count at which they leave
+    std::map<uint32_t, Transfer> transfers_;                   // by the number of the region or the route
+    std::map<uint8_t, std::vector<std::string>> listEntries_;  // by the type of their entries
+    std::multimap<uint32_t, Answer> answers_;                  // by the tick count at which they leave
 };

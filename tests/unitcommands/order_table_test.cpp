@@ -14,6 +14,7 @@
 #include "base/scan.h"
 #include "model/login_state.h"
 #include "platform/clock.h"
+#include "platform/file.h"
 #include "routes/exchange/route_load.h"
 #include "routes/exchange/route_messages.h"
 #include "routes/route_file.h"
@@ -32,6 +33,7 @@
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/buttons/unit_commands.h"
+#include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/dispatch/tickets.h"
 #include "unitcommands/dispatch/unit_commands.h"
@@ -41,6 +43,8 @@
 #include "unitcommands/unit_command.h"
 
 namespace {
+
+using namespace std::string_literals;
 
 using GiveTo = std::function<void(int car)>;
 
@@ -69,6 +73,10 @@ GiveTo Once(int type, const std::string& words) {
     return [=](int car) { SendNow(car, AssembleMessage(type, words)); };
 }
 
+GiveTo Repeated(int type, const std::string& words) {
+    return [=](int car) { QueueUnitMessage(AssembleMessage(type, words), AckPattern(type), car); };
+}
+
 GiveTo Distress(const char* text) {
     return [=](int car) {
         OpenMessageOutWindow(car);
@@ -87,16 +95,24 @@ GiveTo List(const char* first, const char* second) {
     };
 }
 
-GiveTo Region(char shape, const std::string& name = "Yard") {
+std::vector<GeoPoint> Coast() {
     std::vector<GeoPoint> coast;
     for (int32_t i = 0; i < 40; ++i) coast.push_back({kDefaultCentreLat + 100 * i, kDefaultCentreLon + i % 2 * 500});
-    return [region = MakeAlertRegion(name, shape, coast)](int car) { SendRegionsToUnit(car, {region}); };
+    return coast;
+}
+
+GiveTo Region(char shape, const std::string& name = "Yard") {
+    return [region = MakeAlertRegion(name, shape, Coast())](int car) { SendRegionsToUnit(car, {region}); };
 }
 
 GiveTo Circle(int radius) {
     return [=](int car) {
         BuildUnitConfigCommandBits(gTracks[car].name, {.name = "Yard", .creationTime = 7, .kind = 1, .radius = radius});
     };
+}
+
+GiveTo Activate(const EntityActions& entry) {
+    return [=](int car) { BuildUnitConfigCommand(gTracks[car].name, "Coast", entry, {}); };
 }
 
 GiveTo Delete(int kind, const std::string& name) {
@@ -117,6 +133,17 @@ GiveTo Ticket(const std::string& text) {
         text.empty() ? SendTicketCancelToUnit(gTracks[car].name, 17)
                      : void(SendTicketToUnit(gTracks[car].name, 17, kUsualDisplayBlock, text, ""));
     };
+}
+
+GiveTo Select(uint8_t type, uint8_t ackType, const RouteSelection& selection) {
+    return [=](int car) {
+        SendNow(car, RouteSelectionMessage(type, selection), RouteSelectionMessage(ackType, selection));
+    };
+}
+
+void LoadApplication(int car) {
+    gDownload.path = "new.app";
+    StartDownloads({car});
 }
 
 OrderKind Setting(const std::string& name, uint8_t type, int length) {
@@ -157,16 +184,19 @@ std::vector<OrderKind> Orders() {
          {terminalText, [](int car) { QueuePacketRelayMessage(car, 200, "End", true); }, "End"}},
         {"ticket", {"ticket 17", Ticket("Deliver"), "Deliver"}, {"ticket 17", Ticket(""), ""}},
         {"messages",
-         {"the list", List<SendDbListEntryToUnit>("Here", "Late"), "Here,Late"},
-         {"the list", List<SendDbListEntryToUnit>("Full", "Empty"), "Full,Empty"}},
+         {"the list", List<SendDbListEntryToUnit>("Here", "Late"), "Here;Late;"},
+         {"the list", List<SendDbListEntryToUnit>("Full", "Empty"), "Full;Empty;"}},
         {"answers",
-         {"the list", List<SendTicketListCommand>("Yes", "No"), "Yes,No"},
-         {"the list", List<SendTicketListCommand>("Now", "Later"), "Now,Later"}},
+         {"the list", List<SendTicketListCommand>("Yes", "No"), "Yes;No;"},
+         {"the list", List<SendTicketListCommand>("Now", "Later"), "Now;Later;"}},
         {"entity Yard", {region, Region('C'), "605 m"}, {"the deletion of Yard", Delete(1, "Yard"), ""}},
         {"entity Yard", {region, Region('R'), "rectangle"}, {"the deletion of all", Delete(0, ""), ""}},
         {"entity Yard", {region, Region('P'), "polygon"}, {"the deletion of Yard", Delete(3, "Yard"), ""}},
         {"entity Yard", {region, Region('T'), "line"}, {"the deletion of Yard", Delete(6, "Yard"), ""}},
         {"entity Yard", {region, Circle(100), "100 m"}, {region, Circle(300), "300 m"}},
+        {"entity Coast",
+         {"region Coast", Activate({.storeEvent = 1}), "actions 1"},
+         {"region Coast", Activate({.storePosition = 1}), "actions 2"}},
         {"entity 01201000",
          {"route 01201000", [](int car) { SendRoutesToUnit(car, {kOutward}); }, "route"},
          {"the deletion of 01201000", Delete(4, kOutward), ""}},
@@ -174,6 +204,19 @@ std::vector<OrderKind> Orders() {
          {"the selection of route 01201000", [=](int car) { QueueRouteSelection(car, selection); }, "selected"},
          {"the deletion of the selection of route 01201000", [=](int car) { QueueSelectionDelete(car, selection); },
           ""}},
+        {"selection 01201000",
+         {"the selection of route 01201000", Select(kSelectRouteType, kRouteSelectedType, selection), "selected"},
+         {"the deletion of the selection of route 01201000",
+          Select(kDeleteSelectionType, kSelectionDeletedType, selection), ""}},
+        {"application",
+         {"the application", LoadApplication, "program"},
+         {"the application", LoadApplication, "program"}},
+        {"order 103",
+         {"the capture", Repeated(kCaptureType, ""), "done"},
+         {"the capture", Repeated(kCaptureType, ""), "done"}},
+        {"order 141",
+         {"the mobile network settings", Repeated(kSmsGprsSetupType, "'old @42"), "old"},
+         {"the mobile network settings", Repeated(kSmsGprsSetupType, "'new @42"), "new"}},
         Setting("the settings", kCaptureType, 32),
         Setting("the phone numbers", kPhoneNumbersType, 126),
         Setting("the mobile network settings", kSmsGprsSetupType, 130),
@@ -194,7 +237,10 @@ std::vector<OrderKind> Orders() {
     };
 }
 
-constexpr int kMinute = 75, kQuarter = 16 * 60;  // with some seconds for the last answer
+const bool kInPairs = std::getenv("KTZ_ORDER_PAIRS");
+
+// With some seconds for the last answer. Two happenings may take the time of both.
+const int kMinute = kInPairs ? 150 : 75, kQuarter = 16 * 60;
 
 int gSecond = 0;  // of the happening; the orders are given at 0
 
@@ -205,6 +251,7 @@ public:
         : program(program), kind(kind), car(Live(vehicle.c_str())), unit(program.server, vehicle), vehicle_(vehicle) {}
 
     void Give(const Order& order) {
+        if (!IsTrack(car)) return;  // nobody is logged in
         last_ = &order;
         givenAt_ = gSecond;
         toldAt_ = {};
@@ -213,15 +260,19 @@ public:
 
     // Sees what has happened since the clock stood there, and what the operator could read.
     void Look(uint32_t before, const std::string& lines) {
-        linkWasLost_ |= !gGatewayTracksReady;
-        if (unit.keeps[kind.about].orderedAt > before) reachedAt_ = gSecond;
-        for (const char* end : {" has not acknowledged ", " has refused "})
-            if (lines.find('\n' + vehicle_ + end + last_->name + '\n') != lines.npos) toldAt_ = gSecond;
+        const KeepingUnit::Kept& kept = unit.keeps[kind.about];
+        if (kept.orderedAt > before) reachedAt_ = gSecond;
+        for (const std::string& end : {vehicle_ + " has not acknowledged " + last_->name + '\n',
+                                       vehicle_ + " has refused " + last_->name + '\n', "The vehicle is not active"s})
+            if (lines.find('\n' + end) != lines.npos) {
+                toldAt_ = gSecond;
+                wasDone_ = kept.state == last_->outcome && reachedAt_ >= givenAt_ &&
+                           kept.answeredAt >= kept.orderedAt && kept.answeredAt < before;
+            }
     }
 
     // What was wrong; empty when nothing was.
-    std::string Verdict() {
-        const int longest = linkWasLost_ ? kQuarter : kMinute;
+    std::string Verdict(int longest) {
         const std::string state = unit.keeps[kind.about].state;
         const bool isObeyed = state == last_->outcome;
         const int reached = reachedAt_ - givenAt_;
@@ -229,6 +280,7 @@ public:
         if (!toldAt_) return reached > longest ? Format("sent after %d s without a word", reached) : "";
         const int told = *toldAt_ - givenAt_;
         if (reached > told) return Format("told to have failed after %d s, and sent after %d s", told, reached);
+        if (wasDone_) return Format("told to have failed after %d s, though the unit had answered", told);
         return !isObeyed && told > longest ? Format("told only after %d s", told) : "";
     }
 
@@ -241,8 +293,8 @@ private:
     const std::string vehicle_;
     const Order* last_ = &kind.order;
     int givenAt_ = 0, reachedAt_ = INT_MIN / 2;
-    bool linkWasLost_ = false;
     std::optional<int> toldAt_;  // that it has failed
+    bool wasDone_ = false;       // and answered by then
 };
 
 using Step = void (*)(Trial&);
@@ -251,7 +303,11 @@ using Steps = std::vector<std::pair<int, Step>>;  // by the second
 struct Happening {
     std::string name;
     Steps steps;
+    int longest = kMinute;  // until the order has reached the unit, or the operator is told
 };
+void PrintTo(const Happening& happening, std::ostream* out) {
+    *out << happening.name;
+}
 
 Steps EachMinute(int minutes, Step step, Steps others) {
     for (int minute = 0; minute < minutes; ++minute) others.emplace_back(60 * minute, step);
@@ -279,7 +335,10 @@ std::vector<Happening> Happenings() {
     const Step cut = [](Trial& trial) { trial.program.server.DropClients(); };
     const Step taken = [](Trial& trial) { gTrackActivity[trial.car].lineBlocked = true; };
     const Step deactivated = [](Trial& trial) { DeactivateTrack(trial.car); };
-    const Step endOfRun = [](Trial& trial) { ResetTrackRouteState(trial.car); };
+    const Step endOfRun = [](Trial& trial) {
+        gTrackActivity[trial.car].routeName = kHomeward;
+        ResetTrackRouteState(trial.car);
+    };
     const Step newRoute = [](Trial& trial) { StartSendNewRoute(trial.car, kHomeward); };
     const Step logOut = [](Trial&) { GiveCommand(kCmdDisconnect); };
     const Step logIn = [](Trial& trial) { EXPECT_TRUE(gGatewayLoggedIn || trial.program.LogIn()); };
@@ -294,16 +353,20 @@ std::vector<Happening> Happenings() {
         {"TheOpposite", {{2, opposite}}},
         {"ThereAndBack", {{2, opposite}, {4, order}}},
         {"TheSameTwice", {{2, order}}},
+        {"LateAnswersToTheOpposite", {{-1, slow}, {2, opposite}}},
+        {"LateAnswersThereAndBack", {{-1, slow}, {2, opposite}, {4, order}}},
         {"AwayForAWhile", {{-1, away}, {30, back}}},
         {"AwayForMinutes", {{-1, away}, {180, back}}},
-        {"AwayThereAndBack", {{-1, away}, {2, opposite}, {4, order}, {12, back}}},
+        {"AwayThereAndBack", {{-1, away}, {2, opposite}, {4, order}, {13, back}}},
         {"Gone", {{-1, away}}},
+        {"GoneHalfway", {{-1, slow}, {10, away}}, kQuarter},  // what has been begun has more tries
         {"BehindTexts", {{-1, texts}}},
         {"BehindTextsAndAway", {{-1, away}, {-1, texts}, {180, back}}},
         {"BehindTextsAndGone", {{-1, away}, {-1, texts}}},
         {"BehindRefusedRegions", {{-1, full}, {-1, regions}}},
-        {"LinkLost", {{0, cut}}},
-        {"LinkLostAgainAndAgain", EachMinute(17, cut, {{-1, away}, {17 * 60, back}})},
+        {"LinkLost", {{0, cut}}, 2 * kMinute},
+        {"LinkLostThereAndBack", {{0, cut}, {2, opposite}, {4, order}}, 2 * kMinute},
+        {"LinkLostAgainAndAgain", EachMinute(17, cut, {{-1, away}, {17 * 60, back}}), kQuarter},
         {"TakenByAnotherOperator", {{-1, slow}, {2, taken}}},
         {"Deactivated", {{-1, away}, {2, deactivated}, {10, back}}},
         {"EndOfTheRun", {{-1, away}, {2, endOfRun}, {10, back}}},
@@ -316,7 +379,7 @@ std::vector<Happening> InPairs(const std::vector<Happening>& all) {
     std::vector<Happening> pairs;
     for (auto one = all.begin(); one != all.end(); ++one)
         for (auto other = one + 1; other != all.end(); ++other) {
-            pairs.push_back({one->name + "And" + other->name, one->steps});
+            pairs.push_back({one->name + "And" + other->name, one->steps, std::max(one->longest, other->longest)});
             std::ranges::copy(other->steps, std::back_inserter(pairs.back().steps));
         }
     return pairs;
@@ -327,6 +390,8 @@ protected:
     OrderTable() : orders(Orders()), program(Fleet(orders.size())) {
         ShowWindow(gTrackListWindow, SW_HIDE);  // drawing it would take most of the time
         for (const std::string route : {kOutward, kHomeward}) WriteRouteFile(route + ".rte", StraightRoute(route));
+        ReplaceFile("new.app", "program");
+        AddAlertRegion(MakeAlertRegion("Coast", 'P', Coast()));
         for (const StandInTrack& car : program.server.Organisation().tracks)
             program.server.SendUnitMessage(car, AssembleMessage(kOutputsType, "@12"));
         RunTicks(2);
@@ -380,15 +445,15 @@ TEST_P(OrderTable, EndsAsOrderedOrIsTold) {
             trials.emplace_back(program, NameOf(i), orders[i]);
         Run(trials, GetParam().steps);
         for (Trial& trial : trials)
-            if (const std::string fault = trial.Verdict(); !fault.empty())
-                faults += Format("%s (%s): %s\n", trial.kind.order.name, trial.kind.order.outcome, fault);
+            if (const std::string fault = trial.Verdict(GetParam().longest); !fault.empty())
+                faults += Format("%s, %s (%s): %s\n", GetParam().name, trial.kind.order.name, trial.kind.order.outcome,
+                                 fault);
         CloseWindowsOfOperator();
     }
-    EXPECT_EQ(faults, "");
+    if (!faults.empty()) FAIL() << faults;
 }
 
-INSTANTIATE_TEST_SUITE_P(All, OrderTable,
-                         testing::ValuesIn(std::getenv("KTZ_ORDER_PAIRS") ? InPairs(Happenings()) : Happenings()),
+INSTANTIATE_TEST_SUITE_P(All, OrderTable, testing::ValuesIn(kInPairs ? InPairs(Happenings()) : Happenings()),
                          [](const auto& happening) { return happening.param.name; });
 
 }  // namespace
