@@ -91,6 +91,7 @@ std::string NameOf(int track, UnitMessageView order) {
         if (text.starts_with("Lock,")) return Translate("the engine lock");
         if (text == "Unlock" || text == "Dremo,Emergency,Clear") return Translate("the engine release");
     }
+    if (order.type() == kCaptureType && order.size() == kUnitMessageHead) return Translate("the capture");
     const auto row = std::ranges::find(kNames, order.type(), &OrderName::type);
     if (row == std::end(kNames)) return Translate("the order");
     if (row->nameAt == 0) return Translate(row->name);
