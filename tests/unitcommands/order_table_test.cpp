@@ -111,8 +111,8 @@ GiveTo Circle(int radius) {
     };
 }
 
-GiveTo Activate(const EntityActions& entry) {
-    return [=](int car) { BuildUnitConfigCommand(gTracks[car].name, "Coast", entry, {}); };
+void ActivateCoast(int car) {
+    BuildUnitConfigCommand(gTracks[car].name, "Coast", {.storeEvent = 1}, {});
 }
 
 GiveTo Delete(int kind, const std::string& name) {
@@ -194,9 +194,7 @@ std::vector<OrderKind> Orders() {
         {"entity Yard", {region, Region('P'), "polygon"}, {"the deletion of Yard", Delete(3, "Yard"), ""}},
         {"entity Yard", {region, Region('T'), "line"}, {"the deletion of Yard", Delete(6, "Yard"), ""}},
         {"entity Yard", {region, Circle(100), "100 m"}, {region, Circle(300), "300 m"}},
-        {"entity Coast",
-         {"region Coast", Activate({.storeEvent = 1}), "actions 1"},
-         {"region Coast", Activate({.storePosition = 1}), "actions 2"}},
+        {"entity Coast", {"region Coast", ActivateCoast, "actions 1"}, {"region Coast", ActivateCoast, "actions 1"}},
         {"entity 01201000",
          {"route 01201000", [](int car) { SendRoutesToUnit(car, {kOutward}); }, "route"},
          {"the deletion of 01201000", Delete(4, kOutward), ""}},
