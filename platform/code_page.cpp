@@ -26,14 +26,12 @@ constexpr std::array<char16_t, 256> kUnicode = [] {
     table[0xBA] = 0x00F7;
     table[0xFD] = 0x200E;
     table[0xFE] = 0x200F;
-    for (int byte = 0; byte < 256; ++byte)
-        if (table[byte] == kNone) table[byte] = 0xF700 + byte;  // for private use, so that no two names are one
     return table;
 }();
 
 char ByteOf(char16_t character) {
     if (character < 0x80) return static_cast<char>(character);
-    for (int byte = 255; byte >= 0x80; --byte)
+    for (int byte = 255; byte >= 0x80 && character != kNone; --byte)
         if (kUnicode[byte] == character) return static_cast<char>(byte);
     return '?';
 }

@@ -154,10 +154,9 @@ bool IsOfEarlierRun(int track, uint32_t time) {
     return time != 0 && time < gTrackActivity[track].routeEventTime && !IsFixInOrder(track, time);
 }
 
-// A bus that has not left may be started again, for the same run. So may one under way: NoteRunBegun finds out.
+// A bus that has not left may be started again, for the same run.
 void ResetRouteProgress(TrackActivity& activity) {
-    if (activity.runs.begun != 0 && std::ranges::max(activity.routeTravelled) >= kUnderWayMetres)
-        activity.runs.ended = activity.runs.begun;
+    if (std::ranges::max(activity.routeTravelled) >= kUnderWayMetres) EndRun(activity.runs);
     activity.routeDirection = activity.keptDirection = activity.routeStage = 0;
     activity.routeSegment = activity.routeTravelled = {};
     activity.routeProgress = 0;

@@ -34,8 +34,7 @@ using Texts = std::vector<std::string>;
 
 constexpr int kTextBox = 221, kSend = 265;
 
-// Alike but for letter case, for a blank, after 8 letters, after 10, or for a letter that no
-// file name may have.
+// Alike but for letter case, for a blank, after 8 letters, after 10, or for a letter that no file name may have.
 const Texts kNames = {"Car1",
                       "car1",
                       "Car1 ",
@@ -51,8 +50,6 @@ const Texts kNames = {"Car1",
                       ".Van",
                       FromUtf8("רכב 1"),
                       FromUtf8("רכב 2"),
-                      "Tram\xD9",  // code page 1255 lacks both
-                      "Tram\xDA",
                       "Sixteen letters.",
                       "Sixteen letters:"};
 

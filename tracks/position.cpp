@@ -126,7 +126,7 @@ void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
         wasShown = IsNearRect(MapPixel(*before), {0, 0, gViewWidth, gViewHeight}, 0);  // though it be below a window
     else if (view() != lastView || !wasShown)  // the operator has moved the map, or closed what lay above the vehicle
         wasShown = IsPointInMapView(MapPixel(*before));
-    if (wasShown && !IsPointInMapView(MapPixel(fix))) PointOutInMiddle({fix.latitude, fix.longitude});
+    if (wasShown && !IsPointInMapView(MapPixel(fix))) PointOutBesideWindows({fix.latitude, fix.longitude});
     lastView = view();
     wasShown = IsPointInMapView(MapPixel(fix));
 }

@@ -140,7 +140,8 @@ const char* PluginGetTrackName(int32_t track) {
 void PluginLocateTrack(const char* name) {
     const int track = GatewayTrackNamed(name);
     if (track < 0 || !gTrackActivity[track].HasFix()) return;
-    PointOutTrack(track);
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    PointOutInMiddle({fix.latitude, fix.longitude});
     RequestUnitPosition(track);
 }
 

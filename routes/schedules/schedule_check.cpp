@@ -166,6 +166,15 @@ void SetTrackStopTimes(int track, LineDirection& way, const std::vector<StopRule
     }
 }
 
+bool HasLeftFirstStop(int track) {
+    const TrackActivity& bus = gTrackActivity[track];
+    const LineDirection* way = FindLineDirection(bus.routeName);
+    if (!way || way->stops.empty() || !bus.HasFix()) return false;
+    const PositionFix fix = bus.CurrentFix();
+    const LineStopRecord& first = way->stops[0];
+    return GeoDistance(fix.latitude, fix.longitude, first.latitude, first.longitude) >= kAtFirstStopMetres;
+}
+
 }  // namespace
 
 void CheckRouteSchedules() {
@@ -190,25 +199,21 @@ void ReadRouteScheduleLine(int track, const std::string& route, int64_t localTim
         SetTrackStopTimes(track, *FindLineDirection(route), ParseStopRules(run->rest));
 }
 
-// The start may be told again during the run, as to a station that has just logged in.
+bool IsStartToldAgain(int track, const std::string& route) {
+    const TrackActivity& bus = gTrackActivity[track];
+    return bus.routeActive == 1 && bus.routeName == route && bus.runs.begun != 0 && HasLeftFirstStop(track) &&
+           std::ranges::max(bus.routeTravelled) >= kUnderWayMetres &&
+           std::ranges::count(RunsOfVehicle(track, route), bus.runs.begun, &ScheduledRun::Start) > 0;
+}
+
 void NoteRunBegun(int track) {
     const TrackActivity& bus = gTrackActivity[track];
     RunTimes& runs = gTrackActivity[track].runs;
     std::vector<ScheduledRun> planned;
     if (FindBusLineByName(bus.routeName) >= 0) planned = RunsOfVehicle(track, bus.routeName);
-    const LineDirection* way = FindLineDirection(bus.routeName);
-    const PositionFix fix = bus.CurrentFix();
-    const bool onItsWay =
-        way && !way->stops.empty() &&
-        GeoDistance(fix.latitude, fix.longitude, way->stops[0].latitude, way->stops[0].longitude) >= kAtFirstStopMetres;
-
-    const bool wasUnderWay = runs.begun != 0 && runs.begun == runs.ended;
-    if (wasUnderWay && onItsWay && std::ranges::count(planned, runs.begun, &ScheduledRun::Start) > 0) {
-        runs.ended = 0;
-        return CheckTrackOnRoute(track, fix.latitude, fix.longitude, fix.time, bus.routeName);
-    }
     std::erase_if(planned, [&](const ScheduledRun& run) { return run.Start() == runs.ended; });
-    const auto rank = [&, now = LocalClockNow()](const ScheduledRun& run) {
+    // A station that has just logged in hears of the start during the run.
+    const auto rank = [&, now = LocalClockNow(), onItsWay = HasLeftFirstStop(track)](const ScheduledRun& run) {
         const bool isNow = onItsWay && run.Start() <= now && !run.IsOver();
         return std::pair(run.Start() != bus.routeDepartureTime, isNow ? 0 : std::abs(run.Start() - now));
     };

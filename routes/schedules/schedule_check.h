@@ -12,6 +12,9 @@ void CheckRouteSchedules();
 void CheckTrackRouteSchedule(int track, const std::string& route, int64_t localTime);
 void ReadRouteScheduleLine(int track, const std::string& route, int64_t localTime);
 
+// Whether the vehicle is under way on the run that it is said to start, as whenever a colleague logs in.
+bool IsStartToldAgain(int track, const std::string& route);
+
 // The vehicle begins a run of its route: that which its driver has confirmed, else the nearest in the schedule.
 void NoteRunBegun(int track);
 

@@ -160,6 +160,10 @@ bool PointOut(GeoPoint place) {
 }
 
 void PointOutInMiddle(GeoPoint place) {
+    if (!PointOut(place)) RecentreOnCross();
+}
+
+void PointOutBesideWindows(GeoPoint place) {
     const POINT middle{gViewWidth / 2, gViewHeight / 2}, free = FreeMiddleOfMap();
     if (PointOut(place) && free == middle) return;
     const POINT pixel = MapPixelOf(place.lat, place.lon);

@@ -41,7 +41,8 @@ void ProjectMark();
 // For what arrives by itself, and for what others ask: the cross goes there, until the operator marks a place again,
 // but the mark stays. The map moves only when the place lies outside; returns whether it moved.
 bool PointOut(GeoPoint place);
-void PointOutInMiddle(GeoPoint place);               // of what the windows leave free
+void PointOutInMiddle(GeoPoint place);
+void PointOutBesideWindows(GeoPoint place);          // in the middle of what they leave free
 void PointOutZoomed(GeoPoint centre, double width);  // with the map about so many metres wide
 GeoPoint CrossPlace();
 

@@ -8,6 +8,7 @@
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
@@ -142,7 +143,8 @@ void BeginReplay(int track) {
     gFollowedTrack = track;
     RefreshTrackControlButtons();
     ShowReplayRecord(track);
-    if (gFollowsInMiddle) PointOutTrack(track);
+    if (const PositionFix fix = activity.CurrentFix(); gFollowsInMiddle && activity.HasFix())
+        PointOutBesideWindows({fix.latitude, fix.longitude});
     InvalidateTrackList();
     RedrawMap();
 }

@@ -180,12 +180,6 @@ void CentreMapOnTrack(int track) {
     RecentreMap(fix.latitude, fix.longitude);
 }
 
-void PointOutTrack(int track) {
-    if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
-    PointOutInMiddle({fix.latitude, fix.longitude});
-}
-
 void ShowTrackOnMap(int track) {
     if (!IsTrack(track)) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();

@@ -15,9 +15,6 @@ int FindTrackAtMark(TrackFilter filter);
 // Makes the track's newest fix the marked point and the middle of the map; nothing for a track without one.
 void CentreMapOnTrack(int track);
 
-// The same for the program itself: only the cross goes there, not the marked point.
-void PointOutTrack(int track);
-
 // Marks the track's newest fix; the map moves only when the track is out of sight.
 void ShowTrackOnMap(int track);
 

@@ -80,7 +80,7 @@ void ShowRecord(int track, const HistoryFile& file) {
     if (!fix->IsNull()) {
         const GeoPoint place{fix->latitude, fix->longitude};
         if (track == gFollowedTrack && wasInView && !IsPointInMapView(MapPixel(*fix)))
-            PointOutInMiddle(place);
+            PointOutBesideWindows(place);
         else
             PointOut(place);
     }

@@ -106,12 +106,13 @@ void ClearManualStatus(int track) {
 
 void StartRoute(const UnitEvent& event, int track) {
     TrackActivity& activity = gTrackActivity[track];
-    ResetRouteProgress(activity);
+    const bool isNew = !IsStartToldAgain(track, event.data);
+    if (isNew) ResetRouteProgress(activity);
     activity.routeActive = 1;
     activity.lineAssigned = true;
     activity.routeStartTime = CurrentUnixTime();
     activity.routeName = event.data;
-    NoteRunBegun(track);
+    if (isNew) NoteRunBegun(track);
     if (!event.data.empty()) NormalizeLineName(event.data, track);
     if (!event.data.empty() && gSignTextsInUse) BuildSignTexts(track, event.data);
     RedrawDiagramRow(event.data);

@@ -151,11 +151,12 @@ void StartTerminalRoute(const RelayText& relay, std::string_view rest) {
     if (Scan(rest, "%19[^,],%*c,%[^,]", line, dateTime) != 2) return;
     if (!IsLatestRouteEvent(relay.track, relay.time)) return;
     TrackActivity& activity = gTrackActivity[relay.track];
-    ResetRouteProgress(activity);
+    const bool isNew = !IsStartToldAgain(relay.track, line);
+    if (isNew) ResetRouteProgress(activity);
     PutOnRoute(relay.track, line);
     activity.routeStartTime = CurrentUnixTime();
     if (const auto time = ParseDateTime(dateTime)) activity.routeDepartureTime = uint32_t(*time);
-    NoteRunBegun(relay.track);
+    if (isNew) NoteRunBegun(relay.track);
     if (WatchesBusLines())
         LogSelection(relay.track,
                      Format("%s ==> Start Of Route %s ==> %s", LogTimeStamp(), EventTimeText(relay.time), line));
