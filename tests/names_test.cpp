@@ -219,6 +219,17 @@ TEST(Names, OfTwoRenamesThatMeetTheOneThatTheServerTookHolds) {
     EXPECT_EQ(MessageBoxTexts(), Texts{"Car1 is not called Ambu after all. Another operator was faster."});
 }
 
+TEST(Names, AVehicleThatAnotherStationCallsAlertsLeavesTheRegionsTheirSounds) {
+    Fleet fleet({"Car1"});
+    OtherOperator omer(fleet);
+    AppendTrackNote(nullptr, Live("Car1"), 5, "Flat tyre");
+    ASSERT_TRUE(ReplaceFile("alerts.dat", "sounds"));
+    omer.Send(PacketType::Rename, ByteWriter().Text("Car1", 17).Text("alerts", 17));
+    ASSERT_GE(Live("alerts"), 0);
+    EXPECT_EQ(ReadWholeFile("alerts.dat"), "sounds");
+    EXPECT_EQ(FindHistoryNote("Car1", 5).value().text, "Flat tyre");
+}
+
 TEST(Names, OfTwoThatDifferInTheirLetterCaseTheLaterInTheAlphabetGivesWay) {
     Fleet fleet({"Car1", "Car2"});
     OtherOperator omer(fleet);

@@ -153,10 +153,12 @@ bool HasFiles(const std::string& vehicle) {
 }
 
 void MoveFiles(const std::string& from, const std::string& to) {
-    const bool hasNotes = FileExists(TrackFileName(from, ".inf"));
+    // "alerts.dat" is the program's own.
+    const bool movesNotes = FileExists(TrackFileName(from, ".inf")) && !FileExists(TrackFileName(to, ".dat"));
     for (const std::string_view extension : kFilesOfVehicle) {
         const std::string file = TrackFileName(from, extension), newFile = TrackFileName(to, extension);
-        if (!FileExists(file) || (extension == ".dat" && !hasNotes)) continue;  // "alerts.dat" is the program's own
+        const bool ofNotes = extension == ".dat" || extension == ".inf";
+        if (!FileExists(file) || (ofNotes && !movesNotes)) continue;
         ReleaseHistoryFile(file);
         if (!MoveFile(file, newFile)) NoteNotWritten(newFile);
     }
