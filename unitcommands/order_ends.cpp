@@ -76,11 +76,14 @@ uint32_t NumberOfBlock(UnitMessageView order) {
 }
 
 std::string NameOfBlock(int track, uint32_t number) {
-    for (const RouteSendState& route : gTrackActivity[track].routeLoad.routes)
+    const TrackActivity& unit = gTrackActivity[track];
+    for (const RouteSendState& route : unit.routeLoad.routes)
         if (route.serial == number) return Format(Translate("route %s"), route.name);
+    for (const EntityDownloadEntry& region : unit.entityDownloadList)
+        if (region.id == number) return Format(Translate("region %s"), region.name);
     for (const AlertRegion& region : AlertRegions())
         if (region.record.creationTime == number) return Format(Translate("region %s"), region.Name());
-    return Translate("the order");
+    return Translate("the region");  // an area of the map that has no place in the table
 }
 
 std::string NameOf(int track, UnitMessageView order) {
@@ -91,6 +94,7 @@ std::string NameOf(int track, UnitMessageView order) {
         if (text.starts_with("Lock,")) return Translate("the engine lock");
         if (text == "Unlock" || text == "Dremo,Emergency,Clear") return Translate("the engine release");
     }
+    if (order.type() == kCaptureType && order.size() == kUnitMessageHead) return Translate("the capture");
     const auto row = std::ranges::find(kNames, order.type(), &OrderName::type);
     if (row == std::end(kNames)) return Translate("the order");
     if (row->nameAt == 0) return Translate(row->name);

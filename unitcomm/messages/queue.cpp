@@ -44,6 +44,7 @@ int gResumeTrack = 0;
 std::set<int> gTracksWithMessages;
 
 bool gLinkWasDown = false;
+uint32_t gLinkUpAt = 0;  // tick count
 
 std::vector<GivenUpCommand> gGivenUp;  // since the last pass
 
@@ -88,8 +89,9 @@ Subject SubjectOf(const UnitMessageNode& order) {
         kAnswers, [&](const Answers& one) { return std::ranges::count(one.types, answer.type()) > 0; });
     if (row == std::end(kAnswers)) return {Subject::Other, answer.bytes()};
     Subject subject{row->kinds, answer.bytes(row->nameAt, row->nameLength), answer.u32(row->numberAt)};
+    subject.name = subject.name.substr(0, subject.name.find_last_not_of('\0') + 1);
     // The one that closes a list waits for all its entries, which may overtake each other.
-    if (order.sticky || subject.name.find_first_not_of('\0') == subject.name.npos) subject.name = {};
+    if (order.sticky) subject.name = {};
     const uint8_t entity = answer.u8(kUnitMessageHead);
     if (subject.kinds & Subject::Region && (entity == 1 || entity == 2)) subject.kinds = Subject::Region;
     return subject;
@@ -128,12 +130,13 @@ bool IsOver(const UnitMessageNode& node, int track, uint32_t patience) {
     const TrackActivity& unit = gTrackActivity[track];
     // A vehicle of the gateway that the operator has deactivated begins anew when it is activated.
     if (!unit.IsActive() && gTracks[track].kind == kGatewayTrack) return true;
-    if (!node.sticky && Since(node.givenAt) > kLongestLife) return true;
-    if (IsSentOnce(node)) return Since(node.lastSend) >= kLongestSilence;
+    const uint32_t silence = std::min(Since(node.givenAt), Since(unit.lastAnswer));
+    if ((node.sticky ? silence : Since(node.givenAt)) > kLongestLife) return true;
+    if (IsSentOnce(node)) return std::min(Since(node.lastSend), Since(gLinkUpAt)) >= kLongestSilence;
     if (!IsDue(node)) return false;
     if (node.sends == MostSends(node)) return true;
     if (node.sticky && unit.IsActive()) return false;
-    return std::min(Since(node.givenAt), Since(unit.lastAnswer)) >= (node.sends > 0 ? kLongestSilence : patience);
+    return std::min(silence, Since(gLinkUpAt)) >= (node.sends > 0 ? kLongestSilence : patience);
 }
 
 void EndOldOrders(int track) {
@@ -142,10 +145,10 @@ void EndOldOrders(int track) {
     const auto isOver = [&](const UnitMessageNode& node) { return IsOver(node, track, patience); };
     for (auto old = std::ranges::find_if(queue, isOver); old != queue.end();
          old = std::ranges::find_if(queue, isOver)) {
-        gGivenUp.push_back({track, old->message});
-        const uint32_t number = NumberOf(*old);
+        const UnitMessageNode ended = *old;
         queue.erase(old);
-        DropParts(number, track);
+        DropParts(NumberOf(ended), SubjectOf(ended).name, track);
+        gGivenUp.push_back({track, ended.message});
         patience = kLongestSilence - kRetryMilliseconds;  // what could be sent only once ends with it, in the same note
     }
 }
@@ -168,13 +171,10 @@ void SendDueMessages(int track) {
 
 // The link is back. The silence was its own, and the last sends may have gone nowhere: the tries begin anew.
 void TakeUpOrders() {
+    gLinkUpAt = GetTickCount();
     for (const int track : gTracksWithMessages) {
         if (!IsTrack(track) || gTracks[track].kind != kGatewayTrack) continue;
-        gTrackActivity[track].lastAnswer = GetTickCount();
-        for (UnitMessageNode& node : gTrackActivity[track].messageQueue) {
-            if (IsSentOnce(node)) node.lastSend = GetTickCount();
-            node.sends = Since(node.givenAt) > kLongestLife ? MostSends(node) : std::min(node.sends, 1);
-        }
+        for (UnitMessageNode& node : gTrackActivity[track].messageQueue) node.sends = std::min(node.sends, 1);
     }
 }
 
@@ -286,8 +286,10 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
     const UnitMessageNode answered = *node;
     Queue& queue = gTrackActivity[track].messageQueue;
     queue.erase(queue.begin() + (node - queue.data()));
+    // The answer may be to a later one, which has taken the place of this.
+    std::erase_if(queue, [&](const auto& later) { return IsSentOnce(later) && later.ackPattern == pattern; });
     gTrackActivity[track].lastAnswer = GetTickCount();
-    if (refused) DropParts(NumberOf(answered), track);
+    if (refused) DropParts(NumberOf(answered), SubjectOf(answered).name, track);
     HoldBackNext(queue, answered);
     return answered.message;
 }
@@ -296,9 +298,11 @@ bool HasParts(uint32_t number, int track) {
     return std::ranges::count(gTrackActivity[track].messageQueue, number, NumberOf) > 0;
 }
 
-void DropParts(uint32_t number, int track) {
-    if (number != 0)
-        std::erase_if(gTrackActivity[track].messageQueue, [=](const auto& node) { return NumberOf(node) == number; });
+void DropParts(uint32_t number, std::string_view name, int track) {
+    std::erase_if(gTrackActivity[track].messageQueue, [=](const UnitMessageNode& node) {
+        const Subject part = SubjectOf(node);
+        return number != 0 && part.number == number && (part.kinds == Subject::List || name.starts_with(part.name));
+    });
 }
 
 void WithdrawOrders(UnitMessageView answer, int track) {
