@@ -43,7 +43,7 @@ bool HasServingPort(int track) {
 }
 
 bool CanQueueFor(int track) {
-    if (!HasServingPort(track)) PostMainWindowText(Translate("The vehicle is not active."), kTransientMessage);
+    if (!HasServingPort(track)) PostMainWindowText(Translate("The vehicle is not active."), kFailureMessage);
     return HasServingPort(track);
 }
 
@@ -54,7 +54,7 @@ bool SendNow(int track, UnitMessageView command, UnitMessage answer) {
         return true;
     PostMainWindowText(
         Translate(isServed && IsLinkDown(track) ? "You are not logged in." : "The vehicle is not active."),
-        kTransientMessage);
+        kFailureMessage);
     return false;
 }
 
