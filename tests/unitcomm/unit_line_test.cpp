@@ -288,6 +288,14 @@ TEST_F(UnitLine, AnOrderToAVehicleThatHasBeenStoppedIsToldToHaveFailed) {
     EXPECT_EQ(TakeNote(), gTracks[track].name + " has not acknowledged the order");
 }
 
+TEST_F(UnitLine, AVehicleThatIsStartedAgainLosesNoOrderWithoutAWord) {
+    Queue("A");
+    for (int click = 0; click < 2; ++click) ClickItem(gSelfTrackWindow, kActionStart);
+    unit.Run();
+    EXPECT_TRUE(Activity().IsActive() && Activity().messageQueue.empty());
+    EXPECT_TRUE(TakeNote().starts_with(gTracks[track].name + " has not acknowledged the order"));
+}
+
 TEST_F(UnitLine, ReleasingAUnitEmptiesItsQueueAndTellsIt) {
     Queue("A");
     ResetUnitPendingList(track);
