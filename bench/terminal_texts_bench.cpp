@@ -31,7 +31,11 @@ void TerminalTextChain(benchmark::State& state) {
     LoggedInProgram program;
     gTrailers = {{42, "T42", 0, 0, false, ""}};
     gEventManagement[0] = kEventRecorded;  // and so no other event is: writing their file is not the chain's time
-    RelayText relay{FindTrackByName("Car1", kGatewayTrack), "Car1", "", CurrentUnixTime(), 11520000, 12600000};
+    RelayText relay{.track = FindTrackByName("Car1", kGatewayTrack),
+                    .vehicle = "Car1",
+                    .time = CurrentUnixTime(),
+                    .latitude = 11520000,
+                    .longitude = 12600000};
     double slowest = 0, sum = 0;
     const std::vector<std::string_view> keywords = RelayKeywords();
     for (auto _ : state) {

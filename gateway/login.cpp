@@ -223,8 +223,7 @@ void ReleaseBlockedLines() {
 void StartGatewayLogin(const GatewayIdentity& identity, const LoginAnswer& answer, bool automatic) {
     const bool isOther = Owner(gGatewayIdentity) != Owner(identity);
     if (isOther && IsWorkPaused()) {
-        if (const std::string text = UnfinishedWorkText(true); !text.empty())
-            PostMainWindowText(text, MB_ICONEXCLAMATION);
+        if (const std::string text = UnfinishedWorkText(); !text.empty()) PostMainWindowText(text, MB_ICONEXCLAMATION);
         DismissVehicles();
     }
     const GatewayIdentity before = std::exchange(gGatewayIdentity, identity);
@@ -284,7 +283,6 @@ bool LogoutFromGateway() {
         if (!gGatewayLoggedIn) ReconnectLater();
         return false;
     }
-    const bool isLinkLost = IsWorkPaused() || !WorkToRepeat().empty();
     if (gGatewayLoggedIn) {
         SendPacket(Packet(PacketType::Logout));
         CloseGatewayLink();
@@ -292,7 +290,7 @@ bool LogoutFromGateway() {
     } else {  // the link was lost, now or earlier
         StopReconnecting();
     }
-    if (const std::string text = UnfinishedWorkText(isLinkLost); !text.empty())
+    if (const std::string text = UnfinishedWorkText(); !text.empty())
         MessageBox(gMainWindow, text, "", MB_ICONEXCLAMATION);
     DismissVehicles();
     ShowLoginInMenu();

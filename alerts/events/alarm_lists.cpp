@@ -30,22 +30,19 @@ HFONT HeadlineFont() {
     return font;
 }
 
-// Where the program has put a window, and the place that the operator had chosen for it.
-struct ProgramsPlace {
-    RECT place{}, chosen{};
-};
-std::map<HWND, ProgramsPlace> gProgramsPlaces;
+// Where the program has put each window, and where the operator wants it.
+std::map<HWND, std::pair<RECT, RECT>> gPlaces;
 
 RECT ChosenPlace(HWND window) {
     RECT place{};
     GetWindowRect(window, &place);
-    const auto programs = gProgramsPlaces.find(window);
-    return programs != gProgramsPlaces.end() && programs->second.place == place ? programs->second.chosen : place;
+    const auto& [programs, chosen] = gPlaces[window];
+    return place == programs ? chosen : place;
 }
 
-void NoteProgramsPlace(HWND window, const RECT& chosen) {
-    std::erase_if(gProgramsPlaces, [](const auto& entry) { return !IsWindow(entry.first); });
-    GetWindowRect(window, &(gProgramsPlaces[window] = {.chosen = chosen}).place);
+void PutWindow(HWND window, const RECT& place, const RECT& chosen) {
+    MoveWindow(window, place.left, place.top, RectWidth(place), RectHeight(place));
+    GetWindowRect(window, &(gPlaces[window] = {{}, chosen}).first);
 }
 
 // Up or down, whichever is nearer; down when the screen has no room above.
@@ -62,9 +59,7 @@ void MoveOffMark(HWND window) {
     const RECT screen = GetWorkArea();
     const bool fitsBelow = below + RectHeight(own) <= screen.bottom, fitsAbove = above - kClearance / 2 >= screen.top;
     const int top = fitsAbove && (!fitsBelow || own.top + own.bottom < 2 * mark.y) ? above : below;
-    const RECT chosen = ChosenPlace(window);
-    MoveWindow(window, own.left, top, RectWidth(own), RectHeight(own));
-    NoteProgramsPlace(window, chosen);
+    PutWindow(window, {own.left, top, own.right, top + RectHeight(own)}, ChosenPlace(window));
 }
 
 // A property of a window in which the operator has chosen a row or gone to its place. What is selected for him does not
@@ -208,9 +203,9 @@ void PaintAlarmHeadline(HWND window, Urgency urgency) {
 }
 
 void RestoreWindowPlace(HWND window, const RECT& saved) {
-    if (!IsRectEmpty(&saved) && IsRectOnAnyScreen(saved))
-        MoveWindow(window, saved.left, saved.top, RectWidth(saved), RectHeight(saved));
-    NoteProgramsPlace(window, saved);
+    RECT own{};
+    GetWindowRect(window, &own);
+    PutWindow(window, IsRectEmpty(&saved) || !IsRectOnAnyScreen(saved) ? own : saved, saved);
 }
 
 void SaveWindowPlace(HWND window, RECT& saved) {

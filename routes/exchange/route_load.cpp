@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <tuple>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -66,7 +65,7 @@ void SendRouteCoordinates(int track, const Route& route) {
 // Before they are sent anew. What is no longer under way is forgotten; the other routes go on.
 void DropLoads(int track, const std::vector<std::string>& routes) {
     std::erase_if(gTrackActivity[track].routeLoad.routes, [&](const RouteSendState& state) {
-        if (std::ranges::count(routes, state.name) > 0) DropParts(state.serial, track);
+        if (std::ranges::count(routes, state.name) > 0) DropParts(state.serial, state.name, track);
         return !HasParts(state.serial, track);
     });
 }
@@ -192,7 +191,8 @@ void StartSendNewRoute(int track, const std::string& name) {
     }
     LogSelection(track, Format("Start Send New RTE %s.rte ==> %s", name, SlashedTimeStamp()));
     DropLoads(track, {name});
-    std::tie(load.name, load.movedOnAt) = std::tuple(name, CurrentUnixTime());
+    load.name = name;
+    load.movedOnAt = CurrentUnixTime();
     BeginLoad(track, name, *route);
 }
 
@@ -211,7 +211,8 @@ void RetrySendNewRoute() {
 }
 
 void StopRouteLoad(int track) {
-    for (const RouteSendState& state : gTrackActivity[track].routeLoad.routes) DropParts(state.serial, track);
+    for (const RouteSendState& state : gTrackActivity[track].routeLoad.routes)
+        DropParts(state.serial, state.name, track);
     gTrackActivity[track].routeLoad = {};
 }
 

@@ -482,4 +482,13 @@ TEST(AlarmTable, AlarmsStayAndOthersComeWhenTheLinkGoes) {
     EXPECT_TRUE(faults.empty()) << faults;
 }
 
+TEST(AlarmTable, ALongNightPushesNoAlarmOut) {
+    constexpr int kOthers = 1000;
+    AlarmDesk desk;
+    const std::string heat = Event(kTemperatureClass, kHeat, "1:80");
+    desk.Raise(Road::Line, desk.ownVehicle, heat);
+    for (int other = 0; other < kOthers; ++other) desk.Raise(Road::Gateway, "Car2", heat);
+    EXPECT_TRUE(desk.TracesOf(desk.ownVehicle, LoadResString(1285)) & kSeen);
+}
+
 }  // namespace

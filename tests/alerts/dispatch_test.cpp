@@ -179,7 +179,7 @@ TEST_F(Dispatch, ARetryDoesNotCoverTheNoteOfWhatHasFailed) {
         QueueTextMessage(Live(name), BuildOneLineMessage("Hello"));
         RunFor(milliseconds, 250);
     }
-    EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the text");
+    EXPECT_TRUE(TakeNote().starts_with("Car1 has not acknowledged the text\n"));
 }
 
 TEST_F(Dispatch, ATicketIsAcknowledgedAnsweredAndCancelled) {

@@ -34,6 +34,7 @@
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
 #include "unitcomm/messages/packet_relay.h"
+#include "unitcomm/messages/queue.h"
 #include "unitreports/events/event_codes.h"
 
 namespace {
@@ -80,7 +81,7 @@ TEST(RouteLoad, OneThatGoesSlowlyIsNotBegunAgainAndOneThatIsStoppedLeavesNothing
 
     StartSendNewRoute(Live("Bus-1"), kHomeward);
     StopRouteLoad(Live("Bus-1"));
-    EXPECT_TRUE(gTrackActivity[Live("Bus-1")].messageQueue.empty());
+    EXPECT_FALSE(HasParts(FindRoute(kHomeward)->header.serial, Live("Bus-1")));
     StartSendNewRoute(Live("Bus-1"), kHomeward);
     DeleteFile("01202000.rte");
     for (const int minute : {10, 14, 18}) program.WaitUntil(At(7, minute));

@@ -70,14 +70,15 @@ bool IsInSight(HWND window) {
     return IsWindowVisible(window) && !IsIconic(window) && !(goesWithOwner && IsIconic(GetWindow(window, GW_OWNER)));
 }
 
-std::string TextsIn(HWND window) {
-    std::string texts = GetWindowText(window) + '\n';
+// All that it says beside its lists, and their rows, each with the caption that says what they are.
+std::vector<std::string> TextsIn(HWND window) {
+    std::vector<std::string> texts{GetWindowText(window)};
     for (const HWND control : ChildWindows(window)) {
         if (!IsWindowVisible(control)) continue;
-        texts += GetWindowText(control) + '\n';
+        texts[0] += '\n' + GetWindowText(control);
         if (GetClassName(control) != "LISTBOX") continue;
         for (int row = 0, rows = int(SendMessage(control, LB_GETCOUNT)); row < rows; ++row)
-            texts += GetItemText(control, row) + '\n';
+            texts.push_back(GetWindowText(window) + ' ' + GetItemText(control, row));
     }
     return texts;
 }
@@ -97,7 +98,7 @@ AlarmDesk::AlarmDesk() : program(Company(), {.width = 640, .height = 480}) {
     WriteBusLine();
     ReplaceFile(program.ServerFile(kEventManagementFile), std::string(gEventManagement.size(), '\xFF'));
     for (const char* file : {"switches", "switches1000"})
-        WriteTextLines(program.ServerFile(file), {"$Panic", "Panic over", "Door open"});
+        WriteTextLines(program.ServerFile(file), {"$Panic", "All quiet", "Door open"});
     WriteTextLines("support.txt", {"Maintenance,555"});
     AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints(InYard(), 100));
     yard.record.stillMinutes = 1;
@@ -199,13 +200,14 @@ std::vector<HWND> AlarmDesk::NewWindows() const {
 
 int AlarmDesk::TracesOf(const std::string& sender, const std::string& words) const {
     int traces = 0;
-    const auto look = [&](const std::string& text) {
-        if (text.find(sender) != text.npos && text.find(words) != text.npos) traces |= kSeen;
+    const auto read = [&](const std::vector<std::string>& texts) {
+        for (const std::string& text : texts)
+            if (text.find(sender) != text.npos && text.find(words) != text.npos) traces |= kSeen;
     };
-    for (const std::string& box : MessageBoxTexts()) look(box);
+    read(MessageBoxTexts());
     for (const HWND window : NewWindows()) {
         if (window == cover) break;
-        if (window != gAlarmUserWindow && IsInSight(window)) look(TextsIn(window));
+        if (window != gAlarmUserWindow && IsInSight(window)) read(TextsIn(window));
     }
     const SoundLog& sounds = GetSoundLog();
     if (!sounds.played.empty() || !sounds.looping.empty() || sounds.beeps > 0) traces |= kHeard;

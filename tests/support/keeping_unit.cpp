@@ -55,7 +55,7 @@ bool KeepingUnit::Takes(std::string_view packet) {
 
 void KeepingUnit::Serve() {
     for (; !answers_.empty() && answers_.begin()->first <= GetTickCount(); answers_.erase(answers_.begin())) {
-        if (isAway || server_.ClientCount() == 0) continue;
+        if (server_.ClientCount() == 0) continue;
         const Answer& answer = answers_.begin()->second;
         server_.SendUnitMessage(*server_.FindTrack(vehicle_), answer.bytes);
         for (auto& [subject, kept] : keeps)

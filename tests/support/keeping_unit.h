@@ -22,7 +22,7 @@ public:
     bool isAway = false;
     bool isFull = false;      // it refuses whatever it would have to store
     int answers = 1;          // to each order; the second comes some seconds behind the first
-    int secondsToAnswer = 0;  // also by the same way
+    int secondsToAnswer = 0;  // what has left arrives, even when the unit is away by then
 
     struct Kept {
         std::string state;

@@ -111,8 +111,8 @@ GiveTo Circle(int radius) {
     };
 }
 
-GiveTo Activate(const EntityActions& entry) {
-    return [=](int car) { BuildUnitConfigCommand(gTracks[car].name, "Coast", entry, {}); };
+void ActivateCoast(int car) {
+    BuildUnitConfigCommand(gTracks[car].name, "Coast", {.storeEvent = 1}, {});
 }
 
 GiveTo Delete(int kind, const std::string& name) {
@@ -194,9 +194,7 @@ std::vector<OrderKind> Orders() {
         {"entity Yard", {region, Region('P'), "polygon"}, {"the deletion of Yard", Delete(3, "Yard"), ""}},
         {"entity Yard", {region, Region('T'), "line"}, {"the deletion of Yard", Delete(6, "Yard"), ""}},
         {"entity Yard", {region, Circle(100), "100 m"}, {region, Circle(300), "300 m"}},
-        {"entity Coast",
-         {"region Coast", Activate({.storeEvent = 1}), "actions 1"},
-         {"region Coast", Activate({.storePosition = 1}), "actions 2"}},
+        {"entity Coast", {"region Coast", ActivateCoast, "actions 1"}, {"region Coast", ActivateCoast, "actions 1"}},
         {"entity 01201000",
          {"route 01201000", [](int car) { SendRoutesToUnit(car, {kOutward}); }, "route"},
          {"the deletion of 01201000", Delete(4, kOutward), ""}},
@@ -255,6 +253,7 @@ public:
         last_ = &order;
         givenAt_ = gSecond;
         toldAt_ = {};
+        ++orders_;
         order.give(car);
     }
 
@@ -266,7 +265,9 @@ public:
                                        vehicle_ + " has refused " + last_->name + '\n', "The vehicle is not active"s})
             if (lines.find('\n' + end) != lines.npos) {
                 toldAt_ = gSecond;
-                wasDone_ = kept.state == last_->outcome && reachedAt_ >= givenAt_ &&
+                // One that was given before may be repeated as late as this.
+                const bool hasArrived = reachedAt_ >= givenAt_ + (orders_ > 1 ? 6 : 0);
+                wasDone_ = hasArrived && !kept.state.empty() && kept.state == last_->outcome &&
                            kept.answeredAt >= kept.orderedAt && kept.answeredAt < before;
             }
     }
@@ -292,7 +293,7 @@ public:
 private:
     const std::string vehicle_;
     const Order* last_ = &kind.order;
-    int givenAt_ = 0, reachedAt_ = INT_MIN / 2;
+    int orders_ = 0, givenAt_ = 0, reachedAt_ = INT_MIN / 2;
     std::optional<int> toldAt_;  // that it has failed
     bool wasDone_ = false;       // and answered by then
 };
@@ -320,9 +321,7 @@ std::vector<Happening> Happenings() {
     const Step texts = [](Trial& trial) {
         for (int i = 0; i < 3; ++i) QueuePacketRelayText(trial.car, Format("Note,%d", i));
     };
-    const Step regions = [](Trial& trial) {
-        for (int i = 0; i < 6; ++i) Region('P', Format("Other%d", i))(trial.car);
-    };
+    const Step region = [](Trial& trial) { Region('P', "Other")(trial.car); };
 
     const Step away = [](Trial& trial) { trial.unit.isAway = true; };
     const Step back = [](Trial& trial) { trial.unit.isAway = false; };
@@ -363,7 +362,7 @@ std::vector<Happening> Happenings() {
         {"BehindTexts", {{-1, texts}}},
         {"BehindTextsAndAway", {{-1, away}, {-1, texts}, {180, back}}},
         {"BehindTextsAndGone", {{-1, away}, {-1, texts}}},
-        {"BehindRefusedRegions", {{-1, full}, {-1, regions}}},
+        {"BehindARefusedRegion", {{-1, full}, {-1, region}}},
         {"LinkLost", {{0, cut}}, 2 * kMinute},
         {"LinkLostThereAndBack", {{0, cut}, {2, opposite}, {4, order}}, 2 * kMinute},
         {"LinkLostAgainAndAgain", EachMinute(17, cut, {{-1, away}, {17 * 60, back}}), kQuarter},

@@ -28,9 +28,10 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
 const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int track);
 
 // The parts of a region or a route, by the number in their answers; those of a list by the type of these. Before an
-// order is given anew they are dropped: behind the new beginning the unit would miss them.
+// order is given anew they are dropped: behind the new beginning the unit would miss them. The name is needed since
+// regions that were made in the same second have the same number.
 bool HasParts(uint32_t number, int track);
-void DropParts(uint32_t number, int track);
+void DropParts(uint32_t number, std::string_view name, int track);
 // Withdraws the orders about what such an answer names: a ticket, or the selections of a route.
 void WithdrawOrders(UnitMessageView answer, int track);
 void ForgetOrders(int track);

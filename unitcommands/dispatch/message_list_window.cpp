@@ -140,7 +140,7 @@ Texts TextsToSend(HWND window) {
 
 void SendList(const ListKind& kind, int track, const Texts& texts) {
     // What is left of an earlier list would get mixed up with this one.
-    DropParts(kind.ackType, track);
+    DropParts(kind.ackType, "", track);
     for (size_t index = 0; index <= texts.size(); ++index)
         kind.sendEntry(track, uint8_t(index), 0, 0, index < texts.size() ? texts[index] : "");
     SetDlgItemText(FindDialog(kind.window), kStatusText, Format(Translate("Sending to %s..."), gTracks[track].name));

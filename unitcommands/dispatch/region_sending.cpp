@@ -94,7 +94,7 @@ void SendRegionsToUnit(int track, const std::vector<AlertRegion>& regions) {
     unit.entityDownloadList.clear();
     for (size_t i = 0; i < unit.entityDownloadPending; ++i) {
         unit.entityDownloadList.push_back({regions[i].Name(), regions[i].record.creationTime});
-        DropParts(regions[i].record.creationTime, track);
+        DropParts(regions[i].record.creationTime, regions[i].Name(), track);
     }
     for (size_t i = 0; i < unit.entityDownloadPending; ++i) BuildUnitAlertConfigCommand(track, regions[i]);
 }

@@ -91,7 +91,7 @@ void Delete(HWND window, int track) {
 
 void AddOfferedArea(HWND, int track) {
     if (!gOfferedArea) return;
-    DropParts(gOfferedArea->record.creationTime, track);
+    DropParts(gOfferedArea->record.creationTime, gOfferedArea->Name(), track);
     BuildUnitAlertConfigCommand(track, *gOfferedArea);
 }
 
