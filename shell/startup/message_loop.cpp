@@ -53,9 +53,7 @@ int RunMessageLoop() {
 
 int PollAbortKey() {
     MSG message;
-    const auto findKey = [&](UINT flags) {
-        return PeekMessage(&message, gMainWindow, WM_KEYDOWN, WM_KEYLAST, flags);
-    };
+    const auto findKey = [&](UINT flags) { return PeekMessage(&message, gMainWindow, WM_KEYDOWN, WM_KEYLAST, flags); };
     // What is typed into another window, or into a field of a panel, belongs there.
     if (!findKey(PM_NOREMOVE) || message.hwnd != gMainWindow) return 0;
     findKey(PM_REMOVE);
