@@ -57,17 +57,14 @@ bool IsWorkPaused() {
     return gLinkWasLost && !gGatewayLoggedIn;
 }
 
-std::string UnfinishedWorkText(bool isLinkLost) {
+std::string UnfinishedWorkText() {
     constexpr size_t kMostLines = 20;
     std::vector<std::string> lines = gUnfinishedWork();
     for (const std::string& history : MissingHistories()) lines.push_back(history);
     for (const KeptWork& work : gToRepeat)
         if (!work.loss.empty()) lines.push_back(work.loss);
     if (lines.empty()) return "";
-    std::string text = Translate(isLinkLost ? "The link was lost, and it is not certain that these were done. They "
-                                              "are not repeated:"
-                                            : "It is not certain that these were done. They are not repeated:") +
-                       "\n";
+    std::string text = Translate("It is not certain that these were done. They are not repeated:") + "\n";
     for (size_t i = 0; i < std::min(lines.size(), kMostLines); ++i) text += "\n" + lines[i];
     if (lines.size() > kMostLines) text += Format("\n... (%d)", lines.size() - kMostLines);
     return text;

@@ -64,7 +64,7 @@ void ServeMessagesWhile(const std::function<bool()>& busy);
 void PauseWork();
 bool IsWorkPaused();
 // What ends with it; empty when nothing does.
-std::string UnfinishedWorkText(bool isLinkLost);
+std::string UnfinishedWorkText();
 void ForgetWork();
 
 // windows/accounts.cpp

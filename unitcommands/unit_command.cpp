@@ -1,50 +1,17 @@
 // The fields that commands have in common, and the test of the port.
 #include "unitcommands/unit_command.h"
 
-#include <algorithm>
-
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
+#include "unitcomm/messages/command_table.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/port_table.h"
-
-namespace {
-
-// What a unit acknowledges. Its questions of the same types are shorter.
-struct Order {
-    uint8_t type;
-    size_t least;
-    uint8_t ackType = type;
-    size_t ackLength = kUnitMessageHead;
-};
-constexpr Order kOrders[] = {{kCaptureType, 28, kSettingsAckType},
-                             {kPhoneNumbersType, 126},
-                             {kSmsGprsSetupType, 42},
-                             {kDiallingType, 14},
-                             {kCentreAddressesType, 26},
-                             {kAirTimeUsageType, 22},
-                             {kPlaySoundType, 20},
-                             {kPacketRelayType, 11},
-                             {kCycleGpsType, 10},
-                             {kResetGpsType, 10},
-                             {kStopListType, 14, kStopListType, 14},  // removes the one that the unit has
-                             {kOutputsType, 12},
-                             {kInputSettingsType, 14},
-                             {kSatelliteSettingsType, 14},
-                             {kDriverControlType, 38, kDriverControlAckType},
-                             {kModemDelaysType, 14},
-                             {kTemperatureSettingsType, 22},
-                             {kEngineType, 40},
-                             {kExternalDevicesType, 12},
-                             {kMicroBurstType, 22}};
-
-}  // namespace
 
 void PutText(UnitMessage& command, size_t offset, std::string_view text, size_t width) {
     PutBytes(command, offset, text.substr(0, width));
@@ -76,20 +43,18 @@ bool HasServingPort(int track) {
 }
 
 bool CanQueueFor(int track) {
-    if (!HasServingPort(track)) PostMainWindowText(Translate("The vehicle is not active."), kTransientMessage);
+    if (!HasServingPort(track)) PostMainWindowText(Translate("The vehicle is not active."), kFailureMessage);
     return HasServingPort(track);
 }
 
 bool SendNow(int track, UnitMessageView command, UnitMessage answer) {
-    const auto order = std::ranges::find_if(
-        kOrders, [&](const Order& one) { return one.type == command.type() && command.size() >= one.least; });
-    if (order != std::end(kOrders)) answer = AckPattern(order->ackType, order->ackLength);
+    if (const CommandRow row = FindCommandRow(command); row.ackType) answer = AckPattern(row.ackType, row.ackLength);
     const bool isServed = HasServingPort(track);
     if (isServed && (answer.empty() ? SendForOperator(track, command) : SendOrderOnce(command, answer, track)))
         return true;
     PostMainWindowText(
         Translate(isServed && IsLinkDown(track) ? "You are not logged in." : "The vehicle is not active."),
-        kTransientMessage);
+        kFailureMessage);
     return false;
 }
 

@@ -6,6 +6,7 @@
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcommands/control_panel/download.h"
 #include "unitreports/events/alarms.h"
 #include "unitreports/events/unit_event.h"
 #include "unitreports/positions/live.h"
@@ -52,6 +53,7 @@ bool AnswersOrder(const UnitMessageView& message, int track) {
                                      kPolygonPointsRefusedType,   kRouteNotSelectedType, kSelectionNotDeletedType,
                                      kRouteCoordinatesRefusedType};
     if (!IsTrack(track) || !gTrackActivity[track].IsActive()) return false;
+    if (message.type() == kApplicationPageType) return gDownload.units.contains(track);
     return std::ranges::any_of(gTrackActivity[track].messageQueue, [&](const UnitMessageNode& order) {
         return UnitMessageView(order.ackPattern).type() == message.type() ||
                std::ranges::count(kRefusals, message.type());

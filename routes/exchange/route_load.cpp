@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <tuple>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -192,7 +191,8 @@ void StartSendNewRoute(int track, const std::string& name) {
     }
     LogSelection(track, Format("Start Send New RTE %s.rte ==> %s", name, SlashedTimeStamp()));
     DropLoads(track, {name});
-    std::tie(load.name, load.movedOnAt) = std::tuple(name, CurrentUnixTime());
+    load.name = name;
+    load.movedOnAt = CurrentUnixTime();
     BeginLoad(track, name, *route);
 }
 

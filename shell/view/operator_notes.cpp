@@ -2,6 +2,7 @@
 #include "shell/view/operator_notes.h"
 
 #include <map>
+#include <ranges>
 #include <utility>
 
 #include "base/scan.h"
@@ -71,21 +72,23 @@ INT_PTR AlarmUserDialogProc(HWND dialog, UINT message, WPARAM, LPARAM) {
 
 // What has failed stands above the passing note until it has had its time.
 std::string ShownText() {
-    constexpr int kMostLines = 12;
+    constexpr size_t kMostLines = 12;
     std::erase_if(failures, [](const auto& line) { return GetTickCount() - line.second >= kNoteMilliseconds; });
     std::string text;
-    int lines = 0;
-    for (const auto& [line, since] : failures)
-        if (++lines <= kMostLines) text += line + '\n';
-    if (lines > kMostLines) text += Format("+ %d\n", lines - kMostLines);
-    text += passingNote;
+    for (const auto& [line, since] : failures | std::views::take(kMostLines)) text += line + '\n';
+    if (failures.size() > kMostLines) text += Format("+ %d\n", failures.size() - kMostLines);
     if (passingNote.empty() && !text.empty()) text.pop_back();
-    return text;
+    return text + passingNote;
 }
 
 void ShowNote(const std::string& passing) {
     passingNote = passing;
     const std::string text = ShownText();
+    if (text.empty()) {
+        KillTimer(gMainWindow, kAlarmUserTimer);
+        DestroyWindow(gAlarmUserWindow);
+        return;
+    }
     if (!gAlarmUserWindow) gAlarmUserWindow = CreateDialogParam("ALARMUSER", gMainWindow, AlarmUserDialogProc);
     if (GetDlgItemText(gAlarmUserWindow, kNoteText) != text) {
         SetDlgItemText(gAlarmUserWindow, kNoteText, text);
@@ -144,7 +147,7 @@ void ShowPostedText(unsigned style, LPARAM ticket) {
         if (ticket == newestNote) ShowNote(posted.mapped());
     } else if (style == kFailureMessage) {
         for (const std::string& line : SplitFields(posted.mapped(), '\n')) failures[line] = GetTickCount();
-        ShowNote("");
+        ShowNote(standingNote);
     } else if (style == MB_OK) {
         MessageBox(gMainWindow, posted.mapped(), "", style);
     } else {
@@ -154,16 +157,12 @@ void ShowPostedText(unsigned style, LPARAM ticket) {
 
 void ShowStandingNote(const std::string& text) {
     const std::string before = std::exchange(standingNote, text);
-    if (!text.empty())
-        ShowNote(text);
-    else if (!before.empty() && passingNote == before)
-        CloseAlarmUserWindow();
+    if (!text.empty() || (!before.empty() && passingNote == before)) ShowNote(text);
 }
 
 void CloseAlarmUserWindow() {
-    if (!standingNote.empty()) return ShowNote(standingNote);
-    KillTimer(gMainWindow, kAlarmUserTimer);
-    DestroyWindow(gAlarmUserWindow);
+    failures.clear();
+    ShowNote(standingNote);
 }
 
 void OpenKtzMessageBox(const std::string& text) {

@@ -49,8 +49,7 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-constexpr char kLossHead[] =
-    "The link was lost, and it is not certain that these were done. They are not repeated:\n\n";
+constexpr char kLossHead[] = "It is not certain that these were done. They are not repeated:\n\n";
 
 class LostLink : public LinkLoss {
 protected:

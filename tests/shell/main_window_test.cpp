@@ -310,6 +310,9 @@ TEST(IncomingMessages, WhatHasFailedIsReadableForFiveSecondsWhateverElseIsTold) 
     RunningProgram program;
     PostMainWindowText("Car1 has failed", kFailureMessage);
     PostMainWindowText("Car2 has failed", kFailureMessage);
+    PumpMessages();
+    for (const char* hint : {"Click the corners", ""}) ShowStandingNote(hint);
+    EXPECT_EQ(GetDlgItemText(gAlarmUserWindow, kNoteText), "Car1 has failed\nCar2 has failed");
     for (const char* event : {"Doors opened", "Doors closed"}) {
         PostIncomingMessage(event, kTransientMessage);
         PumpMessages();

@@ -150,7 +150,8 @@ TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
     for (int round = 2; round <= 10; ++round) EXPECT_EQ(NextRound(), "AB");
     EXPECT_EQ(TakeNote(), "Retry Message TO: Own vehicle (#18)");
     EXPECT_EQ(Activity().messageQueue.size(), 3u) << "the last has its time for an answer too";
-    EXPECT_EQ(NextRound(), "") << "the third has waited as long";
+    EXPECT_EQ(NextRound(), "C") << "it has waited as long, and has one try";
+    EXPECT_EQ(NextRound(), "");
     EXPECT_TRUE(Activity().messageQueue.empty());
 
     for (const char* text : {"A", "B", "C"}) Queue(text);
@@ -285,6 +286,14 @@ TEST_F(UnitLine, AnOrderToAVehicleThatHasBeenStoppedIsToldToHaveFailed) {
     EXPECT_EQ(TakeNote(), "");
     unit.Run(16'000);
     EXPECT_EQ(TakeNote(), gTracks[track].name + " has not acknowledged the order");
+}
+
+TEST_F(UnitLine, AVehicleThatIsStartedAgainLosesNoOrderWithoutAWord) {
+    Queue("A");
+    for (int click = 0; click < 2; ++click) ClickItem(gSelfTrackWindow, kActionStart);
+    unit.Run();
+    EXPECT_TRUE(Activity().IsActive() && Activity().messageQueue.empty());
+    EXPECT_TRUE(TakeNote().starts_with(gTracks[track].name + " has not acknowledged the order"));
 }
 
 TEST_F(UnitLine, ReleasingAUnitEmptiesItsQueueAndTellsIt) {

@@ -11,7 +11,9 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "routes/exchange/route_load.h"
+#include "routes/exchange/route_messages.h"
 #include "routes/route_file.h"
+#include "routes/route_progress.h"
 #include "samples/standin/unit_settings.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -407,6 +409,16 @@ TEST_F(CommandedFleet, AnOrderThatADeactivatedVehicleHasNotAcknowledgedIsTold) {
     DeactivateTrack(car);
     RunTicks(3);
     EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the engine release");
+}
+
+TEST_F(CommandedFleet, TheEndOfARunWithdrawsItsSelectionButNotTheDeletion) {
+    program.Vehicle("Car1").silent = true;
+    gTrackActivity[car].routeName = kOutward;
+    QueueSelectionDelete(car, {.route = kOutward, .time = 28800});
+    QueueRouteSelection(car, {.route = kOutward, .time = 28800});
+    ResetTrackRouteState(car);
+    ASSERT_EQ(gTrackActivity[car].messageQueue.size(), 1u);
+    EXPECT_EQ(gTrackActivity[car].messageQueue[0].message[0], kDeleteSelectionType);
 }
 
 TEST_F(CommandedFleet, ALogOutNamesTheOrdersThatStillWait) {

@@ -17,6 +17,7 @@
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/ports/binding.h"
@@ -79,7 +80,7 @@ void StartLiveTrack(int track) {
     gTrackActivity[track].ipPollTick = 0;
     if (!gTrackActivity[track].IsOnLine()) {  // else what is under way goes on
         gTrackActivity[track].eventTimeA = gTrackActivity[track].eventTimeB = 0;
-        gTrackActivity[track].messageQueue.clear();
+        GiveUpAllOrders(track);
         ForgetFixes(gTrackActivity[track]);
     }
     TellUnitItsName(track);

@@ -30,6 +30,7 @@
 #include "tracks/status/status.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_windows.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/radios/modem_line.h"
@@ -157,7 +158,7 @@ void ShowChange(int track) {
 // The panel's Activate does more: it forgets the fixes, tells the unit its name and adds a history track.
 void StartAndShow(int track) {
     gTrackActivity[track].eventTimeA = gTrackActivity[track].eventTimeB = 0;
-    gTrackActivity[track].messageQueue.clear();  // what was meant for the unit before it was stopped is out of date
+    GiveUpAllOrders(track);  // what was meant for the unit before it was stopped is out of date
     Connect(track);
     if (!gTrackActivity[track].IsActive()) return;
     if (gTracks[track].kind != kGatewayTrack && !IsLinkedUnit(gTracks[track]))

@@ -14,6 +14,7 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/view/operator_notes.h"
+#include "unitcomm/messages/command_table.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/send.h"
@@ -28,14 +29,6 @@ constexpr int kStickySends = 255;
 constexpr size_t kEntriesUnderWay = 2;
 constexpr uint32_t kLongestSilence = kSends * kRetryMilliseconds;
 constexpr uint32_t kLongestLife = 15 * 60'000;  // nobody expects an engine to be locked later
-
-// The commands that change a unit's settings.
-constexpr uint8_t kLoggedTypes[] = {
-    kCaptureType,         kRegionStatusType,    kDeleteRegionType, kClearMemoryType,      kDefineCircleType,
-    kListEntryType,       kDefineRectangleType, kSmsGprsSetupType, kDefinePolygonType,    kPolygonPointsType,
-    kCentreAddressesType, kPacketRelayType,     kRouteHeaderType,  kRouteCoordinatesType, kCheckPointsType,
-    kInputSettingsType,   kDriverControlType,   kDefineLineType,   kNewApplicationType,   kApplicationPageType,
-    kUnitListType,        kUnitListMessageType};
 
 uint32_t gRetryCount = 0;
 int gResumeTrack = 0;
@@ -69,19 +62,18 @@ struct Subject {
 // Where the answers to orders say what these are about.
 struct Answers {
     int kinds;
-    size_t nameAt, nameLength, numberAt;
     std::vector<uint8_t> types;
+    size_t nameAt = 0, nameLength = 0, numberAt = SIZE_MAX;
 };
-constexpr size_t kNowhere = SIZE_MAX;
 const Answers kAnswers[] = {
-    {Subject::Region | Subject::Shape, 11, 9, 20, {kRegionDefinedType, kRegionEditedType, kRegionDeletedType}},
-    {Subject::Shape, 0, 0, 10, {kPolygonPointsAckType, kDefineLineType, kRouteCoordinatesAckType}},
-    {Subject::Shape, 0, 0, 10, {kCheckPointsAckType, kRouteTimesAckType, kBusStopsType}},
-    {Subject::List, 0, 12, 0, {kListEntryAckType, kResponseEntryType}},
-    {Subject::Selection, 10, 9, kNowhere, {kRouteSelectedType, kSelectionDeletedType}},
-    {Subject::Ticket, 0, 14, kNowhere, {kTicketType}},
-    {Subject::Display, 0, 0, kNowhere, {kFreeTextAckType, kDisplayTextAckType}},
-    {Subject::Terminal, 0, 0, kNowhere, {kPacketRelayType}}};
+    {Subject::Region | Subject::Shape, {kRegionDefinedType, kRegionEditedType, kRegionDeletedType}, 11, 9, 20},
+    {Subject::Shape, {kPolygonPointsAckType, kDefineLineType, kRouteCoordinatesAckType}, 0, 0, 10},
+    {Subject::Shape, {kCheckPointsAckType, kRouteTimesAckType, kBusStopsType}, 0, 0, 10},
+    {Subject::List, {kListEntryAckType, kResponseEntryType}, 0, 12, 0},
+    {Subject::Selection, {kRouteSelectedType, kSelectionDeletedType}, 10, 9},
+    {Subject::Ticket, {kTicketType}, 0, 14},
+    {Subject::Display, {kFreeTextAckType, kDisplayTextAckType}},
+    {Subject::Terminal, {kPacketRelayType}}};
 
 Subject SubjectOf(const UnitMessageNode& order) {
     const UnitMessageView answer = order.ackPattern;
@@ -95,10 +87,6 @@ Subject SubjectOf(const UnitMessageNode& order) {
     const uint8_t entity = answer.u8(kUnitMessageHead);
     if (subject.kinds & Subject::Region && (entity == 1 || entity == 2)) subject.kinds = Subject::Region;
     return subject;
-}
-
-uint32_t NumberOf(const UnitMessageNode& node) {
-    return SubjectOf(node).number;
 }
 
 bool IsDue(const UnitMessageNode& node) {
@@ -125,8 +113,7 @@ bool WaitsForAnother(const Queue& queue, const UnitMessageNode& node) {
     return false;
 }
 
-// `patience`: for how long an order that has not been sent yet waits for a unit that answers nothing.
-bool IsOver(const UnitMessageNode& node, int track, uint32_t patience) {
+bool IsOver(const UnitMessageNode& node, int track) {
     const TrackActivity& unit = gTrackActivity[track];
     // A vehicle of the gateway that the operator has deactivated begins anew when it is activated.
     if (!unit.IsActive() && gTracks[track].kind == kGatewayTrack) return true;
@@ -136,21 +123,26 @@ bool IsOver(const UnitMessageNode& node, int track, uint32_t patience) {
     if (!IsDue(node)) return false;
     if (node.sends == MostSends(node)) return true;
     if (node.sticky && unit.IsActive()) return false;
-    return std::min(silence, Since(gLinkUpAt)) >= (node.sends > 0 ? kLongestSilence : patience);
+    // Those before it end first.
+    const uint32_t longest = node.sends > 0 ? kLongestSilence : kLongestSilence + kRetryMilliseconds;
+    return std::min(silence, Since(gLinkUpAt)) >= longest;
+}
+
+// When it has failed, the other parts of the order are of no use.
+UnitMessage TakeOut(const UnitMessageNode& node, int track, bool hasFailed) {
+    Queue& queue = gTrackActivity[track].messageQueue;
+    const UnitMessageNode taken = node;
+    queue.erase(queue.begin() + (&node - queue.data()));
+    const Subject subject = SubjectOf(taken);
+    if (hasFailed) DropParts(subject.number, subject.name, track);
+    return taken.message;
 }
 
 void EndOldOrders(int track) {
-    Queue& queue = gTrackActivity[track].messageQueue;
-    uint32_t patience = kLongestSilence + kRetryMilliseconds;
-    const auto isOver = [&](const UnitMessageNode& node) { return IsOver(node, track, patience); };
-    for (auto old = std::ranges::find_if(queue, isOver); old != queue.end();
-         old = std::ranges::find_if(queue, isOver)) {
-        const UnitMessageNode ended = *old;
-        queue.erase(old);
-        DropParts(NumberOf(ended), SubjectOf(ended).name, track);
-        gGivenUp.push_back({track, ended.message});
-        patience = kLongestSilence - kRetryMilliseconds;  // what could be sent only once ends with it, in the same note
-    }
+    const Queue& queue = gTrackActivity[track].messageQueue;
+    const auto isOver = [=](const UnitMessageNode& node) { return IsOver(node, track); };
+    for (auto old = queue.begin(); (old = std::ranges::find_if(queue, isOver)) != queue.end();)
+        gGivenUp.push_back({track, TakeOut(*old, track, true)});
 }
 
 void SendDueMessages(int track) {
@@ -214,13 +206,6 @@ bool IsNothingNew(const Queue& queue, const UnitMessageNode& order) {
     return false;
 }
 
-// After a command that had to be repeated a second answer may come. It would pass as that of the next one, if that were
-// sent at once.
-void HoldBackNext(Queue& queue, const UnitMessageNode& answered) {
-    const auto next = std::ranges::find(queue, answered.ackPattern, &UnitMessageNode::ackPattern);
-    if (next != queue.end() && next->sends == 0 && answered.sends > 1) next->lastSend = GetTickCount();
-}
-
 // The unit answers another station, which may settle a question that has not been sent yet, but no order.
 bool IsHeldBack(const UnitMessageNode& node) {
     return node.sends == 0 && (!IsDue(node) || node.sticky || node.message.size() > kUnitMessageHead);
@@ -231,7 +216,7 @@ bool IsHeldBack(const UnitMessageNode& node) {
 // A record is: u16 length of the message, u16 length of the pattern, the message, the pattern.
 void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern) {
     if (gLogQueuedMessages != kOptionOn) return;
-    if (gMessageLogFile.empty() || std::ranges::count(kLoggedTypes, message.type()) == 0) return;
+    if (gMessageLogFile.empty() || !FindCommandRow(message).recorded) return;
     // Settings hold passwords and PINs.
     if (!FileExists(gMessageLogFile) && !ReplaceFile(gMessageLogFile, "", FileAccess::OwnerOnly)) return;
     ByteWriter record;
@@ -283,19 +268,21 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
     const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
     if (!node || IsHeldBack(*node)) return {};
-    const UnitMessageNode answered = *node;
+    const bool wasRepeated = node->sends > 1;
+    const UnitMessage command = TakeOut(*node, track, refused);
     Queue& queue = gTrackActivity[track].messageQueue;
-    queue.erase(queue.begin() + (node - queue.data()));
     // The answer may be to a later one, which has taken the place of this.
     std::erase_if(queue, [&](const auto& later) { return IsSentOnce(later) && later.ackPattern == pattern; });
+    // A second answer may come, and would pass as that to the next one, if that were sent at once.
+    const auto next = std::ranges::find(queue, pattern, &UnitMessageNode::ackPattern);
+    if (wasRepeated && next != queue.end() && next->sends == 0) next->lastSend = GetTickCount();
     gTrackActivity[track].lastAnswer = GetTickCount();
-    if (refused) DropParts(NumberOf(answered), SubjectOf(answered).name, track);
-    HoldBackNext(queue, answered);
-    return answered.message;
+    return command;
 }
 
 bool HasParts(uint32_t number, int track) {
-    return std::ranges::count(gTrackActivity[track].messageQueue, number, NumberOf) > 0;
+    return std::ranges::any_of(gTrackActivity[track].messageQueue,
+                               [=](const UnitMessageNode& node) { return SubjectOf(node).number == number; });
 }
 
 void DropParts(uint32_t number, std::string_view name, int track) {
@@ -307,9 +294,9 @@ void DropParts(uint32_t number, std::string_view name, int track) {
 
 void WithdrawOrders(UnitMessageView answer, int track) {
     const UnitMessageNode example = NewOrder({}, answer);
-    const Subject about = SubjectOf(example);
     std::erase_if(gTrackActivity[track].messageQueue, [&](const UnitMessageNode& node) {
-        return SubjectOf(node).name == about.name && SubjectOf(node).Touches(about);
+        return UnitMessageView(node.ackPattern).type() == answer.type() &&
+               SubjectOf(node).name == SubjectOf(example).name;
     });
 }
 

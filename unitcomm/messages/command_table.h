@@ -1,0 +1,81 @@
+// Every command to the units of which the program knows more than the bytes. message_table.cpp has what the units send.
+#pragma once
+
+#include "model/unit_message.h"
+
+struct CommandRow {
+    uint8_t type;
+    // As the operator reads it; %s is the region, the route or the ticket. Null: the program asks this by itself.
+    const char* name;
+    bool recorded = false;  // in the file of the commands that change a unit's settings
+    // The answer to one that is sent only once; 0 where its sender knows that, or there is none.
+    uint8_t ackType = 0;
+    size_t least = 0;  // the questions of the same type are shorter
+    size_t ackLength = kUnitMessageHead;
+};
+
+inline constexpr bool kRecorded = true;
+inline constexpr char kBlock[] = "";  // of a region or a route, which it names by its number
+
+// In the order of model/unit_message_types.h; within a type the first row that fits is taken.
+inline constexpr CommandRow kCommands[] = {
+    {kHelloType, nullptr},
+    {kCaptureType, "the settings", kRecorded, kSettingsAckType, 28},
+    {kCaptureType, "the capture", kRecorded},
+    {kPhoneNumbersType, "the phone numbers", false, kPhoneNumbersType},
+    {kAskPositionType, nullptr},
+    {kRegionStatusType, "the order", kRecorded},
+    {kDeleteRegionType, "the deletion of %s", kRecorded},
+    {kClearMemoryType, "the order", kRecorded},
+    {kDefineCircleType, "region %s", kRecorded},
+    {kListEntryType, "the list", kRecorded},
+    {kFreeTextType, "the text"},
+    {kEmergencyType, "the text"},
+    {kDefineRectangleType, "region %s", kRecorded},
+    {kSmsGprsSetupType, "the mobile network settings", kRecorded, kSmsGprsSetupType},
+    {kDefinePolygonType, "region %s", kRecorded},
+    {kPolygonPointsType, kBlock, kRecorded},
+    {kActivatePolygonType, "region %s"},
+    {kDiallingType, "the dialling settings", false, kDiallingType, 14},
+    {kCentreAddressesType, "the addresses of the centre", kRecorded, kCentreAddressesType, 26},
+    {kAirTimeUsageType, "the air time settings", false, kAirTimeUsageType, 22},
+    {kPlaySoundType, "the sound", false, kPlaySoundType},
+    {kPacketRelayType, "the text for the terminal", kRecorded, kPacketRelayType},
+    {kStopListType, "the deletion of the stop list", false, kStopListType, 14, 14},
+    {kRouteHeaderType, "route %s", kRecorded},
+    {kRouteClosingType, "route %s"},
+    {kRouteCoordinatesType, kBlock, kRecorded},
+    {kCheckPointsType, kBlock, kRecorded},
+    {kRouteTimesType, kBlock},
+    {kBusStopsType, kBlock},
+    {kSelectRouteType, "the selection of route %s"},
+    {kDeleteSelectionType, "the deletion of the selection of route %s"},
+    {kCycleGpsType, "the restart of the GPS receiver", false, kCycleGpsType},
+    {kResetGpsType, "the restart of the GPS receiver", false, kResetGpsType},
+    {kOutputsType, "the outputs", false, kOutputsType, 12},
+    {kOutputsType, nullptr},
+    {kInputSettingsType, "the input settings", kRecorded, kInputSettingsType, 14},
+    {kSatelliteSettingsType, "the satellite settings", false, kSatelliteSettingsType, 14},
+    {kDisplayTextType, "the text"},
+    {kDriverControlType, "the limits for the driver", kRecorded, kDriverControlAckType, 38},
+    {kInputStatusType, nullptr},
+    {kModemDelaysType, "the modem delays", false, kModemDelaysType},
+    {kResponseEntryType, "the list"},
+    {kTicketType, "ticket %s"},
+    {kDefineLineType, kBlock, kRecorded, 0, 122},
+    {kDefineLineType, "region %s", kRecorded},
+    {kNewApplicationType, "the application", kRecorded},
+    {kApplicationPageType, "the application", kRecorded},
+    {kUnitListType, "the order", kRecorded},
+    {kUnitListMessageType, "the order", kRecorded},
+    {kTemperatureSettingsType, "the temperature settings", false, kTemperatureSettingsType, 22},
+    {kEngineType, "the engine settings", false, kEngineType, 40},
+    {kExternalDevicesType, "the external devices", false, kExternalDevicesType, 12},
+    {kMicroBurstType, "the micro-burst settings", false, kMicroBurstType, 22},
+};
+
+inline CommandRow FindCommandRow(UnitMessageView command) {
+    for (const CommandRow& row : kCommands)
+        if (row.type == command.type() && command.size() >= row.least) return row;
+    return {command.type(), "the order"};
+}
