@@ -59,7 +59,7 @@ struct Login {
     bool automatic = false;
     bool filesArrived = false;
     View view = {};  // as the log-in's files left it
-    std::string settings = {}, settingsOnServer = {};
+    std::string settings = {};
 };
 
 Login gLogin;
@@ -82,23 +82,18 @@ std::string LogEntry() {
 // Not before the operator's own options are in force: the defaults would take their place, here and on the server.
 void SaveOptions() {
     if (!HasServerFileArrived(kSettingsFile)) return;
-    if (!IsUnsent(kSettingsFile)) gLogin.settingsOnServer = gLogin.settings;
     if (std::exchange(gSettingsChanged, 0)) MarkServerFileChanged(kSettingsFile);
     SaveSettings();
     gLogin.settings = PackSettings();
 }
 
-// Where the operator has put a window is kept without a question.
-void SendWindowPlaces() {
-    if (IsUnsent(kSettingsFile) && AreSameSettings(gLogin.settingsOnServer, gLogin.settings, false))
-        UploadChangedFiles({kSettingsFile});
-}
-
 void SaveWork() {
+    const bool areOptionsChanged = gSettingsChanged || IsUnsent(kSettingsFile);
     RunStep(SaveWorkStep::WindowPlaces);
     if (gLogin.filesArrived && !AreSameSettings(gLogin.settings, PackSettings())) gSettingsChanged = 1;
     SaveOptions();
-    SendWindowPlaces();
+    // Where the operator has put a window is kept without a question.
+    if (!areOptionsChanged && IsUnsent(kSettingsFile)) UploadChangedFiles({kSettingsFile});
     if (gLogin.filesArrived && gLogin.view != CurrentView() && HasServerFileArrived(kStartViewFile)) {
         gLogin.view = CurrentView();
         MarkServerFileChanged(kStartViewFile);

@@ -85,6 +85,5 @@ void SetTrackListWidth(int width) {
     if (width == TrackListWidth()) return;
     GetWindowRect(gTrackListWindow, &gSavedTrackListRect);
     gSavedTrackListRect.left = gSavedTrackListRect.right - width;
-    NoteSettingsChanged();
     LayoutMapPanels();
 }

@@ -34,8 +34,8 @@ namespace {
 
 constexpr uint32_t kLatestRecordedAhead = 86400;  // seconds; a later date is a receiver's fault
 
-// A vehicle has a new clock when for so long all its fixes were late, and as far apart as they came. Those from a
-// unit's memory come faster.
+// A vehicle has a new clock when for so long all its fixes were behind what it had told, and as far apart as they came.
+// Those from a unit's memory come faster.
 constexpr uint32_t kNewClockSeconds = 300;
 constexpr int64_t kOutOfStepSeconds = 60;
 
@@ -66,10 +66,16 @@ bool IsByNewClock(const TrackActivity& activity, uint32_t time) {
     return GetTickCount() - activity.lateFixTick >= kNewClockSeconds * 1000 && KeepsStep(activity, time);
 }
 
-void NoteLateFix(TrackActivity& activity, uint32_t time) {
-    if (KeepsStep(activity, time)) return;
-    activity.lateFixTime = time;
-    activity.lateFixTick = GetTickCount();
+void FollowClock(TrackActivity& activity, uint32_t time) {
+    auto& reports = activity.latestReports;
+    if (time >= std::max(activity.CurrentFix().time, std::ranges::max(reports))) {
+        activity.lateFixTime = 0;
+    } else if (IsByNewClock(activity, time)) {
+        for (uint32_t& latest : reports) latest = std::min(latest, time);  // else nothing new would be the latest
+    } else if (!KeepsStep(activity, time)) {
+        activity.lateFixTime = time;
+        activity.lateFixTick = GetTickCount();
+    }
 }
 
 double SpeedAt(const TrackActivity& activity, const PositionFix& fix) {
@@ -165,14 +171,9 @@ bool UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, uint32_
     RecordFix(track, fix);
     activity.fixSource = kReceiverTracking;
     if (gTrackCommStatusWindow) PostMessage(gTrackCommStatusWindow, kTrackChangedMessage, track);
-    const bool inOrder = IsFixInOrder(track, time);
-    // The times that it has told by its old clock count no more.
-    if (IsByNewClock(activity, time)) activity.latestReports = {};
-    const bool isLate = !inOrder || time < std::ranges::max(activity.latestReports);
-    if (isLate) NoteLateFix(activity, time);
-    if (!inOrder || fix.IsNull()) return false;
+    FollowClock(activity, time);
+    if (!IsFixInOrder(track, time) || fix.IsNull()) return false;
 
-    if (!isLate) activity.lateFixTime = 0;
     activity.speed = speed ? *speed : SpeedAt(activity, fix);
     if (heading) activity.heading = int16_t(*heading);
     MoveTrack(track, fix);
@@ -200,9 +201,9 @@ bool IsFixInOrder(int track, uint32_t time) {
 }
 
 bool IsLatestAbout(int track, ReportTopic topic, uint32_t time) {
-    uint32_t& latest = gTrackActivity[track].latestReports[size_t(topic)];
     if (!IsFixTime(time)) return true;
-    if (time < latest && !IsByNewClock(gTrackActivity[track], time)) return false;
+    uint32_t& latest = gTrackActivity[track].latestReports[size_t(topic)];
+    if (time < latest) return false;
     latest = time;
     return true;
 }

@@ -27,7 +27,7 @@ bool HasServingPort(int track);
 bool CanQueueFor(int track);
 
 // What the operator orders or asks. Nothing is repeated. False, and he is told, when no link takes it; but an order, of
-// which the answer is known, waits for the link to the server. `answer` is needed where the usual table lacks it.
+// which the answer is known, waits for the link to the server. `answer` is needed where command_table.h lacks it.
 bool SendNow(int track, UnitMessageView command, UnitMessage answer = {});
 bool SendShortUnitCommand(int track, uint8_t type);  // the head alone
 

@@ -120,7 +120,7 @@ bool IsFileBeingSent(const std::string& name) {
 }
 
 void ReportNotStored(const std::string& name) {
-    PostMainWindowText(Format(Translate("%s could not be stored on the server"), name), kTransientMessage);
+    PostMainWindowText(Format(Translate("%s could not be stored on the server"), name), kFailureMessage);
 }
 
 bool IsUploadQueued(const std::string& name) {

@@ -232,11 +232,9 @@ std::string MergeSettings(const std::string& before, const std::string& ours, co
     return merged;
 }
 
-// Nothing else in the file is as wide as the place of a window.
-bool AreSameSettings(const std::string& a, const std::string& b, bool withWindowPlaces) {
+bool AreSameSettings(const std::string& a, const std::string& b) {
     return a.size() == b.size() && std::ranges::all_of(AllFields(), [&](const Field& field) {
-               return IsOfView(field) || (!withWindowPlaces && field.width == sizeof(RECT)) ||
-                      a.compare(field.offset, field.width, b, field.offset, field.width) == 0;
+               return IsOfView(field) || a.compare(field.offset, field.width, b, field.offset, field.width) == 0;
            });
 }
 

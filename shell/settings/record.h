@@ -14,7 +14,7 @@ std::string PackSettings();
 // Their record with the fields that we have changed.
 std::string MergeSettings(const std::string& before, const std::string& ours, const std::string& theirs);
 // Whether loading gives the same options.
-bool AreSameSettings(const std::string& a, const std::string& b, bool withWindowPlaces = true);
+bool AreSameSettings(const std::string& a, const std::string& b);
 
 // The options as they are before any log-in. Whoever has no settings of his own begins with them.
 void KeepFirstSettings();

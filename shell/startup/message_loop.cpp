@@ -53,11 +53,10 @@ int RunMessageLoop() {
 
 int PollAbortKey() {
     MSG message;
-    const auto findKey = [&](UINT flags) {
-        return PeekMessage(&message, gMainWindow, WM_KEYDOWN, WM_KEYLAST, flags) && message.hwnd == gMainWindow;
-    };
+    const auto findKey = [&](UINT flags) { return PeekMessage(&message, gMainWindow, WM_KEYDOWN, WM_KEYLAST, flags); };
     // What is typed into another window, or into a field of a panel, belongs there.
-    if (!findKey(PM_NOREMOVE) || !findKey(PM_REMOVE)) return 0;
+    if (!findKey(PM_NOREMOVE) || message.hwnd != gMainWindow) return 0;
+    findKey(PM_REMOVE);
     if (message.wParam != VK_ESCAPE && message.wParam != VK_SPACE) return 0;
     MessageBeep();
     return message.wParam == VK_ESCAPE ? 2 : 1;

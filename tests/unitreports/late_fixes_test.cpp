@@ -334,12 +334,16 @@ TEST_F(LateFixes, OfTextsLeaveALaterOneWithoutAPlaceAloneUntilItsClockProvesWron
     EXPECT_EQ(tell("Late", 500, here), "Latest");
 
     EXPECT_EQ(tell("Ahead", -3600, {}), "Ahead");
+    SendText("WMB,PassengerCount,3");
     for (int minute = 0; minute <= 6; ++minute) {
         AdvanceClock(60'000);
         Settle();
         tell("Corrected", 0, here);
     }
     EXPECT_EQ(Activity().driverName, "Corrected");
+    fix.time -= 3600;
+    SendText("WMB,PassengerCount,7");
+    EXPECT_EQ(Activity().passengerCount, 3) << "that was told before the clock was set";
 }
 
 TEST_F(LateFixes, LeaveTheInputsAloneThatTheUnitHasToldWhenAsked) {

@@ -119,10 +119,12 @@ void TakePacCommByte(int port, std::string& line, char byte) {
     HandlePacCommHexLine(port, std::exchange(line, {}));
 }
 
-// Sixteen characters of six bits each, lowest first, hold the time, the latitude and the longitude.
+// Sixteen characters of six bits each, lowest first, hold the time, the latitude and the longitude. An emergency counts
+// without them too.
 std::optional<UnitMessage> DecodePackedMptPosition(uint8_t type, std::string_view packed) {
     constexpr size_t kCharacters = 16;
-    if (packed.size() < kCharacters) return {};
+    UnitMessage message = BlankUnitMessage(type, 28);
+    if (packed.size() < kCharacters) return type == kEmergencyType ? std::optional(message) : std::nullopt;
     std::string fields;
     uint32_t bits = 0;
     int bitCount = 0;
@@ -130,7 +132,6 @@ std::optional<UnitMessage> DecodePackedMptPosition(uint8_t type, std::string_vie
         bits |= uint32_t((character - '!') & 0x3F) << bitCount;
         for (bitCount += 6; bitCount >= 8; bitCount -= 8, bits >>= 8) fields += char(bits);
     }
-    UnitMessage message = BlankUnitMessage(type, 28);
     PutBytes(message, 10, fields.substr(0, 4));
     PutBytes(message, 18, fields.substr(4));
     return message;
@@ -163,12 +164,10 @@ void HandleMptTextLine(int port, std::string_view line) {
     if (track < 0) {
         if (type != kEmergencyType) return;
         PostIncomingMessage(Format("Emergency from ID number:%4hd!!", number), kTransientMessage);
-        const auto emergency = DecodePackedMptPosition(type, content.substr(2));
-        gUnitListener.heard(port, emergency.value_or(BlankUnitMessage(type, 28)), -1, Format("ID %hd", number));
+        gUnitListener.heard(port, *DecodePackedMptPosition(type, content.substr(2)), -1, Format("ID %hd", number));
     } else if (type == kPositionType || type == kEmergencyType) {
-        const auto message = DecodePackedMptPosition(type, content.substr(2));
-        if (message || type == kEmergencyType)
-            DispatchUnitMessage(port, message.value_or(BlankUnitMessage(type, 28)), track);
+        if (const auto message = DecodePackedMptPosition(type, content.substr(2)))
+            DispatchUnitMessage(port, *message, track);
     } else if (line[1] == 'C') {
         ShowMptStatus(content);
     } else if (const auto message = FromHexDigits(content.substr(0, content.find(' ')))) {

@@ -186,7 +186,7 @@ void NoteMissingEvents(HWND window, int track) {
     KillTimer(window, track);
     if (!IsTrack(track) || !gTrackActivity[track].eventListPending) return;
     SendMessage(window, kUnitAcknowledgedMessage, track);
-    PostMainWindowText(Format(Translate("%s has not sent its events"), gTracks[track].name), kTransientMessage);
+    PostMainWindowText(Format(Translate("%s has not sent its events"), gTracks[track].name), kFailureMessage);
 }
 
 void StopEventFetch() {
