@@ -1,6 +1,7 @@
 // Each function is a list of calls, in an order that matters where a remark says so.
 #include "app/events.h"
 
+#include "alerts/events/alarm_lists.h"
 #include "alerts/events/popups.h"
 #include "alerts/regions/editor.h"
 #include "alerts/regions/map.h"
@@ -121,6 +122,7 @@ void OnTick() {
     RepaintPostponedTracks();
     RepaintEveryMinute();
     BeepWhileAlarmPending();
+    LowerAlarmWindows();
 
     GatewayTick();
     DbClientsTick();

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "base/scan.h"
 #include "base/text.h"
@@ -75,6 +76,7 @@ LRESULT AlarmListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
 std::vector<std::string> gFormerTracks;  // names
 
 std::set<HWND> gSoundingWindows;  // each has raised an alarm with a sound
+std::vector<HWND> gAboveAll;      // while the program is minimised
 
 // Nothing lesser takes the place of an emergency's sound. Played once, a sound would leave silence behind where another
 // alarm is still waiting.
@@ -87,7 +89,7 @@ void Sound(const AlarmSound& sound) {
 
 // Returns whether any row is left.
 bool DeleteAlarmRow(HWND window, int list) {
-    if (!GetProp(window, kRowChosen) && HasUnreadAlarm(window)) return true;
+    if (!GetProp(window, kRowChosen) && SparesNewAlarm(window)) return true;
     const std::optional<ListRow> row = RequiredRow(window, list);
     if (row) SetProp(window, kRowChosen, false);
     return !row || DeleteListRow(window, list, row->index);
@@ -113,22 +115,34 @@ HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT
 void ShowAlarmWindow(HWND window, const AlarmSound& sound) {
     SetProp(window, kLastArrival, GetTickCount());
     // Of the windows that a minimised program owns, only topmost ones come up.
-    if (IsIconic(gMainWindow) && gShowPopupsMinimised)
-        SetWindowLong(window, GWL_EXSTYLE, GetWindowLong(window, GWL_EXSTYLE) | WS_EX_TOPMOST);
+    const LPARAM style = GetWindowLong(window, GWL_EXSTYLE);
+    if (IsIconic(gMainWindow) && gShowPopupsMinimised && !(style & WS_EX_TOPMOST)) {
+        SetWindowLong(window, GWL_EXSTYLE, style | WS_EX_TOPMOST);
+        gAboveAll.push_back(window);
+    }
     BringForward(window);
     if (!sound.file) return;
     gSoundingWindows.insert(window);
     Sound(sound);
 }
 
-bool HasUnreadAlarm(HWND window) {
-    constexpr uint32_t kReadingTime = 1000;
+void LowerAlarmWindows() {
+    if (IsIconic(gMainWindow)) return;
+    for (const HWND window : std::exchange(gAboveAll, {}))
+        SetWindowPos(window, HWND_NOTOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}
+
+bool SparesNewAlarm(HWND window) {
+    constexpr uint32_t kReadingTime = 1000, kDoubleClickTime = 500;
     const LPARAM arrival = GetProp(window, kLastArrival);
-    return arrival != 0 && GetTickCount() - uint32_t(arrival) < kReadingTime;
+    const uint32_t now = GetTickCount(), age = now - uint32_t(arrival);
+    if (arrival == 0 || age >= kReadingTime) return false;
+    if (age < kDoubleClickTime) SetProp(window, kLastArrival, now - (kReadingTime - kDoubleClickTime));
+    return true;
 }
 
 void CloseReadAlarms(HWND window) {
-    if (!HasUnreadAlarm(window)) DestroyWindow(window);
+    if (!SparesNewAlarm(window)) DestroyWindow(window);
 }
 
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {

@@ -21,8 +21,11 @@ HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT
 // window must not dismiss an alarm. There is no other way to sound one.
 void ShowAlarmWindow(HWND window, const AlarmSound& sound = {});
 
-// "Close" spares an alarm that has come right before the press: it was not meant for that.
-bool HasUnreadAlarm(HWND window);
+void LowerAlarmWindows();  // in each tick: what came above a minimised program is one of its windows again
+
+// "Close" spares an alarm that has come right before the press: it was not meant for that. The next press is, unless it
+// belongs to a double click or yet another alarm has come: else a list that fills each second could not be closed.
+bool SparesNewAlarm(HWND window);
 void CloseReadAlarms(HWND window);
 
 // Adds a row at the end and selects it, unless the operator is working on an older one.

@@ -44,7 +44,7 @@ INT_PTR TrackAlertDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
     if (message == WM_COMMAND && LOWORD(wParam) == kDeleteAllButton) DeleteAll(dialog);
     if (message != WM_COMMAND || LOWORD(wParam) != IDCANCEL)
         return HandleAlarmList(dialog, kAlertList, GoToTrackOfRow, message, wParam, lParam);
-    if (!HasUnreadAlarm(dialog)) ShowWindow(dialog, SW_HIDE);  // with its lines, until the next event
+    if (!SparesNewAlarm(dialog)) ShowWindow(dialog, SW_HIDE);  // with its lines, until the next event
     return TRUE;
 }
 

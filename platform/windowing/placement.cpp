@@ -4,6 +4,7 @@
 #include <QWindow>
 #include <utility>
 
+#include "platform/internal/toolkit.h"
 #include "platform/widgets/widgets.h"
 #include "platform/windowing/core.h"
 
@@ -47,6 +48,15 @@ void Place(Window& window, QRect place) {
     Announce(window, before);
 }
 
+// After PartFromMinimisedOwner: no longer topmost, it would vanish behind its owner.
+void ReturnToOwner(Window& window) {
+    if (!window.owner || window.widget->parentWidget()) return;
+    window.widget->setParent(WidgetOf(window.owner), FlagsOf(window));
+    window.widget->setGeometry(window.place);
+    window.widget->setAttribute(Qt::WA_ShowWithoutActivating);
+    window.widget->setVisible(window.Has(WS_VISIBLE));
+}
+
 void Restack(Window& window, HWND after) {
     if (after == HWND_TOPMOST || after == HWND_NOTOPMOST) {
         const DWORD before = std::exchange(
@@ -55,6 +65,7 @@ void Restack(Window& window, HWND after) {
             // Not setWindowFlags: that makes a new native window, which loses the windows that it owns.
             window.widget->overrideWindowFlags(FlagsOf(window));
             if (QWindow* native = window.widget->windowHandle()) native->setFlags(FlagsOf(window));
+            if (after == HWND_NOTOPMOST) ReturnToOwner(window);
         }
     }
     std::vector<HWND>& siblings = SiblingsOf(window);

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <functional>
 #include <map>
 #include <optional>
 #include <tuple>
@@ -133,7 +132,7 @@ bool ReachesThreshold(const RouteAlert& alert) {
     }
 }
 
-void RemoveAlerts(int track, const std::function<bool(const RouteAlert&)>& isMeant) {
+void RemoveAlerts(int track, const auto& isMeant) {
     std::erase_if(gAlerts, [&](const RouteAlert& alert) {
         const bool goes = alert.track == track && isMeant(alert);
         if (goes) DeleteRowsByData(alert.list, track);
@@ -280,9 +279,7 @@ void RaisePassedDeparture(int track, const std::string& details, bool elsewhere)
 }
 
 bool HasRouteAlert(int track, int code) {
-    return std::ranges::any_of(gAlerts, [=, window = FindDialog(kRouteWindow)](const RouteAlert& alert) {
-        return alert.track == track && alert.code == code && GetParent(alert.list) == window;
-    });
+    return code <= kCodes && FindRowByData(ListOf(kRouteWindow, code), track) != LB_ERR;
 }
 
 // A vehicle that is back on its route has always been told under the code of the first list.

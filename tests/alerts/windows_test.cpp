@@ -3,6 +3,7 @@
 #include <utime.h>
 
 #include "alerts/events/unit_events.h"
+#include "alerts/regions/crossings.h"
 #include "alerts/regions/region_files.h"
 #include "alerts/regions/regions.h"
 #include "base/byte_writer.h"
@@ -495,6 +496,41 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
     EXPECT_NE(GetSoundLog().looping, "");
     ClickItem(emergencies, IDCANCEL);
     EXPECT_EQ(GetSoundLog().looping, "");
+}
+
+TEST(AlarmWindows, CanBeClosedWhileAnAlarmComesEachSecond) {
+    RunningProgram program;
+    const auto raise = [] { AddEventWarning("Van", "Panic", 0, {}); };
+    const auto closesAfter = [](uint32_t milliseconds) {
+        AdvanceClock(milliseconds);
+        ClickItem(FindDialog("EMERGENCYEVENT"), IDCANCEL);
+        return !FindDialog("EMERGENCYEVENT");
+    };
+    raise();
+    EXPECT_FALSE(closesAfter(200));
+    EXPECT_FALSE(closesAfter(100)) << "a double click";
+    raise();
+    EXPECT_FALSE(closesAfter(600)) << "another one, which he has not seen";
+    raise();
+    EXPECT_FALSE(closesAfter(200));
+    EXPECT_TRUE(closesAfter(500));
+}
+
+TEST(AlarmWindows, StayAboveAllOnlyWhileTheProgramIsMinimised) {
+    RunningProgram program;
+    gShowPopupsMinimised = kOptionOn;
+    const auto isAboveAll = [](const char* name) {
+        return (GetWindowLong(FindDialog(name), GWL_EXSTYLE) & WS_EX_TOPMOST) != 0;
+    };
+    ShowWindow(gMainWindow, SW_MINIMIZE);
+    RaiseAlertEvent(AddActiveTrack("Van"), MakeAlertRegion("Yard", 'C', {}), RegionCrossing::Entry, 0);
+    AddEventWarning("Van", "Panic", 0, {});
+    RunTicks();
+    EXPECT_TRUE(isAboveAll("TRACKALERT"));
+    ShowWindow(gMainWindow, SW_RESTORE);
+    RunTicks();
+    EXPECT_FALSE(isAboveAll("TRACKALERT"));
+    EXPECT_TRUE(isAboveAll("EMERGENCYEVENT")) << "which always is";
 }
 
 }  // namespace

@@ -374,6 +374,27 @@ TEST_F(Desktop, AMaximisedWindowComesBackAsLargeAsItWas) {
     EXPECT_TRUE(RunUntil(fillsTheScreen));
 }
 
+TEST_F(Desktop, AWindowThatCameAboveItsMinimisedOwnerStaysAboveItLater) {
+    const HWND alarm = OpenWindow(WS_POPUP | WS_CAPTION, main);
+    MoveWindow(main, 50, 50, 700, 500);
+    MoveWindow(alarm, 300, 200, 200, 100);
+    ShowWindow(main, SW_MINIMIZE);
+    Settle();
+    SetWindowPos(alarm, HWND_TOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    ShowWindow(alarm, SW_SHOWNA);
+    Settle();
+    ShowWindow(main, SW_RESTORE);
+    Settle();
+    SetWindowPos(alarm, HWND_NOTOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    Settle();
+    BringWindowToTop(main);
+    Settle();
+    SetCursorPos(100, 400);
+    EXPECT_TRUE(RunUntil([&] { return underPointer == main; }));
+    SetCursorPos(400, 250);
+    EXPECT_TRUE(RunUntil([&] { return underPointer == alarm; }));
+}
+
 TEST_F(Desktop, LettersAreEnlargedAsThoseOfOtherPrograms) {
     const RECT area = GetWorkArea();
     EXPECT_EQ(area, (RECT{0, 0, 1280, 800}));

@@ -318,6 +318,13 @@ TEST(HostileReports, APluginMayLogOutInTheMiddleOfOne) {
         EXPECT_EQ(gTrackCount, 0);
     }
     EXPECT_TRUE(Holds(Alarms(), {"Van\t", LoadResString(1359)}));
+
+    gPluginTable.back().deliverCmd = [](const char*, const uint8_t*, int32_t) -> uint8_t {
+        DiscardAllTracks();
+        return 0;  // and it has not taken the message
+    };
+    DispatchUnitMessage(kGatewaySource, '\x86' + std::string(25, '\0'), AddActiveTrack("Truck"));
+    EXPECT_TRUE(Holds(Alarms(), {"Truck\t", LoadResString(1359)}));
 }
 
 }  // namespace

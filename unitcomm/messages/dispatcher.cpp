@@ -95,9 +95,11 @@ void LogAndRoute(int port, const UnitMessageView& message, int track) {
     std::string line;
     if (log) line = Format("\r\n%u: (%u)%s ", ++gLoggedMessageCount, message.type(), gTracks[track].name);
 
+    const std::string sender = gTracks[track].name;
+    const bool taken = OfferUnitMessageToPlugins(track, message.bytes());
     // A plug-in may do anything to the tracks, even log out.
-    const bool taken = OfferUnitMessageToPlugins(track, message.bytes()) || !IsTrack(track);
-    const UnitMessageRow* row = taken ? nullptr : FindUnitMessageRow(port, message, track);
+    if (!taken && !IsTrack(track)) gUnitListener.heard(port, message, -1, sender);
+    const UnitMessageRow* row = taken || !IsTrack(track) ? nullptr : FindUnitMessageRow(port, message, track);
     if (!row) return AppendLogLine(log, line);
 
     if (log) line += row->logWord;
