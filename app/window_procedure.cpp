@@ -39,14 +39,14 @@ constexpr int kTitleBarRoom = 32;  // the frame lies outside the window's rectan
 
 constexpr int kFontFaceText = 300;
 
-std::vector<std::pair<WPARAM, LPARAM>> lateSocketEvents;
-DWORD lastTick = 0;
-RECT laidOutFor{};  // empty until the panels exist
+std::vector<std::pair<WPARAM, LPARAM>> gLateSocketEvents;
+DWORD gLastTick = 0;
+RECT gLaidOutFor{};  // empty until the panels exist
 
 // A socket reports each event once, so one that comes out of the tick's rhythm waits for the next tick.
 void TakeSocketEvent(WPARAM socket, LPARAM event) {
-    if (GetTickCount() - lastTick > kSocketEventWindow || !lateSocketEvents.empty()) {
-        lateSocketEvents.emplace_back(socket, event);
+    if (GetTickCount() - gLastTick > kSocketEventWindow || !gLateSocketEvents.empty()) {
+        gLateSocketEvents.emplace_back(socket, event);
     } else {
         const InDataFolder folder;
         OnSocket(static_cast<int>(socket), WSAGETSELECTEVENT(event));
@@ -54,8 +54,8 @@ void TakeSocketEvent(WPARAM socket, LPARAM event) {
 }
 
 void Tick() {
-    lastTick = GetTickCount();
-    for (const auto& [socket, event] : std::exchange(lateSocketEvents, {})) {
+    gLastTick = GetTickCount();
+    for (const auto& [socket, event] : std::exchange(gLateSocketEvents, {})) {
         OnSocket(static_cast<int>(socket), WSAGETSELECTEVENT(event));
     }
     OnTick();
@@ -77,8 +77,8 @@ void OnTimer(int id) {
 void LayOutIfResized() {
     RECT client{};
     GetClientRect(gMainWindow, &client);
-    if (IsIconic(gMainWindow) || IsRectEmpty(&laidOutFor) || IsRectEmpty(&client) || client == laidOutFor) return;
-    laidOutFor = client;
+    if (IsIconic(gMainWindow) || IsRectEmpty(&gLaidOutFor) || IsRectEmpty(&client) || client == gLaidOutFor) return;
+    gLaidOutFor = client;
     LayoutMapPanels();
 }
 
@@ -100,14 +100,14 @@ void OnDestroy() {
     FreeKeptObjects();
     FreeMapLists();
     gMainWindow = gStatusLine = nullptr;
-    laidOutFor = {};
+    gLaidOutFor = {};
     PostQuitMessage(0);
 }
 
 void CreatePanels() {
-    GetClientRect(gMainWindow, &laidOutFor);
-    gViewWidth = laidOutFor.right;
-    gViewHeight = laidOutFor.bottom - kStatusLineHeight;
+    GetClientRect(gMainWindow, &gLaidOutFor);
+    gViewWidth = gLaidOutFor.right;
+    gViewHeight = gLaidOutFor.bottom - kStatusLineHeight;
     gStatusLine = CreateWindowEx(gHebrew ? WS_EX_RTLREADING : 0, "EDIT", "", WS_CHILD | WS_VISIBLE | ES_READONLY, 0,
                                  gViewHeight, gViewWidth, kStatusLineHeight, gMainWindow);
     CreateToolBar();
@@ -146,7 +146,7 @@ bool CreateMainWindow() {
     CreatePanels();
     ShowOptionsInMenu();
 
-    lastTick = GetTickCount();
+    gLastTick = GetTickCount();
     SetTimer(gMainWindow, kTickTimer, kTickMilliseconds);
     SetTimer(gMainWindow, kSecondTimer, 1000);
     return true;

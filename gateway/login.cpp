@@ -300,8 +300,8 @@ bool LogoutFromGateway() {
 }
 
 bool AbandonGatewayLogin() {
-    if (!gLoggingOut) SaveWork();  // else it is saved, and what he has answered since holds
-    PauseWork();                   // he may still decide to stay
+    if (!gLoggingOut) SaveWork();  // else the log-out has saved it, and what the operator has answered since holds
+    PauseWork();                   // also during a log-out, for he may still decide to stay
     EndGatewayLogin();
     return !gLoggingOut;
 }

@@ -81,8 +81,7 @@ void SendTrackNoticePacket(UnitMessageView message) {
 void RequestCoolingStates() {
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& activity = gTrackActivity[track];
-        const bool inService = activity.linkState >= kLinkOnLine && activity.linkState <= kLinkPoweredOff;
-        if (gTracks[track].kind == kGatewayTrack && activity.IsActive() && inService)
+        if (gTracks[track].kind == kGatewayTrack && activity.IsActive() && activity.IsInService())
             SendGatewayCommand("Lupo,CoolStatusRequest," + gTracks[track].name);
     }
 }

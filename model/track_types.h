@@ -253,6 +253,8 @@ struct RunTimes {
 struct TrackActivity {
     bool IsActive() const { return sourcePort >= 0; }
     bool IsOnLine() const { return lineState == kOnLine; }
+    // Also while it is lost or switched off.
+    bool IsInService() const { return linkState >= kLinkOnLine && linkState <= kLinkPoweredOff; }
     bool HasFix() const { return recentIndex >= 0; }
     // The latest place of the vehicle; a null fix while the track has none.
     PositionFix CurrentFix() const { return HasFix() ? recentFixes[recentIndex] : PositionFix{}; }
@@ -261,7 +263,7 @@ struct TrackActivity {
     int8_t sourcePort = kNoSource;
     int8_t lineState = 0;
     uint8_t linkState = 0;
-    uint8_t gatewayFlags = 0;  // bit 0: in the latest set-up; bit 1: a set-up option
+    uint8_t gatewayFlags = 0;    // bit 0: in the latest set-up; bit 1: a set-up option
     bool justAnnounced = false;  // the server has yet to tell its last known position, which is no sign of life
     bool historyRecording = false;
     bool addedFlag = false;

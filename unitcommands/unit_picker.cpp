@@ -79,8 +79,8 @@ void NotifyUnitPicker(uint8_t type, int track) {
 
 bool IsActiveUnit(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    return gTracks[track].kind == kGatewayTrack && activity.IsActive() && activity.lineState >= kOnLine &&
-           activity.linkState >= kLinkOnLine && activity.linkState <= kLinkPoweredOff && activity.statusFilterMatch;
+    return gTracks[track].kind == kGatewayTrack && activity.IsActive() && activity.IsOnLine() &&
+           activity.IsInService() && activity.statusFilterMatch;
 }
 
 int FillActiveUnitList(HWND dialog) {

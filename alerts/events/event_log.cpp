@@ -27,7 +27,6 @@ namespace {
 constexpr char kDayWindow[] = "EVENTMANAGEMENTUSER", kPopupWindow[] = "EVENTMANAGEMENTUSERPOPUP";
 constexpr int kWeekdayList = 363, kRefreshButton = 1595, kSettingsButton = 1596;
 constexpr size_t kEventColumn = 2;
-constexpr int64_t kSecondsPerDay = 86'400;
 
 enum Field { kTrack, kKind, kDate, kTimeOfDay, kText, kLocation, kSeconds, kFieldCount };
 

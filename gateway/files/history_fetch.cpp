@@ -32,7 +32,7 @@ struct Request {
 
 std::deque<Request> gRequests;  // the first has been asked for
 
-// Given up in the silence of the server. It may answer them yet, and its answers tell only the vehicle.
+// Given up, but the server may answer them yet. Its answers name the vehicle, not the span that was asked for.
 std::deque<Request> gOverdue;
 
 // Not before the server has announced its vehicles: until then their names here may not be those that it knows.

@@ -174,7 +174,7 @@ void SendAlertStateToPlugins() {
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& activity = gTrackActivity[track];
         if (gTracks[track].kind != kGatewayTrack || !activity.IsOnLine() || !activity.HasFix()) continue;
-        if (activity.linkState < kLinkOnLine || activity.linkState > kLinkPoweredOff) continue;
+        if (!activity.IsInService()) continue;
         const std::string region = AlertRegionNameAt(activity.CurrentFix().latitude, activity.CurrentFix().longitude);
         if (!region.empty()) SendToPlugins(Format("Still In:%s,%s", region, gTracks[track].name));
     }

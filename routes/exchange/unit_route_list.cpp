@@ -24,8 +24,7 @@ std::vector<int> ActiveUnits() {
     std::vector<int> units;
     for (const int track : gTrackNameIndex) {
         const TrackActivity& unit = gTrackActivity[track];
-        if (gTracks[track].kind == kGatewayTrack && unit.IsActive() && unit.IsOnLine() &&
-            unit.linkState >= kLinkOnLine && unit.linkState <= kLinkPoweredOff)
+        if (gTracks[track].kind == kGatewayTrack && unit.IsActive() && unit.IsOnLine() && unit.IsInService())
             units.push_back(track);
     }
     return units;

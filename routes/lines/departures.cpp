@@ -50,9 +50,8 @@ std::unordered_map<std::string, std::vector<int>> BusesByRoute() {
     std::unordered_map<std::string, std::vector<int>> buses;
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& bus = gTrackActivity[track];
-        if (bus.routeActive > 0 && gTracks[track].kind == kGatewayTrack && bus.linkState >= kLinkOnLine &&
-            bus.linkState <= kLinkPoweredOff && !HasLongLeftRoute(bus) &&
-            TravelledDistance(bus, bus.routeDirection) >= kUnderWayMetres)
+        if (bus.routeActive > 0 && gTracks[track].kind == kGatewayTrack && bus.IsInService() &&
+            !HasLongLeftRoute(bus) && TravelledDistance(bus, bus.routeDirection) >= kUnderWayMetres)
             buses[bus.routeName].push_back(track);
     }
     for (auto& [route, tracks] : buses)

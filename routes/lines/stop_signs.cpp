@@ -74,7 +74,7 @@ void LogNumbered(HWND log, const std::string& line) {
 std::string SendToSign(const std::string& lineName, const std::string& stop) {
     const int sign = FindTrackByName(stop, kGatewayTrack);
     if (sign < 0 || gTrackActivity[sign].lineAssigned) return {};  // a bus may have a number for its name
-    if (gTrackActivity[sign].linkState < kLinkOnLine || gTrackActivity[sign].linkState > kLinkPoweredOff) return {};
+    if (!gTrackActivity[sign].IsInService()) return {};
     const SoonestLine soonest = FindSoonestLineAtStop(lineName, stop);
     if (soonest.line < 0) return {};
     const BusLineRecord& line = gBusLines[soonest.line];

@@ -12,8 +12,8 @@ namespace {
 
 constexpr int kBlockSize = 1000;
 
-std::map<int, std::function<void()>> commands;
-std::map<int, std::function<void(int)>> blocks;
+std::map<int, std::function<void()>> gCommands;
+std::map<int, std::function<void(int)>> gBlocks;
 
 int BlockOf(int command) {
     return command - command % kBlockSize;
@@ -22,23 +22,23 @@ int BlockOf(int command) {
 }  // namespace
 
 void SetCommand(int command, std::function<void()> run) {
-    commands[command] = std::move(run);
+    gCommands[command] = std::move(run);
 }
 
 void SetCommandBlock(int first, std::function<void(int number)> run) {
-    blocks[first] = std::move(run);
+    gBlocks[first] = std::move(run);
 }
 
 bool HasCommand(int command) {
-    return commands.contains(command) || blocks.contains(BlockOf(command)) || HasCommandWindow(command);
+    return gCommands.contains(command) || gBlocks.contains(BlockOf(command)) || HasCommandWindow(command);
 }
 
 bool RunCommand(int command) {
-    if (const auto row = commands.find(command); row != commands.end()) {
+    if (const auto row = gCommands.find(command); row != gCommands.end()) {
         row->second();
         return true;
     }
-    if (const auto block = blocks.find(BlockOf(command)); block != blocks.end()) {
+    if (const auto block = gBlocks.find(BlockOf(command)); block != gBlocks.end()) {
         block->second(command - block->first);
         return true;
     }

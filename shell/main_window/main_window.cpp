@@ -9,7 +9,7 @@
 
 namespace {
 
-std::map<UINT, std::function<void(WPARAM, LPARAM)>> messageHandlers;
+std::map<UINT, std::function<void(WPARAM, LPARAM)>> gMessageHandlers;
 
 }  // namespace
 
@@ -22,15 +22,15 @@ InDataFolder::~InDataFolder() {
 }
 
 bool CallMessageHandler(UINT message, WPARAM wParam, LPARAM lParam) {
-    const auto row = messageHandlers.find(message);
-    if (row == messageHandlers.end()) return false;
+    const auto row = gMessageHandlers.find(message);
+    if (row == gMessageHandlers.end()) return false;
     const InDataFolder folder;
     row->second(wParam, lParam);
     return true;
 }
 
 void SetMessageHandler(UINT message, std::function<void(WPARAM, LPARAM)> handler) {
-    messageHandlers[message] = std::move(handler);
+    gMessageHandlers[message] = std::move(handler);
 }
 
 void QuitApplication() {

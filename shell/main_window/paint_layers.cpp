@@ -16,8 +16,8 @@
 
 namespace {
 
-std::array<std::function<void(HDC, const RECT&)>, static_cast<size_t>(Layer::Count)> layers;
-HBITMAP mapWithObjects{};
+std::array<std::function<void(HDC, const RECT&)>, static_cast<size_t>(Layer::Count)> gLayers;
+HBITMAP gMapWithObjects{};
 
 bool IsSwitchedOff(Layer layer) {
     switch (layer) {
@@ -59,14 +59,14 @@ void DrawBaseMap(HDC window, const RECT& view) {
 // can be kept: then they must be drawn at this paint.
 bool ShowKeptObjects(HDC window, const RECT& view, const RECT& update) {
     if (gObjectsDrawnAtEveryPaint()) return false;
-    if (GetBitmapSize(mapWithObjects) != SIZE{gViewWidth, gViewHeight}) {
+    if (GetBitmapSize(gMapWithObjects) != SIZE{gViewWidth, gViewHeight}) {
         FreeKeptObjects();
-        mapWithObjects = CreateCompatibleBitmap(window, gViewWidth, gViewHeight);
+        gMapWithObjects = CreateCompatibleBitmap(window, gViewWidth, gViewHeight);
         gMapRedrawFlags |= kObjectsChanged;
     }
-    if (!mapWithObjects) return false;
+    if (!gMapWithObjects) return false;
     const HDC memory = CreateCompatibleDC(window);
-    SelectObject(memory, mapWithObjects);
+    SelectObject(memory, gMapWithObjects);
     if (gMapRedrawFlags & kObjectsChanged) {
         gMapRedrawFlags &= ~kObjectsChanged;
         BlitOffscreen(memory, view);
@@ -88,21 +88,21 @@ void FillBesideView(HDC dc, const RECT& view, const RECT& update) {
 }  // namespace
 
 void SetPaintLayer(Layer layer, std::function<void(HDC dc, const RECT& update)> draw) {
-    layers[static_cast<size_t>(layer)] = std::move(draw);
+    gLayers[static_cast<size_t>(layer)] = std::move(draw);
 }
 
 bool HasPaintLayer(Layer layer) {
-    return layers[static_cast<size_t>(layer)] != nullptr;
+    return gLayers[static_cast<size_t>(layer)] != nullptr;
 }
 
 void DrawPaintLayer(Layer layer, HDC dc, const RECT& update) {
     const ScopedDCState state(dc);
-    if (const auto& draw = layers[static_cast<size_t>(layer)]) draw(dc, update);
+    if (const auto& draw = gLayers[static_cast<size_t>(layer)]) draw(dc, update);
 }
 
 void FreeKeptObjects() {
-    DeleteObject(mapWithObjects);
-    mapWithObjects = nullptr;
+    DeleteObject(gMapWithObjects);
+    gMapWithObjects = nullptr;
 }
 
 void PaintMainWindow() {

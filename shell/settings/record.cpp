@@ -73,7 +73,7 @@ struct {
     uint8_t at100, at540, at787;
     std::array<uint8_t, 6> at647;
     int32_t at779, at783;
-} kept;
+} gKept;
 
 const Field kFields[] = {
     Value<1>(0, gCoordinateFormat.datum),
@@ -101,9 +101,9 @@ const Field kFields[] = {
     Value<4>(88, gListBlinkEnabled),
     Value<2>(92, gNoContactMinutes),
     Value<2>(94, gTrackTailMode),
-    Value<2>(96, kept.at96),
+    Value<2>(96, gKept.at96),
     Value<2>(98, gCaptureAllVehicles),
-    Value<1>(100, kept.at100),
+    Value<1>(100, gKept.at100),
     Value<1>(103, gDbTrafficLog),
     Value<1>(104, gDbBackUp),
     Value<2>(105, gSoundOn),
@@ -116,7 +116,7 @@ const Field kFields[] = {
     Value<2>(535, gTempSensorCount),
     Value<2>(537, gWatchStillInRegion),
     Value<1>(539, gLogTemperatureEvents),
-    Value<1>(540, kept.at540),
+    Value<1>(540, gKept.at540),
     Value<2>(541, gAutoReconnect),
     Value<2>(543, gManualConnection),
     Value<2>(545, gShowLandmarks),
@@ -128,16 +128,16 @@ const Field kFields[] = {
     Value<16>(599, gRouteStatusRect),
     Value<16>(615, gTrailerInfoRect),
     Value<16>(631, gLateLinesRect),
-    Value<6>(647, kept.at647),
+    Value<6>(647, gKept.at647),
     Value<16>(653, gDiagramRect),
     Text(669, 84, gProjectionFile, kUnlessEmpty),
     Value<16>(753, gSavedTrackListRect),
     Value<4>(769, gShowSpecialEvents),
     Value<1>(773, gUnitMileageOption),
     Value<1>(774, gOffDelayOption),
-    Value<4>(779, kept.at779),
-    Value<4>(783, kept.at783),
-    Value<1>(787, kept.at787),
+    Value<4>(779, gKept.at779),
+    Value<4>(783, gKept.at783),
+    Value<1>(787, gKept.at787),
     Value<1>(788, gShowLateEarlyWindow),
     Value<4>(789, gShowPopupsMinimised),
     Value<4>(793, gMinTrailSpacing),

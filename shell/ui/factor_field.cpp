@@ -14,7 +14,7 @@ namespace {
 constexpr UINT kRepeatMilliseconds = 250;
 constexpr char kArrowUpPicture[] = "32753", kArrowDownPicture[] = "32752";
 
-bool steppedWhileHeld = false;
+bool gSteppedWhileHeld = false;
 
 void Step(HWND dialog, int button, double (*step)(double, bool)) {
     double factor = 0;
@@ -33,7 +33,7 @@ void OnDrawArrow(HWND dialog, const DRAWITEMSTRUCT& item) {
     DrawBitmapSymbol(item, item.CtlID == kFactorUp ? kArrowUpPicture : kArrowDownPicture);
     if (item.itemState & ODS_SELECTED) {
         if (std::exchange(held, item.CtlID) != item.CtlID)
-            steppedWhileHeld = false;  // it may have been left while held
+            gSteppedWhileHeld = false;  // it may have been left while held
         SetTimer(dialog, item.CtlID, kRepeatMilliseconds);
     } else {
         if (held == item.CtlID) held = 0;
@@ -54,10 +54,10 @@ bool HandleFactorField(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam, 
         OnDrawArrow(dialog, *reinterpret_cast<DRAWITEMSTRUCT*>(lParam));
     } else if (message == WM_TIMER && IsArrow(wParam)) {
         Step(dialog, static_cast<int>(wParam), step);
-        steppedWhileHeld = true;
+        gSteppedWhileHeld = true;
     } else if (message == WM_COMMAND && IsArrow(LOWORD(wParam))) {
-        if (!steppedWhileHeld) Step(dialog, LOWORD(wParam), step);
-        steppedWhileHeld = false;
+        if (!gSteppedWhileHeld) Step(dialog, LOWORD(wParam), step);
+        gSteppedWhileHeld = false;
     } else if (message == WM_COMMAND && wParam == MAKEWPARAM(kFactorField, EN_CHANGE)) {
         FilterNumericField(dialog, kFactorField);
     } else {

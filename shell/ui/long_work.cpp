@@ -11,7 +11,7 @@ using Clock = std::chrono::steady_clock;
 constexpr std::chrono::milliseconds kTurn{20};
 constexpr std::chrono::milliseconds kLongestPause{100};  // a flood of messages must not keep the work from ending
 
-HCURSOR cursorBeforeWait{};
+HCURSOR gCursorBeforeWait{};
 
 }  // namespace
 
@@ -35,10 +35,10 @@ bool LongWork::Pause() {
 void ShowWaitCursor() {
     const HCURSOR wait = LoadCursor(IDC_WAIT);
     const HCURSOR before = SetCursor(wait);
-    if (before != wait) cursorBeforeWait = before;
+    if (before != wait) gCursorBeforeWait = before;
 }
 
 void HideWaitCursor() {
-    SetCursor(cursorBeforeWait ? cursorBeforeWait : LoadCursor(IDC_ARROW));
-    cursorBeforeWait = nullptr;
+    SetCursor(gCursorBeforeWait ? gCursorBeforeWait : LoadCursor(IDC_ARROW));
+    gCursorBeforeWait = nullptr;
 }

@@ -11,8 +11,6 @@
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
 
-namespace {}  // namespace
-
 namespace {
 
 constexpr COLORREF kPostItColor = RGB(0xFF, 0xFF, 0x64);

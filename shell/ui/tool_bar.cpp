@@ -48,17 +48,17 @@ const std::map<int, int> kCommandOfButton = {
     {kToolRemoveText, kCmdDeleteText},        {kToolFindTrack, kCmdFindTrackOrDriver},
 };
 
-std::map<int, std::function<void()>> buttonWork;
-HWND focusBeforeList{};
+std::map<int, std::function<void()>> gButtonWork;
+HWND gFocusBeforeList{};
 
 // The buttons of plug-ins have none until their plug-in is loaded.
 bool HasWork(int button) {
-    return buttonWork.contains(button) || kCommandOfButton.contains(button);
+    return gButtonWork.contains(button) || kCommandOfButton.contains(button);
 }
 
 void RunButton(int button) {
     if (button == kToolFindTrack && !gTruckTypesLoaded) return;
-    if (const auto work = buttonWork.find(button); work != buttonWork.end()) {
+    if (const auto work = gButtonWork.find(button); work != gButtonWork.end()) {
         work->second();
     } else if (HasWork(button)) {
         RunCommand(kCommandOfButton.at(button));
@@ -80,13 +80,13 @@ int ButtonWidth(int room, int rows) {
 // writing; the buttons never take it.
 LRESULT ListProc(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
     const LRESULT result = CallSavedWindowProc(list, ListProc, message, wParam, lParam);
-    if (message == WM_SETFOCUS) focusBeforeList = HandleFrom<HWND>(wParam);
-    if (message == WM_LBUTTONDOWN && GetFocusBeforeClick() != list) focusBeforeList = GetFocusBeforeClick();
+    if (message == WM_SETFOCUS) gFocusBeforeList = HandleFrom<HWND>(wParam);
+    if (message == WM_LBUTTONDOWN && GetFocusBeforeClick() != list) gFocusBeforeList = GetFocusBeforeClick();
     return result;
 }
 
 void OnListClosed(HWND list) {
-    if (GetFocus() == list) SetFocus(IsWindowVisible(focusBeforeList) ? focusBeforeList : gMainWindow);
+    if (GetFocus() == list) SetFocus(IsWindowVisible(gFocusBeforeList) ? gFocusBeforeList : gMainWindow);
 }
 
 void OnCommand(int id, int notification) {
@@ -187,7 +187,7 @@ void ArrangeToolBar() {
 }
 
 void SetToolButton(int button, std::function<void()> run) {
-    buttonWork[button] = std::move(run);
+    gButtonWork[button] = std::move(run);
     if (gToolBarWindow) ArrangeToolBar();
 }
 

@@ -22,10 +22,10 @@ namespace {
 
 constexpr int kCrossArm = 5;
 
-bool crossHidden = false;
-std::optional<GeoPoint> shownPlace;  // see PointOut
-bool zoomToolInUse = false;
-HBITMAP baseMap{};
+bool gCrossHidden = false;
+std::optional<GeoPoint> gShownPlace;  // see PointOut
+bool gZoomToolInUse = false;
+HBITMAP gBaseMap{};
 
 // The bottom edge counts as inside.
 bool IsInView(POINT point) {
@@ -33,7 +33,7 @@ bool IsInView(POINT point) {
 }
 
 POINT CrossPixel() {
-    return shownPlace ? MapPixelOf(shownPlace->lat, shownPlace->lon) : POINT{gMarkedPointX, gMarkedPointY};
+    return gShownPlace ? MapPixelOf(gShownPlace->lat, gShownPlace->lon) : POINT{gMarkedPointX, gMarkedPointY};
 }
 
 void InvalidateCross() {
@@ -56,11 +56,11 @@ void CentreReferenceView(int32_t lat, int32_t lon) {
 
 void StartZoomTool(const char* cursor) {
     BeginMouseTool(ZoomRectToolProc, nullptr, LoadCursor(cursor));
-    zoomToolInUse = true;
+    gZoomToolInUse = true;
 }
 
 void ForgetZoomTool() {
-    zoomToolInUse = gZoomToolSticky = gZoomToolSelectsUnits = false;
+    gZoomToolInUse = gZoomToolSticky = gZoomToolSelectsUnits = false;
     PressToolButton(kToolZoomArea, false);
     EnableToolButton(kToolZoomArea, true);
     EnableCommand(kCmdZoomToRectangle, true);
@@ -88,7 +88,7 @@ void ZoomByButton(int command) {
 }  // namespace
 
 void SetMapCentre(int32_t lat, int32_t lon) {
-    shownPlace.reset();
+    gShownPlace.reset();
     gMapCentreLat = std::clamp(lat, -kViewLatitudeLimit, kViewLatitudeLimit);
     gMapCentreLon = lon;
     ProjectMark();
@@ -101,7 +101,7 @@ void ProjectMark() {
 }
 
 GeoPoint CrossPlace() {
-    return shownPlace.value_or(GeoPoint{gMapCentreLat, gMapCentreLon});
+    return gShownPlace.value_or(GeoPoint{gMapCentreLat, gMapCentreLon});
 }
 
 void RecentreMap(int32_t lat, int32_t lon) {
@@ -153,7 +153,7 @@ bool PointOut(GeoPoint place) {
     place.lat = std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit);
     const bool moves = !IsInView(MapPixelOf(place.lat, place.lon));
     InvalidateCross();
-    shownPlace = place;
+    gShownPlace = place;
     ShowMarkCross();
     moves ? RecentreOnCross() : ShowMarkedPlace();
     return moves;
@@ -171,7 +171,7 @@ void PointOutBesideWindows(GeoPoint place) {
 }
 
 void PointOutZoomed(GeoPoint centre, double width) {
-    shownPlace = {std::clamp(centre.lat, -kViewLatitudeLimit, kViewLatitudeLimit), centre.lon};
+    gShownPlace = {std::clamp(centre.lat, -kViewLatitudeLimit, kViewLatitudeLimit), centre.lon};
     ZoomMapTo(width);
     ShowMarkedPlace();
 }
@@ -187,7 +187,7 @@ bool ShowMapPoint(int32_t lat, int32_t lon) {
 }
 
 void ShowMarkedPlace() {
-    shownPlace ? RunStep(PlaceStep::ShowInStatusLine) : RunSteps<PlaceStep>();
+    gShownPlace ? RunStep(PlaceStep::ShowInStatusLine) : RunSteps<PlaceStep>();
 }
 
 void SetMarkedPoint(int32_t lat, int32_t lon) {
@@ -206,7 +206,7 @@ void MarkViewCentre() {
 
 void DrawMarkCross(HDC dc) {
     const auto [x, y] = CrossPixel();
-    if (crossHidden || !IsInView({x, y})) return;
+    if (gCrossHidden || !IsInView({x, y})) return;
     constexpr int arm = kCrossArm;
     const POINT ends[] = {{x - arm, y - arm}, {x + arm, y + arm}, {x - arm, y + arm}, {x + arm, y - arm}};
     const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, kRed));
@@ -217,28 +217,28 @@ void DrawMarkCross(HDC dc) {
 }
 
 void ShowMarkCross() {
-    crossHidden = false;
+    gCrossHidden = false;
     InvalidateCross();
 }
 
 void HideMarkCross() {
-    crossHidden = true;
+    gCrossHidden = true;
     InvalidateCross();
     UpdateWindow(gMainWindow);
 }
 
 bool HasOffscreen() {
-    return GetBitmapSize(baseMap) == SIZE{gViewWidth, gViewHeight};
+    return GetBitmapSize(gBaseMap) == SIZE{gViewWidth, gViewHeight};
 }
 
 HDC BeginOffscreen(HDC window) {
     if (!HasOffscreen()) {
         FreeOffscreen();
-        baseMap = CreateCompatibleBitmap(window, gViewWidth, gViewHeight);
+        gBaseMap = CreateCompatibleBitmap(window, gViewWidth, gViewHeight);
     }
-    if (!baseMap) return nullptr;
+    if (!gBaseMap) return nullptr;
     const HDC memory = CreateCompatibleDC(window);
-    SelectObject(memory, baseMap);
+    SelectObject(memory, gBaseMap);
     return memory;
 }
 
@@ -250,15 +250,15 @@ void EndOffscreen(HDC memory, HDC target, const RECT& part) {
 bool BlitOffscreen(HDC target, const RECT& part) {
     if (!HasOffscreen()) return false;
     const HDC memory = CreateCompatibleDC(target);
-    SelectObject(memory, baseMap);
+    SelectObject(memory, gBaseMap);
     BitBlt(target, part.left, part.top, RectWidth(part), RectHeight(part), memory, part.left, part.top, SRCCOPY);
     DeleteDC(memory);
     return true;
 }
 
 void FreeOffscreen() {
-    DeleteObject(baseMap);
-    baseMap = nullptr;
+    DeleteObject(gBaseMap);
+    gBaseMap = nullptr;
 }
 
 void BeginZoomTool() {
@@ -278,7 +278,7 @@ void EndZoomTool() {
 }
 
 void NoticeZoomToolReplaced() {
-    if (zoomToolInUse && gMouseTool != ZoomRectToolProc) ForgetZoomTool();
+    if (gZoomToolInUse && gMouseTool != ZoomRectToolProc) ForgetZoomTool();
 }
 
 void RegisterViewCommands() {

@@ -24,14 +24,14 @@ constexpr int kNoteText = 262, kNoticeText = 221, kProgressText = 294, kProgress
 constexpr UINT kNoteMilliseconds = 5000;
 
 // A posted message carries only the ticket of its text, so one that is never delivered loses no memory.
-std::map<LPARAM, std::string> postedTexts;
-LPARAM nextTicket = 1;
-LPARAM newestNote = 0;  // those before it would be replaced before anybody saw them
+std::map<LPARAM, std::string> gPostedTexts;
+LPARAM gNextTicket = 1;
+LPARAM gNewestNote = 0;  // those before it would be replaced before anybody saw them
 
-std::string passingNote, standingNote;
-std::map<std::string, DWORD> failures;  // the lines above it, and since when they are shown
+std::string gPassingNote, gStandingNote;
+std::map<std::string, DWORD> gFailures;  // the lines above it, and since when they are shown
 
-HWND progressWindow{};
+HWND gProgressWindow{};
 
 // Fits the note to its text and puts it into the top right corner of the map, clear of the edge zones.
 void PlaceNote(HWND note, const std::string& text) {
@@ -56,14 +56,14 @@ INT_PTR AlarmUserDialogProc(HWND dialog, UINT message, WPARAM, LPARAM) {
             SetControlColors(GetDlgItem(dialog, kNoteText), kText, kBackground);
             return FALSE;
         case WM_LBUTTONDOWN:
-            failures.clear();
+            gFailures.clear();
             ShowWindow(dialog, SW_HIDE);
             return TRUE;
         case WM_KEYDOWN:
         case WM_KEYUP:
         case WM_CHAR: MessageBeep(); return TRUE;
         case WM_DESTROY:
-            failures.clear();
+            gFailures.clear();
             gAlarmUserWindow = nullptr;
             return FALSE;
     }
@@ -73,16 +73,16 @@ INT_PTR AlarmUserDialogProc(HWND dialog, UINT message, WPARAM, LPARAM) {
 // What has failed stands above the passing note until it has had its time.
 std::string ShownText() {
     constexpr size_t kMostLines = 12;
-    std::erase_if(failures, [](const auto& line) { return GetTickCount() - line.second >= kNoteMilliseconds; });
+    std::erase_if(gFailures, [](const auto& line) { return GetTickCount() - line.second >= kNoteMilliseconds; });
     std::string text;
-    for (const auto& [line, since] : failures | std::views::take(kMostLines)) text += line + '\n';
-    if (failures.size() > kMostLines) text += Format("+ %d\n", failures.size() - kMostLines);
-    if (passingNote.empty() && !text.empty()) text.pop_back();
-    return text + passingNote;
+    for (const auto& [line, since] : gFailures | std::views::take(kMostLines)) text += line + '\n';
+    if (gFailures.size() > kMostLines) text += Format("+ %d\n", gFailures.size() - kMostLines);
+    if (gPassingNote.empty() && !text.empty()) text.pop_back();
+    return text + gPassingNote;
 }
 
 void ShowNote(const std::string& passing) {
-    passingNote = passing;
+    gPassingNote = passing;
     const std::string text = ShownText();
     if (text.empty()) {
         KillTimer(gMainWindow, kAlarmUserTimer);
@@ -115,7 +115,7 @@ INT_PTR ProgressDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
             PostMessage(GetParent(dialog), kMsgExitRequest);
             CloseProgressDialog();
             return TRUE;
-        case WM_DESTROY: progressWindow = nullptr; return FALSE;
+        case WM_DESTROY: gProgressWindow = nullptr; return FALSE;
     }
     return FALSE;
 }
@@ -127,9 +127,9 @@ void PostIncomingMessage(const std::string& text, unsigned style) {
 }
 
 void PostMainWindowText(const std::string& text, unsigned style) {
-    if (!gMainWindow || !PostMessage(gMainWindow, kMsgIncomingText, style, nextTicket)) return;
-    if (style == kTransientMessage) newestNote = nextTicket;
-    postedTexts[nextTicket++] = text;
+    if (!gMainWindow || !PostMessage(gMainWindow, kMsgIncomingText, style, gNextTicket)) return;
+    if (style == kTransientMessage) gNewestNote = gNextTicket;
+    gPostedTexts[gNextTicket++] = text;
 }
 
 void NoteNotWritten(const std::string& file) {
@@ -141,13 +141,13 @@ void ComplainNotWritten(HWND owner, const std::string& path) {
 }
 
 void ShowPostedText(unsigned style, LPARAM ticket) {
-    auto posted = postedTexts.extract(ticket);
+    auto posted = gPostedTexts.extract(ticket);
     if (!posted) return;
     if (style == kTransientMessage) {
-        if (ticket == newestNote) ShowNote(posted.mapped());
+        if (ticket == gNewestNote) ShowNote(posted.mapped());
     } else if (style == kFailureMessage) {
-        for (const std::string& line : SplitFields(posted.mapped(), '\n')) failures[line] = GetTickCount();
-        ShowNote(standingNote);
+        for (const std::string& line : SplitFields(posted.mapped(), '\n')) gFailures[line] = GetTickCount();
+        ShowNote(gStandingNote);
     } else if (style == MB_OK) {
         MessageBox(gMainWindow, posted.mapped(), "", style);
     } else {
@@ -156,13 +156,13 @@ void ShowPostedText(unsigned style, LPARAM ticket) {
 }
 
 void ShowStandingNote(const std::string& text) {
-    const std::string before = std::exchange(standingNote, text);
-    if (!text.empty() || (!before.empty() && passingNote == before)) ShowNote(text);
+    const std::string before = std::exchange(gStandingNote, text);
+    if (!text.empty() || (!before.empty() && gPassingNote == before)) ShowNote(text);
 }
 
 void CloseAlarmUserWindow() {
-    failures.clear();
-    ShowNote(standingNote);
+    gFailures.clear();
+    ShowNote(gStandingNote);
 }
 
 void OpenKtzMessageBox(const std::string& text) {
@@ -175,17 +175,17 @@ void OpenKtzMessageBox(const std::string& text) {
 HWND OpenProgressDialog(HWND parent) {
     CloseProgressDialog();
     if (gSoundOn) sndPlaySound("startup.wav", SND_ASYNC | SND_NODEFAULT | SND_NOSTOP);
-    progressWindow = CreateDialogParam("PROGRESS", parent, ProgressDialogProc);
-    return progressWindow;
+    gProgressWindow = CreateDialogParam("PROGRESS", parent, ProgressDialogProc);
+    return gProgressWindow;
 }
 
 void ShowProgressPercent(const std::string& text, int percent) {
-    if (!progressWindow) return;
-    if (!text.empty()) SetDlgItemText(progressWindow, kProgressText, text);
-    SetDlgItemText(progressWindow, kProgressPercent, Format("%d %%", percent));
-    UpdateWindow(progressWindow);
+    if (!gProgressWindow) return;
+    if (!text.empty()) SetDlgItemText(gProgressWindow, kProgressText, text);
+    SetDlgItemText(gProgressWindow, kProgressPercent, Format("%d %%", percent));
+    UpdateWindow(gProgressWindow);
 }
 
 void CloseProgressDialog() {
-    DestroyWindow(progressWindow);
+    DestroyWindow(gProgressWindow);
 }

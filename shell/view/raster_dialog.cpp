@@ -26,19 +26,19 @@ struct Line {
     bool inView;  // of the main map, at its scale
 };
 
-std::vector<Line> lines;
+std::vector<Line> gLines;
 
 void CollectLines() {
-    lines.clear();
+    gLines.clear();
     const MapBounds view = MainViewBox();
     for (const RasterMapEntry& map : gRasterMapList) {
-        if (map.box.north == kNoMapBox || std::ranges::count(lines, map.name, &Line::name) > 0) continue;
-        lines.push_back({map.name, map.box, map.shown, RasterMapVisible(map, view)});
+        if (map.box.north == kNoMapBox || std::ranges::count(gLines, map.name, &Line::name) > 0) continue;
+        gLines.push_back({map.name, map.box, map.shown, RasterMapVisible(map, view)});
     }
 }
 
 Line& SelectedLine(HWND dialog) {
-    return lines[std::max<LRESULT>(SendDlgItemMessage(dialog, kList, LB_GETCURSEL), 0)];
+    return gLines[std::max<LRESULT>(SendDlgItemMessage(dialog, kList, LB_GETCURSEL), 0)];
 }
 
 void ShowMarks(HWND dialog) {
@@ -47,8 +47,8 @@ void ShowMarks(HWND dialog) {
 }
 
 void DrawLine(const DRAWITEMSTRUCT& item) {
-    if (item.itemID < 0 || item.itemID >= std::ssize(lines)) return;
-    const Line& line = lines[item.itemID];
+    if (item.itemID < 0 || item.itemID >= std::ssize(gLines)) return;
+    const Line& line = gLines[item.itemID];
     const bool selected = item.itemState & ODS_SELECTED;
     const COLORREF ink = GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : line.inView ? COLOR_WINDOWTEXT : COLOR_GRAYTEXT);
     const ScopedDCState state(item.hDC);
@@ -71,8 +71,8 @@ void DrawLine(const DRAWITEMSTRUCT& item) {
 void StoreMarks() {
     bool changed = false;
     for (RasterMapEntry& map : gRasterMapList) {
-        const auto line = std::ranges::find(lines, map.name, &Line::name);
-        if (line == lines.end() || map.shown == line->shown) continue;
+        const auto line = std::ranges::find(gLines, map.name, &Line::name);
+        if (line == gLines.end() || map.shown == line->shown) continue;
         map.shown = line->shown;
         changed = true;
     }
@@ -93,7 +93,7 @@ void OnCommand(HWND dialog, int id, int notification) {
     if (id == kShowOrHide || (id == kList && notification == LBN_DBLCLK)) {
         SelectedLine(dialog).shown = !SelectedLine(dialog).shown;
     } else if (id == kShowAll || id == kHideAll) {
-        for (Line& line : lines) line.shown = id == kShowAll;
+        for (Line& line : gLines) line.shown = id == kShowAll;
     } else if (id == kGoTo) {
         GoTo(SelectedLine(dialog));
     } else if (id == IDOK) {
@@ -109,7 +109,7 @@ INT_PTR SelectRasterDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
         case WM_DRAWITEM: DrawLine(*reinterpret_cast<DRAWITEMSTRUCT*>(lParam)); return TRUE;
         case WM_COMMAND: OnCommand(dialog, LOWORD(wParam), HIWORD(wParam)); return TRUE;
         case WM_INITDIALOG:
-            for (const Line& line : lines) SendDlgItemMessage(dialog, kList, LB_ADDSTRING, 0, line.name);
+            for (const Line& line : gLines) SendDlgItemMessage(dialog, kList, LB_ADDSTRING, 0, line.name);
             SendDlgItemMessage(dialog, kList, LB_SETCURSEL, 0);
             ShowMarks(dialog);
             return TRUE;
@@ -119,7 +119,7 @@ INT_PTR SelectRasterDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM 
 
 void SelectRasterMaps() {
     CollectLines();
-    if (lines.empty()) {
+    if (gLines.empty()) {
         MessageBox(gMainWindow, LoadResString(kNoRasterMapsText), "", MB_ICONSTOP);
     } else {
         DialogBoxParam("SELECTRASTER", gMainWindow, SelectRasterDialogProc);

@@ -18,9 +18,9 @@ namespace {
 
 constexpr int kResetPath = 366, kLastLeg = 371, kWholePath = 373;
 
-HWND pathWindow{};
-double pathMetres = 0;
-GeoPoint pathEnd;  // the mark itself does not stay where it was put when it leaves the view
+HWND gPathWindow{};
+double gPathMetres = 0;
+GeoPoint gPathEnd;  // the mark itself does not stay where it was put when it leaves the view
 
 std::string DistanceText(double metres) {
     if (gDistanceUnit == 'K') {
@@ -31,23 +31,23 @@ std::string DistanceText(double metres) {
 }
 
 void ShowPath(double leg, double whole) {
-    pathMetres = whole;
-    SetDlgItemText(pathWindow, kLastLeg, DistanceText(leg));
-    SetDlgItemText(pathWindow, kWholePath, DistanceText(whole));
+    gPathMetres = whole;
+    SetDlgItemText(gPathWindow, kLastLeg, DistanceText(leg));
+    SetDlgItemText(gPathWindow, kWholePath, DistanceText(whole));
 }
 
 INT_PTR PathDistanceDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     switch (message) {
         case WM_INITDIALOG:
-            pathWindow = dialog;
-            pathEnd = {gMapCentreLat, gMapCentreLon};
+            gPathWindow = dialog;
+            gPathEnd = {gMapCentreLat, gMapCentreLon};
             ShowPath(0, 0);
             return TRUE;
         case WM_COMMAND:
             if (LOWORD(wParam) == kResetPath) ShowPath(0, 0);
             if (LOWORD(wParam) == IDOK || LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
             return TRUE;
-        case WM_DESTROY: pathWindow = nullptr; return FALSE;
+        case WM_DESTROY: gPathWindow = nullptr; return FALSE;
     }
     return FALSE;
 }
@@ -99,10 +99,10 @@ bool StoreAutoZoom(HWND dialog) {
 }  // namespace
 
 void UpdatePathDistance(int32_t lat, int32_t lon) {
-    if (!pathWindow) return;
-    const double leg = GeoDistance(pathEnd.lat, pathEnd.lon, lat, lon);
-    pathEnd = {lat, lon};
-    ShowPath(leg, pathMetres + leg);
+    if (!gPathWindow) return;
+    const double leg = GeoDistance(gPathEnd.lat, gPathEnd.lon, lat, lon);
+    gPathEnd = {lat, lon};
+    ShowPath(leg, gPathMetres + leg);
 }
 
 void RegisterViewDialogs() {

@@ -127,7 +127,6 @@ int main(int argc, char** argv) {
         if (input.starts_with('$') && input.find("$O") == input.npos) {
             std::string packet;
             for (int count = gRandom() % 20 ? 1 : kMostInPacket; count > 0; --count) packet += input + "\r\n";
-            ResumeClock();
             client.Send(packet);
         } else {
             HostOf("P").HostMessage(input.c_str());
@@ -135,6 +134,7 @@ int main(int argc, char** argv) {
         }
         if (inputs % kInputsPerTick == 0) RunTicks();
         TakePluginCalls();
+        ResumeClock();  // a client that rests is answered only later
         for (DbClient* each : {&client, &other}) {
             const std::vector<std::string> lines = each->TakeLines();
             if ((lines.empty() || !lines.back().starts_with('(')) && surroundings.AreClean()) continue;

@@ -166,7 +166,7 @@ void RefreshTrackControlButtons() {
 void EnableTrackButtons(int track) {
     if (!IsTrack(track) || !gTrackLayoutShown) return;
     const TrackActivity& activity = gTrackActivity[track];
-    const bool reachable = activity.linkState >= kLinkOnLine && activity.linkState <= kLinkPoweredOff;
+    const bool reachable = activity.IsInService();
     if (activity.pluginIndex >= 0) {
         if (!reachable) return;
         return EnableButtons(gTrackLayout, [](auto caption) {

@@ -95,7 +95,6 @@ const char* PortDeviceName(int port) {
     return DeviceName(PortDeviceCode(port));
 }
 
-// The stored kind index is not believed: it is 0 for a port that was unplugged when the file was written.
 std::bitset<kPortCount> OpenPorts() {
     std::bitset<kPortCount> open;
     for (int port = 0; port < kPortCount; ++port) open[port] = gPortLines[port].handle != kNoSerialHandle;
@@ -107,6 +106,7 @@ void LoadPortSetup() {
     ByteReader in(bytes);
     for (PortSetupRecord& setup : gPortSetup) {
         setup = {in.U8(), in.U32(), in.U32()};
+        // The stored index is 0 for a port that was unplugged when the file was written.
         setup.kindIndex = DeviceKindIndex(setup.deviceCode);
         const DeviceKind& kind = KindOf(setup.deviceCode);
         if (setup.deviceCode != kDeviceNeverSet) setup.deviceCode = kind.code;

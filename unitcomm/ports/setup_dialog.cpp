@@ -127,7 +127,7 @@ void ChangePort(HWND dialog, int combo) {
     ShowSelectedPort(dialog);
 }
 
-// The start-up dialogue with a modem takes seconds.
+// An open port is closed first, which may take half a second.
 void Reopen(int port) {
     ShowWaitCursor();
     OpenSerialPort(port);

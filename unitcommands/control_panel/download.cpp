@@ -89,8 +89,7 @@ void FillWindow(int track) {
 
 bool IsInTouch(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    return !IsLinkDown(track) && activity.IsActive() && activity.lineState >= kOnLine &&
-           activity.linkState >= kLinkOnLine && activity.linkState <= kLinkPoweredOff;
+    return !IsLinkDown(track) && activity.IsActive() && activity.IsOnLine() && activity.IsInService();
 }
 
 }  // namespace

@@ -100,8 +100,8 @@ void AddBrakeAndLiquidRows(Rows& rows, const EngineSample& sample, const UnitMes
 }
 
 // Code 0 is no event but the answer to an operator's question.
-bool IsForOtherStation(int track, uint8_t code) {
-    return code == 0 && !std::exchange(AwaitedFrom(track).engineReadings, false);
+bool TakeAsOurs(int track, uint8_t code) {
+    return code != 0 || std::exchange(AwaitedFrom(track).engineReadings, false);
 }
 
 void ShowRows(const Rows& rows, int track) {
@@ -111,7 +111,7 @@ void ShowRows(const Rows& rows, int track) {
 // What the operator has asked for is shown whatever the options say.
 void TakeEarlyEvent(const EngineSample& sample, const UnitMessageView& report) {
     const uint8_t code = report.u8(kCode), fuel = report.u8(kFuel);
-    if ((code != 0 && !gShowEngineEvents) || !MoveTrack(sample) || IsForOtherStation(sample.track, code)) return;
+    if ((code != 0 && !gShowEngineEvents) || !MoveTrack(sample) || !TakeAsOurs(sample.track, code)) return;
     Rows rows = SampleRows(sample, EngineEventText(code, EngineReportForm::Early));
     if (report.size() == kEventWithFuel)
         rows.emplace_back(EnginePage::General,
@@ -143,7 +143,7 @@ bool RecordOrTellPlugins(const EngineSample& sample, const std::string& text) {
 
 void TakeEventWithBrakes(const EngineSample& sample, const UnitMessageView& report) {
     const uint8_t code = report.u8(kCode);
-    if (IsForOtherStation(sample.track, code)) return;
+    if (!TakeAsOurs(sample.track, code)) return;
     const std::string text = EngineEventText(code, EngineReportForm::WithBrakes);
     if (code != 0) {
         FollowIdling(sample, code, text);
