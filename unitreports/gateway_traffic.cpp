@@ -7,7 +7,6 @@
 #include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/control_panel/download.h"
-#include "unitreports/events/alarms.h"
 #include "unitreports/events/unit_event.h"
 #include "unitreports/positions/live.h"
 

@@ -5,7 +5,7 @@
 #include "model/login_steps.h"
 #include "platform/dialog.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitreports/events/alarms.h"
+#include "unitreports/events/unit_event.h"
 #include "unitreports/short_messages.h"
 
 void RegisterUnitReports() {

@@ -8,7 +8,6 @@
 
 #include "base/scan.h"
 #include "base/text.h"
-#include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/steps.h"

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "alerts/events/alarm_sound.h"
+#include "alerts/events/unit_events.h"
 #include "mapobjects/places/location_text.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"

@@ -4,14 +4,9 @@
 #include "alerts/events/alarm_lists.h"
 #include "alerts/events/unit_events.h"
 #include "base/scan.h"
-#include "base/text.h"
 #include "integration/clients/broadcast.h"
 #include "integration/clients/fields.h"
 #include "model/formats.h"
-#include "model/options.h"
-#include "model/track_tables.h"
-#include "platform/sound.h"
-#include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 
 namespace {

@@ -162,9 +162,10 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
 }
 
 // Lesser events that follow an emergency take neither the headline nor the selection from it.
-void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, int kind, const AlarmSound& sound) {
+void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicle, EventKind kind,
+                 const AlarmSound& sound) {
     const HWND popup = AlarmWindow(kPopupWindow, EventPopupDialogProc, MapPlace::TopLeft, gEventPopupRect);
-    const bool emergency = kind == kEmergencyEventKind;
+    const bool emergency = kind == EventKind::Emergency;
     if (emergency) {
         std::erase(gVehiclesInEmergency, vehicle);
         gVehiclesInEmergency.insert(gVehiclesInEmergency.begin(), vehicle);
@@ -181,11 +182,19 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
 
 }  // namespace
 
-void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
-                        bool alert, int kind, const AlarmSound& sound) {
-    if (!IsTrack(track) || (!IsTrackChosen(track) && !(alert && kind == kEmergencyEventKind))) return;
-    const GeoPoint place = PlaceOrLastKnown(track, latitude, longitude);
-    const std::string line = Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), kind,
+void RaiseEventMessage(int track, const std::string& vehicle, const std::string& text, uint32_t reported,
+                       GeoPoint position, EventKind kind, const AlarmSound& sound) {
+    const int options = EventOptions(kind);
+    const bool alert = options & kEventAlerts;
+    if (!(options & kEventRecorded)) return;
+    if (!IsTrack(track)) {
+        if (alert) AddEventWarning(vehicle, ShownEventText(text, false), reported, position, sound);
+        return;
+    }
+    if (!IsTrackChosen(track) && !(alert && kind == EventKind::Emergency)) return;
+    const uint32_t time = TimeOrNow(reported);
+    const GeoPoint place = PlaceOrLastKnown(track, position.lat, position.lon);
+    const std::string line = Format("%s\t%d\t%s\t%s\t%s\t%s\t%ld", OnOneField(gTracks[track].name), int(kind),
                                     FormatDate(time), FormatTimeOfDay(time), OnOneField(text),
                                     OnOneField(AlarmPlaceText(place.lat, place.lon, LocationForm::PassedOn)), time);
     const std::string path = FileOfDay(Today()), row = RowText(SplitFields(line, '\t'));
@@ -195,17 +204,6 @@ void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude
     if (const HWND day = FindDialog(kDayWindow); day && gShownToday >= 0)
         gShownToday == Today() ? AddAlarmRow(day, kEventList, row, 0) : ShowToday(day);
     if (alert) AddPopupRow(row, PlaceAsRowData(place.lat, place.lon), gTracks[track].name, kind, sound);
-}
-
-void RaiseEventMessage(int track, const std::string& vehicle, const std::string& text, uint32_t time, GeoPoint place,
-                       int kind, const AlarmSound& sound) {
-    const int options = kind == kEmergencyEventKind ? EmergencyOptions() : gEventManagement[2 + kind];
-    const bool alert = options & kEventAlerts;
-    if (!(options & kEventRecorded)) return;
-    if (IsTrack(track))
-        RecordEventMessage(text, TimeOrNow(time), place.lat, place.lon, track, alert, kind, sound);
-    else if (alert)
-        AddEventWarning(vehicle, ShownEventText(text, false), time, place, sound);
 }
 
 void RegisterEventMessages() {

@@ -10,13 +10,12 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/sound.h"
-#include "shell/ui/list_window.h"
-#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {
 
+constexpr char kMessageWindow[] = "MESSAGEIN";
 constexpr int kMessageList = 221;
 constexpr int kTrackNameField = 150;
 
@@ -71,7 +70,7 @@ void BeepWhileAlarmPending() {
 }
 
 void ShowUnitMessagePopup(int track, const std::string& text) {
-    RaiseAlarm(AlarmWindow("MESSAGEIN", UnitMessagePopupProc, MapPlace::TopRight), kMessageList, text, track);
+    RaiseAlarm(AlarmWindow(kMessageWindow, UnitMessagePopupProc, MapPlace::TopRight), kMessageList, text, track);
 }
 
 void CloseAlertPopup(int track, const char* templateName) {
@@ -96,7 +95,7 @@ void DetachPopupsFromTracks() {
         SetWindowLong(alert, DWL_USER, VehicleWithoutTrack(track));
         if (IsTrack(track) && gTrackActivity[track].window == alert) gTrackActivity[track].window = nullptr;
     }
-    DetachRowsFromTracks(GetDlgItem(gUnitMessagePopup, kMessageList));
+    DetachRowsFromTracks(GetDlgItem(FindDialog(kMessageWindow), kMessageList));
 }
 
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -109,7 +108,5 @@ INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
 }
 
 INT_PTR UnitMessagePopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) gUnitMessagePopup = dialog;
-    if (message == WM_DESTROY) gUnitMessagePopup = nullptr;
     return HandleAlarmList(dialog, kMessageList, ShowSenderOfSelectedMessage, message, wParam, lParam);
 }

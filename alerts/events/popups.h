@@ -3,16 +3,14 @@
 
 #include <string>
 
-#include "alerts/events/alarm_sound.h"
+#include "alerts/events/unit_events.h"
 #include "platform/types.h"
-
-inline HWND gUnitMessagePopup = nullptr;  // MESSAGEIN
 
 // While an alarm waits to be looked at, the program beeps.
 inline bool gAlarmPending = false;
 void BeepWhileAlarmPending();
 
-// Adds a row to the list of incoming messages, which opens when it is closed.
+// Adds a row to MESSAGEIN, the list of incoming messages, which opens when it is closed.
 void ShowUnitMessagePopup(int track, const std::string& text);
 
 // Opens the alarm of one vehicle, in place of the window that its track has open. An alarm of another kind stays

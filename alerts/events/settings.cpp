@@ -1,4 +1,5 @@
 // EVENTMANAGEMENT: which events the organisation records, and which of those alert the operator.
+#include "alerts/events/unit_events.h"
 #include "alerts/register.h"
 #include "base/byte_reader.h"
 #include "gateway/server_files.h"
@@ -17,18 +18,18 @@ struct Family {
     size_t byte;
     int shift;
     const char* name;
+    EventKind kinds[3];
 };
-constexpr size_t kEmergencyByte = 2 + 21;
 constexpr Family kFamilies[] = {
-    {0, 0, "Speeding"},
-    {0, 2, "Entering and leaving regions"},
-    {1, 0, "Antenna"},
-    {1, 2, "Idling"},
-    {1, 4, "Engine"},
-    {1, 6, "Inputs and ignition"},
-    {2 + 13, 0, "Unauthorised ignition"},
-    {kEmergencyByte, 0, "Emergencies"},
-    {2 + 23, 0, "Tyre pressure"},
+    {0, 0, "Speeding", {EventKind::Speeding, EventKind::SpeedingEnd}},
+    {0, 2, "Entering and leaving regions", {EventKind::Entry, EventKind::Exit}},
+    {1, 0, "Antenna", {EventKind::LostAntenna, EventKind::HaveAntenna}},
+    {1, 2, "Idling", {EventKind::Idle, EventKind::IdleEnd, EventKind::IdleGoesOn}},
+    {1, 4, "Engine", {EventKind::Engine}},
+    {1, 6, "Inputs and ignition", {EventKind::IgnitionOn, EventKind::IgnitionOff, EventKind::Input}},
+    {2 + 13, 0, "Unauthorised ignition", {EventKind::UnauthorisedIgnition}},
+    {2 + 21, 0, "Emergencies", {EventKind::Emergency}},
+    {2 + 23, 0, "Tyre pressure", {EventKind::Tyre}},
 };
 
 std::string gShown;  // the file as the dialog has it
@@ -37,7 +38,7 @@ std::string gShown;  // the file as the dialog has it
 std::vector<FilePart> CutSettings(std::string bytes) {
     bytes.resize(gEventManagement.size());
     std::vector<FilePart> parts;
-    for (const auto& [byte, shift, name] : kFamilies) {
+    for (const auto& [byte, shift, name, kinds] : kFamilies) {
         const int mask = (kEventRecorded | kEventAlerts) << shift;
         parts.push_back({Translate(name), std::string(1, char(bytes[byte] & mask))});
         bytes[byte] = char(bytes[byte] & ~mask);
@@ -61,10 +62,8 @@ bool MergeSettingsOfEvents(const std::string& file, const FileVersions& versions
 void Fill(HWND dialog) {
     if (!MayChangeServerFile(kEventManagementFile, GetParent(dialog))) EndDialog(dialog, IDCANCEL);
     gShown = ReadWholeFile(kEventManagementFile).value_or("");
-    auto settings = gEventManagement;
-    settings[kEmergencyByte] = EmergencyOptions();
     for (int row = 0; row < std::ssize(kFamilies); ++row) {
-        const int flags = settings[kFamilies[row].byte] >> kFamilies[row].shift;
+        const int flags = EventOptions(kFamilies[row].kinds[0]);
         CheckDlgButton(dialog, kFirstRecordBox + row, flags & kEventRecorded);
         CheckDlgButton(dialog, kFirstAlertBox + row, flags & kEventAlerts);
     }
@@ -74,7 +73,7 @@ bool Store(HWND dialog) {
     if (!MayChangeServerFile(kEventManagementFile, dialog)) return false;
     auto settings = gEventManagement;
     for (int row = 0; row < std::ssize(kFamilies); ++row) {
-        const auto& [byte, shift, name] = kFamilies[row];
+        const auto& [byte, shift, name, kinds] = kFamilies[row];
         // Only what is recorded can alert.
         const int flags = IsDlgButtonChecked(dialog, kFirstAlertBox + row)    ? kEventRecorded | kEventAlerts
                           : IsDlgButtonChecked(dialog, kFirstRecordBox + row) ? kEventRecorded
@@ -92,6 +91,13 @@ bool Store(HWND dialog) {
 }
 
 }  // namespace
+
+int EventOptions(EventKind kind) {
+    if (kind == EventKind::Emergency) return EmergencyOptions();
+    const Family& family =
+        *std::ranges::find_if(kFamilies, [=](const Family& row) { return std::ranges::count(row.kinds, kind) > 0; });
+    return gEventManagement[family.byte] >> family.shift;
+}
 
 void RegisterEventSettings() {
     SetServerFileMerger(kEventManagementFile, MergeSettingsOfEvents);

@@ -4,36 +4,18 @@
 #include <cstdint>
 #include <string>
 
-#include "alerts/events/alarm_sound.h"
 #include "base/geo/projection.h"
 #include "model/options.h"
 
-// The kind of an event message that is recorded with its alert even for a track that is not watched.
-inline constexpr int kEmergencyEventKind = 21;
-inline constexpr int kTyreEventKind = 23;
+// What is heard when an alarm comes into sight. See ShowAlarmWindow.
+struct AlarmSound {
+    const char* file = nullptr;
+    bool repeats = false;  // until the last window that has raised an alarm with a sound is closed
+    int beeps = 0;
+};
+inline constexpr AlarmSound kEmergencySound{.file = "emergency.wav", .beeps = 2};
 
-// Adds a line to today's event file, and with `alert` to the popup of new events, with the sound. Nothing for a track
-// that the operator has not chosen (IsTrackChosen), except an alert of kEmergencyEventKind.
-void RecordEventMessage(const std::string& text, uint32_t time, int32_t latitude, int32_t longitude, int track,
-                        bool alert, int kind, const AlarmSound& sound = {});
-
-// An event message of a kind that has a byte of its own in the organisation's settings, as these say. Where no event
-// file takes it (track -1: the vehicle is not set up), "Alarms" does. 0: the time is not known.
-void RaiseEventMessage(int track, const std::string& vehicle, const std::string& text, uint32_t time, GeoPoint place,
-                       int kind, const AlarmSound& sound);
-
-// Raises an alarm in the list "Alarms", which opens even when pop-ups are hidden. It takes all that have no window of
-// their own.
-void AddEventWarning(const std::string& vehicle, const std::string& what, uint32_t time, GeoPoint place,
-                     const AlarmSound& sound = {"alert.wav", !gPlaySoundOnce});
-
-// Adds a numbered emergency to the window WMBEMERGENCY and asks the database clients for its shop number.
-void ShowUnitEmergencyWindow(const std::string& vehicle, GeoPoint place, uint32_t time);
-
-// A client's answer to that question. False when the window is not open.
-bool SetEmergencyShopNumber(const std::string& trackName, uint32_t number, const std::string& shopNumber);
-
-// The kinds of event messages.
+// The kinds of event messages, as the files of the week have them.
 enum class EventKind {
     Speeding = 2,
     SpeedingEnd,
@@ -46,5 +28,29 @@ enum class EventKind {
     IgnitionOn,
     IgnitionOff,
     Input,
+    UnauthorisedIgnition,
     IdleGoesOn = 20,
+    Emergency,
+    Engine,
+    Tyre,
 };
+
+// What the organisation wants of a kind: kEventRecorded, and kEventAlerts above it.
+int EventOptions(EventKind kind);
+
+// As these say, adds a line to today's event file, and a row to the popup of new events. Nothing for a track that the
+// operator has not chosen (IsTrackChosen), except an emergency that alerts. Where no event file takes it (track -1: the
+// vehicle is not set up), "Alarms" does. Time 0: it is not known.
+void RaiseEventMessage(int track, const std::string& vehicle, const std::string& text, uint32_t time, GeoPoint place,
+                       EventKind kind, const AlarmSound& sound = {});
+
+// Raises an alarm in the list "Alarms", which opens even when pop-ups are hidden. It takes all that have no window of
+// their own.
+void AddEventWarning(const std::string& vehicle, const std::string& what, uint32_t time, GeoPoint place,
+                     const AlarmSound& sound = {"alert.wav", !gPlaySoundOnce});
+
+// Adds a numbered emergency to the window WMBEMERGENCY and asks the database clients for its shop number.
+void ShowUnitEmergencyWindow(const std::string& vehicle, GeoPoint place, uint32_t time);
+
+// A client's answer to that question. False when the window is not open.
+bool SetEmergencyShopNumber(const std::string& trackName, uint32_t number, const std::string& shopNumber);

@@ -207,7 +207,7 @@ void ReportLineDeparture(const PassedDeparture& departure) {
     if (IsRouteOperator())
         TellOperators(departure, *kind, details);
     else if (seconds > kBoardSeconds)  // the route operators may have given the bus up, but he wants to be told later
-        ShowPassedDeparture(departure.track, details, kind == kOnAnotherLine);
+        RaisePassedDeparture(departure.track, details, kind == kOnAnotherLine);
     SendToPlugins(Format("Late Departure:%d,%s,%s,%s,%d", *kind, line, vehicle, time, seconds / 60));
 }
 

@@ -11,7 +11,6 @@
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "platform/draw.h"
 #include "platform/resource.h"
 #include "routes/exchange/route_messages.h"
 #include "routes/list_rows.h"

@@ -265,17 +265,15 @@ void RaiseRouteAlert(int track, const std::string& route, RouteAlertCode code, c
     ShowRouteSchedAlert(track, text);
 }
 
-void ShowPassedDeparture(int track, const std::string& details, bool elsewhere) {
-    ShowRouteSchedAlert(track, RouteAlertText(kLateDepartureAlert, details));
-    ShowDepartureAlert(track, RouteAlertText(elsewhere ? kLateForNextRunAlert : kLateDepartureAlert, details));
-}
-
 void RaisePassedDeparture(int track, const std::string& details, bool elsewhere) {
-    const std::string& vehicle = gTracks[track].name;
-    SendGatewayTextMessage(vehicle, kRouteAlertKind, RouteAlertText(kLateDepartureAlert, details));
-    SendGatewayTextMessage(vehicle, kDepartureAlertKind,
-                           RouteAlertText(elsewhere ? kLateForNextRunAlert : kLateDepartureAlert, details));
-    ShowPassedDeparture(track, details, elsewhere);
+    const std::string alert = RouteAlertText(kLateDepartureAlert, details),
+                      departure = elsewhere ? RouteAlertText(kLateForNextRunAlert, details) : alert;
+    if (IsRouteOperator()) {
+        SendGatewayTextMessage(gTracks[track].name, kRouteAlertKind, alert);
+        SendGatewayTextMessage(gTracks[track].name, kDepartureAlertKind, departure);
+    }
+    ShowRouteSchedAlert(track, alert);
+    ShowDepartureAlert(track, departure);
 }
 
 bool HasRouteAlert(int track, int code) {

@@ -38,9 +38,8 @@ void ShowDepartureAlert(int track, const std::string& text);
 // Shows an alert here and to the other operators, unless the route is for learners.
 void RaiseRouteAlert(int track, const std::string& route, RouteAlertCode code, const std::string& details);
 
-// A departure that has passed, in both windows; the second tells the other operators too. `elsewhere`: the vehicle is
+// A departure that has passed, in both windows; a route operator tells the others too. `elsewhere`: the vehicle is
 // still on another line.
-void ShowPassedDeparture(int track, const std::string& details, bool elsewhere);
 void RaisePassedDeparture(int track, const std::string& details, bool elsewhere);
 
 // Whether the first of the two windows has such a row.

@@ -19,6 +19,7 @@
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
 #include "tests/support/db_client.h"
+#include "tests/support/event_messages.h"
 #include "tests/support/folders.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"

@@ -501,7 +501,7 @@ TEST_F(LostLink, LeavesAlarmsThatLeadToTheirVehiclesForWhoeverIsThere) {
     const auto expectAllLead = [&](const char* inYard) {
         EXPECT_TRUE(leadsTo(inYard, [] { ClickItem(FindDialog("TRACKALERT"), 1437); }));
         EXPECT_TRUE(leadsTo("Car1", [&] { ClickItem(alarm, 1437); }));
-        EXPECT_TRUE(leadsTo("Truck1", [] { DoubleClickRow(gUnitMessagePopup, 221, 0); }));
+        EXPECT_TRUE(leadsTo("Truck1", [] { DoubleClickRow(FindDialog("MESSAGEIN"), 221, 0); }));
     };
     Lose();
     ComeBack();

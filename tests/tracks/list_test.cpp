@@ -14,6 +14,7 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/mouse_tools.h"
+#include "tests/support/event_messages.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
@@ -167,7 +168,7 @@ TEST(TrackList, EventsAreRecordedWhileTheOperatorLooksAtAHistory) {
     Choose(kStatusCombo, kHistoryStatusEntry);
     const size_t files = FindFiles("*").size();
     for (const auto& [name, added] : {std::pair("Truck1", 0u), {"Car1", 1u}}) {
-        RecordEventMessage("Speeding", CurrentUnixTime(), 0, 0, Live(name), false, 1);
+        RecordEventMessage("Speeding", CurrentUnixTime(), 0, 0, Live(name), false, 2);
         EXPECT_EQ(FindFiles("*").size(), files + added) << name;
     }
 }

@@ -24,7 +24,6 @@
 #include "unitcomm/sms/pdu.h"
 #include "unitcomm/sms/settings.h"
 #include "unitcommands/texts/text_commands.h"
-#include "unitreports/events/alarms.h"
 #include "unitreports/events/event_codes.h"
 
 namespace {

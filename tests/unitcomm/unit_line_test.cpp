@@ -355,7 +355,7 @@ TEST_F(UnitLine, PopupsLeadToTheVehicle) {
     EXPECT_FALSE(gAlarmPending);
 
     ShowUnitMessagePopup(track, "Flat tyre");
-    DoubleClickRow(gUnitMessagePopup, 221, 0);
+    DoubleClickRow(FindDialog("MESSAGEIN"), 221, 0);
     unit.Run();
     EXPECT_EQ(unit.Count(112), 2);
 }

@@ -177,7 +177,7 @@ TEST_P(Reports, HiddenPopupsAndOtherWindowsTakeNoAlarmAway) {
     UnitMessage text = BlankUnitMessage(132, 84);
     PutBytes(text, 12, "Flat tyre");
     Send(text);
-    EXPECT_FALSE(gUnitMessagePopup);
+    EXPECT_FALSE(FindDialog("MESSAGEIN"));
     EXPECT_TRUE(Holds(FilesLike("in*.txt"), {"Flat tyre"}));
     EXPECT_TRUE(Holds(Lines(), {"Flat tyre"}));
 

@@ -204,6 +204,10 @@ TEST_P(Reports, RouteEventsKeepTheRouteAndItsLog) {
     Send(Event(6, 5, "12-110"));
     EXPECT_EQ(Activity().routeName, "12-110");
     EXPECT_TRUE(Activity().routeActive == 1 && Activity().offScheduleFlag == 3 && Activity().manualStatus == 0);
+    UnitMessage ofEight = Event(kInputsClass, 1 << 5);
+    PutField<uint8_t>(ofEight, 13, 1 << 5);
+    Send(ofEight);
+    EXPECT_EQ(Activity().input5Since, 0u) << "only larger units have the microphone at this input";
     Send(Inputs(1 << 5, 1 << 5, true));
     EXPECT_TRUE(TickUntil([&] {
         return bool(Holds(Joined(program->Received(PacketType::TextMessage)), {"RouteSched,5,12-110, " + name}));

@@ -33,8 +33,6 @@ constexpr size_t kSampleSize = 22;
 constexpr size_t kCode = 24, kRpmWord = 26, kFaultWord = 32, kFuel = 32;
 constexpr uint16_t kWantsNoAck = 0x4000, kBraking = 0x8000;
 
-constexpr int kEngineEventKind = 22, kEngineOptionsShift = 4;  // in byte 1 of gEventManagement
-
 // 0 latitude; 4 longitude; 8 time; 12 km/h; 13 heading; 14 code; 15 acceleration; 16 RPM and two flags; 18 metres.
 EngineSample ReadSample(const UnitMessageView& report, size_t at, int track) {
     const GeoPoint place = UnmaskedPosition(report, at, -1);
@@ -132,13 +130,12 @@ void FollowIdling(const EngineSample& sample, uint8_t code, const std::string& t
 // An event that the organisation records goes no further. True for one that it does not.
 bool RecordOrTellPlugins(const EngineSample& sample, const std::string& text) {
     if (!IsTrack(sample.track)) return false;
-    const int options = gEventManagement[1] >> kEngineOptionsShift;
-    if (options & kEventRecorded)
-        RecordEventMessage(text, TimeOrNow(sample.time), sample.latitude, sample.longitude, sample.track,
-                           options & kEventAlerts, kEngineEventKind);
+    const bool recorded = EventOptions(EventKind::Engine) & kEventRecorded;
+    if (recorded)
+        RaiseEventMessage(sample.track, "", text, sample.time, {sample.latitude, sample.longitude}, EventKind::Engine);
     else
         SendToPlugins(Format("Engine Event:%s,%s,%ld", gTracks[sample.track].name, text, sample.time));
-    return !(options & kEventRecorded) && IsTrack(sample.track);
+    return !recorded && IsTrack(sample.track);
 }
 
 void TakeEventWithBrakes(const EngineSample& sample, const UnitMessageView& report) {

@@ -1,7 +1,4 @@
 // Which messages are alarms, and in what words.
-#include "unitreports/events/alarms.h"
-
-#include "alerts/events/unit_events.h"
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "unitcomm/messages/message_table.h"
@@ -18,10 +15,9 @@ bool IsDriverAlarm(const UnitEvent& event) {
                                      : event.code == kStillFamily && event.eventClass == kNoDriverLogIn;
 }
 
-void RaiseEventAlarm(int port, const UnitMessageView& message, int track, const std::string& sender) {
+void RaiseEventAlarm(bool masked, const UnitMessageView& message, int track, const std::string& sender) {
     UnitEvent event = DecodeUnitEvent(message, track);
-    const GeoPoint place =
-        MayBeMasked(port, track) ? GeoPoint{} : PlaceOrLastKnown(track, event.latitude, event.longitude);
+    const GeoPoint place = masked ? GeoPoint{} : PlaceOrLastKnown(track, event.latitude, event.longitude);
     const auto warn = [&](const std::string& what) { AddEventWarning(sender, what, event.time, place); };
     const bool ofInputs = event.eventClass == kInputsClass, ofDriver = !ofInputs && IsDriverAlarm(event);
     if (ofDriver && event.code == kIdleFamily) event.eventClass = kIdle;
@@ -44,10 +40,6 @@ void RaiseEventAlarm(int port, const UnitMessageView& message, int track, const 
 
 }  // namespace
 
-bool MayBeMasked(int port, int track) {
-    return !IsTrack(track) && port >= 0 && port != kGatewaySource;
-}
-
 void RaiseAlarms(int port, const UnitMessageView& message, int track, const std::string& sender) {
     const auto raise = message.type() == kEmergencyType                                          ? RaiseEmergency
                        : message.type() == kLongPinRelayType                                     ? RaiseTerminalAlarms
@@ -55,5 +47,5 @@ void RaiseAlarms(int port, const UnitMessageView& message, int track, const std:
                                                                                                  : nullptr;
     if (!raise || (IsTrack(track) && IsFromOtherUnit(port, message, track))) return;
     if (const UnitMessageRow* row = FindUnitMessageRow(port, message, track); row && row->handler)
-        raise(port, message, track, sender);
+        raise(!IsTrack(track) && port >= 0 && port != kGatewaySource, message, track, sender);
 }

@@ -82,16 +82,16 @@ void HandleEmergencyReport(int port, const UnitMessageView& message, int track) 
 }  // namespace
 
 // For a time or a place that the unit does not know, the operator gets the best there is: now, and the last fix.
-void RaiseEmergency(int port, const UnitMessageView& message, int track, const std::string& sender) {
+void RaiseEmergency(bool masked, const UnitMessageView& message, int track, const std::string& sender) {
     const Emergency emergency = DecodeEmergency(message, track);
     if (emergency.reason > 0 || gUserLevel == kServerLevel) return;
     const GeoPoint last = PlaceOrLastKnown(track, 0, 0);
-    const GeoPoint place = MayBeMasked(port, track)                        ? GeoPoint{}
+    const GeoPoint place = masked                                          ? GeoPoint{}
                            : emergency.positionValid || last == GeoPoint{} ? emergency.position
                                                                            : last;
     if (gOrgMessagingMode) return ShowUnitEmergencyWindow(sender, place, TimeOrNow(emergency.time));
     RaiseEventMessage(gEventMessageLogOff ? -1 : track, sender, LoadPassedOnString(kEmergencyText), emergency.time,
-                      place, kEmergencyEventKind, kEmergencySound);
+                      place, EventKind::Emergency, kEmergencySound);
 }
 
 void RegisterEmergencyReport() {

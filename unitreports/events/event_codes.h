@@ -56,11 +56,8 @@ std::string WithRegion(const std::string& text, const std::string& region, Strin
 std::string EventCodeText(const UnitEvent& event, StringLoader load = LoadPassedOnString);
 void ActOnEventCode(const UnitEvent& event, int track);
 
-// alarms.cpp: the position of a stranger on a port, since only a track knows its mask.
-bool MayBeMasked(int port, int track);
-
-// emergency.cpp
-void RaiseEmergency(int port, const UnitMessageView& message, int track, const std::string& sender);
+// emergency.cpp. Masked: the position of a stranger on a port, since only a track knows its mask.
+void RaiseEmergency(bool masked, const UnitMessageView& message, int track, const std::string& sender);
 
 // routes.cpp
 std::string RouteAlertTime();

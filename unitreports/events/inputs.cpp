@@ -104,22 +104,17 @@ void FollowRouteAlertInput(int track, bool active) {
     }
 }
 
-void NoteChangeOfEight(const UnitEvent& event, int track, int bit) {
-    if (RaisesAlarm(event.inputs, bit)) return;
-    RecordUnitEvent(event, track, EventKind::Input, TextOfBit(event.inputs, bit).text);
-    if (bit == event.inputs.count - 1) SoundIgnition();
-}
-
-void NoteChangeOfMany(const UnitEvent& event, int track, int bit) {
-    const bool active = Bit(event.inputs.active, bit);
+void NoteChange(const UnitEvent& event, int track, int bit) {
+    const bool active = Bit(event.inputs.active, bit), ofEight = event.inputs.count == 8;
     if (bit == kIgnitionBit) {
         if (active) SoundIgnition();
         return RecordUnitEvent(event, track, active ? EventKind::IgnitionOn : EventKind::IgnitionOff,
                                LoadResString(active ? kIgnitionOnMessage : kIgnitionOffMessage));
     }
-    if (bit == kRouteAlertInput && IsRouteOperator()) FollowRouteAlertInput(track, active);
-    if (!RaisesAlarm(event.inputs, bit))
-        RecordUnitEvent(event, track, EventKind::Input, TextOfBit(event.inputs, bit).text);
+    if (!ofEight && bit == kRouteAlertInput && IsRouteOperator()) FollowRouteAlertInput(track, active);
+    if (RaisesAlarm(event.inputs, bit)) return;
+    RecordUnitEvent(event, track, EventKind::Input, TextOfBit(event.inputs, bit).text);
+    if (ofEight && bit == 7) SoundIgnition();
 }
 
 // 10 the inputs, in one byte or three, then a status; the last 28 bytes: time, latitude, longitude, f64 odometer, f64
@@ -189,12 +184,11 @@ void StoreInputStates(const UnitEvent& event, int track) {
 }
 
 void HandleInputsEvent(const UnitEvent& event, int track) {
-    const bool ofEight = event.inputs.count == 8;
     const std::string name = gTracks[track].name, summary = ChangedInputsText(event.inputs, LoadResString);
     StoreInputStates(event, track);
     for (int bit = 0; bit < event.inputs.count && IsTrack(track); ++bit) {
         if (!Bit(event.inputs.changed, bit)) continue;
-        (ofEight ? NoteChangeOfEight : NoteChangeOfMany)(event, track, bit);
+        NoteChange(event, track, bit);
         PostIncomingMessage(Format("ID: %s %s", name, TextOfBit(event.inputs, bit, LoadResString).text),
                             kTransientMessage);
     }

@@ -7,7 +7,6 @@
 #include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/login_state.h"
-#include "model/operator.h"
 #include "model/switches.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"

@@ -10,8 +10,6 @@
 #include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "platform/sound.h"
-#include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
 #include "tracks/locations/locations.h"
 #include "tracks/position.h"

@@ -145,18 +145,8 @@ void HandleUnitEventReport(int port, const UnitMessageView& message, int track) 
         if (IsTrack(track)) step(event, track);
 }
 
-// Each family of events has two bits in the first two bytes of gEventManagement: recorded, and above it alerting.
 void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const std::string& text) {
-    using enum EventKind;
-    const int firstBit = kind == Speeding || kind == SpeedingEnd                 ? 0
-                         : kind == Entry || kind == Exit                         ? 2
-                         : kind == LostAntenna || kind == HaveAntenna            ? 8
-                         : kind == Idle || kind == IdleEnd || kind == IdleGoesOn ? 10
-                                                                                 : 14;
-    const int options = (gEventManagement[0] | gEventManagement[1] << 8) >> firstBit;
-    if ((options & kEventRecorded) && IsTrack(track))
-        RecordEventMessage(text, TimeOrNow(event.time), event.latitude, event.longitude, track, options & kEventAlerts,
-                           int(kind));
+    if (IsTrack(track)) RaiseEventMessage(track, "", text, event.time, {event.latitude, event.longitude}, kind);
 }
 
 void RegisterUnitEvents() {

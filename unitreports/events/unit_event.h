@@ -41,5 +41,10 @@ UnitEvent DecodeUnitEvent(const UnitMessageView& message, int track);
 std::string UnitEventText(const UnitEvent& event);
 std::string ShownUnitEventText(const UnitEvent& event);  // the same for the screen
 
+// alarms.cpp: the door through which the alarms of units reach the operator. Raises what somebody must see in a message
+// of any kind. It is asked of each one, before anybody asks whether the vehicle is active, served here or set up;
+// `track` is -1 for one that is not, which has only the sender's name. Port -1: the gateway has rebuilt the message.
+void RaiseAlarms(int port, const UnitMessageView& message, int track, const std::string& sender);
+
 // Port -1: the record came through the gateway.
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track);

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int kIgnitionKind = 13;
-
 constexpr int kEmergencyText = 1359, kIgnitionText = 5200, kPressureText = 5201, kPunctureText = 5202,
               kNoContactText = 5203;
 
@@ -23,7 +21,7 @@ constexpr std::pair<int, int> kTyreNames[] = {{4, 5204}, {5, 5205}, {31, 5206}, 
 constexpr const char* kPressureLevels[] = {" L1", " L2", " L3", " H"};
 constexpr double kPsiPerKilopascal = 0.14545454545454545;
 
-void Raise(const RelayText& relay, const std::string& text, int kind, const AlarmSound& sound = {}) {
+void Raise(const RelayText& relay, const std::string& text, EventKind kind, const AlarmSound& sound = {}) {
     RaiseEventMessage(relay.track, relay.vehicle, text, relay.time, {relay.latitude, relay.longitude}, kind, sound);
 }
 
@@ -36,9 +34,9 @@ bool RecordMonitoredTyre(const RelayText& relay, std::string_view record, bool o
                                        double((5 * int64_t{fahrenheit} - 160) / 9), kCelsius, wheel / 10, wheel % 10);
     for (int alarm = 0; alarm < std::ssize(kMonitorAlarms); ++alarm) {
         if (!(alarms >> (kFirstAlarmBit + alarm) & 1)) continue;
-        Raise(relay, reading, kTyreEventKind);
+        Raise(relay, reading, EventKind::Tyre);
         const char* where = onTrailer ? "-Tralier" : "-Tractor";
-        Raise(relay, Format("Pressur Event %s%s", kMonitorAlarms[alarm], where), kTyreEventKind, {"emergency.wav"});
+        Raise(relay, Format("Pressur Event %s%s", kMonitorAlarms[alarm], where), EventKind::Tyre, {"emergency.wav"});
     }
     return true;
 }
@@ -46,7 +44,7 @@ bool RecordMonitoredTyre(const RelayText& relay, std::string_view record, bool o
 }  // namespace
 
 void RaiseUnauthorisedIgnition(const RelayText& relay, std::string_view) {
-    Raise(relay, LoadPassedOnString(kIgnitionText), kIgnitionKind);
+    Raise(relay, LoadPassedOnString(kIgnitionText), EventKind::UnauthorisedIgnition);
 }
 
 // "<1 for a trailer>,<record>;<record>..."
@@ -71,9 +69,9 @@ void RaiseTyreSensorAlarm(const RelayText& relay, std::string_view rest) {
     if (hot == 1) text += " T-H";
     if (punctured == 1) text += " " + LoadPassedOnString(kPunctureText);
     if (silent == 1) text += " " + LoadPassedOnString(kNoContactText);
-    Raise(relay, text, kTyreEventKind, {"emergency.wav", true});
+    Raise(relay, text, EventKind::Tyre, {"emergency.wav", true});
 }
 
 void RaiseTerminalEmergency(const RelayText& relay, std::string_view) {
-    Raise(relay, LoadPassedOnString(kEmergencyText), kEmergencyEventKind, {"emergency.wav", !gPlaySoundOnce, 2});
+    Raise(relay, LoadPassedOnString(kEmergencyText), EventKind::Emergency, {"emergency.wav", !gPlaySoundOnce, 2});
 }

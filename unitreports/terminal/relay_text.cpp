@@ -169,7 +169,7 @@ bool RunKeywordChain(const RelayText& relay) {
     return Run(kChain, relay) && ShowTransitData(relay);
 }
 
-void RaiseTerminalAlarms(int, const UnitMessageView& message, int track, const std::string& sender) {
+void RaiseTerminalAlarms(bool, const UnitMessageView& message, int track, const std::string& sender) {
     std::optional<RelayText> relay = ReadRelayText(message, track);
     if (!relay || relay->raw) return;
     relay->vehicle = sender;

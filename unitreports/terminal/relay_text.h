@@ -27,7 +27,7 @@ std::optional<RelayText> ReadRelayText(const UnitMessageView& message, int track
 bool RunKeywordChain(const RelayText& relay);
 
 // What the text holds of alarms. `sender` is the name of a vehicle that has no track.
-void RaiseTerminalAlarms(int port, const UnitMessageView& message, int track, const std::string& sender);
+void RaiseTerminalAlarms(bool masked, const UnitMessageView& message, int track, const std::string& sender);
 
 // All keywords.
 std::vector<std::string_view> RelayKeywords();
