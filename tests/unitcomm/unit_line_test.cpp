@@ -180,7 +180,7 @@ TEST_F(UnitLine, ACommandWaitsForTheAnswerToOneThatIsAnsweredAlike) {
     unit.Send(BlankUnitMessage(kPacketRelayType));  // the late answer to the first
     unit.Run(1000);
     EXPECT_EQ(Activity().messageQueue.size(), 1u);
-    unit.Run(5000);
+    unit.Run(6000);
     EXPECT_EQ(sent(), "Hello");
     EXPECT_TRUE(Activity().messageQueue.empty());
 }

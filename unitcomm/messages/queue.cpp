@@ -90,7 +90,7 @@ Subject SubjectOf(const UnitMessageNode& order) {
 }
 
 bool IsDue(const UnitMessageNode& node) {
-    return Since(node.lastSend) >= kRetryMilliseconds;
+    return int32_t(Since(node.lastSend)) >= int32_t(kRetryMilliseconds);  // one that is held back has its send ahead
 }
 
 int MostSends(const UnitMessageNode& node) {
@@ -211,6 +211,15 @@ bool IsHeldBack(const UnitMessageNode& node) {
     return node.sends == 0 && (!IsDue(node) || node.sticky || node.message.size() > kUnitMessageHead);
 }
 
+// The answer to a repetition may still come, as long after this one as the repetition went out after the first send. It
+// would pass as that to the next order, if that were sent before.
+void HoldBackNext(UnitMessageView pattern, int track) {
+    constexpr uint32_t kMargin = 1000;
+    Queue& queue = gTrackActivity[track].messageQueue;
+    const auto next = std::ranges::find(queue, pattern, &UnitMessageNode::ackPattern);
+    if (next != queue.end() && next->sends == 0) next->lastSend = GetTickCount() + kMargin;
+}
+
 }  // namespace
 
 // A record is: u16 length of the message, u16 length of the pattern, the message, the pattern.
@@ -267,15 +276,17 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
     const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
-    if (!node || IsHeldBack(*node)) return {};
+    if (!node) return {};
+    if (IsHeldBack(*node)) {
+        if (!IsDue(*node)) HoldBackNext(pattern, track);
+        return {};
+    }
     const bool wasRepeated = node->sends > 1;
     const UnitMessage command = TakeOut(*node, track, refused);
     Queue& queue = gTrackActivity[track].messageQueue;
     // The answer may be to a later one, which has taken the place of this.
     std::erase_if(queue, [&](const auto& later) { return IsSentOnce(later) && later.ackPattern == pattern; });
-    // A second answer may come, and would pass as that to the next one, if that were sent at once.
-    const auto next = std::ranges::find(queue, pattern, &UnitMessageNode::ackPattern);
-    if (wasRepeated && next != queue.end() && next->sends == 0) next->lastSend = GetTickCount();
+    if (wasRepeated) HoldBackNext(pattern, track);
     gTrackActivity[track].lastAnswer = GetTickCount();
     return command;
 }
