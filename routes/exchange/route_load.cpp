@@ -65,8 +65,9 @@ void SendRouteCoordinates(int track, const Route& route) {
 // Before they are sent anew. What is no longer under way is forgotten; the other routes go on.
 void DropLoads(int track, const std::vector<std::string>& routes) {
     std::erase_if(gTrackActivity[track].routeLoad.routes, [&](const RouteSendState& state) {
-        if (std::ranges::count(routes, state.name) > 0) DropParts(state.serial, state.name, track);
-        return !HasParts(state.serial, track);
+        const bool beginsAnew = std::ranges::count(routes, state.name) > 0;
+        if (beginsAnew) DropParts(state.serial, state.name, track);
+        return beginsAnew || !HasParts(state.serial, track);
     });
 }
 

@@ -57,6 +57,7 @@ INT_PTR AlarmUserDialogProc(HWND dialog, UINT message, WPARAM, LPARAM) {
             return FALSE;
         case WM_LBUTTONDOWN:
             gFailures.clear();
+            SetDlgItemText(dialog, kNoteText, gPassingNote);  // what fails once more is shown once more
             ShowWindow(dialog, SW_HIDE);
             return TRUE;
         case WM_KEYDOWN:

@@ -144,7 +144,8 @@ void BeginReplay(int track) {
     gFollowedTrack = track;
     RefreshTrackControlButtons();
     ShowReplayRecord(track);
-    if (const PositionFix fix = activity.CurrentFix(); gFollowsInMiddle && activity.HasFix())
+    if (!IsTrack(track)) return;  // a plug-in has heard of the record
+    if (const PositionFix fix = gTrackActivity[track].CurrentFix(); gFollowsInMiddle && !fix.IsNull())
         PointOutBesideWindows({fix.latitude, fix.longitude});
     InvalidateTrackList();
     RedrawMap();

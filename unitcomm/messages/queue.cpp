@@ -299,7 +299,10 @@ bool HasParts(uint32_t number, int track) {
 void DropParts(uint32_t number, std::string_view name, int track) {
     std::erase_if(gTrackActivity[track].messageQueue, [=](const UnitMessageNode& node) {
         const Subject part = SubjectOf(node);
-        return number != 0 && part.number == number && (part.kinds == Subject::List || name.starts_with(part.name));
+        // A unit gets 8 letters of a name, and 3 of a state's.
+        const size_t room = UnitMessageView(node.ackPattern).u8(kUnitMessageHead) == 8 ? 3 : 8;
+        return number != 0 && part.number == number &&
+               (part.kinds == Subject::List || part.name.empty() || part.name == name.substr(0, room));
     });
 }
 
@@ -317,8 +320,8 @@ void ForgetOrders(int track) {
 }
 
 void GiveUpAllOrders(int track) {
-    for (const UnitMessageNode& node : std::exchange(gTrackActivity[track].messageQueue, {}))
-        gGivenUp.push_back({track, node.message});
+    const Queue& queue = gTrackActivity[track].messageQueue;
+    while (!queue.empty()) gGivenUp.push_back({track, TakeOut(queue.front(), track, true)});
 }
 
 bool IsLinkDown(int track) {

@@ -35,7 +35,7 @@ void DropParts(uint32_t number, std::string_view name, int track);
 // Withdraws the orders about what such an answer names: a ticket, or the selections of a route.
 void WithdrawOrders(UnitMessageView answer, int track);
 void ForgetOrders(int track);
-// The server has no such vehicle any more.
+// The vehicle is no longer served: the operator is told what it has not done.
 void GiveUpAllOrders(int track);
 
 // Until the server has announced its vehicles again nothing is sent to them, and nothing given up.

@@ -115,7 +115,7 @@ void TakeTrackOffCall(int track) {
 
 void ResetUnitPendingList(int track) {
     TrackActivity& activity = gTrackActivity[track];
-    ForgetOrders(track);
+    GiveUpAllOrders(track);
     if (!activity.IsActive()) return;
 
     const int port = activity.sourcePort;

@@ -236,8 +236,7 @@ void EndRoute(int track) {
 
 void LockCar(int track) {
     if (!gTrackActivity[track].HasFix())
-        return PostMainWindowText(Translate("The vehicle is not active, or its position is unknown."),
-                                  kTransientMessage);
+        return PostMainWindowText(Translate("The vehicle is not active, or its position is unknown."), kFailureMessage);
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     const uint32_t now = CurrentUnixTime();
     QueueUnitMessage(CircleRegion(kLockRegionName, 96, now, fix.latitude, fix.longitude, 200),

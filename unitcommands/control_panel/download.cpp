@@ -121,7 +121,7 @@ bool StartDownloads(const std::vector<int>& tracks) {
 }
 
 void EndDownloads() {
-    for (const auto& [track, unit] : gDownload.units) DequeueAckedUnitMessage(Offer(unit), track);
+    for (const auto& [track, unit] : gDownload.units) WithdrawOrders(Offer(unit), track);
     gDownload.units.clear();
     ShowDownloadProgress(-1);
 }

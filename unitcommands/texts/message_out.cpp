@@ -198,8 +198,10 @@ void OpenMessageOutWindow(int track) {
     SetActiveWindow(gMessageOutWindow);
 }
 
+// What was sent last stands in the window too.
 std::string WrittenText() {
-    return gMessageOutWindow && !TypedText().empty() ? gTracks[gMessageOutTrack].name + ": " + TypedText() : "";
+    const std::string text = gMessageOutWindow ? TypedText() : "";
+    return text.empty() || text == gLastEmergencyText ? "" : gTracks[gMessageOutTrack].name + ": " + text;
 }
 
 void RegisterMessageOutWindow() {

@@ -71,7 +71,7 @@ INT_PTR EngineFaultDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) 
 HWND OpenQuietly(const char* name, DLGPROC procedure, MapPlace place) {
     if (const HWND open = FindDialog(name)) return open;
     const HWND window = CreateAlarmWindow(name, procedure, place);
-    ShowWindow(window, SW_SHOWNA);
+    ShowAlarmWindow(window);
     return window;
 }
 

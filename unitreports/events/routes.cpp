@@ -117,7 +117,7 @@ void StartRoute(const UnitEvent& event, int track) {
     RedrawDiagramRow(event.data);
     if (gOrgMessagingMode && event.data == kNoRoute)
         QueuePacketRelayText(track, gJzrTerminals ? "JZR,ENDROUTE,999,1" : "WMB,ENDROUTE,999,1");
-    if (gOrgMessagingMode) ClearManualStatus(track);
+    if (gOrgMessagingMode && isNew) ClearManualStatus(track);
     if (IsTrack(track)) TellPluginsOfTrip(track, Format("Start Of Route:%s,%s", gTracks[track].name, event.data));
 }
 

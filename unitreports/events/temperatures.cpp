@@ -87,6 +87,7 @@ void ListTemperatureEvent(const UnitEvent& event, int track) {
         SendMessage(list, LB_INSERTSTRING, 0,
                     Format("%s\t%s\t%s\t%s\t%s\t%s", name, gTrackActivity[track].tripText, time, reading,
                            EventCodeText(event, LoadResString), AlarmPlaceText(place.lat, place.lon)));
+        SendMessage(list, LB_SETITEMDATA, 0, PlaceAsRowData(place.lat, place.lon));
         SendMessage(list, LB_SETCURSEL, 0);
         ShowAlarmWindow(window, IsTemperatureAlarm(event) ? AlarmSound{"emergency.wav", true} : AlarmSound{});
     }

@@ -184,8 +184,8 @@ void StartEventFetch(int track, bool systemEventsOnly) {
 
 void NoteMissingEvents(HWND window, int track) {
     KillTimer(window, track);
-    if (!IsTrack(track) || !gTrackActivity[track].eventListPending) return;
     SendMessage(window, kUnitAcknowledgedMessage, track);
+    if (!IsTrack(track) || !gTrackActivity[track].eventListPending) return;
     PostMainWindowText(Format(Translate("%s has not sent its events"), gTracks[track].name), kFailureMessage);
 }
 
