@@ -9,6 +9,7 @@
 #include "gateway/services.h"
 #include "mapobjects/objects/client_objects.h"
 #include "mapobjects/points/named_points.h"
+#include "model/login_state.h"
 #include "model/organisation.h"
 #include "platform/menu.h"
 #include "platform/resource.h"
@@ -31,8 +32,9 @@ RecordTable<ClientObjectRecord> ParkedTrailers() {
     return parked;
 }
 
-// Its name; empty when there is none.
+// Its name; empty when there is none, or the server would not hear where it is put down.
 std::string TrailerAtMark() {
+    if (!gGatewayLoggedIn) return "";
     const auto trailer = FirstRecordIn(ParkedTrailers(), BoxAroundPixel(MarkedPixel(), kPointReach));
     return trailer ? FieldText(trailer->name) : "";
 }

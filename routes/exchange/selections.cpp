@@ -38,12 +38,14 @@ void ForgetWithdrawal(int track) {
 
 void RepeatWithdrawal(int track) {
     const RouteSelectionState& selection = gTrackActivity[track].selection;
+    const RouteSelection withdrawn{.route = selection.withdrawn.route, .time = uint32_t(selection.withdrawn.time)};
+    if (FindQueuedUnitMessage(RouteSelectionMessage(kSelectionDeletedType, withdrawn), track)) return;  // on its way
     const auto log = [&](const char* what, const TimedRoute& run) {
         LogSelection(track, Format("%s ==> Send Retry %s Route Selection, %s,%s", LogTimeStamp(), what, run.route,
                                    TimeOfDayText(run.time)));
     };
     log("Delete", selection.withdrawn);
-    QueueSelectionDelete(track, {.route = selection.withdrawn.route, .time = uint32_t(selection.withdrawn.time)});
+    QueueSelectionDelete(track, withdrawn);
     if (selection.replacement.route.empty()) return;
     log("New", selection.replacement);
     QueueRouteSelection(track, {.route = selection.replacement.route, .time = uint32_t(selection.replacement.time)});

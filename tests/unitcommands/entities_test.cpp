@@ -118,7 +118,7 @@ TEST_F(Entities, TheUnitCanRebuildEveryPointFromTheBlocks) {
 TEST_F(Entities, ARegionThatIsSentAgainBeginsAnew) {
     std::vector<GeoPoint> points;
     for (int i = 0; i < 100; ++i) points.push_back({1'000'000 + 40'000 * i, 5'000});
-    const AlertRegion region = Region("Harbour", 'P', points), other = Region("Dock", 'R', {{1, 2}, {3, 4}});
+    const AlertRegion region = Region("Harbour", 'P', points), other = Region("Harb", 'R', {{1, 2}, {3, 4}});
     SendRegionsToUnit(track, {region, other});
     const std::vector<UnitMessageNode> all = Queue();
     ASSERT_GT(all.size(), 5u);
