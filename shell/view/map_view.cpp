@@ -44,6 +44,12 @@ void InvalidateCross() {
     InvalidateRect(gMainWindow, &cross, false);
 }
 
+void MoveCross(GeoPoint place) {
+    InvalidateCross();
+    gShownPlace = {std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit), place.lon};
+    ShowMarkCross();
+}
+
 GeoPoint ViewCentre() {
     return MapPointAt({gViewWidth / 2, gViewHeight / 2});
 }
@@ -150,11 +156,8 @@ void RedrawBothMaps() {
 }
 
 bool PointOut(GeoPoint place) {
-    place.lat = std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit);
-    const bool moves = !IsInView(MapPixelOf(place.lat, place.lon));
-    InvalidateCross();
-    gShownPlace = place;
-    ShowMarkCross();
+    MoveCross(place);
+    const bool moves = !IsInView(CrossPixel());
     moves ? RecentreOnCross() : ShowMarkedPlace();
     return moves;
 }
@@ -164,14 +167,14 @@ void PointOutInMiddle(GeoPoint place) {
 }
 
 void PointOutBesideWindows(GeoPoint place) {
-    const POINT middle{gViewWidth / 2, gViewHeight / 2}, free = FreeMiddleOfMap();
-    if (PointOut(place) && free == middle) return;
-    const POINT pixel = MapPixelOf(place.lat, place.lon);
-    RecentreMapOnPixel({pixel.x + middle.x - free.x, pixel.y + middle.y - free.y});
+    MoveCross(place);
+    SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, place.lat, place.lon);
+    const POINT pixel = CrossPixel(), free = FreeMiddleOfMap();
+    RecentreMapOnPixel({pixel.x + gViewWidth / 2 - free.x, pixel.y + gViewHeight / 2 - free.y});
 }
 
 void PointOutZoomed(GeoPoint centre, double width) {
-    gShownPlace = {std::clamp(centre.lat, -kViewLatitudeLimit, kViewLatitudeLimit), centre.lon};
+    MoveCross(centre);
     ZoomMapTo(width);
     ShowMarkedPlace();
 }
