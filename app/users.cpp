@@ -7,6 +7,7 @@
 
 #include "base/scan.h"
 #include "gateway/kept_work.h"
+#include "gateway/login.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/options.h"
@@ -66,6 +67,7 @@ std::optional<std::tuple<std::string, std::string, int32_t, uint32_t>> gChangedO
 void ApplyRights() {
     gChangedOperator = OperatorNow();
     EnableAdministratorMenus(gUserIsAdmin);
+    ShowLoginInMenu();
     if (FileExists(LayoutFileOfLevel())) ChooseLayoutOfOperator();
     LayoutTrackControlButtons();
 }

@@ -191,7 +191,6 @@ void ShowLoginInMenu() {
     EnableCommand(kCmdConnect, !gGatewayLoggedIn);
     EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
     EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
-    CheckCommand(kCmdOrganisationAlerts, false);
 }
 
 void ServeMessagesWhile(const std::function<bool()>& busy) {
