@@ -10,6 +10,7 @@
 #include "app/register.h"
 #include "base/byte_reader.h"
 #include "base/geo/angles.h"
+#include "gateway/files/unsent.h"
 #include "gateway/kept_work.h"
 #include "gateway/login.h"
 #include "gateway/server_files.h"
@@ -110,8 +111,10 @@ void TakeUpChangesSinceLoss() {
     const std::string before = std::exchange(gOptionsAtLoss, ""), now = PackSettings();
     if (!IsReturnAfterLoss() || before.empty() || AreSameSettings(before, now)) return;
     const std::string stored = ReadWholeFile(kSettingsFile).value_or("");
+    const bool areOptionsChanged = gSettingsChanged || IsUnsent(kSettingsFile);
     MarkServerFileChanged(kSettingsFile);
     ReplaceFile(kSettingsFile, MergeSettings(before, now, stored.empty() ? before : stored));
+    if (!areOptionsChanged) QueueFileUpload(kSettingsFile);  // the place of a window is kept without a question
 }
 
 void ReadOwnRadioId() {
