@@ -33,7 +33,6 @@
 #include "platform/window.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/file.h"
 #include "shell/settings/record.h"
 #include "shell/startup/message_loop.h"
 #include "shell/ui/long_work.h"
