@@ -94,7 +94,7 @@ void LoadMapData() {
     ShowProgressPercent(LoadResString(kLoadingLayersText), 30);
     OpenObjectDatabases();
     ResetNamedPointsAndMapNotes();
-    OpenRegionSetAtStart();
+    OpenChosenSet();
     LoadPortSetup();
 
     ShowProgressPercent(LoadResString(kLoadedText), 100);

@@ -140,18 +140,17 @@ void LoadSettings() {
     if (record.empty()) {
         PostIncomingMessage(LoadResString(kNoSettingsText), kTransientMessage);
         SetDefaultsForMissingFile();
-        ApplyToWindows();
-        TellPluginsZoneOffset();
-        OpenChosenSet();
-        return;
+    } else {
+        TakeRecord(record);
     }
-
-    TakeRecord(record);
     ApplyToWindows();
     TellPluginsZoneOffset();
-    if (gTempSensorCount != 0) RequestCoolingStates();
     OpenChosenSet();
-    if (gTempSensorCount != 0) RequestTemperatureText();
+    if (record.empty()) return;
+    if (gTempSensorCount != 0) {
+        RequestCoolingStates();
+        RequestTemperatureText();
+    }
     RequestEventManagement();
     ShowStoredLayers();
 }

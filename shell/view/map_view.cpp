@@ -54,12 +54,6 @@ GeoPoint ViewCentre() {
     return MapPointAt({gViewWidth / 2, gViewHeight / 2});
 }
 
-void CentreReferenceView(int32_t lat, int32_t lon) {
-    if (!gReferenceWindow) return;
-    SetViewScaleMetres(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, lat, lon);
-    RedrawReferenceMap();
-}
-
 void StartZoomTool(const char* cursor) {
     BeginMouseTool(ZoomRectToolProc, nullptr, LoadCursor(cursor));
     gZoomToolInUse = true;
@@ -119,7 +113,7 @@ void RecentreMap(int32_t lat, int32_t lon) {
     }
     RedrawBaseMap();
     ShowMarkedPlace();
-    if (!gRefMapFollows) CentreReferenceView(lat, lon);
+    if (!gRefMapFollows) SetReferenceView(lat, lon);
     InvalidateRect(gReferenceWindow, nullptr, false);  // the frame of the main map moves in any case
     RunStep(ViewStep::EnableTrackActionButtons);
     UpdateWindow(gMainWindow);
@@ -147,7 +141,7 @@ void RecentreOnCross() {
 }
 
 void RecentreReferenceMap(int32_t lat, int32_t lon) {
-    if (gRefMapFollows) CentreReferenceView(lat, lon);
+    if (gRefMapFollows) SetReferenceView(lat, lon);
 }
 
 void RedrawBothMaps() {

@@ -18,7 +18,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/list_helpers.h"
+#include "shell/ui/list_window.h"
 #include "tests/support/folders.h"
 #include "tests/support/windows.h"
 #include "tracks/setup/server_tracks.h"
@@ -33,7 +33,7 @@ constexpr char kLogin[] = "KTZ_STATION_LOGIN";
 constexpr int kReleasedList = 2167, kLockedList = 2168;  // of ENGINELOCK
 
 bool IsListed(HWND window, int list, int track) {
-    return FindUnitRow(GetDlgItem(window, list), track) != LB_ERR;
+    return FindRowByData(GetDlgItem(window, list), track) != LB_ERR;
 }
 
 // -1 when there is none.
