@@ -354,6 +354,7 @@ std::vector<Happening> Happenings() {
         {"TheSameTwice", {{2, order}}},
         {"LateAnswersToTheOpposite", {{-1, slow}, {2, opposite}}},
         {"LateAnswersThereAndBack", {{-1, slow}, {2, opposite}, {4, order}}},
+        {"TheOppositeIsLostBetweenLateAnswers", {{-1, slow}, {10, opposite}, {10, away}, {12, back}}},
         {"AwayForAWhile", {{-1, away}, {30, back}}},
         {"AwayForMinutes", {{-1, away}, {180, back}}},
         {"AwayThereAndBack", {{-1, away}, {2, opposite}, {4, order}, {13, back}}},
