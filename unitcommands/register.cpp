@@ -32,7 +32,6 @@ void RegisterUnitCommands() {
     RegisterLowPowerWindow();
     RegisterTemperatureWindows();
     RegisterUnitConfigWindow();
-    RegisterStillCheck();
     RegisterEntitiesWindow();
     RegisterDirectSmsWindow();
     RegisterMovementWindow();
@@ -43,7 +42,6 @@ void RegisterUnitCommands() {
     RegisterCellularWindows();
     RegisterMicroBurstWindow();
     RegisterRadioWindows();
-    RegisterSatelliteSettingsWindows();
     RegisterWiFiWindow();
     RegisterUnitLists();
     RegisterEngineLockWindows();

@@ -35,10 +35,6 @@ void Fill(HWND panel, int track) {
     if (device == kDeviceTetra) SetDlgItemText(panel, kTrunkedButton, "Tetra");
 }
 
-UnitButton Sending(int button, uint8_t type) {
-    return {button, [type](HWND, int track) { SendShortUnitCommand(track, type); }};
-}
-
 UnitButton Opening(int button, const char* page) {
     return {button, [page](HWND, int track) { SetActiveWindow(OpenUnitWindow(track, page)); }};
 }
@@ -72,12 +68,12 @@ void RegisterUnitControlPanel() {
                         .open = Fill,
                         .buttons = {{kSettingsButton, AskSettings},
                                     Opening(kHistoryButton, "POSITIONHISTORY"),
-                                    Sending(kGpsResetButton, kCycleGpsType),
+                                    {kGpsResetButton, Asking(kCycleGpsType)},
                                     {kGpsStateButton, [](HWND, int track) { RequestGpsHealth(track); }},
                                     {kCaptureButton, Capture},
-                                    Sending(kGpsCycleButton, kResetGpsType),
+                                    {kGpsCycleButton, Asking(kResetGpsType)},
                                     {kMessagesButton, FetchMessages},
-                                    Sending(kExternalButton, kExternalDevicesType),
+                                    {kExternalButton, Asking(kExternalDevicesType)},
                                     {kDownloadButton, Download},
                                     Opening(kGsmButton, "PHONECTL"),
                                     Opening(kKtzModemButton, "ZPUKTZMODEMSET"),
@@ -86,5 +82,5 @@ void RegisterUnitControlPanel() {
                                     Opening(kMptButton, "MPTCTL"),
                                     Opening(kIpButton, "CDPDSETTINGS"),
                                     Opening(kSatelliteButton, "INMARSATSETTINGS"),
-                                    Sending(kGprsButton, kAskSmsGprsSetupType)}});
+                                    {kGprsButton, Asking(kAskSmsGprsSetupType)}}});
 }
