@@ -1,6 +1,7 @@
 // The rows of the units' command windows in the program's tables.
 #include "unitcommands/register.h"
 
+#include "gateway/kept_work.h"
 #include "model/login_steps.h"
 #include "model/track_tables.h"
 #include "shell/main_window/commands.h"
@@ -25,7 +26,7 @@ void RegisterUnitCommands() {
     SetCommand(kCmdPickedTrackMessage, [] {
         if (IsTrack(gContextTrack)) OpenMessageOutWindow(gContextTrack);
     });
-    RegisterUnfinishedWork();
+    gUnfinishedWork = UnfinishedWork;
     RegisterCallWindows();
     RegisterEngineConfigWindows();
     RegisterExternalDeviceWindows();
@@ -45,7 +46,6 @@ void RegisterUnitCommands() {
     RegisterWiFiWindow();
     RegisterUnitLists();
     RegisterEngineLockWindows();
-    RegisterImmobilizerWindow();
     RegisterOutputWindows();
     RegisterGpsHealthWindow();
     RegisterReportedValueWindows();

@@ -4,7 +4,6 @@
 void RegisterUnitCommands();
 
 // Its parts, each in the file of what it registers.
-void RegisterUnfinishedWork();
 void RegisterCallWindows();
 void RegisterEngineConfigWindows();
 void RegisterExternalDeviceWindows();
@@ -24,7 +23,6 @@ void RegisterRadioWindows();
 void RegisterWiFiWindow();
 void RegisterUnitLists();
 void RegisterEngineLockWindows();
-void RegisterImmobilizerWindow();
 void RegisterOutputWindows();
 void RegisterGpsHealthWindow();
 void RegisterReportedValueWindows();

@@ -6,6 +6,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/resource.h"
+#include "platform/window.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/command_table.h"
 #include "unitcomm/messages/queue.h"
@@ -61,4 +62,8 @@ bool SendKenwoodStatusCall(int track, int status, uint8_t question) {
 
 UnitAction Asking(uint8_t type) {
     return [type](HWND, int track) { SendShortUnitCommand(track, type); };
+}
+
+UnitAction OpeningPage(const char* name) {
+    return [name](HWND, int track) { SetActiveWindow(OpenUnitWindow(track, name)); };
 }

@@ -33,3 +33,5 @@ bool SendKenwoodStatusCall(int track, int status, uint8_t question);
 
 // Sends the unit the question of this type.
 UnitAction Asking(uint8_t type);
+// Brings the unit's window of that name to the front.
+UnitAction OpeningPage(const char* name);

@@ -42,7 +42,7 @@ uint32_t gLinkUpAt = 0;  // tick count
 
 std::vector<GivenUpCommand> gGivenUp;  // since the last pass
 
-// When an order that was repeated was last answered. The answers to the other repetitions may still come, and would
+// When an order that was sent more than once was last answered. The other answers may still come, and would
 // pass as that to the next order.
 std::map<std::pair<int, UnitMessage>, uint32_t> gRepeatedAnswers;
 
@@ -279,11 +279,12 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
         return {};
     }
     if (!node || IsUnsentOrder(*node)) return {};
-    if (node->sends > 1) gRepeatedAnswers[{track, pattern}] = GetTickCount();
+    size_t sends = node->sends;
     const UnitMessage command = TakeOut(*node, track, refused);
     Queue& queue = gTrackActivity[track].messageQueue;
     // The answer may be to a later one, which has taken the place of this.
-    std::erase_if(queue, [&](const auto& later) { return IsSentOnce(later) && later.ackPattern == pattern; });
+    sends += std::erase_if(queue, [&](const auto& later) { return IsSentOnce(later) && later.ackPattern == pattern; });
+    if (sends > 1) gRepeatedAnswers[{track, pattern}] = GetTickCount();
     gTrackActivity[track].lastAnswer = GetTickCount();
     return command;
 }

@@ -60,6 +60,9 @@ constexpr PlainCommand kPlainCommands[] = {
     {kTemperatureConfigButton, kTemperatureSettingsType, 10},
     {kProbeConfigButton, kProbesType, 10},
     {kInputSettingsButton, kInputSettingsType, 10},
+    {kTemperatureLogButton, kTemperatureLogType, 12},
+    {kEngineConfigButton, kEngineType, 12},
+    {kMicroBurstButton, kMicroBurstType, 10},
 };
 
 std::string TypedText() {
@@ -151,14 +154,6 @@ void SendEventCircle(int track) {
     SendNow(track, order.command, order.answer);
 }
 
-void AskTemperatureLog(int track) {
-    SendNow(track, BlankUnitMessage(kTemperatureLogType, 12));
-}
-
-void AskEngineSettings(int track) {
-    SendNow(track, BlankUnitMessage(kEngineType, 12));
-}
-
 void AskEngineReadings(int track) {
     UnitMessage message = BlankUnitMessage(kEngineType, 12);
     message[10] = 1;
@@ -237,8 +232,6 @@ void RegisterUnitButtons() {
         {kSendAlertButton, Track, SendEventCircle},
         {1109, Track, [](int track) { SendUnitPollCommand(kGatewaySource, track); }},
         {kBroadcastPositionButton, Nothing, [](int) { RequestListedPositions(); }},
-        {kTemperatureLogButton, Track, AskTemperatureLog},
-        {kEngineConfigButton, Track, AskEngineSettings},
         {kEngineRequestButton, Track, AskEngineReadings},
         {kLockCarButton, Track, LockCar},
         {kUnlockCarButton, Track, UnlockCar},

@@ -35,10 +35,6 @@ void Fill(HWND panel, int track) {
     if (device == kDeviceTetra) SetDlgItemText(panel, kTrunkedButton, "Tetra");
 }
 
-UnitButton Opening(int button, const char* page) {
-    return {button, [page](HWND, int track) { SetActiveWindow(OpenUnitWindow(track, page)); }};
-}
-
 void AskSettings(HWND, int track) {
     if (!ShowOpenUnitConfig(track)) SendShortUnitCommand(track, kAskConfigurationType);
 }
@@ -67,7 +63,7 @@ void RegisterUnitControlPanel() {
     RegisterUnitDialog({.name = "ZPUCTL",
                         .open = Fill,
                         .buttons = {{kSettingsButton, AskSettings},
-                                    Opening(kHistoryButton, "POSITIONHISTORY"),
+                                    {kHistoryButton, OpeningPage("POSITIONHISTORY")},
                                     {kGpsResetButton, Asking(kCycleGpsType)},
                                     {kGpsStateButton, [](HWND, int track) { RequestGpsHealth(track); }},
                                     {kCaptureButton, Capture},
@@ -75,12 +71,12 @@ void RegisterUnitControlPanel() {
                                     {kMessagesButton, FetchMessages},
                                     {kExternalButton, Asking(kExternalDevicesType)},
                                     {kDownloadButton, Download},
-                                    Opening(kGsmButton, "PHONECTL"),
-                                    Opening(kKtzModemButton, "ZPUKTZMODEMSET"),
-                                    Opening(kSmsButton, "SMSSETTINGS"),
+                                    {kGsmButton, OpeningPage("PHONECTL")},
+                                    {kKtzModemButton, OpeningPage("ZPUKTZMODEMSET")},
+                                    {kSmsButton, OpeningPage("SMSSETTINGS")},
                                     {kTrunkedButton, OpenTrunkedPage},
-                                    Opening(kMptButton, "MPTCTL"),
-                                    Opening(kIpButton, "CDPDSETTINGS"),
-                                    Opening(kSatelliteButton, "INMARSATSETTINGS"),
+                                    {kMptButton, OpeningPage("MPTCTL")},
+                                    {kIpButton, OpeningPage("CDPDSETTINGS")},
+                                    {kSatelliteButton, OpeningPage("INMARSATSETTINGS")},
                                     {kGprsButton, Asking(kAskSmsGprsSetupType)}}});
 }

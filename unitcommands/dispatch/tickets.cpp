@@ -16,10 +16,10 @@
 #include "platform/resource.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
+#include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
-#include "unitcommands/dispatch/unit_reports.h"
 
 namespace {
 
@@ -89,7 +89,7 @@ void TakeResponse(const UnitMessageView& report, int track, const std::string& a
         ticket->answeredAt = std::max(ticket->answeredAt, time);
         SetState(ticket, ticket->state == Ticket::Acknowledged ? Ticket::Answered : ticket->state);
     }
-    TakeReportedFix(track, report, kFix);
+    UpdateTrackPosition(track, report.i32(kFix + 4), report.i32(kFix + 8), time);
     BroadcastDbMessage(clientLine);
 }
 
