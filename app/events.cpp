@@ -52,6 +52,7 @@
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
+#include "tracks/locations/still_in_alerts.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
@@ -60,7 +61,6 @@
 #include "unitcomm/sub_clients/sub_clients.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/tickets.h"
-#include "unitcommands/entities/still_check.h"
 #include "unitreports/ip_texts.h"
 
 namespace {

@@ -9,7 +9,9 @@
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/command_table.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/tickets.h"
+#include "unitcommands/texts/message_out.h"
 
 namespace {
 
@@ -66,6 +68,19 @@ void TellOrderEnds(const std::vector<GivenUpCommand>& orders, const char* senten
         text += (text.empty() ? "" : "\n") + line;
     }
     if (!text.empty()) PostMainWindowText(text, kFailureMessage);
+}
+
+std::vector<std::string> UnfinishedWork() {
+    std::vector<std::string> lines = WrittenTickets();
+    const auto add = [&](const std::string& line) {
+        if (!line.empty() && std::ranges::count(lines, line) == 0) lines.push_back(line);
+    };
+    add(WrittenText());
+    for (int track = 0; track < gTrackCount; ++track)
+        for (const UnitMessageNode& order : gTrackActivity[track].messageQueue) add(OrderEndText(track, order.message));
+    for (const auto& [track, unit] : gDownload.units)
+        if (unit.stage == UnitDownload::Running) add(OrderEndText(track, BlankUnitMessage(kNewApplicationType)));
+    return lines;
 }
 
 void EndRefused(int track, uint8_t ackType, UnitMessageView answer) {

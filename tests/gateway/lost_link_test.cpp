@@ -29,6 +29,7 @@
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/link_loss.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
@@ -173,7 +174,7 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
     EXPECT_EQ(SelectedTrack(), Live("Truck1"));
     EXPECT_FALSE(gTrackActivity[Live("Truck1")].IsActive());
     ASSERT_TRUE(gMessageOutWindow);
-    EXPECT_EQ(std::pair(gMessageOutTrack, GetDlgItemText(gMessageOutWindow, 221)),
+    EXPECT_EQ(std::pair(TrackOfUnitWindow(gMessageOutWindow), GetDlgItemText(gMessageOutWindow, 221)),
               std::pair(Live("Car2"), std::string("Half a t")));
     EXPECT_TRUE(gTickets.size() == 1 && gTickets[0].track == Live("Car1"));
     EXPECT_EQ(gTrackActivity[Live("Car1")].openTasks, 1);

@@ -11,6 +11,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "shell/windows/chosen_track.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/map_hits.h"
@@ -65,7 +66,9 @@ void ShowCoolingOf(int track) {
 // The open windows about one unit turn to the selected one.
 void ShowLiveTrackInOpenWindows(int track) {
     if (DestroyWindow(FindDialog("COMDATA"))) CreateRegisteredDialog("COMDATA", gMainWindow, track);
-    if (FindUnitConfigWindow()) SendForOperator(track, BlankUnitMessage(kAskConfigurationType));
+    const HWND settings = FindUnitConfigWindow();  // the operator may be changing those of this unit
+    if (settings && TrackOfUnitWindow(settings) != track)
+        SendForOperator(track, BlankUnitMessage(kAskConfigurationType));
     if (FindDialog("GPSHELTH")) SendForOperator(track, BlankUnitMessage(kAskGpsHealthType));
     ShowTrackInStatusWindow(track);
     if (gTrackStatusWindow && !gTrackActivity[track].inputsKnown) RequestUnitInputs(track);

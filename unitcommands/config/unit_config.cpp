@@ -60,10 +60,6 @@ constexpr std::pair<int, const char*> kNeededForGroup[] = {
     {1, "The GMT offset must be entered"},
 };
 
-bool IsFilled(HWND window, int control) {
-    return !GetDlgItemText(window, control).empty();
-}
-
 void EnableDays(HWND window, int) {
     for (int day = 0; day < kDays; ++day) EnableDlgItem(window, kSunday + day, IsDlgButtonChecked(window, kByDays));
 }

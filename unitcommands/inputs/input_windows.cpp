@@ -1,6 +1,7 @@
 // INPUTSTATUS and INPUTSETTINGS, each with its twins for the two larger units.
 #include "unitcommands/inputs/input_windows.h"
 
+#include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/language.h"
 #include "model/operator.h"
@@ -72,7 +73,8 @@ void ShowOdometer(HWND, int track) {
 }
 
 void SendPulser(HWND, int track) {
-    SendNow(track, RelayTextCommand("Rom+,Pulser"));
+    constexpr std::string_view kText = "Rom+,Pulser";
+    SendNow(track, ByteWriter{BlankUnitMessage(kPacketRelayType)}.U8(kText.size()).Bytes(kText).bytes);
 }
 
 std::vector<Field> SettingsFields(const UnitModel& model) {

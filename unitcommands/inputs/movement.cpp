@@ -98,10 +98,6 @@ UnitMessage WithSpeedLimit(UnitMessage command, int typed, int reported, bool in
     return command;
 }
 
-bool IsFilled(HWND window, int control) {
-    return !GetDlgItemText(window, control).empty();
-}
-
 void KeepWithinAirTime(HWND window, UnitMessage& command) {
     for (const Field& interval : kIntervals) {
         if (!IsFilled(window, interval.control) || StoredValue(interval, command) * 60 >= kLeastReportSeconds) continue;

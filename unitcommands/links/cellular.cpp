@@ -122,10 +122,6 @@ void ShowUnitTexts(int, const UnitMessageView& report, int track) {
         ReportInUnitWindow(window) = report.bytes(kUnitMessageHead);
 }
 
-void OpenDialling(HWND, int track) {
-    SetActiveWindow(OpenUnitWindow(track, kDiallingWindow));
-}
-
 void SendDialling(HWND window, int track) {
     const UnitMessage command = FormCommand(window, kDialling, kDiallingType, kDiallingLength);
     if (StoredValue(kDialEvery, command) >= 0 && StoredValue(kRetryEvery, command) >= 1)
@@ -149,7 +145,7 @@ void RegisterCellularWindows() {
                         .buttons = {{kSendNumbersButton, SendSmsNumbers}, {kSendSimButton, SendSim}}});
     RegisterUnitDialog({.name = kPhoneWindow,
                         .open = OpenPhone,
-                        .buttons = {{kSendButton, SendPhoneNumbers}, {kDiallingButton, OpenDialling}}});
+                        .buttons = {{kSendButton, SendPhoneNumbers}, {kDiallingButton, OpeningPage(kDiallingWindow)}}});
     RegisterUnitDialog(
         {.name = kDiallingWindow, .open = Asking(kDiallingType), .buttons = {{kSendButton, SendDialling}}});
 
