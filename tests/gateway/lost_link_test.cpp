@@ -379,6 +379,48 @@ TEST_F(LostLink, DoesNotRepeatANameThatAnotherOperatorHasTakenBack) {
     EXPECT_TRUE(Live("Car1") >= 0 && program.server.FindTrack("Car1"));
 }
 
+// The server has heard none, one or both of the names.
+TEST_F(LostLink, LeavesAVehicleTheLastOfItsNames) {
+    const int car = Live("Car1");
+    for (const int heard : {0, 1, 2}) {
+        const std::string names[] = {gTracks[car].name, "Txai" + std::to_string(heard), "Taxi" + std::to_string(heard)};
+        for (int step = 0; step < 2; ++step) {
+            if (step == heard) Lose();
+            EXPECT_EQ(SendTrackRename(names[step], names[step + 1]), "");
+            RunTicks(3);
+        }
+        if (heard == 2) Lose();
+        AdvanceClock(600'000);
+        ASSERT_TRUE(TickUntil(IsLoginComplete));
+        RunFor(5000, 500);
+        EXPECT_EQ(Live(names[2].c_str()), car) << heard;
+        EXPECT_TRUE(program.server.FindTrack(names[2])) << heard;
+    }
+}
+
+TEST_F(LostLink, DoesNotRepeatAnAssignmentBehindALaterOne) {
+    Lose();
+    SendTrackGroup(Live("Car1"), 2, 21);
+    program.server.bytesPerServe = 40;  // the files take some time
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    SendTrackGroup(Live("Car1"), 1, 21);
+    program.server.bytesPerServe = SIZE_MAX;
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    RunTicks(5);
+    EXPECT_EQ(std::pair(program.Vehicle("Car1").truckType, gTracks[Live("Car1")].truckTypeId), std::pair(1u, 1u));
+}
+
+TEST_F(LostLink, TellsThatANameWasTakenMeanwhile) {
+    Lose();
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+    program.Vehicle("Car2").name = "Taxi";
+    MessageBoxTexts().clear();
+    ComeBack();
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Car1 is not called Taxi after all. Another operator was faster."});
+    EXPECT_TRUE(Live("Car1") >= 0 && Live("Taxi") >= 0);
+}
+
 TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {
     program.Vehicle("Car2").history = {{1000, 5, 5}};
     RequestTrackHistory("Car2", 900, 1100);
