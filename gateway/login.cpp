@@ -69,7 +69,9 @@ View CurrentView() {
     return {CrossPlace().lat, CrossPlace().lon, gMapScale};
 }
 
+// How the organisation works, also while the link is down. Behind each log-in the server tells the first three anew.
 void SetSwitches(uint32_t bits) {
+    gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
     for (size_t bit = 0; bit < std::size(kSwitches); ++bit)
         if (kSwitches[bit]) *kSwitches[bit] = bits >> bit & 1;
 }
@@ -142,7 +144,7 @@ void EndGatewayLogin() {
     AppendTextLine(kLoginLog, "Client,LogOutInfo,  ==> " + LogEntry());
     ChangeTitle(OperatorInTitle(), "");
 
-    gGatewayLoggedIn = gGatewayTracksReady = gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
+    gGatewayLoggedIn = gGatewayTracksReady = false;
     gUserLevel = 0;
     gUserName.clear();
     gUserPassword.clear();

@@ -32,7 +32,9 @@
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
@@ -354,6 +356,16 @@ TEST_F(LostLink, DoesNotMakeAReleasedEngineALockedOne) {
     program.server.SendUnitMessage(program.Vehicle("Car1"), UnitMessageView(BlankUnitMessage(kOutputsType)).bytes());
     RunTicks(5);
     EXPECT_EQ(gTrackActivity[Live("Car1")].outputs, 0);
+}
+
+TEST_F(LostLink, DoesNotOpenTheEngineLockWhereTheButtonReleases) {
+    gEngineReleaseMode = true;
+    Lose();
+    SelectTrackInList(Live("Car2"));
+    RunTrackCommand(kEngineLockButton.id);
+    EXPECT_TRUE(FindDialog("ENGINERELEASE") && !FindDialog("ENGINELOCK"));
+    ComeBack();
+    EXPECT_FALSE(gEngineReleaseMode) << "the server tells it anew";
 }
 
 TEST_F(LostLink, LeavesItKnownHowManyInputsAUnitHas) {
