@@ -145,7 +145,6 @@ void EndGatewayLogin() {
     ChangeTitle(OperatorInTitle(), "");
 
     gGatewayLoggedIn = gGatewayTracksReady = false;
-    gUserLevel = 0;
     gUserName.clear();
     gUserPassword.clear();
     ForgetFetches();
@@ -160,7 +159,7 @@ void EndGatewayLogin() {
 // Nobody comes back to them.
 void DismissVehicles() {
     SetSwitches(0);
-    gUserIsAdmin = 0;
+    gUserLevel = gUserIsAdmin = 0;
     ForgetHistoryRequests();
     ForgetWork();
     RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);

@@ -32,6 +32,7 @@
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/button_layouts.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
@@ -366,6 +367,19 @@ TEST_F(LostLink, DoesNotOpenTheEngineLockWhereTheButtonReleases) {
     EXPECT_TRUE(FindDialog("ENGINERELEASE") && !FindDialog("ENGINELOCK"));
     ComeBack();
     EXPECT_FALSE(gEngineReleaseMode) << "the server tells it anew";
+}
+
+// His layout has no button for them.
+TEST_F(LostLink, LeavesTheReplaysOfAnAdministrator) {
+    GiveCommand(kCmdDisconnect);
+    ReplaceFile(program.ServerFile("track.tlb"), std::string(2, '\0'));
+    ASSERT_TRUE(program.LogIn());
+    Lose();
+    for (int replay = 0; replay < 2; ++replay) {
+        EXPECT_TRUE(gReplayHistoryAllowed);
+        EnterHistoryView();
+        EndReplayMode();
+    }
 }
 
 TEST_F(LostLink, LeavesItKnownHowManyInputsAUnitHas) {
