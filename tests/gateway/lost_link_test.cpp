@@ -349,6 +349,26 @@ TEST_F(LostLink, LeavesTheWindowsOfTheServerOpen) {
     }
 }
 
+TEST_F(LostLink, DoesNotPassForTheFetchOrTheSendingOfARoute) {
+    gUserLevel = kServerLevel;
+    ReplaceFile("12.rte", "");
+    ReplaceFile("buslines.lin", "12,\r\n");
+    for (const auto& [name, closeButton] : {std::pair{"FETCHRTE", int{IDCANCEL}}, {"SENDRTE", 3}}) {
+        WhenDialogOpens(name, [&, closeButton](HWND dialog) {
+            ASSERT_NE(SendDlgItemMessage(dialog, 155, LB_SETSEL, true, 0), LB_ERR);
+            Lose();
+            MessageBoxTexts().clear();
+            ClickItem(dialog, IDOK);
+            EXPECT_EQ(MessageBoxTexts(), Texts{"You are not logged in."});
+            EXPECT_EQ(SendDlgItemMessage(dialog, 155, LB_GETSELCOUNT), 1);
+            ComeBack();
+            gUserLevel = kServerLevel;
+            ClickItem(dialog, closeButton);
+        });
+        RegisteredDialogBox(name, gMainWindow);
+    }
+}
+
 TEST_F(LostLink, DoesNotMakeAReleasedEngineALockedOne) {
     program.Vehicle("Car1").silent = true;
     ASSERT_TRUE(SendNow(Live("Car1"), BlankUnitMessage(kOutputsType, 12)));
