@@ -145,6 +145,9 @@ bool CreateMainWindow() {
 
     if (const std::string face = LoadResString(kFontFaceText); !face.empty()) gMapFontFace = face;
     SetCommand(kCmdExit, [] { PostMessage(gMainWindow, kMsgExitRequest); });
+    SetCommand(kCmdDisconnect, [] {
+        if (MayDiscardRoute()) LogoutFromGateway();  // the next operator does not get it
+    });
     LoadEdgePanCursors();
     LoadMapData();
     CreatePanels();

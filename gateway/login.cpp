@@ -68,7 +68,9 @@ View CurrentView() {
     return {CrossPlace().lat, CrossPlace().lon, gMapScale};
 }
 
+// How the organisation works, also while the link is down. Behind each log-in the server tells the first three anew.
 void SetSwitches(uint32_t bits) {
+    gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
     for (size_t bit = 0; bit < std::size(kSwitches); ++bit)
         if (kSwitches[bit]) *kSwitches[bit] = bits >> bit & 1;
 }
@@ -141,8 +143,7 @@ void EndGatewayLogin() {
     AppendTextLine(kLoginLog, "Client,LogOutInfo,  ==> " + LogEntry());
     ChangeTitle(OperatorInTitle(), "");
 
-    gGatewayLoggedIn = gGatewayTracksReady = gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
-    gUserLevel = 0;
+    gGatewayLoggedIn = gGatewayTracksReady = false;
     gUserName.clear();
     gUserPassword.clear();
     ForgetFetches();
@@ -157,7 +158,7 @@ void EndGatewayLogin() {
 // Nobody comes back to them.
 void DismissVehicles() {
     SetSwitches(0);
-    gUserIsAdmin = 0;
+    gUserLevel = gUserIsAdmin = 0;
     ForgetHistoryRequests();
     ForgetWork();
     RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);

@@ -3,6 +3,7 @@
 
 #include "base/scan.h"
 #include "gateway/login.h"
+#include "model/login_state.h"
 #include "model/operator.h"
 #include "model/track_tables.h"
 #include "model/track_types.h"
@@ -13,9 +14,10 @@
 
 namespace {
 
+// Null also while the link is down, for that logs the plug-ins off.
 const PluginRecord* PluginOf(int track) {
     const int index = gTrackActivity[track].pluginIndex;
-    return index >= 0 && index < std::ssize(gPluginTable) ? &gPluginTable[index] : nullptr;
+    return gGatewayTracksReady && index >= 0 && index < std::ssize(gPluginTable) ? &gPluginTable[index] : nullptr;
 }
 
 // A plug-in that does not have the question agrees.

@@ -30,9 +30,11 @@ void HandleTrailerNotification(std::string_view fields) {
     trailer.hooked = hooked != 0;
 
     const auto known = std::ranges::find(gTrailers, trailer.id, &TrailerRecord::id);
-    if (known == gTrailers.end())
+    if (known == gTrailers.end()) {
         gTrailers.push_back(trailer);
-    else
+    } else {
+        trailer.toldAt = known->toldAt;
         *known = trailer;
+    }
     ShowTrailer(trailer);
 }

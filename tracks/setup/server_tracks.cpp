@@ -237,10 +237,16 @@ void EndVehicle(int track) {
 void MeetVehiclesAgain() {
     std::set<std::string> names;
     for (const Announcement& one : gAnnouncements) names.insert(PacketBody(one.packet).Text(kNameField));
-    // The server has heard a new name, and all before it, when it knows no vehicle of the old one.
+    const auto isStillCalledAsBefore = [&](const KeptWork& work) {
+        if (names.contains(work.oldName)) return true;
+        return !names.contains(work.newName) && std::ranges::any_of(WorkToRepeat(), [&](const KeptWork& other) {
+            return other.renamed == work.renamed && names.contains(other.oldName);
+        });
+    };
+    // When the server has heard a new name, it has also heard those that were given before.
     for (const KeptWork& work : WorkToRepeat() | std::views::reverse) {
         if (work.renamed < 0) continue;
-        if (!names.contains(work.oldName)) break;
+        if (!isStillCalledAsBefore(work)) break;
         if (gTracks[work.renamed].name == work.newName) Rename(work.renamed, work.oldName);
     }
     for (TrackActivity& activity : gTrackActivity) activity.justAnnounced = false;
@@ -330,7 +336,8 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
                      .repeat =
                          [=, stands = renames.stand] {
-                             if (*stands && gTracks[track].name == before) SendTrackRename(before, name);
+                             if (*stands && gTracks[track].name == before && !SendTrackRename(before, name).empty())
+                                 TellOfRefusedName(before, name);
                          },
                      .renamed = track,
                      .oldName = before,
