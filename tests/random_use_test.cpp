@@ -1,8 +1,9 @@
 // Two operators take turns at a desk and press everything, while alarms arrive, the link drops and returns, units are
-// away or exchanged, and hours pass over midnight and the change of summer time. Nothing may crash or hang, no order
-// may reach another vehicle than the selected one, neither may find the other's words, and a second dispatcher must
-// agree with them and the server. By hand: KTZ_RANDOM_SEED=7 KTZ_RANDOM_STEPS=100000 build-sanitize/ktz_tests
-// --gtest_filter='RandomUse.*'
+// out of reach or exchanged, and hours pass over midnight and the change of summer time. Nothing may crash or hang, no
+// order may reach another vehicle than the selected one, neither may find the other's words, and a second dispatcher
+// must agree with them and the server.
+//
+// By hand: KTZ_RANDOM_SEED=7 KTZ_RANDOM_STEPS=100000 build-sanitize/ktz_tests --gtest_filter='RandomUse.*'
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -196,7 +197,8 @@ private:
             GiveCommand(kCmdDisconnect);
         else
             centre_.BreakLink(SIZE_MAX);
-        if (!TickUntil([] { return !gGatewayLoggedIn; })) return;  // he would rather stay
+        RunTicks(5);
+        if (gGatewayLoggedIn) return;  // he would rather stay
         centre_.ChangeOperator();
         for (const HWND window : TopLevelWindows())
             for (const HWND control : ChildWindows(window))
@@ -355,13 +357,13 @@ private:
     int orders_ = 0;
 };
 
-// Some hours later the clocks there are changed.
+// Two hours after midnight the clocks there are changed.
 struct Evening {
     const char* zone;
     uint32_t start;
 };
-constexpr Evening kEvenings[] = {{"America/New_York", 1825549200},  // 6 November 2027, 21:00
-                                 {"Asia/Jerusalem", 1806001200}};   // 25 March 2027, 21:00
+constexpr Evening kEvenings[] = {{"America/New_York", 1825559100},  // 6 November 2027, 23:45
+                                 {"Asia/Jerusalem", 1806011100}};   // 25 March 2027, 23:45
 
 // On a busy machine the steps that do not fit are left out, unless they were asked for by hand.
 void UseAtRandom(int seed, int level, bool hebrew) {
