@@ -43,7 +43,6 @@ void SendReporting(HWND window, int track) {
 }
 
 void ShowInMarSatConfig(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kSatelliteSettingsType)) return;
     FillRest(FindUnitWindow(track, kAddressWindow), kAddress, report);
     const HWND reporting = FindUnitWindow(track, kReportingWindow);
     const int minutes = report.u16(kMinutesOffset);
@@ -60,5 +59,5 @@ void RegisterSatelliteSettingsWindows() {
                         .buttons = {{kSendButton, SendAddress}, {kReportingButton, OpenReporting}}});
     RegisterUnitDialog(
         {.name = kReportingWindow, .open = Asking(kSatelliteSettingsType), .buttons = {{IDOK, SendReporting}}});
-    SetUnitMessageHandler(kSatelliteSettingsType, kLength, ShowInMarSatConfig);
+    SetAnswerHandler(kSatelliteSettingsType, kLength, ShowInMarSatConfig);
 }
