@@ -101,7 +101,7 @@ enum class ReportTopic : uint8_t {
 // What this program has asked a unit for. The answers reach every station; those to the others change nothing here.
 struct AwaitedAnswers {
     uint32_t askedAt = 0;         // tick count of the latest question; 0: none
-    std::bitset<256> questions;   // by their types, see IsOurAnswer
+    std::bitset<256> questions;   // by the types of the answers
     bool engineReadings = false;  // whose question has the type of that for the engine's settings
     bool regionStatus = false;    // for the window of that name
     int messagePage = -1;         // of the messages that its driver has sent; -1: none
@@ -354,7 +354,7 @@ struct TrackActivity {
     uint32_t eventListState = 0;  // events received in the running retrieval
 
     // Events and alarms
-    std::array<uint32_t, size_t(ReportTopic::Count)> latestReports{};  // their times, see IsLatestAbout
+    std::array<uint32_t, size_t(ReportTopic::Count)> latestReports{};  // their times, see TakeAsLatest
     int16_t lastEventCode = 0;
     uint32_t lastEventTime = 0;
     std::string lastEventRegion;

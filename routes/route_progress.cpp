@@ -142,7 +142,7 @@ bool HasLongLeftRoute(const TrackActivity& activity) {
            CurrentUnixTime() - activity.routeLeaveTime > kLeftRouteCountsSeconds;
 }
 
-bool IsLatestRouteEvent(int track, uint32_t time) {
+bool TakeRouteEvent(int track, uint32_t time) {
     uint32_t& latest = gTrackActivity[track].routeEventTime;
     if (time == 0) return true;
     if (time <= latest && !IsFixInOrder(track, time)) return false;

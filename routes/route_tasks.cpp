@@ -53,7 +53,7 @@ public:
     constexpr Daily(int hour, int minute) : second_((hour * 60 + minute) * 60) {}
 
     // `now` in local clock seconds.
-    bool IsDue(int64_t now) {
+    bool TakeTurn(int64_t now) {
         const int64_t day = (now - second_) / kSecondsPerDay, before = std::exchange(day_, day);
         return before >= 0 && day > before;
     }
@@ -113,7 +113,7 @@ void ResetDailyRouteState() {
     constexpr int kDayEnds = 23 * kSecondsPerHour + 30 * 60;
     static Daily daily(23, 30);
     const int64_t now = LocalClockNow();
-    if (!daily.IsDue(now)) return;
+    if (!daily.TakeTurn(now)) return;
     const int64_t ended = now - SecondOfDay(now - kDayEnds);
     for (int track = 0; track < gTrackCount; ++track) {
         if (!IsOnLineForRoutes(track) || !IsLeftOver(gTrackActivity[track], ended)) continue;

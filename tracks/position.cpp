@@ -200,7 +200,7 @@ bool IsFixInOrder(int track, uint32_t time) {
     return time >= activity.CurrentFix().time || IsByNewClock(activity, time);
 }
 
-bool IsLatestAbout(int track, ReportTopic topic, uint32_t time) {
+bool TakeAsLatest(int track, ReportTopic topic, uint32_t time) {
     if (!IsFixTime(time)) return true;
     uint32_t& latest = gTrackActivity[track].latestReports[size_t(topic)];
     if (time < latest) return false;

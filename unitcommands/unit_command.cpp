@@ -51,12 +51,12 @@ bool SendShortUnitCommand(int track, uint8_t type) {
     return SendNow(track, BlankUnitMessage(type));
 }
 
-bool SendKenwoodStatusCall(int track, int status, uint8_t question) {
+bool SendKenwoodStatusCall(int track, int status, uint8_t answerType) {
     if (!HasServingPort(track) || PortDeviceCode(gTrackActivity[track].sourcePort) != kDeviceMptKenwood) return false;
     SendMptStatus(gTrackActivity[track].sourcePort, track, MptStatus(status));
     AwaitedAnswers& awaited = AwaitedFrom(track);
     awaited.askedAt = GetTickCount();
-    awaited.questions.set(question);
+    awaited.questions.set(answerType);
     return true;
 }
 

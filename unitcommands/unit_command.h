@@ -27,9 +27,8 @@ bool CanQueueFor(int track);
 bool SendNow(int track, UnitMessageView command, UnitMessage answer = {});
 bool SendShortUnitCommand(int track, uint8_t type);  // the head alone
 
-// A unit behind a Kenwood trunked radio is asked by a status call instead of the question of this type. False on any
-// other port.
-bool SendKenwoodStatusCall(int track, int status, uint8_t question);
+// A unit behind a Kenwood trunked radio is asked by a status call for the answer of this type. False on any other port.
+bool SendKenwoodStatusCall(int track, int status, uint8_t answerType);
 
 // Sends the unit the question of this type.
 UnitAction Asking(uint8_t type);

@@ -45,7 +45,7 @@ void AskForPage(uint8_t index) {
     gListing.awaited = true;
     UnitMessage request = BlankUnitMessage(kAskSelectionListType, 12);
     request[kUnitMessageHead] = index;
-    SendToUnit(gListing.track, request);
+    SendForOperator(gListing.track, request);
 }
 
 std::string RowText(int track, const RouteSelection& entry) {

@@ -11,6 +11,7 @@
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
+#include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -114,6 +115,12 @@ void SendSettingsToGroup(HWND window, const UnitModel& model) {
     CloseUnitWindow(window);
 }
 
+void ShowSettings(int, const UnitMessageView& report, int track) {
+    if (ShowsAnotherUnit(&UnitModel::settingsTemplate, track)) return;  // the operator is at work on that
+    const UnitModel& model = *std::ranges::find(kModels, report.size(), &UnitModel::settingsLength);
+    FillForm(OpenInPlaceOfOthers(track, model, &UnitModel::settingsTemplate), SettingsFields(model), report);
+}
+
 }  // namespace
 
 SwitchText InputText(int input, int count, bool active, StringLoader load) {
@@ -141,12 +148,6 @@ void RefreshInputStatusWindow(int track) {
     }
 }
 
-void ShowInputSettingsWindow(int track, const UnitMessageView& report) {
-    if (!IsOurAnswer(track, kInputSettingsType) || ShowsAnotherUnit(&UnitModel::settingsTemplate, track)) return;
-    const UnitModel& model = *std::ranges::find(kModels, report.size(), &UnitModel::settingsLength);
-    FillForm(OpenInPlaceOfOthers(track, model, &UnitModel::settingsTemplate), SettingsFields(model), report);
-}
-
 void RegisterInputWindows() {
     for (const UnitModel& model : kModels) {
         RegisterUnitDialog(
@@ -158,5 +159,6 @@ void RegisterInputWindows() {
                                         {kGroupButton, [&](HWND window, int) { SendSettingsToGroup(window, model); }},
                                         Clearing(kSendEventBox, kSendAlertBox),
                                         Clearing(kSendAlertBox, kSendEventBox)}});
+        SetAnswerHandler(kInputSettingsType, model.settingsLength, ShowSettings);
     }
 }

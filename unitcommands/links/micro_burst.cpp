@@ -53,7 +53,7 @@ void HandleMicroBurstReport(int, const UnitMessageView& report, int track) {
         CloseUnitWindow(FindUnitWindow(track, kWindow));
         PostIncomingMessage(Format("The new Micro Burst configuration has been sent to %s", gTracks[track].name),
                             kTransientMessage);
-    } else if (IsOurAnswer(track, kMicroBurstType)) {
+    } else if (TakeAnswer(track, kMicroBurstType)) {
         ShowIdentity(report, track);
     }
 }

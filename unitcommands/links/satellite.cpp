@@ -59,7 +59,6 @@ void SendReporting(HWND window, int track) {
 }
 
 void ShowInMarSatConfig(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kSatelliteSettingsType)) return;
     FillRest(FindUnitWindow(track, kAddressWindow), kAddress, report);
     const HWND reporting = FindUnitWindow(track, kReportingWindow);
     const int minutes = report.u16(kMinutesOffset);
@@ -183,7 +182,7 @@ void RegisterSatelliteWindows() {
                         .buttons = {{kSendButton, SendAddress}, {kReportingButton, OpenReporting}}});
     RegisterUnitDialog(
         {.name = kReportingWindow, .open = Asking(kSatelliteSettingsType), .buttons = {{IDOK, SendReporting}}});
-    SetUnitMessageHandler(kSatelliteSettingsType, kLength, ShowInMarSatConfig);
+    SetAnswerHandler(kSatelliteSettingsType, kLength, ShowInMarSatConfig);
     RegisterDialog("INMARSAT", InMarSatDialogProc);
     RegisterUnitDialog(
         {.name = "INMARSATOUTMESSAGE", .open = ListStoredMessages, .buttons = {{IDOK, SendStoredMessage}}});

@@ -56,14 +56,12 @@ const std::vector<Page>& Pages() {
 void ShowReportedValues(int, const UnitMessageView& report, int track) {
     const Page& page = *std::ranges::find_if(
         Pages(), [&](const Page& one) { return one.type == report.type() && one.length == report.size(); });
-    if (page.opensItself && !IsOurAnswer(track, report.type())) return;
     FillForm(page.opensItself ? OpenUnitWindow(track, page.window) : FindUnitWindow(track, page.window), page.fields,
              report);
 }
 
 // Nothing says what its settings mean, so a technician gets the bytes.
 void FillQ57ConfigDialog(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskConfigurationType)) return;
     std::string bytes;
     for (const uint8_t byte : report.bytes(kUnitMessageHead)) bytes += Format("%02X ", byte);
     SetDlgItemText(OpenUnitWindow(track, kQ57Window), kQ57Bytes, Trimmed(bytes));
@@ -73,9 +71,12 @@ void FillQ57ConfigDialog(int, const UnitMessageView& report, int track) {
 
 void RegisterReportedValueWindows() {
     RegisterUnitDialog({.name = kQ57Window});
-    SetUnitMessageHandler(kCaptureType, 34, FillQ57ConfigDialog);
+    SetAnswerHandler(kCaptureType, 34, FillQ57ConfigDialog);
     for (const Page& page : Pages()) {
         RegisterUnitDialog({.name = page.window});
-        SetUnitMessageHandler(page.type, page.length, ShowReportedValues);
+        if (page.opensItself)
+            SetAnswerHandler(page.type, page.length, ShowReportedValues);
+        else
+            SetUnitMessageHandler(page.type, page.length, ShowReportedValues);
     }
 }

@@ -119,7 +119,7 @@ void TakeEarlyEvent(const EngineSample& sample, const UnitMessageView& report) {
 
 void FollowIdling(const EngineSample& sample, uint8_t code, const std::string& text) {
     const int track = sample.track;
-    if ((code != kEngineIdle && code != kEngineIdleEnd) || !IsLatestAbout(track, ReportTopic::Idling, sample.time))
+    if ((code != kEngineIdle && code != kEngineIdleEnd) || !TakeAsLatest(track, ReportTopic::Idling, sample.time))
         return;
     if (code == kEngineIdle)
         ShowRouteSchedAlert(

@@ -73,7 +73,7 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     if (!FindQueuedUnitMessage(AckPattern(kOutputsType), track) && !HasOrderedOutputs(activity, kSecondsForAnswer))
         activity.orderedOutputs = -1;
     ShowOutput1(track);
-    if (IsOurAnswer(track, kOutputsType) && !FindDialog("IMMOBILIZER"))
+    if (TakeAnswer(track, kOutputsType) && !FindDialog("IMMOBILIZER"))
         OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
     ShowOutputs(FindUnitWindow(track, model.window), model, activity.outputs);
 }
