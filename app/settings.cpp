@@ -38,12 +38,12 @@
 #include "shell/view/operator_notes.h"
 #include "shell/view/reference_map.h"
 #include "shell/windows/time_picker.h"
+#include "tracks/controls/panel_layout.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/locations/locations.h"
 #include "tracks/locations/still_in_alerts.h"
-#include "tracks/locations/trailer_window.h"
-#include "tracks/panel_layout.h"
+#include "tracks/locations/trailers.h"
 #include "tracks/status/status.h"
 
 namespace {

@@ -27,7 +27,7 @@
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
-#include "tracks/panel_layout.h"
+#include "tracks/controls/panel_layout.h"
 #include "tracks/replay/replay.h"
 
 namespace {

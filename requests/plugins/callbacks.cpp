@@ -17,6 +17,7 @@
 #include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/drawing/map_hits.h"
+#include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
 #include "unitcomm/messages/requests.h"

@@ -27,7 +27,6 @@
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
-#include "tracks/controls/activation.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"

@@ -6,6 +6,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/readings.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/controls.h"
@@ -13,7 +14,6 @@
 #include "shell/view/main_map.h"
 #include "tracks/locations/locations.h"
 #include "tracks/position.h"
-#include "tracks/status/readings.h"
 #include "unitreports/events/event_codes.h"
 #include "unitreports/temperatures/readings.h"
 

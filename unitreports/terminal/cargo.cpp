@@ -58,7 +58,7 @@ void Hook(const RelayText& relay, TrailerRecord& trailer) {
     TrackActivity& activity = gTrackActivity[relay.track];
     if (activity.trailer1.empty()) activity.trailer1 = trailer.name;
     if (activity.trailer1 != trailer.name) activity.trailer2 = trailer.name;
-    ShowTrailer(trailer);
+    ShowTrailer();
     InvalidateTrackList();
 }
 
@@ -68,7 +68,7 @@ void Unhook(const RelayText& relay, TrailerRecord& trailer) {
     trailer.latitude = place.lat;
     trailer.longitude = place.lon;
     if (const AlertRegion* region = AlertRegionAt(place.lat, place.lon)) trailer.place = region->Name();
-    ShowTrailer(trailer);
+    ShowTrailer();
     ForgetTrailer(gTrackActivity[relay.track], trailer);
     InvalidateTrackList();
 }

@@ -15,7 +15,9 @@
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/map_hits.h"
+#include "tracks/list/list.h"
 #include "tracks/list/panel.h"
+#include "tracks/register.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/status.h"
 #include "tracks/track_windows.h"
@@ -75,9 +77,8 @@ void ShowLiveTrackInOpenWindows(int track) {
     if (gSensorStatusPanel || gReplayStatusPanel) ShowTrackStatusPanel(track);
 }
 
-}  // namespace
-
-void OnTrackSelected(int track) {
+void ShowSelected() {
+    const int track = SelectedTrack();
     TellPlugins(track);
     SetDlgItemText(FindDialog("ROUTEPLANNINGDISPLAY"), kDirectionsTrackName, gTracks[track].name);
     ShowCoolingOf(track);
@@ -91,8 +92,8 @@ void OnTrackSelected(int track) {
     RefreshTrackControlButtons();
 }
 
-void OnTrackDoubleClicked(int track) {
-    gSelectedListTrack = track;
+void OpenSelected() {
+    const int track = gSelectedListTrack = SelectedTrack();
     RedrawMap();
     TrackActivity& activity = gTrackActivity[track];
     if (activity.lineState < kOnLine && !activity.lineBlocked) {
@@ -107,4 +108,12 @@ void OnTrackDoubleClicked(int track) {
         AskGatewayAbout(track, "SensorNamesRequest");
     }
     CentreMapOnTrack(track);
+}
+
+}  // namespace
+
+void RegisterTrackSelection() {
+    SetStep(PanelStep::ShowSelected, ShowSelected);
+    SetStep(PanelStep::OpenSelected, OpenSelected);
+    SetStep(PanelStep::CentreOnSelected, [] { CentreMapOnTrack(SelectedTrack()); });
 }
