@@ -104,16 +104,13 @@ void SaveWork() {
 }
 
 // A busy server keeps sending, and its first packet to a closed socket would make the system drop what has not left.
-bool IsStillSending() {
-    return AreUploadsWaiting() || HasQueuedSocketData(gGatewaySocket) || HasUnsentBytes(gGatewaySocket);
-}
-
 void WaitUntilAllIsSent() {
     ServeMessagesWhile([] {
         ExchangeTick();
         UploadTick();
         FlushGatewaySocket();
-        return gGatewayLoggedIn && IsStillSending();
+        return gGatewayLoggedIn &&
+               (AreUploadsWaiting() || HasQueuedSocketData(gGatewaySocket) || HasUnsentBytes(gGatewaySocket));
     });
 }
 

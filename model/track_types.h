@@ -207,6 +207,7 @@ struct RouteSendState {
 struct RouteLoad {
     std::string name;        // of the route whose load is begun again until it ends
     uint32_t movedOnAt = 0;  // when it began, or the unit answered last; 0: it has ended
+    int failures = 0;        // until it ends
     std::vector<RouteSendState> routes;
 
     bool operator==(const RouteLoad&) const = default;
@@ -391,7 +392,6 @@ struct TrackActivity {
     uint8_t shapesAcked = 0;
     uint16_t pointsTotal = 0;
     uint16_t pointsAcked = 0;
-    uint8_t routePartsAcked = 0;
     std::vector<EntityDownloadEntry> entityDownloadList;
 
     // Driver and load

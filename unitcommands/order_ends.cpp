@@ -51,6 +51,14 @@ void ShowInWindow(UnitMessageView order, const std::string& line) {
         SetDlgItemText(FindDialog("LOCKLIST"), kLockStatus, line);
 }
 
+// Counts the failures of a route that is sent again until the unit has it. The second is told, the others are not.
+bool TakeUntoldFailure(int track, UnitMessageView order) {
+    RouteLoad& load = gTrackActivity[track].routeLoad;
+    return load.movedOnAt > 0 &&
+           NameOf(track, order, FindCommandRow(order).name) == Format(Translate("route %s"), load.name) &&
+           ++load.failures != 2;
+}
+
 }  // namespace
 
 std::string OrderEndText(int track, UnitMessageView order, const char* sentence) {
@@ -62,7 +70,7 @@ void TellOrderEnds(const std::vector<GivenUpCommand>& orders, const char* senten
     std::string text;
     for (const auto& [track, order] : orders) {
         const std::string line = OrderEndText(track, order, sentence);
-        if (line.empty()) continue;
+        if (line.empty() || TakeUntoldFailure(track, order)) continue;
         ShowInWindow(order, line);
         if (order[0] == kTicketType) NoteTicketGivenUp(track, order);
         text += (text.empty() ? "" : "\n") + line;
