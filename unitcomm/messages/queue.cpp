@@ -42,8 +42,8 @@ uint32_t gLinkUpAt = 0;  // tick count
 
 std::vector<GivenUpCommand> gGivenUp;  // since the last pass
 
-// When an order that was sent more than once was last answered. The other answers may still come, and would
-// pass as that to the next order.
+// When an order that was sent more than once was last answered. The other answers may still come, and would pass as
+// that to the next order.
 std::map<std::pair<int, UnitMessage>, uint32_t> gRepeatedAnswers;
 
 uint32_t Since(uint32_t tick) {
