@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "platform/dialog.h"
 #include "platform/resource.h"
 #include "platform/window.h"
 #include "shell/view/operator_notes.h"
@@ -66,4 +67,8 @@ UnitAction Asking(uint8_t type) {
 
 UnitAction OpeningPage(const char* name) {
     return [name](HWND, int track) { SetActiveWindow(OpenUnitWindow(track, name)); };
+}
+
+UnitAction OpeningDialog(const char* name) {
+    return [name](HWND window, int track) { RegisteredDialogBox(name, window, track); };
 }

@@ -32,5 +32,6 @@ bool SendKenwoodStatusCall(int track, int status, uint8_t answerType);
 
 // Sends the unit the question of this type.
 UnitAction Asking(uint8_t type);
-// Brings the unit's window of that name to the front.
+// Brings the unit's window of that name to the front, or runs it as a dialog over this one.
 UnitAction OpeningPage(const char* name);
+UnitAction OpeningDialog(const char* name);

@@ -42,8 +42,8 @@ uint32_t gLinkUpAt = 0;  // tick count
 
 std::vector<GivenUpCommand> gGivenUp;  // since the last pass
 
-// When an order that was sent more than once was last answered. The other answers may still come, and would
-// pass as that to the next order.
+// When an order that was sent more than once was last answered. The other answers may still come, and would pass as
+// that to the next order.
 std::map<std::pair<int, UnitMessage>, uint32_t> gRepeatedAnswers;
 
 uint32_t Since(uint32_t tick) {
@@ -212,11 +212,6 @@ bool IsNothingNew(const Queue& queue, const UnitMessageNode& order) {
     return false;
 }
 
-// The answer is to another station, which may settle a question that has not been sent yet, but no order.
-bool IsUnsentOrder(const UnitMessageNode& node) {
-    return node.sends == 0 && (node.sticky || node.message.size() > kUnitMessageHead);
-}
-
 }  // namespace
 
 // A record is: u16 length of the message, u16 length of the pattern, the message, the pattern.
@@ -278,7 +273,8 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
         repeated->second = GetTickCount();
         return {};
     }
-    if (!node || IsUnsentOrder(*node)) return {};
+    // What is answered to another station may settle a question that has not been sent yet, but no order.
+    if (!node || (node->sends == 0 && (node->sticky || node->message.size() > kUnitMessageHead))) return {};
     size_t sends = node->sends;
     const UnitMessage command = TakeOut(*node, track, refused);
     Queue& queue = gTrackActivity[track].messageQueue;

@@ -141,10 +141,6 @@ void SendToGroup(HWND window, int) {
         PickUnits(window, {"BROADCASTMOVEMENTCTRL", kDriverControlAckType, AirTimeWarning::GroupDriverControl, send});
 }
 
-void OpenDirectSms(HWND window, int track) {
-    RegisteredDialogBox("DIRECTSMSSETTINGS", window, track);
-}
-
 void HandleMovementReport(int port, const UnitMessageView& report, int track) {
     if (IsFromOtherUnit(port, report, track)) return;
     const bool inKmh = report.u8(kFlagsOffset) & (kInKmh | kReportedInKmh);
@@ -172,7 +168,8 @@ void HandleRegionStatusReport(int port, const UnitMessageView& report, int track
 }  // namespace
 
 void RegisterMovementWindow() {
-    std::vector<UnitButton> buttons = {{IDOK, Send}, {kGroupButton, SendToGroup}, {kDirectSmsButton, OpenDirectSms}};
+    std::vector<UnitButton> buttons = {
+        {IDOK, Send}, {kGroupButton, SendToGroup}, {kDirectSmsButton, OpeningDialog("DIRECTSMSSETTINGS")}};
     // An event is transmitted either plainly or as an alert.
     for (const int box : {1171, 1175, 1179})
         buttons.insert(buttons.end(), {Clearing(box, box + 1), Clearing(box + 1, box)});

@@ -44,10 +44,6 @@ void SendAddress(HWND window, int track) {
     if (SendNow(track, command)) PostIncomingMessage("The new address was sent to the ZPU", kTransientMessage);
 }
 
-void OpenReporting(HWND window, int track) {
-    RegisteredDialogBox(kReportingWindow, window, track);
-}
-
 void SendReporting(HWND window, int track) {
     double hours = 0, minutes = 0;
     const bool given = Scan(GetDlgItemText(window, kIntervalField), "%lf:%lf", hours, minutes) == 2;
@@ -179,7 +175,7 @@ void OpenInMarSatMonitor(HWND owner, int track, int item) {
 void RegisterSatelliteWindows() {
     RegisterUnitDialog({.name = kAddressWindow,
                         .open = Asking(kSatelliteSettingsType),
-                        .buttons = {{kSendButton, SendAddress}, {kReportingButton, OpenReporting}}});
+                        .buttons = {{kSendButton, SendAddress}, {kReportingButton, OpeningDialog(kReportingWindow)}}});
     RegisterUnitDialog(
         {.name = kReportingWindow, .open = Asking(kSatelliteSettingsType), .buttons = {{IDOK, SendReporting}}});
     SetAnswerHandler(kSatelliteSettingsType, kLength, ShowInMarSatConfig);
