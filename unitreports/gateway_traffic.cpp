@@ -8,7 +8,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/control_panel/download.h"
-#include "unitreports/events/unit_event.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/positions/live.h"
 
 namespace {
@@ -39,7 +39,7 @@ void HandlePosition(std::string_view packet) {
         gTrackListStale = true;
     }
     if (track >= 0 && gTrackActivity[track].IsActive())
-        ApplyUnitFix(track, time, latitude, longitude, speed, heading, kNoFixValue);
+        ApplyUnitFix(track, {time, latitude, longitude, speed, heading, kNoFixValue});
 }
 
 // Other operators follow some vehicles alone.

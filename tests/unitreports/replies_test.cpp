@@ -52,7 +52,6 @@ TEST_F(Replies, SettingsAreConfirmedToOperatorAndPicker) {
     TakeNote();
     Send(Report(235));
     EXPECT_EQ(TakeNote(), "");
-    gExternalDeviceChanged = true;
     for (const auto& [type, note] : notes) {
         QueueUnitMessage(BlankUnitMessage(type, 30), AckPattern(type), track);
         WhenDialogOpens("BROADCASTINPUTSETTINGS", [&](HWND picker) {

@@ -10,7 +10,6 @@
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -70,20 +69,15 @@ std::optional<UnitMessage> ChosenDevices(HWND window) {
     return command;
 }
 
-void SendDevices(int track, const UnitMessage& command) {
-    if (SendNow(track, command)) gExternalDeviceChanged = true;
-}
-
 void Send(HWND window, int track) {
-    if (const std::optional<UnitMessage> command = ChosenDevices(window)) SendDevices(track, *command);
+    if (const std::optional<UnitMessage> command = ChosenDevices(window)) SendNow(track, *command);
 }
 
 void SendToGroup(HWND window, int) {
     const std::optional<UnitMessage> command = ChosenDevices(window);
     if (!command) return;
-    PickUnits(window, {.name = "BROADCASTEXTERNALDEVICE", .ackType = kExternalDevicesType, .send = [command](int unit) {
-                           SendDevices(unit, *command);
-                       }});
+    PickUnits(window,
+              {.name = "BROADCASTEXTERNALDEVICE", .ackType = kExternalDevicesType, .send = SendingNow(*command)});
 }
 
 }  // namespace

@@ -30,6 +30,3 @@ bool ShowOpenUnitConfig(int track);
 
 // Whether the messages of the track's link are run-length packed.
 bool HasCompressedLink(int track);
-
-// Set by whoever sends a choice of external devices. Until then a unit's confirmation of one is not told.
-inline bool gExternalDeviceChanged = false;

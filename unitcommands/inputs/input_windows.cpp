@@ -12,7 +12,6 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -115,7 +114,7 @@ void SendSettingsToGroup(HWND window, const UnitModel& model) {
     CloseUnitWindow(window);
 }
 
-void ShowSettings(int, const UnitMessageView& report, int track) {
+void HandleInputSettingsReport(int, const UnitMessageView& report, int track) {
     if (ShowsAnotherUnit(&UnitModel::settingsTemplate, track)) return;  // the operator is at work on that
     const UnitModel& model = *std::ranges::find(kModels, report.size(), &UnitModel::settingsLength);
     FillForm(OpenInPlaceOfOthers(track, model, &UnitModel::settingsTemplate), SettingsFields(model), report);
@@ -159,6 +158,6 @@ void RegisterInputWindows() {
                                         {kGroupButton, [&](HWND window, int) { SendSettingsToGroup(window, model); }},
                                         Clearing(kSendEventBox, kSendAlertBox),
                                         Clearing(kSendAlertBox, kSendEventBox)}});
-        SetAnswerHandler(kInputSettingsType, model.settingsLength, ShowSettings);
+        SetAnswerHandler(kInputSettingsType, model.settingsLength, HandleInputSettingsReport);
     }
 }

@@ -6,7 +6,6 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/dialogue.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"

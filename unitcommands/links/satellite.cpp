@@ -15,7 +15,6 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/port_monitor.h"
 #include "unitcomm/satellite/reports.h"
 #include "unitcomm/satellite/station.h"

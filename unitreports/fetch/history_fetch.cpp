@@ -20,7 +20,6 @@
 #include "tracks/history/history_files.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/dialogue.h"

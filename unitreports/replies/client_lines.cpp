@@ -37,10 +37,6 @@ void ReportChannelListAck(int, const UnitMessageView& reply, int track) {
         DbLine("$ZPU-CHLIST-MSG-Ack,%s,%d,%d,%d", gTracks[track].name, reply.u8(10), reply.u8(11), reply.u8(12)));
 }
 
-void HandleTransactionReport(int, const UnitMessageView& report, int track) {
-    ReportCRecordToDb(track, report);
-}
-
 void HandlePowerReport(int port, const UnitMessageView& report, int track) {
     SendUnitMessage(port, track, BlankUnitMessage(report.type()));
     const uint8_t state = report.u8(10);
@@ -88,7 +84,8 @@ void HandleUnitListMessage(int, const UnitMessageView& report, int track) {
 void RegisterClientLineReplies() {
     SetUnitMessageHandler(kPrinterType, 16, ReportPrintAck);
     SetUnitMessageHandler(kAirTimeUsageType, 24, HandleAirTimeReport);
-    SetUnitMessageHandler(kTransactionType, 128, HandleTransactionReport);
+    SetUnitMessageHandler(kTransactionType, 128,
+                          [](int, const UnitMessageView& report, int track) { ReportCRecordToDb(track, report); });
     SetUnitMessageHandler(kPowerType, 12, HandlePowerReport);
     SetUnitMessageHandler(kPinRelayType, 10, ReportLogAck);
     SetUnitMessageHandler(kUnitListMessageType, 14, ReportChannelListAck);

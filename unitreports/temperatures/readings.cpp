@@ -18,7 +18,6 @@
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitreports/events/event_codes.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 
 namespace {
@@ -67,30 +66,6 @@ std::vector<PluginTempStatus> StatusTable(const Readings& readings) {
     return table;
 }
 
-void HandleProbeTemperature(int track, const UnitMessageView& block) {
-    const double degrees = block.i16(kEntries) / 10.0;
-    Store(track, block.u32(kTime), {{.value = degrees}}, block.u8(kCount));
-    ReportTemperatureValueToDb(track, block.u32(kTime), degrees, "");
-}
-
-void HandleSensorTemperatures(int track, const UnitMessageView& block) {
-    const Readings readings = ReadEntries(block, 2);
-    if (readings.empty()) return;
-    Store(track, block.u32(kTime), readings, kShowAllReadings);
-    std::vector<double> degrees;
-    for (const TemperatureReading& reading : readings) degrees.push_back(reading.value);
-    ReportTemperatureToDb(track, block.u32(kTime), degrees, "");
-    if (IsTrack(track)) ShowTempStatus(track, StatusTable(readings));
-}
-
-void HandleTempHumidityBlock(int track, const UnitMessageView& block) {
-    const Readings readings = ReadEntries(block, 4);
-    if (readings.empty()) return;
-    Store(track, block.u32(kTime), readings, kShowAllReadings);
-    SendToUnit(track, BlankUnitMessage(kLoadedPositionType));
-    ShowTempHumiStatus(track, StatusTable(readings));
-}
-
 // 10 the number of the log; 12 a word with the count of records in bits 0 to 5 and of sensors in bits 7 to 10; 14 the
 // records: a time, and i16 tenths for each sensor.
 void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
@@ -124,10 +99,31 @@ const std::string& SensorName(int track, int sensor) {
     return own.empty() ? gTemperatureNames[sensor] : own;
 }
 
+void HandleProbeTemperature(int track, const UnitMessageView& block) {
+    const double degrees = block.i16(kEntries) / 10.0;
+    Store(track, block.u32(kTime), {{.value = degrees}}, block.u8(kCount));
+    ReportTemperatureValueToDb(track, block.u32(kTime), degrees, "");
+}
+
+void HandleSensorTemperatures(int track, const UnitMessageView& block) {
+    const Readings readings = ReadEntries(block, 2);
+    if (readings.empty()) return;
+    Store(track, block.u32(kTime), readings, kShowAllReadings);
+    std::vector<double> degrees;
+    for (const TemperatureReading& reading : readings) degrees.push_back(reading.value);
+    ReportTemperatureToDb(track, block.u32(kTime), degrees, "");
+    if (IsTrack(track)) ShowTempStatus(track, StatusTable(readings));
+}
+
+void HandleTempHumidityBlock(int track, const UnitMessageView& block) {
+    const Readings readings = ReadEntries(block, 4);
+    if (readings.empty()) return;
+    Store(track, block.u32(kTime), readings, kShowAllReadings);
+    SendToUnit(track, BlankUnitMessage(kLoadedPositionType));
+    ShowTempHumiStatus(track, StatusTable(readings));
+}
+
 void RegisterTemperatureReports() {
-    SetPositionSubtypeHandler(0, HandleProbeTemperature);
-    SetPositionSubtypeHandler(1, HandleSensorTemperatures);
-    SetPositionSubtypeHandler(2, HandleTempHumidityBlock);
     SetUnitMessageHandler(kTemperatureLogType, 14, HandleTemperatureLogReport);
     RegisterUnitDialog({.name = kLogWindow, .open = [](HWND window, int) { AlignColumnsToHeads(window, kLogList); }});
 }

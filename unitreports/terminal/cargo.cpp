@@ -15,9 +15,6 @@ namespace {
 constexpr std::pair<std::string_view, int32_t> kCargoStates[] = {
     {"EM", 100}, {"LD", 101}, {"LT", 102}, {"LR", 103}, {"LH", 103}};
 
-// The trailer's id is the third of the fields that stars part.
-constexpr char kPlainId[] = "%ld", kListedId[] = "%*[^*]*%*[^*]*%ld";
-
 void ShowInLineColumn(int track, int32_t number) {
     gTrackActivity[track].lineName = std::to_string(number);
     InvalidateTrackList();
@@ -73,10 +70,12 @@ void Unhook(const RelayText& relay, TrailerRecord& trailer) {
     InvalidateTrackList();
 }
 
-// The plug-ins also hear of a trailer that the organisation does not know.
-void ChangeTrailer(const RelayText& relay, std::string_view rest, const char* format, bool hooked) {
+// In some texts the trailer's id is the third of the fields that stars part. The plug-ins also hear of a trailer that
+// the organisation does not know.
+void ChangeTrailer(const RelayText& relay, std::string_view rest, bool hooked) {
+    const bool inFields = relay.text.find(hooked ? "RQD,Hooked," : "RQD,Unhooked,") != std::string::npos;
     int32_t id = 0;
-    if (Scan(rest, format, id) != 1) return;
+    if (Scan(rest, inFields ? "%*[^*]*%*[^*]*%ld" : "%ld", id) != 1) return;
     SendToPlugins(Format("Trailer %s:%s,%ld", hooked ? "Hooked" : "Unhooked", relay.vehicle, id));
     TrailerRecord* trailer = FindTrailer(id, &TrailerRecord::id);
     if (trailer && IsTrack(relay.track) && TakeAsLatestAboutTrailer(relay, *trailer))
@@ -115,19 +114,11 @@ void TakeDistribution(const RelayText& relay, std::string_view rest) {
 }
 
 void HookTrailer(const RelayText& relay, std::string_view rest) {
-    ChangeTrailer(relay, rest, kPlainId, true);
-}
-
-void HookListedTrailer(const RelayText& relay, std::string_view rest) {
-    ChangeTrailer(relay, rest, kListedId, true);
+    ChangeTrailer(relay, rest, true);
 }
 
 void UnhookTrailer(const RelayText& relay, std::string_view rest) {
-    ChangeTrailer(relay, rest, kPlainId, false);
-}
-
-void UnhookListedTrailer(const RelayText& relay, std::string_view rest) {
-    ChangeTrailer(relay, rest, kListedId, false);
+    ChangeTrailer(relay, rest, false);
 }
 
 // "1,<id>" while it tows, "0" when it does not; the unit repeats both.
