@@ -112,6 +112,8 @@ void DrawRow(const DRAWITEMSTRUCT& item) {
         DrawBoldRow(item);
 }
 
+constexpr DLGPROC RouteLinesDlgProc = RowsDialogProc<FillDialog, HandleCommand, 0, DrawRow>;
+
 }  // namespace
 
 void FillClusterCombo(HWND combo, int cluster) {
@@ -126,7 +128,7 @@ void FillClusterCombo(HWND combo, int cluster) {
 }
 
 void ShowRouteLinesDialog(HWND diagram) {
-    const INT_PTR button = DialogBoxParam("ROUTELINES", diagram, RowsDialogProc<FillDialog, HandleCommand, 0, DrawRow>);
+    const INT_PTR button = DialogBoxParam("ROUTELINES", diagram, RouteLinesDlgProc);
     if (button != IDOK && button != kReload) return;
     if (button == kReload) CloseLineDiagram();
     if (IsRouteOperator()) HandleRouteUpdated();
