@@ -106,10 +106,7 @@ void DrawLine(const DRAWITEMSTRUCT& item) {
 }
 
 void DrawRow(const DRAWITEMSTRUCT& item) {
-    if (item.CtlID == kLineList)
-        DrawLine(item);
-    else
-        DrawBoldRow(item);
+    item.CtlID == kLineList ? DrawLine(item) : DrawBoldRow(item);
 }
 
 constexpr DLGPROC RouteLinesDlgProc = RowsDialogProc<FillDialog, HandleCommand, 0, DrawRow>;
