@@ -392,6 +392,7 @@ struct TrackActivity {
     uint8_t shapesAcked = 0;
     uint16_t pointsTotal = 0;
     uint16_t pointsAcked = 0;
+    uint8_t routePartsAcked = 0;
     std::vector<EntityDownloadEntry> entityDownloadList;
 
     // Driver and load

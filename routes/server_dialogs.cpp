@@ -62,6 +62,8 @@ void HandleFetching(HWND dialog, int id, int) {
     if (id == IDCANCEL || (id == IDOK && ForEachChosenFile(dialog, RequestServerFile))) EndDialog(dialog, 0);
 }
 
+constexpr DLGPROC ListRouteFilesProc = RowsDialogProc<OpenFetching, HandleFetching>;
+
 void Upload(const std::string& file) {
     QueueFileUploadAs(file, "");
 }
@@ -88,7 +90,7 @@ INT_PTR ListBusLinesProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 }  // namespace
 
 void RegisterServerDialogs() {
-    RegisterDialog("FETCHRTE", RowsDialogProc<OpenFetching, HandleFetching>);
+    RegisterDialog("FETCHRTE", ListRouteFilesProc);
     RegisterDialog("SENDRTE", ListBusLinesProc);
     for (const char* file : {kAllLinesFile, kShownLinesFile}) SetServerFileReader(file, ListRoutesOfLines);
 }

@@ -146,6 +146,8 @@ void Open(HWND dialog, LPARAM) {
     FillRows(dialog);
 }
 
+constexpr DLGPROC ShowAllRoutesDlgProc = RowsDialogProc<Open, HandleCommand, 0, DrawRow>;
+
 void SwitchSelectedRoutes() {
     const bool on = ToggleOption(gSelectedRoutesOn, kCmdShowSelectedRoutes);
     EnableCommand(kCmdSelectRoutes, on);
@@ -168,7 +170,7 @@ void ToggleSelectedRoutes() {
 }  // namespace
 
 void RegisterShownRoutes() {
-    RegisterDialog(kTemplate, RowsDialogProc<Open, HandleCommand, 0, DrawRow>);
+    RegisterDialog(kTemplate, ShowAllRoutesDlgProc);
     SetCommand(kCmdShowSelectedRoutes, ToggleSelectedRoutes);
     SetPaintLayer(Layer::SelectedRoutes, DrawSelectedRoutes);
     WhenOperatorChanges([] {

@@ -28,6 +28,10 @@ namespace {
 constexpr char kWindowTitle[] = "Kelvo - Microsoft Visual FoxPro";
 constexpr int kActivateAllButton = 1063;
 
+bool SendCompanionLogin() {
+    return DdeExecute(ConnectCompanionDb(true), Format("PASSWORD %s, %s, %d", gUserName, gUserPassword, gUserLevel));
+}
+
 enum : int {
     kVehicleDriver = 110,
     kVehicleAtMark = 115,
@@ -264,7 +268,7 @@ void CompanionDbConnected() {
     RedrawMap();
     SetActiveWindow(gMainWindow);
 
-    DdeExecute(ConnectCompanionDb(true), Format("PASSWORD %s, %s, %d", gUserName, gUserPassword, gUserLevel));
+    SendCompanionLogin();
     SendDateFormatToCompanionDb(gDateLetter);
     SendSwitchText();
     if (gAutoActivateUnits == kOptionOn) {

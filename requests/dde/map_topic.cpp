@@ -90,7 +90,7 @@ INT_PTR PokeLocDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 }
 
 // The text is the program's service name, and perhaps a radius in miles.
-void PokeLoc(Text rest) {
+void ShowPokeLocDialog(Text rest) {
     HWND caller = GetActiveWindow();
     BringUpMainWindow();
     DestroyWindow(FindDialog("PokeLoc"));
@@ -114,7 +114,7 @@ constexpr MapCommand kCommands[] = {
     {"ReturnMap", 10, [](Text rest) { ReturnCompanionCommand(rest.c_str()[0]); }},
     {"Repaint", kNothingFollows, [](Text) { RedrawMap(); }},
     {"Iconize", kNothingFollows, [](Text) { ShowWindow(gMainWindow, SW_MINIMIZE); }},
-    {"PokeLo", 8, PokeLoc},
+    {"PokeLo", 8, ShowPokeLocDialog},
     {"MoveMap", 7, MoveMap},
     {"ShowMe", 6, [](Text) { MoveWindow(gCompanionWindow, 60, 200, 200, 200); }},
     {"Remove", 6, [](Text) { MoveWindow(gCompanionWindow, 2500, 60, 200, 225); }},

@@ -59,6 +59,8 @@ template <auto Field, auto Value>
 int32_t PluginSet(PluginModule module) {
     return ChangeRecord(module, [](PluginRecord& plugin) { plugin.*Field = Value; });
 }
+constexpr auto PluginUnregisterDraw = PluginSet<&PluginRecord::draw, nullptr>;
+constexpr auto PluginUnregisterContextInfo = PluginSet<&PluginRecord::contextInfo, nullptr>;
 
 void PluginRegisterContextInfo(PluginModule module) {
     ChangeRecord(module, [](PluginRecord& plugin) { plugin.contextInfo = PLUGIN_EXPORT(plugin, ContextInfo); });
@@ -166,9 +168,9 @@ const PluginHost kPluginHost = {
     .ShowPoint = PluginShowPoint,
     .SendRelayText = PluginSendRelayText,
     .RegisterDraw = PluginRegisterDraw,
-    .UnregisterDraw = PluginSet<&PluginRecord::draw, nullptr>,
+    .UnregisterDraw = PluginUnregisterDraw,
     .RegisterContextInfo = PluginRegisterContextInfo,
-    .UnregisterContextInfo = PluginSet<&PluginRecord::contextInfo, nullptr>,
+    .UnregisterContextInfo = PluginUnregisterContextInfo,
     .InvalidateMap = PluginInvalidateMap,
     .GeoToScreen = PluginGeoToScreen,
     .ScreenToGeo = PluginScreenToGeo,

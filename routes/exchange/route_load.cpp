@@ -171,6 +171,11 @@ void HandleCheckPointsEditReply(int, const UnitMessageView& answer, int track) {
                                    DateAndTimeText(ToLocalClock(serial))));
 }
 
+void LoadRouteForUnit(int track, uint32_t serial) {
+    if (const RouteSendState* state = FindSendState(track, serial); state && state->stopsDone == 0)
+        QueueNextBlock(track, *state, BusStopsBlock, 0);
+}
+
 }  // namespace
 
 void StartSendNewRoute(int track, const std::string& name) {
@@ -236,9 +241,8 @@ bool HandleRouteEntityReply(int, const UnitMessageView& reply, int track) {
     pattern[kKind] = kRouteEntity;
     if (DequeueAnsweredCommand(reply.type(), pattern, track)) {
         NoteAnswer(track);
-        const RouteSendState* state = FindSendState(track, reply.u32(kEntitySerial));
-        if (kind == kRouteWithStopsEntity && reply.type() == kRegionDefinedType && state && state->stopsDone == 0)
-            QueueNextBlock(track, *state, BusStopsBlock, 0);
+        if (kind == kRouteWithStopsEntity && reply.type() == kRegionDefinedType)
+            LoadRouteForUnit(track, reply.u32(kEntitySerial));
     }
     SetUnitRouteListRow(track);
     return true;

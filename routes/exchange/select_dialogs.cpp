@@ -105,6 +105,8 @@ void HandleSelectionCommand(HWND dialog, int id, int) {
     if (id == IDCANCEL) DestroyWindow(dialog);
 }
 
+constexpr DLGPROC SelectRouteSelectionDlgProc = RowsDialogProc<FillSelection, HandleSelectionCommand>;
+
 void HandleRouteCommand(HWND dialog, int id, int code) {
     const std::string route =
         GetItemText(GetDlgItem(dialog, kRouteCombo), int(SendDlgItemMessage(dialog, kRouteCombo, CB_GETCURSEL)));
@@ -121,6 +123,8 @@ void FillRoutes(HWND dialog, LPARAM track) {
     SendDlgItemMessage(dialog, kRouteCombo, CB_SETCURSEL, 0);
 }
 
+constexpr DLGPROC SelectRouteDlgProc = RowsDialogProc<FillRoutes, HandleRouteCommand>;
+
 }  // namespace
 
 void ShowSelectRouteDialog(int track) {
@@ -133,10 +137,9 @@ void ShowSelectRouteSelection(HWND owner, int track, const std::string& name) {
     if (!CanUnitsKnow(name)) return;
     DestroyWindow(FindDialog("SELECTROUTESELECTION"));
     gDraft = {track, name, route};
-    ShowWindow(CreateDialogParam("SELECTROUTESELECTION", owner, RowsDialogProc<FillSelection, HandleSelectionCommand>),
-               SW_SHOW);
+    ShowWindow(CreateDialogParam("SELECTROUTESELECTION", owner, SelectRouteSelectionDlgProc), SW_SHOW);
 }
 
 void RegisterRouteChoice() {
-    RegisterDialog("SELECTROUTE", RowsDialogProc<FillRoutes, HandleRouteCommand>);
+    RegisterDialog("SELECTROUTE", SelectRouteDlgProc);
 }

@@ -91,6 +91,8 @@ void Open(HWND dialog, LPARAM track) {
     EnableDlgItem(dialog, kShow, false);
 }
 
+constexpr DLGPROC RouteSelectionListDlgProc = RowsDialogProc<Open, HandleCommand, kList>;
+
 }  // namespace
 
 void ShowRouteSelectionList(int track) {
@@ -109,6 +111,6 @@ void RemoveListedSelection(int track, const RouteSelection& deleted) {
 }
 
 void RegisterSelectionList() {
-    RegisterDialog(kTemplate, RowsDialogProc<Open, HandleCommand, kList>);
+    RegisterDialog(kTemplate, RouteSelectionListDlgProc);
     SetUnitMessageHandler(kSelectionListType, kPageBytes, ShowDailyRouteTimes);
 }

@@ -84,13 +84,14 @@ void FillDialog(HWND dialog, LPARAM) {
     FillProgress(dialog);
 }
 
+constexpr DLGPROC SelectRouteListDlgProc = RowsDialogProc<FillDialog, HandleCommand, 0, DrawProgressRow>;
+
 }  // namespace
 
 void ShowUnitRouteListDialog(HWND owner) {
     if (ActiveUnits().empty()) return PostIncomingMessage("There are no active ZPU tracks", MB_OK);
     const HWND open = FindDialog(kTemplate);
-    const DLGPROC procedure = RowsDialogProc<FillDialog, HandleCommand, 0, DrawProgressRow>;
-    ShowWindow(open ? open : CreateDialogParam(kTemplate, owner, procedure), SW_SHOW);
+    ShowWindow(open ? open : CreateDialogParam(kTemplate, owner, SelectRouteListDlgProc), SW_SHOW);
 }
 
 void SetUnitRouteListRow(int track) {

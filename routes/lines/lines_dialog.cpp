@@ -106,11 +106,10 @@ void DrawLine(const DRAWITEMSTRUCT& item) {
 }
 
 void DrawRow(const DRAWITEMSTRUCT& item) {
-    if (item.CtlID == kLineList)
-        DrawLine(item);
-    else
-        DrawBoldRow(item);
+    item.CtlID == kLineList ? DrawLine(item) : DrawBoldRow(item);
 }
+
+constexpr DLGPROC RouteLinesDlgProc = RowsDialogProc<FillDialog, HandleCommand, 0, DrawRow>;
 
 }  // namespace
 
@@ -126,7 +125,7 @@ void FillClusterCombo(HWND combo, int cluster) {
 }
 
 void ShowRouteLinesDialog(HWND diagram) {
-    const INT_PTR button = DialogBoxParam("ROUTELINES", diagram, RowsDialogProc<FillDialog, HandleCommand, 0, DrawRow>);
+    const INT_PTR button = DialogBoxParam("ROUTELINES", diagram, RouteLinesDlgProc);
     if (button != IDOK && button != kReload) return;
     if (button == kReload) CloseLineDiagram();
     if (IsRouteOperator()) HandleRouteUpdated();

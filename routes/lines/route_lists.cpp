@@ -62,6 +62,8 @@ void HandleRunCommand(HWND dialog, int id, int code) {
     if (id == IDCANCEL) DestroyWindow(dialog);
 }
 
+constexpr DLGPROC RouteScheduleDlgProc = RowsDialogProc<FillRuns, HandleRunCommand, kList, DrawRunRow>;
+
 // Looked up at each use: the lines may have been loaded anew.
 std::span<LineStopRecord> ListedStops() {
     LineDirection* way = FindLineDirection(gListedRoute);
@@ -100,12 +102,13 @@ void FillStops(HWND dialog, LPARAM) {
     for (size_t i = 0; i < stops.size(); ++i) AddListRow(dialog, kList, StopRowText(stops[i], i), LPARAM(i));
 }
 
+constexpr DLGPROC RouteStopListDlgProc = RowsDialogProc<FillStops, HandleStopCommand, kList>;
+
 }  // namespace
 
 void ShowRouteSchedule(HWND diagram, const std::string& route) {
     DestroyWindow(FindDialog("ROUTESCHEDULE"));
-    const DLGPROC procedure = RowsDialogProc<FillRuns, HandleRunCommand, kList, DrawRunRow>;
-    ShowWindow(CreateDialogParam("ROUTESCHEDULE", diagram, procedure, &route), SW_SHOW);
+    ShowWindow(CreateDialogParam("ROUTESCHEDULE", diagram, RouteScheduleDlgProc, &route), SW_SHOW);
 }
 
 void ShowRouteStopList(HWND diagram, const std::string& route) {
@@ -113,7 +116,7 @@ void ShowRouteStopList(HWND diagram, const std::string& route) {
     if (!list || route != gListedRoute) {
         DestroyWindow(list);
         gListedRoute = route;
-        list = CreateDialogParam("ROUTESTOPLIST", diagram, RowsDialogProc<FillStops, HandleStopCommand, kList>);
+        list = CreateDialogParam("ROUTESTOPLIST", diagram, RouteStopListDlgProc);
     }
     ShowWindow(list, SW_SHOW);
 }

@@ -64,12 +64,6 @@ Destination LastStopOf(const LineDirection& way) {
     return DestinationOf({name.substr(0, slash), slash == name.npos ? "" : name.substr(slash + 1)});
 }
 
-void LogNumbered(HWND log, const std::string& line) {
-    if (!log) return;
-    AppendLogLine(log, Format("\r\n%u:", ++gLogCounter));
-    AppendLogLine(log, line + "\r\n");
-}
-
 // Returns the line for the clients; empty when nothing was sent.
 std::string SendToSign(const std::string& lineName, const std::string& stop) {
     const int sign = FindTrackByName(stop, kGatewayTrack);
@@ -97,7 +91,10 @@ std::string SendToSign(const std::string& lineName, const std::string& stop) {
 
     const std::string route = line.NameOf(soonest.direction);
     const std::string entry = Format("%s,BusStop,RouteInfo,%s,%s,%s", route, line.displayName, stop, arrival);
-    LogNumbered(TrackLogWindow(sign), entry);
+    if (const HWND log = TrackLogWindow(sign)) {
+        AppendLogLine(log, Format("\r\n%u:", ++gLogCounter));
+        AppendLogLine(log, entry + "\r\n");
+    }
     AppendTextLine("vorplax.txt", SlashedTimeStamp() + ' ' + entry);
     return DbLine("$BusStopInfo,%s,%s,%s,%s", stop, line.displayName, arrival, route);
 }

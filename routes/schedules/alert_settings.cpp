@@ -55,8 +55,10 @@ void HandleCommand(HWND dialog, int id, int) {
     if (id == IDOK || id == IDCANCEL) EndDialog(dialog, id);
 }
 
+constexpr DLGPROC RouteAlertsDlgProc = RowsDialogProc<FillDialog, HandleCommand>;
+
 }  // namespace
 
 void ShowRouteAlertsDialog(HWND owner) {
-    DialogBoxParam("ROUTEALERTS", owner, RowsDialogProc<FillDialog, HandleCommand>);
+    DialogBoxParam("ROUTEALERTS", owner, RouteAlertsDlgProc);
 }

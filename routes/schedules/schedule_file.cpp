@@ -67,6 +67,25 @@ void AddRun(int track, std::string_view route, int64_t localTime, const char* ex
                     HourAndMinute(localTime + (way ? way->plannedSeconds : 0))));
 }
 
+std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
+    const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
+    if (!lines) return {};
+    std::vector<ScheduledRun> runs;
+    for (size_t i = 0; i < lines->size(); ++i) {
+        const std::string& line = (*lines)[i];
+        if (IsToday(line) || (i > 0 && line.empty())) continue;
+        if (i == 0 || line.find(':') == line.npos) {
+            if (!IsDate(line)) ReportDamage(path, i);
+            break;
+        }
+        if (std::optional<ScheduledRun> run = ParseScheduledRun(line))
+            runs.push_back(std::move(*run));
+        else
+            ReportDamage(path, i);
+    }
+    return runs;
+}
+
 }  // namespace
 
 int64_t ScheduledRun::Start() const {
@@ -111,29 +130,6 @@ std::optional<ScheduledRun> ParseScheduledRun(const std::string& line) {
     run.text = line;
     return run;
 }
-
-namespace {
-
-std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
-    const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
-    if (!lines) return {};
-    std::vector<ScheduledRun> runs;
-    for (size_t i = 0; i < lines->size(); ++i) {
-        const std::string& line = (*lines)[i];
-        if (IsToday(line) || (i > 0 && line.empty())) continue;
-        if (i == 0 || line.find(':') == line.npos) {
-            if (!IsDate(line)) ReportDamage(path, i);
-            break;
-        }
-        if (std::optional<ScheduledRun> run = ParseScheduledRun(line))
-            runs.push_back(std::move(*run));
-        else
-            ReportDamage(path, i);
-    }
-    return runs;
-}
-
-}  // namespace
 
 std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route, const char* extension) {
     const bool ofReturn = DirectionOfLine(route) == kReturn;
