@@ -33,7 +33,6 @@
 #include "platform/window.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/file.h"
 #include "shell/settings/record.h"
 #include "shell/startup/message_loop.h"
 #include "shell/ui/long_work.h"
@@ -105,16 +104,13 @@ void SaveWork() {
 }
 
 // A busy server keeps sending, and its first packet to a closed socket would make the system drop what has not left.
-bool IsStillSending() {
-    return AreUploadsWaiting() || HasQueuedSocketData(gGatewaySocket) || HasUnsentBytes(gGatewaySocket);
-}
-
 void WaitUntilAllIsSent() {
     ServeMessagesWhile([] {
         ExchangeTick();
         UploadTick();
         FlushGatewaySocket();
-        return gGatewayLoggedIn && IsStillSending();
+        return gGatewayLoggedIn &&
+               (AreUploadsWaiting() || HasQueuedSocketData(gGatewaySocket) || HasUnsentBytes(gGatewaySocket));
     });
 }
 
@@ -192,7 +188,6 @@ void ShowLoginInMenu() {
     EnableCommand(kCmdConnect, !gGatewayLoggedIn);
     EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
     EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
-    CheckCommand(kCmdOrganisationAlerts, false);
 }
 
 void ServeMessagesWhile(const std::function<bool()>& busy) {

@@ -9,6 +9,7 @@
 #include "platform/draw.h"
 #include "platform/resource.h"
 #include "routes/lines/bus_lines.h"
+#include "routes/list_rows.h"
 #include "routes/register.h"
 #include "routes/route_file.h"
 #include "shell/ui/field_helpers.h"
@@ -52,16 +53,13 @@ bool ForEachChosenFile(HWND dialog, void (*act)(const std::string& file)) {
     return !routes.empty();
 }
 
-INT_PTR ListRouteFilesProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
-    if (message == WM_INITDIALOG) {
-        ListRoutesOfLines();
-        if (!IsRouteOperator()) RequestBusLineFiles();
-        return TRUE;
-    }
-    if (message != WM_COMMAND) return FALSE;
-    if (LOWORD(wParam) == IDCANCEL || (LOWORD(wParam) == IDOK && ForEachChosenFile(dialog, RequestServerFile)))
-        EndDialog(dialog, 0);
-    return TRUE;
+void OpenFetching(HWND, LPARAM) {
+    ListRoutesOfLines();
+    if (!IsRouteOperator()) RequestBusLineFiles();
+}
+
+void HandleFetching(HWND dialog, int id, int) {
+    if (id == IDCANCEL || (id == IDOK && ForEachChosenFile(dialog, RequestServerFile))) EndDialog(dialog, 0);
 }
 
 void Upload(const std::string& file) {
@@ -90,7 +88,7 @@ INT_PTR ListBusLinesProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 }  // namespace
 
 void RegisterServerDialogs() {
-    RegisterDialog("FETCHRTE", ListRouteFilesProc);
+    RegisterDialog("FETCHRTE", RowsDialogProc<OpenFetching, HandleFetching>);
     RegisterDialog("SENDRTE", ListBusLinesProc);
     for (const char* file : {kAllLinesFile, kShownLinesFile}) SetServerFileReader(file, ListRoutesOfLines);
 }

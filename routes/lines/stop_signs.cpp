@@ -112,10 +112,6 @@ struct StopEntry {
     int direction;
 };
 
-auto OrderOf(const StopEntry& entry) {
-    return std::tie(entry.directionKey, entry.stop->number, entry.minutes);
-}
-
 void AddEntries(std::vector<StopEntry>& entries, const BusLineRecord& line) {
     for (const int direction : DirectionsOf(line.name)) {
         for (const LineStopRecord& stop : line.Direction(direction).stops) {
@@ -152,7 +148,7 @@ std::string BusFields(const StopEntry& entry) {
 // Lines "<route>,<name>^<name>^<name>"; a line to the clients has room for two names.
 std::map<std::string, Destination> ReadDestinationNames() {
     std::map<std::string, Destination> names;
-    for (const std::string& line : ReadTextLines("lineDestName.txt").value_or(std::vector<std::string>()))
+    for (const std::string& line : LinesOf("lineDestName.txt"))
         if (const size_t comma = line.find(','); comma != line.npos && comma + 1 < line.size())
             names.emplace(line.substr(0, comma), DestinationOf(SplitFields(line.substr(comma + 1), '^')));
     return names;
@@ -162,7 +158,9 @@ class StopReport {
 public:
     // The entries of lines that passengers take for one.
     void AddGroup(std::vector<StopEntry>& entries) {
-        std::ranges::stable_sort(entries, {}, OrderOf);
+        std::ranges::stable_sort(entries, {}, [](const StopEntry& entry) {
+            return std::tie(entry.directionKey, entry.stop->number, entry.minutes);
+        });
         for (size_t first = 0, end = 0; first < entries.size(); first = end) {
             while (end < entries.size() && entries[end].directionKey == entries[first].directionKey &&
                    entries[end].stop->number == entries[first].stop->number)

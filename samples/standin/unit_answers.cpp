@@ -97,14 +97,15 @@ std::string AnswerRelayText(std::string_view command) {
     return answer;
 }
 
-// No input is on.
-std::string InputStatusReport(const UnitFix& fix, bool engineLocked) {
-    std::string report = Message(kInputStatusType, 42);
-    report[11] = engineLocked ? 4 : 0;
-    Put(report, 14, fix.time);
-    Put(report, 18, fix.latitude);
-    Put(report, 22, fix.longitude);
-    Put(report, 34, fix.speed / 3.6);
+// No input is on. The larger models have two more bytes of inputs.
+std::string InputStatusReport(const UnitState& unit) {
+    std::string report = Message(kInputStatusType, 42 + 2 * unit.settings.model);
+    const size_t tail = report.size() - 28;
+    report[unit.settings.model == 0 ? 11 : 13] = unit.engineLocked ? 4 : 0;
+    Put(report, tail, unit.fix.time);
+    Put(report, tail + 4, unit.fix.latitude);
+    Put(report, tail + 8, unit.fix.longitude);
+    Put(report, tail + 20, unit.fix.speed / 3.6);
     return report;
 }
 
@@ -139,7 +140,7 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
             if (row.type == type && rowLength == length) return AnswerByRow(row, command);
 
     if (type == kAskPositionType && length == kBody) return UnitPositionReport(unit.fix);
-    if (type == kInputStatusType && length == kBody) return InputStatusReport(unit.fix, unit.engineLocked);
+    if (type == kInputStatusType && length == kBody) return InputStatusReport(unit);
     if (type == kFreeTextType && length > 20 && (length - 20) % 38 == 0)  // a text of several lines
         return AnswerByRow({type, {}, kFreeTextAckType, 12, {kNumber}}, command);
     if (type == kTicketType && length >= 28 && (length - 28) % 38 == 0)

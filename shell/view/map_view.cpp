@@ -44,14 +44,14 @@ void InvalidateCross() {
     InvalidateRect(gMainWindow, &cross, false);
 }
 
-GeoPoint ViewCentre() {
-    return MapPointAt({gViewWidth / 2, gViewHeight / 2});
+void MoveCross(GeoPoint place) {
+    InvalidateCross();
+    gShownPlace = {std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit), place.lon};
+    ShowMarkCross();
 }
 
-void CentreReferenceView(int32_t lat, int32_t lon) {
-    if (!gReferenceWindow) return;
-    SetViewScaleMetres(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, lat, lon);
-    RedrawReferenceMap();
+GeoPoint ViewCentre() {
+    return MapPointAt({gViewWidth / 2, gViewHeight / 2});
 }
 
 void StartZoomTool(const char* cursor) {
@@ -113,7 +113,7 @@ void RecentreMap(int32_t lat, int32_t lon) {
     }
     RedrawBaseMap();
     ShowMarkedPlace();
-    if (!gRefMapFollows) CentreReferenceView(lat, lon);
+    if (!gRefMapFollows) SetReferenceView(lat, lon);
     InvalidateRect(gReferenceWindow, nullptr, false);  // the frame of the main map moves in any case
     RunStep(ViewStep::EnableTrackActionButtons);
     UpdateWindow(gMainWindow);
@@ -141,7 +141,7 @@ void RecentreOnCross() {
 }
 
 void RecentreReferenceMap(int32_t lat, int32_t lon) {
-    if (gRefMapFollows) CentreReferenceView(lat, lon);
+    if (gRefMapFollows) SetReferenceView(lat, lon);
 }
 
 void RedrawBothMaps() {
@@ -150,11 +150,8 @@ void RedrawBothMaps() {
 }
 
 bool PointOut(GeoPoint place) {
-    place.lat = std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit);
-    const bool moves = !IsInView(MapPixelOf(place.lat, place.lon));
-    InvalidateCross();
-    gShownPlace = place;
-    ShowMarkCross();
+    MoveCross(place);
+    const bool moves = !IsInView(CrossPixel());
     moves ? RecentreOnCross() : ShowMarkedPlace();
     return moves;
 }
@@ -164,14 +161,14 @@ void PointOutInMiddle(GeoPoint place) {
 }
 
 void PointOutBesideWindows(GeoPoint place) {
-    const POINT middle{gViewWidth / 2, gViewHeight / 2}, free = FreeMiddleOfMap();
-    if (PointOut(place) && free == middle) return;
-    const POINT pixel = MapPixelOf(place.lat, place.lon);
-    RecentreMapOnPixel({pixel.x + middle.x - free.x, pixel.y + middle.y - free.y});
+    MoveCross(place);
+    SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, place.lat, place.lon);
+    const POINT pixel = CrossPixel(), free = FreeMiddleOfMap();
+    RecentreMapOnPixel({pixel.x + gViewWidth / 2 - free.x, pixel.y + gViewHeight / 2 - free.y});
 }
 
 void PointOutZoomed(GeoPoint centre, double width) {
-    gShownPlace = {std::clamp(centre.lat, -kViewLatitudeLimit, kViewLatitudeLimit), centre.lon};
+    MoveCross(centre);
     ZoomMapTo(width);
     ShowMarkedPlace();
 }

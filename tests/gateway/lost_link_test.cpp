@@ -28,6 +28,8 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
+#include "shell/view/reference_map.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/link_loss.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
@@ -89,6 +91,12 @@ protected:
     AlertRegion region;
     std::set<std::pair<std::string, std::string>> commands;
 };
+
+// Without the passing note below them.
+std::string TakeFailures() {
+    const std::string note = TakeNote();
+    return note.substr(0, note.rfind('\n'));
+}
 
 Texts CrossingLines() {
     return ItemTexts(FindDialog("TRACKALERT"), 402);
@@ -169,7 +177,7 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
     EXPECT_EQ(SelectedTrack(), Live("Truck1"));
     EXPECT_FALSE(gTrackActivity[Live("Truck1")].IsActive());
     ASSERT_TRUE(gMessageOutWindow);
-    EXPECT_EQ(std::pair(gMessageOutTrack, GetDlgItemText(gMessageOutWindow, 221)),
+    EXPECT_EQ(std::pair(TrackOfUnitWindow(gMessageOutWindow), GetDlgItemText(gMessageOutWindow, 221)),
               std::pair(Live("Car2"), std::string("Half a t")));
     EXPECT_TRUE(gTickets.size() == 1 && gTickets[0].track == Live("Car1"));
     EXPECT_EQ(gTrackActivity[Live("Car1")].openTasks, 1);
@@ -202,7 +210,7 @@ TEST_F(LostLink, DoesNotLockAnEngineHoursAfterTheOrder) {
     Lose();
     AdvanceClock(3'600'000);
     ASSERT_TRUE(TickUntil(IsLoginComplete));
-    EXPECT_TRUE(TickUntil([] { return TakeNote() == "Car1 has not acknowledged the engine lock"; }));
+    EXPECT_TRUE(TickUntil([] { return TakeNote().starts_with("Car1 has not acknowledged the engine lock"); }));
     RunFor(10'000, 500);
     EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
 }
@@ -224,6 +232,7 @@ TEST_F(LostLink, HoldsBackTheOrdersThatAreGivenMeanwhile) {
     };
     Lose();
     order();
+    TakeNote();
     EXPECT_FALSE(SendNow(Live("Car2"), BlankUnitMessage(kAskConfigurationType)));
     EXPECT_EQ(TakeNote(), "You are not logged in.");
     ComeBack();
@@ -237,7 +246,7 @@ TEST_F(LostLink, HoldsBackTheOrdersThatAreGivenMeanwhile) {
     AdvanceClock(3'600'000);
     ASSERT_TRUE(TickUntil(IsLoginComplete));
     RunTicks(5);
-    EXPECT_EQ(TakeNote(),
+    EXPECT_EQ(TakeFailures(),
               "Car1 has not acknowledged the engine lock\nCar2 has not acknowledged the sound\n"
               "Truck1 has not acknowledged the text");
     RunFor(10'000, 500);
@@ -664,6 +673,22 @@ TEST_F(LostLink, LeavesTheOptionsThatWereChangedMeanwhile) {
     }
 }
 
+TEST_F(LostLink, MakesNoQuestionOfAWindowThatWasMovedMeanwhile) {
+    GiveCommand(kCmdReferenceMap);
+    Lose();
+    ComeBack();
+    ASSERT_TRUE(TickUntil([] { return !IsUnsent(kSettingsFile); }));
+    Lose();
+    MoveWindow(gReferenceWindow, 300, 200, 250, 180);
+    GiveCommand(kCmdReferenceMap);
+    const RECT place = gRefMapRect;
+    ComeBack();
+    EXPECT_EQ(gRefMapRect, place);
+    EXPECT_TRUE(TickUntil([] { return !IsUnsent(kSettingsFile); }));
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
+}
+
 TEST_F(LostLink, HoldsUpWhatWasWrittenToColleagues) {
     ReplaceFile("OrganizationTlbs", "dana,\r\nomer,\r\n");
     GiveCommand(kCmdGatewayTalk);
@@ -731,7 +756,7 @@ TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     order(true);
     program.Vehicle("Car2").name = "Sold";
     ComeBack();
-    EXPECT_EQ(TakeNote(), "Car2 has not acknowledged the engine lock") << "nothing else is lost with the vehicle";
+    EXPECT_EQ(TakeFailures(), "Car2 has not acknowledged the engine lock") << "nothing else is lost with the vehicle";
 
     program.Vehicle("Sold").name = "Car2";
     GiveCommand(kCmdDisconnect);

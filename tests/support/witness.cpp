@@ -8,14 +8,24 @@
 #include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/login_state.h"
+#include "model/track_tables.h"
 #include "model/unit_message.h"
 #include "model/unit_message_types.h"
 #include "platform/clock.h"
 #include "tests/support/windows.h"
+#include "unitcomm/messages/outputs.h"
 
 namespace {
 
 constexpr uint32_t kClockSeconds = 10, kPauseSeconds = 1800;
+
+void ExpectNoOldOrders() {
+    constexpr uint32_t kLongestWaitMs = 20 * 60'000;
+    for (int track = 0; track < gTrackCount; ++track)
+        for (const UnitMessageNode& order : gTrackActivity[track].messageQueue)
+            EXPECT_LT(GetTickCount() - order.givenAt, kLongestWaitMs)
+                << gTracks[track].name << " is still to get type " << int(order.message[0]);
+}
 
 }  // namespace
 
@@ -28,10 +38,15 @@ Witness::Witness(ProgramWithServer& program, int seed)
         if (obey_) obey_(vehicle, message);
         if (vehicle.silent || random_() % 8 == 0) late_.push_back({vehicle, std::string(message)});
     };
+    program.server.intercept = [this](std::string_view packet) {
+        return TypeOfPacket(packet) == PacketType::UnitMessage &&
+               outOfReach_.contains(program_.server.FindTrack(PacketBody(packet).Text(kNameField)));
+    };
 }
 
 Witness::~Witness() {
     program_.server.onUnitMessage = obey_;
+    program_.server.intercept = nullptr;
 }
 
 void Witness::RaiseAlarm(StandInTrack& vehicle) {
@@ -58,8 +73,35 @@ void Witness::KeepClocksTogether() {
 void Witness::ChangeUnits() {
     KeepClocksTogether();
     auto& vehicles = program_.server.Organisation().tracks;
-    vehicles[random_() % vehicles.size()].silent = random_() % 3 == 0;
+    StandInTrack& vehicle = vehicles[random_() % vehicles.size()];
+    vehicle.silent = random_() % 3 == 0;
+    if (random_() % 4 == 0) ExchangeUnit(vehicle);
+    if (random_() % 4 == 0) DriveOutOfReach(vehicle);
+    ComeBackIntoReach();
     ObeyLateOrders();
+}
+
+// For one with more or fewer inputs and outputs. It stays wired to the engine, and reports itself.
+void Witness::ExchangeUnit(StandInTrack& vehicle) {
+    UnitState& unit = vehicle.unit;
+    unit.settings = {};
+    unit.settings.model = random_() % std::size(kOutputModels);
+    unit.outputs &= kOutputModels[unit.settings.model].Mask();
+    program_.server.SendUnitMessage(vehicle, UnitAnswer(AsText(BlankUnitMessage(kOutputsType)), unit));
+}
+
+void Witness::DriveOutOfReach(StandInTrack& vehicle) {
+    if (vehicle.linkState != kLinkOnLine) return;
+    outOfReach_[&vehicle] = CurrentUnixTime() + 60 + random_() % 600;
+    program_.server.SetLinkState(vehicle, 1 + random_() % 4);  // it may not have noticed
+}
+
+void Witness::ComeBackIntoReach() {
+    std::erase_if(outOfReach_, [this](const auto& absence) {
+        const bool isOver = CurrentUnixTime() >= absence.second;
+        if (isOver) program_.server.SetLinkState(*absence.first, kLinkOnLine);
+        return isOver;
+    });
 }
 
 // Once more, for all that are repeated.
@@ -76,6 +118,7 @@ void Witness::CompareNotes() {
     for (uint32_t seconds = 0; seconds < kPauseSeconds; seconds += kClockSeconds) {
         RunFor(kClockSeconds * 1000, kClockSeconds * 1000);
         KeepClocksTogether();
+        ComeBackIntoReach();
     }
     if (other_.Ask("vehicles").empty()) other_.Ask("log-in");
     const auto rename = [&](const auto& give) { give(int(random_() % 5), kNames[random_() % std::size(kNames)]); };
@@ -85,6 +128,8 @@ void Witness::CompareNotes() {
     other_.Tell(Format("order %d %d", int(random_() % 2), int(random_() % 8)));
     if (gGatewayLoggedIn) OrderVehicle(random_() % 2, random_() % 8);
     other_.Answer();
+
+    if (gGatewayLoggedIn) ExpectNoOldOrders();
 
     for (StandInTrack& vehicle : server.Organisation().tracks) {
         UnitFix fix = vehicle.unit.fix;

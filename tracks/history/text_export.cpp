@@ -1,10 +1,11 @@
 // Writes a span as text while TEXTLOGSTATUS counts the records and lets the operator break off.
-#include "tracks/history/text_export.h"
+#include "tracks/history/reports.h"
 
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/readings.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/process.h"
@@ -12,18 +13,11 @@
 #include "shell/ui/long_work.h"
 #include "shell/view/file_choosers.h"
 #include "tracks/history/search.h"
-#include "tracks/status/readings.h"
 
 namespace {
 
 constexpr int kCountText = 1059;
 constexpr uint8_t kExportAddresses = 4;  // bit of gReplayDisplayFlags
-
-INT_PTR TextLogStatusDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
-    if (message != WM_COMMAND || LOWORD(wParam) != IDCANCEL) return FALSE;
-    DestroyWindow(dialog);
-    return TRUE;
-}
 
 std::string Line(const PositionFix& previous, const PositionFix& fix) {
     const bool timed = previous.time != 0 && fix.time > previous.time;
@@ -68,7 +62,7 @@ void ExportHistoryText(HWND owner, int track) {
     File text(name, FileMode::Create);
 
     ShowWaitCursor();
-    const HWND status = CreateDialogParam("TEXTLOGSTATUS", owner, TextLogStatusDlgProc);
+    const HWND status = CreateDialogParam("TEXTLOGSTATUS", owner, ProgressDialogProc);
     const bool written = text && WriteSpan(text, history, first, last, status);
     DestroyWindow(status);
     HideWaitCursor();

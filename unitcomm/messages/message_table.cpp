@@ -199,6 +199,15 @@ bool Holds(RowCondition condition, int port, int track) {
     return condition != kIfAwaited || (IsTrack(track) && AwaitedFrom(track).questions[kEngineType]);
 }
 
+UnitMessageRow& RowFor(uint8_t type, size_t length, RowCondition condition) {
+    assert(std::ranges::is_sorted(gRows, {}, &UnitMessageRow::type));
+    const std::span<UnitMessageRow> rows = RowsOfType(type);
+    const auto row = std::ranges::find_if(
+        rows, [&](const UnitMessageRow& one) { return one.lengths.Contains(length) && one.condition == condition; });
+    assert(row != rows.end());
+    return *row;
+}
+
 }  // namespace
 
 const UnitMessageRow* FindUnitMessageRow(int port, UnitMessageView message, int track) {
@@ -208,12 +217,11 @@ const UnitMessageRow* FindUnitMessageRow(int port, UnitMessageView message, int 
 }
 
 void SetUnitMessageHandler(uint8_t type, size_t length, UnitMessageHandler handler, RowCondition condition) {
-    assert(std::ranges::is_sorted(gRows, {}, &UnitMessageRow::type));
-    for (UnitMessageRow& row : RowsOfType(type)) {
-        if (row.lengths.Contains(length) && row.condition == condition) {
-            row.handler = handler;
-            return;
-        }
-    }
-    assert(!"no row takes this type and length");
+    RowFor(type, length, condition).handler = handler;
+}
+
+void SetAnswerHandler(uint8_t type, size_t length, UnitMessageHandler handler) {
+    UnitMessageRow& row = RowFor(type, length, RowCondition::Always);
+    row.handler = handler;
+    row.onlyOurs = true;
 }

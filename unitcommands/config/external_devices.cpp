@@ -32,13 +32,8 @@ std::vector<std::pair<std::string, int>> ReadDevices(const char* file) {
     return devices;
 }
 
-HWND WindowFor(int track, const char* name) {
-    if (!IsOurAnswer(track, kExternalDevicesType)) return nullptr;
-    return OpenInPlaceOf({kOnePortWindow, kFourPortWindow}, track, name);
-}
-
 void FillExternalDevices(int, const UnitMessageView& report, int track) {
-    const HWND list = GetDlgItem(WindowFor(track, kOnePortWindow), kDeviceList);
+    const HWND list = GetDlgItem(OpenInPlaceOf({kOnePortWindow, kFourPortWindow}, track, kOnePortWindow), kDeviceList);
     SendMessage(list, LB_RESETCONTENT);
     for (const auto& [name, code] : ReadDevices("devices.lst")) {
         const int row = AddListRow(list, name, code);
@@ -47,7 +42,7 @@ void FillExternalDevices(int, const UnitMessageView& report, int track) {
 }
 
 void FillExternalDevices4000(int, const UnitMessageView& report, int track) {
-    const HWND window = WindowFor(track, kFourPortWindow);
+    const HWND window = OpenInPlaceOf({kOnePortWindow, kFourPortWindow}, track, kFourPortWindow);
     if (!window) return;
     ReportInUnitWindow(window) = report.bytes(kUnitMessageHead);
     const auto devices = ReadDevices("devices4000.lst");
@@ -96,6 +91,6 @@ void SendToGroup(HWND window, int) {
 void RegisterExternalDeviceWindows() {
     for (const char* name : {kOnePortWindow, kFourPortWindow})
         RegisterUnitDialog({.name = name, .buttons = {{kSendButton, Send}, {kGroupButton, SendToGroup}}});
-    SetUnitMessageHandler(kExternalDevicesType, kOnePortLength, FillExternalDevices);
-    SetUnitMessageHandler(kExternalDevicesType, kFourPortLength, FillExternalDevices4000);
+    SetAnswerHandler(kExternalDevicesType, kOnePortLength, FillExternalDevices);
+    SetAnswerHandler(kExternalDevicesType, kFourPortLength, FillExternalDevices4000);
 }

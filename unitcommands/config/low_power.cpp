@@ -75,7 +75,6 @@ void Open(HWND window, int) {
 }
 
 void FillVremConfigDialog(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskConfigurationType)) return;
     const HWND window = TakeUnitConfigWindow(kWindow, track);
     if (!window) return;
     FillForm(window, kIdentity, report);
@@ -129,5 +128,5 @@ void RegisterLowPowerWindow() {
         buttons.push_back({id, EnableFields});
     RegisterUnitDialog(
         {.name = kWindow, .scope = UnitDialogScope::OneUnit, .open = Open, .buttons = buttons, .other = OnMessage});
-    SetUnitMessageHandler(kCaptureType, kReportLength, FillVremConfigDialog);
+    SetAnswerHandler(kCaptureType, kReportLength, FillVremConfigDialog);
 }

@@ -149,7 +149,6 @@ void HandleTemperatureConfigReport(int, const UnitMessageView& report, int track
     const Form& form =
         report.size() == kFirstEntry + count * kHumidityForm.entryLength ? kHumidityForm : kTemperatureForm;
     if (count == 0 || report.size() != kFirstEntry + count * form.entryLength) return;
-    if (!IsOurAnswer(track, kTemperatureSettingsType)) return;
     for (const Form& older : {kTemperatureForm, kHumidityForm}) {
         if (!MayShowUnit(FindDialog(older.name), track)) return;
         CloseUnitWindow(FindDialog(older.name));
@@ -178,5 +177,5 @@ void RegisterTemperatureWindows() {
                             .close = [](HWND, int) { gSensors = {}; },
                             .acknowledged = TellConfirmedRanges});
     }
-    SetUnitMessageHandler(kTemperatureSettingsType, kFirstEntry, HandleTemperatureConfigReport);
+    SetAnswerHandler(kTemperatureSettingsType, kFirstEntry, HandleTemperatureConfigReport);
 }

@@ -98,10 +98,6 @@ UnitMessage WithSpeedLimit(UnitMessage command, int typed, int reported, bool in
     return command;
 }
 
-bool IsFilled(HWND window, int control) {
-    return !GetDlgItemText(window, control).empty();
-}
-
 void KeepWithinAirTime(HWND window, UnitMessage& command) {
     for (const Field& interval : kIntervals) {
         if (!IsFilled(window, interval.control) || StoredValue(interval, command) * 60 >= kLeastReportSeconds) continue;
@@ -153,7 +149,7 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
     if (IsFromOtherUnit(port, report, track)) return;
     const bool inKmh = report.u8(kFlagsOffset) & (kInKmh | kReportedInKmh);
     if (inKmh) gTrackActivity[track].speedsInKmh = true;
-    if (!IsOurAnswer(track, kDriverControlType)) return;
+    if (!TakeAnswer(track, kDriverControlType)) return;
     const HWND window = FindUnitWindow(track, kWindow);
     FillRest(window, MovementFields(), report);
     ShowSpeedLimit(window, report.u8(kSpeedOffset), inKmh);
@@ -161,7 +157,7 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
 
 // Older units tell the first part of these settings at the end of the status of their regions.
 void HandleRegionStatusReport(int port, const UnitMessageView& report, int track) {
-    if (IsFromOtherUnit(port, report, track) || !IsOurAnswer(track, kAskRegionStatusType)) return;
+    if (IsFromOtherUnit(port, report, track) || !TakeAnswer(track, kRegionStatusType)) return;
     const HWND window = FindUnitWindow(track, kWindow);
     const bool forStatus = std::exchange(gTrackActivity[track].awaited.regionStatus, false);
     if (!window) return forStatus ? ShowRegionStatus(track, report) : void();

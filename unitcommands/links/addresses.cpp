@@ -33,7 +33,7 @@ void SendToGroup(HWND window, int) {
 }
 
 void ShowUnitAddresses(int, const UnitMessageView& report, int track) {
-    if (IsOurAnswer(track, kCentreAddressesType)) FillRest(FindUnitWindow(track, kWindow), kFields, report);
+    FillRest(FindUnitWindow(track, kWindow), kFields, report);
 }
 
 }  // namespace
@@ -42,5 +42,5 @@ void RegisterAddressesWindow() {
     RegisterUnitDialog({.name = kWindow,
                         .open = Asking(kCentreAddressesType),
                         .buttons = {{kSendButton, Send}, {kGroupButton, SendToGroup}}});
-    SetUnitMessageHandler(kCentreAddressesType, kLength, ShowUnitAddresses);
+    SetAnswerHandler(kCentreAddressesType, kLength, ShowUnitAddresses);
 }

@@ -71,7 +71,6 @@ void SendGprsToGroup(HWND window, int) {
 
 // The SMS page asks the same question as the GPRS button, and goes on to ask for its numbers.
 void HandleSetupReply(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskSmsGprsSetupType)) return;
     const HWND smsPage = FindUnitWindow(track, kSmsWindow);
     if (smsPage || report.size() == kSimLength) {
         const HWND window = smsPage ? smsPage : FindUnitWindow(track, kGprsWindow);
@@ -116,14 +115,9 @@ void SendSim(HWND window, int track) {
 }
 
 void ShowUnitTexts(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskPhoneNumbersType)) return;
     for (const char* name : {kSmsWindow, kPhoneWindow}) FillRest(FindUnitWindow(track, name), kNumbers, report);
     if (const HWND window = FindUnitWindow(track, kPhoneWindow))
         ReportInUnitWindow(window) = report.bytes(kUnitMessageHead);
-}
-
-void OpenDialling(HWND, int track) {
-    SetActiveWindow(OpenUnitWindow(track, kDiallingWindow));
 }
 
 void SendDialling(HWND window, int track) {
@@ -135,7 +129,7 @@ void SendDialling(HWND window, int track) {
 }
 
 void ShowPhoneSetup(int, const UnitMessageView& report, int track) {
-    if (IsOurAnswer(track, kDiallingType)) FillRest(FindUnitWindow(track, kDiallingWindow), kDialling, report);
+    FillRest(FindUnitWindow(track, kDiallingWindow), kDialling, report);
 }
 
 }  // namespace
@@ -149,12 +143,12 @@ void RegisterCellularWindows() {
                         .buttons = {{kSendNumbersButton, SendSmsNumbers}, {kSendSimButton, SendSim}}});
     RegisterUnitDialog({.name = kPhoneWindow,
                         .open = OpenPhone,
-                        .buttons = {{kSendButton, SendPhoneNumbers}, {kDiallingButton, OpenDialling}}});
+                        .buttons = {{kSendButton, SendPhoneNumbers}, {kDiallingButton, OpeningPage(kDiallingWindow)}}});
     RegisterUnitDialog(
         {.name = kDiallingWindow, .open = Asking(kDiallingType), .buttons = {{kSendButton, SendDialling}}});
 
     for (const size_t length : {kSimLength, kOldGprsLength, kNewGprsLength})
-        SetUnitMessageHandler(kSmsGprsSetupType, length, HandleSetupReply);
-    SetUnitMessageHandler(kPhoneNumbersType, kNumbersLength, ShowUnitTexts);
-    SetUnitMessageHandler(kDiallingType, kDiallingLength, ShowPhoneSetup);
+        SetAnswerHandler(kSmsGprsSetupType, length, HandleSetupReply);
+    SetAnswerHandler(kPhoneNumbersType, kNumbersLength, ShowUnitTexts);
+    SetAnswerHandler(kDiallingType, kDiallingLength, ShowPhoneSetup);
 }

@@ -56,7 +56,7 @@ void ApplyEventPosition(int port, const UnitEvent& event, int track) {
 }
 
 void RememberEvent(const UnitEvent& event, int track) {
-    if (!IsLatestAbout(track, ReportTopic::LastEvent, event.time)) return;
+    if (!TakeAsLatest(track, ReportTopic::LastEvent, event.time)) return;
     TrackActivity& activity = gTrackActivity[track];
     activity.lastEventTime = event.time;
     activity.lastEventCode = event.code == kStillFamily && event.eventClass == kMoving ? kMovingCode : event.code;
@@ -87,10 +87,12 @@ void PassEventOn(const UnitEvent& event, int track) {
 void HandleWarningEventReport(int port, const UnitMessageView& message, int track) {
     if (IsFromOtherUnit(port, message, track)) return;
     const UnitEvent event = DecodeUnitEvent(message, track);
-    const bool ofInputs = event.eventClass == kInputsClass && !event.unitFault;
-    if (ofInputs) StoreInputStates(event, track);
     MoveToEvent(event, track);
-    if (IsTrack(track) && ofInputs) ReportInputsToClients(event, track);
+    if (!IsTrack(track)) return;
+    if (event.eventClass == kInputsClass && !event.unitFault) {
+        StoreInputStates(event, track);
+        ReportInputsToClients(event, track);
+    }
     if (!IsTrack(track)) return;
     ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
                          event.speed, event.value);

@@ -61,7 +61,7 @@ void HandlePowerReport(int port, const UnitMessageView& report, int track) {
 // 10 three u16 counters; 16 and 20 two addresses.
 void HandleAirTimeReport(int, const UnitMessageView& report, int track) {
     constexpr int kFirstCounter = 1411, kFirstAddress = 1699;
-    const HWND window = IsOurAnswer(track, kAirTimeUsageType) ? FindUnitWindow(track, "AIRTIMEUSAGEREAD") : nullptr;
+    const HWND window = TakeAnswer(track, kAirTimeUsageType) ? FindUnitWindow(track, "AIRTIMEUSAGEREAD") : nullptr;
     for (int counter = 0; counter < 3; ++counter)
         if (const uint16_t value = report.u16(10 + 2 * counter)) SetDlgItemInt(window, kFirstCounter + counter, value);
     for (int address = 0; address < 2; ++address)

@@ -7,12 +7,12 @@
 #include "integration/plugins/temperatures.h"
 #include "model/formats.h"
 #include "model/organisation.h"
+#include "model/readings.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/position.h"
-#include "tracks/status/readings.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/requests.h"
@@ -50,7 +50,7 @@ bool AreNumbered(const Readings& readings) {
 }
 
 void Store(int track, uint32_t time, const Readings& readings, uint8_t display) {
-    if (!IsLatestAbout(track, ReportTopic::Temperatures, time)) return;
+    if (!TakeAsLatest(track, ReportTopic::Temperatures, time)) return;
     TrackActivity& activity = gTrackActivity[track];
     activity.temperatures = {};
     const bool numbered = AreNumbered(readings);
@@ -101,7 +101,7 @@ void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
     ReportTemperatureLogToDb(track, {report.u16(10), records, sensors, uint16_t(counts >> 11)});
     if (!IsTrack(track)) return;
     const HWND window =
-        IsOurAnswer(track, kTemperatureLogType) ? CreateRegisteredDialog(kLogWindow, gMainWindow, track) : nullptr;
+        TakeAnswer(track, kTemperatureLogType) ? CreateRegisteredDialog(kLogWindow, gMainWindow, track) : nullptr;
     for (size_t at = kRecords; at < report.size() && IsTrack(track); at += recordSize) {
         const uint32_t time = report.u32(at);
         std::string line = FormatDate(time) + "  " + FormatTimeOfDay(time), row = EventTimeText(time);

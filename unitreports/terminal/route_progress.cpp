@@ -17,6 +17,7 @@
 #include "routes/schedules/late_lines.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_check.h"
+#include "routes/schedules/schedule_file.h"
 #include "tracks/list/list.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/route_log.h"
@@ -116,6 +117,12 @@ void TakeStopProgress(const RelayText& relay, std::string_view fields, bool arri
     if (IsRouteOperator()) RecordTrip(relay.track, fields);
 }
 
+// When the end of the run before was not heard, only the departure tells the two apart.
+bool BeginsNewRun(int track, const std::string& line, std::optional<int64_t> departure) {
+    const std::optional<ScheduledRun> run = departure ? FindRunAt(track, line, *departure) : std::nullopt;
+    return !IsStartToldAgain(track, line) || (run && run->Start() != gTrackActivity[track].runs.begun);
+}
+
 void TellOfLateDeparture(const RelayText& relay, const std::string& line, const std::string& planned, int64_t minutes) {
     gTrackActivity[relay.track].lateDepartures[0] = 0;
     SendGatewayTextMessage(relay.vehicle, kWaitingKind, "0");
@@ -149,13 +156,14 @@ void LogRouteEnded(const RelayText& relay, std::string_view) {
 void StartTerminalRoute(const RelayText& relay, std::string_view rest) {
     std::string line, dateTime;
     if (Scan(rest, "%19[^,],%*c,%[^,]", line, dateTime) != 2) return;
-    if (!IsLatestRouteEvent(relay.track, relay.time)) return;
+    if (!TakeRouteEvent(relay.track, relay.time)) return;
     TrackActivity& activity = gTrackActivity[relay.track];
-    const bool isNew = !IsStartToldAgain(relay.track, line);
+    const std::optional<int64_t> departure = ParseDateTime(dateTime);
+    const bool isNew = BeginsNewRun(relay.track, line, departure);
     if (isNew) ResetRouteProgress(activity);
     PutOnRoute(relay.track, line);
     activity.routeStartTime = CurrentUnixTime();
-    if (const auto time = ParseDateTime(dateTime)) activity.routeDepartureTime = uint32_t(*time);
+    if (departure) activity.routeDepartureTime = uint32_t(*departure);
     if (isNew) NoteRunBegun(relay.track);
     if (WatchesBusLines())
         LogSelection(relay.track,
@@ -164,7 +172,7 @@ void StartTerminalRoute(const RelayText& relay, std::string_view rest) {
 }
 
 void EndTerminalRoute(const RelayText& relay, std::string_view rest) {
-    if (!IsLatestRouteEvent(relay.track, relay.time)) return;
+    if (!TakeRouteEvent(relay.track, relay.time)) return;
     RemoveAlertsOfRun(relay.track, gTrackActivity[relay.track].runs.begun);
     EndTrip(gTrackActivity[relay.track]);
     InvalidateTrackList();
