@@ -476,6 +476,17 @@ TEST_F(LostLink, TellsThatANameWasTakenMeanwhile) {
     EXPECT_TRUE(Live("Car1") >= 0 && Live("Taxi") >= 0);
 }
 
+TEST_F(LostLink, KeepsVehiclesApartThatAnotherOperatorHasRenamedToo) {
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+    ASSERT_EQ(SendTrackRename("Car2", "Van"), "");
+    RunTicks(3);
+    Lose();
+    program.Vehicle("Taxi").name = "Car1";
+    program.Vehicle("Van").name = "Taxi";
+    ComeBack();
+    EXPECT_TRUE(Live("Car1") >= 0 && Live("Taxi") >= 0);
+}
+
 TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {
     program.Vehicle("Car2").history = {{1000, 5, 5}};
     RequestTrackHistory("Car2", 900, 1100);

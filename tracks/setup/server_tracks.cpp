@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 #include <ranges>
 #include <set>
 #include <utility>
@@ -43,12 +44,12 @@ bool gProgressShown = false;
 // By track: our latest renames, which the server may refuse because another station was faster.
 struct OurRenames {
     std::vector<std::string> before;  // the names that it had, the oldest first
-    DWORD time = 0;
+    std::optional<DWORD> sentAt;
     // False once another operator has named the vehicle. After a lost link ours are then not repeated.
     std::shared_ptr<bool> stand = std::make_shared<bool>(true);
 
     // Later a vehicle of these names is another one.
-    bool AreOnTheirWay() const { return GetTickCount() - time < 60'000; }
+    bool AreOnTheirWay() const { return sentAt && GetTickCount() - *sentAt < 60'000; }
 };
 std::map<int, OurRenames> gOurRenames;
 
@@ -249,6 +250,7 @@ void MeetVehiclesAgain() {
         if (!isStillCalledAsBefore(work)) break;
         if (gTracks[work.renamed].name == work.newName) Rename(work.renamed, work.oldName);
     }
+    for (auto& [track, renames] : gOurRenames) renames.sentAt.reset();  // each is announced by its true name
     for (TrackActivity& activity : gTrackActivity) activity.justAnnounced = false;
     for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
     for (int track = 0; track < gTrackCount; ++track)
@@ -331,7 +333,7 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     OurRenames& renames = gOurRenames[track];
     if (!renames.AreOnTheirWay()) renames.before.clear();
     renames.before.push_back(before);
-    renames.time = GetTickCount();
+    renames.sentAt = GetTickCount();
     Rename(track, name);
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
                      .repeat =
