@@ -115,10 +115,14 @@ std::string OutputsReport(const UnitState& unit) {
     return report;
 }
 
-// A command of the smaller models leaves the outputs alone that these do not have.
-void SwitchOutputs(std::string_view command, uint16_t& outputs) {
-    const uint16_t switched = command.size() <= 12 ? 0x007 : command.size() == 14 ? 0x00F : 0x1FF;
-    outputs = (outputs & ~switched) | ((uint8_t(command[kBody]) | uint8_t(command[kBody + 1]) << 8) & switched);
+// A command of the smaller models leaves the outputs alone that these do not have, and one of the larger models cannot
+// switch more than there are.
+void SwitchOutputs(std::string_view command, UnitState& unit) {
+    constexpr uint16_t kOutputs[] = {0x007, 0x00F, 0x1FF};
+    const uint16_t switched =
+        kOutputs[std::clamp<size_t>(command.size(), 12, 16) / 2 - 6] & kOutputs[unit.settings.model];
+    const uint16_t ordered = uint8_t(command[kBody]) | uint8_t(command[kBody + 1]) << 8;
+    unit.outputs = (unit.outputs & ~switched) | (ordered & switched);
 }
 
 }  // namespace
@@ -158,7 +162,7 @@ std::string ObeyCommand(std::string_view command, UnitState& unit) {
     if (const std::optional<std::string> answer = unit.settings.Answer(command)) return *answer;
     if (const std::optional<std::string> answer = unit.memory.Answer(command)) return *answer;
     const uint8_t type = command.size() > kBody ? command[0] : 0;
-    if (type == kOutputsType && command.size() >= 12) SwitchOutputs(command, unit.outputs);
+    if (type == kOutputsType && command.size() >= 12) SwitchOutputs(command, unit);
     if (type == kPacketRelayType && command.substr(kBody + 1).starts_with("Lock,")) unit.engineLocked = true;
     if (type == kPacketRelayType && command.substr(kBody + 1) == "Unlock") unit.engineLocked = false;
     const std::string answer = UnitAnswer(command, unit);

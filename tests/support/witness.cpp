@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr uint32_t kClockSeconds = 10, kPauseSeconds = 1800;
+constexpr uint32_t kClockSeconds = 10, kPauseSeconds = 1800, kLongestOrderSeconds = 900;
 
 void ExpectNoOldOrders() {
     constexpr uint32_t kLongestWaitMs = 20 * 60'000;
@@ -87,7 +87,12 @@ void Witness::ExchangeUnit(StandInTrack& vehicle) {
     unit.settings = {};
     unit.settings.model = random_() % std::size(kOutputModels);
     unit.outputs &= kOutputModels[unit.settings.model].Mask();
-    program_.server.SendUnitMessage(vehicle, UnitAnswer(AsText(BlankUnitMessage(kOutputsType)), unit));
+    ReportState(vehicle);
+}
+
+void Witness::ReportState(const StandInTrack& vehicle) {
+    for (const uint8_t type : {kOutputsType, kInputStatusType})
+        program_.server.SendUnitMessage(vehicle, UnitAnswer(AsText(BlankUnitMessage(type)), vehicle.unit));
 }
 
 void Witness::DriveOutOfReach(StandInTrack& vehicle) {
@@ -111,15 +116,18 @@ void Witness::ObeyLateOrders() {
             program_.server.SendUnitMessage(vehicle, answer);
 }
 
+// By the clock of the programs, for a busy machine leaves them little of any other time.
+void Witness::LetTimePass() {
+    RunFor(kClockSeconds * 1000, kClockSeconds * 1000);
+    KeepClocksTogether();
+    ComeBackIntoReach();
+}
+
 void Witness::CompareNotes() {
     constexpr const char* kNames[] = {"Night bus", "night bus", "NIGHT BUS", "Taxi 1", "taxi 1"};
     StandInServer& server = program_.server;
     server.Organisation().users = users_;
-    for (uint32_t seconds = 0; seconds < kPauseSeconds; seconds += kClockSeconds) {
-        RunFor(kClockSeconds * 1000, kClockSeconds * 1000);
-        KeepClocksTogether();
-        ComeBackIntoReach();
-    }
+    for (uint32_t seconds = 0; seconds < kPauseSeconds; seconds += kClockSeconds) LetTimePass();
     if (other_.Ask("vehicles").empty()) other_.Ask("log-in");
     const auto rename = [&](const auto& give) { give(int(random_() % 5), kNames[random_() % std::size(kNames)]); };
     rename([&](int which, const char* name) { other_.Tell(Format("rename %d %s", which, name)); });
@@ -131,18 +139,20 @@ void Witness::CompareNotes() {
 
     if (gGatewayLoggedIn) ExpectNoOldOrders();
 
-    for (StandInTrack& vehicle : server.Organisation().tracks) {
-        UnitFix fix = vehicle.unit.fix;
-        fix.time = CurrentUnixTime();
-        fix.latitude += 10;
-        server.MoveTrack(vehicle, fix);
-    }
     std::string here, there;
-    const bool agree = WaitFor([&] {
+    const uint32_t end = CurrentUnixTime() + kLongestOrderSeconds;
+    do {
+        for (StandInTrack& vehicle : server.Organisation().tracks) {
+            UnitFix fix = vehicle.unit.fix;
+            fix.time = CurrentUnixTime();
+            fix.latitude += 10;
+            server.MoveTrack(vehicle, fix);
+            ReportState(vehicle);  // whoever was logged out has not heard what the other has switched
+        }
+        LetTimePass();
         ObeyLateOrders();
         here = gGatewayLoggedIn ? WrongVehicles(KnownVehicles(), server) : "";
         there = WrongVehicles(other_.Ask("vehicles"), server);
-        return here.empty() && there.empty();
-    });
-    EXPECT_TRUE(agree) << "here\n" << here << "there\n" << there;
+    } while (here + there != "" && CurrentUnixTime() < end);
+    EXPECT_EQ(here + there, "") << "here\n" << here << "there\n" << there;
 }

@@ -30,7 +30,9 @@ private:
     };
 
     void KeepClocksTogether();
+    void LetTimePass();
     void ExchangeUnit(StandInTrack& vehicle);
+    void ReportState(const StandInTrack& vehicle);
     void DriveOutOfReach(StandInTrack& vehicle);
     void ComeBackIntoReach();
     void ObeyLateOrders();
