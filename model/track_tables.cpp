@@ -61,8 +61,10 @@ void SetIdle(TrackActivity& activity) {
     activity.awaited = {};
     activity.eventListPending = false;
     activity.eventListState = 0;
+    activity.eventWarningShown = false;
     activity.window = nullptr;
     activity.messageQueue.clear();
+    activity.resendTime = 0;
 }
 
 bool HasSource(int track, int port) {

@@ -330,6 +330,7 @@ struct TrackActivity {
     HistoryFetch historyFetch;
     size_t lastLiveBlock = 0;  // hash of the latest block of live positions
     uint32_t lastPollRequest = 0;
+    uint32_t resendTime = 0;
     uint32_t ipPollTick = 0;
     uint8_t ipLinkState = 0;
     int unitSocket = -1;
@@ -361,6 +362,7 @@ struct TrackActivity {
     std::vector<RegionStay> stays;
     int32_t speedingSince = -1;
     uint32_t stopStartTime = 0;
+    bool eventWarningShown = false;
     bool emergencyText = false;
     uint16_t emergencyCount = 0;
     bool regionLock = false;  // the unit holds the reserved region

@@ -27,6 +27,14 @@ void ChooseMessageLogFile() {
     DeleteFile(path);
 }
 
+// Without the option, the next repeated message of a unit counts as its first again.
+void ForgetShownWarnings() {
+    if (gFirstRepeatedMessageOnly == kOptionOn) return;
+    for (int track = 0; track < gTrackCount; ++track)
+        if (IsLinkedUnit(gTracks[track]) && gTrackActivity[track].IsActive())
+            gTrackActivity[track].eventWarningShown = false;
+}
+
 struct Toggle {
     int command;
     std::variant<uint8_t*, uint16_t*, int32_t*> option;
@@ -66,7 +74,7 @@ const Toggle kToggles[] = {
     {kCmdRecordDgps, &gRecordDgpsFiles},
     {kCmdAutoActivate, &gAutoActivateUnits},
     {kCmdCaptureAll, &gCaptureAllVehicles, kSaved},
-    {kCmdFirstRepeatedOnly, &gFirstRepeatedMessageOnly},
+    {kCmdFirstRepeatedOnly, &gFirstRepeatedMessageOnly, kNotSaved, ForgetShownWarnings},
     {kCmdAutoReconnect, &gAutoReconnect, kSaved},
     {kCmdManualConnection, &gManualConnection, kSaved},
     {kCmdExtendedLogin, &gExtendedLogin},

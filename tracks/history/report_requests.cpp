@@ -120,8 +120,14 @@ File OpenOutput(const Job& job) {
     return output;
 }
 
+INT_PTR ReportProgressDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message != WM_COMMAND || LOWORD(wParam) != IDCANCEL) return FALSE;
+    DestroyWindow(dialog);
+    return TRUE;
+}
+
 HWND OpenProgressWindow(size_t vehicles) {
-    const HWND window = CreateDialogParam("KELVORPT", gMainWindow, ProgressDialogProc);
+    const HWND window = CreateDialogParam("KELVORPT", gMainWindow, ReportProgressDialogProc);
     SetDlgItemInt(window, kFileCount, vehicles);
     SendDlgItemMessage(window, kProgressBar, PBM_SETRANGE, 0, MAKELPARAM(0, kProgressSteps));
     ShowWindow(window, SW_SHOWNOACTIVATE);
@@ -187,12 +193,6 @@ void QueueOrder(const std::optional<Order>& order, decltype(BeginTripLog) begin,
 }
 
 }  // namespace
-
-INT_PTR ProgressDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
-    if (message != WM_COMMAND || LOWORD(wParam) != IDCANCEL) return FALSE;
-    DestroyWindow(dialog);
-    return TRUE;
-}
 
 void QueueLogReportRequest(const std::string& request) {
     const std::optional<Order> order = ParseRequest(request, true);

@@ -38,6 +38,3 @@ void DropReportRequests();
 // Writes a replay's span, one line to a record, into "<name>.txt" and opens that in the history viewer, else in the
 // editor. Nothing happens before a span is chosen.
 void ExportHistoryText(HWND owner, int track);
-
-// Of a window that only tells how far it is, and breaks off when the operator closes it.
-INT_PTR ProgressDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

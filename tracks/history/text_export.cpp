@@ -19,6 +19,12 @@ namespace {
 constexpr int kCountText = 1059;
 constexpr uint8_t kExportAddresses = 4;  // bit of gReplayDisplayFlags
 
+INT_PTR TextLogStatusDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    if (message != WM_COMMAND || LOWORD(wParam) != IDCANCEL) return FALSE;
+    DestroyWindow(dialog);
+    return TRUE;
+}
+
 std::string Line(const PositionFix& previous, const PositionFix& fix) {
     const bool timed = previous.time != 0 && fix.time > previous.time;
     const double speed = timed ? SpeedBetween(previous, fix) : 0;
@@ -62,7 +68,7 @@ void ExportHistoryText(HWND owner, int track) {
     File text(name, FileMode::Create);
 
     ShowWaitCursor();
-    const HWND status = CreateDialogParam("TEXTLOGSTATUS", owner, ProgressDialogProc);
+    const HWND status = CreateDialogParam("TEXTLOGSTATUS", owner, TextLogStatusDlgProc);
     const bool written = text && WriteSpan(text, history, first, last, status);
     DestroyWindow(status);
     HideWaitCursor();

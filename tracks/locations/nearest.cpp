@@ -152,6 +152,10 @@ void OpenNearestUnits() {
     ShowWindow(gNearestWindow, SW_SHOW);
 }
 
+void OpenFindNearestDialog() {
+    DialogBoxParam("FINDNEAREST", gMainWindow, FindNearestDialogProc);
+}
+
 }  // namespace
 
 void RefreshNearestUnits() {
@@ -165,7 +169,7 @@ void ShowAndPollUnit(int track) {
 }
 
 void RegisterNearestUnits() {
-    SetCommand(kCmdNearestSetup, [] { DialogBoxParam("FINDNEAREST", gMainWindow, FindNearestDialogProc); });
+    SetCommand(kCmdNearestSetup, OpenFindNearestDialog);
     SetCommand(kCmdNearestUnits, OpenNearestUnits);
     SetStep(PlaceStep::ListNearestUnits, RefreshNearestUnits);
 }

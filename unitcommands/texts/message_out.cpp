@@ -83,6 +83,7 @@ void SendEmergency(int track) {
     const std::optional<UnitMessage> prepared = TypedEmergencyMessage();
     if (!prepared) return;
     const UnitMessage message = Numbered(*prepared);
+    gTrackActivity[track].resendTime = CurrentUnixTime();
     const bool isTaken = SendOrderOnce(message, AckOfText(message), track);
     if (gTracks[track].kind == kGatewayTrack)
         SendTrackNoticePacket(message);
@@ -123,6 +124,7 @@ void Send(HWND, int track) {
 
 // The radio takes its destination from the track's address.
 void SendToRadioGroup(int track) {
+    gTrackActivity[track].resendTime = CurrentUnixTime();
     const std::string ownAddress = std::exchange(gTracks[track].address, kRadioGroupAddress);
     SendToUnit(track, BuildRadioGroupText(TypedText()));
     gTracks[track].address = ownAddress;
