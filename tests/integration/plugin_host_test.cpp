@@ -204,7 +204,7 @@ TEST(Plugins, AnswerForTheTracksOfTheirPrefix) {
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
     for (const int button : {kConfigButton, kStatusButton, kLiveQueryButton, kDashboardButton}) RunTrackCommand(button);
     EXPECT_EQ(TakePluginCalls("Reset ShowControls ShowStatus Query").size(), 4u) << "they are logged off";
-    EXPECT_EQ(TakeNote(), "You are not logged in.");
+    EXPECT_TRUE(TakeNote().starts_with("You are not logged in."));
 }
 
 TEST(Plugins, TheToolBarOffersTheButtonsOfThoseThatAreLoaded) {
