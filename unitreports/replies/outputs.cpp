@@ -70,6 +70,7 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.unitModel = &model - kOutputModels + 1;
     activity.outputs = report.u16(10) & model.Mask();
     activity.outputsKnown = true;
+    activity.outputsStale = false;
     if (!FindQueuedUnitMessage(AckPattern(kOutputsType), track) && !HasOrderedOutputs(activity, kSecondsForAnswer))
         activity.orderedOutputs = -1;
     ShowOutput1(track);
