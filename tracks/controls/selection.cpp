@@ -80,6 +80,7 @@ void ShowLiveTrackInOpenWindows(int track) {
 void ShowSelected() {
     const int track = SelectedTrack();
     TellPlugins(track);
+    if (!IsTrack(track)) return;
     SetDlgItemText(FindDialog("ROUTEPLANNINGDISPLAY"), kDirectionsTrackName, gTracks[track].name);
     ShowCoolingOf(track);
     if (gTrackInfoBoxShown) FillTrackInfoBox(track);
