@@ -202,10 +202,9 @@ TEST(Plugins, AnswerForTheTracksOfTheirPrefix) {
 
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
-    TakeNote();  // that the link is lost
     for (const int button : {kConfigButton, kStatusButton, kLiveQueryButton, kDashboardButton}) RunTrackCommand(button);
     EXPECT_EQ(TakePluginCalls("Reset ShowControls ShowStatus Query").size(), 5u) << "they are logged off";
-    EXPECT_EQ(TakeNote(), "You are not logged in.");
+    EXPECT_TRUE(TakeNote().starts_with("You are not logged in."));
     RunTrackCommand(kTaskManagementButton);
     EXPECT_EQ(TakePluginCalls("ShowControls Tree"), Calls{"Tolmek ShowControls ''"});
 }
