@@ -736,12 +736,20 @@ TEST_F(LostLink, HoldsUpWhatWasWrittenToColleagues) {
     });
     RegisteredDialogBox("BROADCASTMESSAGE", gMainWindow);
     Lose();
-    ComeBack();
+    program.server.bytesPerServe = 40;  // the files take some time
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    TypeInto(FindDialog("GATEWAYTALK"), 1402, "And Mill Rd");
+    ClickItem(FindDialog("GATEWAYTALK"), 265);
+    program.server.bytesPerServe = SIZE_MAX;
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    RunTicks();
     const auto got = [&](PacketType type, const std::string& text) {
         return std::ranges::count_if(program.Received(type),
                                      [&](const std::string& packet) { return packet.find(text) != packet.npos; });
     };
     EXPECT_EQ(got(PacketType::TextMessage, "dana: I take King St"), 1);
+    EXPECT_EQ(got(PacketType::TextMessage, "dana: And Mill Rd"), 1);
     EXPECT_EQ(got(PacketType::UserText, "dana: Bridge closed"), 1);
 }
 
