@@ -52,20 +52,24 @@ TEST_F(Replies, SettingsAreConfirmedToOperatorAndPicker) {
     TakeNote();
     Send(Report(235));
     EXPECT_EQ(TakeNote(), "");
-    for (const auto& [type, note] : notes) {
-        QueueUnitMessage(BlankUnitMessage(type, 30), AckPattern(type), track);
+    const auto confirm = [&](uint8_t type) {
         WhenDialogOpens("BROADCASTINPUTSETTINGS", [&](HWND picker) {
             SendDlgItemMessage(picker, kUnitPickerList, LB_SETSEL, TRUE,
                                FindRowByData(GetDlgItem(picker, kUnitPickerList), track));
             ClickItem(picker, IDOK);
             program->server.SendUnitMessage(program->Vehicle("Car1"), UnitMessageView(BlankUnitMessage(type)).bytes());
-            EXPECT_TRUE(TickUntil([&] { return Activity().messageQueue.empty(); }));
-            EXPECT_EQ(SendDlgItemMessage(picker, kUnitPickerList, LB_GETSELCOUNT), 0);
+            EXPECT_TRUE(TickUntil([&] { return SendDlgItemMessage(picker, kUnitPickerList, LB_GETSELCOUNT) == 0; }));
             EndDialog(picker, 0);
         });
         PickUnits(gMainWindow, {.name = "BROADCASTINPUTSETTINGS", .ackType = type, .send = [](int) {}});
         PumpMessages();
-        EXPECT_EQ(TakeNote(), note);
+        return TakeNote();
+    };
+    for (const auto& [type, note] : notes) {
+        QueueUnitMessage(BlankUnitMessage(type, 30), AckPattern(type), track);
+        EXPECT_EQ(confirm(type), note);
+        EXPECT_TRUE(Activity().messageQueue.empty());
+        confirm(type);  // it may come after the order was given up
     }
 }
 
