@@ -16,10 +16,12 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/message_table.h"
+#include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/entities/entity_commands.h"
+#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
@@ -143,6 +145,31 @@ TEST_F(Replies, TheOutputButtonAsksFirstAndThenSwitches) {
     const UnitMessage question = Report(190).bytes;
     EXPECT_EQ(Commands(190), (std::vector<UnitMessage>{question, Report(190).U16(0b111).bytes, question, question}));
     EXPECT_FALSE(IsWindow(window));
+}
+
+TEST_F(Replies, AnOutputCountsAsSwitchedOnlyOnceTheUnitHasTheOrder) {
+    Send(Report(190).U16(0));
+    const auto confirm = [&] {
+        Send(Report(190));
+        return Activity().outputs;
+    };
+    const auto order = [&](bool on) { return SendNow(track, EngineOutputCommand(Activity(), on, false)); };
+    ASSERT_TRUE(order(true) && order(false));
+    EXPECT_EQ(confirm(), 1) << "the second still waits";
+    RunTicks(2);
+    EXPECT_EQ(confirm(), 0);
+
+    QueueUnitMessage(EngineOutputCommand(Activity(), true, false), AckPattern(190), track);
+    for (int send = 0; send < 2; ++send) {
+        RunTicks(2);
+        AdvanceClock(5000);
+    }
+    EXPECT_EQ(confirm(), 1);
+    ASSERT_TRUE(order(false));
+    EXPECT_EQ(confirm(), 1) << "that is the answer to the repetition";
+    AdvanceClock(7000);
+    RunTicks(2);
+    EXPECT_EQ(confirm(), 0);
 }
 
 TEST_F(Replies, TheImmobilizerListsFollowTheReports) {
