@@ -172,6 +172,19 @@ TEST_F(Replies, AnOutputCountsAsSwitchedOnlyOnceTheUnitHasTheOrder) {
     EXPECT_EQ(confirm(), 0);
 }
 
+// Else a list or a route that is being sent to the unit would wait behind it.
+TEST_F(Replies, EachPositionAnswersTheQuestionForIt) {
+    for (const int sends : {2, 1, 0}) {
+        QueueUnitMessage(BlankUnitMessage(kAskPositionType), AckPattern(kPositionType, 32), track);
+        for (int send = 0; send < sends; ++send) {
+            RunTicks(2);
+            AdvanceClock(5000);
+        }
+        Send(Report(kPositionType).U32(++fix.time).U32(fix.latitude).U32(fix.longitude).U8(0).U8(0));
+        EXPECT_TRUE(Activity().messageQueue.empty()) << sends;
+    }
+}
+
 TEST_F(Replies, TheImmobilizerListsFollowTheReports) {
     const HWND window = CreateRegisteredDialog("IMMOBILIZER", gMainWindow);
     Send(Padded(Report(190).U8(0x81).U8(1), 16));
