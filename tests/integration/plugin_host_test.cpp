@@ -202,6 +202,7 @@ TEST(Plugins, AnswerForTheTracksOfTheirPrefix) {
 
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    TakeNote();  // of the loss
     for (const int button : {kConfigButton, kStatusButton, kLiveQueryButton, kDashboardButton}) RunTrackCommand(button);
     EXPECT_EQ(TakePluginCalls("Reset ShowControls ShowStatus Query").size(), 5u) << "they are logged off";
     EXPECT_TRUE(TakeNote().starts_with("You are not logged in."));
