@@ -82,6 +82,7 @@ void TakeRecord(const std::string& record) {
 }
 
 void ApplyToWindows() {
+    const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
     gReferenceRatio = gRefMapSavedRatio;
     gReferenceScale = gReferenceRatio > 0 ? gReferenceRatio * gMapScale : gRefMapFixedMiles * kMetresPerScaleMile;
     ShowOptionsInMenu();
@@ -95,7 +96,8 @@ void ApplyToWindows() {
     SetTrackListRowHeight();
     RefillTrackList();
     ZoomMapTo(gMapScale);
-    ShowMarkedPlace();
+    // That centres the map on the cross. After a lost link the operator has it where he wants it.
+    IsReturnAfterLoss() ? RecentreMap(middle.lat, middle.lon) : ShowMarkedPlace();
 }
 
 // As they were when the link was lost. What the operator has changed since then goes into the file that comes after it.

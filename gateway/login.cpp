@@ -149,7 +149,7 @@ void EndGatewayLogin() {
     ShowLoginInMenu();
 
     DeleteServerFiles();
-    RedrawMap();
+    RedrawBothMaps();
 }
 
 // Nobody comes back to them.

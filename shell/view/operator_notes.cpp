@@ -66,6 +66,7 @@ INT_PTR AlarmUserDialogProc(HWND dialog, UINT message, WPARAM, LPARAM) {
         case WM_CHAR: MessageBeep(); return TRUE;
         case WM_DESTROY:
             gFailures.clear();
+            gPassingNote = gStandingNote;
             gAlarmUserWindow = nullptr;
             return FALSE;
     }

@@ -452,6 +452,7 @@ TEST(RegionSets, TheLocalOneStaysHereAndTheOrganisationsGoesToAll) {
     EXPECT_EQ(Names(AlertRegions()), (Texts{"Main gate", "Yard"})) << "they are watched again after a lost link";
     LogoutFromGateway();
     ASSERT_TRUE(program.LogIn());
+    EXPECT_FALSE(IsCommandChecked(kCmdOrganisationAlerts));
     EXPECT_EQ(Names(AlertRegions()), Texts{});
 
     GiveCommand(kCmdLocalAlerts);

@@ -39,6 +39,7 @@
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
+#include "tracks/drawing/fixes.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/locations/nearest.h"
@@ -664,11 +665,22 @@ TEST_F(LostLink, LeavesTheMapWhereTheOperatorHasMovedItMeanwhile) {
     const GeoPoint caller{kDefaultCentreLat + 20000, kDefaultCentreLon + 20000};
     ShowMapPoint(caller.lat, caller.lon);
     GiveCommand(kCmdZoomIn);
+    RecentreMapOnPixel({gViewWidth / 4, gViewHeight / 2});
     const double scale = gMapScale;
+    const int column = MapPixelOf(caller.lat, caller.lon).x;
     ComeBack();
     EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), caller);
     EXPECT_EQ(gMapScale, scale);
-    EXPECT_LT(MapPixelOf(caller.lat, caller.lon).x, gViewWidth);
+    EXPECT_NEAR(MapPixelOf(caller.lat, caller.lon).x, column, 1);
+}
+
+TEST_F(LostLink, LeavesNoVehicleOnTheReferenceMap) {
+    GiveCommand(kCmdReferenceMap);
+    const POINT place = ReferenceMapPixel(gTrackActivity[Live("Car1")].CurrentFix());
+    const auto shown = [&] { return ShownPixel(gReferenceWindow, place.x, place.y); };
+    const COLORREF vehicle = shown();
+    Lose();
+    EXPECT_NE(shown(), vehicle);
 }
 
 TEST_F(LostLink, LeavesTheListToTheChoicesAboveItAndALogOutDoesNot) {

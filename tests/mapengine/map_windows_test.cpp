@@ -1,6 +1,7 @@
 // The reference map and the gateway's overlays, in the running program.
 #include <gtest/gtest.h>
 
+#include "app/settings.h"
 #include "base/byte_writer.h"
 #include "mapengine/draw/colours.h"
 #include "mapengine/draw/palette.h"
@@ -10,10 +11,12 @@
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
+#include "shell/settings/record.h"
 #include "shell/ui/factor_field.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
+#include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
@@ -121,6 +124,21 @@ TEST(ReferenceMap, ItsWidthIsARatioOrFixed) {
                 40);
     EXPECT_TRUE(gRefMapSavedRatio == 0 && gRefMapFixedMiles == 5 && gRefMapFollows);
     EXPECT_TRUE(gSettingsChanged) << "or the log-out forgets them";
+}
+
+TEST(ReferenceMap, KeepsItsWidthWhileItFollowsATrack) {
+    RunningProgram program;
+    GiveCommand(kCmdReferenceMap);
+    gRefMapFollows = 1;
+    const auto width = [] {
+        return PixelsToMetres(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, gReferenceViewWidth);
+    };
+    const int before = width();
+    GiveCommand(kCmdZoomIn);
+    ASSERT_TRUE(SaveSettings());
+    LoadSettings();  // as after a lost link
+    RecentreReferenceMap(kDefaultCentreLat, kDefaultCentreLon);
+    EXPECT_EQ(width(), before);
 }
 
 // `head` is what stands between the count and the points, `tail` what follows them.

@@ -21,6 +21,7 @@
 #include "shell/ui/window_helpers.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
+#include "shell/windows/operator_windows.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -345,6 +346,12 @@ TEST(IncomingMessages, WhatHasFailedIsReadableForFiveSecondsWhateverElseIsTold) 
     Click(gAlarmUserWindow, {3, 3});
     PostMainWindowText("Car2 has failed", kFailureMessage);
     EXPECT_EQ(TakeNote(), "Car2 has failed") << "the others have been read";
+
+    PostIncomingMessage("Doors closed", kTransientMessage);
+    PumpMessages();
+    CloseWindowsOfOperator();
+    PostMainWindowText("Car1 has failed", kFailureMessage);
+    EXPECT_EQ(TakeNote(), "Car1 has failed") << "the next operator does not get his note";
 }
 
 TEST(IncomingMessages, NoticesOfEventsStayOpenAndTakeNoKeys) {
