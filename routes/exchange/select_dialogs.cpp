@@ -139,10 +139,6 @@ INT_PTR SelectRouteDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
 
 }  // namespace
 
-void ShowSelectRouteDialog(int track) {
-    if (IsTrack(track)) RegisteredDialogBox("SELECTROUTE", gMainWindow, track);
-}
-
 void ShowSelectRouteSelection(HWND owner, int track, const std::string& name) {
     const std::shared_ptr<const MeasuredRoute> route = FindRoute(name);
     if (!route) return PostMainWindowText(Format("Problem in file,%s.rte,", name), MB_ICONWARNING);

@@ -97,10 +97,6 @@ INT_PTR RouteSelectionListDlgProc(HWND dialog, UINT message, WPARAM wParam, LPAR
 
 }  // namespace
 
-void ShowRouteSelectionList(int track) {
-    if (IsTrack(track) && !FindDialog(kTemplate)) RegisteredDialogBox(kTemplate, gMainWindow, track);
-}
-
 void RemoveListedSelection(int track, const RouteSelection& deleted) {
     const HWND list = GetDlgItem(FindDialog(kTemplate), kList);
     if (!list || track != gListing.track) return;

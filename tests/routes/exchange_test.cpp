@@ -281,7 +281,7 @@ TEST(RouteDialogs, SendASelectionAndRoutes) {
         ClickItem(dialog, 3);
         ClickItem(dialog, IDCANCEL);
     });
-    ShowSelectRouteDialog(Live("Bus-1"));
+    RegisteredDialogBox("SELECTROUTE", gMainWindow, Live("Bus-1"));
     program.Wait(1);
     const Texts sent = program.Commands(kSelectRouteType);
     ASSERT_EQ(sent.size(), 2u);
@@ -335,7 +335,11 @@ TEST(RouteDialogs, ListAUnitsSelectionsAndDeleteTheOneThatItNames) {
             bytes.Bytes(ByteSpan(RouteSelectionMessage(0, entry(first + i))).subspan(kUnitMessageHead));
         program.Report("Bus-1", bytes.bytes);
     };
+    gUserIsAdmin = 1;
+    const HWND entities = CreateRegisteredDialog("REGIONMENAGEMENT", gMainWindow, Live("Bus-1"));
     WhenDialogOpens("ROUTESELECTIONLIST", [&](HWND dialog) {
+        ClickItem(entities, 1234);  // once more
+        EXPECT_EQ(FindDialog("ROUTESELECTIONLIST"), dialog);
         page(5, 5);
         page(0, 5);
         page(0, 5);
@@ -359,7 +363,7 @@ TEST(RouteDialogs, ListAUnitsSelectionsAndDeleteTheOneThatItNames) {
         EXPECT_EQ(ItemTexts(dialog, 155), Texts{});
         ClickItem(dialog, IDCANCEL);
     });
-    ShowRouteSelectionList(Live("Bus-1"));
+    ClickItem(entities, 1234);
     EXPECT_EQ(program.Commands(184).back()[10], 5);
 }
 

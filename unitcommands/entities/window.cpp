@@ -124,9 +124,11 @@ bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM lParam) {
     return message == WM_DRAWITEM;
 }
 
-// The windows of routes stand in a folder above.
+// The windows of routes stand in a folder above. While one is open it stays with its vehicle.
 UnitAction Opening(const char* dialog) {
-    return [dialog](HWND, int track) { RegisteredDialogBox(dialog, gMainWindow, track); };
+    return [dialog](HWND, int track) {
+        if (!FindDialog(dialog)) RegisteredDialogBox(dialog, gMainWindow, track);
+    };
 }
 
 }  // namespace
