@@ -191,10 +191,6 @@ bool ShowIfWritten(const std::string& path, bool written, size_t sizeBefore) {
     return written;
 }
 
-void OpenHelpDocument() {
-    StartProgram(gEditorPath);
-}
-
 void RegisterFileChoosers() {
     SetCommand(kCmdTextEditor, ChooseEditor);
     SetCommand(kCmdReportProgram, ChooseImportFile);

@@ -52,9 +52,7 @@ void ChooseImportFile();
 // Writes how each listed gateway track is reached, and shows the file. False also when it cannot be written.
 bool ExportRemoteTracks();
 
-// Start the operator's editor, with a file or without.
-void OpenInEditor(const std::string& path);
-void OpenHelpDocument();
+void OpenInEditor(const std::string& path);  // the one that the operator has chosen
 
 // Opens a text that the program has just written for people to read, or added to one of the size before. Editors expect
 // UTF-8, so it is put into that.

@@ -10,6 +10,7 @@
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/file_choosers.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/position.h"
 #include "tracks/status/readings.h"
@@ -27,9 +28,13 @@ namespace {
 constexpr size_t kTime = 10, kCount = 33, kEntries = 34;
 
 constexpr char kLogWindow[] = "TEMPLOG";
-constexpr int kLogList = 155;
+constexpr int kLogList = 155, kEditorButton = 175;
 
 using Readings = std::vector<TemperatureReading>;
+
+std::string LogFileOf(int track) {
+    return TrackFileName(gTracks[track].name, "Temp.log");
+}
 
 // An entry: a word of signed tenths in its low ten bits and the sensor above them; in the long form then the humidity.
 // None when the count does not fit the length.
@@ -111,7 +116,7 @@ void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
             line += Format(";%.1lf", degrees.back());
             row += Format("\t%.1lf%s", degrees.back(), kCelsius);
         }
-        AppendTextLine(TrackFileName(gTracks[track].name, "Temp.log"), line);
+        AppendTextLine(LogFileOf(track), line);
         AddListRow(window, kLogList, row, 0);
         ReportTemperatureToDb(track, time, degrees, "");
     }
@@ -129,5 +134,7 @@ void RegisterTemperatureReports() {
     SetPositionSubtypeHandler(1, HandleSensorTemperatures);
     SetPositionSubtypeHandler(2, HandleTempHumidityBlock);
     SetUnitMessageHandler(kTemperatureLogType, 14, HandleTemperatureLogReport);
-    RegisterUnitDialog({.name = kLogWindow, .open = [](HWND window, int) { AlignColumnsToHeads(window, kLogList); }});
+    RegisterUnitDialog({.name = kLogWindow,
+                        .open = [](HWND window, int) { AlignColumnsToHeads(window, kLogList); },
+                        .buttons = {{kEditorButton, [](HWND, int track) { OpenInEditor(LogFileOf(track)); }}}});
 }
