@@ -37,11 +37,7 @@ inline constexpr double kMilesPerKilometre = 0.625;
 inline constexpr char kHebrewKilometresPerHour[] = "\xF7\xEE''\xF9";
 
 // A speed with its unit, or a star for one too high to be true.
-std::string FormatSpeedValue(double kilometresPerHour);
-
-// The same for the speed of a track, and for its speed in a replay; empty when there is no such track.
-std::string FormatSpeed(int track);
-std::string FormatSecondSpeed(int track);
+std::string FormatSpeed(double kilometresPerHour);
 
 // A position in the style and datum of gCoordinateFormat.
 std::string FormatCoordinates(int32_t lat, int32_t lon);

@@ -3,7 +3,6 @@
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/options.h"
-#include "model/track_tables.h"
 
 namespace {
 
@@ -13,19 +12,11 @@ constexpr double kImplausibleSpeed = 160;  // km/h, which is 100 miles
 
 }  // namespace
 
-std::string FormatSpeedValue(double kilometresPerHour) {
+std::string FormatSpeed(double kilometresPerHour) {
     const bool implausible = kilometresPerHour >= kImplausibleSpeed;
     if (gDistanceUnit != 'K')
         return implausible ? "*(MPH)"
                            : Format(LoadResString(kMilesPerHourText), kilometresPerHour * kMilesPerKilometre);
     const std::string unit = gHebrew ? kHebrewKilometresPerHour : LoadResString(kKilometresPerHourText);
     return implausible ? Format("*(%s)", unit) : Format("%.0lf %s", kilometresPerHour, unit);
-}
-
-std::string FormatSpeed(int track) {
-    return IsTrack(track) ? FormatSpeedValue(gTrackActivity[track].speed) : "";
-}
-
-std::string FormatSecondSpeed(int track) {
-    return IsTrack(track) ? FormatSpeedValue(gTrackActivity[track].replaySpeed) : "";
 }

@@ -25,16 +25,10 @@ int CheckMapAbort();
 // The caller deletes it.
 HFONT CreateLabelFont();
 
-// For `lowestY`: the text begins at the point, unmoved.
-constexpr int kTextAtPoint = 32767;
-
 // Draws a text in the label font along an angle (radians, clockwise on the screen) with its middle at the point: on the
 // line when `centred`, else above it. Its start slides along the line until it lies in the window, not below `lowestY`.
 // Colours, background mode and halo are those of the context.
 void DrawRotatedText(HDC dc, std::string_view text, int x, int y, double angle, int lowestY, bool centred);
-
-// A disc of any size with the current brush and pen, row by row.
-void FillCircleClipped(HDC dc, int radius, int centreX, int centreY);
 
 // A small disc with the current pen and brush.
 void DrawDot(HDC dc, POINT centre, int radius);

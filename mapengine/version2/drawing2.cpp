@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 #include "mapengine/draw/colours.h"
-#include "mapengine/draw/palette.h"
 #include "mapengine/draw/primitives.h"
 #include "mapengine/legend.h"
 #include "mapengine/streets/labels.h"
@@ -116,11 +115,8 @@ private:
 
 }  // namespace
 
-int DrawMapLayers(const std::string& basePath, const std::string& legendPath, const StreetDrawing& drawing,
-                  HDC second) {
-    const int stop = SegmentPainter(basePath, legendPath, drawing).DrawMap();
-    BlitRect(drawing.dc, second, drawing.update);
-    return stop;
+int DrawMapLayers(const std::string& basePath, const std::string& legendPath, const StreetDrawing& drawing) {
+    return SegmentPainter(basePath, legendPath, drawing).DrawMap();
 }
 
 int DrawMapNames(HWND window, HDC dc, bool centred) {

@@ -47,14 +47,13 @@ void DrawAreas(HDC dc, const RECT& update, int what) {
     std::vector<RECT> names;
     for (const MapListEntry& map : gVectorMapList) {
         if (what == kDrawAreaNames ? !VectorMapVisible(map, gMapScale, view) : !MapMeetsView(map.box, view)) continue;
-        if (DrawPolygonLayers(map.path, dc, nullptr, gMainView, gViewWidth, gViewHeight, update, map.legend, what,
-                              gMainWindow, &names) == kBrokenOff)
+        if (DrawPolygonLayers(map.path, dc, gMainView, gViewWidth, gViewHeight, update, map.legend, what, gMainWindow,
+                              &names) == kBrokenOff)
             return;
     }
 }
 
 void DrawShapefile(HDC dc, const RECT& update, bool areas) {
-    if (gShapefilePath.empty()) return;
     OpenShapefileWithProjection(gShapefilePath, dc, gMainView, gViewWidth, gViewHeight, update, areas);
 }
 

@@ -57,7 +57,6 @@ void ZoomToRoute() {
     const GeoPoint centre{int32_t((int64_t{south} + north) / 2), WrapLongitude(int64_t{origin} + (west + east) / 2)};
     SetMapCentre(centre.lat, centre.lon);
     ZoomMapTo(std::max(1.2 * GeoDistance(south, west, south, east), 2 * GeoDistance(south, 0, north, 0)));
-    ShowMarkCross();
     ShowMarkedPlace();
 }
 

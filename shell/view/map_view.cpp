@@ -22,7 +22,6 @@ namespace {
 
 constexpr int kCrossArm = 5;
 
-bool gCrossHidden = false;
 std::optional<GeoPoint> gShownPlace;  // see PointOut
 bool gZoomToolInUse = false;
 HBITMAP gBaseMap{};
@@ -54,7 +53,7 @@ void CentreReferenceView(int32_t lat, int32_t lon) {
     RedrawReferenceMap();
 }
 
-void StartZoomTool(const char* cursor) {
+void SetZoomTool(const char* cursor) {
     BeginMouseTool(ZoomRectToolProc, nullptr, LoadCursor(cursor));
     gZoomToolInUse = true;
 }
@@ -67,7 +66,7 @@ void ForgetZoomTool() {
 }
 
 void StartStickyZoomTool() {
-    StartZoomTool("ZoomInnCursor");
+    SetZoomTool("ZoomInnCursor");
     gZoomToolSticky = true;
     PressToolButton(kToolZoomArea, true);
 }
@@ -154,7 +153,7 @@ bool PointOut(GeoPoint place) {
     const bool moves = !IsInView(MapPixelOf(place.lat, place.lon));
     InvalidateCross();
     gShownPlace = place;
-    ShowMarkCross();
+    InvalidateCross();
     moves ? RecentreOnCross() : ShowMarkedPlace();
     return moves;
 }
@@ -193,7 +192,7 @@ void ShowMarkedPlace() {
 void SetMarkedPoint(int32_t lat, int32_t lon) {
     InvalidateCross();
     SetMapCentre(lat, lon);
-    ShowMarkCross();
+    InvalidateCross();
     RunSteps(MarkStep::ClosePointInfo, MarkStep::SelectTrack);
     ShowMarkedPlace();
     RunStep(MarkStep::EnableNearPointButtons);
@@ -206,7 +205,7 @@ void MarkViewCentre() {
 
 void DrawMarkCross(HDC dc) {
     const auto [x, y] = CrossPixel();
-    if (gCrossHidden || !IsInView({x, y})) return;
+    if (!IsInView({x, y})) return;
     constexpr int arm = kCrossArm;
     const POINT ends[] = {{x - arm, y - arm}, {x + arm, y + arm}, {x - arm, y + arm}, {x + arm, y - arm}};
     const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, kRed));
@@ -214,17 +213,6 @@ void DrawMarkCross(HDC dc) {
     Polyline(dc, ends, 2);
     Polyline(dc, ends + 2, 2);
     SetSmoothing(dc, smooth);
-}
-
-void ShowMarkCross() {
-    gCrossHidden = false;
-    InvalidateCross();
-}
-
-void HideMarkCross() {
-    gCrossHidden = true;
-    InvalidateCross();
-    UpdateWindow(gMainWindow);
 }
 
 bool HasOffscreen() {
@@ -263,13 +251,9 @@ void FreeOffscreen() {
 
 void BeginZoomTool() {
     if (IsMouseToolWaiting()) return;
-    StartZoomTool("ZoomInCursor");
+    SetZoomTool("ZoomInCursor");
     EnableToolButton(kToolZoomArea, false);
     EnableCommand(kCmdZoomToRectangle, false);
-}
-
-void SetZoomTool() {
-    gMouseTool = ZoomRectToolProc;
 }
 
 void EndZoomTool() {

@@ -95,10 +95,6 @@ void GiveUpMouseTool() {
     FinishTool(kMsgToolResult, 0, nullptr);
 }
 
-void SetToolResultWindow(HWND window) {
-    gToolResultWindow = window;
-}
-
 void ClearToolResultWindow(HWND window) {
     if (gToolResultWindow == window) gToolResultWindow = nullptr;
 }

@@ -108,8 +108,7 @@ void FillReplayStatus(HWND panel, int track) {
     ShowTime(panel, kDate, kTime, fix);
     SetDlgItemText(panel, kPosition, placed ? FormatCoordinates(fix->latitude, fix->longitude) : "");
     SetDlgItemText(panel, kPlace, placed ? DescribeLocationShort(fix->latitude, fix->longitude) : "");
-    SetDlgItemText(panel, kSpeed,
-                   FormatSpeedValue(FindLegTo(file, activity.historyStart, activity.historyCursor).speed));
+    SetDlgItemText(panel, kSpeed, FormatSpeed(FindLegTo(file, activity.historyStart, activity.historyCursor).speed));
     if (fix && gShowHistoryNotes) ShowNote(panel, track, fix->time);
 }
 
