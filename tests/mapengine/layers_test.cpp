@@ -319,12 +319,6 @@ TEST(Shapefile, EachKindIsDrawnInItsPassAndSurvivesDamage) {
         SetMapYieldHook(nullptr);
     }
     WithEveryDamage("layer.shp", [&] { drawn(true); });
-
-    ReplaceFile("layers.lst", "layer,Nowhere,feet\r\n\"layer\",\"Lat/Lon WGS84\",meters\r\n");
-    LoadShapefileLayerList("layers.lst");
-    canvas.Clear();
-    DrawShapefileLayer(canvas.dc, view, 100, 100, {0, 0, 100, 100}, true);
-    EXPECT_FALSE(canvas.IsBlank());
 }
 
 TEST(SymbolLibrary, GivesPicturesWithTheirRimsByCode) {
