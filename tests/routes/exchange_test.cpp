@@ -338,8 +338,8 @@ TEST(RouteDialogs, ListAUnitsSelectionsAndDeleteTheOneThatItNames) {
     gUserIsAdmin = 1;
     const HWND entities = CreateRegisteredDialog("REGIONMENAGEMENT", gMainWindow, Live("Bus-1"));
     WhenDialogOpens("ROUTESELECTIONLIST", [&](HWND dialog) {
-        ClickItem(entities, 1234);  // once more
-        EXPECT_EQ(FindDialog("ROUTESELECTIONLIST"), dialog);
+        WhenDialogOpens("ROUTESELECTIONLIST", [](HWND) { ADD_FAILURE() << "a second one"; });
+        ClickItem(entities, 1234);
         page(5, 5);
         page(0, 5);
         page(0, 5);
