@@ -45,13 +45,13 @@
 #include "shell/view/disc_watch.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/operator_notes.h"
-#include "tracks/contact_checks.h"
+#include "tracks/controls/track_menu.h"
 #include "tracks/drawing/live_tracks.h"
-#include "tracks/drawing/map_hits.h"
 #include "tracks/history/reports.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/locations.h"
+#include "tracks/locations/still_in_alerts.h"
 #include "unitcomm/network/socket_layer.h"
 #include "unitcomm/ports/io.h"
 #include "unitcomm/ports/poll.h"
@@ -60,7 +60,6 @@
 #include "unitcomm/sub_clients/sub_clients.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/tickets.h"
-#include "unitcommands/entities/still_check.h"
 #include "unitreports/ip_texts.h"
 
 namespace {
@@ -95,7 +94,7 @@ void LoadMapData() {
     ShowProgressPercent(LoadResString(kLoadingLayersText), 30);
     OpenObjectDatabases();
     ResetNamedPointsAndMapNotes();
-    OpenRegionSetAtStart();
+    OpenChosenSet();
     LoadPortSetup();
 
     ShowProgressPercent(LoadResString(kLoadedText), 100);

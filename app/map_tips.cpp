@@ -16,11 +16,6 @@
 
 namespace {
 
-bool IsDrawnAt(const PositionFix& fix, POINT pixel) {
-    constexpr int kReach = 7;
-    return IsDrawnNear(fix.latitude, fix.longitude, pixel, kReach);
-}
-
 std::string TrackTipText(const TrackActivity& unit) {
     std::string text =
         unit.listNumber == 0 && unit.lineName.empty() ? "" : Format("%s %d", unit.lineName, unit.listNumber);
@@ -40,11 +35,13 @@ void ShowStreetNameTip(POINT pixel) {
 }
 
 void ShowTrackTip(POINT pixel) {
+    constexpr int kReach = 7;
     if (!gBusLineSetupDone) return;
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& unit = gTrackActivity[track];
+        const PositionFix fix = unit.CurrentFix();
         if (gTracks[track].kind == kGatewayTrack && unit.IsActive() && unit.HasFix() &&
-            IsDrawnAt(unit.CurrentFix(), pixel)) {
+            IsDrawnNear(fix.latitude, fix.longitude, pixel, kReach)) {
             if (const std::string text = TrackTipText(unit); !text.empty()) ShowPostItMessage(text, gMainWindow);
             return;
         }

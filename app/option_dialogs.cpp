@@ -205,29 +205,23 @@ bool StoreSensorNames(HWND dialog) {
 constexpr int kDirectionBox = 465, kJoinBox = 466, kAddressesBox = 220, kTailBox = 467, kSpacingField = 1411;
 constexpr int kDisplayFlagBoxes[] = {kDirectionBox, kJoinBox, kAddressesBox};  // by bit
 
-void FillDisplayFlags(HWND dialog, uint8_t flags) {
+template <const uint8_t& Flags>
+void FillDisplayFlags(HWND dialog) {
     for (size_t bit = 0; bit < std::size(kDisplayFlagBoxes); ++bit)
-        CheckDlgButton(dialog, kDisplayFlagBoxes[bit], flags >> bit & 1);
+        CheckDlgButton(dialog, kDisplayFlagBoxes[bit], Flags >> bit & 1);
 }
 
-bool StoreDisplayFlags(HWND dialog, uint8_t& flags) {
-    flags = 0;
+template <uint8_t& Flags>
+bool StoreDisplayFlags(HWND dialog) {
+    Flags = 0;
     for (size_t bit = 0; bit < std::size(kDisplayFlagBoxes); ++bit)
-        flags |= IsDlgButtonChecked(dialog, kDisplayFlagBoxes[bit]) << bit;
+        Flags |= IsDlgButtonChecked(dialog, kDisplayFlagBoxes[bit]) << bit;
     RedrawMap();
     return Changed();
 }
 
-void FillReplayDisplay(HWND dialog) {
-    FillDisplayFlags(dialog, gReplayDisplayFlags);
-}
-
-bool StoreReplayDisplay(HWND dialog) {
-    return StoreDisplayFlags(dialog, gReplayDisplayFlags);
-}
-
 void FillTrackDisplay(HWND dialog) {
-    FillDisplayFlags(dialog, gTrackDisplayFlags);
+    FillDisplayFlags<gTrackDisplayFlags>(dialog);
     CheckDlgButton(dialog, kTailBox, gTrackTailMode == kOptionOn);
     if (gMinTrailSpacing) SetDlgItemInt(dialog, kSpacingField, gMinTrailSpacing);
 }
@@ -235,7 +229,7 @@ void FillTrackDisplay(HWND dialog) {
 bool StoreTrackDisplay(HWND dialog) {
     gTrackTailMode = IsDlgButtonChecked(dialog, kTailBox) ? kOptionOn : kOptionOff;
     if (const auto metres = NumberInField(dialog, kSpacingField)) gMinTrailSpacing = TruncateInt(*metres);
-    return StoreDisplayFlags(dialog, gTrackDisplayFlags);
+    return StoreDisplayFlags<gTrackDisplayFlags>(dialog);
 }
 
 }  // namespace
@@ -254,6 +248,7 @@ void RegisterOptionDialogs() {
     RegisterDialog("TIMEFMT", OptionDialogProc<FillTimeFormat, StoreTimeFormat>);
     SetServerFileMerger(kSensorNamesFile, MergeSensorNames);
     RegisterDialog("TEMPERATURETEXT", OptionDialogProc<FillSensorNames, StoreSensorNames, Fields::Text>);
-    RegisterDialog("REPLAYDISP", OptionDialogProc<FillReplayDisplay, StoreReplayDisplay>);
+    RegisterDialog("REPLAYDISP",
+                   OptionDialogProc<FillDisplayFlags<gReplayDisplayFlags>, StoreDisplayFlags<gReplayDisplayFlags>>);
     RegisterDialog("TRACKDISPLAY", OptionDialogProc<FillTrackDisplay, StoreTrackDisplay>);
 }

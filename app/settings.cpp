@@ -10,6 +10,7 @@
 #include "app/register.h"
 #include "base/byte_reader.h"
 #include "base/geo/angles.h"
+#include "gateway/files/unsent.h"
 #include "gateway/kept_work.h"
 #include "gateway/login.h"
 #include "gateway/server_files.h"
@@ -37,12 +38,12 @@
 #include "shell/view/operator_notes.h"
 #include "shell/view/reference_map.h"
 #include "shell/windows/time_picker.h"
+#include "tracks/controls/panel_layout.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/locations/locations.h"
 #include "tracks/locations/still_in_alerts.h"
-#include "tracks/locations/trailer_window.h"
-#include "tracks/panel_layout.h"
+#include "tracks/locations/trailers.h"
 #include "tracks/status/status.h"
 
 namespace {
@@ -110,8 +111,10 @@ void TakeUpChangesSinceLoss() {
     const std::string before = std::exchange(gOptionsAtLoss, ""), now = PackSettings();
     if (!IsReturnAfterLoss() || before.empty() || AreSameSettings(before, now)) return;
     const std::string stored = ReadWholeFile(kSettingsFile).value_or("");
+    const bool areOptionsChanged = gSettingsChanged || IsUnsent(kSettingsFile);
     MarkServerFileChanged(kSettingsFile);
     ReplaceFile(kSettingsFile, MergeSettings(before, now, stored.empty() ? before : stored));
+    if (!areOptionsChanged) QueueFileUpload(kSettingsFile);  // the place of a window is kept without a question
 }
 
 void ReadOwnRadioId() {
@@ -137,18 +140,17 @@ void LoadSettings() {
     if (record.empty()) {
         PostIncomingMessage(LoadResString(kNoSettingsText), kTransientMessage);
         SetDefaultsForMissingFile();
-        ApplyToWindows();
-        TellPluginsZoneOffset();
-        OpenChosenSet();
-        return;
+    } else {
+        TakeRecord(record);
     }
-
-    TakeRecord(record);
     ApplyToWindows();
     TellPluginsZoneOffset();
-    if (gTempSensorCount != 0) RequestCoolingStates();
     OpenChosenSet();
-    if (gTempSensorCount != 0) RequestTemperatureText();
+    if (record.empty()) return;
+    if (gTempSensorCount != 0) {
+        RequestCoolingStates();
+        RequestTemperatureText();
+    }
     RequestEventManagement();
     ShowStoredLayers();
 }

@@ -7,6 +7,7 @@
 
 #include "base/scan.h"
 #include "gateway/kept_work.h"
+#include "gateway/login.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/options.h"
@@ -66,6 +67,7 @@ std::optional<std::tuple<std::string, std::string, int32_t, uint32_t>> gChangedO
 void ApplyRights() {
     gChangedOperator = OperatorNow();
     EnableAdministratorMenus(gUserIsAdmin);
+    ShowLoginInMenu();
     if (FileExists(LayoutFileOfLevel())) ChooseLayoutOfOperator();
     LayoutTrackControlButtons();
 }
@@ -202,31 +204,18 @@ void ChangeUsers(HWND dialog, int button) {
 }
 
 void OnUsersCommand(HWND dialog, int id, int notification) {
-    switch (id) {
-        case kNameField:
-            if (notification == CBN_SELCHANGE)
-                ShowUser(dialog, static_cast<int>(SendDlgItemMessage(dialog, id, CB_GETCURSEL)));
-            if (notification == CBN_EDITCHANGE) ShowUser(dialog, IndexOfTypedName(dialog));
-            break;
-        case kAddButton:
-        case kReplaceButton:
-        case kDeleteButton:
-        case kMakeAdministratorButton: ChangeUsers(dialog, id); break;
-        case kSwitchButton:
-            if (const int index = IndexOfTypedName(dialog); index >= 0) {
-                BecomeUser(gUsers, index);
-                ApplyRights();
-            }
-            EndDialog(dialog, id);
-            break;
-        case kSaveButton:
-            if (WriteUsers(gUsers))
-                EndDialog(dialog, id);
-            else
-                ComplainNotWritten(dialog, kUsersFile);
-            break;
-        case IDCANCEL: EndDialog(dialog, id); break;
+    const int index = IndexOfTypedName(dialog);
+    if (id == kNameField && notification == CBN_SELCHANGE)
+        ShowUser(dialog, int(SendDlgItemMessage(dialog, id, CB_GETCURSEL)));
+    if (id == kNameField && notification == CBN_EDITCHANGE) ShowUser(dialog, index);
+    if (id == kAddButton || id == kReplaceButton || id == kDeleteButton || id == kMakeAdministratorButton)
+        ChangeUsers(dialog, id);
+    if (id == kSwitchButton && index >= 0) {
+        BecomeUser(gUsers, index);
+        ApplyRights();
     }
+    if (id == kSaveButton && !WriteUsers(gUsers)) return ComplainNotWritten(dialog, kUsersFile);
+    if (id == kSwitchButton || id == kSaveButton || id == IDCANCEL) EndDialog(dialog, id);
 }
 
 INT_PTR UsersDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {

@@ -27,7 +27,7 @@
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
-#include "tracks/panel_layout.h"
+#include "tracks/controls/panel_layout.h"
 #include "tracks/replay/replay.h"
 
 namespace {
@@ -82,17 +82,21 @@ void LayOutIfResized() {
     LayoutMapPanels();
 }
 
-void Exit(bool ask) {
-    static bool leaving = false;  // the log-out waits for the server, and messages go on meanwhile
-    if (leaving || ConfirmExitWithPreview()) return;
-    leaving = true;
+bool MayExit() {
     const bool isSupervisor = gUserLevel == kSupervisorLevel || gUserLevel == kServerLevel;
-    const bool sure =
-        !ask || ((!isSupervisor || MessageBox(gMainWindow, Translate("Close this client?"), "Exit Confirmation!!!!",
-                                              MB_YESNO | MB_ICONQUESTION) == IDYES) &&
-                 MayDiscardRoute());
-    if (sure && CloseCompanionDb() != 0 && LogoutFromGateway()) QuitApplication();
-    leaving = false;
+    return !ConfirmExitWithPreview() &&
+           (!isSupervisor || MessageBox(gMainWindow, Translate("Close this client?"), "Exit Confirmation!!!!",
+                                        MB_YESNO | MB_ICONQUESTION) == IDYES) &&
+           MayDiscardRoute();
+}
+
+void Exit(bool ask) {
+    static bool leaving = false, mustLeave = false;  // messages go on during a question and the log-out
+    mustLeave |= !ask;
+    if (std::exchange(leaving, true)) return;
+    const bool sure = !ask || MayExit();
+    if ((sure || mustLeave) && CloseCompanionDb() != 0 && LogoutFromGateway()) QuitApplication();
+    leaving = mustLeave = false;
 }
 
 void OnDestroy() {
@@ -141,6 +145,9 @@ bool CreateMainWindow() {
 
     if (const std::string face = LoadResString(kFontFaceText); !face.empty()) gMapFontFace = face;
     SetCommand(kCmdExit, [] { PostMessage(gMainWindow, kMsgExitRequest); });
+    SetCommand(kCmdDisconnect, [] {
+        if (MayDiscardRoute()) LogoutFromGateway();  // the next operator does not get it
+    });
     LoadEdgePanCursors();
     LoadMapData();
     CreatePanels();

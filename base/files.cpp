@@ -39,6 +39,10 @@ std::optional<std::vector<std::string>> ReadTextLines(const std::string& path) {
     return lines;
 }
 
+std::vector<std::string> LinesOf(const std::string& path) {
+    return ReadTextLines(path).value_or(std::vector<std::string>{});
+}
+
 bool WriteTextLines(const std::string& path, const std::vector<std::string>& lines) {
     std::string text;
     for (const std::string& line : lines) text += line + "\r\n";

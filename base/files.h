@@ -18,6 +18,7 @@ inline constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
 
 // The lines of a file without their line ends; nothing when it cannot be read.
 std::optional<std::vector<std::string>> ReadTextLines(const std::string& path);
+std::vector<std::string> LinesOf(const std::string& path);  // none when it cannot be read
 
 // Replaces the file by these lines, each ended with "\r\n". On failure the old file stays.
 bool WriteTextLines(const std::string& path, const std::vector<std::string>& lines);

@@ -10,7 +10,7 @@
 #include "model/steps.h"
 #include "platform/file.h"
 #include "samples/mapwriter/map_writer.h"
-#include "shell/settings/file.h"
+#include "shell/settings/record.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
 

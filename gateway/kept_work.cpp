@@ -28,7 +28,8 @@ void DropProven() {
 void KeepUntilProven(KeptWork work) {
     DropProven();
     work.since = GetTickCount();
-    (gGatewayLoggedIn ? gUnproven : gToRepeat).push_back(std::move(work));
+    // Behind what is still to be repeated, which would undo it.
+    (gGatewayLoggedIn && gToRepeat.empty() ? gUnproven : gToRepeat).push_back(std::move(work));
 }
 
 void NoteProven(uint32_t until) {

@@ -8,11 +8,10 @@
 #include "platform/draw.h"
 #include "platform/window.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/colours.h"
 #include "shell/view/main_map.h"
 
 namespace {
-
-constexpr COLORREF kAlarmRed = RGB(0xDC, 0x26, 0x26);
 
 // The notice lies in the strip at the top of the map that windows leave free, and its text at the left, for the passing
 // notes come and go at the right.

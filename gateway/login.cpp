@@ -33,7 +33,6 @@
 #include "platform/window.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/file.h"
 #include "shell/settings/record.h"
 #include "shell/startup/message_loop.h"
 #include "shell/ui/long_work.h"
@@ -69,7 +68,9 @@ View CurrentView() {
     return {CrossPlace().lat, CrossPlace().lon, gMapScale};
 }
 
+// How the organisation works, also while the link is down. Behind each log-in the server tells the first three anew.
 void SetSwitches(uint32_t bits) {
+    gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
     for (size_t bit = 0; bit < std::size(kSwitches); ++bit)
         if (kSwitches[bit]) *kSwitches[bit] = bits >> bit & 1;
 }
@@ -103,16 +104,13 @@ void SaveWork() {
 }
 
 // A busy server keeps sending, and its first packet to a closed socket would make the system drop what has not left.
-bool IsStillSending() {
-    return AreUploadsWaiting() || HasQueuedSocketData(gGatewaySocket) || HasUnsentBytes(gGatewaySocket);
-}
-
 void WaitUntilAllIsSent() {
     ServeMessagesWhile([] {
         ExchangeTick();
         UploadTick();
         FlushGatewaySocket();
-        return gGatewayLoggedIn && IsStillSending();
+        return gGatewayLoggedIn &&
+               (AreUploadsWaiting() || HasQueuedSocketData(gGatewaySocket) || HasUnsentBytes(gGatewaySocket));
     });
 }
 
@@ -142,8 +140,7 @@ void EndGatewayLogin() {
     AppendTextLine(kLoginLog, "Client,LogOutInfo,  ==> " + LogEntry());
     ChangeTitle(OperatorInTitle(), "");
 
-    gGatewayLoggedIn = gGatewayTracksReady = gOrvelLogin = gEngineReleaseMode = gWmbMode = false;
-    gUserLevel = 0;
+    gGatewayLoggedIn = gGatewayTracksReady = false;
     gUserName.clear();
     gUserPassword.clear();
     ForgetFetches();
@@ -158,7 +155,7 @@ void EndGatewayLogin() {
 // Nobody comes back to them.
 void DismissVehicles() {
     SetSwitches(0);
-    gUserIsAdmin = 0;
+    gUserLevel = gUserIsAdmin = 0;
     ForgetHistoryRequests();
     ForgetWork();
     RunSteps(EndLoginStep{}, EndLoginStep::DiscardTracks);
@@ -191,7 +188,6 @@ void ShowLoginInMenu() {
     EnableCommand(kCmdConnect, !gGatewayLoggedIn);
     EnableSubMenuOf(kCmdSaveObjects, gGatewayLoggedIn);
     EnableSubMenuOf(kCmdNewAlertRegion, gGatewayLoggedIn);
-    CheckCommand(kCmdOrganisationAlerts, false);
 }
 
 void ServeMessagesWhile(const std::function<bool()>& busy) {

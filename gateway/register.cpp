@@ -3,7 +3,6 @@
 
 #include "gateway/files/transfers.h"
 #include "gateway/link_loss.h"
-#include "gateway/login.h"
 #include "gateway/packets.h"
 #include "gateway/session.h"
 #include "gateway/windows/gateway_windows.h"
@@ -12,7 +11,6 @@
 
 void RegisterGateway() {
     SetCommand(kCmdConnect, ShowLoginDialog);
-    SetCommand(kCmdDisconnect, LogoutFromGateway);
     SetCommand(kCmdSaveOnServer, SaveWorkOnServer);
     SetPaintLayer(Layer::LinkLoss, DrawLinkLoss);
 

@@ -6,12 +6,8 @@
 #include "model/login_state.h"
 #include "model/track_tables.h"
 
-namespace {
-
 constexpr size_t kQueryAddressField = 18;
 constexpr size_t kNoticeTextField = 31;
-
-}  // namespace
 
 bool SendToServer(PacketType type, const ByteWriter& body) {
     return gGatewayLoggedIn && SendPacket(Packet(type, body));

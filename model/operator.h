@@ -19,3 +19,8 @@ inline uint32_t gUserIsAdmin = 0;  // 1 for the first user of the file
 inline bool IsRouteOperator() {
     return gUserLevel == kServerLevel || gUserLevel == kSupervisorLevel;
 }
+
+// Does what must be done once for the whole organisation.
+inline bool IsServerOperator() {
+    return gUserLevel == kServerLevel && gUserIsAdmin;
+}

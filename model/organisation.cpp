@@ -15,10 +15,6 @@ constexpr size_t kSensorNameField = 30;
 constexpr size_t kMaxSwitchText = 79;
 constexpr uint32_t kMostExclusiveTerritories = 50;
 
-std::vector<std::string> LinesOf(const char* name) {
-    return ReadTextLines(name).value_or(std::vector<std::string>{});
-}
-
 // A line "id,name".
 std::optional<NamedId> ParseNamedId(const std::string& line) {
     NamedId entry;

@@ -65,7 +65,6 @@ void SetIdle(TrackActivity& activity) {
     activity.window = nullptr;
     activity.messageQueue.clear();
     activity.resendTime = 0;
-    activity.resendMessage.clear();
 }
 
 bool HasSource(int track, int port) {

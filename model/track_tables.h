@@ -26,7 +26,9 @@ struct TrackListener {
     void (*linkChanged)(int track) = [](int) {};  // another link state, or port
     void (*callEnded)(int track) = [](int) {};    // while its link still counts as up
     void (*stopped)(int track) = [](int) {};      // its link is down
-    void (*discarding)() = [] {};                 // all tracks are about to go
+    void (*moved)(int track) = [](int) {};        // it has a new position, and then:
+    void (*regionsChecked)(int track) = [](int) {};
+    void (*discarding)() = [] {};  // all tracks are about to go
     void (*outOfMemory)() = [] {};
 };
 inline TrackListener gTrackListener;

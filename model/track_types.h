@@ -101,7 +101,7 @@ enum class ReportTopic : uint8_t {
 // What this program has asked a unit for. The answers reach every station; those to the others change nothing here.
 struct AwaitedAnswers {
     uint32_t askedAt = 0;         // tick count of the latest question; 0: none
-    std::bitset<256> questions;   // by their types, see IsOurAnswer
+    std::bitset<256> questions;   // by the types of the answers
     bool engineReadings = false;  // whose question has the type of that for the engine's settings
     bool regionStatus = false;    // for the window of that name
     int messagePage = -1;         // of the messages that its driver has sent; -1: none
@@ -207,6 +207,7 @@ struct RouteSendState {
 struct RouteLoad {
     std::string name;        // of the route whose load is begun again until it ends
     uint32_t movedOnAt = 0;  // when it began, or the unit answered last; 0: it has ended
+    int failures = 0;        // until it ends
     std::vector<RouteSendState> routes;
 
     bool operator==(const RouteLoad&) const = default;
@@ -330,8 +331,6 @@ struct TrackActivity {
     size_t lastLiveBlock = 0;  // hash of the latest block of live positions
     uint32_t lastPollRequest = 0;
     uint32_t resendTime = 0;
-    std::vector<uint8_t> resendMessage;  // empty: nothing to repeat
-    int resendsLeft = 0;
     uint32_t ipPollTick = 0;
     uint8_t ipLinkState = 0;
     int unitSocket = -1;
@@ -354,7 +353,7 @@ struct TrackActivity {
     uint32_t eventListState = 0;  // events received in the running retrieval
 
     // Events and alarms
-    std::array<uint32_t, size_t(ReportTopic::Count)> latestReports{};  // their times, see IsLatestAbout
+    std::array<uint32_t, size_t(ReportTopic::Count)> latestReports{};  // their times, see TakeAsLatest
     int16_t lastEventCode = 0;
     uint32_t lastEventTime = 0;
     std::string lastEventRegion;

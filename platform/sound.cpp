@@ -79,7 +79,7 @@ bool sndPlaySound(const char* file, UINT flags) {
         Stop(gSound);
         return true;
     }
-    if ((flags & SND_NOSTOP) && (!log.looping.empty() || IsRunning(gSound))) return false;
+    if ((flags & SND_NOSTOP) && !SoundBeingPlayed().empty()) return false;
     if (log.played.size() >= kLoggedSounds) log.played.erase(log.played.begin());
     log.played.push_back(file);
 
@@ -88,6 +88,11 @@ bool sndPlaySound(const char* file, UINT flags) {
     log.looping = loop ? file : "";
     Play(gSound, {loop ? "loop" : "once", found ? QString::fromStdString(NativePath(file)) : ""});
     return found;
+}
+
+std::string SoundBeingPlayed() {
+    const SoundLog& log = GetSoundLog();
+    return IsRunning(gSound) && !log.played.empty() ? log.played.back() : log.looping;
 }
 
 bool MessageBeep(UINT) {

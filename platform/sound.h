@@ -16,6 +16,9 @@ inline bool sndPlaySound(const std::string& file, UINT flags) {
     return sndPlaySound(file.c_str(), flags);
 }
 
+// The name of the file that is being played, else empty.
+std::string SoundBeingPlayed();
+
 bool MessageBeep(UINT kind = 0);
 
 // Calls `unheard` from the message loop if this machine can play no sound.

@@ -2,12 +2,13 @@
 #include "requests/register.h"
 
 #include "requests/clients/keywords.h"
+#include "requests/dde/companion_commands.h"
 
 void RegisterRequests() {
     gAnswerDbLine = DispatchDbMessage;
     RegisterPlugins();
     RegisterPluginCommands();
-    RegisterDde();
+    RegisterCompanionCommands();
     RegisterGatewayTexts();
     RegisterServerNotifications();
 }

@@ -6,7 +6,5 @@ void RegisterRequests();
 // Its parts, each in the file of what it registers.
 void RegisterPlugins();
 void RegisterPluginCommands();
-void RegisterDde();
 void RegisterGatewayTexts();
 void RegisterServerNotifications();
-void RegisterCompanionLists();

@@ -11,20 +11,13 @@
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/stop_window.h"
 #include "routes/route_tasks.h"
+#include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/main_window/commands.h"
 
-namespace {
-
-void ShowRulerPlugin() {
-    if (const PluginRecord* ruler = FindPlugin("Ruler"); ruler && !gBusLines.empty())
-        CallIfPresent(ruler->showControls, "");
-}
-
-}  // namespace
-
 void RegisterRoutes() {
     WhenTrackRenamed(FollowRenamedBus);
+    WhenTrackRenamed(RenameInRouteAlerts);
     RegisterRouteLoad();
     RegisterSelections();
     RegisterRouteChoice();
@@ -35,7 +28,10 @@ void RegisterRoutes() {
     RegisterShownRoutes();
     RegisterLineDiagram();
 
-    SetCommand(kCmdRuler, ShowRulerPlugin);
+    SetCommand(kCmdRuler, [] {
+        if (const PluginRecord* ruler = FindPlugin("Ruler"); ruler && !gBusLines.empty())
+            CallIfPresent(ruler->showControls, "");
+    });
     SetStep(MarkStep::ClosePointInfo, [] { DestroyWindow(gStopInfoWindow); });
     SetStep(LoginStep::TakeUpRoutes, TakeUpRoutes);
     SetStep(EndLoginStep::FreeBusLines, FreeBusLines);

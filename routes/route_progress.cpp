@@ -16,13 +16,13 @@
 #include "platform/clock.h"
 #include "routes/exchange/route_messages.h"
 #include "routes/lines/diagram.h"
+#include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/schedules/late_lines.h"
 #include "routes/schedules/route_alerts.h"
 #include "shell/view/main_map.h"
 #include "tracks/list/list.h"
 #include "tracks/position.h"
-#include "unitcomm/messages/queue.h"
 
 namespace {
 
@@ -142,7 +142,7 @@ bool HasLongLeftRoute(const TrackActivity& activity) {
            CurrentUnixTime() - activity.routeLeaveTime > kLeftRouteCountsSeconds;
 }
 
-bool IsLatestRouteEvent(int track, uint32_t time) {
+bool TakeRouteEvent(int track, uint32_t time) {
     uint32_t& latest = gTrackActivity[track].routeEventTime;
     if (time == 0) return true;
     if (time <= latest && !IsFixInOrder(track, time)) return false;
@@ -193,8 +193,12 @@ void ResetTrackRouteState(int track) {
     TrackActivity& activity = gTrackActivity[track];
     RedrawDiagramRow(activity.routeName);
     // Else the unit would begin the run once more. The routes that are being sent to it go on.
-    if (!activity.routeName.empty())
-        WithdrawOrders(RouteSelectionMessage(kRouteSelectedType, {.route = activity.routeName}), track);
+    std::erase_if(activity.messageQueue, [&](const UnitMessageNode& node) {
+        if (node.message[0] != kSelectRouteType) return false;
+        const RouteSelection waiting = ReadRouteSelection(node.message);
+        const bool isToCome = waiting.flags & kDailySelection || waiting.time > LocalClockNow();
+        return waiting.route == activity.routeName && !isToCome;
+    });
     ForgetRoute(activity);
     RemoveRouteAlerts(track);
     RemoveLateLinesRows(track);

@@ -27,7 +27,7 @@ bool HasLongLeftRoute(const TrackActivity& activity);
 
 // Whether the start or end of a route that a unit reports is newer than the last one. It may come late, or again, when
 // the next run has begun.
-bool IsLatestRouteEvent(int track, uint32_t time);
+bool TakeRouteEvent(int track, uint32_t time);
 // Whether a report comes so late that the vehicle has started or ended a route since. It says nothing about the present
 // run.
 bool IsOfEarlierRun(int track, uint32_t time);

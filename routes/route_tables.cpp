@@ -17,10 +17,6 @@ namespace {
 constexpr int kLineCombo = 1713, kOffRouteButton = 1930;
 constexpr int kLeastWidth = 450;
 
-std::vector<std::string> LinesOf(const std::string& file) {
-    return ReadTextLines(file).value_or(std::vector<std::string>{});
-}
-
 void ListFinishedRuns(HWND list, const std::string& line) {
     for (const std::string& run : LinesOf(TrackFileName(line, ".opr"))) AddListRow(list, run, -1);
 }

@@ -47,21 +47,11 @@ constexpr char kEndOfRouteText[] = "TriggerEndOfRoute";
 bool gLinesLookedFor = false;  // in this log-in
 int64_t gLinesWatchedUntil = 0;
 
-// Due at the first tick behind one time of each day. A clock that is set back comes to that time again.
-class Daily {
-public:
-    constexpr Daily(int hour, int minute) : second_((hour * 60 + minute) * 60) {}
-
-    // `now` in local clock seconds.
-    bool IsDue(int64_t now) {
-        const int64_t day = (now - second_) / kSecondsPerDay, before = std::exchange(day_, day);
-        return before >= 0 && day > before;
-    }
-
-private:
-    int second_;
-    int64_t day_ = -1;
-};
+template <void Job()>
+void Every(uint32_t seconds) {
+    static Interval interval(seconds);
+    if (interval.Elapsed()) Job();
+}
 
 // The operators' clocks, and those of clients and plug-ins, follow a night of summer time at once: runs before the
 // morning are watched by them.
@@ -111,10 +101,10 @@ void BeginRouteDay() {
 
 void ResetDailyRouteState() {
     constexpr int kDayEnds = 23 * kSecondsPerHour + 30 * 60;
-    static Daily daily(23, 30);
-    const int64_t now = LocalClockNow();
-    if (!daily.IsDue(now)) return;
-    const int64_t ended = now - SecondOfDay(now - kDayEnds);
+    static int64_t lastEnd = 0;
+    const int64_t now = LocalClockNow(), ended = now - SecondOfDay(now - kDayEnds),
+                  before = std::exchange(lastEnd, ended);
+    if (before == 0 || ended <= before) return;
     for (int track = 0; track < gTrackCount; ++track) {
         if (!IsOnLineForRoutes(track) || !IsLeftOver(gTrackActivity[track], ended)) continue;
         TrackActivity& activity = gTrackActivity[track];
@@ -129,8 +119,6 @@ void ResetDailyRouteState() {
 
 void EndStaleRoutes() {
     constexpr int64_t kStaleSeconds = 1200;
-    static Interval interval(60);
-    if (!interval.Elapsed()) return;
     for (int track = 0; track < gTrackCount; ++track) {
         const int64_t watched = gTrackActivity[track].routeWatchTime;
         if (watched > 0 && CurrentUnixTime() - watched > kStaleSeconds && IsOnLineForRoutes(track))
@@ -139,8 +127,6 @@ void EndStaleRoutes() {
 }
 
 void SendTriggerEndOfRoute() {
-    static Interval interval(20);
-    if (!interval.Elapsed()) return;
     for (int track = 0; track < gTrackCount; ++track) {
         TrackActivity& activity = gTrackActivity[track];
         if (gTracks[track].kind == kHistoryTrack || activity.routeActive < 1 || activity.offScheduleFlag != kOffRoute)
@@ -184,23 +170,17 @@ void StartDueRuns() {
 
 // Begins routes too: where none is ended, those whose time has come.
 void HandleEndOfRoute() {
-    static Interval interval(10);
-    if (gUnitsSelectRoutes || !interval.Elapsed()) return;
     if (!gEndOnProgress || !EndOneFinishedRoute()) StartDueRuns();
 }
 
 // Loads them up: sends the schedule files that are here to the server.
 void ReloadScheduleFiles() {
-    static Interval interval(600);
-    if (!interval.Elapsed()) return;
     for (const std::string& route : AllRouteNames())
         if (const std::string file = RouteFileName(route, kScheduleExtension); FileExists(file))
             QueueFileUploadAs(file, "");
 }
 
 void ExpireUnitScheduleEntries() {
-    static Interval interval(60);
-    if (!interval.Elapsed()) return;
     for (int track = 0; track < gTrackCount; ++track) {
         TrackActivity& activity = gTrackActivity[track];
         const int64_t end = activity.selection.runEnd;
@@ -211,8 +191,6 @@ void ExpireUnitScheduleEntries() {
 }
 
 void SendRouteStatus() {
-    static Interval interval(20);
-    if (!interval.Elapsed()) return;
     std::unordered_map<std::string, std::vector<int>> buses;
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackActivity& bus = gTrackActivity[track];
@@ -247,11 +225,9 @@ void RunOperatorTasks() {
     RetryRouteSelection();
     RetrySendNewRoute();
     if (gWideRouteTolerance)
-        ReloadScheduleFiles();
-    else if (gUseEndOfRouteHandler)
-        HandleEndOfRoute();
-    else
-        CheckRouteSchedules();
+        Every<ReloadScheduleFiles>(600);
+    else if (!gUnitsSelectRoutes)
+        (gUseEndOfRouteHandler ? Every<HandleEndOfRoute> : Every<CheckRouteSchedules>)(10);
 }
 
 }  // namespace
@@ -262,15 +238,15 @@ void RunRouteTasks() {
     LoadLinesAfterLogin();
     if (!gLinesLookedFor) return;
     gLinesWatchedUntil = CurrentUnixTime();
-    if (gUserLevel == kServerLevel && gAfcMode) EndStaleRoutes();
+    if (gUserLevel == kServerLevel && gAfcMode) Every<EndStaleRoutes>(60);
     if (gBusLines.empty()) return;
 
     if (!gLineDiagramOption) BeginRouteDay();
     if (IsRouteOperator()) RunOperatorTasks();
     if (gWideRouteTolerance) ResetDailyRouteState();
-    if (gUnitScheduleMode) ExpireUnitScheduleEntries();
-    SendRouteStatus();
-    if (gEndOfRouteMinutes > 0) SendTriggerEndOfRoute();
+    if (gUnitScheduleMode) Every<ExpireUnitScheduleEntries>(60);
+    Every<SendRouteStatus>(20);
+    if (gEndOfRouteMinutes > 0) Every<SendTriggerEndOfRoute>(20);
     if (IsRouteOperator()) (gAfcMode ? SendBusStopInfo : SendCurrentTimeStamp)();
     if (!IsRouteOperator() || gAfcMode) RefreshSignInfo();
 }

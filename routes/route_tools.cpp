@@ -23,14 +23,10 @@ namespace {
 
 constexpr char kStopNamesFile[] = "StopNames.lst", kRouteStopsFile[] = "routeStops.txt";
 
-uint32_t NextRouteSerial() {
-    static uint32_t last = 0;
-    return last = std::max(last, CurrentUnixTime()) + 1;
-}
-
 bool SaveRoute(const std::string& name, Route route) {
+    static uint32_t lastSerial = 0;
     route.header.name = name;
-    route.header.serial = NextRouteSerial();
+    route.header.serial = lastSerial = std::max(lastSerial, CurrentUnixTime()) + 1;
     const bool written = WriteRouteFile(RouteFileName(name), route);
     if (!written) ReportUnwrittenFile(RouteFileName(name));
     return written;

@@ -2,13 +2,17 @@
 #include "base/files.h"
 #include "gateway/server_files.h"
 #include "model/line_names.h"
+#include "model/login_state.h"
 #include "model/operator.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
+#include "platform/resource.h"
 #include "routes/lines/bus_lines.h"
+#include "routes/list_rows.h"
 #include "routes/register.h"
 #include "routes/route_file.h"
+#include "shell/ui/field_helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "tracks/history/history_files.h"
@@ -34,25 +38,31 @@ void ListRoutesOfLines() {
     }
 }
 
+// While the link is down the choice stays for later.
+bool IsServerThere(HWND dialog) {
+    if (!gGatewayLoggedIn) RefuseField(dialog, kRouteList, Translate("You are not logged in."));
+    return gGatewayLoggedIn;
+}
+
 // False when the operator has yet to choose.
 bool ForEachChosenFile(HWND dialog, void (*act)(const std::string& file)) {
+    if (!IsServerThere(dialog)) return false;
     const std::vector<std::string> routes = SelectedTexts(GetDlgItem(dialog, kRouteList));
     if (routes.empty()) ShowListRequiredMessage(dialog);
     for (const std::string& route : routes) act(RouteFileName(route));
     return !routes.empty();
 }
 
-INT_PTR ListRouteFilesProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
-    if (message == WM_INITDIALOG) {
-        ListRoutesOfLines();
-        if (!IsRouteOperator()) RequestBusLineFiles();
-        return TRUE;
-    }
-    if (message != WM_COMMAND) return FALSE;
-    if (LOWORD(wParam) == IDCANCEL || (LOWORD(wParam) == IDOK && ForEachChosenFile(dialog, RequestServerFile)))
-        EndDialog(dialog, 0);
-    return TRUE;
+void OpenFetching(HWND, LPARAM) {
+    ListRoutesOfLines();
+    if (!IsRouteOperator()) RequestBusLineFiles();
 }
+
+void HandleFetching(HWND dialog, int id, int) {
+    if (id == IDCANCEL || (id == IDOK && ForEachChosenFile(dialog, RequestServerFile))) EndDialog(dialog, 0);
+}
+
+constexpr DLGPROC ListRouteFilesProc = RowsDialogProc<OpenFetching, HandleFetching>;
 
 void Upload(const std::string& file) {
     QueueFileUploadAs(file, "");
@@ -69,10 +79,11 @@ INT_PTR ListBusLinesProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     }
     if (message != WM_COMMAND && message != WM_CLOSE) return FALSE;
     const int id = message == WM_CLOSE ? kCloseSending : LOWORD(wParam);
-    if (id == kSendLines && maySend && GetKeyState(VK_ESCAPE) >= 0)
-        Upload(kAllLinesFile);
-    else if (id == IDCANCEL || id == kCloseSending || (id == IDOK && maySend && ForEachChosenFile(dialog, Upload)))
+    if (id == kSendLines && maySend && GetKeyState(VK_ESCAPE) >= 0) {
+        if (IsServerThere(dialog)) Upload(kAllLinesFile);
+    } else if (id == IDCANCEL || id == kCloseSending || (id == IDOK && maySend && ForEachChosenFile(dialog, Upload))) {
         EndDialog(dialog, 0);
+    }
     return TRUE;
 }
 

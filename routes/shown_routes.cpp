@@ -55,7 +55,7 @@ const BelongsToOperator kOwner{gAllRouteStops};
 // The file outlives the table of lines that it was written for. Older ones name no line.
 std::vector<ShownRoute> ReadChoice() {
     std::vector<ShownRoute> routes;
-    for (const std::string& line : ReadTextLines(kChoiceFile).value_or(std::vector<std::string>())) {
+    for (const std::string& line : LinesOf(kChoiceFile)) {
         ShownRoute route;
         const int fields = Scan(line, "%d,%d,%d,%[^\r]", route.line, route.direction, route.colour, route.name);
         if (fields == 4) route.line = FindBusLineByName(route.name);
@@ -140,21 +140,13 @@ void HandleCommand(HWND dialog, int id, int code) {
     if (id == IDCANCEL || (id == kOk && Apply(dialog))) DestroyWindow(dialog);
 }
 
-INT_PTR ShowAllRoutesDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_INITDIALOG:
-            for (const int list : {kRouteList, kColourList})
-                SubclassWindow(GetDlgItem(dialog, list), NotifyParentOnTimer);
-            CheckDlgButton(dialog, kAllStops, gAllRouteStops);
-            FillRows(dialog);
-            break;
-        case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kBoldRowHeight; break;
-        case WM_DRAWITEM: DrawRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
-        case WM_COMMAND: HandleCommand(dialog, LOWORD(wParam), HIWORD(wParam)); break;
-        default: return FALSE;
-    }
-    return TRUE;
+void Open(HWND dialog, LPARAM) {
+    for (const int list : {kRouteList, kColourList}) SubclassWindow(GetDlgItem(dialog, list), NotifyParentOnTimer);
+    CheckDlgButton(dialog, kAllStops, gAllRouteStops);
+    FillRows(dialog);
 }
+
+constexpr DLGPROC ShowAllRoutesDlgProc = RowsDialogProc<Open, HandleCommand, 0, DrawRow>;
 
 void SwitchSelectedRoutes() {
     const bool on = ToggleOption(gSelectedRoutesOn, kCmdShowSelectedRoutes);

@@ -5,4 +5,5 @@ void RegisterSearch() {
     RegisterAddressDialogs();
     RegisterPlaceDialogs();
     RegisterRoutePlanning();
+    RegisterRouteDirections();
 }

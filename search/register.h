@@ -7,3 +7,4 @@ void RegisterSearch();
 void RegisterAddressDialogs();
 void RegisterPlaceDialogs();
 void RegisterRoutePlanning();
+void RegisterRouteDirections();

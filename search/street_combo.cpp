@@ -2,6 +2,7 @@
 #include "search/street_combo.h"
 
 #include <deque>
+#include <functional>
 #include <set>
 #include <utility>
 
@@ -26,27 +27,18 @@ constexpr int kFillTimer = 1, kFillPeriod = 25;
 constexpr uint32_t kSlice = 20;  // milliseconds
 constexpr LPARAM kFits = 1;      // item data
 
+// Each call gives the next name.
+using NameWalk = std::function<std::optional<MergedNameEntry>()>;
+
 // The names of a map of either version, in their order. Those of version 3 are entries with a name only.
-class NameWalk {
-public:
-    NameWalk(const MapListEntry& map, const std::string& start) {
-        if (map.version3)
-            version3_.emplace(map.path, start);
-        else
-            version2_ = WalkStreetsOfMap(FileNamePart(map.path), start);
-    }
-
-    std::optional<MergedNameEntry> Next() {
-        if (version2_) return version2_->Next();
-        const auto name = version3_->Next();
-        if (!name) return std::nullopt;
-        return MergedNameEntry{0, {}, *name};
-    }
-
-private:
-    std::optional<MergedNameWalk> version2_;
-    std::optional<StreetNameWalk> version3_;
-};
+NameWalk WalkNames(const MapListEntry& map, const std::string& start) {
+    if (!map.version3)
+        return [walk = WalkStreetsOfMap(FileNamePart(map.path), start)]() mutable { return walk.Next(); };
+    return [walk = StreetNameWalk(map.path, start)]() mutable {
+        const auto name = walk.Next();
+        return name ? std::optional(MergedNameEntry{0, {}, *name}) : std::nullopt;
+    };
+}
 
 struct StreetSearch {
     StreetScope scope;
@@ -96,29 +88,25 @@ bool IsInCity(const StreetSearch& search, const MergedNameEntry& street) {
     return StreetInCities(scope.map.path, street.name, search.cityCodes, ParsePostalCode(scope.postalCode));
 }
 
-void AddName(HWND combo, const std::string& name, int row, bool fits) {
-    AddComboItem(combo, name, fits ? kFits : 0, row);
-}
-
 // False when the search is over.
 bool FillSlice(HWND combo, StreetSearch& search) {
     const bool partial = search.scope.partialNames;
     const uint32_t start = GetTickCount();
     const ScopedSteadyMapFiles steadyMap;
     while (GetTickCount() - start < kSlice) {
-        const auto street = search.walk.Next();
+        const auto street = search.walk();
         if (!street || (!partial && ComparePrimaryNoCase(street->name, search.text) != 0)) {
             if (search.aliases.empty()) return false;
             search.text = search.aliases.front();
             search.aliases.pop_front();
-            search.walk = NameWalk(search.scope.map, search.text);
+            search.walk = WalkNames(search.scope.map, search.text);
             continue;
         }
         if (partial && FindTextNoCase(street->name, search.text) == std::string::npos) continue;
         if (int32_t number = 0; !search.scope.numberedNames && Scan(street->name, "%ld", number) == 1 && number >= 0)
             continue;
         const bool inCity = IsInCity(search, *street);
-        AddName(combo, street->name, inCity ? search.inCityCount++ : -1, inCity);
+        AddComboItem(combo, street->name, inCity ? kFits : 0, inCity ? search.inCityCount++ : -1);
     }
     return true;
 }
@@ -132,7 +120,7 @@ LRESULT StreetFillTimerProc(HWND combo, UINT message, WPARAM wParam, LPARAM lPar
 
 void StartSearch(HWND combo, const StreetScope& scope) {
     const bool partial = scope.partialNames;
-    gSearch = {scope, gTypedText, NameWalk(scope.map, partial ? "" : gTypedText),
+    gSearch = {scope, gTypedText, WalkNames(scope.map, partial ? "" : gTypedText),
                partial ? std::deque<std::string>() : AliasesOf(gTypedText), CityCodesOf(scope)};
     SubclassWindow(combo, StreetFillTimerProc);
     SetTimer(combo, kFillTimer, kFillPeriod);
@@ -153,7 +141,7 @@ void TakeTypedText(HWND combo, const StreetScope& scope) {
     const std::string before = std::exchange(gTypedText, GetWindowText(combo));
     const bool atEnd = LOWORD(SendMessage(combo, CB_GETEDITSEL)) == gTypedText.size();
     if (scope.partialNames || !atEnd || StartsWithNoCase(before, gTypedText)) return;
-    const auto street = NameWalk(scope.map, gTypedText).Next();
+    const auto street = WalkNames(scope.map, gTypedText)();
     if (!street || !StartsWithNoCase(street->name, gTypedText)) return;
     SetWindowText(combo, street->name);
     SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(gTypedText.size(), -1));
@@ -215,7 +203,7 @@ bool FillCityCombo(HWND combo, const MapListEntry& map, const std::string& stree
     const auto cities = map.version3 ? CitiesOfVersion3(map.path, street, crossStreet)
                                      : CitiesOfVersion2(map.path, street, crossStreet);
     if (!cities) return false;
-    for (const CityItem& city : *cities) AddName(combo, city.name, -1, !city.elsewhere);
+    for (const CityItem& city : *cities) AddComboItem(combo, city.name, city.elsewhere ? 0 : kFits);
     return true;
 }
 

@@ -18,6 +18,10 @@ const std::vector<std::string> kFolders = {
     "platform", "base",   "model",  "mapengine", "shell",        "gateway", "mapobjects",  "integration", "unitcomm",
     "alerts",   "tracks", "search", "receivers", "unitcommands", "routes",  "unitreports", "requests",    "app"};
 
+// The rooms of tracks/ in the same way. The files beside them are the vehicle itself; only register.cpp stands on top.
+const std::vector<std::string> kRoomsOfTracks = {"list",   "history",  "drawing",   "",     "status",
+                                                 "replay", "controls", "locations", "setup"};
+
 void ForEachLine(const std::string& folder, const std::string& extension,
                  const std::function<void(const std::string& file, const std::string& line)>& use) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SourcePath(folder))) {
@@ -48,6 +52,21 @@ TEST(Folders, EachIncludesOnlyWhatStandsBelowIt) {
                 << file << ": " << line;
         });
     }
+}
+
+TEST(Folders, TheRoomsOfTracksToo) {
+    const auto floorOf = [](const std::string& file) {  // of "list/list.h", or "link.h"
+        const std::string room = file.substr(0, file.find('/') + 1);
+        return std::ranges::find(kRoomsOfTracks, room.substr(0, room.size() - !room.empty())) - kRoomsOfTracks.begin();
+    };
+    const std::string include = "#include \"tracks/";
+    const size_t root = SourcePath("tracks/").size();
+    ForEachLine("tracks", "", [&](const std::string& path, const std::string& line) {
+        const std::string file = path.substr(root), included = line.substr(std::min(include.size(), line.size()));
+        if (!line.starts_with(include) || file == "register.cpp" || included.starts_with("register.h")) return;
+        EXPECT_LT(floorOf(file), std::ssize(kRoomsOfTracks)) << file;
+        EXPECT_LE(floorOf(included), floorOf(file)) << file << ": " << line;
+    });
 }
 
 // Else a header below could promise what only a folder above can do, and the first test would not see it.

@@ -1,6 +1,8 @@
-// An operator who presses everything, while alarms arrive, the link drops and returns, and hours pass over midnight.
-// Nothing may crash or hang, no order may reach another vehicle than the selected one, and a second dispatcher must
-// agree with him and the server.
+// Two operators take turns at a desk and press everything, while alarms arrive, the link drops and returns, units are
+// out of reach or exchanged, and hours pass over midnight and the change of summer time. Nothing may crash or hang, no
+// order may reach another vehicle than the selected one, neither may find the other's words, and a second dispatcher
+// must agree with them and the server.
+//
 // By hand: KTZ_RANDOM_SEED=7 KTZ_RANDOM_STEPS=100000 build-sanitize/ktz_tests --gtest_filter='RandomUse.*'
 #include <gtest/gtest.h>
 
@@ -55,6 +57,8 @@ StandInOrganisation SampleFor(int level) {
     StandInOrganisation organisation = LoadOrganisation(SourcePath("samples/organisation"), error).value();
     organisation.users = SmallOrganisation().users;
     organisation.users[0].level = level;
+    organisation.users.push_back(organisation.users[0]);
+    organisation.users.back().name = "noa";
     return organisation;
 }
 
@@ -91,7 +95,18 @@ public:
     // He may have changed his password.
     void LogInAgain() {
         server.Organisation().users = users_;
-        LogIn();
+        LogIn(operator_);
+    }
+
+    void ChangeOperator() {
+        operator_ = operator_ == "dana" ? "noa" : "dana";
+        LogInAgain();
+    }
+
+    // It may break once more while the log-in is under way, or within the minute after it.
+    void BreakLink(size_t bytesUntilNext) {
+        server.DropClients();
+        server.bytesUntilCut = bytesUntilNext;
     }
 
     // To be called now and then.
@@ -111,6 +126,7 @@ public:
 
 private:
     const std::vector<StandInUser> users_ = server.Organisation().users;
+    std::string operator_ = "dana";
     Fleet fleet_{server, SampleTown(), CurrentUnixTime() - 600};
     Witness witness_{*this, Setting("KTZ_RANDOM_SEED", 1)};
     std::optional<DbClient> client_;
@@ -140,7 +156,8 @@ public:
 
     void Step() {
         const int choice = Below(100);
-        if (!gGatewayLoggedIn && choice < 30) centre_.LogInAgain();
+        if (!gGatewayLoggedIn && choice < 30) Below(2) ? centre_.LogInAgain() : RunFor(31000, 500);
+        if (Below(200) == 0) return HandOver();
         if (choice < 12) return GiveMenuCommand();
         if (choice < 24) return PressPanelButton();
         if (choice < 32) return ClickMap();
@@ -171,6 +188,22 @@ private:
         if (Setting("KTZ_RANDOM_TRACE", 0)) std::fprintf(stderr, "%*s%s\n", depth_, "", action.c_str());
         popupAnswer_ = LastPopupMenuCommands().empty() ? 0 : OneOf(LastPopupMenuCommands());
         AnswerChoosers();
+    }
+
+    // Half of the time without a log-out, because the link is lost.
+    void HandOver() {
+        Note("another operator");
+        if (Below(2))
+            GiveCommand(kCmdDisconnect);
+        else
+            centre_.BreakLink(SIZE_MAX);
+        RunTicks(5);
+        if (gGatewayLoggedIn) return;  // he would rather stay
+        centre_.ChangeOperator();
+        for (const HWND window : TopLevelWindows())
+            for (const HWND control : ChildWindows(window))
+                EXPECT_EQ(GetWindowText(control).find(kOrder), std::string::npos)
+                    << GetWindowText(window) << " still says " << GetWindowText(control);
     }
 
     void GiveMenuCommand() {
@@ -219,7 +252,7 @@ private:
         if (Below(3) == 0)
             centre_.AskAsClient(Format("%s,%s,1,2,3", OneOf(DbKeywords()), Below(4) ? vehicle.name : "*"));
         if (Below(10) == 0) centre_.OtherDispatcher().RaiseAlarm(vehicle);
-        if (Below(40) == 0) server.DropClients();
+        if (Below(40) == 0) centre_.BreakLink(Below(2) ? SIZE_MAX : 1 + Below(200'000));
         centre_.DriveOn();
         Below(8) ? RunTicks(1 + Below(6)) : RunFor(20000, 1000);
     }
@@ -238,7 +271,7 @@ private:
         ChooseRow(gTrackListWindow, kTrackListBox, Below(ListedTracks().size()));
         const int track = SelectedTrack(), othersBefore = dialogsUsed_;
         if (track < 0) return;
-        const std::string name = gTracks[track].name, order = Format("Order %d!", ++orders_);
+        const std::string name = gTracks[track].name, order = Format("%s %d!", kOrder, ++orders_);
         Note(Format("\"%s\" to %s by button %d", order, name, button));
         if (window) RunTrackCommand(button);
         const auto target = [=] { return window ? FindUnitWindow(track, window) : gTrackControlsWindow; };
@@ -312,6 +345,8 @@ private:
         --depth_;
     }
 
+    static constexpr char kOrder[] = "Order no.";
+
     Centre& centre_;
     std::mt19937 random_;
     const std::function<void(MSG&)> handler_ = gTestMessageHandler;
@@ -322,15 +357,26 @@ private:
     int orders_ = 0;
 };
 
+// Two hours after midnight the clocks there are changed.
+struct Evening {
+    const char* zone;
+    uint32_t start;
+};
+constexpr Evening kEvenings[] = {{"America/New_York", 1825559100},  // 6 November 2027, 23:45
+                                 {"Asia/Jerusalem", 1806011100}};   // 25 March 2027, 23:45
+
 // On a busy machine the steps that do not fit are left out, unless they were asked for by hand.
 void UseAtRandom(int seed, int level, bool hebrew) {
     using namespace std::chrono_literals;
     constexpr int kStepsOfMinute = 250;
+    seed = Setting("KTZ_RANDOM_SEED", seed);
+    const Evening& evening = kEvenings[seed % std::size(kEvenings)];
+    setenv("TZ", evening.zone, true);
     StopClock();
-    SetUnixTime(CurrentUnixTime() / kSecondsPerDay * kSecondsPerDay + 21 * kSecondsPerHour);
+    SetUnixTime(evening.start);
     Centre centre(level, hebrew);
     centre.LogInAgain();
-    RandomOperator user(centre, Setting("KTZ_RANDOM_SEED", seed));
+    RandomOperator user(centre, seed);
     const auto end = std::chrono::steady_clock::now() + (std::getenv("KTZ_RANDOM_STEPS") ? 24h : 15s);
     for (int step = Setting("KTZ_RANDOM_STEPS", 3000); step > 0 && std::chrono::steady_clock::now() < end; --step) {
         user.Step();

@@ -1,23 +1,24 @@
-// Names and stops the sources of tracks, by kind and by unit model.
+// Names and stops the sources of tracks, by kind and by unit model, and watches whether units are heard.
 #include "tracks/link.h"
 
 #include <algorithm>
 
 #include "base/scan.h"
 #include "model/language.h"
+#include "model/options.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
-#include "shell/windows/chosen_track.h"
-#include "shell/windows/unit_windows.h"
-#include "tracks/controls/button_layouts.h"
 #include "tracks/history/history_files.h"
 #include "tracks/list/list.h"
-#include "tracks/replay/replay.h"
-#include "tracks/setup/action_window.h"
-#include "tracks/track_messages.h"
+#include "tracks/list/panel.h"
+#include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/queue.h"
+#include "unitcomm/messages/requests.h"
+#include "unitcomm/messages/send.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/port_table.h"
@@ -82,8 +83,8 @@ void ReleaseTorvi(int track) {
     const bool onModemCall = IsSerialPort(port) && gPortLines[port].subCode == kCallKeptAlive;
     FreePortLine(port);
     TakeOffLine(gTrackActivity[track]);
-    NotifyTrackActionWindow(track);
-    TellWindowsTrackStopped(track);
+    gTrackListener.changed(track);
+    gTrackListener.stopped(track);
     RedrawMap();
     if (PortDeviceCode(port) == kDeviceModem)
         PostIncomingMessage("Disconnected from the ALCATEL unit !!!", kTransientMessage);
@@ -106,8 +107,43 @@ void ReleaseRemoteGps(int track) {
     ResetPortLink(gTrackActivity[track].sourcePort);
     TakeOffMap(track);
     gTrackActivity[track].window = nullptr;
-    RefreshTrackControlButtons();
-    NotifyTrackActionWindow(track);
+    gTrackListener.linkChanged(track);
+}
+
+constexpr uint32_t kBlinkMilliseconds = 350;
+constexpr int kTextRepeatingHistoryRequest = 1032;
+
+uint32_t RepeatSecondsOf(int track) {
+    const char link = gTracks[track].linkType;
+    return link == kKtzModemLink ? 5 : link == kMobitexLink || link == kSmsLink ? 25 : 15;
+}
+
+void RepeatHistoryRequest(int track, uint32_t now) {
+    const TrackActivity& activity = gTrackActivity[track];
+    if (gHistoryFetchHeld || activity.eventTimeA == 0) return;
+    // A unit that is also asked for its summary gets some seconds more: the time may lie ahead.
+    const int64_t waited = int64_t{now} - activity.eventTimeA;
+    if (waited > -60 && waited < RepeatSecondsOf(track)) return;
+    SendHistoryRequest(track, activity.eventTimeB);
+    PostIncomingMessage(LoadResString(kTextRepeatingHistoryRequest), kTransientMessage);
+}
+
+void CheckContactTimeout(int track) {
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.silent && !activity.reporting) return;
+    if (activity.lastHeard != 0 && GetTickCount() - activity.lastHeard <= gNoContactMinutes * 60'000u) return;
+    if (activity.linkState == kLinkOnLine) activity.linkState = kLinkLost;
+    activity.reporting = false;
+    activity.silent = true;
+    NoteLinkStateChange();
+}
+
+void BlinkTick() {
+    static uint32_t lastToggle = 0;
+    if (GetTickCount() - lastToggle < kBlinkMilliseconds) return;
+    lastToggle = GetTickCount();
+    gListBlinkPhase = !gListBlinkPhase;
+    if (gListBlinkEnabled) InvalidateTrackList();
 }
 
 }  // namespace
@@ -120,13 +156,6 @@ std::string DescribeTrackSource(const TrackRecord& record) {
         case kDataLinkTrack: return DescribeUnit(record);
         default: return {};
     }
-}
-
-void TellWindowsTrackStopped(int track) {
-    for (const HWND window : {gSensorStatusPanel, gReplayStatusPanel, gTrackReplayDialog})
-        if (window && window != gTrackActivity[track].window) SendMessage(window, kTrackStoppedMessage, track);
-    if (const HWND own = gTrackActivity[track].window) SendMessage(own, kTrackStoppedMessage, track);
-    CloseUnitWindows(track);
 }
 
 void ReleaseTrackLink(int track) {
@@ -161,10 +190,10 @@ void StopTrack(int track) {
             break;
     }
     gTrackListStale = true;
-    NotifyTrackActionWindow(track);
+    gTrackListener.changed(track);
     if (!gTrackActivity[track].HasFix()) gTrackActivity[track].regionCheckedFix = {};  // it starts anew
     if (gTrackActivity[track].IsActive()) return;
-    TellWindowsTrackStopped(track);
+    gTrackListener.stopped(track);
     RedrawMap();
     gTrackActivity[track].historyRecording = true;  // so that the file is sorted in any case
     CloseTrackHistory(track);
@@ -185,5 +214,20 @@ void ShowActivationFailure(int track) {
         case kGatewayTrack: return show(kTextGatewayTrackFailed);
         case kDataLinkTrack: return show(kTextUnitTrackFailed);
         case kHistoryTrack: return show(kTextHistoryTrackFailed);
+    }
+}
+
+void RunPeriodicUnitChecks() {
+    if (gNoContactMinutes > 0) BlinkTick();
+
+    // All the rest counts whole seconds, so one walk over the tracks in each is enough.
+    static uint32_t lastWalk = 0;
+    const uint32_t now = CurrentUnixTime();
+    if (now == lastWalk) return;
+    lastWalk = now;
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (!gTrackActivity[track].IsActive() || gTracks[track].kind == kHistoryTrack || IsLinkDown(track)) continue;
+        RepeatHistoryRequest(track, now);
+        if (gNoContactMinutes > 0) CheckContactTimeout(track);
     }
 }

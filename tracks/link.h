@@ -1,4 +1,4 @@
-// What feeds a track: naming its source, and stopping it.
+// What feeds a track: naming its source, stopping it, and noticing that nothing comes any more.
 #pragma once
 
 #include <string>
@@ -7,9 +7,6 @@
 
 // A short text for lists and reports: "History", "Com1-NMEA 183", "4711-GSM 0521234567".
 std::string DescribeTrackSource(const TrackRecord& record);
-
-// Sends kTrackStoppedMessage to the windows that may be showing the track.
-void TellWindowsTrackStopped(int track);
 
 // Ends the link of a data-link track in the way of its unit model.
 void ReleaseTrackLink(int track);
@@ -23,3 +20,7 @@ void CloseAllTracks();
 
 // Tells the operator why a track of this kind could not be activated.
 void ShowActivationFailure(int track);
+
+// The small jobs on all tracks that come before every pass over the ports. Repeats pending history requests, marks the
+// units that have been silent for too long as lost, and makes their rows in the track list blink.
+void RunPeriodicUnitChecks();

@@ -11,23 +11,17 @@
 #include "model/options.h"
 #include "model/report_time.h"
 #include "model/track_tables.h"
-#include "platform/controls.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
-#include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
 #include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
 #include "tracks/list/list.h"
-#include "tracks/locations/areas.h"
-#include "tracks/locations/still_in_alerts.h"
-#include "tracks/setup/action_window.h"
-#include "tracks/status/comm_status.h"
-#include "tracks/status/status.h"
 #include "tracks/track_messages.h"
 
 namespace {
@@ -90,15 +84,6 @@ void StoreFix(TrackActivity& activity, const PositionFix& fix) {
     activity.shownFix = fix;
 }
 
-// Some buttons of the activation window need a track that has a position.
-void EnableActionButtonsAfterFirstFix() {
-    if (!gTrackActionWindow) return;
-    HWND list = nullptr;
-    for (const int id : {kActionFollowList, kActionStateList})
-        if (SendDlgItemMessage(gTrackActionWindow, id, LB_GETCURSEL) >= 0) list = GetDlgItem(gTrackActionWindow, id);
-    EnableTrackActionButtons(gTrackActionWindow, list);
-}
-
 void InvalidateTrack(int track) {
     const TrackActivity& activity = gTrackActivity[track];
     if (!activity.HasFix()) return;
@@ -154,7 +139,7 @@ void MoveTrack(int track, const PositionFix& fix) {
     InvalidateTrack(track);
     StoreFix(activity, fix);
     InvalidateTrack(track);
-    if (!before) EnableActionButtonsAfterFirstFix();
+    if (!before) gTrackListener.changed(track);  // some buttons need a track that has a position
     if (track == gFollowedTrack && !gHistoryMode) Follow(before, fix);
 }
 
@@ -178,12 +163,9 @@ bool UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, uint32_
     if (heading) activity.heading = int16_t(*heading);
     MoveTrack(track, fix);
     if (TakeLocateRequest(track)) PointOut({fix.latitude, fix.longitude});
-    RefreshTrackStatusWindow(track);
-    RefreshTrackInfoBox(track);
-    RefreshSensorStatusPanel(track);
-    RefreshUnitInDialogLists(track, fix.latitude, fix.longitude);
+    gTrackListener.moved(track);
     CheckTrackAgainstAlertRegions(track, fix);
-    if (IsTrack(track)) RefreshStillInAlertsRow(track);
+    if (IsTrack(track)) gTrackListener.regionsChecked(track);
     return IsTrack(track);
 }
 
@@ -200,7 +182,7 @@ bool IsFixInOrder(int track, uint32_t time) {
     return time >= activity.CurrentFix().time || IsByNewClock(activity, time);
 }
 
-bool IsLatestAbout(int track, ReportTopic topic, uint32_t time) {
+bool TakeAsLatest(int track, ReportTopic topic, uint32_t time) {
     if (!IsFixTime(time)) return true;
     uint32_t& latest = gTrackActivity[track].latestReports[size_t(topic)];
     if (time < latest) return false;

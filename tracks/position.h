@@ -25,7 +25,7 @@ bool IsFixInOrder(int track, uint32_t time);
 
 // Whether a report of that time is the latest about its topic, as which it then counts. One that comes late, as when a
 // unit empties its memory, is recorded and raises its alarm, but says nothing about now.
-bool IsLatestAbout(int track, ReportTopic topic, uint32_t time);
+bool TakeAsLatest(int track, ReportTopic topic, uint32_t time);
 
 void NoteUnitHeard(int track);
 

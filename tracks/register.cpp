@@ -5,11 +5,13 @@
 
 #include "gateway/kept_work.h"
 #include "gateway/server_files.h"
+#include "integration/plugins/host.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
 #include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
+#include "model/organisation.h"
 #include "model/steps.h"
 #include "model/track_filters.h"
 #include "model/track_tables.h"
@@ -21,10 +23,12 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/chosen_track.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/layout_files.h"
+#include "tracks/controls/panel_layout.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
@@ -37,16 +41,14 @@
 #include "tracks/locations/locations.h"
 #include "tracks/locations/nearest.h"
 #include "tracks/locations/still_in_alerts.h"
-#include "tracks/locations/trailer_window.h"
+#include "tracks/locations/trailers.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/replay_windows.h"
-#include "tracks/replay/server_history_dialog.h"
+#include "tracks/replay/server_history.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/setup/exclusive_tracks.h"
 #include "tracks/setup/server_tracks.h"
-#include "tracks/status/comm_status.h"
 #include "tracks/status/status.h"
-#include "tracks/status/strip.h"
 #include "tracks/track_windows.h"
 
 namespace {
@@ -97,6 +99,21 @@ void ShowLinkChange(int track) {
     NotifyTrackActionWindow(track);
 }
 
+void ShowMove(int track) {
+    const PositionFix fix = gTrackActivity[track].CurrentFix();
+    RefreshTrackStatusWindow(track);
+    RefreshTrackInfoBox(track);
+    RefreshSensorStatusPanel(track);
+    RefreshUnitInDialogLists(track, fix.latitude, fix.longitude);
+}
+
+void TellWindowsTrackStopped(int track) {
+    for (const HWND window : {gSensorStatusPanel, gReplayStatusPanel, gTrackReplayDialog})
+        if (window && window != gTrackActivity[track].window) SendMessage(window, kTrackStoppedMessage, track);
+    if (const HWND own = gTrackActivity[track].window) SendMessage(own, kTrackStoppedMessage, track);
+    CloseUnitWindows(track);
+}
+
 void TellNoMemoryForTrack() {
     constexpr int kTextNoMemoryForTrack = 530;
     PostIncomingMessage(LoadResString(kTextNoMemoryForTrack), kTransientMessage);
@@ -129,7 +146,28 @@ void RegisterMapAndReplay() {
     RegisterDialog("REPLAYSTATUS", ReplayStatusDlgProc);
 }
 
+void TakeTerritories() {
+    ReadTerritories();
+    FillTrackListFilters();
+    RefillTrackList();
+}
+
+void TakeTruckTypes() {
+    ReadTruckTypes();
+    gTruckTypesLoaded = true;
+    FillTrackListFilters();
+    RefillTrackList();
+    RepeatWork();
+    LayoutTrackControlButtons();
+    GivePluginsParentWindow();
+}
+
 void RegisterPanels() {
+    SetStep(PanelStep::EnableButtons, RefreshTrackControlButtons);
+    SetStep(PanelStep::EndReplays, EndReplays);
+    SetStep(PanelStep::AddHistories, [] { ShowFetchedHistory(""); });
+    SetStep(PanelStep::PlaceButtons, LayoutTrackControlButtons);
+    SetStep(PanelStep::LayOutPanels, LayoutMapPanels);
     SetStep(LoginStep::ShowControls, ShowControlsOfUser);
     SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
@@ -163,6 +201,8 @@ void RegisterPanels() {
         if (gTrackListStretched) ToggleTrackListStretch();
     });
     for (const char* file : {"Areas8", "Areas16", "Areas24", "Areas32"}) SetServerFileReader(file, ReloadAreaNames);
+    SetServerFileReader("Territor", TakeTerritories);
+    SetServerFileReader("Trucktyp", TakeTruckTypes);
     SetServerFileReader("tracks.info", TakeExclusiveTracks);
 }
 
@@ -173,12 +213,15 @@ void RegisterTracks() {
                       .linkChanged = ShowLinkChange,
                       .callEnded = CloseTrackHistory,
                       .stopped = TellWindowsTrackStopped,
+                      .moved = ShowMove,
+                      .regionsChecked = RefreshStillInAlertsRow,
                       .discarding = ReleaseHistoryFiles,
                       .outOfMemory = TellNoMemoryForTrack};
     WhenTrackRenamed(MoveFilesOfRenamed);
     RegisterTrackActionWindows();
     RegisterDisplayCommands();
-    RegisterMapHits();
+    RegisterTrackMenu();
+    RegisterTrackSelection();
     RegisterStillInAlerts();
     RegisterCommStatus();
     RegisterHistoryMaintenance();
@@ -187,7 +230,6 @@ void RegisterTracks() {
     RegisterTrackDisplayDialogs();
     RegisterLayoutEditor();
     RegisterLayoutFiles();
-    RegisterTrackListFilling();
     RegisterVehicleWindows();
     RegisterAlertPalette();
     RegisterTrackSetupPackets();

@@ -6,7 +6,8 @@ void RegisterTracks();
 // Its parts, each in the file of what it registers.
 void RegisterTrackActionWindows();
 void RegisterDisplayCommands();
-void RegisterMapHits();
+void RegisterTrackMenu();
+void RegisterTrackSelection();
 void RegisterStillInAlerts();
 void RegisterCommStatus();
 void RegisterHistoryMaintenance();
@@ -15,7 +16,6 @@ void RegisterTrackSetup();
 void RegisterTrackDisplayDialogs();
 void RegisterLayoutEditor();
 void RegisterLayoutFiles();
-void RegisterTrackListFilling();
 void RegisterVehicleWindows();
 void RegisterAlertPalette();
 void RegisterTrackSetupPackets();

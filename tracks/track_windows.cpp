@@ -9,7 +9,6 @@
 #include "platform/process.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
-#include "tracks/replay/replay.h"
 #include "tracks/track_messages.h"
 #include "unitcomm/ports/port_table.h"
 
@@ -42,10 +41,11 @@ void OpenTrackControl(HWND owner, int track) {
     if (!IsTrack(track)) return;
     const auto [name, modal] = ControlWindowOf(track);
     if (gTracks[track].kind == kHistoryTrack) {
-        if (!gTrackReplayDialog) CreateRegisteredDialog(name, gMainWindow);
-        ShowWindow(gTrackReplayDialog, SW_SHOWNORMAL);  // it hides behind its mini controls and for the area tool
-        BringWindowToTop(gTrackReplayDialog);
-        SendMessage(gTrackReplayDialog, kShowTrackMessage, track);
+        if (!FindDialog(name)) CreateRegisteredDialog(name, gMainWindow);
+        const HWND dialog = FindDialog(name);
+        ShowWindow(dialog, SW_SHOWNORMAL);  // it hides behind its mini controls and for the area tool
+        BringWindowToTop(dialog);
+        SendMessage(dialog, kShowTrackMessage, track);
     } else if (gTrackActivity[track].window) {
         BringWindowToTop(gTrackActivity[track].window);
     } else if (modal) {

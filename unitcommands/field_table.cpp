@@ -56,16 +56,14 @@ void Fill(HWND window, const Field& field, UnitMessageView report) {
 bool IsEntered(HWND window, const Field& field) {
     if (field.kind == Field::Check) return IsDlgButtonChecked(window, field.control);
     if (field.kind == Field::Choice) return SendDlgItemMessage(window, field.control, CB_GETCURSEL) >= 0;
-    return !GetDlgItemText(window, field.control).empty();
+    return IsFilled(window, field.control);
 }
 
 bool ReadAddress(HWND window, const Field& field, UnitMessage& command) {
     const std::string text = Trimmed(GetDlgItemText(window, field.control));
     const std::optional<uint32_t> address = ParseIpAddress(text.empty() && field.optional ? "0.0.0.0" : text);
-    if (address)
-        PutIpAddress(command, field.offset, *address);
-    else
-        RefuseField(window, field.control, LoadResString(kWrongAddressText));
+    if (!address) RefuseField(window, field.control, LoadResString(kWrongAddressText));
+    for (int part = 0; address && part < 4; ++part) command[field.offset + part] = *address >> (24 - 8 * part);
     return address.has_value();
 }
 
@@ -129,6 +127,10 @@ void LimitForm(HWND window, FieldTable fields) {
         if (field.kind == Field::Text) SendDlgItemMessage(window, field.control, EM_LIMITTEXT, field.most);
 }
 
-int64_t TypedNumber(HWND window, int control, int64_t least, int64_t most, int64_t whenEmpty) {
-    return TypedValue(window, U32Field(control, 0).Between(least, most).WhenEmpty(whenEmpty));
+int64_t TypedNumber(HWND window, int control, int64_t least, int64_t most) {
+    return TypedValue(window, U32Field(control, 0).Between(least, most));
+}
+
+bool IsFilled(HWND window, int control) {
+    return !GetDlgItemText(window, control).empty();
 }

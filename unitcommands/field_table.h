@@ -99,5 +99,6 @@ void LimitForm(HWND window, FieldTable fields);
 int64_t StoredValue(const Field& field, UnitMessageView message);
 void StoreValue(const Field& field, UnitMessage& message, int64_t value);  // within the field's limits
 
-// The whole number that a control begins with, brought within the limits.
-int64_t TypedNumber(HWND window, int control, int64_t least, int64_t most, int64_t whenEmpty = 0);
+// The whole number that a control begins with, brought within the limits; 0 without one.
+int64_t TypedNumber(HWND window, int control, int64_t least, int64_t most);
+bool IsFilled(HWND window, int control);

@@ -9,7 +9,9 @@
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/command_table.h"
 #include "unitcomm/messages/queue.h"
+#include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/tickets.h"
+#include "unitcommands/texts/message_out.h"
 
 namespace {
 
@@ -49,6 +51,14 @@ void ShowInWindow(UnitMessageView order, const std::string& line) {
         SetDlgItemText(FindDialog("LOCKLIST"), kLockStatus, line);
 }
 
+// Counts the failures of a route that is sent again until the unit has it. The second is told, the others are not.
+bool TakeUntoldFailure(int track, UnitMessageView order) {
+    RouteLoad& load = gTrackActivity[track].routeLoad;
+    return load.movedOnAt > 0 &&
+           NameOf(track, order, FindCommandRow(order).name) == Format(Translate("route %s"), load.name) &&
+           ++load.failures != 2;
+}
+
 }  // namespace
 
 std::string OrderEndText(int track, UnitMessageView order, const char* sentence) {
@@ -60,12 +70,25 @@ void TellOrderEnds(const std::vector<GivenUpCommand>& orders, const char* senten
     std::string text;
     for (const auto& [track, order] : orders) {
         const std::string line = OrderEndText(track, order, sentence);
-        if (line.empty()) continue;
+        if (line.empty() || TakeUntoldFailure(track, order)) continue;
         ShowInWindow(order, line);
         if (order[0] == kTicketType) NoteTicketGivenUp(track, order);
         text += (text.empty() ? "" : "\n") + line;
     }
     if (!text.empty()) PostMainWindowText(text, kFailureMessage);
+}
+
+std::vector<std::string> UnfinishedWork() {
+    std::vector<std::string> lines = WrittenTickets();
+    const auto add = [&](const std::string& line) {
+        if (!line.empty() && std::ranges::count(lines, line) == 0) lines.push_back(line);
+    };
+    add(WrittenText());
+    for (int track = 0; track < gTrackCount; ++track)
+        for (const UnitMessageNode& order : gTrackActivity[track].messageQueue) add(OrderEndText(track, order.message));
+    for (const auto& [track, unit] : gDownload.units)
+        if (unit.stage == UnitDownload::Running) add(OrderEndText(track, BlankUnitMessage(kNewApplicationType)));
+    return lines;
 }
 
 void EndRefused(int track, uint8_t ackType, UnitMessageView answer) {

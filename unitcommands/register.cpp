@@ -1,6 +1,7 @@
 // The rows of the units' command windows in the program's tables.
 #include "unitcommands/register.h"
 
+#include "gateway/kept_work.h"
 #include "model/login_steps.h"
 #include "model/track_tables.h"
 #include "shell/main_window/commands.h"
@@ -25,14 +26,13 @@ void RegisterUnitCommands() {
     SetCommand(kCmdPickedTrackMessage, [] {
         if (IsTrack(gContextTrack)) OpenMessageOutWindow(gContextTrack);
     });
-    RegisterUnfinishedWork();
+    gUnfinishedWork = UnfinishedWork;
     RegisterCallWindows();
     RegisterEngineConfigWindows();
     RegisterExternalDeviceWindows();
     RegisterLowPowerWindow();
     RegisterTemperatureWindows();
     RegisterUnitConfigWindow();
-    RegisterStillCheck();
     RegisterEntitiesWindow();
     RegisterDirectSmsWindow();
     RegisterMovementWindow();
@@ -43,11 +43,9 @@ void RegisterUnitCommands() {
     RegisterCellularWindows();
     RegisterMicroBurstWindow();
     RegisterRadioWindows();
-    RegisterSatelliteSettingsWindows();
     RegisterWiFiWindow();
     RegisterUnitLists();
     RegisterEngineLockWindows();
-    RegisterImmobilizerWindow();
     RegisterOutputWindows();
     RegisterGpsHealthWindow();
     RegisterReportedValueWindows();

@@ -4,14 +4,12 @@
 void RegisterUnitCommands();
 
 // Its parts, each in the file of what it registers.
-void RegisterUnfinishedWork();
 void RegisterCallWindows();
 void RegisterEngineConfigWindows();
 void RegisterExternalDeviceWindows();
 void RegisterLowPowerWindow();
 void RegisterTemperatureWindows();
 void RegisterUnitConfigWindow();
-void RegisterStillCheck();
 void RegisterEntitiesWindow();
 void RegisterDirectSmsWindow();
 void RegisterMovementWindow();
@@ -22,11 +20,9 @@ void RegisterAirTimeUsageWindows();
 void RegisterCellularWindows();
 void RegisterMicroBurstWindow();
 void RegisterRadioWindows();
-void RegisterSatelliteSettingsWindows();
 void RegisterWiFiWindow();
 void RegisterUnitLists();
 void RegisterEngineLockWindows();
-void RegisterImmobilizerWindow();
 void RegisterOutputWindows();
 void RegisterGpsHealthWindow();
 void RegisterReportedValueWindows();

@@ -5,7 +5,9 @@
 #include "base/text.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
+#include "platform/dialog.h"
 #include "platform/resource.h"
+#include "platform/window.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/command_table.h"
 #include "unitcomm/messages/queue.h"
@@ -21,21 +23,9 @@ void PutDisplayText(UnitMessage& command, size_t offset, std::string_view text, 
     PutBytes(command, offset, ConvertToDisplayOrder(text.substr(0, width)));
 }
 
-void PutIpAddress(UnitMessage& command, size_t offset, uint32_t address) {
-    for (int part = 0; part < 4; ++part) PutField<uint8_t>(command, offset + part, address >> (24 - 8 * part));
-}
-
 std::string IpAddressText(UnitMessageView message, size_t offset) {
     return Format("%d.%d.%d.%d", message.u8(offset), message.u8(offset + 1), message.u8(offset + 2),
                   message.u8(offset + 3));
-}
-
-UnitMessage RelayTextCommand(std::string_view text) {
-    text = text.substr(0, UINT8_MAX);
-    UnitMessage command = BlankUnitMessage(kPacketRelayType, kUnitMessageHead + 1 + text.size());
-    command[kUnitMessageHead] = text.size();
-    PutBytes(command, kUnitMessageHead + 1, text);
-    return command;
 }
 
 bool HasServingPort(int track) {
@@ -62,15 +52,23 @@ bool SendShortUnitCommand(int track, uint8_t type) {
     return SendNow(track, BlankUnitMessage(type));
 }
 
-bool SendKenwoodStatusCall(int track, int status, uint8_t question) {
+bool SendKenwoodStatusCall(int track, int status, uint8_t answerType) {
     if (!HasServingPort(track) || PortDeviceCode(gTrackActivity[track].sourcePort) != kDeviceMptKenwood) return false;
     SendMptStatus(gTrackActivity[track].sourcePort, track, MptStatus(status));
     AwaitedAnswers& awaited = AwaitedFrom(track);
     awaited.askedAt = GetTickCount();
-    awaited.questions.set(question);
+    awaited.questions.set(answerType);
     return true;
 }
 
 UnitAction Asking(uint8_t type) {
     return [type](HWND, int track) { SendShortUnitCommand(track, type); };
+}
+
+UnitAction OpeningPage(const char* name) {
+    return [name](HWND, int track) { SetActiveWindow(OpenUnitWindow(track, name)); };
+}
+
+UnitAction OpeningDialog(const char* name) {
+    return [name](HWND window, int track) { RegisteredDialogBox(name, window, track); };
 }

@@ -13,11 +13,7 @@ void PutText(UnitMessage& command, size_t offset, std::string_view text, size_t 
 void PutDisplayText(UnitMessage& command, size_t offset, std::string_view text, size_t width);
 
 // Addresses travel as four bytes in written order.
-void PutIpAddress(UnitMessage& command, size_t offset, uint32_t address);
 std::string IpAddressText(UnitMessageView message, size_t offset = 0);
-
-// A text for an application in the unit, of at most 255 bytes. QueuePacketRelayText is the queued form.
-UnitMessage RelayTextCommand(std::string_view text);
 
 // Whether there is such a track and a port that serves it.
 bool HasServingPort(int track);
@@ -31,9 +27,11 @@ bool CanQueueFor(int track);
 bool SendNow(int track, UnitMessageView command, UnitMessage answer = {});
 bool SendShortUnitCommand(int track, uint8_t type);  // the head alone
 
-// A unit behind a Kenwood trunked radio is asked by a status call instead of the question of this type. False on any
-// other port.
-bool SendKenwoodStatusCall(int track, int status, uint8_t question);
+// A unit behind a Kenwood trunked radio is asked by a status call for the answer of this type. False on any other port.
+bool SendKenwoodStatusCall(int track, int status, uint8_t answerType);
 
 // Sends the unit the question of this type.
 UnitAction Asking(uint8_t type);
+// Brings the unit's window of that name to the front, or runs it as a dialog over this one.
+UnitAction OpeningPage(const char* name);
+UnitAction OpeningDialog(const char* name);

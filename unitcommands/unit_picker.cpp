@@ -96,7 +96,7 @@ int FillActiveUnitList(HWND dialog) {
 
 void DeselectUnitInList(HWND dialog, int track) {
     const HWND list = GetDlgItem(dialog, kUnitPickerList);
-    if (DeselectRow(list, FindUnitRow(list, track))) EndDialog(dialog, 0);
+    if (DeselectRow(list, FindRowByData(list, track))) EndDialog(dialog, 0);
 }
 
 std::vector<int> SelectedUnits(HWND dialog, int list) {

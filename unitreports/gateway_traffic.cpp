@@ -6,8 +6,9 @@
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcommands/control_panel/download.h"
-#include "unitreports/events/unit_event.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/positions/live.h"
 
 namespace {
@@ -38,7 +39,7 @@ void HandlePosition(std::string_view packet) {
         gTrackListStale = true;
     }
     if (track >= 0 && gTrackActivity[track].IsActive())
-        ApplyUnitFix(track, time, latitude, longitude, speed, heading, kNoFixValue);
+        ApplyUnitFix(track, {time, latitude, longitude, speed, heading, kNoFixValue});
 }
 
 // Other operators follow some vehicles alone.
@@ -46,13 +47,16 @@ bool IsFollowedHere(int track) {
     return IsTrack(track) && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked;
 }
 
-// What this station has ordered before another operator took the vehicle for himself. Refusals have types of their own.
-bool AnswersOrder(const UnitMessageView& message, int track) {
+// What this station has ordered or asked before another operator took the vehicle for himself. Refusals have types of
+// their own.
+bool AnswersUs(const UnitMessageView& message, int track) {
     constexpr uint8_t kRefusals[] = {kRegionNotDeletedType,       kRegionRefusedType,    kRegionNotEditedType,
                                      kPolygonPointsRefusedType,   kRouteNotSelectedType, kSelectionNotDeletedType,
                                      kRouteCoordinatesRefusedType};
     if (!IsTrack(track) || !gTrackActivity[track].IsActive()) return false;
     if (message.type() == kApplicationPageType) return gDownload.units.contains(track);
+    const AwaitedAnswers& awaited = AwaitedFrom(track);
+    if (awaited.questions[message.type()] || (message.type() == kEngineType && awaited.engineReadings)) return true;
     return std::ranges::any_of(gTrackActivity[track].messageQueue, [&](const UnitMessageNode& order) {
         return UnitMessageView(order.ackPattern).type() == message.type() ||
                std::ranges::count(kRefusals, message.type());
@@ -64,8 +68,7 @@ void HandleUnitMessage(std::string_view packet) {
     const std::string name = ReadField(body, kNameField);
     const int track = FindServerTrack(name);
     const UnitMessageView message = AsText(body.Rest());
-    if (IsFollowedHere(track) || AnswersOrder(message, track))
-        return DispatchUnitMessage(kGatewaySource, message, track);
+    if (IsFollowedHere(track) || AnswersUs(message, track)) return DispatchUnitMessage(kGatewaySource, message, track);
     RaiseAlarms(kGatewaySource, message, track, name);
     track >= 0 ? ForgetWhatChanges(gTrackActivity[track], message) : ComplainOfStranger(kGatewaySource, name);
 }

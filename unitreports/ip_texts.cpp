@@ -87,8 +87,7 @@ void TakeTexts(int track, std::string_view datagram) {
     if (IsTrack(track)) gTrackActivity[track].unitTextRest = rest.size() <= kLongestUnfinishedText ? rest : "";
 }
 
-}  // namespace
-
+// Reads one datagram from the track's own socket.
 void ReceiveUnitIpData(int track) {
     char buffer[2048];
     SocketAddress sender;
@@ -101,6 +100,8 @@ void ReceiveUnitIpData(int track) {
     else if (datagram.find(">ALERT") != datagram.npos)
         RaiseAlarm(track);
 }
+
+}  // namespace
 
 void PollIpTextUnits() {
     for (int track = 0; track < gTrackCount; ++track) {

@@ -5,7 +5,7 @@
 #include "model/login_steps.h"
 #include "platform/dialog.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitreports/events/unit_event.h"
+#include "unitreports/events/event_codes.h"
 #include "unitreports/short_messages.h"
 
 void RegisterUnitReports() {
@@ -21,7 +21,6 @@ void RegisterUnitReports() {
     RegisterSettingsAcks();
     RegisterClientLineReplies();
     RegisterOutputReports();
-    RegisterDownloadReplies();
     RegisterHistoryFetch();
     RegisterEventLog();
     RegisterEngineReports();

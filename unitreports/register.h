@@ -14,7 +14,6 @@ void RegisterDriverMessages();
 void RegisterSettingsAcks();
 void RegisterClientLineReplies();
 void RegisterOutputReports();
-void RegisterDownloadReplies();
 void RegisterHistoryFetch();
 void RegisterEventLog();
 void RegisterEngineReports();

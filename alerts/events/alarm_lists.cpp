@@ -15,6 +15,7 @@
 #include "platform/draw.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/colours.h"
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/subclass.h"
@@ -80,9 +81,10 @@ std::vector<HWND> gAboveAll;      // while the program is minimised
 // Nothing lesser takes the place of an emergency's sound. Played once, a sound would leave silence behind where another
 // alarm is still waiting.
 void Sound(const AlarmSound& sound) {
-    const std::string& looping = GetSoundLog().looping;
-    if (!gSoundOn || (looping == "emergency.wav" && sound.file != looping)) return;
-    sndPlaySound(sound.file, sound.repeats || !looping.empty() ? SND_ASYNC | SND_LOOP : SND_ASYNC);
+    if (!gSoundOn) return;
+    const bool repeats = sound.repeats || !GetSoundLog().looping.empty();
+    const std::string emergency = kEmergencySound.file;
+    sndPlaySound(SoundBeingPlayed() == emergency ? emergency : sound.file, repeats ? SND_ASYNC | SND_LOOP : SND_ASYNC);
     for (int beep = 0; beep < sound.beeps; ++beep) MessageBeep();
 }
 
@@ -211,7 +213,7 @@ bool FitsHeadline(HWND window, const std::string& text) {
 
 void PaintAlarmHeadline(HWND window, Urgency urgency) {
     SetControlColors(GetDlgItem(window, kHeadline), RGB(255, 255, 255),
-                     urgency == Urgency::Alarm ? RGB(0xDC, 0x26, 0x26) : RGB(0xD9, 0x77, 0x06));
+                     urgency == Urgency::Alarm ? kAlarmRed : RGB(0xD9, 0x77, 0x06));
     SendDlgItemMessage(window, kHeadline, WM_SETFONT, HeadlineFont());
 }
 

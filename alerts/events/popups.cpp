@@ -10,6 +10,7 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "platform/sound.h"
+#include "shell/ui/colours.h"
 #include "shell/view/map_view.h"
 #include "unitcomm/messages/requests.h"
 
@@ -19,7 +20,6 @@ constexpr char kMessageWindow[] = "MESSAGEIN";
 constexpr int kMessageList = 221;
 constexpr int kTrackNameField = 150;
 
-constexpr COLORREF kAlarmRed = RGB(0xDC, 0x26, 0x26);
 constexpr int kNameHeight = 26;
 constexpr uint32_t kBeepMilliseconds = 1000;
 

@@ -105,19 +105,16 @@ void EnableWhatTheSetHolds(HWND dialog) {
     EnableRegionFields(dialog, all);
 }
 
-void SelectRowWith(HWND dialog, int list, LPARAM data) {
-    LRESULT row = SendDlgItemMessage(dialog, list, LB_GETCOUNT);
-    while (--row >= 0 && SendDlgItemMessage(dialog, list, LB_GETITEMDATA, row) != data) {
-    }
-    SendDlgItemMessage(dialog, list, LB_SETCURSEL, row);
+void SelectRowWith(HWND list, LPARAM data) {
+    SendMessage(list, LB_SETCURSEL, FindRowByData(list, data));
 }
 
 void ShowDraft(HWND dialog, RegionDraft draft) {
     gDraft = draft;
     SetDlgItemText(dialog, kNameField, draft.region.Name());
     SetDlgItemText(dialog, kDisplayNameField, draft.region.displayName);
-    SelectRowWith(dialog, kPatternList, draft.region.Pattern());
-    SelectRowWith(dialog, kColourList, draft.region.Colour());
+    SelectRowWith(GetDlgItem(dialog, kPatternList), draft.region.Pattern());
+    SelectRowWith(GetDlgItem(dialog, kColourList), draft.region.Colour());
     ShowRegionFields(dialog, draft.region.record);
     EnableWhatTheSetHolds(dialog);
     ShowShape(dialog);

@@ -76,13 +76,6 @@ double BoxArea(const AlertRegionRecord& record) {
                : (double(record.north) - record.south) * WrapLongitude(int64_t{record.east} - record.west);
 }
 
-}  // namespace
-
-void SelectRegionAtMark() {
-    const AlertRegion* region = AlertRegionAtMark();
-    gCurrentAlertRegion = region && gAlertRegionsShown ? region->Name() : "";
-}
-
 const AlertRegion* PickAlertRegionAt(int32_t latitude, int32_t longitude) {
     const AlertRegion* picked = nullptr;
     for (const AlertRegion& region : AlertRegions()) {
@@ -90,6 +83,13 @@ const AlertRegion* PickAlertRegionAt(int32_t latitude, int32_t longitude) {
         if (!picked || BoxArea(region.record) < BoxArea(picked->record)) picked = &region;
     }
     return picked;
+}
+
+}  // namespace
+
+void SelectRegionAtMark() {
+    const AlertRegion* region = AlertRegionAtMark();
+    gCurrentAlertRegion = region && gAlertRegionsShown ? region->Name() : "";
 }
 
 const AlertRegion* AlertRegionAtMark() {

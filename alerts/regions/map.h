@@ -11,9 +11,8 @@ inline bool gAlertRegionsShown = true;
 // The name of the region that the operator has clicked or chosen last; empty again once the map has moved.
 inline std::string gCurrentAlertRegion;
 
-// The region that a click at the point means; null for none. Unlike AlertRegionAt it takes a line from some pixels
-// away, and prefers a small region to one that lies around it.
-const AlertRegion* PickAlertRegionAt(int32_t latitude, int32_t longitude);
+// The region that a click at the mark means; null for none. Unlike AlertRegionAt it takes a line from some pixels away,
+// and prefers a small region to one that lies around it.
 const AlertRegion* AlertRegionAtMark();
 
 // Lets the operator drag the circle at that pixel of the map, if there is one.

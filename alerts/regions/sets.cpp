@@ -256,10 +256,6 @@ std::optional<OldBlocks> KeepChangeForServer(std::vector<AlertRegion>& regions) 
     return OldBlocks::Reuse;
 }
 
-void OpenRegionSetAtStart() {
-    AwaitOwnSet(false);
-}
-
 void RegisterRegionSets() {
     SetStep(LoginStep::AwaitAlertRegions, AwaitAtLogin);
     SetStep(LinkDownStep::CloseAlertRegions, CloseAtLogout);

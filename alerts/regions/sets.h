@@ -24,4 +24,3 @@ bool ChooseAlertFileName();
 
 // Opens the set that the options name, unless the server still has to send it.
 void OpenChosenSet();
-void OpenRegionSetAtStart();

@@ -203,15 +203,11 @@ void AskAboutDisputes() {
     asked->asking = false;
 }
 
-// The server has stored them, but the line was lost before it could say so. That is nobody else's change.
-void RecogniseOwnUploads() {
-    for (const auto& [name, theirs] : gRunning->theirs)
-        if (SentCopy(name) == theirs) NoteServerCopy(name, theirs);
-}
-
 void Compare() {
     RunSteps<SaveWorkStep>();  // what the operator has deleted need not be in the files yet
-    RecogniseOwnUploads();
+    // The server has stored these, but the line was lost before it could say so. That is nobody else's change.
+    for (const auto& [name, theirs] : gRunning->theirs)
+        if (SentCopy(name) == theirs) NoteServerCopy(name, theirs);
     const Names names = gRunning->names;
     const bool changed = AnyUnsent(names);
     if (changed && gRunning->send && !gRunning->ownTurn) return Postpone();

@@ -123,7 +123,7 @@ void FinishAsked(bool arrived) {
 }
 
 void GiveUpAsked() {
-    PostIncomingMessage(Format(Translate("%s did not arrive from the server"), gFetches.asked->name),
+    PostIncomingMessage(Format(Translate("The server has not sent %s"), GroupOfFile(gFetches.asked->name).description),
                         kTransientMessage);
     FinishAsked(false);
 }

@@ -55,7 +55,7 @@ void Finish(const std::optional<std::string>& fixes) {
 }
 
 std::string NotArrivedText(const std::string& fileName) {
-    return Format(Translate("%s did not arrive from the server"), fileName);
+    return Format(Translate("The server has not sent %s"), fileName);
 }
 
 void GiveUp() {

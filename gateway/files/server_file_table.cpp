@@ -19,7 +19,7 @@ constexpr char kAllLayouts[] = "*.tlb";
 constexpr char kSpecialLayouts[] = "SpecialTlbs";
 
 void TakeSpecialLayouts() {
-    for (const std::string& line : ReadTextLines(kSpecialLayouts).value_or(std::vector<std::string>{}))
+    for (const std::string& line : LinesOf(kSpecialLayouts))
         if (HasExtension(line, kLayoutExtension)) RequestServerFile(line);
 }
 

@@ -45,7 +45,7 @@ void Remove(Names& names, const Names& unwanted) {
 }
 
 UnsentList ReadList() {
-    Names lines = ReadTextLines(kListFile).value_or(Names{});
+    Names lines = LinesOf(kListFile);
     if (lines.empty()) return {gOwner.empty() ? gNetworkConfig.organisation + "," + gNetworkConfig.user : gOwner, {}};
     UnsentList list{lines.front(), {}};
     std::copy_if(lines.begin() + 1, lines.end(), std::back_inserter(list.names), IsExchangeableFile);

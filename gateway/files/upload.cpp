@@ -120,7 +120,8 @@ bool IsFileBeingSent(const std::string& name) {
 }
 
 void ReportNotStored(const std::string& name) {
-    PostMainWindowText(Format(Translate("%s could not be stored on the server"), name), kFailureMessage);
+    PostMainWindowText(Format(Translate("The server has not stored %s"), GroupOfFile(name).description),
+                       kFailureMessage);
 }
 
 bool IsUploadQueued(const std::string& name) {

@@ -8,7 +8,7 @@
 
 std::vector<OrganisationUser> ReadOrganisationUsers() {
     std::vector<OrganisationUser> users;
-    for (const std::string& line : ReadTextLines(kUsersFile).value_or(std::vector<std::string>{}))
+    for (const std::string& line : LinesOf(kUsersFile))
         if (const std::vector<std::string> fields = SplitFields(line); !fields[0].empty())
             users.push_back({fields[0], fields.size() > 1 ? Trimmed(fields[1]) : ""});
     return users;

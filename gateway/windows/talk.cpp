@@ -35,13 +35,19 @@ void SendForCertain(const std::string& text, const std::function<void()>& send) 
     KeepUntilProven({.loss = text, .repeat = [=] { SendForCertain(text, send); }});
 }
 
+void AddTalkLine(HWND window, const std::string& text) {
+    const HWND log = GetDlgItem(window, kLog);
+    const char* lineEnd = SendMessage(log, WM_GETTEXTLENGTH) > 0 ? "\r\n" : "";
+    AppendLogLine(log, Format("%s%s %s", lineEnd, FormatTimeOfDay(CurrentUnixTime()), text));
+}
+
 void Talk(HWND dialog) {
     const std::string text = Trimmed(GetDlgItemText(dialog, kTalkField));
     if (text.empty()) return;
     if (!gGatewayLoggedIn) return RefuseField(dialog, kTalkField, Translate("You are not logged in."));
     const std::string line = gUserName + ": " + text;
     SendForCertain(line, [line] { SendGatewayTextMessage("", kTalkTextKind, line); });
-    ShowTalkLine(line);
+    AddTalkLine(dialog, line);
     SetDlgItemText(dialog, kTalkField, "");
     SetFocus(GetDlgItem(dialog, kTalkField));
 }
@@ -110,9 +116,7 @@ void ShowTalkLine(const std::string& text) {
     const HWND window = FindDialog(kTalkWindow);
     if (!window) return PostMainWindowText(text, MB_ICONINFORMATION);
     BringForward(window);
-    const HWND log = GetDlgItem(window, kLog);
-    const char* lineEnd = SendMessage(log, WM_GETTEXTLENGTH) > 0 ? "\r\n" : "";
-    AppendLogLine(log, Format("%s%s %s", lineEnd, FormatTimeOfDay(CurrentUnixTime()), text));
+    AddTalkLine(window, text);
 }
 
 void RegisterTalkWindows() {

@@ -21,10 +21,12 @@ namespace {
 
 constexpr int kMoveTrailerText = 1300;
 
+// While the link is down the map is empty, and the server would not hear where one is put down.
 RecordTable<ClientObjectRecord> ParkedTrailers() {
     constexpr COLORREF kColour = RGB(255, 0, 0);
     constexpr int kSymbol = 129;
     RecordTable<ClientObjectRecord> parked;
+    if (!gGatewayLoggedIn) return parked;
     for (const TrailerRecord& trailer : gTrailers)
         if (!trailer.hooked && trailer.name != gPendingTrailer)
             InsertRecordSorted(parked,
@@ -32,9 +34,8 @@ RecordTable<ClientObjectRecord> ParkedTrailers() {
     return parked;
 }
 
-// Its name; empty when there is none, or the server would not hear where it is put down.
+// Its name; empty when there is none.
 std::string TrailerAtMark() {
-    if (!gGatewayLoggedIn) return "";
     const auto trailer = FirstRecordIn(ParkedTrailers(), BoxAroundPixel(MarkedPixel(), kPointReach));
     return trailer ? FieldText(trailer->name) : "";
 }

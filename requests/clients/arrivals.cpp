@@ -8,7 +8,6 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "requests/clients/handlers.h"
-#include "requests/clients/line_request.h"
 #include "routes/local_clock.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/schedule_file.h"

@@ -7,7 +7,6 @@
 #include "integration/clients/broadcast.h"
 #include "integration/clients/server.h"
 #include "requests/clients/handlers.h"
-#include "requests/clients/line_request.h"
 #include "routes/lines/diagram.h"
 #include "routes/lines/stop_signs.h"
 
@@ -126,7 +125,7 @@ std::string HandleAddStopSign(const DbRequest& request) {
     constexpr char kFile[] = "stopSigns.txt";
     std::string sign;
     if (Scan(request.line, "$AddStopSign,%29s", sign) < 1) return DbAnswer("AddStopSign", "S");
-    std::vector<std::string> lines = ReadTextLines(kFile).value_or(std::vector<std::string>());
+    std::vector<std::string> lines = LinesOf(kFile);
     for (const std::string& line : lines)
         if (line.substr(0, line.find(',')) == sign) return DbAnswer("AddStopSign", "Exist");
     lines.push_back(sign);

@@ -7,6 +7,7 @@
 
 #include "integration/clients/fields.h"
 #include "integration/clients/server.h"
+#include "model/bus_lines.h"
 
 // "$A,<word>,<code>"
 std::string DbAnswer(std::string_view word, std::string_view code = {});
@@ -34,6 +35,19 @@ int BitsOfDigits(std::string_view digits);
 
 // Whether the keyword is followed by its comma.
 bool HasFields(const DbRequest& request);
+
+// The requests whose fields are a number, the name of a bus line, and 'F' or 'B' for its direction.
+inline constexpr char kNoLines[] = "No Lines";
+
+struct LineRequest {
+    explicit LineRequest(const DbRequest& request);
+
+    const char* refusal = nullptr;  // the code of the answer, when there is no such direction
+    std::string name;               // as it was asked for
+    char letter = 0;
+    std::string route;        // the name of that direction
+    LineDirection direction;  // a copy: whoever hears a broadcast may have the lines loaded anew
+};
 
 // session.cpp
 DbHandler HandleDbLogin, HandleDbLogoff, HandleDbLogStatus, HandleGetClientName;

@@ -24,14 +24,6 @@ std::string SayNothing(const DbRequest&) {
     return {};
 }
 
-std::string HandleGeoTicket(const DbRequest& request) {
-    return HandleGeoTicketMessage(request.fields);
-}
-
-std::string HandleListMessage(const DbRequest& request) {
-    return HandleUnitListMessage(request.fields);
-}
-
 // The first row that a line begins with takes it, so each keyword stands before the shorter ones that it begins with.
 constexpr Keyword kKeywords[] = {
     {"$Analog", HandleDbAnalogRequest},
@@ -61,7 +53,7 @@ constexpr Keyword kKeywords[] = {
     {"$Get-AirTime", HandleGetAirTime},
     {"$Get-Distance", HandleGetDistance},
     {"$Get-Switch-Text", HandleGetSwitchText},
-    {"$GeoTicket", HandleGeoTicket},
+    {"$GeoTicket", [](const DbRequest& request) { return HandleGeoTicketMessage(request.fields); }},
     {"$G", HandleDbPositionRequest},
     {"$H", HandleHistoryQuery},
     {"$InitDiagram", HandleInitDiagram},
@@ -125,7 +117,7 @@ constexpr Keyword kKeywords[] = {
     {"$ZPU-Alert-Activate", HandleActivateUnitAlert},
     {"$ZPU-Alert-Send", HandleSendUnitAlert},
     {"$ZPU-CHLIST-MSG", HandleChannelListMessage},
-    {"$ZPU-LIST", HandleListMessage},
+    {"$ZPU-LIST", [](const DbRequest& request) { return HandleUnitListMessage(request.fields); }},
     {"$ZPU-LOG", HandleUnitLogRequest},
     {"$Z", HandleDbZoomToArea},
 };

@@ -32,7 +32,7 @@ std::string ChangeSign(const char* word, char action, GeoPoint point, const std:
 // The lines are "latitude,longitude,name".
 void AddPointsOfFile(const std::string& file, COLORREF colour) {
     constexpr int kSymbol = 19;
-    for (const std::string& line : ReadTextLines(ClientFilePath(file)).value_or(std::vector<std::string>())) {
+    for (const std::string& line : LinesOf(ClientFilePath(file))) {
         std::string latitude, longitude, name;
         Scan(line, "%[^,],%[^,],%s", latitude, longitude, name);
         if (const auto point = PointOfTypedAngles(latitude, longitude))

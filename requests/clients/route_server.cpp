@@ -14,8 +14,7 @@ std::string HandleRouteServerLogin(const DbRequest& request) {
     if (Scan(request.line, "$Route-Server-Login,%[^,], %s", login, password) < 2) return DbAnswer(kWord, "S,");
     const std::optional<ValidIpRecord>& row = request.client.admittedBy;
     if (!row || row->login != login || row->password != password) return DbAnswer(kWord, "P");
-    if (std::ranges::count(ReadTextLines(kFile).value_or(std::vector<std::string>()), login) == 0)
-        AppendTextLine(kFile, login);
+    if (std::ranges::count(LinesOf(kFile), login) == 0) AppendTextLine(kFile, login);
     return DbAnswer(kWord);
 }
 

@@ -2,11 +2,11 @@
 #include "integration/clients/server.h"
 #include "mapobjects/places/location_text.h"
 #include "model/field_escape.h"
+#include "model/readings.h"
 #include "model/track_tables.h"
 #include "requests/clients/handlers.h"
-#include "tracks/controls/activation.h"
+#include "tracks/controls/controls.h"
 #include "tracks/link.h"
-#include "tracks/status/readings.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {

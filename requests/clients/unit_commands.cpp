@@ -6,7 +6,7 @@
 #include "model/formats.h"
 #include "model/track_tables.h"
 #include "requests/clients/handlers.h"
-#include "tracks/controls/activation.h"
+#include "tracks/controls/controls.h"
 #include "tracks/link.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/satellite/station.h"

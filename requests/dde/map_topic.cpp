@@ -7,15 +7,17 @@
 #include "base/text.h"
 #include "integration/clients/fields.h"
 #include "integration/companion.h"
+#include "mapobjects/map_places.h"
+#include "mapobjects/places/location_text.h"
 #include "mapobjects/tables/object_tables.h"
 #include "model/formats.h"
 #include "model/track_tables.h"
-#include "platform/window.h"
+#include "platform/dialog.h"
 #include "requests/dde/companion_commands.h"
-#include "requests/dde/poke_location.h"
 #include "requests/dde/server.h"
 #include "search/geocode.h"
 #include "shell/main_window/main_window.h"
+#include "shell/ui/placement.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
@@ -59,10 +61,44 @@ void MoveMap(Text rest) {
     if (const auto point = PointOfText(rest)) PointOut(*point);
 }
 
-void PokeLoc(Text rest) {
-    const HWND asking = GetActiveWindow();
+// PokeLoc: a program that talks DDE asks the operator to point at a place. Its window makes way until it has the
+// answer.
+struct Question {
+    HWND caller{};
+    bool maximised = false;
+    std::string service{};
+    double miles = 0;
+};
+Question gQuestion;
+
+void TellPlace(const Question question) {
+    if (question.caller) ShowWindow(question.caller, question.maximised ? SW_MAXIMIZE : SW_RESTORE);
+    const std::string place = DescribeLocationShort(gMapCentreLat, gMapCentreLon, LocationForm::PassedOn);
+    PokeDdeItem(question.service, "Location", "Info", PositionWithRadius(MarkedPoint(), question.miles) + ',' + place);
+}
+
+INT_PTR PokeLocDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    constexpr int kServiceText = 282;
+    if (message == WM_INITDIALOG) {
+        SetDlgItemText(dialog, kServiceText, gQuestion.service);
+        PlaceOverMap(dialog, MapPlace::TopRight);
+    }
+    const int id = message == WM_COMMAND ? LOWORD(wParam) : 0;
+    if (id == IDOK || id == IDCANCEL) DestroyWindow(dialog);
+    if (id == IDOK) TellPlace(gQuestion);
+    return message == WM_INITDIALOG || message == WM_COMMAND;
+}
+
+// The text is the program's service name, and perhaps a radius in miles.
+void ShowPokeLocDialog(Text rest) {
+    HWND caller = GetActiveWindow();
     BringUpMainWindow();
-    ShowPokeLocDialog(asking, rest);
+    DestroyWindow(FindDialog("PokeLoc"));
+    if (caller == gMainWindow) caller = nullptr;  // the map is what the operator needs
+    gQuestion = {caller, IsZoomed(caller)};
+    Scan(rest, "%s %f", gQuestion.service, gQuestion.miles);
+    ShowWindow(caller, SW_MINIMIZE);
+    ShowWindow(CreateDialogParam("PokeLoc", gMainWindow, PokeLocDialogProc), SW_SHOW);
 }
 
 // A command is known by its beginning, in any letter case; `run` gets what stands from `restAt` on.
@@ -78,7 +114,7 @@ constexpr MapCommand kCommands[] = {
     {"ReturnMap", 10, [](Text rest) { ReturnCompanionCommand(rest.c_str()[0]); }},
     {"Repaint", kNothingFollows, [](Text) { RedrawMap(); }},
     {"Iconize", kNothingFollows, [](Text) { ShowWindow(gMainWindow, SW_MINIMIZE); }},
-    {"PokeLo", 8, PokeLoc},
+    {"PokeLo", 8, ShowPokeLocDialog},
     {"MoveMap", 7, MoveMap},
     {"ShowMe", 6, [](Text) { MoveWindow(gCompanionWindow, 60, 200, 200, 200); }},
     {"Remove", 6, [](Text) { MoveWindow(gCompanionWindow, 2500, 60, 200, 225); }},

@@ -15,7 +15,6 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "requests/dde/companion_commands.h"
-#include "requests/register.h"
 #include "shell/main_window/main_window.h"
 #include "tracks/history/reports.h"
 #include "tracks/list/list.h"
@@ -26,10 +25,6 @@ namespace {
 constexpr char kService[] = "KTZ-Map";
 constexpr size_t kLongestCommand = 200, kLongestPokedName = 8;
 constexpr DWORD kFarewellMilliseconds = 5000;
-
-std::string UpToZero(const std::string& data) {
-    return data.c_str();
-}
 
 void MoveTrack(const std::string& name, const PositionFix& fix) {
     const int known = gTrackCount;
@@ -55,13 +50,13 @@ void PokeTrack(const std::string& name, const std::string& data) {
 }
 
 void PokeFromCompanion(const std::string& item, const std::string& data) {
-    if (!EqualsNoCase(item, kCompanionService)) return HandleDdeExecute(UpToZero(data));
+    if (!EqualsNoCase(item, kCompanionService)) return HandleDdeExecute(data.c_str());
     if (data.starts_with('+')) CompanionDbConnected();
     if (data.starts_with('-')) DisconnectCompanionDb();
 }
 
 void PokeReportRequest(const std::string& item, const std::string& data) {
-    const std::string text = UpToZero(data);
+    const std::string text = data.c_str();  // up to the zero
     if (EqualsNoCase(item, "Reports") && StartsWithNoCase(text, "Log"))
         QueueLogReportRequest(text.substr(std::min<size_t>(4, text.size())));
 }
@@ -101,9 +96,9 @@ DdeAnswer DdeServerCallback(const DdeTransaction& call) {
 
 }  // namespace
 
-void RegisterDdeServer(bool offerService) {
+void RegisterDdeServer() {
     if (!gDdeInstance) gDdeInstance = DdeInitialize(DdeServerCallback);
-    if (offerService) DdeNameService(gDdeInstance, kService, DNS_REGISTER);
+    DdeNameService(gDdeInstance, kService, DNS_REGISTER);
 }
 
 void UnregisterDdeServer() {
@@ -118,9 +113,4 @@ void StartCompanion() {
     if (!gCompanionEnabled) return;
     RegisterDdeServer();
     LaunchCompanionDb();
-}
-
-void RegisterDde() {
-    RegisterCompanionCommands();
-    RegisterCompanionLists();
 }

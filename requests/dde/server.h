@@ -5,7 +5,7 @@
 
 #include "platform/dde.h"
 
-void RegisterDdeServer(bool offerService = true);
+void RegisterDdeServer();
 void UnregisterDdeServer();
 
 // Runs a command of the topic "Map"; unknown ones are ignored.

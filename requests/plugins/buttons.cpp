@@ -14,7 +14,9 @@
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "platform/resource.h"
 #include "routes/lines/bus_lines.h"
+#include "shell/view/operator_notes.h"
 #include "tracks/controls/track_commands.h"
 
 namespace {
@@ -110,8 +112,15 @@ void TellDriversOnDuty(const PluginRecord& plugin) {
     }
 }
 
+// A lost link has logged the plug-ins off too.
+bool CanAskPlugins() {
+    if (gTruckTypesLoaded && !gGatewayTracksReady)
+        PostMainWindowText(Translate("You are not logged in."), kFailureMessage);
+    return gTruckTypesLoaded && gGatewayTracksReady;
+}
+
 void RunSteps(const PluginRecord& plugin, unsigned steps, int track) {
-    if (!(steps & kAnyTime) && !gTruckTypesLoaded) return;
+    if (!(steps & kAnyTime) && !CanAskPlugins()) return;
     std::string argument = steps & kForTrack ? gTracks[track].name : "";
     if (steps & kLanguage) argument = gHebrew ? "Hebrew" : "English";
 
@@ -132,14 +141,14 @@ void RunSteps(const PluginRecord& plugin, unsigned steps, int track) {
 }
 
 void OpenPlanner(const PluginRecord& plugin, int track) {
-    if (!gTruckTypesLoaded) return;
+    if (!CanAskPlugins()) return;
     const std::string name = gTracks[track].name;
     RunSteps(plugin, kTree, track);
     StartPlanner("vehicle", name);
 }
 
 void OpenDashboard(const PluginRecord& plugin, int track) {
-    if (!MayShowControls(plugin)) return;
+    if (!CanAskPlugins() || !MayShowControls(plugin)) return;
     CallIfPresent(PLUGIN_EXPORT(plugin, UseMiles), 0);
     gDashboardShown = plugin.showControls;
     ShowControls(plugin, gTracks[track].name);

@@ -17,6 +17,7 @@
 #include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/drawing/map_hits.h"
+#include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
 #include "unitcomm/messages/requests.h"
@@ -54,21 +55,15 @@ int32_t PluginRegisterDraw(PluginModule module, uint8_t layer) {
     return newView ? newView(gViewWidth, gViewHeight) : index;
 }
 
-int32_t PluginUnregisterDraw(PluginModule module) {
-    return ChangeRecord(module, [](PluginRecord& plugin) { plugin.draw = nullptr; });
+template <auto Field, auto Value>
+int32_t PluginSet(PluginModule module) {
+    return ChangeRecord(module, [](PluginRecord& plugin) { plugin.*Field = Value; });
 }
+constexpr auto PluginUnregisterDraw = PluginSet<&PluginRecord::draw, nullptr>;
+constexpr auto PluginUnregisterContextInfo = PluginSet<&PluginRecord::contextInfo, nullptr>;
 
 void PluginRegisterContextInfo(PluginModule module) {
     ChangeRecord(module, [](PluginRecord& plugin) { plugin.contextInfo = PLUGIN_EXPORT(plugin, ContextInfo); });
-}
-
-int32_t PluginUnregisterContextInfo(PluginModule module) {
-    return ChangeRecord(module, [](PluginRecord& plugin) { plugin.contextInfo = nullptr; });
-}
-
-template <bool kWanted>
-int32_t PluginSetReplayUpdates(PluginModule module) {
-    return ChangeRecord(module, [](PluginRecord& plugin) { plugin.replayUpdates = kWanted; });
 }
 
 int32_t PluginControlsClosed(const char* name) {
@@ -158,10 +153,6 @@ int32_t PluginFetchTrackHistory(const char* trackName, uint32_t from, uint32_t u
     return FindRowByData(TrackListItem(kTrackListBox), history);
 }
 
-void PluginCloseTrackControls() {
-    if (gMainWindow) EndReplayMode();
-}
-
 }  // namespace
 
 static_assert(sizeof(PluginHost) == kPluginHostSlots * sizeof(void (*)()));
@@ -195,9 +186,12 @@ const PluginHost kPluginHost = {
     .LocateTrack = PluginLocateTrack,
     .ShowAlertRegion = PluginShowAlertRegion,
     .ControlsClosed = PluginControlsClosed,
-    .EnableReplayUpdates = PluginSetReplayUpdates<true>,
-    .DisableReplayUpdates = PluginSetReplayUpdates<false>,
+    .EnableReplayUpdates = PluginSet<&PluginRecord::replayUpdates, true>,
+    .DisableReplayUpdates = PluginSet<&PluginRecord::replayUpdates, false>,
     .FetchTrackHistory = PluginFetchTrackHistory,
     .FindHistoryTrack = [](const char* name) { return FindTrackByName(TextArg(name).chars, kHistoryTrack); },
-    .CloseTrackControls = PluginCloseTrackControls,
+    .CloseTrackControls =
+        [] {
+            if (gMainWindow) EndReplayMode();
+        },
 };

@@ -17,10 +17,6 @@ bool BeginsTrip(int status) {
     return status == 1 || status == 3 || status == 5;
 }
 
-bool EndsTrip(int status) {
-    return status == 2 || status == 4 || status == 6;
-}
-
 void ShowChange() {
     InvalidateTrackList();
     RedrawTracks();
@@ -38,7 +34,8 @@ void ApplyTrip(int track, std::span<const std::string> fields, const std::option
     if (!fields[2].empty()) activity.tripText = fields[2];
     Scan(fields[3], "%ld", activity.listNumber);
     if (route && BeginsTrip(activity.tripStatus)) activity.routeName = *route;
-    if (EndsTrip(activity.tripStatus)) {
+    const int status = activity.tripStatus;
+    if (status == 2 || status == 4 || status == 6) {  // it has ended
         EndTrip(activity);
         activity.tripText.clear();
         activity.listNumber = 0;

@@ -1,6 +1,8 @@
 // Opens a route, or a schedule, to be looked at.
 #include "base/files.h"
 #include "base/scan.h"
+#include "mapengine/streets/geometry.h"
+#include "mapobjects/map_places.h"
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "routes/editor/editor.h"
@@ -45,18 +47,12 @@ bool MayDiscardRoute() {
 
 void ZoomToRoute() {
     if (gRoutePoints.empty()) return;
-    // Longitudes count from the first point's, for a route that crosses longitude 0.
-    const int32_t origin = gRoutePoints[0].lon;
-    int32_t south = INT32_MAX, north = INT32_MIN, west = 0, east = 0;
-    for (const RoutePoint point : gRoutePoints) {
-        south = std::min(south, point.lat);
-        north = std::max(north, point.lat);
-        west = std::min(west, LongitudeDifference(origin, point.lon));
-        east = std::max(east, LongitudeDifference(origin, point.lon));
-    }
-    const GeoPoint centre{int32_t((int64_t{south} + north) / 2), WrapLongitude(int64_t{origin} + (west + east) / 2)};
-    SetMapCentre(centre.lat, centre.lon);
-    ZoomMapTo(std::max(1.2 * GeoDistance(south, west, south, east), 2 * GeoDistance(south, 0, north, 0)));
+    const MapBounds box = BoxOfWay(gRoutePoints);
+    const GeoPoint middle = MiddleOfBox(box);
+    SetMapCentre(middle.lat, middle.lon);
+    ZoomMapTo(std::max(1.2 * GeoDistance(box.south, box.west, box.south, box.east),
+                       2 * GeoDistance(box.south, box.west, box.north, box.west)));
+    ShowMarkCross();
     ShowMarkedPlace();
 }
 

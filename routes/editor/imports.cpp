@@ -16,10 +16,6 @@ namespace {
 constexpr double kStopReach = 50;  // metres
 constexpr int kFirstReturnStop = 2000;
 
-std::vector<std::string> LinesOf(const std::string& path) {
-    return ReadTextLines(path).value_or(std::vector<std::string>{});
-}
-
 bool IsNear(GeoPoint a, GeoPoint b) {
     return GeoDistance(a.lat, a.lon, b.lat, b.lon) <= kStopReach;
 }

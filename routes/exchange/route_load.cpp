@@ -33,10 +33,6 @@ namespace {
 constexpr uint32_t kRetrySeconds = 120;
 constexpr size_t kSerial = 10, kFirstIndex = 14;  // in the answers to blocks
 
-bool MayRestartLoads() {
-    return gUserLevel == kServerLevel && gUserIsAdmin;
-}
-
 // The blocks of a route are of use only in their order.
 void QueueBlock(int track, const RouteBlock& block, bool inOrder = true) {
     QueueUnitMessage(block.message, block.answer, track, inOrder);
@@ -128,7 +124,8 @@ void HandleRouteCoordsNak(int, const UnitMessageView& answer, int track) {
     EndRefused(track, kRouteCoordinatesAckType, BlockAnswer(answer.type(), serial, answer.u16(kFirstIndex)));
     const RouteSendState* state = FindSendState(track, serial);
     const RouteLoad load = gTrackActivity[track].routeLoad;
-    if (MayRestartLoads() && load.movedOnAt > 0 && state && state->name == load.name &&
+    // A unit that refuses it again gets it with the next retry.
+    if (IsServerOperator() && load.movedOnAt > 0 && load.failures < 2 && state && state->name == load.name &&
         RestampRouteFileHeader(load.name))
         StartSendNewRoute(track, load.name);
 }
@@ -192,6 +189,7 @@ void StartSendNewRoute(int track, const std::string& name) {
     }
     LogSelection(track, Format("Start Send New RTE %s.rte ==> %s", name, SlashedTimeStamp()));
     DropLoads(track, {name});
+    if (load.name != name || load.movedOnAt == 0) load.failures = 0;
     load.name = name;
     load.movedOnAt = CurrentUnixTime();
     BeginLoad(track, name, *route);

@@ -11,11 +11,7 @@
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/queue.h"
 
-namespace {
-
 constexpr uint8_t kOffLineState = 1, kNoAddressState = 5;
-
-}  // namespace
 
 RouteSelection ReadRouteSelection(const UnitMessageView& message, size_t offset) {
     return {message.text(offset, kMaxRouteName), message.u8(offset + 9), message.u32(offset + 10),

@@ -12,7 +12,6 @@
 #include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "platform/draw.h"
 #include "routes/editor/route_editor.h"
 #include "routes/exchange/route_dialogs.h"
 #include "routes/exchange/route_messages.h"
@@ -50,7 +49,7 @@ void SetLocation(HWND dialog, GeoPoint place) {
     SetDlgItemText(dialog, kLocation, FormatCoordinates(place.lat, place.lon));
 }
 
-void FillSelection(HWND dialog) {
+void FillSelection(HWND dialog, LPARAM) {
     SetDlgItemText(dialog, kRouteName, gDraft.name);
     for (const int id : {kForwardRadio, kFromEdge, kOneTime, kDeparture}) CheckDlgButton(dialog, id, true);
     EnableDlgItem(dialog, kMapMark, false);
@@ -91,7 +90,7 @@ void SendSelection(HWND dialog) {
         DestroyWindow(dialog);
 }
 
-void HandleSelectionCommand(HWND dialog, int id) {
+void HandleSelectionCommand(HWND dialog, int id, int) {
     const std::vector<RoutePoint>& points = gDraft.route->points;
     const auto isAtMark = [](const CheckPointRecord& stop) {
         return IsDrawnNear(stop.position.lat, stop.position.lon, {gMarkedPointX, gMarkedPointY}, kMarkReach);
@@ -106,11 +105,7 @@ void HandleSelectionCommand(HWND dialog, int id) {
     if (id == IDCANCEL) DestroyWindow(dialog);
 }
 
-INT_PTR SelectRouteSelectionDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
-    if (message == WM_INITDIALOG) FillSelection(dialog);
-    if (message == WM_COMMAND) HandleSelectionCommand(dialog, LOWORD(wParam));
-    return message == WM_INITDIALOG || message == WM_COMMAND;
-}
+constexpr DLGPROC SelectRouteSelectionDlgProc = RowsDialogProc<FillSelection, HandleSelectionCommand>;
 
 void HandleRouteCommand(HWND dialog, int id, int code) {
     const std::string route =
@@ -122,20 +117,13 @@ void HandleRouteCommand(HWND dialog, int id, int code) {
     if (id == IDCANCEL) EndDialog(dialog, 0);
 }
 
-INT_PTR SelectRouteDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_INITDIALOG:
-            SetWindowLong(dialog, DWL_USER, lParam);
-            FillListWithFiles(GetDlgItem(dialog, kRouteCombo), CB_ADDSTRING, "*.rte", true);
-            SendDlgItemMessage(dialog, kRouteCombo, CB_SETCURSEL, 0);
-            break;
-        case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kBoldRowHeight; break;
-        case WM_DRAWITEM: DrawBoldRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
-        case WM_COMMAND: HandleRouteCommand(dialog, LOWORD(wParam), HIWORD(wParam)); break;
-        default: return FALSE;
-    }
-    return TRUE;
+void FillRoutes(HWND dialog, LPARAM track) {
+    SetWindowLong(dialog, DWL_USER, track);
+    FillListWithFiles(GetDlgItem(dialog, kRouteCombo), CB_ADDSTRING, "*.rte", true);
+    SendDlgItemMessage(dialog, kRouteCombo, CB_SETCURSEL, 0);
 }
+
+constexpr DLGPROC SelectRouteDlgProc = RowsDialogProc<FillRoutes, HandleRouteCommand>;
 
 }  // namespace
 

@@ -16,6 +16,7 @@
 #include "routes/editor/route_editor.h"
 #include "routes/exchange/route_dialogs.h"
 #include "routes/exchange/route_messages.h"
+#include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "routes/register.h"
 #include "routes/route_file.h"
@@ -45,7 +46,7 @@ void AskForPage(uint8_t index) {
     gListing.awaited = true;
     UnitMessage request = BlankUnitMessage(kAskSelectionListType, 12);
     request[kUnitMessageHead] = index;
-    SendToUnit(gListing.track, request);
+    SendForOperator(gListing.track, request);
 }
 
 std::string RowText(int track, const RouteSelection& entry) {
@@ -71,7 +72,7 @@ void ShowDailyRouteTimes(int, const UnitMessageView& page, int track) {
     EnableDlgItem(dialog, kMore, count == kPageEntries);
 }
 
-void HandleCommand(HWND dialog, int id) {
+void HandleCommand(HWND dialog, int id, int) {
     if (id == IDCANCEL || !IsTrack(gListing.track)) return void(EndDialog(dialog, 0));
     const std::optional<ListRow> row = id == kDelete ? RequiredRow(dialog, kList) : SelectedRow(dialog, kList);
     if (id == kList) EnableDlgItem(dialog, kShow, row.has_value());
@@ -84,16 +85,13 @@ void HandleCommand(HWND dialog, int id) {
     if (gRouteTimesInUse) gTrackActivity[gListing.track].stopTimes.clear();
 }
 
-INT_PTR RouteSelectionListDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(dialog, kList, message, lParam);
-    if (message == WM_INITDIALOG) {
-        gListing = {int(lParam)};
-        AskForPage(0);
-        EnableDlgItem(dialog, kShow, false);
-    }
-    if (message == WM_COMMAND) HandleCommand(dialog, LOWORD(wParam));
-    return message == WM_INITDIALOG || message == WM_COMMAND;
+void Open(HWND dialog, LPARAM track) {
+    gListing = {int(track)};
+    AskForPage(0);
+    EnableDlgItem(dialog, kShow, false);
 }
+
+constexpr DLGPROC RouteSelectionListDlgProc = RowsDialogProc<Open, HandleCommand, kList>;
 
 }  // namespace
 

@@ -52,9 +52,9 @@ void RepeatWithdrawal(int track) {
 }
 
 bool IsFilteredOut(const std::string& route) {
-    return std::ranges::any_of(
-        ReadTextLines("filterRouteSelection.txt").value_or(std::vector<std::string>()),
-        [&](const std::string& line) { return line.compare(0, kLineNumberLength, route, 0, kLineNumberLength) == 0; });
+    return std::ranges::any_of(LinesOf("filterRouteSelection.txt"), [&](const std::string& line) {
+        return line.compare(0, kLineNumberLength, route, 0, kLineNumberLength) == 0;
+    });
 }
 
 void AlertFareCollection(int track, const RouteSelection& selection, const std::string& runText) {

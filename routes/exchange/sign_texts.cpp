@@ -14,7 +14,7 @@ namespace {
 
 // Lines "<route>[-<suffix>],<text>[^<remark>],<more>".
 std::optional<std::string> FrontSignText(const std::string& route) {
-    for (const std::string& line : ReadTextLines("frontSign.txt").value_or(std::vector<std::string>())) {
+    for (const std::string& line : LinesOf("frontSign.txt")) {
         const std::vector<std::string> fields = SplitFields(line);
         if (fields.size() > 1 && (fields[0] == route || fields[0].starts_with(route + '-')))
             return fields[1].substr(0, fields[1].find('^'));
@@ -28,7 +28,7 @@ void BuildSignTexts(int track, const std::string& route) {
     const std::optional<std::string> front = gUserLevel >= kSupervisorLevel ? FrontSignText(route) : std::nullopt;
     if (!front) return;
     std::vector<std::string> pieces = SplitFields(*front, '#');
-    for (std::string line : ReadTextLines("specialText.txt").value_or(std::vector<std::string>())) {
+    for (std::string line : LinesOf("specialText.txt")) {
         std::ranges::replace(line, '*', ';');
         for (const std::string& piece : SplitFields(line, ';'))
             if (!piece.empty()) pieces.push_back(piece);

@@ -42,15 +42,11 @@ void SendAtOnce(int track, uint8_t type, const RouteSelection& selection) {
     SendToUnit(track, RouteSelectionMessage(type, selection));
 }
 
-bool IsServerOperator() {
-    return gUserLevel == kServerLevel && gUserIsAdmin;
-}
-
 // Lines "<zone>,<zone in its place>"; the zone is the end of the route's name.
 void ApplyRouteZoneChange(int track, std::string route) {
     constexpr size_t kZoneLength = 2;
     if (route.size() < kSubVariantPlace + kZoneLength) return;
-    for (const std::string& line : ReadTextLines("changeRouteZoneList.txt").value_or(std::vector<std::string>())) {
+    for (const std::string& line : LinesOf("changeRouteZoneList.txt")) {
         std::string zone, other;
         if (Scan(line, "%[^,],%2s", zone, other) == 2 && route.compare(kSubVariantPlace, kZoneLength, zone) == 0)
             return HandleRouteSelection(track, route.replace(kSubVariantPlace, kZoneLength, other), -1);

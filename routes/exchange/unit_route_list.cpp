@@ -49,11 +49,11 @@ void FillProgress(HWND dialog) {
 }
 
 // Each field below its heading.
-void DrawProgressRow(HWND dialog, const DRAWITEMSTRUCT& item) {
+void DrawProgressRow(const DRAWITEMSTRUCT& item) {
     BeginRow(item);
     int heading = kFirstHeading;
     for (const std::string& field : SplitFields(GetItemText(item.hwndItem, item.itemID), '\t')) {
-        RECT column = PlaceInParent(GetDlgItem(dialog, heading++));
+        RECT column = PlaceInParent(GetDlgItem(GetParent(item.hwndItem), heading++));
         OffsetRect(&column, -PlaceInParent(item.hwndItem).left, 0);
         column.top = item.rcItem.top;
         column.bottom = item.rcItem.bottom;
@@ -70,7 +70,7 @@ void SendRoutes(HWND dialog) {
     FillProgress(dialog);
 }
 
-void HandleCommand(HWND dialog, int id) {
+void HandleCommand(HWND dialog, int id, int) {
     if (id == kStop)
         for (const int track : ActiveUnits()) StopRouteLoad(track);
     if (id == kStop || id == kRefresh) FillProgress(dialog);
@@ -78,20 +78,13 @@ void HandleCommand(HWND dialog, int id) {
     if (id == IDCANCEL) DestroyWindow(dialog);
 }
 
-INT_PTR SelectRouteListDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_INITDIALOG:
-            FillListWithFiles(GetDlgItem(dialog, kRoutes), LB_ADDSTRING, "*.rte", true);
-            for (const int track : ActiveUnits()) AddListRow(dialog, kUnits, gTracks[track].name, track);
-            FillProgress(dialog);
-            break;
-        case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kBoldRowHeight; break;
-        case WM_DRAWITEM: DrawProgressRow(dialog, *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
-        case WM_COMMAND: HandleCommand(dialog, LOWORD(wParam)); break;
-        default: return FALSE;
-    }
-    return TRUE;
+void FillDialog(HWND dialog, LPARAM) {
+    FillListWithFiles(GetDlgItem(dialog, kRoutes), LB_ADDSTRING, "*.rte", true);
+    for (const int track : ActiveUnits()) AddListRow(dialog, kUnits, gTracks[track].name, track);
+    FillProgress(dialog);
 }
+
+constexpr DLGPROC SelectRouteListDlgProc = RowsDialogProc<FillDialog, HandleCommand, 0, DrawProgressRow>;
 
 }  // namespace
 

@@ -2,10 +2,12 @@
 #include "routes/lines/bus_lines.h"
 
 #include <algorithm>
+#include <memory>
 #include <set>
 #include <utility>
 
 #include "base/files.h"
+#include "base/geo/projection.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "gateway/server_files.h"
@@ -15,11 +17,12 @@
 #include "model/line_names.h"
 #include "model/login_state.h"
 #include "model/operator.h"
+#include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "routes/lines/departures.h"
 #include "routes/lines/diagram.h"
-#include "routes/lines/stops.h"
+#include "routes/route_file.h"
 #include "routes/schedules/line_schedule.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/view/main_map.h"
@@ -55,11 +58,77 @@ BusLineRecord LineOfFields(const std::vector<std::string>& fields) {
     return line;
 }
 
+// The numbers of the stops that have a sign: those of "stopSigns.txt", and those after which a vehicle is named.
+using StopSigns = std::set<std::string>;
+
+StopSigns LoadStopSigns() {
+    StopSigns signs;
+    for (const std::string& line : LinesOf("stopSigns.txt"))
+        if (uint32_t number = 0; Scan(line, "%ld", number) == 1 && number != 0) signs.insert(std::to_string(number));
+    for (const TrackRecord& track : gTracks)
+        if (track.kind != kHistoryTrack) signs.insert(track.name);
+    return signs;
+}
+
+bool IsImpossible(RoutePoint point) {
+    return point.lat > kPoleLatitude || point.lat < -kPoleLatitude || point == RoutePoint{};
+}
+
+std::string NumberText(const RouteStopRecord& stop) {
+    return stop.stopNumber == 0 ? "" : std::to_string(uint32_t(stop.stopNumber));
+}
+
+std::string LineStopsLine(const std::string& name, const Route& route) {
+    std::string text = Format("$LineStops,%s,%d,", name.substr(0, name.find('.')), route.stops.size());
+    for (const RouteStopRecord& stop : route.stops)
+        if (stop.stopNumber != 0) text += NumberText(stop) + ',';
+    return AsDbLine(text);
+}
+
+LineStopRecord LineStopOf(const RouteStopRecord& record, const MeasuredRoute& route, const StopSigns& signs) {
+    LineStopRecord stop;
+    stop.number = NumberText(record);
+    stop.name = record.name;
+    stop.distance = route.distances[record.pointIndex];
+    stop.share = route.Length() > 0 ? stop.distance / route.Length() * 100 : 0;
+    stop.latitude = route.points[record.pointIndex].lat;
+    stop.longitude = route.points[record.pointIndex].lon;
+    stop.defaultTimes = stop.times = {record.arrivalTime, record.departureTime};
+    const bool hasSign = !stop.number.empty() && signs.contains(stop.number);
+    stop.diagramStop = hasSign || (record.pointFlags & kDiagramStop);
+    if (hasSign || (record.pointFlags & kSignStop)) stop.flags |= kAnnouncedStop;
+    if (record.arrivalActionsA & kDiagramActionBit) stop.flags |= kSecondDirectionStop;
+    return stop;
+}
+
+// Fills the stops of both directions and adds their "$LineStops" lines. A missing file leaves its direction empty.
+// Returns what is wrong with a file, at which the work has ended; empty when nothing is.
+std::string ParseRouteFile(BusLineRecord& line, const StopSigns& signs, std::vector<std::string>& announcements) {
+    for (const int direction : DirectionsOf(line.name)) {
+        const std::string file = RouteFileName(line.NameOf(direction));
+        const std::shared_ptr<const MeasuredRoute> route = FindRoute(line.NameOf(direction));
+        if (!route && FileExists(file)) return Format("Problem in file,%s,", file);
+        if (!route) continue;
+        if (const auto point = std::ranges::find_if(route->points, IsImpossible); point != route->points.end())
+            return Format("Problem in file,%s, Coord=%d,", file, point - route->points.begin());
+        announcements.push_back(LineStopsLine(line.name, *route));
+
+        LineDirection& way = line.Direction(direction);
+        for (const RouteStopRecord& stop : route->stops) {
+            if (stop.pointIndex >= route->points.size())
+                return Format("Problem in file,%s, CheckCoord=%d,", file, way.stops.size());
+            way.stops.push_back(LineStopOf(stop, *route, signs));
+            way.plannedSeconds = int32_t(std::min<int64_t>(int64_t{way.plannedSeconds} + stop.arrivalTime, INT32_MAX));
+            way.namedDiagramStops += (stop.pointFlags & kDiagramStop) && !stop.name.empty();
+        }
+    }
+    return {};
+}
+
 void ReadLines(Load& load, const char* path) {
     const StopSigns signs = LoadStopSigns();
     std::set<std::string> names, exceptions;
-    for (const std::string& name : ReadTextLines("ivrExceptions.txt").value_or(std::vector<std::string>()))
-        exceptions.insert(ForwardLineName(name));
+    for (const std::string& name : LinesOf("ivrExceptions.txt")) exceptions.insert(ForwardLineName(name));
 
     for (const std::string& text : ReadLineFile(path)) {
         std::vector<std::string> fields = SplitFields(text, ',', kMostFields);
@@ -92,7 +161,7 @@ void ShowProblems(const std::vector<std::string>& problems) {
 
 std::vector<std::string> ReadLineFile(const char* path) {
     std::vector<std::string> lines;
-    for (const std::string& text : ReadTextLines(path).value_or(std::vector<std::string>()))
+    for (const std::string& text : LinesOf(path))
         if (const size_t comma = text.find(','); comma != text.npos)
             lines.push_back(ForwardLineName(text.substr(0, comma)) + text.substr(comma));
     return lines;

@@ -45,7 +45,7 @@ bool IsInCluster(const std::string& line, LPARAM cluster) {
 
 int StoredCluster() {
     int cluster = 0;
-    const std::vector<std::string> lines = ReadTextLines(kShownLinesFile).value_or(std::vector<std::string>());
+    const std::vector<std::string> lines = LinesOf(kShownLinesFile);
     if (!lines.empty() && lines[0].find(',') == std::string::npos) Scan(lines[0], "%d", cluster);
     return cluster;
 }
@@ -67,7 +67,7 @@ void ListCluster(HWND dialog, LPARAM cluster) {
     SendMessage(list, LB_SETTOPINDEX, 0);
 }
 
-void FillDialog(HWND dialog) {
+void FillDialog(HWND dialog, LPARAM) {
     for (const int id : {kRestamp, kReload}) ShowDlgItem(dialog, id, IsRouteOperator());
     for (const int id : {kCluster, kClusterLabel}) ShowDlgItem(dialog, id, !IsRouteOperator());
     FillClusterCombo(GetDlgItem(dialog, kCluster), StoredCluster());
@@ -106,22 +106,10 @@ void DrawLine(const DRAWITEMSTRUCT& item) {
 }
 
 void DrawRow(const DRAWITEMSTRUCT& item) {
-    if (item.CtlID == kLineList)
-        DrawLine(item);
-    else
-        DrawBoldRow(item);
+    item.CtlID == kLineList ? DrawLine(item) : DrawBoldRow(item);
 }
 
-INT_PTR RouteLinesDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_INITDIALOG: FillDialog(dialog); break;
-        case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kBoldRowHeight; break;
-        case WM_DRAWITEM: DrawRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
-        case WM_COMMAND: HandleCommand(dialog, LOWORD(wParam), HIWORD(wParam)); break;
-        default: return FALSE;
-    }
-    return TRUE;
-}
+constexpr DLGPROC RouteLinesDlgProc = RowsDialogProc<FillDialog, HandleCommand, 0, DrawRow>;
 
 }  // namespace
 

@@ -41,7 +41,8 @@ void DrawRunRow(const DRAWITEMSTRUCT& item) {
 }
 
 // Opens at the first run that is not over.
-void FillRuns(HWND dialog, const std::string& route) {
+void FillRuns(HWND dialog, LPARAM param) {
+    const std::string& route = *reinterpret_cast<const std::string*>(param);
     SetWindowText(dialog, GetWindowText(dialog) + ' ' + route);
     AddListRow(dialog, kList, DateText(ScheduleDay()), -1);
     int over = 0;
@@ -56,20 +57,12 @@ void FillRuns(HWND dialog, const std::string& route) {
     SendDlgItemMessage(dialog, kList, LB_SETTOPINDEX, over);
 }
 
-INT_PTR RouteScheduleDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(dialog, kList, message, lParam);
-    switch (message) {
-        case WM_INITDIALOG: FillRuns(dialog, *reinterpret_cast<const std::string*>(lParam)); break;
-        case WM_MEASUREITEM: reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight = kBoldRowHeight; break;
-        case WM_DRAWITEM: DrawRunRow(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); break;
-        case WM_COMMAND:
-            if (LOWORD(wParam) == IDCANCEL) DestroyWindow(dialog);
-            if (HIWORD(wParam) == LBN_DBLCLK) ShowAndPollVehicle(int(SelectedListNumber(GetDlgItem(dialog, kList))));
-            break;
-        default: return FALSE;
-    }
-    return TRUE;
+void HandleRunCommand(HWND dialog, int id, int code) {
+    if (code == LBN_DBLCLK) ShowAndPollVehicle(int(SelectedListNumber(GetDlgItem(dialog, kList))));
+    if (id == IDCANCEL) DestroyWindow(dialog);
 }
+
+constexpr DLGPROC RouteScheduleDlgProc = RowsDialogProc<FillRuns, HandleRunCommand, kList, DrawRunRow>;
 
 // Looked up at each use: the lines may have been loaded anew.
 std::span<LineStopRecord> ListedStops() {
@@ -104,15 +97,12 @@ void HandleStopCommand(HWND dialog, int id, int code) {
     if (id == IDCANCEL) DestroyWindow(dialog);
 }
 
-INT_PTR RouteStopListDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    StretchWithList(dialog, kList, message, lParam);
-    if (message == WM_INITDIALOG) {
-        const std::span<LineStopRecord> stops = ListedStops();
-        for (size_t i = 0; i < stops.size(); ++i) AddListRow(dialog, kList, StopRowText(stops[i], i), LPARAM(i));
-    }
-    if (message == WM_COMMAND) HandleStopCommand(dialog, LOWORD(wParam), HIWORD(wParam));
-    return message == WM_INITDIALOG || message == WM_COMMAND;
+void FillStops(HWND dialog, LPARAM) {
+    const std::span<LineStopRecord> stops = ListedStops();
+    for (size_t i = 0; i < stops.size(); ++i) AddListRow(dialog, kList, StopRowText(stops[i], i), LPARAM(i));
 }
+
+constexpr DLGPROC RouteStopListDlgProc = RowsDialogProc<FillStops, HandleStopCommand, kList>;
 
 }  // namespace
 

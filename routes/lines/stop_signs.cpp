@@ -64,12 +64,6 @@ Destination LastStopOf(const LineDirection& way) {
     return DestinationOf({name.substr(0, slash), slash == name.npos ? "" : name.substr(slash + 1)});
 }
 
-void LogNumbered(HWND log, const std::string& line) {
-    if (!log) return;
-    AppendLogLine(log, Format("\r\n%u:", ++gLogCounter));
-    AppendLogLine(log, line + "\r\n");
-}
-
 // Returns the line for the clients; empty when nothing was sent.
 std::string SendToSign(const std::string& lineName, const std::string& stop) {
     const int sign = FindTrackByName(stop, kGatewayTrack);
@@ -97,7 +91,10 @@ std::string SendToSign(const std::string& lineName, const std::string& stop) {
 
     const std::string route = line.NameOf(soonest.direction);
     const std::string entry = Format("%s,BusStop,RouteInfo,%s,%s,%s", route, line.displayName, stop, arrival);
-    LogNumbered(TrackLogWindow(sign), entry);
+    if (const HWND log = TrackLogWindow(sign)) {
+        AppendLogLine(log, Format("\r\n%u:", ++gLogCounter));
+        AppendLogLine(log, entry + "\r\n");
+    }
     AppendTextLine("vorplax.txt", SlashedTimeStamp() + ' ' + entry);
     return DbLine("$BusStopInfo,%s,%s,%s,%s", stop, line.displayName, arrival, route);
 }
@@ -111,10 +108,6 @@ struct StopEntry {
     const BusLineRecord* line;
     int direction;
 };
-
-auto OrderOf(const StopEntry& entry) {
-    return std::tie(entry.directionKey, entry.stop->number, entry.minutes);
-}
 
 void AddEntries(std::vector<StopEntry>& entries, const BusLineRecord& line) {
     for (const int direction : DirectionsOf(line.name)) {
@@ -152,7 +145,7 @@ std::string BusFields(const StopEntry& entry) {
 // Lines "<route>,<name>^<name>^<name>"; a line to the clients has room for two names.
 std::map<std::string, Destination> ReadDestinationNames() {
     std::map<std::string, Destination> names;
-    for (const std::string& line : ReadTextLines("lineDestName.txt").value_or(std::vector<std::string>()))
+    for (const std::string& line : LinesOf("lineDestName.txt"))
         if (const size_t comma = line.find(','); comma != line.npos && comma + 1 < line.size())
             names.emplace(line.substr(0, comma), DestinationOf(SplitFields(line.substr(comma + 1), '^')));
     return names;
@@ -162,7 +155,9 @@ class StopReport {
 public:
     // The entries of lines that passengers take for one.
     void AddGroup(std::vector<StopEntry>& entries) {
-        std::ranges::stable_sort(entries, {}, OrderOf);
+        std::ranges::stable_sort(entries, {}, [](const StopEntry& entry) {
+            return std::tie(entry.directionKey, entry.stop->number, entry.minutes);
+        });
         for (size_t first = 0, end = 0; first < entries.size(); first = end) {
             while (end < entries.size() && entries[end].directionKey == entries[first].directionKey &&
                    entries[end].stop->number == entries[first].stop->number)

@@ -7,13 +7,13 @@
 #include "base/scan.h"
 #include "mapobjects/points/stops.h"
 #include "model/bus_lines.h"
-#include "model/language.h"
 #include "model/line_names.h"
 #include "model/track_types.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "routes/editor/route_editor.h"
+#include "routes/list_rows.h"
 #include "routes/route_file.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_helpers.h"
@@ -24,14 +24,10 @@ namespace {
 
 constexpr int kLineList = 155;
 constexpr LPARAM kHeaderRow = 99999;  // as item data; the other rows hold their slot
-constexpr int kRowHeight = 25, kLetterHeight = 17;
+constexpr int kRowHeight = 25;
 constexpr COLORREF kHeaderColor = RGB(170, 170, 170), kArrivingColor = RGB(0, 255, 0);
 
 StopRecord gStop;
-
-bool IsPublicLine(const std::string& code) {
-    return NameCharacter(code, kVariantPlace) == '0' && !IsOneOf(NameCharacter(code, kKindPlace), "789");
-}
 
 // The least estimate among the stop's lines of the same number, direction and kind.
 int SoonestLineArrival(const std::string& code) {
@@ -59,17 +55,12 @@ std::string LineText(const std::string& code) {
 
 void DrawRow(const DRAWITEMSTRUCT& item) {
     const std::string text = GetItemText(item.hwndItem, item.itemID);
-    const bool selected = item.itemState & ODS_SELECTED;
-    COLORREF background = text.find('(') != text.npos ? kArrivingColor : GetSysColor(COLOR_WINDOW);
-    if (item.itemData == kHeaderRow) background = kHeaderColor;
-    RECT rect = item.rcItem;
-    FillSolidRect(item.hDC, rect, selected ? GetSysColor(COLOR_HIGHLIGHT) : background);
-
-    ScopedObject font(item.hDC, CreateFont(kLetterHeight, FW_BOLD));
-    SetBkMode(item.hDC, TRANSPARENT);
-    SetTextColor(item.hDC, GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    InflateRect(&rect, -4, 0);
-    DrawText(item.hDC, text, -1, &rect, DT_SINGLELINE | DT_VCENTER | (gHebrew ? DT_RIGHT | DT_RTLREADING : DT_LEFT));
+    const bool isHeader = item.itemData == kHeaderRow, isArriving = text.find('(') != text.npos;
+    RECT room = BeginRow(item);
+    if (!(item.itemState & ODS_SELECTED) && (isHeader || isArriving))
+        FillSolidRect(item.hDC, item.rcItem, isHeader ? kHeaderColor : kArrivingColor);
+    ScopedObject font(item.hDC, CreateFont(kBoldRowFont, FW_BOLD));
+    DrawText(item.hDC, text, -1, &room, RowTextFormat());
 }
 
 void ShowSelectedRoute(HWND list) {
@@ -83,7 +74,7 @@ void PlaceWindow(HWND dialog, const std::string& header) {
     HDC dc = GetDC(nullptr);
     int width = 0;
     {
-        ScopedObject font(dc, CreateFont(kLetterHeight, FW_BOLD));
+        ScopedObject font(dc, CreateFont(kBoldRowFont, FW_BOLD));
         width = GetTextExtent(dc, header).cx + kRoomBesideHeader;
     }
     ReleaseDC(nullptr, dc);
@@ -103,8 +94,9 @@ void FillWindow(HWND dialog) {
     AddListRow(list, header, kHeaderRow);
     for (int slot = 0; slot < std::ssize(gStop.lines); ++slot) {
         const std::string& code = gStop.lines[slot];
-        if (IsPublicLine(code) && (!gHideLinesWithoutEstimate || HasArrival(code)))
-            AddListRow(list, LineText(code), slot);
+        const bool isPublic =
+            NameCharacter(code, kVariantPlace) == '0' && !IsOneOf(NameCharacter(code, kKindPlace), "789");
+        if (isPublic && (!gHideLinesWithoutEstimate || HasArrival(code))) AddListRow(list, LineText(code), slot);
     }
     PlaceWindow(dialog, header);
 }

@@ -114,19 +114,15 @@ void BindTracks() {
     }
 }
 
-// Lateness may have moved a stop beyond midnight.
-int TimeOfDay(int seconds) {
-    return seconds > kSecondsPerDay ? seconds - kSecondsPerDay : seconds;
-}
-
 std::string HoursAndMinutes(int seconds) {
     return Format("%02d%02d", seconds / kSecondsPerHour, seconds % kSecondsPerHour / 60);
 }
 
 // 'L' late, 'E' early, 'T' on time, 'O' overdue, 'X' left, 'N' no position, 'J' jumped ahead.
 std::string ScheduleEventLine(char letter, const ScheduleSetupRecord& record, size_t stop, int difference = 0) {
+    const int planned = record.stops[stop].plannedTime;  // lateness may have moved it beyond midnight
     return DbLine("$X,%s,R,%s,%c,%d,%s,%s,%s", record.unit, record.line, letter, stop, record.stops[stop].name,
-                  HoursAndMinutes(TimeOfDay(record.stops[stop].plannedTime)),
+                  HoursAndMinutes(planned > kSecondsPerDay ? planned - kSecondsPerDay : planned),
                   letter == 'T' || letter == 'X' ? "0" : HoursAndMinutes(difference));
 }
 

@@ -6,6 +6,7 @@
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "routes/lines/diagram_dialogs.h"
+#include "routes/list_rows.h"
 #include "routes/schedules/late_lines.h"
 #include "routes/schedules/route_alerts.h"
 #include "shell/ui/combo_items.h"
@@ -23,7 +24,7 @@ struct Threshold {
 constexpr Threshold kThresholds[] = {
     {275, &gLateDepartureAlertSeconds, 60, 1}, {276, &gNextTripDelaySeconds, 60, 1}, {281, &gEarlyAlertSeconds, 1, 2}};
 
-void FillDialog(HWND dialog) {
+void FillDialog(HWND dialog, LPARAM) {
     CheckDlgButton(dialog, kLateLines, gShowLateEarlyWindow);
     CheckDlgButton(dialog, kRouteAlerts, gShowRouteSchedAlerts);
     CheckDlgButton(dialog, kDepartureAlerts, gLateDepartureAlerts);
@@ -47,16 +48,14 @@ void Save(HWND dialog) {
     NoteSettingsChanged();
 }
 
-INT_PTR RouteAlertsDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
-    if (message == WM_INITDIALOG) FillDialog(dialog);
-    if (message != WM_COMMAND) return message == WM_INITDIALOG;
-    const int id = LOWORD(wParam);
+void HandleCommand(HWND dialog, int id, int) {
     if (id == kLateLines) gShowLateEarlyWindow = IsDlgButtonChecked(dialog, kLateLines);
     if (id == kShowLateLines) ShowLateLines();
     if (id == IDOK) Save(dialog);
     if (id == IDOK || id == IDCANCEL) EndDialog(dialog, id);
-    return TRUE;
 }
+
+constexpr DLGPROC RouteAlertsDlgProc = RowsDialogProc<FillDialog, HandleCommand>;
 
 }  // namespace
 

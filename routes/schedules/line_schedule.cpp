@@ -82,7 +82,7 @@ bool StoreRuns(const std::string& route, const std::string& text) {
 }
 
 bool AddToLineFile(const char* path, const std::string& line) {
-    std::vector<std::string> lines = ReadTextLines(path).value_or(std::vector<std::string>());
+    std::vector<std::string> lines = LinesOf(path);
     lines.push_back(line);
     const bool written = WriteTextLines(path, lines);
     if (!written) ReportUnwrittenFile(path);

@@ -302,6 +302,25 @@ void TakeFinishedAlert(int track, const std::string& text) {
     (isBack ? RemoveRouteAlert : FinishAlert)(track, code);
 }
 
+void RenameInRouteAlerts(int track, const std::string& oldName) {
+    if (gTracks[track].kind == kHistoryTrack) return;
+    const std::string& name = gTracks[track].name;
+    const auto rename = [&](std::string& words) {
+        const size_t at = (" " + words + ",").find(" " + oldName + ",");
+        if (at != words.npos) words.replace(at, oldName.size(), name);
+    };
+    for (RouteAlert& alert : gAlerts) {
+        if (alert.track != track) continue;
+        rename(alert.words);
+        ShowRow(alert);
+    }
+    for (const auto& [subject, since] : std::exchange(gFinished, {})) {
+        auto [vehicle, code, departure, about] = subject;
+        if (vehicle == oldName) rename(about);
+        gFinished[{vehicle == oldName ? name : vehicle, code, departure, about}] = since;
+    }
+}
+
 void RemoveRouteAlerts(int track) {
     RemoveAlerts(track, [](const RouteAlert&) { return true; });
 }
@@ -322,5 +341,5 @@ void MarkRouteAlertHandled(int track, const std::string& code) {
 }
 
 bool CheckStudentList(std::string_view text) {
-    return std::ranges::count(ReadTextLines("student.txt").value_or(std::vector<std::string>()), text) > 0;
+    return std::ranges::count(LinesOf("student.txt"), text) > 0;
 }

@@ -53,6 +53,7 @@ void NoteBackOnRoute(int track);
 void MarkRouteAlertHandled(int track, const std::string& code);
 void TakeFinishedAlert(int track, const std::string& text);
 
+void RenameInRouteAlerts(int track, const std::string& oldName);
 void RemoveRouteAlerts(int track);
 // When the run of this departure is over, in local clock seconds. Another that is late already keeps its row.
 void RemoveAlertsOfRun(int track, int64_t departure);

@@ -178,8 +178,7 @@ bool HasLeftFirstStop(int track) {
 }  // namespace
 
 void CheckRouteSchedules() {
-    static Interval interval(10);
-    if (gUnitsSelectRoutes || !gRouteChecking || !interval.Elapsed()) return;
+    if (!gRouteChecking) return;
     ExpirePendingRouteAssignments();
     EndMissedWaits();
 

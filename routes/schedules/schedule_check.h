@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-// Works once in ten seconds: announces the departures of the next five minutes and assigns those of the next two.
+// Announces the departures of the next five minutes and assigns those of the next two.
 void CheckRouteSchedules();
 
 // Both look for the vehicle's run that starts at this hour and minute. The first notes its end, the second its times

@@ -33,10 +33,6 @@ std::string KnownNameOf(const std::string& vehicle) {
     return track < 0 ? vehicle : gTracks[track].name;
 }
 
-std::string TodayText() {
-    return DateText(ScheduleDay());
-}
-
 // The station that wrote the file may have the day before the month, or behind it.
 bool IsToday(const std::string& line) {
     return line == DateText(ScheduleDay(), true) || line == DateText(ScheduleDay(), false);
@@ -55,8 +51,7 @@ void ReportDamage(const std::string& path, size_t line) {
 }
 
 void AddEntry(std::string_view route, const char* extension, const std::string& entry) {
-    std::vector<std::string> lines =
-        ReadTextLines(RouteFileName(route, extension)).value_or(std::vector<std::string>());
+    std::vector<std::string> lines = LinesOf(RouteFileName(route, extension));
     const bool ofToday = !lines.empty() && IsToday(lines[0]);
     lines.erase(lines.begin(), ofToday ? lines.begin() + 1 : lines.end());
     if (std::ranges::count(lines, entry) > 0) return;
@@ -70,6 +65,25 @@ void AddRun(int track, std::string_view route, int64_t localTime, const char* ex
     AddEntry(route, extension,
              Format("%s-%s-%s-1;", gTracks[track].name, HourAndMinute(localTime),
                     HourAndMinute(localTime + (way ? way->plannedSeconds : 0))));
+}
+
+std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
+    const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
+    if (!lines) return {};
+    std::vector<ScheduledRun> runs;
+    for (size_t i = 0; i < lines->size(); ++i) {
+        const std::string& line = (*lines)[i];
+        if (IsToday(line) || (i > 0 && line.empty())) continue;
+        if (i == 0 || line.find(':') == line.npos) {
+            if (!IsDate(line)) ReportDamage(path, i);
+            break;
+        }
+        if (std::optional<ScheduledRun> run = ParseScheduledRun(line))
+            runs.push_back(std::move(*run));
+        else
+            ReportDamage(path, i);
+    }
+    return runs;
 }
 
 }  // namespace
@@ -116,29 +130,6 @@ std::optional<ScheduledRun> ParseScheduledRun(const std::string& line) {
     run.text = line;
     return run;
 }
-
-namespace {
-
-std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
-    const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
-    if (!lines) return {};
-    std::vector<ScheduledRun> runs;
-    for (size_t i = 0; i < lines->size(); ++i) {
-        const std::string& line = (*lines)[i];
-        if (IsToday(line) || (i > 0 && line.empty())) continue;
-        if (i == 0 || line.find(':') == line.npos) {
-            if (!IsDate(line)) ReportDamage(path, i);
-            break;
-        }
-        if (std::optional<ScheduledRun> run = ParseScheduledRun(line))
-            runs.push_back(std::move(*run));
-        else
-            ReportDamage(path, i);
-    }
-    return runs;
-}
-
-}  // namespace
 
 std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route, const char* extension) {
     const bool ofReturn = DirectionOfLine(route) == kReturn;
@@ -206,15 +197,15 @@ std::optional<TripNumbers> ParseTripNumbers(std::string_view text) {
 bool FindTripInTrpFile(std::string_view text, std::string_view route) {
     const std::optional<TripNumbers> numbers = ParseTripNumbers(text);
     if (!numbers) return false;
-    return std::ranges::any_of(
-        ReadTextLines(RouteFileName(route, kTripExtension)).value_or(std::vector<std::string>()),
-        [&](const std::string& line) { return line.substr(0, line.find(',')) == std::to_string(numbers->trip); });
+    return std::ranges::any_of(LinesOf(RouteFileName(route, kTripExtension)), [&](const std::string& line) {
+        return line.substr(0, line.find(',')) == std::to_string(numbers->trip);
+    });
 }
 
 bool WriteSchedule(std::string_view route, std::vector<std::string> lines, const char* extension) {
     const std::string path = RouteFileName(route, extension);
     if (path.empty()) return false;
-    lines.insert(lines.begin(), TodayText());
+    lines.insert(lines.begin(), DateText(ScheduleDay()));
     const bool written = WriteTextLines(path, lines);
     // Units write these files all day: a box for each would bury the map.
     if (!written) PostMainWindowText(UnwrittenFileText(path), kTransientMessage);

@@ -122,10 +122,12 @@ std::optional<UnitFix> BusService::Drive(StandInTrack& track, uint32_t time) {
     // An operator who logs in has not heard the runs begin.
     if (std::exchange(clients_, server_.ClientCount()) < server_.ClientCount()) retellTime_ = time + 2;
     const bool begins = second == 0 || time == retellTime_;
+    const bool tellsLateness = time == retellTime_ + 1 || second % kLatenessReportSeconds == 1;
+    if (track.unit.fix.time != time && (begins || tellsLateness || second == fixes.size()))
+        server_.MoveTrack(track, fix);  // for the reports below tell its place too
     if (second == fixes.size()) server_.SendEvent(track, UnitEventReport(0, kEndOfRoute, route.header.name, fix));
     if (second >= fixes.size()) return fix;
     if (begins) server_.SendEvent(track, UnitEventReport(0, kStartOfRoute, route.header.name, fix));
-    if (time == retellTime_ + 1 || second % kLatenessReportSeconds == 1)
-        server_.SendUnitMessage(track, UnitLatenessReport(fix, late));
+    if (tellsLateness) server_.SendUnitMessage(track, UnitLatenessReport(fix, late));
     return fix;
 }

@@ -97,14 +97,15 @@ std::string AnswerRelayText(std::string_view command) {
     return answer;
 }
 
-// No input is on.
-std::string InputStatusReport(const UnitFix& fix, bool engineLocked) {
-    std::string report = Message(kInputStatusType, 42);
-    report[11] = engineLocked ? 4 : 0;
-    Put(report, 14, fix.time);
-    Put(report, 18, fix.latitude);
-    Put(report, 22, fix.longitude);
-    Put(report, 34, fix.speed / 3.6);
+// No input is on. The larger models have two more bytes of inputs.
+std::string InputStatusReport(const UnitState& unit) {
+    std::string report = Message(kInputStatusType, 42 + 2 * unit.settings.model);
+    const size_t tail = report.size() - 28;
+    report[unit.settings.model == 0 ? 11 : 13] = unit.engineLocked ? 4 : 0;
+    Put(report, tail, unit.fix.time);
+    Put(report, tail + 4, unit.fix.latitude);
+    Put(report, tail + 8, unit.fix.longitude);
+    Put(report, tail + 20, unit.fix.speed / 3.6);
     return report;
 }
 
@@ -114,10 +115,14 @@ std::string OutputsReport(const UnitState& unit) {
     return report;
 }
 
-// A command of the smaller models leaves the outputs alone that these do not have.
-void SwitchOutputs(std::string_view command, uint16_t& outputs) {
-    const uint16_t switched = command.size() <= 12 ? 0x007 : command.size() == 14 ? 0x00F : 0x1FF;
-    outputs = (outputs & ~switched) | ((uint8_t(command[kBody]) | uint8_t(command[kBody + 1]) << 8) & switched);
+// A command of the smaller models leaves the outputs alone that these do not have, and one of the larger models cannot
+// switch more than there are.
+void SwitchOutputs(std::string_view command, UnitState& unit) {
+    constexpr uint16_t kOutputs[] = {0x007, 0x00F, 0x1FF};
+    const uint16_t switched =
+        kOutputs[std::clamp<size_t>(command.size(), 12, 16) / 2 - 6] & kOutputs[unit.settings.model];
+    const uint16_t ordered = uint8_t(command[kBody]) | uint8_t(command[kBody + 1]) << 8;
+    unit.outputs = (unit.outputs & ~switched) | (ordered & switched);
 }
 
 }  // namespace
@@ -139,7 +144,7 @@ std::string UnitAnswer(std::string_view command, const UnitState& unit) {
             if (row.type == type && rowLength == length) return AnswerByRow(row, command);
 
     if (type == kAskPositionType && length == kBody) return UnitPositionReport(unit.fix);
-    if (type == kInputStatusType && length == kBody) return InputStatusReport(unit.fix, unit.engineLocked);
+    if (type == kInputStatusType && length == kBody) return InputStatusReport(unit);
     if (type == kFreeTextType && length > 20 && (length - 20) % 38 == 0)  // a text of several lines
         return AnswerByRow({type, {}, kFreeTextAckType, 12, {kNumber}}, command);
     if (type == kTicketType && length >= 28 && (length - 28) % 38 == 0)
@@ -157,7 +162,7 @@ std::string ObeyCommand(std::string_view command, UnitState& unit) {
     if (const std::optional<std::string> answer = unit.settings.Answer(command)) return *answer;
     if (const std::optional<std::string> answer = unit.memory.Answer(command)) return *answer;
     const uint8_t type = command.size() > kBody ? command[0] : 0;
-    if (type == kOutputsType && command.size() >= 12) SwitchOutputs(command, unit.outputs);
+    if (type == kOutputsType && command.size() >= 12) SwitchOutputs(command, unit);
     if (type == kPacketRelayType && command.substr(kBody + 1).starts_with("Lock,")) unit.engineLocked = true;
     if (type == kPacketRelayType && command.substr(kBody + 1) == "Unlock") unit.engineLocked = false;
     const std::string answer = UnitAnswer(command, unit);

@@ -5,9 +5,9 @@
 #include "mapobjects/map_places.h"
 #include "mapobjects/places/location_text.h"
 #include "model/track_tables.h"
+#include "platform/dialog.h"
 #include "platform/resource.h"
 #include "search/planning/planned_route.h"
-#include "search/planning/planning_windows.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
@@ -20,6 +20,7 @@
 
 namespace {
 
+constexpr char kTemplate[] = "ROUTEPLANNINGDISPLAY";
 constexpr int kPointList = 155, kDirectionList = 156, kSendButton = 265, kWholeRouteButton = 1143, kVehicleField = 1411;
 constexpr size_t kMostLines = 30, kLineWidth = 38, kFirstLine = 20;
 
@@ -87,8 +88,6 @@ void SendDirections(HWND dialog) {
     QueueUnitMessage(message, pattern, track);
 }
 
-}  // namespace
-
 INT_PTR RouteDirectionsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG) {
         Fill(dialog);
@@ -105,10 +104,15 @@ INT_PTR RouteDirectionsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPAR
     return TRUE;
 }
 
-void RenameVehicleOfDirections(int track, const std::string& oldName) {
-    if (const HWND dialog = FindDialog("ROUTEPLANNINGDISPLAY")) RenameInField(dialog, kVehicleField, track, oldName);
-}
+}  // namespace
 
 void RefreshRouteDirections() {
-    if (const HWND dialog = FindDialog("ROUTEPLANNINGDISPLAY")) Fill(dialog);
+    if (const HWND dialog = FindDialog(kTemplate)) Fill(dialog);
+}
+
+void RegisterRouteDirections() {
+    RegisterDialog(kTemplate, RouteDirectionsDialogProc);
+    WhenTrackRenamed([](int track, const std::string& oldName) {
+        if (const HWND dialog = FindDialog(kTemplate)) RenameInField(dialog, kVehicleField, track, oldName);
+    });
 }

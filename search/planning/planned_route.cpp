@@ -19,9 +19,9 @@
 #include "model/login_state.h"
 #include "model/login_steps.h"
 #include "model/track_tables.h"
+#include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "search/planning/planning_windows.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/paint_layers.h"
 #include "shell/view/mouse_tools.h"
@@ -180,8 +180,6 @@ void RegisterRoutePlanning() {
     SetCommand(kCmdPlanRoute, OpenRoutePlanning);
     SetCommand(kCmdDeletePlannedRoute, DeletePlannedRoute);
     WhenOperatorChanges(DeletePlannedRoute);
-    RegisterDialog("ROUTEPLANNINGDISPLAY", RouteDirectionsDialogProc);
     SetPaintLayer(Layer::PlannedRoute, DrawPlannedRoute);
     SetStep(LinkDownStep::GiveUpRouteRequest, EndWaiting);
-    WhenTrackRenamed(RenameVehicleOfDirections);
 }

@@ -8,9 +8,9 @@
 #include "mapobjects/places/location_text.h"
 #include "mapobjects/places/tags.h"
 #include "model/language.h"
+#include "platform/dialog.h"
 #include "search/map_combo.h"
 #include "search/planning/planned_route.h"
-#include "search/planning/planning_windows.h"
 #include "search/street_combo.h"
 #include "search/typed_address.h"
 #include "shell/main_window/main_window.h"
@@ -24,6 +24,20 @@
 #include "shell/view/operator_notes.h"
 
 namespace {
+
+// A place is given as a position, as an address, or as the name of a place tag in the city's field.
+struct PlaceFields {
+    int map, city, street, house, position;
+    int markButton;
+    bool numberedStreets;  // the list of streets also has those whose name begins with a number
+
+    // Give it every message of the dialog.
+    void Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) const;
+
+    // Without a place the operator has been told what is wrong; of empty fields by `missing`, when there is such a
+    // text.
+    std::optional<GeoPoint> Read(HWND dialog, const char* missing) const;
+};
 
 constexpr char kTwoPointTemplate[] = "ROUTEPLANNING", kListTemplate[] = "ROUTEPLANNINGHEB";
 constexpr PlaceFields kOrigin{2098, 2099, 2100, 2101, 2102, 2103, true};
@@ -111,8 +125,6 @@ void RequestTwoPointRoute(HWND dialog) {
     if (destination && RequestRoute(dialog, {*origin, *destination})) DestroyWindow(dialog);
 }
 
-}  // namespace
-
 void PlaceFields::Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) const {
     const HWND maps = GetDlgItem(dialog, map);
     if (message == WM_INITDIALOG) {
@@ -181,6 +193,8 @@ INT_PTR RoutePlanningDialogProcAlt(HWND dialog, UINT message, WPARAM wParam, LPA
         DrawShadedButton(*item);
     return message == WM_COMMAND || message == WM_DRAWITEM;
 }
+
+}  // namespace
 
 void OpenRoutePlanning() {
     const char* name = gHebrew ? kListTemplate : kTwoPointTemplate;

@@ -7,13 +7,20 @@
 #include <cstring>
 #include <vector>
 
+#include "base/byte_writer.h"
 #include "base/text.h"
+#include "model/language.h"
 #include "model/options.h"
-#include "platform/window.h"
+#include "platform/dialog.h"
+#include "platform/file.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
+
+constexpr int kCannotSaveText = 593;
 
 static_assert(std::endian::native == std::endian::little, "numbers are copied as they lie in memory");
 
@@ -249,4 +256,18 @@ void UnpackSettings(std::string record) {
     gAllStopsStored = record[kAllStopsOffset] != 0;
     gMarkedStopsStored = record[kMarkedStopsOffset] != 0;
     gStopNumbersOnly = record[kStopNumbersOffset] != 0 ? kOptionOn : kOptionOff;
+}
+
+bool SaveSettings() {
+    if (ReplaceFile(kSettingsFile, PackSettings())) return true;
+    PostMainWindowText(LoadResString(kCannotSaveText), kTransientMessage);
+    return false;
+}
+
+bool SaveAlertSetup() {
+    ByteWriter view;
+    view.U32(CrossPlace().lat).U32(CrossPlace().lon).F64(gMapScale);
+    if (ReplaceFile(kStartViewFile, AsText(view.bytes))) return true;
+    PostMainWindowText(LoadResString(kCannotSaveText), MB_ICONERROR);
+    return false;
 }

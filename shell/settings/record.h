@@ -1,4 +1,5 @@
-// The bytes of the file "settings". Every copy of the program that shares a server relies on their layout.
+// The bytes of the file "settings", on whose layout every copy of the program that shares a server relies, and the
+// writing of it and of the start view. app/settings.cpp reads both.
 #pragma once
 
 #include <cstddef>
@@ -22,3 +23,8 @@ void RestoreFirstSettings();
 
 // Copies the fields into the options, each by its rule. A short record reads as zeros behind its end.
 void UnpackSettings(std::string record);
+
+// Write "settings", and "alerts.stp": the place of the cross and the width of the map with which the next log-in
+// starts. A failure is told to the operator, gives false and leaves the old file.
+bool SaveSettings();
+bool SaveAlertSetup();

@@ -79,18 +79,3 @@ bool DeselectListItemByText(HWND dialog, const std::string& name) {
     while (row >= 0 && GetItemText(list, row) != name) --row;
     return DeselectRow(list, row);
 }
-
-int FindUnitRow(HWND list, int track) {
-    const auto trackOf = [list](int row) { return SendMessage(list, LB_GETITEMDATA, row); };
-    const int count = SendMessage(list, LB_GETCOUNT);
-    // Most lists are in the order of the tracks, and thousands of units may acknowledge at once.
-    int low = 0;
-    for (int high = count; low < high;) {
-        const int middle = (low + high) / 2;
-        trackOf(middle) < track ? low = middle + 1 : high = middle;
-    }
-    if (low < count && trackOf(low) == track) return low;
-    int row = count - 1;
-    while (row >= 0 && trackOf(row) != track) --row;
-    return row;
-}

@@ -22,9 +22,6 @@ void ShowListRequiredMessage(HWND owner);
 // The list of tracks in the unit pickers.
 constexpr int kUnitPickerList = 155;
 
-// The row with this track as item data; LB_ERR when there is none.
-int FindUnitRow(HWND list, int track);
-
 // Takes the row out of the selection. True when that leaves none selected.
 bool DeselectRow(HWND list, int row);
 // The same for the unit picker's row with this text.

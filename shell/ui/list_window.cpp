@@ -45,8 +45,17 @@ LPARAM SelectedListNumber(HWND list) {
 }
 
 int FindRowByData(HWND list, LPARAM data) {
-    for (int row = 0, count = int(SendMessage(list, LB_GETCOUNT)); row < count; ++row)
-        if (SendMessage(list, LB_GETITEMDATA, row) == data) return row;
+    const auto dataOf = [list](int row) { return SendMessage(list, LB_GETITEMDATA, row); };
+    const int count = int(SendMessage(list, LB_GETCOUNT));
+    // Most lists are in the order of the tracks, and thousands of units may acknowledge at once.
+    int low = 0;
+    for (int high = count; low < high;) {
+        const int middle = (low + high) / 2;
+        dataOf(middle) < data ? low = middle + 1 : high = middle;
+    }
+    if (low < count && dataOf(low) == data) return low;
+    for (int row = 0; row < count; ++row)
+        if (dataOf(row) == data) return row;
     return LB_ERR;
 }
 

@@ -106,8 +106,6 @@ void ShowTooltip(HWND tooltip, POINT point, const std::string& text, bool keepAb
     InvalidateRect(tooltip, nullptr, false);
 }
 
-}  // namespace
-
 void CreatePostItOver(const std::string& text, HWND anchor) {
     DestroyPostIt();
     const std::string shown = Trimmed(text);
@@ -118,6 +116,8 @@ void CreatePostItOver(const std::string& text, HWND anchor) {
     const POINT place = PostItPlace(size, anchor);
     SetWindowPos(gPostItWindow, HWND_TOPMOST, place.x, place.y, size.cx, size.cy, SWP_NOACTIVATE | SWP_SHOWWINDOW);
 }
+
+}  // namespace
 
 void ShowPostItMessage(const std::string& text, HWND anchor) {
     HWND active = GetActiveWindow();
@@ -131,6 +131,13 @@ void DestroyOrphanedPostIt() {
 
 void DestroyPostIt() {
     DestroyNote(gPostItWindow);
+}
+
+void ShowHelpFor(HWND control, const std::string& text) {
+    static HWND explained;
+    if (std::exchange(explained, control) == control && gPostItWindow) return;
+    DestroyPostIt();
+    if (!text.empty()) ShowPostItMessage(text, control);
 }
 
 void ShowTrackSpeedText(const std::string& text) {

@@ -12,14 +12,8 @@ inline HWND gTrackSpeedWindow{};
 // post-it. Nothing is shown while a window is active that does not belong to the main window.
 void ShowPostItMessage(const std::string& text, HWND anchor);
 
-// The same whichever window is active.
-void CreatePostItOver(const std::string& text, HWND anchor);
 void DestroyPostIt();
 void DestroyOrphanedPostIt();  // when what it explains is gone
-
-// A post-it that says what a button of the tool bar does. For the vehicle controls there is ShowControlHelp2.
-void ShowControlHelp(HWND control);
-std::string ToolButtonHelp(int id);  // its text; empty for none
 
 // A post-it above the control, unless that has one already.
 void ShowHelpFor(HWND control, const std::string& text);

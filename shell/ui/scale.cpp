@@ -49,6 +49,14 @@ const Unit& UnitOf(const std::string& distance) {
     return kUnknownUnit;
 }
 
+// The metres of a text like "1/4 Miles".
+double ParseScaleText(const std::string& text) {
+    const Unit& unit = UnitOf(text);
+    int numerator = 0, denominator = 1;
+    Scan(text, "%d/%d", numerator, denominator);
+    return &unit == &kUnknownUnit || denominator == 0 ? 1000 : unit.metres * numerator / denominator;
+}
+
 struct BarText {
     int pixels = 1;
     std::string distance;
@@ -90,13 +98,6 @@ void RescaleReferenceMap() {
 }
 
 }  // namespace
-
-double ParseScaleText(const std::string& text) {
-    const Unit& unit = UnitOf(text);
-    int numerator = 0, denominator = 1;
-    Scan(text, "%d/%d", numerator, denominator);
-    return &unit == &kUnknownUnit || denominator == 0 ? 1000 : unit.metres * numerator / denominator;
-}
 
 void FillScaleList() {
     const HWND list = GetDlgItem(gToolBarWindow, kScaleList);

@@ -21,9 +21,6 @@ void ZoomMapTo(double scale);
 // Fills the scale list in the distance unit.
 void FillScaleList();
 
-// The metres of a text like "1/4 Miles".
-double ParseScaleText(const std::string& text);
-
 // The bar is as wide as the map. Its text is "pixels, distance": so many of its pixels stand for that distance.
 inline constexpr int kScaleBar = 109, kScaleList = 159, kWidthAcross = 112, kUnitAcross = 170;
 

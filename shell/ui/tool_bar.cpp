@@ -8,6 +8,7 @@
 #include "model/language.h"
 #include "model/login_state.h"
 #include "platform/dialog.h"
+#include "platform/resource.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/button_drawing.h"
@@ -22,47 +23,83 @@ namespace {
 constexpr int kMargin = 4, kGroupGap = 10, kScaleBarHeight = 22, kButtonSize = 32, kSmallestButton = 20;
 constexpr int kListWidth = 128, kListHeight = 24, kDroppedListHeight = 260, kAcrossWidth = 62, kUnitWidth = 90;
 constexpr int kTextHeight = 16, kPortListWidth = 84, kLampWidth = 16;
+constexpr int kScaleListHelp = 986;
 
-// The row, group by group, after the scale list and its readout.
-const std::vector<std::vector<int>> kGroups = {
-    {kToolZoomIn, kToolZoomOut, kToolZoomArea, kToolZoomToSigns, kToolCentreMap, kToolPinFollow, kToolMeasure},
-    {kToolStreetNames, kToolStreetSigns, kToolPlaceTags, kToolOverlays, kToolRaster, kToolReferenceMap},
-    {kToolAddSign, kToolRemoveSign, kToolAddIcon, kToolRemoveIcon, kToolAddShape, kToolRemoveShape, kToolAddText,
-     kToolRemoveText},
-    {kToolFindTrack, kToolLocations, kToolAreas, kToolTrailers, kToolReports},
-    {kToolTrackInfo, kToolStretchList, kToolListScrollBar},
-    {kToolClientTree, kToolZpuConfig, kToolPirandel, kToolFileToServer, kToolVimbrel, kToolVimbrel2, kToolUkor,
-     kToolFetchHistory, kToolWiFiConfig, kToolFileDownload},
+struct Button {
+    int id;
+    int help;         // of the string table; 0: see kOtherHelp
+    int command = 0;  // of the main window; without one the button's work comes from SetToolButton
 };
 
-// The buttons that stand for a command of the main window.
-const std::map<int, int> kCommandOfButton = {
-    {kToolZoomToSigns, kCmdZoomToSigns},      {kToolCentreMap, kCmdCentreMap},
-    {kToolMeasure, kCmdPathDistance},         {kToolStreetNames, kCmdStreetNames},
-    {kToolStreetSigns, kCmdStreetSigns},      {kToolPlaceTags, kCmdPlaceTags},
-    {kToolOverlays, kCmdOverlayLayer},        {kToolRaster, kCmdRasterLayer},
-    {kToolReferenceMap, kCmdReferenceMap},    {kToolAddSign, kCmdAddStreetSign},
-    {kToolRemoveSign, kCmdDeleteStreetSigns}, {kToolAddIcon, kCmdNewIcon},
-    {kToolRemoveIcon, kCmdDeleteIcon},        {kToolAddShape, kCmdNewShape},
-    {kToolRemoveShape, kCmdDeleteShape},      {kToolAddText, kCmdNewText},
-    {kToolRemoveText, kCmdDeleteText},        {kToolFindTrack, kCmdFindTrackOrDriver},
+// The row, group by group, after the scale list and its readout.
+const std::vector<std::vector<Button>> kGroups = {
+    {{kToolZoomIn, 958},
+     {kToolZoomOut, 959},
+     {kToolZoomArea, 960},
+     {kToolZoomToSigns, 961, kCmdZoomToSigns},
+     {kToolCentreMap, 962, kCmdCentreMap},
+     {kToolPinFollow, 1178},
+     {kToolMeasure, 0, kCmdPathDistance}},
+    {{kToolStreetNames, 963, kCmdStreetNames},
+     {kToolStreetSigns, 964, kCmdStreetSigns},
+     {kToolPlaceTags, 965, kCmdPlaceTags},
+     {kToolOverlays, 966, kCmdOverlayLayer},
+     {kToolRaster, 976, kCmdRasterLayer},
+     {kToolReferenceMap, 975, kCmdReferenceMap}},
+    {{kToolAddSign, 967, kCmdAddStreetSign},
+     {kToolRemoveSign, 968, kCmdDeleteStreetSigns},
+     {kToolAddIcon, 969, kCmdNewIcon},
+     {kToolRemoveIcon, 970, kCmdDeleteIcon},
+     {kToolAddShape, 971, kCmdNewShape},
+     {kToolRemoveShape, 972, kCmdDeleteShape},
+     {kToolAddText, 973, kCmdNewText},
+     {kToolRemoveText, 974, kCmdDeleteText}},
+    {{kToolFindTrack, 1303, kCmdFindTrackOrDriver},
+     {kToolLocations, 1169},
+     {kToolAreas, 1170},
+     {kToolTrailers, 1302},
+     {kToolReports, 1191}},
+    {{kToolTrackInfo, 1261}, {kToolStretchList, 0}, {kToolListScrollBar, 0}},
+    {{kToolClientTree, 0},
+     {kToolZpuConfig, 1316},
+     {kToolPirandel, 1318},
+     {kToolFileToServer, 1320},
+     {kToolVimbrel, 1321},
+     {kToolVimbrel2, 0},
+     {kToolUkor, 1323},
+     {kToolFetchHistory, 1325},
+     {kToolWiFiConfig, 1324},
+     {kToolFileDownload, 1326}},
+};
+
+constexpr std::pair<int, const char*> kOtherHelp[] = {
+    {kToolMeasure, "Measure a distance..."},
+    {kTransmitLamp, "Sending on this port"},
+    {kReceiveLamp, "Receiving on this port"},
+    {kScaleBar, "Drag to change the scale"},
+    {kToolStretchList, "Vehicle list without its filters"},
+    {kToolListScrollBar, "Scroll bar of the vehicle list"},
+    {kToolClientTree, "Send the vehicles to the plug-ins"},
 };
 
 std::map<int, std::function<void()>> gButtonWork;
 HWND gFocusBeforeList{};
 
-// The buttons of plug-ins have none until their plug-in is loaded.
-bool HasWork(int button) {
-    return gButtonWork.contains(button) || kCommandOfButton.contains(button);
+// Null for the other controls.
+const Button* FindButton(int id) {
+    for (const auto& group : kGroups)
+        if (const auto button = std::ranges::find(group, id, &Button::id); button != group.end()) return &*button;
+    return nullptr;
 }
 
-void RunButton(int button) {
-    if (button == kToolFindTrack && !gTruckTypesLoaded) return;
-    if (const auto work = gButtonWork.find(button); work != gButtonWork.end()) {
-        work->second();
-    } else if (HasWork(button)) {
-        RunCommand(kCommandOfButton.at(button));
-    }
+// The buttons of plug-ins have none until their plug-in is loaded.
+bool HasWork(const Button& button) {
+    return button.command != 0 || gButtonWork.contains(button.id);
+}
+
+void RunButton(const Button& button) {
+    if (button.id == kToolFindTrack && !gTruckTypesLoaded) return;
+    button.command != 0 ? void(RunCommand(button.command)) : gButtonWork.at(button.id)();
 }
 
 // In a narrow window the buttons move closer together.
@@ -100,8 +137,8 @@ void OnCommand(int id, int notification) {
         OnListClosed(GetDlgItem(gToolBarWindow, id));
     } else if (id == kPortSelector || id == kTransmitLamp || id == kReceiveLamp) {
         OnPortLampCommand(id, notification);
-    } else if (HasWork(id) && (notification == BN_CLICKED || notification == BN_DOUBLECLICKED)) {
-        RunButton(id);
+    } else if (notification == BN_CLICKED || notification == BN_DOUBLECLICKED) {
+        if (const Button* button = FindButton(id); button && HasWork(*button)) RunButton(*button);
     }
 }
 
@@ -174,10 +211,10 @@ void ArrangeToolBar() {
     for (const auto& group : kGroups) {
         if (std::ranges::any_of(group, HasWork)) next += kGroupGap;
         int row = 0;
-        for (int button : group) {
-            ShowDlgItem(gToolBarWindow, button, HasWork(button));
+        for (const Button& button : group) {
+            ShowDlgItem(gToolBarWindow, button.id, HasWork(button));
             if (!HasWork(button)) continue;
-            MoveWindow(GetDlgItem(gToolBarWindow, button), gHebrew ? client.right - next - width : next,
+            MoveWindow(GetDlgItem(gToolBarWindow, button.id), gHebrew ? client.right - next - width : next,
                        middle - height * rows / 2 + row * height, width, height);
             row = (row + 1) % rows;
             if (row == 0) next += width;
@@ -197,4 +234,15 @@ void PressToolButton(int button, bool pressed) {
 
 void EnableToolButton(int button, bool enabled) {
     EnableDlgItem(gToolBarWindow, button, enabled);
+}
+
+std::string ToolButtonHelp(int id) {
+    if (id == kScaleList) return LoadResString(kScaleListHelp);
+    if (const Button* button = FindButton(id); button && button->help != 0) return LoadResString(button->help);
+    const auto row = std::ranges::find(kOtherHelp, id, &std::pair<int, const char*>::first);
+    return row == std::end(kOtherHelp) ? "" : Translate(row->second);
+}
+
+void ShowControlHelp(HWND control) {
+    ShowHelpFor(control, ToolButtonHelp(GetDlgCtrlID(control)));
 }

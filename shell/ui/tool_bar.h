@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "platform/types.h"
 
@@ -58,3 +59,7 @@ enum ToolButton : int {
 void SetToolButton(int button, std::function<void()> run);
 void PressToolButton(int button, bool pressed);
 void EnableToolButton(int button, bool enabled);
+
+// A post-it that says what a control of the tool bar does. For the vehicle controls there is ShowControlHelp2.
+void ShowControlHelp(HWND control);
+std::string ToolButtonHelp(int id);  // its text; empty for none

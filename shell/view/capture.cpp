@@ -29,6 +29,14 @@ HBITMAP CaptureClientPart(HWND window, RECT part) {
     return picture;
 }
 
+// A part of the main window's client area, or with null the whole window.
+void CopyMapToClipboard(const RECT* part) {
+    UpdateWindow(gMainWindow);
+    HBITMAP picture = part ? CaptureClientPart(gMainWindow, *part) : CaptureWindow(gMainWindow);
+    if (picture) SetClipboardBitmap(picture);
+    DeleteObject(picture);
+}
+
 void CopyDraggedRegion(WPARAM shape, LPARAM result) {
     if (shape != kShapeRectangle) return;
     const auto& corners = *reinterpret_cast<const ToolCorners*>(result);
@@ -55,34 +63,6 @@ bool PrintPicture(HDC printer, HBITMAP picture) {
     return EndDoc(printer) > 0 && paged;
 }
 
-// Lets the operator drag the rectangle that is to be copied; does nothing while another tool waits.
-void BeginCopyRegion() {
-    if (IsMouseToolWaiting()) return;
-    BeginMouseTool(RectangleToolProc, gMainWindow, LoadCursor(IDC_CROSS));
-    SetCapture(gMainWindow);
-}
-
-}  // namespace
-
-void CopyMapToClipboard(const RECT* part) {
-    UpdateWindow(gMainWindow);
-    HBITMAP picture = part ? CaptureClientPart(gMainWindow, *part) : CaptureWindow(gMainWindow);
-    if (picture) SetClipboardBitmap(picture);
-    DeleteObject(picture);
-}
-
-RECT PlaceOnPage(SIZE picture, SIZE page) {
-    const double fitting = std::min(double(page.cx) / picture.cx, double(page.cy) / picture.cy);
-    const double factor = fitting >= 1 ? TruncateInt(fitting) : fitting;
-    const int width = NearestInt(picture.cx * factor), height = NearestInt(picture.cy * factor);
-    const int left = (page.cx - width) / 2, top = (page.cy - height) / 2;
-    return {left, top, left + width, top + height};
-}
-
-void PrintScreen() {
-    PrintWindowImage(gMainWindow);
-}
-
 void PrintWindowImage(HWND window) {
     UpdateWindow(window);
     HBITMAP picture = CaptureWindow(window);
@@ -96,6 +76,27 @@ void PrintWindowImage(HWND window) {
         DeleteDC(printer);
     }
     DeleteObject(picture);
+}
+
+void PrintScreen() {
+    PrintWindowImage(gMainWindow);
+}
+
+// Lets the operator drag the rectangle that is to be copied; does nothing while another tool waits.
+void BeginCopyRegion() {
+    if (IsMouseToolWaiting()) return;
+    BeginMouseTool(RectangleToolProc, gMainWindow, LoadCursor(IDC_CROSS));
+    SetCapture(gMainWindow);
+}
+
+}  // namespace
+
+RECT PlaceOnPage(SIZE picture, SIZE page) {
+    const double fitting = std::min(double(page.cx) / picture.cx, double(page.cy) / picture.cy);
+    const double factor = fitting >= 1 ? TruncateInt(fitting) : fitting;
+    const int width = NearestInt(picture.cx * factor), height = NearestInt(picture.cy * factor);
+    const int left = (page.cx - width) / 2, top = (page.cy - height) / 2;
+    return {left, top, left + width, top + height};
 }
 
 void RegisterCapture() {

@@ -133,14 +133,10 @@ void SendCircle(const Drag& drag) {
 void Zoom(const Drag& drag) {
     const double width = std::abs(drag.to.x - drag.from.x), height = std::abs(drag.to.y - drag.from.y);
     const bool framed = width >= 2 && height >= 2;
-    if (framed) {
-        const auto [a, b] = drag.Corners();
+    if (framed || gZoomToolSticky) {
+        const auto [a, b] = framed ? drag.Corners() : ToolCorners{drag.origin, drag.origin};
         SetMapCentre(std::midpoint(a.lat, b.lat), WrapLongitude(a.lon + LongitudeDifference(a.lon, b.lon) / 2));
-        ZoomMapTo(gMapScale * std::max(width / gViewWidth, height / gViewHeight));
-        ShowMarkedPlace();
-    } else if (gZoomToolSticky) {
-        SetMapCentre(drag.origin.lat, drag.origin.lon);
-        ZoomMapTo(gMapScale / gZoomFactor);
+        ZoomMapTo(framed ? gMapScale * std::max(width / gViewWidth, height / gViewHeight) : gMapScale / gZoomFactor);
         ShowMarkedPlace();
     }
     const bool selects = gZoomToolSelectsUnits && (framed || gZoomToolSticky);
@@ -167,6 +163,11 @@ constexpr DragTool kHistoryRectangleTool{RectangleFigure, nullptr, SendCorners<k
 constexpr DragTool kCircleTool{CircleFigure, TellRadius, SendCircle};
 constexpr DragTool kMoveTool{NoFigure, ShowDragCursor, Drop, 0};
 
+template <const DragTool& Tool>
+LRESULT DragToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    return RunDragTool(Tool, window, message, wParam, lParam);
+}
+
 LRESULT MoveToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (gDragging != &kMoveTool && !IsPress(message) && !IsDoubleClick(message)) return 0;
     if (!IsDoubleClick(message)) RunDragTool(kMoveTool, window, message, wParam, lParam);
@@ -180,29 +181,9 @@ void ForgetDrag() {
     gDragging = nullptr;
 }
 
-LRESULT MeasureToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    return RunDragTool(kMeasureTool, window, message, wParam, lParam);
-}
-
-LRESULT ZoomRectToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    return RunDragTool(kZoomTool, window, message, wParam, lParam);
-}
-
-LRESULT LineToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    return RunDragTool(kLineTool, window, message, wParam, lParam);
-}
-
-LRESULT RectangleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    return RunDragTool(kRectangleTool, window, message, wParam, lParam);
-}
-
-LRESULT RectangleToolProcNc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    return RunDragTool(kHistoryRectangleTool, window, message, wParam, lParam);
-}
-
-LRESULT CircleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    return RunDragTool(kCircleTool, window, message, wParam, lParam);
-}
+const WNDPROC MeasureToolProc = DragToolProc<kMeasureTool>, ZoomRectToolProc = DragToolProc<kZoomTool>,
+              LineToolProc = DragToolProc<kLineTool>, RectangleToolProc = DragToolProc<kRectangleTool>,
+              RectangleToolProcNc = DragToolProc<kHistoryRectangleTool>, CircleToolProc = DragToolProc<kCircleTool>;
 
 void BeginDragTool(const char* cursor, void (*drop)(int32_t lat, int32_t lon), bool isPressed) {
     gDragCursor = cursor;

@@ -89,6 +89,21 @@ void ChooseEditor() {
         ComplainNotWritten(gMainWindow, "useredit");
 }
 
+void ChooseShapeFile() {
+    const std::string path = ChooseFileToOpen(gMainWindow, kShapeFiles);
+    if (path.empty()) return;
+    gShapefilePath = path;
+    RedrawBaseMap();
+}
+
+void ChooseProjectionFile() {
+    const std::string path = ChooseFileToOpen(gMainWindow, kProjectionFiles);
+    if (path.empty()) return;
+    gProjectionFile = path;
+    NoteSettingsChanged();
+    RedrawBaseMap();
+}
+
 }  // namespace
 
 std::string ChooseFileToOpen(HWND owner, int filter, const std::string& folder) {
@@ -131,21 +146,6 @@ std::string ChooseLegendFile(HWND owner) {
 
 std::string ChooseSoundFile(HWND owner) {
     return ShortestName(ChooseFileToOpen(owner, kSoundFiles));
-}
-
-void ChooseShapeFile() {
-    const std::string path = ChooseFileToOpen(gMainWindow, kShapeFiles);
-    if (path.empty()) return;
-    gShapefilePath = path;
-    RedrawBaseMap();
-}
-
-void ChooseProjectionFile() {
-    const std::string path = ChooseFileToOpen(gMainWindow, kProjectionFiles);
-    if (path.empty()) return;
-    gProjectionFile = path;
-    NoteSettingsChanged();
-    RedrawBaseMap();
 }
 
 void ChooseImportFile() {

@@ -43,11 +43,9 @@ std::string ChooseScannedMapFile(HWND owner);
 std::string ChooseLegendFile(HWND owner);
 std::string ChooseSoundFile(HWND owner);
 
-// The shapefile drawn on the map, its default projection, and the program that makes reports.
-inline std::string gShapefilePath;
-void ChooseShapeFile();
-void ChooseProjectionFile();
-void ChooseImportFile();
+inline std::string gShapefilePath;  // drawn on the map
+
+void ChooseImportFile();  // the program that makes reports
 
 // Writes how each listed gateway track is reached, and shows the file. False also when it cannot be written.
 bool ExportRemoteTracks();

@@ -22,6 +22,7 @@ namespace {
 
 constexpr int kCrossArm = 5;
 
+bool gCrossHidden = false;
 std::optional<GeoPoint> gShownPlace;  // see PointOut
 bool gZoomToolInUse = false;
 HBITMAP gBaseMap{};
@@ -43,17 +44,17 @@ void InvalidateCross() {
     InvalidateRect(gMainWindow, &cross, false);
 }
 
+void MoveCross(GeoPoint place) {
+    InvalidateCross();
+    gShownPlace = {std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit), place.lon};
+    ShowMarkCross();
+}
+
 GeoPoint ViewCentre() {
     return MapPointAt({gViewWidth / 2, gViewHeight / 2});
 }
 
-void CentreReferenceView(int32_t lat, int32_t lon) {
-    if (!gReferenceWindow) return;
-    SetViewScaleMetres(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, lat, lon);
-    RedrawReferenceMap();
-}
-
-void SetZoomTool(const char* cursor) {
+void StartZoomTool(const char* cursor) {
     BeginMouseTool(ZoomRectToolProc, nullptr, LoadCursor(cursor));
     gZoomToolInUse = true;
 }
@@ -66,7 +67,7 @@ void ForgetZoomTool() {
 }
 
 void StartStickyZoomTool() {
-    SetZoomTool("ZoomInnCursor");
+    StartZoomTool("ZoomInnCursor");
     gZoomToolSticky = true;
     PressToolButton(kToolZoomArea, true);
 }
@@ -112,7 +113,7 @@ void RecentreMap(int32_t lat, int32_t lon) {
     }
     RedrawBaseMap();
     ShowMarkedPlace();
-    if (!gRefMapFollows) CentreReferenceView(lat, lon);
+    if (!gRefMapFollows) SetReferenceView(lat, lon);
     InvalidateRect(gReferenceWindow, nullptr, false);  // the frame of the main map moves in any case
     RunStep(ViewStep::EnableTrackActionButtons);
     UpdateWindow(gMainWindow);
@@ -140,7 +141,7 @@ void RecentreOnCross() {
 }
 
 void RecentreReferenceMap(int32_t lat, int32_t lon) {
-    if (gRefMapFollows) CentreReferenceView(lat, lon);
+    if (gRefMapFollows) SetReferenceView(lat, lon);
 }
 
 void RedrawBothMaps() {
@@ -149,11 +150,8 @@ void RedrawBothMaps() {
 }
 
 bool PointOut(GeoPoint place) {
-    place.lat = std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit);
-    const bool moves = !IsInView(MapPixelOf(place.lat, place.lon));
-    InvalidateCross();
-    gShownPlace = place;
-    InvalidateCross();
+    MoveCross(place);
+    const bool moves = !IsInView(CrossPixel());
     moves ? RecentreOnCross() : ShowMarkedPlace();
     return moves;
 }
@@ -163,14 +161,14 @@ void PointOutInMiddle(GeoPoint place) {
 }
 
 void PointOutBesideWindows(GeoPoint place) {
-    const POINT middle{gViewWidth / 2, gViewHeight / 2}, free = FreeMiddleOfMap();
-    if (PointOut(place) && free == middle) return;
-    const POINT pixel = MapPixelOf(place.lat, place.lon);
-    RecentreMapOnPixel({pixel.x + middle.x - free.x, pixel.y + middle.y - free.y});
+    MoveCross(place);
+    SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, place.lat, place.lon);
+    const POINT pixel = CrossPixel(), free = FreeMiddleOfMap();
+    RecentreMapOnPixel({pixel.x + gViewWidth / 2 - free.x, pixel.y + gViewHeight / 2 - free.y});
 }
 
 void PointOutZoomed(GeoPoint centre, double width) {
-    gShownPlace = {std::clamp(centre.lat, -kViewLatitudeLimit, kViewLatitudeLimit), centre.lon};
+    MoveCross(centre);
     ZoomMapTo(width);
     ShowMarkedPlace();
 }
@@ -192,7 +190,7 @@ void ShowMarkedPlace() {
 void SetMarkedPoint(int32_t lat, int32_t lon) {
     InvalidateCross();
     SetMapCentre(lat, lon);
-    InvalidateCross();
+    ShowMarkCross();
     RunSteps(MarkStep::ClosePointInfo, MarkStep::SelectTrack);
     ShowMarkedPlace();
     RunStep(MarkStep::EnableNearPointButtons);
@@ -205,7 +203,7 @@ void MarkViewCentre() {
 
 void DrawMarkCross(HDC dc) {
     const auto [x, y] = CrossPixel();
-    if (!IsInView({x, y})) return;
+    if (gCrossHidden || !IsInView({x, y})) return;
     constexpr int arm = kCrossArm;
     const POINT ends[] = {{x - arm, y - arm}, {x + arm, y + arm}, {x - arm, y + arm}, {x + arm, y - arm}};
     const ScopedObject pen(dc, CreatePen(PS_SOLID, 2, kRed));
@@ -213,6 +211,17 @@ void DrawMarkCross(HDC dc) {
     Polyline(dc, ends, 2);
     Polyline(dc, ends + 2, 2);
     SetSmoothing(dc, smooth);
+}
+
+void ShowMarkCross() {
+    gCrossHidden = false;
+    InvalidateCross();
+}
+
+void HideMarkCross() {
+    gCrossHidden = true;
+    InvalidateCross();
+    UpdateWindow(gMainWindow);
 }
 
 bool HasOffscreen() {
@@ -251,9 +260,13 @@ void FreeOffscreen() {
 
 void BeginZoomTool() {
     if (IsMouseToolWaiting()) return;
-    SetZoomTool("ZoomInCursor");
+    StartZoomTool("ZoomInCursor");
     EnableToolButton(kToolZoomArea, false);
     EnableCommand(kCmdZoomToRectangle, false);
+}
+
+void SetZoomTool() {
+    gMouseTool = ZoomRectToolProc;
 }
 
 void EndZoomTool() {

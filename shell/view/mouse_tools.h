@@ -36,15 +36,11 @@ struct ToolCircle {
 // The points of a polygon or polyline result, without the end mark.
 std::vector<GeoPoint> ToolPoints(LPARAM result);
 
-LRESULT MeasureToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-LRESULT ZoomRectToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-LRESULT LineToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-LRESULT RectangleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-LRESULT RectangleToolProcNc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);  // answers with kMsgHistoryInRect
-LRESULT CircleToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+extern const WNDPROC MeasureToolProc, ZoomRectToolProc, LineToolProc, RectangleToolProc, CircleToolProc;
+extern const WNDPROC RectangleToolProcNc;  // answers with kMsgHistoryInRect
 LRESULT PolygonToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-LRESULT PolygonCursorToolProc(HWND window, UINT message, WPARAM wParam,
-                              LPARAM lParam);  // a polyline; clicks at the edges pan
+// A polyline; clicks at the edges pan.
+LRESULT PolygonCursorToolProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
 // Whether a tool other than the measuring one waits, which shows in the map's cursor.
 bool IsMouseToolWaiting();

@@ -58,6 +58,7 @@ INT_PTR AlarmUserDialogProc(HWND dialog, UINT message, WPARAM, LPARAM) {
         case WM_LBUTTONDOWN:
             gFailures.clear();
             SetDlgItemText(dialog, kNoteText, gPassingNote);  // what fails once more is shown once more
+            gPassingNote = gStandingNote;
             ShowWindow(dialog, SW_HIDE);
             return TRUE;
         case WM_KEYDOWN:
@@ -148,7 +149,7 @@ void ShowPostedText(unsigned style, LPARAM ticket) {
         if (ticket == gNewestNote) ShowNote(posted.mapped());
     } else if (style == kFailureMessage) {
         for (const std::string& line : SplitFields(posted.mapped(), '\n')) gFailures[line] = GetTickCount();
-        ShowNote(gStandingNote);
+        ShowNote(gPassingNote);
     } else if (style == MB_OK) {
         MessageBox(gMainWindow, posted.mapped(), "", style);
     } else {

@@ -31,6 +31,7 @@ constexpr int kCornerGap = 15;
 constexpr double kWidestWithAreas = 241350;  // metres
 
 HBITMAP gBasePicture{};
+bool gReferenceViewChanged = true;  // the next paint draws the streets anew
 
 void DrawAreas(HDC dc, const RECT& all, const MapBounds& box, int what) {
     if (gSitesOn != kOptionOn || gReferenceScale > kWidestWithAreas) return;
@@ -100,7 +101,7 @@ void Paint(HWND window) {
     const RECT all{0, 0, gReferenceViewWidth, gReferenceViewHeight};
     if (!IsRectEmpty(&all)) {
         if (gReferenceViewChanged) DrawBasePicture(all);
-        gReferenceViewChanged = 0;
+        gReferenceViewChanged = false;
         DrawBitmap(dc, 0, 0, gBasePicture);
         DrawPaintLayer(Layer::ReferenceMapTracks, dc, paint.rcPaint);
         DrawMainMapFrame(dc);
@@ -125,17 +126,27 @@ void SetOpen(HWND window) {
     CheckCommand(kCmdReferenceMap, window != nullptr);
 }
 
-}  // namespace
-
-void SetReferenceView(int32_t lat, int32_t lon) {
-    if (!gReferenceWindow || gReferenceViewWidth <= 0 || gReferenceViewHeight <= 0) return;
-    SetViewScale(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, gReferenceScale, lat, lon);
-    RedrawReferenceMap();
-}
-
-void RedrawReferenceMap() {
-    gReferenceViewChanged = 1;
-    if (gReferenceWindow) InvalidateRect(gReferenceWindow, nullptr, false);
+LRESULT ReferenceMapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_CREATE: SetOpen(window); return 0;
+        case WM_SIZE: Resize(window); return 0;
+        case WM_PAINT: Paint(window); return 0;
+        case WM_LBUTTONDOWN: {
+            const GeoPoint point = ScreenToGeo(gReferenceView, gReferenceViewWidth, gReferenceViewHeight,
+                                               GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
+            SetMapCentre(point.lat, point.lon);
+            RecentreMap(point.lat, point.lon);
+            return 0;
+        }
+        case WM_DESTROY:
+            GetWindowRect(window, &gRefMapRect);
+            DeleteObject(std::exchange(gBasePicture, {}));
+            ClearMapNames(window);
+            ClearStreetLabels(window);
+            SetOpen(nullptr);
+            return 0;
+        default: return DefWindowProc(window, message, wParam, lParam);
+    }
 }
 
 HWND CreateReferenceMapWindow(HWND owner) {
@@ -163,27 +174,17 @@ void ToggleReferenceMap() {
     }
 }
 
-LRESULT ReferenceMapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_CREATE: SetOpen(window); return 0;
-        case WM_SIZE: Resize(window); return 0;
-        case WM_PAINT: Paint(window); return 0;
-        case WM_LBUTTONDOWN: {
-            const GeoPoint point = ScreenToGeo(gReferenceView, gReferenceViewWidth, gReferenceViewHeight,
-                                               GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
-            SetMapCentre(point.lat, point.lon);
-            RecentreMap(point.lat, point.lon);
-            return 0;
-        }
-        case WM_DESTROY:
-            GetWindowRect(window, &gRefMapRect);
-            DeleteObject(std::exchange(gBasePicture, {}));
-            ClearMapNames(window);
-            ClearStreetLabels(window);
-            SetOpen(nullptr);
-            return 0;
-        default: return DefWindowProc(window, message, wParam, lParam);
-    }
+}  // namespace
+
+void SetReferenceView(int32_t lat, int32_t lon) {
+    if (!gReferenceWindow || gReferenceViewWidth <= 0 || gReferenceViewHeight <= 0) return;
+    SetViewScale(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, gReferenceScale, lat, lon);
+    RedrawReferenceMap();
+}
+
+void RedrawReferenceMap() {
+    gReferenceViewChanged = true;
+    if (gReferenceWindow) InvalidateRect(gReferenceWindow, nullptr, false);
 }
 
 void RegisterReferenceMap() {

@@ -11,9 +11,8 @@ inline HWND gReferenceWindow{};  // null while it is closed
 inline MapView gReferenceView{};
 inline int gReferenceViewWidth = 0;
 inline int gReferenceViewHeight = 0;
-inline double gReferenceScale = 16000;     // metres across
-inline double gReferenceRatio = 2.0;       // its width as a multiple of the main map's; 0 or less: a fixed width
-inline uint8_t gReferenceViewChanged = 1;  // bit 0: the next paint draws the streets and collects their labels anew
+inline double gReferenceScale = 16000;  // metres across
+inline double gReferenceRatio = 2.0;    // its width as a multiple of the main map's; 0 or less: a fixed width
 
 // The values of gRefMapKind.
 constexpr uint8_t kScannedReferenceMap = 1, kVectorReferenceMap = 2, kReferenceMapAsMain = 3;
@@ -22,8 +21,4 @@ constexpr uint8_t kScannedReferenceMap = 1, kVectorReferenceMap = 2, kReferenceM
 void SetReferenceView(int32_t lat, int32_t lon);
 void RedrawReferenceMap();
 
-HWND CreateReferenceMapWindow(HWND owner);
-void ToggleReferenceMap();
-
-LRESULT ReferenceMapWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 INT_PTR ReferenceMapSettingsDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

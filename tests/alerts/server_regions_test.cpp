@@ -128,7 +128,7 @@ TEST_F(ServerRegions, AnUploadThatIsCutLeavesTheOldShapesOnTheServer) {
         Withhold(PacketType::FileData, lost);
         GiveCommand(kCmdSaveOnServer);
         ASSERT_TRUE(TickUntil([] { return !AreUploadsWaiting(); })) << "an answer that never comes holds nothing up";
-        EXPECT_EQ(TakeNote(), std::string(lost) + " could not be stored on the server");
+        EXPECT_EQ(TakeNote(), "The server has not stored the alert regions");
         EXPECT_EQ(RegionsOnServer(), original);
         const RegionSet kept = ReadRegionSet(OnServer()).value();
         for (const AlertRegion& region : kept.regions) EXPECT_EQ(region.displayName, "At " + region.Name());

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <utime.h>
 
+#include <filesystem>
+
 #include "alerts/events/unit_events.h"
 #include "alerts/regions/crossings.h"
 #include "alerts/regions/region_files.h"
@@ -497,6 +499,22 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
     EXPECT_NE(GetSoundLog().looping, "");
     ClickItem(emergencies, IDCANCEL);
     EXPECT_EQ(GetSoundLog().looping, "");
+}
+
+TEST(AlarmWindows, ALesserAlarmDoesNotCutOffAnEmergencyThatSoundsOnce) {
+    RunningProgram program;
+    ReplaceFile("player", "#!/bin/sh\nexec sleep 9\n");
+    std::filesystem::permissions("player", std::filesystem::perms(0700));
+    PlaySoundsWith("player");
+    ShowUnitEmergencyWindow("Car1", {}, CurrentUnixTime());
+    EXPECT_EQ(SoundBeingPlayed(), "emergency.wav");
+    for (const bool repeats : {false, true}) {
+        AddEventWarning("Van", "Idle", 0, {}, {"alert.wav", repeats});
+        EXPECT_EQ(SoundBeingPlayed(), "emergency.wav");
+        EXPECT_EQ(GetSoundLog().looping, repeats ? "emergency.wav" : "") << "until somebody has seen it";
+    }
+    sndPlaySound(nullptr, 0);
+    EXPECT_EQ(SoundBeingPlayed(), "");
 }
 
 TEST(AlarmWindows, CanBeClosedWhileAnAlarmComesEachSecond) {

@@ -17,9 +17,9 @@
 #include "shell/view/reference_map.h"
 #include "tests/support/gateway.h"
 #include "tracks/controls/button_layouts.h"
+#include "tracks/controls/panel_layout.h"
 #include "tracks/list/panel.h"
 #include "tracks/locations/locations.h"
-#include "tracks/panel_layout.h"
 
 namespace {
 

@@ -28,11 +28,16 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
+#include "shell/view/reference_map.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/link_loss.h"
 #include "tests/support/other_operator.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/controls/button_layouts.h"
+#include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
+#include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
@@ -86,6 +91,12 @@ protected:
     AlertRegion region;
     std::set<std::pair<std::string, std::string>> commands;
 };
+
+// Without the passing note below them.
+std::string TakeFailures() {
+    const std::string note = TakeNote();
+    return note.substr(0, note.rfind('\n'));
+}
 
 Texts CrossingLines() {
     return ItemTexts(FindDialog("TRACKALERT"), 402);
@@ -166,7 +177,7 @@ TEST_F(LostLink, IsNoLogOutForTheSameUserWhoConnectsByHand) {
     EXPECT_EQ(SelectedTrack(), Live("Truck1"));
     EXPECT_FALSE(gTrackActivity[Live("Truck1")].IsActive());
     ASSERT_TRUE(gMessageOutWindow);
-    EXPECT_EQ(std::pair(gMessageOutTrack, GetDlgItemText(gMessageOutWindow, 221)),
+    EXPECT_EQ(std::pair(TrackOfUnitWindow(gMessageOutWindow), GetDlgItemText(gMessageOutWindow, 221)),
               std::pair(Live("Car2"), std::string("Half a t")));
     EXPECT_TRUE(gTickets.size() == 1 && gTickets[0].track == Live("Car1"));
     EXPECT_EQ(gTrackActivity[Live("Car1")].openTasks, 1);
@@ -199,7 +210,7 @@ TEST_F(LostLink, DoesNotLockAnEngineHoursAfterTheOrder) {
     Lose();
     AdvanceClock(3'600'000);
     ASSERT_TRUE(TickUntil(IsLoginComplete));
-    EXPECT_TRUE(TickUntil([] { return TakeNote() == "Car1 has not acknowledged the engine lock"; }));
+    EXPECT_TRUE(TickUntil([] { return TakeNote().starts_with("Car1 has not acknowledged the engine lock"); }));
     RunFor(10'000, 500);
     EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
 }
@@ -221,6 +232,7 @@ TEST_F(LostLink, HoldsBackTheOrdersThatAreGivenMeanwhile) {
     };
     Lose();
     order();
+    TakeNote();
     EXPECT_FALSE(SendNow(Live("Car2"), BlankUnitMessage(kAskConfigurationType)));
     EXPECT_EQ(TakeNote(), "You are not logged in.");
     ComeBack();
@@ -234,7 +246,7 @@ TEST_F(LostLink, HoldsBackTheOrdersThatAreGivenMeanwhile) {
     AdvanceClock(3'600'000);
     ASSERT_TRUE(TickUntil(IsLoginComplete));
     RunTicks(5);
-    EXPECT_EQ(TakeNote(),
+    EXPECT_EQ(TakeFailures(),
               "Car1 has not acknowledged the engine lock\nCar2 has not acknowledged the sound\n"
               "Truck1 has not acknowledged the text");
     RunFor(10'000, 500);
@@ -346,6 +358,26 @@ TEST_F(LostLink, LeavesTheWindowsOfTheServerOpen) {
     }
 }
 
+TEST_F(LostLink, DoesNotPassForTheFetchOrTheSendingOfARoute) {
+    gUserLevel = kServerLevel;
+    ReplaceFile("12.rte", "");
+    ReplaceFile("buslines.lin", "12,\r\n");
+    for (const auto& [name, closeButton] : {std::pair{"FETCHRTE", int{IDCANCEL}}, {"SENDRTE", 3}}) {
+        WhenDialogOpens(name, [&, closeButton](HWND dialog) {
+            ASSERT_NE(SendDlgItemMessage(dialog, 155, LB_SETSEL, true, 0), LB_ERR);
+            Lose();
+            MessageBoxTexts().clear();
+            ClickItem(dialog, IDOK);
+            EXPECT_EQ(MessageBoxTexts(), Texts{"You are not logged in."});
+            EXPECT_EQ(SendDlgItemMessage(dialog, 155, LB_GETSELCOUNT), 1);
+            ComeBack();
+            gUserLevel = kServerLevel;
+            ClickItem(dialog, closeButton);
+        });
+        RegisteredDialogBox(name, gMainWindow);
+    }
+}
+
 TEST_F(LostLink, DoesNotMakeAReleasedEngineALockedOne) {
     program.Vehicle("Car1").silent = true;
     ASSERT_TRUE(SendNow(Live("Car1"), BlankUnitMessage(kOutputsType, 12)));
@@ -354,6 +386,29 @@ TEST_F(LostLink, DoesNotMakeAReleasedEngineALockedOne) {
     program.server.SendUnitMessage(program.Vehicle("Car1"), UnitMessageView(BlankUnitMessage(kOutputsType)).bytes());
     RunTicks(5);
     EXPECT_EQ(gTrackActivity[Live("Car1")].outputs, 0);
+}
+
+TEST_F(LostLink, DoesNotOpenTheEngineLockWhereTheButtonReleases) {
+    gEngineReleaseMode = true;
+    Lose();
+    SelectTrackInList(Live("Car2"));
+    RunTrackCommand(kEngineLockButton.id);
+    EXPECT_TRUE(FindDialog("ENGINERELEASE") && !FindDialog("ENGINELOCK"));
+    ComeBack();
+    EXPECT_FALSE(gEngineReleaseMode) << "the server tells it anew";
+}
+
+// His layout has no button for them.
+TEST_F(LostLink, LeavesTheReplaysOfAnAdministrator) {
+    GiveCommand(kCmdDisconnect);
+    ReplaceFile(program.ServerFile("track.tlb"), std::string(2, '\0'));
+    ASSERT_TRUE(program.LogIn());
+    Lose();
+    for (int replay = 0; replay < 2; ++replay) {
+        EXPECT_TRUE(gReplayHistoryAllowed);
+        EnterHistoryView();
+        EndReplayMode();
+    }
 }
 
 TEST_F(LostLink, LeavesItKnownHowManyInputsAUnitHas) {
@@ -377,6 +432,59 @@ TEST_F(LostLink, DoesNotRepeatANameThatAnotherOperatorHasTakenBack) {
     ComeBack();
     RunFor(5000, 500);
     EXPECT_TRUE(Live("Car1") >= 0 && program.server.FindTrack("Car1"));
+}
+
+// The server has heard none, one or both of the names.
+TEST_F(LostLink, LeavesAVehicleTheLastOfItsNames) {
+    const int car = Live("Car1");
+    for (const int heard : {0, 1, 2}) {
+        const std::string names[] = {gTracks[car].name, "Txai" + std::to_string(heard), "Taxi" + std::to_string(heard)};
+        for (int step = 0; step < 2; ++step) {
+            if (step == heard) Lose();
+            EXPECT_EQ(SendTrackRename(names[step], names[step + 1]), "");
+            RunTicks(3);
+        }
+        if (heard == 2) Lose();
+        AdvanceClock(600'000);
+        ASSERT_TRUE(TickUntil(IsLoginComplete));
+        RunFor(5000, 500);
+        EXPECT_EQ(Live(names[2].c_str()), car) << heard;
+        EXPECT_TRUE(program.server.FindTrack(names[2])) << heard;
+    }
+}
+
+TEST_F(LostLink, DoesNotRepeatAnAssignmentBehindALaterOne) {
+    Lose();
+    SendTrackGroup(Live("Car1"), 2, 21);
+    program.server.bytesPerServe = 40;  // the files take some time
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    SendTrackGroup(Live("Car1"), 1, 21);
+    program.server.bytesPerServe = SIZE_MAX;
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    RunTicks(5);
+    EXPECT_EQ(std::pair(program.Vehicle("Car1").truckType, gTracks[Live("Car1")].truckTypeId), std::pair(1u, 1u));
+}
+
+TEST_F(LostLink, TellsThatANameWasTakenMeanwhile) {
+    Lose();
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+    program.Vehicle("Car2").name = "Taxi";
+    MessageBoxTexts().clear();
+    ComeBack();
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Car1 is not called Taxi after all. Another operator was faster."});
+    EXPECT_TRUE(Live("Car1") >= 0 && Live("Taxi") >= 0);
+}
+
+TEST_F(LostLink, KeepsVehiclesApartThatAnotherOperatorHasRenamedToo) {
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+    ASSERT_EQ(SendTrackRename("Car2", "Van"), "");
+    RunTicks(3);
+    Lose();
+    program.Vehicle("Taxi").name = "Car1";
+    program.Vehicle("Van").name = "Taxi";
+    ComeBack();
+    EXPECT_TRUE(Live("Car1") >= 0 && Live("Taxi") >= 0);
 }
 
 TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {
@@ -565,6 +673,22 @@ TEST_F(LostLink, LeavesTheOptionsThatWereChangedMeanwhile) {
     }
 }
 
+TEST_F(LostLink, MakesNoQuestionOfAWindowThatWasMovedMeanwhile) {
+    GiveCommand(kCmdReferenceMap);
+    Lose();
+    ComeBack();
+    ASSERT_TRUE(TickUntil([] { return !IsUnsent(kSettingsFile); }));
+    Lose();
+    MoveWindow(gReferenceWindow, 300, 200, 250, 180);
+    GiveCommand(kCmdReferenceMap);
+    const RECT place = gRefMapRect;
+    ComeBack();
+    EXPECT_EQ(gRefMapRect, place);
+    EXPECT_TRUE(TickUntil([] { return !IsUnsent(kSettingsFile); }));
+    GiveCommand(kCmdDisconnect);
+    EXPECT_EQ(MessageBoxTexts(), Texts{});
+}
+
 TEST_F(LostLink, HoldsUpWhatWasWrittenToColleagues) {
     ReplaceFile("OrganizationTlbs", "dana,\r\nomer,\r\n");
     GiveCommand(kCmdGatewayTalk);
@@ -632,7 +756,7 @@ TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
     order(true);
     program.Vehicle("Car2").name = "Sold";
     ComeBack();
-    EXPECT_EQ(TakeNote(), "Car2 has not acknowledged the engine lock") << "nothing else is lost with the vehicle";
+    EXPECT_EQ(TakeFailures(), "Car2 has not acknowledged the engine lock") << "nothing else is lost with the vehicle";
 
     program.Vehicle("Sold").name = "Car2";
     GiveCommand(kCmdDisconnect);

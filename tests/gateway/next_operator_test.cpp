@@ -12,6 +12,7 @@
 #include "platform/file.h"
 #include "platform/menu.h"
 #include "platform/print.h"
+#include "routes/editor/route_editor.h"
 #include "samples/alerts/alert_writer.h"
 #include "samples/mapwriter/map_writer.h"
 #include "samples/objects/object_writer.h"
@@ -215,6 +216,20 @@ TEST(NextOperator, FindsHisOwnOptionsAndMapThoughTheLinkIsLostBeforeTheyArrive) 
     ASSERT_TRUE(TickUntil(IsLoginComplete));
     EXPECT_EQ(gLineClusterFilter, 3);
     EXPECT_EQ(gMapCentreLat, kDefaultCentreLat + 300);
+}
+
+TEST(NextOperator, DoesNotCostTheOneBeforeARouteThatIsNotSaved) {
+    LoggedInProgram program;
+    GiveCommand(kCmdNewRoute);
+    for (const int x : {200, 400}) Click(gMainWindow, {x, 200});
+    GiveCommand(kCmdDisconnect);
+    EXPECT_TRUE(gGatewayLoggedIn);
+    EXPECT_EQ(gRoutePoints.size(), 2u);
+    AnswerNextMessageBox(IDYES);
+    GiveCommand(kCmdDisconnect);
+    EXPECT_FALSE(gGatewayLoggedIn);
+    ASSERT_TRUE(program.LogIn("omer"));
+    EXPECT_TRUE(gRoutePoints.empty());
 }
 
 TEST(NextOperator, IsAskedAgainAndNotRecorded) {

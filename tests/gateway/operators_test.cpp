@@ -420,6 +420,7 @@ TEST_F(Operators, WhoTakesOverAtTheStationKeepsHisOwnRightsAndTheAccountStaysTha
     ReplaceFile("lev1.tlb", "");
     takeOver("bob", "b");
     EXPECT_EQ(gCurrentLayoutFile, "lev1.tlb");
+    EXPECT_FALSE(IsCommandEnabled(kCmdAccounts));
     loseLink();
     EXPECT_TRUE(gUserName == "bob" && gUserLevel == 1 && !gUserIsAdmin);
     EXPECT_TRUE(GetMenuState(GetMenu(gMainWindow), 6, MF_BYPOSITION) & MF_GRAYED);

@@ -12,6 +12,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/controls/controls.h"
@@ -146,7 +147,7 @@ TEST(GatewayVehicles, ALostLinkLeavesAnAlarmOnTheScreenAndTheTextThatIsBeingWrit
     OpenMessageOutWindow(Live("Car2"));
     Script(program, "drop");
     ASSERT_FALSE(gGatewayLoggedIn);
-    EXPECT_EQ(gMessageOutTrack, Live("Car2"));
+    EXPECT_EQ(TrackOfUnitWindow(gMessageOutWindow), Live("Car2"));
     ASSERT_NE(FindDialog("EMERGENCYIN"), nullptr);
     ClickItem(FindDialog("EMERGENCYIN"), IDCANCEL);
     EXPECT_EQ(FindDialog("EMERGENCYIN"), nullptr);

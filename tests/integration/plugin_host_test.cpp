@@ -199,6 +199,12 @@ TEST(Plugins, AnswerForTheTracksOfTheirPrefix) {
     EXPECT_EQ(TakePluginCalls("ShowControls ShowStatus Query ShowList UseMiles"),
               (Calls{"cA ShowControls 'Car1'", "cA ShowStatus Car1", "cA Query Car1", "Alarms ShowList",
                      "Dashboard UseMiles 0", "Dashboard ShowControls 'Car1'", "Dashboard ShowControls 'Car2'"}));
+
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    for (const int button : {kConfigButton, kStatusButton, kLiveQueryButton, kDashboardButton}) RunTrackCommand(button);
+    EXPECT_EQ(TakePluginCalls("Reset ShowControls ShowStatus Query").size(), 4u) << "they are logged off";
+    EXPECT_EQ(TakeNote(), "You are not logged in.");
 }
 
 TEST(Plugins, TheToolBarOffersTheButtonsOfThoseThatAreLoaded) {

@@ -7,6 +7,7 @@
 #include "mapobjects/points/named_points.h"
 #include "mapobjects/points/parked_trailers.h"
 #include "mapobjects/points/stops.h"
+#include "model/login_state.h"
 #include "model/operator.h"
 #include "shell/settings/record.h"
 #include "tests/support/canvas.h"
@@ -50,8 +51,14 @@ TEST(NamedPoints, AreAddedAndRemovedAndNoTrailerIsTakenForOne) {
     GiveCommand(kCmdClearQuery);
     EXPECT_FALSE(IsShownNear(kPink, {200, 200}));
     EXPECT_EQ(takeUp({300, 200}), "twin");
+    Click(gMainWindow, {300, 300});
+    Click(gMainWindow, {100, 100});
 
-    GiveCommand(kCmdDisconnect);
+    constexpr COLORREF kTrailerRed = RGB(255, 0, 0);
+    EXPECT_TRUE(IsShownNear(kTrailerRed, {300, 300}));
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    EXPECT_FALSE(IsShownNear(kTrailerRed, {300, 300})) << "the map is empty";
     AddNamedPointToLayer(kPink, 0, lat, lon, "late");
     EXPECT_TRUE(NamedPoints().empty() && gPendingTrailer.empty());
 }

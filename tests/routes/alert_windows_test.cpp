@@ -129,6 +129,20 @@ TEST_F(RouteAlertLists, TellOfTheBusesOnTheChosenLinesWhateverTheVehicleListShow
     EXPECT_EQ(Rows(kLateList), Texts{});
 }
 
+TEST_F(RouteAlertLists, FollowARenamedVehicle) {
+    for (const char* time : {"8:00:00", "7:00:00"}) {
+        Late("Car1", time, 20);
+        ChooseRow(FindDialog("ROUTESCHEDALERT"), kLateList, 0);
+        if (time[0] == '8') ClickItem(FindDialog("ROUTESCHEDALERT"), kLateFinished);
+    }
+    ShowRouteSchedAlert(Live("Car1"), "RouteSched,1,Car1, 10011000, 7:30:00, (2)");
+    RenameTrack(Live("Car1"), "Van1");
+    EXPECT_EQ(Rows(kLateList), Texts{"10011000, Van1, 7:00:00, (20)"});
+    EXPECT_EQ(Rows(156), Texts{"Van1, 10011000, 7:30:00, (2)"});
+    Late("Van1", "8:00:00", 21);
+    EXPECT_EQ(Rows(kLateList), Texts{"10011000, Van1, 7:00:00, (20)"}) << "that was finished";
+}
+
 TEST_F(RouteAlertLists, StayOverALostLinkAndWhatIsFinishedOverALogOutToo) {
     for (const char* vehicle : {"Car1", "Car2"}) Late(vehicle, "7:00:00", 20);
     const HWND window = FindDialog("ROUTESCHEDALERT");

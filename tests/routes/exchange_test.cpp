@@ -22,6 +22,7 @@
 #include "routes/lines/bus_lines.h"
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
+#include "routes/route_progress.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "samples/standin/organisation.h"
@@ -86,6 +87,34 @@ TEST(RouteLoad, OneThatGoesSlowlyIsNotBegunAgainAndOneThatIsStoppedLeavesNothing
     DeleteFile("01202000.rte");
     for (const int minute : {10, 14, 18}) program.WaitUntil(At(7, minute));
     EXPECT_EQ(FileText("problems.txt"), "01202000.rte NO ROUTE !!!!!!!\r\n");
+}
+
+// The unit refuses the points, or answers nothing.
+class FailingRouteLoad : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(Refused, FailingRouteLoad, testing::Bool());
+
+TEST_P(FailingRouteLoad, IsToldOnceAndTriedEveryTwoMinutes) {
+    BusProgram program;
+    program.Vehicle("Bus-1").silent = true;
+    StartSendNewRoute(Live("Bus-1"), kOutward);
+    Texts told;
+    int loads = 0;
+    for (int second = 0; second < 400; ++second) {
+        program.Wait(1);
+        for (const std::string& command : std::exchange(program.commands, {})) {
+            const UnitMessageView sent(command.data(), command.size());
+            if (GetParam() && sent.type() == kRouteHeaderType) {
+                ++loads;
+                program.Report("Bus-1", UnitAnswer(command, program.Vehicle("Bus-1").unit));
+            }
+            if (GetParam() && sent.type() == kRouteCoordinatesType)
+                program.Report("Bus-1", BlockAnswer(kRouteCoordinatesRefusedType, sent.u32(12), sent.u16(16)));
+        }
+        if (const std::string note = TakeNote(); Holds(note, "Bus-1 has ")) told.push_back(note);
+    }
+    EXPECT_EQ(told,
+              Texts{GetParam() ? "Bus-1 has refused route 01201000" : "Bus-1 has not acknowledged route 01201000"});
+    EXPECT_LT(loads, 6) << "it would go out without pause";
 }
 
 TEST(RouteLoad, OneThatIsChosenAgainBeginsAnewAndTheOthersGoOn) {
@@ -208,6 +237,22 @@ TEST(Selections, TheFilterHoldsTheMessageBackButNotTheLog) {
     EXPECT_EQ(ReadRouteSelection(program.Commands(kSelectRouteType)[0]).route, "03401000");
     EXPECT_TRUE(program.UnitHeard("AFCT,RouteSelectAlert,01201000,202412310700,5,6"));
     EXPECT_EQ(FileText("Bus-1.sel"), "Send Route Selection 12/31/24   7:00:00  ==> 01201000\r\n");
+}
+
+TEST(Selections, OfLaterRunsOutlastTheEndOfARunOfTheSameRoute) {
+    BusProgram program;
+    const int bus = Live("Bus-1");
+    program.Vehicle("Bus-1").silent = true;
+    gTrackActivity[bus].routeName = kOutward;
+    const RouteSelection over{.route = kOutward, .time = ClockAt(6, 40)},
+        later{.route = kOutward, .time = ClockAt(7, 40)},
+        daily{.route = kOutward, .flags = kDailySelection, .time = 6 * 3600};
+    for (const RouteSelection& selection : {over, later, daily}) QueueRouteSelection(bus, selection);
+    ResetTrackRouteState(bus);
+    std::vector<RouteSelection> left;
+    for (const UnitMessageNode& order : gTrackActivity[bus].messageQueue)
+        left.push_back(ReadRouteSelection(order.message));
+    EXPECT_EQ(left, (std::vector{later, daily}));
 }
 
 TEST(Selections, TheEndOfRouteHandlerStartsOnlyTheRunThatIsDueAndEndsRoutesInTurns) {

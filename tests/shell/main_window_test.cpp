@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "model/language.h"
+#include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/organisation.h"
@@ -157,6 +158,18 @@ TEST(MainWindow, AsksOnlySupervisorsBeforeClosing) {
     EXPECT_FALSE(gMainWindow);
     EXPECT_EQ(MessageBoxTexts().size(), 1u);
     PostIncomingMessage("to nobody", MB_OK);
+}
+
+TEST(MainWindow, LogsOutWhenItMustEndDuringAQuestion) {
+    LoggedInProgram program;
+    gUserLevel = 998;
+    WhenDialogOpens("MessageBox", [](HWND question) {
+        SendMessage(gMainWindow, kMsgExitNow);
+        ClickItem(question, IDNO);
+    });
+    GiveCommand(kCmdExit);
+    EXPECT_FALSE(gMainWindow);
+    EXPECT_FALSE(gGatewayLoggedIn);
 }
 
 TEST(MainWindow, HasRoomForItsToolButtonsWhenItIsNarrow) {
@@ -323,6 +336,15 @@ TEST(IncomingMessages, WhatHasFailedIsReadableForFiveSecondsWhateverElseIsTold) 
     RunFor(300);
     PostIncomingMessage("Doors opened", kTransientMessage);
     EXPECT_EQ(TakeNote(), "Doors opened");
+
+    PostIncomingMessage("Doors closed", kTransientMessage);
+    PumpMessages();
+    PostMainWindowText("Car1 has failed", kFailureMessage);
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(gAlarmUserWindow, kNoteText), "Car1 has failed\nDoors closed");
+    Click(gAlarmUserWindow, {3, 3});
+    PostMainWindowText("Car2 has failed", kFailureMessage);
+    EXPECT_EQ(TakeNote(), "Car2 has failed") << "the others have been read";
 }
 
 TEST(IncomingMessages, NoticesOfEventsStayOpenAndTakeNoKeys) {

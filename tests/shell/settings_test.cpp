@@ -13,7 +13,6 @@
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
-#include "shell/settings/file.h"
 #include "shell/settings/record.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"

@@ -22,7 +22,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/windows.h"
 #include "tracks/locations/nearest.h"
-#include "tracks/locations/trailer_window.h"
+#include "tracks/locations/trailers.h"
 #include "tracks/position.h"
 
 namespace {

@@ -18,7 +18,7 @@
 #include "platform/clock.h"
 #include "platform/sound.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/file.h"
+#include "shell/settings/record.h"
 #include "shell/view/operator_notes.h"
 #include "tests/support/tracks.h"
 #include "tracks/list/panel.h"

@@ -9,7 +9,7 @@
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "shell/main_window/main_window.h"
-#include "shell/settings/file.h"
+#include "shell/settings/record.h"
 #include "shell/view/main_map.h"
 #include "tests/support/folders.h"
 

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <map>
+#include <utility>
 
 #include "base/scan.h"
 #include "model/formats.h"
@@ -18,7 +19,7 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/list_helpers.h"
+#include "shell/ui/list_window.h"
 #include "tests/support/folders.h"
 #include "tests/support/windows.h"
 #include "tracks/setup/server_tracks.h"
@@ -33,7 +34,7 @@ constexpr char kLogin[] = "KTZ_STATION_LOGIN";
 constexpr int kReleasedList = 2167, kLockedList = 2168;  // of ENGINELOCK
 
 bool IsListed(HWND window, int list, int track) {
-    return FindUnitRow(GetDlgItem(window, list), track) != LB_ERR;
+    return FindRowByData(GetDlgItem(window, list), track) != LB_ERR;
 }
 
 // -1 when there is none.
@@ -161,16 +162,25 @@ OtherStation::~OtherStation() {
 
 void OtherStation::Tell(const std::string& step) {
     EXPECT_GT(write(steps_, (step + "\n").data(), step.size() + 1), 0);
+    unanswered_.push_back(told_++);
+}
+
+void OtherStation::Listen() {
+    for (pollfd input{answers_, POLLIN, 0}; poll(&input, 1, 0) > 0;) {
+        char buffer[4096];
+        const ssize_t count = read(answers_, buffer, sizeof buffer);
+        if (count <= 0) throw std::runtime_error("the other station has ended");
+        for (const char letter : std::string_view(buffer, count))
+            letter == '\n' ? void(lines_.emplace_back()) : lines_.back().push_back(letter);
+    }
 }
 
 std::string OtherStation::Answer() {
-    std::string answer;
-    for (char letter = 0; letter != '\n'; answer += letter) {
-        pollfd input{answers_, POLLIN, 0};
-        if (!WaitFor([&] { return poll(&input, 1, 0) > 0; }) || read(answers_, &letter, 1) != 1)
-            throw std::runtime_error("the other station is silent");
-    }
-    return answer.substr(0, answer.size() - 1);
+    const size_t step = unanswered_.back();
+    unanswered_.pop_back();
+    const auto isAnswered = [&] { return Listen(), lines_.size() > step + 1; };
+    if (!WaitFor(isAnswered)) throw std::runtime_error("the other station is silent");
+    return std::exchange(lines_[step], "");
 }
 
 std::string OtherStation::Ask(const std::string& step) {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "gateway/login.h"
 #include "samples/standin/server.h"
@@ -19,12 +20,18 @@ public:
     ~OtherStation();
 
     void Tell(const std::string& step);
+    // To the last step that has none yet: while one waits for an answer, a dialog may open and ask for more.
     std::string Answer();
     std::string Ask(const std::string& step);
 
 private:
+    void Listen();
+
     int process_ = 0;
     int steps_ = -1, answers_ = -1;
+    size_t told_ = 0;
+    std::vector<size_t> unanswered_;      // by their numbers
+    std::vector<std::string> lines_{""};  // the answers to all steps; the last is not complete
 };
 
 // In that other process; nothing in any other.

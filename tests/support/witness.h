@@ -2,6 +2,7 @@
 // server know the vehicles by the same names and places, and neither misses an alarm.
 #pragma once
 
+#include <map>
 #include <random>
 #include <vector>
 
@@ -15,10 +16,11 @@ public:
 
     // At any moment, also while a dialog is open.
     void RaiseAlarm(StandInTrack& vehicle);
-    void ChangeUnits();  // some fall silent, and some answer late or twice
+    // Some fall silent, some answer late or twice, some are out of reach for minutes, and a workshop exchanges some.
+    void ChangeUnits();
 
     // Between two things that the first one does: half an hour goes by, both rename a vehicle and switch outputs, and
-    // all is compared.
+    // all is compared. By then no older order waits.
     void CompareNotes();
 
 private:
@@ -28,6 +30,11 @@ private:
     };
 
     void KeepClocksTogether();
+    void LetTimePass();
+    void ExchangeUnit(StandInTrack& vehicle);
+    void ReportState(const StandInTrack& vehicle);
+    void DriveOutOfReach(StandInTrack& vehicle);
+    void ComeBackIntoReach();
     void ObeyLateOrders();
 
     ProgramWithServer& program_;
@@ -35,6 +42,7 @@ private:
     std::mt19937 random_;
     const std::function<void(StandInTrack&, std::string_view)> obey_;
     std::vector<LateOrder> late_;
+    std::map<StandInTrack*, uint32_t> outOfReach_;  // until when
     OtherStation other_;
     uint32_t lastTold_ = 0;
 };

@@ -29,7 +29,6 @@
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
 #include "tracks/setup/action_window.h"
-#include "tracks/status/comm_status.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/sub_clients/sub_clients.h"
@@ -46,7 +45,7 @@ TEST(TrackAction, FollowsTheLogInAndWhatIsDoneElsewhere) {
     ProgramWithServer program;
     GiveCommand(kCmdTrackAction);
     ASSERT_TRUE(program.LogIn("omer"));
-    const auto states = [] { return PumpMessages(), ItemTexts(gTrackActionWindow, kActionStateList); };
+    const auto states = [] { return PumpMessages(), ItemTexts(gTrackActionWindow, 178); };
     EXPECT_EQ(states(), (Texts{"1", "1", "1"}));
     EXPECT_TRUE(IsEnabled(kActionGoTo));
 
@@ -123,7 +122,6 @@ TEST(CommStatus, ListsTheActiveTracksAndTheirMenWalk) {
     MoveTrackTo(Live("Car1"), 100, 100, CurrentUnixTime() + 1);
     PumpMessages();
     SendMessage(window, kTrackChangedMessage, -1);
-    SendMessage(window, kTrackStartedMessage, 0);
     EXPECT_EQ(ItemTexts(window, kIcons), (Texts{"Man2", "LookMan1", "DeadMan"}));
 
     DeactivateTrack(Live("Car1"));

@@ -21,6 +21,7 @@
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
+#include "tracks/setup/action_window.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/port_table.h"

@@ -149,6 +149,21 @@ TEST_F(LiveTrack, IsNotHiddenByWindowsWhileTheMapFollowsIt) {
     EXPECT_TRUE(IsPointInMapView(MapPixel(outside))) << "it was in sight again when it left";
 }
 
+TEST_F(LiveTrack, TakesTheMapAlongInOneDrawing) {
+    gFollowedTrack = van;
+    MoveTrackTo(van, 100, 100, 1);
+    const RECT map = ScreenRectOf(gMainWindow);
+    CreateWindow("STATIC", "Alarms", WS_POPUP | WS_CAPTION | WS_VISIBLE, map.left + gViewWidth / 2 - 150,
+                 map.top + gViewHeight / 2 - 75, 300, 150, gMainWindow);
+    PumpMessages();
+    int drawings = 0;
+    SetPaintLayer(Layer::Landmarks, [&](HDC, const RECT&) { ++drawings; });
+    const POINT place = MapPixel(MoveTrackTo(van, -100, 100, 2));
+    PumpMessages();
+    EXPECT_TRUE(IsPointInMapView(place) && !IsMapCovered(place));
+    EXPECT_EQ(drawings, 1);
+}
+
 TEST_F(LiveTrack, StaysInTheMiddleOfTheMapWhenPinned) {
     FollowOnMap(van);
     MoveTrackTo(van, 100, 100, 1);

@@ -13,6 +13,7 @@
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
 #include "shell/windows/chosen_track.h"
+#include "shell/windows/unit_windows.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tracks/controls/command_table.h"
@@ -154,7 +155,7 @@ TEST(TrackOnMap, ItsMenuActsOnItAndADoubleClickAsksWhereItIs) {
     choose(kCmdPickedTrackRoute);
     EXPECT_EQ(shown, "Car2");
     choose(kCmdPickedTrackMessage);
-    EXPECT_EQ(gMessageOutTrack, car);
+    EXPECT_EQ(TrackOfUnitWindow(gMessageOutWindow), car);
     const auto& started = RecordStartedPrograms();
     choose(kCmdPickedTrackInfoFile);
     EXPECT_TRUE(FileExists("Car2.doc"));

@@ -5,6 +5,7 @@
 #include "model/track_tables.h"
 #include "shell/view/operator_notes.h"
 #include "tests/support/gateway.h"
+#include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/panel.h"
@@ -71,7 +72,7 @@ TEST_F(MessageOut, AShortTextReachesTheUnitAndIsAcknowledged) {
     EXPECT_EQ((Texts{message.text(11, 38), message.text(49, 38), message.text(87, 38)}),
               (Texts{"Go to gate 4", "", "\xE2\xE1\xE0"}));
     EXPECT_EQ(gUnitMessageNumber, 1);
-    EXPECT_TRUE(gTrackActivity[gMessageOutTrack].messageQueue.empty());
+    EXPECT_TRUE(gTrackActivity[Live("Car2")].messageQueue.empty());
     EXPECT_EQ(GetWindowText(ChildWindows(gAlarmUserWindow).at(0)), "The message was received successfully !!!");
 }
 
@@ -79,7 +80,7 @@ TEST_F(MessageOut, AFourthLineMakesALongText) {
     Send("1\r\n2\r\n3\r\n4");
     ASSERT_EQ(received.size(), 1u);
     EXPECT_EQ(received[0].size(), 172u);
-    EXPECT_TRUE(gTrackActivity[gMessageOutTrack].messageQueue.empty());
+    EXPECT_TRUE(gTrackActivity[Live("Car2")].messageQueue.empty());
 }
 
 TEST_F(MessageOut, ADistressTextHasThirtyLettersAtMostAndIsKept) {
@@ -97,7 +98,7 @@ TEST_F(MessageOut, ADistressTextHasThirtyLettersAtMostAndIsKept) {
     EXPECT_EQ(GetDlgItemText(gMessageOutWindow, kText), std::string(30, 'x'));
 
     EXPECT_TRUE(MessageBoxTexts().empty());
-    DeactivateTrack(gMessageOutTrack);
+    DeactivateTrack(Live("Car2"));
     ClickItem(gMessageOutWindow, kDistress);
     Send("Stop");
     EXPECT_EQ(MessageBoxTexts(), Texts{"The vehicle is not active."});
@@ -123,6 +124,32 @@ TEST_F(MessageOut, AGroupPickerStaysUntilTheLastUnitHasAcknowledged) {
     ClickItem(gMessageOutWindow, kSendToGroup);
     EXPECT_FALSE(FindDialog("BROADCASTLONGMESSAGE"));
     EXPECT_NE(received.front()[10], received.back()[10]) << "each unit has its own number";
+}
+
+TEST_F(MessageOut, ADistressTextThatAUnitOfAGroupCannotGetIsTold) {
+    ClickItem(gMessageOutWindow, kDistress);
+    SetDlgItemText(gMessageOutWindow, kText, "Stop");
+    TakeNote();
+    WhenDialogOpens("BROADCASTEMERGENCY", [](HWND picker) {
+        SendDlgItemMessage(picker, kUnitPickerList, LB_SETSEL, TRUE, 0);
+        gTrackActivity[Live("Car1")].linkState = kLinkOnLine - 1;
+        ClickItem(picker, IDOK);
+        ClickItem(picker, IDCANCEL);
+    });
+    ClickItem(gMessageOutWindow, kSendToGroup);
+    EXPECT_EQ(TakeNote(), "Car1 has not acknowledged the text");
+}
+
+TEST(DistressText, ThatAModemWithoutACallCannotSendIsTold) {
+    SerialDevice modem(0, kDeviceModem);
+    RunningProgram program;
+    const int track = AddTrack("Van", kDataLinkTrack, 0);
+    gTrackActivity[track].sourcePort = 0;
+    OpenMessageOutWindow(track);
+    SetDlgItemText(gMessageOutWindow, kText, "Stop");
+    ClickItem(gMessageOutWindow, kDistress);
+    ClickItem(gMessageOutWindow, kSend);
+    EXPECT_EQ(MessageBoxTexts(), Texts{"The vehicle is not active."});
 }
 
 TEST(RadioGroup, ATextGoesOnceToTheGroupAndTheUnitKeepsItsAddress) {

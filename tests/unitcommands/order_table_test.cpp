@@ -354,6 +354,7 @@ std::vector<Happening> Happenings() {
         {"TheSameTwice", {{2, order}}},
         {"LateAnswersToTheOpposite", {{-1, slow}, {2, opposite}}},
         {"LateAnswersThereAndBack", {{-1, slow}, {2, opposite}, {4, order}}},
+        {"TheOppositeIsLostBetweenLateAnswers", {{-1, slow}, {10, opposite}, {10, away}, {12, back}}},
         {"AwayForAWhile", {{-1, away}, {30, back}}},
         {"AwayForMinutes", {{-1, away}, {180, back}}},
         {"AwayThereAndBack", {{-1, away}, {2, opposite}, {4, order}, {13, back}}},
@@ -374,10 +375,15 @@ std::vector<Happening> Happenings() {
     };
 }
 
+// Of an order that is sent only once, another answer may be on its way, and pass as that to the next, which is lost.
+const std::vector<std::string> kManyAnswers = {"DoubledAnswers", "ThereAndBack", "LateAnswersThereAndBack"};
+
 std::vector<Happening> InPairs(const std::vector<Happening>& all) {
     std::vector<Happening> pairs;
     for (auto one = all.begin(); one != all.end(); ++one)
         for (auto other = one + 1; other != all.end(); ++other) {
+            if (other->name == "TheOppositeIsLostBetweenLateAnswers" && std::ranges::count(kManyAnswers, one->name))
+                continue;
             pairs.push_back({one->name + "And" + other->name, one->steps, std::max(one->longest, other->longest)});
             std::ranges::copy(other->steps, std::back_inserter(pairs.back().steps));
         }

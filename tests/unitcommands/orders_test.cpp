@@ -27,12 +27,12 @@
 #include "tests/support/program.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
-#include "tracks/controls/activation.h"
 #include "tracks/controls/command_table.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/packet_relay.h"
@@ -707,7 +707,19 @@ TEST_F(CommandedFleet, SettingsThatAreBeingTypedStayWhenTheyAreAskedForAgain) {
     OpenTrackControl(gMainWindow, car);
     ClickItem(FindDialog("ZPUCTL"), 1085);
     RunTicks(6);
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
+    RunTicks(6);
     EXPECT_EQ(GetDlgItemText(FindUnitWindow(car, "ZPUCONFIG"), 1077), "7");
+}
+
+TEST_F(CommandedFleet, TheConfigurationTakesThePlaceOfTheSensorsSettings) {
+    SelectTrackInList(car);
+    RunTrackCommand(1119);
+    RunTicks(6);
+    ASSERT_TRUE(FindUnitWindow(car, "TEMPCONFIG"));
+    RunTrackCommand(447);
+    RunTicks(6);
+    EXPECT_TRUE(FindUnitWindow(car, "ZPUCONFIG") && !FindUnitWindow(car, "TEMPCONFIG"));
 }
 
 // A late answer to the closed window must not open one of its own for each vehicle.

@@ -241,6 +241,28 @@ TEST_F(LateFixes, MoveAVehicleWhoseClockHasBeenSetBack) {
     }
 }
 
+TEST_F(LateFixes, OfAClockThatHasBeenSetBackTellTheInputsAsSoonAsThePlace) {
+    for (const uint8_t type : {kUnitEventType, kWarningEventType}) {
+        // Whether the inputs and the place have been taken.
+        const auto tell = [&](int states, int secondsAgo) {
+            const UnitFix now = At(0, secondsAgo, 0);
+            const std::string_view changed("\0\xFF", 2);
+            UnitMessage report = UnitMessageView(UnitEventReport(kInputsClass, uint8_t(states), changed, now)).copy();
+            report[0] = type;
+            Send(report);
+            return std::pair(Activity().inputStates == uint32_t(states), Activity().CurrentFix().time == now.time);
+        };
+        EXPECT_EQ(tell(100, -3600), std::pair(true, true));
+        for (int minute = 0; minute <= 6; ++minute) {
+            AdvanceClock(60'000);
+            Settle();
+            const auto [inputs, place] = tell(minute, 0);
+            EXPECT_EQ(inputs, place) << minute;
+            EXPECT_TRUE(place || minute < 6);
+        }
+    }
+}
+
 // An event behind a newer position is still the latest of its kind.
 TEST_F(LateFixes, LeaveWhatLaterEventsHaveTold) {
     constexpr int kEventFamily = 16, kStill = 0, kMoving = 1, kInputs = 5;

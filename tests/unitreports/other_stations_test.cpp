@@ -95,8 +95,10 @@ TEST_F(OtherStations, GetAnswersThatLeaveTheWindowsHereAlone) {
         Send(answer);
         EXPECT_EQ(ContentOf(window), before);
         Activity().awaited.questions.set();
+        Activity().lineBlocked = true;
         Send(answer);
-        EXPECT_NE(ContentOf(FindDialog(name)), before) << "but ours is shown";
+        EXPECT_NE(ContentOf(FindDialog(name)), before) << "but ours is shown, whoever has taken the vehicle meanwhile";
+        Activity().lineBlocked = false;
         CloseWindowsOfOperator();
         Send(answer);
         EXPECT_FALSE(FindDialog(name)) << "one question, one answer";

@@ -52,12 +52,11 @@ TEST_F(Replies, SettingsAreConfirmedToOperatorAndPicker) {
     TakeNote();
     Send(Report(235));
     EXPECT_EQ(TakeNote(), "");
-    gExternalDeviceChanged = true;
     for (const auto& [type, note] : notes) {
         QueueUnitMessage(BlankUnitMessage(type, 30), AckPattern(type), track);
         WhenDialogOpens("BROADCASTINPUTSETTINGS", [&](HWND picker) {
             SendDlgItemMessage(picker, kUnitPickerList, LB_SETSEL, TRUE,
-                               FindUnitRow(GetDlgItem(picker, kUnitPickerList), track));
+                               FindRowByData(GetDlgItem(picker, kUnitPickerList), track));
             ClickItem(picker, IDOK);
             program->server.SendUnitMessage(program->Vehicle("Car1"), UnitMessageView(BlankUnitMessage(type)).bytes());
             EXPECT_TRUE(TickUntil([&] { return Activity().messageQueue.empty(); }));
@@ -182,7 +181,7 @@ TEST_F(Replies, ADownloadEndsWhenAllIsAcknowledgedHoweverOften) {
     std::string counters;
     while (!Activity().messageQueue.empty()) {
         ASSERT_TRUE(IsWindow(window));
-        counters = ItemTexts(window, 181).at(FindUnitRow(GetDlgItem(window, 181), track));
+        counters = ItemTexts(window, 181).at(FindRowByData(GetDlgItem(window, 181), track));
         const std::string answer = UnitAnswer(UnitMessageView(Activity().messageQueue[0].message).bytes(), {});
         const size_t waiting = Activity().messageQueue.size();
         for (int repeat = 0; repeat < 2; ++repeat) Send(answer);

@@ -11,6 +11,7 @@
 #include "routes/local_clock.h"
 #include "routes/schedules/late_lines.h"
 #include "routes/schedules/route_alerts.h"
+#include "routes/schedules/schedule_file.h"
 #include "tests/support/reporting_unit.h"
 #include "unitcomm/messages/packet_relay.h"
 
@@ -148,6 +149,22 @@ TEST_F(RouteTexts, ATripFromItsStartOverItsStopsToItsEnd) {
     EXPECT_FALSE(HasRouteAlert(track, kLateDepartureAlert));
     EXPECT_FALSE(Activity().routeActive || Activity().lineAssigned);
     EXPECT_TRUE(HoldInOrder(PluginLines(), {"End Of Route:Car1"}));
+}
+
+// Whoever logs in is told the start again; and the end of the run before may not have been heard.
+TEST_F(RouteTexts, AStartBeginsANewRunOnlyWithAnotherDeparture) {
+    WriteSchedule("10521000", {"Car1-07:00-07:30-1", "Car1-09:00-09:30-1"});
+    const std::vector<ScheduledRun> runs = RunsOfVehicle(track, "10521000");
+    ASSERT_EQ(runs.size(), 2u);
+    const auto start = [&](int run) {
+        SendText("StRt,10521000,F," + Digits(FromLocalClock(runs[run].Start())));
+        return std::pair(Activity().runs.begun - runs[run].Start(), Activity().routeTravelled[0]);
+    };
+    EXPECT_EQ(start(0), std::pair(int64_t{0}, 0));
+    fix.latitude += 3250;
+    SendText("StAr,10521000,F,1,a,b,0,1");
+    EXPECT_EQ(start(0), std::pair(int64_t{0}, 1000));
+    EXPECT_EQ(start(1), std::pair(int64_t{0}, 0));
 }
 
 TEST_F(RouteTexts, WhatComesLateFromTheRunBeforeLeavesThisOneAlone) {

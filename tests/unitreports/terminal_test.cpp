@@ -13,6 +13,7 @@
 #include "tests/support/reporting_unit.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/locations/trailers.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/dispatch/notices.h"
 #include "unitcommands/texts/text_lists.h"
@@ -154,6 +155,7 @@ TEST_F(Terminal, ATrailerIsWhereTheLatestTextSaysWhoeverSendsItsOwnLate) {
     fromOther("Hooked,42", fix.time + 600);
     EXPECT_EQ(std::pair(Activity().trailer1, gTrackActivity[other].trailer1),
               std::pair(std::string(), std::string("T42")));
+    HandleTrailerNotification("42,T42,0,0,1,");  // as at each log-in
     fix.time += 300;
     SendText("Unhooked,42");
     EXPECT_TRUE(gTrailers[0].hooked);

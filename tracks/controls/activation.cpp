@@ -1,5 +1,4 @@
 // Puts tracks on line and takes them off, each in the way of its kind and its link.
-#include "tracks/controls/activation.h"
 
 #include "gateway/services.h"
 #include "model/login_state.h"
@@ -16,7 +15,6 @@
 #include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
-#include "tracks/setup/action_window.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/network/ip_units.h"
@@ -156,7 +154,7 @@ void ActivateTrack(int track) {
     gTrackSetupChanged = true;
     if (gTracks[track].kind == kHistoryTrack) return StartReplay(track);
     StartLiveTrack(track);
-    NotifyTrackActionWindow(track);
+    gTrackListener.changed(track);
     RefillTrackList();
 }
 
@@ -181,7 +179,7 @@ void ActivateListedTracks() {
         if (record.kind == kDataLinkTrack && record.subKind == kRemoteGpsUnit) DialTrack(track);
         if (IsLinkedUnit(record)) ConnectUnit(track, false);
     }
-    NotifyLinkStates();
+    gTrackListener.changed(-1);
     RefillTrackList();
 }
 

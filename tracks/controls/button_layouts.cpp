@@ -12,11 +12,11 @@
 #include "shell/view/main_map.h"
 #include "tracks/controls/controls.h"
 #include "tracks/controls/layout_files.h"
-#include "tracks/controls/panel.h"
+#include "tracks/controls/panel_layout.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/radius_circles.h"
 #include "tracks/list/list.h"
-#include "tracks/panel_layout.h"
+#include "tracks/list/panel.h"
 
 namespace {
 
@@ -85,6 +85,34 @@ void ShowOutputLamp(bool on) {
     const std::string picture = on ? "OUTPUTONBMP" : "OUTPUTOFFBMP";
     if (GetDlgItemText(gTrackControlsWindow, kOutputButton) != picture)
         SetDlgItemText(gTrackControlsWindow, kOutputButton, picture);
+}
+
+void EnableTrackButtons(int track) {
+    if (!gTrackLayoutShown) return;
+    const TrackActivity& activity = gTrackActivity[track];
+    const bool reachable = activity.IsInService();
+    if (activity.pluginIndex >= 0) {
+        if (!reachable) return;
+        return EnableButtons(gTrackLayout, [](auto caption) {
+            return IsAmong(caption, {"Live Query", "Status", "Alarm List", "Config"});
+        });
+    }
+
+    ShowOutputLamp(activity.outputs & 1);
+    const bool active = activity.IsOnLine() && !activity.lineBlocked;
+    EnableButtons(gTrackLayout, [&](auto caption) {
+        if (WorksWithoutTrack(caption)) return true;
+        if (!active) return IsAmong(caption, {"Activate", "ActivatAll"});
+        if (IsAmong(caption, {"Close Event", "Send Alert"})) return reachable && gSelectedRadiusCircle >= 0;
+        return reachable || IsAmong(caption, {"Deactivate", "DeactivatAll"});
+    });
+}
+
+void EnableHistoryButtons(int track) {
+    if (gTrackLayoutShown) return;
+    const bool replaying = gTrackActivity[track].IsOnLine();
+    EnableButtons(gHistoryLayout,
+                  [&](auto caption) { return caption == "End Replay" || (caption == "Activate") != replaying; });
 }
 
 int FullWidth(HWND control) {
@@ -161,34 +189,6 @@ void RefreshTrackControlButtons() {
                                                                                      kFollowButton);
     if (track < 0) return EnableButtonsWithoutSelection();
     gTracks[track].kind == kHistoryTrack ? EnableHistoryButtons(track) : EnableTrackButtons(track);
-}
-
-void EnableTrackButtons(int track) {
-    if (!IsTrack(track) || !gTrackLayoutShown) return;
-    const TrackActivity& activity = gTrackActivity[track];
-    const bool reachable = activity.IsInService();
-    if (activity.pluginIndex >= 0) {
-        if (!reachable) return;
-        return EnableButtons(gTrackLayout, [](auto caption) {
-            return IsAmong(caption, {"Live Query", "Status", "Alarm List", "Config"});
-        });
-    }
-
-    ShowOutputLamp(activity.outputs & 1);
-    const bool active = activity.IsOnLine() && !activity.lineBlocked;
-    EnableButtons(gTrackLayout, [&](auto caption) {
-        if (WorksWithoutTrack(caption)) return true;
-        if (!active) return IsAmong(caption, {"Activate", "ActivatAll"});
-        if (IsAmong(caption, {"Close Event", "Send Alert"})) return reachable && gSelectedRadiusCircle >= 0;
-        return reachable || IsAmong(caption, {"Deactivate", "DeactivatAll"});
-    });
-}
-
-void EnableHistoryButtons(int track) {
-    if (!IsTrack(track) || gTrackLayoutShown) return;
-    const bool replaying = gTrackActivity[track].IsOnLine();
-    EnableButtons(gHistoryLayout,
-                  [&](auto caption) { return caption == "End Replay" || (caption == "Activate") != replaying; });
 }
 
 void EnableNearPointButtons() {

@@ -6,9 +6,6 @@
 // File name of the logged-in user's layout; empty = none.
 inline std::string gCurrentLayoutFile;
 
-// The user may enter the history view.
-inline bool gReplayHistoryAllowed = false;
-
 // The panel shows the user's layout, not the replay layout.
 inline bool gTrackLayoutShown = false;
 
@@ -26,11 +23,6 @@ void ArrangeTrackControlButtons();
 
 // Enables the placed buttons for the selected track. Cheap: call it after anything that changes a track's state.
 void RefreshTrackControlButtons();
-void EnableTrackButtons(int track);
-void EnableHistoryButtons(int track);
 
 // Selects the radius circle at the marked point and enables the two buttons that act on it.
 void EnableNearPointButtons();
-
-// Leaves the history view: stops the replays, closes their windows and lists all live tracks again.
-void EndReplayMode();

@@ -1,22 +1,14 @@
-// Every button of the controls panel. A button is one row here; its name stands for it everywhere else.
+// The buttons of the controls panel that do something. A button is one row here; its name stands for it everywhere
+// else.
 #pragma once
 
 #include <array>
-#include <string_view>
 
-struct CommandButton {
-    std::string_view caption;
-    const char* picture;
-    int id;        // of its control on the panel
-    int help = 0;  // the string that explains it
-
-    constexpr operator int() const { return id; }
-};
+#include "tracks/replay/buttons.h"
 
 constexpr CommandButton kConfigButton{"Config", "SettingsBmp", 447, 1060};
 constexpr CommandButton kLiveQueryButton{"Live Query", "LiveQueryBmp", 1067, 1061};
 constexpr CommandButton kPositionHistoryButton{"Position History", "PosHistoryBmp", 1391, 1062};
-constexpr CommandButton kPsrHistoryButton{"PSR History", "PsrHistoryBmp", 1087, 1063};
 constexpr CommandButton kSendShortMessageButton{"Send Short Message", "SendShortMessageBmp", 1390, 1064};
 constexpr CommandButton kSendLongMessageButton{"Send Long Message", "SendLongMessageBmp", 1399, 1087};
 constexpr CommandButton kGoToButton{"Go To", "GoToBmp", 1437, 1065};
@@ -26,18 +18,10 @@ constexpr CommandButton kStatusButton{"Status", "StatusBmp", 181, 1068};
 constexpr CommandButton kActivateButton{"Activate", "ActivateBmp", 171, 1080};
 constexpr CommandButton kDeactivateButton{"Deactivate", "DeactivateBmp", 173, 1081};
 constexpr CommandButton kSwitchesButton{"Switches", "SwitchesBmp", 1104, 1069};
-constexpr CommandButton kSensorsButton{"Sensors", "RemoveShapeBmp", 1393, 1070};
-constexpr CommandButton kResetGpsButton{"Reset GPS", "AddTextBmp", 1394, 1071};
 constexpr CommandButton kGpsHealthButton{"GPS/RSSI Health", "GPSHelthBmp", 1395, 1072};
 constexpr CommandButton kRoutesAndAlertsButton{"Route/Alert Management", "RouteBmp", 1396, 1073};
 constexpr CommandButton kSendListButton{"Send List", "SendListBmp", 1016, 1074};
-constexpr CommandButton kFetchMessagesButton{"Fetch Messages", "ZoomInBmp", 1158, 1075};
-constexpr CommandButton kMobitexSettingsButton{"Mobitex Settings", "ZoomOutBmp", 1397, 1076};
-constexpr CommandButton kPhoneSettingsButton{"Phone Settings", "ZoomAreaBmp", 293, 1082};
-constexpr CommandButton kMap27SettingsButton{"Map27 Settings", "ZoomSignBmp", 297, 1083};
-constexpr CommandButton kSmsSettingsButton{"SMS Settings", "AddStreetSignBmp", 1398, 1077};
 constexpr CommandButton kFetchEventsButton{"Fetch Events", "FetchEventsBmp", 1153, 1078};
-constexpr CommandButton kRouteSelectionButton{"Route Selection Status", "StreetSignsBmp", 298, 1084};
 constexpr CommandButton kTestDemoButton{"Test Demo", "Test1Bmp", 174, 1079};
 constexpr CommandButton kActivateAllButton{"ActivatAll", "ActivateAllBmp", 1063, 1088};
 constexpr CommandButton kDeactivateAllButton{"DeactivatAll", "DeactivateAllBmp", 1064, 1086};
@@ -46,7 +30,6 @@ constexpr CommandButton kStartEventButton{"Start Event", "StartEventBmp", 1065, 
 constexpr CommandButton kCloseEventButton{"Close Event", "CloseEventBmp", 1066, 1090};
 constexpr CommandButton kSendAlertButton{"Send Alert", "SendAlertBmp", 1069, 1092};
 constexpr CommandButton kBroadcastTextButton{"Broadcast Message", "BroadCastBmp", 1068, 1091};
-constexpr CommandButton kSwitchModeButton{"Switch Mode", "SetReplayModeBmp", 112, 1106};
 constexpr CommandButton kSendMissionButton{"Send Mission", "SendMissionBmp", 1070, 1107};
 constexpr CommandButton kHistoryReportButton{"History Report", "HistoryReportBmp", 1105, 1108};
 constexpr CommandButton kVoiceButton{"Voice Connection", "VoiceBmp", 1406, 1109};
@@ -81,8 +64,6 @@ constexpr CommandButton kWiFiConfigButton{"Com WiFi Config", "ComWiFiBmp", 1131,
 constexpr CommandButton kMicroBurstButton{"Micro Burst", "MicroBurstBmp", 1132, 1249};
 constexpr CommandButton kTrailButton{"Exclusive Track Tail", "ExcTailBmp", 1133, 1253};
 constexpr CommandButton kAllTrailsOffButton{"Exclusive Track Tail All Off", "ExcTailOffBmp", 1134, 1254};
-constexpr CommandButton kEmergencyStartButton{"Emergency Start", "StartAlarmBmp", 1135, 1262};
-constexpr CommandButton kEmergencyEndButton{"Emergency End", "EndAlarmBmp", 1136, 1263};
 constexpr CommandButton kLockCarButton{"Lock Car", "LockCarBmp", 1137, 1269};
 constexpr CommandButton kUnlockCarButton{"UnLock Car", "UnLockCarBmp", 1139, 1270};
 constexpr CommandButton kLockListButton{"Lock List", "LockListBmp", 1140, 1271};
@@ -129,7 +110,6 @@ constexpr CommandButton kRenameTrackButton{"Rename Track", "RenameBmp", 2265, 13
 constexpr CommandButton kMtButton{"MT Dll", "MTBmp", 2266, 1377};
 constexpr CommandButton kTpmsButton{"TPMS Dll", "WheelBmp", 2267};
 constexpr CommandButton kInputAlarmsButton{"Input Alarms Dll", "InputAlarms", 2268, 1380};
-constexpr CommandButton kTemborButton{"Tembor Dll", "TemborDllBmp1", 2269, 1381};
 constexpr CommandButton kVolumeButton{"Volume Dll", "VolumeBmp", 2270, 1383};
 constexpr CommandButton kTaxiXmlButton{"Taxi Xml Dll", "TaxiXmlBmp", 2271, 1384};
 constexpr CommandButton kFilterListButton{"Filter List Dll", "FiltrationListBmp", 2272, 1385};
@@ -150,13 +130,7 @@ constexpr CommandButton kQuillomerButton{"Quillomer Dll", "QuillomerBmp", 1031, 
 constexpr CommandButton kVornAreasButton{"Vorn Areas Dll", "VornBmp", 1032, 1423};
 constexpr CommandButton kGarageButton{"Garage Dll", "GarageBmp", 1033, 1424};
 
-// Of replays only. The first six have the same ids in every window that carries them.
-constexpr CommandButton kRewindButton{"Rewind", "RewBmp", 274, 1097};
-constexpr CommandButton kReverseButton{"Reverse", "RevBmp", 302, 1098};
-constexpr CommandButton kStopButton{"Stop", "StopBmp", 303, 1099};
-constexpr CommandButton kPlayButton{"Play", "PlayBmp", 304, 1100};
-constexpr CommandButton kForwardButton{"Forward", "FwdBmp", 510, 1101};
-constexpr CommandButton kFastForwardButton{"Fast Forward", "FFwdBmp", 511, 1102};
+// Of replays only, beside those that steer them.
 constexpr CommandButton kLimitToAreaButton{"Limit to area", "AreaLmtBmp", 1071, 1104};
 constexpr CommandButton kReplayModeButton{"Set Replay Mode", "SetReplayModeBmp", 1072, 1094};
 constexpr CommandButton kToNearestButton{"To Nearest", "ToNearBmp", 1259, 1095};

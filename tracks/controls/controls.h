@@ -1,9 +1,7 @@
 // The row of command buttons under the map, and putting tracks on and off line.
 #pragma once
 
-#include "platform/types.h"
-
-inline HWND gTrackControlsWindow = nullptr;
+#include "tracks/track_messages.h"
 
 // Set once the operator has agreed to capture all vehicles; the question is not asked again.
 inline bool gCaptureAllConfirmed = false;
@@ -21,12 +19,11 @@ void BeginReplay(int track);
 void ActivateListedTracks();
 void DeactivateListedTracks();
 
+// Starts the track's source again, or asks the gateway for its position.
+void PollTrackByMedium(int track);
+
 // Connects a unit with a link of its own by its link letter. Tetra units are connected only on request.
 void ConnectUnit(int track, bool withTetra);
-
-// Enables the buttons of a track window for the track selected in `list` (item data = track). A null window does
-// nothing; with a null list only "back to follow" is updated.
-void EnableTrackActionButtons(HWND window, HWND list);
 
 // A post-it that says what a button of the row does.
 void ShowControlHelp2(HWND control);

@@ -13,7 +13,8 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/map_hits.h"
 #include "tracks/drawing/radius_circles.h"
-#include "tracks/history/text_export.h"
+#include "tracks/history/reports.h"
+#include "tracks/list/list.h"
 #include "tracks/register.h"
 #include "tracks/replay/replay.h"
 

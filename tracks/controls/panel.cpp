@@ -1,6 +1,6 @@
 // The window of the controls panel. It makes a hidden control for every row of the two button tables; the layouts
 // show and place them.
-#include "tracks/controls/panel.h"
+#include "tracks/controls/panel_layout.h"
 
 #include <algorithm>
 #include <map>

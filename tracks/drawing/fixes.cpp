@@ -25,10 +25,6 @@ bool IsPointInMapView(POINT pixel) {
     return PtInRect(&view, pixel) && !IsMapCovered(pixel);
 }
 
-void DrawFixDot(HDC dc, POINT at, int radius) {
-    DrawDot(dc, at, radius);
-}
-
 void DrawFixArrow(HDC dc, POINT at, POINT from, POINT to) {
     constexpr int kSize = 10;
     DrawArrowHead(dc, at.x, at.y, std::atan2(double(to.y) - from.y, double(to.x) - from.x), kSize);

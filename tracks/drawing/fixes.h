@@ -37,8 +37,8 @@ constexpr bool IsNearRect(POINT pixel, RECT rect, int margin) {
     return PtInRect(&rect, pixel);
 }
 
-// All three draw with the current pen and brush.
-void DrawFixDot(HDC dc, POINT at, int radius = 2);
+constexpr int kFixDotRadius = 2;
+// Both draw with the current pen and brush.
 void DrawFixArrow(HDC dc, POINT at, POINT from, POINT to);  // points the way from `from` to `to`
 void DrawLeg(HDC dc, POINT from, POINT to);                 // cut at the edges of the main map
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "mapengine/draw/colours.h"
+#include "mapengine/draw/primitives.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -32,7 +33,7 @@ namespace {
 
 constexpr COLORREF kGrey = RGB(128, 128, 128);
 constexpr int kLabelPixels = 12, kSmallLabelPixels = 7, kReferenceLabelPixels = 10;
-constexpr int kTailDotRadius = 2, kTrailDotRadius = 7;
+constexpr int kTrailDotRadius = 7;
 constexpr int kEventSymbol = 19;
 
 // A symbol further than this beyond the top or bottom edge shows nothing of itself or its label.
@@ -149,7 +150,7 @@ void DrawWay(HDC dc, std::span<const PositionFix> fixes, int dotRadius, const RE
             if (gTrackDisplayFlags & kShowDirection)
                 DrawFixArrow(dc, at, at, next);
             else
-                DrawFixDot(dc, at, dotRadius);
+                DrawDot(dc, at, dotRadius);
         }
         at = next;
     }
@@ -159,7 +160,7 @@ void DrawTailAndTrail(HDC dc, int track, const RECT& update) {
     const auto tail = Tail(gTrackActivity[track]), trail = Trail(gTrackActivity[track]);
     if (tail.size() < 2 && trail.size() < 2) return;
     const TrackColours colours(dc, gTracks[track].color);
-    DrawWay(dc, tail, kTailDotRadius, update);
+    DrawWay(dc, tail, kFixDotRadius, update);
     DrawWay(dc, trail, kTrailDotRadius, update);
 }
 
@@ -249,7 +250,8 @@ void DrawTracksOnReferenceMap(HDC dc, const RECT& update) {
         if (const auto tail = Tail(gTrackActivity[track]); tail.size() > 1) {
             const TrackColours colours(dc, gTracks[track].color);
             for (const PositionFix& fix : tail.first(tail.size() - 1))
-                if (const POINT at = ReferenceMapPixel(fix); IsNearRect(at, update, kMarkReach)) DrawFixDot(dc, at);
+                if (const POINT at = ReferenceMapPixel(fix); IsNearRect(at, update, kMarkReach))
+                    DrawDot(dc, at, kFixDotRadius);
         }
         DrawTrackSymbol(dc, track, ReferenceMapPixel(SymbolFix(gTrackActivity[track], ReferenceMapPixel)), update);
     }

@@ -17,7 +17,6 @@
 #include "tracks/history/rewrite.h"
 #include "tracks/history/search.h"
 #include "tracks/register.h"
-#include "tracks/track_messages.h"
 
 namespace {
 
@@ -221,8 +220,6 @@ INT_PTR HistoriesDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG) {
         SendDlgItemMessage(dialog, kTimeField, EM_LIMITTEXT, kLongestTime);
         (Open(dialog), ...);
-        List(dialog);
-    } else if (message == kTrackChangedMessage) {
         List(dialog);
     } else if (message != WM_COMMAND) {
         return FALSE;

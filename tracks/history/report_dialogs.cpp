@@ -2,6 +2,7 @@
 #include "base/scan.h"
 #include "model/formats.h"
 #include "model/language.h"
+#include "model/readings.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -15,7 +16,6 @@
 #include "tracks/history/reports.h"
 #include "tracks/history/search.h"
 #include "tracks/register.h"
-#include "tracks/status/readings.h"
 
 namespace {
 

@@ -8,13 +8,13 @@
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
+#include "model/readings.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "shell/ui/long_work.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
-#include "tracks/status/readings.h"
 
 namespace {
 

@@ -34,3 +34,7 @@ void QueueHistoryReport(const std::string& vehicle, const std::string& path, con
 // Goes on with these, one after the other and a little at each tick: no open dialog and no client holds them up.
 void ReportRequestsTick();
 void DropReportRequests();
+
+// Writes a replay's span, one line to a record, into "<name>.txt" and opens that in the history viewer, else in the
+// editor. Nothing happens before a span is chosen.
+void ExportHistoryText(HWND owner, int track);

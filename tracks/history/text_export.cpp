@@ -1,10 +1,11 @@
 // Writes a span as text while TEXTLOGSTATUS counts the records and lets the operator break off.
-#include "tracks/history/text_export.h"
+#include "tracks/history/reports.h"
 
 #include "base/scan.h"
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/readings.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/process.h"
@@ -12,7 +13,6 @@
 #include "shell/ui/long_work.h"
 #include "shell/view/file_choosers.h"
 #include "tracks/history/search.h"
-#include "tracks/status/readings.h"
 
 namespace {
 

@@ -5,9 +5,6 @@
 
 #include "base/scan.h"
 #include "base/text.h"
-#include "gateway/kept_work.h"
-#include "gateway/server_files.h"
-#include "integration/plugins/host.h"
 #include "model/language.h"
 #include "model/login_state.h"
 #include "model/options.h"
@@ -19,40 +16,11 @@
 #include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
-#include "shell/view/mouse_tools.h"
 #include "shell/view/reference_map.h"
-#include "tracks/controls/button_layouts.h"
-#include "tracks/link.h"
+#include "tracks/list/group_colours.h"
 #include "tracks/list/list.h"
 #include "tracks/list/order.h"
 #include "tracks/list/panel.h"
-#include "tracks/panel_layout.h"
-#include "tracks/register.h"
-#include "tracks/replay/replay.h"
-#include "tracks/replay/server_history.h"
-#include "tracks/setup/action_window.h"
-#include "tracks/setup/group_colours.h"
-
-namespace {
-
-void TakeTerritories() {
-    ReadTerritories();
-    FillTrackListFilters();
-    RefillTrackList();
-}
-
-void TakeTruckTypes() {
-    ReadTruckTypes();
-    gTruckTypesLoaded = true;
-    FillTrackListFilters();
-    RefillTrackList();
-    RepeatWork();
-    LayoutTrackControlButtons();
-    RefreshTrackControlButtons();
-    GivePluginsParentWindow();
-}
-
-}  // namespace
 
 void TrackListTick() {
     if (std::exchange(gTrackListStale, false)) RefillTrackList();
@@ -158,26 +126,11 @@ void ReplaceRows(HWND list, const std::vector<int>& tracks) {
     InvalidateRect(list, nullptr, true);
 }
 
-// The replay dialog plays a history without putting it on line, so the cursor counts too.
-bool IsShownHistory(int track) {
-    const TrackActivity& activity = gTrackActivity[track];
-    return gTracks[track].kind == kHistoryTrack && activity.IsActive() &&
-           (activity.IsOnLine() || activity.historyCursor >= 0);
-}
-
-void StopReplays() {
-    CloseReplayWindows();
-    if (gMouseTool == RectangleToolProcNc) EndMouseTool();  // nothing is left that an area could limit
-    for (int track = 0; track < gTrackCount; ++track) {
-        if (IsShownHistory(track)) StopTrack(track);
-    }
-}
-
 // A replay is followed instead of the vehicle that was. After it the map goes back to that one.
 void FollowAgain(int live) {
     if (!IsTrack(live) || (IsTrack(gFollowedTrack) && gTracks[gFollowedTrack].kind != kHistoryTrack)) return;
     gFollowedTrack = live;
-    NotifyTrackActionWindow(live);
+    gTrackListener.changed(live);
     const bool onReferenceMap = gReferenceWindow && gRefMapFollows;
     if (const PositionFix fix = gTrackActivity[live].CurrentFix(); gTrackActivity[live].HasFix() && !onReferenceMap)
         PointOut({fix.latitude, fix.longitude});
@@ -196,7 +149,7 @@ void RefillTrackList() {
     ReplaceRows(TrackListItem(kTrackListBox), tracks);
     FillStatusFilterCombo();
     if (gTrackInfoBoxShown) FillTrackInfoBox(SelectedTrack());
-    RefreshTrackControlButtons();
+    RunStep(PanelStep::EnableButtons);
     RedrawTracks();
 }
 
@@ -233,14 +186,14 @@ void ChooseStatusFilter(int entry) {
     const bool wasHistory = std::exchange(gHistoryMode, entry == kHistoryStatusEntry);
     if (gHistoryMode && !wasHistory) followedBefore = gFollowedTrack;
     gStatusFilter = entry;
-    if (wasHistory) StopReplays();
-    if (gHistoryMode) ShowFetchedHistory("");
+    if (wasHistory) RunStep(PanelStep::EndReplays);
+    if (gHistoryMode) RunStep(PanelStep::AddHistories);
     SendMessage(TrackListItem(kStatusCombo), CB_SETCURSEL, entry);
     RefillTrackList();
     if (gHistoryMode == wasHistory) return;
     if (wasHistory) FollowAgain(followedBefore);
-    LayoutTrackControlButtons();
-    if (gStatusPanelMode > 0) LayoutMapPanels();  // the status strip is for live tracks only
+    RunStep(PanelStep::PlaceButtons);
+    if (gStatusPanelMode > 0) RunStep(PanelStep::LayOutPanels);  // the status strip is for live tracks only
 }
 
 void EnterHistoryView() {
@@ -278,7 +231,7 @@ bool SelectTrackInList(int track) {
     if (row == LB_ERR) return false;
     SendMessage(list, LB_SETCURSEL, row);
     if (gTrackInfoBoxShown) FillTrackInfoBox(track);
-    RefreshTrackControlButtons();
+    RunStep(PanelStep::EnableButtons);
     return true;
 }
 
@@ -287,9 +240,4 @@ void SortListBox(HWND list) {
     if (gAreaListSortMode == 1) SortRecords(tracks, CompareTracksByName);
     if (gAreaListSortMode == 2) SortRecords(tracks, CompareTracksByStatusColor);
     ReplaceRows(list, tracks);
-}
-
-void RegisterTrackListFilling() {
-    SetServerFileReader("Territor", TakeTerritories);
-    SetServerFileReader("Trucktyp", TakeTruckTypes);
 }

@@ -32,3 +32,5 @@ void RefreshTrackInfoBox(int track);
 
 // For whoever is about to open a history track. Replays that are running go on.
 void EnterHistoryView();
+// Stops the replays, closes their windows and lists all live tracks again.
+void EndReplayMode();

@@ -1,16 +1,17 @@
 // The window of the track list: its controls, their places, and the edge by which it is made wider.
 #include "tracks/list/panel.h"
 
+#include <algorithm>
+
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "shell/ui/tool_bar.h"
-#include "tracks/drawing/map_hits.h"
 #include "tracks/list/list.h"
-#include "tracks/panel_layout.h"
 
 namespace {
 
+constexpr int kUsualWidth = 210, kNarrowest = 120, kWidest = kUsualWidth + 250;
 constexpr int kMargin = 4;
 constexpr int kGripWidth = 6;  // the free strip at the left, which can be dragged
 constexpr int kDropDownHeight = 260;
@@ -18,11 +19,6 @@ constexpr int kRowHeight = 20;
 constexpr int kLargeRowHeight = 25;
 constexpr int kInfoLineHeight = 20;
 constexpr int kFilterCombos[] = {kTerritoryCombo, kSubTerritoryCombo, kTruckTypeCombo, kStatusCombo};
-
-int InfoBoxTrack() {
-    const HWND box = TrackListItem(kTrackInfoBox);
-    return SendMessage(box, LB_GETCOUNT) > 0 ? SendMessage(box, LB_GETITEMDATA, 0) : -1;
-}
 
 // The filters or the information box on top, the list below them.
 void ArrangeControls() {
@@ -43,7 +39,7 @@ void ArrangeControls() {
 
     ShowDlgItem(gTrackListWindow, kTrackInfoBox, gTrackInfoBoxShown);
     if (gTrackInfoBoxShown) {
-        const int height = TrackInfoLineCount(InfoBoxTrack()) * kInfoLineHeight + kMargin;
+        const int height = TrackInfoLineCount(SelectedTrack()) * kInfoLineHeight + kMargin;
         MoveWindow(TrackListItem(kTrackInfoBox), kGripWidth, top, width, height);
         top += height + kMargin;
     }
@@ -63,11 +59,9 @@ void Initialise(HWND panel) {
 
 void OnCommand(int id, int code) {
     if (id == kTrackListBox || id == kTrackInfoBox) {
-        const int track = id == kTrackListBox ? SelectedTrack() : InfoBoxTrack();
-        if (!IsTrack(track)) return;
-        if (id == kTrackListBox && code == LBN_SELCHANGE) OnTrackSelected(track);
-        if (id == kTrackListBox && code == LBN_DBLCLK) OnTrackDoubleClicked(track);
-        if (id == kTrackInfoBox && code == LBN_DBLCLK) CentreMapOnTrack(track);
+        if (!IsTrack(SelectedTrack())) return;
+        if (id == kTrackListBox && code == LBN_SELCHANGE) RunStep(PanelStep::ShowSelected);
+        if (code == LBN_DBLCLK) RunStep(id == kTrackListBox ? PanelStep::OpenSelected : PanelStep::CentreOnSelected);
     } else if (code == CBN_SELCHANGE) {
         OnFilterChosen(id);
     }
@@ -119,6 +113,19 @@ void NoteLinkStateChange() {
     InvalidateTrackList();
 }
 
+int TrackListWidth() {
+    return IsRectEmpty(&gSavedTrackListRect) ? kUsualWidth
+                                             : std::clamp(RectWidth(gSavedTrackListRect), kNarrowest, kWidest);
+}
+
+void SetTrackListWidth(int width) {
+    width = std::clamp(width, kNarrowest, kWidest);
+    if (width == TrackListWidth()) return;
+    GetWindowRect(gTrackListWindow, &gSavedTrackListRect);
+    gSavedTrackListRect.left = gSavedTrackListRect.right - width;
+    RunStep(PanelStep::LayOutPanels);
+}
+
 void SetTrackListRowHeight() {
     SendMessage(TrackListItem(kTrackListBox), LB_SETITEMHEIGHT, 0, gTrackListLargeRows ? kLargeRowHeight : kRowHeight);
 }
@@ -134,7 +141,7 @@ void FillTrackInfoBox(int track) {
 }
 
 void RefreshTrackInfoBox(int track) {
-    if (!gTrackInfoBoxShown || track != InfoBoxTrack()) return;
+    if (!gTrackInfoBoxShown || track != SelectedTrack()) return;
     const HWND box = TrackListItem(kTrackInfoBox);
     if (SendMessage(box, LB_GETCOUNT) != TrackInfoLineCount(track)) FillTrackInfoBox(track);
     InvalidateRect(box, nullptr, false);

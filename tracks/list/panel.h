@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "model/steps.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 
@@ -17,6 +18,21 @@ constexpr int kStatusCombo = 1705;
 
 // The entry of the status combo that stands for the history view.
 constexpr int kHistoryStatusEntry = 6;
+
+// What the rooms above do for the list, and for the other panels around the map.
+enum class PanelStep {
+    ShowSelected,  // these three when the operator clicks or double-clicks a row, or double-clicks the information box
+    OpenSelected,
+    CentreOnSelected,
+    EnableButtons,  // another track is selected or followed, or its state has changed
+    EndReplays,     // the history view ends ...
+    AddHistories,   // ... or begins, and in both cases
+    PlaceButtons,
+    LayOutPanels,  // also when a panel has got another size
+    Count
+};
+
+inline bool gReplayHistoryAllowed = false;  // the user may enter the history view
 
 inline HWND gTrackListWindow = nullptr;
 inline int gStatusFilter = 0;         // chosen entry of the status combo
@@ -34,6 +50,10 @@ void FillTrackListFilters();
 // Chooses an entry of the status combo as the operator would; kHistoryStatusEntry enters the history view and any
 // other entry leaves it.
 void ChooseStatusFilter(int entry);
+
+// The operator has dragged the edge of the panel. The width is kept within limits and saved with the settings.
+void SetTrackListWidth(int width);
+int TrackListWidth();
 
 // Applies gTrackListLargeRows to the rows.
 void SetTrackListRowHeight();
@@ -63,10 +83,6 @@ constexpr StatusEntry kStatusEntries[] = {{1148, kAnyLinkState}, {1149, 2}, {115
 
 // A filter combo has a new selection.
 void OnFilterChosen(int combo);
-
-// The operator has clicked, or double-clicked, the track's row.
-void OnTrackSelected(int track);
-void OnTrackDoubleClicked(int track);
 
 enum InfoLine { kNameLine, kTimeLine, kSpeedLine, kPlaceLine, kFirstTemperatureLine };
 

@@ -8,7 +8,6 @@
 #include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/draw.h"
-#include "tracks/controls/button_layouts.h"
 #include "tracks/list/panel.h"
 #include "unitcomm/messages/queue.h"
 

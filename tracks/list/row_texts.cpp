@@ -5,10 +5,10 @@
 #include "model/formats.h"
 #include "model/login_state.h"
 #include "model/options.h"
+#include "model/readings.h"
 #include "model/track_tables.h"
 #include "tracks/list/order.h"
 #include "tracks/list/panel.h"
-#include "tracks/status/readings.h"
 
 namespace {
 

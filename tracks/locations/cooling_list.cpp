@@ -1,6 +1,4 @@
 // The cooling list draws its rows from the live state of the vehicles, with the temperature of the load in colour.
-#include "tracks/locations/cooling_list.h"
-
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -10,6 +8,7 @@
 #include "model/language.h"
 #include "model/operator.h"
 #include "model/organisation.h"
+#include "model/readings.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
@@ -17,7 +16,6 @@
 #include "shell/ui/table_rows.h"
 #include "tracks/locations/location_table.h"
 #include "tracks/locations/locations.h"
-#include "tracks/status/readings.h"
 
 namespace {
 

@@ -14,6 +14,7 @@
 #include "model/login_state.h"
 #include "model/options.h"
 #include "model/organisation.h"
+#include "model/readings.h"
 #include "model/track_filters.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
@@ -23,9 +24,7 @@
 #include "shell/view/file_choosers.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/list/order.h"
-#include "tracks/locations/cooling_list.h"
 #include "tracks/locations/location_table.h"
-#include "tracks/status/readings.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "model/track_types.h"
+#include "platform/controls.h"
 
 inline HWND gLocationsWindow = nullptr;
 
@@ -29,3 +30,9 @@ void RefreshLocationsOnMinute();
 
 // For TrackActivity::coolingStatus; empty for an unknown code.
 std::string CoolingStateText(int code);
+
+// What is special about the cooling list: its heads, which are filled in when it asks the server for the state of every
+// vehicle, and its rows.
+constexpr int kFirstSensorHead = 1411;
+void PrepareCoolingList(HWND dialog);
+void DrawCoolingRow(const DRAWITEMSTRUCT& item);

@@ -20,6 +20,7 @@
 #include "shell/ui/window_helpers.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
+#include "tracks/drawing/map_hits.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {
@@ -91,15 +92,10 @@ std::vector<NearUnit> NearestUnits() {
     return units;
 }
 
-// -1 without a selection.
-int SelectedUnit(HWND list) {
-    return static_cast<int>(SelectedListNumber(list));
-}
-
 // The selection follows its unit as the order changes, and the list stays where it is scrolled to.
 void ListUnits(HWND dialog, const std::vector<NearUnit>& units) {
     const HWND list = GetDlgItem(dialog, kUnitList);
-    const int selected = SelectedUnit(list);
+    const LPARAM selected = SelectedListNumber(list);
     const LRESULT top = SendMessage(list, LB_GETTOPINDEX);
     SendMessage(list, LB_RESETCONTENT);
     for (const NearUnit& unit : units) {
@@ -114,7 +110,7 @@ void OnNearestCommand(HWND dialog, int id, int notification) {
     if (id == IDOK || id == IDCANCEL) {
         DestroyWindow(dialog);
     } else if (id == kUnitList && notification == LBN_DBLCLK) {
-        ShowAndPollUnit(SelectedUnit(GetDlgItem(dialog, kUnitList)));
+        ShowAndPollUnit(int(SelectedListNumber(GetDlgItem(dialog, kUnitList))));
     } else if (id == kPollAllCommand) {
         for (int track = 0; track < gTrackCount; ++track)
             if (IsCandidate(track)) RequestUnitPosition(track);
@@ -168,9 +164,7 @@ void RefreshNearestUnits() {
 
 void ShowAndPollUnit(int track) {
     if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
-    SetMapCentre(fix.latitude, fix.longitude);
-    RecentreOnCross();
+    CentreMapOnTrack(track);
     RequestUnitPosition(track);
 }
 

@@ -8,16 +8,23 @@
 #include "model/formats.h"
 #include "model/options.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
+#include "shell/main_window/command_windows.h"
+#include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
 #include "tracks/locations/location_table.h"
 #include "tracks/register.h"
+#include "unitcomm/messages/queue.h"
 
 namespace {
 
 constexpr int kLeastWidth = 300;
+constexpr uint32_t kSecondsBetweenChecks = 60;
+
+uint32_t gLastCheck = 0;
 
 HWND List() {
     return GetDlgItem(gStillInAlertsWindow, kTableList);
@@ -46,6 +53,13 @@ INT_PTR StillInAlertsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM
     return HandleTableMessage(dialog, message, wParam, lParam, gStillInAlertsRect, kLeastWidth);
 }
 
+void ListLongStays() {
+    gLastCheck = CurrentUnixTime();
+    for (int track = 0; track < gTrackCount; ++track)
+        if (gTrackActivity[track].IsActive() && gTracks[track].kind != kHistoryTrack && !IsLinkDown(track))
+            ListLongStay(track);
+}
+
 }  // namespace
 
 void ListLongStay(int track) {
@@ -65,6 +79,14 @@ void RefreshStillInAlertsRow(int track) {
         DestroyWindow(gStillInAlertsWindow);
 }
 
+void StillInAlertsDlg() {
+    if (CurrentUnixTime() - gLastCheck >= kSecondsBetweenChecks) ListLongStays();
+}
+
 void RegisterStillInAlerts() {
+    SetCommand(kCmdStillInRegionList, [] {
+        OpenCommandWindow(kCmdStillInRegionList);
+        ListLongStays();
+    });
     RegisterDialog("STILLINALERTS", StillInAlertsDialogProc);
 }

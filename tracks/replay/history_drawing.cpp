@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/scan.h"
+#include "mapengine/draw/primitives.h"
 #include "mapobjects/map_places.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
@@ -90,7 +91,7 @@ private:
         if (gReplayDisplayFlags & kShowDirection && !first)
             DrawFixArrow(dc_, at, from, at);
         else
-            DrawFixDot(dc_, at);
+            DrawDot(dc_, at, kFixDotRadius);
     }
 
     // A step of the replay paints a small part of the view, and most of a long span lies far from it.

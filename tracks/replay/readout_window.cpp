@@ -5,6 +5,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/lifetime.h"
+#include "model/readings.h"
 #include "model/track_tables.h"
 #include "platform/controls.h"
 #include "platform/draw.h"
@@ -14,7 +15,6 @@
 #include "shell/view/main_map.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/replay_windows.h"
-#include "tracks/status/readings.h"
 
 namespace {
 

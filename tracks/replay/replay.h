@@ -5,14 +5,13 @@
 // A running replay is a timer of the main window whose id is the track number.
 #pragma once
 
-#include "platform/types.h"
-#include "tracks/controls/command_table.h"
+#include "tracks/replay/buttons.h"
+#include "tracks/track_messages.h"
 
 // The open replay windows; each sets its handle when it is created and clears it when destroyed.
 inline HWND gTrackReplayDialog{};  // TRACKREPLAY
 inline HWND gMiniReplayWindow{};   // MINIREPLAY
 inline HWND gReplayWindow{};       // PLAYBACK
-inline HWND gReplayStatusPanel{};  // REPLAYSTATUS
 
 // Does what a button stands for: kRewindButton, kReverseButton, kStopButton, kPlayButton, kForwardButton or
 // kFastForwardButton.
@@ -56,5 +55,5 @@ void OpenReplayWindow(int track);
 // Puts the readout, when it is open, along the top or the bottom edge of the map.
 void DockReplayWindow();
 
-// Destroys all four replay windows.
-void CloseReplayWindows();
+// Closes the replay windows and takes the replayed tracks off line.
+void EndReplays();

@@ -38,6 +38,9 @@ INT_PTR MiniReplayDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPara
 INT_PTR TrackReplayDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 INT_PTR ReplayStatusDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
+// HISTORYCLIENTFOUND (parameter: the track) ends with 0 for "replay".
+INT_PTR ReplayDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+
 // Ends with kReplayStarted when the chosen method has set the replay running.
 constexpr INT_PTR kReplayStarted = 1;
 INT_PTR ReplaySpeedDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);

@@ -96,26 +96,16 @@ void OpenHistoryTrack(const std::string& name) {
         PointOutInMiddle({first->latitude, first->longitude});
 }
 
-void TakeHistory(const HistorySpan& span, const std::optional<std::string>& fixes) {
-    if (fixes && !Merge(span, *fixes)) NoteNotWritten(span.fileName);
-}
-
-void ShowFetchedSpan(const HistorySpan& span) {
-    if (FileExists(span.fileName) && !PrepareReplay(NameOfHistory(span.fileName), span.from, span.to))
-        ShowFetchedHistory(span.fileName);
-}
-
 }  // namespace
 
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told) {
     const std::string fileName = TrackFileName(name, ".bin");
     if (gTrackCount == 0 || name.empty()) return;  // while the link is down it waits
     const auto take = [told](const HistorySpan& span, const std::optional<std::string>& fixes) {
-        TakeHistory(span, fixes);
-        if (told)
-            told(fixes.has_value());
-        else if (fixes)
-            ShowFetchedSpan(span);
+        if (fixes && !Merge(span, *fixes)) NoteNotWritten(span.fileName);
+        if (told) return told(fixes.has_value());
+        if (fixes && FileExists(span.fileName) && !PrepareReplay(NameOfHistory(span.fileName), span.from, span.to))
+            ShowFetchedHistory(span.fileName);
     };
     FetchHistory(name, {fileName, from, std::min(to, CurrentUnixTime())}, take);
 }

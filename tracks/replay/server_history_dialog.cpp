@@ -1,5 +1,5 @@
 // The dialog that chooses which part of a vehicle's past is replayed, and where it comes from.
-#include "tracks/replay/server_history_dialog.h"
+#include "tracks/replay/replay_windows.h"
 
 #include <algorithm>
 #include <utility>

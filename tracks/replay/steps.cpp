@@ -10,12 +10,13 @@
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/chosen_track.h"
-#include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
 #include "tracks/drawing/live_tracks.h"
+#include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/replay_windows.h"
+#include "tracks/track_messages.h"
 
 namespace {
 
@@ -197,8 +198,14 @@ void RunReplayCommand(int track, int button) {
     }
 }
 
-void CloseReplayWindows() {
+void EndReplays() {
     // By reference: one window may take another with it.
     for (HWND* window : {&gMiniReplayWindow, &gTrackReplayDialog, &gReplayStatusPanel, &gReplayWindow})
         if (*window) DestroyWindow(*window);
+    if (gMouseTool == RectangleToolProcNc) EndMouseTool();  // nothing is left that an area could limit
+    for (int track = 0; track < gTrackCount; ++track) {
+        // The replay dialog plays a history without putting it on line, so the cursor counts too.
+        const TrackActivity& activity = gTrackActivity[track];
+        if (IsReplaying(track) && (activity.IsOnLine() || activity.historyCursor >= 0)) StopTrack(track);
+    }
 }

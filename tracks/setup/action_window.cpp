@@ -23,10 +23,9 @@
 #include "tracks/history/notes.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "tracks/register.h"
 #include "tracks/replay/server_history.h"
-#include "tracks/setup/self_track.h"
-#include "tracks/status/comm_status.h"
 #include "tracks/status/status.h"
 #include "tracks/track_messages.h"
 #include "tracks/track_windows.h"
@@ -38,8 +37,8 @@
 namespace {
 
 // Five lists side by side are the columns of the table; each row carries its track in all of them.
-constexpr int kSymbolList = 140, kNameList = 147, kSourceList = 139;
-constexpr std::array kColumns = {kActionStateList, kActionFollowList, kSymbolList, kNameList, kSourceList};
+constexpr int kStateList = 178, kFollowList = 177, kSymbolList = 140, kNameList = 147, kSourceList = 139;
+constexpr std::array kColumns = {kStateList, kFollowList, kSymbolList, kNameList, kSourceList};
 
 constexpr int kSetupButton = 104;
 constexpr int kTextOwnVehicleSuffix = 995;
@@ -47,13 +46,12 @@ constexpr int kTextOwnVehicleSuffix = 995;
 std::vector<int> gRowTracks;  // rising
 
 std::array<std::string, kColumns.size()> RowTexts(int track) {
-    const TrackRecord& record = gTracks[track];
     const TrackActivity& activity = gTrackActivity[track];
+    const auto [symbol, name, source] = TrackCellTexts(gTracks[track], track == gSelfTrack);
     return {!activity.IsActive()  ? "-1"
             : activity.IsOnLine() ? "1"
                                   : "0",
-            track == gFollowedTrack ? "*" : " ", SymbolCellText(record), NameCellText(record, track == gSelfTrack),
-            DescribeTrackSource(record)};
+            track == gFollowedTrack ? "*" : " ", symbol, name, source};
 }
 
 int RowOf(int track) {
@@ -86,6 +84,7 @@ void RewriteRow(HWND dialog, int row) {
 
 void Fill(HWND dialog) {
     const int chosen = ChosenTrack(dialog);
+    const LRESULT top = SendDlgItemMessage(dialog, kNameList, LB_GETTOPINDEX);
     gRowTracks.clear();
     for (const int list : kColumns) SendDlgItemMessage(dialog, list, LB_RESETCONTENT);
     for (int track = 0; track < gTrackCount; ++track) {
@@ -98,18 +97,14 @@ void Fill(HWND dialog) {
         gRowTracks.push_back(track);
     }
     SelectRow(dialog, std::max(RowOf(chosen), 0));
+    SendDlgItemMessage(dialog, kNameList, LB_SETTOPINDEX, top);
+    SyncGroupListTop(GetDlgItem(dialog, kNameList));
 }
 
 void Refresh(HWND dialog, int track) {
     if (IsTrack(track) && gTracks[track].kind == kHistoryTrack) return;
     if (!IsTrack(track) || RowOf(track) < 0) return Fill(dialog);
     RewriteRow(dialog, RowOf(track));
-    EnableButtons(dialog);
-}
-
-void RefreshStates(HWND dialog) {
-    for (int row = 0; row < std::ssize(gRowTracks) && IsTrack(gRowTracks[row]); ++row)
-        ReplaceListItemText(GetDlgItem(dialog, kActionStateList), row, RowTexts(gRowTracks[row]).front());
     EnableButtons(dialog);
 }
 
@@ -225,7 +220,6 @@ INT_PTR TrackActionDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM l
         case WM_COMMAND: OnCommand(dialog, LOWORD(wParam), HIWORD(wParam)); return TRUE;
         case WM_DRAWITEM: DrawCell(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
         case kTrackChangedMessage: Refresh(dialog, int(wParam)); return TRUE;
-        case kLinkStatesMessage: RefreshStates(dialog); return TRUE;
         case kShowTrackMessage: SelectRow(dialog, std::max(RowOf(int(wParam)), 0)); return TRUE;
         case WM_DESTROY: gTrackActionWindow = nullptr; return FALSE;
         default: return FALSE;
@@ -239,24 +233,15 @@ void NotifyTrackActionWindow(int track) {
         if (window) PostMessage(window, kTrackChangedMessage, track);
 }
 
-void NotifyLinkStates() {
-    if (gTrackActionWindow) PostMessage(gTrackActionWindow, kLinkStatesMessage);
-    for (const HWND window : {gSelfTrackWindow, gTrackCommStatusWindow})
-        if (window) PostMessage(window, kTrackChangedMessage, -1);
-}
-
 void PrepareTrackColumn(HWND list, int rowHeight) {
     SendMessage(list, LB_SETITEMHEIGHT, 0, rowHeight);
     SubclassWindow(list, ScrollInStep);
 }
 
-std::string SymbolCellText(const TrackRecord& record) {
-    return Format("%d,%d,%d,%d", record.symbol, GetRValue(record.color), GetGValue(record.color),
-                  GetBValue(record.color));
-}
-
-std::string NameCellText(const TrackRecord& record, bool isOwnVehicle) {
-    return record.name + (isOwnVehicle ? LoadResString(kTextOwnVehicleSuffix) : "");
+std::array<std::string, 3> TrackCellTexts(const TrackRecord& record, bool isOwnVehicle) {
+    return {
+        Format("%d,%d,%d,%d", record.symbol, GetRValue(record.color), GetGValue(record.color), GetBValue(record.color)),
+        record.name + (isOwnVehicle ? LoadResString(kTextOwnVehicleSuffix) : ""), DescribeTrackSource(record)};
 }
 
 void RunTrackAction(HWND window, int button, int track) {

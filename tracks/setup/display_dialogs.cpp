@@ -12,12 +12,12 @@
 #include "platform/resource.h"
 #include "shell/settings/option_dialog.h"
 #include "shell/view/main_map.h"
+#include "tracks/list/group_colours.h"
 #include "tracks/list/list.h"
 #include "tracks/list/order.h"
 #include "tracks/list/panel.h"
 #include "tracks/register.h"
 #include "tracks/setup/exclusive_tracks.h"
-#include "tracks/setup/group_colours.h"
 
 namespace {
 

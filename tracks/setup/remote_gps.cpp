@@ -1,5 +1,4 @@
 // The telephone number, the protocol and the modem string of a remote receiver.
-#include "tracks/setup/remote_gps.h"
 
 #include "mapengine/store/heap_file.h"
 #include "model/language.h"

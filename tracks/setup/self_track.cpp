@@ -1,5 +1,4 @@
 // SELFTRACK starts and stops the own vehicle, EDITSELF gives it a name and a symbol, DIRECTGPSPORT a port.
-#include "tracks/setup/self_track.h"
 
 #include <algorithm>
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 #include <ranges>
 #include <set>
 #include <utility>
@@ -43,12 +44,12 @@ bool gProgressShown = false;
 // By track: our latest renames, which the server may refuse because another station was faster.
 struct OurRenames {
     std::vector<std::string> before;  // the names that it had, the oldest first
-    DWORD time = 0;
+    std::optional<DWORD> sentAt;
     // False once another operator has named the vehicle. After a lost link ours are then not repeated.
     std::shared_ptr<bool> stand = std::make_shared<bool>(true);
 
     // Later a vehicle of these names is another one.
-    bool AreOnTheirWay() const { return GetTickCount() - time < 60'000; }
+    bool AreOnTheirWay() const { return sentAt && GetTickCount() - *sentAt < 60'000; }
 };
 std::map<int, OurRenames> gOurRenames;
 
@@ -237,12 +238,19 @@ void EndVehicle(int track) {
 void MeetVehiclesAgain() {
     std::set<std::string> names;
     for (const Announcement& one : gAnnouncements) names.insert(PacketBody(one.packet).Text(kNameField));
-    // The server has heard a new name, and all before it, when it knows no vehicle of the old one.
+    const auto isStillCalledAsBefore = [&](const KeptWork& work) {
+        if (names.contains(work.oldName)) return true;
+        return !names.contains(work.newName) && std::ranges::any_of(WorkToRepeat(), [&](const KeptWork& other) {
+            return other.renamed == work.renamed && names.contains(other.oldName);
+        });
+    };
+    // When the server has heard a new name, it has also heard those that were given before.
     for (const KeptWork& work : WorkToRepeat() | std::views::reverse) {
         if (work.renamed < 0) continue;
-        if (!names.contains(work.oldName)) break;
+        if (!isStillCalledAsBefore(work)) break;
         if (gTracks[work.renamed].name == work.newName) Rename(work.renamed, work.oldName);
     }
+    for (auto& [track, renames] : gOurRenames) renames.sentAt.reset();  // each is announced by its true name
     for (TrackActivity& activity : gTrackActivity) activity.justAnnounced = false;
     for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
     for (int track = 0; track < gTrackCount; ++track)
@@ -325,12 +333,13 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
     OurRenames& renames = gOurRenames[track];
     if (!renames.AreOnTheirWay()) renames.before.clear();
     renames.before.push_back(before);
-    renames.time = GetTickCount();
+    renames.sentAt = GetTickCount();
     Rename(track, name);
     KeepUntilProven({.loss = Format(Translate("%s is now called %s."), before, name),
                      .repeat =
                          [=, stands = renames.stand] {
-                             if (*stands && gTracks[track].name == before) SendTrackRename(before, name);
+                             if (*stands && gTracks[track].name == before && !SendTrackRename(before, name).empty())
+                                 TellOfRefusedName(before, name);
                          },
                      .renamed = track,
                      .oldName = before,

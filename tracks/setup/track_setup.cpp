@@ -17,8 +17,6 @@
 #include "tracks/list/list.h"
 #include "tracks/register.h"
 #include "tracks/setup/action_window.h"
-#include "tracks/setup/remote_gps.h"
-#include "tracks/setup/self_track.h"
 #include "unitcomm/ports/port_table.h"
 
 namespace {
@@ -38,13 +36,8 @@ constexpr std::pair<char, const char*> kPageOfLink[] = {
 std::vector<TrackRecord> gAsOpened;  // a row's index is the number of its track
 int gSetupSelfTrack = -1;
 
-std::array<std::string, kColumns.size()> RowTexts(int row) {
-    const TrackRecord& record = gSetupTracks[row];
-    return {SymbolCellText(record), NameCellText(record, row == gSetupSelfTrack), DescribeTrackSource(record)};
-}
-
 void ShowRow(int row) {
-    const auto texts = RowTexts(row);
+    const auto texts = TrackCellTexts(gSetupTracks[row], row == gSetupSelfTrack);
     for (size_t column = 0; column < kColumns.size(); ++column)
         SetItemText(GetDlgItem(gTrackSetupDialog, kColumns[column]), row, texts[column]);
 }
@@ -189,7 +182,7 @@ void Open(HWND dialog) {
     gSetupTracks = gAsOpened = gTracks;
     gSetupSelfTrack = gSelfTrack;
     for (int row = 0; row < gTrackCount; ++row) {
-        const auto texts = RowTexts(row);
+        const auto texts = TrackCellTexts(gSetupTracks[row], row == gSetupSelfTrack);
         for (size_t column = 0; column < kColumns.size(); ++column)
             SendDlgItemMessage(dialog, kColumns[column], LB_ADDSTRING, 0, texts[column]);
     }

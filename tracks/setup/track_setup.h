@@ -16,3 +16,7 @@ void RefreshSetupTrackRow();
 
 // Whether the track itself still uses the modem string that this row has in the copy.
 bool IsModemStringInUse(int row);
+
+// RGPSSETUP, the page of a receiver that is reached by modem. The modem strings are blocks of the file "trkdata".
+INT_PTR RemoteGpsSetupDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+void FreeModemString(uint32_t offset);  // nothing for offset 0

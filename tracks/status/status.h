@@ -21,6 +21,7 @@ void ClearTrackStatusWindow();
 
 // Opens or closes the strip as gStatusPanelMode says; it stays closed in the history view.
 void OpenOrCloseTrackStatusWindow();
+void ToggleTrackListWindow();  // by the operator
 
 // Shows the track in the status panel, or in the replay status window when it is a history track.
 void ShowTrackStatusPanel(int track);

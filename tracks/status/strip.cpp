@@ -1,6 +1,4 @@
 // The strip under the map that shows one gateway track: time, place, area, speed, temperatures, inputs, last event.
-#include "tracks/status/strip.h"
-
 #include <algorithm>
 
 #include "alerts/regions/regions.h"
@@ -9,6 +7,7 @@
 #include "model/formats.h"
 #include "model/lifetime.h"
 #include "model/organisation.h"
+#include "model/readings.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "shell/main_window/commands.h"
@@ -17,8 +16,7 @@
 #include "shell/ui/window_helpers.h"
 #include "shell/windows/chosen_track.h"
 #include "tracks/list/list.h"
-#include "tracks/panel_layout.h"
-#include "tracks/status/readings.h"
+#include "tracks/list/panel.h"
 #include "tracks/status/status.h"
 #include "tracks/track_messages.h"
 
@@ -221,8 +219,7 @@ void RefreshTrackStatusWindow(int track) {
 void ToggleTrackListWindow() {
     if (gHistoryMode) return;
     gStatusPanelMode = gStatusPanelMode > 0 ? 0 : 1;
-    if (gStatusPanelMode == 0) DestroyWindow(gTrackStatusWindow);
-    LayoutMapPanels();
+    RunStep(PanelStep::LayOutPanels);
     CheckCommand(kCmdStatusPanel, gStatusPanelMode > 0);
     NoteSettingsChanged();
 }

@@ -12,6 +12,7 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
 #include "unitcomm/messages/message_table.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/port_table.h"
@@ -87,7 +88,7 @@ void CallHandler(const UnitMessageRow& row, int port, const UnitMessageView& mes
     if (message.size() < kUnitMessageHead) return;
     gUnitListener.heard(port, message, track, gTracks[track].name);
     if (row.notice) PostIncomingMessage(Format(row.notice, gTracks[track].name), kTransientMessage);
-    if (row.handler) row.handler(port, message, track);
+    if (row.handler && (!row.onlyOurs || TakeAnswer(track, row.type))) row.handler(port, message, track);
 }
 
 void LogAndRoute(int port, const UnitMessageView& message, int track) {

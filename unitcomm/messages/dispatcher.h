@@ -21,6 +21,10 @@ enum class RowCondition { Always, OnMap27Port, EngineConfigAwaited, MicroBurstWi
 void SetUnitMessageHandler(uint8_t type, size_t length, UnitMessageHandler handler,
                            RowCondition condition = RowCondition::Always);
 
+// The same for what opens or fills a window. Units answer other stations too, and all their answers arrive here: the
+// handler gets only those to our questions.
+void SetAnswerHandler(uint8_t type, size_t length, UnitMessageHandler handler);
+
 struct GivenUpCommand {
     int track;
     UnitMessage message;

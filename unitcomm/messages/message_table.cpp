@@ -35,7 +35,7 @@ UnitMessageRow gRows[] = {
     {kCaptureType, Is(32, 42, 46), "Config"},
     {kCaptureType, Is(34), "Q57 Config"},
     {kCaptureType, Is(44), "Low Power Config"},
-    {kManNumbersType, Is(10), "XmitMAN Ack"},
+    {kManNumbersType, Is(10), "XmitMAN Ack", "The new Man Number settings were received by %s"},
     {kManNumbersType, Is(26), "XmitMAN"},
     {kPhoneNumbersType, Is(10), "Xmit Phone Settings Ack"},
     {kPhoneNumbersType, Is(126), "Xmit Phone Settings"},
@@ -45,7 +45,7 @@ UnitMessageRow gRows[] = {
     {kPositionType, From(14), "Q57 Live Position Block"},
     {kPositionType, kAny, "Bad position"},
     {kPseudoRangeType, Is(86), "Live pseudo range"},
-    {kSettingsAckType, kAny, "Ack settings"},
+    {kSettingsAckType, kAny, "Ack settings", "The new settings were received by %s"},
     {kGpsHealthType, Is(82, 84), "SNR'S message"},
     {kRegionStatusType, Is(48), "ZPU region status/Movement msg"},
     {kRegionDeletedType, Is(20), "Delete entity Ack"},
@@ -58,11 +58,10 @@ UnitMessageRow gRows[] = {
     {kFreeTextType, Is(84, 86), "Free msg"},
     {kFreeTextAckType, Is(12), "Ack msg"},
     {kEmergencyType, Is(26, 28, 32), "Emergency message", nullptr, kBefore},
-    {kEmergencyAckType, Is(12), "Ack emergency"},
+    {kEmergencyAckType, Is(12), "Ack emergency", "The Emergency was received successfully !!!"},
     {kRegionListType, Is(124), "Entity list"},
     {kUnitEventType, Is(34), ":", nullptr, kBefore},
-    {kUnitEventType, Is(48), ":", nullptr, kBefore},
-    {kUnitEventType, Is(50), ":", nullptr, kBefore},
+    {kUnitEventType, Is(48, 50), ":", nullptr, kBefore},
     {kSmsGprsSetupType, Is(10), "SMS/GPRS Setup Ack"},
     {kSmsGprsSetupType, Is(42), "SMS Setup"},
     {kSmsGprsSetupType, Is(112), "GPRS Old Setup"},
@@ -81,10 +80,10 @@ UnitMessageRow gRows[] = {
     {kDiallingType, Is(10), "XmitPhoneSetup Ack",
      "The new Phone Setup Settings were successfully loaded into the ZPU!!"},
     {kDiallingType, Is(14), "XmitPhoneSetup"},
-    {kCentreAddressesType, Is(10), "Ack IPs settings"},
+    {kCentreAddressesType, Is(10), "Ack IPs settings", "The new IPs settings were received by %s"},
     {kCentreAddressesType, Is(26), "IP Setup"},
     {kPrinterType, Is(16), "Printer Data Ack"},
-    {kAirTimeUsageType, Is(10), "Air Time Usage Ack settings"},
+    {kAirTimeUsageType, Is(10), "Air Time Usage Ack settings", "The new Air time Usage settings were received by %s"},
     {kAirTimeUsageType, Is(24), "Read Air Time Usage Msg"},
     {kPlaySoundType, Is(10), "Sound Ack"},
     {kPacketRelayType, kAny, "Packet Relay Ack"},
@@ -109,18 +108,16 @@ UnitMessageRow gRows[] = {
     {kOutputsType, Is(12), "OutPut status msg"},
     {kOutputsType, Is(14), "OutPut 4000 status msg"},
     {kOutputsType, Is(16), "OutPut 4500 status msg"},
-    {kInputSettingsType, Is(10), "Inputs Config Ack"},
-    {kInputSettingsType, Is(14), "Inputs Config msg"},
-    {kInputSettingsType, Is(16), "Inputs Config msg"},
-    {kInputSettingsType, Is(18), "Inputs Config msg"},
-    {kSatelliteSettingsType, Is(10), "InMarSat ack"},
+    {kInputSettingsType, Is(10), "Inputs Config Ack", "Input settings Ack from unit %s"},
+    {kInputSettingsType, Is(14, 16, 18), "Inputs Config msg"},
+    {kSatelliteSettingsType, Is(10), "InMarSat ack", "The new InMarSat settings were received by %s"},
     {kSatelliteSettingsType, Is(14), "InMarSat settings"},
     {kDisplayTextAckType, Is(12), "Ack msg"},
     {kWarningEventType, Is(34), "-->Emergency  event message"},
-    {kWarningEventType, Is(48), "-->Emergency  event message"},
-    {kWarningEventType, Is(50), "-->Emergency  event message"},
+    {kWarningEventType, Is(48, 50), "-->Emergency  event message"},
     {kDriverControlType, Is(38), "Movement msg"},
-    {kDriverControlAckType, kAny, "Ack Movement driver"},
+    {kDriverControlAckType, kAny, "Ack Movement driver",
+     "The new driver controls have been successfully loaded into  %s"},
     {kInputStatusType, Is(40, 42), "Inputs Status msg"},
     {kInputStatusType, Is(44), "Inputs 4000 Status msg"},
     {kInputStatusType, Is(46), "Inputs 4500 Status msg"},
@@ -142,17 +139,17 @@ UnitMessageRow gRows[] = {
     {kPinRelayType, Is(10), "ZPU LogOut Ack"},
     {kPinRelayType, Is(120, 122), "Pin Relay Msg"},
     {kLongPinRelayType, kAny, "Pin Variable Relay Msg"},
-    {kKtzAddressesType, Is(10), "KTZIPExpanded Ack"},
+    {kKtzAddressesType, Is(10), "KTZIPExpanded Ack", "The new KTZ IPs settings were received by %s"},
     {kKtzAddressesType, Is(14), "KTZIPExpanded Setup"},
-    {kWmAddressesType, Is(10), "WMIPExpanded Ack"},
+    {kWmAddressesType, Is(10), "WMIPExpanded Ack", "The new WM IPs settings were received by %s"},
     {kWmAddressesType, Is(18), "WMIPExpanded Setup"},
-    {kAccessAddressesType, Is(10), "AccesIPExpanded Ack"},
+    {kAccessAddressesType, Is(10), "AccesIPExpanded Ack", "The new Access IPs settings were received by %s"},
     {kAccessAddressesType, Is(42), "AccesIPExpanded Setup"},
-    {kKtzManNumbersType, Is(10), "KTZManExpanded Ack"},
+    {kKtzManNumbersType, Is(10), "KTZManExpanded Ack", "The new KTZ Man settings were received by %s"},
     {kKtzManNumbersType, Is(14), "KTZManExpanded Setup"},
-    {kWmManNumbersType, Is(10), "WMManExpanded Ack"},
+    {kWmManNumbersType, Is(10), "WMManExpanded Ack", "The new WM Man settings were received by %s"},
     {kWmManNumbersType, Is(18), "WMManExpanded Setup"},
-    {kAccessManNumbersType, Is(10), "AccesManExpanded Ack"},
+    {kAccessManNumbersType, Is(10), "AccesManExpanded Ack", "The new Access Man settings were received by %s"},
     {kAccessManNumbersType, Is(42), "AccesManExpanded Setup"},
     {kDefineLineType, Is(18), "Ack Line coords"},
     {kNewApplicationType, Is(20), "New Application Ack/Nak"},
@@ -164,7 +161,7 @@ UnitMessageRow gRows[] = {
     {kUnitListMessageType, Is(38), "ZPU List Param Message Msg"},
     {kUnitListMessageType, Is(90), "ZPU List Sale Message Msg"},
     {kLoadedPositionType, kAny, "", nullptr, kBefore},
-    {kTemperatureSettingsType, Is(10), "Temperature Config Ack"},
+    {kTemperatureSettingsType, Is(10), "Temperature Config Ack", "The new Temperature settings were received by %s"},
     {kTemperatureSettingsType, kAny, "Temperature Config Msg"},
     {kTemperatureLogType, kAny, "Temperature Log Msg"},
     {kEngineType, Is(32), "Engine Event Msg"},
@@ -175,13 +172,13 @@ UnitMessageRow gRows[] = {
     {kEngineType, Is(40), "New Engine Config Msg", nullptr, kAfter, kIfAwaited},
     {kEngineType, Is(54), "New Ex Engine Config Msg", nullptr, kAfter, kIfAwaited},
     {kEngineType, Is(44), "Engine 1939 Config Msg", nullptr, kAfter, kIfAwaited},
-    {kEngineType, Is(10), "Engine Config Ack"},
+    {kEngineType, Is(10), "Engine Config Ack", "The new Engine Settings were received by %s"},
     {kEngineType, kAny, "Engine Readings Msg"},
     {kExternalDevicesType, Is(10), "External Device Change Ack"},
     {kExternalDevicesType, Is(12), "External Device Name"},
     {kExternalDevicesType, Is(14), "External 4000 Device Name"},
     {kExternalDevicesType, kAny, "", nullptr, LogLine::None},
-    {kProbesType, Is(10), "PT1000 Config/Adjust Ack"},
+    {kProbesType, Is(10), "PT1000 Config/Adjust Ack", "PT1000/HM1500 Config/Adjust Ack From: %s !!"},
     {kProbesType, Is(12), "PT1000 Config Msg"},
     {kProbesType, Is(14), "HM1500 Config Msg"},
     {kProbesType, Is(18), "PT1000 Adjust Msg"},
@@ -199,6 +196,15 @@ bool Holds(RowCondition condition, int port, int track) {
     return condition != kIfAwaited || (IsTrack(track) && AwaitedFrom(track).questions[kEngineType]);
 }
 
+UnitMessageRow& RowFor(uint8_t type, size_t length, RowCondition condition) {
+    assert(std::ranges::is_sorted(gRows, {}, &UnitMessageRow::type));
+    const std::span<UnitMessageRow> rows = RowsOfType(type);
+    const auto row = std::ranges::find_if(
+        rows, [&](const UnitMessageRow& one) { return one.lengths.Contains(length) && one.condition == condition; });
+    assert(row != rows.end());
+    return *row;
+}
+
 }  // namespace
 
 const UnitMessageRow* FindUnitMessageRow(int port, UnitMessageView message, int track) {
@@ -208,12 +214,11 @@ const UnitMessageRow* FindUnitMessageRow(int port, UnitMessageView message, int 
 }
 
 void SetUnitMessageHandler(uint8_t type, size_t length, UnitMessageHandler handler, RowCondition condition) {
-    assert(std::ranges::is_sorted(gRows, {}, &UnitMessageRow::type));
-    for (UnitMessageRow& row : RowsOfType(type)) {
-        if (row.lengths.Contains(length) && row.condition == condition) {
-            row.handler = handler;
-            return;
-        }
-    }
-    assert(!"no row takes this type and length");
+    RowFor(type, length, condition).handler = handler;
+}
+
+void SetAnswerHandler(uint8_t type, size_t length, UnitMessageHandler handler) {
+    UnitMessageRow& row = RowFor(type, length, RowCondition::Always);
+    row.handler = handler;
+    row.onlyOurs = true;
 }

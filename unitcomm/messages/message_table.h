@@ -26,6 +26,7 @@ struct UnitMessageRow {
     LogLine logLine = LogLine::AfterHandler;
     RowCondition condition = RowCondition::Always;
     UnitMessageHandler handler = nullptr;
+    bool onlyOurs = false;  // see SetAnswerHandler
 };
 
 // The first row that takes this message on this port now; null when there is none. -1: no track takes it.

@@ -2,6 +2,7 @@
 #include "unitcomm/messages/queue.h"
 
 #include <chrono>
+#include <map>
 #include <ranges>
 #include <set>
 #include <utility>
@@ -40,6 +41,10 @@ bool gLinkWasDown = false;
 uint32_t gLinkUpAt = 0;  // tick count
 
 std::vector<GivenUpCommand> gGivenUp;  // since the last pass
+
+// When an order that was sent more than once was last answered. The other answers may still come, and would pass as
+// that to the next order.
+std::map<std::pair<int, UnitMessage>, uint32_t> gRepeatedAnswers;
 
 uint32_t Since(uint32_t tick) {
     return GetTickCount() - tick;
@@ -90,7 +95,7 @@ Subject SubjectOf(const UnitMessageNode& order) {
 }
 
 bool IsDue(const UnitMessageNode& node) {
-    return int32_t(Since(node.lastSend)) >= int32_t(kRetryMilliseconds);  // one that is held back has its send ahead
+    return Since(node.lastSend) >= kRetryMilliseconds;
 }
 
 int MostSends(const UnitMessageNode& node) {
@@ -103,9 +108,10 @@ bool IsSentOnce(const UnitMessageNode& node) {
 
 // Orders about the same thing reach the unit one by one, as they were given: one that is repeated behind the next would
 // undo that, and many answers do not tell which of two they mean.
-bool WaitsForAnother(const Queue& queue, const UnitMessageNode& node) {
+bool WaitsForAnother(int track, const UnitMessageNode& node) {
+    if (node.sends == 0 && gRepeatedAnswers.contains({track, node.ackPattern})) return true;
     const Subject subject = SubjectOf(node);
-    for (const UnitMessageNode& before : queue) {
+    for (const UnitMessageNode& before : gTrackActivity[track].messageQueue) {
         if (&before == &node) break;
         if (IsSentOnce(before) && IsDue(before)) continue;
         if (node.sticky || SubjectOf(before).Touches(subject)) return true;
@@ -150,7 +156,7 @@ void SendDueMessages(int track) {
     size_t underWay = 0;
     for (size_t index = 0; index < activity.messageQueue.size() && underWay < kEntriesUnderWay; ++index) {
         UnitMessageNode& node = activity.messageQueue[index];
-        if (IsSentOnce(node) || WaitsForAnother(activity.messageQueue, node)) continue;
+        if (IsSentOnce(node) || WaitsForAnother(track, node)) continue;
         ++underWay;
         if (!IsDue(node) || node.sends == MostSends(node)) continue;
         if (node.sends++ > 0)
@@ -206,20 +212,6 @@ bool IsNothingNew(const Queue& queue, const UnitMessageNode& order) {
     return false;
 }
 
-// The unit answers another station, which may settle a question that has not been sent yet, but no order.
-bool IsHeldBack(const UnitMessageNode& node) {
-    return node.sends == 0 && (!IsDue(node) || node.sticky || node.message.size() > kUnitMessageHead);
-}
-
-// The answer to a repetition may still come, as long after this one as the repetition went out after the first send. It
-// would pass as that to the next order, if that were sent before.
-void HoldBackNext(UnitMessageView pattern, int track) {
-    constexpr uint32_t kMargin = 1000;
-    Queue& queue = gTrackActivity[track].messageQueue;
-    const auto next = std::ranges::find(queue, pattern, &UnitMessageNode::ackPattern);
-    if (next != queue.end() && next->sends == 0) next->lastSend = GetTickCount() + kMargin;
-}
-
 }  // namespace
 
 // A record is: u16 length of the message, u16 length of the pattern, the message, the pattern.
@@ -248,7 +240,7 @@ bool SendOrderOnce(UnitMessageView message, UnitMessageView ackPattern, int trac
     TrackActivity& activity = gTrackActivity[track];
     UnitMessageNode order = NewOrder(message, ackPattern);
     order.once = true;
-    if (IsLinkDown(track) || WaitsForAnother(activity.messageQueue, order)) {
+    if (IsLinkDown(track) || WaitsForAnother(track, order)) {
         if (IsNothingNew(activity.messageQueue, order)) return true;
         if (message.type() == kOutputsType) NoteOrderedOutputs(activity, message);
     } else {
@@ -276,17 +268,19 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
     const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
-    if (!node) return {};
-    if (IsHeldBack(*node)) {
-        if (!IsDue(*node)) HoldBackNext(pattern, track);
+    const auto repeated = gRepeatedAnswers.find({track, pattern});
+    if (repeated != gRepeatedAnswers.end() && (!node || node->sends == 0)) {
+        repeated->second = GetTickCount();
         return {};
     }
-    const bool wasRepeated = node->sends > 1;
+    // What is answered to another station may settle a question that has not been sent yet, but no order.
+    if (!node || (node->sends == 0 && (node->sticky || node->message.size() > kUnitMessageHead))) return {};
+    size_t sends = node->sends;
     const UnitMessage command = TakeOut(*node, track, refused);
     Queue& queue = gTrackActivity[track].messageQueue;
     // The answer may be to a later one, which has taken the place of this.
-    std::erase_if(queue, [&](const auto& later) { return IsSentOnce(later) && later.ackPattern == pattern; });
-    if (wasRepeated) HoldBackNext(pattern, track);
+    sends += std::erase_if(queue, [&](const auto& later) { return IsSentOnce(later) && later.ackPattern == pattern; });
+    if (sends > 1) gRepeatedAnswers[{track, pattern}] = GetTickCount();
     gTrackActivity[track].lastAnswer = GetTickCount();
     return command;
 }
@@ -329,6 +323,10 @@ bool IsLinkDown(int track) {
 }
 
 void RetryQueuedUnitMessages() {
+    // The answer to a repetition comes as long after the one before as they were sent.
+    constexpr uint32_t kMargin = 1000;
+    std::erase_if(gRepeatedAnswers,
+                  [](const auto& answer) { return Since(answer.second) >= kRetryMilliseconds + kMargin; });
     if (std::exchange(gLinkWasDown, !gGatewayTracksReady) && gGatewayTracksReady) TakeUpOrders();
     SendDueMessagesOfFleet();
     if (!gGivenUp.empty()) gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));

@@ -13,10 +13,22 @@
 
 namespace {
 
-// A question brings no values.
-bool IsQuestion(UnitMessageView message) {
-    return message.bytes(kUnitMessageHead).find_first_not_of('\0') == std::string_view::npos;
-}
+// The questions that have another type than their answers. All others are the answer's head, without values.
+constexpr std::pair<uint8_t, uint8_t> kQuestions[] = {{kAskConfigurationType, kCaptureType},
+                                                      {kAskGpsHealthType, kGpsHealthType},
+                                                      {kAskPhoneNumbersType, kPhoneNumbersType},
+                                                      {kAskRegionStatusType, kRegionStatusType},
+                                                      {kAskStoredPositionsType, kStoredPositionsType},
+                                                      {kAskStoredPositionsType, kStoredPseudoRangesType},
+                                                      {kAskRegionListType, kRegionListType},
+                                                      {kAskSmsGprsSetupType, kSmsGprsSetupType},
+                                                      {kAskMemorySummaryType, kMemorySummaryType},
+                                                      {kAskMptAddressType, kMptAddressType},
+                                                      {kAskEventsType, kEventPageType},
+                                                      {kAskMessageListType, kMessageListType},
+                                                      {kAskSelectionListType, kSelectionListType},
+                                                      {kAskRadioAddressesType, kRadioAddressesType},
+                                                      {kAskModemDelaysType, kModemDelaysType}};
 
 }  // namespace
 
@@ -28,7 +40,10 @@ bool SendForOperator(int track, UnitMessageView message) {
     if (!SendToUnit(track, message)) return false;
     AwaitedAnswers& awaited = AwaitedFrom(track);
     awaited.askedAt = GetTickCount();
-    if (IsQuestion(message)) awaited.questions.set(message.type());
+    if (message.bytes(kUnitMessageHead).find_first_not_of('\0') == std::string_view::npos)
+        awaited.questions.set(message.type());
+    for (const auto& [question, answer] : kQuestions)
+        if (message.type() == question) awaited.questions.set(answer);
     return true;
 }
 
@@ -39,11 +54,11 @@ AwaitedAnswers& AwaitedFrom(int track) {
     return awaited;
 }
 
-bool IsOurAnswer(int track, uint8_t questionType) {
+bool TakeAnswer(int track, uint8_t type) {
     std::bitset<256>& questions = AwaitedFrom(track).questions;
-    const bool wasAwaited = questions[questionType];
-    questions.reset(questionType);
-    return wasAwaited;
+    const bool isAwaited = questions[type];
+    questions.reset(type);
+    return isAwaited;
 }
 
 void RequestUnitPosition(int track) {

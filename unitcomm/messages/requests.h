@@ -22,9 +22,8 @@ bool SendToUnit(int track, UnitMessageView message);
 bool SendForOperator(int track, UnitMessageView message);
 // What he has asked the unit for. After some minutes without an answer he waits for none.
 AwaitedAnswers& AwaitedFrom(int track);
-// Whether an answer is to his question of that type; this settles it. What units answer to other stations arrives too,
-// and must not open or fill a window.
-bool IsOurAnswer(int track, uint8_t questionType);
+// Whether a message of that type answers him; this settles his question. SetAnswerHandler asks it for most of them.
+bool TakeAnswer(int track, uint8_t type);
 
 // Asks the unit where it is.
 void RequestUnitPosition(int track);

@@ -37,7 +37,8 @@
 #include "unitcomm/sub_clients/sub_clients.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/dispatch/unit_commands.h"
-#include "unitcommands/links/satellite_windows.h"
+#include "unitcommands/entities/entity_commands.h"
+#include "unitcommands/links/satellite.h"
 #include "unitcommands/status/gps_health.h"
 #include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"
@@ -59,6 +60,9 @@ constexpr PlainCommand kPlainCommands[] = {
     {kTemperatureConfigButton, kTemperatureSettingsType, 10},
     {kProbeConfigButton, kProbesType, 10},
     {kInputSettingsButton, kInputSettingsType, 10},
+    {kTemperatureLogButton, kTemperatureLogType, 12},
+    {kEngineConfigButton, kEngineType, 12},
+    {kMicroBurstButton, kMicroBurstType, 10},
 };
 
 std::string TypedText() {
@@ -143,48 +147,11 @@ void SendToApplication(int track) {
     }
 }
 
-// A circle that the unit watches by itself.
-UnitMessage CircleRegion(std::string_view name, uint8_t kind, uint32_t time, int32_t latitude, int32_t longitude,
-                         uint32_t metres) {
-    constexpr uint8_t kEveryDay = 0x7F;
-    UnitMessage message = BlankUnitMessage(kDefineCircleType, 46);
-    PutBytes(message, 10, name);
-    message[19] = kind;
-    PutField<uint32_t>(message, 20, time);
-    PutField<int32_t>(message, 24, latitude);
-    PutField<int32_t>(message, 28, longitude);
-    PutField<uint32_t>(message, 32, metres);
-    message[39] = kEveryDay;
-    return message;
-}
-
-UnitMessage AboutCircle(std::string_view name, uint8_t type, size_t length) {
-    UnitMessage message = BlankUnitMessage(type, length);
-    message[10] = 1;
-    PutBytes(message, 11, name);
-    return message;
-}
-
-UnitMessage AckOfCircle(std::string_view name, uint32_t time) {
-    UnitMessage answer = AboutCircle(name, kRegionDefinedType, 24);
-    PutField<uint32_t>(answer, 20, time);
-    return answer;
-}
-
 void SendEventCircle(int track) {
     if (gSelectedRadiusCircle < 0 || gSelectedRadiusCircle >= std::ssize(gRadiusCircles)) return;
-    constexpr char kName[] = "event";
     const RadiusCircle& circle = gRadiusCircles[gSelectedRadiusCircle];
-    const uint32_t now = CurrentUnixTime();
-    SendNow(track, CircleRegion(kName, '+', now, circle.latitude, circle.longitude, 150), AckOfCircle(kName, now));
-}
-
-void AskTemperatureLog(int track) {
-    SendNow(track, BlankUnitMessage(kTemperatureLogType, 12));
-}
-
-void AskEngineSettings(int track) {
-    SendNow(track, BlankUnitMessage(kEngineType, 12));
+    const CircleOrder order = NewCircleOrder("event", '+', {circle.latitude, circle.longitude}, 150);
+    SendNow(track, order.command, order.answer);
 }
 
 void AskEngineReadings(int track) {
@@ -238,15 +205,13 @@ void LockCar(int track) {
     if (!gTrackActivity[track].HasFix())
         return PostMainWindowText(Translate("The vehicle is not active, or its position is unknown."), kFailureMessage);
     const PositionFix fix = gTrackActivity[track].CurrentFix();
-    const uint32_t now = CurrentUnixTime();
-    QueueUnitMessage(CircleRegion(kLockRegionName, 96, now, fix.latitude, fix.longitude, 200),
-                     AckOfCircle(kLockRegionName, now), track);
+    const CircleOrder order = NewCircleOrder(kLockRegionName, 96, {fix.latitude, fix.longitude}, 200);
+    QueueUnitMessage(order.command, order.answer, track);
     if (!FindDialog("LOCKLIST")) CreateRegisteredDialog("LOCKLIST", gMainWindow);
 }
 
 void UnlockCar(int track) {
-    QueueUnitMessage(AboutCircle(kLockRegionName, kDeleteRegionType, 20),
-                     AboutCircle(kLockRegionName, kRegionDeletedType, 20), track);
+    QueueEntityDeletion(track, kCircleKind, kLockRegionName);
 }
 
 void RegisterUnitButtons() {
@@ -267,8 +232,6 @@ void RegisterUnitButtons() {
         {kSendAlertButton, Track, SendEventCircle},
         {1109, Track, [](int track) { SendUnitPollCommand(kGatewaySource, track); }},
         {kBroadcastPositionButton, Nothing, [](int) { RequestListedPositions(); }},
-        {kTemperatureLogButton, Track, AskTemperatureLog},
-        {kEngineConfigButton, Track, AskEngineSettings},
         {kEngineRequestButton, Track, AskEngineReadings},
         {kLockCarButton, Track, LockCar},
         {kUnlockCarButton, Track, UnlockCar},

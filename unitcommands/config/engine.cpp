@@ -96,7 +96,7 @@ size_t gRecordLength = 0;
 PageFields gFields;
 
 void FillEngineConfigDialog(int port, const UnitMessageView& record, int track) {
-    if (IsFromOtherUnit(port, record, track) || !IsOurAnswer(track, kEngineType)) return;
+    if (IsFromOtherUnit(port, record, track) || !TakeAnswer(track, kEngineType)) return;
     const char* name = record.size() == kJ1939Length ? kJ1939Window : kJ1708Window;
     const HWND window = OpenInPlaceOf({kJ1708Window, kJ1939Window}, track, name);
     if (!window) return;

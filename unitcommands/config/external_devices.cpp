@@ -10,7 +10,6 @@
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -32,13 +31,8 @@ std::vector<std::pair<std::string, int>> ReadDevices(const char* file) {
     return devices;
 }
 
-HWND WindowFor(int track, const char* name) {
-    if (!IsOurAnswer(track, kExternalDevicesType)) return nullptr;
-    return OpenInPlaceOf({kOnePortWindow, kFourPortWindow}, track, name);
-}
-
 void FillExternalDevices(int, const UnitMessageView& report, int track) {
-    const HWND list = GetDlgItem(WindowFor(track, kOnePortWindow), kDeviceList);
+    const HWND list = GetDlgItem(OpenInPlaceOf({kOnePortWindow, kFourPortWindow}, track, kOnePortWindow), kDeviceList);
     SendMessage(list, LB_RESETCONTENT);
     for (const auto& [name, code] : ReadDevices("devices.lst")) {
         const int row = AddListRow(list, name, code);
@@ -47,7 +41,7 @@ void FillExternalDevices(int, const UnitMessageView& report, int track) {
 }
 
 void FillExternalDevices4000(int, const UnitMessageView& report, int track) {
-    const HWND window = WindowFor(track, kFourPortWindow);
+    const HWND window = OpenInPlaceOf({kOnePortWindow, kFourPortWindow}, track, kFourPortWindow);
     if (!window) return;
     ReportInUnitWindow(window) = report.bytes(kUnitMessageHead);
     const auto devices = ReadDevices("devices4000.lst");
@@ -75,20 +69,15 @@ std::optional<UnitMessage> ChosenDevices(HWND window) {
     return command;
 }
 
-void SendDevices(int track, const UnitMessage& command) {
-    if (SendNow(track, command)) gExternalDeviceChanged = true;
-}
-
 void Send(HWND window, int track) {
-    if (const std::optional<UnitMessage> command = ChosenDevices(window)) SendDevices(track, *command);
+    if (const std::optional<UnitMessage> command = ChosenDevices(window)) SendNow(track, *command);
 }
 
 void SendToGroup(HWND window, int) {
     const std::optional<UnitMessage> command = ChosenDevices(window);
     if (!command) return;
-    PickUnits(window, {.name = "BROADCASTEXTERNALDEVICE", .ackType = kExternalDevicesType, .send = [command](int unit) {
-                           SendDevices(unit, *command);
-                       }});
+    PickUnits(window,
+              {.name = "BROADCASTEXTERNALDEVICE", .ackType = kExternalDevicesType, .send = SendingNow(*command)});
 }
 
 }  // namespace
@@ -96,6 +85,6 @@ void SendToGroup(HWND window, int) {
 void RegisterExternalDeviceWindows() {
     for (const char* name : {kOnePortWindow, kFourPortWindow})
         RegisterUnitDialog({.name = name, .buttons = {{kSendButton, Send}, {kGroupButton, SendToGroup}}});
-    SetUnitMessageHandler(kExternalDevicesType, kOnePortLength, FillExternalDevices);
-    SetUnitMessageHandler(kExternalDevicesType, kFourPortLength, FillExternalDevices4000);
+    SetAnswerHandler(kExternalDevicesType, kOnePortLength, FillExternalDevices);
+    SetAnswerHandler(kExternalDevicesType, kFourPortLength, FillExternalDevices4000);
 }

@@ -6,7 +6,6 @@
 #include "shell/windows/air_time.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -75,7 +74,6 @@ void Open(HWND window, int) {
 }
 
 void FillVremConfigDialog(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskConfigurationType)) return;
     const HWND window = TakeUnitConfigWindow(kWindow, track);
     if (!window) return;
     FillForm(window, kIdentity, report);
@@ -129,5 +127,5 @@ void RegisterLowPowerWindow() {
         buttons.push_back({id, EnableFields});
     RegisterUnitDialog(
         {.name = kWindow, .scope = UnitDialogScope::OneUnit, .open = Open, .buttons = buttons, .other = OnMessage});
-    SetUnitMessageHandler(kCaptureType, kReportLength, FillVremConfigDialog);
+    SetAnswerHandler(kCaptureType, kReportLength, FillVremConfigDialog);
 }

@@ -67,7 +67,8 @@ HWND TakeUnitConfigWindow(const char* name, int track) {
 
 bool ShowOpenUnitConfig(int track) {
     const HWND open = FindUnitConfigWindow();
-    if (!open || TrackOfUnitWindow(open) != track) {
+    const bool isOfSensors = open && (open == FindDialog("TEMPCONFIG") || open == FindDialog("TEMPHUMICONFIG"));
+    if (isOfSensors || TrackOfUnitWindow(open) != track) {
         CloseUnitWindow(open);
         return false;
     }

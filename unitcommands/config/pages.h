@@ -25,11 +25,8 @@ HWND OpenInPlaceOf(std::initializer_list<const char*> group, int track, const ch
 HWND TakeUnitConfigWindow(const char* name, int track);
 
 // Before the unit is asked for its configuration. True when that is open already: it comes to the front as it is, for
-// the operator may have begun to change it. That of another unit closes.
+// the operator may have begun to change it. That of another unit closes, and so does the window of the sensors.
 bool ShowOpenUnitConfig(int track);
 
 // Whether the messages of the track's link are run-length packed.
 bool HasCompressedLink(int track);
-
-// Set by whoever sends a choice of external devices. Until then a unit's confirmation of one is not told.
-inline bool gExternalDeviceChanged = false;

@@ -12,7 +12,6 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -149,7 +148,6 @@ void HandleTemperatureConfigReport(int, const UnitMessageView& report, int track
     const Form& form =
         report.size() == kFirstEntry + count * kHumidityForm.entryLength ? kHumidityForm : kTemperatureForm;
     if (count == 0 || report.size() != kFirstEntry + count * form.entryLength) return;
-    if (!IsOurAnswer(track, kTemperatureSettingsType)) return;
     for (const Form& older : {kTemperatureForm, kHumidityForm}) {
         if (!MayShowUnit(FindDialog(older.name), track)) return;
         CloseUnitWindow(FindDialog(older.name));
@@ -178,5 +176,5 @@ void RegisterTemperatureWindows() {
                             .close = [](HWND, int) { gSensors = {}; },
                             .acknowledged = TellConfirmedRanges});
     }
-    SetUnitMessageHandler(kTemperatureSettingsType, kFirstEntry, HandleTemperatureConfigReport);
+    SetAnswerHandler(kTemperatureSettingsType, kFirstEntry, HandleTemperatureConfigReport);
 }

@@ -8,7 +8,6 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -60,10 +59,6 @@ constexpr std::pair<int, const char*> kNeededForGroup[] = {
     {1, "The GMT offset must be entered"},
 };
 
-bool IsFilled(HWND window, int control) {
-    return !GetDlgItemText(window, control).empty();
-}
-
 void EnableDays(HWND window, int) {
     for (int day = 0; day < kDays; ++day) EnableDlgItem(window, kSunday + day, IsDlgButtonChecked(window, kByDays));
 }
@@ -79,7 +74,7 @@ void EnableHours(HWND window, int track) {
 
 void Open(HWND window, int track) {
     constexpr int kAskConfigurationStatus = 5;
-    SendKenwoodStatusCall(track, kAskConfigurationStatus, kAskConfigurationType);
+    SendKenwoodStatusCall(track, kAskConfigurationStatus, kCaptureType);
     EnableHours(window, track);
 }
 
@@ -94,7 +89,6 @@ void FillIdentity(HWND window, int track, const UnitMessageView& report) {
 }
 
 void FillUnitConfigDialog(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskConfigurationType)) return;
     const HWND window = TakeUnitConfigWindow(kWindow, track);
     if (!window) return;
     FillIdentity(window, track, report);
@@ -196,5 +190,5 @@ void RegisterUnitConfigWindow() {
                                     {kHoursBox, EnableHours},
                                     {kAlways, EnableDays},
                                     {kByDays, EnableDays}}});
-    SetUnitMessageHandler(kCaptureType, kFullLength, FillUnitConfigDialog);
+    SetAnswerHandler(kCaptureType, kFullLength, FillUnitConfigDialog);
 }

@@ -10,6 +10,7 @@
 #include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_helpers.h"
+#include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -29,7 +30,7 @@ void AddRow(HWND list, int track) {
 
 void SelectUnit(HWND window, int track, bool selected) {
     const HWND list = GetDlgItem(window, kUnitList);
-    if (const int row = FindUnitRow(list, track); row != LB_ERR) SendMessage(list, LB_SETSEL, selected, row);
+    if (const int row = FindRowByData(list, track); row != LB_ERR) SendMessage(list, LB_SETSEL, selected, row);
 }
 
 void Fill(HWND window, int) {
@@ -108,7 +109,7 @@ void ShowDownloadProgress(int track) {
         return;
     }
     const UnitDownload& unit = gDownload.units.at(track);
-    if (unit.confirmed == 0 && FindUnitRow(rows, track) == LB_ERR) AddRow(rows, track);
+    if (unit.confirmed == 0 && FindRowByData(rows, track) == LB_ERR) AddRow(rows, track);
     InvalidateRect(rows, nullptr, false);
     if (unit.stage != UnitDownload::Done) return;
     SelectUnit(window, track, false);

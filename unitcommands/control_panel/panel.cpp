@@ -35,14 +35,6 @@ void Fill(HWND panel, int track) {
     if (device == kDeviceTetra) SetDlgItemText(panel, kTrunkedButton, "Tetra");
 }
 
-UnitButton Sending(int button, uint8_t type) {
-    return {button, [type](HWND, int track) { SendShortUnitCommand(track, type); }};
-}
-
-UnitButton Opening(int button, const char* page) {
-    return {button, [page](HWND, int track) { SetActiveWindow(OpenUnitWindow(track, page)); }};
-}
-
 void AskSettings(HWND, int track) {
     if (!ShowOpenUnitConfig(track)) SendShortUnitCommand(track, kAskConfigurationType);
 }
@@ -71,20 +63,20 @@ void RegisterUnitControlPanel() {
     RegisterUnitDialog({.name = "ZPUCTL",
                         .open = Fill,
                         .buttons = {{kSettingsButton, AskSettings},
-                                    Opening(kHistoryButton, "POSITIONHISTORY"),
-                                    Sending(kGpsResetButton, kCycleGpsType),
+                                    {kHistoryButton, OpeningPage("POSITIONHISTORY")},
+                                    {kGpsResetButton, Asking(kCycleGpsType)},
                                     {kGpsStateButton, [](HWND, int track) { RequestGpsHealth(track); }},
                                     {kCaptureButton, Capture},
-                                    Sending(kGpsCycleButton, kResetGpsType),
+                                    {kGpsCycleButton, Asking(kResetGpsType)},
                                     {kMessagesButton, FetchMessages},
-                                    Sending(kExternalButton, kExternalDevicesType),
+                                    {kExternalButton, Asking(kExternalDevicesType)},
                                     {kDownloadButton, Download},
-                                    Opening(kGsmButton, "PHONECTL"),
-                                    Opening(kKtzModemButton, "ZPUKTZMODEMSET"),
-                                    Opening(kSmsButton, "SMSSETTINGS"),
+                                    {kGsmButton, OpeningPage("PHONECTL")},
+                                    {kKtzModemButton, OpeningPage("ZPUKTZMODEMSET")},
+                                    {kSmsButton, OpeningPage("SMSSETTINGS")},
                                     {kTrunkedButton, OpenTrunkedPage},
-                                    Opening(kMptButton, "MPTCTL"),
-                                    Opening(kIpButton, "CDPDSETTINGS"),
-                                    Opening(kSatelliteButton, "INMARSATSETTINGS"),
-                                    Sending(kGprsButton, kAskSmsGprsSetupType)}});
+                                    {kMptButton, OpeningPage("MPTCTL")},
+                                    {kIpButton, OpeningPage("CDPDSETTINGS")},
+                                    {kSatelliteButton, OpeningPage("INMARSATSETTINGS")},
+                                    {kGprsButton, Asking(kAskSmsGprsSetupType)}}});
 }

@@ -8,7 +8,6 @@
 #include "model/track_tables.h"
 #include "platform/resource.h"
 #include "shell/ui/field_helpers.h"
-#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/chosen_track.h"
 #include "shell/windows/unit_windows.h"
@@ -22,7 +21,8 @@ constexpr UINT kRefreshMs = 250;
 
 void EnableButtons(HWND window) {
     const int track = TrackInField(window, kNameField);
-    EnableDlgItem(window, kReleaseButton, track >= 0 && FindUnitRow(GetDlgItem(window, kLockedList), track) != LB_ERR);
+    EnableDlgItem(window, kReleaseButton,
+                  track >= 0 && FindRowByData(GetDlgItem(window, kLockedList), track) != LB_ERR);
 }
 
 void Fill(HWND window, int) {
@@ -76,7 +76,7 @@ void RegisterLockList() {
 void SetRegionLock(int track, bool locked) {
     gTrackActivity[track].regionLock = locked;
     const HWND list = GetDlgItem(FindDialog("LOCKLIST"), kLockedList);
-    const int row = list ? FindUnitRow(list, track) : LB_ERR;
+    const int row = list ? FindRowByData(list, track) : LB_ERR;
     if (locked && row == LB_ERR) AddListRow(list, gTracks[track].name, track);
     if (!locked && row != LB_ERR) SendMessage(list, LB_DELETESTRING, row);
 }

@@ -79,7 +79,7 @@ void Send(HWND window, int) {
 void ShowSendAlertListDialog(int track) {
     const HWND window = OpenUnitWindow(-1, kWindow);
     const HWND units = GetDlgItem(window, kUnitList);
-    if (const int row = FindUnitRow(units, track); row != LB_ERR) {
+    if (const int row = FindRowByData(units, track); row != LB_ERR) {
         SendMessage(units, LB_SETSEL, true, row);
         for (const int list : {kUnitList, kCounterList}) SendDlgItemMessage(window, list, LB_SETTOPINDEX, row);
     }
@@ -116,13 +116,13 @@ void UpdateUnitCountersRow(int track) {
     const HWND window = FindDialog(kWindow);
     if (!IsTrack(track) || !IsDlgButtonChecked(window, kRefreshBox)) return;
     const HWND list = GetDlgItem(window, kCounterList);
-    if (const int row = FindUnitRow(list, track); row != LB_ERR)
+    if (const int row = FindRowByData(list, track); row != LB_ERR)
         ReplaceListItemText(list, row, UnitCountersText(track));
 }
 
 void DeselectSentUnit(int track) {
     const HWND window = FindDialog(kWindow), units = GetDlgItem(window, kUnitList);
-    const int row = window ? FindUnitRow(units, track) : LB_ERR;
+    const int row = window ? FindRowByData(units, track) : LB_ERR;
     // He may be choosing others, after he has closed and opened the window.
     if (row == LB_ERR || SendMessage(units, LB_GETSEL, row) <= 0) return;
     SendMessage(units, LB_SETSEL, FALSE, row);

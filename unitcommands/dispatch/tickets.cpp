@@ -2,10 +2,10 @@
 #include "unitcommands/dispatch/tickets.h"
 
 #include <algorithm>
-#include <chrono>
 #include <optional>
 
 #include "base/byte_writer.h"
+#include "base/calendar.h"
 #include "base/scan.h"
 #include "base/text.h"
 #include "integration/clients/broadcast.h"
@@ -16,10 +16,10 @@
 #include "platform/resource.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
+#include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
-#include "unitcommands/dispatch/unit_reports.h"
 
 namespace {
 
@@ -39,14 +39,11 @@ UnitMessage AckOf(uint32_t ticket) {
 }
 
 std::optional<uint32_t> TimeOfKey(const std::string& key) {
-    using namespace std::chrono;
     if (key.empty()) return 0;
-    unsigned mo = 0, d = 0, y = 0, h = 0, m = 0, s = 0;
+    int month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0;
     if (key.size() != 12 || key.find_first_not_of("0123456789") != key.npos) return {};
-    Scan(key, "%2d%2d%2d%2d%2d%2d", mo, d, y, h, m, s);
-    const year_month_day date{year(int(y < 80 ? 2000 + y : 1900 + y)), month(mo), day(d)};
-    if (!date.ok() || h > 23 || m > 59 || s > 59) return {};
-    return uint32_t(seconds(sys_days(date).time_since_epoch()).count() + h * 3600 + m * 60 + s);
+    Scan(key, "%2d%2d%2d%2d%2d%2d", month, day, year, hour, minute, second);
+    return UniversalTime(year, month, day, hour, minute, second);
 }
 
 Ticket* FindTicket(int track, uint32_t number) {
@@ -92,7 +89,7 @@ void TakeResponse(const UnitMessageView& report, int track, const std::string& a
         ticket->answeredAt = std::max(ticket->answeredAt, time);
         SetState(ticket, ticket->state == Ticket::Acknowledged ? Ticket::Answered : ticket->state);
     }
-    TakeReportedFix(track, report, kFix);
+    UpdateTrackPosition(track, report.i32(kFix + 4), report.i32(kFix + 8), time);
     BroadcastDbMessage(clientLine);
 }
 

@@ -1,6 +1,4 @@
 // Stop lists, analogue readings and the distances by state.
-#include "unitcommands/dispatch/unit_reports.h"
-
 #include <cmath>
 
 #include "base/scan.h"
@@ -12,6 +10,7 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
+#include "unitcommands/register.h"
 
 namespace {
 
@@ -29,7 +28,7 @@ void HandleStopListEventReport(int, const UnitMessageView& report, int track) {
     PostIncomingMessage(Format(Translate("%s, stop list %lu: event %d at stop %d %s"), gTracks[track].name,
                                report.u32(10), report.u8(15), report.u8(14), report.text(28, 8)),
                         kTransientMessage);
-    TakeReportedFix(track, report, 16);
+    UpdateTrackPosition(track, report.i32(20), report.i32(24), report.u32(16));
 }
 
 // 10 count; 11 km/h; 12 time; 16 latitude; 20 longitude; 24 f32 value; 28 six f32 readings.
@@ -55,10 +54,6 @@ void HandleStateOdometerReport(int, const UnitMessageView& report, int track) {
 }
 
 }  // namespace
-
-void TakeReportedFix(int track, const UnitMessageView& report, size_t offset) {
-    UpdateTrackPosition(track, report.i32(offset + 4), report.i32(offset + 8), report.u32(offset));
-}
 
 void RegisterDispatchReports() {
     SetUnitMessageHandler(kStopListType, 16, HandleStopListAckReport);

@@ -11,13 +11,13 @@
 #include "base/text.h"
 #include "mapengine/city_codes.h"
 #include "model/track_tables.h"
-#include "model/unit_message.h"
+#include "platform/clock.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/region_sending.h"
 
 namespace {
 
-enum Kind : uint8_t { kCircle = 1, kRectangle = 2, kPolygon = 3, kLine = 6, kState = 8 };
+enum Kind : uint8_t { kCircle = kCircleKind, kRectangle = 2, kPolygon = 3, kLine = 6, kState = 8 };
 
 constexpr size_t kNameLength = kNameLengthInUnits, kStateNameLength = 3;
 constexpr size_t kAbsolutePoints = 13, kDeltaPoints = 26;
@@ -36,16 +36,22 @@ const UnitMessage& WithSettings(ByteWriter& command, const AlertRegionRecord& re
 }
 
 // The unit answers with as much of the name as it was given.
-void QueueEntity(int track, UnitMessageView command, Kind kind, const AlertRegionRecord& region,
-                 uint8_t ackType = kRegionDefinedType) {
+UnitMessage AnswerAbout(Kind kind, const AlertRegionRecord& region, uint8_t type = kRegionDefinedType) {
     const std::string name = FieldText(region.name).substr(0, kind == kState ? kStateNameLength : kNameLength);
-    ByteWriter answer{AckPattern(ackType)};
-    QueueUnitMessage(command, answer.U8(kind).Text(name, kNameLength + 1).U32(region.creationTime).bytes, track);
+    return ByteWriter{AckPattern(type)}.U8(kind).Text(name, kNameLength + 1).U32(region.creationTime).bytes;
+}
+
+void QueueEntity(int track, UnitMessageView command, Kind kind, const AlertRegionRecord& region) {
+    QueueUnitMessage(command, AnswerAbout(kind, region), track);
+}
+
+UnitMessage CircleCommand(const AlertRegionRecord& region, GeoPoint centre, int32_t radius) {
+    ByteWriter command = Head(kDefineCircleType, region);
+    return WithSettings(command.U32(centre.lat).U32(centre.lon).U32(radius), region);
 }
 
 void QueueCircle(int track, const AlertRegionRecord& region, GeoPoint centre, int32_t radius) {
-    ByteWriter command = Head(kDefineCircleType, region);
-    QueueEntity(track, WithSettings(command.U32(centre.lat).U32(centre.lon).U32(radius), region), kCircle, region);
+    QueueEntity(track, CircleCommand(region, centre, radius), kCircle, region);
 }
 
 void QueueCircleOfBox(int track, const AlertRegionRecord& box) {
@@ -150,6 +156,22 @@ uint8_t LowestBits(std::span<const int> values) {
 
 }  // namespace
 
+CircleOrder NewCircleOrder(const char* name, uint8_t actions, GeoPoint centre, int32_t radius) {
+    AlertRegionRecord region;
+    SetFieldText(region.name, name);
+    region.actions = actions;
+    region.creationTime = CurrentUnixTime();
+    region.days = kWeekDays;
+    return {CircleCommand(region, centre, radius), AnswerAbout(kCircle, region)};
+}
+
+void QueueEntityDeletion(int track, uint8_t kind, const std::string& name) {
+    const auto about = [&](uint8_t type) {
+        return ByteWriter{BlankUnitMessage(type)}.U8(kind).Text(name, kNameLength + 1).bytes;
+    };
+    QueueUnitMessage(about(kDeleteRegionType), about(kRegionDeletedType), track);
+}
+
 void BuildUnitAlertConfigCommand(int track, const AlertRegion& region) {
     if (!IsTrack(track)) return;
     const char shape = region.record.shape;
@@ -173,7 +195,7 @@ int BuildUnitConfigCommand(const std::string& trackName, const std::string& regi
     if (region.shape == 'R') QueueRectangle(track, region);
     if (region.shape == 'P') {
         ByteWriter command = Head(kActivatePolygonType, region);
-        QueueEntity(track, WithSettings(command, region), kPolygon, region, kRegionEditedType);
+        QueueUnitMessage(WithSettings(command, region), AnswerAbout(kPolygon, region, kRegionEditedType), track);
     }
     return kEntityQueued;
 }

@@ -1,11 +1,24 @@
-// The commands that load an alert region into a unit, which then watches it by itself. All are queued.
+// The commands that load an alert region into a unit, which then watches it by itself.
 #pragma once
 
 #include <array>
 #include <cstdint>
 #include <string>
 
+#include "base/geo/projection.h"
+#include "model/unit_message.h"
+
 struct AlertRegion;
+
+// A circle that is in no table, and what the unit answers to it.
+struct CircleOrder {
+    UnitMessage command, answer;
+};
+CircleOrder NewCircleOrder(const char* name, uint8_t actions, GeoPoint centre, int32_t radius);
+
+inline constexpr uint8_t kCircleKind = 1;  // of an entity
+// Kind 0 without a name stands for all.
+void QueueEntityDeletion(int track, uint8_t kind, const std::string& name);
 
 // Sends the region by its shape, and counts what it sends while a download to the track is pending.
 void BuildUnitAlertConfigCommand(int track, const AlertRegion& region);

@@ -1,8 +1,7 @@
-// REGIONMENAGEMENT. A row is the entity's name with its kind in brackets, and carries the time it was stored.
+// REGIONMENAGEMENT. A row of its list carries the time at which the unit has stored the entity.
 #include "unitcommands/entities/window.h"
 
 #include "alerts/regions/record.h"
-#include "base/byte_writer.h"
 #include "base/geo/projection.h"
 #include "base/scan.h"
 #include "base/text.h"
@@ -32,23 +31,10 @@ constexpr int kList = 1134, kStoredAt = 218;
 constexpr int kFetchButton = 1142, kDeleteButton = 65535, kMemoryButton = 181, kAddButton = 278;
 constexpr int kRegionsButton = 1179, kChooseRoutesButton = 1210, kRouteListButton = 1234;
 
-struct EntityKind {
-    uint8_t code;
-    int filterButton;
-    std::string_view suffix;
-};
 constexpr int kAllButton = 1143;
-constexpr EntityKind kRoute{4, 1209, "(route)"};
-constexpr EntityKind kKinds[] = {{1, 1144, "(circle)"}, {2, 1145, "(rectangle)"}, {3, 1146, "(polygon)"}, kRoute,
-                                 {6, 1211, "(line)"},   {8, 0, "(state)"}};
+constexpr std::pair<uint8_t, int> kKindButtons[] = {{1, 1144}, {2, 1145}, {3, 1146}, {4, 1209}, {6, 1211}};
 
 std::optional<AlertRegion> gOfferedArea;
-
-// Before the bracket stands a blank, or a blank and a slash.
-std::string NameIn(const std::string& row, const EntityKind& kind) {
-    const std::string before = row.substr(0, row.size() - kind.suffix.size());
-    return before.substr(0, before.rfind(' '));
-}
 
 void Open(HWND window, int) {
     CheckDlgButton(window, kAllButton, true);
@@ -57,20 +43,14 @@ void Open(HWND window, int) {
 
 void Fetch(HWND window, int track) {
     SendDlgItemMessage(window, kList, LB_RESETCONTENT);
-    uint8_t code = 0;
-    for (const EntityKind& kind : kKinds)
-        if (IsDlgButtonChecked(window, kind.filterButton)) code = kind.code;
-    StartEntityListing(track, code);
+    uint8_t chosen = 0;
+    for (const auto& [kind, button] : kKindButtons)
+        if (IsDlgButtonChecked(window, button)) chosen = kind;
+    StartEntityListing(track, chosen);
 }
 
 void AskRegionStatus(HWND, int track) {
     gTrackActivity[track].awaited.regionStatus = SendShortUnitCommand(track, kAskRegionStatusType);
-}
-
-// Kind 0 without a name stands for all.
-void QueueDeletion(int track, uint8_t kind, const std::string& name) {
-    const auto about = [&](uint8_t type) { return ByteWriter{BlankUnitMessage(type)}.U8(kind).Text(name, 9).bytes; };
-    QueueUnitMessage(about(kDeleteRegionType), about(kRegionDeletedType), track);
 }
 
 void Delete(HWND window, int track) {
@@ -78,14 +58,13 @@ void Delete(HWND window, int track) {
     if (SendMessage(list, LB_GETSELCOUNT) == 0) {
         const std::string question = Format("Delete All Entity Names From Unit: %s ???", gTracks[track].name);
         if (MessageBox(window, question, "Confirmation!!!!", MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES)
-            QueueDeletion(track, 0, "");
+            QueueEntityDeletion(track, 0, "");
         return;
     }
     for (int row = SendMessage(list, LB_GETCOUNT) - 1; row >= 0; --row) {
         if (SendMessage(list, LB_GETSEL, row) <= 0) continue;
-        const std::string text = GetItemText(list, row);
-        for (const EntityKind& kind : kKinds)
-            if (text.ends_with(kind.suffix)) QueueDeletion(track, kind.code, NameIn(text, kind));
+        const ListedEntity entity = EntityInRow(GetItemText(list, row));
+        if (entity.kind) QueueEntityDeletion(track, entity.kind, entity.name);
     }
 }
 
@@ -109,7 +88,7 @@ void ShowTimeOfCaretRow(HWND window) {
 void DrawRow(const DRAWITEMSTRUCT& item) {
     static const HFONT bold = CreateFont(17, FW_BOLD);
     std::string text = GetItemText(item.hwndItem, item.itemID);
-    if (text.ends_with(" (route)")) text = ConvertToDisplayOrder(NameIn(text, kRoute)) + " (route)";
+    if (text.ends_with(" (route)")) text = ConvertToDisplayOrder(EntityInRow(text).name) + " (route)";
     const ScopedDCState state(item.hDC);
     BeginRow(item);
     RECT place = item.rcItem;

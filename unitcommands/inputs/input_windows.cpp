@@ -1,6 +1,7 @@
 // INPUTSTATUS and INPUTSETTINGS, each with its twins for the two larger units.
 #include "unitcommands/inputs/input_windows.h"
 
+#include "base/byte_writer.h"
 #include "base/scan.h"
 #include "model/language.h"
 #include "model/operator.h"
@@ -10,7 +11,7 @@
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
-#include "unitcomm/messages/requests.h"
+#include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -72,7 +73,8 @@ void ShowOdometer(HWND, int track) {
 }
 
 void SendPulser(HWND, int track) {
-    SendNow(track, RelayTextCommand("Rom+,Pulser"));
+    constexpr std::string_view kText = "Rom+,Pulser";
+    SendNow(track, ByteWriter{BlankUnitMessage(kPacketRelayType)}.U8(kText.size()).Bytes(kText).bytes);
 }
 
 std::vector<Field> SettingsFields(const UnitModel& model) {
@@ -112,6 +114,12 @@ void SendSettingsToGroup(HWND window, const UnitModel& model) {
     CloseUnitWindow(window);
 }
 
+void HandleInputSettingsReport(int, const UnitMessageView& report, int track) {
+    if (ShowsAnotherUnit(&UnitModel::settingsTemplate, track)) return;  // the operator is at work on that
+    const UnitModel& model = *std::ranges::find(kModels, report.size(), &UnitModel::settingsLength);
+    FillForm(OpenInPlaceOfOthers(track, model, &UnitModel::settingsTemplate), SettingsFields(model), report);
+}
+
 }  // namespace
 
 SwitchText InputText(int input, int count, bool active, StringLoader load) {
@@ -139,12 +147,6 @@ void RefreshInputStatusWindow(int track) {
     }
 }
 
-void ShowInputSettingsWindow(int track, const UnitMessageView& report) {
-    if (!IsOurAnswer(track, kInputSettingsType) || ShowsAnotherUnit(&UnitModel::settingsTemplate, track)) return;
-    const UnitModel& model = *std::ranges::find(kModels, report.size(), &UnitModel::settingsLength);
-    FillForm(OpenInPlaceOfOthers(track, model, &UnitModel::settingsTemplate), SettingsFields(model), report);
-}
-
 void RegisterInputWindows() {
     for (const UnitModel& model : kModels) {
         RegisterUnitDialog(
@@ -156,5 +158,6 @@ void RegisterInputWindows() {
                                         {kGroupButton, [&](HWND window, int) { SendSettingsToGroup(window, model); }},
                                         Clearing(kSendEventBox, kSendAlertBox),
                                         Clearing(kSendAlertBox, kSendEventBox)}});
+        SetAnswerHandler(kInputSettingsType, model.settingsLength, HandleInputSettingsReport);
     }
 }

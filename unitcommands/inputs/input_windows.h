@@ -13,6 +13,3 @@ SwitchText InputText(int input, int count, bool active, StringLoader load = Load
 void ShowInputStatusWindow(int track, int count);
 // Shows the track's inputs anew when the window is the track's.
 void RefreshInputStatusWindow(int track);
-
-// Shows the settings that the unit has reported, unless the operator is at work on another unit's.
-void ShowInputSettingsWindow(int track, const UnitMessageView& report);

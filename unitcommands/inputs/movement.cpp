@@ -98,10 +98,6 @@ UnitMessage WithSpeedLimit(UnitMessage command, int typed, int reported, bool in
     return command;
 }
 
-bool IsFilled(HWND window, int control) {
-    return !GetDlgItemText(window, control).empty();
-}
-
 void KeepWithinAirTime(HWND window, UnitMessage& command) {
     for (const Field& interval : kIntervals) {
         if (!IsFilled(window, interval.control) || StoredValue(interval, command) * 60 >= kLeastReportSeconds) continue;
@@ -145,15 +141,11 @@ void SendToGroup(HWND window, int) {
         PickUnits(window, {"BROADCASTMOVEMENTCTRL", kDriverControlAckType, AirTimeWarning::GroupDriverControl, send});
 }
 
-void OpenDirectSms(HWND window, int track) {
-    RegisteredDialogBox("DIRECTSMSSETTINGS", window, track);
-}
-
 void HandleMovementReport(int port, const UnitMessageView& report, int track) {
     if (IsFromOtherUnit(port, report, track)) return;
     const bool inKmh = report.u8(kFlagsOffset) & (kInKmh | kReportedInKmh);
     if (inKmh) gTrackActivity[track].speedsInKmh = true;
-    if (!IsOurAnswer(track, kDriverControlType)) return;
+    if (!TakeAnswer(track, kDriverControlType)) return;
     const HWND window = FindUnitWindow(track, kWindow);
     FillRest(window, MovementFields(), report);
     ShowSpeedLimit(window, report.u8(kSpeedOffset), inKmh);
@@ -161,7 +153,7 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
 
 // Older units tell the first part of these settings at the end of the status of their regions.
 void HandleRegionStatusReport(int port, const UnitMessageView& report, int track) {
-    if (IsFromOtherUnit(port, report, track) || !IsOurAnswer(track, kAskRegionStatusType)) return;
+    if (IsFromOtherUnit(port, report, track) || !TakeAnswer(track, kRegionStatusType)) return;
     const HWND window = FindUnitWindow(track, kWindow);
     const bool forStatus = std::exchange(gTrackActivity[track].awaited.regionStatus, false);
     if (!window) return forStatus ? ShowRegionStatus(track, report) : void();
@@ -176,7 +168,8 @@ void HandleRegionStatusReport(int port, const UnitMessageView& report, int track
 }  // namespace
 
 void RegisterMovementWindow() {
-    std::vector<UnitButton> buttons = {{IDOK, Send}, {kGroupButton, SendToGroup}, {kDirectSmsButton, OpenDirectSms}};
+    std::vector<UnitButton> buttons = {
+        {IDOK, Send}, {kGroupButton, SendToGroup}, {kDirectSmsButton, OpeningDialog("DIRECTSMSSETTINGS")}};
     // An event is transmitted either plainly or as an alert.
     for (const int box : {1171, 1175, 1179})
         buttons.insert(buttons.end(), {Clearing(box, box + 1), Clearing(box + 1, box)});

@@ -3,7 +3,6 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -33,7 +32,7 @@ void SendToGroup(HWND window, int) {
 }
 
 void ShowUnitAddresses(int, const UnitMessageView& report, int track) {
-    if (IsOurAnswer(track, kCentreAddressesType)) FillRest(FindUnitWindow(track, kWindow), kFields, report);
+    FillRest(FindUnitWindow(track, kWindow), kFields, report);
 }
 
 }  // namespace
@@ -42,5 +41,5 @@ void RegisterAddressesWindow() {
     RegisterUnitDialog({.name = kWindow,
                         .open = Asking(kCentreAddressesType),
                         .buttons = {{kSendButton, Send}, {kGroupButton, SendToGroup}}});
-    SetUnitMessageHandler(kCentreAddressesType, kLength, ShowUnitAddresses);
+    SetAnswerHandler(kCentreAddressesType, kLength, ShowUnitAddresses);
 }

@@ -5,7 +5,6 @@
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -71,7 +70,6 @@ void SendGprsToGroup(HWND window, int) {
 
 // The SMS page asks the same question as the GPRS button, and goes on to ask for its numbers.
 void HandleSetupReply(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskSmsGprsSetupType)) return;
     const HWND smsPage = FindUnitWindow(track, kSmsWindow);
     if (smsPage || report.size() == kSimLength) {
         const HWND window = smsPage ? smsPage : FindUnitWindow(track, kGprsWindow);
@@ -116,14 +114,9 @@ void SendSim(HWND window, int track) {
 }
 
 void ShowUnitTexts(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskPhoneNumbersType)) return;
     for (const char* name : {kSmsWindow, kPhoneWindow}) FillRest(FindUnitWindow(track, name), kNumbers, report);
     if (const HWND window = FindUnitWindow(track, kPhoneWindow))
         ReportInUnitWindow(window) = report.bytes(kUnitMessageHead);
-}
-
-void OpenDialling(HWND, int track) {
-    SetActiveWindow(OpenUnitWindow(track, kDiallingWindow));
 }
 
 void SendDialling(HWND window, int track) {
@@ -135,7 +128,7 @@ void SendDialling(HWND window, int track) {
 }
 
 void ShowPhoneSetup(int, const UnitMessageView& report, int track) {
-    if (IsOurAnswer(track, kDiallingType)) FillRest(FindUnitWindow(track, kDiallingWindow), kDialling, report);
+    FillRest(FindUnitWindow(track, kDiallingWindow), kDialling, report);
 }
 
 }  // namespace
@@ -149,12 +142,12 @@ void RegisterCellularWindows() {
                         .buttons = {{kSendNumbersButton, SendSmsNumbers}, {kSendSimButton, SendSim}}});
     RegisterUnitDialog({.name = kPhoneWindow,
                         .open = OpenPhone,
-                        .buttons = {{kSendButton, SendPhoneNumbers}, {kDiallingButton, OpenDialling}}});
+                        .buttons = {{kSendButton, SendPhoneNumbers}, {kDiallingButton, OpeningPage(kDiallingWindow)}}});
     RegisterUnitDialog(
         {.name = kDiallingWindow, .open = Asking(kDiallingType), .buttons = {{kSendButton, SendDialling}}});
 
     for (const size_t length : {kSimLength, kOldGprsLength, kNewGprsLength})
-        SetUnitMessageHandler(kSmsGprsSetupType, length, HandleSetupReply);
-    SetUnitMessageHandler(kPhoneNumbersType, kNumbersLength, ShowUnitTexts);
-    SetUnitMessageHandler(kDiallingType, kDiallingLength, ShowPhoneSetup);
+        SetAnswerHandler(kSmsGprsSetupType, length, HandleSetupReply);
+    SetAnswerHandler(kPhoneNumbersType, kNumbersLength, ShowUnitTexts);
+    SetAnswerHandler(kDiallingType, kDiallingLength, ShowPhoneSetup);
 }

@@ -5,7 +5,6 @@
 #include "platform/dialog.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
-#include "tracks/controls/track_commands.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
@@ -23,14 +22,12 @@ constexpr int kSendButton = 226, kEsn = 2091, kMin = 2079;
 constexpr size_t kLength = 22, kMinOffset = 16, kMinBytes = 5, kNameRoom = 9;
 constexpr Field kFields[] = {SignedField(2092, 14, 16), U8Field(1168, 21)};
 
-UnitMessage gReported;
-
 void Send(HWND window, int track) {
     const std::string digits = GetDlgItemText(window, kMin);
     if (digits.size() != 2 * kMinBytes || digits.find_first_not_of("0123456789abcdefABCDEF") != digits.npos) return;
     UnitMessage command = BlankUnitMessage(kMicroBurstType, kLength);
     PutText(command, 1, gTracks[track].name, kNameRoom);
-    PutBytes(command, kUnitMessageHead, UnitMessageView(gReported).bytes(kUnitMessageHead));
+    PutBytes(command, kUnitMessageHead, ReportInUnitWindow(window));
     for (size_t i = 0; i < kMinBytes; ++i) Scan(digits.substr(2 * i), "%2x", command[kMinOffset + i]);
     SendNow(track, command);
 }
@@ -40,7 +37,7 @@ void ShowIdentity(const UnitMessageView& report, int track) {
     const int named = unitId.empty() ? -1 : FindGatewayTrackByUnitId(unitId);
     const HWND window = OpenInPlaceOf({kWindow}, named < 0 ? track : named, kWindow);
     if (!window) return;
-    gReported = report.copy();
+    ReportInUnitWindow(window) = report.bytes(kUnitMessageHead);
 
     std::string digits;
     for (const uint8_t byte : report.bytes(kMinOffset, kMinBytes)) digits += Format("%02x", byte);
@@ -56,7 +53,7 @@ void HandleMicroBurstReport(int, const UnitMessageView& report, int track) {
         CloseUnitWindow(FindUnitWindow(track, kWindow));
         PostIncomingMessage(Format("The new Micro Burst configuration has been sent to %s", gTracks[track].name),
                             kTransientMessage);
-    } else if (IsOurAnswer(track, kMicroBurstType)) {
+    } else if (TakeAnswer(track, kMicroBurstType)) {
         ShowIdentity(report, track);
     }
 }
@@ -65,8 +62,6 @@ void HandleMicroBurstReport(int, const UnitMessageView& report, int track) {
 
 void RegisterMicroBurstWindow() {
     RegisterUnitDialog({.name = kWindow, .scope = UnitDialogScope::OneUnit, .buttons = {{kSendButton, Send}}});
-    RegisterTrackCommand(
-        {kMicroBurstButton, TrackCommand::Track, [](int track) { SendShortUnitCommand(track, kMicroBurstType); }});
     for (const RowCondition condition : {RowCondition::Always, RowCondition::MicroBurstWindowOpen})
         SetUnitMessageHandler(kMicroBurstType, kLength, HandleMicroBurstReport, condition);
 }

@@ -6,7 +6,6 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/dialogue.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
@@ -76,7 +75,6 @@ void SendTetra(HWND window, int track) {
 }
 
 void ShowRadioAddresses(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskRadioAddressesType)) return;
     FillMap27(FindUnitWindow(track, kMap27Window), report);
     FillRest(FindUnitWindow(track, kTetraWindow), kAddresses, report);
 }
@@ -94,7 +92,7 @@ void StartTracking(HWND window, int track) {
 void OpenMpt(HWND window, int track) {
     constexpr int kAskAddressStatus = 12, kAddressDigits = 4;
     SendDlgItemMessage(window, kMptAddress[0].control, EM_LIMITTEXT, kAddressDigits);
-    if (!SendKenwoodStatusCall(track, kAskAddressStatus, kAskMptAddressType))
+    if (!SendKenwoodStatusCall(track, kAskAddressStatus, kMptAddressType))
         SendShortUnitCommand(track, kAskMptAddressType);
 }
 
@@ -111,7 +109,6 @@ void SendMpt(HWND window, int track) {
 }
 
 void ShowXmitMptReport(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskMptAddressType)) return;
     FillRest(FindUnitWindow(track, kMptWindow), kMptAddress, report.bytes(0, kUnitMessageHead + 2));
 }
 
@@ -121,7 +118,6 @@ void SendDelays(HWND window, int track) {
 }
 
 void ShowModemValues(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskModemDelaysType)) return;
     const HWND window = FindUnitWindow(track, kModemWindow);
     const bool isTyped = !GetDlgItemText(window, kTransmitDelay).empty();
     FillRest(window, report.size() == kOldDelayLength ? FieldTable(kOldDelay) : kDelays, report);
@@ -137,8 +133,8 @@ void RegisterRadioWindows() {
     RegisterUnitDialog({.name = kMptWindow, .open = OpenMpt, .buttons = {{kSendMptButton, SendMpt}}});
     RegisterUnitDialog({.name = kModemWindow, .open = Asking(kAskModemDelaysType), .buttons = {{IDOK, SendDelays}}});
 
-    SetUnitMessageHandler(kRadioAddressesType, kAddressesLength, ShowRadioAddresses);
-    SetUnitMessageHandler(kMptAddressType, kMptLength, ShowXmitMptReport);
+    SetAnswerHandler(kRadioAddressesType, kAddressesLength, ShowRadioAddresses);
+    SetAnswerHandler(kMptAddressType, kMptLength, ShowXmitMptReport);
     for (const size_t length : {kOldDelayLength, kDelaysLength})
-        SetUnitMessageHandler(kModemDelaysType, length, ShowModemValues);
+        SetAnswerHandler(kModemDelaysType, length, ShowModemValues);
 }

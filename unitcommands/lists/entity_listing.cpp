@@ -17,6 +17,7 @@
 #include "unitcommands/config/pages.h"
 #include "unitcommands/dispatch/lock_list.h"
 #include "unitcommands/dispatch/message_list.h"
+#include "unitcommands/entities/entity_commands.h"
 #include "unitcommands/unit_command.h"
 
 namespace {
@@ -27,10 +28,10 @@ constexpr size_t kEntries = 12;  // where they begin in a page
 
 constexpr int kEntityList = 1134, kTextNoEntities = 1136, kTextEntitiesFetched = 1137;
 constexpr size_t kEntitiesPerPage = 8, kEntitySize = 14;
-constexpr uint8_t kCircle = 1, kMarked = 0x80;
+constexpr uint8_t kMarked = 0x80;
 
-constexpr std::pair<uint8_t, const char*> kEntityKinds[] = {{kCircle, "circle"}, {2, "rectangle"}, {3, "polygon"},
-                                                            {4, "route"},        {6, "line"},      {8, "state"}};
+constexpr std::pair<uint8_t, const char*> kEntityKinds[] = {
+    {kCircleKind, "circle"}, {2, "rectangle"}, {3, "polygon"}, {4, "route"}, {6, "line"}, {8, "state"}};
 
 HWND EntityListOf(int track) {
     return GetDlgItem(FindUnitWindow(track, "REGIONMENAGEMENT"), kEntityList);
@@ -50,13 +51,6 @@ std::string KindSuffix(uint8_t kind) {
     return "";
 }
 
-std::string NameInRow(const std::string& row) {
-    for (const auto& entity : kEntityKinds)
-        for (const std::string& suffix : {KindSuffix(entity.first), KindSuffix(entity.first | kMarked)})
-            if (row.ends_with(suffix)) return row.substr(0, row.size() - suffix.size());
-    return row;
-}
-
 // 10 u16 count. An entry: kind; name[9]; the time when it was stored.
 void HandleUnitRegionList(int, const UnitMessageView& page, int track) {
     AwaitedAnswers& awaited = AwaitedFrom(track);
@@ -66,7 +60,7 @@ void HandleUnitRegionList(int, const UnitMessageView& page, int track) {
         const std::string name = page.text(at + 1, 9);
         if (name.empty()) continue;
         if (asked) AddListRow(EntityListOf(track), name + KindSuffix(page.u8(at)), page.u32(at + 10));
-        if ((page.u8(at) & ~kMarked) == kCircle && name == kLockRegionName) SetRegionLock(track, true);
+        if ((page.u8(at) & ~kMarked) == kCircleKind && name == kLockRegionName) SetRegionLock(track, true);
     }
     if (!asked) return;
     awaited.entities += count;
@@ -106,6 +100,13 @@ void HandleMessageListReport(int port, const UnitMessageView& page, int track) {
 
 }  // namespace
 
+ListedEntity EntityInRow(const std::string& row) {
+    for (const auto& [kind, word] : kEntityKinds)
+        for (const std::string& suffix : {KindSuffix(kind), KindSuffix(kind | kMarked)})
+            if (row.ends_with(suffix)) return {kind, row.substr(0, row.size() - suffix.size())};
+    return {0, row};
+}
+
 void StartEntityListing(int track, uint8_t kind) {
     AwaitedFrom(track).entityKind = kind;
     AwaitedFrom(track).entities = 0;
@@ -123,7 +124,7 @@ void RemoveFromEntityListing(int track, const std::string& name) {
     const HWND list = EntityListOf(track);
     if (name.empty()) SendMessage(list, LB_RESETCONTENT);
     int row = int(SendMessage(list, LB_GETCOUNT)) - 1;
-    while (row >= 0 && NameInRow(GetItemText(list, row)) != name) --row;
+    while (row >= 0 && EntityInRow(GetItemText(list, row)).name != name) --row;
     if (row >= 0) SendMessage(list, LB_DELETESTRING, row);
 }
 

@@ -9,6 +9,13 @@
 // Into list 1134 of the track's window REGIONMENAGEMENT. Kind 0 asks for all.
 void StartEntityListing(int track, uint8_t kind);
 
+// A row of that list is the name with its kind in brackets. The kind is 0 when it tells none.
+struct ListedEntity {
+    uint8_t kind;
+    std::string name;
+};
+ListedEntity EntityInRow(const std::string& row);
+
 // Takes the entity of that name off that list; without a name, all.
 void RemoveFromEntityListing(int track, const std::string& name);
 

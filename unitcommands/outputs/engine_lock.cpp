@@ -70,10 +70,6 @@ void Lock(HWND window, int) {
     Give(window, kReleasedList, order);
 }
 
-void Unlock(HWND window, int) {
-    Give(window, kLockedList, "Unlock");
-}
-
 // The lists are sorted by name, and thousands of units may answer at once.
 int RowOf(HWND list, int track) {
     const std::string& name = gTracks[track].name;
@@ -103,10 +99,6 @@ void OpenRelease(HWND window, int track) {
     if (gUserIsAdmin) SetDlgItemText(window, kCode, EngineReleaseCode(CurrentUnixTime(), gTracks[track].unitNumber));
 }
 
-void Release(HWND, int track) {
-    QueuePacketRelayText(track, "Dremo,Emergency,Clear");
-}
-
 }  // namespace
 
 bool ShowUnitInEngineLockLists(int track) {
@@ -124,9 +116,13 @@ void RegisterEngineLockWindows() {
     RegisterUnitDialog({.name = kLockWindow,
                         .scope = UnitDialogScope::Fleet,
                         .open = OpenLock,
-                        .buttons = {{kLockButton, Lock}, {kReleaseButton, Unlock}},
+                        .buttons = {{kLockButton, Lock},
+                                    {kReleaseButton, [](HWND window, int) { Give(window, kLockedList, "Unlock"); }}},
                         .close = WithdrawRequests,
                         .ackType = kPacketRelayType,
                         .acknowledged = TakeAcknowledgement});
-    RegisterUnitDialog({.name = "ENGINERELEASE", .open = OpenRelease, .buttons = {{kReleaseButton, Release}}});
+    RegisterUnitDialog(
+        {.name = "ENGINERELEASE",
+         .open = OpenRelease,
+         .buttons = {{kReleaseButton, [](HWND, int track) { QueuePacketRelayText(track, "Dremo,Emergency,Clear"); }}}});
 }

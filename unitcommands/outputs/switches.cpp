@@ -1,15 +1,20 @@
-// SWITCHES and its twins for the two larger units: which outputs are to be on.
+// SWITCHES and its twins for the two larger units: which outputs are to be on. IMMOBILIZER: the fleet by the state of
+// output 1, which keeps the engine from starting ("garage mode").
 #include "base/scan.h"
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
+#include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
+#include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/outputs.h"
+#include "unitcomm/messages/queue.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
+#include "unitcommands/unit_picker.h"
 
 namespace {
 
@@ -37,6 +42,39 @@ void Send(HWND window, int track, const OutputModel& model) {
     if (SendNow(track, command) && isAudited) TellClients(track, outputs);
 }
 
+// The fleet
+
+constexpr int kGarageList = 2183, kWorkingList = 1069, kUnknownList = 2169;
+constexpr int kToWorkingButton = 2181, kToGarageButton = 2179, kFetchButton = 361;
+constexpr int kSilentUnitText = 1260;
+
+void Open(HWND window, int) {
+    for (int track = 0; track < gTrackCount; ++track) {
+        if (gTracks[track].kind != kGatewayTrack) continue;
+        const TrackActivity& activity = gTrackActivity[track];
+        const std::string& name = gTracks[track].name;
+        if (activity.outputsKnown)
+            AddListRow(window, activity.outputs & kEngineOutput ? kGarageList : kWorkingList, name, track);
+        else
+            AddListRow(window, kUnknownList,
+                       activity.linkState < kLinkOnLine ? name + LoadResString(kSilentUnitText) : name, track);
+    }
+}
+
+void SetMode(HWND window, int list, bool garage) {
+    for (const int track : SelectedUnits(window, list))
+        if (CanQueueFor(track))
+            QueueUnitMessage(EngineOutputCommand(gTrackActivity[track], garage, !garage), AckPattern(kOutputsType),
+                             track);
+}
+
+void Fetch(HWND window, int) {
+    for (const int track : SelectedUnits(window, kUnknownList)) {
+        if (HasServingPort(track) && !gTrackActivity[track].outputsKnown)
+            QueueUnitMessage(BlankUnitMessage(kOutputsType), AckPattern(kOutputsType, 12), track);
+    }
+}
+
 }  // namespace
 
 void RegisterOutputWindows() {
@@ -45,4 +83,10 @@ void RegisterOutputWindows() {
                             .scope = UnitDialogScope::OneUnit,
                             .buttons = {{IDOK, [&](HWND window, int track) { Send(window, track, model); }}}});
     }
+    RegisterUnitDialog({.name = "IMMOBILIZER",
+                        .scope = UnitDialogScope::Fleet,
+                        .open = Open,
+                        .buttons = {{kToWorkingButton, [](HWND window, int) { SetMode(window, kGarageList, false); }},
+                                    {kToGarageButton, [](HWND window, int) { SetMode(window, kWorkingList, true); }},
+                                    {kFetchButton, Fetch}}});
 }

@@ -74,7 +74,7 @@ void ListSatellites(HWND window, const UnitMessageView& report) {
 // The open window follows the track list.
 void ShowGpsHealth(int, const UnitMessageView& report, int track) {
     if (report.size() == kLongLength) gTrackActivity[track].rssi = report.i8(kSignalOffset);
-    if (!IsOurAnswer(track, kAskGpsHealthType)) return;
+    if (!TakeAnswer(track, kGpsHealthType)) return;
     HWND window = FindDialog(kWindow);
     if (track != gGpsHealthTrack && !(window && MayShowUnit(window, track))) return;
     if (track == gGpsHealthTrack) gGpsHealthTrack = -1;

@@ -5,7 +5,6 @@
 #include "platform/dialog.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 
@@ -22,37 +21,33 @@ struct Page {
     bool opensItself = false;  // when the report answers a question from here
 };
 
-std::vector<Field> Values(std::initializer_list<int> controls) {
-    std::vector<Field> fields;
-    for (const int control : controls) fields.push_back(U16Field(control, kUnitMessageHead + 2 * fields.size()));
-    return fields;
+constexpr Field NumberField(int control, size_t offset) {
+    return U32Field(control, offset).ShownAs("%08ld");
 }
 
-std::vector<Field> Numbers(std::initializer_list<int> controls) {
+// One behind the other.
+std::vector<Field> Row(Field (*field)(int control, size_t offset), std::initializer_list<int> controls) {
     std::vector<Field> fields;
-    for (const int control : controls)
-        fields.push_back(U32Field(control, kUnitMessageHead + 4 * fields.size()).ShownAs("%08ld"));
-    return fields;
-}
-
-std::vector<Field> Addresses(std::initializer_list<int> controls) {
-    std::vector<Field> fields;
-    for (const int control : controls) fields.push_back(AddressField(control, kUnitMessageHead + 4 * fields.size()));
+    size_t offset = kUnitMessageHead;
+    for (const int control : controls) {
+        fields.push_back(field(control, offset));
+        offset += fields.back().width / 8;
+    }
     return fields;
 }
 
 const std::vector<Page>& Pages() {
     static const std::vector<Page> pages = {
-        {"PT1000CONFIG", kProbesType, 12, Values({1411}), true},
-        {"HM1500CONFIG", kProbesType, 14, Values({1411, 1412}), true},
-        {"PT1000ADJUST", kProbesType, 18, Values({1411, 1412, 1413, 1414})},
-        {"ACCESSNUMBERS", kManNumbersType, 26, Numbers({1572, 1573, 1574, 1575})},
-        {"EXPANDEDIPS", kKtzAddressesType, 14, Addresses({1669})},
-        {"EXPANDEDIPS", kWmAddressesType, 18, Addresses({1670, 1673})},
-        {"EXPANDEDIPS", kAccessAddressesType, 42, Addresses({1569, 1415, 1570, 1416, 1571, 1417, 1572, 1418})},
-        {"EXPANDEDMANS", kKtzManNumbersType, 14, Numbers({1576})},
-        {"EXPANDEDMANS", kWmManNumbersType, 18, Numbers({1577, 1578})},
-        {"EXPANDEDMANS", kAccessManNumbersType, 42, Numbers({1579, 22, 1580, 1581, 1582, 1583, 1584, 1585})},
+        {"PT1000CONFIG", kProbesType, 12, Row(U16Field, {1411}), true},
+        {"HM1500CONFIG", kProbesType, 14, Row(U16Field, {1411, 1412}), true},
+        {"PT1000ADJUST", kProbesType, 18, Row(U16Field, {1411, 1412, 1413, 1414})},
+        {"ACCESSNUMBERS", kManNumbersType, 26, Row(NumberField, {1572, 1573, 1574, 1575})},
+        {"EXPANDEDIPS", kKtzAddressesType, 14, Row(AddressField, {1669})},
+        {"EXPANDEDIPS", kWmAddressesType, 18, Row(AddressField, {1670, 1673})},
+        {"EXPANDEDIPS", kAccessAddressesType, 42, Row(AddressField, {1569, 1415, 1570, 1416, 1571, 1417, 1572, 1418})},
+        {"EXPANDEDMANS", kKtzManNumbersType, 14, Row(NumberField, {1576})},
+        {"EXPANDEDMANS", kWmManNumbersType, 18, Row(NumberField, {1577, 1578})},
+        {"EXPANDEDMANS", kAccessManNumbersType, 42, Row(NumberField, {1579, 22, 1580, 1581, 1582, 1583, 1584, 1585})},
     };
     return pages;
 }
@@ -60,14 +55,12 @@ const std::vector<Page>& Pages() {
 void ShowReportedValues(int, const UnitMessageView& report, int track) {
     const Page& page = *std::ranges::find_if(
         Pages(), [&](const Page& one) { return one.type == report.type() && one.length == report.size(); });
-    if (page.opensItself && !IsOurAnswer(track, report.type())) return;
     FillForm(page.opensItself ? OpenUnitWindow(track, page.window) : FindUnitWindow(track, page.window), page.fields,
              report);
 }
 
 // Nothing says what its settings mean, so a technician gets the bytes.
 void FillQ57ConfigDialog(int, const UnitMessageView& report, int track) {
-    if (!IsOurAnswer(track, kAskConfigurationType)) return;
     std::string bytes;
     for (const uint8_t byte : report.bytes(kUnitMessageHead)) bytes += Format("%02X ", byte);
     SetDlgItemText(OpenUnitWindow(track, kQ57Window), kQ57Bytes, Trimmed(bytes));
@@ -77,9 +70,12 @@ void FillQ57ConfigDialog(int, const UnitMessageView& report, int track) {
 
 void RegisterReportedValueWindows() {
     RegisterUnitDialog({.name = kQ57Window});
-    SetUnitMessageHandler(kCaptureType, 34, FillQ57ConfigDialog);
+    SetAnswerHandler(kCaptureType, 34, FillQ57ConfigDialog);
     for (const Page& page : Pages()) {
         RegisterUnitDialog({.name = page.window});
-        SetUnitMessageHandler(page.type, page.length, ShowReportedValues);
+        if (page.opensItself)
+            SetAnswerHandler(page.type, page.length, ShowReportedValues);
+        else
+            SetUnitMessageHandler(page.type, page.length, ShowReportedValues);
     }
 }

@@ -23,6 +23,7 @@
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/ports/port_table.h"
 #include "unitcomm/sub_clients/sub_clients.h"
+#include "unitcommands/order_ends.h"
 #include "unitcommands/register.h"
 #include "unitcommands/texts/text_commands.h"
 #include "unitcommands/unit_command.h"
@@ -78,21 +79,22 @@ void TellNotActive() {
     RefuseField(gMessageOutWindow, kTextBox, Translate("The vehicle is not active."));
 }
 
-void SendDistressText(int track, const UnitMessage& numbered) {
-    SendOrderOnce(numbered, AckOfText(numbered), track);
-}
-
 void SendEmergency(int track) {
     const std::optional<UnitMessage> prepared = TypedEmergencyMessage();
     if (!prepared) return;
     const UnitMessage message = Numbered(*prepared);
     gTrackActivity[track].resendTime = CurrentUnixTime();
-    SendDistressText(track, message);
+    const bool isTaken = SendOrderOnce(message, AckOfText(message), track);
     if (gTracks[track].kind == kGatewayTrack)
         SendTrackNoticePacket(message);
     else
         RelayTextToClients(gTracks[track].name, gLastEmergencyText);
-    if (!IsServed(track)) TellNotActive();
+    if (!isTaken || !IsServed(track)) TellNotActive();
+}
+
+void SendEmergencyToOneOfGroup(int track, const UnitMessage& prepared) {
+    const UnitMessage message = Numbered(prepared);
+    if (!SendOrderOnce(message, AckOfText(message), track)) TellOrderEnds({{track, message}});
 }
 
 void SendShortText(int track, const std::vector<std::string>& lines) {
@@ -142,7 +144,7 @@ void SendToGroup(HWND, int track) {
     } else if (const std::optional<UnitMessage> message = TypedEmergencyMessage()) {
         PickUnits(gMessageOutWindow, {.name = "BROADCASTEMERGENCY",
                                       .ackType = kEmergencyAckType,
-                                      .send = [message](int unit) { SendDistressText(unit, Numbered(*message)); }});
+                                      .send = [message](int unit) { SendEmergencyToOneOfGroup(unit, *message); }});
     }
 }
 
@@ -163,7 +165,6 @@ void ShapeTextBox(HWND box) {
 
 void Initialise(HWND window, int track) {
     gMessageOutWindow = window;
-    gMessageOutTrack = track;
     SetWindowText(window, Format(Translate("%s Message out"), gTracks[track].name));
     ShapeTextBox(GetDlgItem(window, kTextBox));
     SetDlgItemText(window, kTextBox, gLastEmergencyText);
@@ -201,7 +202,9 @@ void OpenMessageOutWindow(int track) {
 // What was sent last stands in the window too.
 std::string WrittenText() {
     const std::string text = gMessageOutWindow ? TypedText() : "";
-    return text.empty() || text == gLastEmergencyText ? "" : gTracks[gMessageOutTrack].name + ": " + text;
+    return text.empty() || text == gLastEmergencyText
+               ? ""
+               : gTracks[TrackOfUnitWindow(gMessageOutWindow)].name + ": " + text;
 }
 
 void RegisterMessageOutWindow() {

@@ -5,9 +5,8 @@
 
 #include "platform/types.h"
 
-// The window is closed when the track tables are discarded, so its track is always valid.
+// It is closed when the track tables are discarded, so its track is always valid.
 inline HWND gMessageOutWindow = nullptr;
-inline int gMessageOutTrack = -1;
 
 // The last distress text as it was typed; the window opens with it.
 inline std::string gLastEmergencyText;

@@ -9,11 +9,11 @@
 #include "model/formats.h"
 #include "model/operator.h"
 #include "model/organisation.h"
+#include "model/readings.h"
 #include "model/report_time.h"
 #include "routes/schedules/route_alerts.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/position.h"
-#include "tracks/status/readings.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
 #include "unitcomm/messages/requests.h"
@@ -119,7 +119,7 @@ void TakeEarlyEvent(const EngineSample& sample, const UnitMessageView& report) {
 
 void FollowIdling(const EngineSample& sample, uint8_t code, const std::string& text) {
     const int track = sample.track;
-    if ((code != kEngineIdle && code != kEngineIdleEnd) || !IsLatestAbout(track, ReportTopic::Idling, sample.time))
+    if ((code != kEngineIdle && code != kEngineIdleEnd) || !TakeAsLatest(track, ReportTopic::Idling, sample.time))
         return;
     if (code == kEngineIdle)
         ShowRouteSchedAlert(

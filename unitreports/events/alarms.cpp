@@ -23,8 +23,8 @@ void RaiseEventAlarm(bool masked, const UnitMessageView& message, int track, con
     if (ofDriver && event.code == kIdleFamily) event.eventClass = kIdle;
 
     if (event.type == kWarningEventType) {
-        warn(ShownUnitEventText(event));
-        if (IsTrack(track)) ForwardWarningBySms(sender + " " + ShownUnitEventText(event));
+        warn(UnitEventText(event, LoadResString));
+        if (IsTrack(track)) ForwardWarningBySms(sender + " " + UnitEventText(event, LoadResString));
     } else if (event.unitFault) {
         return;
     } else if (ofInputs) {
@@ -34,7 +34,7 @@ void RaiseEventAlarm(bool masked, const UnitMessageView& message, int track, con
     } else if (ofDriver) {
         if (gShowSpecialEvents) warn(EventCodeText(event, LoadResString));
     } else if (IsTemperatureAlarm(event)) {
-        IsTrack(track) ? ListTemperatureEvent(event, track) : warn(ShownUnitEventText(event));
+        IsTrack(track) ? ListTemperatureEvent(event, track) : warn(UnitEventText(event, LoadResString));
     }
 }
 

@@ -126,7 +126,7 @@ int64_t MilesPerHour(const UnitEvent& event) {
 }
 
 void StartSpeeding(const UnitEvent& event, int track) {
-    if (IsLatestAbout(track, ReportTopic::Speeding, event.time))
+    if (TakeAsLatest(track, ReportTopic::Speeding, event.time))
         gTrackActivity[track].speedingSince = int32_t(event.time);
     RecordUnitEvent(event, track, EventKind::Speeding,
                     gHebrew ? Format(kHebrewSpeeding, KilometresPerHour(event))
@@ -134,7 +134,7 @@ void StartSpeeding(const UnitEvent& event, int track) {
 }
 
 void EndSpeeding(const UnitEvent& event, int track) {
-    const bool isLatest = IsLatestAbout(track, ReportTopic::Speeding, event.time);
+    const bool isLatest = TakeAsLatest(track, ReportTopic::Speeding, event.time);
     const int32_t since = isLatest ? std::exchange(gTrackActivity[track].speedingSince, -1) : -1;
     const bool isKnown = since != 0 && since != -1;
     const int64_t minutes = (int64_t{event.time} - uint32_t(since)) / 60;
@@ -147,7 +147,7 @@ void EndSpeeding(const UnitEvent& event, int track) {
 
 void NoteStanding(const UnitEvent& event, int track) {
     if (event.eventClass > kNoDriverLogIn || event.eventClass == kStillRepeat) return;
-    if (IsLatestAbout(track, ReportTopic::Standing, event.time))
+    if (TakeAsLatest(track, ReportTopic::Standing, event.time))
         gTrackActivity[track].stopStartTime = event.eventClass == kStill ? event.time : 0;
     RedrawTracks();
     if (event.eventClass == kStill) SendToPlugins("Still Event From:" + gTracks[track].name);
@@ -160,7 +160,7 @@ void NoteIdling(const UnitEvent& event, int track) {
         case kIdleGoesOn:
             return RecordUnitEvent(event, track, EventKind::IdleGoesOn, LoadPassedOnString(kIdleGoesOnMessage));
         case kIdleEnd:
-            if (IsRouteOperator() && IsLatestAbout(track, ReportTopic::Idling, event.time))
+            if (IsRouteOperator() && TakeAsLatest(track, ReportTopic::Idling, event.time))
                 WithdrawRouteAlert(track, kIdlingAlert);
             return RecordUnitEvent(event, track, EventKind::IdleEnd, LoadPassedOnString(kIdleEndMessage));
     }

@@ -33,6 +33,7 @@ namespace {
 constexpr int kIgnitionOnMessage = 1341, kIgnitionOffMessage = 1342;
 
 constexpr std::array kInputCounts{8, 17, 24};  // by TrackActivity::unitModel, from 1
+constexpr size_t kStatusLength = 42;           // of the smallest units
 
 // Where events have the ignition among more than 8 inputs. A track keeps it behind all the others.
 constexpr int kIgnitionBit = 16;
@@ -117,40 +118,55 @@ void NoteChange(const UnitEvent& event, int track, int bit) {
     if (ofEight && bit == 7) SoundIgnition();
 }
 
+struct InputStatus {
+    int model;  // of the unit, from 1
+    uint32_t states;
+    bool engineLocked;
+    uint32_t time;
+    int32_t latitude;
+    int32_t longitude;
+    double odometer;
+    double speed;  // metres per second
+};
+
 // 10 the inputs, in one byte or three, then a status; the last 28 bytes: time, latitude, longitude, f64 odometer, f64
 // speed.
-void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
-    constexpr size_t kRequestLength = 42, kTailLength = 28;
+InputStatus DecodeInputStatus(const UnitMessageView& message) {
     constexpr int kEngineLockedBit = 2;
-    const int model = message.size() <= kRequestLength ? 1 : message.size() == 44 ? 2 : 3;
-    const int count = kInputCounts[model - 1];
-    const size_t tail = message.size() - kTailLength;
-
-    TrackActivity& activity = gTrackActivity[track];
-    const UnitMessage request = AckPattern(kInputStatusType, kRequestLength);
-    const bool asked = FindQueuedUnitMessage(request, track);
-    // The status strip asks by itself whenever a vehicle is chosen for the first time; that deserves no window.
-    const bool forStrip = !IsOurAnswer(track, kInputStatusType) && gTrackStatusWindow && !activity.inputsKnown;
-    DequeueAckedUnitMessage(request, track);
-
-    activity.engineLocked = Bit(message.u8(model == 1 ? 11 : 13), kEngineLockedBit);
-    activity.unitModel = model;
-    activity.odometer = ReportedReal(message, tail + 12);
-    const uint32_t time = message.u32(tail);
-    IsLatestAbout(track, ReportTopic::Inputs, time);  // from now on, earlier events come late
-    SetInputStates(track, message.u32(10) & ((1u << count) - 1), count);
-    const bool isInLockLists = ShowUnitInEngineLockLists(track);
-    if (asked && !forStrip && !isInLockLists) ShowInputStatusWindow(track, count);
-
-    const int32_t latitude = message.i32(tail + 4), longitude = message.i32(tail + 8);
-    UpdateTrackPosition(track, latitude, longitude, time, ReportedReal(message, tail + 20) * kKmhPerMetrePerSecond);
-    if (IsTrack(track))
-        ReportTrackInputsToDb(track, InputDigits(gTrackActivity[track], gTrackActivity[track].inputStates), time,
-                              latitude, longitude, ReportedReal(message, tail + 20), gTrackActivity[track].odometer, 0);
+    const int model = message.size() <= kStatusLength ? 1 : message.size() == 44 ? 2 : 3;
+    const size_t tail = message.size() - 28;
+    return {.model = model,
+            .states = message.u32(10) & ((1u << kInputCounts[model - 1]) - 1),
+            .engineLocked = Bit(message.u8(model == 1 ? 11 : 13), kEngineLockedBit),
+            .time = message.u32(tail),
+            .latitude = message.i32(tail + 4),
+            .longitude = message.i32(tail + 8),
+            .odometer = ReportedReal(message, tail + 12),
+            .speed = ReportedReal(message, tail + 20)};
 }
 
-void HandleInputSettingsReport(int, const UnitMessageView& message, int track) {
-    ShowInputSettingsWindow(track, message);
+// The status strip asks by itself whenever a vehicle is chosen for the first time; that deserves no window.
+bool TakeRequestForWindow(int track) {
+    const bool ofOperator =
+        TakeAnswer(track, kInputStatusType) || !gTrackStatusWindow || gTrackActivity[track].inputsKnown;
+    return DequeueAckedUnitMessage(AckPattern(kInputStatusType, kStatusLength), track) && ofOperator;
+}
+
+void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
+    const InputStatus status = DecodeInputStatus(message);
+    const bool forWindow = TakeRequestForWindow(track);
+    TrackActivity& activity = gTrackActivity[track];
+    activity.engineLocked = status.engineLocked;
+    activity.unitModel = status.model;
+    activity.odometer = status.odometer;
+    TakeAsLatest(track, ReportTopic::Inputs, status.time);  // from now on, earlier events come late
+    SetInputStates(track, status.states, kInputCounts[status.model - 1]);
+    if (!ShowUnitInEngineLockLists(track) && forWindow) ShowInputStatusWindow(track, kInputCounts[status.model - 1]);
+
+    UpdateTrackPosition(track, status.latitude, status.longitude, status.time, status.speed * kKmhPerMetrePerSecond);
+    if (IsTrack(track))
+        ReportTrackInputsToDb(track, InputDigits(gTrackActivity[track], status.states), status.time, status.latitude,
+                              status.longitude, status.speed, status.odometer, 0);
 }
 
 }  // namespace
@@ -175,7 +191,7 @@ void RaiseInputAlarms(const UnitEvent& event, int track, const std::string& send
 }
 
 void StoreInputStates(const UnitEvent& event, int track) {
-    if (!IsLatestAbout(track, ReportTopic::Inputs, event.time)) return;
+    if (!TakeAsLatest(track, ReportTopic::Inputs, event.time)) return;
     const auto model = std::ranges::find(kInputCounts, event.inputs.count) - kInputCounts.begin() + 1;
     uint8_t& known = gTrackActivity[track].unitModel;
     // By its bytes alone, the event of the last input to go off could be that of a unit with eight.
@@ -209,7 +225,5 @@ void ReportInputsToClients(const UnitEvent& event, int track) {
 }
 
 void RegisterInputReports() {
-    for (const size_t length : {14, 16, 18})
-        SetUnitMessageHandler(kInputSettingsType, length, HandleInputSettingsReport);
     for (const size_t length : {42, 44, 46}) SetUnitMessageHandler(kInputStatusType, length, HandleInputStatusReport);
 }

@@ -130,10 +130,10 @@ std::string RouteAlertTime() {
 
 void ActOnRouteEvent(const UnitEvent& event, int track) {
     AppendRouteLog(event, track);
-    if ((event.code == kRouteStart || event.code == kRouteEnd) && !IsLatestRouteEvent(track, event.time)) return;
+    if ((event.code == kRouteStart || event.code == kRouteEnd) && !TakeRouteEvent(track, event.time)) return;
     const bool ofDeviation = event.code == kRouteLeft || event.code == kRouteRegained;
     if (ofDeviation && (!gRouteChecking || IsOfEarlierRun(track, event.time) ||
-                        !IsLatestAbout(track, ReportTopic::OnRoute, event.time)))
+                        !TakeAsLatest(track, ReportTopic::OnRoute, event.time)))
         return;
     if (event.code == kRouteLeft)
         LeaveRoute(event, track);

@@ -6,6 +6,7 @@
 #include "mapobjects/places/location_text.h"
 #include "model/formats.h"
 #include "model/options.h"
+#include "model/readings.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/controls.h"
@@ -13,7 +14,6 @@
 #include "shell/view/main_map.h"
 #include "tracks/locations/locations.h"
 #include "tracks/position.h"
-#include "tracks/status/readings.h"
 #include "unitreports/events/event_codes.h"
 #include "unitreports/temperatures/readings.h"
 
@@ -51,13 +51,13 @@ void HandleTemperatureReport(const UnitEvent& event, int track) {
     if (sensor == 0 || Scan(event.data, "%*d:%lf", value) != 1) return;
     TrackActivity& activity = gTrackActivity[track];
     const bool ofHumidity = event.code >= kHumidity, ofHeat = event.code == kHeat || event.code == kHeatEnd;
-    if (IsLatestAbout(track, ReportTopic::Temperatures, event.time)) {
+    if (TakeAsLatest(track, ReportTopic::Temperatures, event.time)) {
         TemperatureReading& reading = activity.temperatures[sensor - 1];
         if (!ofHumidity) reading.value = value;
         if (ofHumidity) reading.aux1 = uint8_t(std::clamp(value, 0.0, 100.0));
         reading.aux2 = int8_t(sensor);
     }
-    if (ofHeat && IsLatestAbout(track, ReportTopic::CoolingAlarm, event.time)) {
+    if (ofHeat && TakeAsLatest(track, ReportTopic::CoolingAlarm, event.time)) {
         activity.coolingAlarmLetter = event.code == kHeat ? 'H' : 0;
         activity.stateSince = event.code == kHeat ? int32_t(event.time) : 0;
     }

@@ -1,6 +1,4 @@
 // The road that every event takes: from its bytes to the track's position, through what its code does, to the clients.
-#include "unitreports/events/unit_event.h"
-
 #include "alerts/events/unit_events.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
@@ -24,7 +22,7 @@
 
 namespace {
 
-constexpr size_t kEventLength = 50, kShortEventLength = 48;
+constexpr size_t kShortEventLength = 48;
 constexpr int kMovingCode = 99;  // as a track's last event
 
 // The short form has the states in the place of the code, and nothing in bytes 14 to 19. So may the long one of a unit
@@ -56,19 +54,12 @@ void ApplyEventPosition(int port, const UnitEvent& event, int track) {
 }
 
 void RememberEvent(const UnitEvent& event, int track) {
-    if (!IsLatestAbout(track, ReportTopic::LastEvent, event.time)) return;
+    if (!TakeAsLatest(track, ReportTopic::LastEvent, event.time)) return;
     TrackActivity& activity = gTrackActivity[track];
     activity.lastEventTime = event.time;
     activity.lastEventCode = event.code == kStillFamily && event.eventClass == kMoving ? kMovingCode : event.code;
     activity.lastEventRegion = event.data;
     RefreshTrackStatusWindow(track);
-}
-
-std::string EventText(const UnitEvent& event, StringLoader load) {
-    if (event.eventClass == kInputsClass) return ChangedInputsText(event.inputs, load);
-    const std::string text = EventCodeText(event, load);
-    if (HasTemperatureReading(event)) return WithTemperatureReading(event, text);
-    return NamesRegion(event.eventClass) ? WithRegion(text, GetAlertDisplayName(event.data), load) : text;
 }
 
 void PassEventOn(const UnitEvent& event, int track) {
@@ -81,16 +72,18 @@ void PassEventOn(const UnitEvent& event, int track) {
             TrackEventLine(track, text, event.time, event.latitude, event.longitude, heading, event.speed, event.value)
                 .c_str());
     }
-    AppendLogLine(TrackLogWindow(track), ShownUnitEventText(event));
+    AppendLogLine(TrackLogWindow(track), UnitEventText(event, LoadResString));
 }
 
 void HandleWarningEventReport(int port, const UnitMessageView& message, int track) {
     if (IsFromOtherUnit(port, message, track)) return;
     const UnitEvent event = DecodeUnitEvent(message, track);
-    const bool ofInputs = event.eventClass == kInputsClass && !event.unitFault;
-    if (ofInputs) StoreInputStates(event, track);
     MoveToEvent(event, track);
-    if (IsTrack(track) && ofInputs) ReportInputsToClients(event, track);
+    if (!IsTrack(track)) return;
+    if (event.eventClass == kInputsClass && !event.unitFault) {
+        StoreInputStates(event, track);
+        ReportInputsToClients(event, track);
+    }
     if (!IsTrack(track)) return;
     ReportTrackEventToDb(track, UnitEventText(event), event.time, event.latitude, event.longitude, event.auxiliary * 2,
                          event.speed, event.value);
@@ -117,12 +110,11 @@ UnitEvent DecodeUnitEvent(const UnitMessageView& message, int track) {
             .speed = isShort ? message.u8(46) / kKmhPerMetrePerSecond : ReportedReal(message, 42)};
 }
 
-std::string UnitEventText(const UnitEvent& event) {
-    return EventText(event, LoadPassedOnString);
-}
-
-std::string ShownUnitEventText(const UnitEvent& event) {
-    return EventText(event, LoadResString);
+std::string UnitEventText(const UnitEvent& event, StringLoader load) {
+    if (event.eventClass == kInputsClass) return ChangedInputsText(event.inputs, load);
+    const std::string text = EventCodeText(event, load);
+    if (HasTemperatureReading(event)) return WithTemperatureReading(event, text);
+    return NamesRegion(event.eventClass) ? WithRegion(text, GetAlertDisplayName(event.data), load) : text;
 }
 
 void HandleUnitEventReport(int port, const UnitMessageView& message, int track) {
@@ -150,8 +142,6 @@ void RecordUnitEvent(const UnitEvent& event, int track, EventKind kind, const st
 }
 
 void RegisterUnitEvents() {
-    for (const size_t length : {kEventLength, kShortEventLength}) {
-        SetUnitMessageHandler(kUnitEventType, length, HandleUnitEventReport);
-        SetUnitMessageHandler(kWarningEventType, length, HandleWarningEventReport);
-    }
+    SetUnitMessageHandler(kUnitEventType, kShortEventLength, HandleUnitEventReport);
+    SetUnitMessageHandler(kWarningEventType, kShortEventLength, HandleWarningEventReport);
 }

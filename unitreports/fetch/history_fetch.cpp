@@ -20,7 +20,6 @@
 #include "tracks/history/history_files.h"
 #include "tracks/position.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/dialogue.h"
@@ -51,7 +50,7 @@ HWND FetchWindowOf(int track) {
 }
 
 void AskSummary(int track) {
-    if (!SendKenwoodStatusCall(track, kKenwoodAskSummary, kAskMemorySummaryType))
+    if (!SendKenwoodStatusCall(track, kKenwoodAskSummary, kMemorySummaryType))
         SendShortUnitCommand(track, kAskMemorySummaryType);
 }
 
@@ -194,7 +193,7 @@ void HandleHistoryPseudoRanges(int port, const UnitMessageView& block, int track
 // one; 26 count; 30 count of the new ones.
 void ShowHistorySummary(int, const UnitMessageView& report, int track) {
     const HWND window = FetchWindowOf(track);
-    if (!IsOurAnswer(track, kAskMemorySummaryType) || !window) return;
+    if (!window) return;
     const UnitMessageView summary = report.bytes(FindUnitWindow(track, kPositionWindow) ? 0 : 20);
     const auto showTime = [&](int id, size_t offset) {
         const uint32_t time = summary.u32(offset);
@@ -245,6 +244,6 @@ void RequestHistorySummary(int track) {
 void RegisterHistoryFetch() {
     SetUnitMessageHandler(kStoredPositionsType, 120, HandleHistoryPositions);
     SetUnitMessageHandler(kStoredPseudoRangesType, 124, HandleHistoryPseudoRanges);
-    SetUnitMessageHandler(kMemorySummaryType, 54, ShowHistorySummary);
+    SetAnswerHandler(kMemorySummaryType, 54, ShowHistorySummary);
     RegisterDialog(kFinishWindow, FetchFinishProc);
 }

@@ -37,10 +37,6 @@ void ReportChannelListAck(int, const UnitMessageView& reply, int track) {
         DbLine("$ZPU-CHLIST-MSG-Ack,%s,%d,%d,%d", gTracks[track].name, reply.u8(10), reply.u8(11), reply.u8(12)));
 }
 
-void HandleTransactionReport(int, const UnitMessageView& report, int track) {
-    ReportCRecordToDb(track, report);
-}
-
 void HandlePowerReport(int port, const UnitMessageView& report, int track) {
     SendUnitMessage(port, track, BlankUnitMessage(report.type()));
     const uint8_t state = report.u8(10);
@@ -61,7 +57,7 @@ void HandlePowerReport(int port, const UnitMessageView& report, int track) {
 // 10 three u16 counters; 16 and 20 two addresses.
 void HandleAirTimeReport(int, const UnitMessageView& report, int track) {
     constexpr int kFirstCounter = 1411, kFirstAddress = 1699;
-    const HWND window = IsOurAnswer(track, kAirTimeUsageType) ? FindUnitWindow(track, "AIRTIMEUSAGEREAD") : nullptr;
+    const HWND window = TakeAnswer(track, kAirTimeUsageType) ? FindUnitWindow(track, "AIRTIMEUSAGEREAD") : nullptr;
     for (int counter = 0; counter < 3; ++counter)
         if (const uint16_t value = report.u16(10 + 2 * counter)) SetDlgItemInt(window, kFirstCounter + counter, value);
     for (int address = 0; address < 2; ++address)
@@ -88,7 +84,8 @@ void HandleUnitListMessage(int, const UnitMessageView& report, int track) {
 void RegisterClientLineReplies() {
     SetUnitMessageHandler(kPrinterType, 16, ReportPrintAck);
     SetUnitMessageHandler(kAirTimeUsageType, 24, HandleAirTimeReport);
-    SetUnitMessageHandler(kTransactionType, 128, HandleTransactionReport);
+    SetUnitMessageHandler(kTransactionType, 128,
+                          [](int, const UnitMessageView& report, int track) { ReportCRecordToDb(track, report); });
     SetUnitMessageHandler(kPowerType, 12, HandlePowerReport);
     SetUnitMessageHandler(kPinRelayType, 10, ReportLogAck);
     SetUnitMessageHandler(kUnitListMessageType, 14, ReportChannelListAck);

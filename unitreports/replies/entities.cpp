@@ -15,11 +15,11 @@
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/dispatch/lock_list.h"
+#include "unitcommands/dispatch/region_sending.h"
 #include "unitcommands/lists/entity_listing.h"
 #include "unitcommands/order_ends.h"
 #include "unitcommands/unit_picker.h"
 #include "unitreports/register.h"
-#include "unitreports/replies/downloads.h"
 
 namespace {
 
@@ -38,6 +38,42 @@ std::string EntityName(const UnitMessageView& reply) {
 
 bool IsAboutLock(const UnitMessageView& reply) {
     return reply.u8(kKind) == kCircle && EntityName(reply) == kLockRegionName;
+}
+
+// A download of regions is followed by its acknowledgements.
+
+void FinishIfComplete(int track) {
+    UpdateUnitCountersRow(track);
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.regionsAcked != activity.regionsSent || activity.shapesAcked != activity.shapesSent ||
+        activity.pointsAcked != activity.pointsTotal)
+        return;
+    activity.entityDownloadPending = 0;
+    activity.entityDownloadList = {};
+    DeselectSentUnit(track);
+}
+
+// An answer to what another station has sent, or to an earlier download, does not count.
+bool IsOfDownload(const TrackActivity& activity, uint32_t id) {
+    return activity.entityDownloadPending != 0 &&
+           std::ranges::count(activity.entityDownloadList, id, &EntityDownloadEntry::id) > 0;
+}
+
+// The reply only names the block. How many points that had is in the block itself, which is still queued.
+void HandlePointsAck(int, const UnitMessageView& reply, int track) {
+    constexpr size_t kPointCount = 11;
+    const std::optional<UnitMessage> block = DequeueAnsweredCommand(reply.type(), reply, track);
+    if (!block || !IsOfDownload(gTrackActivity[track], reply.u32(10))) return;
+    gTrackActivity[track].pointsAcked += UnitMessageView(*block).u8(kPointCount);
+    FinishIfComplete(track);
+}
+
+void CountStoredEntity(int track, uint8_t kind, uint32_t id) {
+    TrackActivity& activity = gTrackActivity[track];
+    if (!IsOfDownload(activity, id)) return;
+    if (kind == 1 || kind == 2) ++activity.regionsAcked;
+    if (kind == 3 || kind == 6 || kind == 8) ++activity.shapesAcked;
+    FinishIfComplete(track);
 }
 
 // A repeated reply is told again, but not counted.
@@ -90,28 +126,24 @@ bool EndsList(const std::optional<UnitMessage>& entry) {
     return entry && (*entry)[kEntryNumber] != 0 && (*entry)[kText] == 0;
 }
 
-void AnnounceList(const std::string& vehicle, int text, const char* pluginWords) {
-    PostIncomingMessage(Format(LoadResString(text), vehicle), kTransientMessage);
+void TakeEntryAck(const UnitMessageView& reply, int track, const char* clientLine, int textId,
+                  const char* pluginWords) {
+    const std::string vehicle = gTracks[track].name;
+    const bool isLast = EndsList(DequeueAnsweredCommand(reply.type(), reply, track));
+    BroadcastDbMessage(DbLine(clientLine, vehicle, reply.u8(kEntryNumber)));
+    if (!isLast) return;
+    NotifyUnitPicker(reply.type(), track);
+    PostIncomingMessage(Format(LoadResString(textId), vehicle), kTransientMessage);
     if (const PluginRecord* plugin = FindPlugin("MessagesDll"))
-        CallIfPresent(plugin->deliverMessage, (vehicle + ", " + pluginWords).c_str());
+        CallIfPresent(plugin->deliverMessage, (vehicle + pluginWords).c_str());
 }
 
 void HandleListEntryAck(int, const UnitMessageView& reply, int track) {
-    const std::string vehicle = gTracks[track].name;
-    const bool isLast = EndsList(DequeueAnsweredCommand(kListEntryAckType, reply, track));
-    BroadcastDbMessage(DbLine("$K,%s,3,%d", vehicle, reply.u8(kEntryNumber)));
-    if (!isLast) return;
-    NotifyUnitPicker(kListEntryAckType, track);
-    AnnounceList(vehicle, kTextListLoaded, "Ack message list");
+    TakeEntryAck(reply, track, "$K,%s,3,%d", kTextListLoaded, ", Ack message list");
 }
 
 void HandleResponseListAck(int, const UnitMessageView& reply, int track) {
-    const std::string vehicle = gTracks[track].name;
-    const bool isLast = EndsList(DequeueAnsweredCommand(kResponseEntryType, reply, track));
-    BroadcastDbMessage(DbLine("$Response-List-ACK,%s,%d", vehicle, reply.u8(kEntryNumber)));
-    if (!isLast) return;
-    NotifyUnitPicker(kResponseEntryType, track);
-    AnnounceList(vehicle, kTextResponseListLoaded, "Ack response message list");
+    TakeEntryAck(reply, track, "$Response-List-ACK,%s,%d", kTextResponseListLoaded, ", Ack response message list");
 }
 
 }  // namespace
@@ -125,4 +157,9 @@ void RegisterEntityReplies() {
         SetUnitMessageHandler(type, 24, HandleEntityRefused);
     SetUnitMessageHandler(kListEntryAckType, 12, HandleListEntryAck);
     SetUnitMessageHandler(kResponseEntryType, 12, HandleResponseListAck);
+    SetUnitMessageHandler(kPolygonPointsAckType, 16, HandlePointsAck);
+    SetUnitMessageHandler(kPolygonPointsRefusedType, 16, [](int, const UnitMessageView& reply, int track) {
+        EndRefused(track, kPolygonPointsAckType, reply.bytes(0, 16));
+    });
+    SetUnitMessageHandler(kDefineLineType, 18, HandlePointsAck);
 }

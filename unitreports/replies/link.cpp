@@ -152,7 +152,6 @@ void HandleAckMessageReport(int port, const UnitMessageView& message, int track)
 
 void HandleEmergencyAckReport(int port, const UnitMessageView& message, int track) {
     gTrackActivity[track].textAckPending = false;
-    PostIncomingMessage("The Emergency was received successfully !!!", kTransientMessage);
     DequeueAnsweredCommand(message.type(), message, track);
     NotifyUnitPicker(message.type(), track);
     const uint8_t number = message.u8(kAckNumber);

@@ -3,7 +3,6 @@
 
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/controls/button_layouts.h"
@@ -27,7 +26,7 @@ void ShowOutput1(int track) {
                       : activity.outputs & kEngineOutput ? kGarageList
                                                          : kWorkingList;
     for (const int list : {kUnknownList, kWorkingList, kGarageList}) {
-        const int row = window && list != right ? FindUnitRow(GetDlgItem(window, list), track) : LB_ERR;
+        const int row = window && list != right ? FindRowByData(GetDlgItem(window, list), track) : LB_ERR;
         if (row == LB_ERR) continue;
         SendDlgItemMessage(window, list, LB_DELETESTRING, row);
         AddListRow(window, right, gTracks[track].name, track);
@@ -74,7 +73,7 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     if (!FindQueuedUnitMessage(AckPattern(kOutputsType), track) && !HasOrderedOutputs(activity, kSecondsForAnswer))
         activity.orderedOutputs = -1;
     ShowOutput1(track);
-    if (IsOurAnswer(track, kOutputsType) && !FindDialog("IMMOBILIZER"))
+    if (TakeAnswer(track, kOutputsType) && !FindDialog("IMMOBILIZER"))
         OpenInPlaceOf({"SWITCHES", "SWITCHES4000", "SWITCHES4500"}, track, model.window);
     ShowOutputs(FindUnitWindow(track, model.window), model, activity.outputs);
 }

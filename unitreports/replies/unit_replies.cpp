@@ -76,22 +76,13 @@ void HandleRelayedData(int, const UnitMessageView& message, int track) {
     if (message.u8(10) == message.size()) ReportRRecordToDb(track, message.bytes(11));
 }
 
-// For the acknowledgements that are their own pattern.
-void DequeueByMessage(int, const UnitMessageView& message, int track) {
-    DequeueAckedUnitMessage(message, track);
-}
-
 void HandlePlainAck(int, const UnitMessageView& message, int track) {
     DequeueAnsweredCommand(message.type(), message, track);
 }
 
-void HandleCaptureAck(int, const UnitMessageView& message, int track) {
-    DequeueAnsweredCommand(message.type(), message, track);
+void HandleCaptureAck(int port, const UnitMessageView& message, int track) {
+    HandlePlainAck(port, message, track);
     PostIncomingMessage(Format("Capture Ack from ID: %s !!", gTracks[track].name), kTransientMessage);
-}
-
-void HandleRelayAck(int, const UnitMessageView&, int track) {
-    ReportKStatus2ToDb(track);
 }
 
 // Ten bytes answer the short form of a packet relay message, twelve the long one, and those the unit wants back.
@@ -112,7 +103,7 @@ void HandlePacketRelayAck(int port, const UnitMessageView& message, int track) {
 
 void RegisterUnitReplies() {
     SetUnitMessageHandler(kCaptureType, 10, HandleCaptureAck);
-    SetUnitMessageHandler(kCaptureType, 14, DequeueByMessage);
+    SetUnitMessageHandler(kCaptureType, 14, HandlePlainAck);
     SetUnitMessageHandler(kPositionType, 18, HandleMap27PositionReport, RowCondition::OnMap27Port);
     SetUnitMessageHandler(kPseudoRangeType, 86, HandlePseudoRangeReport);
     for (const uint8_t type : {kPhoneNumbersType, kSmsGprsSetupType, kDiallingType, kPlaySoundType, kCycleGpsType,
@@ -120,6 +111,6 @@ void RegisterUnitReplies() {
         SetUnitMessageHandler(type, 10, HandlePlainAck);
     SetUnitMessageHandler(kPacketRelayType, 10, HandlePacketRelayAck);
     SetUnitMessageHandler(kRelayedDataType, 11, HandleRelayedData);
-    SetUnitMessageHandler(kRelayAckType, 10, HandleRelayAck);
+    SetUnitMessageHandler(kRelayAckType, 10, [](int, const UnitMessageView&, int track) { ReportKStatus2ToDb(track); });
     SetUnitMessageHandler(kPinRelayType, 120, HandlePinRelayReport);
 }

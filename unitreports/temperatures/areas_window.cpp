@@ -1,11 +1,11 @@
 // REFHEBAREA: temperature and humidity in each area of the selected refrigerated vehicle.
 #include "base/scan.h"
 #include "model/language.h"
+#include "model/readings.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
 #include "shell/windows/unit_windows.h"
-#include "tracks/status/readings.h"
 #include "unitreports/register.h"
 #include "unitreports/temperatures/readings.h"
 

@@ -7,19 +7,18 @@
 #include "integration/plugins/temperatures.h"
 #include "model/formats.h"
 #include "model/organisation.h"
+#include "model/readings.h"
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/position.h"
-#include "tracks/status/readings.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitreports/events/event_codes.h"
-#include "unitreports/positions/live.h"
 #include "unitreports/register.h"
 
 namespace {
@@ -55,7 +54,7 @@ bool AreNumbered(const Readings& readings) {
 }
 
 void Store(int track, uint32_t time, const Readings& readings, uint8_t display) {
-    if (!IsLatestAbout(track, ReportTopic::Temperatures, time)) return;
+    if (!TakeAsLatest(track, ReportTopic::Temperatures, time)) return;
     TrackActivity& activity = gTrackActivity[track];
     activity.temperatures = {};
     const bool numbered = AreNumbered(readings);
@@ -70,6 +69,39 @@ std::vector<PluginTempStatus> StatusTable(const Readings& readings) {
     for (const TemperatureReading& reading : readings)
         table.push_back({uint32_t(reading.aux2), reading.value, reading.aux1});
     return table;
+}
+
+// 10 the number of the log; 12 a word with the count of records in bits 0 to 5 and of sensors in bits 7 to 10; 14 the
+// records: a time, and i16 tenths for each sensor.
+void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
+    constexpr size_t kRecords = 14;
+    const uint16_t counts = report.u16(12), records = counts & 63, sensors = counts >> 7 & 15;
+    const size_t recordSize = 4 + 2 * sensors;
+    if (report.size() != kRecords + records * recordSize) return;
+    ReportTemperatureLogToDb(track, {report.u16(10), records, sensors, uint16_t(counts >> 11)});
+    if (!IsTrack(track)) return;
+    const HWND window =
+        TakeAnswer(track, kTemperatureLogType) ? CreateRegisteredDialog(kLogWindow, gMainWindow, track) : nullptr;
+    for (size_t at = kRecords; at < report.size() && IsTrack(track); at += recordSize) {
+        const uint32_t time = report.u32(at);
+        std::string line = FormatDate(time) + "  " + FormatTimeOfDay(time), row = EventTimeText(time);
+        std::vector<double> degrees;
+        for (size_t sensor = 0; sensor < sensors; ++sensor) {
+            degrees.push_back(report.i16(at + 4 + 2 * sensor) / 10.0);
+            line += Format(";%.1lf", degrees.back());
+            row += Format("\t%.1lf%s", degrees.back(), kCelsius);
+        }
+        AppendTextLine(TrackFileName(gTracks[track].name, "Temp.log"), line);
+        AddListRow(window, kLogList, row, 0);
+        ReportTemperatureToDb(track, time, degrees, "");
+    }
+}
+
+}  // namespace
+
+const std::string& SensorName(int track, int sensor) {
+    const std::string& own = gTrackActivity[track].sensorNames[sensor];
+    return own.empty() ? gTemperatureNames[sensor] : own;
 }
 
 void HandleProbeTemperature(int track, const UnitMessageView& block) {
@@ -96,43 +128,7 @@ void HandleTempHumidityBlock(int track, const UnitMessageView& block) {
     ShowTempHumiStatus(track, StatusTable(readings));
 }
 
-// 10 the number of the log; 12 a word with the count of records in bits 0 to 5 and of sensors in bits 7 to 10; 14 the
-// records: a time, and i16 tenths for each sensor.
-void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
-    constexpr size_t kRecords = 14;
-    const uint16_t counts = report.u16(12), records = counts & 63, sensors = counts >> 7 & 15;
-    const size_t recordSize = 4 + 2 * sensors;
-    if (report.size() != kRecords + records * recordSize) return;
-    ReportTemperatureLogToDb(track, {report.u16(10), records, sensors, uint16_t(counts >> 11)});
-    if (!IsTrack(track)) return;
-    const HWND window =
-        IsOurAnswer(track, kTemperatureLogType) ? CreateRegisteredDialog(kLogWindow, gMainWindow, track) : nullptr;
-    for (size_t at = kRecords; at < report.size() && IsTrack(track); at += recordSize) {
-        const uint32_t time = report.u32(at);
-        std::string line = FormatDate(time) + "  " + FormatTimeOfDay(time), row = EventTimeText(time);
-        std::vector<double> degrees;
-        for (size_t sensor = 0; sensor < sensors; ++sensor) {
-            degrees.push_back(report.i16(at + 4 + 2 * sensor) / 10.0);
-            line += Format(";%.1lf", degrees.back());
-            row += Format("\t%.1lf%s", degrees.back(), kCelsius);
-        }
-        AppendTextLine(LogFileOf(track), line);
-        AddListRow(window, kLogList, row, 0);
-        ReportTemperatureToDb(track, time, degrees, "");
-    }
-}
-
-}  // namespace
-
-const std::string& SensorName(int track, int sensor) {
-    const std::string& own = gTrackActivity[track].sensorNames[sensor];
-    return own.empty() ? gTemperatureNames[sensor] : own;
-}
-
 void RegisterTemperatureReports() {
-    SetPositionSubtypeHandler(0, HandleProbeTemperature);
-    SetPositionSubtypeHandler(1, HandleSensorTemperatures);
-    SetPositionSubtypeHandler(2, HandleTempHumidityBlock);
     SetUnitMessageHandler(kTemperatureLogType, 14, HandleTemperatureLogReport);
     RegisterUnitDialog({.name = kLogWindow,
                         .open = [](HWND window, int) { AlignColumnsToHeads(window, kLogList); },

@@ -3,7 +3,7 @@
 #include "base/scan.h"
 #include "model/language.h"
 #include "model/options.h"
-#include "tracks/status/readings.h"
+#include "model/readings.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {

@@ -15,9 +15,6 @@ namespace {
 constexpr std::pair<std::string_view, int32_t> kCargoStates[] = {
     {"EM", 100}, {"LD", 101}, {"LT", 102}, {"LR", 103}, {"LH", 103}};
 
-// The trailer's id is the third of the fields that stars part.
-constexpr char kPlainId[] = "%ld", kListedId[] = "%*[^*]*%*[^*]*%ld";
-
 void ShowInLineColumn(int track, int32_t number) {
     gTrackActivity[track].lineName = std::to_string(number);
     InvalidateTrackList();
@@ -25,7 +22,7 @@ void ShowInLineColumn(int track, int32_t number) {
 
 void SetCoolingAlarm(const RelayText& relay, std::string_view rest, char letter, int32_t since) {
     int32_t value = 0;
-    if (Scan(rest, "%ld", value) != 1 || !IsLatestAbout(relay.track, ReportTopic::CoolingAlarm, relay.time)) return;
+    if (Scan(rest, "%ld", value) != 1 || !TakeAsLatest(relay.track, ReportTopic::CoolingAlarm, relay.time)) return;
     ShowInLineColumn(relay.track, value % 1000);
     gTrackActivity[relay.track].coolingAlarmLetter = letter;
     gTrackActivity[relay.track].stateSince = since;
@@ -38,7 +35,7 @@ TrailerRecord* FindTrailer(const Key& key, Key TrailerRecord::*field) {
 }
 
 // Another vehicle may have taken it since, whose text has come first.
-bool IsLatestAboutTrailer(const RelayText& relay, TrailerRecord& trailer) {
+bool TakeAsLatestAboutTrailer(const RelayText& relay, TrailerRecord& trailer) {
     if (relay.time == 0) return true;
     if (relay.time < trailer.toldAt) return false;
     trailer.toldAt = std::min(relay.time, CurrentUnixTime());  // no clock that is ahead shuts out the others
@@ -58,7 +55,7 @@ void Hook(const RelayText& relay, TrailerRecord& trailer) {
     TrackActivity& activity = gTrackActivity[relay.track];
     if (activity.trailer1.empty()) activity.trailer1 = trailer.name;
     if (activity.trailer1 != trailer.name) activity.trailer2 = trailer.name;
-    ShowTrailer(trailer);
+    ShowTrailer();
     InvalidateTrackList();
 }
 
@@ -68,18 +65,20 @@ void Unhook(const RelayText& relay, TrailerRecord& trailer) {
     trailer.latitude = place.lat;
     trailer.longitude = place.lon;
     if (const AlertRegion* region = AlertRegionAt(place.lat, place.lon)) trailer.place = region->Name();
-    ShowTrailer(trailer);
+    ShowTrailer();
     ForgetTrailer(gTrackActivity[relay.track], trailer);
     InvalidateTrackList();
 }
 
-// The plug-ins also hear of a trailer that the organisation does not know.
-void ChangeTrailer(const RelayText& relay, std::string_view rest, const char* format, bool hooked) {
+// In some texts the trailer's id is the third of the fields that stars part. The plug-ins also hear of a trailer that
+// the organisation does not know.
+void ChangeTrailer(const RelayText& relay, std::string_view rest, bool hooked) {
+    const bool inFields = relay.text.find(hooked ? "RQD,Hooked," : "RQD,Unhooked,") != std::string::npos;
     int32_t id = 0;
-    if (Scan(rest, format, id) != 1) return;
+    if (Scan(rest, inFields ? "%*[^*]*%*[^*]*%ld" : "%ld", id) != 1) return;
     SendToPlugins(Format("Trailer %s:%s,%ld", hooked ? "Hooked" : "Unhooked", relay.vehicle, id));
     TrailerRecord* trailer = FindTrailer(id, &TrailerRecord::id);
-    if (trailer && IsTrack(relay.track) && IsLatestAboutTrailer(relay, *trailer))
+    if (trailer && IsTrack(relay.track) && TakeAsLatestAboutTrailer(relay, *trailer))
         (hooked ? Hook : Unhook)(relay, *trailer);
 }
 
@@ -97,37 +96,29 @@ void TakeCargoState(const RelayText& relay, std::string_view rest) {
     std::string number, code;
     int32_t value = 0;
     if (Scan(rest, "%[^,],%[^,]", number, code) != 2 || Scan(number, "%ld", value) != 1) return;
-    if (!IsLatestAbout(relay.track, ReportTopic::Cargo, relay.time)) return;
+    if (!TakeAsLatest(relay.track, ReportTopic::Cargo, relay.time)) return;
     ShowInLineColumn(relay.track, value % 1000);
     for (const auto& [letters, state] : kCargoStates)
         if (code.starts_with(letters)) gTrackActivity[relay.track].coolingStatus = state;
 }
 
 void TakeCoolingStatus(const RelayText& relay, std::string_view rest) {
-    if (IsLatestAbout(relay.track, ReportTopic::Cargo, relay.time))
+    if (TakeAsLatest(relay.track, ReportTopic::Cargo, relay.time))
         Scan(rest, "%*d,%d", gTrackActivity[relay.track].coolingStatus);
 }
 
 void TakeDistribution(const RelayText& relay, std::string_view rest) {
     int16_t number = 0;
-    if (Scan(rest, "%hd", number) == 1 && IsLatestAbout(relay.track, ReportTopic::Line, relay.time))
+    if (Scan(rest, "%hd", number) == 1 && TakeAsLatest(relay.track, ReportTopic::Line, relay.time))
         ShowInLineColumn(relay.track, number);
 }
 
 void HookTrailer(const RelayText& relay, std::string_view rest) {
-    ChangeTrailer(relay, rest, kPlainId, true);
-}
-
-void HookListedTrailer(const RelayText& relay, std::string_view rest) {
-    ChangeTrailer(relay, rest, kListedId, true);
+    ChangeTrailer(relay, rest, true);
 }
 
 void UnhookTrailer(const RelayText& relay, std::string_view rest) {
-    ChangeTrailer(relay, rest, kPlainId, false);
-}
-
-void UnhookListedTrailer(const RelayText& relay, std::string_view rest) {
-    ChangeTrailer(relay, rest, kListedId, false);
+    ChangeTrailer(relay, rest, false);
 }
 
 // "1,<id>" while it tows, "0" when it does not; the unit repeats both.
@@ -137,14 +128,14 @@ void TakeTowState(const RelayText& relay, std::string_view rest) {
     std::string& towed = gTrackActivity[relay.track].trailer1;
     if (count == 2 && state == 1 && towed.empty()) {
         TrailerRecord* trailer = FindTrailer(id, &TrailerRecord::id);
-        if (trailer && IsLatestAboutTrailer(relay, *trailer)) Hook(relay, *trailer);
+        if (trailer && TakeAsLatestAboutTrailer(relay, *trailer)) Hook(relay, *trailer);
     } else if (count == 1 && state == 0 && !towed.empty()) {
         TrailerRecord* trailer = FindTrailer(towed, &TrailerRecord::name);
         if (!trailer) {  // the organisation has it no more, or by another name
             towed.clear();
             return InvalidateTrackList();
         }
-        if (!IsLatestAboutTrailer(relay, *trailer)) return;
+        if (!TakeAsLatestAboutTrailer(relay, *trailer)) return;
         trailer->place.clear();
         Unhook(relay, *trailer);
     }

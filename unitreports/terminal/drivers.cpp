@@ -33,8 +33,8 @@ LogInFields ReadLogIn(std::string_view text) {
     return fields;
 }
 
-bool IsLatestAboutDriver(const RelayText& relay) {
-    return IsLatestAbout(relay.track, ReportTopic::Driver, relay.time);
+bool TakeAsLatestAboutDriver(const RelayText& relay) {
+    return TakeAsLatest(relay.track, ReportTopic::Driver, relay.time);
 }
 
 // Without a name the one that the gateway has told stays.
@@ -57,13 +57,13 @@ void LogOut(const RelayText& relay) {
 
 void LogInByCode(const RelayText& relay, std::string_view rest) {
     if (SecondField(relay.text) != "01") return;
-    if (const LogInFields fields = ReadLogIn(rest); fields.count == 3 && IsLatestAboutDriver(relay))
+    if (const LogInFields fields = ReadLogIn(rest); fields.count == 3 && TakeAsLatestAboutDriver(relay))
         LogIn(relay, fields);
     RequestDriverLogIn(relay, rest);
 }
 
 void LogOutByCode(const RelayText& relay, std::string_view) {
-    if (SecondField(relay.text) == "02" && IsLatestAboutDriver(relay)) LogOut(relay);
+    if (SecondField(relay.text) == "02" && TakeAsLatestAboutDriver(relay)) LogOut(relay);
 }
 
 // Some terminals send four fields, with the number of the assignment in the place of the surname.
@@ -72,7 +72,7 @@ void LogInDriver(const RelayText& relay, std::string_view rest) {
     const LogInFields fields = ReadLogIn(rest);
     const std::vector<std::string> four = SplitFields(rest, ',', 4);
     TrackActivity& activity = gTrackActivity[relay.track];
-    const bool isNews = fields.count > 0 && IsLatestAboutDriver(relay);
+    const bool isNews = fields.count > 0 && TakeAsLatestAboutDriver(relay);
     if (isNews && four.size() == 4 && Scan(four[1], "%ld", activity.listNumber) == 1) {
         activity.driverNumber = fields.number;
         InvalidateTrackList();
@@ -84,7 +84,7 @@ void LogInDriver(const RelayText& relay, std::string_view rest) {
 }
 
 void LogOutDriver(const RelayText& relay, std::string_view) {
-    if (!IsLatestAboutDriver(relay)) return;
+    if (!TakeAsLatestAboutDriver(relay)) return;
     gTrackActivity[relay.track].listNumber = 0;
     if (!gBusLineSetupDone) gTrackActivity[relay.track].lineName.clear();
     LogOut(relay);

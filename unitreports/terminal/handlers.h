@@ -9,13 +9,16 @@ using KeywordHandler = void(const RelayText& relay, std::string_view rest);
 // The field behind the first comma; empty when the text begins with one.
 std::string_view SecondField(std::string_view text);
 
+// Into the vehicle's route log, when the operator keeps that.
+void LogAboutRoute(const RelayText& relay, const std::string& what);
+
 // drivers.cpp
 KeywordHandler LogInByCode, LogOutByCode, LogInDriver, LogOutDriver, RequestDriverLogIn, RequestGatewayPosition,
     AcceptSegment, ResetTrip;
 
 // cargo.cpp
 KeywordHandler StartCoolingAlarm, EndCoolingAlarm, TakeCargoState, TakeCoolingStatus, TakeDistribution, HookTrailer,
-    HookListedTrailer, UnhookTrailer, UnhookListedTrailer, TakeTowState;
+    UnhookTrailer, TakeTowState;
 
 // alarms.cpp: also of a vehicle without a track
 KeywordHandler RaiseUnauthorisedIgnition, RaiseTyreMonitorAlarms, RaiseTyreSensorAlarm, RaiseTerminalEmergency;
@@ -26,7 +29,7 @@ KeywordHandler StartAtTerminal3, StartAtTerminal1, LogText, LogTextHereOnly, Sen
 
 // route_progress.cpp
 KeywordHandler TakeAdherenceReport, PassStopAtOpenDoors, LogRouteEnded, StartTerminalRoute, EndTerminalRoute,
-    CheckDeparture, ArriveAtStop, LeaveStop;
+    CheckDeparture, TakeStopProgress;
 
 // operators.cpp
 KeywordHandler RenameVehicle, TakeJzrText, TakeWmbText;

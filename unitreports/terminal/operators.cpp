@@ -30,7 +30,7 @@ void TakeOperatorText(const RelayText& relay, std::string_view rest, std::string
             TellSupportCall(relay.track, name, TimeOrNow(relay.time));
 
     TrackActivity& activity = gTrackActivity[relay.track];
-    const auto isNews = [&](ReportTopic topic) { return IsLatestAbout(relay.track, topic, relay.time); };
+    const auto isNews = [&](ReportTopic topic) { return TakeAsLatest(relay.track, topic, relay.time); };
     int32_t number = 0;
     if (Scan(After(relay, ",LogIn,"), "%*[^,],,,%lu", number) == 1 && isNews(ReportTopic::Driver))
         activity.listNumber = number;
@@ -50,7 +50,7 @@ void TakeOperatorText(const RelayText& relay, std::string_view rest, std::string
 bool TakePassengers(const RelayText& relay, std::string_view keyword, const char* format) {
     int16_t count = 0;
     if (Scan(After(relay, keyword), format, count) != 1 ||
-        !IsLatestAbout(relay.track, ReportTopic::Passengers, relay.time))
+        !TakeAsLatest(relay.track, ReportTopic::Passengers, relay.time))
         return false;
     gTrackActivity[relay.track].passengerCount = count;
     return true;

@@ -36,12 +36,8 @@ std::optional<RouteSelection> ShuttleSelection(const RelayText& relay, const cha
         .route = route, .time = LocalFixTime(relay), .latitude = stop.latitude, .longitude = stop.longitude};
 }
 
-std::string TextLogLine(const RelayText& relay) {
-    return Format("%s ==> %s ==> %s", LogTimeStamp(), relay.text, EventTimeText(relay.time));
-}
-
-void LogKeyword(const RelayText& relay, const char* keyword) {
-    LogSelection(relay.track, Format("%s ==> %s %s", LogTimeStamp(), keyword, EventTimeText(relay.time)));
+std::string TextWithTime(const RelayText& relay) {
+    return relay.text + " ==> " + EventTimeText(relay.time);
 }
 
 // Empty when no line has it.
@@ -79,32 +75,34 @@ void StartAtTerminal1(const RelayText& relay, std::string_view) {
     if (const auto start = ShuttleSelection(relay, kRouteFromTerminal1)) QueueRouteSelection(relay.track, *start);
 }
 
+void LogAboutRoute(const RelayText& relay, const std::string& what) {
+    if (WatchesBusLines()) LogSelection(relay.track, LogTimeStamp() + " ==> " + what);
+}
+
 void LogText(const RelayText& relay, std::string_view) {
-    if (WatchesBusLines()) LogSelection(relay.track, TextLogLine(relay));
+    LogAboutRoute(relay, TextWithTime(relay));
 }
 
 void LogTextHereOnly(const RelayText& relay, std::string_view) {
-    if (WatchesBusLines()) AppendTextLine(TrackFileName(relay.vehicle, ".sel"), TextLogLine(relay));
+    if (WatchesBusLines())
+        AppendTextLine(TrackFileName(relay.vehicle, ".sel"), LogTimeStamp() + " ==> " + TextWithTime(relay));
 }
 
 void SendEmptyRoute(const RelayText& relay, std::string_view) {
-    if (!WatchesBusLines()) return;
-    LogKeyword(relay, "AFCT,Dulcamar,1,5,");
-    if (IsOfEarlierRun(relay.track, relay.time)) return;
+    LogAboutRoute(relay, "AFCT,Dulcamar,1,5, " + EventTimeText(relay.time));
+    if (!WatchesBusLines() || IsOfEarlierRun(relay.track, relay.time)) return;
     QueueRouteSelection(relay.track, {.route = "00000000", .time = LocalFixTime(relay)});
 }
 
 void EndRouteAtLogOut(const RelayText& relay, std::string_view) {
-    if (WatchesBusLines()) LogKeyword(relay, "Pollo,LogOut,");
+    LogAboutRoute(relay, "Pollo,LogOut, " + EventTimeText(relay.time));
     if (!IsOfEarlierRun(relay.track, relay.time)) QueuePacketRelayText(relay.track, kEndOfRoute);
 }
 
 void AcceptRouteAlert(const RelayText& relay, std::string_view rest) {
     std::string route;
     if (Scan(rest, "%8[^,]", route) != 1) return;
-    if (WatchesBusLines())
-        LogSelection(relay.track, Format("%s ==> AFCT,RouteSelectAlertAck %s ==> %s", LogTimeStamp(),
-                                         EventTimeText(relay.time), route));
+    LogAboutRoute(relay, Format("AFCT,RouteSelectAlertAck %s ==> %s", EventTimeText(relay.time), route));
     if (route == gTrackActivity[relay.track].routeName) gTrackActivity[relay.track].routeSelectAcked = true;
 }
 
@@ -129,8 +127,7 @@ void SelectRouteByNickname(const RelayText& relay, std::string_view rest) {
     if (!WatchesBusLines() || Scan(rest, "%s", nickname) != 1) return;
     const std::string route = RouteOfNickname(nickname);
     if (gLogRouteNicknames)
-        LogSelection(relay.track, Format("%s ==> New Nick Name %s ==> %s, %s", LogTimeStamp(),
-                                         EventTimeText(relay.time), nickname, route));
+        LogAboutRoute(relay, Format("New Nick Name %s ==> %s, %s", EventTimeText(relay.time), nickname, route));
     if (route.empty() || IsOfEarlierRun(relay.track, relay.time)) return;
     HandleRouteSelection(relay.track, route, -1);
     if (IsTrack(relay.track)) WriteScheduleAfc(relay.track, route, LocalFixTime(relay));

@@ -17,12 +17,12 @@
 #include "routes/schedules/late_lines.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_check.h"
+#include "routes/schedules/schedule_file.h"
 #include "tracks/list/list.h"
 #include "tracks/status/status.h"
-#include "unitcomm/messages/route_log.h"
 #include "unitcommands/dispatch/notices.h"
 #include "unitreports/events/event_codes.h"
-#include "unitreports/positions/loaded_bodies.h"
+#include "unitreports/positions/live.h"
 #include "unitreports/terminal/handlers.h"
 
 namespace {
@@ -106,14 +106,10 @@ void RecordTrip(int track, std::string_view fields) {
     if (const auto time = ParseDateTime(dateTime)) AppendTripRecord(track, line, trip, uint32_t(FromLocalClock(*time)));
 }
 
-void TakeStopProgress(const RelayText& relay, std::string_view fields, bool arrived) {
-    const std::optional<int> stop = relay.inOrder ? TakeAdherence(relay, fields, 0) : std::nullopt;
-    if (!stop || !IsTrack(relay.track)) return;
-    TrackActivity& activity = gTrackActivity[relay.track];
-    PlaceAtStop(activity, *stop);
-    activity.dwellStop = arrived ? *stop : -1;
-    activity.dwellSince = relay.time;
-    if (IsRouteOperator()) RecordTrip(relay.track, fields);
+// When the end of the run before was not heard, only the departure tells the two apart.
+bool BeginsNewRun(int track, const std::string& line, std::optional<int64_t> departure) {
+    const std::optional<ScheduledRun> run = departure ? FindRunAt(track, line, *departure) : std::nullopt;
+    return !IsStartToldAgain(track, line) || (run && run->Start() != gTrackActivity[track].runs.begun);
 }
 
 void TellOfLateDeparture(const RelayText& relay, const std::string& line, const std::string& planned, int64_t minutes) {
@@ -143,28 +139,27 @@ void PassStopAtOpenDoors(const RelayText& relay, std::string_view rest) {
 }
 
 void LogRouteEnded(const RelayText& relay, std::string_view) {
-    if (WatchesBusLines()) LogSelection(relay.track, Format("%s ==>  %s", LogTimeStamp(), relay.text));
+    LogAboutRoute(relay, " " + relay.text);
 }
 
 void StartTerminalRoute(const RelayText& relay, std::string_view rest) {
     std::string line, dateTime;
     if (Scan(rest, "%19[^,],%*c,%[^,]", line, dateTime) != 2) return;
-    if (!IsLatestRouteEvent(relay.track, relay.time)) return;
+    if (!TakeRouteEvent(relay.track, relay.time)) return;
     TrackActivity& activity = gTrackActivity[relay.track];
-    const bool isNew = !IsStartToldAgain(relay.track, line);
+    const std::optional<int64_t> departure = ParseDateTime(dateTime);
+    const bool isNew = BeginsNewRun(relay.track, line, departure);
     if (isNew) ResetRouteProgress(activity);
     PutOnRoute(relay.track, line);
     activity.routeStartTime = CurrentUnixTime();
-    if (const auto time = ParseDateTime(dateTime)) activity.routeDepartureTime = uint32_t(*time);
+    if (departure) activity.routeDepartureTime = uint32_t(*departure);
     if (isNew) NoteRunBegun(relay.track);
-    if (WatchesBusLines())
-        LogSelection(relay.track,
-                     Format("%s ==> Start Of Route %s ==> %s", LogTimeStamp(), EventTimeText(relay.time), line));
+    LogAboutRoute(relay, Format("Start Of Route %s ==> %s", EventTimeText(relay.time), line));
     SendToPlugins(Format("Start Of Route:%s,%s", relay.vehicle, line));
 }
 
 void EndTerminalRoute(const RelayText& relay, std::string_view rest) {
-    if (!IsLatestRouteEvent(relay.track, relay.time)) return;
+    if (!TakeRouteEvent(relay.track, relay.time)) return;
     RemoveAlertsOfRun(relay.track, gTrackActivity[relay.track].runs.begun);
     EndTrip(gTrackActivity[relay.track]);
     InvalidateTrackList();
@@ -200,10 +195,13 @@ void CheckDeparture(const RelayText& relay, std::string_view rest) {
                     Format("%s, %s, %s, (%d)", line, relay.vehicle, TimeOfDayText(*planned), -secondsLate));
 }
 
-void ArriveAtStop(const RelayText& relay, std::string_view rest) {
-    TakeStopProgress(relay, rest, true);
-}
-
-void LeaveStop(const RelayText& relay, std::string_view rest) {
-    TakeStopProgress(relay, rest, false);
+// The vehicle arrives at a stop, or leaves it.
+void TakeStopProgress(const RelayText& relay, std::string_view fields) {
+    const std::optional<int> stop = relay.inOrder ? TakeAdherence(relay, fields, 0) : std::nullopt;
+    if (!stop || !IsTrack(relay.track)) return;
+    TrackActivity& activity = gTrackActivity[relay.track];
+    PlaceAtStop(activity, *stop);
+    activity.dwellStop = FindTextNoCase(relay.text, "StAr,") != std::string::npos ? *stop : -1;
+    activity.dwellSince = relay.time;
+    if (IsRouteOperator()) RecordTrip(relay.track, fields);
 }

@@ -1,6 +1,6 @@
 // The status line runs along the bottom of the main window. Above it the track list stands at the right; at its left
 // lie, from the bottom up, the tool bar, the controls panel, the track status window and the map.
-#include "tracks/panel_layout.h"
+#include "tracks/controls/panel_layout.h"
 
 #include <algorithm>
 
@@ -12,7 +12,6 @@
 #include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
-#include "tracks/controls/panel.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/status.h"
@@ -20,14 +19,6 @@
 namespace {
 
 constexpr int kStatusLineIndent = 3;
-constexpr int kUsualListWidth = 210;
-constexpr int kNarrowestList = 120;
-constexpr int kWidestList = kUsualListWidth + 250;
-
-int TrackListWidth() {
-    return IsRectEmpty(&gSavedTrackListRect) ? kUsualListWidth
-                                             : std::clamp(RectWidth(gSavedTrackListRect), kNarrowestList, kWidestList);
-}
 
 bool IsControlsPanelShown() {
     return GetWindowLong(gTrackControlsWindow, GWL_STYLE) & WS_VISIBLE;
@@ -78,12 +69,4 @@ void ShowControlsPanel(bool shown) {
     LayoutMapPanels();
     SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, middle.lat, middle.lon);
     ProjectMark();
-}
-
-void SetTrackListWidth(int width) {
-    width = std::clamp(width, kNarrowestList, kWidestList);
-    if (width == TrackListWidth()) return;
-    GetWindowRect(gTrackListWindow, &gSavedTrackListRect);
-    gSavedTrackListRect.left = gSavedTrackListRect.right - width;
-    LayoutMapPanels();
 }

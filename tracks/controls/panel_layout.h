@@ -13,5 +13,7 @@ void LayoutMapPanels();
 // While it has no buttons, as before the log-in, the controls panel leaves its room to the map.
 void ShowControlsPanel(bool shown);
 
-// The operator has dragged the edge of the track list. The width is kept within limits and saved with the settings.
-void SetTrackListWidth(int width);
+// A property of each button of the controls panel: its width where there is room enough.
+constexpr char kFullButtonWidth[] = "FullWidth";
+
+INT_PTR TrackControlsDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM lParam);

@@ -8,22 +8,18 @@
 #include "platform/dialog.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/view/main_map.h"
-#include "tracks/controls/button_layouts.h"
-#include "tracks/controls/controls.h"
 #include "tracks/drawing/fixes.h"
+#include "tracks/list/panel.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/ports/port_table.h"
 
 namespace {
 
-constexpr int kTrackButtons[] = {kActionReplay,  kActionStart,  kActionStop,      kActionFollow,
-                                 kActionLocate,  kActionStatus, kActionControl,   kActionNote,
-                                 kActionMessage, kActionQuery,  kActionRadioText, kActionGoTo};
-constexpr int kReceiversWithSettings[] = {15, kDeviceTsip, kDeviceRockwell, 28, kDeviceUnitLine, kDeviceInfraRed};
+constexpr int kTrackButtons[] = {kActionReplay,  kActionStart, kActionStop,    kActionFollow, kActionStatus,
+                                 kActionControl, kActionNote,  kActionMessage, kActionGoTo};
 
-constexpr char kModelsOnModemOrIp[] = "BPSgm", kModelsOnModem[] = "NTaBPSgm", kModelsWithoutStatus[] = "Rmr",
-               kModelsWithSettings[] = "PpRrmNOCSxMLV";
+constexpr char kModelsOnModemOrIp[] = "BPSgm", kModelsOnModem[] = "NTaBPSgm", kModelsWithoutStatus[] = "Rmr";
 // These two share the line of a call that is up to their address, each in its own kind of call.
 constexpr std::pair<char, uint8_t> kSharedCalls[] = {{'N', 4}, {'T', 2}};
 
@@ -78,8 +74,7 @@ bool CanActivate(int track) {
 
 bool UsableWhileInactive(int track, int button) {
     if (button == kActionStart || button == kActionFollow) return CanActivate(track);
-    if (button == kActionReplay) return gTracks[track].kind != kHistoryTrack && CanActivate(track);
-    return button == kActionQuery && IsReachedOverIp(gTracks[track]);
+    return button == kActionReplay && gTracks[track].kind != kHistoryTrack && CanActivate(track);
 }
 
 bool UsableWhileActive(int track, int button) {
@@ -89,19 +84,14 @@ bool UsableWhileActive(int track, int button) {
     const char model = dataLink && activity.IsOnLine() ? record.subKind : '\0';
     const int device = record.kind == kGpsTrack ? PortDeviceCode(activity.sourcePort) : +kDeviceNeverSet;
     const bool takesCommands = record.kind == kGatewayTrack || model == kZpuUnit || IsWiredUnitDevice(device);
-    const bool remoteReceiver = model == kRemoteGpsUnit && record.remoteLink == kRemoteIp;
     switch (button) {
         case kActionStart: return false;
-        case kActionGoTo:
-        case kActionLocate: return activity.HasFix();
+        case kActionGoTo: return activity.HasFix();
         case kActionReplay: return activity.HasFix() && record.kind != kHistoryTrack;
         case kActionStatus: return !dataLink || !IsOneOf(record.subKind, kModelsWithoutStatus);
         case kActionMessage: return takesCommands || model == kInmarsatUnit;
-        case kActionQuery: return takesCommands || remoteReceiver;
-        case kActionRadioText: return model == kZpuUnit && record.linkType == kMpt1327Link;
         case kActionControl:
-            return record.kind == kHistoryTrack || takesCommands || remoteReceiver ||
-                   IsOneOf(model, kModelsWithSettings) || std::ranges::count(kReceiversWithSettings, device) > 0;
+            return !dataLink || (activity.IsOnLine() && (model != kRemoteGpsUnit || record.remoteLink == kRemoteIp));
         default: return true;
     }
 }

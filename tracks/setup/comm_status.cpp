@@ -1,6 +1,4 @@
 // Two lists side by side: the icons, and two lines of text for each track.
-#include "tracks/status/comm_status.h"
-
 #include "base/scan.h"
 #include "model/language.h"
 #include "model/track_tables.h"
@@ -80,12 +78,6 @@ void Fill(HWND dialog) {
     FitWindow(dialog);
 }
 
-void Add(HWND dialog, int track) {
-    if (!IsTrack(track) || RowOf(track) >= 0) return;
-    AppendRow(dialog, track);
-    FitWindow(dialog);
-}
-
 void Remove(HWND dialog, int track) {
     const int row = RowOf(track);
     if (row < 0) return;
@@ -97,8 +89,9 @@ void Remove(HWND dialog, int track) {
 void Refresh(HWND dialog, int track) {
     if (track >= 0) {
         if (!BelongsInList(track)) return Remove(dialog, track);
-        const int row = RowOf(track);
-        return row < 0 ? Add(dialog, track) : RewriteRow(dialog, row);
+        if (const int row = RowOf(track); row >= 0) return RewriteRow(dialog, row);
+        AppendRow(dialog, track);
+        return FitWindow(dialog);
     }
     size_t active = 0;
     for (int other = 0; other < gTrackCount; ++other) active += BelongsInList(other);
@@ -132,8 +125,6 @@ INT_PTR TrackCommStatusDialogProc(HWND dialog, UINT message, WPARAM wParam, LPAR
             for (const int list : {kIconList, kTextList}) PrepareTrackColumn(GetDlgItem(dialog, list), kRowHeight);
             Fill(dialog);
             return TRUE;
-        case kTrackStartedMessage: Add(dialog, int(wParam)); return TRUE;
-        case kTrackStoppedMessage: Remove(dialog, int(wParam)); return TRUE;
         case kTrackChangedMessage: Refresh(dialog, int(wParam)); return TRUE;
         case WM_DRAWITEM: DrawCell(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
         case WM_COMMAND: return LOWORD(wParam) == IDCANCEL && DestroyWindow(dialog);

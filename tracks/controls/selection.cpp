@@ -11,10 +11,13 @@
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "shell/windows/chosen_track.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/drawing/map_hits.h"
+#include "tracks/list/list.h"
 #include "tracks/list/panel.h"
+#include "tracks/register.h"
 #include "tracks/replay/replay.h"
 #include "tracks/status/status.h"
 #include "tracks/track_windows.h"
@@ -65,16 +68,17 @@ void ShowCoolingOf(int track) {
 // The open windows about one unit turn to the selected one.
 void ShowLiveTrackInOpenWindows(int track) {
     if (DestroyWindow(FindDialog("COMDATA"))) CreateRegisteredDialog("COMDATA", gMainWindow, track);
-    if (FindUnitConfigWindow()) SendForOperator(track, BlankUnitMessage(kAskConfigurationType));
+    const HWND settings = FindUnitConfigWindow();  // the operator may be changing those of this unit
+    if (settings && TrackOfUnitWindow(settings) != track)
+        SendForOperator(track, BlankUnitMessage(kAskConfigurationType));
     if (FindDialog("GPSHELTH")) SendForOperator(track, BlankUnitMessage(kAskGpsHealthType));
     ShowTrackInStatusWindow(track);
     if (gTrackStatusWindow && !gTrackActivity[track].inputsKnown) RequestUnitInputs(track);
     if (gSensorStatusPanel || gReplayStatusPanel) ShowTrackStatusPanel(track);
 }
 
-}  // namespace
-
-void OnTrackSelected(int track) {
+void ShowSelected() {
+    const int track = SelectedTrack();
     TellPlugins(track);
     SetDlgItemText(FindDialog("ROUTEPLANNINGDISPLAY"), kDirectionsTrackName, gTracks[track].name);
     ShowCoolingOf(track);
@@ -88,8 +92,8 @@ void OnTrackSelected(int track) {
     RefreshTrackControlButtons();
 }
 
-void OnTrackDoubleClicked(int track) {
-    gSelectedListTrack = track;
+void OpenSelected() {
+    const int track = gSelectedListTrack = SelectedTrack();
     RedrawMap();
     TrackActivity& activity = gTrackActivity[track];
     if (activity.lineState < kOnLine && !activity.lineBlocked) {
@@ -104,4 +108,12 @@ void OnTrackDoubleClicked(int track) {
         AskGatewayAbout(track, "SensorNamesRequest");
     }
     CentreMapOnTrack(track);
+}
+
+}  // namespace
+
+void RegisterTrackSelection() {
+    SetStep(PanelStep::ShowSelected, ShowSelected);
+    SetStep(PanelStep::OpenSelected, OpenSelected);
+    SetStep(PanelStep::CentreOnSelected, [] { CentreMapOnTrack(SelectedTrack()); });
 }

@@ -1,5 +1,5 @@
 // TRACKCOLORCONFIGURE. A group's colour is the entry of gGroupColors at its line in the list of its kind of group.
-#include "tracks/setup/group_colours.h"
+#include "tracks/list/group_colours.h"
 
 #include "mapengine/draw/palette.h"
 #include "model/options.h"

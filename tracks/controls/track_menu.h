@@ -1,0 +1,14 @@
+// What a click on the map means for the track at the marked point.
+#pragma once
+
+// The menus of a right click at the marked point: of the track there, and "Nearest Track" where no track is.
+// False when none was shown.
+bool ShowTrackMenu();
+
+bool ShowNearestTrackMenu();
+
+// Asks the gateway where the track at the marked point is now. False when there is none.
+bool RequestUpdateOfTrackAtMark();
+
+// Makes the open track windows show the track at the marked point.
+void SelectTrackAtMarkInPanels();

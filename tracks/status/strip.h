@@ -1,4 +1,0 @@
-// The status strip under the map.
-#pragma once
-
-void ToggleTrackListWindow();  // the status strip
