@@ -94,7 +94,7 @@ void LongHistory(benchmark::State& state) {
 
     uint32_t time = kStart;
     const Stopwatch search;
-    for (auto _ : state) benchmark::DoNotOptimize(FindHistoryRecordByTime(HistoryFile("Van"), time += 29'989));
+    for (auto _ : state) benchmark::DoNotOptimize(FindHistoryOffsetByTime("Van", time += 29'989));
     AtMost("History of 1 million fixes searched by time", search.Milliseconds() / state.iterations(), 1, "ms");
 
     for (const auto& [flags, form] : {std::pair{0, "dots"}, {kShowDirection | kJoinFixes, "joined arrows"}}) {

@@ -36,8 +36,10 @@ std::string PackTimeDigits(std::string_view time);        // "9:30:00" to "09300
 inline constexpr double kMilesPerKilometre = 0.625;
 inline constexpr char kHebrewKilometresPerHour[] = "\xF7\xEE''\xF9";
 
-// A speed with its unit, or a star for one too high to be true.
-std::string FormatSpeed(double kilometresPerHour);
+// The speed of a track with its unit, or a star for one too high to be true; then that of a replayed vehicle. Empty when
+// there is no such track.
+std::string FormatSpeed(int track);
+std::string FormatSecondSpeed(int track);
 
 // A position in the style and datum of gCoordinateFormat.
 std::string FormatCoordinates(int32_t lat, int32_t lon);

@@ -111,6 +111,20 @@ int FindTrackByUnitNumber(const std::string& text) {
     });
 }
 
+int FindTrackByDriverNumber(const std::string& text) {
+    int32_t number = 0;
+    if (Scan(text, "%ld", number) != 1) return -1;
+    return FirstTrack([&](const TrackRecord& record, const TrackActivity& activity) {
+        return record.kind != kHistoryTrack && activity.driverNumber == number;
+    });
+}
+
+int FindTrackByDriverName(std::string_view name) {
+    return FirstTrack([&](const TrackRecord& record, const TrackActivity& activity) {
+        return record.kind != kHistoryTrack && EqualsNoCase(activity.driverName, name);
+    });
+}
+
 int FindGatewayTrackByUnitId(std::string_view unitId) {
     return FirstTrack([&](const TrackRecord& record, const TrackActivity&) {
         return record.kind == kGatewayTrack && EqualsNoCase(record.unitId, unitId);

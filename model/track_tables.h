@@ -44,7 +44,10 @@ int FindTrackByName(std::string_view name, char kind);
 int FindVehicle(std::string_view name);
 // The first live track with the number that the text begins with.
 int FindTrackByUnitNumber(const std::string& text);
-int FindGatewayTrackByUnitId(std::string_view unitId);  // in any letter case
+int FindTrackByDriverNumber(const std::string& text);
+// These two ignore letter case.
+int FindTrackByDriverName(std::string_view name);
+int FindGatewayTrackByUnitId(std::string_view unitId);
 
 // Returns the track of this name (any letter case, cut to kMaxTrackName) and kind, creating it
 // when there is none, and makes it active on `port`: a serial port, kGatewaySource, or negative

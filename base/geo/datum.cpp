@@ -93,6 +93,10 @@ GeoPoint ApplyDatumShiftByIndex(int32_t lat, int32_t lon, int index) {
     return Shift(lat, lon, DatumAt(index), ToWgs84, TruncateInt);
 }
 
+GeoPoint ShiftToDatumByCode(int32_t lat, int32_t lon, int code) {
+    return Shift(lat, lon, FindDatumShift(code), FromWgs84, TruncateInt);
+}
+
 GeoPoint ShiftToDatumByIndex(int32_t lat, int32_t lon, int index) {
     return Shift(lat, lon, DatumAt(index), FromWgs84, TruncateInt);
 }

@@ -21,7 +21,8 @@ const DatumShift* FindDatumShift(int code);
 GeoPoint ApplyDatumShift(int32_t lat, int32_t lon, const DatumShift* datum);
 GeoPoint ApplyDatumShiftByIndex(int32_t lat, int32_t lon, int index);
 
-// From WGS-84 to a local datum.
+// From WGS-84 to a local datum, which is named in the same two ways.
+GeoPoint ShiftToDatumByCode(int32_t lat, int32_t lon, int code);
 GeoPoint ShiftToDatumByIndex(int32_t lat, int32_t lon, int index);
 
 // Whole metres.

@@ -37,3 +37,8 @@ void ResetPalette() {
 void InvertPalette() {
     gInverted = true;
 }
+
+void BlitRect(HDC source, HDC target, const RECT& rect) {
+    if (source == target) return;
+    BitBlt(target, rect.left, rect.top, RectWidth(rect), RectHeight(rect), source, rect.left, rect.top, SRCCOPY);
+}

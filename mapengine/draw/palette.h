@@ -18,3 +18,6 @@ constexpr int NearestPaletteIndex(COLORREF color) {
 // The normal colours, as at the start, or their complements within each group.
 void ResetPalette();
 void InvertPalette();
+
+// Copies a rectangle to the same place of another context; nothing when either is null or they are the same.
+void BlitRect(HDC source, HDC target, const RECT& rect);

@@ -179,7 +179,7 @@ private:
 
 }  // namespace
 
-int DrawPolygonLayers(const std::string& basePath, HDC dc, const MapView& view, int width, int height,
+int DrawPolygonLayers(const std::string& basePath, HDC dc, HDC second, const MapView& view, int width, int height,
                       const RECT& update, const std::string& legendPath, int flags, HWND window,
                       std::vector<RECT>* taken) {
     const LayerFiles layer(basePath);
@@ -187,6 +187,8 @@ int DrawPolygonLayers(const std::string& basePath, HDC dc, const MapView& view, 
     if (legend.Exists() && !legend.Valid()) return 0;
     const MapBounds shown = BoxOfPixels(view, width, height, update);
     const int metresPerPixel = PixelsToMetres(view, width, height, 1);
+    std::vector<HDC> targets{dc};
+    if (second && second != dc) targets.push_back(second);
 
     std::vector<RECT> own;
     AreaLabels labels(window, taken ? *taken : own);
@@ -201,10 +203,11 @@ int DrawPolygonLayers(const std::string& basePath, HDC dc, const MapView& view, 
         if (pixels.size() < 3 || !BoxesOverlap(TrueBox(record.box, points), shown)) return false;
 
         if (flags & kDrawAreaNames) labels.Add(dc, layer.Name(record, kLabelLength), pixels, width, height);
-        if (flags & kDrawAreas) FillArea(dc, pixels, record, legend);
+        if (flags & kDrawAreas)
+            for (const HDC target : targets) FillArea(target, pixels, record, legend);
         return false;
     });
-    labels.Draw(dc);
+    for (const HDC target : targets) labels.Draw(target);
     return stop;
 }
 

@@ -24,8 +24,9 @@ enum PolygonLayerFlags { kDrawAreas = 1, kDrawAreaNames = 2 };
 
 // Names are drawn in the context's font and text colour, clear of the street names that `window` shows and of the boxes
 // in `taken`, to which theirs are added: one list serves all maps of a drawing.
+// A second context, which may be null, gets the same drawing.
 // Returns 0, or what the yield hook answered when it broke the drawing off.
-int DrawPolygonLayers(const std::string& basePath, HDC dc, const MapView& view, int width, int height,
+int DrawPolygonLayers(const std::string& basePath, HDC dc, HDC second, const MapView& view, int width, int height,
                       const RECT& update, const std::string& legendPath, int flags, HWND window = {},
                       std::vector<RECT>* taken = nullptr);
 

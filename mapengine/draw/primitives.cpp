@@ -117,7 +117,19 @@ void DrawRotatedText(HDC dc, std::string_view text, int x, int y, double angle, 
     const int escapement =
         (TruncateInt(angle * kEscapementPerRadian) % kFullEscapement + kFullEscapement) % kFullEscapement;
     const ScopedObject font(dc, LabelFontAt(escapement));
-    if (const auto start = StartOfText(dc, text, x, y, angle, lowestY, centred)) TextOut(dc, start->x, start->y, text);
+    const auto start = lowestY >= kTextAtPoint ? POINT{x, y} : StartOfText(dc, text, x, y, angle, lowestY, centred);
+    if (start) TextOut(dc, start->x, start->y, text);
+}
+
+void FillCircleClipped(HDC dc, double radius, int centreX, int centreY, double upright) {
+    constexpr double kMostCorners = 8000;
+    if (upright < 0) upright = radius;
+    std::vector<POINT> rim(size_t(std::min(kMostCorners, 4 * std::sqrt(std::max(radius, upright)))));
+    for (size_t i = 0; i < rim.size(); ++i) {
+        const double angle = 2 * std::numbers::pi * i / rim.size();
+        rim[i] = {NearestInt(centreX + radius * std::cos(angle)), NearestInt(centreY + upright * std::sin(angle))};
+    }
+    Polygon(dc, rim.data(), int(rim.size()));
 }
 
 void DrawDot(HDC dc, POINT centre, int radius) {

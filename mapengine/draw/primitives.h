@@ -25,10 +25,17 @@ int CheckMapAbort();
 // The caller deletes it.
 HFONT CreateLabelFont();
 
+// For `lowestY`: the text begins at the point, unmoved.
+constexpr int kTextAtPoint = 32767;
+
 // Draws a text in the label font along an angle (radians, clockwise on the screen) with its middle at the point: on the
 // line when `centred`, else above it. Its start slides along the line until it lies in the window, not below `lowestY`.
 // Colours, background mode and halo are those of the context.
 void DrawRotatedText(HDC dc, std::string_view text, int x, int y, double angle, int lowestY, bool centred);
+
+// A disc with the current brush and pen, for any size: an ellipse of thousands of pixels is drawn from a few curves that
+// miss the true rim by more than its width. `upright` is half its height, where that differs.
+void FillCircleClipped(HDC dc, double radius, int centreX, int centreY, double upright = -1);
 
 // A small disc with the current pen and brush.
 void DrawDot(HDC dc, POINT centre, int radius);

@@ -15,6 +15,7 @@ namespace {
 
 constexpr size_t kDefinitionSize = 32;
 constexpr size_t kMapHeaderBytes = 6, kBmpHeaderBytes = 14 + 40;
+constexpr int kRowsPerCopy = 50;
 
 // The ".def" file.
 struct Placement {
@@ -183,8 +184,8 @@ bool CanDrawRasterMap(const std::string& imagePath) {
     return ReadPlacement(imagePath) && OpenPicture(imagePath);
 }
 
-int DrawRasterMap(const std::string& imagePath, const MapView& view, int width, int height, HDC dc,
-                  const RECT& update) {
+int DrawRasterMap(const std::string& imagePath, const MapView& view, int width, int height, HDC dc, const RECT& update,
+                  HDC second) {
     const std::optional<Placement> place = ReadPlacement(imagePath);
     const std::optional<Picture> picture = OpenPicture(imagePath);
     if (!place || !picture) return 0;
@@ -209,6 +210,9 @@ int DrawRasterMap(const std::string& imagePath, const MapView& view, int width, 
             rowRead = row;
             StretchDIBits(dc, left, y, count, 1, 0, 0, count, 1, pixels.data(), &form, DIB_RGB_COLORS, SRCCOPY);
         }
+        const int waiting = (y - top) % kRowsPerCopy + 1;
+        if (waiting == kRowsPerCopy || y + 1 == bottom)
+            BlitRect(dc, second, {left, y + 1 - waiting, left + count, y + 1});
     }
     return 0;
 }

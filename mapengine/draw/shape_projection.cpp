@@ -64,16 +64,6 @@ bool ReadGrid(std::string_view text, ShapeProjection& grid) {
     return true;
 }
 
-// Derives the cone.
-void SetupLambertProjection(ShapeProjection& projection) {
-    if (!projection.conic) return;
-    const double first = Radians(projection.parallel1), second = Radians(projection.parallel2);
-    projection.n = first == second ? std::sin(first)
-                                   : std::log(ConeM(first) / ConeM(second)) / std::log(ConeT(first) / ConeT(second));
-    projection.scale = kEquatorRadius * ConeM(first) / (projection.n * std::pow(ConeT(first), projection.n));
-    projection.originRadius = projection.scale * std::pow(ConeT(Radians(projection.originLatitude)), projection.n);
-}
-
 }  // namespace
 
 std::optional<ShapeProjection> ReadPrjFile(const std::string& path) {
@@ -89,6 +79,15 @@ std::optional<ShapeProjection> ReadPrjFile(const std::string& path) {
     }
     SetupLambertProjection(projection);
     return projection;
+}
+
+void SetupLambertProjection(ShapeProjection& projection) {
+    if (!projection.conic) return;
+    const double first = Radians(projection.parallel1), second = Radians(projection.parallel2);
+    projection.n = first == second ? std::sin(first)
+                                   : std::log(ConeM(first) / ConeM(second)) / std::log(ConeT(first) / ConeT(second));
+    projection.scale = kEquatorRadius * ConeM(first) / (projection.n * std::pow(ConeT(first), projection.n));
+    projection.originRadius = projection.scale * std::pow(ConeT(Radians(projection.originLatitude)), projection.n);
 }
 
 std::optional<GeoPoint> ProjectToGeo(const ShapeProjection& projection, double x, double y) {

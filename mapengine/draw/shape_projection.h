@@ -19,7 +19,7 @@ struct ShapeProjection {
     double falseNorthing = 0;
     double metresPerUnit = 1;
 
-    // The cone, which follows from the above.
+    // The cone, from SetupLambertProjection.
     double n = 0;
     double scale = 0;
     double originRadius = 0;
@@ -29,6 +29,8 @@ struct ShapeProjection {
 
 // Set up for use. None when the file is missing or names another projection or datum.
 std::optional<ShapeProjection> ReadPrjFile(const std::string& path);
+
+void SetupLambertProjection(ShapeProjection& projection);
 
 // On WGS-84. None when the numbers are no place on the earth.
 std::optional<GeoPoint> ProjectToGeo(const ShapeProjection& projection, double x, double y);

@@ -8,6 +8,9 @@
 
 // Whether two boxes meet; either may lie across longitude 0.
 bool BoxesOverlap(const MapBounds& a, const MapBounds& b);
+inline bool BoxIntersectsView(const MapBounds& box, const MapBounds& view) {
+    return BoxesOverlap(box, view);
+}
 
 // The box that reaches `metres` from a point in every direction.
 MapBounds BoxAround(GeoPoint centre, double metres);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "mapengine/draw/colours.h"
+#include "mapengine/draw/palette.h"
 #include "mapengine/draw/primitives.h"
 #include "mapengine/legend.h"
 #include "mapengine/streets/labels.h"
@@ -115,8 +116,11 @@ private:
 
 }  // namespace
 
-int DrawMapLayers(const std::string& basePath, const std::string& legendPath, const StreetDrawing& drawing) {
-    return SegmentPainter(basePath, legendPath, drawing).DrawMap();
+int DrawMapLayers(const std::string& basePath, const std::string& legendPath, const StreetDrawing& drawing,
+                  HDC second) {
+    const int stop = SegmentPainter(basePath, legendPath, drawing).DrawMap();
+    BlitRect(drawing.dc, second, drawing.update);
+    return stop;
 }
 
 int DrawMapNames(HWND window, HDC dc, bool centred) {

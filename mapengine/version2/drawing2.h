@@ -6,7 +6,9 @@
 #include "mapengine/streets/street_drawing.h"
 
 // 0, or what the yield hook answered when it broke the drawing off. A missing file draws nothing.
-int DrawMapLayers(const std::string& basePath, const std::string& legendPath, const StreetDrawing& drawing);
+// A second device context gets a copy of the drawn rectangle.
+int DrawMapLayers(const std::string& basePath, const std::string& legendPath, const StreetDrawing& drawing,
+                  HDC second = {});
 
 // Names lie on their streets when `centred`, else beside them. 0, or the answer of the yield hook.
 int DrawMapNames(HWND window, HDC dc, bool centred);

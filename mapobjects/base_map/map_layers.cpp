@@ -47,8 +47,8 @@ void DrawAreas(HDC dc, const RECT& update, int what) {
     std::vector<RECT> names;
     for (const MapListEntry& map : gVectorMapList) {
         if (what == kDrawAreaNames ? !VectorMapVisible(map, gMapScale, view) : !MapMeetsView(map.box, view)) continue;
-        if (DrawPolygonLayers(map.path, dc, gMainView, gViewWidth, gViewHeight, update, map.legend, what, gMainWindow,
-                              &names) == kBrokenOff)
+        if (DrawPolygonLayers(map.path, dc, nullptr, gMainView, gViewWidth, gViewHeight, update, map.legend, what,
+                              gMainWindow, &names) == kBrokenOff)
             return;
     }
 }

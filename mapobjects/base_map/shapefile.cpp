@@ -24,11 +24,18 @@ constexpr int kMargin = 50;  // pixels by which a symbol or a pen reaches beyond
 
 enum ShapeType : uint32_t { kPointShape = 1, kLineShape = 3, kPolygonShape = 5 };
 
+constexpr std::pair<std::string_view, ShapeProjection> kBuiltInProjections[] = {
+    {"CA state plane", {true, kNorthAmericanDatum, -119, 35.33333333333334, 36, 37.25, 1999996, 499999.0000000001}},
+    {"MD state plane", {true, kNorthAmericanDatum, -77, 37.6666666667, 38.3, 39.45, 400000, 0}},
+    {"Lat/Lon WGS84", {}}};
+constexpr std::pair<std::string_view, double> kBuiltInUnits[] = {{"feet", 0.3048}, {"meters", 1.0}};
+
 struct ShapeLayer {
     std::string basePath;
     ShapeProjection projection;
 };
 
+std::vector<ShapeLayer> gShapeLayers;
 std::string gFileWithoutProjection;  // of which the operator has been told
 
 struct Target {
@@ -189,6 +196,30 @@ void DrawLayer(const ShapeLayer& layer, const Target& target, bool polygonPass) 
     }
 }
 
+template <class Value, size_t Count>
+const Value* FindByName(const std::pair<std::string_view, Value> (&table)[Count], std::string_view name) {
+    for (const auto& [known, value] : table)
+        if (known == name) return &value;
+    return nullptr;
+}
+
+// Fields between commas; those in double quotes may hold commas.
+std::vector<std::string> ListFields(std::string_view line) {
+    std::vector<std::string> fields(1);
+    bool quoted = false;
+    for (const char c : line) {
+        if (c == '"') {
+            quoted = !quoted;
+        } else if (c == ',' && !quoted) {
+            fields.emplace_back();
+        } else {
+            fields.back() += c;
+        }
+    }
+    for (std::string& field : fields) field = Trimmed(field);
+    return fields;
+}
+
 }  // namespace
 
 void OpenShapefileWithProjection(const std::string& path, HDC dc, const MapView& view, int width, int height,
@@ -204,4 +235,23 @@ void OpenShapefileWithProjection(const std::string& path, HDC dc, const MapView&
         gFileWithoutProjection = path;
         PostIncomingMessage("Configure Default PRJ Shape File!!", kTransientMessage);
     }
+}
+
+void LoadShapefileLayerList(const std::string& listPath) {
+    gShapeLayers.clear();
+    for (const std::string& line : ReadTextLines(listPath).value_or(std::vector<std::string>())) {
+        std::vector<std::string> fields = ListFields(line);
+        if (fields.size() == 2 && fields[1] == "MD state plane") fields.push_back("meters");
+        fields.resize(3);
+        const ShapeProjection* projection = FindByName(kBuiltInProjections, fields[1]);
+        const double* unit = FindByName(kBuiltInUnits, fields[2]);
+        if (!projection || !unit) continue;
+        ShapeLayer& layer = gShapeLayers.emplace_back(ShapeLayer{fields[0], *projection});
+        layer.projection.metresPerUnit = *unit;
+        SetupLambertProjection(layer.projection);
+    }
+}
+
+void DrawShapefileLayer(HDC dc, const MapView& view, int width, int height, const RECT& update, bool polygonPass) {
+    for (const ShapeLayer& layer : gShapeLayers) DrawLayer(layer, {dc, view, width, height, update}, polygonPass);
 }

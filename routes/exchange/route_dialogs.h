@@ -1,11 +1,13 @@
-// The windows in which the operator gives units their routes and selections. SELECTROUTE, from which the next two are
-// opened, and ROUTESELECTIONLIST, the selections that a unit holds, are opened by their names with the track.
+// The windows in which the operator gives units their routes and selections.
 #pragma once
 
 #include <string>
 
 #include "platform/types.h"
 #include "routes/exchange/route_messages.h"
+
+// SELECTROUTE, from which the next two are opened. While it is open it stays with its vehicle.
+void ShowSelectRouteDialog(int track);
 
 // SELECTROUTESELECTION: when and from where the unit is to run the route.
 void ShowSelectRouteSelection(HWND owner, int track, const std::string& route);
@@ -14,5 +16,8 @@ void ShowSelectRouteSelection(HWND owner, int track, const std::string& route);
 void ShowUnitRouteListDialog(HWND owner);
 void SetUnitRouteListRow(int track);
 
-// In ROUTESELECTIONLIST: the unit has deleted this one, or with an empty name all.
+// The unit has deleted this one, or with an empty name all.
 void RemoveListedSelection(int track, const RouteSelection& selection);
+
+// ROUTESELECTIONLIST: the selections that a unit holds. It stays with its vehicle, too.
+void ShowRouteSelectionList(int track);

@@ -127,6 +127,10 @@ constexpr DLGPROC SelectRouteDlgProc = RowsDialogProc<FillRoutes, HandleRouteCom
 
 }  // namespace
 
+void ShowSelectRouteDialog(int track) {
+    if (IsTrack(track) && !FindDialog("SELECTROUTE")) RegisteredDialogBox("SELECTROUTE", gMainWindow, track);
+}
+
 void ShowSelectRouteSelection(HWND owner, int track, const std::string& name) {
     const std::shared_ptr<const MeasuredRoute> route = FindRoute(name);
     if (!route) return PostMainWindowText(Format("Problem in file,%s.rte,", name), MB_ICONWARNING);

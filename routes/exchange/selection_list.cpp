@@ -95,6 +95,10 @@ constexpr DLGPROC RouteSelectionListDlgProc = RowsDialogProc<Open, HandleCommand
 
 }  // namespace
 
+void ShowRouteSelectionList(int track) {
+    if (IsTrack(track) && !FindDialog(kTemplate)) RegisteredDialogBox(kTemplate, gMainWindow, track);
+}
+
 void RemoveListedSelection(int track, const RouteSelection& deleted) {
     const HWND list = GetDlgItem(FindDialog(kTemplate), kList);
     if (!list || track != gListing.track) return;

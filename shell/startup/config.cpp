@@ -34,7 +34,7 @@ void LoadStartupConfig() {
     gHebrew = FlagByte("ktz.cfg", kHebrewByte);
     SetHebrewInterface(gHebrew > 0);
     gLogoName = Trimmed(FirstLines("clientlogo.ini", 1)[0].substr(0, kMaxLogoName));
-    gClientMode = FlagByte("ktzClient.cfg", 0) != 0;
+    gClientMode = gClientModeUnits = FlagByte("ktzClient.cfg", 0) != 0;
 
     const std::vector<std::string> smsLines = FirstLines("cellcom.sms", gSmsLines.size());
     for (size_t i = 0; i < gSmsLines.size(); ++i) gSmsLines[i] = smsLines[i].substr(0, kMaxSmsLine);

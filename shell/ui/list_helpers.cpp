@@ -26,6 +26,13 @@ std::vector<HWND> GroupSiblings(HWND list) {
     return siblings;
 }
 
+void ClearSelection(HWND list) {
+    if (SelectsMany(list))
+        SendMessage(list, LB_SETSEL, FALSE, -1);
+    else
+        SendMessage(list, LB_SETCURSEL, -1);
+}
+
 }  // namespace
 
 bool DeselectRow(HWND list, int row) {
@@ -53,7 +60,7 @@ void SyncGroupListSelection(HWND, HWND list) {
 
     for (HWND other : GroupSiblings(list)) {
         if (many)
-            SendMessage(other, LB_SETSEL, FALSE, -1);
+            ClearSelection(other);
         else
             SendMessage(other, LB_SETCURSEL, SendMessage(list, LB_GETCURSEL));
         for (size_t first = 0, last = 0; first < selected.size(); first = ++last) {
@@ -62,6 +69,10 @@ void SyncGroupListSelection(HWND, HWND list) {
         }
     }
     SyncGroupListTop(list);
+}
+
+void ClearGroupListSelection(HWND, HWND list) {
+    for (HWND other : GroupSiblings(list)) ClearSelection(other);
 }
 
 void SyncGroupListTop(HWND list) {

@@ -12,8 +12,9 @@ int InvalidateListItem(HWND list, int index, bool erase);
 void ReplaceListItemText(HWND list, int index, const std::string& text);
 
 // For list boxes that stand side by side as the columns of a table and form one dialog group: the others take over
-// the selection and top line of `list`, or only its top line.
+// the selection and top line of `list`, lose their selection, or take over only its top line.
 void SyncGroupListSelection(HWND dialog, HWND list);
+void ClearGroupListSelection(HWND dialog, HWND list);
 void SyncGroupListTop(HWND list);
 
 // Asks the operator to choose a line of the list first.

@@ -40,3 +40,10 @@ void RemoveSubclass(HWND window, WNDPROC procedure) {
     if (GetWindowProc(window) == procedure) SetWindowProc(window, chain.back());
     if (chain.size() == 1) gChains.erase(entry);
 }
+
+void RemoveAllSubclasses(HWND window) {
+    const auto entry = gChains.find(window);
+    if (entry == gChains.end()) return;
+    SetWindowProc(window, entry->second.front());
+    gChains.erase(entry);
+}

@@ -8,3 +8,4 @@
 void SubclassWindow(HWND window, WNDPROC procedure);
 LRESULT CallSavedWindowProc(HWND window, WNDPROC procedure, UINT message, WPARAM wParam, LPARAM lParam);
 void RemoveSubclass(HWND window, WNDPROC procedure);
+void RemoveAllSubclasses(HWND window);

@@ -191,6 +191,10 @@ bool ShowIfWritten(const std::string& path, bool written, size_t sizeBefore) {
     return written;
 }
 
+void OpenHelpDocument(const std::string& path) {
+    OpenInEditor(path);
+}
+
 void RegisterFileChoosers() {
     SetCommand(kCmdTextEditor, ChooseEditor);
     SetCommand(kCmdReportProgram, ChooseImportFile);

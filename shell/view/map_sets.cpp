@@ -153,7 +153,7 @@ MapBounds MainViewBox() {
 }
 
 bool MapMeetsView(const MapBounds& box, const MapBounds& view) {
-    return box.north != kNoMapBox && BoxesOverlap(box, view);
+    return box.north != kNoMapBox && BoxIntersectsView(box, view);
 }
 
 bool VectorMapVisible(const MapListEntry& map, double scale, const MapBounds& view) {

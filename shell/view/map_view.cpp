@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "mapengine/draw/colours.h"
+#include "mapengine/draw/palette.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "platform/draw.h"
@@ -45,18 +46,13 @@ void InvalidateCross() {
 }
 
 void MoveCross(GeoPoint place) {
-    InvalidateCross();
+    HideMarkCross();
     gShownPlace = {std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit), place.lon};
     ShowMarkCross();
 }
 
 GeoPoint ViewCentre() {
     return MapPointAt({gViewWidth / 2, gViewHeight / 2});
-}
-
-void StartZoomTool(const char* cursor) {
-    BeginMouseTool(ZoomRectToolProc, nullptr, LoadCursor(cursor));
-    gZoomToolInUse = true;
 }
 
 void ForgetZoomTool() {
@@ -67,7 +63,8 @@ void ForgetZoomTool() {
 }
 
 void StartStickyZoomTool() {
-    StartZoomTool("ZoomInnCursor");
+    gMapCursor = LoadCursor("ZoomInnCursor");
+    SetZoomTool();
     gZoomToolSticky = true;
     PressToolButton(kToolZoomArea, true);
 }
@@ -129,10 +126,10 @@ void PanMapTo(POINT pixel) {
     RecentreMapOnPixel(pixel);
     const RECT inner{kRim, kRim, gViewWidth - kRim, gViewHeight - kRim};
     if (PtInRect(&inner, CrossPixel())) return;
-    InvalidateCross();
+    HideMarkCross();
     const GeoPoint centre = ViewCentre();
     SetMapCentre(centre.lat, centre.lon);
-    InvalidateCross();
+    ShowMarkCross();
     ShowMarkedPlace();
 }
 
@@ -188,7 +185,7 @@ void ShowMarkedPlace() {
 }
 
 void SetMarkedPoint(int32_t lat, int32_t lon) {
-    InvalidateCross();
+    HideMarkCross();
     SetMapCentre(lat, lon);
     ShowMarkCross();
     RunSteps(MarkStep::ClosePointInfo, MarkStep::SelectTrack);
@@ -221,7 +218,6 @@ void ShowMarkCross() {
 void HideMarkCross() {
     gCrossHidden = true;
     InvalidateCross();
-    UpdateWindow(gMainWindow);
 }
 
 bool HasOffscreen() {
@@ -248,7 +244,7 @@ bool BlitOffscreen(HDC target, const RECT& part) {
     if (!HasOffscreen()) return false;
     const HDC memory = CreateCompatibleDC(target);
     SelectObject(memory, gBaseMap);
-    BitBlt(target, part.left, part.top, RectWidth(part), RectHeight(part), memory, part.left, part.top, SRCCOPY);
+    BlitRect(memory, target, part);
     DeleteDC(memory);
     return true;
 }
@@ -260,13 +256,15 @@ void FreeOffscreen() {
 
 void BeginZoomTool() {
     if (IsMouseToolWaiting()) return;
-    StartZoomTool("ZoomInCursor");
+    gMapCursor = LoadCursor("ZoomInCursor");
+    SetZoomTool();
     EnableToolButton(kToolZoomArea, false);
     EnableCommand(kCmdZoomToRectangle, false);
 }
 
 void SetZoomTool() {
-    gMouseTool = ZoomRectToolProc;
+    BeginMouseTool(ZoomRectToolProc, nullptr, gMapCursor);
+    gZoomToolInUse = true;
 }
 
 void EndZoomTool() {

@@ -49,6 +49,8 @@ GeoPoint CrossPlace();
 void MarkViewCentre();
 
 void DrawMarkCross(HDC dc);
+void ShowMarkCross();
+void HideMarkCross();
 
 // The base map is kept in a picture of the view's size. BeginOffscreen gives a context that draws into it (null on
 // failure), EndOffscreen gives that back and copies a part to the target, as BlitOffscreen does (false when there is no
@@ -63,6 +65,7 @@ void FreeOffscreen();
 inline bool gZoomToolSticky = false;        // it stays after a zoom, and a click zooms in
 inline bool gZoomToolSelectsUnits = false;  // the units in the new view are selected for a message
 void BeginZoomTool();
+void SetZoomTool();
 void EndZoomTool();
 void NoticeZoomToolReplaced();  // frees its button and menu item when another tool has taken its place
 

@@ -79,7 +79,7 @@ bool IsMouseToolWaiting() {
 void BeginMouseTool(WNDPROC tool, HWND resultWindow, HCURSOR cursor) {
     DropWhatWasBegun();
     gMouseTool = tool;
-    gToolResultWindow = resultWindow;
+    SetToolResultWindow(resultWindow);
     gMapCursor = cursor;
     SetCursor(cursor);
 }
@@ -93,6 +93,10 @@ void EndMouseTool() {
 
 void GiveUpMouseTool() {
     FinishTool(kMsgToolResult, 0, nullptr);
+}
+
+void SetToolResultWindow(HWND window) {
+    gToolResultWindow = window;
 }
 
 void ClearToolResultWindow(HWND window) {

@@ -51,6 +51,7 @@ void BeginMouseTool(WNDPROC tool, HWND resultWindow, HCURSOR cursor);
 // Back to measuring and the arrow.
 void EndMouseTool();
 
+void SetToolResultWindow(HWND window);
 void ClearToolResultWindow(HWND window);  // only when it is this one
 
 // The operator has pressed Esc.

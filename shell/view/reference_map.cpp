@@ -38,8 +38,8 @@ void DrawAreas(HDC dc, const RECT& all, const MapBounds& box, int what) {
     const ScopedObject font(dc, CreateFont(-10));
     std::vector<RECT> names;
     for (const MapListEntry& map : gVectorMapList) {
-        if (BoxesOverlap(map.box, box))
-            DrawPolygonLayers(map.path, dc, gReferenceView, all.right, all.bottom, all, map.legend, what,
+        if (BoxIntersectsView(map.box, box))
+            DrawPolygonLayers(map.path, dc, nullptr, gReferenceView, all.right, all.bottom, all, map.legend, what,
                               gReferenceWindow, &names);
     }
 }

@@ -40,7 +40,7 @@ LastAnswer<NearestStreet> gNearStreet, gFarStreet;
 LastAnswer<AreaAtPoint> gArea;
 
 bool Reaches(const MapListEntry& map, const MapBounds& box) {
-    return map.box.north != kNoMapBox && BoxesOverlap(map.box, box);
+    return map.box.north != kNoMapBox && BoxIntersectsView(map.box, box);
 }
 
 // Streets that the legend never shows count only where there is no other.

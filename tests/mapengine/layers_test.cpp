@@ -78,8 +78,11 @@ TEST(Primitives, TurnedTextLiesOnItsLineAndSlidesIntoTheWindow) {
     EXPECT_EQ(drawnAt(100, -30, 0), RECT{});
 }
 
-TEST(Primitives, AnArrowheadPointsAlongItsAngle) {
-    Canvas canvas(40, 40);
+TEST(Primitives, DiscsAndArrowheads) {
+    Canvas canvas(800, 40);
+    FillCircleClipped(canvas.dc, 10, 700, 5);
+    EXPECT_EQ(canvas.Inked(), (RECT{690, 0, 711, 16}));
+    canvas.Clear();
     DrawArrowHead(canvas.dc, 20, 20, 0, 10);
     EXPECT_EQ(canvas.Inked(), (RECT{12, 16, 31, 25}));
 }
@@ -123,8 +126,8 @@ protected:
     }
     int Draw(const std::string& legend, int flags = kDrawAreas, std::vector<RECT>* taken = nullptr) {
         canvas.Clear();
-        return DrawPolygonLayers(map, canvas.dc, {900, 900, 20, 20}, 60, 60, {0, 0, 60, 60}, legend, flags, nullptr,
-                                 taken);
+        return DrawPolygonLayers(map, canvas.dc, nullptr, {900, 900, 20, 20}, 60, 60, {0, 0, 60, 60}, legend, flags,
+                                 nullptr, taken);
     }
 
     std::string map;
@@ -182,7 +185,8 @@ TEST_F(AreaLayer, AnAreaAcrossLongitude0IsFoundBetweenItsEdges) {
     for (const int32_t lon : {kFullTurn - 500, 0, 500}) {
         ASSERT_TRUE(FindAreaPolygonAtPoint(map, 1500, lon)) << lon;
         canvas.Clear();
-        DrawPolygonLayers(map, canvas.dc, {1000, lon, 5, 5}, 60, 60, {0, 0, 60, 60}, kInstalledLegend, kDrawAreas);
+        DrawPolygonLayers(map, canvas.dc, nullptr, {1000, lon, 5, 5}, 60, 60, {0, 0, 60, 60}, kInstalledLegend,
+                          kDrawAreas);
         EXPECT_FALSE(canvas.IsBlank()) << lon;
     }
     EXPECT_FALSE(FindAreaPolygonAtPoint(map, 1500, 60'000'000));
@@ -203,8 +207,9 @@ ByteWriter Definition(int width, int height) {
 }
 
 std::string RasterSketch(const std::string& path, const MapView& view, int width, int height) {
-    Canvas canvas(width, height);
-    DrawRasterMap(path, view, width, height, canvas.dc, {0, 0, width, height});
+    Canvas canvas(width, height), second(width, height);
+    DrawRasterMap(path, view, width, height, canvas.dc, {0, 0, width, height}, second.dc);
+    EXPECT_EQ(second.Sketch(), canvas.Sketch());
     return canvas.Sketch();
 }
 
@@ -319,6 +324,12 @@ TEST(Shapefile, EachKindIsDrawnInItsPassAndSurvivesDamage) {
         SetMapYieldHook(nullptr);
     }
     WithEveryDamage("layer.shp", [&] { drawn(true); });
+
+    ReplaceFile("layers.lst", "layer,Nowhere,feet\r\n\"layer\",\"Lat/Lon WGS84\",meters\r\n");
+    LoadShapefileLayerList("layers.lst");
+    canvas.Clear();
+    DrawShapefileLayer(canvas.dc, view, 100, 100, {0, 0, 100, 100}, true);
+    EXPECT_FALSE(canvas.IsBlank());
 }
 
 TEST(SymbolLibrary, GivesPicturesWithTheirRimsByCode) {

@@ -114,27 +114,44 @@ TEST(RecordTable, AShortFileIsFilledUpAndAnAbsurdOneRefused) {
     EXPECT_FALSE(LoadRecordTable<Tag>("absurd"));
 }
 
-TEST(ShapePoints, KeepTheirBoxAcrossLongitudeZero) {
-    File points = OpenOrCreateDataFile("points");
-    std::vector<IndexedRecord> shapes;
-    for (const auto& [west, east] : {std::pair{129'500'000, 100'000}, {50'000, 200'000}, {900'000, 950'000}}) {
-        const std::vector<GeoPoint> corners{{0, west}, {0, east}, {100, east}, {100, west}};
-        ASSERT_TRUE(StoreRecordPoints(points, shapes.emplace_back(), corners));
-        EXPECT_EQ(shapes.back().Box(), (MapBounds{100, 0, east, west}));
-        EXPECT_EQ(ReadRecordPoints(points, shapes.back()), corners);
-    }
-    IndexedRecord empty;
-    EXPECT_FALSE(StoreRecordPoints(points, empty, {}));
-    points.Truncate(points.Size() - 1);
-    EXPECT_TRUE(ReadRecordPoints(points, shapes.back()).empty());
-    EXPECT_EQ(ReadRecordPoints(points, shapes.front()).size(), 4u);
-}
+#pragma pack(push, 1)
+struct Shape : IndexedRecord {
+    char letter = 0;
+};
+#pragma pack(pop)
 
-TEST(RecordTable, AFileOfAnotherLengthIsRefusedWhereItMustMatch) {
-    SaveRecordTable(RecordTable<Tag>(2), "tags");
-    EXPECT_TRUE(LoadRecordTable<Tag>("tags", TableLength::MustMatch));
-    File("tags", FileMode::Append).Write("x");
-    EXPECT_FALSE(LoadRecordTable<Tag>("tags", TableLength::MustMatch));
+TEST(IndexedTable, KeepsShapesAndFindsThemAcrossLongitudeZero) {
+    auto table = *LoadIndexedTable<Shape>("shapes", "points");
+    const auto insert = [&](char letter, int32_t west, int32_t east) {
+        Shape shape{{}, letter};
+        const GeoPoint corners[] = {{0, west}, {0, east}, {100, east}, {100, west}};
+        return InsertIndexedRecord(table, shape, corners, 99);
+    };
+    const auto lettersIn = [&](int32_t west, int32_t east) {
+        std::string letters;
+        ForEachRecordInBox(table, 50, west, 60, east,
+                           [&](const Shape& shape, const auto&, int) { letters += shape.letter; });
+        return letters;
+    };
+    ASSERT_TRUE(insert('a', 129'500'000, 100'000) && insert('b', 50'000, 200'000) && insert('c', 900'000, 950'000));
+    Shape empty;
+    EXPECT_FALSE(InsertIndexedRecord(table, empty, {}, 0));
+    ASSERT_TRUE(SaveIndexedTable(table, "shapes"));
+    table = *LoadIndexedTable<Shape>("shapes", "points");
+
+    EXPECT_EQ(lettersIn(0, 10), "a");
+    EXPECT_EQ(lettersIn(150'000, 900'000), "bc");
+    EXPECT_EQ(lettersIn(129'000'000, 60'000), "ab");
+    EXPECT_EQ(lettersIn(300'000, 400'000), "");
+    EXPECT_EQ(FindRecordContainingPoint(table, 50, 70'000)->letter, 'b');
+    MoveIndexedRecord(table, 0, 99);
+    EXPECT_EQ(FindRecordContainingPoint(table, 50, 70'000)->letter, 'a');
+
+    table.data.Truncate(table.data.Size() - 1);
+    DeleteIndexedRecord(table, 0);
+    EXPECT_EQ(lettersIn(0, 1'000'000), "a");
+    File("shapes", FileMode::Append).Write("x");
+    EXPECT_FALSE(LoadIndexedTable<Shape>("shapes", "points"));
 }
 
 int CompareTwoBytes(const uint8_t* a, const uint8_t* b) {

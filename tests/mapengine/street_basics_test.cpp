@@ -51,8 +51,8 @@ TEST(StreetGeometry, BoxesMeetAcrossLongitudeZero) {
                                                 {{10, 0, kFullTurn - 100, 101}, true},
                                                 {{10, 0, 1, kFullTurn - 1}, true}};
     for (const auto& [box, meets] : cases) {
-        EXPECT_EQ(BoxesOverlap(box, wrapped), meets) << box.west;
-        EXPECT_EQ(BoxesOverlap(wrapped, box), meets) << box.west;
+        EXPECT_EQ(BoxIntersectsView(box, wrapped), meets) << box.west;
+        EXPECT_EQ(BoxIntersectsView(wrapped, box), meets) << box.west;
     }
 }
 

@@ -114,7 +114,7 @@ TEST(StreetDrawing, TheNameOfAnAreaKeepsClearOfStreetNames) {
     const StreetDrawing& to = canvas.drawing;
     const auto inkOfAreaName = [&] {
         const int before = Ink(canvas);
-        DrawPolygonLayers(map, to.dc, to.view, to.width, to.height, to.update, kInstalledLegend, kDrawAreaNames,
+        DrawPolygonLayers(map, to.dc, {}, to.view, to.width, to.height, to.update, kInstalledLegend, kDrawAreaNames,
                           to.window);
         return Ink(canvas) - before;
     };
@@ -203,7 +203,7 @@ const Town kTownToDamage{
 
 void UseInEveryWay(MapCanvas& canvas, const std::string& map, int version) {
     canvas.Draw(map, kInstalledLegend);
-    DrawPolygonLayers(map, canvas.drawing.dc, canvas.drawing.view, canvas.drawing.width, canvas.drawing.height,
+    DrawPolygonLayers(map, canvas.drawing.dc, {}, canvas.drawing.view, canvas.drawing.width, canvas.drawing.height,
                       canvas.drawing.update, kInstalledLegend, kDrawAreas | kDrawAreaNames);
     FindAreaPolygonAtPoint(map, kMiddle.lat, kMiddle.lon, kInstalledLegend);
     ReadAreaLegendText(0, StreetStyle(RoadClass::Primary), kInstalledLegend);

@@ -133,7 +133,7 @@ TEST_F(BusDay, FromThePlannersDeskToTheNextMorning) {
         ClickItem(dialog, 3);
         ClickItem(dialog, IDCANCEL);
     });
-    RegisteredDialogBox("SELECTROUTE", gMainWindow, Live(kBus));
+    ShowSelectRouteDialog(Live(kBus));
     const HWND sender = FindDialog("SELECTROUTELIST");
     for (const int list : {155, 156}) ChooseRow(sender, list, 0);
     WhenDialogOpens("AIRTIME", [](HWND warning) { ClickItem(warning, IDOK); });

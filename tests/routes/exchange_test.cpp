@@ -326,7 +326,7 @@ TEST(RouteDialogs, SendASelectionAndRoutes) {
         ClickItem(dialog, 3);
         ClickItem(dialog, IDCANCEL);
     });
-    RegisteredDialogBox("SELECTROUTE", gMainWindow, Live("Bus-1"));
+    ShowSelectRouteDialog(Live("Bus-1"));
     program.Wait(1);
     const Texts sent = program.Commands(kSelectRouteType);
     ASSERT_EQ(sent.size(), 2u);

@@ -75,15 +75,18 @@ TEST(Datum, ShiftsThereAndBack) {
     const GeoPoint wgs = ApplyDatumShift(Degrees(51.4773), 0, FindDatumShift(kOsgb36));
     EXPECT_NEAR(wgs.lon, kFullTurn - 575, 10);
     EXPECT_NEAR(wgs.lat - Degrees(51.4773), 170, 25);
+    const GeoPoint back = ShiftToDatumByCode(wgs.lat, wgs.lon, kOsgb36);
+    EXPECT_NEAR(back.lat, Degrees(51.4773), 2);
+    EXPECT_NEAR(LongitudeDifference(0, back.lon), 0, 2);
     for (int index = 0; index < kDatumCount; ++index) {
         const GeoPoint local = ShiftToDatumByIndex(wgs.lat, wgs.lon, index);
-        const GeoPoint back = ApplyDatumShiftByIndex(local.lat, local.lon, index);
-        EXPECT_LT(GeoDistance(back.lat, back.lon, wgs.lat, wgs.lon), 1) << index;
+        const GeoPoint again = ApplyDatumShiftByIndex(local.lat, local.lon, index);
+        EXPECT_LT(GeoDistance(again.lat, again.lon, wgs.lat, wgs.lon), 1) << index;
     }
 
     const GeoPoint place{Degrees(32), Degrees(35)};
     EXPECT_EQ(ApplyDatumShift(place.lat, place.lon, FindDatumShift(40)), place);
-    EXPECT_EQ(ShiftToDatumByIndex(place.lat, place.lon, -1), place);
+    EXPECT_EQ(ShiftToDatumByCode(place.lat, place.lon, -1), place);
     EXPECT_EQ(ApplyDatumShiftByIndex(place.lat, place.lon, 40), place);
     EXPECT_EQ(ApplyDatumShiftByIndex(Degrees(90), 1234, 3).lon, 1234);
 }

@@ -196,7 +196,8 @@ TEST(Recording, EveryAcceptedFixSurvivesAKill) {
 TEST(HistorySearch, FindsTheLastRecordNotLater) {
     WriteHistory("Van", AtTimes({10, 20, 20, 20, 30}));
     for (const auto& [time, offset] : {std::pair{20, 36}, {25, 36}, {5, 0}, {10, 0}, {40, 48}})
-        EXPECT_EQ(FindHistoryRecordByTime(HistoryFile("Van"), time), offset) << time;
+        EXPECT_EQ(FindHistoryOffsetByTime("Van", time), offset) << time;
+    EXPECT_EQ(FindHistoryOffsetByTime("Missing", 10), -1);
 }
 
 TEST(HistorySearch, SpanIsTheLastDayOrTheWholeFile) {

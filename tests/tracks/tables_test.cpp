@@ -54,12 +54,15 @@ TEST(TrackTables, OnlyAnInactiveTrackWithASourceIsStartedAnew) {
     EXPECT_FALSE(gTrackActivity[replay].historyRecording);
 }
 
-TEST(TrackTables, LookUpsByUnitPassOverReplays) {
+TEST(TrackTables, LookUpsByUnitAndDriverPassOverReplays) {
     AddTrack("Old", kHistoryTrack, -1);
     const int track = AddTrack("Van", kGatewayTrack, -1);
     gTracks[track].unitId = "Ab12";
+    gTrackActivity[0].driverName = gTrackActivity[track].driverName = "Dana";
     EXPECT_EQ(FindTrackByUnitNumber("0"), track);
     EXPECT_EQ(FindTrackByUnitNumber("none"), -1);
+    EXPECT_EQ(FindTrackByDriverNumber("0,rest"), track);
+    EXPECT_EQ(FindTrackByDriverName("DANA"), track);
     EXPECT_EQ(FindGatewayTrackByUnitId("aB12"), track);
 }
 

@@ -60,8 +60,8 @@ TEST_F(Year2038, HistoriesStayInOrder) {
     Record({20, -10u, 10, -20u});
     SortTrackHistory("Car1.bin");
     EXPECT_EQ(Recorded(), (Times{-20u, -10u, 10, 20}));
-    EXPECT_EQ(FindHistoryRecordByTime(HistoryFile("Car1"), kTurn + 15), 2 * kFixSize);
-    EXPECT_EQ(FindHistoryRecordByTime(HistoryFile("Car1"), kTurn - 15), 0);
+    EXPECT_EQ(FindHistoryOffsetByTime("Car1", kTurn + 15), 2 * kFixSize);
+    EXPECT_EQ(FindHistoryOffsetByTime("Car1", kTurn - 15), 0);
     EXPECT_EQ(ParseHistoryTime(FormatHistoryTime(kTurn + 10)), kTurn + 10);
     EXPECT_TRUE(PrepareReplay("Car1", kTurn - 10, kTurn + 10));
     const TrackActivity& replay = gTrackActivity[FindTrackByName("Car1", kHistoryTrack)];

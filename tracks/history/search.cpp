@@ -94,6 +94,11 @@ int32_t FindHistoryRecordByTime(const HistoryFile& file, uint32_t time) {
     return LastNotLater(file.LastOffset() / kFixSize + 1, time, timeOf) * kFixSize;
 }
 
+int32_t FindHistoryOffsetByTime(std::string_view trackName, uint32_t time) {
+    const HistoryFile file(trackName);
+    return file ? FindHistoryRecordByTime(file, time) : -1;
+}
+
 void ResolveReplaySpan(int track, const HistoryFile& file) {
     TrackActivity& activity = gTrackActivity[track];
     // The file may have been replaced by a shorter one since the span was chosen.

@@ -32,6 +32,8 @@ private:
 
 // The offset of the last record not later than `time`; 0 when there is none.
 int32_t FindHistoryRecordByTime(const HistoryFile& file, uint32_t time);
+// The same for a track's name; -1 when its file cannot be opened.
+int32_t FindHistoryOffsetByTime(std::string_view trackName, uint32_t time);
 
 // Fills in the ends of the track's replay span that are not set and brings the cursor into it.
 void ResolveReplaySpan(int track, const HistoryFile& file);

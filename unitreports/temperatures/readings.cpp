@@ -132,5 +132,5 @@ void RegisterTemperatureReports() {
     SetUnitMessageHandler(kTemperatureLogType, 14, HandleTemperatureLogReport);
     RegisterUnitDialog({.name = kLogWindow,
                         .open = [](HWND window, int) { AlignColumnsToHeads(window, kLogList); },
-                        .buttons = {{kEditorButton, [](HWND, int track) { OpenInEditor(LogFileOf(track)); }}}});
+                        .buttons = {{kEditorButton, [](HWND, int track) { OpenHelpDocument(LogFileOf(track)); }}}});
 }
