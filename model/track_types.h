@@ -377,6 +377,7 @@ struct TrackActivity {
     uint8_t unitModel = 0;          // 1 to 3, by its inputs and outputs; 0 unknown
     uint16_t outputs = 0;           // bit k: output k + 1; the first keeps the engine from starting
     bool outputsKnown = false;      // the unit has reported them
+    bool outputsStale = false;      // the link was lost since: a colleague may have switched them
     int32_t orderedOutputs = -1;    // by the commands since that report; -1 none
     uint32_t outputsOrderedAt = 0;  // the latest of these; by this computer's clock
     std::array<TemperatureReading, kTemperatureSensors> temperatures{};

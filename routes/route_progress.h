@@ -41,6 +41,6 @@ void EndTrip(TrackActivity& activity);
 // The same, and nothing is known of its routes and selections.
 void ForgetRoute(TrackActivity& activity);
 
-// Forgets all about routes and schedules, with the routes and selections that wait for the unit and the vehicle's rows
-// in the alert windows.
+// Forgets all about routes and schedules, with the vehicle's rows in the alert windows and the selection that waits for
+// the unit. Selections for later, and the routes that are being sent to it, stay.
 void ResetTrackRouteState(int track);

@@ -55,6 +55,8 @@ bool AnswersUs(const UnitMessageView& message, int track) {
                                      kRouteCoordinatesRefusedType};
     if (!IsTrack(track) || !gTrackActivity[track].IsActive()) return false;
     if (message.type() == kApplicationPageType) return gDownload.units.contains(track);
+    if (message.type() == kStoredPositionsType || message.type() == kStoredPseudoRangesType)
+        return gTrackActivity[track].eventTimeA != 0;
     const AwaitedAnswers& awaited = AwaitedFrom(track);
     if (awaited.questions[message.type()] || (message.type() == kEngineType && awaited.engineReadings)) return true;
     return std::ranges::any_of(gTrackActivity[track].messageQueue, [&](const UnitMessageNode& order) {

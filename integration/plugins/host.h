@@ -79,7 +79,8 @@ void LogToDllLog(const std::string& text, DllLogKind kind);
 // Tells the plug-ins who drives the vehicle on which route.
 void TellPluginsOfDriver(int track);
 
-// For a track that belongs to a plug-in, which then answers in the program's place. False for any other track.
+// For a track that belongs to a plug-in, which then answers in the program's place. False for any other track, and
+// while the link is down.
 bool ShowPluginControlsOf(int track);
 bool ShowPluginStatusOf(int track);
 bool QueryThroughPlugin(int track);

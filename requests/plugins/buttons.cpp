@@ -112,15 +112,19 @@ void TellDriversOnDuty(const PluginRecord& plugin) {
     }
 }
 
-// A lost link has logged the plug-ins off too.
+// By a lost link; the vehicles are here still.
+bool ArePluginsLoggedOff() {
+    return gTruckTypesLoaded && !gGatewayTracksReady;
+}
+
 bool CanAskPlugins() {
-    if (gTruckTypesLoaded && !gGatewayTracksReady)
-        PostMainWindowText(Translate("You are not logged in."), kFailureMessage);
+    if (ArePluginsLoggedOff()) PostMainWindowText(Translate("You are not logged in."), kFailureMessage);
     return gTruckTypesLoaded && gGatewayTracksReady;
 }
 
 void RunSteps(const PluginRecord& plugin, unsigned steps, int track) {
     if (!(steps & kAnyTime) && !CanAskPlugins()) return;
+    if (ArePluginsLoggedOff()) steps &= ~(kRowsFirst | kTree);
     std::string argument = steps & kForTrack ? gTracks[track].name : "";
     if (steps & kLanguage) argument = gHebrew ? "Hebrew" : "English";
 

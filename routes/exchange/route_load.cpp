@@ -124,8 +124,10 @@ void HandleRouteCoordsNak(int, const UnitMessageView& answer, int track) {
     EndRefused(track, kRouteCoordinatesAckType, BlockAnswer(answer.type(), serial, answer.u16(kFirstIndex)));
     const RouteSendState* state = FindSendState(track, serial);
     const RouteLoad load = gTrackActivity[track].routeLoad;
-    // A unit that refuses it again gets it with the next retry.
-    if (IsServerOperator() && load.movedOnAt > 0 && load.failures < 2 && state && state->name == load.name &&
+    // The serial is the time of the stamp. A unit that refuses a new one too gets it with the next retry, for all
+    // others load it again as well.
+    const bool isNew = CurrentUnixTime() - int64_t{serial} < kSecondsPerHour;
+    if (IsServerOperator() && load.movedOnAt > 0 && !isNew && state && state->name == load.name &&
         RestampRouteFileHeader(load.name))
         StartSendNewRoute(track, load.name);
 }

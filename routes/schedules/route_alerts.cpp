@@ -306,7 +306,8 @@ void RenameInRouteAlerts(int track, const std::string& oldName) {
     if (gTracks[track].kind == kHistoryTrack) return;
     const std::string& name = gTracks[track].name;
     const auto rename = [&](std::string& words) {
-        const size_t at = (" " + words + ",").find(" " + oldName + ",");
+        const std::string padded = " " + words + " ";  // a comma or the time stands behind the name
+        const size_t at = std::min(padded.find(" " + oldName + ","), padded.find(" " + oldName + " "));
         if (at != words.npos) words.replace(at, oldName.size(), name);
     };
     for (RouteAlert& alert : gAlerts) {

@@ -20,6 +20,7 @@
 #include "model/track_filters.h"
 #include "model/unit_message_types.h"
 #include "platform/clock.h"
+#include "platform/draw.h"
 #include "platform/file.h"
 #include "platform/process.h"
 #include "shell/main_window/commands.h"
@@ -40,6 +41,7 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
+#include "tracks/locations/nearest.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/server_tracks.h"
 #include "tracks/status/status.h"
@@ -487,6 +489,17 @@ TEST_F(LostLink, KeepsVehiclesApartThatAnotherOperatorHasRenamedToo) {
     EXPECT_TRUE(Live("Car1") >= 0 && Live("Taxi") >= 0);
 }
 
+TEST_F(LostLink, LeavesAVehicleItsNewNameThoughTheNextThatWasRenamedIsGone) {
+    const int car = Live("Car2");
+    Lose();
+    ASSERT_EQ(SendTrackRename("Car2", "Van"), "");
+    ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
+    program.Vehicle("Car1").name = "Sold";
+    ComeBack();
+    EXPECT_EQ(Live("Van"), car);
+    EXPECT_TRUE(program.server.FindTrack("Van"));
+}
+
 TEST_F(LostLink, FindsTheVehicleOfAHistoryAgainThoughTheServerHasANewOne) {
     program.Vehicle("Car2").history = {{1000, 5, 5}};
     RequestTrackHistory("Car2", 900, 1100);
@@ -553,6 +566,28 @@ TEST_F(LostLink, LeavesWhatIsShownOfVehiclesBesideTheMap) {
     ComeBack();
     EXPECT_EQ(gStatusTrack, Live("Car2"));
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackInfoBox), info);
+}
+
+TEST_F(LostLink, GreysTheNearestVehicles) {
+    gNearestLimit = 99999;
+    GiveCommand(kCmdNearestUnits);
+    const HWND list = GetDlgItem(gNearestWindow, 155);
+    const auto isGrey = [&] {
+        PumpMessages();
+        const HDC dc = GetDC(list);
+        int darkest = 255;
+        for (int y = 0; y < 20; ++y)
+            for (int x = 0; x < 60; ++x) darkest = std::min<int>(darkest, GetRValue(GetPixel(dc, x, y)));
+        ReleaseDC(list, dc);
+        return darkest > 100;
+    };
+    EXPECT_FALSE(isGrey());
+    Lose();
+    EXPECT_TRUE(isGrey());
+    GiveCommand(kCmdNearestUnits);
+    EXPECT_TRUE(isGrey());
+    ComeBack();
+    EXPECT_FALSE(isGrey());
 }
 
 TEST_F(LostLink, LeavesTheChoicesAboveTheVehicleList) {
@@ -701,12 +736,20 @@ TEST_F(LostLink, HoldsUpWhatWasWrittenToColleagues) {
     });
     RegisteredDialogBox("BROADCASTMESSAGE", gMainWindow);
     Lose();
-    ComeBack();
+    program.server.bytesPerServe = 40;  // the files take some time
+    RunFor(31'000, 500);
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    TypeInto(FindDialog("GATEWAYTALK"), 1402, "And Mill Rd");
+    ClickItem(FindDialog("GATEWAYTALK"), 265);
+    program.server.bytesPerServe = SIZE_MAX;
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    RunTicks();
     const auto got = [&](PacketType type, const std::string& text) {
         return std::ranges::count_if(program.Received(type),
                                      [&](const std::string& packet) { return packet.find(text) != packet.npos; });
     };
     EXPECT_EQ(got(PacketType::TextMessage, "dana: I take King St"), 1);
+    EXPECT_EQ(got(PacketType::TextMessage, "dana: And Mill Rd"), 1);
     EXPECT_EQ(got(PacketType::UserText, "dana: Bridge closed"), 1);
 }
 

@@ -185,7 +185,7 @@ TEST(Plugins, ShareOneHoverText) {
 }
 
 TEST(Plugins, AnswerForTheTracksOfTheirPrefix) {
-    for (const char* name : {"cA", "car", "Dashboard", "Alarms"}) InstallPlugin(name);
+    for (const char* name : {"cA", "car", "Dashboard", "Alarms", "Tolmek"}) InstallPlugin(name);
     LoggedInProgram program;
     EXPECT_EQ(gTrackActivity[Live("Truck1")].pluginIndex, -1);
     ASSERT_TRUE(SelectTrackInList(Live("Car1")));
@@ -202,9 +202,12 @@ TEST(Plugins, AnswerForTheTracksOfTheirPrefix) {
 
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    TakeNote();  // of the loss
     for (const int button : {kConfigButton, kStatusButton, kLiveQueryButton, kDashboardButton}) RunTrackCommand(button);
-    EXPECT_EQ(TakePluginCalls("Reset ShowControls ShowStatus Query").size(), 4u) << "they are logged off";
-    EXPECT_EQ(TakeNote(), "You are not logged in.");
+    EXPECT_EQ(TakePluginCalls("Reset ShowControls ShowStatus Query").size(), 5u) << "they are logged off";
+    EXPECT_TRUE(TakeNote().starts_with("You are not logged in."));
+    RunTrackCommand(kTaskManagementButton);
+    EXPECT_EQ(TakePluginCalls("ShowControls Tree"), Calls{"Tolmek ShowControls ''"});
 }
 
 TEST(Plugins, TheToolBarOffersTheButtonsOfThoseThatAreLoaded) {

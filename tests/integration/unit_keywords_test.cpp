@@ -150,7 +150,10 @@ TEST_F(UnitKeywords, SendTicketsAndLogThem) {
     for (int line = 0; line < 33; ++line) tooLong += "x\\n";
     Expect({{"$Ticket,Car1,7,0,1,2,3,4,5," + tooLong, {"$A,Ticket,Car1,More then 32 lines"}},
             {"$Ticket,Car1,7,0,1,2,3,4,5,Go,never", {"$A,Ticket,Car1,Invalid Time Key"}},
-            {"$Ticket,Car1,7,0,1,2,3,4", {"$A,Ticket,S"}}});
+            {"$Ticket,Car1,7,0,1,2,3,4", {"$A,Ticket,S"}},
+            {"$Ticket,Car1,8,0,1,2,3,4,5,Go,010240030405",
+             {"$A,Ticket,"},
+             {"Car1 213/66 08 00 00 00 01 05 01 00 02 00 03 00 04 00 25 FB AB 83 47 6F"}}});
     gDbBackUp = 1;
     Expect({{R"($Ticket,Car1,7,0,1,2,3,4,5,Go\c now,)",
              {"$A,Ticket,"},

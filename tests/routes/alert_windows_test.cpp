@@ -24,7 +24,7 @@ namespace {
 using Texts = std::vector<std::string>;
 
 constexpr int kLateList = 2345, kLateHandled = 1340, kLateFinished = 2369;
-constexpr int kOffRouteList = 2364, kOffRouteFinished = 2370;
+constexpr int kOffRouteList = 2364, kOffRouteFinished = 2370, kMicrophoneList = 2362;
 
 std::string LateText(const char* vehicle, const char* time, int minutes) {
     return RouteAlertText(kLateDepartureAlert, Format("10011000, %s, %s, (%d)", vehicle, time, minutes));
@@ -136,8 +136,10 @@ TEST_F(RouteAlertLists, FollowARenamedVehicle) {
         if (time[0] == '8') ClickItem(FindDialog("ROUTESCHEDALERT"), kLateFinished);
     }
     ShowRouteSchedAlert(Live("Car1"), "RouteSched,1,Car1, 10011000, 7:30:00, (2)");
+    ShowRouteSchedAlert(Live("Car1"), "RouteSched,5,10011000, Car1  07:21:00");
     RenameTrack(Live("Car1"), "Van1");
     EXPECT_EQ(Rows(kLateList), Texts{"10011000, Van1, 7:00:00, (20)"});
+    EXPECT_EQ(Rows(kMicrophoneList), Texts{"10011000, Van1  07:21:00"});
     EXPECT_EQ(Rows(156), Texts{"Van1, 10011000, 7:30:00, (2)"});
     Late("Van1", "8:00:00", 21);
     EXPECT_EQ(Rows(kLateList), Texts{"10011000, Van1, 7:00:00, (20)"}) << "that was finished";

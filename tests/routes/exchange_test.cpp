@@ -117,6 +117,26 @@ TEST_P(FailingRouteLoad, IsToldOnceAndTriedEveryTwoMinutes) {
     EXPECT_LT(loads, 6) << "it would go out without pause";
 }
 
+TEST(RouteLoad, IsStampedAnewForAUnitThatRefusesItAfterALongSilence) {
+    BusProgram program;
+    program.Vehicle("Bus-1").silent = true;
+    const uint32_t refused = FindRoute(kOutward)->header.serial;
+    StartSendNewRoute(Live("Bus-1"), kOutward);
+    program.Wait(300);
+    program.commands.clear();
+    for (int second = 0; second < 200; ++second) {
+        program.Wait(1);
+        for (const std::string& command : std::exchange(program.commands, {})) {
+            const UnitMessageView sent(command.data(), command.size());
+            if (sent.type() == kRouteCoordinatesType && sent.u32(12) == refused)
+                program.Report("Bus-1", BlockAnswer(kRouteCoordinatesRefusedType, refused, sent.u16(16)));
+            else
+                program.Report("Bus-1", UnitAnswer(command, program.Vehicle("Bus-1").unit));
+        }
+    }
+    EXPECT_TRUE(Holds(FileText("Bus-1.sel"), "End Send New RTE 01201000"));
+}
+
 TEST(RouteLoad, OneThatIsChosenAgainBeginsAnewAndTheOthersGoOn) {
     BusProgram program;
     const int bus = Live("Bus-1");

@@ -247,6 +247,15 @@ TEST(TrackControls, APluginButtonCallsThePluginOfItsName) {
     EXPECT_TRUE(IsTrackCommandAvailable(420) && !IsTrackCommandAvailable(416));
 }
 
+TEST(TrackControls, TheLogInMayEndWhileAPluginHearsOfTheChosenVehicle) {
+    LoggedInProgram program;
+    gPluginTable.push_back({.name = "Asks", .deliverMessage = [](const char*) {
+                                if (gGatewayLoggedIn) GiveCommand(kCmdDisconnect);
+                            }});
+    ChooseRow(gTrackListWindow, kTrackListBox, 0);
+    EXPECT_EQ(gTrackCount, 0);
+}
+
 TEST(TrackControls, CloseEventRemovesOnlyTheCircleAtTheMark) {
     LoggedInProgram program;
     UseLayout({30});

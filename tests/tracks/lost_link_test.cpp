@@ -116,6 +116,7 @@ TEST_F(LinkPause, LeavesTheWholeRecordOfEveryVehicle) {
             TrackActivity before = activities[track];
             const TrackActivity& after = gTrackActivity[track];
             before.lastHeard = after.lastHeard;  // the server says which units are on line
+            before.outputsStale = true;          // a colleague may have switched them
             for (size_t order = 0; order < std::min(before.messageQueue.size(), after.messageQueue.size()); ++order) {
                 before.messageQueue[order].lastSend = after.messageQueue[order].lastSend;
                 before.messageQueue[order].sends = after.messageQueue[order].sends;

@@ -9,6 +9,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/binding.h"
 #include "unitcomm/ports/dialogue.h"
@@ -37,6 +38,18 @@ TEST(Radios, RadioModemFramesCarryTheStation) {
     radio.ReadRaw();
     RunFor(6500);
     EXPECT_EQ(radio.ReadRaw(), HexBytes("FF 0F 00 00 00 34 12 78 FC 0D 00 FE"));
+}
+
+// Else the answer to another station, hours later, would open a window here.
+TEST(Radios, ARepeatedHistoryRequestLeavesOtherQuestionsToRunOut) {
+    SerialDevice radio(2, kDeviceKtzModem);
+    RunningProgram program;
+    const int track = AddLinkedUnit("Van", 'I');
+    Hear(radio, HexBytes("FF 00 00 65 00 FE"));
+    ASSERT_TRUE(SendForOperator(track, BlankUnitMessage(kOutputsType)));
+    SendHistoryRequest(track, 0);
+    RunFor(6 * 60'000, 1000);
+    EXPECT_FALSE(AwaitedFrom(track).questions[kOutputsType]);
 }
 
 TEST(Radios, TheDelaysOfARadioModemAreKeptInItsFile) {

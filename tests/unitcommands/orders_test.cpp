@@ -401,6 +401,22 @@ TEST_F(CommandedFleet, TheOutputsOfAVehicleThatIsNotFollowedAreForgottenOnceOthe
     EXPECT_FALSE(gTrackActivity[car].outputsKnown);
 }
 
+TEST_F(CommandedFleet, AfterALostLinkTheEngineButtonAsksForTheOutputsBeforeItSwitchesThem) {
+    SelectTrackInList(car);
+    Report(car, 190, "00 00");
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    RunFor(30'000, 500);
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    program.Vehicle("Car1").unit.outputs = 1;  // a colleague has kept the engine from starting
+    TakeSent();
+    RunTrackCommand(kOutputButton);
+    EXPECT_EQ(TakeSent(), Texts{AssembleMessage(190, "")});
+    RunTicks(6);
+    RunTrackCommand(kOutputButton);
+    EXPECT_EQ(TakeSent().front(), AssembleMessage(190, "00 00"));
+}
+
 TEST_F(CommandedFleet, AnOrderThatADeactivatedVehicleHasNotAcknowledgedIsTold) {
     program.Vehicle("Car1").silent = true;
     QueuePacketRelayText(car, "Unlock");

@@ -16,10 +16,12 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/message_table.h"
+#include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/config/pages.h"
 #include "unitcommands/dispatch/unit_commands.h"
 #include "unitcommands/entities/entity_commands.h"
+#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
@@ -52,20 +54,24 @@ TEST_F(Replies, SettingsAreConfirmedToOperatorAndPicker) {
     TakeNote();
     Send(Report(235));
     EXPECT_EQ(TakeNote(), "");
-    for (const auto& [type, note] : notes) {
-        QueueUnitMessage(BlankUnitMessage(type, 30), AckPattern(type), track);
+    const auto confirm = [&](uint8_t type) {
         WhenDialogOpens("BROADCASTINPUTSETTINGS", [&](HWND picker) {
             SendDlgItemMessage(picker, kUnitPickerList, LB_SETSEL, TRUE,
                                FindRowByData(GetDlgItem(picker, kUnitPickerList), track));
             ClickItem(picker, IDOK);
             program->server.SendUnitMessage(program->Vehicle("Car1"), UnitMessageView(BlankUnitMessage(type)).bytes());
-            EXPECT_TRUE(TickUntil([&] { return Activity().messageQueue.empty(); }));
-            EXPECT_EQ(SendDlgItemMessage(picker, kUnitPickerList, LB_GETSELCOUNT), 0);
+            EXPECT_TRUE(TickUntil([&] { return SendDlgItemMessage(picker, kUnitPickerList, LB_GETSELCOUNT) == 0; }));
             EndDialog(picker, 0);
         });
         PickUnits(gMainWindow, {.name = "BROADCASTINPUTSETTINGS", .ackType = type, .send = [](int) {}});
         PumpMessages();
-        EXPECT_EQ(TakeNote(), note);
+        return TakeNote();
+    };
+    for (const auto& [type, note] : notes) {
+        QueueUnitMessage(BlankUnitMessage(type, 30), AckPattern(type), track);
+        EXPECT_EQ(confirm(type), note);
+        EXPECT_TRUE(Activity().messageQueue.empty());
+        confirm(type);  // it may come after the order was given up
     }
 }
 
@@ -139,6 +145,44 @@ TEST_F(Replies, TheOutputButtonAsksFirstAndThenSwitches) {
     const UnitMessage question = Report(190).bytes;
     EXPECT_EQ(Commands(190), (std::vector<UnitMessage>{question, Report(190).U16(0b111).bytes, question, question}));
     EXPECT_FALSE(IsWindow(window));
+}
+
+TEST_F(Replies, AnOutputCountsAsSwitchedOnlyOnceTheUnitHasTheOrder) {
+    Send(Report(190).U16(0));
+    const auto confirm = [&] {
+        Send(Report(190));
+        return Activity().outputs;
+    };
+    const auto order = [&](bool on) { return SendNow(track, EngineOutputCommand(Activity(), on, false)); };
+    ASSERT_TRUE(order(true) && order(false));
+    EXPECT_EQ(confirm(), 1) << "the second still waits";
+    RunTicks(2);
+    EXPECT_EQ(confirm(), 0);
+
+    QueueUnitMessage(EngineOutputCommand(Activity(), true, false), AckPattern(190), track);
+    for (int send = 0; send < 2; ++send) {
+        RunTicks(2);
+        AdvanceClock(5000);
+    }
+    EXPECT_EQ(confirm(), 1);
+    ASSERT_TRUE(order(false));
+    EXPECT_EQ(confirm(), 1) << "that is the answer to the repetition";
+    AdvanceClock(7000);
+    RunTicks(2);
+    EXPECT_EQ(confirm(), 0);
+}
+
+// Else a list or a route that is being sent to the unit would wait behind it.
+TEST_F(Replies, EachPositionAnswersTheQuestionForIt) {
+    for (const int sends : {2, 1, 0}) {
+        QueueUnitMessage(BlankUnitMessage(kAskPositionType), AckPattern(kPositionType, 32), track);
+        for (int send = 0; send < sends; ++send) {
+            RunTicks(2);
+            AdvanceClock(5000);
+        }
+        Send(Report(kPositionType).U32(++fix.time).U32(fix.latitude).U32(fix.longitude).U8(0).U8(0));
+        EXPECT_TRUE(Activity().messageQueue.empty()) << sends;
+    }
 }
 
 TEST_F(Replies, TheImmobilizerListsFollowTheReports) {

@@ -165,6 +165,8 @@ TEST_F(RouteTexts, AStartBeginsANewRunOnlyWithAnotherDeparture) {
     SendText("StAr,10521000,F,1,a,b,0,1");
     EXPECT_EQ(start(0), std::pair(int64_t{0}, 1000));
     EXPECT_EQ(start(1), std::pair(int64_t{0}, 0));
+    SendText("StAr,10521000,F,1,a,b,0,1");
+    EXPECT_EQ(start(0), std::pair(runs[1].Start() - runs[0].Start(), 1000)) << "that run has ended";
 }
 
 TEST_F(RouteTexts, WhatComesLateFromTheRunBeforeLeavesThisOneAlone) {

@@ -1,5 +1,4 @@
 // Puts tracks on line and takes them off, each in the way of its kind and its link.
-
 #include "gateway/services.h"
 #include "model/login_state.h"
 #include "model/options.h"

@@ -50,7 +50,7 @@ void TellPlugins(int track) {
     const std::string name = gTracks[track].name;
     const PluginRecord* dashboard = gDashboardShown ? FindPlugin("Dashboard") : nullptr;
     if (dashboard && dashboard->showControls) dashboard->showControls(name.c_str());
-    if (!gTrackActivity[track].HasFix()) return;
+    if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
     SendToPlugins(Format("TrackLastLocation,%s,%ld,%ld", name, fix.latitude, fix.longitude));
 }
@@ -80,6 +80,7 @@ void ShowLiveTrackInOpenWindows(int track) {
 void ShowSelected() {
     const int track = SelectedTrack();
     TellPlugins(track);
+    if (!IsTrack(track)) return;
     SetDlgItemText(FindDialog("ROUTEPLANNINGDISPLAY"), kDirectionsTrackName, gTracks[track].name);
     ShowCoolingOf(track);
     if (gTrackInfoBoxShown) FillTrackInfoBox(track);

@@ -34,6 +34,8 @@ enum class PanelStep {
 
 inline bool gReplayHistoryAllowed = false;  // the user may enter the history view
 
+constexpr COLORREF kOldTextColour = RGB(120, 126, 136);  // for what was known before the link was lost
+
 inline HWND gTrackListWindow = nullptr;
 inline int gStatusFilter = 0;         // chosen entry of the status combo
 inline bool gListBlinkPhase = false;  // flips every 350 ms

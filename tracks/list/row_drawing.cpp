@@ -24,7 +24,7 @@ constexpr StateColour kGreen{RGB(0, 255, 0), RGB(21, 112, 54)};
 constexpr StateColour kBlue{RGB(0, 0, 255), RGB(29, 78, 216)};
 constexpr StateColour kYellow{RGB(255, 255, 0), RGB(133, 100, 4)};
 constexpr StateColour kOrange{RGB(255, 138, 60), RGB(194, 85, 12)};
-constexpr StateColour kGrey{RGB(176, 182, 190), RGB(120, 126, 136)};  // what was known before the link was lost
+constexpr StateColour kGrey{RGB(176, 182, 190), kOldTextColour};
 constexpr StateColour kLinkColours[] = {kBlack, kRed, kGreen, kBlue, kYellow, kOrange};
 
 constexpr COLORREF kOnLineFrame = RGB(167, 224, 186);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/scan.h"
+#include "model/login_state.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "model/track_tables.h"
@@ -21,6 +22,7 @@
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "tracks/drawing/map_hits.h"
+#include "tracks/list/panel.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {
@@ -103,6 +105,7 @@ void ListUnits(HWND dialog, const std::vector<NearUnit>& units) {
         if (unit.track == selected) SendMessage(list, LB_SETCURSEL, row);
     }
     SendMessage(list, LB_SETTOPINDEX, top);
+    SetControlColors(list, gGatewayTracksReady ? CLR_DEFAULT : kOldTextColour, CLR_DEFAULT);
     SetDlgItemText(dialog, kUnitLabel, Translate(gDistanceUnit == 'K' ? "KM" : "Miles"));
 }
 

@@ -1,5 +1,4 @@
 // The telephone number, the protocol and the modem string of a remote receiver.
-
 #include "mapengine/store/heap_file.h"
 #include "model/language.h"
 #include "platform/controls.h"

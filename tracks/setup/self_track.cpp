@@ -1,5 +1,4 @@
 // SELFTRACK starts and stops the own vehicle, EDITSELF gives it a name and a symbol, DIRECTGPSPORT a port.
-
 #include <algorithm>
 
 #include "base/scan.h"

@@ -29,6 +29,7 @@
 #include "tracks/history/history_files.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
+#include "tracks/locations/nearest.h"
 #include "tracks/position.h"
 #include "tracks/setup/action_window.h"
 #include "tracks/status/status.h"
@@ -244,11 +245,13 @@ void MeetVehiclesAgain() {
             return other.renamed == work.renamed && names.contains(other.oldName);
         });
     };
-    // When the server has heard a new name, it has also heard those that were given before.
     for (const KeptWork& work : WorkToRepeat() | std::views::reverse) {
         if (work.renamed < 0) continue;
-        if (!isStillCalledAsBefore(work)) break;
-        if (gTracks[work.renamed].name == work.newName) Rename(work.renamed, work.oldName);
+        if (!isStillCalledAsBefore(work)) {
+            if (names.contains(work.newName)) break;  // the server has heard it, and those that were given before
+        } else if (gTracks[work.renamed].name == work.newName) {
+            Rename(work.renamed, work.oldName);
+        }
     }
     for (auto& [track, renames] : gOurRenames) renames.sentAt.reset();  // each is announced by its true name
     for (TrackActivity& activity : gTrackActivity) activity.justAnnounced = false;
@@ -263,6 +266,7 @@ void HandleSetupComplete(std::string_view) {
     if (IsReturnAfterLoss()) MeetVehiclesAgain();
     gGatewayTracksReady = true;
     NotifyTrackActionWindow(-1);
+    RefreshNearestUnits();
     if (!IsReturnAfterLoss()) TellOfSharedHistories();
     FetchLoginFiles();
     RepeatHistoryRequests();
@@ -291,12 +295,14 @@ void RegisterTrackSetupPackets() {
     SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
     SetStep(LinkDownStep::FadeTrackList, [] {
         gAnnouncements.clear();
-        // Nobody will tell us that a colleague has released a vehicle meanwhile. And plug-ins begin anew.
+        // Nobody will tell us what a colleague releases or switches meanwhile. And plug-ins begin anew.
         for (TrackActivity& activity : gTrackActivity) {
             activity.lineBlocked = false;
+            activity.outputsStale = true;
             activity.pluginFilterMatch = 0;
         }
         gTrackListStale = true;
+        RefreshNearestUnits();
     });
 }
 

@@ -23,12 +23,16 @@ UnitMessage EngineOutputCommand(const TrackActivity& activity, bool on, bool wit
     return command;
 }
 
-void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command) {
+uint16_t OutputsAfter(uint16_t outputs, UnitMessageView command) {
     const auto model = std::ranges::find(kOutputModels, command.size(), &OutputModel::length);
-    if (model == std::end(kOutputModels)) return;
+    if (model == std::end(kOutputModels)) return outputs;
+    return (outputs & ~model->Mask()) | (command.u16(kUnitMessageHead) & model->Mask());
+}
+
+void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command) {
+    if (std::ranges::count(kOutputModels, command.size(), &OutputModel::length) == 0) return;
     activity.outputsOrderedAt = CurrentUnixTime();
-    activity.orderedOutputs =
-        (OutputsToKeep(activity) & ~model->Mask()) | (command.u16(kUnitMessageHead) & model->Mask());
+    activity.orderedOutputs = OutputsAfter(OutputsToKeep(activity), command);
 }
 
 bool HasOrderedOutputs(const TrackActivity& activity, uint32_t seconds) {

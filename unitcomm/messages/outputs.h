@@ -21,7 +21,11 @@ constexpr uint16_t kEngineOutput = 1;
 // Switches the first output and leaves the others as they were last ordered or reported. Empty for an unknown model.
 UnitMessage EngineOutputCommand(const TrackActivity& activity, bool on, bool withReleaseBits);
 
-// The unit's acknowledgement will not say what it has switched, so each command is remembered as it leaves.
+// The states that a command leaves behind.
+uint16_t OutputsAfter(uint16_t outputs, UnitMessageView command);
+
+// The unit's acknowledgement will not say what it has switched, so each command is remembered as it leaves, or is to
+// leave.
 void NoteOrderedOutputs(TrackActivity& activity, UnitMessageView command);
 // Whether one has left in the last `seconds`, so that an acknowledgement may be its own. It answers other stations too.
 bool HasOrderedOutputs(const TrackActivity& activity, uint32_t seconds);

@@ -42,9 +42,13 @@ uint32_t gLinkUpAt = 0;  // tick count
 
 std::vector<GivenUpCommand> gGivenUp;  // since the last pass
 
-// When an order that was sent more than once was last answered. The other answers may still come, and would pass as
-// that to the next order.
-std::map<std::pair<int, UnitMessage>, uint32_t> gRepeatedAnswers;
+// An order that was sent more than once may be answered as often. The answers behind the first would pass as that to
+// the next order.
+struct LateAnswers {
+    size_t expected;
+    uint32_t lastAt;  // tick count of the one before
+};
+std::map<std::pair<int, UnitMessage>, LateAnswers> gLateAnswers;
 
 uint32_t Since(uint32_t tick) {
     return GetTickCount() - tick;
@@ -109,7 +113,7 @@ bool IsSentOnce(const UnitMessageNode& node) {
 // Orders about the same thing reach the unit one by one, as they were given: one that is repeated behind the next would
 // undo that, and many answers do not tell which of two they mean.
 bool WaitsForAnother(int track, const UnitMessageNode& node) {
-    if (node.sends == 0 && gRepeatedAnswers.contains({track, node.ackPattern})) return true;
+    if (node.sends == 0 && gLateAnswers.contains({track, node.ackPattern})) return true;
     const Subject subject = SubjectOf(node);
     for (const UnitMessageNode& before : gTrackActivity[track].messageQueue) {
         if (&before == &node) break;
@@ -268,9 +272,9 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
     const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
-    const auto repeated = gRepeatedAnswers.find({track, pattern});
-    if (repeated != gRepeatedAnswers.end() && (!node || node->sends == 0)) {
-        repeated->second = GetTickCount();
+    const auto late = gLateAnswers.find({track, pattern});
+    if (late != gLateAnswers.end() && (!node || node->sends == 0)) {
+        if (late->second.expected > 0) late->second = {late->second.expected - 1, GetTickCount()};
         return {};
     }
     // What is answered to another station may settle a question that has not been sent yet, but no order.
@@ -280,7 +284,7 @@ std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView 
     Queue& queue = gTrackActivity[track].messageQueue;
     // The answer may be to a later one, which has taken the place of this.
     sends += std::erase_if(queue, [&](const auto& later) { return IsSentOnce(later) && later.ackPattern == pattern; });
-    if (sends > 1) gRepeatedAnswers[{track, pattern}] = GetTickCount();
+    if (sends > 1) gLateAnswers[{track, pattern}] = {sends - 1, GetTickCount()};
     gTrackActivity[track].lastAnswer = GetTickCount();
     return command;
 }
@@ -325,8 +329,8 @@ bool IsLinkDown(int track) {
 void RetryQueuedUnitMessages() {
     // The answer to a repetition comes as long after the one before as they were sent.
     constexpr uint32_t kMargin = 1000;
-    std::erase_if(gRepeatedAnswers,
-                  [](const auto& answer) { return Since(answer.second) >= kRetryMilliseconds + kMargin; });
+    std::erase_if(gLateAnswers,
+                  [](const auto& late) { return Since(late.second.lastAt) >= kRetryMilliseconds + kMargin; });
     if (std::exchange(gLinkWasDown, !gGatewayTracksReady) && gGatewayTracksReady) TakeUpOrders();
     SendDueMessagesOfFleet();
     if (!gGivenUp.empty()) gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));

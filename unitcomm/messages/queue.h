@@ -32,7 +32,7 @@ const UnitMessageNode* FindQueuedUnitMessage(UnitMessageView ackPattern, int tra
 // regions that were made in the same second have the same number.
 bool HasParts(uint32_t number, int track);
 void DropParts(uint32_t number, std::string_view name, int track);
-// Withdraws the orders about what such an answer names: a ticket, or the selections of a route.
+// Withdraws the orders about what such an answer names, as a ticket.
 void WithdrawOrders(UnitMessageView answer, int track);
 void ForgetOrders(int track);
 // The vehicle is no longer served: the operator is told what it has not done.

@@ -13,13 +13,12 @@
 
 namespace {
 
-// The questions that have another type than their answers. All others are the answer's head, without values.
+// The questions that have another type than their answers. All others are the answer's head, without values. A request
+// for the history is none of them: it is repeated by itself, and pending while TrackActivity::eventTimeA is set.
 constexpr std::pair<uint8_t, uint8_t> kQuestions[] = {{kAskConfigurationType, kCaptureType},
                                                       {kAskGpsHealthType, kGpsHealthType},
                                                       {kAskPhoneNumbersType, kPhoneNumbersType},
                                                       {kAskRegionStatusType, kRegionStatusType},
-                                                      {kAskStoredPositionsType, kStoredPositionsType},
-                                                      {kAskStoredPositionsType, kStoredPseudoRangesType},
                                                       {kAskRegionListType, kRegionListType},
                                                       {kAskSmsGprsSetupType, kSmsGprsSetupType},
                                                       {kAskMemorySummaryType, kMemorySummaryType},

@@ -12,7 +12,6 @@
 #include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/messages/outputs.h"
 #include "unitcomm/messages/queue.h"
-#include "unitcomm/messages/requests.h"
 #include "unitcomm/network/ip_units.h"
 #include "unitcomm/ports/dialogue.h"
 #include "unitcomm/ports/io.h"
@@ -109,7 +108,7 @@ void SendHistoryRequest(int track, uint32_t since) {
     UnitMessage request = BlankUnitMessage(kAskStoredPositionsType, kUnitMessageHead + sizeof since);
     PutField<uint32_t>(request, kUnitMessageHead, since);
     TrackActivity& activity = gTrackActivity[track];
-    SendForOperator(track, request);
+    SendUnitMessage(activity.sourcePort, track, request);
     activity.eventTimeA = CurrentUnixTime();
     activity.eventTimeB = since;
 }

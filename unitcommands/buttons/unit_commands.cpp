@@ -188,11 +188,12 @@ void AskMovementControl(int track) {
     CreateRegisteredDialog("DRIVERCONTROL", gMainWindow, track);
 }
 
-// Until a unit has told its outputs, it can only be asked for them.
+// Until a unit has told its outputs, also after a lost link, it can only be asked for them.
 void SwitchOutput1(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    SendNow(track, activity.outputsKnown ? EngineOutputCommand(activity, !(activity.outputs & kEngineOutput), false)
-                                         : BlankUnitMessage(kOutputsType));
+    const bool isSure = activity.outputsKnown && !activity.outputsStale;
+    SendNow(track, isSure ? EngineOutputCommand(activity, !(activity.outputs & kEngineOutput), false)
+                          : BlankUnitMessage(kOutputsType));
 }
 
 void EndRoute(int track) {

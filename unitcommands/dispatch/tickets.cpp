@@ -2,6 +2,7 @@
 #include "unitcommands/dispatch/tickets.h"
 
 #include <algorithm>
+#include <chrono>
 #include <optional>
 
 #include "base/byte_writer.h"
@@ -43,7 +44,10 @@ std::optional<uint32_t> TimeOfKey(const std::string& key) {
     int month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0;
     if (key.size() != 12 || key.find_first_not_of("0123456789") != key.npos) return {};
     Scan(key, "%2d%2d%2d%2d%2d%2d", month, day, year, hour, minute, second);
-    return UniversalTime(year, month, day, hour, minute, second);
+    const std::chrono::year_month_day date = std::chrono::year(year + (year < 80 ? 2000 : 1900)) / month / day;
+    const std::optional<int32_t> time = SecondOfDay(hour, minute, second);
+    if (!date.ok() || !time) return {};
+    return uint32_t(std::chrono::seconds(std::chrono::sys_days(date).time_since_epoch()).count() + *time);
 }
 
 Ticket* FindTicket(int track, uint32_t number) {

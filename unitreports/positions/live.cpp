@@ -33,10 +33,10 @@ namespace {
 constexpr size_t kLiveFixSize = 14;
 constexpr uint8_t kUnknownHeading = 255;
 
-// Whatever form the position has, it answers the position request that may be queued.
+// Whatever form the position has, it answers the position request that may be queued, also one that still waits there.
 void DequeuePositionRequest(int track) {
     static const UnitMessage kPattern = AckPattern(kPositionType, 32);
-    DequeueAckedUnitMessage(kPattern, track);
+    if (!gTrackActivity[track].messageQueue.empty()) WithdrawOrders(kPattern, track);
 }
 
 bool IsWithinContactTime(int64_t ageSeconds) {

@@ -46,13 +46,18 @@ void ShowOutputs(HWND window, const OutputModel& model, LPARAM states) {
 // It does not tell what has been switched, and answers other stations too. So whoever has sent a command asks the unit,
 // and all hear its report.
 void HandleOutputsAck(int, const UnitMessageView&, int track) {
-    const bool isAwaited = DequeueAckedUnitMessage(AckPattern(kOutputsType), track);
+    const UnitMessage answer = AckPattern(kOutputsType);
+    const std::optional<UnitMessage> order = DequeueAnsweredCommand(kOutputsType, answer, track);
     TrackActivity& activity = gTrackActivity[track];
-    if (isAwaited || activity.orderedOutputs >= 0) {
-        TakeOverOrderedOutputs(activity);
+    if (order || activity.orderedOutputs >= 0) {
+        // What the next order wants has not been switched while that waits for its turn.
+        if (!FindQueuedUnitMessage(answer, track))
+            TakeOverOrderedOutputs(activity);
+        else if (order)
+            activity.outputs = OutputsAfter(activity.outputs, *order);
         for (const OutputModel& model : kOutputModels) {
             const HWND window = FindUnitWindow(track, model.window);
-            isAwaited ? CloseUnitWindow(window) : ShowOutputs(window, model, activity.outputs);
+            order ? CloseUnitWindow(window) : ShowOutputs(window, model, activity.outputs);
         }
     }
     if (HasOrderedOutputs(activity, kSecondsOfRepeats))
@@ -70,6 +75,7 @@ void HandleOutputsReport(int port, const UnitMessageView& report, int track) {
     activity.unitModel = &model - kOutputModels + 1;
     activity.outputs = report.u16(10) & model.Mask();
     activity.outputsKnown = true;
+    activity.outputsStale = false;
     if (!FindQueuedUnitMessage(AckPattern(kOutputsType), track) && !HasOrderedOutputs(activity, kSecondsForAnswer))
         activity.orderedOutputs = -1;
     ShowOutput1(track);

@@ -32,10 +32,8 @@ void HandleUnitSettingsAck(int, const UnitMessageView& reply, int track) {
         if (isAwaited) type = kTemperatureSettingsType;
     }
     const std::string vehicle = gTracks[track].name;
-    if (type == kExternalDevicesType) {
-        if (!isAwaited) return;
+    if (type == kExternalDevicesType && isAwaited)
         PostIncomingMessage(Format("External Device in %s was Changed", vehicle), kTransientMessage);
-    }
     NotifyUnitPicker(type, track);
     // Somebody may have begun to change the settings again.
     for (const auto& [settings, name] : kWindows) {

@@ -106,10 +106,12 @@ void RecordTrip(int track, std::string_view fields) {
     if (const auto time = ParseDateTime(dateTime)) AppendTripRecord(track, line, trip, uint32_t(FromLocalClock(*time)));
 }
 
-// When the end of the run before was not heard, only the departure tells the two apart.
+// When the end of the run before was not heard, only the departure tells the two apart. The start of a run that has
+// ended may come again.
 bool BeginsNewRun(int track, const std::string& line, std::optional<int64_t> departure) {
+    const RunTimes& runs = gTrackActivity[track].runs;
     const std::optional<ScheduledRun> run = departure ? FindRunAt(track, line, *departure) : std::nullopt;
-    return !IsStartToldAgain(track, line) || (run && run->Start() != gTrackActivity[track].runs.begun);
+    return !IsStartToldAgain(track, line) || (run && run->Start() != runs.begun && run->Start() != runs.ended);
 }
 
 void TellOfLateDeparture(const RelayText& relay, const std::string& line, const std::string& planned, int64_t minutes) {
