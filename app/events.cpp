@@ -80,6 +80,7 @@ void LoadMapData() {
     ShowProgressPercent(LoadResString(kLoadingMapsText), 0);
     LoadVectorMapList();
     LoadRasterMapList();
+    SurveyMapDiscs();
 
     ShowProgressPercent(LoadResString(kLoadingShieldsText), 10);
     LoadRoadShields();

@@ -36,10 +36,8 @@ std::string PackTimeDigits(std::string_view time);        // "9:30:00" to "09300
 inline constexpr double kMilesPerKilometre = 0.625;
 inline constexpr char kHebrewKilometresPerHour[] = "\xF7\xEE''\xF9";
 
-// A speed with its unit, or a star for one too high to be true.
-std::string FormatSpeedValue(double kilometresPerHour);
-
-// The same for the speed of a track, and for its speed in a replay; empty when there is no such track.
+// The speed of a track with its unit, or a star for one too high to be true; the second is that of its replay. Empty
+// when there is no such track.
 std::string FormatSpeed(int track);
 std::string FormatSecondSpeed(int track);
 

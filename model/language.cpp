@@ -2,7 +2,6 @@
 #include "model/language.h"
 
 #include "base/text.h"
-#include "platform/draw.h"
 #include "platform/resource.h"
 
 std::string LoadResString(int id) {
@@ -21,8 +20,4 @@ std::string WithShownStrings(std::string text, std::initializer_list<int> ids) {
             text.replace(at, passedOn.size(), shown);
     }
     return text;
-}
-
-int InterfaceCharset() {
-    return gHebrew > 0 ? HEBREW_CHARSET : DEFAULT_CHARSET;
 }

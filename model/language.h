@@ -18,6 +18,3 @@ using StringLoader = std::string (*)(int id);  // one of the two
 // For a text that was built to be passed on and is shown after all: wherever it holds one of these texts of the string
 // table, that becomes the text for the screen.
 std::string WithShownStrings(std::string text, std::initializer_list<int> ids);
-
-// The character set for fonts in the language of the interface.
-int InterfaceCharset();

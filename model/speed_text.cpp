@@ -11,9 +11,7 @@ constexpr int kMilesPerHourText = 716;
 constexpr int kKilometresPerHourText = 718;
 constexpr double kImplausibleSpeed = 160;  // km/h, which is 100 miles
 
-}  // namespace
-
-std::string FormatSpeedValue(double kilometresPerHour) {
+std::string SpeedWithUnit(double kilometresPerHour) {
     const bool implausible = kilometresPerHour >= kImplausibleSpeed;
     if (gDistanceUnit != 'K')
         return implausible ? "*(MPH)"
@@ -22,10 +20,12 @@ std::string FormatSpeedValue(double kilometresPerHour) {
     return implausible ? Format("*(%s)", unit) : Format("%.0lf %s", kilometresPerHour, unit);
 }
 
+}  // namespace
+
 std::string FormatSpeed(int track) {
-    return IsTrack(track) ? FormatSpeedValue(gTrackActivity[track].speed) : "";
+    return IsTrack(track) ? SpeedWithUnit(gTrackActivity[track].speed) : "";
 }
 
 std::string FormatSecondSpeed(int track) {
-    return IsTrack(track) ? FormatSpeedValue(gTrackActivity[track].replaySpeed) : "";
+    return IsTrack(track) ? SpeedWithUnit(gTrackActivity[track].replaySpeed) : "";
 }

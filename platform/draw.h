@@ -93,14 +93,7 @@ inline constexpr COLORREF CLR_INVALID = 0xFFFFFFFF;
 
 enum : int { FW_LIGHT = 300, FW_NORMAL = 400, FW_SEMIBOLD = 600, FW_BOLD = 700 };
 enum : uint8_t { DEFAULT_CHARSET = 1, HEBREW_CHARSET = 177 };
-enum : uint8_t {
-    OUT_DEFAULT_PRECIS = 0,
-    OUT_TT_PRECIS = 4,
-    CLIP_DEFAULT_PRECIS = 0,
-    DEFAULT_QUALITY = 0,
-    PROOF_QUALITY = 2
-};
-enum : uint8_t { DEFAULT_PITCH = 0, FIXED_PITCH = 1 };
+inline constexpr uint8_t FIXED_PITCH = 1;
 
 // Laid out as files store it. All zero is the default font.
 struct LOGFONT {
@@ -123,14 +116,8 @@ static_assert(sizeof(LOGFONT) == 60);
 
 // Fonts are cheap to make: those that differ only in their angle share everything.
 HFONT CreateFontIndirect(const LOGFONT* font);
-HFONT CreateFont(int height, int width, int escapement, int orientation, int weight, bool italic, bool underline,
-                 bool strikeOut, int charSet, int outPrecision, int clipPrecision, int quality, int pitchAndFamily,
-                 std::string_view face);
-
 // The short form, for upright text.
 HFONT CreateFont(int height, int weight = FW_NORMAL, std::string_view face = {});
-
-bool GetObject(HFONT font, int size, LOGFONT* description);
 
 // Bitmaps
 
@@ -153,7 +140,6 @@ HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height);
 // is where the picture is clear. One whose svg element says data-monochrome="1" becomes a monochrome bitmap, with 0
 // bits where it is dark. Delete it like any bitmap.
 HBITMAP LoadBitmap(std::string_view name);
-HBITMAP LoadBitmap(int number);
 
 // The same drawn to fit a size, for sharp pictures on buttons of any size. Greyed is for a disabled button.
 HBITMAP LoadBitmap(std::string_view name, int width, int height, bool greyed = false);

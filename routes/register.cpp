@@ -8,16 +8,19 @@
 #include "model/track_tables.h"
 #include "platform/window.h"
 #include "routes/editor/route_editor.h"
+#include "routes/exchange/route_dialogs.h"
 #include "routes/lines/bus_lines.h"
 #include "routes/lines/stop_window.h"
 #include "routes/route_tasks.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/main_window/commands.h"
+#include "unitcommands/entities/window.h"
 
 void RegisterRoutes() {
     WhenTrackRenamed(FollowRenamedBus);
     WhenTrackRenamed(RenameInRouteAlerts);
+    gRouteWindows = {ShowSelectRouteDialog, ShowRouteSelectionList};
     RegisterRouteLoad();
     RegisterSelections();
     RegisterRouteChoice();

@@ -48,7 +48,7 @@ void DrawAlertRegions(HDC dc, RECT update) {
     InflateRect(&update, kLabelReachX, kLabelReachY);
     const MapBounds box = BoxOfPixels(gMainView, gViewWidth, gViewHeight, update);
     for (const AlertRegion& region : AlertRegions()) {
-        if (!gAlertRegionsShown || !RecordMeetsBox(region.record, box.south, box.west, box.north, box.east)) continue;
+        if (!gAlertRegionsShown || !BoxesOverlap(region.record.Box(), box)) continue;
         if (IsGroupShown(region) && !(draft && draft->storedName == region.Name())) DrawRegion(dc, region);
     }
     if (draft) DrawRegion(dc, draft->region);

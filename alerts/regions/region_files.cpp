@@ -10,6 +10,7 @@
 #include "base/files.h"
 #include "base/scan.h"
 #include "base/text.h"
+#include "mapengine/streets/geometry.h"
 
 namespace {
 
@@ -153,11 +154,9 @@ bool FitBox(const std::vector<GeoPoint>& points, const AlertRegionRecord& record
     IndexedRecord box = record;
     DescribePoints(box, points);
     const auto inBox = [&](GeoPoint point) {
-        return RecordMeetsBox(record, point.lat, point.lon, point.lat, point.lon);
+        return BoxesOverlap(record.Box(), {point.lat, point.lat, point.lon, point.lon});
     };
-    const bool same =
-        box.north == record.north && box.south == record.south && box.east == record.east && box.west == record.west;
-    return same || std::ranges::all_of(points, inBox);
+    return box.Box() == record.Box() || std::ranges::all_of(points, inBox);
 }
 
 }  // namespace

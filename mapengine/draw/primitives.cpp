@@ -43,8 +43,8 @@ bool SystemSpeaksHebrew() {
 }
 
 HFONT LabelFontAt(int escapement) {
-    return CreateFont(12, 6, escapement, escapement, FW_BOLD, false, false, false, gMapCharSet, OUT_TT_PRECIS,
-                      CLIP_DEFAULT_PRECIS, PROOF_QUALITY, DEFAULT_PITCH, "");
+    const LOGFONT font{.lfHeight = 12, .lfWidth = 6, .lfEscapement = escapement, .lfWeight = FW_BOLD};
+    return CreateFontIndirect(&font);
 }
 
 // None when the line of the text never enters the window.
@@ -121,26 +121,15 @@ void DrawRotatedText(HDC dc, std::string_view text, int x, int y, double angle, 
     if (start) TextOut(dc, start->x, start->y, text);
 }
 
-void FillCircleClipped(HDC dc, int radius, int centreX, int centreY) {
-    const int width = GetDeviceCaps(dc, HORZRES), height = GetDeviceCaps(dc, VERTRES);
-    std::vector<POINT> rim;
-    {
-        const ScopedSelect pen(dc, GetStockObject(NULL_PEN));
-        const i64 top = std::max<i64>(i64{centreY} - radius, 0), bottom = std::min<i64>(i64{centreY} + radius, height);
-        for (i64 row = top; row < bottom; ++row) {
-            const int y = static_cast<int>(row);
-            const double half = std::trunc(std::sqrt(double(radius) * radius - std::pow(double(y) - centreY, 2)));
-            const int left = TruncateInt(centreX - half), right = TruncateInt(centreX + half);
-            if (left >= width || right < 0) continue;
-            Rectangle(dc, std::max(left, 0), y - 1, std::min(right, width) + 1, y + 2);
-            if (left >= 0) rim.push_back({left, y});
-            if (right <= width) rim.push_back({right, y});
-        }
+void FillCircleClipped(HDC dc, double radius, int centreX, int centreY, double upright) {
+    constexpr double kMostCorners = 8000;
+    if (upright < 0) upright = radius;
+    std::vector<POINT> rim(size_t(std::min(kMostCorners, 4 * std::sqrt(std::max(radius, upright)))));
+    for (size_t i = 0; i < rim.size(); ++i) {
+        const double angle = 2 * std::numbers::pi * i / rim.size();
+        rim[i] = {NearestInt(centreX + radius * std::cos(angle)), NearestInt(centreY + upright * std::sin(angle))};
     }
-    for (const POINT point : rim) {
-        MoveToEx(dc, point.x, point.y);
-        LineTo(dc, point.x + 1, point.y);
-    }
+    Polygon(dc, rim.data(), int(rim.size()));
 }
 
 void DrawDot(HDC dc, POINT centre, int radius) {

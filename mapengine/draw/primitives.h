@@ -33,8 +33,9 @@ constexpr int kTextAtPoint = 32767;
 // Colours, background mode and halo are those of the context.
 void DrawRotatedText(HDC dc, std::string_view text, int x, int y, double angle, int lowestY, bool centred);
 
-// A disc of any size with the current brush and pen, row by row.
-void FillCircleClipped(HDC dc, int radius, int centreX, int centreY);
+// A disc of any size with the current brush and pen. Ellipse draws one of thousands of pixels from a few curves that
+// miss the true rim by more than its width. `upright` is half the height, where that differs.
+void FillCircleClipped(HDC dc, double radius, int centreX, int centreY, double upright = -1);
 
 // A small disc with the current pen and brush.
 void DrawDot(HDC dc, POINT centre, int radius);

@@ -15,10 +15,6 @@ bool LiesEastOf(int32_t lon, int32_t edge) {
 
 }  // namespace
 
-bool RecordMeetsBox(const IndexedRecord& record, int32_t minLat, int32_t west, int32_t maxLat, int32_t east) {
-    return BoxesOverlap({record.north, record.south, record.east, record.west}, {maxLat, minLat, east, west});
-}
-
 std::vector<GeoPoint> ReadRecordPoints(const File& data, const IndexedRecord& record) {
     std::vector<uint8_t> bytes(record.pointCount * kGeoPointSize);
     if (data.ReadAt(record.dataPosition, bytes.data(), bytes.size()) != bytes.size()) return {};

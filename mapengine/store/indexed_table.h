@@ -6,6 +6,7 @@
 #include "mapengine/draw/polygon_geometry.h"
 #include "mapengine/store/heap_file.h"
 #include "mapengine/store/record_table.h"
+#include "mapengine/streets/geometry.h"
 
 // A record of such a table is a packed struct derived from this one.
 #pragma pack(push, 1)
@@ -16,6 +17,8 @@ struct IndexedRecord {
     int32_t west = 0;
     uint32_t dataPosition = 0;
     uint16_t pointCount = 0;
+
+    MapBounds Box() const { return {north, south, east, west}; }
 };
 #pragma pack(pop)
 static_assert(sizeof(IndexedRecord) == 22);
@@ -26,8 +29,6 @@ struct IndexedRecordTable {
     std::string dataPath;
     File data;  // open for the table's life
 };
-
-bool RecordMeetsBox(const IndexedRecord& record, int32_t minLat, int32_t west, int32_t maxLat, int32_t east);
 
 // Empty when the file does not hold them all.
 std::vector<GeoPoint> ReadRecordPoints(const File& data, const IndexedRecord& record);
@@ -68,7 +69,7 @@ template <class Record, class Visit>
 void ForEachRecordInBox(const IndexedRecordTable<Record>& table, int32_t minLat, int32_t west, int32_t maxLat,
                         int32_t east, Visit visit) {
     for (int index = 0; index < std::ssize(table.records); ++index) {
-        if (!RecordMeetsBox(table.records[index], minLat, west, maxLat, east)) continue;
+        if (!BoxesOverlap(table.records[index].Box(), {maxLat, minLat, east, west})) continue;
         const Record record = table.records[index];
         const std::vector<GeoPoint> points = ReadRecordPoints(table.data, record);
         if (!points.empty()) visit(record, points, index);
@@ -104,7 +105,7 @@ void MoveIndexedRecord(IndexedRecordTable<Record>& table, int from, int to) {
 template <class Record>
 std::optional<Record> FindRecordContainingPoint(const IndexedRecordTable<Record>& table, int32_t lat, int32_t lon) {
     for (auto record = table.records.rbegin(); record != table.records.rend(); ++record) {
-        if (RecordMeetsBox(*record, lat, lon, lat, lon) &&
+        if (BoxesOverlap(record->Box(), {lat, lat, lon, lon}) &&
             PointInPolygon(lat, lon, ReadRecordPoints(table.data, *record))) {
             return *record;
         }

@@ -54,7 +54,6 @@ void DrawAreas(HDC dc, const RECT& update, int what) {
 }
 
 void DrawShapefile(HDC dc, const RECT& update, bool areas) {
-    if (gShapefilePath.empty()) return;
     OpenShapefileWithProjection(gShapefilePath, dc, gMainView, gViewWidth, gViewHeight, update, areas);
 }
 

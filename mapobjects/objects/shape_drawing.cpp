@@ -3,11 +3,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <numeric>
 #include <vector>
 
 #include "mapengine/draw/colours.h"
+#include "mapengine/draw/primitives.h"
 #include "mapengine/draw/symbol_library.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "platform/draw.h"
@@ -30,21 +30,12 @@ POINT MiddleOf(std::span<const POINT> points) {
     return {std::midpoint(left.x, right.x), std::midpoint(top.y, bottom.y)};
 }
 
-// An ellipse of thousands of pixels is drawn from a few curves that miss the true rim by more than its width.
 void DrawRoundShape(HDC dc, POINT a, POINT b) {
-    constexpr double kLargestPlain = 1000, kMostCorners = 8000;
+    constexpr double kLargestPlain = 1000;
     const double across = std::abs(double(b.x) - a.x) / 2, down = std::abs(double(b.y) - a.y) / 2;
-    if (std::max(across, down) <= kLargestPlain) {
-        Ellipse(dc, std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x) + 1, std::max(a.y, b.y) + 1);
-        return;
-    }
-    std::vector<POINT> rim(size_t(std::min(kMostCorners, 4 * std::sqrt(std::max(across, down)))));
-    for (size_t i = 0; i < rim.size(); ++i) {
-        const double angle = 2 * std::numbers::pi * i / rim.size();
-        rim[i] = {NearestInt(std::midpoint(a.x, b.x) + across * std::cos(angle)),
-                  NearestInt(std::midpoint(a.y, b.y) + down * std::sin(angle))};
-    }
-    Polygon(dc, rim.data(), int(rim.size()));
+    if (std::max(across, down) > kLargestPlain)
+        return FillCircleClipped(dc, across, std::midpoint(a.x, b.x), std::midpoint(a.y, b.y), down);
+    Ellipse(dc, std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x) + 1, std::max(a.y, b.y) + 1);
 }
 
 void DrawFigure(HDC dc, char kind, COLORREF colour, int pattern, std::span<const POINT> points) {

@@ -14,7 +14,6 @@ struct ShapeRecord : IndexedRecord {
     uint32_t attribute = 0;
     char name[kMaxObjectName + 1] = {};
 
-    MapBounds Box() const { return {north, south, east, west}; }
     bool IsSound(i64 dataSize) const;
 };
 #pragma pack(pop)

@@ -47,8 +47,9 @@ GeoPoint gNewTagPlace;  // marked when the window was opened
 const BelongsToOperator kOwner{gLastClass};
 
 HFONT CreateTagFont(const ClassStyle& style) {
-    return CreateFont(style.fontHeight, 0, 0, 0, style.fontWeight, true, false, false, InterfaceCharset(),
-                      OUT_DEFAULT_PRECIS, CLIP_DEFAULT_PRECIS, DEFAULT_QUALITY, DEFAULT_PITCH, gMapFontFace);
+    LOGFONT font{.lfHeight = style.fontHeight, .lfWeight = style.fontWeight, .lfItalic = true};
+    SetFieldText(font.lfFaceName, gMapFontFace);
+    return CreateFontIndirect(&font);
 }
 
 void TellTagsNotSaved(HWND owner) {

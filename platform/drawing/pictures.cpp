@@ -78,10 +78,6 @@ HBITMAP LoadBitmap(std::string_view name) {
     return AddBitmap(WithPixels(picture, BlackOrWhite).convertToFormat(QImage::Format_RGB32), true);
 }
 
-HBITMAP LoadBitmap(int number) {
-    return LoadBitmap(std::to_string(number));
-}
-
 HBITMAP LoadBitmap(std::string_view name, int width, int height, bool greyed) {
     if (std::min(width, height) <= 0 || std::max(width, height) > kLargestPicture) return nullptr;
     const QImage& picture = Picture(std::string(name), {width, height});

@@ -166,32 +166,8 @@ HFONT CreateFontIndirect(const LOGFONT* font) {
     return static_cast<HFONT>(AddObject({Font{*font, TypefaceOf(*font)}}));
 }
 
-HFONT CreateFont(int height, int width, int escapement, int orientation, int weight, bool italic, bool underline,
-                 bool strikeOut, int charSet, int outPrecision, int clipPrecision, int quality, int pitchAndFamily,
-                 std::string_view face) {
-    LOGFONT font{height,
-                 width,
-                 escapement,
-                 orientation,
-                 weight,
-                 italic,
-                 underline,
-                 strikeOut,
-                 u8(charSet),
-                 u8(outPrecision),
-                 u8(clipPrecision),
-                 u8(quality),
-                 u8(pitchAndFamily)};
+HFONT CreateFont(int height, int weight, std::string_view face) {
+    LOGFONT font{.lfHeight = height, .lfWeight = weight};
     face.copy(font.lfFaceName, sizeof font.lfFaceName - 1);
     return CreateFontIndirect(&font);
-}
-
-HFONT CreateFont(int height, int weight, std::string_view face) {
-    return CreateFont(height, 0, 0, 0, weight, false, false, false, DEFAULT_CHARSET, 0, 0, 0, 0, face);
-}
-
-bool GetObject(HFONT handle, int, LOGFONT* description) {
-    const auto font = FindAs<Font>(handle);
-    if (font) *description = font->description;
-    return font != nullptr;
 }

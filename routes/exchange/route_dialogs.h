@@ -6,8 +6,7 @@
 #include "platform/types.h"
 #include "routes/exchange/route_messages.h"
 
-// SELECTROUTE, from which the next two are opened. Like ROUTESELECTIONLIST it can also be opened by its name, with the
-// track as the parameter.
+// SELECTROUTE, from which the next two are opened. While it is open it stays with its vehicle.
 void ShowSelectRouteDialog(int track);
 
 // SELECTROUTESELECTION: when and from where the unit is to run the route.
@@ -20,5 +19,5 @@ void SetUnitRouteListRow(int track);
 // The unit has deleted this one, or with an empty name all.
 void RemoveListedSelection(int track, const RouteSelection& selection);
 
-// ROUTESELECTIONLIST: the selections that a unit holds.
+// ROUTESELECTIONLIST: the selections that a unit holds. It stays with its vehicle, too.
 void ShowRouteSelectionList(int track);

@@ -128,7 +128,7 @@ constexpr DLGPROC SelectRouteDlgProc = RowsDialogProc<FillRoutes, HandleRouteCom
 }  // namespace
 
 void ShowSelectRouteDialog(int track) {
-    if (IsTrack(track)) RegisteredDialogBox("SELECTROUTE", gMainWindow, track);
+    if (IsTrack(track) && !FindDialog("SELECTROUTE")) RegisteredDialogBox("SELECTROUTE", gMainWindow, track);
 }
 
 void ShowSelectRouteSelection(HWND owner, int track, const std::string& name) {

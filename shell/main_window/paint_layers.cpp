@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "mapengine/draw/palette.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "platform/clock.h"
@@ -72,8 +73,7 @@ bool ShowKeptObjects(HDC window, const RECT& view, const RECT& update) {
         BlitOffscreen(memory, view);
         DrawLayers(Layer::PlaceTags, Layer::StreetSigns, memory, view);
     }
-    BitBlt(window, update.left, update.top, RectWidth(update), RectHeight(update), memory, update.left, update.top,
-           SRCCOPY);
+    BlitRect(memory, window, update);
     DeleteDC(memory);
     return true;
 }

@@ -165,7 +165,10 @@ INT_PTR ToolBarDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPara
         case WM_SIZE: ArrangeToolBar(); return TRUE;
         case WM_COMMAND: OnCommand(LOWORD(wParam), HIWORD(wParam)); return TRUE;
         case WM_DRAWITEM: OnDrawItem(*reinterpret_cast<DRAWITEMSTRUCT*>(lParam)); return TRUE;
-        case WM_DESTROY: gToolBarWindow = nullptr; return FALSE;
+        case WM_DESTROY:
+            RemoveAllSubclasses(GetDlgItem(dialog, kScaleBar));
+            gToolBarWindow = nullptr;
+            return FALSE;
     }
     return FALSE;
 }

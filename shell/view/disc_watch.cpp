@@ -7,9 +7,9 @@
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/drives.h"
-#include "shell/main_window/main_window.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
+#include "shell/view/operator_notes.h"
 #include "shell/view/street_finder.h"
 
 namespace {
@@ -37,7 +37,7 @@ bool CheckMapDiscChange() {
 }
 
 void ReloadMapsAfterDiscChange() {
-    MessageBox(gMainWindow, LoadResString(kDiscChangedText), "CD", MB_ICONINFORMATION);
+    PostMainWindowText(LoadResString(kDiscChangedText), MB_ICONINFORMATION);
     for (MapListEntry& map : gVectorMapList) LookAtMapFiles(map);
     ForgetFoundStreets();
     RedrawBothMaps();

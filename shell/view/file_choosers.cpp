@@ -191,8 +191,8 @@ bool ShowIfWritten(const std::string& path, bool written, size_t sizeBefore) {
     return written;
 }
 
-void OpenHelpDocument() {
-    StartProgram(gEditorPath);
+void OpenHelpDocument(const std::string& path) {
+    OpenInEditor(path);
 }
 
 void RegisterFileChoosers() {

@@ -50,9 +50,9 @@ void ChooseImportFile();  // the program that makes reports
 // Writes how each listed gateway track is reached, and shows the file. False also when it cannot be written.
 bool ExportRemoteTracks();
 
-// Start the operator's editor, with a file or without.
+// In the editor that the operator has chosen.
 void OpenInEditor(const std::string& path);
-void OpenHelpDocument();
+void OpenHelpDocument(const std::string& path);  // the text behind a window, such as its log
 
 // Opens a text that the program has just written for people to read, or added to one of the size before. Editors expect
 // UTF-8, so it is put into that.

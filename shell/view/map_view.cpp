@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "mapengine/draw/colours.h"
+#include "mapengine/draw/palette.h"
 #include "model/options.h"
 #include "model/steps.h"
 #include "platform/draw.h"
@@ -45,7 +46,7 @@ void InvalidateCross() {
 }
 
 void MoveCross(GeoPoint place) {
-    InvalidateCross();
+    HideMarkCross();
     gShownPlace = {std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit), place.lon};
     ShowMarkCross();
 }
@@ -61,11 +62,6 @@ void CentreReferenceView(int32_t lat, int32_t lon) {
     RedrawReferenceMap();
 }
 
-void StartZoomTool(const char* cursor) {
-    BeginMouseTool(ZoomRectToolProc, nullptr, LoadCursor(cursor));
-    gZoomToolInUse = true;
-}
-
 void ForgetZoomTool() {
     gZoomToolInUse = gZoomToolSticky = gZoomToolSelectsUnits = false;
     PressToolButton(kToolZoomArea, false);
@@ -74,7 +70,8 @@ void ForgetZoomTool() {
 }
 
 void StartStickyZoomTool() {
-    StartZoomTool("ZoomInnCursor");
+    gMapCursor = LoadCursor("ZoomInnCursor");
+    SetZoomTool();
     gZoomToolSticky = true;
     PressToolButton(kToolZoomArea, true);
 }
@@ -136,10 +133,10 @@ void PanMapTo(POINT pixel) {
     RecentreMapOnPixel(pixel);
     const RECT inner{kRim, kRim, gViewWidth - kRim, gViewHeight - kRim};
     if (PtInRect(&inner, CrossPixel())) return;
-    InvalidateCross();
+    HideMarkCross();
     const GeoPoint centre = ViewCentre();
     SetMapCentre(centre.lat, centre.lon);
-    InvalidateCross();
+    ShowMarkCross();
     ShowMarkedPlace();
 }
 
@@ -195,7 +192,7 @@ void ShowMarkedPlace() {
 }
 
 void SetMarkedPoint(int32_t lat, int32_t lon) {
-    InvalidateCross();
+    HideMarkCross();
     SetMapCentre(lat, lon);
     ShowMarkCross();
     RunSteps(MarkStep::ClosePointInfo, MarkStep::SelectTrack);
@@ -228,7 +225,6 @@ void ShowMarkCross() {
 void HideMarkCross() {
     gCrossHidden = true;
     InvalidateCross();
-    UpdateWindow(gMainWindow);
 }
 
 bool HasOffscreen() {
@@ -255,7 +251,7 @@ bool BlitOffscreen(HDC target, const RECT& part) {
     if (!HasOffscreen()) return false;
     const HDC memory = CreateCompatibleDC(target);
     SelectObject(memory, gBaseMap);
-    BitBlt(target, part.left, part.top, RectWidth(part), RectHeight(part), memory, part.left, part.top, SRCCOPY);
+    BlitRect(memory, target, part);
     DeleteDC(memory);
     return true;
 }
@@ -267,13 +263,15 @@ void FreeOffscreen() {
 
 void BeginZoomTool() {
     if (IsMouseToolWaiting()) return;
-    StartZoomTool("ZoomInCursor");
+    gMapCursor = LoadCursor("ZoomInCursor");
+    SetZoomTool();
     EnableToolButton(kToolZoomArea, false);
     EnableCommand(kCmdZoomToRectangle, false);
 }
 
 void SetZoomTool() {
-    gMouseTool = ZoomRectToolProc;
+    BeginMouseTool(ZoomRectToolProc, nullptr, gMapCursor);
+    gZoomToolInUse = true;
 }
 
 void EndZoomTool() {

@@ -79,7 +79,7 @@ bool IsMouseToolWaiting() {
 void BeginMouseTool(WNDPROC tool, HWND resultWindow, HCURSOR cursor) {
     DropWhatWasBegun();
     gMouseTool = tool;
-    gToolResultWindow = resultWindow;
+    SetToolResultWindow(resultWindow);
     gMapCursor = cursor;
     SetCursor(cursor);
 }

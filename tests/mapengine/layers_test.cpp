@@ -81,7 +81,7 @@ TEST(Primitives, TurnedTextLiesOnItsLineAndSlidesIntoTheWindow) {
 TEST(Primitives, DiscsAndArrowheads) {
     Canvas canvas(800, 40);
     FillCircleClipped(canvas.dc, 10, 700, 5);
-    EXPECT_EQ(canvas.Inked(), (RECT{690, 0, 711, 15}));
+    EXPECT_EQ(canvas.Inked(), (RECT{690, 0, 711, 16}));
     canvas.Clear();
     DrawArrowHead(canvas.dc, 20, 20, 0, 10);
     EXPECT_EQ(canvas.Inked(), (RECT{12, 16, 31, 25}));

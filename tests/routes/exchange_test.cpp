@@ -400,7 +400,11 @@ TEST(RouteDialogs, ListAUnitsSelectionsAndDeleteTheOneThatItNames) {
             bytes.Bytes(ByteSpan(RouteSelectionMessage(0, entry(first + i))).subspan(kUnitMessageHead));
         program.Report("Bus-1", bytes.bytes);
     };
+    gUserIsAdmin = 1;
+    const HWND entities = CreateRegisteredDialog("REGIONMENAGEMENT", gMainWindow, Live("Bus-1"));
     WhenDialogOpens("ROUTESELECTIONLIST", [&](HWND dialog) {
+        WhenDialogOpens("ROUTESELECTIONLIST", [](HWND) { ADD_FAILURE() << "a second one"; });
+        ClickItem(entities, 1234);
         page(5, 5);
         page(0, 5);
         page(0, 5);
@@ -424,7 +428,7 @@ TEST(RouteDialogs, ListAUnitsSelectionsAndDeleteTheOneThatItNames) {
         EXPECT_EQ(ItemTexts(dialog, 155), Texts{});
         ClickItem(dialog, IDCANCEL);
     });
-    ShowRouteSelectionList(Live("Bus-1"));
+    ClickItem(entities, 1234);
     EXPECT_EQ(program.Commands(184).back()[10], 5);
 }
 

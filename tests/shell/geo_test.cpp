@@ -78,6 +78,11 @@ TEST(Datum, ShiftsThereAndBack) {
     const GeoPoint back = ShiftToDatumByCode(wgs.lat, wgs.lon, kOsgb36);
     EXPECT_NEAR(back.lat, Degrees(51.4773), 2);
     EXPECT_NEAR(LongitudeDifference(0, back.lon), 0, 2);
+    for (int index = 0; index < kDatumCount; ++index) {
+        const GeoPoint local = ShiftToDatumByIndex(wgs.lat, wgs.lon, index);
+        const GeoPoint again = ApplyDatumShiftByIndex(local.lat, local.lon, index);
+        EXPECT_LT(GeoDistance(again.lat, again.lon, wgs.lat, wgs.lon), 1) << index;
+    }
 
     const GeoPoint place{Degrees(32), Degrees(35)};
     EXPECT_EQ(ApplyDatumShift(place.lat, place.lon, FindDatumShift(40)), place);

@@ -26,7 +26,6 @@
 #include "shell/ui/port_lamps.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/disc_watch.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
 #include "shell/view/map_view.h"
@@ -265,7 +264,6 @@ TEST(MapDiscs, AreReadThroughTheirDriveAndAgainWhenTheDiscIsChanged) {
     insert("OTHER");
     WriteTextLines("combomap.lst", {"D:\\town"});
     RunningProgram program;
-    SurveyMapDiscs();
     RunTicks(200);
     EXPECT_EQ(gVectorMapList[0].box.north, kNoMapBox);
     insert("KTZMAPEA.ST");

@@ -57,6 +57,10 @@ TEST(TrackSetup, AppliesOnlyWhatWasEditedAndCloseAppliesNothing) {
 
     InDialog(kCmdTrackSetup, "TRACKSETUP", [&](HWND setup) {
         recolour(setup);
+        const HWND symbols = GetDlgItem(setup, kSymbols);
+        EXPECT_EQ(SendMessage(symbols, LB_GETCURSEL), -1) << "the focus is in another list";
+        SetFocus(GetDlgItem(setup, IDCANCEL));
+        EXPECT_EQ(SendMessage(symbols, LB_GETCURSEL), car);
         AddActiveTrack("Newcomer");
         gTracks[Live("Car1")].symbol = 77;
         gTracks[car].territoryId = 99;

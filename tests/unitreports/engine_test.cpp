@@ -3,6 +3,7 @@
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/file.h"
+#include "platform/process.h"
 #include "samples/standin/lorry.h"
 #include "shell/main_window/main_window.h"
 #include "tests/support/reporting_unit.h"
@@ -145,6 +146,11 @@ TEST_F(Engine, TheLorryAnswersTheButtonsForItsLogAndItsEngine) {
     Send(LorryTemperatureReport(fix));
     EXPECT_NEAR(Activity().temperatures[1].value, -18.5, 1.6);
     for (const char* name : {"TEMPLOG", "ENGINESTATUS"}) Screenshot(FindDialog(name), name);
+
+    const auto& started = RecordStartedPrograms();
+    ClickItem(FindDialog("TEMPLOG"), 175);
+    ASSERT_EQ(started.size(), 1u);
+    EXPECT_TRUE(started[0].back().ends_with("/Car1Temp.log")) << started[0].back();
 }
 
 }  // namespace

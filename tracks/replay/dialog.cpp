@@ -109,11 +109,11 @@ void ApplyReplayTimes(HWND dialog, int track) {
     const auto start = ReadTime(dialog, kStartTime, kTextBadStart);
     const auto end = start ? ReadTime(dialog, kEndTime, kTextBadEnd) : std::nullopt;
     if (!end) return;
-    const HistoryFile file(gTracks[track].name);
-    if (!file) return;
-    TrackActivity& activity = gTrackActivity[track];
-    activity.historyStart = FindHistoryRecordByTime(file, std::min(*start, *end));
-    activity.historyEnd = FindHistoryRecordByTime(file, std::max(*start, *end));
+    const int32_t first = FindHistoryOffsetByTime(gTracks[track].name, std::min(*start, *end));
+    const int32_t last = FindHistoryOffsetByTime(gTracks[track].name, std::max(*start, *end));
+    if (first < 0 || last < 0) return;
+    gTrackActivity[track].historyStart = first;
+    gTrackActivity[track].historyEnd = last;
     SetupTrackPlayback(dialog, track);
     ShowReplayRecord(track);
 }

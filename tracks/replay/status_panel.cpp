@@ -97,7 +97,7 @@ void FillReplayStatus(HWND panel, int track) {
     const HistoryFile file(gTracks[track].name);
     if (!file) return;
     ResolveReplaySpan(track, file);
-    const TrackActivity& activity = gTrackActivity[track];
+    TrackActivity& activity = gTrackActivity[track];
     SetDlgItemInt(panel, kRecordCount, ReplaySpanRecords(track));
     ShowTime(panel, kFirstDate, kFirstTime, file.Read(activity.historyStart));
     ShowTime(panel, kLastDate, kLastTime, file.Read(activity.historyEnd));
@@ -108,8 +108,8 @@ void FillReplayStatus(HWND panel, int track) {
     ShowTime(panel, kDate, kTime, fix);
     SetDlgItemText(panel, kPosition, placed ? FormatCoordinates(fix->latitude, fix->longitude) : "");
     SetDlgItemText(panel, kPlace, placed ? DescribeLocationShort(fix->latitude, fix->longitude) : "");
-    SetDlgItemText(panel, kSpeed,
-                   FormatSpeedValue(FindLegTo(file, activity.historyStart, activity.historyCursor).speed));
+    activity.replaySpeed = FindLegTo(file, activity.historyStart, activity.historyCursor).speed;
+    SetDlgItemText(panel, kSpeed, FormatSecondSpeed(track));
     if (fix && gShowHistoryNotes) ShowNote(panel, track, fix->time);
 }
 

@@ -12,6 +12,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_helpers.h"
+#include "shell/ui/subclass.h"
 #include "shell/view/file_choosers.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
@@ -153,8 +154,15 @@ void Apply() {
     RefillTrackList();
 }
 
+// Only the list that has the focus shows the chosen row; the others take it over when it loses that.
+LRESULT SelectInStep(HWND list, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_SETFOCUS) ClearGroupListSelection(gTrackSetupDialog, list);
+    if (message == WM_KILLFOCUS) SyncGroupListSelection(gTrackSetupDialog, list);
+    return CallSavedWindowProc(list, SelectInStep, message, wParam, lParam);
+}
+
 void OnListCommand(HWND dialog, int list, int notification) {
-    if (notification == LBN_SELCHANGE) SyncGroupListSelection(dialog, GetDlgItem(dialog, list));
+    if (notification == LBN_SELCHANGE) SyncGroupListTop(GetDlgItem(dialog, list));
     if (notification != LBN_DBLCLK || SetupTrackRow() < 0) return;
     const char kind = gSetupTracks[SetupTrackRow()].kind;
     if (list == kSymbolList) PostMessage(dialog, WM_COMMAND, kSymbolCommand);
@@ -188,6 +196,7 @@ void Open(HWND dialog) {
     }
     for (const int list : kColumns) {
         PrepareTrackColumn(GetDlgItem(dialog, list));
+        SubclassWindow(GetDlgItem(dialog, list), SelectInStep);
         SendDlgItemMessage(dialog, list, LB_SETCURSEL, 0);
     }
     EnableDlgItem(dialog, kEditButton, gTrackCount > 0);
@@ -223,7 +232,10 @@ INT_PTR TrackSetupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
 }  // namespace
 
 int SetupTrackRow() {
-    return gTrackSetupDialog ? int(SendDlgItemMessage(gTrackSetupDialog, kSourceList, LB_GETCURSEL)) : -1;
+    int row = -1;
+    for (const int list : kColumns)
+        if (gTrackSetupDialog) row = std::max(row, int(SendDlgItemMessage(gTrackSetupDialog, list, LB_GETCURSEL)));
+    return row;
 }
 
 void RefreshSetupTrackRow() {

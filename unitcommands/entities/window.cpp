@@ -103,11 +103,6 @@ bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM lParam) {
     return message == WM_DRAWITEM;
 }
 
-// The windows of routes stand in a folder above.
-UnitAction Opening(const char* dialog) {
-    return [dialog](HWND, int track) { RegisteredDialogBox(dialog, gMainWindow, track); };
-}
-
 }  // namespace
 
 void OfferAreaToUnit(const std::vector<GeoPoint>& points, const std::string& name) {
@@ -124,8 +119,8 @@ void RegisterEntitiesWindow() {
                                     {kMemoryButton, AskRegionStatus},
                                     {kAddButton, AddOfferedArea},
                                     {kRegionsButton, [](HWND, int track) { ShowSendAlertListDialog(track); }},
-                                    {kChooseRoutesButton, Opening("SELECTROUTE")},
-                                    {kRouteListButton, Opening("ROUTESELECTIONLIST")}},
+                                    {kChooseRoutesButton, [](HWND, int track) { gRouteWindows.choose(track); }},
+                                    {kRouteListButton, [](HWND, int track) { gRouteWindows.listHeld(track); }}},
                         .other = OnMessage});
     SetStep(PlaceStep::OfferToUnit, [] {
         if (!FindDialog(kEntitiesWindow)) return;

@@ -151,8 +151,8 @@ void SendToGroup(HWND, int track) {
 // Letters of one width, in a box that breaks its lines where the unit's display does and shows eight of them.
 void ShapeTextBox(HWND box) {
     constexpr int kBoxPadding = 14, kThin = 100;
-    gTextFont = CreateFont(-22, 0, 0, 0, kThin, false, false, false, InterfaceCharset(), OUT_DEFAULT_PRECIS,
-                           CLIP_DEFAULT_PRECIS, PROOF_QUALITY, FIXED_PITCH, "");
+    const LOGFONT font{.lfHeight = -22, .lfWeight = kThin, .lfPitchAndFamily = FIXED_PITCH};
+    gTextFont = CreateFontIndirect(&font);
     SendMessage(box, WM_SETFONT, gTextFont);
     SendMessage(box, EM_LIMITTEXT, kLongMessageLines * kDisplayLineLength);
 

@@ -11,6 +11,7 @@
 #include "platform/dialog.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
+#include "shell/view/file_choosers.h"
 #include "shell/windows/unit_windows.h"
 #include "tracks/position.h"
 #include "tracks/status/status.h"
@@ -26,9 +27,13 @@ namespace {
 constexpr size_t kTime = 10, kCount = 33, kEntries = 34;
 
 constexpr char kLogWindow[] = "TEMPLOG";
-constexpr int kLogList = 155;
+constexpr int kLogList = 155, kEditorButton = 175;
 
 using Readings = std::vector<TemperatureReading>;
+
+std::string LogFileOf(int track) {
+    return TrackFileName(gTracks[track].name, "Temp.log");
+}
 
 // An entry: a word of signed tenths in its low ten bits and the sensor above them; in the long form then the humidity.
 // None when the count does not fit the length.
@@ -125,5 +130,7 @@ void HandleTempHumidityBlock(int track, const UnitMessageView& block) {
 
 void RegisterTemperatureReports() {
     SetUnitMessageHandler(kTemperatureLogType, 14, HandleTemperatureLogReport);
-    RegisterUnitDialog({.name = kLogWindow, .open = [](HWND window, int) { AlignColumnsToHeads(window, kLogList); }});
+    RegisterUnitDialog({.name = kLogWindow,
+                        .open = [](HWND window, int) { AlignColumnsToHeads(window, kLogList); },
+                        .buttons = {{kEditorButton, [](HWND, int track) { OpenHelpDocument(LogFileOf(track)); }}}});
 }
