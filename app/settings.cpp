@@ -84,7 +84,8 @@ void TakeRecord(const std::string& record) {
 void ApplyToWindows() {
     const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
     gReferenceRatio = gRefMapSavedRatio;
-    gReferenceScale = gReferenceRatio > 0 ? gReferenceRatio * gMapScale : gRefMapFixedMiles * kMetresPerScaleMile;
+    if (!gReferenceWindow || !gRefMapFollows)  // one that follows a track keeps its width
+        gReferenceScale = gReferenceRatio > 0 ? gReferenceRatio * gMapScale : gRefMapFixedMiles * kMetresPerScaleMile;
     ShowOptionsInMenu();
     FillScaleList();
 

@@ -55,13 +55,6 @@ GeoPoint ViewCentre() {
     return MapPointAt({gViewWidth / 2, gViewHeight / 2});
 }
 
-// It keeps its width. One that follows a track does not take up the main map's, not even when the settings come anew.
-void CentreReferenceView(int32_t lat, int32_t lon) {
-    if (!gReferenceWindow) return;
-    SetViewScaleMetres(gReferenceView, gReferenceViewWidth, gReferenceViewHeight, lat, lon);
-    RedrawReferenceMap();
-}
-
 void ForgetZoomTool() {
     gZoomToolInUse = gZoomToolSticky = gZoomToolSelectsUnits = false;
     PressToolButton(kToolZoomArea, false);
@@ -117,7 +110,7 @@ void RecentreMap(int32_t lat, int32_t lon) {
     }
     RedrawBaseMap();
     ShowMarkedPlace();
-    if (!gRefMapFollows) CentreReferenceView(lat, lon);
+    if (!gRefMapFollows) SetReferenceView(lat, lon);
     InvalidateRect(gReferenceWindow, nullptr, false);  // the frame of the main map moves in any case
     RunStep(ViewStep::EnableTrackActionButtons);
     UpdateWindow(gMainWindow);
@@ -145,7 +138,7 @@ void RecentreOnCross() {
 }
 
 void RecentreReferenceMap(int32_t lat, int32_t lon) {
-    if (gRefMapFollows) CentreReferenceView(lat, lon);
+    if (gRefMapFollows) SetReferenceView(lat, lon);
 }
 
 void RedrawBothMaps() {

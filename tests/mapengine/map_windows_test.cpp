@@ -139,6 +139,7 @@ TEST(ReferenceMap, KeepsItsWidthWhileItFollowsATrack) {
     LoadSettings();  // as after a lost link
     RecentreReferenceMap(kDefaultCentreLat, kDefaultCentreLon);
     EXPECT_EQ(width(), before);
+    EXPECT_NEAR(gReferenceScale, before, 1) << "it shows the streets for that width";
 }
 
 // `head` is what stands between the count and the points, `tail` what follows them.
