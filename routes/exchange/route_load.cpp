@@ -2,6 +2,7 @@
 #include "routes/exchange/route_load.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 
 #include "base/files.h"
@@ -124,12 +125,15 @@ void HandleRouteCoordsNak(int, const UnitMessageView& answer, int track) {
     EndRefused(track, kRouteCoordinatesAckType, BlockAnswer(answer.type(), serial, answer.u16(kFirstIndex)));
     const RouteSendState* state = FindSendState(track, serial);
     const RouteLoad load = gTrackActivity[track].routeLoad;
-    // The serial is the time of the stamp. A unit that refuses a new one too gets it with the next retry, for all
-    // others load it again as well.
-    const bool isNew = CurrentUnixTime() - int64_t{serial} < kSecondsPerHour;
-    if (IsServerOperator() && load.movedOnAt > 0 && !isNew && state && state->name == load.name &&
-        RestampRouteFileHeader(load.name))
-        StartSendNewRoute(track, load.name);
+    // A unit that refuses the new stamp too gets it with the next retry, for all others load it again as well.
+    static std::map<std::string, uint32_t> newStamps;  // by route; they are times
+    const bool isNew = newStamps[load.name] == serial && CurrentUnixTime() - int64_t{serial} < kSecondsPerHour;
+    if (!IsServerOperator() || load.movedOnAt == 0 || isNew || !state || state->name != load.name ||
+        !RestampRouteFileHeader(load.name))
+        return;
+    if (const std::shared_ptr<const MeasuredRoute> route = FindRoute(load.name))
+        newStamps[load.name] = route->header.serial;
+    StartSendNewRoute(track, load.name);
 }
 
 void HandleCheckPointsAck(int, const UnitMessageView& answer, int track) {

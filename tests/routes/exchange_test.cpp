@@ -23,6 +23,7 @@
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
 #include "routes/route_progress.h"
+#include "routes/route_tools.h"
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "samples/standin/organisation.h"
@@ -49,11 +50,13 @@ bool Holds(const std::string& text, const std::string& words) {
 TEST(RouteLoad, OneThatDoesNotEndIsBegunAgainAndARefusedOneIsRestamped) {
     BusProgram program;
     program.Vehicle("Bus-1").silent = true;
+    ASSERT_TRUE(RestampRouteFileHeader(kOutward));
+    const uint32_t saved = FindRoute(kOutward)->header.serial;
     StartSendNewRoute(Live("Bus-1"), "../gone");
     StartSendNewRoute(Live("Bus-1"), kOutward);
     program.Wait(1);
-    program.Report("Bus-1", BlockAnswer(kRouteCoordinatesRefusedType, 1000, 0));
-    EXPECT_GT(FindRoute(kOutward)->header.serial, At(6, 50));
+    program.Report("Bus-1", BlockAnswer(kRouteCoordinatesRefusedType, saved, 0));
+    EXPECT_GT(FindRoute(kOutward)->header.serial, saved);
 
     gTrackActivity[Live("Bus-1")].messageQueue.clear();
     program.Vehicle("Bus-1").silent = false;
