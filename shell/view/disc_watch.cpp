@@ -17,7 +17,7 @@ namespace {
 constexpr int kDiscChangedText = 700;
 constexpr int kTicksBetweenLooks = 200;
 
-enum class DiscKind { NotWatched, NoVolume, MapDisc, OtherDisc };
+enum class DiscKind { NoVolume, MapDisc, OtherDisc };
 
 std::array<DiscKind, 26> gDiscKinds{};
 
@@ -29,9 +29,8 @@ DiscKind MapDiscKind(char drive) {
 
 bool CheckMapDiscChange() {
     for (char drive = 'A'; drive <= 'Z'; ++drive) {
-        DiscKind& kind = gDiscKinds[drive - 'A'];
-        if (kind == DiscKind::NotWatched) continue;
-        if (const DiscKind now = MapDiscKind(drive); std::exchange(kind, now) != now) return true;
+        const DiscKind now = MapDiscKind(drive);
+        if (std::exchange(gDiscKinds[drive - 'A'], now) != now) return true;
     }
     return false;
 }
@@ -46,8 +45,7 @@ void ReloadMapsAfterDiscChange() {
 }  // namespace
 
 void SurveyMapDiscs() {
-    for (char drive = 'A'; drive <= 'Z'; ++drive)
-        gDiscKinds[drive - 'A'] = GetDiscLabel(drive) ? MapDiscKind(drive) : DiscKind::NotWatched;
+    for (char drive = 'A'; drive <= 'Z'; ++drive) gDiscKinds[drive - 'A'] = MapDiscKind(drive);
 }
 
 void WatchMapDiscs() {

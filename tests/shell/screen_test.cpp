@@ -261,14 +261,14 @@ TEST(MapDiscs, AreReadThroughTheirDriveAndAgainWhenTheDiscIsChanged) {
         WriteTextLines("mounts", {"/dev/sr0 " + NativePath(label) + " iso9660 ro 0 0"});
     };
     gMountTablePath = NativePath("mounts");
-    insert("OTHER");
     WriteTextLines("combomap.lst", {"D:\\town"});
     RunningProgram program;
+    insert("OTHER");
     RunTicks(200);
     EXPECT_EQ(gVectorMapList[0].box.north, kNoMapBox);
     insert("KTZMAPEA.ST");
     RunTicks(200);
-    EXPECT_EQ(MessageBoxTexts(), std::vector{LoadResString(700)});
+    EXPECT_EQ(MessageBoxTexts(), std::vector(2, LoadResString(700)));
     EXPECT_NE(gVectorMapList[0].box.north, kNoMapBox);
 }
 
