@@ -167,6 +167,7 @@ TEST_F(RouteTexts, AStartBeginsANewRunOnlyWithAnotherDeparture) {
     EXPECT_EQ(start(1), std::pair(int64_t{0}, 0));
     SendText("StAr,10521000,F,1,a,b,0,1");
     EXPECT_EQ(start(0), std::pair(runs[1].Start() - runs[0].Start(), 1000)) << "that run has ended";
+    EXPECT_EQ(Activity().routeDepartureTime, runs[1].Start());
 }
 
 TEST_F(RouteTexts, WhatComesLateFromTheRunBeforeLeavesThisOneAlone) {

@@ -106,14 +106,6 @@ void RecordTrip(int track, std::string_view fields) {
     if (const auto time = ParseDateTime(dateTime)) AppendTripRecord(track, line, trip, uint32_t(FromLocalClock(*time)));
 }
 
-// When the end of the run before was not heard, only the departure tells the two apart. The start of a run that has
-// ended may come again.
-bool BeginsNewRun(int track, const std::string& line, std::optional<int64_t> departure) {
-    const RunTimes& runs = gTrackActivity[track].runs;
-    const std::optional<ScheduledRun> run = departure ? FindRunAt(track, line, *departure) : std::nullopt;
-    return !IsStartToldAgain(track, line) || (run && run->Start() != runs.begun && run->Start() != runs.ended);
-}
-
 void TellOfLateDeparture(const RelayText& relay, const std::string& line, const std::string& planned, int64_t minutes) {
     gTrackActivity[relay.track].lateDepartures[0] = 0;
     SendGatewayTextMessage(relay.vehicle, kWaitingKind, "0");
@@ -150,7 +142,11 @@ void StartTerminalRoute(const RelayText& relay, std::string_view rest) {
     if (!TakeRouteEvent(relay.track, relay.time)) return;
     TrackActivity& activity = gTrackActivity[relay.track];
     const std::optional<int64_t> departure = ParseDateTime(dateTime);
-    const bool isNew = BeginsNewRun(relay.track, line, departure);
+    const std::optional<ScheduledRun> run = departure ? FindRunAt(relay.track, line, *departure) : std::nullopt;
+    const bool isToldAgain = IsStartToldAgain(relay.track, line);
+    if (isToldAgain && run && run->Start() == activity.runs.ended) return;
+    // When the end of the run before was not heard, only the departure tells the two apart.
+    const bool isNew = !isToldAgain || (run && run->Start() != activity.runs.begun);
     if (isNew) ResetRouteProgress(activity);
     PutOnRoute(relay.track, line);
     activity.routeStartTime = CurrentUnixTime();
