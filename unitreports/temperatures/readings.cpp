@@ -91,7 +91,7 @@ void HandleTemperatureLogReport(int, const UnitMessageView& report, int track) {
             line += Format(";%.1lf", degrees.back());
             row += Format("\t%.1lf%s", degrees.back(), kCelsius);
         }
-        AppendTextLine(TrackFileName(gTracks[track].name, "Temp.log"), line);
+        AppendTextLine(LogFileOf(track), line);
         AddListRow(window, kLogList, row, 0);
         ReportTemperatureToDb(track, time, degrees, "");
     }
