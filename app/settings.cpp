@@ -44,7 +44,6 @@
 #include "tracks/locations/locations.h"
 #include "tracks/locations/still_in_alerts.h"
 #include "tracks/locations/trailers.h"
-#include "tracks/status/status.h"
 
 namespace {
 
@@ -89,7 +88,6 @@ void ApplyToWindows() {
     ShowOptionsInMenu();
     FillScaleList();
 
-    if (gStatusPanelMode <= 0) DestroyWindow(gTrackStatusWindow);
     const int changed = gSettingsChanged;  // laying out by the file changes nothing in it
     LayoutMapPanels();
     gSettingsChanged = changed;

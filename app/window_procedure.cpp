@@ -15,7 +15,7 @@
 #include "platform/resource.h"
 #include "platform/socket.h"
 #include "platform/window.h"
-#include "routes/editor/route_editor.h"
+#include "routes/editor/editor.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
@@ -146,7 +146,8 @@ bool CreateMainWindow() {
     if (const std::string face = LoadResString(kFontFaceText); !face.empty()) gMapFontFace = face;
     SetCommand(kCmdExit, [] { PostMessage(gMainWindow, kMsgExitRequest); });
     SetCommand(kCmdDisconnect, [] {
-        if (MayDiscardRoute()) LogoutFromGateway();  // the next operator does not get it
+        // The next operator does not get it, and the exit need not ask again.
+        if (MayDiscardRoute() && LogoutFromGateway()) gRouteEdit.changed = false;
     });
     LoadEdgePanCursors();
     LoadMapData();

@@ -34,6 +34,15 @@ void ShowBoxOnMap(const MapBounds& box) {
     ShowMarkedPlace();
 }
 
+void ZoomToWay(std::span<const GeoPoint> points) {
+    const MapBounds box = BoxOfWay(points);
+    const GeoPoint middle = MiddleOfBox(box);
+    SetMapCentre(middle.lat, middle.lon);
+    ZoomMapTo(std::max(1.2 * GeoDistance(box.south, box.west, box.south, box.east),
+                       2 * GeoDistance(box.south, box.west, box.north, box.west)));
+    ShowMarkedPlace();
+}
+
 std::string PositionText(GeoPoint point) {
     return Format("%.2lf, %.2lf", LatitudeToDms(point.lat), LongitudeToDms(point.lon));
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 
 #include "mapengine/store/record_table.h"
@@ -56,6 +57,8 @@ GeoPoint MiddleOfBox(const MapBounds& box);
 
 // Marks its middle and gives the map the width that holds it.
 void ShowBoxOnMap(const MapBounds& box);
+// The same for a way, with some room around it.
+void ZoomToWay(std::span<const GeoPoint> points);
 
 // A position in a field of a dialog, as packed degrees, minutes and seconds: "405210.98, -735728.28".
 std::string PositionText(GeoPoint point);

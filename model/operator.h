@@ -20,7 +20,7 @@ inline bool IsRouteOperator() {
     return gUserLevel == kServerLevel || gUserLevel == kSupervisorLevel;
 }
 
-// Does what must be done once for the whole organisation.
+// Does what must be done once for the whole organisation, at a station that nobody sits at.
 inline bool IsServerOperator() {
     return gUserLevel == kServerLevel && gUserIsAdmin;
 }

@@ -65,6 +65,7 @@ void SetIdle(TrackActivity& activity) {
     activity.window = nullptr;
     activity.messageQueue.clear();
     activity.resendTime = 0;
+    activity.resendMessage.clear();
 }
 
 bool HasSource(int track, int port) {

@@ -256,6 +256,7 @@ struct TrackActivity {
     bool IsOnLine() const { return lineState == kOnLine; }
     // Also while it is lost or switched off.
     bool IsInService() const { return linkState >= kLinkOnLine && linkState <= kLinkPoweredOff; }
+    bool IsSureOfOutputs() const { return outputsKnown && !outputsStale; }
     bool HasFix() const { return recentIndex >= 0; }
     // The latest place of the vehicle; a null fix while the track has none.
     PositionFix CurrentFix() const { return HasFix() ? recentFixes[recentIndex] : PositionFix{}; }
@@ -331,6 +332,8 @@ struct TrackActivity {
     size_t lastLiveBlock = 0;  // hash of the latest block of live positions
     uint32_t lastPollRequest = 0;
     uint32_t resendTime = 0;
+    std::vector<uint8_t> resendMessage;  // empty: nothing to repeat
+    int resendsLeft = 0;
     uint32_t ipPollTick = 0;
     uint8_t ipLinkState = 0;
     int unitSocket = -1;

@@ -111,7 +111,7 @@ void ReleaseRemoteGps(int track) {
 }
 
 constexpr uint32_t kBlinkMilliseconds = 350;
-constexpr int kTextRepeatingHistoryRequest = 1032;
+constexpr int kTextRepeatingHistoryRequest = 1032, kTextRepeatingMessage = 1042;
 
 uint32_t RepeatSecondsOf(int track) {
     const char link = gTracks[track].linkType;
@@ -126,6 +126,16 @@ void RepeatHistoryRequest(int track, uint32_t now) {
     if (waited > -60 && waited < RepeatSecondsOf(track)) return;
     SendHistoryRequest(track, activity.eventTimeB);
     PostIncomingMessage(LoadResString(kTextRepeatingHistoryRequest), kTransientMessage);
+}
+
+void RepeatMessage(int track, uint32_t now) {
+    TrackActivity& activity = gTrackActivity[track];
+    if (activity.resendMessage.empty() || activity.resendsLeft <= 0) return;
+    if (now - activity.resendTime < (gTracks[track].linkType == kKtzModemLink ? 2 : RepeatSecondsOf(track))) return;
+    SendToUnit(track, activity.resendMessage);
+    activity.resendTime = now;
+    --activity.resendsLeft;
+    PostIncomingMessage(LoadResString(kTextRepeatingMessage), kTransientMessage);
 }
 
 void CheckContactTimeout(int track) {
@@ -228,6 +238,7 @@ void RunPeriodicUnitChecks() {
     for (int track = 0; track < gTrackCount; ++track) {
         if (!gTrackActivity[track].IsActive() || gTracks[track].kind == kHistoryTrack || IsLinkDown(track)) continue;
         RepeatHistoryRequest(track, now);
+        if (IsLinkedUnit(gTracks[track])) RepeatMessage(track, now);
         if (gNoContactMinutes > 0) CheckContactTimeout(track);
     }
 }

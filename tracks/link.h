@@ -21,6 +21,6 @@ void CloseAllTracks();
 // Tells the operator why a track of this kind could not be activated.
 void ShowActivationFailure(int track);
 
-// The small jobs on all tracks that come before every pass over the ports. Repeats pending history requests, marks the
-// units that have been silent for too long as lost, and makes their rows in the track list blink.
+// The small jobs on all tracks that come before every pass over the ports. Repeats pending history requests and
+// messages, marks the units that have been silent for too long as lost, and makes their rows in the track list blink.
 void RunPeriodicUnitChecks();

@@ -57,7 +57,7 @@ bool IsFromEarlierWeek(const std::string& path, uint32_t time) {
         6 * kSecondsPerDay - 7200;  // from one midnight to another, and an event may be late
     const std::optional<FileInfo> info = GetFileInfo(path);
     if (!info || CurrentUnixTime() - info->modified / 1'000'000'000 <= 3 * kSecondsPerDay) return false;
-    const std::vector<std::string> lines = ReadTextLines(path).value_or(std::vector<std::string>{});
+    const std::vector<std::string> lines = LinesOf(path);
     uint32_t last = 0;
     if (!lines.empty()) Scan(SplitFields(lines.back(), '\t').back(), "%lu", last);
     return std::abs(int64_t{time} - last) >= kAlmostAWeek;
@@ -100,7 +100,7 @@ int ShownWeekday(HWND dialog) {
 void FillDay(HWND dialog) {
     gShownToday = ShownWeekday(dialog) == Today() ? Today() : -1;
     std::vector<std::string> rows;
-    for (const std::string& line : ReadTextLines(FileOfDay(ShownWeekday(dialog))).value_or(std::vector<std::string>{}))
+    for (const std::string& line : LinesOf(FileOfDay(ShownWeekday(dialog))))
         if (const auto fields = SplitFields(line, '\t'); fields.size() == kFieldCount) rows.push_back(RowText(fields));
     FillColumnRows(dialog, kEventList, rows);
     SendDlgItemMessage(dialog, kEventList, LB_SETCURSEL, rows.size() - 1);

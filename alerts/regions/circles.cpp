@@ -14,7 +14,7 @@
 namespace {
 
 std::vector<std::string> Lines() {
-    return ReadTextLines(kCirclesFile).value_or(std::vector<std::string>{});
+    return LinesOf(kCirclesFile);
 }
 
 // Some moment between 2001 and 2017, by the line's FNV-1a hash.

@@ -63,7 +63,7 @@ bool HasSoundEntry(const AlertRegion& region) {
 
 std::map<std::string, std::string> ReadNames(const std::string& path) {
     std::map<std::string, std::string> names;
-    for (const std::string& line : ReadTextLines(path).value_or(std::vector<std::string>{})) {
+    for (const std::string& line : LinesOf(path)) {
         const std::vector<std::string> fields = SplitFields(line);
         if (fields.size() >= 2 && !fields[1].empty())
             names.emplace(fields[0], fields[1].substr(0, kMaxRegionDisplayName));

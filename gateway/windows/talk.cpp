@@ -94,7 +94,7 @@ INT_PTR BroadcastMessageDialogProc(HWND dialog, UINT message, WPARAM wParam, LPA
 // The latest come first.
 void FillLogins(HWND dialog) {
     constexpr int kMostRows = 2000;
-    const std::vector<std::string> lines = ReadTextLines(kLoginLog).value_or(std::vector<std::string>{});
+    const std::vector<std::string> lines = LinesOf(kLoginLog);
     for (auto line = lines.rbegin(); line != lines.rend() && line - lines.rbegin() < kMostRows; ++line) {
         std::string direction, organisation, user, time;
         if (Scan(*line, "Client,Log%[^,], ==> %[^,], %[^,], %[^\r]", direction, organisation, user, time) < 4) continue;

@@ -54,7 +54,7 @@ bool MustWait(const DbClientSlot& client) {
 // Returns the port to ask for.
 uint16_t ReadServerConfig() {
     int port = 0, numbered = 0;
-    for (const std::string& line : ReadTextLines("dbserver.cfg").value_or(std::vector<std::string>())) {
+    for (const std::string& line : LinesOf("dbserver.cfg")) {
         Scan(line, "Port=%d", port);
         Scan(line, "NumberedMessages=%d", numbered);
     }

@@ -239,7 +239,7 @@ void OpenShapefileWithProjection(const std::string& path, HDC dc, const MapView&
 
 void LoadShapefileLayerList(const std::string& listPath) {
     gShapeLayers.clear();
-    for (const std::string& line : ReadTextLines(listPath).value_or(std::vector<std::string>())) {
+    for (const std::string& line : LinesOf(listPath)) {
         std::vector<std::string> fields = ListFields(line);
         if (fields.size() == 2 && fields[1] == "MD state plane") fields.push_back("meters");
         fields.resize(3);

@@ -111,7 +111,7 @@ bool AreStopsShown() {
 void LoadStopList() {
     if (!gGatewayLoggedIn) return;
     gStops.clear();
-    for (const std::string& line : ReadTextLines(kStopFile).value_or(std::vector<std::string>{}))
+    for (const std::string& line : LinesOf(kStopFile))
         if (const auto stop = ParseStop(line)) gStops.push_back(*stop);
     std::ranges::stable_sort(gStops, {},
                              [](const StopRecord& stop) { return std::pair(stop.latitude, stop.longitude); });

@@ -47,13 +47,8 @@ bool MayDiscardRoute() {
 
 void ZoomToRoute() {
     if (gRoutePoints.empty()) return;
-    const MapBounds box = BoxOfWay(gRoutePoints);
-    const GeoPoint middle = MiddleOfBox(box);
-    SetMapCentre(middle.lat, middle.lon);
-    ZoomMapTo(std::max(1.2 * GeoDistance(box.south, box.west, box.south, box.east),
-                       2 * GeoDistance(box.south, box.west, box.north, box.west)));
+    ZoomToWay(gRoutePoints);
     ShowMarkCross();
-    ShowMarkedPlace();
 }
 
 void OpenRouteFile() {

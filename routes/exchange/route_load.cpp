@@ -128,11 +128,16 @@ void HandleRouteCoordsNak(int, const UnitMessageView& answer, int track) {
     // A unit that refuses the new stamp too gets it with the next retry, for all others load it again as well.
     static std::map<std::string, uint32_t> newStamps;  // by route; they are times
     const bool isNew = newStamps[load.name] == serial && CurrentUnixTime() - int64_t{serial} < kSecondsPerHour;
-    if (!IsServerOperator() || load.movedOnAt == 0 || isNew || !state || state->name != load.name ||
-        !RestampRouteFileHeader(load.name))
-        return;
-    if (const std::shared_ptr<const MeasuredRoute> route = FindRoute(load.name))
-        newStamps[load.name] = route->header.serial;
+    if (!IsServerOperator() || load.movedOnAt == 0 || isNew || !state || state->name != load.name) return;
+    const auto stamp = [&] {
+        const std::shared_ptr<const MeasuredRoute> route = FindRoute(load.name);
+        return route ? route->header.serial : 0;
+    };
+    if (stamp() == serial) {  // else another unit has refused it before
+        RestampRouteFileHeader(load.name);
+        if (stamp() == serial) return;
+        newStamps[load.name] = stamp();
+    }
     StartSendNewRoute(track, load.name);
 }
 

@@ -37,19 +37,11 @@ void Fill(HWND dialog) {
     for (const int list : {kPointList, kDirectionList}) SendDlgItemMessage(dialog, list, LB_RESETCONTENT);
     for (const PlannedRoutePoint& point : PointsOfRoute()) AddListRow(dialog, kPointList, point.text, 0);
     if (gRouteLinePoints.empty()) return;
-    for (const std::string& line : ReadTextLines(kDirectionsFile).value_or(std::vector<std::string>{}))
-        AddListRow(dialog, kDirectionList, line, 0);
+    for (const std::string& line : LinesOf(kDirectionsFile)) AddListRow(dialog, kDirectionList, line, 0);
 }
 
 void ShowWholeRoute() {
-    constexpr double kRoom = 1.2;
-    if (gRouteLinePoints.empty()) return;
-    const MapBounds box = BoxOfWay(gRouteLinePoints);
-    const GeoPoint middle = MiddleOfBox(box);
-    SetMapCentre(middle.lat, middle.lon);
-    ZoomMapTo(std::max(kRoom * GeoDistance(box.south, box.west, box.south, box.east),
-                       2 * GeoDistance(box.south, box.west, box.north, box.west)));
-    ShowMarkedPlace();
+    if (!gRouteLinePoints.empty()) ZoomToWay(gRouteLinePoints);
 }
 
 // The list may begin with a heading, which has no point.

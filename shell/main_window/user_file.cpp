@@ -36,7 +36,7 @@ bool WriteUsers(const std::vector<UserRecord>& users) {
 }
 
 UserRecord FirstAccount() {
-    std::vector<std::string> lines = ReadTextLines("firstuser.cfg").value_or(std::vector<std::string>{});
+    std::vector<std::string> lines = LinesOf("firstuser.cfg");
     lines.resize(2);
     return {lines[0], lines[1], kAdministratorLevel};
 }

@@ -23,7 +23,7 @@ uint8_t FlagByte(const char* file, size_t index) {
 
 // Exactly `count` lines: those that the file lacks are empty.
 std::vector<std::string> FirstLines(const char* file, size_t count) {
-    std::vector<std::string> lines = ReadTextLines(file).value_or(std::vector<std::string>());
+    std::vector<std::string> lines = LinesOf(file);
     lines.resize(count);
     return lines;
 }

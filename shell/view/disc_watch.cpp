@@ -2,7 +2,6 @@
 #include "shell/view/disc_watch.h"
 
 #include <array>
-#include <utility>
 
 #include "model/language.h"
 #include "platform/dialog.h"
@@ -28,11 +27,9 @@ DiscKind MapDiscKind(char drive) {
 }
 
 bool CheckMapDiscChange() {
-    for (char drive = 'A'; drive <= 'Z'; ++drive) {
-        const DiscKind now = MapDiscKind(drive);
-        if (std::exchange(gDiscKinds[drive - 'A'], now) != now) return true;
-    }
-    return false;
+    const auto before = gDiscKinds;
+    SurveyMapDiscs();
+    return gDiscKinds != before;
 }
 
 void ReloadMapsAfterDiscChange() {

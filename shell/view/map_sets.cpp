@@ -73,7 +73,7 @@ ListLine ParseListLine(std::string_view text) {
 
 std::vector<ListLine> ReadList(const char* file) {
     std::vector<ListLine> lines;
-    for (const std::string& text : ReadTextLines(file).value_or(std::vector<std::string>())) {
+    for (const std::string& text : LinesOf(file)) {
         if (ListLine line = ParseListLine(text); !line.path.empty()) lines.push_back(std::move(line));
     }
     return lines;

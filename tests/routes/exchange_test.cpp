@@ -120,6 +120,31 @@ TEST_P(FailingRouteLoad, IsToldOnceAndTriedEveryTwoMinutes) {
     EXPECT_LT(loads, 6) << "it would go out without pause";
 }
 
+// Else each would have it stamped anew for the other, without pause.
+TEST(RouteLoad, IsStampedAnewOnceForTwoUnitsThatRefuseIt) {
+    BusProgram program;
+    std::vector<std::pair<std::string, std::string>> sent;
+    program.server.onUnitMessage = [&](StandInTrack& bus, std::string_view command) {
+        sent.emplace_back(bus.name, command);
+    };
+    std::set<uint32_t> stamps;
+    for (const char* bus : {"Bus-1", "Bus-2"}) {
+        program.Vehicle(bus).silent = true;
+        StartSendNewRoute(Live(bus), kOutward);
+    }
+    for (int second = 0; second < 100; ++second) {
+        program.Wait(1);
+        for (const auto& [bus, command] : std::exchange(sent, {})) {
+            const UnitMessageView message(command.data(), command.size());
+            if (message.type() == kRouteHeaderType) program.Report(bus, UnitAnswer(command, program.Vehicle(bus).unit));
+            if (message.type() != kRouteCoordinatesType) continue;
+            stamps.insert(message.u32(12));
+            program.Report(bus, BlockAnswer(kRouteCoordinatesRefusedType, message.u32(12), message.u16(16)));
+        }
+    }
+    EXPECT_EQ(stamps.size(), 2u);
+}
+
 TEST(RouteLoad, IsStampedAnewForAUnitThatRefusesItAfterALongSilence) {
     BusProgram program;
     program.Vehicle("Bus-1").silent = true;

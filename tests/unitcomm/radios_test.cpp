@@ -33,11 +33,15 @@ TEST(Radios, RadioModemFramesCarryTheStation) {
     Hear(radio, HexBytes("FF 34 12 65 00 FE"));
     EXPECT_EQ(gTrackActivity[track].sourcePort, 2);
 
-    // A pending history request is repeated every five seconds on this link.
-    gTrackActivity[track].eventTimeA = CurrentUnixTime();
+    // A pending message is repeated every two seconds on this link, a history request every five.
+    TrackActivity& activity = gTrackActivity[track];
+    activity.resendMessage = {'A'};
+    activity.resendsLeft = 2;
+    activity.eventTimeA = activity.resendTime = CurrentUnixTime();
     radio.ReadRaw();
     RunFor(6500);
-    EXPECT_EQ(radio.ReadRaw(), HexBytes("FF 0F 00 00 00 34 12 78 FC 0D 00 FE"));
+    const std::string head = "FF 0F 00 00 00 34 12 ";
+    EXPECT_EQ(radio.ReadRaw(), HexBytes(head + "41 FE " + head + "41 FE " + head + "78 FC 0D 00 FE"));
 }
 
 // Else the answer to another station, hours later, would open a window here.

@@ -36,7 +36,7 @@ std::set<std::string> gDeleted;
 
 // A layout that is listed need not be here: after a lost link only the changed files are.
 bool WriteUserLayoutList(const std::string& deleted = "") {
-    std::vector<std::string> files = ReadTextLines(kUserLayoutList).value_or(std::vector<std::string>{});
+    std::vector<std::string> files = LinesOf(kUserLayoutList);
     const auto isListed = [&](const std::string& file) {
         return std::ranges::any_of(files, [&](const std::string& other) { return EqualsNoCase(file, other); });
     };

@@ -284,7 +284,7 @@ void ReloadAreaNames() {
     // What is being typed stays, and is put together with the new names when it is saved.
     if (!gAreasWindow || (gAreaNamesEditing && NamesInFields() != gUnedited)) return;
     gShown = ReadWholeFile(NamesFile()).value_or("");
-    const std::vector<std::string> names = ReadTextLines(NamesFile()).value_or(std::vector<std::string>{});
+    const std::vector<std::string> names = LinesOf(NamesFile());
     for (size_t column = 0; column < std::min(names.size(), gColumns.size()); ++column)
         if (!names[column].empty()) SetDlgItemText(gAreasWindow, kFirstName + int(column), names[column]);
     gUnedited = NamesInFields();

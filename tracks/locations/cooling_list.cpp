@@ -46,8 +46,7 @@ void ShareCoolingLimits() {
                                                       {"maxTmpDriver=", &gCoolingLimits.maximum},
                                                       {"highTmpDriver=", &gCoolingLimits.high}};
     bool found = false;
-    for (const std::string& line :
-         ReadTextLines("..\\ktz_Ferrin\\Orvel_Sidur.ini").value_or(std::vector<std::string>{})) {
+    for (const std::string& line : LinesOf("..\\ktz_Ferrin\\Orvel_Sidur.ini")) {
         for (const auto& [key, limit] : keys) {
             const size_t at = line.find(key);
             if (at == std::string::npos) continue;

@@ -113,14 +113,13 @@ bool IsSentOnce(const UnitMessageNode& node) {
 // Orders about the same thing reach the unit one by one, as they were given: one that is repeated behind the next would
 // undo that, and many answers do not tell which of two they mean.
 bool WaitsForAnother(int track, const UnitMessageNode& node) {
-    if (node.sends == 0 && gLateAnswers.contains({track, node.ackPattern})) return true;
     const Subject subject = SubjectOf(node);
     for (const UnitMessageNode& before : gTrackActivity[track].messageQueue) {
         if (&before == &node) break;
         if (IsSentOnce(before) && IsDue(before)) continue;
         if (node.sticky || SubjectOf(before).Touches(subject)) return true;
     }
-    return false;
+    return node.sends == 0 && gLateAnswers.contains({track, node.ackPattern});
 }
 
 bool IsOver(const UnitMessageNode& node, int track) {

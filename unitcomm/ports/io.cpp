@@ -91,7 +91,7 @@ void Refill(int port) {
 }  // namespace
 
 std::string PortDevicePath(int port) {
-    for (const std::string& line : ReadTextLines("comports").value_or(std::vector<std::string>{})) {
+    for (const std::string& line : LinesOf("comports")) {
         int number = 0;
         std::string path;
         if (Scan(line, "%d %[^\n]", number, path) == 2 && number == port + 1) return NativePath(Trimmed(path));

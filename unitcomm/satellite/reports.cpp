@@ -132,7 +132,7 @@ void HandleInMarSatReport(const std::string& text) {
 
 std::map<int, std::string> ReadStoredMessages() {
     std::map<int, std::string> texts;
-    for (const std::string& line : ReadTextLines("messages").value_or(std::vector<std::string>{})) {
+    for (const std::string& line : LinesOf("messages")) {
         int number = 0;
         size_t textAt = 0;
         Scan(line, "%d,%n", number, textAt);

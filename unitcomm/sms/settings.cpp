@@ -59,7 +59,7 @@ void SendOwnCommands(int port, const FileInfo& file, const Listener& hear) {
 
 // The PIN with which the cards are delivered: the first line of "simpin.cfg".
 std::string UsualPin() {
-    const auto lines = ReadTextLines("simpin.cfg").value_or(std::vector<std::string>{});
+    const auto lines = LinesOf("simpin.cfg");
     return lines.empty() ? "7394" : Trimmed(lines[0]);
 }
 

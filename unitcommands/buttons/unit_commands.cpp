@@ -191,9 +191,9 @@ void AskMovementControl(int track) {
 // Until a unit has told its outputs, also after a lost link, it can only be asked for them.
 void SwitchOutput1(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    const bool isSure = activity.outputsKnown && !activity.outputsStale;
-    SendNow(track, isSure ? EngineOutputCommand(activity, !(activity.outputs & kEngineOutput), false)
-                          : BlankUnitMessage(kOutputsType));
+    SendNow(track, activity.IsSureOfOutputs()
+                       ? EngineOutputCommand(activity, !(activity.outputs & kEngineOutput), false)
+                       : BlankUnitMessage(kOutputsType));
 }
 
 void EndRoute(int track) {

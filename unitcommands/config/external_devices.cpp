@@ -24,7 +24,7 @@ constexpr int kSendButton = 265, kGroupButton = 3, kDeviceList = 155, kFirstPort
 // A line of the file is a name, a blank and a code.
 std::vector<std::pair<std::string, int>> ReadDevices(const char* file) {
     std::vector<std::pair<std::string, int>> devices;
-    for (const std::string& line : ReadTextLines(file).value_or(std::vector<std::string>{})) {
+    for (const std::string& line : LinesOf(file)) {
         std::string name;
         if (int code = 0; Scan(line, "%s %d", name, code) == 2) devices.emplace_back(name, code);
     }

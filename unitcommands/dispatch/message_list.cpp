@@ -11,7 +11,7 @@ namespace {
 using Texts = std::vector<std::string>;
 
 Texts TextsOf(const std::string& path) {
-    Texts texts = ReadTextLines(path).value_or(Texts{});
+    Texts texts = LinesOf(path);
     while (!texts.empty() && texts.back().empty()) texts.pop_back();
     for (std::string& text : texts) {
         int start = 0;

@@ -46,7 +46,7 @@ void SendEntryInfo(int32_t number, int track) {
 void AppendTripRecord(int track, const std::string& line, uint32_t trip, uint32_t time) {
     if (!IsTrack(track) || !PlainFileName(line)) return;
     const std::string path = line + ".trp", start = Format("%lu,", trip);
-    for (const std::string& known : ReadTextLines(path).value_or(std::vector<std::string>{}))
+    for (const std::string& known : LinesOf(path))
         if (known.starts_with(start)) return;
     AppendTextLine(path, Format("%s%s,%ld", start, gTracks[track].name, time));
 }

@@ -36,7 +36,7 @@ std::set<int> gOrdered;
 std::string EngineReleaseCode(uint32_t day, uint32_t unitNumber) {
     const std::tm date = ShownTime(day);
     const std::string key = Format("%02d%02d%02d,%lu,", date.tm_year % 100, date.tm_mon + 1, date.tm_mday, unitNumber);
-    for (const std::string& line : ReadTextLines("releasecodes").value_or(std::vector<std::string>{}))
+    for (const std::string& line : LinesOf("releasecodes"))
         if (line.starts_with(key)) return line.substr(key.size());
     return {};
 }

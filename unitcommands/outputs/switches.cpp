@@ -53,7 +53,7 @@ void Open(HWND window, int) {
         if (gTracks[track].kind != kGatewayTrack) continue;
         const TrackActivity& activity = gTrackActivity[track];
         const std::string& name = gTracks[track].name;
-        if (activity.outputsKnown)
+        if (activity.IsSureOfOutputs())
             AddListRow(window, activity.outputs & kEngineOutput ? kGarageList : kWorkingList, name, track);
         else
             AddListRow(window, kUnknownList,
@@ -70,7 +70,7 @@ void SetMode(HWND window, int list, bool garage) {
 
 void Fetch(HWND window, int) {
     for (const int track : SelectedUnits(window, kUnknownList)) {
-        if (HasServingPort(track) && !gTrackActivity[track].outputsKnown)
+        if (HasServingPort(track) && !gTrackActivity[track].IsSureOfOutputs())
             QueueUnitMessage(BlankUnitMessage(kOutputsType), AckPattern(kOutputsType, 12), track);
     }
 }

@@ -32,7 +32,7 @@ void Choose(HWND window, int index) {
 }
 
 void Open(HWND window, int) {
-    std::vector<std::string> lines = ReadTextLines(kFile).value_or(std::vector<std::string>{});
+    std::vector<std::string> lines = LinesOf(kFile);
     lines.resize(kMessages);
     for (int i = 0; i < kMessages; ++i) {
         SetDlgItemText(window, kFirstText + i, lines[i]);

@@ -23,8 +23,7 @@ constexpr int kList = 155, kEditButton = 419, kEditField = 419;
 constexpr char kAppListFile[] = "AppList.txt";
 
 void ListFile(HWND window, const std::string& file) {
-    for (const std::string& line : ReadTextLines(file).value_or(std::vector<std::string>{}))
-        AddListRow(window, kList, line, 0);
+    for (const std::string& line : LinesOf(file)) AddListRow(window, kList, line, 0);
 }
 
 INT_PTR IncomingMessagesDialogProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -144,7 +144,7 @@ void TakeEventWithBrakes(const EngineSample& sample, const UnitMessageView& repo
     const std::string text = EngineEventText(code, EngineReportForm::WithBrakes);
     if (code != 0) {
         FollowIdling(sample, code, text);
-        const bool unattended = gHidePopups || (gUserLevel == kServerLevel && gUserIsAdmin);
+        const bool unattended = gHidePopups || IsServerOperator();
         if (!RecordOrTellPlugins(sample, text) || !gShowEngineEvents || unattended) return;
     }
     Rows rows = SampleRows(sample, text);

@@ -73,8 +73,7 @@ void RegainRoute(int track) {
 // The last number of "com.ini", in minutes.
 uint32_t RestSeconds() {
     uint16_t minutes = 0;
-    for (const std::string& line : ReadTextLines("com.ini").value_or(std::vector<std::string>()))
-        Scan(line, "%d", minutes);
+    for (const std::string& line : LinesOf("com.ini")) Scan(line, "%d", minutes);
     return minutes * 60;
 }
 

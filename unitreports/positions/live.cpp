@@ -36,7 +36,9 @@ constexpr uint8_t kUnknownHeading = 255;
 // Whatever form the position has, it answers the position request that may be queued, also one that still waits there.
 void DequeuePositionRequest(int track) {
     static const UnitMessage kPattern = AckPattern(kPositionType, 32);
-    if (!gTrackActivity[track].messageQueue.empty()) WithdrawOrders(kPattern, track);
+    if (!FindQueuedUnitMessage(kPattern, track)) return;
+    WithdrawOrders(kPattern, track);
+    gTrackActivity[track].lastAnswer = GetTickCount();
 }
 
 bool IsWithinContactTime(int64_t ageSeconds) {

@@ -22,7 +22,7 @@ void ShowOutput1(int track) {
     RefreshTrackControlButtons();
     const HWND window = FindDialog("IMMOBILIZER");
     const TrackActivity& activity = gTrackActivity[track];
-    const int right = !activity.outputsKnown             ? kUnknownList
+    const int right = !activity.IsSureOfOutputs()        ? kUnknownList
                       : activity.outputs & kEngineOutput ? kGarageList
                                                          : kWorkingList;
     for (const int list : {kUnknownList, kWorkingList, kGarageList}) {

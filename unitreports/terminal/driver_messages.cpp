@@ -191,7 +191,7 @@ void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {
     if (message.code == kTextForVehicle) return RelayToVehicle(message, number);
     if (GiveToMessagesPlugin(message)) return;
     // A station that nobody sits at leaves the messages to the others.
-    if (!gOrgMessagingMode && gUserLevel == kServerLevel && gUserIsAdmin) return;
+    if (!gOrgMessagingMode && IsServerOperator()) return;
 
     // An organisation with a message service of its own knows no further kinds.
     const uint8_t kind = gOrgMessagingMode ? 0 : message.code;

@@ -59,7 +59,7 @@ bool TakePassengers(const RelayText& relay, std::string_view keyword, const char
 // A line of the file: the vehicle, a field that is not used, its seats, and the most passengers it may carry.
 void CheckCrowding(const RelayText& relay) {
     TrackActivity& activity = gTrackActivity[relay.track];
-    for (const std::string& line : ReadTextLines("BusMaxPsngr.txt").value_or(std::vector<std::string>())) {
+    for (const std::string& line : LinesOf("BusMaxPsngr.txt")) {
         std::string name;
         int32_t most = 0;
         if (!line.starts_with(relay.vehicle) || Scan(line, "%[^,],%*[^,],%*d,%d", name, most) != 2 ||
