@@ -342,6 +342,7 @@ private:
             Below(6) ? UseControlOf(dialog) : LetThingsHappen();
         if (IsWindowVisible(dialog)) SendMessage(dialog, WM_COMMAND, Below(3) ? IDCANCEL : IDOK);
         if (IsWindowVisible(dialog)) EndDialog(dialog, IDCANCEL);
+        AnswerChoosers();  // what asked may go on with a menu
         --depth_;
     }
 
