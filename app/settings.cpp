@@ -80,6 +80,8 @@ void TakeRecord(const std::string& record) {
     if (gTempSensorCount != 2 && gTempSensorCount != 4 && gTempSensorCount != 7) gTempSensorCount = 0;
 }
 
+bool gStartViewShown = false;  // the operator's; his link may be lost before it has arrived
+
 void ApplyToWindows() {
     const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
     gReferenceRatio = gRefMapSavedRatio;
@@ -95,13 +97,12 @@ void ApplyToWindows() {
     SetTrackListRowHeight();
     RefillTrackList();
     ZoomMapTo(gMapScale);
-    // That centres the map on the cross. After a lost link the operator has it where he wants it.
-    IsReturnAfterLoss() ? RecentreMap(middle.lat, middle.lon) : ShowMarkedPlace();
+    // That centres the map on the cross. Later the operator has it where he wants it.
+    gStartViewShown ? RecentreMap(middle.lat, middle.lon) : ShowMarkedPlace();
 }
 
 // As they were when the link was lost. What the operator has changed since then goes into the file that comes after it.
 std::string gOptionsAtLoss;
-bool gStartViewShown = false;  // the operator's; his link may be lost before it has arrived
 const BelongsToOperator kOwner{gOptionsAtLoss, gStartViewShown};
 
 void KeepOptions() {

@@ -14,6 +14,8 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/settings/record.h"
+#include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 #include "tests/support/gateway.h"
 #include "tracks/controls/button_layouts.h"
@@ -468,8 +470,11 @@ TEST(ServerFiles, TwoStationsOfOneUserKeepEachOthersOptions) {
     GiveCommand(kCmdSound);
     for (const char* moment : {"saved", "logged in again"}) {
         SCOPED_TRACE(moment);
+        RecentreMapOnPixel({gViewWidth, gViewHeight});
+        const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
         GiveCommand(kCmdSaveOnServer);
         ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
+        EXPECT_NEAR(MapPointAt({gViewWidth / 2, gViewHeight / 2}).lat, middle.lat, 10) << "it does not jump";
         EXPECT_EQ(gTrackListShowLine, showsLine);
         EXPECT_NE(gSoundOn, sound);
         GiveCommand(kCmdDisconnect);
