@@ -23,7 +23,8 @@ struct StandInTrack {
     uint32_t subTerritory = 0;
     uint8_t linkState = 2;
     bool active = true;
-    bool silent = false;  // its unit answers nothing
+    bool silent = false;      // its unit answers nothing
+    uint32_t unitNumber = 0;  // given at the first log-in
     UnitState unit = {};
     std::vector<UnitFix> history = {};  // oldest first
 };

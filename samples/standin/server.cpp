@@ -10,12 +10,12 @@ namespace {
 
 constexpr uint32_t kNoValue = 0xFFFFFFFF;
 
-std::string TrackInfoPacket(uint32_t unitNumber, const StandInTrack& track) {
+std::string TrackInfoPacket(const StandInTrack& track) {
     return Packet(PacketType::TrackInfo, ByteWriter()
                                              .Text(track.name, kNameField)
                                              .U8(kVariableIpLink)
-                                             .Text(std::to_string(unitNumber), kUnitIdField)
-                                             .U32(unitNumber)
+                                             .Text(std::to_string(track.unitNumber), kUnitIdField)
+                                             .U32(track.unitNumber)
                                              .Text("", kUnitAddressField));
 }
 
@@ -121,9 +121,10 @@ void StandInServer::HandleLogin(Client& client, ByteReader fields) {
     client.user = user->name;
     answer.U8(0).U32(user->level).U8(user->administrator).U32(organisation_.switches).CString("");
     client.output += Packet(PacketType::LoginAnswer, answer);
-    uint32_t unitNumber = 1000;
-    for (const StandInTrack& track : organisation_.tracks)
-        client.output += TrackSetupPacket(track) + TrackInfoPacket(++unitNumber, track);
+    for (StandInTrack& track : organisation_.tracks) {
+        if (track.unitNumber == 0) track.unitNumber = ++lastUnitNumber_;
+        client.output += TrackSetupPacket(track) + TrackInfoPacket(track);
+    }
     client.output += Packet(PacketType::SetupComplete);
     for (const StandInTrack& track : organisation_.tracks)
         if (track.unit.fix.time != 0) client.output += PositionPacket(track.name, track.unit.fix);

@@ -87,6 +87,7 @@ private:
     std::string FolderOf(const Client& client, uint8_t flags) const;
 
     StandInOrganisation organisation_;
+    uint32_t lastUnitNumber_ = 1000;
     int listener_ = -1;
     uint16_t port_ = 0;
     std::list<Client> clients_;

@@ -479,6 +479,23 @@ TEST_F(LostLink, TellsThatANameWasTakenMeanwhile) {
     EXPECT_TRUE(Live("Car1") >= 0 && Live("Taxi") >= 0);
 }
 
+TEST_F(LostLink, LeavesAVehicleItsOrdersThoughAnotherOperatorRenamesIt) {
+    const int car = Live("Car1");
+    program.Vehicle("Car1").silent = true;
+    QueuePacketRelayText(car, "Lock,240101120000");
+    RunTicks(3);
+    Lose();
+    ASSERT_EQ(SendTrackRename("Car1", "Van"), "");
+    program.Vehicle("Car1").name = "Taxi";
+    program.Vehicle("Taxi").silent = false;
+    MessageBoxTexts().clear();
+    ComeBack();
+    EXPECT_EQ(MessageBoxTexts(), Texts{"Taxi is not called Van after all. Another operator was faster."});
+    EXPECT_EQ(Live("Taxi"), car);
+    RunFor(10'000, 500);
+    EXPECT_TRUE(program.Vehicle("Taxi").unit.engineLocked);
+}
+
 TEST_F(LostLink, KeepsVehiclesApartThatAnotherOperatorHasRenamedToo) {
     ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
     ASSERT_EQ(SendTrackRename("Car2", "Van"), "");
@@ -495,7 +512,7 @@ TEST_F(LostLink, LeavesAVehicleItsNewNameThoughTheNextThatWasRenamedIsGone) {
     Lose();
     ASSERT_EQ(SendTrackRename("Car2", "Van"), "");
     ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
-    program.Vehicle("Car1").name = "Sold";
+    Replace("Car1", "Sold");
     ComeBack();
     EXPECT_EQ(Live("Van"), car);
     EXPECT_TRUE(program.server.FindTrack("Van"));
@@ -790,7 +807,7 @@ TEST_F(LostLink, TellsNobodyAfterTheLogOutWhatASoldVehicleHasNotDone) {
     gUnitRetriesPaused = true;
     QueuePacketRelayText(Live("Car2"), "Lock,240101120000");
     Lose();
-    program.Vehicle("Car2").name = "Sold";
+    Replace("Car2", "Sold");
     ComeBack();
     GiveCommand(kCmdDisconnect);
     TakeNote();
@@ -809,7 +826,7 @@ TEST_F(LostLink, NamesWhatCannotBeGivenBack) {
         MessageBoxTexts().clear();
     };
     order(true);
-    program.Vehicle("Car2").name = "Sold";
+    Replace("Car2", "Sold");
     ComeBack();
     EXPECT_EQ(TakeFailures(), "Car2 has not acknowledged the engine lock") << "nothing else is lost with the vehicle";
 

@@ -25,5 +25,12 @@ protected:
         RunTicks();
     }
 
+    // The server announces another vehicle in its place.
+    void Replace(const char* sold, const char* next) {
+        StandInTrack& vehicle = program.Vehicle(sold);
+        vehicle.name = next;
+        vehicle.unitNumber = 0;
+    }
+
     ProgramWithServer program;
 };

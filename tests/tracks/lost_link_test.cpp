@@ -218,7 +218,7 @@ TEST_F(LinkPause, EndsAVehicleThatTheServerHasNoMore) {
     ASSERT_EQ(gStatusTrack, sold);
     RunTrackCommand(kConfigButton);
     Lose();
-    program.Vehicle("Car2").name = "Other";
+    Replace("Car2", "Other");
     ComeBack();
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), (Texts{"Car1", "Other", "Truck1"}));
     EXPECT_TRUE(SelectedTrack() != sold && gFollowedTrack != sold && gStatusTrack != sold);

@@ -145,15 +145,16 @@ void HandleRename(std::string_view packet) {
     Rename(track, name);
 }
 
-void HandleTrackInfo(std::string_view packet) {
-    ByteReader body = PacketBody(packet);
-    const int track = ReadTrack(body);
-    if (track < 0) return;
-    TrackRecord& record = gTracks[track];
+void ReadUnit(ByteReader& body, TrackRecord& record) {
     record.linkType = static_cast<char>(body.U8());
     record.unitId = ReadField(body, kUnitIdField);
     record.unitNumber = body.U32();
     record.address = ReadField(body, kUnitAddressField);
+}
+
+void HandleTrackInfo(std::string_view packet) {
+    ByteReader body = PacketBody(packet);
+    if (const int track = ReadTrack(body); track >= 0) ReadUnit(body, gTracks[track]);
 }
 
 void TellOfSharedHistories() {
@@ -236,6 +237,23 @@ void EndVehicle(int track) {
     if (gStatusTrack == track) ClearTrackStatusWindow();
 }
 
+// A vehicle that another operator has named anew is known by its unit.
+void FollowRenamesByOthers(const std::set<std::string>& names) {
+    for (const Announcement& one : gAnnouncements) {
+        if (one.take != HandleTrackInfo) continue;
+        ByteReader body = PacketBody(one.packet);
+        const std::string name = ReadField(body, kNameField);
+        TrackRecord unit;
+        ReadUnit(body, unit);
+        const int track = unit.unitId.empty() ? -1 : FindGatewayTrackByUnitId(unit.unitId);
+        if (track < 0 || gTracks[track].unitNumber != unit.unitNumber || names.contains(gTracks[track].name) ||
+            FindTrackByName(name, kGatewayTrack) >= 0)
+            continue;
+        if (ForgetOurRenames(track)) TellOfRefusedName(name, gTracks[track].name);
+        Rename(track, name);
+    }
+}
+
 void MeetVehiclesAgain() {
     std::set<std::string> names;
     for (const Announcement& one : gAnnouncements) names.insert(PacketBody(one.packet).Text(kNameField));
@@ -253,6 +271,7 @@ void MeetVehiclesAgain() {
             Rename(work.renamed, work.oldName);
         }
     }
+    FollowRenamesByOthers(names);
     for (auto& [track, renames] : gOurRenames) renames.sentAt.reset();  // each is announced by its true name
     for (TrackActivity& activity : gTrackActivity) activity.justAnnounced = false;
     for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
