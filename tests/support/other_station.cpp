@@ -121,18 +121,24 @@ void OrderVehicle(int which, int outputs) {
 
 std::string FateOfAlarm(const std::string& vehicle, uint32_t time) {
     constexpr int kRows = 155;
-    const std::string row = Format("%s\t%s %s", vehicle, FormatDate(time), FormatTimeOfDay(time));
+    // The options of an operator who logs in at this moment may change how times are written, and what is wanted.
+    const auto row = [&] { return Format("%s\t%s %s", vehicle, FormatDate(time), FormatTimeOfDay(time)); };
+    const std::string firstRow = row();
     const auto isShown = [&] {
         for (const char* name : {"EVENTMANAGEMENTUSERPOPUP", "EMERGENCYEVENT", "WMBEMERGENCY"})
             if (const HWND window = FindDialog(name); window && IsWindowVisible(window))
                 for (const std::string& text : ItemTexts(window, kRows))
-                    if (text.starts_with(row)) return true;
+                    if (text.starts_with(firstRow) || text.starts_with(row())) return true;
         return false;
     };
-    const bool unwanted =
-        gUserLevel == kServerLevel || gEventMessageLogOff || EmergencyOptions() != (kEventRecorded | kEventAlerts);
+    const auto isUnwanted = [] {
+        return gUserLevel == kServerLevel || gEventMessageLogOff ||
+               EmergencyOptions() != (kEventRecorded | kEventAlerts);
+    };
+    const bool unwanted = isUnwanted();
     const bool came = RunUntil([&] { return AdvanceClock(4), !gGatewayLoggedIn || isShown(); }, unwanted ? 0 : 30000);
-    return !gGatewayLoggedIn ? "logged out" : unwanted ? "unwanted" : came ? "is shown" : "is missing";
+    if (!gGatewayLoggedIn) return "logged out";
+    return unwanted || (!came && isUnwanted()) ? "unwanted" : came ? "is shown" : "is missing";
 }
 
 OtherStation::OtherStation(const GatewayIdentity& login) {
