@@ -25,6 +25,7 @@ enum class LinkDownStep {
     ResetPlugins,
     CloseDbClients,
     FadeTrackList,
+    DoubtOutputs,
     StopEventFetch,
     CloseAlertRegions,
     FreeOverlays,

@@ -194,6 +194,15 @@ TEST_F(LinkPause, LeavesTheListGreyAndAtWork) {
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), Texts{"Truck1"});
 }
 
+TEST_F(LinkPause, ListsNoEngineThatAColleagueMaySwitchMeanwhile) {
+    gTrackActivity[Live("Car1")].outputsKnown = true;
+    const HWND window = CreateRegisteredDialog("IMMOBILIZER", gMainWindow, -1);
+    ASSERT_EQ(ItemTexts(window, 1069), Texts{"Car1"});
+    Lose();
+    EXPECT_EQ(ItemTexts(window, 1069), Texts{});
+    EXPECT_EQ(ItemTexts(window, 2169), (Texts{"Car1", "Car2", "Truck1"}));
+}
+
 TEST_F(LinkPause, DoesNotReviveAUnitWhoseContactWasLostMeanwhile) {
     Lose();
     StandInTrack& car = program.Vehicle("Car1");

@@ -314,10 +314,9 @@ void RegisterTrackSetupPackets() {
     SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
     SetStep(LinkDownStep::FadeTrackList, [] {
         gAnnouncements.clear();
-        // Nobody will tell us what a colleague releases or switches meanwhile. And plug-ins begin anew.
+        // Nobody will tell us what a colleague releases meanwhile. And plug-ins begin anew.
         for (TrackActivity& activity : gTrackActivity) {
             activity.lineBlocked = false;
-            activity.outputsStale = true;
             activity.pluginFilterMatch = 0;
         }
         gTrackListStale = true;

@@ -4,6 +4,7 @@
 #include "gateway/services.h"
 #include "integration/clients/reports.h"
 #include "model/language.h"
+#include "model/login_steps.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -61,6 +62,15 @@ void Open(HWND window, int) {
     }
 }
 
+// The link is lost, and a colleague may switch them meanwhile.
+void DoubtOutputs() {
+    for (TrackActivity& activity : gTrackActivity) activity.outputsStale = true;
+    const HWND window = FindDialog("IMMOBILIZER");
+    if (!window) return;
+    for (const int list : {kGarageList, kWorkingList, kUnknownList}) SendDlgItemMessage(window, list, LB_RESETCONTENT);
+    Open(window, -1);
+}
+
 void SetMode(HWND window, int list, bool garage) {
     for (const int track : SelectedUnits(window, list))
         if (CanQueueFor(track))
@@ -78,6 +88,7 @@ void Fetch(HWND window, int) {
 }  // namespace
 
 void RegisterOutputWindows() {
+    SetStep(LinkDownStep::DoubtOutputs, DoubtOutputs);
     for (const OutputModel& model : kOutputModels) {
         RegisterUnitDialog({.name = model.window,
                             .scope = UnitDialogScope::OneUnit,
