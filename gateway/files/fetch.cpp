@@ -123,8 +123,8 @@ void FinishAsked(bool arrived) {
 }
 
 void GiveUpAsked() {
-    PostIncomingMessage(Format(Translate("The server has not sent %s"), GroupOfFile(gFetches.asked->name).description),
-                        kTransientMessage);
+    PostMainWindowText(Format(Translate("The server has not sent %s"), GroupOfFile(gFetches.asked->name).description),
+                       kFailureMessage);
     FinishAsked(false);
 }
 

@@ -59,7 +59,7 @@ std::string NotArrivedText(const std::string& fileName) {
 }
 
 void GiveUp() {
-    PostIncomingMessage(NotArrivedText(gRequests.front().span.fileName), kTransientMessage);
+    PostMainWindowText(NotArrivedText(gRequests.front().span.fileName), kFailureMessage);
     Finish({});
 }
 

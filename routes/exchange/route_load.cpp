@@ -173,8 +173,8 @@ void HandleCheckPointsEditReply(int, const UnitMessageView& answer, int track) {
     const uint32_t serial = answer.u32(kSerial);
     DequeueAckedUnitMessage(BlockAnswer(answer.type(), serial, 0), track);
     if (answer.u8(kRejected) != 0)
-        return PostIncomingMessage(Format("The New Route checkPoints of %s were Rejected !!!", vehicle),
-                                   kFailureMessage);
+        return PostMainWindowText(Format("The New Route checkPoints of %s were Rejected !!!", vehicle),
+                                  kFailureMessage);
     PostIncomingMessage(Format("The New Route checkPoints of %s were Edited successfully !!!", vehicle),
                         kTransientMessage);
     if (WatchesBusLines())

@@ -5,6 +5,7 @@
 #include "gateway/services.h"
 #include "mapobjects/places/overlays.h"
 #include "model/login_state.h"
+#include "model/options.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
@@ -15,6 +16,7 @@
 #include "shell/windows/unit_windows.h"
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
+#include "tests/support/unit.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/server_history.h"
@@ -224,8 +226,11 @@ TEST(GatewayVehicles, ALateHistoryIsNotTakenForThatOfTheNextRequest) {
         RunTicks(3);
         return ReadHistory(file).size();
     };
+    TakeNote();
+    gShowIncomingMessages = kOptionOff;
     request(100, 200);
     waitInVain();
+    EXPECT_EQ(TakeNote(), "The server has not sent " + file + ".bin");
     request(150, 300);
     EXPECT_EQ(answer({110, 160}), 0u);
     EXPECT_EQ(answer({160, 250}), 2u);

@@ -92,6 +92,16 @@ TEST(RouteLoad, OneThatGoesSlowlyIsNotBegunAgainAndOneThatIsStoppedLeavesNothing
     EXPECT_EQ(FileText("problems.txt"), "01202000.rte NO ROUTE !!!!!!!\r\n");
 }
 
+TEST(RouteLoad, RefusedTimesAreToldThoughIncomingMessagesAreOff) {
+    BusProgram program;
+    TakeNote();
+    gShowIncomingMessages = kOptionOff;
+    UnitMessage answer = BlankUnitMessage(kRouteTimesAckType, 16);
+    answer[14] = 1;
+    program.Report("Bus-1", answer);
+    EXPECT_EQ(TakeNote(), "The New Route checkPoints of Bus-1 were Rejected !!!");
+}
+
 // The unit refuses the points, or answers nothing.
 class FailingRouteLoad : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(Refused, FailingRouteLoad, testing::Bool());
