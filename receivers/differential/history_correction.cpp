@@ -12,6 +12,7 @@
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
+#include "platform/resource.h"
 #include "receivers/differential/base_station.h"
 #include "receivers/differential/solution.h"
 #include "receivers/tsip.h"
@@ -111,11 +112,11 @@ bool CorrectHistory(HWND progress, std::string_view ranges, std::string_view eph
         lastShown = GetTickCount();
     }
     ReleaseHistoryFile(history);
-    return fixes.bytes.empty() || ReplaceFile(history, AsText(fixes.bytes));
+    return !fixes.bytes.empty() && ReplaceFile(history, AsText(fixes.bytes));
 }
 
 // "<track>.psr" holds records of u32 time, u32 mask of the satellites and an f32 fraction of the range to each. The old
-// history stays unless a position is found. False when there is no base station or a file cannot be used.
+// history stays, and the answer is false, when there is no base station, a file cannot be used or no position is found.
 bool PostCorrectHistory(const std::string& pseudoRangeFile) {
     if (gBaseStation.name.empty()) return false;
     const auto ephemerides = ReadWholeFile(gBaseStation.EphemerisFile());
@@ -131,6 +132,7 @@ bool PostCorrectHistory(const std::string& pseudoRangeFile) {
 }  // namespace
 
 void ChoosePseudoRangeFile() {
-    if (const std::string path = ChooseFileToOpen(gMainWindow, kPseudoRangeFiles); !path.empty())
-        PostCorrectHistory(path);
+    const std::string path = ChooseFileToOpen(gMainWindow, kPseudoRangeFiles);
+    if (!path.empty() && !PostCorrectHistory(path))
+        MessageBox(gMainWindow, Translate("The history could not be corrected."), "", MB_ICONEXCLAMATION);
 }

@@ -192,10 +192,13 @@ TEST(Differential, ATsipBaseCorrectsLiveAndRecordedRanges) {
         return ReadHistory("LongTrackName");
     };
     EXPECT_EQ(correct({21}), std::vector{gTrackActivity[station.van].CurrentFix()});
+    EXPECT_EQ(MessageBoxTexts().back(), "The history could not be corrected.");
+    MessageBoxTexts().clear();
     const std::vector<PositionFix> history = correct({-1, 1, 20, 21});
     ASSERT_EQ(history.size(), 2u);
     EXPECT_EQ(history[1].time, kTime + 20);
     EXPECT_LT(MetresFromVehicle(history[0]) + MetresFromVehicle(history[1]), 1);
+    EXPECT_TRUE(MessageBoxTexts().empty());
 
     // The next day the station is set up from its file.
     gBaseStation = {};
