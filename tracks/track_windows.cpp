@@ -6,7 +6,6 @@
 #include "model/network_config.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
-#include "platform/process.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
 #include "tracks/track_messages.h"
@@ -71,6 +70,6 @@ void OpenReportsProgram() {
     }
     const std::string& program = gNetworkConfig.importPath;
     if (program.empty()) ChooseImportFile();
-    if (!program.empty() && StartProgram(program, {std::to_string(gDbListenPort)}))
+    if (!program.empty() && StartOrComplain(program, {std::to_string(gDbListenPort)}))
         ShowWindow(gMainWindow, SW_MINIMIZE);
 }

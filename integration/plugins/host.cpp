@@ -16,9 +16,9 @@
 #include "model/track_tables.h"
 #include "model/track_types.h"
 #include "platform/file.h"
-#include "platform/process.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/tool_bar.h"
+#include "shell/view/file_choosers.h"
 
 namespace {
 
@@ -159,7 +159,7 @@ bool QueryThroughPlugin(int track) {
 // The planner takes the log-in on its command line, so that line must never be logged.
 void StartPlanner(const char* subject, const std::string& which) {
     const std::string folder = GetCurrentDirectory();
-    StartProgram(folder + "\\Plugins\\Quillomer\\Quillomer.exe",
-                 {Format("%s~%s~%d~%s~%s~%s", gGatewayIdentity.user, gGatewayIdentity.password, gUserLevel, folder,
-                         subject, which)});
+    StartOrComplain(folder + "\\Plugins\\Quillomer\\Quillomer.exe",
+                    {Format("%s~%s~%d~%s~%s~%s", gGatewayIdentity.user, gGatewayIdentity.password, gUserLevel, folder,
+                            subject, which)});
 }

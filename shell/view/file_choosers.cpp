@@ -153,6 +153,12 @@ void ChooseImportFile() {
     if (!program.empty()) gNetworkConfig.importPath = program;
 }
 
+bool StartOrComplain(const std::string& program, const std::vector<std::string>& arguments) {
+    const bool started = StartProgram(program, arguments);
+    if (!started) PostMainWindowText(Format(Translate("%s could not be started"), program), MB_ICONEXCLAMATION);
+    return started;
+}
+
 bool ExportRemoteTracks() {
     const std::string path = ChooseFileToSave(gMainWindow, kTrackListFiles);
     if (path.empty()) return false;

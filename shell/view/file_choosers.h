@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/types.h"
 
@@ -46,6 +47,9 @@ std::string ChooseSoundFile(HWND owner);
 inline std::string gShapefilePath;  // drawn on the map
 
 void ChooseImportFile();  // the program that makes reports
+
+// Like StartProgram, but the operator is told when it fails.
+bool StartOrComplain(const std::string& program, const std::vector<std::string>& arguments);
 
 // Writes how each listed gateway track is reached, and shows the file. False also when it cannot be written.
 bool ExportRemoteTracks();
