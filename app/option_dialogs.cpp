@@ -110,8 +110,12 @@ void FillThresholds(HWND dialog) {
 
 template <const Threshold&... Thresholds>
 bool StoreThresholds(HWND dialog) {
-    for (const Threshold& threshold : {Thresholds...})
-        if (const auto typed = NumberInField(dialog, threshold.field)) threshold.metres = *typed * MetresPerUnit();
+    for (const Threshold& threshold : {Thresholds...}) {
+        const auto typed = NumberInField(dialog, threshold.field);
+        // The text is rounded, and the map may be exactly as wide as the threshold.
+        const bool isChanged = GetDlgItemText(dialog, threshold.field) != ThresholdText(threshold);
+        if (typed && isChanged) threshold.metres = *typed * MetresPerUnit();
+    }
     RedrawBothMaps();
     return Changed();
 }

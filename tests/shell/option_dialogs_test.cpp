@@ -63,6 +63,9 @@ TEST_P(OptionDialogs, ThresholdsAreTypedInTheDistanceUnit) {
     });
     EXPECT_EQ(gStreetNameMaxScale, 3218);
     EXPECT_EQ(gStreetNamesOn, kOptionOn);
+    gStreetNameMaxScale = 16000;
+    Use(kCmdStreetNameThreshold, "NAMETHRESH", [](HWND dialog) { EXPECT_EQ(GetDlgItemText(dialog, 398), "9.94"); });
+    EXPECT_EQ(gStreetNameMaxScale, 16000);
 
     gDistanceUnit = 'K';
     Use(kCmdLandmarkThreshold, "LANDTHRESH", [](HWND dialog) {
