@@ -207,6 +207,12 @@ bool IsOfView(const Field& field) {
 
 std::string gFirstSettings;
 
+// Not in a passing note: a log-out takes it away.
+bool TellIfNotSaved(bool saved) {
+    if (!saved) PostMainWindowText(LoadResString(kCannotSaveText), MB_ICONERROR);
+    return saved;
+}
+
 }  // namespace
 
 std::string PackSettings() {
@@ -259,15 +265,11 @@ void UnpackSettings(std::string record) {
 }
 
 bool SaveSettings() {
-    if (ReplaceFile(kSettingsFile, PackSettings())) return true;
-    PostMainWindowText(LoadResString(kCannotSaveText), kTransientMessage);
-    return false;
+    return TellIfNotSaved(ReplaceFile(kSettingsFile, PackSettings()));
 }
 
 bool SaveAlertSetup() {
     ByteWriter view;
     view.U32(CrossPlace().lat).U32(CrossPlace().lon).F64(gMapScale);
-    if (ReplaceFile(kStartViewFile, AsText(view.bytes))) return true;
-    PostMainWindowText(LoadResString(kCannotSaveText), MB_ICONERROR);
-    return false;
+    return TellIfNotSaved(ReplaceFile(kStartViewFile, AsText(view.bytes)));
 }

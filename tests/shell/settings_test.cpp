@@ -116,7 +116,7 @@ TEST(Settings, AMissingFileAndAFailedSaveAreTold) {
     CreateDirectory("settings");
     EXPECT_FALSE(SaveSettings());
     PumpMessages();
-    EXPECT_NE(GetDlgItemText(gAlarmUserWindow, 262).find("could not be saved"), std::string::npos);
+    EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"The settings file could not be saved"});
 }
 
 TEST(Settings, ASecondProgramInTheSameFolderSaysSoAndEnds) {
