@@ -166,6 +166,22 @@ TEST_P(AddressSearch, GoesToTheAddressAndRemembersIt) {
     EXPECT_EQ(Mark(), (GeoPoint{0, 2000}));
 }
 
+TEST(AddressDialog, TheStartOfAStreetIsNotShownForAHouseNumberWithALetter) {
+    InstallTowns(2);
+    RunningProgram program;
+    for (const auto& [house, place] :
+         {std::pair{"21A", GeoPoint{25, 1000}}, {"A", GeoPoint{25, 1000}}, {"", {0, 1000}}}) {
+        InAddressDialog([house](HWND dialog) {
+            ChooseRow(dialog, kMapField, 0);
+            TypeInto(dialog, kStreetField, "Main");
+            TypeInto(dialog, kHouseField, house);
+            ClickItem(dialog, IDOK);
+        });
+        EXPECT_EQ(Mark(), place) << house;
+    }
+    EXPECT_EQ(MessageBoxTexts().size(), 1u);
+}
+
 TEST(SavedLocations, ATakenOrReservedNameIsRefusedBeforeAnythingIsWritten) {
     InstallTowns(3);
     RunningProgram program;
