@@ -10,7 +10,6 @@
 #include "mapengine/version2/cities.h"
 #include "mapengine/version2/lookup.h"
 #include "mapengine/version3/lookup.h"
-#include "shell/view/map_sets.h"
 
 namespace {
 
@@ -117,6 +116,26 @@ bool ConfineToCity(const std::string& city, MergedNameEntry& street, MergedNameE
         return true;
     }
     return false;
+}
+
+uint32_t PlainHouseNumber(const std::string& text) {
+    int32_t number = 0;
+    if (!text.empty() && Scan(text, "%ld", number) != 1) number = -1;
+    return uint32_t(number);
+}
+
+std::optional<GeoPoint> LocateHouse(const MapListEntry& map, const std::string& city, const std::string& street,
+                                    const std::string& house) {
+    if (map.version3) return LocateAddress(map.path, city, "", street, house);
+    StreetMatch match = MatchStreetName(street, FileNamePart(map.path));
+    gGeocodeError = kHouseNumberNotOnStreet;
+    if (match.count == 0)
+        gGeocodeError = kStreetUnknown;
+    else if (!city.empty() && !ConfineToCity(city, match.first, nullptr))
+        gGeocodeError = kStreetNotInCity;
+    else
+        return LocateAddressV2(PlainHouseNumber(house), match.first);
+    return std::nullopt;
 }
 
 std::string GeocodeAddressString(std::string_view text) {

@@ -60,11 +60,8 @@ std::optional<GeoPoint> FindOnVersion2(HWND dialog, const MapListEntry& map) {
         ComplainAboutField(dialog, kCityField, "The streets don't go through a city by that name");
         return std::nullopt;
     }
-    // Number 0 is the start of the street, and only for an empty field.
-    const std::string house = Typed(dialog, kHouseField);
-    int32_t number = 0;
-    if (!house.empty() && Scan(house, "%ld", number) != 1) number = -1;
-    const auto point = cross ? LocateIntersectionV2(*street, *cross) : LocateAddressV2(uint32_t(number), *street);
+    const auto point = cross ? LocateIntersectionV2(*street, *cross)
+                             : LocateAddressV2(PlainHouseNumber(Typed(dialog, kHouseField)), *street);
     if (!point) ComplainAboutField(dialog, cross ? kCrossStreetField : kHouseField, LoadResString(kNotFoundText));
     return point;
 }
