@@ -76,6 +76,7 @@ std::string AnswerOnVersion3(const Request& request, const MapListEntry& map) {
 }  // namespace
 
 MergedNameWalk WalkStreetsOfMap(const std::string& mapName, const std::string& start) {
+    if (std::ranges::count(gVectorMapList, mapName, &MapListEntry::path) > 0) return {{mapName}, start};
     std::vector<std::string> paths;
     for (const MapListEntry& map : gVectorMapList)
         if (EqualsNoCase(FileNamePart(map.path), mapName)) paths.push_back(map.path);
@@ -93,8 +94,8 @@ StreetMatch MatchStreetName(const std::string& street, const std::string& mapNam
         if (FindTextNoCase(entry->name, containing) == std::string::npos) continue;
         if (!cityCodes.empty()) {
             bool restart = true;
-            entry->cityCode =
-                NextStreetCityV2(restart, entry->basePath, entry->streetKey, cityCodes, FindStateCode(mapName));
+            entry->cityCode = NextStreetCityV2(restart, entry->basePath, entry->streetKey, cityCodes,
+                                               FindStateCode(FileNamePart(mapName)));
             if (entry->cityCode == 0) continue;
         }
         if (match.count++ == 0) match.first = *entry;
@@ -127,7 +128,7 @@ uint32_t PlainHouseNumber(const std::string& text) {
 std::optional<GeoPoint> LocateHouse(const MapListEntry& map, const std::string& city, const std::string& street,
                                     const std::string& house) {
     if (map.version3) return LocateAddress(map.path, city, "", street, house);
-    StreetMatch match = MatchStreetName(street, FileNamePart(map.path));
+    StreetMatch match = MatchStreetName(street, map.path);
     gGeocodeError = kHouseNumberNotOnStreet;
     if (match.count == 0)
         gGeocodeError = kStreetUnknown;

@@ -8,7 +8,8 @@
 #include "mapengine/version2/merged_names.h"
 #include "shell/view/map_sets.h"
 
-// The names of the version-2 maps with this file name, from the first that is not below `start`.
+// The names of the version-2 map with this path, or else of those with this file name, from the first that is not below
+// `start`.
 MergedNameWalk WalkStreetsOfMap(const std::string& mapName, const std::string& start);
 
 struct StreetMatch {

@@ -47,7 +47,7 @@ void SaveUserLocation(std::string name, GeoPoint point) {
 
 std::optional<GeoPoint> FindOnVersion2(HWND dialog, const MapListEntry& map) {
     const auto firstStreet = [&](int field) -> std::optional<MergedNameEntry> {
-        const StreetMatch match = MatchStreetName(Typed(dialog, field), FileNamePart(map.path));
+        const StreetMatch match = MatchStreetName(Typed(dialog, field), map.path);
         if (match.count > 0) return match.first;
         ComplainAboutField(dialog, field, "No streets by that name");
         return std::nullopt;

@@ -182,6 +182,22 @@ TEST(AddressDialog, TheStartOfAStreetIsNotShownForAHouseNumberWithALetter) {
     EXPECT_EQ(MessageBoxTexts().size(), 1u);
 }
 
+TEST(AddressDialog, AMapOfTheSameNameInAnotherFolderKeepsItsStreetsToItself) {
+    InstallTowns(2);
+    RunningProgram program;
+    CreateDirectory("south");
+    for (const char* extension : {".idx", ".cst", ".ccr", ".nam", ".lnk"})
+        CopyFile(gVectorMapList[1].path + extension, std::string("south/north") + extension);
+    gVectorMapList[1].path = "south/north";
+    InAddressDialog([](HWND dialog) {
+        ChooseRow(dialog, kMapField, 1);
+        EXPECT_EQ(DroppedNames(dialog, kStreetField), Texts{"Mill Rd"});
+        TypeInto(dialog, kStreetField, "Main");
+        ClickItem(dialog, IDOK);
+    });
+    EXPECT_EQ(MessageBoxTexts(), Texts{"No streets by that name"});
+}
+
 TEST(SavedLocations, ATakenOrReservedNameIsRefusedBeforeAnythingIsWritten) {
     InstallTowns(3);
     RunningProgram program;
