@@ -79,7 +79,8 @@ MergedNameWalk WalkStreetsOfMap(const std::string& mapName, const std::string& s
     if (std::ranges::count(gVectorMapList, mapName, &MapListEntry::path) > 0) return {{mapName}, start};
     std::vector<std::string> paths;
     for (const MapListEntry& map : gVectorMapList)
-        if (EqualsNoCase(FileNamePart(map.path), mapName)) paths.push_back(map.path);
+        if (EqualsNoCase(FileNamePart(map.path), mapName) && !std::ranges::count(paths, map.path))
+            paths.push_back(map.path);
     return {paths, start};
 }
 

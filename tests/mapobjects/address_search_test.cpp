@@ -92,6 +92,8 @@ TEST_P(AddressSearch, AnswersRequests) {
     for (const auto& [request, answer, ofVersion3] : cases)
         EXPECT_EQ(GeocodeAddressString(request), version3 && ofVersion3 ? ofVersion3 : answer) << request;
     if (!version3) {
+        gVectorMapList.push_back(gVectorMapList[1]);  // as with another legend for other scales
+        EXPECT_EQ(GeocodeAddressString("/s Mill /t north2"), "0,100130.00,200000.00");
         EXPECT_EQ(MatchStreetName("S", "north", {}, "LN").first.name, "Stone Ln");
     }
 }
