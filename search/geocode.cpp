@@ -10,7 +10,6 @@
 #include "mapengine/version2/cities.h"
 #include "mapengine/version2/lookup.h"
 #include "mapengine/version3/lookup.h"
-#include "shell/view/map_sets.h"
 
 namespace {
 
@@ -77,9 +76,11 @@ std::string AnswerOnVersion3(const Request& request, const MapListEntry& map) {
 }  // namespace
 
 MergedNameWalk WalkStreetsOfMap(const std::string& mapName, const std::string& start) {
+    if (std::ranges::count(gVectorMapList, mapName, &MapListEntry::path) > 0) return {{mapName}, start};
     std::vector<std::string> paths;
     for (const MapListEntry& map : gVectorMapList)
-        if (EqualsNoCase(FileNamePart(map.path), mapName)) paths.push_back(map.path);
+        if (EqualsNoCase(FileNamePart(map.path), mapName) && !std::ranges::count(paths, map.path))
+            paths.push_back(map.path);
     return {paths, start};
 }
 
@@ -94,8 +95,8 @@ StreetMatch MatchStreetName(const std::string& street, const std::string& mapNam
         if (FindTextNoCase(entry->name, containing) == std::string::npos) continue;
         if (!cityCodes.empty()) {
             bool restart = true;
-            entry->cityCode =
-                NextStreetCityV2(restart, entry->basePath, entry->streetKey, cityCodes, FindStateCode(mapName));
+            entry->cityCode = NextStreetCityV2(restart, entry->basePath, entry->streetKey, cityCodes,
+                                               FindStateCode(FileNamePart(mapName)));
             if (entry->cityCode == 0) continue;
         }
         if (match.count++ == 0) match.first = *entry;
@@ -117,6 +118,26 @@ bool ConfineToCity(const std::string& city, MergedNameEntry& street, MergedNameE
         return true;
     }
     return false;
+}
+
+uint32_t PlainHouseNumber(const std::string& text) {
+    int32_t number = 0;
+    if (!text.empty() && Scan(text, "%ld", number) != 1) number = -1;
+    return uint32_t(number);
+}
+
+std::optional<GeoPoint> LocateHouse(const MapListEntry& map, const std::string& city, const std::string& street,
+                                    const std::string& house) {
+    if (map.version3) return LocateAddress(map.path, city, "", street, house);
+    StreetMatch match = MatchStreetName(street, map.path);
+    gGeocodeError = kHouseNumberNotOnStreet;
+    if (match.count == 0)
+        gGeocodeError = kStreetUnknown;
+    else if (!city.empty() && !ConfineToCity(city, match.first, nullptr))
+        gGeocodeError = kStreetNotInCity;
+    else
+        return LocateAddressV2(PlainHouseNumber(house), match.first);
+    return std::nullopt;
 }
 
 std::string GeocodeAddressString(std::string_view text) {

@@ -6,8 +6,10 @@
 #include <string_view>
 
 #include "mapengine/version2/merged_names.h"
+#include "shell/view/map_sets.h"
 
-// The names of the version-2 maps with this file name, from the first that is not below `start`.
+// The names of the version-2 map with this path, or else of those with this file name, from the first that is not below
+// `start`.
 MergedNameWalk WalkStreetsOfMap(const std::string& mapName, const std::string& start);
 
 struct StreetMatch {
@@ -23,6 +25,14 @@ StreetMatch MatchStreetName(const std::string& street, const std::string& mapNam
 // Confines the street, and the cross street if there is one, to the first city that begins with the text and that
 // they run through. False when there is none.
 bool ConfineToCity(const std::string& city, MergedNameEntry& street, MergedNameEntry* crossStreet);
+
+// On a version-2 map houses have plain numbers: "12A" gives 12, a text without a number one that no house has, and an
+// empty text 0, the start of the street.
+uint32_t PlainHouseNumber(const std::string& text);
+
+// The place of a house on a map of either version. Without one gGeocodeError says why.
+std::optional<GeoPoint> LocateHouse(const MapListEntry& map, const std::string& city, const std::string& street,
+                                    const std::string& house);
 
 // Answers a request like "/# 12 /S Main St /C Alderford /T town" (/X cross street, /R radius in miles) with
 // "0,latitude,longitude", with the position and the corners of the radius, or with a negative code. Shows nothing.

@@ -32,8 +32,7 @@ using NameWalk = std::function<std::optional<MergedNameEntry>()>;
 
 // The names of a map of either version, in their order. Those of version 3 are entries with a name only.
 NameWalk WalkNames(const MapListEntry& map, const std::string& start) {
-    if (!map.version3)
-        return [walk = WalkStreetsOfMap(FileNamePart(map.path), start)]() mutable { return walk.Next(); };
+    if (!map.version3) return [walk = WalkStreetsOfMap(map.path, start)]() mutable { return walk.Next(); };
     return [walk = StreetNameWalk(map.path, start)]() mutable {
         const auto name = walk.Next();
         return name ? std::optional(MergedNameEntry{0, {}, *name}) : std::nullopt;
@@ -169,7 +168,7 @@ std::set<CityItem> CitiesOfVersion3(const std::string& map, const std::string& s
 std::optional<std::set<CityItem>> CitiesOfVersion2(const std::string& map, const std::string& street,
                                                    const std::string& crossStreet) {
     const auto exactly = [&](const std::string& name) {
-        const auto entry = WalkStreetsOfMap(FileNamePart(map), name).Next();
+        const auto entry = WalkStreetsOfMap(map, name).Next();
         return entry && EqualsNoCase(entry->name, name) ? entry : std::nullopt;
     };
     const auto entry = exactly(street);

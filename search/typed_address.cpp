@@ -47,7 +47,7 @@ void SaveUserLocation(std::string name, GeoPoint point) {
 
 std::optional<GeoPoint> FindOnVersion2(HWND dialog, const MapListEntry& map) {
     const auto firstStreet = [&](int field) -> std::optional<MergedNameEntry> {
-        const StreetMatch match = MatchStreetName(Typed(dialog, field), FileNamePart(map.path));
+        const StreetMatch match = MatchStreetName(Typed(dialog, field), map.path);
         if (match.count > 0) return match.first;
         ComplainAboutField(dialog, field, "No streets by that name");
         return std::nullopt;
@@ -60,8 +60,8 @@ std::optional<GeoPoint> FindOnVersion2(HWND dialog, const MapListEntry& map) {
         ComplainAboutField(dialog, kCityField, "The streets don't go through a city by that name");
         return std::nullopt;
     }
-    const auto point =
-        cross ? LocateIntersectionV2(*street, *cross) : LocateAddressV2(GetDlgItemInt(dialog, kHouseField), *street);
+    const auto point = cross ? LocateIntersectionV2(*street, *cross)
+                             : LocateAddressV2(PlainHouseNumber(Typed(dialog, kHouseField)), *street);
     if (!point) ComplainAboutField(dialog, cross ? kCrossStreetField : kHouseField, LoadResString(kNotFoundText));
     return point;
 }

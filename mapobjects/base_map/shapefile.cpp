@@ -151,7 +151,7 @@ const ShapeIndex* IndexOf(const ShapeLayer& layer, const MapFile& shapes, uint32
 
 void DrawPoint(const ShapeIndex::Entry& entry, const DbfColumn& names, const Target& target) {
     const POINT pixel = GeoToScreen(target.view, target.width, target.height, entry.box.north, entry.box.west);
-    DrawLabelledSymbol(target.dc, pixel.x, pixel.y, kBlack, 0, names.Text(entry.record));
+    DrawLabelledSymbol(target.dc, pixel.x, pixel.y, kBlack, 0, names.Text(entry.record), kNeverATrack);
 }
 
 void DrawOutline(ByteReader shape, bool isLine, const ShapeProjection& projection, const Target& target) {

@@ -155,7 +155,7 @@ std::string DescribeLocationFull(int32_t latitude, int32_t longitude, LocationFo
     Description text{UpToComma(area ? AreaText(area) : GetStreetNameAt(latitude, longitude).value_or(""))};
     if (street &&
         (!area || street->distance < PixelsToMetres(gMainView, gViewWidth, gViewHeight, kStreetInAreaPixels))) {
-        if (area) text.display += ": ";
+        if (area || !text.display.empty()) text.display += ": ";
         AddFullAddress(text, *street);
     } else {
         text.display += ";;;";

@@ -67,6 +67,8 @@ void PlacePendingTrailer() {
     if (trailer != gTrailers.end()) {
         trailer->latitude = gMapCentreLat;
         trailer->longitude = gMapCentreLon;
+    } else if (std::ranges::count(gTrailers, name, &TrailerRecord::name) > 0) {
+        return;  // a vehicle has hooked it meanwhile
     }
     RedrawMap();
     SendGatewayCommand(Format("Client,TrailerUpdate,%s,%.2lf,%.2lf", name, LatitudeToDms(gMapCentreLat),

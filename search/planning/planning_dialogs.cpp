@@ -9,6 +9,7 @@
 #include "mapobjects/places/tags.h"
 #include "model/language.h"
 #include "platform/dialog.h"
+#include "search/geocode.h"
 #include "search/map_combo.h"
 #include "search/planning/planned_route.h"
 #include "search/street_combo.h"
@@ -162,7 +163,7 @@ std::optional<GeoPoint> PlaceFields::Read(HWND dialog, const char* missing) cons
             point = {tag->latitude, tag->longitude};
         if (!point && missing) PostIncomingMessage(missing, kTransientMessage);
     } else if (const auto chosen = ChosenMap(GetDlgItem(dialog, map))) {
-        point = LocateAddress(chosen->path, Typed(dialog, city), "", Typed(dialog, street), Typed(dialog, house));
+        point = LocateHouse(*chosen, Typed(dialog, city), Typed(dialog, street), Typed(dialog, house));
         if (!point) PostIncomingMessage(GeocodeErrorText(gGeocodeError), MB_OK);
     } else {
         ComplainAboutField(dialog, map, LoadResString(kNoMapText));

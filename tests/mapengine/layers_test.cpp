@@ -20,6 +20,7 @@
 #include "samples/symbols/symbol_writer.h"
 #include "tests/support/canvas.h"
 #include "tests/support/folders.h"
+#include "tests/support/tracks.h"
 
 namespace {
 
@@ -310,6 +311,11 @@ TEST(Shapefile, EachKindIsDrawnInItsPassAndSurvivesDamage) {
     gProjectionFile = "default.prj";
     drawn(false);
     EXPECT_GT(RectWidth(canvas.Inked()), 50);
+    const RECT plain = canvas.Inked();
+    gTrackLabelItems[0] = 2;
+    AddActiveTrack("North Depot");
+    drawn(false);
+    EXPECT_EQ(canvas.Inked(), plain) << "a place is no vehicle of the same name";
     WithEveryDamage("layer.dbf", [&] { drawn(false); });
 
     for (const uint32_t type : {3, 5}) {

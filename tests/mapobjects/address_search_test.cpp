@@ -92,6 +92,8 @@ TEST_P(AddressSearch, AnswersRequests) {
     for (const auto& [request, answer, ofVersion3] : cases)
         EXPECT_EQ(GeocodeAddressString(request), version3 && ofVersion3 ? ofVersion3 : answer) << request;
     if (!version3) {
+        gVectorMapList.push_back(gVectorMapList[1]);  // as with another legend for other scales
+        EXPECT_EQ(GeocodeAddressString("/s Mill /t north2"), "0,100130.00,200000.00");
         EXPECT_EQ(MatchStreetName("S", "north", {}, "LN").first.name, "Stone Ln");
     }
 }
@@ -164,6 +166,38 @@ TEST_P(AddressSearch, GoesToTheAddressAndRemembersIt) {
         PressKey(VK_RETURN);
     });
     EXPECT_EQ(Mark(), (GeoPoint{0, 2000}));
+}
+
+TEST(AddressDialog, TheStartOfAStreetIsNotShownForAHouseNumberWithALetter) {
+    InstallTowns(2);
+    RunningProgram program;
+    for (const auto& [house, place] :
+         {std::pair{"21A", GeoPoint{25, 1000}}, {"A", GeoPoint{25, 1000}}, {"", {0, 1000}}}) {
+        InAddressDialog([house](HWND dialog) {
+            ChooseRow(dialog, kMapField, 0);
+            TypeInto(dialog, kStreetField, "Main");
+            TypeInto(dialog, kHouseField, house);
+            ClickItem(dialog, IDOK);
+        });
+        EXPECT_EQ(Mark(), place) << house;
+    }
+    EXPECT_EQ(MessageBoxTexts().size(), 1u);
+}
+
+TEST(AddressDialog, AMapOfTheSameNameInAnotherFolderKeepsItsStreetsToItself) {
+    InstallTowns(2);
+    RunningProgram program;
+    CreateDirectory("south");
+    for (const char* extension : {".idx", ".cst", ".ccr", ".nam", ".lnk"})
+        CopyFile(gVectorMapList[1].path + extension, std::string("south/north") + extension);
+    gVectorMapList[1].path = "south/north";
+    InAddressDialog([](HWND dialog) {
+        ChooseRow(dialog, kMapField, 1);
+        EXPECT_EQ(DroppedNames(dialog, kStreetField), Texts{"Mill Rd"});
+        TypeInto(dialog, kStreetField, "Main");
+        ClickItem(dialog, IDOK);
+    });
+    EXPECT_EQ(MessageBoxTexts(), Texts{"No streets by that name"});
 }
 
 TEST(SavedLocations, ATakenOrReservedNameIsRefusedBeforeAnythingIsWritten) {

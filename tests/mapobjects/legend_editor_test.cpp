@@ -9,6 +9,7 @@
 #include "samples/mapwriter/map_style.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/ui/colours.h"
+#include "shell/view/map_sets.h"
 #include "tests/support/map_objects.h"
 
 namespace {
@@ -74,6 +75,20 @@ TEST(LegendEditor, ANewLookShowsOnTheMapAndLeavesAllOtherBytes) {
 
     EditLegend(kLimitButton, "STREETTHRESHOLD", [](HWND limit) { ClickItem(limit, 131); });
     EXPECT_FALSE(IsShownNear(gCustomColours[kMagenta], {gMarkedPointX + 150, gMarkedPointY}));
+}
+
+TEST(LegendEditor, OfAMapWithTwoLegendsTheOneOfThePresentScaleIsMeant) {
+    InstallOneStreet();
+    for (const char* extension : {".lgd", ".lgt"})
+        CopyFile(WithoutExtension(kInstalledLegend) + extension, std::string("wide") + extension);
+    RunningProgram program;
+    MapListEntry wide = gVectorMapList[0];
+    wide.legend = "wide.lgd";
+    wide.showFrom = 1000;
+    gVectorMapList.insert(gVectorMapList.begin(), wide);
+    EditLegend(kLimitButton, "STREETTHRESHOLD", [](HWND limit) { ClickItem(limit, 131); });
+    EXPECT_EQ(StoredStyle().visibility, kNeverVisible);
+    EXPECT_NE(Legend("wide.lgd").Style(kStreet).visibility, kNeverVisible);
 }
 
 TEST(LegendEditor, LimitsAreMilesAcrossTheScreenAndTheArrowsRepeat) {

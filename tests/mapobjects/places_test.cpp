@@ -3,6 +3,8 @@
 
 #include "mapobjects/places/labels.h"
 #include "mapobjects/places/location_text.h"
+#include "mapobjects/places/overlay_records.h"
+#include "mapobjects/places/overlays.h"
 #include "mapobjects/places/tags.h"
 #include "model/language.h"
 #include "model/login_state.h"
@@ -77,6 +79,9 @@ TEST(Places, EachFormNamesAreaNumberStreetCityAndMap) {
 
     ASSERT_TRUE(AddPlaceTag(At(650, 0).lat, lon, "Mill, Old", kSmallTown));
     EXPECT_EQ(DescribeLocation(At(600, 0).lat, lon), ",,Farm Rd,,Mill\\c Old,north");
+    gOverlayStreets = {{.points = {At(0, -50), At(0, 50)}, .texts = {"Pier 9", "Haifa"}}};
+    EXPECT_EQ(DescribeLocationFull(lat, lon), "Pier 9: 12;Main St;, Haifa; north;");
+    FreeOverlayObjects();
     gHebrew = 1;
     EXPECT_EQ(DescribeLocationShort(lat, lon), "Main St 12, Haifa 31000");
     gHideAreaInLocation = true;

@@ -63,6 +63,22 @@ TEST(NamedPoints, AreAddedAndRemovedAndNoTrailerIsTakenForOne) {
     EXPECT_TRUE(NamedPoints().empty() && gPendingTrailer.empty());
 }
 
+TEST(ParkedTrailers, OneThatAVehicleHooksMeanwhileIsNotPutDown) {
+    LoggedInProgram program;
+    const auto [lat, lon] = MapPointAt({200, 200});
+    const auto tell = [&, lat = lat, lon = lon](int hooked) {
+        HandleTrailerNotification(Format("1,T-1,%.2lf,%.2lf,%d,", LatitudeToDms(lat), LongitudeToDms(lon), hooked));
+    };
+    tell(0);
+    gPendingTrailer = "T-1";
+    tell(1);
+    Click(gMainWindow, {300, 300});
+    RunTicks(4);
+    for (const std::string& packet : program.Received(PacketType::TextCommand))
+        EXPECT_FALSE(PacketBody(packet).CString().starts_with("Client,TrailerUpdate")) << "the server would unhook it";
+    EXPECT_TRUE(gPendingTrailer.empty());
+}
+
 TEST(MapNotes, ShowTheirPictureAndBringTheQueryMenu) {
     const Canvas picture(8, 8);
     FillSolidRect(picture.dc, {0, 0, 8, 8}, kPink);

@@ -87,6 +87,24 @@ TEST(RoutePlanning, TwoAddressesGiveAWayAlongTheStreetsWhichIsDrawnAndSent) {
     EXPECT_EQ(gMapCentreLon, kFullTurn - 1000) << "not half way round the earth";
 }
 
+TEST(RoutePlanning, FindsAddressesOnMapsOfTheOlderKindToo) {
+    InstallSampleTown(2);
+    LoggedInProgram program;
+    const HWND planning = OpenByCommand(kCmdPlanRoute, "ROUTEPLANNING");
+    TypeInto(planning, 2100, "Riverside Dr");
+    TypeInto(planning, 2101, "5");
+    for (const auto& [street, city, complaint] : {std::tuple{"Zzz", "", 1234}, {"Main St", "Zzz", 1237}}) {
+        TypeInto(planning, 208, street);
+        TypeInto(planning, 209, city);
+        ClickItem(planning, IDOK);
+        EXPECT_EQ(LastMessageBox(), LoadResString(complaint));
+    }
+    TypeInto(planning, 209, "");
+    ClickItem(planning, IDOK);
+    ASSERT_TRUE(TickUntil([] { return !gRouteRequestPending; }));
+    EXPECT_EQ(Requests(program).size(), 1u);
+}
+
 TEST(RoutePlanning, TheRequestHasItsWordsAndWaitsOnlyWhileAnAnswerCanCome) {
     ProgramWithServer program;
     ReplaceFile("routing.cfg", "123456\r\n");
