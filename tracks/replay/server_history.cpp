@@ -101,9 +101,10 @@ void OpenHistoryTrack(const std::string& name) {
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told) {
     const std::string fileName = TrackFileName(name, ".bin");
     if (gTrackCount == 0 || name.empty()) return;  // while the link is down it waits
-    const auto take = [told](const HistorySpan& span, const std::optional<std::string>& fixes) {
+    const auto take = [told, inView = gHistoryMode](const HistorySpan& span, const std::optional<std::string>& fixes) {
         if (fixes && !Merge(span, *fixes)) NoteNotWritten(span.fileName);
         if (told) return told(fixes.has_value());
+        if (inView && !gHistoryMode) return;  // he has gone back to the live vehicles, perhaps for an alarm
         if (fixes && FileExists(span.fileName) && !PrepareReplay(NameOfHistory(span.fileName), span.from, span.to))
             ShowFetchedHistory(span.fileName);
     };
