@@ -44,8 +44,10 @@ bool Merge(const HistorySpan& span, std::string_view fetched) {
     for (const PositionFix& fix : ParseFixes(local.value_or("")))
         if (!known.contains(fix.time)) fixes.push_back(fix);
     std::ranges::stable_sort(fixes, {}, &PositionFix::time);
-    return ReplaceFile(span.fileName,
-                       {reinterpret_cast<const char*>(fixes.data()), fixes.size() * sizeof(PositionFix)});
+    return ChangeBelowReplays(span.fileName, [&] {
+        return ReplaceFile(span.fileName,
+                           {reinterpret_cast<const char*>(fixes.data()), fixes.size() * sizeof(PositionFix)});
+    });
 }
 
 // A history entry looks like its vehicle and falls under the same filters.
