@@ -143,8 +143,8 @@ void PluginLocateTrack(const char* name) {
 int32_t PluginFetchTrackHistory(const char* trackName, uint32_t from, uint32_t until) {
     const std::string name = TextArg(trackName).chars;
     if (GatewayTrackNamed(name) < 0) return kFailed;
-    RequestTrackHistory(name, from, until);
     ShowFetchedHistory(TrackFileName(name, ".bin"));
+    RequestTrackHistory(name, from, until);
 
     const int history = FindTrackByName(name, kHistoryTrack);
     if (history < 0) return kFailed;

@@ -201,7 +201,13 @@ TEST_F(MapKeywords, ReplayWhatTheServerHasOfAVehicle) {
     EXPECT_EQ(gTrackActivity[SelectedTrack()].CurrentFix(), (PositionFix{kTime, 100, 100}));
     EXPECT_EQ(client.Ask("$ReplayHistory,Nobody,A,S"), "$ReplayHistory,T");
 
+    program.Vehicle("Car2").history = {{kTime, 100, 100}};
+    EXPECT_EQ(client.Ask("$ReplayHistory,Car2,A,S"), "$A,ReplayHistory,");
     EndReplayMode();
+    ASSERT_TRUE(TickUntil([] { return !ReadHistory("Car2").empty() && ReadHistory("Car2")[0].time == kTime; }));
+    RunTicks();
+    EXPECT_FALSE(gHistoryMode) << "the live vehicles have gone from the map";
+
     ActivateTrack(Live("Car1"));
     EXPECT_EQ(client.Ask("$ReplayHistory,Car1,A,L"), "$A,ReplayHistory,");
     EXPECT_TRUE(gTrackActivity[SelectedTrack()].HasFix());

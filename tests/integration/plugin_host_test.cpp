@@ -23,6 +23,7 @@
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/replay/replay.h"
+#include "tracks/setup/server_tracks.h"
 
 namespace {
 
@@ -199,6 +200,14 @@ TEST(Plugins, AnswerForTheTracksOfTheirPrefix) {
     EXPECT_EQ(TakePluginCalls("ShowControls ShowStatus Query ShowList UseMiles"),
               (Calls{"cA ShowControls 'Car1'", "cA ShowStatus Car1", "cA Query Car1", "Alarms ShowList",
                      "Dashboard UseMiles 0", "Dashboard ShowControls 'Car1'", "Dashboard ShowControls 'Car2'"}));
+
+    ASSERT_EQ(SendTrackRename("Truck1", "Carrier"), "");
+    ASSERT_EQ(SendTrackRename("Car2", "Van"), "");
+    ASSERT_TRUE(SelectTrackInList(Live("Carrier")));
+    RunTrackCommand(kConfigButton);
+    EXPECT_EQ(TakePluginCalls("ShowControls"), Calls{"cA ShowControls 'Carrier'"});
+    EXPECT_EQ(gTrackActivity[Live("Van")].pluginIndex, -1);
+    ASSERT_TRUE(SelectTrackInList(Live("Car1")));
 
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));

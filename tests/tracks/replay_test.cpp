@@ -19,10 +19,12 @@
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/drawing/fixes.h"
+#include "tracks/history/history_files.h"
 #include "tracks/history/reports.h"
 #include "tracks/history/search.h"
 #include "tracks/link.h"
 #include "tracks/list/list.h"
+#include "tracks/position.h"
 #include "tracks/replay/replay.h"
 #include "tracks/replay/replay_windows.h"
 #include "tracks/track_messages.h"
@@ -202,6 +204,18 @@ TEST_F(Replay, MarksAStopLongerThanTheSetting) {
         RedrawMap();
         EXPECT_EQ(IsShownNear(RGB(0, 0, 0), {PixelOf(5).x, PixelOf(5).y - 5}, 1), minutes == 6);
     }
+}
+
+TEST_F(Replay, GoesOnWhereItWasWhenRecordsAreSortedIn) {
+    for (int i = 0; i < 3; ++i) ClickItem(dialog, kForwardButton);
+    const int live = AddActiveTrack("Van");
+    for (const uint32_t time : {kStart - 5, kStart + 25, kStart + 75})  // as from the unit's memory
+        RecordStoredPosition(live, fixes[0].latitude, fixes[0].longitude, time);
+    CloseTrackHistory(live);
+    EXPECT_EQ(std::pair(gTrackActivity[track].historyStart, gTrackActivity[track].historyEnd), std::pair(12, 144));
+    EXPECT_EQ(Cursor(), 5);
+    ClickItem(dialog, kForwardButton);
+    EXPECT_EQ(gTrackActivity[track].CurrentFix(), fixes[4]);
 }
 
 TEST_F(Replay, StatusPanelShowsNotesAndDeletesRecords) {

@@ -15,6 +15,7 @@
 #include "model/track_tables.h"
 #include "platform/file.h"
 #include "platform/window.h"
+#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/search.h"
 
@@ -130,9 +131,11 @@ bool SortByTime(const std::string& fileName, uint32_t recordSize, const SortProg
     if (!earliestLate) earliestLate = EarliestLateTime(file, recordSize);
     if (!earliestLate) return true;
     const i64 start = StartOfDisorder(file, recordSize, *earliestLate);
-    if (file.Size() - start <= kMostInMemory) return SortEnd(file, start, recordSize);
-    file.Close();
-    return SortFile(fileName, uint32_t(start), recordSize, {}, CompareTimes, progress);
+    return ChangeBelowReplays(fileName, [&] {
+        if (file.Size() - start <= kMostInMemory) return SortEnd(file, start, recordSize);
+        file.Close();
+        return SortFile(fileName, uint32_t(start), recordSize, {}, CompareTimes, progress);
+    });
 }
 
 // A full disk fails every fix of every vehicle. Only a failure after a quiet minute is news.
@@ -227,6 +230,34 @@ void ReleaseHistoryFile(std::string_view fileName) {
 
 void ReleaseHistoryFiles() {
     gRecordedHistories.clear();
+}
+
+bool ChangeBelowReplays(const std::string& fileName, const std::function<bool()>& change) {
+    struct Place {
+        int track;
+        int32_t* offset;
+        PositionFix fix;
+    };
+    std::vector<Place> places;
+    for (int track = 0; track < gTrackCount; ++track) {
+        TrackActivity& activity = gTrackActivity[track];
+        if (gTracks[track].kind != kHistoryTrack || activity.historyEnd < 0 ||
+            !EqualsNoCase(TrackFileName(gTracks[track].name, ".bin"), fileName))
+            continue;
+        const HistoryFile file(gTracks[track].name);
+        for (int32_t* offset : {&activity.historyStart, &activity.historyCursor, &activity.historyEnd})
+            if (const auto fix = file.Read(*offset)) places.push_back({track, offset, *fix});
+    }
+    const bool done = change();
+    for (const auto& [track, offset, fix] : places) {
+        const HistoryFile file(gTracks[track].name);
+        if (file.Read(*offset) == fix) continue;
+        *offset = FindHistoryRecordByTime(file, fix.time);
+        gTrackActivity[track].measuredSpan = {-1, -1};
+        gTrackActivity[track].measuredCursor = -1;
+        RedrawMap();
+    }
+    return done;
 }
 
 void SortTrackHistory(const std::string& fileName, uint32_t recordSize) {

@@ -1,6 +1,7 @@
 // The files named after a track, and the recording of its history.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,9 @@ void AppendTrackHistoryFix(int track, const PositionFix& fix);
 // deleting one; the next fix opens it again.
 void ReleaseHistoryFile(std::string_view fileName);
 void ReleaseHistoryFiles();
+
+// Runs a change of a history file, and returns its result. The file's replays go on where they were.
+bool ChangeBelowReplays(const std::string& fileName, const std::function<bool()>& change);
 
 // Sorts a history file, or a speed file, by time, keeping equal records. Recording goes on.
 constexpr uint32_t kSpeedRecordSize = 20;

@@ -3,7 +3,6 @@
 
 #include "base/files.h"
 #include "base/scan.h"
-#include "base/text.h"
 #include "model/language.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
@@ -11,7 +10,6 @@
 #include "platform/resource.h"
 #include "shell/ui/long_work.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
 #include "tracks/history/history_files.h"
 #include "tracks/history/search.h"
@@ -61,21 +59,6 @@ std::string WriteBeside(const std::string& draft, const std::string& target,
     return SortHistoryQuietly(draft) ? "" : CannotWrite(target);
 }
 
-// A replay goes on where it was.
-void ShiftReplay(const std::string& fileName, i64 removedBytes) {
-    for (int track = 0; track < gTrackCount; ++track) {
-        TrackActivity& activity = gTrackActivity[track];
-        if (gTracks[track].kind != kHistoryTrack || !activity.IsActive() ||
-            !EqualsNoCase(TrackFileName(gTracks[track].name, ".bin"), fileName))
-            continue;
-        for (int32_t* offset : {&activity.historyStart, &activity.historyEnd, &activity.historyCursor})
-            if (*offset >= 0) *offset = int32_t(std::max<i64>(*offset - removedBytes, 0));
-        activity.measuredSpan = {-1, -1};
-        activity.measuredCursor = -1;
-        RedrawMap();
-    }
-}
-
 }  // namespace
 
 std::string WriteHistoryFile(const std::string& target, const std::vector<HistorySource>& sources) {
@@ -84,7 +67,8 @@ std::string WriteHistoryFile(const std::string& target, const std::vector<Histor
     const bool isProtected = FileExists(target) && !File(target, FileMode::Update);
     std::string failure = isProtected ? CannotWrite(target) : WriteBeside(draft, target, sources);
     ReleaseHistoryFile(target);
-    if (failure.empty() && !MoveFile(draft, target)) failure = CannotWrite(target);
+    if (failure.empty() && !ChangeBelowReplays(target, [&] { return MoveFile(draft, target); }))
+        failure = CannotWrite(target);
     DeleteFile(draft);
     return failure;
 }
@@ -101,10 +85,8 @@ std::string PurgeHistoryFile(const std::string& fileName, int64_t breakOff) {
         ReleaseHistoryFile(fileName);
         return DeleteFile(fileName) ? "" : CannotWrite(fileName);
     }
-    const i64 removed = File(fileName, FileMode::Read).Size() / kFixSize * kFixSize - kept;
-    const std::string failure = removed > 0 ? WriteHistoryFile(fileName, {newer}) : "";
-    if (failure.empty()) ShiftReplay(fileName, removed);
-    return failure;
+    const bool removes = File(fileName, FileMode::Read).Size() / kFixSize * kFixSize > kept;
+    return removes ? WriteHistoryFile(fileName, {newer}) : "";
 }
 
 void MergeTrackHistories(HWND owner) {

@@ -44,8 +44,10 @@ bool Merge(const HistorySpan& span, std::string_view fetched) {
     for (const PositionFix& fix : ParseFixes(local.value_or("")))
         if (!known.contains(fix.time)) fixes.push_back(fix);
     std::ranges::stable_sort(fixes, {}, &PositionFix::time);
-    return ReplaceFile(span.fileName,
-                       {reinterpret_cast<const char*>(fixes.data()), fixes.size() * sizeof(PositionFix)});
+    return ChangeBelowReplays(span.fileName, [&] {
+        return ReplaceFile(span.fileName,
+                           {reinterpret_cast<const char*>(fixes.data()), fixes.size() * sizeof(PositionFix)});
+    });
 }
 
 // A history entry looks like its vehicle and falls under the same filters.
@@ -101,9 +103,10 @@ void OpenHistoryTrack(const std::string& name) {
 void RequestTrackHistory(const std::string& name, uint32_t from, uint32_t to, std::function<void(bool came)> told) {
     const std::string fileName = TrackFileName(name, ".bin");
     if (gTrackCount == 0 || name.empty()) return;  // while the link is down it waits
-    const auto take = [told](const HistorySpan& span, const std::optional<std::string>& fixes) {
+    const auto take = [told, inView = gHistoryMode](const HistorySpan& span, const std::optional<std::string>& fixes) {
         if (fixes && !Merge(span, *fixes)) NoteNotWritten(span.fileName);
         if (told) return told(fixes.has_value());
+        if (inView && !gHistoryMode) return;  // he has gone back to the live vehicles, perhaps for an alarm
         if (fixes && FileExists(span.fileName) && !PrepareReplay(NameOfHistory(span.fileName), span.from, span.to))
             ShowFetchedHistory(span.fileName);
     };

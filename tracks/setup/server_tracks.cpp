@@ -95,6 +95,7 @@ int ReadTrack(ByteReader& body) {
 }
 
 void Rename(int track, const std::string& name) {
+    gTrackActivity[track].pluginIndex = PluginOfTrack(name);
     RenameTrack(track, name);
     RedrawMap();
     gTrackListStale = true;
