@@ -112,6 +112,7 @@ void TellWindowsTrackStopped(int track) {
         if (window && window != gTrackActivity[track].window) SendMessage(window, kTrackStoppedMessage, track);
     if (const HWND own = gTrackActivity[track].window) SendMessage(own, kTrackStoppedMessage, track);
     CloseUnitWindows(track);
+    RefreshTrackStatusWindow(track);
 }
 
 void TellNoMemoryForTrack() {

@@ -74,6 +74,28 @@ TEST(TrackStatus, TheStripFollowsTheListAndItsTrack) {
     EXPECT_GT(gViewHeight, height);
 }
 
+TEST(TrackStatus, APlaceThatTheServerTellsLateIsNotShownForTheNextVehicle) {
+    constexpr int kPlace = 220;
+    LoggedInProgram program;  // without a map
+    GiveCommand(kCmdStatusPanel);
+    gTrackActivity[Live("Car2")].recentIndex = -1;
+    program.Vehicle("Car2").silent = true;
+    const auto choose = [](const char* name, int row) {
+        ShowTrackStatusPanel(Live(name));
+        ChooseRow(gTrackListWindow, kTrackListBox, row);
+    };
+    choose("Car1", 0);
+    choose("Car2", 1);
+    RunTicks(10);
+    for (const HWND window : {gTrackStatusWindow, gSensorStatusPanel}) EXPECT_EQ(GetDlgItemText(window, kPlace), "");
+    choose("Car1", 0);
+    RunTicks(10);
+    for (const HWND window : {gTrackStatusWindow, gSensorStatusPanel}) EXPECT_NE(GetDlgItemText(window, kPlace), "");
+    DeactivateTrack(Live("Car1"));
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(gTrackStatusWindow, kPlace), "") << "it has no position any more";
+}
+
 TEST(TrackStatus, ThePanelShowsOneLiveTrack) {
     constexpr int kTracks = 150, kPosition = 216, kFirstReading = 1272, kThirdReading = 1270, kSpeed = 1006;
     LoggedInProgram program;
