@@ -113,6 +113,7 @@ void TellWindowsTrackStopped(int track) {
     if (const HWND own = gTrackActivity[track].window) SendMessage(own, kTrackStoppedMessage, track);
     CloseUnitWindows(track);
     RefreshTrackStatusWindow(track);
+    RefreshUnitInDialogLists(track, 0, 0);
 }
 
 void TellNoMemoryForTrack() {
@@ -174,6 +175,7 @@ void RegisterPanels() {
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
     SetStep(EndLoginStep::EmptyPanels, EmptyTrackPanels);
     SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
+    SetStep(RegionStep::ListVehiclesByArea, ListVehiclesByArea);
     SetStep(AlarmStep::EndReplay, [] {
         if (gHistoryMode) EndReplayMode();
     });
