@@ -30,6 +30,7 @@
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
 #include "tracks/locations/areas.h"
+#include "tracks/locations/still_in_alerts.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/packet_relay.h"
 
@@ -216,6 +217,24 @@ TEST_F(LinkPause, LeavesAVehicleInItsAreaThatReportsBeforeTheRegionsAreBack) {
     program.Vehicle("Car1").unit.fix.longitude += 50;
     ComeBack();
     EXPECT_EQ(std::ranges::count(yard(), "Car1"), 1);
+}
+
+TEST_F(LinkPause, LeavesALongStayListedWhileTheRegionsAreNotBack) {
+    UnitFix& fix = program.Vehicle("Car1").unit.fix;
+    AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints({fix.latitude, fix.longitude}, 20));
+    yard.record.stillMinutes = 1;
+    AddAlertRegion(yard);
+    Move("Car1", 1);
+    RunTicks(3);
+    AdvanceClock(61'000);
+    ListLongStay(Live("Car1"));
+    const HWND window = gStillInAlertsWindow;
+    ASSERT_TRUE(window);
+    Lose();
+    fix.time = CurrentUnixTime();
+    fix.longitude += 1;
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(gStillInAlertsWindow, window);
 }
 
 TEST_F(LinkPause, DoesNotReviveAUnitWhoseContactWasLostMeanwhile) {
