@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "alerts/regions/regions.h"
 #include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "integration/plugins/host.h"
@@ -175,7 +176,11 @@ void RegisterPanels() {
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
     SetStep(EndLoginStep::EmptyPanels, EmptyTrackPanels);
     SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
-    SetStep(RegionStep::ListVehiclesByArea, ListVehiclesByArea);
+    SetStep(RegionStep::ListVehiclesByArea, [] {
+        if (!AreAlertRegionsOpen()) return;  // they are on their way from the server
+        ListVehiclesByArea();
+        RefreshTrackStatusWindow(gStatusTrack);
+    });
     SetStep(AlarmStep::EndReplay, [] {
         if (gHistoryMode) EndReplayMode();
     });

@@ -1,6 +1,7 @@
 // The strip under the map, the status panel, and the menus of a track on the map.
 #include <gtest/gtest.h>
 
+#include "alerts/regions/regions.h"
 #include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/options.h"
@@ -59,6 +60,10 @@ TEST(TrackStatus, TheStripFollowsTheListAndItsTrack) {
     EXPECT_EQ(GetDlgItemText(gTrackStatusWindow, kEvent), "Entry: Depot%s");
     EXPECT_EQ(ItemTexts(gTrackStatusWindow, kTemperatures), (Texts{"3.5" + kDegrees + ":2", "OFF"}));
     EXPECT_EQ(ItemTexts(gTrackStatusWindow, kInputs), (Texts{"1:Shut", "17:Panic"}));
+
+    AddAlertRegion(MakeAlertRegion("Yard", 'C', CirclePoints({fix.latitude, fix.longitude}, 50)));
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(gTrackStatusWindow, 1550), "Yard") << "a parked vehicle may report hours later";
 
     activity.speed = 160.1;
     ClickItem(gTrackStatusWindow, 1595);

@@ -283,7 +283,7 @@ void RefreshUnitInDialogLists(int track, int32_t latitude, int32_t longitude) {
 }
 
 void ListVehiclesByArea() {
-    if (gAreasWindow && AreAlertRegionsOpen()) FillColumns();
+    if (gAreasWindow) FillColumns();
 }
 
 void ReloadAreaNames() {

@@ -13,7 +13,7 @@ void OpenAreasWindow();
 // The track has reported this position: it moves to the columns of the regions there. One that has stopped leaves all.
 void RefreshUnitInDialogLists(int track, int32_t latitude, int32_t longitude);
 
-// The alert regions have changed. While they are on their way from the server, every vehicle stays where it is listed.
+// The alert regions have changed.
 void ListVehiclesByArea();
 
 // The file with the names of the columns has come from the server.
