@@ -27,6 +27,9 @@ enum class PlaceStep { ShowInStatusLine, OfferToRegionEditor, OfferToUnit, ListN
 // The operator goes to the place of an alarm, and wants to see the vehicles there.
 enum class AlarmStep { EndReplay, Count };
 
+// Another set of alert regions is open, or the set has changed.
+enum class RegionStep { ListVehiclesByArea, Count };
+
 template <typename Step>
 inline std::array<std::function<void()>, static_cast<size_t>(Step::Count)> gSteps;
 

@@ -42,7 +42,8 @@ void ExpectAllSteps() {
 TEST(Owners, EveryMenuItemStepAndLayerHasOne) {
     LoggedInProgram program;
     ExpectOwners(GetMenu(gMainWindow));
-    ExpectAllSteps<ViewStep, MarkStep, PlaceStep, AlarmStep, LoginStep, SaveWorkStep, LinkDownStep, EndLoginStep>();
+    ExpectAllSteps<ViewStep, MarkStep, PlaceStep, AlarmStep, RegionStep, LoginStep, SaveWorkStep, LinkDownStep,
+                   EndLoginStep>();
     for (int layer = 0; layer < int(Layer::Count); ++layer)
         EXPECT_TRUE(HasPaintLayer(Layer(layer))) << "layer " << layer;
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "alerts/regions/regions.h"
 #include "gateway/kept_work.h"
 #include "gateway/server_files.h"
 #include "integration/plugins/host.h"
@@ -112,6 +113,8 @@ void TellWindowsTrackStopped(int track) {
         if (window && window != gTrackActivity[track].window) SendMessage(window, kTrackStoppedMessage, track);
     if (const HWND own = gTrackActivity[track].window) SendMessage(own, kTrackStoppedMessage, track);
     CloseUnitWindows(track);
+    RefreshTrackStatusWindow(track);
+    RefreshUnitInDialogLists(track, 0, 0);
 }
 
 void TellNoMemoryForTrack() {
@@ -173,6 +176,11 @@ void RegisterPanels() {
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
     SetStep(EndLoginStep::EmptyPanels, EmptyTrackPanels);
     SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
+    SetStep(RegionStep::ListVehiclesByArea, [] {
+        if (!AreAlertRegionsOpen()) return;  // they are on their way from the server
+        ListVehiclesByArea();
+        RefreshTrackStatusWindow(gStatusTrack);
+    });
     SetStep(AlarmStep::EndReplay, [] {
         if (gHistoryMode) EndReplayMode();
     });

@@ -2,6 +2,7 @@
 #include "alerts/events/popups.h"
 
 #include <map>
+#include <set>
 
 #include "alerts/events/alarm_lists.h"
 #include "model/options.h"
@@ -24,6 +25,12 @@ constexpr int kNameHeight = 26;
 constexpr uint32_t kBeepMilliseconds = 1000;
 
 std::map<HWND, std::string> gOpenAlerts;  // and their templates; each holds its track in DWL_USER
+std::set<HWND> gUnseenAlerts;
+
+void NoteAlertSeen(HWND alert) {
+    gUnseenAlerts.erase(alert);
+    gAlarmPending = !gUnseenAlerts.empty();
+}
 
 void ShowSenderOfSelectedMessage(HWND dialog) {
     const LRESULT row = SendDlgItemMessage(dialog, kMessageList, LB_GETCURSEL);
@@ -40,6 +47,7 @@ void OpenAlert(HWND dialog, int track) {
     gOpenAlerts[dialog];
     if (!IsTrack(track)) return;
     gTrackActivity[track].window = dialog;
+    gUnseenAlerts.insert(dialog);
     gAlarmPending = true;
     for (const int id : {kHeadline, kTrackNameField})
         SetControlColors(GetDlgItem(dialog, id), RGB(255, 255, 255), kAlarmRed);
@@ -49,13 +57,13 @@ void OpenAlert(HWND dialog, int track) {
 }
 
 void GoToAlert(HWND dialog, int track) {
-    gAlarmPending = gOpenAlerts.size() > 1;
+    NoteAlertSeen(dialog);
     GoToTrack(dialog, track);
 }
 
 void CloseAlert(HWND dialog, int track) {
     gOpenAlerts.erase(dialog);
-    gAlarmPending = !gOpenAlerts.empty();
+    NoteAlertSeen(dialog);
     EndAlarmSound(dialog);
     if (IsTrack(track) && gTrackActivity[track].window == dialog) gTrackActivity[track].window = nullptr;
 }

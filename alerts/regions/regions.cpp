@@ -19,6 +19,7 @@
 #include "model/login_state.h"
 #include "model/operator.h"
 #include "model/options.h"
+#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
@@ -86,6 +87,7 @@ void TakeSet(RegionSet set) {
         gReaches.push_back(reach);
     }
     RedrawMap();
+    RunSteps<RegionStep>();
 }
 
 bool Holds(size_t index, int32_t lat, int32_t lon) {

@@ -67,6 +67,10 @@ void UpdateLocationBox() {
 
 void SetLocationText(HWND control, int32_t latitude, int32_t longitude, uint16_t row) {
     if (!control) return;
+    if (latitude == 0 && longitude == 0) {
+        gOpenQuestions.erase({control, row});
+        return SetOrAppendWindowText(control, row, "");
+    }
     const std::optional<std::string> overlay = GetStreetNameAt(latitude, longitude);
     ShowPlaceOrAsk(control, row, {latitude, longitude},
                    overlay ? *overlay : DescribeLocationShort(latitude, longitude));

@@ -27,7 +27,8 @@ std::string DescribeLocationFull(int32_t latitude, int32_t longitude, LocationFo
 std::string StreetNameAtPoint(int32_t latitude, int32_t longitude, bool withNumber);
 
 // Writes the point's place into the control, or behind the text of one row of a list. Where no map knows the place,
-// the gateway is asked, and its answer arrives later.
+// the gateway is asked, and its answer arrives later. 0, 0 is no place: it empties the control, and no late answer
+// fills it.
 constexpr uint16_t kWholeControl = 0xFFFF;
 void SetLocationText(HWND control, int32_t latitude, int32_t longitude, uint16_t row = kWholeControl);
 void HandlePlaceAnswer(std::string_view packet);

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "alerts/events/popups.h"
 #include "alerts/events/unit_events.h"
 #include "alerts/regions/crossings.h"
 #include "alerts/regions/region_files.h"
@@ -550,6 +551,19 @@ TEST(AlarmWindows, StayAboveAllOnlyWhileTheProgramIsMinimised) {
     RunTicks();
     EXPECT_FALSE(isAboveAll("TRACKALERT"));
     EXPECT_TRUE(isAboveAll("EMERGENCYEVENT")) << "which always is";
+}
+
+TEST(AlarmsOfVehicles, BeepUntilEachHasBeenLookedAt) {
+    LoggedInProgram program;
+    const HWND first = ShowAlertPopup(Live("Car1")), second = ShowAlertPopup(Live("Car2"));
+    ClickItem(first, kGoTo);
+    EXPECT_TRUE(gAlarmPending);
+    ClickItem(second, kGoTo);
+    EXPECT_FALSE(gAlarmPending);
+    const HWND third = ShowAlertPopup(Live("Truck1"));
+    EXPECT_TRUE(gAlarmPending);
+    DestroyWindow(third);
+    EXPECT_FALSE(gAlarmPending) << "the others have been looked at";
 }
 
 }  // namespace

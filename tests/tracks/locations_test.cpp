@@ -24,6 +24,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tracks/controls/button_layouts.h"
+#include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/locations/areas.h"
@@ -215,6 +216,22 @@ TEST_F(Tables, VehiclesMoveBetweenTheColumnsOfTheirAreas) {
     EXPECT_EQ(std::pair(ReadTextLines(onServer)->at(0), ReadTextLines(onServer)->at(1)),
               std::pair(std::string("Dock"), std::string("Zone 9")));
     EXPECT_EQ(GetDlgItemText(gAreasWindow, kFirstName), "Dock");
+}
+
+TEST_F(Tables, TheAreasFollowTheRegionsAndLoseAVehicleThatStops) {
+    ReplaceFile(program.ServerFile("Areas8", "dana"), "Zone 10");
+    for (const char* name : {"Car1", "Car2"}) Drive(name, kDepot);
+    ClickItem(gToolBarWindow, kToolAreas);
+    const auto column = [] { return ItemTexts(gAreasWindow, kFirstColumn); };
+    ASSERT_TRUE(TickUntil([&] { return column() == Texts{"Car1", "Car2"}; }));
+    DeactivateTrack(Live("Car1"));
+    EXPECT_EQ(column(), Texts{"Car2"});
+    EXPECT_EQ(GetDlgItemText(gAreasWindow, 1410), "1");
+    const AlertRegion zone = *FindAlertRegionByName("Zone 10");
+    DeleteAlertRegion("Zone 10");
+    EXPECT_EQ(column(), Texts{});
+    AddAlertRegion(zone);
+    EXPECT_EQ(column(), Texts{"Car2"});
 }
 
 TEST_F(Tables, AStayInARegionIsListedUntilTheVehicleLeaves) {

@@ -29,6 +29,8 @@
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
 #include "tracks/list/panel.h"
+#include "tracks/locations/areas.h"
+#include "tracks/locations/still_in_alerts.h"
 #include "tracks/status/status.h"
 #include "unitcomm/messages/packet_relay.h"
 
@@ -201,6 +203,38 @@ TEST_F(LinkPause, ListsNoEngineThatAColleagueMaySwitchMeanwhile) {
     Lose();
     EXPECT_EQ(ItemTexts(window, 1069), Texts{});
     EXPECT_EQ(ItemTexts(window, 2169), (Texts{"Car1", "Car2", "Truck1"}));
+}
+
+TEST_F(LinkPause, LeavesAVehicleInItsAreaThatReportsBeforeTheRegionsAreBack) {
+    const UnitFix& fix = program.Vehicle("Car1").unit.fix;
+    AddAlertRegion(MakeAlertRegion("Yard", 'C', CirclePoints({fix.latitude, fix.longitude}, 100)));
+    ReplaceFile(program.ServerFile("Areas8", "dana"), "Yard");
+    OpenAreasWindow();
+    const auto yard = [] { return ItemTexts(gAreasWindow, 1349); };
+    ASSERT_TRUE(TickUntil([&] { return std::ranges::count(yard(), "Car1") == 1; }));
+    Lose();
+    program.Vehicle("Car1").unit.fix.time = CurrentUnixTime();
+    program.Vehicle("Car1").unit.fix.longitude += 50;
+    ComeBack();
+    EXPECT_EQ(std::ranges::count(yard(), "Car1"), 1);
+}
+
+TEST_F(LinkPause, LeavesALongStayListedWhileTheRegionsAreNotBack) {
+    UnitFix& fix = program.Vehicle("Car1").unit.fix;
+    AlertRegion yard = MakeAlertRegion("Yard", 'C', CirclePoints({fix.latitude, fix.longitude}, 20));
+    yard.record.stillMinutes = 1;
+    AddAlertRegion(yard);
+    Move("Car1", 1);
+    RunTicks(3);
+    AdvanceClock(61'000);
+    ListLongStay(Live("Car1"));
+    const HWND window = gStillInAlertsWindow;
+    ASSERT_TRUE(window);
+    Lose();
+    fix.time = CurrentUnixTime();
+    fix.longitude += 1;
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    EXPECT_EQ(gStillInAlertsWindow, window);
 }
 
 TEST_F(LinkPause, DoesNotReviveAUnitWhoseContactWasLostMeanwhile) {

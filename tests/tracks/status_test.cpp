@@ -1,6 +1,7 @@
 // The strip under the map, the status panel, and the menus of a track on the map.
 #include <gtest/gtest.h>
 
+#include "alerts/regions/regions.h"
 #include "model/bus_lines.h"
 #include "model/formats.h"
 #include "model/options.h"
@@ -60,6 +61,10 @@ TEST(TrackStatus, TheStripFollowsTheListAndItsTrack) {
     EXPECT_EQ(ItemTexts(gTrackStatusWindow, kTemperatures), (Texts{"3.5" + kDegrees + ":2", "OFF"}));
     EXPECT_EQ(ItemTexts(gTrackStatusWindow, kInputs), (Texts{"1:Shut", "17:Panic"}));
 
+    AddAlertRegion(MakeAlertRegion("Yard", 'C', CirclePoints({fix.latitude, fix.longitude}, 50)));
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(gTrackStatusWindow, 1550), "Yard") << "a parked vehicle may report hours later";
+
     activity.speed = 160.1;
     ClickItem(gTrackStatusWindow, 1595);
     EXPECT_EQ(GetDlgItemText(gTrackStatusWindow, kSpeed), "*(KM/H)");
@@ -72,6 +77,28 @@ TEST(TrackStatus, TheStripFollowsTheListAndItsTrack) {
     ClickItem(gTrackStatusWindow, IDCANCEL);
     EXPECT_FALSE(gTrackStatusWindow || IsCommandChecked(kCmdStatusPanel));
     EXPECT_GT(gViewHeight, height);
+}
+
+TEST(TrackStatus, APlaceThatTheServerTellsLateIsNotShownForTheNextVehicle) {
+    constexpr int kPlace = 220;
+    LoggedInProgram program;  // without a map
+    GiveCommand(kCmdStatusPanel);
+    gTrackActivity[Live("Car2")].recentIndex = -1;
+    program.Vehicle("Car2").silent = true;
+    const auto choose = [](const char* name, int row) {
+        ShowTrackStatusPanel(Live(name));
+        ChooseRow(gTrackListWindow, kTrackListBox, row);
+    };
+    choose("Car1", 0);
+    choose("Car2", 1);
+    RunTicks(10);
+    for (const HWND window : {gTrackStatusWindow, gSensorStatusPanel}) EXPECT_EQ(GetDlgItemText(window, kPlace), "");
+    choose("Car1", 0);
+    RunTicks(10);
+    for (const HWND window : {gTrackStatusWindow, gSensorStatusPanel}) EXPECT_NE(GetDlgItemText(window, kPlace), "");
+    DeactivateTrack(Live("Car1"));
+    PumpMessages();
+    EXPECT_EQ(GetDlgItemText(gTrackStatusWindow, kPlace), "") << "it has no position any more";
 }
 
 TEST(TrackStatus, ThePanelShowsOneLiveTrack) {

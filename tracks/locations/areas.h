@@ -10,8 +10,11 @@ inline HWND gAreasWindow = nullptr;
 // Opens it with the columns that gAreaCount asks for, and asks the vehicles where they are now.
 void OpenAreasWindow();
 
-// The track has reported this position: it moves to the columns of the regions there.
+// The track has reported this position: it moves to the columns of the regions there. One that has stopped leaves all.
 void RefreshUnitInDialogLists(int track, int32_t latitude, int32_t longitude);
+
+// The alert regions have changed.
+void ListVehiclesByArea();
 
 // The file with the names of the columns has come from the server.
 void ReloadAreaNames();

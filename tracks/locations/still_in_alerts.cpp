@@ -70,7 +70,7 @@ void ListLongStay(int track) {
 }
 
 void RefreshStillInAlertsRow(int track) {
-    if (!gStillInAlertsWindow) return;
+    if (!gStillInAlertsWindow || !AreAlertRegionsOpen()) return;
     const int row = RowOf(track);
     if (row < 0) return;
     if (const std::optional<LongStay> stay = LongStayOf(track))

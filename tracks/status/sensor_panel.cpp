@@ -195,7 +195,8 @@ void FillSensorStatusPanel(HWND panel, int track) {
     const TrackActivity& activity = gTrackActivity[track];
     EnableAllControls(panel, true);
     EnableDlgItem(panel, kControlsButton, MayOpenControls() && HasTrackControl(track));
-    for (const int id : {kTimeText, kCoordinatesText, kPlaceText, kSpeedText}) SetDlgItemText(panel, id, "");
+    for (const int id : {kTimeText, kCoordinatesText, kSpeedText}) SetDlgItemText(panel, id, "");
+    SetLocationText(GetDlgItem(panel, kPlaceText), 0, 0);
     if (activity.HasFix()) ShowFix(panel, track);
     ShowTemperatures(panel, activity);
     ArrangeLog(panel);

@@ -113,14 +113,14 @@ void Refresh() {
     gRefreshPosted = false;
     if (!IsTrack(gStatusTrack)) return;
     const TrackActivity& activity = gTrackActivity[gStatusTrack];
+    const PositionFix fix = activity.CurrentFix();
+    SetLocationText(Item(kPlaceField), fix.latitude, fix.longitude);
     if (activity.HasFix()) {
-        const PositionFix fix = activity.CurrentFix();
         SetWindowText(Item(kTimeField), FormatDate(fix.time) + " " + FormatTimeOfDay(fix.time));
         SetWindowText(Item(kEventTimeField), activity.lastEventTime > 0 ? FormatTimeOfDay(activity.lastEventTime) : "");
         SetWindowText(Item(kAreaField), AlertRegionNameAt(fix.latitude, fix.longitude));
-        SetLocationText(Item(kPlaceField), fix.latitude, fix.longitude);
     } else {
-        for (const int id : {kTimeField, kEventTimeField, kAreaField, kPlaceField}) SetWindowText(Item(id), "");
+        for (const int id : {kTimeField, kEventTimeField, kAreaField}) SetWindowText(Item(id), "");
     }
     SetWindowText(Item(kSpeedField), CredibleSpeedText(gStatusTrack));
     SetWindowText(Item(kEventField), LastEventText(activity));
@@ -198,8 +198,9 @@ void OpenOrCloseTrackStatusWindow() {
 void ClearTrackStatusWindow() {
     gStatusTrack = -1;
     for (const int id : {kTrackCombo, +kTemperatureCombo, +kInputCombo}) SendMessage(Item(id), CB_RESETCONTENT);
-    for (const int id : {kTimeField, kEventTimeField, kAreaField, kPlaceField, kSpeedField, kEventField})
+    for (const int id : {kTimeField, kEventTimeField, kAreaField, kSpeedField, kEventField})
         SetWindowText(Item(id), "");
+    SetLocationText(Item(kPlaceField), 0, 0);
 }
 
 void ShowTrackInStatusWindow(int track) {
