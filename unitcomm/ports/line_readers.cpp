@@ -115,7 +115,7 @@ void HandlePacCommHexLine(int port, const std::string& line) {
     const int track = FindTrack([&](int t, const TrackRecord& record) {
         return IsLinkedUnit(record) && record.linkType == kPacCommLink && IsSentBy(*message, t);
     });
-    if (track >= 0) DispatchUnitMessage(port, *message, track);
+    DispatchUnitMessage(port, *message, track);
 }
 
 void TakePacCommByte(int port, std::string& line, char byte) {
