@@ -13,6 +13,9 @@
 #include <chrono>
 #include <map>
 #include <thread>
+#include <utility>
+
+#include "platform/clock.h"
 
 namespace {
 
@@ -21,11 +24,16 @@ using std::chrono::milliseconds;
 
 constexpr int kCloseDrainMilliseconds = 500;
 
+// As long as an order is repeated. What a device that is off has not taken by then must not reach it hours later.
+constexpr uint32_t kLongestHold = 50'000;
+
 constexpr char kCarrierFileSuffix[] = ".carrier";
 
 struct Line {
     std::string path;
-    std::string unsent;  // the rest of a write for which there was no room
+    std::string unsent;    // the rest of a write for which there was no room
+    size_t waiting = 0;    // that and what the system holds
+    uint32_t takenAt = 0;  // when the device last took some of it; tick count
 };
 std::map<SerialHandle, Line> gLines;
 
@@ -117,11 +125,20 @@ int WriteSerialDevice(SerialHandle handle, std::string_view bytes) {
 }
 
 bool SendSerialRest(SerialHandle handle) {
-    const auto line = gLines.find(handle);
-    if (line == gLines.end()) return true;
-    std::string& unsent = line->second.unsent;
+    const auto found = gLines.find(handle);
+    if (found == gLines.end()) return true;
+    auto& [path, unsent, waiting, takenAt] = found->second;
     const ssize_t count = unsent.empty() ? 0 : write(handle, unsent.data(), unsent.size());
     if (count > 0) unsent.erase(0, count);
+
+    int held = 0;
+    ioctl(handle, TIOCOUTQ, &held);
+    const size_t before = std::exchange(waiting, unsent.size() + held);
+    if (waiting == 0 || waiting < before) takenAt = GetTickCount();
+    if (GetTickCount() - takenAt > kLongestHold) {
+        ioctl(handle, TCFLSH, TCOFLUSH);
+        unsent.clear();
+    }
     return unsent.empty();
 }
 

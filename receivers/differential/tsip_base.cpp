@@ -4,6 +4,7 @@
 #include "model/options.h"
 #include "receivers/differential/base_station.h"
 #include "receivers/differential/solution.h"
+#include "receivers/fixes.h"
 #include "receivers/tsip.h"
 
 namespace {
@@ -33,7 +34,9 @@ void StartTsipBaseStation(int port) {
 // Operation 2, data type, satellite, length, the ephemeris.
 void StoreEphemeris(int, std::string_view data) {
     if (data.size() != 4 + kEphemerisSize || data[0] != 2 || data[1] != kEphemerisData) return;
-    const Ephemeris ephemeris = ReadEphemeris(data.substr(4), ByteOrder::Big);
+    Ephemeris ephemeris = ReadEphemeris(data.substr(4), ByteOrder::Big);
+    ephemeris.week =
+        uint16_t((LatestEra(kGpsEpoch + int64_t{ephemeris.week} * kSecondsPerWeek) - kGpsEpoch) / kSecondsPerWeek);
     if (ephemeris.collectedAt >= 0) KeepEphemeris(gBaseStation.tsip, ephemeris, IsRecording());
 }
 

@@ -165,8 +165,10 @@ TEST(Differential, ATsipBaseCorrectsLiveAndRecordedRanges) {
     constexpr double kBias = 98'765;
     ASSERT_GE(SatellitesInView().size(), 6u);
     for (const int satellite : SatellitesInView()) {
-        const std::string orbit = TsipPacket(
-            0x58, std::string{2, 6, char(satellite), char(167)} + EphemerisBytes(Orbit(satellite), ByteOrder::Big));
+        Ephemeris told = Orbit(satellite);
+        told.week = kWeek % 1024;  // as older receivers count
+        const std::string orbit =
+            TsipPacket(0x58, std::string{2, 6, char(satellite), char(167)} + EphemerisBytes(told, ByteOrder::Big));
         const double phase = std::fmod(MeasuredRange(satellite, kBase, -kBias), kLightMillisecond) / 18.3158;
         Hear(station.receiver, orbit + orbit +
                                    TsipPacket(0x5A, BigEndianBytes(uint8_t(satellite), 1.f, 9.f, float(phase), 0.f,

@@ -85,6 +85,8 @@ TEST(Radios, PacCommSpeaksHexadecimalLines) {
     RunningProgram program;
     EndDialogues();
     EXPECT_EQ(radio.ReadRaw(), kEtx + "restart\r");
+    Hear(radio, "86" + std::string(54, '0') + "\r");
+    EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(), 1u) << "though nobody has set the vehicle up";
     const int track = AddLinkedUnit("Van", 'C');
     BindTrackToPacCommPort(track);
     EXPECT_EQ(radio.ReadRaw(), "64000000000000000000\r");

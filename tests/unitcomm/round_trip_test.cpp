@@ -70,4 +70,17 @@ TEST(InfraRedLink, APositionArrivesAndATextIsAcknowledged) {
     EXPECT_EQ(TakeNote(), "The message was received successfully !!!");
 }
 
+// What has come before is no sign that the vehicle is there now.
+TEST(InfraRedLink, OnlyAlarmsCountBeforeAVehicleIsStarted) {
+    StandInUnit unit(0, kDeviceInfraRed);
+    RunningProgram program;
+    unit.MoveTo({0x01000041, 0x100, 0x100000});
+    unit.Send(BlankUnitMessage(kEmergencyType, 28));
+    unit.Run();
+    EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(), 1u);
+    unit.silent = true;
+    const int own = StartOwnVehicle(unit);
+    EXPECT_FALSE(gTrackActivity[own].IsOnLine() || gTrackActivity[own].HasFix());
+}
+
 }  // namespace

@@ -335,6 +335,14 @@ TEST_F(UnitLine, AnAdapterThatIsPulledOutAndPutBackServesItsVehicleAgain) {
     EXPECT_TRUE(IsAt(fix));
 }
 
+TEST(OwnVehicle, IsServedByAnAdapterThatIsPluggedInAfterTheStart) {
+    SerialDevice(0, kDeviceUnitLine).Unplug();
+    RunningProgram program;
+    StandInUnit unit;
+    unit.Run(4000);
+    EXPECT_TRUE(gTrackActivity[StartOwnVehicle(unit)].IsOnLine());
+}
+
 TEST_F(UnitLine, PopupsLeadToTheVehicle) {
     const UnitFix farAway = FixAt(9000, 50);
     Deliver(UnitPositionReport(farAway));

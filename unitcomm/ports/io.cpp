@@ -105,9 +105,11 @@ void OpenSerialPort(int port) {
     PortLineRecord& line = gPortLines[port];
     line.handle = OpenSerialDevice(PortDevicePath(port));
     line.present = line.handle != kNoSerialHandle;
+    const bool isUsed = PortDeviceCode(port) > kDeviceNotUsed;
+    if (!line.present && isUsed) gReceiveStates[port].lostTick = GetTickCount();  // it may be plugged in later
     if (!line.present) return;
     gReceiveStates[port].lostTick.reset();
-    if (PortDeviceCode(port) <= kDeviceNotUsed) return CloseSerialPort(port);
+    if (!isUsed) return CloseSerialPort(port);
 
     SetPortBaudRate(port, gPortSetup[port].baudRate);
     ResetPortTimers(port);

@@ -80,7 +80,11 @@ void DispatchRadioFrame(int port, UnitMessageView body) {
 void DispatchInfraFrame(int port, UnitMessageView body) {
     const int track =
         FindTrack([&](int t, const TrackRecord& record) { return record.kind == kGpsTrack && IsSentBy(body, t); });
-    if (track >= 0) DispatchUnitMessage(port, body, track);
+    // Until a vehicle is started here only alarms count. Unread, the rest would pass for its reports later.
+    if (gPortLines[port].boundTrack < 0)
+        gUnitListener.heard(port, body, track, track < 0 ? Format("Com%d", port + 1) : gTracks[track].name);
+    else if (track >= 0)
+        DispatchUnitMessage(port, body, track);
 }
 
 void DecodeInfraPortFrames(int port) {
@@ -91,7 +95,7 @@ void DecodeInfraPortFrames(int port) {
         lastBinding = CurrentUnixTime();
         BindGpsTracksToPort(port);
     }
-    if (gPortLines[port].boundTrack >= 0) DecodeUnitPortFrames<DispatchInfraFrame>(port);
+    DecodeUnitPortFrames<DispatchInfraFrame>(port);
 }
 
 // Text lines
@@ -111,7 +115,7 @@ void HandlePacCommHexLine(int port, const std::string& line) {
     const int track = FindTrack([&](int t, const TrackRecord& record) {
         return IsLinkedUnit(record) && record.linkType == kPacCommLink && IsSentBy(*message, t);
     });
-    if (track >= 0) DispatchUnitMessage(port, *message, track);
+    DispatchUnitMessage(port, *message, track);
 }
 
 void TakePacCommByte(int port, std::string& line, char byte) {
