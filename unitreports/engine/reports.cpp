@@ -122,8 +122,8 @@ void FollowIdling(const EngineSample& sample, uint8_t code, const std::string& t
     if ((code != kEngineIdle && code != kEngineIdleEnd) || !TakeAsLatest(track, ReportTopic::Idling, sample.time))
         return;
     if (code == kEngineIdle)
-        ShowRouteSchedAlert(
-            track, RouteAlertText(kIdlingAlert, Format("%s, %s %s", gTracks[track].name, text, RouteAlertTime())));
+        ShowRouteSchedAlert(track, RouteAlertText(kIdlingAlert, Format("%s, %s %s", gTracks[track].name, text,
+                                                                       RouteAlertTime(sample.time))));
     if (code == kEngineIdleEnd && IsRouteOperator()) WithdrawRouteAlert(track, kIdlingAlert);
 }
 

@@ -59,7 +59,8 @@ void LeaveRoute(const UnitEvent& event, int track) {
     gTrackActivity[track].routeLeaveTime = CurrentUnixTime();
     if (!WatchesBusLines()) return;
     const std::string route = ConvertToDisplayOrder(event.data);
-    RaiseRouteAlert(track, route, kLeftRouteAlert, Format("%s, %s, %s", route, gTracks[track].name, RouteAlertTime()));
+    RaiseRouteAlert(track, route, kLeftRouteAlert,
+                    Format("%s, %s, %s", route, gTracks[track].name, RouteAlertTime(event.time)));
 }
 
 void RegainRoute(int track) {
@@ -122,9 +123,9 @@ void StartRoute(const UnitEvent& event, int track) {
 
 }  // namespace
 
-std::string RouteAlertTime() {
-    const std::tm now = ShownTime(CurrentUnixTime());
-    return Format(" %02d:%02d:%02d", now.tm_hour, now.tm_min, now.tm_sec);
+std::string RouteAlertTime(uint32_t reported) {
+    const std::tm time = ShownTime(TimeOrNow(reported));
+    return Format(" %02d:%02d:%02d", time.tm_hour, time.tm_min, time.tm_sec);
 }
 
 void ActOnRouteEvent(const UnitEvent& event, int track) {
