@@ -231,4 +231,20 @@ TEST_F(RouteTexts, AnAlertThatIsFinishedDoesNotComeBackWithARepeatedReport) {
     for (const int list : kLists) EXPECT_EQ(rows(list), 0u) << list;
 }
 
+TEST_F(RouteTexts, EventsThatAreRepeatedOrLateLeaveWhatTheTerminalHasToldSince) {
+    gShowRouteSchedAlerts = 1;
+    const std::string left = UnitEventReport(0, kRouteLeft, "10521000", fix);
+    Send(left);
+    fix.time += 30;
+    const std::string back = UnitEventReport(0, kRouteRegained, "10521000", fix);
+    fix.time += 30;
+    SendText("x,Late Departure,10521000,F,1,a,b,0,12");
+    Send(left);
+    EXPECT_EQ(Activity().offScheduleFlag, kLate);
+    EXPECT_EQ(Activity().lastEventCode, 14);
+    EXPECT_TRUE(HasRouteAlert(track, kLeftRouteAlert));
+    Send(back);
+    EXPECT_FALSE(HasRouteAlert(track, kLeftRouteAlert));
+}
+
 }  // namespace

@@ -132,8 +132,10 @@ void ActOnRouteEvent(const UnitEvent& event, int track) {
     AppendRouteLog(event, track);
     if ((event.code == kRouteStart || event.code == kRouteEnd) && !TakeRouteEvent(track, event.time)) return;
     const bool ofDeviation = event.code == kRouteLeft || event.code == kRouteRegained;
-    if (ofDeviation && (!gRouteChecking || IsOfEarlierRun(track, event.time) ||
-                        !TakeAsLatest(track, ReportTopic::OnRoute, event.time)))
+    if (ofDeviation && (!gRouteChecking || IsOfEarlierRun(track, event.time))) return;
+    // A return that comes late still ends the alert of a bus that is on its route by what it has told since.
+    if (ofDeviation && !TakeAsLatest(track, ReportTopic::OnRoute, event.time) &&
+        (event.code == kRouteLeft || gTrackActivity[track].offScheduleFlag == kOffRoute))
         return;
     if (event.code == kRouteLeft)
         LeaveRoute(event, track);
