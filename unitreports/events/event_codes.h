@@ -53,6 +53,11 @@ struct InputChanges {
     uint32_t active = 0;
 };
 
+// These tell no speed: a part of the stop's number stands in its place.
+constexpr bool IsAtStop(uint8_t eventClass, uint8_t code) {
+    return eventClass != kInputsClass && code >= kEarlyArrival && code <= kLateDeparture;
+}
+
 struct UnitEvent {
     uint8_t type = 0;
     uint8_t eventClass = 0;
