@@ -56,7 +56,7 @@ void ChangeLinkState(TrackActivity& activity, uint8_t from, uint8_t to) {
     NoteLinkStateChange();
 }
 
-// The list of the nearest units changes when one of those within its reach moves.
+// The list of the nearest units changes when one moves that was within its reach, or is there now.
 void RefreshNearestUnitsFor(const TrackActivity& activity) {
     if (!gNearestWindow || !activity.HasFix()) return;
     const PositionFix fix = activity.CurrentFix();
@@ -65,8 +65,12 @@ void RefreshNearestUnitsFor(const TrackActivity& activity) {
 }
 
 bool MoveTo(int track, const UnitFixReport& fix) {
-    return UpdateTrackPosition(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh,
-                               fix.heading == kUnknownHeading ? -1 : fix.heading);
+    RefreshNearestUnitsFor(gTrackActivity[track]);
+    if (!UpdateTrackPosition(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh,
+                             fix.heading == kUnknownHeading ? -1 : fix.heading))
+        return false;
+    RefreshNearestUnitsFor(gTrackActivity[track]);
+    return true;
 }
 
 void TellClients(int track, const UnitFixReport& fix) {
@@ -158,7 +162,6 @@ void ApplyUnitFix(int track, UnitFixReport fix, bool repeated) {
                isNew = !isOld && NoteFixHeard(track, fix.time);
     if (hadFix && isNew && !isLastKnown) ChangeLinkState(activity, kLinkLost, kLinkOnLine);
     gHistoryFetchHeld = false;
-    RefreshNearestUnitsFor(activity);
     if (!repeated && MoveTo(track, fix) && isNew)
         CheckTrackOnRoute(track, fix.latitude, fix.longitude, fix.time, gTrackActivity[track].routeName);
     if (IsTrack(track)) TellClients(track, fix);
@@ -210,7 +213,5 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
     if (body == std::end(kBodies) || !IsTrack(track)) return;
     body->handler(track, message);
     RefreshRefrigeratedAreas();
-    if (!IsTrack(track)) return;
-    RefreshNearestUnitsFor(gTrackActivity[track]);
-    if (MoveTo(track, fix)) UpdateLocationsRow(track, {fix.time, fix.latitude, fix.longitude});
+    if (IsTrack(track) && MoveTo(track, fix)) UpdateLocationsRow(track, {fix.time, fix.latitude, fix.longitude});
 }
