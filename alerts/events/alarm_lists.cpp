@@ -148,9 +148,12 @@ void CloseReadAlarms(HWND window) {
 
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data) {
     SubclassWindow(GetDlgItem(window, list), AlarmListProc);
+    OfferAlarmRow(window, list, AddColumnRow(window, list, text, data));
+}
+
+void OfferAlarmRow(HWND window, int list, int row) {
     const bool chosen = SelectedRow(window, list) && GetProp(window, kRowChosen);
     SetProp(window, kRowChosen, chosen);
-    const int row = AddColumnRow(window, list, text, data);
     SendDlgItemMessage(window, list, chosen ? LB_SETTOPINDEX : LB_SETCURSEL, row);
 }
 

@@ -28,8 +28,10 @@ void LowerAlarmWindows();  // in each tick: what came above a minimised program 
 bool SparesNewAlarm(HWND window);
 void CloseReadAlarms(HWND window);
 
-// Adds a row at the end and selects it, unless the operator is working on an older one.
+// Adds a row at the end and offers it.
 void AddAlarmRow(HWND window, int list, const std::string& text, LPARAM data);
+// Selects the row; while the operator is working on another, it only comes into sight.
+void OfferAlarmRow(HWND window, int list, int row);
 
 // Raises an alarm in a window that is a list: such a row, the window in sight, and the sound.
 void RaiseAlarm(HWND window, int list, const std::string& text, LPARAM data, const AlarmSound& sound = {});

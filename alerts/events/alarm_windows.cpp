@@ -73,7 +73,7 @@ bool SetEmergencyShopNumber(const std::string& trackName, uint32_t number, const
     for (size_t row = 0; window && row < gEmergencies.size(); ++row) {
         if (gEmergencies[row].number != number || gEmergencies[row].trackName != trackName) continue;
         gEmergencies[row].shopNumber = shopNumber;
-        SendDlgItemMessage(window, kEventList, LB_SETCURSEL, row);
+        OfferAlarmRow(window, kEventList, int(row));
         ShowShopNumber(window);
     }
     return window != nullptr;

@@ -29,8 +29,7 @@ void RenameComboItem(HWND combo, int item, const std::string& text, int track) {
     SendMessage(combo, CB_SETCURSEL, chosen);
 }
 
-void RenameRow(HWND list, int row, const std::string& text, int track) {
-    if (!(GetWindowLong(list, GWL_STYLE) & LBS_SORT)) return SetItemText(list, row, text);
+void RenameSortedRow(HWND list, int row, const std::string& text, int track) {
     const bool selected = SendMessage(list, LB_GETSEL, row) > 0;
     SendMessage(list, LB_DELETESTRING, row);
     row = AddListRow(list, text, track);
@@ -39,10 +38,14 @@ void RenameRow(HWND list, int row, const std::string& text, int track) {
 
 void RenameInList(HWND list, int track, const std::string& oldName) {
     const bool isCombo = GetClassName(list) == "COMBOBOX";
-    const int row = isCombo ? FindComboItem(list, track) : FindRowByData(list, track);
-    if (row < 0 || !ListsTracks(list, isCombo, track, oldName)) return;
-    const std::string text = gTracks[track].name + GetItemText(list, row).substr(oldName.size());
-    (isCombo ? RenameComboItem : RenameRow)(list, row, text, track);
+    const int first = isCombo ? FindComboItem(list, track) : FindRowByData(list, track);
+    if (first < 0 || !ListsTracks(list, isCombo, track, oldName)) return;
+    const auto newText = [&](int row) { return gTracks[track].name + GetItemText(list, row).substr(oldName.size()); };
+    if (isCombo) return RenameComboItem(list, first, newText(first), track);
+    if (GetWindowLong(list, GWL_STYLE) & LBS_SORT) return RenameSortedRow(list, first, newText(first), track);
+    // A list of what the vehicles have reported may have many rows of one.
+    for (LRESULT row = SendMessage(list, LB_GETCOUNT) - 1; row >= 0; --row)
+        if (SendMessage(list, LB_GETITEMDATA, row) == track) SetItemText(list, int(row), newText(int(row)));
 }
 
 void RenameInCaption(HWND window, const std::string& oldName, const std::string& name) {

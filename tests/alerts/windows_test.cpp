@@ -495,6 +495,9 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
     const HWND emergencies = FindDialog("WMBEMERGENCY");
     EXPECT_TRUE(SetEmergencyShopNumber("Car1", 1, "17") && SetEmergencyShopNumber("Car2", 2, "18"));
     EXPECT_EQ(GetDlgItemText(emergencies, 1411), "17");
+    ChooseRow(emergencies, kList, 0);
+    EXPECT_TRUE(SetEmergencyShopNumber("Car1", 2, "18"));
+    EXPECT_EQ(GetDlgItemText(emergencies, 1411), "17") << "he is at work on that one";
     AdvanceClock(1000);
     ClickItem(alarms, IDCANCEL);
     EXPECT_NE(GetSoundLog().looping, "");

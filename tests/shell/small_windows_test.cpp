@@ -24,6 +24,7 @@
 #include "tracks/locations/nearest.h"
 #include "tracks/locations/trailers.h"
 #include "tracks/position.h"
+#include "unitreports/positions/live.h"
 
 namespace {
 
@@ -182,8 +183,8 @@ TEST_P(SmallWindows, TheNearestUnitsAreListedInOrderAndFollowTheirMoves) {
     ChooseRow(gNearestWindow, 155, 0);
     const int far = FindTrackByName("Far", kGatewayTrack);
     RunTicks(40);
-    MoveNorthOfMark(far, 500);
-    RefreshNearestUnits();
+    const double north = 500 * kUnitsPerMetre;
+    ApplyUnitFix(far, {CurrentUnixTime(), gMapCentreLat + NearestInt(north), gMapCentreLon, 30, 0, kNoFixValue});
     Picture(gNearestWindow, "NEAREST");
     EXPECT_EQ(ItemTexts(gNearestWindow, 155), (Texts{"Far\t0.50", "Car1\t1.00", "Car2\t2.00"}));
     EXPECT_EQ(SendDlgItemMessage(gNearestWindow, 155, LB_GETCURSEL), 1);

@@ -101,6 +101,14 @@ TEST_F(Engine, FaultsAndReadings) {
     EXPECT_EQ(Commands(234), std::vector<UnitMessage>{Report(234).U32(fix.time - 2).U16(0).bytes});
     EXPECT_EQ(ItemTexts(FindDialog("ENGINESTATUSRPM"), 155).size(), 3u);
     EXPECT_TRUE(Moved());
+
+    gAutoShowEngineReadings = 0;
+    for (const bool asked : {false, true}) {
+        DestroyWindow(FindDialog("ENGINESTATUS"));
+        Activity().awaited.engineReadings = asked;
+        Send(Padded(readings, 78));
+        EXPECT_EQ(bool(FindDialog("ENGINESTATUS")), asked);
+    }
 }
 
 TEST_F(Engine, TemperaturesComeWithPositions) {

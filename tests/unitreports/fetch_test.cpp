@@ -196,9 +196,9 @@ TEST_F(Fetch, EveryFormOfEventPageAsksForTheNextWhenItIsFull) {
         uint8_t next;
         const char* text;
     } forms[] = {{12, 14, 8, 8, "-> Late Arrival ;"},
-                 {12, 28, 17, 17, "-> Late Arrival To (263): Stop 5 ;1 K/H;"},
-                 {14, 28, 17, 1, "-> Late Arrival To (263): Stop 5 ;1 K/H;"},
-                 {14, 36, 17, 1, "-> Late Arrival To (263): Stop 5 ;1 K/H;"}};
+                 {12, 28, 17, 17, "-> Late Arrival To (263): Stop 5 ;;"},
+                 {14, 28, 17, 1, "-> Late Arrival To (263): Stop 5 ;;"},
+                 {14, 36, 17, 1, "-> Late Arrival To (263): Stop 5 ;;"}};
     for (const auto& form : forms) {
         SCOPED_TRACE(form.head * 100 + form.eventSize);
         SendDlgItemMessage(window, 155, LB_RESETCONTENT);
@@ -225,7 +225,7 @@ TEST_F(Fetch, APageOfFourEventsWithAShortHeadIsKnownWhereverItComes) {
         if (before > 0) Send(EventPage(12, 28, before));
         Send(EventPage(12, 28, 4));
         EXPECT_EQ(ItemTexts(window, 155).size(), before + 4);
-        EXPECT_TRUE(HoldInOrder(ItemTexts(window, 155), {"-> Late Arrival To (263): Stop 5 ;1 K/H;"}));
+        EXPECT_TRUE(HoldInOrder(ItemTexts(window, 155), {"-> Late Arrival To (263): Stop 5 ;;"}));
         EXPECT_EQ(TakeNote(), "The events of vehicle Car1 have been fetched");
     }
     SendDlgItemMessage(window, 155, LB_RESETCONTENT);
@@ -267,6 +267,7 @@ TEST_F(Fetch, EventsEndAtTheChosenDayAtStopAndWhereThePageNumberDoes) {
     EXPECT_EQ(ItemTexts(window, 155).size(), 23u);
     EXPECT_TRUE(HoldInOrder(ClientLines(), {"$EventLog,Car1,17", "\xEE\xE4\xE9\xF8\xE5\xFA", "$EventLog,Car1,6"}));
     EXPECT_EQ(ItemTexts(window, 155)[0].find('\xEE'), std::string::npos);
+    EXPECT_TRUE(HoldInOrder(ItemTexts(window, 155), {";1 K/H;"}));
 
     ClickItem(window, 1143);
     StartEventFetch(track, false);

@@ -13,7 +13,9 @@
 #include "routes/schedules/route_alerts.h"
 #include "routes/schedules/schedule_file.h"
 #include "tests/support/reporting_unit.h"
+#include "tests/support/windows.h"
 #include "unitcomm/messages/packet_relay.h"
+#include "unitreports/events/event_codes.h"
 
 namespace {
 
@@ -201,6 +203,48 @@ TEST_F(RouteTexts, LeavingTheRouteAlertsUnlessALearnerDrives) {
     }
     Send(UnitEventReport(4, 34, "10521000", fix));
     EXPECT_TRUE(Activity().lineAssigned && Activity().lineName == FormatLineName("10521000"));
+}
+
+TEST_F(RouteTexts, AnAlertThatIsFinishedDoesNotComeBackWithARepeatedReport) {
+    constexpr int kLists[] = {2362, 2364, 2365}, kFinished[] = {1341, 2370, 1333};
+    gShowRouteSchedAlerts = 1;
+    Send(UnitEventReport(0, kRouteStart, "10521000", fix));
+    fix.time += 30;
+    UnitMessage microphone = UnitMessageView(UnitEventReport(kInputsClass, 0, "", fix)).copy();
+    PutField<uint32_t>(microphone, 13, 1 << 5);
+    PutField<uint32_t>(microphone, 16, 1 << 5 | 1 << 24);
+    const ByteWriter idling = Report(kEngineType).U32(fix.latitude).U32(fix.longitude).U32(fix.time).U8(0).U8(0).U8(3);
+    const auto report = [&] {
+        Send(UnitEventReport(0, kRouteLeft, "10521000", fix));
+        Send(microphone);
+        Send(Padded(idling, 46));
+    };
+    const auto rows = [](int list) { return ItemTexts(FindDialog("ROUTESCHEDALERT"), list).size(); };
+    report();
+    for (size_t i = 0; i < std::size(kLists); ++i) {
+        ASSERT_EQ(rows(kLists[i]), 1u);
+        ChooseRow(FindDialog("ROUTESCHEDALERT"), kLists[i], 0);
+        ClickItem(FindDialog("ROUTESCHEDALERT"), kFinished[i]);
+    }
+    AdvanceClock(5000);
+    report();
+    for (const int list : kLists) EXPECT_EQ(rows(list), 0u) << list;
+}
+
+TEST_F(RouteTexts, EventsThatAreRepeatedOrLateLeaveWhatTheTerminalHasToldSince) {
+    gShowRouteSchedAlerts = 1;
+    const std::string left = UnitEventReport(0, kRouteLeft, "10521000", fix);
+    Send(left);
+    fix.time += 30;
+    const std::string back = UnitEventReport(0, kRouteRegained, "10521000", fix);
+    fix.time += 30;
+    SendText("x,Late Departure,10521000,F,1,a,b,0,12");
+    Send(left);
+    EXPECT_EQ(Activity().offScheduleFlag, kLate);
+    EXPECT_EQ(Activity().lastEventCode, 14);
+    EXPECT_TRUE(HasRouteAlert(track, kLeftRouteAlert));
+    Send(back);
+    EXPECT_FALSE(HasRouteAlert(track, kLeftRouteAlert));
 }
 
 }  // namespace

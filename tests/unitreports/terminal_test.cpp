@@ -270,6 +270,13 @@ TEST_F(Terminal, AMessageThatIsNotShownIsKeptForTheDay) {
     EXPECT_TRUE(HoldInOrder({ReadWholeFile(TodaysMessagesFile()).value_or("")}, {"Car1->", "Flat tyre", "Need help"}));
 }
 
+TEST_F(Terminal, EachMessageOfARenamedVehicleGetsItsNewName) {
+    for (const char* text : {"Flat tyre", "Need help"}) SendFreeText(0, text);
+    RenameTrack(track, "Van9");
+    for (const std::string& row : ItemTexts(FindDialog("MESSAGEIN"), 221))
+        EXPECT_TRUE(row.starts_with("Van9->")) << row;
+}
+
 TEST_F(Terminal, ADateDoesNotRunIntoAHebrewName) {
     RenameTrack(track, "\xF8\xEB\xE1 13");
     DispatchUnitMessage(-1, Padded(Report(132).U16(0).Text("Understood", 40), 84), track);

@@ -53,6 +53,11 @@ struct InputChanges {
     uint32_t active = 0;
 };
 
+// These tell no speed: a part of the stop's number stands in its place.
+constexpr bool IsAtStop(uint8_t eventClass, uint8_t code) {
+    return eventClass != kInputsClass && code >= kEarlyArrival && code <= kLateDeparture;
+}
+
 struct UnitEvent {
     uint8_t type = 0;
     uint8_t eventClass = 0;
@@ -101,8 +106,8 @@ void ActOnEventCode(const UnitEvent& event, int track);
 // emergency.cpp. Masked: the position of a stranger on a port, since only a track knows its mask.
 void RaiseEmergency(bool masked, const UnitMessageView& message, int track, const std::string& sender);
 
-// routes.cpp
-std::string RouteAlertTime();
+// routes.cpp. An alert has the time that the unit tells, so that it stays the same one when it is told again.
+std::string RouteAlertTime(uint32_t reported);
 void ActOnRouteEvent(const UnitEvent& event, int track);
 
 // temperatures.cpp

@@ -92,13 +92,13 @@ void SoundIgnition() {
     if (gSoundOn) sndPlaySound("car.wav", SND_ASYNC | SND_NOSTOP);
 }
 
-void FollowRouteAlertInput(int track, bool active) {
+void FollowRouteAlertInput(int track, bool active, uint32_t time) {
     TrackActivity& activity = gTrackActivity[track];
     if (active && activity.routeActive == 1) {
         activity.input5Since = CurrentUnixTime();
         const std::string route = ConvertToDisplayOrder(activity.routeName);
         RaiseRouteAlert(track, route, kMicrophoneAlert,
-                        Format("%s, %s %s", route, gTracks[track].name, RouteAlertTime()));
+                        Format("%s, %s %s", route, gTracks[track].name, RouteAlertTime(time)));
     } else if (!active && !Bit(activity.inputStates, kRouteAlertInput) &&
                CurrentUnixTime() - activity.input5Since < kShortPressSeconds) {
         WithdrawRouteAlert(track, kMicrophoneAlert);
@@ -112,7 +112,7 @@ void NoteChange(const UnitEvent& event, int track, int bit) {
         return RecordUnitEvent(event, track, active ? EventKind::IgnitionOn : EventKind::IgnitionOff,
                                LoadResString(active ? kIgnitionOnMessage : kIgnitionOffMessage));
     }
-    if (!ofEight && bit == kRouteAlertInput && IsRouteOperator()) FollowRouteAlertInput(track, active);
+    if (!ofEight && bit == kRouteAlertInput && IsRouteOperator()) FollowRouteAlertInput(track, active, event.time);
     if (RaisesAlarm(event.inputs, bit)) return;
     RecordUnitEvent(event, track, EventKind::Input, TextOfBit(event.inputs, bit).text);
     if (ofEight && bit == 7) SoundIgnition();

@@ -59,7 +59,8 @@ void LeaveRoute(const UnitEvent& event, int track) {
     gTrackActivity[track].routeLeaveTime = CurrentUnixTime();
     if (!WatchesBusLines()) return;
     const std::string route = ConvertToDisplayOrder(event.data);
-    RaiseRouteAlert(track, route, kLeftRouteAlert, Format("%s, %s, %s", route, gTracks[track].name, RouteAlertTime()));
+    RaiseRouteAlert(track, route, kLeftRouteAlert,
+                    Format("%s, %s, %s", route, gTracks[track].name, RouteAlertTime(event.time)));
 }
 
 void RegainRoute(int track) {
@@ -122,17 +123,19 @@ void StartRoute(const UnitEvent& event, int track) {
 
 }  // namespace
 
-std::string RouteAlertTime() {
-    const std::tm now = ShownTime(CurrentUnixTime());
-    return Format(" %02d:%02d:%02d", now.tm_hour, now.tm_min, now.tm_sec);
+std::string RouteAlertTime(uint32_t reported) {
+    const std::tm time = ShownTime(TimeOrNow(reported));
+    return Format(" %02d:%02d:%02d", time.tm_hour, time.tm_min, time.tm_sec);
 }
 
 void ActOnRouteEvent(const UnitEvent& event, int track) {
     AppendRouteLog(event, track);
     if ((event.code == kRouteStart || event.code == kRouteEnd) && !TakeRouteEvent(track, event.time)) return;
     const bool ofDeviation = event.code == kRouteLeft || event.code == kRouteRegained;
-    if (ofDeviation && (!gRouteChecking || IsOfEarlierRun(track, event.time) ||
-                        !TakeAsLatest(track, ReportTopic::OnRoute, event.time)))
+    if (ofDeviation && (!gRouteChecking || IsOfEarlierRun(track, event.time))) return;
+    // A return that comes late still ends the alert of a bus that is on its route by what it has told since.
+    if (ofDeviation && !TakeAsLatest(track, ReportTopic::OnRoute, event.time) &&
+        (event.code == kRouteLeft || gTrackActivity[track].offScheduleFlag == kOffRoute))
         return;
     if (event.code == kRouteLeft)
         LeaveRoute(event, track);

@@ -40,10 +40,9 @@ bool NamesRegion(uint8_t eventClass) {
     return (eventClass >= 1 && eventClass <= 4) || eventClass == 6 || eventClass == 8;
 }
 
-// The events at a stop tell no speed: a part of its number stands in that place.
 bool MoveToEvent(const UnitEvent& event, int track) {
-    const bool atStop = event.eventClass != kInputsClass && event.code >= kEarlyArrival && event.code <= kLateDeparture;
-    const auto speed = atStop ? std::nullopt : std::optional(event.speed * kKmhPerMetrePerSecond);
+    const auto speed =
+        IsAtStop(event.eventClass, event.code) ? std::nullopt : std::optional(event.speed * kKmhPerMetrePerSecond);
     return UpdateTrackPosition(track, event.latitude, event.longitude, event.time, speed);
 }
 

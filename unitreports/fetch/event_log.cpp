@@ -87,7 +87,9 @@ int64_t OldestWanted(HWND window) {
     return int64_t{CurrentUnixTime()} - SendDlgItemMessage(window, kDaysCombo, CB_GETITEMDATA, choice) * kSecondsPerDay;
 }
 
-std::string StoredSpeedText(uint8_t kmh) {
+std::string StoredSpeedText(const StoredEvent& event) {
+    if (IsAtStop(event.eventClass, event.code)) return "";
+    const uint8_t kmh = event.speedKmh;
     const std::string text = ShowsKilometres() ? Format("%d K/H", kmh) : Format("%.0lf MPH", InChosenUnit(kmh));
     return kmh <= kHighestCredibleKmh ? text : text + (ShowsKilometres() ? "*(KM)" : "*(MPH)");
 }
@@ -96,11 +98,11 @@ void ListEvent(HWND window, const StoredEvent& event, int track) {
     const HWND list = GetDlgItem(window, kEventList);
     const std::string text = StoredEventText(event, LoadResString);
     FitListColumns(window, kEventList, Format("%s\t%s\t%s\t", gTracks[track].name, EventTimeText(event.time), text));
-    const int row = AddListRow(list,
-                               Format("%s;  %s; -> %s;%s", gTracks[track].name, EventTimeText(event.time), text,
-                                      event.oldForm ? DescribeLocationFull(event.latitude, event.longitude)
-                                                    : StoredSpeedText(event.speedKmh) + ";"),
-                               PlaceAsRowData(event.latitude, event.longitude));
+    const int row = AddListRow(
+        list,
+        Format("%s;  %s; -> %s;%s", gTracks[track].name, EventTimeText(event.time), text,
+               event.oldForm ? DescribeLocationFull(event.latitude, event.longitude) : StoredSpeedText(event) + ";"),
+        PlaceAsRowData(event.latitude, event.longitude));
     if (!event.oldForm && row >= 0 && row < kWholeControl) SetLocationText(list, event.latitude, event.longitude, row);
 }
 

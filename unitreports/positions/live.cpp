@@ -34,11 +34,18 @@ constexpr size_t kLiveFixSize = 14;
 constexpr uint8_t kUnknownHeading = 255;
 
 // Whatever form the position has, it answers the position request that may be queued, also one that still waits there.
-void DequeuePositionRequest(int track) {
+// False when there was none.
+bool DequeuePositionRequest(int track) {
     static const UnitMessage kPattern = AckPattern(kPositionType, 32);
-    if (!FindQueuedUnitMessage(kPattern, track)) return;
+    if (!FindQueuedUnitMessage(kPattern, track)) return false;
     WithdrawOrders(kPattern, track);
     gTrackActivity[track].lastAnswer = GetTickCount();
+    return true;
+}
+
+// The table of locations has asked for it.
+void ShowAnswerInTable(int track) {
+    if (IsTrack(track) && gTrackActivity[track].HasFix()) UpdateLocationsRow(track, gTrackActivity[track].CurrentFix());
 }
 
 bool IsWithinContactTime(int64_t ageSeconds) {
@@ -56,7 +63,7 @@ void ChangeLinkState(TrackActivity& activity, uint8_t from, uint8_t to) {
     NoteLinkStateChange();
 }
 
-// The list of the nearest units changes when one of those within its reach moves.
+// The list of the nearest units changes when one moves that was within its reach, or is there now.
 void RefreshNearestUnitsFor(const TrackActivity& activity) {
     if (!gNearestWindow || !activity.HasFix()) return;
     const PositionFix fix = activity.CurrentFix();
@@ -65,8 +72,12 @@ void RefreshNearestUnitsFor(const TrackActivity& activity) {
 }
 
 bool MoveTo(int track, const UnitFixReport& fix) {
-    return UpdateTrackPosition(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh,
-                               fix.heading == kUnknownHeading ? -1 : fix.heading);
+    RefreshNearestUnitsFor(gTrackActivity[track]);
+    if (!UpdateTrackPosition(track, fix.latitude, fix.longitude, fix.time, fix.speedKmh,
+                             fix.heading == kUnknownHeading ? -1 : fix.heading))
+        return false;
+    RefreshNearestUnitsFor(gTrackActivity[track]);
+    return true;
 }
 
 void TellClients(int track, const UnitFixReport& fix) {
@@ -158,7 +169,6 @@ void ApplyUnitFix(int track, UnitFixReport fix, bool repeated) {
                isNew = !isOld && NoteFixHeard(track, fix.time);
     if (hadFix && isNew && !isLastKnown) ChangeLinkState(activity, kLinkLost, kLinkOnLine);
     gHistoryFetchHeld = false;
-    RefreshNearestUnitsFor(activity);
     if (!repeated && MoveTo(track, fix) && isNew)
         CheckTrackOnRoute(track, fix.latitude, fix.longitude, fix.time, gTrackActivity[track].routeName);
     if (IsTrack(track)) TellClients(track, fix);
@@ -166,7 +176,7 @@ void ApplyUnitFix(int track, UnitFixReport fix, bool repeated) {
 
 // A fix is: u32 time, i32 latitude, i32 longitude, u8 speed, u8 heading.
 void HandleLivePositionBlock(int, const UnitMessageView& message, int track) {
-    DequeuePositionRequest(track);
+    const bool asked = DequeuePositionRequest(track);
     if (message.size() < kUnitMessageHead + kLiveFixSize) return ApplyUnitFix(track, {});
     const size_t hash = std::hash<std::string_view>()(message.bytes());
     const bool repeated =
@@ -176,11 +186,13 @@ void HandleLivePositionBlock(int, const UnitMessageView& message, int track) {
                      {message.u32(at), message.i32(at + 4), message.i32(at + 8), message.u8(at + 12),
                       message.u8(at + 13), kNoFixValue},
                      repeated);
+    if (asked) ShowAnswerInTable(track);
 }
 
 void HandleOffSchedulePosition(int, const UnitMessageView& message, int track) {
-    DequeuePositionRequest(track);
+    const bool asked = DequeuePositionRequest(track);
     ApplyUnitFix(track, ReadSingleFix(message));
+    if (asked) ShowAnswerInTable(track);
 }
 
 void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
@@ -210,7 +222,5 @@ void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
     if (body == std::end(kBodies) || !IsTrack(track)) return;
     body->handler(track, message);
     RefreshRefrigeratedAreas();
-    if (!IsTrack(track)) return;
-    RefreshNearestUnitsFor(gTrackActivity[track]);
-    if (MoveTo(track, fix)) UpdateLocationsRow(track, {fix.time, fix.latitude, fix.longitude});
+    if (IsTrack(track) && MoveTo(track, fix)) UpdateLocationsRow(track, {fix.time, fix.latitude, fix.longitude});
 }

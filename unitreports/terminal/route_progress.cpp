@@ -19,6 +19,7 @@
 #include "routes/schedules/schedule_check.h"
 #include "routes/schedules/schedule_file.h"
 #include "tracks/list/list.h"
+#include "tracks/position.h"
 #include "tracks/status/status.h"
 #include "unitcommands/dispatch/notices.h"
 #include "unitreports/events/event_codes.h"
@@ -70,8 +71,11 @@ std::optional<int> TakeAdherence(const RelayText& relay, std::string_view fields
     if (Scan(fields, "%8[^,],%*c,%hd,%*[^,],%*[^,],%*d,%d", line, stop, minutes) != 3) return {};
     PutOnRoute(relay.track, line);
     TrackActivity& activity = gTrackActivity[relay.track];
-    if (eventCode != 0) activity.lastEventCode = eventCode;
-    activity.lastEventTime = relay.time;
+    if (TakeAsLatest(relay.track, ReportTopic::LastEvent, relay.time)) {
+        if (eventCode != 0) activity.lastEventCode = eventCode;
+        activity.lastEventTime = relay.time;
+    }
+    TakeAsLatest(relay.track, ReportTopic::OnRoute, relay.time);  // that it has left its route before is no news now
     activity.lateLineText = line;
     activity.stopIndex = stop + 1;
     activity.minutesOffSchedule = std::clamp<int32_t>(minutes, INT16_MIN, INT16_MAX);
