@@ -95,6 +95,7 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     GiveCommand(kCmdNewRoute);
     ClickIn(kAdd, {{100, 200}, {300, 250}, {504, 303}});
     WhenDialogOpens("POINTDATA", [](HWND dialog) {
+        EXPECT_FALSE(IsWindowEnabled(Editor())) << "which could discard the route";
         ClickItem(dialog, IDOK);
         EXPECT_EQ(TakeNote(), "The check point is missing a radius");
         for (const auto& [id, text] :
