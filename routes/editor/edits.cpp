@@ -29,8 +29,11 @@ void AddPoint(GeoPoint place) {
         place = {stop->latitude, stop->longitude};
         int32_t number = 0;
         Scan(FieldText(stop->name), "%lu", number);
-        gCheckPoints.push_back(NewCheckPoint(place, kDwellAtNamedPoint, std::max(number, 0)));
-        gCheckPoints.back().name = FieldText(stop->name);
+        // A single one serves every visit, also one that outlives its deleted point.
+        if (std::ranges::count(gCheckPoints, place, &CheckPointRecord::position) != 1) {
+            gCheckPoints.push_back(NewCheckPoint(place, kDwellAtNamedPoint, std::max(number, 0)));
+            gCheckPoints.back().name = FieldText(stop->name);
+        }
     }
     InsertRoutePoint(gRouteEdit.insertAt, place);
 }

@@ -158,6 +158,22 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     EXPECT_TRUE(GetWindowText(gMainWindow).ends_with("dana" + std::string(31, ' ') + "Current Route:  12-110.rte"));
 }
 
+TEST(RouteEditor, ANamedStopIsAStopOnceHoweverOftenItsPointIsDrawn) {
+    InstallSampleTown();
+    LoggedInProgram program;
+    const GeoPoint named = MapPointAt({300, 300});
+    AddNamedPointToLayer(1, 1, named.lat, named.lon, "4711");
+    GiveCommand(kCmdNewRoute);
+    ClickIn(kAdd, {{100, 200}, {300, 300}, {500, 200}});
+    ClickIn(kDelete, {{300, 300}});
+    ClickIn(kAdd, {});
+    RightClick(gMainWindow, {100, 200});
+    ClickIn(kAdd, {{300, 300}});
+    EXPECT_EQ(Columns(), "100 300 500 ");
+    SaveAs("12-110.rte");
+    EXPECT_EQ(ReadRouteFile("12-110.rte")->stops.size(), 1u);
+}
+
 TEST(RouteEditor, DeviationSettingsGoIntoTheFileThatWasOpened) {
     RunningProgram program;
     CreateDirectory("plans");
