@@ -71,19 +71,23 @@ void ReplaceSelection(int track, const RouteSelection& selection) {
 
 // False when the route is refused.
 bool CheckDriversChoice(int track, const RouteSelection& selection) {
+    // The answer to a selection that was sent without a place looks the same, and must not start another round. A unit
+    // may give it twice.
+    const TrackActivity& activity = gTrackActivity[track];
+    if (selection.time == activity.routeDepartureTime &&
+        (selection.route == activity.routeName || selection.route == kNoRoute))
+        return true;
+    if (FindQueuedUnitMessage(RouteSelectionMessage(kRouteSelectedType, selection), track)) {
+        NoteSelectionTaken(track, selection);
+        return true;
+    }
     if (FindBusLineByName(selection.route) < 0) {
         LogSelection(track, Format("%s ==> Illegal Route Name %s ==> %s", LogTimeStamp(),
                                    DateAndTimeText(selection.time), selection.route));
         if (!gSelectionsReplaced) RefuseIllegalRoute(track, selection);
         return gSelectionsReplaced;
     }
-    // The answer to a selection that was sent without a place looks the same, and must not start another round. A unit
-    // may give it twice.
-    const TrackActivity& activity = gTrackActivity[track];
-    if (selection.time == activity.routeDepartureTime && selection.route == activity.routeName) return true;
-    if (FindQueuedUnitMessage(RouteSelectionMessage(kRouteSelectedType, selection), track))
-        NoteSelectionTaken(track, selection);
-    else if (!gSelectionsReplaced)
+    if (!gSelectionsReplaced)
         HandleRouteSelection(track, selection.route, selection.time);
     else if (gScheduleFilesInUse)
         LoadDaySchedule(track, selection.route, selection.time);

@@ -274,6 +274,16 @@ TEST(DriversChoice, ARunThatTheUnitStartsIsEnteredOnceBesideTheOthers) {
     EXPECT_TRUE(Holds(FileText("daily.txt"), "Route Selection Time Ack 3600 Daily = 1 ==> Bus-1, 01201000"));
 }
 
+TEST(Selections, ThatOfNoRouteIsNoIllegalChoiceOfTheDrivers) {
+    BusProgram program;
+    const RouteSelection none{.route = "00000000", .time = ClockAt(6, 50)};
+    QueueRouteSelection(Live("Bus-1"), none);
+    for (int copy = 0; copy < 2; ++copy) program.Report("Bus-1", SelectionAnswer(none, 1000));
+    program.Wait(1);
+    EXPECT_FALSE(program.UnitHeard("ErrRtNum"));
+    EXPECT_EQ(program.Commands(kDeleteSelectionType), Texts{});
+}
+
 TEST(Selections, TheFilterHoldsTheMessageBackButNotTheLog) {
     BusProgram program;
     gRouteSelectionFilter = gFareCollection = true;
