@@ -1,6 +1,7 @@
 // A unit says which route it runs, from when, and which version of it it holds: the long form of the answer "selected".
 // One without a place is the driver's own choice.
 #include <memory>
+#include <optional>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -22,6 +23,7 @@
 #include "routes/route_file.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/run_selection.h"
+#include "routes/schedules/schedule_check.h"
 #include "routes/schedules/schedule_file.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -98,7 +100,9 @@ bool CheckDriversChoice(int track, const RouteSelection& selection) {
 
 void TakeStartedRun(int track, const RouteSelection& selection) {
     TrackActivity& activity = gTrackActivity[track];
-    ResetRouteProgress(activity);
+    const std::optional<ScheduledRun> run = FindRunAt(track, selection.route, selection.time);
+    const bool isOtherRun = run && run->Start() != activity.runs.begun;
+    if (isOtherRun || !IsStartToldAgain(track, selection.route)) ResetRouteProgress(activity);
     if (!gScheduleFilesInUse && !gUnitRunsAppended) {
         if (activity.routeSelectAcked && gSignTextsInUse) WriteScheduleAfc(track, selection.route, selection.time);
         return;

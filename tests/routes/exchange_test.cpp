@@ -274,6 +274,22 @@ TEST(DriversChoice, ARunThatTheUnitStartsIsEnteredOnceBesideTheOthers) {
     EXPECT_TRUE(Holds(FileText("daily.txt"), "Route Selection Time Ack 3600 Daily = 1 ==> Bus-1, 01201000"));
 }
 
+TEST(DriversChoice, AStartThatIsToldAgainLeavesTheBusWhereItIs) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-06:51-07:00-1", "Bus-1-07:30-07:40-1"});
+    const auto tellStart = [&](int hour, int minute) {
+        program.Report("Bus-1", SelectionAnswer({kOutward, 16, ClockAt(hour, minute), 1, 1}, 1000));
+    };
+    const TrackActivity& bus = gTrackActivity[Live("Bus-1")];
+    tellStart(6, 51);
+    program.StartAndDrive("Bus-1", kOutward, North(1500));
+    tellStart(6, 51);
+    EXPECT_GT(bus.routeTravelled[0], 1400);
+    EXPECT_EQ(bus.runs.begun, ClockAt(6, 51));
+    tellStart(7, 30);  // the end of the run was not heard
+    EXPECT_EQ(bus.routeTravelled[0], 0);
+}
+
 TEST(Selections, ThatOfNoRouteIsNoIllegalChoiceOfTheDrivers) {
     BusProgram program;
     const RouteSelection none{.route = "00000000", .time = ClockAt(6, 50)};
