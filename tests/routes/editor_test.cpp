@@ -7,8 +7,10 @@
 #include "mapobjects/points/named_points.h"
 #include "model/login_state.h"
 #include "model/operator.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "routes/editor/route_editor.h"
+#include "routes/route_tools.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -189,6 +191,22 @@ TEST(RouteEditor, DeviationSettingsGoIntoTheFileThatWasOpened) {
         EXPECT_EQ(ReadRouteFile(path)->points.size(), 3u) << path;
     }
     EXPECT_EQ(ReadRouteFile("RingRoad.rte")->points.size(), 2u);
+}
+
+// Units load a route again when its serial is higher than that of theirs.
+TEST(RouteEditor, AChangedRouteIsNewerThanTheOneOfAStationWhoseClockIsAhead) {
+    RunningProgram program;
+    const uint32_t ahead = CurrentUnixTime() + 600;
+    const RouteStopRecord stop{{}, 1};
+    WriteRouteFile("12-110.rte", {{"12-110", 0, ahead}, {MapPointAt({100, 200}), MapPointAt({500, 200})}, {stop}});
+    ASSERT_TRUE(ShowCurrentRoute("12-110.rte"));
+    GiveCommand(kCmdEditRoute);
+    ClickIn(kAdd, {{600, 200}});
+    SaveAs("12-110.rte");
+    const uint32_t changed = ReadRouteFile("12-110.rte")->header.serial;
+    EXPECT_GT(changed, ahead);
+    RestampRouteFileHeader("12-110");
+    EXPECT_GT(ReadRouteFile("12-110.rte")->header.serial, changed);
 }
 
 TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
