@@ -193,6 +193,28 @@ TEST(RouteEditor, DeviationSettingsGoIntoTheFileThatWasOpened) {
     EXPECT_EQ(ReadRouteFile("RingRoad.rte")->points.size(), 2u);
 }
 
+TEST(RouteEditor, ARingRouteKeepsTheStopAtItsEndWhenItsStartIsMovedOrDeleted) {
+    RunningProgram program;
+    const GeoPoint ends = MapPointAt({100, 200});
+    const auto stop = [](uint16_t index, int number) { return RouteStopRecord{{.stopNumber = number}, index}; };
+    const Route ring{
+        {"12-130", 0, 1}, {ends, MapPointAt({300, 100}), MapPointAt({300, 300}), ends}, {stop(0, 1), stop(3, 2)}};
+    const auto stopsAfter = [&](int mode) {
+        WriteRouteFile("12-130.rte", ring);
+        EXPECT_TRUE(ShowCurrentRoute("12-130.rte"));
+        GiveCommand(kCmdEditRoute);
+        ClickIn(mode, {MapPixelOf(ends.lat, ends.lon)});
+        if (mode == kMove) Click(gMainWindow, {60, 60});
+        SaveAs("12-130.rte");
+        std::string stops;
+        for (const RouteStopRecord& stop : ReadRouteFile("12-130.rte")->stops)
+            stops += Format("%d:%d ", stop.pointIndex, stop.stopNumber);
+        return stops;
+    };
+    EXPECT_EQ(stopsAfter(kMove), "0:1 3:2 ");
+    EXPECT_EQ(stopsAfter(kDelete), "2:2 ");
+}
+
 // Units load a route again when its serial is higher than that of theirs.
 TEST(RouteEditor, AChangedRouteIsNewerThanTheOneOfAStationWhoseClockIsAhead) {
     RunningProgram program;
