@@ -274,6 +274,27 @@ TEST(DriversChoice, ARunThatTheUnitStartsIsEnteredOnceBesideTheOthers) {
     EXPECT_TRUE(Holds(FileText("daily.txt"), "Route Selection Time Ack 3600 Daily = 1 ==> Bus-1, 01201000"));
 }
 
+TEST(DriversChoice, ThatTheUnitTellsAgainRaisesNoFinishedAlertAgain) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    WriteSchedule(kHomeward, {"Bus-1-06:55-07:05-2"});
+    const std::tuple<const char*, RouteAlertCode, int> choices[] = {{"Bus-1", kOtherLineAlert, 2372},
+                                                                    {"Bus-2", kUnscheduledLineAlert, 1335}};
+    for (const auto& [bus, code, finish] : choices) {
+        const auto choose = [&](int minute) {
+            program.Report(bus, SelectionAnswer({kOutward, 0, ClockAt(6, minute), 7, -1}, 1000));
+            program.Wait(2);
+            return HasRouteAlert(Live(bus), code);
+        };
+        EXPECT_TRUE(choose(50));
+        const HWND window = FindDialog("ROUTESCHEDALERT");
+        ChooseRow(window, code == kOtherLineAlert ? 2361 : 2360, 0);
+        ClickItem(window, finish);
+        EXPECT_FALSE(choose(50));
+        EXPECT_TRUE(choose(51));
+    }
+}
+
 TEST(DriversChoice, AStartThatIsToldAgainLeavesTheBusWhereItIs) {
     BusProgram program;
     WriteSchedule(kOutward, {"Bus-1-06:51-07:00-1", "Bus-1-07:30-07:40-1"});
