@@ -274,6 +274,22 @@ TEST(DriversChoice, ARunThatTheUnitStartsIsEnteredOnceBesideTheOthers) {
     EXPECT_TRUE(Holds(FileText("daily.txt"), "Route Selection Time Ack 3600 Daily = 1 ==> Bus-1, 01201000"));
 }
 
+TEST(DriversChoice, ARunThatTheUnitStartsLeavesThePlannedOnesAsTheyAre) {
+    BusProgram program;
+    gScheduleFilesInUse = true;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:10-1", "Bus-2-07:40-07:50-2"});
+    program.Report("Bus-1", SelectionAnswer({kOutward, 16, ClockAt(7, 0), 1, 1}, 1000));
+    program.Report("Bus-1", SelectionAnswer({kHomeward, 16, ClockAt(7, 20), 1, 1}, 1000));
+    const auto vehicles = [](const char* route) {
+        Texts names;
+        const std::vector<ScheduledRun> runs = RunsOfRoute(route).value();
+        for (const ScheduledRun& run : runs) names.push_back(run.vehicle);
+        return names;
+    };
+    EXPECT_EQ(vehicles(kHomeward), (Texts{"Bus-1", "Bus-2"}));
+    EXPECT_EQ(vehicles(kOutward), Texts{"Bus-1"});
+}
+
 TEST(DriversChoice, ThatTheUnitTellsAgainRaisesNoFinishedAlertAgain) {
     BusProgram program;
     gShowRouteSchedAlerts = 1;
