@@ -26,7 +26,8 @@ constexpr char kStopNamesFile[] = "StopNames.lst", kRouteStopsFile[] = "routeSto
 bool SaveRoute(const std::string& name, Route route) {
     static uint32_t lastSerial = 0;
     route.header.name = name;
-    route.header.serial = lastSerial = std::max(lastSerial, CurrentUnixTime()) + 1;
+    lastSerial = std::max(lastSerial, CurrentUnixTime()) + 1;
+    route.header.serial = std::max(lastSerial, route.header.serial + 1);
     const bool written = WriteRouteFile(RouteFileName(name), route);
     if (!written) ReportUnwrittenFile(RouteFileName(name));
     return written;

@@ -29,8 +29,11 @@ void AddPoint(GeoPoint place) {
         place = {stop->latitude, stop->longitude};
         int32_t number = 0;
         Scan(FieldText(stop->name), "%lu", number);
-        gCheckPoints.push_back(NewCheckPoint(place, kDwellAtNamedPoint, std::max(number, 0)));
-        gCheckPoints.back().name = FieldText(stop->name);
+        // A single one serves every visit, also one that outlives its deleted point.
+        if (std::ranges::count(gCheckPoints, place, &CheckPointRecord::position) != 1) {
+            gCheckPoints.push_back(NewCheckPoint(place, kDwellAtNamedPoint, std::max(number, 0)));
+            gCheckPoints.back().name = FieldText(stop->name);
+        }
     }
     InsertRoutePoint(gRouteEdit.insertAt, place);
 }
@@ -46,6 +49,20 @@ void ChooseInsertionPlace(GeoPoint place) {
     }
 }
 
+// Of a point that is the first at its place: the stop that it alone has, because the route comes by there again, as a
+// ring does at its end. Where all visits share one stop, each gets its own.
+CheckPointRecord* StopOfFirstVisit(size_t index) {
+    const RoutePoint place = gRoutePoints[index];
+    const auto next = gRoutePoints.begin() + index + 1;
+    CheckPointRecord* check = FindCheckPointAt(place);
+    if (!check || next == gRoutePoints.end() || *next == place ||
+        std::find(next, gRoutePoints.end(), place) == gRoutePoints.end())
+        return nullptr;
+    if (std::ranges::count(gCheckPoints, place, &CheckPointRecord::position) > 1) return check;
+    gCheckPoints.push_back(CheckPointRecord(*check));
+    return FindCheckPointAt(place);
+}
+
 // One point is no route, so of two none stays.
 void DeleteRoutePointAtMark(GeoPoint place) {
     if (gRoutePoints.size() == 2) {
@@ -57,13 +74,20 @@ void DeleteRoutePointAtMark(GeoPoint place) {
     if (nearest == gRoutePoints.end() || distance(*nearest) > Metres(kPointPixels) ||
         distance(*nearest) >= kFarthestDeleted)
         return;
-    if (size_t(nearest - gRoutePoints.begin()) < gRouteEdit.insertAt) --gRouteEdit.insertAt;
+    const size_t index = nearest - gRoutePoints.begin();
+    if (index < gRouteEdit.insertAt) --gRouteEdit.insertAt;
+    if (const CheckPointRecord* stop = StopOfFirstVisit(index))
+        gCheckPoints.erase(gCheckPoints.begin() + (stop - gCheckPoints.data()));
     gRoutePoints.erase(nearest);
 }
 
 void MoveRoutePointToMark(size_t index, GeoPoint place) {
-    for (CheckPointRecord& check : gCheckPoints)
-        if (check.position == gRoutePoints[index]) check.position = place;
+    if (CheckPointRecord* stop = StopOfFirstVisit(index)) {
+        stop->position = place;
+    } else {
+        for (CheckPointRecord& check : gCheckPoints)
+            if (check.position == gRoutePoints[index]) check.position = place;
+    }
     gRoutePoints[index] = place;
 }
 

@@ -114,6 +114,7 @@ bool ShowPointDataDialog() {
     const std::optional<size_t> index = FindRoutePointNear(MapPointAt(gClickedPixel), kPickPixels);
     if (!index) return false;
     gPosition = gRoutePoints[*index];
+    const RouteHeld held;
     DialogBoxParam("POINTDATA", gMainWindow, PointDataDlgProc, *index);
     RedrawMap();
     return true;

@@ -40,7 +40,7 @@ void Fill(HWND dialog, Saving& saving) {
 bool Write(HWND dialog, Saving& saving) {
     RouteFileHeader& header = saving.route.header;
     header.name = WithoutExtension(FileNamePart(saving.path)).substr(0, kMaxRouteName);
-    header.serial = CurrentUnixTime();
+    header.serial = std::max(CurrentUnixTime(), header.serial + 1);  // another station's clock may be ahead
     if (!GetDlgItemText(dialog, kDistanceField).empty())
         header.alertDistance = uint16_t(std::clamp<int32_t>(GetDlgItemInt(dialog, kDistanceField), 0, UINT16_MAX));
     for (const AlertBox& box : kBoxes)

@@ -1,6 +1,7 @@
 // A unit says which route it runs, from when, and which version of it it holds: the long form of the answer "selected".
 // One without a place is the driver's own choice.
 #include <memory>
+#include <optional>
 
 #include "base/files.h"
 #include "base/scan.h"
@@ -22,6 +23,7 @@
 #include "routes/route_file.h"
 #include "routes/route_progress.h"
 #include "routes/schedules/run_selection.h"
+#include "routes/schedules/schedule_check.h"
 #include "routes/schedules/schedule_file.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/dispatcher.h"
@@ -71,19 +73,23 @@ void ReplaceSelection(int track, const RouteSelection& selection) {
 
 // False when the route is refused.
 bool CheckDriversChoice(int track, const RouteSelection& selection) {
+    // The answer to a selection that was sent without a place looks the same, and must not start another round. A unit
+    // may give it twice.
+    const TrackActivity& activity = gTrackActivity[track];
+    if (selection.time == activity.routeDepartureTime &&
+        (selection.route == activity.routeName || selection.route == kNoRoute))
+        return true;
+    if (FindQueuedUnitMessage(RouteSelectionMessage(kRouteSelectedType, selection), track)) {
+        NoteSelectionTaken(track, selection);
+        return true;
+    }
     if (FindBusLineByName(selection.route) < 0) {
         LogSelection(track, Format("%s ==> Illegal Route Name %s ==> %s", LogTimeStamp(),
                                    DateAndTimeText(selection.time), selection.route));
         if (!gSelectionsReplaced) RefuseIllegalRoute(track, selection);
         return gSelectionsReplaced;
     }
-    // The answer to a selection that was sent without a place looks the same, and must not start another round. A unit
-    // may give it twice.
-    const TrackActivity& activity = gTrackActivity[track];
-    if (selection.time == activity.routeDepartureTime && selection.route == activity.routeName) return true;
-    if (FindQueuedUnitMessage(RouteSelectionMessage(kRouteSelectedType, selection), track))
-        NoteSelectionTaken(track, selection);
-    else if (!gSelectionsReplaced)
+    if (!gSelectionsReplaced)
         HandleRouteSelection(track, selection.route, selection.time);
     else if (gScheduleFilesInUse)
         LoadDaySchedule(track, selection.route, selection.time);
@@ -94,7 +100,9 @@ bool CheckDriversChoice(int track, const RouteSelection& selection) {
 
 void TakeStartedRun(int track, const RouteSelection& selection) {
     TrackActivity& activity = gTrackActivity[track];
-    ResetRouteProgress(activity);
+    const std::optional<ScheduledRun> run = FindRunAt(track, selection.route, selection.time);
+    const bool isOtherRun = run && run->Start() != activity.runs.begun;
+    if (isOtherRun || !IsStartToldAgain(track, selection.route)) ResetRouteProgress(activity);
     if (!gScheduleFilesInUse && !gUnitRunsAppended) {
         if (activity.routeSelectAcked && gSignTextsInUse) WriteScheduleAfc(track, selection.route, selection.time);
         return;

@@ -105,7 +105,8 @@ std::string SelectionAnswerFields(int track, const std::string& code) {
 void HandleRouteSelection(int track, const std::string& code, int64_t requestValue) {
     if (!IsTrack(track)) return;
     const std::string vehicle = gTracks[track].name, fields = SelectionAnswerFields(track, code);
-    const std::string stamp = DbLocalClock(), time = ' ' + ClockText(LocalClockNow());
+    // By the time of the choice those who hear of it twice know the alert again.
+    const std::string stamp = DbLocalClock(), time = ' ' + ClockText(requestValue > 0 ? requestValue : LocalClockNow());
     const std::optional<PlannedRun> planned = EarliestRun(track, code);
     if (!planned) {
         QueuePacketRelayMessage(track, kRefusedText, "ErrRtNum," + fields + ",2", false);

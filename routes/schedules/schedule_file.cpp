@@ -59,14 +59,6 @@ void AddEntry(std::string_view route, const char* extension, const std::string& 
     WriteSchedule(route, lines, extension);
 }
 
-void AddRun(int track, std::string_view route, int64_t localTime, const char* extension) {
-    if (!IsTrack(track)) return;
-    const LineDirection* way = FindLineDirection(route);
-    AddEntry(route, extension,
-             Format("%s-%s-%s-1;", gTracks[track].name, HourAndMinute(localTime),
-                    HourAndMinute(localTime + (way ? way->plannedSeconds : 0))));
-}
-
 std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
     const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
     if (!lines) return {};
@@ -84,6 +76,25 @@ std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
             ReportDamage(path, i);
     }
     return runs;
+}
+
+// Into the file in which the direction's runs stand today: return runs among the forward ones would be hidden by a file
+// of their own.
+void AddRun(int track, std::string_view route, int64_t localTime, const char* extension) {
+    if (!IsTrack(track)) return;
+    const std::vector<ScheduledRun> runs = RunsOfRoute(route, extension).value_or(std::vector<ScheduledRun>());
+    const std::string& vehicle = gTracks[track].name;
+    const int minute = SecondOfDay(localTime) / 60;
+    if (std::ranges::any_of(runs, [&](const ScheduledRun& run) {
+            return run.vehicle == vehicle && run.startMinute % kMinutesPerDay == minute;
+        }))
+        return;
+    const std::optional<std::vector<ScheduledRun>> own = ReadSchedule(RouteFileName(route, extension));
+    const bool amongForward = !runs.empty() && (!own || own->empty());
+    const LineDirection* way = FindLineDirection(route);
+    AddEntry(amongForward ? ForwardLineName(route) : std::string(route), extension,
+             Format("%s-%s-%s-%d;", vehicle, HourAndMinute(localTime),
+                    HourAndMinute(localTime + (way ? way->plannedSeconds : 0)), amongForward ? kReturn : kForward));
 }
 
 }  // namespace

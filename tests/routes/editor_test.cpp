@@ -7,8 +7,10 @@
 #include "mapobjects/points/named_points.h"
 #include "model/login_state.h"
 #include "model/operator.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 #include "routes/editor/route_editor.h"
+#include "routes/route_tools.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -95,6 +97,7 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     GiveCommand(kCmdNewRoute);
     ClickIn(kAdd, {{100, 200}, {300, 250}, {504, 303}});
     WhenDialogOpens("POINTDATA", [](HWND dialog) {
+        EXPECT_FALSE(IsWindowEnabled(Editor())) << "which could discard the route";
         ClickItem(dialog, IDOK);
         EXPECT_EQ(TakeNote(), "The check point is missing a radius");
         for (const auto& [id, text] :
@@ -157,6 +160,22 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     EXPECT_TRUE(GetWindowText(gMainWindow).ends_with("dana" + std::string(31, ' ') + "Current Route:  12-110.rte"));
 }
 
+TEST(RouteEditor, ANamedStopIsAStopOnceHoweverOftenItsPointIsDrawn) {
+    InstallSampleTown();
+    LoggedInProgram program;
+    const GeoPoint named = MapPointAt({300, 300});
+    AddNamedPointToLayer(1, 1, named.lat, named.lon, "4711");
+    GiveCommand(kCmdNewRoute);
+    ClickIn(kAdd, {{100, 200}, {300, 300}, {500, 200}});
+    ClickIn(kDelete, {{300, 300}});
+    ClickIn(kAdd, {});
+    RightClick(gMainWindow, {100, 200});
+    ClickIn(kAdd, {{300, 300}});
+    EXPECT_EQ(Columns(), "100 300 500 ");
+    SaveAs("12-110.rte");
+    EXPECT_EQ(ReadRouteFile("12-110.rte")->stops.size(), 1u);
+}
+
 TEST(RouteEditor, DeviationSettingsGoIntoTheFileThatWasOpened) {
     RunningProgram program;
     CreateDirectory("plans");
@@ -172,6 +191,44 @@ TEST(RouteEditor, DeviationSettingsGoIntoTheFileThatWasOpened) {
         EXPECT_EQ(ReadRouteFile(path)->points.size(), 3u) << path;
     }
     EXPECT_EQ(ReadRouteFile("RingRoad.rte")->points.size(), 2u);
+}
+
+TEST(RouteEditor, ARingRouteKeepsTheStopAtItsEndWhenItsStartIsMovedOrDeleted) {
+    RunningProgram program;
+    const GeoPoint ends = MapPointAt({100, 200});
+    const auto stop = [](uint16_t index, int number) { return RouteStopRecord{{.stopNumber = number}, index}; };
+    const Route ring{
+        {"12-130", 0, 1}, {ends, MapPointAt({300, 100}), MapPointAt({300, 300}), ends}, {stop(0, 1), stop(3, 2)}};
+    const auto stopsAfter = [&](int mode) {
+        WriteRouteFile("12-130.rte", ring);
+        EXPECT_TRUE(ShowCurrentRoute("12-130.rte"));
+        GiveCommand(kCmdEditRoute);
+        ClickIn(mode, {MapPixelOf(ends.lat, ends.lon)});
+        if (mode == kMove) Click(gMainWindow, {60, 60});
+        SaveAs("12-130.rte");
+        std::string stops;
+        for (const RouteStopRecord& stop : ReadRouteFile("12-130.rte")->stops)
+            stops += Format("%d:%d ", stop.pointIndex, stop.stopNumber);
+        return stops;
+    };
+    EXPECT_EQ(stopsAfter(kMove), "0:1 3:2 ");
+    EXPECT_EQ(stopsAfter(kDelete), "2:2 ");
+}
+
+// Units load a route again when its serial is higher than that of theirs.
+TEST(RouteEditor, AChangedRouteIsNewerThanTheOneOfAStationWhoseClockIsAhead) {
+    RunningProgram program;
+    const uint32_t ahead = CurrentUnixTime() + 600;
+    const RouteStopRecord stop{{}, 1};
+    WriteRouteFile("12-110.rte", {{"12-110", 0, ahead}, {MapPointAt({100, 200}), MapPointAt({500, 200})}, {stop}});
+    ASSERT_TRUE(ShowCurrentRoute("12-110.rte"));
+    GiveCommand(kCmdEditRoute);
+    ClickIn(kAdd, {{600, 200}});
+    SaveAs("12-110.rte");
+    const uint32_t changed = ReadRouteFile("12-110.rte")->header.serial;
+    EXPECT_GT(changed, ahead);
+    RestampRouteFileHeader("12-110");
+    EXPECT_GT(ReadRouteFile("12-110.rte")->header.serial, changed);
 }
 
 TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {

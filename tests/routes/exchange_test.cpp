@@ -284,6 +284,69 @@ TEST(DriversChoice, ARunThatTheUnitStartsIsEnteredOnceBesideTheOthers) {
     EXPECT_TRUE(Holds(FileText("daily.txt"), "Route Selection Time Ack 3600 Daily = 1 ==> Bus-1, 01201000"));
 }
 
+TEST(DriversChoice, ARunThatTheUnitStartsLeavesThePlannedOnesAsTheyAre) {
+    BusProgram program;
+    gScheduleFilesInUse = true;
+    WriteSchedule(kOutward, {"Bus-1-07:00-07:10-1", "Bus-2-07:40-07:50-2"});
+    program.Report("Bus-1", SelectionAnswer({kOutward, 16, ClockAt(7, 0), 1, 1}, 1000));
+    program.Report("Bus-1", SelectionAnswer({kHomeward, 16, ClockAt(7, 20), 1, 1}, 1000));
+    const auto vehicles = [](const char* route) {
+        Texts names;
+        const std::vector<ScheduledRun> runs = RunsOfRoute(route).value();
+        for (const ScheduledRun& run : runs) names.push_back(run.vehicle);
+        return names;
+    };
+    EXPECT_EQ(vehicles(kHomeward), (Texts{"Bus-1", "Bus-2"}));
+    EXPECT_EQ(vehicles(kOutward), Texts{"Bus-1"});
+}
+
+TEST(DriversChoice, ThatTheUnitTellsAgainRaisesNoFinishedAlertAgain) {
+    BusProgram program;
+    gShowRouteSchedAlerts = 1;
+    WriteSchedule(kHomeward, {"Bus-1-06:55-07:05-2"});
+    const std::tuple<const char*, RouteAlertCode, int> choices[] = {{"Bus-1", kOtherLineAlert, 2372},
+                                                                    {"Bus-2", kUnscheduledLineAlert, 1335}};
+    for (const auto& [bus, code, finish] : choices) {
+        const auto choose = [&](int minute) {
+            program.Report(bus, SelectionAnswer({kOutward, 0, ClockAt(6, minute), 7, -1}, 1000));
+            program.Wait(2);
+            return HasRouteAlert(Live(bus), code);
+        };
+        EXPECT_TRUE(choose(50));
+        const HWND window = FindDialog("ROUTESCHEDALERT");
+        ChooseRow(window, code == kOtherLineAlert ? 2361 : 2360, 0);
+        ClickItem(window, finish);
+        EXPECT_FALSE(choose(50));
+        EXPECT_TRUE(choose(51));
+    }
+}
+
+TEST(DriversChoice, AStartThatIsToldAgainLeavesTheBusWhereItIs) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-06:51-07:00-1", "Bus-1-07:30-07:40-1"});
+    const auto tellStart = [&](int hour, int minute) {
+        program.Report("Bus-1", SelectionAnswer({kOutward, 16, ClockAt(hour, minute), 1, 1}, 1000));
+    };
+    const TrackActivity& bus = gTrackActivity[Live("Bus-1")];
+    tellStart(6, 51);
+    program.StartAndDrive("Bus-1", kOutward, North(1500));
+    tellStart(6, 51);
+    EXPECT_GT(bus.routeTravelled[0], 1400);
+    EXPECT_EQ(bus.runs.begun, ClockAt(6, 51));
+    tellStart(7, 30);  // the end of the run was not heard
+    EXPECT_EQ(bus.routeTravelled[0], 0);
+}
+
+TEST(Selections, ThatOfNoRouteIsNoIllegalChoiceOfTheDrivers) {
+    BusProgram program;
+    const RouteSelection none{.route = "00000000", .time = ClockAt(6, 50)};
+    QueueRouteSelection(Live("Bus-1"), none);
+    for (int copy = 0; copy < 2; ++copy) program.Report("Bus-1", SelectionAnswer(none, 1000));
+    program.Wait(1);
+    EXPECT_FALSE(program.UnitHeard("ErrRtNum"));
+    EXPECT_EQ(program.Commands(kDeleteSelectionType), Texts{});
+}
+
 TEST(Selections, TheFilterHoldsTheMessageBackButNotTheLog) {
     BusProgram program;
     gRouteSelectionFilter = gFareCollection = true;
