@@ -728,6 +728,26 @@ TEST_F(CommandedFleet, SettingsThatAreBeingTypedStayWhenTheyAreAskedForAgain) {
     EXPECT_EQ(GetDlgItemText(FindUnitWindow(car, "ZPUCONFIG"), 1077), "7");
 }
 
+// What is typed there would be lost, and the fetching of a history would end.
+TEST_F(CommandedFleet, AnOpenWindowThatIsAskedForAgainComesToTheFrontAsItIs) {
+    SelectTrackInList(car);
+    for (const auto& [button, name] : {std::pair<int, const char*>(kWiFiConfigButton, "COMWIFICONFIG"),
+                                       {kIpSettingsButton, "CDPDSETTINGS"},
+                                       {kVoiceButton, "VOICECALLING"},
+                                       {kTransitConfigButton, "CONFIGTRANSIT"},
+                                       {kMovementControlButton, "DRIVERCONTROL"},
+                                       {kPositionHistoryButton, "POSITIONHISTORY"},
+                                       {kRoutesAndAlertsButton, "REGIONMENAGEMENT"}}) {
+        RunTrackCommand(button);
+        const HWND window = FindUnitWindow(car, name);
+        ASSERT_TRUE(window) << name;
+        SetActiveWindow(gMainWindow);
+        RunTrackCommand(button);
+        EXPECT_EQ(FindUnitWindow(car, name), window) << name;
+        EXPECT_EQ(GetActiveWindow(), window) << name;
+    }
+}
+
 TEST_F(CommandedFleet, TheConfigurationTakesThePlaceOfTheSensorsSettings) {
     SelectTrackInList(car);
     RunTrackCommand(1119);
