@@ -714,6 +714,29 @@ TEST_F(CommandedFleet, ThePanelsSettingsReplaceThoseOfAnotherVehicle) {
     EXPECT_TRUE(FindUnitWindow(otherCar, "ZPUCONFIG") && !FindUnitWindow(car, "ZPUCONFIG"));
 }
 
+TEST_F(CommandedFleet, AnAnswerOpensTheWindowThatAskedForItWhateverElseIsOpen) {
+    SelectTrackInList(car);
+    for (const int button : {+kInputSettingsButton, 1141, +kMovementControlButton, +kRoutesAndAlertsButton}) {
+        RunTrackCommand(button);
+        TakeSent();
+    }
+    RunTrackCommand(kInputStatusButton);
+    const HWND movement = FindDialog("DRIVERCONTROL");
+    std::vector<int> ticked;
+    for (int box = 1169; box <= 1180; ++box)
+        if (IsDlgButtonChecked(movement, box)) ticked.push_back(box);
+    ASSERT_FALSE(ticked.empty());
+    CheckDlgButton(movement, ticked[0], false);
+    ClickItem(FindDialog("REGIONMENAGEMENT"), 181);
+    SelectTrackInList(otherCar);
+    RunTrackCommand(kInputSettingsButton);
+    TakeSent();
+    EXPECT_TRUE(FindUnitWindow(car, "INPUTSTATUS"));
+    EXPECT_TRUE(FindUnitWindow(car, "ZPUREGIONSTATUS"));
+    EXPECT_FALSE(IsDlgButtonChecked(movement, ticked[0])) << "the operator has cleared it";
+    EXPECT_TRUE(FindUnitWindow(otherCar, "INPUTSETTINGS"));
+}
+
 TEST_F(CommandedFleet, SettingsThatAreBeingTypedStayWhenTheyAreAskedForAgain) {
     SelectTrackInList(car);
     RunTrackCommand(447);
