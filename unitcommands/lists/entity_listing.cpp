@@ -120,12 +120,15 @@ void AskMessagePage(int track, uint8_t number) {
     AwaitedFrom(track).messagePage = sent ? number : -1;
 }
 
-void RemoveFromEntityListing(int track, const std::string& name) {
+void RemoveFromEntityListing(int track, uint8_t kind, const std::string& name) {
     const HWND list = EntityListOf(track);
     if (name.empty()) SendMessage(list, LB_RESETCONTENT);
-    int row = int(SendMessage(list, LB_GETCOUNT)) - 1;
-    while (row >= 0 && EntityInRow(GetItemText(list, row)).name != name) --row;
-    if (row >= 0) SendMessage(list, LB_DELETESTRING, row);
+    int found = LB_ERR;
+    for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row) {
+        const ListedEntity entity = EntityInRow(GetItemText(list, row));
+        if (entity.name == name && (found == LB_ERR || entity.kind == kind)) found = row;
+    }
+    if (found != LB_ERR) SendMessage(list, LB_DELETESTRING, found);
 }
 
 void RegisterListFetches() {
