@@ -10,6 +10,7 @@ enum class LoginStep {
     TakeUpRoutes,
     AwaitAlertRegions,
     LoadSupportList,
+    AskEngineLocks,
     AwaitObjects,
     ResetNamedPoints,
     TellPlugins,

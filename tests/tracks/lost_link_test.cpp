@@ -237,6 +237,18 @@ TEST_F(LinkPause, LeavesALongStayListedWhileTheRegionsAreNotBack) {
     EXPECT_EQ(gStillInAlertsWindow, window);
 }
 
+TEST_F(LinkPause, IsFollowedByTheQuestionWhichEnginesAColleagueHasLocked) {
+    const HWND window = CreateRegisteredDialog("ENGINELOCK", gMainWindow, -1);
+    RunTicks(6);
+    ASSERT_EQ(ItemTexts(window, 2168), Texts{});
+    Lose();
+    program.Vehicle("Car1").unit.engineLocked = true;
+    ComeBack();
+    RunTicks(6);
+    EXPECT_EQ(ItemTexts(window, 2168), Texts{"Car1"});
+    EXPECT_EQ(ItemTexts(window, 2167), (Texts{"Car2", "Truck1"}));
+}
+
 TEST_F(LinkPause, DoesNotReviveAUnitWhoseContactWasLostMeanwhile) {
     Lose();
     StandInTrack& car = program.Vehicle("Car1");

@@ -13,6 +13,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "tracks/link.h"
 #include "tracks/track_windows.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcommands/control_panel/download.h"
@@ -160,6 +161,18 @@ TEST(ApplicationDownload, GoesOnBehindALostLink) {
     ASSERT_TRUE(TickUntil([] { return !IsDownloadActive(); }));
     EXPECT_EQ(loaded, file);
     EXPECT_FALSE(FindDialog("DOWNLOADAPPLICATION"));
+}
+
+TEST(ApplicationDownload, EndsWithAStoppedVehicleSoThatAnotherFileCanBeChosen) {
+    LoggedInProgram program;
+    int messages = 0;
+    program.server.onUnitMessage = [&](StandInTrack& track, std::string_view) { track.silent = ++messages > 5; };
+    ClickItem(ChooseFile(Live("Car1"), "new.zu4", RandomBytes(40 * 256)), IDOK);
+    ASSERT_TRUE(TickUntil([&] { return messages > 5; }));
+    StopTrack(Live("Car1"));
+    RunTicks(2);
+    EXPECT_TRUE(TakeNote().starts_with("Car1 has not acknowledged the application"));
+    EXPECT_FALSE(IsDownloadActive());
 }
 
 // The server drops what is sent to the unit; the test carries it there and back, badly.

@@ -145,13 +145,14 @@ TEST_F(UnitMemoryWindows, EntitiesAreListedAndDeletedByTheirKindAndName) {
     EXPECT_EQ(TakeSent(), Texts{}) << "all are deleted only after a Yes";
 
     AddListRow(window, 1134, "R7 /(route)", 0);
+    AddListRow(window, 1134, "a (b) (polygon)", 0);  // its namesake
     ChooseRow(window, 1134, 0);
     EXPECT_NE(GetDlgItemText(window, 218), "");
-    SendDlgItemMessage(window, 1134, LB_SETSEL, TRUE, 2);
+    SendDlgItemMessage(window, 1134, LB_SETSEL, TRUE, 3);
     Screenshot(window, "filled-REGIONMENAGEMENT");
     ClickItem(window, 65535);
     EXPECT_EQ(TakeSent(), (Texts{AssembleMessage(118, "04 'R7 @20"), AssembleMessage(118, "01 'a 20 '(b) @20")}));
-    EXPECT_EQ(ItemTexts(window, 1134), Texts{"Park (polygon)"});
+    EXPECT_EQ(ItemTexts(window, 1134), (Texts{"a (b) (polygon)", "Park (polygon)"}));
 }
 
 TEST_F(UnitMemoryWindows, AVehicleIsListedOnceWhenItHasStayedTooLong) {

@@ -714,6 +714,29 @@ TEST_F(CommandedFleet, ThePanelsSettingsReplaceThoseOfAnotherVehicle) {
     EXPECT_TRUE(FindUnitWindow(otherCar, "ZPUCONFIG") && !FindUnitWindow(car, "ZPUCONFIG"));
 }
 
+TEST_F(CommandedFleet, AnAnswerOpensTheWindowThatAskedForItWhateverElseIsOpen) {
+    SelectTrackInList(car);
+    for (const int button : {+kInputSettingsButton, 1141, +kMovementControlButton, +kRoutesAndAlertsButton}) {
+        RunTrackCommand(button);
+        TakeSent();
+    }
+    RunTrackCommand(kInputStatusButton);
+    const HWND movement = FindDialog("DRIVERCONTROL");
+    std::vector<int> ticked;
+    for (int box = 1169; box <= 1180; ++box)
+        if (IsDlgButtonChecked(movement, box)) ticked.push_back(box);
+    ASSERT_FALSE(ticked.empty());
+    CheckDlgButton(movement, ticked[0], false);
+    ClickItem(FindDialog("REGIONMENAGEMENT"), 181);
+    SelectTrackInList(otherCar);
+    RunTrackCommand(kInputSettingsButton);
+    TakeSent();
+    EXPECT_TRUE(FindUnitWindow(car, "INPUTSTATUS"));
+    EXPECT_TRUE(FindUnitWindow(car, "ZPUREGIONSTATUS"));
+    EXPECT_FALSE(IsDlgButtonChecked(movement, ticked[0])) << "the operator has cleared it";
+    EXPECT_TRUE(FindUnitWindow(otherCar, "INPUTSETTINGS"));
+}
+
 TEST_F(CommandedFleet, SettingsThatAreBeingTypedStayWhenTheyAreAskedForAgain) {
     SelectTrackInList(car);
     RunTrackCommand(447);
@@ -726,6 +749,26 @@ TEST_F(CommandedFleet, SettingsThatAreBeingTypedStayWhenTheyAreAskedForAgain) {
     ChooseRow(gTrackListWindow, kTrackListBox, 0);
     RunTicks(6);
     EXPECT_EQ(GetDlgItemText(FindUnitWindow(car, "ZPUCONFIG"), 1077), "7");
+}
+
+// What is typed there would be lost, and the fetching of a history would end.
+TEST_F(CommandedFleet, AnOpenWindowThatIsAskedForAgainComesToTheFrontAsItIs) {
+    SelectTrackInList(car);
+    for (const auto& [button, name] : {std::pair<int, const char*>(kWiFiConfigButton, "COMWIFICONFIG"),
+                                       {kIpSettingsButton, "CDPDSETTINGS"},
+                                       {kVoiceButton, "VOICECALLING"},
+                                       {kTransitConfigButton, "CONFIGTRANSIT"},
+                                       {kMovementControlButton, "DRIVERCONTROL"},
+                                       {kPositionHistoryButton, "POSITIONHISTORY"},
+                                       {kRoutesAndAlertsButton, "REGIONMENAGEMENT"}}) {
+        RunTrackCommand(button);
+        const HWND window = FindUnitWindow(car, name);
+        ASSERT_TRUE(window) << name;
+        SetActiveWindow(gMainWindow);
+        RunTrackCommand(button);
+        EXPECT_EQ(FindUnitWindow(car, name), window) << name;
+        EXPECT_EQ(GetActiveWindow(), window) << name;
+    }
 }
 
 TEST_F(CommandedFleet, TheConfigurationTakesThePlaceOfTheSensorsSettings) {

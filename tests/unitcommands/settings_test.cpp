@@ -155,6 +155,14 @@ TEST_F(UnitSettingsWindows, WhatIsTypedBeforeTheUnitAnswersStays) {
     }
 }
 
+TEST_F(UnitSettingsWindows, TheGprsButtonWorksBesideTheSmsPageWhichAsksTheSame) {
+    OpenUnitWindow(car, "SMSSETTINGS");
+    for (const bool byButton : {false, true}) {
+        Report(car, 141, kGprs);
+        EXPECT_EQ(FindDialog("GPRSSETTINGS") != nullptr, byButton);
+    }
+}
+
 struct Typing {
     const char* window;
     std::vector<std::pair<int, const char*>> fields;  // a null text clicks

@@ -332,6 +332,10 @@ TEST_F(Fetch, EntitiesAreListedAndLeaveTheListWhenDeleted) {
     Send(full);
     EXPECT_TRUE(Commands(129).empty()) << "another station has begun";
 
+    for (int press = 0; press < 2; ++press) ClickItem(window, 1142);
+    for (const ByteWriter& page : {full, full, ByteWriter{Padded(last, 124)}}) Send(page);
+    EXPECT_EQ(ItemTexts(window, 1134).size(), 11u) << "the first page has answered both";
+
     for (const char* name : {"Zone(1)", "Odd", "R"}) Send(Report(119).U8(1).Text(name, 9));
     EXPECT_EQ(ItemTexts(window, 1134).size(), 9u);
     Send(BlankUnitMessage(119, 20));

@@ -182,7 +182,10 @@ void AskAirTime(int track) {
     RegisteredDialogBox("AIRTIMEUSAGEREAD", gMainWindow, track);
 }
 
+// An open window comes to the front as it is, for the operator may have begun to change the limits.
 void AskMovementControl(int track) {
+    if (const HWND open = FindUnitWindow(track, "DRIVERCONTROL")) return void(SetActiveWindow(open));
+    AwaitedFrom(track).regionStatus = false;  // the answer is for this window
     SendNow(track, BlankUnitMessage(kAskRegionStatusType));
     SendNow(track, BlankUnitMessage(kDriverControlType));
     CreateRegisteredDialog("DRIVERCONTROL", gMainWindow, track);

@@ -129,11 +129,12 @@ void EndDownloads() {
 void RetryApplicationDownload() {
     std::erase_if(gDownload.units, [](const auto& entry) {
         const auto& [track, unit] = entry;
-        if (gTracks[track].kind == kHistoryTrack) {  // the server has no such vehicle any more
-            if (unit.stage == UnitDownload::Running) TellOrderEnds({{track, Offer(unit)}});
-            return true;
-        }
-        return unit.stage == UnitDownload::Offered && !FindQueuedUnitMessage(Offer(unit), track);  // it never accepted
+        if (unit.stage == UnitDownload::Offered) return !FindQueuedUnitMessage(Offer(unit), track);  // never accepted
+        // The server has no such vehicle any more, or the operator has stopped it.
+        const bool isLost = gTracks[track].kind == kHistoryTrack || !gTrackActivity[track].IsActive();
+        if (!isLost || unit.stage == UnitDownload::Done) return false;
+        TellOrderEnds({{track, Offer(unit)}});
+        return true;
     });
     for (const auto& [track, unit] : gDownload.units) {
         if (unit.stage != UnitDownload::Running || !IsInTouch(track)) continue;

@@ -12,6 +12,7 @@
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcomm/messages/dispatcher.h"
+#include "unitcommands/config/pages.h"
 #include "unitcommands/field_table.h"
 #include "unitcommands/register.h"
 #include "unitcommands/unit_command.h"
@@ -59,11 +60,6 @@ HWND FindAnyModel(const char* UnitModel::*kind) {
 HWND OpenInPlaceOfOthers(int track, const UnitModel& model, const char* UnitModel::*kind) {
     if (!FindUnitWindow(track, model.*kind)) CloseUnitWindow(FindAnyModel(kind));
     return OpenUnitWindow(track, model.*kind);
-}
-
-bool ShowsAnotherUnit(const char* UnitModel::*kind, int track) {
-    const HWND window = FindAnyModel(kind);
-    return window && TrackOfUnitWindow(window) != track;
 }
 
 void ShowOdometer(HWND, int track) {
@@ -115,7 +111,7 @@ void SendSettingsToGroup(HWND window, const UnitModel& model) {
 }
 
 void HandleInputSettingsReport(int, const UnitMessageView& report, int track) {
-    if (ShowsAnotherUnit(&UnitModel::settingsTemplate, track)) return;  // the operator is at work on that
+    if (!MayShowUnit(FindAnyModel(&UnitModel::settingsTemplate), track)) return;
     const UnitModel& model = *std::ranges::find(kModels, report.size(), &UnitModel::settingsLength);
     FillForm(OpenInPlaceOfOthers(track, model, &UnitModel::settingsTemplate), SettingsFields(model), report);
 }

@@ -154,9 +154,8 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
 // Older units tell the first part of these settings at the end of the status of their regions.
 void HandleRegionStatusReport(int port, const UnitMessageView& report, int track) {
     if (IsFromOtherUnit(port, report, track) || !TakeAnswer(track, kRegionStatusType)) return;
+    if (std::exchange(gTrackActivity[track].awaited.regionStatus, false)) return ShowRegionStatus(track, report);
     const HWND window = FindUnitWindow(track, kWindow);
-    const bool forStatus = std::exchange(gTrackActivity[track].awaited.regionStatus, false);
-    if (!window) return forStatus ? ShowRegionStatus(track, report) : void();
     std::vector<Field> fields = {U16Field(1253, 34).Optional(), Minutes(36), U16Field(kStillRadius, 40).Optional(),
                                  U16Field(1254, 42).Optional()};
     AddBoxes(fields, 1169, 8, 44);

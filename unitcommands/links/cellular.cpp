@@ -68,10 +68,11 @@ void SendGprsToGroup(HWND window, int) {
         PickUnits(window, {.name = "BROADCASTGPRSSETTINGS", .send = SendingNow(*command)});
 }
 
-// The SMS page asks the same question as the GPRS button, and goes on to ask for its numbers.
+// The SMS page asks the same question as the GPRS button, once, and goes on to ask for its numbers.
 void HandleSetupReply(int, const UnitMessageView& report, int track) {
     const HWND smsPage = FindUnitWindow(track, kSmsWindow);
-    if (smsPage || report.size() == kSimLength) {
+    const bool isForSms = smsPage && !SetWindowLong(smsPage, DWL_USER, true);
+    if (isForSms || report.size() == kSimLength) {
         const HWND window = smsPage ? smsPage : FindUnitWindow(track, kGprsWindow);
         FillRest(window, kSim, report);
         if (window) SendShortUnitCommand(track, kAskPhoneNumbersType);

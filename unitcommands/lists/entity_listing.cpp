@@ -6,6 +6,7 @@
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/track_tables.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/ui/list_window.h"
@@ -29,6 +30,10 @@ constexpr size_t kEntries = 12;  // where they begin in a page
 constexpr int kEntityList = 1134, kTextNoEntities = 1136, kTextEntitiesFetched = 1137;
 constexpr size_t kEntitiesPerPage = 8, kEntitySize = 14;
 constexpr uint8_t kMarked = 0x80;
+constexpr uint32_t kAnswerMilliseconds = 5000;
+
+// Pages do not say which question they answer. So many are still to come for a listing that was begun anew meanwhile.
+int gOutdatedPages = 0;
 
 constexpr std::pair<uint8_t, const char*> kEntityKinds[] = {
     {kCircleKind, "circle"}, {2, "rectangle"}, {3, "polygon"}, {4, "route"}, {6, "line"}, {8, "state"}};
@@ -54,7 +59,9 @@ std::string KindSuffix(uint8_t kind) {
 // 10 u16 count. An entry: kind; name[9]; the time when it was stored.
 void HandleUnitRegionList(int, const UnitMessageView& page, int track) {
     AwaitedAnswers& awaited = AwaitedFrom(track);
-    const bool asked = awaited.entityKind >= 0;
+    const bool isOutdated = awaited.entityKind >= 0 && gOutdatedPages > 0;
+    if (isOutdated) --gOutdatedPages;
+    const bool asked = awaited.entityKind >= 0 && !isOutdated;
     const size_t count = std::min<size_t>(page.u16(10), kEntitiesPerPage);
     for (size_t at = kEntries; at < kEntries + count * kEntitySize; at += kEntitySize) {
         const std::string name = page.text(at + 1, 9);
@@ -108,8 +115,11 @@ ListedEntity EntityInRow(const std::string& row) {
 }
 
 void StartEntityListing(int track, uint8_t kind) {
-    AwaitedFrom(track).entityKind = kind;
-    AwaitedFrom(track).entities = 0;
+    AwaitedAnswers& awaited = AwaitedFrom(track);
+    const bool isUnderWay = awaited.entityKind >= 0 && GetTickCount() - awaited.askedAt < kAnswerMilliseconds;
+    gOutdatedPages = isUnderWay ? gOutdatedPages + 1 : 0;
+    awaited.entityKind = kind;
+    awaited.entities = 0;
     AskEntities(track);
 }
 
@@ -120,12 +130,15 @@ void AskMessagePage(int track, uint8_t number) {
     AwaitedFrom(track).messagePage = sent ? number : -1;
 }
 
-void RemoveFromEntityListing(int track, const std::string& name) {
+void RemoveFromEntityListing(int track, uint8_t kind, const std::string& name) {
     const HWND list = EntityListOf(track);
     if (name.empty()) SendMessage(list, LB_RESETCONTENT);
-    int row = int(SendMessage(list, LB_GETCOUNT)) - 1;
-    while (row >= 0 && EntityInRow(GetItemText(list, row)).name != name) --row;
-    if (row >= 0) SendMessage(list, LB_DELETESTRING, row);
+    int found = LB_ERR;
+    for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row) {
+        const ListedEntity entity = EntityInRow(GetItemText(list, row));
+        if (entity.name == name && (found == LB_ERR || entity.kind == kind)) found = row;
+    }
+    if (found != LB_ERR) SendMessage(list, LB_DELETESTRING, found);
 }
 
 void RegisterListFetches() {

@@ -7,6 +7,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/formats.h"
+#include "model/login_steps.h"
 #include "model/operator.h"
 #include "model/options.h"
 #include "model/track_tables.h"
@@ -41,13 +42,17 @@ std::string EngineReleaseCode(uint32_t day, uint32_t unitNumber) {
     return {};
 }
 
+void AskEngineLocks() {
+    for (int track = 0; track < gTrackCount; ++track)
+        if (IsActiveUnit(track)) RequestUnitInputs(track);
+}
+
 void OpenLock(HWND window, int) {
     gOrdered.clear();
     SendDlgItemMessage(window, kDatePicker, DTM_SETFORMAT, 0, gDateOrderAmerican ? "MM/dd/yyyy" : "dd/MM/yyyy");
     for (const int picker : {kDatePicker, kTimePicker}) SetPickerTime(window, picker, CurrentUnixTime());
     SetDlgItemText(window, kCode, EngineReleaseCode(CurrentUnixTime(), 0));
-    for (int track = 0; track < gTrackCount; ++track)
-        if (IsActiveUnit(track)) RequestUnitInputs(track);
+    AskEngineLocks();
 }
 
 // An answer that nobody waits for any more would open a window of its own.
@@ -113,6 +118,10 @@ bool ShowUnitInEngineLockLists(int track) {
 }
 
 void RegisterEngineLockWindows() {
+    // While the link was lost a colleague may have locked or released them.
+    SetStep(LoginStep::AskEngineLocks, [] {
+        if (FindDialog(kLockWindow)) AskEngineLocks();
+    });
     RegisterUnitDialog({.name = kLockWindow,
                         .scope = UnitDialogScope::Fleet,
                         .open = OpenLock,

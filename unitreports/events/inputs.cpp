@@ -154,14 +154,15 @@ bool TakeRequestForWindow(int track) {
 
 void HandleInputStatusReport(int, const UnitMessageView& message, int track) {
     const InputStatus status = DecodeInputStatus(message);
-    const bool forWindow = TakeRequestForWindow(track);
+    const bool byButton = AwaitedFrom(track).questions[kInputStatusType], forWindow = TakeRequestForWindow(track);
     TrackActivity& activity = gTrackActivity[track];
     activity.engineLocked = status.engineLocked;
     activity.unitModel = status.model;
     activity.odometer = status.odometer;
     TakeAsLatest(track, ReportTopic::Inputs, status.time);  // from now on, earlier events come late
     SetInputStates(track, status.states, kInputCounts[status.model - 1]);
-    if (!ShowUnitInEngineLockLists(track) && forWindow) ShowInputStatusWindow(track, kInputCounts[status.model - 1]);
+    const bool isForLocks = ShowUnitInEngineLockLists(track) && !byButton;
+    if (forWindow && !isForLocks) ShowInputStatusWindow(track, kInputCounts[status.model - 1]);
 
     UpdateTrackPosition(track, status.latitude, status.longitude, status.time, status.speed * kKmhPerMetrePerSecond);
     if (IsTrack(track))

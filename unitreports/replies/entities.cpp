@@ -108,7 +108,7 @@ void HandleEntityDeleted(int, const UnitMessageView& reply, int track) {
     PostIncomingMessage(name.empty() ? Format("All Entities were deleted from %s", vehicle)
                                      : Format("%s was deleted from %s", name, vehicle),
                         kTransientMessage);
-    RemoveFromEntityListing(track, name);
+    RemoveFromEntityListing(track, reply.u8(kKind), name);
     if (!IsAboutLock(reply) && (!name.empty() || reply.u8(kKind) > kCircle)) return;
     SetRegionLock(track, false);
     CloseAlertPopup(track, "ALARMWATCH");
