@@ -102,7 +102,8 @@ bool DeleteClientObject(const IconRow& row) {
 }
 
 void AddMessagePointToClientDb(GeoPoint position, const std::string& label) {
-    if (InsertClientObject({gObjectFileName, label, kFlagSymbol, kRed, position})) RedrawMap();
+    const IconRow flag{gObjectFileName, label.substr(0, kMaxObjectName), kFlagSymbol, kRed, position};
+    if (IndexOf(flag) < 0 && InsertClientObject(flag)) RedrawMap();  // units repeat their messages
 }
 
 std::vector<std::string> ListClientObjectNames() {

@@ -291,8 +291,9 @@ TEST_F(Terminal, ADriverMakesARegionOnceAndAPoint) {
     SendFreeText(7, std::string("#") + kLockRegionName);
     ASSERT_EQ(SortedAlertRegionNames(), Texts{"Warehouse "});
     EXPECT_NEAR(AlertRegions()[0].Radius(), 250, 1);
-    SendFreeText(9, "#Pothole");
-    EXPECT_TRUE(HoldInOrder({ReadWholeFile("client.idb").value_or("")}, {"Pothole"}));
+    for (int i = 0; i < 2; ++i) SendFreeText(9, "#Pothole in the road 7");
+    EXPECT_TRUE(HoldInOrder({ReadWholeFile("client.idb").value_or("")}, {"Pothole in the road"}));
+    EXPECT_EQ(GetFileInfo("client.idb").value().size, 4 + 36) << "a repeated message brings no second flag";
 
     const GeoPoint last{fix.latitude, fix.longitude};
     for (const uint32_t time : {fix.time + 1, 0u}) {
