@@ -175,7 +175,7 @@ void AddPopupRow(const std::string& row, LPARAM place, const std::string& vehicl
     if (emergency || gVehiclesInEmergency.empty())
         AddAlarmRow(popup, kEventList, row, place);
     else
-        AddColumnRow(popup, kEventList, row, place);
+        SendDlgItemMessage(popup, kEventList, LB_SETTOPINDEX, AddColumnRow(popup, kEventList, row, place));
     ShowSelectedLine(popup, kEventColumn);
     ShowAlarmWindow(popup, sound);
 }

@@ -24,7 +24,11 @@ constexpr int kTrackNameField = 150;
 constexpr int kNameHeight = 26;
 constexpr uint32_t kBeepMilliseconds = 1000;
 
-std::map<HWND, std::string> gOpenAlerts;  // and their templates; each holds its track in DWL_USER
+struct Alert {
+    std::string templateName;
+    GeoPoint place;  // where it was raised; {0, 0}: it is not known
+};
+std::map<HWND, Alert> gOpenAlerts;  // each holds its track in DWL_USER
 std::set<HWND> gUnseenAlerts;
 
 void NoteAlertSeen(HWND alert) {
@@ -58,7 +62,10 @@ void OpenAlert(HWND dialog, int track) {
 
 void GoToAlert(HWND dialog, int track) {
     NoteAlertSeen(dialog);
-    GoToTrack(dialog, track);
+    // Of a vehicle that is not followed, only the alarm tells where it has been since.
+    const GeoPoint place = gOpenAlerts[dialog].place;
+    const bool followed = IsTrack(track) && gTrackActivity[track].IsActive();
+    followed || place == GeoPoint{} ? GoToTrack(dialog, track) : GoToPlace(dialog, place.lat, place.lon);
 }
 
 void CloseAlert(HWND dialog, int track) {
@@ -83,22 +90,22 @@ void ShowUnitMessagePopup(int track, const std::string& text) {
 
 void CloseAlertPopup(int track, const char* templateName) {
     const auto open = std::ranges::find_if(gOpenAlerts, [&](const auto& alert) {
-        return alert.second == templateName && TrackOfAlarm(GetWindowLong(alert.first, DWL_USER)) == track;
+        return alert.second.templateName == templateName && TrackOfAlarm(GetWindowLong(alert.first, DWL_USER)) == track;
     });
     if (open != gOpenAlerts.end()) DestroyWindow(open->first);
 }
 
-HWND ShowAlertPopup(int track, const char* templateName, const AlarmSound& sound) {
+HWND ShowAlertPopup(int track, const char* templateName, const AlarmSound& sound, GeoPoint place) {
     CloseAlertPopup(track, templateName);
     if (!gOpenAlerts.contains(gTrackActivity[track].window)) DestroyWindow(gTrackActivity[track].window);
     const HWND popup = CreateAlarmWindow(templateName, AlertPopupProc, MapPlace::Right, track);
-    gOpenAlerts[popup] = templateName;
+    gOpenAlerts[popup] = {templateName, place};
     ShowAlarmWindow(popup, sound);
     return popup;
 }
 
 void DetachPopupsFromTracks() {
-    for (const auto& [alert, templateName] : gOpenAlerts) {
+    for (const auto& [alert, details] : gOpenAlerts) {
         const int track = int(GetWindowLong(alert, DWL_USER));
         SetWindowLong(alert, DWL_USER, VehicleWithoutTrack(track));
         if (IsTrack(track) && gTrackActivity[track].window == alert) gTrackActivity[track].window = nullptr;

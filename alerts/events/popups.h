@@ -15,7 +15,8 @@ void ShowUnitMessagePopup(int track, const std::string& text);
 
 // Opens the alarm of one vehicle, in place of the window that its track has open. An alarm of another kind stays
 // beneath it. It does not take the keyboard.
-HWND ShowAlertPopup(int track, const char* templateName = "EMERGENCYIN", const AlarmSound& sound = {});
+HWND ShowAlertPopup(int track, const char* templateName = "EMERGENCYIN", const AlarmSound& sound = {},
+                    GeoPoint place = {});
 void CloseAlertPopup(int track, const char* templateName);
 
 // For any template with the track's name in item 150 and "Go To" in 1437; the parameter is the track.

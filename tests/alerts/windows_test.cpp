@@ -370,6 +370,7 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
 
     const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
     EXPECT_EQ(GetDlgItemText(popup, kHeadline), "Emergency: Hidden");
+    EXPECT_GT(SendDlgItemMessage(popup, kList, LB_GETTOPINDEX), 0) << "the latest event is in sight";
     ClickItem(popup, kGoTo);
     EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), place);
 

@@ -238,6 +238,9 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     EXPECT_TRUE(OnLine() ? gTrackCount == 0 : !Activity().IsActive());
     if (OnLine()) return;
     EXPECT_TRUE(Holds(FilesLike("eventMessage-*"), {"Car1\t21\t", "Car1\t23\t", "Panic", "Main St"}));
+    ClickItem(FindDialog("ALARMWATCH"), 1437);
+    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), (GeoPoint{fix.latitude, fix.longitude}))
+        << "and not where it was when it was last followed";
 
     // Also from a vehicle that is blocked, and from one that is not set up.
     Activity().sourcePort = kGatewaySource;

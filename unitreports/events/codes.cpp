@@ -174,7 +174,8 @@ bool IsLockBroken(const UnitEvent& event) {
 
 void RaiseLockAlarm(const UnitEvent& event, int track) {
     RecordExit(event, track);
-    SetWindowText(ShowAlertPopup(track, "ALARMWATCH", {"emergency.wav", true}), LoadResString(kLockedMovedText));
+    const HWND popup = ShowAlertPopup(track, "ALARMWATCH", {"emergency.wav", true}, {event.latitude, event.longitude});
+    SetWindowText(popup, LoadResString(kLockedMovedText));
 }
 
 std::string WithRegion(const std::string& text, const std::string& region, StringLoader load) {
