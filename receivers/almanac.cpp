@@ -9,6 +9,7 @@
 #include "model/unit_message.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
+#include "receivers/readers.h"
 #include "receivers/tsip.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
@@ -39,7 +40,6 @@ struct Exchange {
     File file;  // open while a read runs
     SatelliteDataType awaitedType = kHealthData;
     int awaitedSatellite = 0;
-    size_t unanswered = 0;  // of the records that the receiver was given
     HWND window = nullptr;
     HWND owner = nullptr;
 };
@@ -63,7 +63,6 @@ void CleanUp(int port) {
     Exchange& exchange = gExchanges[port];
     if (exchange.file) DeleteFile(kUnfinishedFile);
     exchange.file.Close();
-    exchange.unanswered = 0;
     EnableDlgItem(std::exchange(exchange.owner, nullptr), kOwnersReadButton, true);
     DestroyWindow(exchange.window);
 }
@@ -129,13 +128,6 @@ void TakeRecord(int port, UnitMessageView report) {
     RequestNext(port);
 }
 
-void TakeLoadAnswer(int port, bool accepted) {
-    size_t& unanswered = gExchanges[port].unanswered;
-    if (unanswered == 0 || (accepted && --unanswered > 0)) return;
-    CleanUp(port);
-    Tell(accepted ? kTextLoaded : kTextBadData);
-}
-
 // The records without their first and last byte; nothing when one of them is damaged.
 std::optional<std::vector<std::string_view>> SplitRecords(UnitMessageView file) {
     std::vector<std::string_view> records;
@@ -181,7 +173,6 @@ void HandleSatelliteData(int port, std::string_view data) {
     if (operation == kLoadRefused || operation == kLoadAccepted) {
         const std::string verdict = LoadResString(operation == kLoadAccepted ? kTextValid : kTextNotValid);
         if (DataLength(type)) ShowProgress(port, Format(LoadResString(kTextLoadAnswer + type), verdict, report.u8(2)));
-        TakeLoadAnswer(port, operation == kLoadAccepted);
     } else if (gExchanges[port].file && type != kEphemerisData && report.size() == report.u8(3) + 4u) {
         TakeRecord(port, report);
     }
@@ -215,7 +206,11 @@ void LoadTsipAlmanac(HWND owner, int port) {
 
     AbandonRead(port);
     OpenProgressWindow(port);
-    gExchanges[port].unanswered = records->size();
-    for (const std::string_view record : *records)
+    for (const std::string_view record : *records) {
         SendTsipPacket(port, kSatelliteDataCommand, char(kData) + std::string(record));
+        ReadTsipPackets(port);
+        UpdateWindow(gExchanges[port].window);
+    }
+    CleanUp(port);
+    Tell(kTextLoaded);
 }

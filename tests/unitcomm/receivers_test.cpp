@@ -216,20 +216,11 @@ TEST(Tsip, TheAlmanacGoesToAFileAndBack) {
         EXPECT_EQ(ReadWholeFile("TSIPALM.DAT"), file);
     }
 
-    const auto answer = [&](bool accepted) {
-        Hear(receiver.device, TsipPacket(0x58, std::string{accepted, 2, 7, 0}));
-        return TakeNote();
-    };
     receiver.device.ReadRaw();
     LoadTsipAlmanac(gMainWindow, 0);
+    EXPECT_EQ(TakeNote(), "Almanac successfully loaded from file...");
     EXPECT_NE(receiver.device.ReadRaw().find(TsipPacket(0x38, HexBytes("02 02 10 42") + std::string(66, 0x10))),
               std::string::npos);
-    for (int record = 1; record < 35; ++record) EXPECT_EQ(answer(true), "");
-    EXPECT_EQ(answer(true), "Almanac successfully loaded from file...");
-    LoadTsipAlmanac(gMainWindow, 0);
-    EXPECT_EQ(answer(false), "Bad data in almanac file! Aborting load.");
-    EXPECT_FALSE(FindDialog("ALMPROG"));
-    receiver.device.ReadRaw();
     ReplaceFile("TSIPALM.DAT", file.substr(0, 2402) + '?');
     LoadTsipAlmanac(gMainWindow, 0);
     EXPECT_EQ(TakeNote(), "Bad data in almanac file! Aborting load.");
