@@ -327,6 +327,19 @@ TEST(DriversChoice, AStartThatIsToldAgainLeavesTheBusWhereItIs) {
     EXPECT_EQ(bus.routeTravelled[0], 0);
 }
 
+TEST(Selections, ABusThatDoesNotAnswerWhenItsRunIsOfferedIsNoFailedTextOfTheOperators) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-06:52-07:00-1"});
+    program.Vehicle("Bus-1").silent = true;
+    std::string notes;
+    for (int second = 0; second < 180; ++second) {
+        program.Wait(1);
+        notes += TakeNote();
+    }
+    EXPECT_TRUE(program.UnitHeard("AFCT,RouteSelectAlert,01201000,202412310652"));
+    EXPECT_FALSE(Holds(notes, "has not acknowledged")) << notes;
+}
+
 TEST(Selections, ThatOfNoRouteIsNoIllegalChoiceOfTheDrivers) {
     BusProgram program;
     const RouteSelection none{.route = "00000000", .time = ClockAt(6, 50)};
