@@ -199,6 +199,25 @@ TEST(RouteLoad, ANewVersionLeavesTheDriversTextsAndAnswersInTheQueue) {
     EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeDepartureTime, ClockAt(7, 10));
 }
 
+TEST(RouteLoad, GoesOnWhenTheUnitTellsAgainThatItLacksTheRoute) {
+    BusProgram program;
+    const int bus = Live("Bus-1");
+    program.Vehicle("Bus-1").silent = true;
+    const auto lackIt = [&] { program.Report("Bus-1", SelectionAnswer({kOutward, 0, ClockAt(7, 0), 1, 1}, 0)); };
+    lackIt();
+    for (int answer = 0; answer < 2; ++answer) {  // to the header and to the first points
+        program.Wait(1);
+        program.Report("Bus-1", UnitMessage(gTrackActivity[bus].messageQueue.at(0).ackPattern));
+    }
+    const size_t done = gTrackActivity[bus].routeLoad.routes.at(0).pointsDone;
+    EXPECT_GT(done, 0u);
+    lackIt();
+    EXPECT_EQ(gTrackActivity[bus].routeLoad.routes.at(0).pointsDone, done);
+    RestampRouteFileHeader(kOutward);
+    lackIt();
+    EXPECT_EQ(gTrackActivity[bus].routeLoad.routes.at(0).pointsDone, 0u) << "that is another version";
+}
+
 TEST(DriversChoice, IsAnsweredByWhatTheScheduleSays) {
     BusProgram program(kSupervisorLevel, {.hebrew = true});
     gShowRouteSchedAlerts = 1;
