@@ -42,6 +42,13 @@ std::string NameOf(int track, UnitMessageView order, const std::string& name) {
     return Format(Translate(name), about);
 }
 
+// The texts that offer a bus its next run and name its trip, which are repeated for ten minutes.
+bool IsRepeatedForRun(UnitMessageView order) {
+    constexpr size_t kLongFormText = kUnitMessageHead + 4;
+    const std::string_view text = order.type() == kPacketRelayType ? order.bytes(kLongFormText) : "";
+    return text.starts_with("AFCT,RouteSelectAlert,") || text.starts_with("RunId,");
+}
+
 // In the window from which it was given.
 void ShowInWindow(UnitMessageView order, const std::string& line) {
     constexpr int kListStatus = 221, kLockStatus = 262;
@@ -63,7 +70,8 @@ bool TakeUntoldFailure(int track, UnitMessageView order) {
 
 std::string OrderEndText(int track, UnitMessageView order, const char* sentence) {
     const char* name = FindCommandRow(order).name;
-    return name ? Format(Translate(sentence), gTracks[track].name, NameOf(track, order, name)) : "";
+    if (!name || IsRepeatedForRun(order)) return "";
+    return Format(Translate(sentence), gTracks[track].name, NameOf(track, order, name));
 }
 
 void TellOrderEnds(const std::vector<GivenUpCommand>& orders, const char* sentence) {

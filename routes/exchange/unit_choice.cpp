@@ -1,5 +1,6 @@
 // A unit says which route it runs, from when, and which version of it it holds: the long form of the answer "selected".
 // One without a place is the driver's own choice.
+#include <algorithm>
 #include <memory>
 #include <optional>
 
@@ -142,7 +143,10 @@ void KeepRouteCurrent(int track, const RouteSelection& selection, int32_t heldSe
             vehicle, kStopsKind,
             Format("%d;%d;%s;%ld", stops, DirectionOfLine(selection.route), selection.route, selection.time));
     }
-    if (heldSerial <= 0 || (route && route->header.serial > uint32_t(heldSerial)))
+    const RouteLoad& load = gTrackActivity[track].routeLoad;
+    const bool isOnItsWay = route && load.name == selection.route && load.movedOnAt > 0 &&
+                            std::ranges::count(load.routes, route->header.serial, &RouteSendState::serial) > 0;
+    if (!isOnItsWay && (heldSerial <= 0 || (route && route->header.serial > uint32_t(heldSerial))))
         StartSendNewRoute(track, selection.route);
 
     const bool daily = selection.flags & kDailySelection;

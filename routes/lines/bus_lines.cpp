@@ -150,6 +150,19 @@ void ReadLines(Load& load, const char* path) {
     }
 }
 
+// What the operator has chosen in the list of stops outlasts a lost link and a changed route.
+void KeepChosenNames(std::vector<BusLineRecord>& lines) {
+    for (BusLineRecord& line : lines) {
+        const int known = FindBusLineByName(line.name);
+        if (known < 0) continue;
+        for (const int direction : DirectionsOf(line.name))
+            for (const LineStopRecord& before : gBusLines[known].Direction(direction).stops)
+                for (LineStopRecord& stop : line.Direction(direction).stops)
+                    if ((before.flags & kNamedInDiagram) && stop.number == before.number && stop.name == before.name)
+                        stop.flags |= kNamedInDiagram;
+    }
+}
+
 void ShowProblems(const std::vector<std::string>& problems) {
     if (problems.empty()) return;
     std::string text = problems[0];
@@ -178,6 +191,7 @@ void LoadBusLines() {
     if (std::exchange(gLoading, true)) return;
     Load load;
     ReadLines(load, !IsRouteOperator() && FileIsNotEmpty(kShownLinesFile) == 0 ? kShownLinesFile : kAllLinesFile);
+    KeepChosenNames(load.lines);
     gBusLines = std::move(load.lines);
     gBusLineSetupDone = true;
     FillDiagramRows();

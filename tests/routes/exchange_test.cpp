@@ -209,6 +209,25 @@ TEST(RouteLoad, ANewVersionLeavesTheDriversTextsAndAnswersInTheQueue) {
     EXPECT_EQ(gTrackActivity[Live("Bus-1")].routeDepartureTime, ClockAt(7, 10));
 }
 
+TEST(RouteLoad, GoesOnWhenTheUnitTellsAgainThatItLacksTheRoute) {
+    BusProgram program;
+    const int bus = Live("Bus-1");
+    program.Vehicle("Bus-1").silent = true;
+    const auto lackIt = [&] { program.Report("Bus-1", SelectionAnswer({kOutward, 0, ClockAt(7, 0), 1, 1}, 0)); };
+    lackIt();
+    for (int answer = 0; answer < 2; ++answer) {  // to the header and to the first points
+        program.Wait(1);
+        program.Report("Bus-1", UnitMessage(gTrackActivity[bus].messageQueue.at(0).ackPattern));
+    }
+    const size_t done = gTrackActivity[bus].routeLoad.routes.at(0).pointsDone;
+    EXPECT_GT(done, 0u);
+    lackIt();
+    EXPECT_EQ(gTrackActivity[bus].routeLoad.routes.at(0).pointsDone, done);
+    RestampRouteFileHeader(kOutward);
+    lackIt();
+    EXPECT_EQ(gTrackActivity[bus].routeLoad.routes.at(0).pointsDone, 0u) << "that is another version";
+}
+
 TEST(DriversChoice, IsAnsweredByWhatTheScheduleSays) {
     BusProgram program(kSupervisorLevel, {.hebrew = true});
     gShowRouteSchedAlerts = 1;
@@ -335,6 +354,19 @@ TEST(DriversChoice, AStartThatIsToldAgainLeavesTheBusWhereItIs) {
     EXPECT_EQ(bus.runs.begun, ClockAt(6, 51));
     tellStart(7, 30);  // the end of the run was not heard
     EXPECT_EQ(bus.routeTravelled[0], 0);
+}
+
+TEST(Selections, ABusThatDoesNotAnswerWhenItsRunIsOfferedIsNoFailedTextOfTheOperators) {
+    BusProgram program;
+    WriteSchedule(kOutward, {"Bus-1-06:52-07:00-1"});
+    program.Vehicle("Bus-1").silent = true;
+    std::string notes;
+    for (int second = 0; second < 180; ++second) {
+        program.Wait(1);
+        notes += TakeNote();
+    }
+    EXPECT_TRUE(program.UnitHeard("AFCT,RouteSelectAlert,01201000,202412310652"));
+    EXPECT_FALSE(Holds(notes, "has not acknowledged")) << notes;
 }
 
 TEST(Selections, ThatOfNoRouteIsNoIllegalChoiceOfTheDrivers) {

@@ -210,11 +210,15 @@ TEST(LinesDialog, SurvivesTheDailyJobAndTheDiagramSurvivesALostLink) {
     ClickItem(gDiagramWindow, 1211);
     EXPECT_EQ(ReadTextLines("StopNames.lst")->at(6), "P(5),202,School");
     EXPECT_TRUE(IsWindowEnabled(gDiagramWindow) && IsWindowEnabled(gMainWindow));
+    ClickItem(gDiagramWindow, 2330);
+    ChooseRow(FindDialog("ROUTESTOPLIST"), 155, 1);
     program.server.DropClients();
     ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
     EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{kOutward});
-    ASSERT_TRUE(program.LogIn());
+    ASSERT_TRUE(program.LogIn() && TickUntil(IsLoginComplete));
+    program.Wait(1);
     EXPECT_EQ(ItemTexts(gDiagramWindow, kRows), Texts{kOutward});
+    EXPECT_TRUE(FindLineDirection(kOutward)->stops[1].flags & kNamedInDiagram);
 }
 
 class RouteAlerts : public testing::TestWithParam<bool> {};
