@@ -231,6 +231,7 @@ TEST(GatewayUnits, AClientHangsUpAndCallsAgain) {
         SCOPED_TRACE(call);
         EXPECT_EQ(client.Ask("$W,Car1,2,1,9,0,a,b"), "$A,W,");
         ASSERT_FALSE(gTrackActivity[car].IsActive());
+        EXPECT_EQ(client.Ask("$N,Car1"), "$A,N,A");
         EXPECT_EQ(client.Ask(call), Format("$A,%s,", std::string(call, 1, 1)));
         RunTicks(3);
         EXPECT_TRUE(client.NextLine().starts_with("$P,Car1,"));
