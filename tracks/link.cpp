@@ -187,7 +187,7 @@ void StopTrack(int track) {
     TrackActivity& activity = gTrackActivity[track];
     switch (gTracks[track].kind) {
         case kDataLinkTrack: ReleaseTrackLink(track); break;
-        case kGatewayTrack: activity.sourcePort = kNoSource; break;
+        case kGatewayTrack: TakeOffLine(activity); break;
         case kHistoryTrack:
             KillTimer(gMainWindow, track);
             TakeOffLine(activity);

@@ -114,8 +114,7 @@ std::string HandleHistoryReport(const DbRequest& request) {
 std::string HandleStopReport(const DbRequest& request) {
     const std::string_view text = request.line.substr(std::string_view("$RPTSTOP").size());
     if (!text.starts_with('*')) return DbAnswer("RPTSTOP", "S");
-    QueueStopReportRequest(std::string(text));
-    return DbAnswer("RPTSTOP");
+    return DbAnswer("RPTSTOP", QueueStopReportRequest(std::string(text)) ? "" : "S");
 }
 
 std::string HandleRemotePosition(const DbRequest& request) {

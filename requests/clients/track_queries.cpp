@@ -79,7 +79,7 @@ std::string HandleDbTrackSubscribe(const DbRequest& request) {
     const int track = FindVehicle(name);
     AddNameToList(request.client.tracks, track < 0 ? name : gTracks[track].name);
     if (track < 0) return DbAnswer("N", "T");
-    if (gTrackActivity[track].linkState < kLinkOnLine) return DbAnswer("N", "A");
+    if (WhyNotServed(track) || gTrackActivity[track].linkState < kLinkOnLine) return DbAnswer("N", "A");
     RequestUnitPosition(track);
     return DbAnswer("N");
 }

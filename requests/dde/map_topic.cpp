@@ -118,7 +118,7 @@ constexpr MapCommand kCommands[] = {
     {"MoveMap", 7, MoveMap},
     {"ShowMe", 6, [](Text) { MoveWindow(gCompanionWindow, 60, 200, 200, 200); }},
     {"Remove", 6, [](Text) { MoveWindow(gCompanionWindow, 2500, 60, 200, 225); }},
-    {"StopRpt", 8, QueueStopReportRequest},
+    {"StopRpt", 8, [](Text rest) { QueueStopReportRequest(rest); }},
     {"FivePos", 7, [](Text) { SendFivePositions(); }},
     {"Exit", 4, [](Text) { QuitApplication(); }},
     {"EnableClose", 11, [](Text) { gCloseAllowed = true; }},

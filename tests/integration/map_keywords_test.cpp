@@ -222,7 +222,8 @@ TEST_F(MapKeywords, WriteReportsAndTakeRemotePositions) {
     EXPECT_EQ(client.NextLine(), "$A,CAS,BIN");
     Expect({{"$CAS,BIN,No", {"$A,CAS,BIN,Invalid Track Name"}},
             {"$CAS", {"$A,CAS,BIN,S"}},
-            {"$RPTSTOP,*", {"$A,RPTSTOP,S"}}});
+            {"$RPTSTOP,*", {"$A,RPTSTOP,S"}},
+            {"$RPTSTOP*,24,100,5,0,,stops.txt", {"$A,RPTSTOP,S"}}});
     EXPECT_NE(ReadWholeFile("Bus 7bin.txt").value().find("Alderford"), std::string::npos);
 
     EXPECT_EQ(client.Ask("$RPTSTOP*,24,100,5,0,,stops.txt,1,Idle"), "$A,RPTSTOP,");

@@ -87,7 +87,7 @@ TEST_F(UnitKeywords, AskAndSetUp) {
         {"$Fuel-Tax-Request,Car1,2,240305", {"$A,Fuel-Tax-Request"}, {"Car1 226/14 00 00 4B 4D"}},
         {"$Fuel-Tax-Request,No,1", {"$A,Fuel-Tax-Request,T"}},
         {"$TemperatureLog,Car1,7, x", {"$A,TemperatureLog,"}, {"Car1 233/12 07"}},
-        {"$V,Idle,1", {"$A,V,"}, {"packet 19/19 'Idle'"}},
+        {"$V,Idle,1", {}},  // it has been called above
         {"$V,Car1,1", {}},
         {"$V,Car1,0", {}},
         {"$V,Truck1,1", {}},
@@ -220,6 +220,23 @@ TEST_F(UnitKeywords, CommandASatelliteTerminal) {
 TEST_F(UnitKeywords, ReachTheVehicleWhileTheOperatorWatchesReplays) {
     EnterHistoryView();
     Expect({{"$N,car1", {"$A,N,"}, {"Car1 112/10"}}, {"$V,idle,1", {"$A,V,"}, {"packet 19/19 'Idle'"}}});
+}
+
+TEST(GatewayUnits, AClientHangsUpAndCallsAgain) {
+    LoggedInProgram program;
+    const int car = Live("Car1");
+    DbClient client;
+    client.LogIn();
+    for (const char* call : {"$V,Car1,1", "$W,Car1,2,1,8,0,a,b"}) {
+        SCOPED_TRACE(call);
+        EXPECT_EQ(client.Ask("$W,Car1,2,1,9,0,a,b"), "$A,W,");
+        ASSERT_FALSE(gTrackActivity[car].IsActive());
+        EXPECT_EQ(client.Ask("$N,Car1"), "$A,N,A");
+        EXPECT_EQ(client.Ask(call), Format("$A,%s,", std::string(call, 1, 1)));
+        RunTicks(3);
+        EXPECT_TRUE(client.NextLine().starts_with("$P,Car1,"));
+        EXPECT_TRUE(gTrackActivity[car].HasFix() && gTrackActivity[car].historyRecording);
+    }
 }
 
 TEST(LinkedUnits, AClientCallsFollowsAndReleasesAUnitBehindAModem) {

@@ -103,11 +103,6 @@ void StopReplay(int track) {
     DestroyWindow(gReplayWindow);
 }
 
-void StopLiveTrack(int track) {
-    if (gTracks[track].kind == kGatewayTrack) gTrackActivity[track].lineState = kOffLine;
-    StopTrack(track);
-}
-
 }  // namespace
 
 void ConnectUnit(int track, bool withTetra) {
@@ -160,7 +155,7 @@ void ActivateTrack(int track) {
 void DeactivateTrack(int track) {
     gTrackSetupChanged = true;
     if (gTracks[track].kind == kGatewayTrack) ForgetFixes(gTrackActivity[track]);
-    gTracks[track].kind == kHistoryTrack ? StopReplay(track) : StopLiveTrack(track);
+    gTracks[track].kind == kHistoryTrack ? StopReplay(track) : StopTrack(track);
     RefillTrackList();
 }
 
@@ -184,19 +179,26 @@ void ActivateListedTracks() {
 
 void DeactivateListedTracks() {
     for (const int track : ListedTracks()) {
-        if (gTrackActivity[track].lineState != kOffLine && gTracks[track].kind != kHistoryTrack) StopLiveTrack(track);
+        if (gTrackActivity[track].lineState != kOffLine && gTracks[track].kind != kHistoryTrack) StopTrack(track);
     }
     RefillTrackList();
 }
 
 void PollTrackByMedium(int track) {
     if (!IsTrack(track)) return;
-    gTrackActivity[track].ipPollTick = gTrackActivity[track].lastPollRequest = 0;
+    TrackActivity& activity = gTrackActivity[track];
+    activity.ipPollTick = activity.lastPollRequest = 0;
     const TrackRecord& record = gTracks[track];
-    if (record.kind == kGatewayTrack)
+    if (record.kind == kGatewayTrack) {
+        if (!activity.IsActive() && !activity.lineBlocked) {  // else the answer would not count
+            GiveUpAllOrders(track);
+            ForgetFixes(activity);
+            BringTrackOnLine(kGatewaySource, track);
+        }
         SendGatewayPacket19(track);
-    else if (record.kind == kGpsTrack)
+    } else if (record.kind == kGpsTrack) {
         ConnectGpsTrack(track);
-    else if (IsLinkedUnit(record) || (record.kind == kDataLinkTrack && record.subKind == kRemoteGpsUnit))
+    } else if (IsLinkedUnit(record) || (record.kind == kDataLinkTrack && record.subKind == kRemoteGpsUnit)) {
         ConnectUnit(track, false);
+    }
 }

@@ -242,7 +242,7 @@ bool ChangeBelowReplays(const std::string& fileName, const std::function<bool()>
     for (int track = 0; track < gTrackCount; ++track) {
         TrackActivity& activity = gTrackActivity[track];
         if (gTracks[track].kind != kHistoryTrack || activity.historyEnd < 0 ||
-            !EqualsNoCase(TrackFileName(gTracks[track].name, ".bin"), fileName))
+            !EqualsNoCase(TrackFileName(gTracks[track].name, ".bin"), FileNamePart(fileName)))
             continue;
         const HistoryFile file(gTracks[track].name);
         for (int32_t* offset : {&activity.historyStart, &activity.historyCursor, &activity.historyEnd})

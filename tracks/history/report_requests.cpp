@@ -180,8 +180,8 @@ void TellCompanion(const std::string& command) {
     if (const HCONV conversation = ConnectCompanionDb(true)) DdeExecute(conversation, command);
 }
 
-void QueueOrder(const std::optional<Order>& order, decltype(BeginTripLog) begin, std::function<void()> tellReady) {
-    if (!order) return;
+bool QueueOrder(const std::optional<Order>& order, decltype(BeginTripLog) begin, std::function<void()> tellReady) {
+    if (!order) return false;
     const auto beginVehicle = [begin, request = order->request](const std::string& vehicle, ReportWriter& report) {
         return begin(vehicle, request, report);
     };
@@ -190,6 +190,7 @@ void QueueOrder(const std::optional<Order>& order, decltype(BeginTripLog) begin,
                         .vehicles = order->vehicles,
                         .begin = beginVehicle,
                         .tellReady = std::move(tellReady)});
+    return true;
 }
 
 }  // namespace
@@ -200,10 +201,10 @@ void QueueLogReportRequest(const std::string& request) {
 }
 
 // A database client begins its request with "*,".
-void QueueStopReportRequest(const std::string& request) {
+bool QueueStopReportRequest(const std::string& request) {
     const bool ofClient = request.starts_with('*');
     const std::string_view text = std::string_view(request).substr(ofClient ? std::min<size_t>(2, request.size()) : 0);
-    QueueOrder(ParseRequest(text, false), BeginStopReport, [ofClient] {
+    return QueueOrder(ParseRequest(text, false), BeginStopReport, [ofClient] {
         if (ofClient)
             BroadcastDbMessage("$PRNRPTPSTOP,\r\n");
         else

@@ -27,7 +27,7 @@ bool WriteHistoryReport(HWND owner, const std::string& vehicle, File& output, co
 // Requests of outside programs for a trip log from the speed files, or for the stops in the history files; the
 // requester is told when the file is ready. The last one adds a whole history to a file and tells the caller.
 void QueueLogReportRequest(const std::string& request);
-void QueueStopReportRequest(const std::string& request);
+bool QueueStopReportRequest(const std::string& request);  // false when the fields do not fit
 void QueueHistoryReport(const std::string& vehicle, const std::string& path, const HistoryReportOptions& options,
                         std::function<void()> tellReady);
 
