@@ -180,6 +180,7 @@ void RegisterPanels() {
         if (!AreAlertRegionsOpen()) return;  // they are on their way from the server
         ListVehiclesByArea();
         RefreshTrackStatusWindow(gStatusTrack);
+        ShowTrailer();
     });
     SetStep(AlarmStep::EndReplay, [] {
         if (gHistoryMode) EndReplayMode();
