@@ -171,6 +171,7 @@ void RegisterPanels() {
     SetStep(PanelStep::AddHistories, [] { ShowFetchedHistory(""); });
     SetStep(PanelStep::PlaceButtons, LayoutTrackControlButtons);
     SetStep(PanelStep::LayOutPanels, LayoutMapPanels);
+    SetStep(PanelStep::ListByArea, ListVehiclesByArea);
     SetStep(LoginStep::ShowControls, ShowControlsOfUser);
     SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
