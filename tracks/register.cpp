@@ -171,6 +171,7 @@ void RegisterPanels() {
     SetStep(PanelStep::AddHistories, [] { ShowFetchedHistory(""); });
     SetStep(PanelStep::PlaceButtons, LayoutTrackControlButtons);
     SetStep(PanelStep::LayOutPanels, LayoutMapPanels);
+    SetStep(PanelStep::ListByArea, ListVehiclesByArea);
     SetStep(LoginStep::ShowControls, ShowControlsOfUser);
     SetStep(EndLoginStep::ClearTrackPanels, ClearTrackPanels);
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
@@ -180,6 +181,7 @@ void RegisterPanels() {
         if (!AreAlertRegionsOpen()) return;  // they are on their way from the server
         ListVehiclesByArea();
         RefreshTrackStatusWindow(gStatusTrack);
+        ShowTrailer();
     });
     SetStep(AlarmStep::EndReplay, [] {
         if (gHistoryMode) EndReplayMode();

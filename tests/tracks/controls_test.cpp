@@ -175,6 +175,12 @@ TEST(TrackControls, EnterSendsTheTypedText) {
     const auto& queue = gTrackActivity[Live("Car1")].messageQueue;
     ASSERT_EQ(queue.size(), 1u);
     EXPECT_EQ(UnitMessageView(queue[0].message).text(11, 30), "Come back");
+
+    gTrackActivity[Live("Car1")].linkState = 1;
+    RefreshTrackControlButtons();
+    PressKey(VK_RETURN);
+    EXPECT_EQ(MessageBoxTexts().back(), "The vehicle is not active.") << "he may not have seen that the button is grey";
+    EXPECT_EQ(queue.size(), 1u);
 }
 
 TEST(TrackControls, CommandsReachTheUnitInTheirOwnForms) {

@@ -27,6 +27,7 @@
 #include "tracks/controls/controls.h"
 #include "tracks/controls/track_commands.h"
 #include "tracks/list/list.h"
+#include "tracks/list/panel.h"
 #include "tracks/locations/areas.h"
 #include "tracks/locations/still_in_alerts.h"
 
@@ -236,6 +237,22 @@ TEST_F(Tables, TheAreasFollowTheRegionsAndLoseAVehicleThatStops) {
     EXPECT_EQ(column(), Texts{});
     AddAlertRegion(zone);
     EXPECT_EQ(column(), Texts{"Car2"});
+}
+
+TEST_F(Tables, TheAreasHaveOnlyTheVehiclesThatTheOperatorHasChosen) {
+    ReplaceFile(program.ServerFile("Areas8", "dana"), "Zone 10");
+    for (const char* name : {"Car1", "Truck1"}) Drive(name, kDepot);
+    ClickItem(gToolBarWindow, kToolAreas);
+    const auto column = [] { return ItemTexts(gAreasWindow, kFirstColumn); };
+    ASSERT_TRUE(TickUntil([&] { return column() == Texts{"Car1", "Truck1"}; }));
+    ChooseRow(gTrackListWindow, kTerritoryCombo, 2);
+    EXPECT_EQ(column(), Texts{"Truck1"});
+    ChooseRow(gTrackListWindow, kTerritoryCombo, 0);
+    EXPECT_EQ(column(), (Texts{"Car1", "Truck1"}));
+    gTrackActivity[Live("Car1")].pluginFilterMatch = 1;
+    RefillTrackList();
+    Drive("Car1", kHarbour);
+    EXPECT_EQ(column(), Texts{"Truck1"}) << "it is not there any more";
 }
 
 TEST_F(Tables, AStayInARegionIsListedUntilTheVehicleLeaves) {

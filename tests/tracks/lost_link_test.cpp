@@ -205,7 +205,7 @@ TEST_F(LinkPause, ListsNoEngineThatAColleagueMaySwitchMeanwhile) {
     EXPECT_EQ(ItemTexts(window, 2169), (Texts{"Car1", "Car2", "Truck1"}));
 }
 
-TEST_F(LinkPause, LeavesAVehicleInItsAreaThatReportsBeforeTheRegionsAreBack) {
+TEST_F(LinkPause, BringsAVehicleBackToItsAreaThatReportsBeforeTheRegionsAreHere) {
     const UnitFix& fix = program.Vehicle("Car1").unit.fix;
     AddAlertRegion(MakeAlertRegion("Yard", 'C', CirclePoints({fix.latitude, fix.longitude}, 100)));
     ReplaceFile(program.ServerFile("Areas8", "dana"), "Yard");

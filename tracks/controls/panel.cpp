@@ -69,10 +69,13 @@ LRESULT MessageFieldProc(HWND field, UINT message, WPARAM wParam, LPARAM lParam)
         return CallSavedWindowProc(field, MessageFieldProc, message, wParam, lParam);
     const HWND send = GetDlgItem(gTrackControlsWindow, kSendShortMessageButton);
     if (!IsWindowVisible(send)) return 0;
-    if (SelectedTrack() < 0)
+    const int track = SelectedTrack();
+    if (track < 0)
         RefuseField(gTrackControlsWindow, kMessageField, Translate("Choose a vehicle first."));
     else if (IsWindowEnabled(send))
         RunTrackCommand(kSendShortMessageButton);
+    else if (gTrackActivity[track].pluginIndex < 0)
+        RefuseField(gTrackControlsWindow, kMessageField, Translate("The vehicle is not active."));
     return 0;
 }
 

@@ -190,6 +190,7 @@ void ChooseStatusFilter(int entry) {
     if (gHistoryMode) RunStep(PanelStep::AddHistories);
     SendMessage(TrackListItem(kStatusCombo), CB_SETCURSEL, entry);
     RefillTrackList();
+    RunStep(PanelStep::ListByArea);
     if (gHistoryMode == wasHistory) return;
     if (wasHistory) FollowAgain(followedBefore);
     RunStep(PanelStep::PlaceButtons);
@@ -219,6 +220,7 @@ void OnFilterChosen(int combo) {
         FillSubTerritoryCombo();
     }
     RefillTrackList();
+    RunStep(PanelStep::ListByArea);
 }
 
 std::vector<int> ListedTracks() {

@@ -29,6 +29,7 @@ enum class PanelStep {
     AddHistories,   // ... or begins, and in both cases
     PlaceButtons,
     LayOutPanels,  // also when a panel has got another size
+    ListByArea,    // the operator has chosen other vehicles
     Count
 };
 

@@ -271,9 +271,8 @@ void OpenAreasWindow() {
 
 void RefreshUnitInDialogLists(int track, int32_t latitude, int32_t longitude) {
     if (!gAreasWindow || !IsTrack(track)) return;
-    const bool isActive = gTrackActivity[track].IsActive();
-    if (isActive && !(IsTrackWatched(track) && AreAlertRegionsOpen())) return;
-    const ColumnSet now = isActive ? ColumnsAt(latitude, longitude) : ColumnSet{};
+    const bool isShown = gTrackActivity[track].IsActive() && IsTrackWatched(track);
+    const ColumnSet now = isShown ? ColumnsAt(latitude, longitude) : ColumnSet{};
     const ColumnSet changed = now ^ std::exchange(gColumnsOfTrack[track], now);
     for (size_t column = 0; changed.any() && column < gColumns.size(); ++column) {
         if (!changed[column]) continue;
