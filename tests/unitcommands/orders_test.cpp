@@ -771,6 +771,20 @@ TEST_F(CommandedFleet, AnOpenWindowThatIsAskedForAgainComesToTheFrontAsItIs) {
     }
 }
 
+TEST_F(CommandedFleet, AnOpenWindowThatIsAskedForAgainAsksAUnitThatHasNotAnswered) {
+    SelectTrackInList(car);
+    for (const auto& [button, name, field] :
+         {std::tuple<int, const char*, int>(kIpSettingsButton, "CDPDSETTINGS", 1412),
+          {kMovementControlButton, "DRIVERCONTROL", 1256}}) {
+        for (const bool silent : {true, false}) {
+            program.Vehicle("Car1").silent = silent;
+            RunTrackCommand(button);
+            TakeSent();
+            EXPECT_EQ(GetDlgItemText(FindUnitWindow(car, name), field).empty(), silent) << name;
+        }
+    }
+}
+
 TEST_F(CommandedFleet, TheConfigurationTakesThePlaceOfTheSensorsSettings) {
     SelectTrackInList(car);
     RunTrackCommand(1119);

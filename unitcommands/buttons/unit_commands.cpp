@@ -182,13 +182,14 @@ void AskAirTime(int track) {
     RegisteredDialogBox("AIRTIMEUSAGEREAD", gMainWindow, track);
 }
 
-// An open window comes to the front as it is, for the operator may have begun to change the limits.
+// An open window that has its answer stays as it is, for the operator may have begun to change the limits.
 void AskMovementControl(int track) {
-    if (const HWND open = FindUnitWindow(track, "DRIVERCONTROL")) return void(SetActiveWindow(open));
-    AwaitedFrom(track).regionStatus = false;  // the answer is for this window
-    SendNow(track, BlankUnitMessage(kAskRegionStatusType));
-    SendNow(track, BlankUnitMessage(kDriverControlType));
-    CreateRegisteredDialog("DRIVERCONTROL", gMainWindow, track);
+    if (!GetWindowLong(FindUnitWindow(track, "DRIVERCONTROL"), DWL_USER)) {
+        AwaitedFrom(track).regionStatus = false;  // the answer is for this window
+        SendNow(track, BlankUnitMessage(kAskRegionStatusType));
+        SendNow(track, BlankUnitMessage(kDriverControlType));
+    }
+    SetActiveWindow(OpenUnitWindow(track, "DRIVERCONTROL"));
 }
 
 // Until a unit has told its outputs, also after a lost link, it can only be asked for them.

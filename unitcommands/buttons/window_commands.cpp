@@ -19,6 +19,7 @@
 #include "unitcomm/messages/packet_relay.h"
 #include "unitcommands/texts/message_out.h"
 #include "unitcommands/texts/text_commands.h"
+#include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
@@ -55,7 +56,6 @@ constexpr WindowCommand kWindowCommands[] = {
     {kFixedMessagesButton, Nothing, "FIXEDMESSAGES", Modal},
     {kImmobilizerButton, Nothing, "IMMOBILIZER", Modeless},
     {kFetchEventsButton, Track, "EVENTLIST", Single},
-    {kIpSettingsButton, Track, "CDPDSETTINGS", OfTrack},
     {kAlertsManagementButton, Nothing, "ALERTSMANAGEMENT", Single},
     {kPositionHistoryButton, Track, "POSITIONHISTORY", OfTrack},
     {kRoutesAndAlertsButton, Track, "REGIONMENAGEMENT", OfTrack},
@@ -73,6 +73,12 @@ HWND Open(const char* name, Opening opening, LPARAM parameter = 0) {
     if (!window) window = CreateRegisteredDialog(name, gMainWindow, parameter);
     ShowWindow(window, SW_RESTORE);
     return window;
+}
+
+// An open one asks again: the unit may not have answered.
+void OpenAddresses(int track) {
+    if (FindUnitWindow(track, "CDPDSETTINGS")) SendShortUnitCommand(track, kCentreAddressesType);
+    Open("CDPDSETTINGS", OfTrack, track);
 }
 
 void OpenEventWindow(int) {
@@ -134,6 +140,7 @@ void RegisterWindowCommands() {
     }
     const TrackCommand commands[] = {
         {kStatusButton, Track, ShowStatus},
+        {kIpSettingsButton, Track, OpenAddresses},
         {kEventManagementButton, Nothing, OpenEventWindow},
         {kSendListButton, Track, OpenMessageList},
         {kLastLocationsButton, Nothing, [](int) { OpenLocationsWindow(); }},

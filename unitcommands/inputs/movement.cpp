@@ -81,6 +81,7 @@ int ShownSpeed(int limit, bool inKmh) {
 void ShowSpeedLimit(HWND window, int limit, bool inKmh) {
     const HWND field = GetDlgItem(window, kSpeedLimit);
     const bool isTyped = !GetWindowText(field).empty() && GetWindowLong(field, GWL_USERDATA) == 0;
+    SetWindowLong(window, DWL_USER, true);  // the unit has answered
     if (limit == 0 || isTyped) return;
     SetDlgItemInt(window, kSpeedLimit, ShownSpeed(limit, inKmh));
     SetWindowLong(field, GWL_USERDATA, limit);
