@@ -247,4 +247,22 @@ TEST_F(RouteTexts, EventsThatAreRepeatedOrLateLeaveWhatTheTerminalHasToldSince) 
     EXPECT_FALSE(HasRouteAlert(track, kLeftRouteAlert));
 }
 
+// He has heard the same releases, and his notice of the last one may come behind the next press.
+TEST_F(RouteTexts, AColleaguesNoticeDoesNotEndTheNextAlertOfAMicrophone) {
+    gShowRouteSchedAlerts = 1;
+    Send(UnitEventReport(0, kRouteStart, "10521000", fix));
+    for (const bool isPressed : {true, false, true}) {
+        ++fix.time;
+        UnitMessage microphone = UnitMessageView(UnitEventReport(kInputsClass, 0, "", fix)).copy();
+        PutField<uint32_t>(microphone, 13, 1 << 5);
+        PutField<uint32_t>(microphone, 16, isPressed << 5 | 1 << 24);
+        Send(microphone);
+        EXPECT_EQ(HasRouteAlert(track, kMicrophoneAlert), isPressed);
+    }
+    const std::string alert = ItemTexts(FindDialog("ROUTESCHEDALERT"), 2362).at(0);
+    TakeFinishedAlert(track, std::to_string(kMicrophoneAlert));
+    ShowRouteSchedAlert(track, RouteAlertText(kMicrophoneAlert, alert));
+    EXPECT_TRUE(HasRouteAlert(track, kMicrophoneAlert));
+}
+
 }  // namespace
