@@ -151,11 +151,6 @@ void RemoveRouteAlert(int track, int code) {
     RemoveAlerts(track, [=](const RouteAlert& alert) { return alert.code == code; });
 }
 
-void EndCause(int track, RouteAlertCode code) {
-    gCausesGone[{gTracks[track].name, ToldCode(code)}] = GetTickCount();
-    RemoveRouteAlert(track, code);
-}
-
 void RemoveAlertOfList(int track, HWND list) {
     RemoveAlerts(track, [=](const RouteAlert& alert) { return alert.list == list; });
 }
@@ -172,6 +167,12 @@ void FinishAlert(int track, int code) {
     for (const RouteAlert& alert : gAlerts)
         if (alert.track == track && alert.code == code) gFinished[SubjectOf(alert)] = CurrentUnixTime();
     RemoveRouteAlert(track, code);
+}
+
+// A colleague may tell the alert only now.
+void EndCause(int track, RouteAlertCode code) {
+    gCausesGone[{gTracks[track].name, ToldCode(code)}] = GetTickCount();
+    FinishAlert(track, code);
 }
 
 void ShowRow(const RouteAlert& alert) {
