@@ -171,10 +171,10 @@ void HandleCheckPointsEditReply(int, const UnitMessageView& answer, int track) {
     constexpr size_t kRejected = 14;
     const std::string& vehicle = gTracks[track].name;
     const uint32_t serial = answer.u32(kSerial);
-    DequeueAckedUnitMessage(BlockAnswer(answer.type(), serial, 0), track);
+    const bool isOurs = DequeueAckedUnitMessage(BlockAnswer(answer.type(), serial, 0), track);
     if (answer.u8(kRejected) != 0)
-        return PostMainWindowText(Format("The New Route checkPoints of %s were Rejected !!!", vehicle),
-                                  kFailureMessage);
+        return (isOurs ? PostMainWindowText : PostIncomingMessage)(
+            Format("The New Route checkPoints of %s were Rejected !!!", vehicle), kFailureMessage);
     PostIncomingMessage(Format("The New Route checkPoints of %s were Edited successfully !!!", vehicle),
                         kTransientMessage);
     if (WatchesBusLines())

@@ -72,14 +72,21 @@ Subject SubjectOf(const RouteAlert& alert) {
     return {gTracks[alert.track].name, alert.code, alert.departure, alert.departure != 0 ? alert.line : alert.words};
 }
 
-// When a vehicle's own report said last that it is back on its route, in ticks, by its name.
-std::map<std::string, uint32_t> gBackOnRoute;
+// When a vehicle's own report said last that the cause of an alert is gone, in ticks, by its name and the code that the
+// operators tell each other.
+std::map<std::pair<std::string, int>, uint32_t> gCausesGone;
 
-// Each route operator tells the others so, and all of them have heard it themselves.
-bool IsKnownToBeBack(int track) {
+// Each route operator tells the others so, and all of them have heard it themselves. The notice may come behind the
+// vehicle's next alert, which it must not end.
+bool IsKnownToBeGone(int track, int toldCode) {
     constexpr uint32_t kNoticesTake = 60'000;
-    const auto back = gBackOnRoute.find(gTracks[track].name);
-    return back != gBackOnRoute.end() && GetTickCount() - back->second < kNoticesTake;
+    const auto gone = gCausesGone.find({gTracks[track].name, toldCode});
+    return gone != gCausesGone.end() && GetTickCount() - gone->second < kNoticesTake;
+}
+
+// A vehicle that is back on its route has always been told under the code of the first list.
+int ToldCode(RouteAlertCode code) {
+    return code == kLeftRouteAlert ? kLateForNextRunAlert : code;
 }
 
 HWND ListOf(const char* window, int code) {
@@ -160,6 +167,12 @@ void FinishAlert(int track, int code) {
     for (const RouteAlert& alert : gAlerts)
         if (alert.track == track && alert.code == code) gFinished[SubjectOf(alert)] = CurrentUnixTime();
     RemoveRouteAlert(track, code);
+}
+
+// A colleague may tell the alert only now.
+void EndCause(int track, RouteAlertCode code) {
+    gCausesGone[{gTracks[track].name, ToldCode(code)}] = GetTickCount();
+    FinishAlert(track, code);
 }
 
 void ShowRow(const RouteAlert& alert) {
@@ -280,21 +293,18 @@ bool HasRouteAlert(int track, int code) {
     return code <= kCodes && FindRowByData(ListOf(kRouteWindow, code), track) != LB_ERR;
 }
 
-// A vehicle that is back on its route has always been told under the code of the first list.
 void WithdrawRouteAlert(int track, RouteAlertCode code) {
-    SendGatewayTextMessage(gTracks[track].name, kAlertFinishedKind,
-                           std::to_string(code == kLeftRouteAlert ? kLateForNextRunAlert : code));
-    RemoveRouteAlert(track, code);
+    SendGatewayTextMessage(gTracks[track].name, kAlertFinishedKind, std::to_string(ToldCode(code)));
+    EndCause(track, code);
 }
 
 void NoteBackOnRoute(int track) {
-    gBackOnRoute[gTracks[track].name] = GetTickCount();
-    IsRouteOperator() ? WithdrawRouteAlert(track, kLeftRouteAlert) : RemoveRouteAlert(track, kLeftRouteAlert);
+    (IsRouteOperator() ? WithdrawRouteAlert : EndCause)(track, kLeftRouteAlert);
 }
 
 void TakeFinishedAlert(int track, const std::string& text) {
     int code = 0;
-    if (Scan(text, "%d", code) != 1 || (code == kLateForNextRunAlert && IsKnownToBeBack(track))) return;
+    if (Scan(text, "%d", code) != 1 || IsKnownToBeGone(track, code)) return;
     // Of a vehicle whose leaving was heard here, the return would be too.
     const bool isBack = code == kLateForNextRunAlert && gTrackActivity[track].offScheduleFlag != kOffRoute &&
                         HasRouteAlert(track, kLeftRouteAlert);

@@ -92,13 +92,19 @@ TEST(RouteLoad, OneThatGoesSlowlyIsNotBegunAgainAndOneThatIsStoppedLeavesNothing
     EXPECT_EQ(FileText("problems.txt"), "01202000.rte NO ROUTE !!!!!!!\r\n");
 }
 
-TEST(RouteLoad, RefusedTimesAreToldThoughIncomingMessagesAreOff) {
+TEST(RouteLoad, TimesThatAUnitRefusesAreToldToWhomeverHasSentThemThoughIncomingMessagesAreOff) {
     BusProgram program;
+    program.Vehicle("Bus-1").silent = true;
     TakeNote();
     gShowIncomingMessages = kOptionOff;
-    UnitMessage answer = BlankUnitMessage(kRouteTimesAckType, 16);
-    answer[14] = 1;
-    program.Report("Bus-1", answer);
+    const RouteBlock times = RouteTimesBlock(FindRoute(kOutward)->header.serial, {});
+    UnitMessage refusal = times.answer;
+    refusal[14] = 1;
+    program.Report("Bus-1", refusal);
+    EXPECT_EQ(TakeNote(), "") << "a colleague has sent them";
+    QueueUnitMessage(times.message, times.answer, Live("Bus-1"));
+    program.Wait(1);
+    program.Report("Bus-1", refusal);
     EXPECT_EQ(TakeNote(), "The New Route checkPoints of Bus-1 were Rejected !!!");
 }
 

@@ -102,12 +102,14 @@ TEST_F(Engine, FaultsAndReadings) {
     EXPECT_EQ(ItemTexts(FindDialog("ENGINESTATUSRPM"), 155).size(), 3u);
     EXPECT_TRUE(Moved());
 
-    gAutoShowEngineReadings = 0;
-    for (const bool asked : {false, true}) {
+    for (const int shown : {1, 0}) {
+        gAutoShowEngineReadings = shown;
         DestroyWindow(FindDialog("ENGINESTATUS"));
-        Activity().awaited.engineReadings = asked;
+        Activity().awaited.engineReadings = true;
         Send(Padded(readings, 78));
-        EXPECT_EQ(bool(FindDialog("ENGINESTATUS")), asked);
+        EXPECT_EQ(bool(FindDialog("ENGINESTATUS")), bool(shown));
+        Send(Padded(Event(0), 46));
+        EXPECT_EQ(ItemTexts(FindDialog("ENGINESTATUSBRAKE"), 155).size(), 1u) << "the answer to the operator's question";
     }
 }
 

@@ -247,4 +247,28 @@ TEST_F(RouteTexts, EventsThatAreRepeatedOrLateLeaveWhatTheTerminalHasToldSince) 
     EXPECT_FALSE(HasRouteAlert(track, kLeftRouteAlert));
 }
 
+// He has heard the same microphone, and what he tells of one press may come behind the next.
+TEST_F(RouteTexts, AColleaguesNoticesNeitherBringBackAnAlertNorEndTheNext) {
+    gShowRouteSchedAlerts = 1;
+    Send(UnitEventReport(0, kRouteStart, "10521000", fix));
+    const auto press = [&](bool isOn) {
+        ++fix.time;
+        UnitMessage microphone = UnitMessageView(UnitEventReport(kInputsClass, 0, "", fix)).copy();
+        PutField<uint32_t>(microphone, 13, 1 << 5);
+        PutField<uint32_t>(microphone, 16, isOn << 5 | 1 << 24);
+        Send(microphone);
+        const Texts rows = ItemTexts(FindDialog("ROUTESCHEDALERT"), 2362);
+        return RouteAlertText(kMicrophoneAlert, rows.empty() ? "" : rows[0]);
+    };
+    const std::string first = press(true);
+    EXPECT_TRUE(HasRouteAlert(track, kMicrophoneAlert));
+    press(false);
+    ShowRouteSchedAlert(track, first);
+    EXPECT_FALSE(HasRouteAlert(track, kMicrophoneAlert));
+    const std::string second = press(true);
+    TakeFinishedAlert(track, std::to_string(kMicrophoneAlert));
+    ShowRouteSchedAlert(track, second);
+    EXPECT_TRUE(HasRouteAlert(track, kMicrophoneAlert));
+}
+
 }  // namespace

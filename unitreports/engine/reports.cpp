@@ -97,20 +97,16 @@ void AddBrakeAndLiquidRows(Rows& rows, const EngineSample& sample, const UnitMes
                       Format("%s\t%d\t%d\t%d\t%d", head, report.u8(33) >> 7, report.u8(34) >> 7, low7(33), low7(34)));
 }
 
-// Whether the operator has asked for it. That is shown whatever the options say.
-bool TakeAsAsked(int track) {
-    return std::exchange(AwaitedFrom(track).engineReadings, false);
-}
-
 // Code 0 is no event but the answer to an operator's question.
 bool TakeAsOurs(int track, uint8_t code) {
-    return code != 0 || TakeAsAsked(track);
+    return code != 0 || std::exchange(AwaitedFrom(track).engineReadings, false);
 }
 
 void ShowRows(const Rows& rows, int track) {
     for (const auto& [page, row] : rows) AddEngineStatusRow(page, track, row);
 }
 
+// What the operator has asked for is shown whatever the options say.
 void TakeEarlyEvent(const EngineSample& sample, const UnitMessageView& report) {
     const uint8_t code = report.u8(kCode), fuel = report.u8(kFuel);
     if ((code != 0 && !gShowEngineEvents) || !MoveTrack(sample) || !TakeAsOurs(sample.track, code)) return;
@@ -210,9 +206,7 @@ void HandleEngineReadingsReport(int port, const UnitMessageView& report, int tra
     const size_t count = report.u8(10);
     if (count == 0 || report.size() != kSamples + count * kSampleSize) return;
     Acknowledge(port, ReadSample(report, kSamples, track), 0);
-    if ((!TakeAsAsked(track) && !gAutoShowEngineReadings) ||
-        !MoveTrack(ReadSample(report, report.size() - kSampleSize, track)))
-        return;
+    if (!gAutoShowEngineReadings || !MoveTrack(ReadSample(report, report.size() - kSampleSize, track))) return;
     for (size_t at = kSamples; at < report.size(); at += kSampleSize)
         ShowRows(SampleRows(ReadSample(report, at, track), ""), track);
 }
