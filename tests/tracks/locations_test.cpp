@@ -102,10 +102,6 @@ TEST_F(Tables, LocationsAreSortedExportedAndRewrittenByPositionBlocks) {
     EXPECT_EQ(Column(window, 2), (Texts{"", "Zone 10", "Zone 9"}));
     EXPECT_EQ(Column(window, 3), (Texts{"50 KM/H", "70 KM/H", "20 KM/H"}));
     EXPECT_FALSE(gTrackActivity[Live("Car1")].messageQueue.empty()) << "all are asked where they are";
-    program.Vehicle("Car1").unit.fix = FixAt(kDepot, 50);
-    EXPECT_TRUE(TickUntil([&] { return Column(window, 2)[0] == "Zone 10"; })) << "and the answers are shown";
-    Drive("Car1", kNowhere, 50);
-    ClickItem(window, 1403);
     for (const auto& [button, order] : {std::pair(1404, Texts{"Truck1", "Car2", "Car1"}),
                                         {1405, {"Car1", "Truck1", "Car2"}},
                                         {1406, {"Car2", "Car1", "Truck1"}}}) {

@@ -34,18 +34,11 @@ constexpr size_t kLiveFixSize = 14;
 constexpr uint8_t kUnknownHeading = 255;
 
 // Whatever form the position has, it answers the position request that may be queued, also one that still waits there.
-// False when there was none.
-bool DequeuePositionRequest(int track) {
+void DequeuePositionRequest(int track) {
     static const UnitMessage kPattern = AckPattern(kPositionType, 32);
-    if (!FindQueuedUnitMessage(kPattern, track)) return false;
+    if (!FindQueuedUnitMessage(kPattern, track)) return;
     WithdrawOrders(kPattern, track);
     gTrackActivity[track].lastAnswer = GetTickCount();
-    return true;
-}
-
-// The table of locations has asked for it.
-void ShowAnswerInTable(int track) {
-    if (IsTrack(track) && gTrackActivity[track].HasFix()) UpdateLocationsRow(track, gTrackActivity[track].CurrentFix());
 }
 
 bool IsWithinContactTime(int64_t ageSeconds) {
@@ -176,7 +169,7 @@ void ApplyUnitFix(int track, UnitFixReport fix, bool repeated) {
 
 // A fix is: u32 time, i32 latitude, i32 longitude, u8 speed, u8 heading.
 void HandleLivePositionBlock(int, const UnitMessageView& message, int track) {
-    const bool asked = DequeuePositionRequest(track);
+    DequeuePositionRequest(track);
     if (message.size() < kUnitMessageHead + kLiveFixSize) return ApplyUnitFix(track, {});
     const size_t hash = std::hash<std::string_view>()(message.bytes());
     const bool repeated =
@@ -186,13 +179,11 @@ void HandleLivePositionBlock(int, const UnitMessageView& message, int track) {
                      {message.u32(at), message.i32(at + 4), message.i32(at + 8), message.u8(at + 12),
                       message.u8(at + 13), kNoFixValue},
                      repeated);
-    if (asked) ShowAnswerInTable(track);
 }
 
 void HandleOffSchedulePosition(int, const UnitMessageView& message, int track) {
-    const bool asked = DequeuePositionRequest(track);
+    DequeuePositionRequest(track);
     ApplyUnitFix(track, ReadSingleFix(message));
-    if (asked) ShowAnswerInTable(track);
 }
 
 void HandleLoadedPositionBlock(int, const UnitMessageView& message, int track) {
