@@ -98,8 +98,8 @@ void ApplyToWindows() {
     RefillTrackList();
     ZoomMapTo(gMapScale);
     // That centres the map on the cross. Later the operator has it where he wants it.
-    const POINT now = MapPixelOf(middle.lat, middle.lon), centre{gViewWidth / 2, gViewHeight / 2};
-    (gStartViewShown && now != centre) ? RecentreMap(middle.lat, middle.lon) : ShowMarkedPlace();
+    if (gStartViewShown) KeepMapMiddle(middle);
+    ShowMarkedPlace();
 }
 
 // As they were when the link was lost. What the operator has changed since then goes into the file that comes after it.

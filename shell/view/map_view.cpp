@@ -121,6 +121,13 @@ void RecentreMapOnPixel(POINT pixel) {
     RecentreMap(place.lat, place.lon);
 }
 
+void KeepMapMiddle(GeoPoint middle) {
+    if (MapPixelOf(middle.lat, middle.lon) == POINT{gViewWidth / 2, gViewHeight / 2}) return;  // to the very fraction
+    SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, middle.lat, middle.lon);
+    ProjectMark();
+    if (!gRefMapFollows) SetReferenceView(middle.lat, middle.lon);
+}
+
 void PanMapTo(POINT pixel) {
     constexpr int kRim = 2;
     RecentreMapOnPixel(pixel);

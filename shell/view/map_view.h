@@ -17,6 +17,9 @@ void RecentreOnCross();
 // and from where the next zoom would pull the map back; so it counts as outside.
 void PanMapTo(POINT pixel);
 
+// After a change that the operator has not asked for: makes it the middle again. The mark stays too, even outside.
+void KeepMapMiddle(GeoPoint middle);
+
 // Centres the reference map, when it is one that follows a track.
 void RecentreReferenceMap(int32_t lat, int32_t lon);
 

@@ -461,8 +461,10 @@ TEST(ServerFiles, TheOperatorIsAskedWhereAnotherStationHasChangedTheSame) {
 TEST(ServerFiles, TwoStationsOfOneUserKeepEachOthersOptions) {
     LoggedInProgram program;
     const uint8_t showsLine = gTrackListShowLine ^= 1;
+    gSavedTrackListRect = {0, 0, 120, 100};
     ReplaceFile(program.ServerFile("settings", "dana"), PackSettings());
     gTrackListShowLine ^= 1;
+    gSavedTrackListRect = {};
     RefreshServerFile("settings");
     RunTicks(10);
     EXPECT_NE(gTrackListShowLine, showsLine) << "his view here stays as it is until he changes it";
@@ -472,9 +474,13 @@ TEST(ServerFiles, TwoStationsOfOneUserKeepEachOthersOptions) {
         SCOPED_TRACE(moment);
         RecentreMapOnPixel({gViewWidth, gViewHeight});
         const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
+        const GeoPoint mark = MapPointAt({gViewWidth / 2, 5});
+        SetMarkedPoint(mark.lat, mark.lon);
         GiveCommand(kCmdSaveOnServer);
         ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
         EXPECT_NEAR(MapPointAt({gViewWidth / 2, gViewHeight / 2}).lat, middle.lat, 10) << "it does not jump";
+        EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), mark)
+            << "though the map has become wider, and so less high";
         EXPECT_EQ(gTrackListShowLine, showsLine);
         EXPECT_NE(gSoundOn, sound);
         GiveCommand(kCmdDisconnect);

@@ -496,6 +496,25 @@ TEST_F(LostLink, LeavesAVehicleItsOrdersThoughAnotherOperatorRenamesIt) {
     EXPECT_TRUE(program.Vehicle("Taxi").unit.engineLocked);
 }
 
+TEST_F(LostLink, GivesAnOrderToItsVehicleThoughAnotherHasGotTheName) {
+    const int car = Live("Car1"), other = Live("Car2");
+    ASSERT_EQ(SendTrackRename("Car2", "Van"), "");
+    program.Vehicle("Car1").silent = true;
+    QueuePacketRelayText(car, "Lock,240101120000");
+    RunFor(150'000, 500);
+    Lose();
+    program.Vehicle("Car1").silent = false;
+    program.Vehicle("Car1").name = "Old";
+    program.Vehicle("Van").name = "Car1";
+    MessageBoxTexts().clear();
+    ComeBack();
+    EXPECT_EQ(MessageBoxTexts(), Texts{}) << "the server had taken the name Van";
+    EXPECT_EQ(std::pair(Live("Old"), Live("Car1")), std::pair(car, other));
+    RunFor(10'000, 500);
+    EXPECT_TRUE(program.Vehicle("Old").unit.engineLocked);
+    EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
+}
+
 TEST_F(LostLink, KeepsVehiclesApartThatAnotherOperatorHasRenamedToo) {
     ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
     ASSERT_EQ(SendTrackRename("Car2", "Van"), "");

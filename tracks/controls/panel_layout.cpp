@@ -67,6 +67,5 @@ void ShowControlsPanel(bool shown) {
     // The operator has not asked for this, so the map stays where it is.
     const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
     LayoutMapPanels();
-    SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, middle.lat, middle.lon);
-    ProjectMark();
+    KeepMapMiddle(middle);
 }

@@ -239,19 +239,33 @@ void EndVehicle(int track) {
 }
 
 // A vehicle that another operator has named anew is known by its unit.
-void FollowRenamesByOthers(const std::set<std::string>& names) {
+void FollowRenamesByOthers() {
+    std::map<std::pair<uint32_t, std::string>, int> tracks;  // by unit
+    for (int track = 0; track < gTrackCount; ++track)
+        if (const TrackRecord& record = gTracks[track]; record.kind == kGatewayTrack && !record.unitId.empty())
+            tracks.try_emplace({record.unitNumber, record.unitId}, track);
+    std::map<int, std::string> names;  // by track
     for (const Announcement& one : gAnnouncements) {
         if (one.take != HandleTrackInfo) continue;
         ByteReader body = PacketBody(one.packet);
         const std::string name = ReadField(body, kNameField);
         TrackRecord unit;
         ReadUnit(body, unit);
-        const int track = unit.unitId.empty() ? -1 : FindGatewayTrackByUnitId(unit.unitId);
-        if (track < 0 || gTracks[track].unitNumber != unit.unitNumber || names.contains(gTracks[track].name) ||
-            FindTrackByName(name, kGatewayTrack) >= 0)
-            continue;
-        if (ForgetOurRenames(track)) TellOfRefusedName(name, gTracks[track].name);
-        Rename(track, name);
+        const auto found = tracks.find({unit.unitNumber, unit.unitId});
+        if (found == tracks.end() || name.empty()) continue;
+        std::string& announced = names[found->second];
+        if (announced != gTracks[found->second].name) announced = name;
+    }
+    for (bool again = true; again;) {  // a name may become free when the vehicle that had it gets its new one
+        again = false;
+        for (const auto& [track, name] : names) {
+            if (FindTrackByName(name, kGatewayTrack) >= 0) continue;
+            const std::string before = gTracks[track].name;
+            if (ForgetOurRenames(track) && std::ranges::count(WorkToRepeat(), before, &KeptWork::newName) > 0)
+                TellOfRefusedName(name, before);
+            Rename(track, name);
+            again = true;
+        }
     }
 }
 
@@ -272,7 +286,7 @@ void MeetVehiclesAgain() {
             Rename(work.renamed, work.oldName);
         }
     }
-    FollowRenamesByOthers(names);
+    FollowRenamesByOthers();
     for (auto& [track, renames] : gOurRenames) renames.sentAt.reset();  // each is announced by its true name
     for (TrackActivity& activity : gTrackActivity) activity.justAnnounced = false;
     for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
