@@ -203,7 +203,7 @@ TEST(GpsControl, CopiesTheAlmanacBothWays) {
         EXPECT_EQ(TakeNote(), "Almanac file not updated!");
         ReplaceFile("TSIPALM.DAT", file);
         ClickItem(dialog, 431);
-        EXPECT_TRUE(FindDialog("ALMPROG")) << "until the receiver has taken it";
+        EXPECT_EQ(TakeNote(), "Almanac successfully loaded from file...");
         ClickItem(dialog, IDCANCEL);
     });
     OpenTrackControl(gMainWindow, track);
