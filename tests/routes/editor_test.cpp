@@ -109,6 +109,7 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     });
     ClickIn(kStop, {{302, 251}});
     EXPECT_FALSE(GetCapture());
+    EXPECT_EQ(GetActiveWindow(), gMainWindow);
     ClickIn(kMove, {{300, 250}, {310, 280}});
     Screenshot(gMainWindow, "route-edited");
     Screenshot(Editor(), "route-editor");
