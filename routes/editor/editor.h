@@ -23,15 +23,19 @@ struct RouteEditState {
 inline RouteEditState gRouteEdit;
 inline HWND gRouteEditorWindow = nullptr;
 
-// While a box asks about the route, neither the map nor the editor changes it. The main window owns the box.
+// While a box asks about the route, neither the map nor the editor changes it. The main window owns the box. Who was
+// working on the map goes on there: his next key must not reach the editor's buttons.
 class RouteHeld {
 public:
-    RouteHeld() { EnableWindow(gRouteEditorWindow, false); }
+    RouteHeld() : wasInEditor_(GetActiveWindow() == gRouteEditorWindow) { EnableWindow(gRouteEditorWindow, false); }
     RouteHeld(const RouteHeld&) = delete;
     ~RouteHeld() {
         EnableWindow(gRouteEditorWindow, true);
-        SetForegroundWindow(gRouteEditorWindow);
+        if (wasInEditor_) SetForegroundWindow(gRouteEditorWindow);
     }
+
+private:
+    bool wasInEditor_;
 };
 
 // An action byte with the bits event and message in its lower, its upper and both its groups.

@@ -161,8 +161,10 @@ void SaveRouteFile() {
     const std::string path = ChooseFileToOpen(gMainWindow, kTextFiles);
     if (path.empty()) return;
     std::string failed;
-    for (const Route& route : RoutesOfExport(LinesOf(path))) {
+    for (Route& route : RoutesOfExport(LinesOf(path))) {
         const std::string file = RouteFileName(route.header.name);
+        if (const std::optional<Route> old = ReadRouteFile(file))  // units load only what is newer
+            route.header.serial = std::max(route.header.serial, old->header.serial + 1);
         if (!WriteRouteFile(file, route) && failed.empty()) failed = file;
     }
     if (!failed.empty()) ComplainNotWritten(gMainWindow, failed);

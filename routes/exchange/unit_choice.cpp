@@ -1,6 +1,5 @@
 // A unit says which route it runs, from when, and which version of it it holds: the long form of the answer "selected".
 // One without a place is the driver's own choice.
-#include <algorithm>
 #include <memory>
 #include <optional>
 
@@ -102,8 +101,8 @@ bool CheckDriversChoice(int track, const RouteSelection& selection) {
 void TakeStartedRun(int track, const RouteSelection& selection) {
     TrackActivity& activity = gTrackActivity[track];
     const std::optional<ScheduledRun> run = FindRunAt(track, selection.route, selection.time);
-    const bool isOtherRun = run && run->Start() != activity.runs.begun;
-    if (isOtherRun || !IsStartToldAgain(track, selection.route)) ResetRouteProgress(activity);
+    const bool isLaterRun = run && run->Start() > activity.runs.begun;
+    if (isLaterRun || !IsStartToldAgain(track, selection.route)) ResetRouteProgress(activity);
     if (!gScheduleFilesInUse && !gUnitRunsAppended) {
         if (activity.routeSelectAcked && gSignTextsInUse) WriteScheduleAfc(track, selection.route, selection.time);
         return;
@@ -145,9 +144,9 @@ void KeepRouteCurrent(int track, const RouteSelection& selection, int32_t heldSe
     }
     const RouteLoad& load = gTrackActivity[track].routeLoad;
     const bool isOnItsWay = route && load.name == selection.route && load.movedOnAt > 0 &&
-                            std::ranges::count(load.routes, route->header.serial, &RouteSendState::serial) > 0;
-    if (!isOnItsWay && (heldSerial <= 0 || (route && route->header.serial > uint32_t(heldSerial))))
-        StartSendNewRoute(track, selection.route);
+                            HasParts(route->header.serial, track);  // else the unit did not answer, or refused it
+    const bool isLacking = heldSerial <= 0 || (route && route->header.serial > uint32_t(heldSerial));
+    if (isLacking && !isOnItsWay && selection.route != kNoRoute) StartSendNewRoute(track, selection.route);
 
     const bool daily = selection.flags & kDailySelection;
     if (daily || selection.time < kSecondsPerDay)

@@ -109,6 +109,7 @@ TEST(RouteEditor, ARouteWithItsStopsIsSavedAndComesBack) {
     });
     ClickIn(kStop, {{302, 251}});
     EXPECT_FALSE(GetCapture());
+    EXPECT_EQ(GetActiveWindow(), gMainWindow);
     ClickIn(kMove, {{300, 250}, {310, 280}});
     Screenshot(gMainWindow, "route-edited");
     Screenshot(Editor(), "route-editor");
@@ -228,7 +229,12 @@ TEST(RouteEditor, AChangedRouteIsNewerThanTheOneOfAStationWhoseClockIsAhead) {
     const uint32_t changed = ReadRouteFile("12-110.rte")->header.serial;
     EXPECT_GT(changed, ahead);
     RestampRouteFileHeader("12-110");
-    EXPECT_GT(ReadRouteFile("12-110.rte")->header.serial, changed);
+    const uint32_t stamped = ReadRouteFile("12-110.rte")->header.serial;
+    EXPECT_GT(stamped, changed);
+    WriteTextLines("export.txt", {"12;1;1;0;-1000000;51000000;", "12;1;1;0;-999000;51001000;"});
+    AnswerNextFileDialog("export.txt");
+    GiveCommand(kCmdSaveRoute);
+    EXPECT_GT(ReadRouteFile("12-110.rte")->header.serial, stamped);
 }
 
 TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {

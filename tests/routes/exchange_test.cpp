@@ -232,6 +232,11 @@ TEST(RouteLoad, GoesOnWhenTheUnitTellsAgainThatItLacksTheRoute) {
     RestampRouteFileHeader(kOutward);
     lackIt();
     EXPECT_EQ(gTrackActivity[bus].routeLoad.routes.at(0).pointsDone, 0u) << "that is another version";
+    program.Wait(60);  // until it is given up
+    program.commands.clear();
+    lackIt();
+    program.Wait(1);
+    EXPECT_EQ(program.Commands(kRouteHeaderType).size(), 1u);
 }
 
 TEST(DriversChoice, IsAnsweredByWhatTheScheduleSays) {
@@ -360,6 +365,9 @@ TEST(DriversChoice, AStartThatIsToldAgainLeavesTheBusWhereItIs) {
     EXPECT_EQ(bus.runs.begun, ClockAt(6, 51));
     tellStart(7, 30);  // the end of the run was not heard
     EXPECT_EQ(bus.routeTravelled[0], 0);
+    program.StartAndDrive("Bus-1", kOutward, North(1500));
+    tellStart(6, 51);  // late, from the unit's memory
+    EXPECT_GT(bus.routeTravelled[0], 1400);
 }
 
 TEST(Selections, ABusThatDoesNotAnswerWhenItsRunIsOfferedIsNoFailedTextOfTheOperators) {
@@ -379,10 +387,11 @@ TEST(Selections, ThatOfNoRouteIsNoIllegalChoiceOfTheDrivers) {
     BusProgram program;
     const RouteSelection none{.route = "00000000", .time = ClockAt(6, 50)};
     QueueRouteSelection(Live("Bus-1"), none);
-    for (int copy = 0; copy < 2; ++copy) program.Report("Bus-1", SelectionAnswer(none, 1000));
+    for (int copy = 0; copy < 2; ++copy) program.Report("Bus-1", SelectionAnswer(none, 0));
     program.Wait(1);
     EXPECT_FALSE(program.UnitHeard("ErrRtNum"));
     EXPECT_EQ(program.Commands(kDeleteSelectionType), Texts{});
+    EXPECT_FALSE(FileExists("problems.txt")) << "it has no file that could be loaded";
 }
 
 TEST(Selections, TheFilterHoldsTheMessageBackButNotTheLog) {
