@@ -80,6 +80,36 @@ TEST(Radios, TheDelaysOfARadioModemAreKeptInItsFile) {
     EXPECT_TRUE(radio.ReadRaw().starts_with(HexBytes("FF 2C 01 07 00")));
 }
 
+// Of the orders the operator has been told that they have failed.
+TEST(Radios, ADeviceThatIsSwitchedOnLateGetsItsStartUpButNoOldOrders) {
+    for (const DeviceCode code : {kDeviceUnitLine, kDeviceMpt220, kDeviceModem}) {
+        SerialDevice device(0, code);
+        RunningProgram program;
+        EndDialogues();
+        device.ReadRaw();
+        size_t taken = 0;
+        const auto takesMore = [&] {
+            const int count = WritePortString(0, std::string(130, 'x'));
+            taken += count;
+            return count > 0;
+        };
+        while (RunUntil(takesMore, 50)) {
+        }
+        RunFor(49'000, 1000);
+        EXPECT_EQ(WritePortString(0, "x"), 0);
+        RunFor(3000, 1000);
+        std::string arrived;
+        RunUntil([&] {
+            RunTicks();
+            const std::string more = device.ReadRaw();
+            arrived += more;
+            return more.empty();
+        });
+        EXPECT_EQ(arrived.size() >= taken, code == kDeviceModem) << DeviceName(code);
+        EXPECT_EQ(arrived.ends_with(kStx + "#" + kEtx), code == kDeviceMpt220);
+    }
+}
+
 TEST(Radios, PacCommSpeaksHexadecimalLines) {
     SerialDevice radio(0, kDevicePacComm);
     RunningProgram program;
