@@ -9,6 +9,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/binding.h"
@@ -117,6 +118,10 @@ TEST(Radios, PacCommSpeaksHexadecimalLines) {
     EXPECT_EQ(radio.ReadRaw(), kEtx + "restart\r");
     Hear(radio, "86" + std::string(54, '0') + "\r");
     EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(), 1u) << "though nobody has set the vehicle up";
+    const int ofGateway = AddActiveTrack("Truck");
+    gTracks[ofGateway].linkType = 'C';
+    Hear(radio, HexDigits(UnitPositionReport({0x01000041, 0x100, 0x100000})) + "\r");
+    EXPECT_FALSE(gTrackActivity[ofGateway].HasFix()) << "it is not known who sent this";
     const int track = AddLinkedUnit("Van", 'C');
     BindTrackToPacCommPort(track);
     EXPECT_EQ(radio.ReadRaw(), "64000000000000000000\r");
