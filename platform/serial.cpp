@@ -125,21 +125,27 @@ int WriteSerialDevice(SerialHandle handle, std::string_view bytes) {
 }
 
 bool SendSerialRest(SerialHandle handle) {
-    const auto found = gLines.find(handle);
-    if (found == gLines.end()) return true;
-    auto& [path, unsent, waiting, takenAt] = found->second;
+    const auto line = gLines.find(handle);
+    if (line == gLines.end()) return true;
+    std::string& unsent = line->second.unsent;
     const ssize_t count = unsent.empty() ? 0 : write(handle, unsent.data(), unsent.size());
     if (count > 0) unsent.erase(0, count);
+    return unsent.empty();
+}
 
+bool DropOldSerialBytes(SerialHandle handle) {
+    const auto line = gLines.find(handle);
+    if (line == gLines.end()) return false;
+    auto& [path, unsent, waiting, takenAt] = line->second;
     int held = 0;
     ioctl(handle, TIOCOUTQ, &held);
     const size_t before = std::exchange(waiting, unsent.size() + held);
-    if (waiting == 0 || waiting < before) takenAt = GetTickCount();
-    if (GetTickCount() - takenAt > kLongestHold) {
-        ioctl(handle, TCFLSH, TCOFLUSH);
-        unsent.clear();
-    }
-    return unsent.empty();
+    if (before == 0 || waiting < before) takenAt = GetTickCount();
+    if (GetTickCount() - takenAt <= kLongestHold) return false;
+    ioctl(handle, TCFLSH, TCOFLUSH);
+    unsent.clear();
+    waiting = 0;
+    return true;
 }
 
 bool HasUnsentSerialBytes(SerialHandle handle) {

@@ -32,10 +32,12 @@ bool IsCarrierDetected(SerialHandle handle);
 // The count of bytes that were waiting, possibly 0; -1 on failure and when the device has gone.
 int ReadSerialDevice(SerialHandle handle, void* buffer, size_t size);
 // Never waits: what finds no room goes out by SendSerialRest. Until it has, every further write is refused, so that a
-// device gets whole messages. What one that is off has not taken for 50 seconds is dropped. The count of bytes taken; 0
-// when refused, -1 on failure.
+// device that is off gets whole messages once it is on again. The count of bytes taken; 0 when refused, -1 on failure.
 int WriteSerialDevice(SerialHandle handle, std::string_view bytes);
 // At every tick. True when nothing is left.
 bool SendSerialRest(SerialHandle handle);
+// At every tick, for a device that must not get old orders. True when it had taken nothing for 50 seconds, and what was
+// waiting for it is gone.
+bool DropOldSerialBytes(SerialHandle handle);
 // Whether bytes are still on their way to the device.
 bool HasUnsentSerialBytes(SerialHandle handle);

@@ -45,23 +45,4 @@ TEST(PlatformSerial, ALineThatTakesNothingRefusesWholeMessages) {
     CloseSerialDevice(line);
 }
 
-// The operator has been told that it did not obey.
-TEST(PlatformSerial, ADeviceThatWasOffGetsNoOldOrders) {
-    SerialDevice unit(0, kDeviceUnitLine);
-    const SerialHandle line = OpenSerialDevice(PortDevicePath(0));
-    ASSERT_TRUE(ConfigureSerialDevice(line, {}));
-    StopClock();
-    size_t taken = 0;
-    for (int count; (count = WriteSerialDevice(line, std::string(130, 'x'))) > 0;) taken += count;
-    AdvanceClock(49'000);
-    EXPECT_FALSE(SendSerialRest(line));
-    AdvanceClock(2'000);
-    EXPECT_TRUE(SendSerialRest(line));
-    std::string arrived;
-    WriteSerialDevice(line, "new");
-    EXPECT_TRUE(RunUntil([&] { return (arrived += unit.ReadRaw()).ends_with("new"); }));
-    EXPECT_LT(arrived.size(), taken);
-    CloseSerialDevice(line);
-}
-
 }  // namespace

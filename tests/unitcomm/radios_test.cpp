@@ -9,6 +9,7 @@
 #include "tests/support/program.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
+#include "unitcomm/messages/hex_digits.h"
 #include "unitcomm/messages/requests.h"
 #include "unitcomm/messages/send.h"
 #include "unitcomm/ports/binding.h"
@@ -80,6 +81,36 @@ TEST(Radios, TheDelaysOfARadioModemAreKeptInItsFile) {
     EXPECT_TRUE(radio.ReadRaw().starts_with(HexBytes("FF 2C 01 07 00")));
 }
 
+// Of the orders the operator has been told that they have failed.
+TEST(Radios, ADeviceThatIsSwitchedOnLateGetsItsStartUpButNoOldOrders) {
+    for (const DeviceCode code : {kDeviceUnitLine, kDeviceMpt220, kDeviceModem}) {
+        SerialDevice device(0, code);
+        RunningProgram program;
+        EndDialogues();
+        device.ReadRaw();
+        size_t taken = 0;
+        const auto takesMore = [&] {
+            const int count = WritePortString(0, std::string(130, 'x'));
+            taken += count;
+            return count > 0;
+        };
+        while (RunUntil(takesMore, 50)) {
+        }
+        RunFor(49'000, 1000);
+        EXPECT_EQ(WritePortString(0, "x"), 0);
+        RunFor(3000, 1000);
+        std::string arrived;
+        RunUntil([&] {
+            RunTicks();
+            const std::string more = device.ReadRaw();
+            arrived += more;
+            return more.empty();
+        });
+        EXPECT_EQ(arrived.size() >= taken, code == kDeviceModem) << DeviceName(code);
+        EXPECT_EQ(arrived.ends_with(kStx + "#" + kEtx), code == kDeviceMpt220);
+    }
+}
+
 TEST(Radios, PacCommSpeaksHexadecimalLines) {
     SerialDevice radio(0, kDevicePacComm);
     RunningProgram program;
@@ -87,6 +118,10 @@ TEST(Radios, PacCommSpeaksHexadecimalLines) {
     EXPECT_EQ(radio.ReadRaw(), kEtx + "restart\r");
     Hear(radio, "86" + std::string(54, '0') + "\r");
     EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(), 1u) << "though nobody has set the vehicle up";
+    const int ofGateway = AddActiveTrack("Truck");
+    gTracks[ofGateway].linkType = 'C';
+    Hear(radio, HexDigits(UnitPositionReport({0x01000041, 0x100, 0x100000})) + "\r");
+    EXPECT_FALSE(gTrackActivity[ofGateway].HasFix()) << "it is not known who sent this";
     const int track = AddLinkedUnit("Van", 'C');
     BindTrackToPacCommPort(track);
     EXPECT_EQ(radio.ReadRaw(), "64000000000000000000\r");

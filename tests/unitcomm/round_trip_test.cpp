@@ -81,6 +81,9 @@ TEST(InfraRedLink, OnlyAlarmsCountBeforeAVehicleIsStarted) {
     unit.silent = true;
     const int own = StartOwnVehicle(unit);
     EXPECT_FALSE(gTrackActivity[own].IsOnLine() || gTrackActivity[own].HasFix());
+    unit.Send("\x86Stranger" + std::string(19, '\0'));
+    unit.Run();
+    EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(), 2u) << "also that of another vehicle";
 }
 
 }  // namespace

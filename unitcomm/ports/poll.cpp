@@ -18,11 +18,15 @@ bool gPassRunning = false;
 constexpr uint32_t kPassMilliseconds = 20;
 
 void PollPort(int port) {
+    const PortDriver& driver = PortDriverFor(PortDeviceCode(port));
     SendSerialRest(gPortLines[port].handle);
+    // A modem that is switched on late still needs its start-up commands, or it would answer no call.
+    if (!IsModemDevice(PortDeviceCode(port)) && DropOldSerialBytes(gPortLines[port].handle) && driver.startUp)
+        driver.startUp(port);
     ContinuePortDialogue(port);
     if (IsPortInDialogue(port) || gPortLines[port].handle == kNoSerialHandle) return;
-    if (const auto read = PortDriverFor(PortDeviceCode(port)).read)
-        read(port);
+    if (driver.read)
+        driver.read(port);
     else
         PendingPortBytes(port) = {};  // nobody understands them, but the monitor shows them
     KeepModemCallAlive(port);
