@@ -15,6 +15,10 @@ void ReleaseTrackLink(int track);
 // history file is closed and sorted.
 void StopTrack(int track);
 
+// TrackActivity::lineState of a vehicle that a client has hung up. Clients can call only such a one back: what the
+// operator has deactivated stays so.
+constexpr int8_t kHungUp = 1;
+
 // At shutdown: closes the history and the link of every active track.
 void CloseAllTracks();
 

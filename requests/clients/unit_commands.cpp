@@ -43,6 +43,12 @@ void SetOutputs(int track, int bits) {
     SendToUnit(track, Command(kOutputsType).U8(bits).U8(0).bytes);
 }
 
+void HangUp(int track, int) {
+    if (!gTrackActivity[track].IsActive()) return;
+    StopTrack(track);
+    gTrackActivity[track].lineState = kHungUp;
+}
+
 enum Family { kSatelliteUnits = 1, kOtherUnits = 2 };
 constexpr int kCall = 8, kHangUp = 9;  // also for a vehicle that is not served
 
@@ -64,7 +70,7 @@ constexpr UnitAction kUnitActions[] = {
     {kOtherUnits, 4, [](int track, int) { RequestUnitPosition(track); }},
     {kOtherUnits, 5, [](int track, int) { SendToUnit(track, BlankUnitMessage(kCycleGpsType)); }},
     {kOtherUnits, kCall, [](int track, int) { gTrackActivity[track].IsOnLine() ? void() : PollTrackByMedium(track); }},
-    {kOtherUnits, kHangUp, [](int track, int) { StopTrack(track); }},
+    {kOtherUnits, kHangUp, HangUp},
 };
 
 }  // namespace

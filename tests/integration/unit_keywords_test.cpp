@@ -7,6 +7,7 @@
 #include "tests/support/devices.h"
 #include "tests/support/keywords.h"
 #include "tests/support/tracks.h"
+#include "tracks/controls/controls.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/requests.h"
 
@@ -87,7 +88,7 @@ TEST_F(UnitKeywords, AskAndSetUp) {
         {"$Fuel-Tax-Request,Car1,2,240305", {"$A,Fuel-Tax-Request"}, {"Car1 226/14 00 00 4B 4D"}},
         {"$Fuel-Tax-Request,No,1", {"$A,Fuel-Tax-Request,T"}},
         {"$TemperatureLog,Car1,7, x", {"$A,TemperatureLog,"}, {"Car1 233/12 07"}},
-        {"$V,Idle,1", {}},  // it has been called above
+        {"$V,Idle,1", {"$A,V,"}, {"packet 19/19 'Idle'"}},
         {"$V,Car1,1", {}},
         {"$V,Car1,0", {}},
         {"$V,Truck1,1", {}},
@@ -236,6 +237,14 @@ TEST(GatewayUnits, AClientHangsUpAndCallsAgain) {
         RunTicks(3);
         EXPECT_TRUE(client.NextLine().starts_with("$P,Car1,"));
         EXPECT_TRUE(gTrackActivity[car].HasFix() && gTrackActivity[car].historyRecording);
+    }
+
+    // A client that connects again, as after each lost link, follows all its vehicles anew.
+    DeactivateTrack(car);
+    for (const char* request : {"$W,Car1,2,1,9,0,a,b", "$V,Car1,1", "$W,Car1,2,1,8,0,a,b"}) {
+        client.Ask(request);
+        RunTicks();
+        EXPECT_FALSE(gTrackActivity[car].IsActive()) << request << " brings back what the operator has deactivated";
     }
 }
 

@@ -190,7 +190,7 @@ void PollTrackByMedium(int track) {
     activity.ipPollTick = activity.lastPollRequest = 0;
     const TrackRecord& record = gTracks[track];
     if (record.kind == kGatewayTrack) {
-        if (!activity.IsActive() && !activity.lineBlocked) {  // else the answer would not count
+        if (activity.lineState == kHungUp && !activity.lineBlocked) {
             GiveUpAllOrders(track);
             ForgetFixes(activity);
             BringTrackOnLine(kGatewaySource, track);
