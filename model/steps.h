@@ -28,7 +28,7 @@ enum class PlaceStep { ShowInStatusLine, OfferToRegionEditor, OfferToUnit, ListN
 enum class AlarmStep { EndReplay, Count };
 
 // Another set of alert regions is open, or the set has changed.
-enum class RegionStep { ListVehiclesByArea, Count };
+enum class RegionStep { RefreshTables, Count };
 
 template <typename Step>
 inline std::array<std::function<void()>, static_cast<size_t>(Step::Count)> gSteps;

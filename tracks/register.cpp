@@ -177,10 +177,11 @@ void RegisterPanels() {
     SetStep(EndLoginStep::DiscardTracks, DiscardGatewayTracks);
     SetStep(EndLoginStep::EmptyPanels, EmptyTrackPanels);
     SetStep(MarkStep::EnableNearPointButtons, EnableNearPointButtons);
-    SetStep(RegionStep::ListVehiclesByArea, [] {
+    SetStep(RegionStep::RefreshTables, [] {
         if (!AreAlertRegionsOpen()) return;  // they are on their way from the server
         ListVehiclesByArea();
         RefreshTrackStatusWindow(gStatusTrack);
+        RefreshStillInAlertsRows();
         ShowTrailer();
     });
     SetStep(AlarmStep::EndReplay, [] {

@@ -249,6 +249,12 @@ TEST_F(Tables, TheAreasHaveOnlyTheVehiclesThatTheOperatorHasChosen) {
     RefillTrackList();
     Drive("Car1", kHarbour);
     EXPECT_EQ(column(), Texts{"Truck1"}) << "it is not there any more";
+
+    ChooseRow(gTrackListWindow, kStatusCombo, 1);
+    program.server.SetLinkState(program.Vehicle("Truck1"), kLinkLost);
+    ASSERT_TRUE(TickUntil([] { return !gTrackActivity[Live("Truck1")].listed; }));
+    Drive("Truck1", kDepot);
+    EXPECT_EQ(column(), Texts{"Truck1"}) << "its report has brought it back";
 }
 
 TEST_F(Tables, AStayInARegionIsListedUntilTheVehicleLeaves) {

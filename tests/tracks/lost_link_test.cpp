@@ -235,6 +235,13 @@ TEST_F(LinkPause, LeavesALongStayListedWhileTheRegionsAreNotBack) {
     fix.longitude += 1;
     ASSERT_TRUE(TickUntil(IsLoginComplete));
     EXPECT_EQ(gStillInAlertsWindow, window);
+    RunTicks();
+    EXPECT_EQ(gStillInAlertsWindow, window) << "it is still there";
+    Lose();
+    fix.time = CurrentUnixTime();
+    fix.longitude += 5000;
+    ComeBack();
+    EXPECT_FALSE(gStillInAlertsWindow) << "it has left meanwhile, and may not report again for hours";
 }
 
 TEST_F(LinkPause, IsFollowedByTheQuestionWhichEnginesAColleagueHasLocked) {

@@ -59,14 +59,13 @@ bool BelongsToView(const TrackRecord& record, const TrackActivity& activity) {
 // Sets the marks of every track and returns the listed ones in table order.
 std::vector<int> MarkListedTracks() {
     const Territory* territory = FindById(gTerritories, gTerritoryFilter);
-    const int linkState = kStatusEntries[gStatusFilter].linkState;
     std::vector<int> listed;
     for (int track = 0; track < gTrackCount; ++track) {
         const TrackRecord& record = gTracks[track];
         TrackActivity& activity = gTrackActivity[track];
         activity.statusFilterMatch =
             !activity.pluginFilterMatch && BelongsToView(record, activity) && PassesGroupFilters(record, territory);
-        activity.listed = activity.statusFilterMatch && (linkState == kAnyLinkState || activity.linkState == linkState);
+        activity.listed = activity.statusFilterMatch && IsLinkStateChosen(activity.linkState);
         if (!activity.listed) continue;
         if (record.kind == kHistoryTrack) activity.historyRecording = false;
         listed.push_back(track);
@@ -137,6 +136,11 @@ void FollowAgain(int live) {
 }
 
 }  // namespace
+
+bool IsLinkStateChosen(int linkState) {
+    const int chosen = kStatusEntries[gStatusFilter].linkState;
+    return chosen == kAnyLinkState || linkState == chosen;
+}
 
 void RefillTrackList() {
     if (!gTruckTypesLoaded) return;

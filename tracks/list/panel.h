@@ -84,6 +84,9 @@ constexpr int kAnyLinkState = -1;
 constexpr StatusEntry kStatusEntries[] = {{1148, kAnyLinkState}, {1149, 2}, {1150, 0}, {1151, 1}, {1152, 3}, {1153, 4},
                                           {1155, kAnyLinkState}, {1284, 5}};
 
+// Whether vehicles of this link state are chosen there. The list follows a change of it a moment later.
+bool IsLinkStateChosen(int linkState);
+
 // A filter combo has a new selection.
 void OnFilterChosen(int combo);
 

@@ -66,6 +66,10 @@ void ShowCount(size_t column) {
     SetDlgItemInt(gAreasWindow, kFirstCount + int(column) + (column > 0), gColumns[column].tracks.size());
 }
 
+bool IsChosen(int track) {
+    return IsTrackChosen(track) && IsLinkStateChosen(gTrackActivity[track].linkState);
+}
+
 ColumnSet ColumnsAt(int32_t latitude, int32_t longitude) {
     ColumnSet columns;
     const std::string regions = FindAlertRegionAtPoint(latitude, longitude);
@@ -97,7 +101,7 @@ void FillColumns() {
     }
     for (int track = 0; track < gTrackCount; ++track) {
         TrackActivity& activity = gTrackActivity[track];
-        if (gTracks[track].kind != kGatewayTrack || !IsTrackWatched(track) || !activity.IsOnLine()) continue;
+        if (gTracks[track].kind != kGatewayTrack || !IsChosen(track) || !activity.IsOnLine()) continue;
         if (activity.linkState >= kFirstUnlistedLinkState || !activity.HasFix()) continue;
         activity.areasMark = kInAreasWindow;
         const PositionFix fix = activity.CurrentFix();
@@ -271,7 +275,7 @@ void OpenAreasWindow() {
 
 void RefreshUnitInDialogLists(int track, int32_t latitude, int32_t longitude) {
     if (!gAreasWindow || !IsTrack(track)) return;
-    const bool isShown = gTrackActivity[track].IsActive() && IsTrackWatched(track);
+    const bool isShown = gTrackActivity[track].IsActive() && IsChosen(track);
     const ColumnSet now = isShown ? ColumnsAt(latitude, longitude) : ColumnSet{};
     const ColumnSet changed = now ^ std::exchange(gColumnsOfTrack[track], now);
     for (size_t column = 0; changed.any() && column < gColumns.size(); ++column) {

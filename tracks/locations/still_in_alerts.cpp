@@ -79,6 +79,11 @@ void RefreshStillInAlertsRow(int track) {
         DestroyWindow(gStillInAlertsWindow);
 }
 
+void RefreshStillInAlertsRows() {
+    for (int row = int(SendMessage(List(), LB_GETCOUNT)) - 1; row >= 0; --row)
+        RefreshStillInAlertsRow(int(SendMessage(List(), LB_GETITEMDATA, row)));
+}
+
 void StillInAlertsDlg() {
     if (CurrentUnixTime() - gLastCheck >= kSecondsBetweenChecks) ListLongStays();
 }

@@ -12,3 +12,5 @@ void StillInAlertsDlg();
 
 // After a new fix of a track that may be listed. The window closes with its last row.
 void RefreshStillInAlertsRow(int track);
+// The alert regions have changed, or are back from the server.
+void RefreshStillInAlertsRows();
