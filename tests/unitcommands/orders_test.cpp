@@ -779,6 +779,7 @@ TEST_F(CommandedFleet, AnOpenWindowThatIsAskedForAgainAsksAUnitThatHasNotAnswere
         for (const bool silent : {true, false}) {
             program.Vehicle("Car1").silent = silent;
             RunTrackCommand(button);
+            if (silent) Report(car, 117, "@48");  // only the first part of the movement settings arrives
             TakeSent();
             EXPECT_EQ(GetDlgItemText(FindUnitWindow(car, name), field).empty(), silent) << name;
         }

@@ -318,8 +318,8 @@ TEST_F(Fetch, FixedMessagesAreLookedUpByTheirLine) {
 }
 
 TEST_F(Fetch, EntitiesAreListedAndLeaveTheListWhenDeleted) {
-    const HWND window = Open("REGIONMENAGEMENT");
-    StartEntityListing(track, 0);
+    const HWND window = OpenUnitWindow(track, "REGIONMENAGEMENT");
+    ClickItem(window, 1142);
     ByteWriter full = Report(136).U16(5000), last = Report(136).U16(3);
     for (char digit = '1'; digit <= '8'; ++digit) full.U8(4).Text(std::string("R") + digit, 9).U32(kStart);
     last.U8(129).Text("Zone(1)", 9).U32(1).U8(5).Text("Odd", 9).U32(1).U8(1).Text("Njpi328", 9).U32(1);
@@ -332,9 +332,16 @@ TEST_F(Fetch, EntitiesAreListedAndLeaveTheListWhenDeleted) {
     Send(full);
     EXPECT_TRUE(Commands(129).empty()) << "another station has begun";
 
-    for (int press = 0; press < 2; ++press) ClickItem(window, 1142);
-    for (const ByteWriter& page : {full, full, ByteWriter{Padded(last, 124)}}) Send(page);
-    EXPECT_EQ(ItemTexts(window, 1134).size(), 11u) << "the first page has answered both";
+    const ByteWriter end{Padded(last, 124)};
+    for (const auto& pages : {std::vector{full, full, end},  // both questions are answered
+                              {full, end},                   // one was lost
+                              {end, full, end}}) {           // the first is the end of the listing before
+        for (int press = 0; press < 2; ++press) ClickItem(window, 1142);
+        Commands(129);
+        for (const ByteWriter& page : pages) Send(page);
+        EXPECT_EQ(ItemTexts(window, 1134).size(), 11u);
+        EXPECT_TRUE(std::ranges::count(Commands(129), Report(129).U16(0).U16(8).bytes)) << "the second page";
+    }
 
     for (const char* name : {"Zone(1)", "Odd", "R"}) Send(Report(119).U8(1).Text(name, 9));
     EXPECT_EQ(ItemTexts(window, 1134).size(), 9u);

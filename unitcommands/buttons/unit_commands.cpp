@@ -182,16 +182,6 @@ void AskAirTime(int track) {
     RegisteredDialogBox("AIRTIMEUSAGEREAD", gMainWindow, track);
 }
 
-// An open window that has its answer stays as it is, for the operator may have begun to change the limits.
-void AskMovementControl(int track) {
-    if (!GetWindowLong(FindUnitWindow(track, "DRIVERCONTROL"), DWL_USER)) {
-        AwaitedFrom(track).regionStatus = false;  // the answer is for this window
-        SendNow(track, BlankUnitMessage(kAskRegionStatusType));
-        SendNow(track, BlankUnitMessage(kDriverControlType));
-    }
-    SetActiveWindow(OpenUnitWindow(track, "DRIVERCONTROL"));
-}
-
 // Until a unit has told its outputs, also after a lost link, it can only be asked for them.
 void SwitchOutput1(int track) {
     const TrackActivity& activity = gTrackActivity[track];
@@ -248,7 +238,6 @@ void RegisterUnitButtons() {
         {kOutputButton, Track, SwitchOutput1},
         {kSendShortMessageButton, Track, SendShortMessage},
         {kSatelliteCombo, Track, CommandBySatellite},
-        {kMovementControlButton, Track, AskMovementControl},
         {kGpsHealthButton, Track, RequestGpsHealth},
         {kAppButton, Track, SendToApplication},
     };

@@ -11,6 +11,7 @@
 #include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/unit_windows.h"
+#include "tracks/controls/track_commands.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/report_fields.h"
 #include "unitcomm/messages/requests.h"
@@ -27,6 +28,9 @@ constexpr size_t kLength = 38, kRegionStatusLength = 48, kSpeedOffset = 10, kIdl
 constexpr int kGroupButton = 3, kDirectSmsButton = 1048, kSpeedUnits[] = {1251, 1920};
 constexpr int kSpeedLimit = 1006, kStillTime = 1255, kStillRadius = 1256, kIdleSpeed = 1258;
 constexpr int kAirTimeLimitText = 1208;
+
+// What the unit has told for an open window.
+enum Told { kNothingTold, kFirstPartTold, kAllTold };
 
 // In byte 30 the command says with the first that its speed limit is in km/h; a report may say so with either.
 constexpr size_t kFlagsOffset = 30;
@@ -81,7 +85,6 @@ int ShownSpeed(int limit, bool inKmh) {
 void ShowSpeedLimit(HWND window, int limit, bool inKmh) {
     const HWND field = GetDlgItem(window, kSpeedLimit);
     const bool isTyped = !GetWindowText(field).empty() && GetWindowLong(field, GWL_USERDATA) == 0;
-    SetWindowLong(window, DWL_USER, true);  // the unit has answered
     if (limit == 0 || isTyped) return;
     SetDlgItemInt(window, kSpeedLimit, ShownSpeed(limit, inKmh));
     SetWindowLong(field, GWL_USERDATA, limit);
@@ -148,6 +151,7 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
     if (inKmh) gTrackActivity[track].speedsInKmh = true;
     if (!TakeAnswer(track, kDriverControlType)) return;
     const HWND window = FindUnitWindow(track, kWindow);
+    SetWindowLong(window, DWL_USER, kAllTold);
     FillRest(window, MovementFields(), report);
     ShowSpeedLimit(window, report.u8(kSpeedOffset), inKmh);
 }
@@ -155,8 +159,10 @@ void HandleMovementReport(int port, const UnitMessageView& report, int track) {
 // Older units tell the first part of these settings at the end of the status of their regions.
 void HandleRegionStatusReport(int port, const UnitMessageView& report, int track) {
     if (IsFromOtherUnit(port, report, track) || !TakeAnswer(track, kRegionStatusType)) return;
-    if (std::exchange(gTrackActivity[track].awaited.regionStatus, false)) return ShowRegionStatus(track, report);
+    if (std::exchange(gTrackActivity[track].awaited.regionStatus, false)) ShowRegionStatus(track, report);
     const HWND window = FindUnitWindow(track, kWindow);
+    if (!window || GetWindowLong(window, DWL_USER) != kNothingTold) return;  // the operator may be at work there
+    SetWindowLong(window, DWL_USER, kFirstPartTold);
     std::vector<Field> fields = {U16Field(1253, 34).Optional(), Minutes(36), U16Field(kStillRadius, 40).Optional(),
                                  U16Field(1254, 42).Optional()};
     AddBoxes(fields, 1169, 8, 44);
@@ -165,9 +171,18 @@ void HandleRegionStatusReport(int port, const UnitMessageView& report, int track
     ShowSpeedLimit(window, report.u8(33), report.u8(32) & 0x80);
 }
 
+// An open window that has its answer stays as it is, for the operator may have begun to change the limits.
+void AskMovementControl(int track) {
+    const LPARAM told = GetWindowLong(FindUnitWindow(track, kWindow), DWL_USER);
+    if (told == kNothingTold) SendNow(track, BlankUnitMessage(kAskRegionStatusType));
+    if (told != kAllTold) SendNow(track, BlankUnitMessage(kDriverControlType));
+    SetActiveWindow(OpenUnitWindow(track, kWindow));
+}
+
 }  // namespace
 
 void RegisterMovementWindow() {
+    RegisterTrackCommand({kMovementControlButton, TrackCommand::Needs::Track, AskMovementControl});
     std::vector<UnitButton> buttons = {
         {IDOK, Send}, {kGroupButton, SendToGroup}, {kDirectSmsButton, OpeningDialog("DIRECTSMSSETTINGS")}};
     // An event is transmitted either plainly or as an alert.

@@ -6,7 +6,6 @@
 #include "model/formats.h"
 #include "model/language.h"
 #include "model/track_tables.h"
-#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "shell/ui/list_window.h"
@@ -30,10 +29,6 @@ constexpr size_t kEntries = 12;  // where they begin in a page
 constexpr int kEntityList = 1134, kTextNoEntities = 1136, kTextEntitiesFetched = 1137;
 constexpr size_t kEntitiesPerPage = 8, kEntitySize = 14;
 constexpr uint8_t kMarked = 0x80;
-constexpr uint32_t kAnswerMilliseconds = 5000;
-
-// Pages do not say which question they answer. So many are still to come for a listing that was begun anew meanwhile.
-int gOutdatedPages = 0;
 
 constexpr std::pair<uint8_t, const char*> kEntityKinds[] = {
     {kCircleKind, "circle"}, {2, "rectangle"}, {3, "polygon"}, {4, "route"}, {6, "line"}, {8, "state"}};
@@ -45,9 +40,9 @@ HWND EntityListOf(int track) {
 void AskEntities(int track) {
     AwaitedAnswers& awaited = AwaitedFrom(track);
     UnitMessage request = BlankUnitMessage(kAskRegionListType, 14);
-    request[10] = uint8_t(awaited.entityKind);
+    request[10] = awaited.entityKind;
     PutField<uint16_t>(request, 12, awaited.entities);
-    if (!SendNow(track, request)) awaited.entityKind = -1;
+    if (SendNow(track, request)) ++awaited.entityPages;
 }
 
 std::string KindSuffix(uint8_t kind) {
@@ -56,25 +51,33 @@ std::string KindSuffix(uint8_t kind) {
     return "";
 }
 
-// 10 u16 count. An entry: kind; name[9]; the time when it was stored.
+// Lists each once, for a listing that is begun anew may get a page twice.
+void ListEntity(HWND list, const std::string& text, LPARAM storedAt) {
+    for (int row = int(SendMessage(list, LB_GETCOUNT)) - 1; row >= 0; --row)
+        if (GetItemText(list, row) == text && SendMessage(list, LB_GETITEMDATA, row) == storedAt) return;
+    AddListRow(list, text, storedAt);
+}
+
+// 10 u16 count. An entry: kind; name[9]; the time when it was stored. No page says which question it answers, and the
+// last one of an earlier listing does not end the present one.
 void HandleUnitRegionList(int, const UnitMessageView& page, int track) {
     AwaitedAnswers& awaited = AwaitedFrom(track);
-    const bool isOutdated = awaited.entityKind >= 0 && gOutdatedPages > 0;
-    if (isOutdated) --gOutdatedPages;
-    const bool asked = awaited.entityKind >= 0 && !isOutdated;
+    const bool asked = awaited.entityPages > 0;
     const size_t count = std::min<size_t>(page.u16(10), kEntitiesPerPage);
     for (size_t at = kEntries; at < kEntries + count * kEntitySize; at += kEntitySize) {
         const std::string name = page.text(at + 1, 9);
         if (name.empty()) continue;
-        if (asked) AddListRow(EntityListOf(track), name + KindSuffix(page.u8(at)), page.u32(at + 10));
+        if (asked) ListEntity(EntityListOf(track), name + KindSuffix(page.u8(at)), page.u32(at + 10));
         if ((page.u8(at) & ~kMarked) == kCircleKind && name == kLockRegionName) SetRegionLock(track, true);
     }
     if (!asked) return;
-    awaited.entities += count;
-    if (count == kEntitiesPerPage) return AskEntities(track);
-    const std::string text = LoadResString(awaited.entities > 0 ? kTextEntitiesFetched : kTextNoEntities);
+    --awaited.entityPages;
+    if (count == kEntitiesPerPage) {
+        awaited.entities += count;
+        return AskEntities(track);
+    }
+    const std::string text = LoadResString(awaited.entities + count > 0 ? kTextEntitiesFetched : kTextNoEntities);
     PostIncomingMessage(Format("%s %s!!", text, gTracks[track].name), kTransientMessage);
-    awaited.entityKind = -1;
 }
 
 // Fixed messages
@@ -116,8 +119,6 @@ ListedEntity EntityInRow(const std::string& row) {
 
 void StartEntityListing(int track, uint8_t kind) {
     AwaitedAnswers& awaited = AwaitedFrom(track);
-    const bool isUnderWay = awaited.entityKind >= 0 && GetTickCount() - awaited.askedAt < kAnswerMilliseconds;
-    gOutdatedPages = isUnderWay ? gOutdatedPages + 1 : 0;
     awaited.entityKind = kind;
     awaited.entities = 0;
     AskEntities(track);
