@@ -24,10 +24,8 @@ namespace {
 constexpr char kStopNamesFile[] = "StopNames.lst", kRouteStopsFile[] = "routeStops.txt";
 
 bool SaveRoute(const std::string& name, Route route) {
-    static uint32_t lastSerial = 0;
     route.header.name = name;
-    lastSerial = std::max(lastSerial, CurrentUnixTime()) + 1;
-    route.header.serial = std::max(lastSerial, route.header.serial + 1);
+    route.header.serial = NextRouteSerial(route.header.serial);
     const bool written = WriteRouteFile(RouteFileName(name), route);
     if (!written) ReportUnwrittenFile(RouteFileName(name));
     return written;
@@ -50,6 +48,11 @@ RouteStopRecord RegionStop(uint16_t pointIndex) {
 }
 
 }  // namespace
+
+uint32_t NextRouteSerial(uint32_t before) {
+    static uint32_t last = 0;
+    return last = std::max({last + 1, CurrentUnixTime(), before + 1});
+}
 
 bool RestampRouteFileHeader(const std::string& name) {
     const std::optional<Route> route = ReadRouteFile(RouteFileName(name));

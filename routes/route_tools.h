@@ -1,7 +1,12 @@
 // Small operations on the route files of the data folder.
 #pragma once
 
+#include <cstdint>
 #include <string>
+
+// For a route that is written: higher than before, since units load only what is newer, and unlike all that were given
+// here, since their answers name a route by it. Else it is the time.
+uint32_t NextRouteSerial(uint32_t before);
 
 // Gives the route a new serial, so that units load it again. A route without points or stops stays as it is. False when
 // the file could not be written; the operator has been told.

@@ -8,6 +8,7 @@
 #include "platform/resource.h"
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/command_table.h"
+#include "unitcomm/messages/packet_relay.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcommands/control_panel/download.h"
 #include "unitcommands/dispatch/tickets.h"
@@ -42,11 +43,10 @@ std::string NameOf(int track, UnitMessageView order, const std::string& name) {
     return Format(Translate(name), about);
 }
 
-// The texts that offer a bus its next run and name its trip, which are repeated for ten minutes.
 bool IsRepeatedForRun(UnitMessageView order) {
-    constexpr size_t kLongFormText = kUnitMessageHead + 4;
-    const std::string_view text = order.type() == kPacketRelayType ? order.bytes(kLongFormText) : "";
-    return text.starts_with("AFCT,RouteSelectAlert,") || text.starts_with("RunId,");
+    const uint8_t subType = order.u8(kUnitMessageHead + 1);
+    return order.type() == kPacketRelayType && order.u8(kUnitMessageHead) == 0 &&
+           (subType == kRunIdText || subType == kAssignmentText);
 }
 
 // In the window from which it was given.

@@ -11,7 +11,6 @@
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/relay.h"
-#include "shell/ui/scale.h"
 #include "shell/ui/subclass.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
@@ -39,14 +38,10 @@ std::string ThresholdText(const StreetStyleRecord& style) {
     return style.visibility == kNeverVisible ? "Off" : "On";
 }
 
-// Returns the text that says why it cannot be edited, or 0. A map may be listed several times, with a legend for each
-// range of scales: the one in force now is meant.
+// Returns the text that says why it cannot be edited, or 0.
 int LoadLegend(int map) {
     if (map >= std::ssize(gVectorMapList)) return kNoMapText;
-    const auto shown = std::ranges::find_if(gVectorMapList, [&](const MapListEntry& entry) {
-        return entry.path == gVectorMapList[map].path && VectorMapVisible(entry, gMapScale, MainViewBox());
-    });
-    gLegendPath = shown == gVectorMapList.end() ? gVectorMapList[map].legend : shown->legend;
+    gLegendPath = LegendInForce(map);
     const auto failure = gLegend.Load(gLegendPath);
     return failure == EditedLegend::Failure::None    ? 0
            : failure == EditedLegend::Failure::Table ? kNoTableText

@@ -52,7 +52,7 @@ std::string PlaceOfCross() {
     if (place.empty()) return GetStreetNameAt(lat, lon).value_or("");
     const auto area = gStreetTypeOn == kOptionOn ? FindAreaForPoint(lat, lon) : std::nullopt;
     if (area)
-        if (const auto type = ReadAreaLegendText(area->type, area->subtype, gVectorMapList[area->map].legend))
+        if (const auto type = ReadAreaLegendText(area->type, area->subtype, LegendInForce(area->map)))
             place += " / " + *type;
     return place;
 }

@@ -33,7 +33,7 @@ std::string UpToComma(const std::string& text) {
 std::string AreaText(const Area& area) {
     if (!area) return {};
     if (!area->name.empty() && gStreetTypeOn != kOptionOn) return area->name;
-    const auto kind = ReadAreaLegendText(area->type, area->subtype, gVectorMapList[area->map].legend);
+    const auto kind = ReadAreaLegendText(area->type, area->subtype, LegendInForce(area->map));
     if (!kind) return area->name;
     return area->name.empty() ? *kind : area->name + " (" + *kind + ")";
 }

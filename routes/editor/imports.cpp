@@ -6,6 +6,7 @@
 #include "platform/file.h"
 #include "routes/editor/editor.h"
 #include "routes/route_progress.h"
+#include "routes/route_tools.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/main_map.h"
@@ -96,15 +97,13 @@ void AddExportLine(Route& route, const ExportLine& line) {
 
 std::vector<Route> RoutesOfExport(const std::vector<std::string>& lines) {
     constexpr uint16_t kAlertDistance = 200;
-    const uint32_t now = CurrentUnixTime();
     std::vector<Route> routes;
     std::optional<int32_t> key;
     for (const std::string& text : lines) {
         ExportLine line;
         if (!line.Read(text)) continue;
         if (key != line.key)
-            routes.push_back(
-                {{"", kDeviationEvent | kDeviationEmergency, now + uint32_t(routes.size()), kAlertDistance}});
+            routes.push_back({{"", kDeviationEvent | kDeviationEmergency, 0, kAlertDistance}});
         key = line.key;
         AddExportLine(routes.back(), line);
     }
@@ -163,8 +162,8 @@ void SaveRouteFile() {
     std::string failed;
     for (Route& route : RoutesOfExport(LinesOf(path))) {
         const std::string file = RouteFileName(route.header.name);
-        if (const std::optional<Route> old = ReadRouteFile(file))  // units load only what is newer
-            route.header.serial = std::max(route.header.serial, old->header.serial + 1);
+        const std::optional<Route> old = ReadRouteFile(file);
+        route.header.serial = NextRouteSerial(old ? old->header.serial : 0);
         if (!WriteRouteFile(file, route) && failed.empty()) failed = file;
     }
     if (!failed.empty()) ComplainNotWritten(gMainWindow, failed);

@@ -1,9 +1,9 @@
 // ROUTECONTROL: what a unit does when it leaves the route and when it returns. Its Save writes the route's file.
 #include "base/files.h"
-#include "platform/clock.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "routes/editor/editor.h"
+#include "routes/route_tools.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/operator_notes.h"
 
@@ -40,7 +40,7 @@ void Fill(HWND dialog, Saving& saving) {
 bool Write(HWND dialog, Saving& saving) {
     RouteFileHeader& header = saving.route.header;
     header.name = WithoutExtension(FileNamePart(saving.path)).substr(0, kMaxRouteName);
-    header.serial = std::max(CurrentUnixTime(), header.serial + 1);  // another station's clock may be ahead
+    header.serial = NextRouteSerial(header.serial);
     if (!GetDlgItemText(dialog, kDistanceField).empty())
         header.alertDistance = uint16_t(std::clamp<int32_t>(GetDlgItemInt(dialog, kDistanceField), 0, UINT16_MAX));
     for (const AlertBox& box : kBoxes)

@@ -23,8 +23,8 @@
 
 namespace {
 
-// The sub-types of the texts for the unit.
-constexpr uint8_t kRunIdText = 201, kRefusedText = 204, kAcceptedText = 205, kRunText = 206;
+// The sub-types of further texts for the unit.
+constexpr uint8_t kRefusedText = 204, kAcceptedText = 205, kRunText = 206;
 
 struct PlannedRun {
     std::string route;

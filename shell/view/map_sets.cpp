@@ -160,6 +160,13 @@ bool VectorMapVisible(const MapListEntry& map, double scale, const MapBounds& vi
     return map.drawn && IsForScale(map.showFrom, map.showTo, kMetresPerScaleMile, scale) && MapMeetsView(map.box, view);
 }
 
+const std::string& LegendInForce(int map) {
+    const auto shown = std::ranges::find_if(gVectorMapList, [&](const MapListEntry& entry) {
+        return entry.path == gVectorMapList[map].path && VectorMapVisible(entry, gMapScale, MainViewBox());
+    });
+    return shown == gVectorMapList.end() ? gVectorMapList[map].legend : shown->legend;
+}
+
 bool RasterMapVisible(const RasterMapEntry& map, const MapBounds& view) {
     return IsForScale(map.showFrom, map.showTo, RasterScaleUnit(), gMapScale) && MapMeetsView(map.box, view);
 }

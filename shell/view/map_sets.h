@@ -52,6 +52,8 @@ bool MapMeetsView(const MapBounds& box, const MapBounds& view);
 
 // Whether a map is switched on, meant for this map width, and meets the box.
 bool VectorMapVisible(const MapListEntry& map, double scale, const MapBounds& view);
+// A map may be listed several times, with a legend for each range of scales. By the index of any of these.
+const std::string& LegendInForce(int map);
 
 // Whether a map is meant for the main map's width and meets the box, shown or not.
 bool RasterMapVisible(const RasterMapEntry& map, const MapBounds& view);

@@ -137,6 +137,14 @@ TEST_P(FailingRouteLoad, IsToldOnceAndTriedEveryTwoMinutes) {
 }
 
 // Else each would have it stamped anew for the other, without pause.
+// The answers of the units name a route by it.
+TEST(RouteSerials, AreHigherThanBeforeAndGivenOnce) {
+    const uint32_t ahead = CurrentUnixTime() + 1000, first = NextRouteSerial(ahead), second = NextRouteSerial(0);
+    EXPECT_GT(first, ahead);
+    EXPECT_GT(second, first);
+    EXPECT_GT(NextRouteSerial(first), second);
+}
+
 TEST(RouteLoad, IsStampedAnewOnceForTwoUnitsThatRefuseIt) {
     BusProgram program;
     std::vector<std::pair<std::string, std::string>> sent;

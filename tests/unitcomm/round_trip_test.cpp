@@ -84,6 +84,7 @@ TEST(InfraRedLink, OnlyAlarmsCountBeforeAVehicleIsStarted) {
     unit.Send("\x86Stranger" + std::string(19, '\0'));
     unit.Run();
     EXPECT_EQ(ItemTexts(FindDialog("EMERGENCYEVENT"), 155).size(), 2u) << "also that of another vehicle";
+    EXPECT_TRUE(ItemTexts(FindDialog("EMERGENCYEVENT"), 155)[1].starts_with("Stranger"));
 }
 
 }  // namespace

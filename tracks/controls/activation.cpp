@@ -191,6 +191,7 @@ void PollTrackByMedium(int track) {
     const TrackRecord& record = gTracks[track];
     if (record.kind == kGatewayTrack) {
         if (activity.lineState == kHungUp && !activity.lineBlocked) {
+            activity.eventTimeA = activity.eventTimeB = 0;
             GiveUpAllOrders(track);
             ForgetFixes(activity);
             BringTrackOnLine(kGatewaySource, track);

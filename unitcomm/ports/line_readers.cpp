@@ -79,7 +79,9 @@ void DispatchRadioFrame(int port, UnitMessageView body) {
 
 // Of a unit that nobody has set up or started only alarms count.
 void HearAlarm(int port, UnitMessageView message, int track = -1) {
-    gUnitListener.heard(port, message, track, track < 0 ? Format("Com%d", port + 1) : gTracks[track].name);
+    const std::string unit = message.text(1, kUnitMessageHead - 1);
+    gUnitListener.heard(port, message, track,
+                        track >= 0 ? gTracks[track].name : unit.empty() ? Format("Com%d", port + 1) : unit);
 }
 
 void DispatchInfraFrame(int port, UnitMessageView body) {
@@ -93,7 +95,8 @@ void DispatchInfraFrame(int port, UnitMessageView body) {
 void DecodeInfraPortFrames(int port) {
     static uint32_t lastBinding = 0;
     // A vehicle may drive off before all is fetched.
-    const bool isFree = gInfraRedStationFree || MillisecondsSincePortTraffic(port) > kInfraRedGoneMilliseconds;
+    const bool isFree = gInfraRedStationFree || gPortLines[port].boundTrack < 0 ||
+                        MillisecondsSincePortTraffic(port) > kInfraRedGoneMilliseconds;
     if (gInfraRedAutoFetch && isFree && CurrentUnixTime() - lastBinding >= kInfraRedRebindSeconds) {
         lastBinding = CurrentUnixTime();
         BindGpsTracksToPort(port);

@@ -18,10 +18,12 @@ bool gPassRunning = false;
 constexpr uint32_t kPassMilliseconds = 20;
 
 void PollPort(int port) {
-    const PortDriver& driver = PortDriverFor(PortDeviceCode(port));
+    const int device = PortDeviceCode(port);
+    const PortDriver& driver = PortDriverFor(device);
     SendSerialRest(gPortLines[port].handle);
-    // A modem that is switched on late still needs its start-up commands, or it would answer no call.
-    if (!IsModemDevice(PortDeviceCode(port)) && DropOldSerialBytes(gPortLines[port].handle) && driver.startUp)
+    // A modem that is switched on late still needs its start-up commands, or it would answer no call. Those for short
+    // messages are opened anew now and then, and that keeps what waits to be sent.
+    if (!IsModemDevice(device) && !IsSmsDevice(device) && DropOldSerialBytes(gPortLines[port].handle) && driver.startUp)
         driver.startUp(port);
     ContinuePortDialogue(port);
     if (IsPortInDialogue(port) || gPortLines[port].handle == kNoSerialHandle) return;

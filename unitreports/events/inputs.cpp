@@ -76,7 +76,7 @@ std::array<uint8_t, 11> InputDigits(const TrackActivity& activity, uint32_t inpu
     std::array<uint8_t, 11> digits{};
     for (int input = 0; input < 8; ++input) digits[input] = Bit(inputStates, input);
     for (int output = 1; output <= 3; ++output)
-        digits[7 + output] = activity.outputsKnown ? Bit(activity.outputs, output - 1) : kUnknown;
+        digits[7 + output] = activity.IsSureOfOutputs() ? Bit(activity.outputs, output - 1) : kUnknown;
     return digits;
 }
 
