@@ -207,9 +207,9 @@ TEST(RouteEditor, ARingRouteKeepsTheStopAtItsEndWhenItsStartIsMovedOrDeleted) {
         ClickIn(mode, {MapPixelOf(ends.lat, ends.lon)});
         if (mode == kMove) Click(gMainWindow, {60, 60});
         SaveAs("12-130.rte");
+        const Route saved = ReadRouteFile("12-130.rte").value();
         std::string stops;
-        for (const RouteStopRecord& stop : ReadRouteFile("12-130.rte")->stops)
-            stops += Format("%d:%d ", stop.pointIndex, stop.stopNumber);
+        for (const RouteStopRecord& stop : saved.stops) stops += Format("%d:%d ", stop.pointIndex, stop.stopNumber);
         return stops;
     };
     EXPECT_EQ(stopsAfter(kMove), "0:1 3:2 ");
