@@ -28,9 +28,11 @@ find_program(CCACHE ccache)
 if(CCACHE)
     # Depend mode: else a changed precompiled header is looked up by its old compiled form, and a stale one comes back.
     # Inode cache: else the whole precompiled header is hashed again for every source file.
-    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_DEPEND=1 CCACHE_INODECACHE=1
+    # Paths below this folder count as relative: so every clone of the project shares what one has compiled.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+        CCACHE_DEPEND=1 CCACHE_INODECACHE=1
         CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
-    add_compile_options($<$<CXX_COMPILER_ID:GNU>:-fpch-preprocess>)
+    add_compile_options($<$<CXX_COMPILER_ID:GNU>:-fpch-preprocess> -ffile-prefix-map=${CMAKE_SOURCE_DIR}=.)
 endif()
 
 # Libraries only name their object files, instead of copying them at every change.
