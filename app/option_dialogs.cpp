@@ -41,7 +41,7 @@ bool StoreDistanceUnit(HWND dialog) {
     gDistanceUnit = IsDlgButtonChecked(dialog, kKilometres) ? 'K' : 'M';
     NoteSettingsChanged();
     FillScaleList();
-    ZoomMapTo(gMapScale);
+    UpdateScaleReadout(gMapScale, gToolBarWindow);
     BroadcastRegionSettings();
     return true;
 }

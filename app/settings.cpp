@@ -83,7 +83,6 @@ void TakeRecord(const std::string& record) {
 bool gStartViewShown = false;  // the operator's; his link may be lost before it has arrived
 
 void ApplyToWindows() {
-    const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
     gReferenceRatio = gRefMapSavedRatio;
     if (!gReferenceWindow || !gRefMapFollows)  // one that follows a track keeps its width
         gReferenceScale = gReferenceRatio > 0 ? gReferenceRatio * gMapScale : gRefMapFixedMiles * kMetresPerScaleMile;
@@ -91,14 +90,12 @@ void ApplyToWindows() {
     FillScaleList();
 
     const int changed = gSettingsChanged;  // laying out by the file changes nothing in it
-    LayoutMapPanels();
+    // Later than the start view, the operator has the map where he wants it.
+    LayoutMapPanels(gStartViewShown ? MiddleOfMap() : MarkedPoint());
     gSettingsChanged = changed;
 
     SetTrackListRowHeight();
     RefillTrackList();
-    ZoomMapTo(gMapScale);
-    // That centres the map on the cross. Later the operator has it where he wants it.
-    if (gStartViewShown) KeepMapMiddle(middle);
     ShowMarkedPlace();
 }
 
@@ -166,11 +163,9 @@ bool LoadAlertSetup() {
     const bool sound = view.Ok() && std::abs(lat) <= kPoleLatitude && lon >= 0 && lon <= kFullTurn &&
                        std::isfinite(scale) && scale > 0;
 
-    SetMapCentre(sound ? static_cast<int32_t>(lat) : kDefaultCentreLat,
-                 sound ? static_cast<int32_t>(lon) : kDefaultCentreLon);
-    ZoomMapTo(sound ? scale : kDefaultMapScale);
-    ShowMarkedPlace();
-    ShowFirstMapIfNoneIsInView();
+    const GeoPoint place{sound ? int32_t(lat) : kDefaultCentreLat, sound ? int32_t(lon) : kDefaultCentreLon};
+    ZoomMapOn(place, sound ? scale : kDefaultMapScale, MarkedBy::Program);
+    if (!sound) ShowFirstMapIfNoneIsInView();
     return sound;
 }
 

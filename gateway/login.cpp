@@ -65,7 +65,7 @@ Login gLogin;
 bool gLoggingOut = false;
 
 View CurrentView() {
-    return {CrossPlace().lat, CrossPlace().lon, gMapScale};
+    return {gMapCentreLat, gMapCentreLon, gMapScale};
 }
 
 // How the organisation works, also while the link is down. Behind each log-in the server tells the first three anew.

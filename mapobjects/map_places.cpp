@@ -6,7 +6,6 @@
 
 #include "base/geo/angles.h"
 #include "base/scan.h"
-#include "shell/ui/scale.h"
 #include "shell/view/map_view.h"
 
 MapBounds BoxAroundPixel(POINT pixel, int reach) {
@@ -28,19 +27,13 @@ GeoPoint MiddleOfBox(const MapBounds& box) {
 void ShowBoxOnMap(const MapBounds& box) {
     const double width = GeoDistance(box.south, box.west, box.south, box.east);
     const double height = GeoDistance(box.south, box.west, box.north, box.west);
-    const GeoPoint middle = MiddleOfBox(box);
-    SetMapCentre(middle.lat, middle.lon);
-    ZoomMapTo(std::max(width, height * gViewWidth / std::max(gViewHeight, 1)));
-    ShowMarkedPlace();
+    ZoomMapOn(MiddleOfBox(box), std::max(width, height * gViewWidth / std::max(gViewHeight, 1)));
 }
 
 void ZoomToWay(std::span<const GeoPoint> points) {
     const MapBounds box = BoxOfWay(points);
-    const GeoPoint middle = MiddleOfBox(box);
-    SetMapCentre(middle.lat, middle.lon);
-    ZoomMapTo(std::max(1.2 * GeoDistance(box.south, box.west, box.south, box.east),
-                       2 * GeoDistance(box.south, box.west, box.north, box.west)));
-    ShowMarkedPlace();
+    ZoomMapOn(MiddleOfBox(box), std::max(1.2 * GeoDistance(box.south, box.west, box.south, box.east),
+                                         2 * GeoDistance(box.south, box.west, box.north, box.west)));
 }
 
 std::string PositionText(GeoPoint point) {

@@ -9,13 +9,6 @@
 #include "mapengine/streets/geometry.h"
 #include "shell/view/main_map.h"
 
-inline GeoPoint MarkedPoint() {
-    return {gMapCentreLat, gMapCentreLon};
-}
-inline POINT MarkedPixel() {
-    return {gMarkedPointX, gMarkedPointY};
-}
-
 inline constexpr MapBounds kWholeWorld{kPoleLatitude, -kPoleLatitude, kFullTurn, 0};
 
 inline bool IsOnEarth(GeoPoint point) {

@@ -18,7 +18,6 @@
 #include "shell/ui/combo_items.h"
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/long_work.h"
-#include "shell/ui/scale.h"
 #include "shell/view/map_view.h"
 
 namespace {
@@ -150,9 +149,7 @@ void GoToPlace(HWND dialog) {
     gLastGroup = GetDlgItemText(dialog, kGroupCombo);
     gLastMap = GetDlgItemText(dialog, kMapCombo);
     if (const LPARAM tag = kPlaces.Chosen(dialog); tag >= 0 && tag < std::ssize(gPlaceTags)) {
-        SetMapCentre(gPlaceTags[tag].latitude, gPlaceTags[tag].longitude);
-        ZoomMapTo(kPlaceScale);
-        ShowMarkedPlace();
+        ZoomMapOn({gPlaceTags[tag].latitude, gPlaceTags[tag].longitude}, kPlaceScale);
     } else if (const auto map = ChosenMap(GetDlgItem(dialog, kMapCombo))) {
         ShowBoxOnMap(map->box);
     }

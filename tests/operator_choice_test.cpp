@@ -8,7 +8,12 @@
 #include "alerts/regions/editor.h"
 #include "base/geo/angles.h"
 #include "base/scan.h"
+#include "mapengine/draw/colours.h"
+#include "mapobjects/objects/client_objects.h"
+#include "mapobjects/objects/shape_records.h"
+#include "mapobjects/objects/text_labels.h"
 #include "mapobjects/points/parked_trailers.h"
+#include "model/formats.h"
 #include "model/options.h"
 #include "model/organisation.h"
 #include "platform/clock.h"
@@ -53,6 +58,12 @@ protected:
         program.server.MoveTrack(program.Vehicle(vehicle), {CurrentUnixTime(), place.lat, place.lon});
         const auto hasArrived = [&] { return gTrackActivity[Live(vehicle)].CurrentFix().latitude == place.lat; };
         ASSERT_TRUE(TickUntil(hasArrived));
+    }
+
+    void FollowCar2OutOfSight() {
+        gFollowedTrack = Live("Car2");
+        Report("Car2", {100, 500});  // beside all windows
+        Report("Car2", kOutOfSight);
     }
 
     void BeginAnew() {
@@ -112,9 +123,7 @@ TEST_F(OperatorChoice, StandsWhateverArrives) {
          }},
         {"a followed vehicle that leaves the view",
          [&] {
-             gFollowedTrack = Live("Car2");
-             Report("Car2", {100, 500});  // beside all windows
-             Report("Car2", kOutOfSight);
+             FollowCar2OutOfSight();
              EXPECT_NE(MapPointAt(kChosen), chosen) << "the map goes with it";
          }},
         {"an alarm",
@@ -180,10 +189,12 @@ TEST_F(OperatorChoice, StandsWhateverArrives) {
              RunTicks(4);
              EXPECT_TRUE(ServerHeard("TrailerUpdate,T-1," + InDegrees(MapPointAt({350, 350}))));
          }},
-        {"a command at the mark",
+        {"the menu of a trailer",
          [&] {
              const PositionFix other = gTrackActivity[Live("Car2")].CurrentFix();
              gTrailers = {{2, "T-2", chosen.lat, chosen.lon}, {3, "T-3", other.latitude, other.longitude}};
+             AnswerNextPopupMenu(0);
+             RightClick(gMainWindow, kChosen);
          },
          [&] {
              GiveCommand(kCmdMoveTrailer);
@@ -216,6 +227,79 @@ TEST_F(OperatorChoice, StandsWhateverArrives) {
             action.finish();
             EXPECT_EQ(SelectedTrack(), Live("Car1"));
         }
+}
+
+// After the map has moved by itself.
+TEST_F(OperatorChoice, TheCrossTheStatusLineAndTheCommandsMeanOnePlace) {
+    const std::pair<const char*, std::function<void()>> moves[] = {
+        {"a followed vehicle leaves the view", [&] { FollowCar2OutOfSight(); }},
+        {"a requested position",
+         [&] {
+             LocateOnNextFix(Live("Car2"));
+             Report("Car2", {650, 450});
+         }},
+        {"a client's request",
+         [&] {
+             client.TakeLines();
+             EXPECT_EQ(client.Ask("$X,2,405000,-735000"), "$A,X,");
+         }},
+    };
+    for (const auto& [name, move] : moves) {
+        SCOPED_TRACE(name);
+        BeginAnew();
+        move();
+        const GeoPoint cross = MarkedPoint();
+        EXPECT_NE(cross, chosen);
+        EXPECT_TRUE(IsShownNear(kRed, MapPixelOf(cross.lat, cross.lon), 3));
+        EXPECT_TRUE(GetWindowText(gStatusLine).starts_with(FormatCoordinates(cross.lat, cross.lon)));
+        RunTrackCommand(kSendMissionButton);
+        TypeInto(FindDialog("NEWMISSION"), kTextBox, "Help there");
+        ClickItem(FindDialog("NEWMISSION"), kSendButton);
+        ExpectOnlyCar1Got(InDegrees(cross));
+    }
+}
+
+TEST_F(OperatorChoice, NothingButWhatHeHasClickedIsDeletedWithoutAQuestion) {
+    struct Kind {
+        int command;
+        std::function<void(const char* name, GeoPoint place)> add;
+        std::function<size_t()> count;
+    };
+    const Kind kinds[] = {
+        {kCmdDeleteIcon,
+         [](auto name, GeoPoint place) {
+             InsertClientObject({gObjectFileName, name, 0, 255, place});
+         },
+         [] { return ListClientObjectNames().size(); }},
+        {kCmdDeleteShape,
+         [](auto name, GeoPoint place) {
+             const GeoPoint corners[] = {{place.lat - 90, place.lon - 90}, {place.lat + 90, place.lon + 90}};
+             InsertShapeRecord({gObjectFileName, name, 'R', 0, 255, {corners[0], corners[1]}});
+         },
+         [] { return ListShapeRecordNames().size(); }},
+        {kCmdDeleteText,
+         [](auto name, GeoPoint place) {
+             StoreTextLabel({name, place});
+         },
+         [] { return gTextLabels.Records().size(); }},
+    };
+    for (const Kind& kind : kinds) {
+        SCOPED_TRACE(kind.command);
+        BeginAnew();
+        kind.add("Gate", chosen);
+        FollowCar2OutOfSight();  // between his click and his command
+        GiveCommand(kind.command);
+        EXPECT_EQ(kind.count(), 1u);
+        kind.add("Depot", MarkedPoint());
+        MessageBoxTexts().clear();
+        GiveCommand(kind.command);
+        EXPECT_EQ(MessageBoxTexts(), std::vector<std::string>{"Delete \"Depot\"?"});
+        EXPECT_EQ(kind.count(), 2u);
+        Click(gMainWindow, MarkedPixel());
+        GiveCommand(kind.command);
+        EXPECT_EQ(MessageBoxTexts().size(), 1u);
+        EXPECT_EQ(kind.count(), 1u);
+    }
 }
 
 TEST_F(OperatorChoice, AWindowStaysWithItsVehicleAndItsText) {

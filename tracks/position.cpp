@@ -56,6 +56,11 @@ bool KeepsStep(const TrackActivity& activity, uint32_t time) {
     return activity.lateFixTime != 0 && std::abs(int64_t{time} - activity.lateFixTime - passed) <= kOutOfStepSeconds;
 }
 
+// A date that is certainly false is no measure for what follows.
+bool IsBehind(uint32_t time, uint32_t latest) {
+    return time < latest && latest < CurrentUnixTime() + kLatestRecordedAhead;
+}
+
 bool IsByNewClock(const TrackActivity& activity, uint32_t time) {
     return GetTickCount() - activity.lateFixTick >= kNewClockSeconds * 1000 && KeepsStep(activity, time);
 }
@@ -99,27 +104,13 @@ bool IsOnReferenceMap(const PositionFix& fix) {
     return IsNearRect(ReferenceMapPixel(fix), {0, 0, gReferenceViewWidth, gReferenceViewHeight + 1}, 0);
 }
 
-// A map moves only at the moment the track leaves it, or a window hides it, so an operator who has panned away is not
-// pulled back.
+// A map moves only at the moment the track leaves it, so an operator who has panned away is not pulled back.
 void Follow(const std::optional<PositionFix>& before, const PositionFix& fix) {
     if (gReferenceWindow && !IsOnReferenceMap(fix) && (!before || IsOnReferenceMap(*before)))
         RecentreReferenceMap(fix.latitude, fix.longitude);
     if (gReferenceWindow && gRefMapFollows) return;
-
-    const auto view = [] {
-        return std::tuple(gFollowedTrack, MapPointAt({gViewWidth / 2, gViewHeight / 2}), gMapScale);
-    };
-    static std::tuple<int, GeoPoint, double> lastView{-1, {}, 0};
-    static bool wasShown = false;
-    if (!before)
-        wasShown = true;
-    else if (std::get<int>(lastView) != gFollowedTrack)
-        wasShown = IsNearRect(MapPixel(*before), {0, 0, gViewWidth, gViewHeight}, 0);  // though it be below a window
-    else if (view() != lastView || !wasShown)  // the operator has moved the map, or closed what lay above the vehicle
-        wasShown = IsPointInMapView(MapPixel(*before));
-    if (wasShown && !IsPointInMapView(MapPixel(fix))) PointOutBesideWindows({fix.latitude, fix.longitude});
-    lastView = view();
-    wasShown = IsPointInMapView(MapPixel(fix));
+    if (!IsPointInMapView(MapPixel(fix)) && (!before || IsPointInMapView(MapPixel(*before))))
+        GoAlongTo({fix.latitude, fix.longitude});
 }
 
 // A step that neither map would show moves only the latest place, so that a parked vehicle does not tremble or lose its
@@ -162,7 +153,7 @@ bool UpdateTrackPosition(int track, int32_t latitude, int32_t longitude, uint32_
     activity.speed = speed ? *speed : SpeedAt(activity, fix);
     if (heading) activity.heading = int16_t(*heading);
     MoveTrack(track, fix);
-    if (TakeLocateRequest(track)) PointOut({fix.latitude, fix.longitude});
+    if (TakeLocateRequest(track)) ShowMapPoint(fix.latitude, fix.longitude, MarkedBy::Program);
     gTrackListener.moved(track);
     CheckTrackAgainstAlertRegions(track, fix);
     if (IsTrack(track)) gTrackListener.regionsChecked(track);
@@ -179,13 +170,13 @@ bool IsFixTime(uint32_t time) {
 
 bool IsFixInOrder(int track, uint32_t time) {
     const TrackActivity& activity = gTrackActivity[track];
-    return time >= activity.CurrentFix().time || IsByNewClock(activity, time);
+    return !IsBehind(time, activity.CurrentFix().time) || IsByNewClock(activity, time);
 }
 
 bool TakeAsLatest(int track, ReportTopic topic, uint32_t time) {
     if (!IsFixTime(time)) return true;
     uint32_t& latest = gTrackActivity[track].latestReports[size_t(topic)];
-    if (time < latest) return false;
+    if (IsBehind(time, latest)) return false;
     latest = time;
     return true;
 }

@@ -70,7 +70,7 @@ typedef struct PluginHost {
     PluginModule (*GetModuleByName)(const char* name);
     // 6: "area,number,street,city,map" or "Unknown Address", valid until the next such call.
     const char* (*DescribeLocation)(int32_t lat, int32_t lon);
-    // 7: puts the red cross there, while the mark stays the operator's; the map moves only when the point lies outside.
+    // 7: puts the red cross there, and selects nothing; the map moves only when the point lies outside.
     // Returns 0.
     int32_t (*ShowPoint)(int32_t lat, int32_t lon);
     // 8: for the terminal in the vehicle; a text above 1,400 characters is not sent.

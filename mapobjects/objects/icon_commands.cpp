@@ -52,6 +52,7 @@ void Edit(const IconRow& icon) {
 }
 
 void Delete(const IconRow& icon) {
+    if (!MayDelete(icon.name)) return;
     if (!DeleteIconInAccess(icon)) TellNotSaved(gMainWindow);
     RedrawMap();
 }

@@ -1,12 +1,14 @@
 // SELECTICON, GOTOICON, SELECTICONSERVER, and the same three for shapes.
 #include "mapobjects/objects/pickers.h"
 
+#include "base/scan.h"
 #include "mapobjects/map_places.h"
 #include "mapobjects/objects/shape_drawing.h"
 #include "mapobjects/symbols/track_symbols.h"
 #include "model/language.h"
 #include "platform/dialog.h"
 #include "platform/draw.h"
+#include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/placement.h"
@@ -151,6 +153,12 @@ void GoToShapes(const std::vector<ShapeRow>& shapes) {
     GoTo("GOTOSHAPE", kGoToShapeButton,
          ChoiceOf<ShapeRow>(shapes, [](const ShapeRow& shape) { return PositionText(MiddleOfBox(shape.box)); }),
          [&](size_t row) { ShowBoxOnMap(shapes[row].box); });
+}
+
+bool MayDelete(const std::string& name) {
+    return gMarkedBy == MarkedBy::Operator ||
+           MessageBox(gMainWindow, Format(Translate("Delete \"%s\"?"), name), gWindowTitleBase,
+                      MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
 }
 
 void TellAboutObjects(int text, HWND owner) {

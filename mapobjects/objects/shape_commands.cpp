@@ -62,6 +62,7 @@ void ShowInfo(const ShapeRow& shape) {
 }
 
 void Delete(const ShapeRow& shape) {
+    if (!MayDelete(shape.name)) return;
     if (!DeleteShapeInAccess(shape)) TellNotSaved(gMainWindow);
     RedrawMap();
 }

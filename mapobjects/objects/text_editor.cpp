@@ -119,7 +119,7 @@ void OpenEditor(const std::optional<TextLabel>& label) {
 }
 
 bool ShowModifyTextDialog(bool showMessage) {
-    const std::vector<int> found = TextLabelsAtMark();
+    const std::vector<int> found = TextLabelsInBox(TextBoxAtMark());
     if (!found.empty())
         OpenEditor(ReadTextLabel(gTextLabels.Records()[found.back()]));
     else if (showMessage)
@@ -128,8 +128,12 @@ bool ShowModifyTextDialog(bool showMessage) {
 }
 
 void DeleteTextLabelAt() {
-    std::vector<int> found = TextLabelsAtMark();
-    if (found.empty()) return TellAboutObjects(kNoLabelText);
+    const MapBounds box = TextBoxAtMark();
+    std::string texts;
+    for (const int label : TextLabelsInBox(box)) texts += ReadTextLabel(gTextLabels.Records()[label]).text + ' ';
+    if (texts.empty()) return TellAboutObjects(kNoLabelText);
+    if (!MayDelete(Trimmed(texts))) return;
+    std::vector<int> found = TextLabelsInBox(box);
     while (!found.empty() && gTextLabels.Delete(found.back())) found.pop_back();
     RedrawMap();
 }

@@ -119,8 +119,8 @@ std::vector<int> TextLabelsInBox(const MapBounds& box) {
     return indexes;
 }
 
-std::vector<int> TextLabelsAtMark() {
-    return TextLabelsInBox(BoxAroundPixel(MarkedPixel(), gTallestText));
+MapBounds TextBoxAtMark() {
+    return BoxAroundPixel(MarkedPixel(), gTallestText);
 }
 
 // The letters hang from the line, into parts of the view that it does not meet.

@@ -46,6 +46,8 @@ bool StoreTextLabel(const TextLabel& label, const std::optional<TextLabel>& repl
 
 // The indexes of the labels whose line meets the box, rising.
 std::vector<int> TextLabelsInBox(const MapBounds& box);
-std::vector<int> TextLabelsAtMark();
+
+// For those at the mark.
+MapBounds TextBoxAtMark();
 
 void DrawTextLabels(HDC dc, const RECT& update);

@@ -16,7 +16,6 @@
 #include "shell/ui/list_helpers.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_sets.h"
-#include "shell/view/map_view.h"
 #include "shell/view/street_finder.h"
 
 namespace {
@@ -44,8 +43,8 @@ void ShowPlaceOrAsk(HWND control, uint16_t row, GeoPoint point, const std::strin
     SendGatewayPacket40(uint32_t(reinterpret_cast<uintptr_t>(control)), row, point.lat, point.lon);
 }
 
-std::string PlaceOfCross() {
-    const auto [lat, lon] = CrossPlace();
+std::string PlaceOfMarkedPoint() {
+    const auto [lat, lon] = MarkedPoint();
     const bool hasMap =
         std::ranges::any_of(gVectorMapList, [](const auto& map) { return map.box.north > map.box.south; });
     std::string place = hasMap ? DescribeLocationShort(lat, lon) : "";
@@ -59,8 +58,8 @@ std::string PlaceOfCross() {
 
 void UpdateLocationBox() {
     if (!gStatusLine) return;
-    SetWindowText(gStatusLine, FormatCoordinates(CrossPlace().lat, CrossPlace().lon) + "->");
-    ShowPlaceOrAsk(gStatusLine, kWholeControl, CrossPlace(), PlaceOfCross());
+    SetWindowText(gStatusLine, FormatCoordinates(gMapCentreLat, gMapCentreLon) + "->");
+    ShowPlaceOrAsk(gStatusLine, kWholeControl, MarkedPoint(), PlaceOfMarkedPoint());
 }
 
 }  // namespace

@@ -146,11 +146,8 @@ void ZoomToItemExtent() {
     std::vector<GeoPoint> points;
     for (const StreetSign& sign : gStreetSigns) points.push_back(sign.point);
     const MapBounds box = BoxOfWay(points);
-    const GeoPoint middle = MiddleOfBox(box);
     const double across = WrapLongitude(int64_t{box.east} - box.west) / gMainView.lonUnitsPerPixel / gViewWidth;
     const double down = (double(box.north) - box.south) / gMainView.latUnitsPerPixel / gViewHeight;
     const double width = std::max(across, down) * gMapScale;
-    SetMapCentre(middle.lat, middle.lon);
-    ZoomMapTo(width + width * kZoomMarginPixels / gViewWidth);
-    ShowMarkedPlace();
+    ZoomMapOn(MiddleOfBox(box), width + width * kZoomMarginPixels / gViewWidth);
 }

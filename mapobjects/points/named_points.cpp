@@ -119,7 +119,7 @@ void RegisterNamedPoints() {
     SetPaintLayer(Layer::MapNotes, DrawMapNotes);
 
     SetCommand(kCmdClearQuery, ResetNamedPointsAndMapNotes);
-    SetCommand(kCmdMoveTrailer, TakeUpTrailerAtMark);
+    SetCommand(kCmdMoveTrailer, TakeUpOfferedTrailer);
     SetCommand(kCmdRemoveNamedPoint, RemovePointAtMark);
 }
 

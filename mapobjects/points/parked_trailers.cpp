@@ -21,6 +21,8 @@ namespace {
 
 constexpr int kMoveTrailerText = 1300;
 
+std::string gOfferedTrailer;  // in the menu
+
 // While the link is down the map is empty, and the server would not hear where one is put down.
 RecordTable<ClientObjectRecord> ParkedTrailers() {
     constexpr COLORREF kColour = RGB(255, 0, 0);
@@ -47,15 +49,16 @@ void DrawParkedTrailers(HDC dc, const RECT& update) {
 }
 
 bool OfferTrailerMenu() {
-    if (TrailerAtMark().empty()) return false;
+    gOfferedTrailer = TrailerAtMark();
+    if (gOfferedTrailer.empty()) return false;
     const HMENU menu = CreatePopupMenu();
     AddItem(menu, kCmdMoveTrailer, kMoveTrailerText);
     ShowMenu(menu, MarkedPixel());
     return true;
 }
 
-void TakeUpTrailerAtMark() {
-    gPendingTrailer = TrailerAtMark();
+void TakeUpOfferedTrailer() {
+    gPendingTrailer = gGatewayLoggedIn ? gOfferedTrailer : "";
     RedrawMap();
 }
 

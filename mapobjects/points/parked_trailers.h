@@ -12,6 +12,6 @@ void DrawParkedTrailers(HDC dc, const RECT& update);
 
 // At the marked point. False when there is no trailer.
 bool OfferTrailerMenu();
-void TakeUpTrailerAtMark();
+void TakeUpOfferedTrailer();
 
 void PlacePendingTrailer();

@@ -53,7 +53,7 @@ std::string HandleDbZoomToArea(const DbRequest& request) {
     double corners[4] = {};
     if (Scan(request.line, "$Z,%lf,%lf,%lf,%lf", corners[0], corners[1], corners[2], corners[3]) < 4) return "$Z,S\r\n";
     const GeoPoint first = PointOfDms(corners[0], corners[1]), second = PointOfDms(corners[2], corners[3]);
-    PointOutZoomed(MiddleOf(first, second), GeoDistance(first.lat, first.lon, first.lat, second.lon));
+    ZoomMapOn(MiddleOf(first, second), GeoDistance(first.lat, first.lon, first.lat, second.lon), MarkedBy::Program);
     return "$A,Z\r\n";
 }
 
@@ -61,7 +61,7 @@ std::string HandleMoveMap(const DbRequest& request) {
     constexpr double kMetresPerMapMile = 1600;
     double miles = 0, latitude = 0, longitude = 0;
     if (Scan(request.line, "$X,%lf,%lf,%lf", miles, latitude, longitude) < 3) return DbAnswer("X", "S");
-    PointOutZoomed(PointOfDms(latitude, longitude), miles < 0 ? gMapScale : miles * kMetresPerMapMile);
+    ZoomMapOn(PointOfDms(latitude, longitude), miles < 0 ? gMapScale : miles * kMetresPerMapMile, MarkedBy::Program);
     return DbAnswer("X");
 }
 

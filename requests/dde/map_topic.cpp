@@ -33,10 +33,21 @@ void BringUpMainWindow() {
     BringWindowToTop(gMainWindow);
 }
 
+std::optional<GeoPoint> PointOfText(Text text) {
+    double latitude = 0, longitude = 0;
+    return Scan(text, "%lf,%lf", latitude, longitude) == 2 ? std::optional(PointOfDms(latitude, longitude))
+                                                           : std::nullopt;
+}
+
 void ShowBox(GeoPoint a, GeoPoint b) {
     constexpr double kRoomAround = 1.25;
     const double across = GeoDistance(a.lat, a.lon, a.lat, b.lon), down = GeoDistance(a.lat, a.lon, b.lat, a.lon);
-    PointOutZoomed(MiddleOf(a, b), std::max(across, down * gViewWidth / std::max(gViewHeight, 1)) * kRoomAround);
+    ZoomMapOn(MiddleOf(a, b), std::max(across, down * gViewWidth / std::max(gViewHeight, 1)) * kRoomAround,
+              MarkedBy::Program);
+}
+
+void MoveMap(Text rest) {
+    if (const auto point = PointOfText(rest)) ShowMapPoint(point->lat, point->lon, MarkedBy::Program);
 }
 
 void Activate(Text rest) {
@@ -47,18 +58,8 @@ void Activate(Text rest) {
     const int count = Scan(rest, "%lf,%lf,%lf,%lf", corners[0], corners[1], corners[2], corners[3]);
     if (count == 4)
         ShowBox(PointOfDms(corners[0], corners[1]), PointOfDms(corners[2], corners[3]));
-    else if (count >= 2)
-        PointOut(PointOfDms(corners[0], corners[1]));
-}
-
-std::optional<GeoPoint> PointOfText(Text text) {
-    double latitude = 0, longitude = 0;
-    return Scan(text, "%lf,%lf", latitude, longitude) == 2 ? std::optional(PointOfDms(latitude, longitude))
-                                                           : std::nullopt;
-}
-
-void MoveMap(Text rest) {
-    if (const auto point = PointOfText(rest)) PointOut(*point);
+    else
+        MoveMap(rest);
 }
 
 // PokeLoc: a program that talks DDE asks the operator to point at a place. Its window makes way until it has the
@@ -172,8 +173,8 @@ DdeAnswer AnswerDdeRequest(const std::string& item) {
     if (word == "georef") return GeocodeAddressString(rest);
     if (word == "alertloc") return RegionCentre(rest);
     if (word == "location")
-        return Format("%.2lf,%.2lf,%s", LatitudeToDms(CrossPlace().lat), LongitudeToDms(CrossPlace().lon),
-                      AddressAt(CrossPlace()));
+        return Format("%.2lf,%.2lf,%s", LatitudeToDms(gMapCentreLat), LongitudeToDms(gMapCentreLon),
+                      AddressAt(MarkedPoint()));
     if (const auto point = PointOfText(rest); word == "address" && point) return AddressAt(*point);
     return std::nullopt;
 }

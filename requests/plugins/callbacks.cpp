@@ -79,7 +79,7 @@ const char* PluginDescribeLocation(int32_t lat, int32_t lon) {
 }
 
 int32_t PluginShowPoint(int32_t lat, int32_t lon) {
-    if (gMainWindow) PointOut({lat, WrapLongitude(lon)});
+    if (gMainWindow) ShowMapPoint(lat, WrapLongitude(lon), MarkedBy::Program);
     return 0;
 }
 
@@ -89,7 +89,7 @@ int32_t PluginShowAlertRegion(const char* name) {
     // The middle of a line's box need not be near the line.
     const bool isLine = region->record.shape == kLineShape && !region->points.empty();
     const GeoPoint point = isLine ? region->points.front() : region->Centre();
-    return PointOut(point);
+    return ShowMapPoint(point.lat, point.lon, MarkedBy::Program);
 }
 
 void PluginInvalidateMap(const PluginRect* part) {
@@ -121,8 +121,8 @@ int32_t PluginMetresToPixels(int32_t metres, int32_t* pixels) {
 }
 
 int32_t PluginGetMarkedPoint(int32_t* lat, int32_t* lon) {
-    Store(lat, CrossPlace().lat);
-    Store(lon, CrossPlace().lon);
+    Store(lat, gMapCentreLat);
+    Store(lon, gMapCentreLon);
     return 0;
 }
 
@@ -136,7 +136,8 @@ void PluginLocateTrack(const char* name) {
     const int track = GatewayTrackNamed(name);
     if (track < 0 || !gTrackActivity[track].HasFix()) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
-    PointOutInMiddle({fix.latitude, fix.longitude});
+    SetMapCentre(fix.latitude, fix.longitude, MarkedBy::Program);
+    RecentreMap(fix.latitude, fix.longitude);
     RequestUnitPosition(track);
 }
 

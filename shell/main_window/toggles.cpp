@@ -52,7 +52,7 @@ const Toggle kToggles[] = {
     {kCmdSites, &gSitesOn, kNotSaved, RedrawBothMaps},
     {kCmdOverlayLayer, &gOverlayLayerOn, kNotSaved, RedrawMap, kToolOverlays},
     {kCmdRasterLayer, &gRasterLayerOn, kNotSaved, RedrawBothMaps, kToolRaster},
-    {kCmdShowLandmarks, &gShowLandmarks, kSaved, RecentreOnCross},
+    {kCmdShowLandmarks, &gShowLandmarks, kSaved, RecentreOnMarkedPoint},
     {kCmdStreetType, &gStreetTypeOn, kNotSaved, ShowMarkedPlace},
     {kCmdStreetNameTips, &gStreetNameTipsOn},
 

@@ -15,7 +15,6 @@
 #include "platform/file.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
@@ -270,6 +269,6 @@ bool SaveSettings() {
 
 bool SaveAlertSetup() {
     ByteWriter view;
-    view.U32(CrossPlace().lat).U32(CrossPlace().lon).F64(gMapScale);
+    view.U32(gMapCentreLat).U32(gMapCentreLon).F64(gMapScale);
     return TellIfNotSaved(ReplaceFile(kStartViewFile, AsText(view.bytes)));
 }

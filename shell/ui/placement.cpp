@@ -49,16 +49,6 @@ std::vector<RECT> WatchedPlaces() {
     return {{place.x - kReach, place.y - kReach, place.x + kReach, place.y + kReach}};
 }
 
-// How far the pixel is from the nearest window and from the edge of the map; 0 below a window.
-int RoomAround(POINT pixel, const std::vector<RECT>& windows) {
-    int room = std::min({pixel.x, pixel.y, gViewWidth - pixel.x, gViewHeight - pixel.y});
-    ClientToScreen(gMainWindow, &pixel);
-    for (const RECT& window : windows)
-        room = std::min(room, std::max({window.left - pixel.x, pixel.x - window.right, window.top - pixel.y,
-                                        pixel.y - window.bottom}));
-    return std::max(room, 0);
-}
-
 int64_t CoveredArea(const RECT& rect, const std::vector<RECT>& others) {
     int64_t area = 0;
     for (const RECT& other : others)
@@ -71,29 +61,6 @@ int64_t CoveredArea(const RECT& rect, const std::vector<RECT>& others) {
 void KeepInSight(HWND window) {
     std::erase_if(gKeptInSight, [](HWND kept) { return !IsWindow(kept); });
     gKeptInSight.insert(window);
-}
-
-bool IsMapCovered(POINT pixel) {
-    constexpr int kSymbol = 24;
-    ClientToScreen(gMainWindow, &pixel);
-    return std::ranges::any_of(OtherWindows(nullptr), [&](RECT window) {
-        InflateRect(&window, kSymbol, kSymbol);
-        return PtInRect(&window, pixel);
-    });
-}
-
-POINT FreeMiddleOfMap() {
-    constexpr int kEnough = 150, kStep = 20;
-    const std::vector<RECT> windows = OtherWindows(nullptr);
-    const POINT middle{gViewWidth / 2, gViewHeight / 2};
-    const auto rank = [&](POINT at) {
-        return std::pair(std::min(RoomAround(at, windows), kEnough), -std::hypot(at.x - middle.x, at.y - middle.y));
-    };
-    std::pair best{rank(middle), middle};
-    for (int x = kStep; x < gViewWidth; x += kStep)
-        for (int y = kStep; y < gViewHeight; y += kStep)
-            if (const auto here = rank({x, y}); here > best.first) best = {here, {x, y}};
-    return best.second;
 }
 
 void PlaceOverMap(HWND window, MapPlace place) {

@@ -1,4 +1,4 @@
-// Where a window first appears over the main map, and what windows leave of it.
+// Where a window first appears over the main map.
 #pragma once
 
 #include "platform/types.h"
@@ -14,9 +14,3 @@ void BringForward(HWND window);
 
 // Windows that are placed later rather cover any other than this one.
 void KeepInSight(HWND window);
-
-// Whether a window hides what the map shows at this pixel.
-bool IsMapCovered(POINT pixel);
-
-// The middle of the map; when a window covers it or comes close, that of the widest place that is free.
-POINT FreeMiddleOfMap();

@@ -15,7 +15,6 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/subclass.h"
 #include "shell/ui/tool_bar.h"
-#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 
@@ -90,11 +89,11 @@ double ApplyScaleBarText(const BarText& text) {
     return scale;
 }
 
-void RescaleReferenceMap() {
+void RescaleReferenceMap(GeoPoint middle) {
     InvalidateRect(gReferenceWindow, nullptr, false);  // the frame of the main map changes in any case
     if (!gReferenceWindow || gRefMapFollows) return;
     if (gReferenceRatio > 0) gReferenceScale = gReferenceRatio * gMapScale;
-    SetReferenceView(CrossPlace().lat, CrossPlace().lon);
+    SetReferenceView(middle.lat, middle.lon);
 }
 
 }  // namespace
@@ -128,12 +127,12 @@ double UpdateScaleReadout(double scale, HWND toolBar) {
     return scale;
 }
 
-void SetMapScale(double scale) {
+void SetMapScale(double scale, GeoPoint middle) {
     gMapScale = scale;
-    SetViewScale(gMainView, gViewWidth, gViewHeight, scale, CrossPlace().lat, CrossPlace().lon);
+    SetViewScale(gMainView, gViewWidth, gViewHeight, scale, middle.lat, middle.lon);
     ProjectMark();
     RedrawBaseMap();
-    RescaleReferenceMap();
+    RescaleReferenceMap(middle);
 
     EnableToolButton(kToolStreetNames, scale <= kStreetNamesOfferedUpTo);
     EnableCommand(kCmdStreetNames, scale <= kStreetNamesOfferedUpTo);

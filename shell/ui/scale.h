@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/controls.h"
+#include "shell/view/main_map.h"
 
 inline constexpr double kMetresPerScaleMile = 1600;
 inline constexpr double kDefaultMapScale = 4827.0;
@@ -12,10 +13,10 @@ inline double gMapScale = kDefaultMapScale;  // the width of the main map in met
 // Fits the scale list, the scale bar and the readout to a map width. Returns the nearest width that is allowed.
 double UpdateScaleReadout(double scale, HWND toolBar);
 
-// Makes the width the main map's, around the marked point, and repaints.
-void SetMapScale(double scale);
+// Makes the width the main map's, and repaints.
+void SetMapScale(double scale, GeoPoint middle = MarkedPoint());
 
-// Both of the above.
+// Both of the above, around the marked point.
 void ZoomMapTo(double scale);
 
 // Fills the scale list in the distance unit.

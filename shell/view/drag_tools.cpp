@@ -135,9 +135,8 @@ void Zoom(const Drag& drag) {
     const bool framed = width >= 2 && height >= 2;
     if (framed || gZoomToolSticky) {
         const auto [a, b] = framed ? drag.Corners() : ToolCorners{drag.origin, drag.origin};
-        SetMapCentre(std::midpoint(a.lat, b.lat), WrapLongitude(a.lon + LongitudeDifference(a.lon, b.lon) / 2));
-        ZoomMapTo(framed ? gMapScale * std::max(width / gViewWidth, height / gViewHeight) : gMapScale / gZoomFactor);
-        ShowMarkedPlace();
+        ZoomMapOn({std::midpoint(a.lat, b.lat), WrapLongitude(a.lon + LongitudeDifference(a.lon, b.lon) / 2)},
+                  framed ? gMapScale * std::max(width / gViewWidth, height / gViewHeight) : gMapScale / gZoomFactor);
     }
     const bool selects = gZoomToolSelectsUnits && (framed || gZoomToolSticky);
     if (selects || !gZoomToolSticky) EndZoomTool();

@@ -2,7 +2,6 @@
 #include "shell/view/map_view.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "mapengine/draw/colours.h"
 #include "mapengine/draw/palette.h"
@@ -12,7 +11,6 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/register.h"
-#include "shell/ui/placement.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
@@ -24,7 +22,6 @@ namespace {
 constexpr int kCrossArm = 5;
 
 bool gCrossHidden = false;
-std::optional<GeoPoint> gShownPlace;  // see PointOut
 bool gZoomToolInUse = false;
 HBITMAP gBaseMap{};
 
@@ -33,22 +30,12 @@ bool IsInView(POINT point) {
     return point.x >= 0 && point.x < gViewWidth && point.y >= 0 && point.y <= gViewHeight;
 }
 
-POINT CrossPixel() {
-    return gShownPlace ? MapPixelOf(gShownPlace->lat, gShownPlace->lon) : POINT{gMarkedPointX, gMarkedPointY};
-}
-
 void InvalidateCross() {
-    const POINT pixel = CrossPixel();
+    const POINT pixel = MarkedPixel();
     if (!IsInView(pixel)) return;
     RECT cross{pixel.x, pixel.y, pixel.x + 1, pixel.y + 1};
     InflateRect(&cross, kCrossArm + 2, kCrossArm + 2);
     InvalidateRect(gMainWindow, &cross, false);
-}
-
-void MoveCross(GeoPoint place) {
-    HideMarkCross();
-    gShownPlace = {std::clamp(place.lat, -kViewLatitudeLimit, kViewLatitudeLimit), place.lon};
-    ShowMarkCross();
 }
 
 GeoPoint ViewCentre() {
@@ -84,8 +71,8 @@ void ZoomByButton(int command) {
 
 }  // namespace
 
-void SetMapCentre(int32_t lat, int32_t lon) {
-    gShownPlace.reset();
+void SetMapCentre(int32_t lat, int32_t lon, MarkedBy by) {
+    gMarkedBy = by;
     gMapCentreLat = std::clamp(lat, -kViewLatitudeLimit, kViewLatitudeLimit);
     gMapCentreLon = lon;
     ProjectMark();
@@ -97,14 +84,10 @@ void ProjectMark() {
     gMarkedPointY = pixel.y;
 }
 
-GeoPoint CrossPlace() {
-    return gShownPlace.value_or(GeoPoint{gMapCentreLat, gMapCentreLon});
-}
-
 void RecentreMap(int32_t lat, int32_t lon) {
     SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, lat, lon);
     ProjectMark();
-    if (!IsInView(CrossPixel())) {
+    if (!IsInView(MarkedPixel())) {
         const GeoPoint centre = ViewCentre();
         SetMapCentre(centre.lat, centre.lon);
     }
@@ -121,18 +104,11 @@ void RecentreMapOnPixel(POINT pixel) {
     RecentreMap(place.lat, place.lon);
 }
 
-void KeepMapMiddle(GeoPoint middle) {
-    if (MapPixelOf(middle.lat, middle.lon) == POINT{gViewWidth / 2, gViewHeight / 2}) return;  // to the very fraction
-    SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, middle.lat, middle.lon);
-    ProjectMark();
-    if (!gRefMapFollows) SetReferenceView(middle.lat, middle.lon);
-}
-
 void PanMapTo(POINT pixel) {
     constexpr int kRim = 2;
     RecentreMapOnPixel(pixel);
     const RECT inner{kRim, kRim, gViewWidth - kRim, gViewHeight - kRim};
-    if (PtInRect(&inner, CrossPixel())) return;
+    if (PtInRect(&inner, MarkedPixel())) return;
     HideMarkCross();
     const GeoPoint centre = ViewCentre();
     SetMapCentre(centre.lat, centre.lon);
@@ -140,8 +116,8 @@ void PanMapTo(POINT pixel) {
     ShowMarkedPlace();
 }
 
-void RecentreOnCross() {
-    RecentreMap(CrossPlace().lat, CrossPlace().lon);
+void RecentreOnMarkedPoint() {
+    RecentreMap(gMapCentreLat, gMapCentreLon);
 }
 
 void RecentreReferenceMap(int32_t lat, int32_t lon) {
@@ -153,51 +129,37 @@ void RedrawBothMaps() {
     RedrawReferenceMap();
 }
 
-bool PointOut(GeoPoint place) {
-    MoveCross(place);
-    const bool moves = !IsInView(CrossPixel());
-    moves ? RecentreOnCross() : ShowMarkedPlace();
-    return moves;
-}
-
-void PointOutInMiddle(GeoPoint place) {
-    if (!PointOut(place)) RecentreOnCross();
-}
-
-void PointOutBesideWindows(GeoPoint place) {
-    MoveCross(place);
-    SetViewScaleMetres(gMainView, gViewWidth, gViewHeight, place.lat, place.lon);
-    const POINT pixel = CrossPixel(), free = FreeMiddleOfMap();
-    RecentreMapOnPixel({pixel.x + gViewWidth / 2 - free.x, pixel.y + gViewHeight / 2 - free.y});
-}
-
-void PointOutZoomed(GeoPoint centre, double width) {
-    MoveCross(centre);
-    ZoomMapTo(width);
-    ShowMarkedPlace();
-}
-
-bool ShowMapPoint(int32_t lat, int32_t lon) {
+bool ShowMapPoint(int32_t lat, int32_t lon, MarkedBy by) {
     if (IsInView(MapPixelOf(lat, lon))) {
-        SetMarkedPoint(lat, lon);
+        SetMarkedPoint(lat, lon, by);
         return false;
     }
-    SetMapCentre(lat, lon);
+    SetMapCentre(lat, lon, by);
     RecentreMap(lat, lon);
     return true;
 }
 
-void ShowMarkedPlace() {
-    gShownPlace ? RunStep(PlaceStep::ShowInStatusLine) : RunSteps<PlaceStep>();
+void SetMarkedPoint(int32_t lat, int32_t lon, MarkedBy by) {
+    HideMarkCross();
+    SetMapCentre(lat, lon, by);
+    ShowMarkCross();
+    if (by == MarkedBy::Operator) RunSteps<MarkStep>();
+    ShowMarkedPlace();
 }
 
-void SetMarkedPoint(int32_t lat, int32_t lon) {
-    HideMarkCross();
-    SetMapCentre(lat, lon);
-    ShowMarkCross();
-    RunSteps(MarkStep::ClosePointInfo, MarkStep::SelectTrack);
+void ZoomMapOn(GeoPoint centre, double width, MarkedBy by) {
+    SetMapCentre(centre.lat, centre.lon, by);
+    ZoomMapTo(width);
     ShowMarkedPlace();
-    RunStep(MarkStep::EnableNearPointButtons);
+}
+
+void GoAlongTo(GeoPoint place) {
+    SetMapCentre(place.lat, place.lon, MarkedBy::Program);
+    RecentreMap(place.lat, place.lon);
+}
+
+void ShowMarkedPlace() {
+    RunSteps(PlaceStep{}, gMarkedBy == MarkedBy::Operator ? PlaceStep::OfferToUnit : PlaceStep::ListNearestUnits);
 }
 
 void MarkViewCentre() {
@@ -206,7 +168,7 @@ void MarkViewCentre() {
 }
 
 void DrawMarkCross(HDC dc) {
-    const auto [x, y] = CrossPixel();
+    const auto [x, y] = MarkedPixel();
     if (gCrossHidden || !IsInView({x, y})) return;
     constexpr int arm = kCrossArm;
     const POINT ends[] = {{x - arm, y - arm}, {x + arm, y + arm}, {x - arm, y + arm}, {x + arm, y - arm}};
@@ -295,8 +257,8 @@ void RegisterViewCommands() {
         StartStickyZoomTool();
         gZoomToolSelectsUnits = true;
     });
-    SetCommand(kCmdCentreMap, RecentreOnCross);
-    SetCommand(kCmdCentreOnMark, RecentreOnCross);
+    SetCommand(kCmdCentreMap, RecentreOnMarkedPoint);
+    SetCommand(kCmdCentreOnMark, RecentreOnMarkedPoint);
     SetCommand(kCmdPanNorth, [] { PanMapTo({gViewWidth / 2, 0}); });
     SetCommand(kCmdPanSouth, [] { PanMapTo({gViewWidth / 2, gViewHeight}); });
     SetCommand(kCmdPanEast, [] { PanMapTo({gViewWidth, gViewHeight / 2}); });

@@ -7,18 +7,14 @@
 #include "base/geo/projection.h"
 #include "platform/types.h"
 
-// Makes the position the middle of the map and repaints at once. A cross that falls outside moves to the middle, and
-// the mark with it.
+// Makes the position the middle of the map and repaints at once. A marked point that falls outside moves to the middle.
 void RecentreMap(int32_t lat, int32_t lon);
 void RecentreMapOnPixel(POINT pixel);
-void RecentreOnCross();
+void RecentreOnMarkedPoint();
 
 // The same for a step of half a view. That step leaves a cross from the middle on the very rim, where nobody sees it
 // and from where the next zoom would pull the map back; so it counts as outside.
 void PanMapTo(POINT pixel);
-
-// After a change that the operator has not asked for: makes it the middle again. The mark stays too, even outside.
-void KeepMapMiddle(GeoPoint middle);
 
 // Centres the reference map, when it is one that follows a track.
 void RecentreReferenceMap(int32_t lat, int32_t lon);
@@ -26,28 +22,29 @@ void RecentreReferenceMap(int32_t lat, int32_t lon);
 // Has the main map and the reference map drawn anew.
 void RedrawBothMaps();
 
-// The mark is the operator's: it moves by his clicks and choices alone, for his commands act on it.
-//
+// The operator marks a place by a click or by going there. The program does it for what arrives by itself and for what
+// others ask: that selects nothing, changes nothing in open windows, and nothing there is deleted without a question.
+enum class MarkedBy { Operator, Program };
+inline MarkedBy gMarkedBy = MarkedBy::Operator;
+
 // Marks the position; the map moves only when it lies outside. Returns whether it moved.
-bool ShowMapPoint(int32_t lat, int32_t lon);
+bool ShowMapPoint(int32_t lat, int32_t lon, MarkedBy by = MarkedBy::Operator);
 
-// Moves the mark and does what a click means at the moment: see MarkStep.
-void SetMarkedPoint(int32_t lat, int32_t lon);
+// Moves the mark and, for the operator, does what a click means at the moment: see MarkStep.
+void SetMarkedPoint(int32_t lat, int32_t lon, MarkedBy by = MarkedBy::Operator);
 
-// Has the status line say where it is, or say it anew: see PlaceStep.
+// Marks the position and makes the map about so many metres wide around it.
+void ZoomMapOn(GeoPoint centre, double width, MarkedBy by = MarkedBy::Operator);
+
+// Marks where the followed vehicle is, and puts it into the middle of the map.
+void GoAlongTo(GeoPoint place);
+
+// Has the status line say where the mark is, or say it anew: see PlaceStep.
 void ShowMarkedPlace();
 
 // Only store the marked point and its pixel; the map stays where it is.
-void SetMapCentre(int32_t lat, int32_t lon);
+void SetMapCentre(int32_t lat, int32_t lon, MarkedBy by = MarkedBy::Operator);
 void ProjectMark();
-
-// For what arrives by itself, and for what others ask: the cross goes there, until the operator marks a place again,
-// but the mark stays. The map moves only when the place lies outside; returns whether it moved.
-bool PointOut(GeoPoint place);
-void PointOutInMiddle(GeoPoint place);
-void PointOutBesideWindows(GeoPoint place);          // in the middle of what they leave free
-void PointOutZoomed(GeoPoint centre, double width);  // with the map about so many metres wide
-GeoPoint CrossPlace();
 
 void MarkViewCentre();
 

@@ -6,6 +6,7 @@
 
 #include "platform/draw.h"
 #include "shell/main_window/main_window.h"
+#include "shell/view/map_view.h"
 #include "shell/view/operator_notes.h"
 #include "shell/view/tool_figure.h"
 
@@ -93,6 +94,7 @@ void EndMouseTool() {
 
 void GiveUpMouseTool() {
     FinishTool(kMsgToolResult, 0, nullptr);
+    NoticeZoomToolReplaced();
 }
 
 void SetToolResultWindow(HWND window) {

@@ -10,7 +10,6 @@
 #include "shell/ui/factor_field.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"
 
 namespace {
@@ -67,7 +66,7 @@ bool Store(HWND dialog) {
     gRefMapFollows = IsDlgButtonChecked(dialog, kFollows);
     for (const auto& [id, kind] : kKindButtons)
         if (IsDlgButtonChecked(dialog, id)) gRefMapKind = kind;
-    SetReferenceView(CrossPlace().lat, CrossPlace().lon);
+    SetReferenceView(gMapCentreLat, gMapCentreLon);
     NoteSettingsChanged();
     return true;
 }

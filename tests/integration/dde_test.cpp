@@ -94,9 +94,7 @@ TEST_F(DdeService, AnswersAboutTheMap) {
     const std::string address = kelvo.Request("Map", "Address 405209.98,-735728.28").value();
     EXPECT_NE(address.find(",Alderford,"), address.npos) << address;
     Click(gMainWindow, {300, 300});
-    const GeoPoint mark{gMapCentreLat, gMapCentreLon};
     kelvo.Execute("Map", "movemap 405209.98,-735728.28");
-    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), mark) << "the operator's commands stay where he clicked";
     EXPECT_EQ(kelvo.Request("Map", "Location"), "405209.98,-735728.28," + address);
     const std::string request = DescribeLocationShort(kDefaultCentreLat, kDefaultCentreLon, LocationForm::Request);
     EXPECT_TRUE(kelvo.Request("Map", "GeoRef " + request).value().starts_with("0,4052")) << request;

@@ -14,7 +14,6 @@
 #include "shell/main_window/main_window.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "tests/support/keywords.h"
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
@@ -59,7 +58,7 @@ TEST_F(MapKeywords, TurnPointsIntoPlacesAndBack) {
 
 TEST_F(MapKeywords, MoveTheMap) {
     Expect({{"$Z,405100,-735800,405300,-735700", {"$A,Z"}}, {"$Z,1,2,3", {"$Z,S"}}});
-    EXPECT_EQ(CrossPlace(), (GeoPoint{DmsToLatitude(405200), DmsToLongitude(-735730)}));
+    EXPECT_EQ(MarkedPoint(), (GeoPoint{DmsToLatitude(405200), DmsToLongitude(-735730)}));
     EXPECT_NEAR(gMapScale, 1408, 2);
     Expect({{"$X,2,405000,-735000", {"$A,X,"}}, {"$X,-1," + kCentre, {"$A,X,"}}, {"$X,1,2", {"$A,X,S"}}});
     EXPECT_EQ(gMapScale, 3200);

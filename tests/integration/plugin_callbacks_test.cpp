@@ -7,7 +7,6 @@
 #include "requests/plugins/buttons.h"
 #include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "tests/support/gateway.h"
 #include "tests/support/plugins.h"
 #include "tests/support/tracks.h"
@@ -135,7 +134,7 @@ TEST_F(PluginSlots, NameAndLocateTracks) {
     const PositionFix fix = MoveTrackTo(car, 100, 100, CurrentUnixTime() + 10);
     host.LocateTrack("Car1");
     EXPECT_EQ(SelectedTrack(), -1);  // that is the operator's choice
-    EXPECT_EQ(CrossPlace().lat, fix.latitude);
+    EXPECT_EQ(gMapCentreLat, fix.latitude);
     EXPECT_NEAR(MapPixelOf(fix.latitude, fix.longitude).x, gViewWidth / 2, 1);
     EXPECT_EQ(TakeSent(), Head('p'));
 }
@@ -148,22 +147,19 @@ TEST_F(PluginSlots, ShowAlertRegionsAndSayWhoIsInThem) {
     ASSERT_TRUE(AddAlertRegion(circle) &&
                 AddAlertRegion(MakeAlertRegion("Road", 'T', {start, MapPointAt({-100, 900})})));
 
-    const GeoPoint mark{gMapCentreLat, gMapCentreLon};
     TakePluginCalls();
     SendAlertStateToPlugins();
     EXPECT_EQ(TakePluginCalls(),
               (std::vector{"P Message Alert Names:Road;Yard;"s, "P Message Still In:North yard,Car1"s}));
     EXPECT_EQ(host.ShowAlertRegion("Nowhere"), -1);
     EXPECT_EQ(host.ShowAlertRegion("Yard"), 0);
-    EXPECT_NEAR(CrossPlace().lat, depot.lat, 1);
+    EXPECT_NEAR(gMapCentreLat, depot.lat, 1);
     EXPECT_EQ(host.ShowAlertRegion("Road"), 1);
-    EXPECT_EQ(CrossPlace(), start);
-    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), mark) << "the operator's commands stay where he clicked";
+    EXPECT_EQ(MarkedPoint(), start);
 }
 
 TEST_F(PluginSlots, MeasureTheMapAndMoveItOnlyForAPointOutside) {
     int32_t lat = 0, lon = 0, x = 0, y = 0, metres = 0;
-    const GeoPoint mark{gMapCentreLat, gMapCentreLon};
     for (const int pixel : {100, -500}) {
         host.ScreenToGeo(pixel, 200, &lat, &lon);
         host.ShowPoint(lat, lon);
@@ -173,7 +169,6 @@ TEST_F(PluginSlots, MeasureTheMapAndMoveItOnlyForAPointOutside) {
         EXPECT_NEAR(x, pixel > 0 ? pixel : gViewWidth / 2, 1);
         EXPECT_NEAR(y, pixel > 0 ? 200 : gViewHeight / 2, 1);
     }
-    EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), mark);
     EXPECT_NEAR(host.PixelsToMetres(gViewWidth, &metres), gMapScale, gMapScale / 100);
     EXPECT_NEAR(host.MetresToPixels(metres, nullptr), gViewWidth, 1);
     EXPECT_STREQ(host.DescribeLocation(lat, lon), "Unknown Address");

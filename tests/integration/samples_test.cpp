@@ -9,7 +9,6 @@
 #include "platform/file.h"
 #include "requests/clients/keywords.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "tests/support/folders.h"
 #include "tests/support/keywords.h"
 #include "tests/support/plugins.h"
@@ -45,7 +44,7 @@ TEST(Samples, ThePlugInMarksTheFastestVehicle) {
         ClickItem(*window, 1);
         return GetWindowText(*window) == "Car2: 20 m/s";
     }));
-    EXPECT_EQ(CrossPlace(), place);
+    EXPECT_EQ(MarkedPoint(), place);
 }
 
 TEST(Samples, AMapGoesIntoAFolderOfAnyNameAndItsWriterTellsOfLostLetters) {

@@ -203,6 +203,10 @@ TEST(MapView, TheZoomToolEndsWhenAnotherTakesItsPlace) {
 
     GiveCommand(kCmdZoomToRectangle);
     EXPECT_FALSE(IsCommandEnabled(kCmdZoomToRectangle));
+    PressKey(VK_ESCAPE);
+    EXPECT_TRUE(IsCommandEnabled(kCmdZoomToRectangle));
+
+    GiveCommand(kCmdZoomToRectangle);
     BeginMouseTool(LineToolProc, nullptr, LoadCursor(IDC_CROSS));
     Drag(gMainWindow, {200, 200}, {300, 300});
     EXPECT_TRUE(IsCommandEnabled(kCmdZoomToRectangle));

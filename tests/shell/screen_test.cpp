@@ -238,7 +238,7 @@ TEST(Screen, TheListOfNearestVehiclesAsksAllForTheirPosition) {
 
     Click(gMainWindow, {300, 300});
     SetMapCentre(gMapCentreLat + 100'000, gMapCentreLon);
-    RecentreOnCross();
+    RecentreOnMarkedPoint();
     PumpMessages();
     EXPECT_TRUE(ItemTexts(FindDialog("NEAREST"), 155).empty()) << "they are near the former mark";
 }

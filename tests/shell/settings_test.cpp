@@ -13,6 +13,7 @@
 #include "platform/process.h"
 #include "samples/mapwriter/map_writer.h"
 #include "shell/main_window/commands.h"
+#include "shell/main_window/main_window.h"
 #include "shell/settings/record.h"
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
@@ -60,7 +61,10 @@ TEST(Settings, SavedAndLoadedGiveTheSameProgram) {
         ClickItem(dialog, 1171);
         ClickItem(dialog, IDOK);
     });
-    for (int command : {kCmdDistanceUnit, kCmdSound, kCmdSevenSensors, kCmdStatusPanel}) GiveCommand(command);
+    Click(gMainWindow, {200, 200});
+    GiveCommand(kCmdDistanceUnit);
+    EXPECT_EQ(MapPixelOf(gMapCentreLat, gMapCentreLon).x, 200) << "the map stays where it is";
+    for (int command : {kCmdSound, kCmdSevenSensors, kCmdStatusPanel}) GiveCommand(command);
     const int viewHeight = gViewHeight;
     ASSERT_TRUE(SaveSettings());
     const std::string saved = PackSettings();
@@ -143,6 +147,12 @@ TEST(Settings, AMapThatLiesElsewhereIsShownAtTheStart) {
     GiveCommand(kCmdSites);
     LoadAlertSetup();
     EXPECT_TRUE(MapMeetsView(gVectorMapList.at(0).box, MainViewBox()));
+    GiveCommand(kCmdPanNorth);
+    GiveCommand(kCmdPanNorth);
+    const GeoPoint beside = MarkedPoint();
+    SaveAlertSetup();
+    LoadAlertSetup();
+    EXPECT_EQ(MarkedPoint(), beside) << "a view that he has saved comes back";
 }
 
 TEST(Settings, TheStartViewComesBack) {

@@ -84,7 +84,7 @@ TEST(TrackAction, ReplayStartsAtTheFirstRecordOfTheLastDayAndRuns) {
 
     ClickItem(gToolBarWindow, kToolPinFollow);
     BeginReplay(replay);
-    EXPECT_NEAR(MapPixel(gTrackActivity[replay].CurrentFix()).x, FreeMiddleOfMap().x, 1);
+    EXPECT_NEAR(MapPixel(gTrackActivity[replay].CurrentFix()).x, gViewWidth / 2, 1);
 }
 
 TEST(TrackAction, CallsAUnitByItsRadioAddress) {

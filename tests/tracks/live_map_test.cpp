@@ -97,7 +97,7 @@ TEST_F(LiveTrack, TheMapFollowsOnlyAtTheMomentItLeaves) {
     LocateOnNextFix(van);
     UpdateTrackPosition(van, unseen.latitude, unseen.longitude, 4);
     EXPECT_TRUE(IsPointInMapView(MapPixel(unseen)));
-    EXPECT_EQ(CrossPlace().lon, unseen.longitude);
+    EXPECT_EQ(gMapCentreLon, unseen.longitude);
 }
 
 TEST_F(LiveTrack, AnAnswerMovesTheMapOnlyWhileTheOperatorWaitsForIt) {
@@ -116,37 +116,19 @@ TEST_F(LiveTrack, AnAnswerMovesTheMapOnlyWhileTheOperatorWaitsForIt) {
     EXPECT_FALSE(movesMap(van));
 }
 
-TEST_F(LiveTrack, IsNotHiddenByWindowsWhileTheMapFollowsIt) {
-    const auto isCovered = [&] { return IsMapCovered(MapPixel(gTrackActivity[van].CurrentFix())); };
+TEST_F(LiveTrack, IsFollowedAlsoWhenItLeavesTheMapBelowAWindow) {
     gFollowedTrack = van;
-    const HWND window =
-        CreateDialogParam("EMERGENCYEVENT", gMainWindow, [](HWND, UINT, WPARAM, LPARAM) { return INT_PTR{FALSE}; });
-    const auto putAt = [&](int x, int y) {
-        POINT place{x, y};
-        ClientToScreen(gMainWindow, &place);
-        SetWindowPos(window, nullptr, place.x, place.y, 300, 150, SWP_NOZORDER | SWP_SHOWWINDOW);
-    };
-    putAt(200, 50);
-    MoveTrackTo(van, 100, 100, 1);
-    const PositionFix below = MoveTrackTo(van, 250, 100, 2);
-    EXPECT_FALSE(isCovered()) << "it has driven below the window";
-
-    const POINT place = MapPixel(below);
-    putAt(place.x - 100, place.y - 50);
-    ASSERT_TRUE(isCovered());
-    UpdateTrackPosition(van, below.latitude, below.longitude, 3);
-    EXPECT_FALSE(isCovered()) << "the window has opened above it";
-
-    // The operator moves the map until the vehicle lies below the window.
-    const POINT free = MapPixel(below);
-    RecentreMapOnPixel({gViewWidth / 2 + free.x - place.x, gViewHeight / 2 + free.y - place.y});
-    ASSERT_TRUE(isCovered());
-    UpdateTrackPosition(van, below.latitude, below.longitude, 4);
-    EXPECT_TRUE(isCovered());
-
+    MoveTrackTo(van, 300, 100, 1);
+    const RECT map = ScreenRectOf(gMainWindow);
+    const HWND window = CreateWindow("STATIC", "Alarms", WS_POPUP | WS_CAPTION | WS_VISIBLE, map.left, map.top, 250,
+                                     gViewHeight, gMainWindow);
+    PumpMessages();
+    const GeoPoint before = MapPointAt({0, 0});
+    MoveTrackTo(van, 100, 100, 2);
+    EXPECT_EQ(MapPointAt({0, 0}), before) << "it is below the window, and still on the map";
+    EXPECT_TRUE(IsPointInMapView(MapPixel(MoveTrackTo(van, -20, 100, 3))));
+    EXPECT_NE(MapPointAt({0, 0}), before);
     DestroyWindow(window);
-    const PositionFix outside = MoveTrackTo(van, -100, 100, 5);
-    EXPECT_TRUE(IsPointInMapView(MapPixel(outside))) << "it was in sight again when it left";
 }
 
 TEST_F(LiveTrack, TakesTheMapAlongInOneDrawing) {
@@ -160,7 +142,7 @@ TEST_F(LiveTrack, TakesTheMapAlongInOneDrawing) {
     SetPaintLayer(Layer::Landmarks, [&](HDC, const RECT&) { ++drawings; });
     const POINT place = MapPixel(MoveTrackTo(van, -100, 100, 2));
     PumpMessages();
-    EXPECT_TRUE(IsPointInMapView(place) && !IsMapCovered(place));
+    EXPECT_TRUE(IsPointInMapView(place));
     EXPECT_EQ(drawings, 1);
 }
 

@@ -138,7 +138,7 @@ void BeginReplay(int track) {
     ShowReplayRecord(track);
     if (!IsTrack(track)) return;  // a plug-in has heard of the record
     if (const PositionFix fix = gTrackActivity[track].CurrentFix(); gFollowsInMiddle && !fix.IsNull())
-        PointOutBesideWindows({fix.latitude, fix.longitude});
+        GoAlongTo({fix.latitude, fix.longitude});
     InvalidateTrackList();
     RedrawMap();
 }

@@ -4,7 +4,6 @@
 #include "model/track_tables.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
-#include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/mouse_tools.h"
@@ -54,10 +53,7 @@ void ShowWholeRoute(int track) {
     if (box.historyMaxLon <= 0 || box.historyMinLon <= 0) return;
     const double diagonal = GeoDistance(box.historyMaxLat, box.historyMinLon, box.historyMinLat, box.historyMaxLon);
     const GeoPoint middle = MiddleOfBox({box.historyMaxLat, box.historyMinLat, box.historyMaxLon, box.historyMinLon});
-    SetMapCentre(middle.lat, middle.lon);
-    ZoomMapTo(diagonal * kRouteViewFactor);
-    ShowMarkedPlace();
-    RecentreMap(middle.lat, middle.lon);
+    ZoomMapOn(middle, diagonal * kRouteViewFactor);
 }
 
 void LimitReplayToArea(int) {

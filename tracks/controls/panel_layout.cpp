@@ -9,7 +9,6 @@
 #include "shell/ui/scale.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "tracks/controls/button_layouts.h"
 #include "tracks/controls/controls.h"
 #include "tracks/list/panel.h"
@@ -40,7 +39,7 @@ void CreateTrackPanels() {
     LayoutTrackControlButtons();
 }
 
-void LayoutMapPanels() {
+void LayoutMapPanels(GeoPoint middle) {
     RECT room{};
     if (!GetClientRect(gMainWindow, &room)) return;
     OpenOrCloseTrackStatusWindow();
@@ -56,16 +55,11 @@ void LayoutMapPanels() {
     gViewWidth = std::max(room.right, 1);
     gViewHeight = std::max(room.bottom, 1);
     DockReplayWindow();
-    UpdateScaleReadout(gMapScale, gToolBarWindow);
-    SetMapScale(gMapScale);
+    SetMapScale(UpdateScaleReadout(gMapScale, gToolBarWindow), middle);
 }
 
 void ShowControlsPanel(bool shown) {
     if (shown == IsControlsPanelShown()) return;
     ShowWindow(gTrackControlsWindow, shown ? SW_SHOWNA : SW_HIDE);
-
-    // The operator has not asked for this, so the map stays where it is.
-    const GeoPoint middle = MapPointAt({gViewWidth / 2, gViewHeight / 2});
-    LayoutMapPanels();
-    KeepMapMiddle(middle);
+    LayoutMapPanels(MiddleOfMap());  // the operator has not asked for this, so the map stays where it is
 }

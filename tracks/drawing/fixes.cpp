@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "mapengine/draw/primitives.h"
-#include "shell/ui/placement.h"
 #include "shell/view/main_map.h"
 #include "shell/view/reference_map.h"
 
@@ -19,10 +18,10 @@ POINT ReferenceMapPixel(const PositionFix& fix) {
 bool IsPointInMapView(POINT pixel) {
     RECT view{0, 0, gViewWidth, gViewHeight};
     if (gFollowsInMiddle) {
-        const POINT middle = FreeMiddleOfMap();
+        const POINT middle{gViewWidth / 2, gViewHeight / 2};
         view = {middle.x - 200, middle.y - 150, middle.x + 200, middle.y + 150};
     }
-    return PtInRect(&view, pixel) && !IsMapCovered(pixel);
+    return PtInRect(&view, pixel);
 }
 
 void DrawFixArrow(HDC dc, POINT at, POINT from, POINT to) {

@@ -132,7 +132,7 @@ void FollowAgain(int live) {
     gTrackListener.changed(live);
     const bool onReferenceMap = gReferenceWindow && gRefMapFollows;
     if (const PositionFix fix = gTrackActivity[live].CurrentFix(); gTrackActivity[live].HasFix() && !onReferenceMap)
-        PointOut({fix.latitude, fix.longitude});
+        ShowMapPoint(fix.latitude, fix.longitude, MarkedBy::Program);
 }
 
 }  // namespace

@@ -74,7 +74,7 @@ void ShowSelectedTrailer(HWND list) {
     if (!trailer) return;
     if (trailer->hooked) return ShowAndPollUnit(PullingTrack(*trailer));
     SetMapCentre(trailer->latitude, trailer->longitude);
-    RecentreOnCross();
+    RecentreOnMarkedPoint();
 }
 
 void FillTrailerLists() {

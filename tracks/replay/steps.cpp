@@ -79,11 +79,10 @@ void ShowRecord(int track, const HistoryFile& file) {
     RefreshTrackInfoBox(track);
     if (ChosenComboTrack(gReplayStatusPanel) == track) FillReplayStatus(gReplayStatusPanel, track);
     if (!fix->IsNull()) {
-        const GeoPoint place{fix->latitude, fix->longitude};
         if (track == gFollowedTrack && wasInView && !IsPointInMapView(MapPixel(*fix)))
-            PointOutBesideWindows(place);
+            GoAlongTo({fix->latitude, fix->longitude});
         else
-            PointOut(place);
+            ShowMapPoint(fix->latitude, fix->longitude, MarkedBy::Program);
     }
     TellPlugins(name, fix->time);
 }
