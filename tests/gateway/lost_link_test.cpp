@@ -515,6 +515,39 @@ TEST_F(LostLink, GivesAnOrderToItsVehicleThoughAnotherHasGotTheName) {
     EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
 }
 
+TEST_F(LostLink, GivesAnOrderToItsVehicleThoughTwoHaveExchangedTheirNames) {
+    const int car = Live("Car1"), other = Live("Car2");
+    program.Vehicle("Car1").silent = true;
+    QueuePacketRelayText(car, "Lock,240101120000");
+    RunTicks(3);
+    Lose();
+    program.Vehicle("Car1").silent = false;
+    program.Vehicle("Car1").name = "Tmp";
+    program.Vehicle("Car2").name = "Car1";
+    program.Vehicle("Tmp").name = "Car2";
+    ComeBack();
+    EXPECT_EQ(std::pair(Live("Car2"), Live("Car1")), std::pair(car, other));
+    RunFor(10'000, 500);
+    EXPECT_TRUE(program.Vehicle("Car2").unit.engineLocked);
+    EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
+}
+
+TEST_F(LostLink, GivesNoOrderOfASoldVehicleToTheOneThatHasItsNameNow) {
+    const int other = Live("Car2");
+    program.Vehicle("Car1").silent = true;
+    QueuePacketRelayText(Live("Car1"), "Lock,240101120000");
+    RunTicks(3);
+    Lose();
+    std::vector<StandInTrack>& vehicles = program.server.Organisation().tracks;
+    std::erase_if(vehicles, [](const StandInTrack& vehicle) { return vehicle.name == "Car1"; });
+    program.Vehicle("Car2").name = "Car1";
+    ComeBack();
+    EXPECT_EQ(TakeFailures(), "Car1 (2) has not acknowledged the engine lock") << "as its history is called now";
+    EXPECT_EQ(Live("Car1"), other);
+    RunFor(10'000, 500);
+    EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
+}
+
 TEST_F(LostLink, KeepsVehiclesApartThatAnotherOperatorHasRenamedToo) {
     ASSERT_EQ(SendTrackRename("Car1", "Taxi"), "");
     ASSERT_EQ(SendTrackRename("Car2", "Van"), "");

@@ -238,17 +238,20 @@ void EndVehicle(int track) {
     if (gStatusTrack == track) ClearTrackStatusWindow();
 }
 
-// A vehicle that another operator has named anew is known by its unit.
-void FollowRenamesByOthers() {
+// Under which names the server announces the vehicles that are here. Each is known by its unit; where that is a new one
+// or has no id, by its name, or by one that it had before ours.
+std::map<int, std::string> AnnouncedNames() {
     std::map<std::pair<uint32_t, std::string>, int> tracks;  // by unit
     for (int track = 0; track < gTrackCount; ++track)
         if (const TrackRecord& record = gTracks[track]; record.kind == kGatewayTrack && !record.unitId.empty())
             tracks.try_emplace({record.unitNumber, record.unitId}, track);
-    std::map<int, std::string> names;  // by track
+    std::map<int, std::string> names;
+    std::set<std::string> others;
     for (const Announcement& one : gAnnouncements) {
-        if (one.take != HandleTrackInfo) continue;
         ByteReader body = PacketBody(one.packet);
         const std::string name = ReadField(body, kNameField);
+        others.insert(name);
+        if (one.take != HandleTrackInfo) continue;
         TrackRecord unit;
         ReadUnit(body, unit);
         const auto found = tracks.find({unit.unitNumber, unit.unitId});
@@ -256,42 +259,34 @@ void FollowRenamesByOthers() {
         std::string& announced = names[found->second];
         if (announced != gTracks[found->second].name) announced = name;
     }
-    for (bool again = true; again;) {  // a name may become free when the vehicle that had it gets its new one
-        again = false;
-        for (const auto& [track, name] : names) {
-            if (FindTrackByName(name, kGatewayTrack) >= 0) continue;
-            const std::string before = gTracks[track].name;
-            if (ForgetOurRenames(track) && std::ranges::count(WorkToRepeat(), before, &KeptWork::newName) > 0)
-                TellOfRefusedName(name, before);
-            Rename(track, name);
-            again = true;
-        }
-    }
+    std::erase_if(names, [&](const auto& one) { return others.erase(one.second) == 0; });
+    const auto find = [&](int track, const std::string& name) {
+        if (gTracks[track].kind == kGatewayTrack && !names.contains(track) && others.erase(name)) names[track] = name;
+    };
+    for (int track = 0; track < gTrackCount; ++track) find(track, gTracks[track].name);
+    for (const KeptWork& work : WorkToRepeat() | std::views::reverse)
+        if (work.renamed >= 0) find(work.renamed, work.oldName);
+    return names;
 }
 
 void MeetVehiclesAgain() {
-    std::set<std::string> names;
-    for (const Announcement& one : gAnnouncements) names.insert(PacketBody(one.packet).Text(kNameField));
-    const auto isStillCalledAsBefore = [&](const KeptWork& work) {
-        if (names.contains(work.oldName)) return true;
-        return !names.contains(work.newName) && std::ranges::any_of(WorkToRepeat(), [&](const KeptWork& other) {
-            return other.renamed == work.renamed && names.contains(other.oldName);
-        });
-    };
-    for (const KeptWork& work : WorkToRepeat() | std::views::reverse) {
-        if (work.renamed < 0) continue;
-        if (!isStillCalledAsBefore(work)) {
-            if (names.contains(work.newName)) break;  // the server has heard it, and those that were given before
-        } else if (gTracks[work.renamed].name == work.newName) {
-            Rename(work.renamed, work.oldName);
-        }
-    }
-    FollowRenamesByOthers();
-    for (auto& [track, renames] : gOurRenames) renames.sentAt.reset();  // each is announced by its true name
-    for (TrackActivity& activity : gTrackActivity) activity.justAnnounced = false;
-    for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
+    const std::map<int, std::string> names = AnnouncedNames();
     for (int track = 0; track < gTrackCount; ++track)
-        if (gTracks[track].kind == kGatewayTrack && !gTrackActivity[track].justAnnounced) EndVehicle(track);
+        if (gTracks[track].kind == kGatewayTrack && !names.contains(track)) EndVehicle(track);
+    for (const auto& [track, name] : names) {
+        const auto isOurs = [&](const KeptWork& work) { return work.renamed == track && work.oldName == name; };
+        const std::string before = gTracks[track].name;
+        if (name != before && std::ranges::none_of(WorkToRepeat(), isOurs) && ForgetOurRenames(track) &&
+            std::ranges::count(WorkToRepeat(), track, &KeptWork::renamed) > 0)
+            TellOfRefusedName(name, before);
+    }
+    for (const auto& [track, name] : names)  // two may have exchanged theirs
+        if (const int holder = FindTrackByName(name, kGatewayTrack); holder >= 0 && holder != track)
+            Rename(holder, Format("~%d", holder));
+    for (const auto& [track, name] : names)
+        if (gTracks[track].name != name) Rename(track, name);
+    for (auto& [track, renames] : gOurRenames) renames.sentAt.reset();  // each is announced by its true name
+    for (const auto& [take, packet] : std::exchange(gAnnouncements, {})) take(packet);
 }
 
 void HandleSetupComplete(std::string_view) {
@@ -381,8 +376,7 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
                                  TellOfRefusedName(before, name);
                          },
                      .renamed = track,
-                     .oldName = before,
-                     .newName = name});
+                     .oldName = before});
     return {};
 }
 
