@@ -162,9 +162,7 @@ constexpr int8_t kOffLine = -1;
 constexpr int8_t kOnLine = '@';
 
 // TrackActivity::linkState
-constexpr uint8_t kLinkOnLine = 2;
-constexpr uint8_t kLinkLost = 3;
-constexpr uint8_t kLinkPoweredOff = 4;
+enum LinkState : uint8_t { kLinkNotActive, kLinkOffLine, kLinkOnLine, kLinkLost, kLinkPoweredOff, kLinkNoAddress };
 
 // TrackActivity::fixSource of a live track ...
 constexpr uint8_t kReceiverSilent = 0;
@@ -266,7 +264,7 @@ struct TrackActivity {
     int8_t sourcePort = kNoSource;
     int8_t lineState = 0;
     uint8_t linkState = 0;
-    uint8_t gatewayFlags = 0;    // bit 0: in the latest set-up; bit 1: a set-up option
+    uint8_t gatewayFlags = 0;    // bit 0: announced behind the set-up; bit 1: a set-up option
     bool justAnnounced = false;  // the server has yet to tell its last known position, which is no sign of life
     bool historyRecording = false;
     bool addedFlag = false;
@@ -283,7 +281,6 @@ struct TrackActivity {
     uint8_t pluginFilterMatch = 0;  // not 0: a plug-in hides the track
     bool yellowMark = false;
     char arrowLetter = 0;
-    uint8_t areasMark = 0;
     uint32_t groupColor = 0;  // palette index
     bool showTrail = false;
     bool blinkDark = false;  // the next blink step draws the symbol black
@@ -361,8 +358,6 @@ struct TrackActivity {
     int16_t lastEventCode = 0;
     uint32_t lastEventTime = 0;
     std::string lastEventRegion;
-    std::string entryRegionName;
-    uint32_t entryRegionTime = 0;
     std::vector<RegionStay> stays;
     int32_t speedingSince = -1;
     uint32_t stopStartTime = 0;
@@ -450,8 +445,7 @@ struct TrackActivity {
     uint32_t routeWatchTime = 0;  // a route is stale twenty minutes after this
     int32_t dwellStop = -1;       // the index of the stop at which it stands
     uint32_t dwellSince = 0;
-    std::array<uint32_t, 2> lateDepartures{};  // missed at the first stop, and while on another line
-    std::vector<StopTimes> stopTimes;          // of its trip; empty: those of the line
+    std::vector<StopTimes> stopTimes;  // of its trip; empty: those of the line
     RunTimes runs;
     uint32_t routeEventTime = 0;  // of the last start or end of a route, by the unit's clock
     int32_t departedStop = -1;    // the last whose departure its terminal has told

@@ -184,7 +184,6 @@ void ForgetRoute(TrackActivity& activity) {
     activity.lateLineText.clear();
     activity.routeStartTime = activity.routeDepartureTime = activity.routeLastTime = 0;
     activity.routeSelectAcked = false;
-    activity.lateDepartures = {};
     activity.selection = {};
 }
 

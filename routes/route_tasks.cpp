@@ -110,7 +110,6 @@ void ResetDailyRouteState() {
         TrackActivity& activity = gTrackActivity[track];
         EndTrip(activity);
         activity.routeDepartureTime = 0;
-        activity.lateDepartures = {};
         activity.selection = {};
     }
     InvalidateTrackList();

@@ -11,8 +11,6 @@
 #include "shell/view/operator_notes.h"
 #include "unitcomm/messages/queue.h"
 
-constexpr uint8_t kOffLineState = 1, kNoAddressState = 5;
-
 RouteSelection ReadRouteSelection(const UnitMessageView& message, size_t offset) {
     return {message.text(offset, kMaxRouteName), message.u8(offset + 9), message.u32(offset + 10),
             message.i32(offset + 14), message.i32(offset + 18)};
@@ -50,9 +48,9 @@ void QueueSelectionDelete(int track, const RouteSelection& selection) {
 
 bool IsOnLineForRoutes(int track) {
     const TrackActivity& activity = gTrackActivity[track];
-    return gTracks[track].kind == kGatewayTrack && activity.IsActive() && activity.linkState != kOffLineState;
+    return gTracks[track].kind == kGatewayTrack && activity.IsActive() && activity.linkState != kLinkOffLine;
 }
 
 bool CanTakeRoutes(int track) {
-    return IsOnLineForRoutes(track) && gTrackActivity[track].linkState != kNoAddressState;
+    return IsOnLineForRoutes(track) && gTrackActivity[track].linkState != kLinkNoAddress;
 }

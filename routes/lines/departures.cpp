@@ -199,7 +199,6 @@ void ReportLineDeparture(const PassedDeparture& departure) {
         SendGatewayTextMessage(vehicle, kAnnouncedKind, departure.line);
     }
     if (!kind) return;
-    bus.lateDepartures[*kind == kOnAnotherLine] = kind == kLeftLate ? 0 : uint32_t(departure.time);
 
     const std::string line = ConvertToDisplayOrder(departure.line), time = TimeOfDayText(ToLocalClock(departure.time));
     const int64_t seconds = CurrentUnixTime() - departure.time;

@@ -69,8 +69,8 @@ void FillRecord(TrackActivity& unit) {
     unit.yellowMark = unit.showTrail = unit.confirmTextDelivery = unit.regionLock = unit.engineLocked = true;
     unit.latestReports.fill(now - 60);
     unit.lastEventCode = 17;
-    unit.lastEventTime = unit.stopStartTime = unit.entryRegionTime = now - 60;
-    unit.lastEventRegion = unit.entryRegionName = "Yard";
+    unit.lastEventTime = unit.stopStartTime = now - 60;
+    unit.lastEventRegion = "Yard";
     unit.emergencyCount = 2;
     unit.inputStates = 5;
     unit.outputs = 2;

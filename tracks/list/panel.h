@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "model/steps.h"
+#include "model/track_types.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 
@@ -81,8 +82,9 @@ struct StatusEntry {
     int linkState;  // that it selects, or kAnyLinkState
 };
 constexpr int kAnyLinkState = -1;
-constexpr StatusEntry kStatusEntries[] = {{1148, kAnyLinkState}, {1149, 2}, {1150, 0}, {1151, 1}, {1152, 3}, {1153, 4},
-                                          {1155, kAnyLinkState}, {1284, 5}};
+constexpr StatusEntry kStatusEntries[] = {{1148, kAnyLinkState}, {1149, kLinkOnLine},   {1150, kLinkNotActive},
+                                          {1151, kLinkOffLine},  {1152, kLinkLost},     {1153, kLinkPoweredOff},
+                                          {1155, kAnyLinkState}, {1284, kLinkNoAddress}};
 
 // Whether vehicles of this link state are chosen there. The list follows a change of it a moment later.
 bool IsLinkStateChosen(int linkState);

@@ -34,7 +34,6 @@ constexpr int kFirstSizeButton = 1403, kEditNamesButton = 1796;  // of AREACONFI
 
 constexpr int kColumnsPerSet = 8, kLargestSet = 4, kLongestName = 180;
 constexpr int kByName = 1, kByGroup = 2;  // gAreaListSortMode
-constexpr uint8_t kFirstUnlistedLinkState = 5, kInAreasWindow = 100;
 
 struct Column {
     std::string name;
@@ -100,10 +99,9 @@ void FillColumns() {
         SendMessage(ListOf(column), LB_RESETCONTENT);
     }
     for (int track = 0; track < gTrackCount; ++track) {
-        TrackActivity& activity = gTrackActivity[track];
+        const TrackActivity& activity = gTrackActivity[track];
         if (gTracks[track].kind != kGatewayTrack || !IsChosen(track) || !activity.IsOnLine()) continue;
-        if (activity.linkState >= kFirstUnlistedLinkState || !activity.HasFix()) continue;
-        activity.areasMark = kInAreasWindow;
+        if (activity.linkState >= kLinkNoAddress || !activity.HasFix()) continue;
         const PositionFix fix = activity.CurrentFix();
         const ColumnSet columns = gColumnsOfTrack[track] = ColumnsAt(fix.latitude, fix.longitude);
         for (size_t column = 0; column < gColumns.size(); ++column)
@@ -249,7 +247,6 @@ void Close() {
     gAreasWindow = nullptr;
     gColumns.clear();
     gColumnsOfTrack.clear();
-    for (TrackActivity& activity : gTrackActivity) activity.areasMark = 0;
 }
 
 INT_PTR AreasDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -30,7 +30,6 @@ namespace {
 
 constexpr int kFirstSortButton = 1403, kExportButton = 1556;
 constexpr char kExportFile[] = "LocationList.txt";
-constexpr uint8_t kFirstUnlistedLinkState = 5;  // of the forms with sensors
 
 enum SortOrder { kByName, kByTime, kByArea, kBySpeed, kByLine, kByCooling, kSortOrders };
 
@@ -90,7 +89,7 @@ std::string RowText(int track, const PositionFix& fix, const std::string& speed)
 bool HasRow(int track) {
     const TrackActivity& activity = gTrackActivity[track];
     return gTracks[track].kind == kGatewayTrack && IsTrackWatched(track) && activity.IsOnLine() && activity.HasFix() &&
-           (gForm->sensors == 0 || activity.linkState < kFirstUnlistedLinkState);
+           (gForm->sensors == 0 || activity.linkState < kLinkNoAddress);
 }
 
 template <class Key>

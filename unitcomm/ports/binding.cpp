@@ -17,7 +17,6 @@
 namespace {
 
 constexpr int8_t kBeingCalled = 0;  // the line state of a track between its poll and its hello
-constexpr uint8_t kLinkNotActive = 0;
 constexpr int kTextNoGpsPort = 547;
 constexpr int kTextUnitDisconnected = 1036;
 

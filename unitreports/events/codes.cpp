@@ -97,8 +97,6 @@ void TellPluginsAndLog(int track, const std::string& line) {
 
 void EnterRegion(const UnitEvent& event, int track) {
     const std::string name = gTracks[track].name;
-    gTrackActivity[track].entryRegionName = event.data;
-    gTrackActivity[track].entryRegionTime = event.time;
     RecordUnitEvent(event, track, EventKind::Entry,
                     LoadPassedOnString(kEntryText) + " " + GetAlertDisplayName(event.data));
     TellPluginsAndLog(track, Format("Entry Event To:%s,%s", event.data, name));
@@ -110,8 +108,6 @@ void RecordExit(const UnitEvent& event, int track) {
 }
 
 void ExitRegion(const UnitEvent& event, int track) {
-    gTrackActivity[track].entryRegionName.clear();
-    gTrackActivity[track].entryRegionTime = 0;
     if (!IsLockBroken(event)) RecordExit(event, track);
     TellPluginsAndLog(track, Format("Exit Event From:%s,%s", GetAlertDisplayName(event.data), gTracks[track].name));
 }

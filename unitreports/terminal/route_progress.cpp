@@ -111,7 +111,6 @@ void RecordTrip(int track, std::string_view fields) {
 }
 
 void TellOfLateDeparture(const RelayText& relay, const std::string& line, const std::string& planned, int64_t minutes) {
-    gTrackActivity[relay.track].lateDepartures[0] = 0;
     SendGatewayTextMessage(relay.vehicle, kWaitingKind, "0");
     RaisePassedDeparture(relay.track, Format("%s, %s, %s, (%d)", line, relay.vehicle, planned, minutes), false);
     SendGatewayTextMessage(relay.vehicle, kLateDepartureKind,
