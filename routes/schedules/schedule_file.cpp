@@ -10,6 +10,7 @@
 #include "base/scan.h"
 #include "base/text.h"
 #include "model/bus_lines.h"
+#include "model/formats.h"
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/file.h"
@@ -33,9 +34,16 @@ std::string KnownNameOf(const std::string& vehicle) {
     return track < 0 ? vehicle : gTracks[track].name;
 }
 
-// The station that wrote the file may have the day before the month, or behind it.
-bool IsToday(const std::string& line) {
-    return line == DateText(ScheduleDay(), true) || line == DateText(ScheduleDay(), false);
+int64_t Midnight() {
+    return LocalClockNow() - SecondOfDay(LocalClockNow());
+}
+
+// The midnight from which a schedule with this date counts: today's, and until the morning yesterday's too. The station
+// that wrote the file may have the day before the month, or behind it.
+std::optional<int64_t> DayOf(const std::string& line) {
+    for (const int64_t day : {Midnight(), ScheduleDay()})
+        if (line == DateText(day, true) || line == DateText(day, false)) return day;
+    return {};
 }
 
 bool IsDate(const std::string& line) {
@@ -50,30 +58,42 @@ void ReportDamage(const std::string& path, size_t line) {
         PostIncomingMessage(Format("Problem in file,%s, Line=%d,", path, line + 1), kTransientMessage);
 }
 
+bool StoreLines(std::string_view route, const std::vector<std::string>& lines, const char* extension) {
+    const std::string path = RouteFileName(route, extension);
+    if (path.empty()) return false;
+    const bool written = WriteTextLines(path, lines);
+    // Units write these files all day: a box for each would bury the map.
+    if (!written) PostMainWindowText(UnwrittenFileText(path), kTransientMessage);
+    return written;
+}
+
 void AddEntry(std::string_view route, const char* extension, const std::string& entry) {
     std::vector<std::string> lines = LinesOf(RouteFileName(route, extension));
-    const bool ofToday = !lines.empty() && IsToday(lines[0]);
-    lines.erase(lines.begin(), ofToday ? lines.begin() + 1 : lines.end());
+    if (lines.empty() || !DayOf(lines[0])) lines = {DateText(Midnight())};
     if (std::ranges::count(lines, entry) > 0) return;
     lines.push_back(entry);
-    WriteSchedule(route, lines, extension);
+    StoreLines(route, lines, extension);
 }
 
 std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
     const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
     if (!lines) return {};
     std::vector<ScheduledRun> runs;
+    int64_t day = 0;
     for (size_t i = 0; i < lines->size(); ++i) {
         const std::string& line = (*lines)[i];
-        if (IsToday(line) || (i > 0 && line.empty())) continue;
+        if (const std::optional<int64_t> dated = DayOf(line)) day = *dated;
+        if (DayOf(line) || (i > 0 && line.empty())) continue;
         if (i == 0 || line.find(':') == line.npos) {
             if (!IsDate(line)) ReportDamage(path, i);
             break;
         }
-        if (std::optional<ScheduledRun> run = ParseScheduledRun(line))
+        if (std::optional<ScheduledRun> run = ParseScheduledRun(line)) {
+            run->day = day;
             runs.push_back(std::move(*run));
-        else
+        } else {
             ReportDamage(path, i);
+        }
     }
     return runs;
 }
@@ -100,7 +120,9 @@ void AddRun(int track, std::string_view route, int64_t localTime, const char* ex
 }  // namespace
 
 int64_t ScheduledRun::Start() const {
-    return ScheduledAt(startMinute * 60);
+    const int second = startMinute * 60;
+    const bool isNightBehind = second < kScheduleDayBegins && LocalClockNow() >= day + kScheduleDayBegins;
+    return day + second + (isNightBehind ? kSecondsPerDay : 0);
 }
 
 int64_t ScheduledRun::End() const {
@@ -139,6 +161,7 @@ std::optional<ScheduledRun> ParseScheduledRun(const std::string& line) {
     run.rest = line.substr(dash + 1 + length);
     run.rest.resize(std::min(run.rest.size(), run.rest.find('[')));
     run.text = line;
+    run.day = ScheduleDay();
     return run;
 }
 
@@ -156,7 +179,7 @@ std::optional<std::vector<ScheduledRun>> RunsOfRoute(std::string_view route, con
 }
 
 std::string ScheduleVersion(std::string_view route) {
-    std::string version = Format("%ld %d", ScheduleDay(), gTimeZoneOffset);
+    std::string version = Format("%ld %ld %d", ScheduleDay(), Midnight(), gTimeZoneOffset);
     for (const std::string& name : {std::string(route), ForwardLineName(route)}) {
         const FileInfo file = GetFileInfo(RouteFileName(name, kScheduleExtension)).value_or(FileInfo());
         version += Format(" %d %d %u", file.size, file.modified, file.identity);
@@ -214,13 +237,8 @@ bool FindTripInTrpFile(std::string_view text, std::string_view route) {
 }
 
 bool WriteSchedule(std::string_view route, std::vector<std::string> lines, const char* extension) {
-    const std::string path = RouteFileName(route, extension);
-    if (path.empty()) return false;
-    lines.insert(lines.begin(), DateText(ScheduleDay()));
-    const bool written = WriteTextLines(path, lines);
-    // Units write these files all day: a box for each would bury the map.
-    if (!written) PostMainWindowText(UnwrittenFileText(path), kTransientMessage);
-    return written;
+    lines.insert(lines.begin(), DateText(Midnight()));
+    return StoreLines(route, lines, extension);
 }
 
 void WriteTodaySchedule(int track, std::string_view route, int64_t localTime) {

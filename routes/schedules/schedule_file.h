@@ -26,6 +26,7 @@ struct ScheduledRun {
     int64_t End() const;
     bool IsOver() const;
 
+    int64_t day = 0;  // the midnight from which its times count
     std::string vehicle;
     int startMinute = 0;  // of the day
     int endMinute = 0;
