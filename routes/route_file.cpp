@@ -48,14 +48,6 @@ void WriteStop(ByteWriter& file, const RouteStopRecord& stop) {
     file.Text(stop.name, kMaxStopName + 1).U32(stop.stopNumber);
 }
 
-// The points at which the route arrives at the position.
-std::vector<size_t> VisitsOf(const std::vector<RoutePoint>& points, RoutePoint position) {
-    std::vector<size_t> visits;
-    for (size_t i = 0; i < points.size(); ++i)
-        if (points[i] == position && (i == 0 || points[i - 1] != position)) visits.push_back(i);
-    return visits;
-}
-
 void NumberZones(std::vector<RouteStopRecord>& stops) {
     int zone = 0;
     for (RouteStopRecord& stop : stops) {
@@ -110,34 +102,22 @@ bool WriteRouteFile(const std::string& path, const Route& route) {
     return ReplaceFile(path, AsText(file.bytes));
 }
 
-std::vector<RouteStopRecord> StopsOfCheckPoints(const std::vector<RoutePoint>& points,
-                                                const std::vector<CheckPointRecord>& checkPoints) {
-    std::vector<RouteStopRecord> stops;
-    for (auto point = checkPoints.begin(); point != checkPoints.end(); ++point) {
-        std::vector<size_t> visits = VisitsOf(points, point->position);
-        if (!visits.empty() && std::ranges::count(checkPoints, point->position, &CheckPointRecord::position) > 1) {
-            const size_t before =
-                std::ranges::count(checkPoints.begin(), point, point->position, &CheckPointRecord::position);
-            visits = {visits[std::min(before, visits.size() - 1)]};
-        }
-        RouteStopData data = *point;
-        data.pointFlags &= kDiagramStop | kNewZone | kSignStop;
-        if (gLineDiagramOption) {
-            data.arrivalActionsA &= ~kDiagramActionBit;
-            if (data.pointFlags & kDiagramStop) data.arrivalActionsA |= kDiagramActionBit;
-        }
-        for (const size_t visit : visits) stops.push_back({data, uint16_t(visit)});
+std::vector<RouteStopRecord> ArrangedStops(std::vector<RouteStopRecord> stops) {
+    for (RouteStopRecord& stop : stops) {
+        stop.pointFlags &= kDiagramStop | kNewZone | kSignStop;
+        if (!gLineDiagramOption) continue;
+        stop.arrivalActionsA &= ~kDiagramActionBit;
+        if (stop.pointFlags & kDiagramStop) stop.arrivalActionsA |= kDiagramActionBit;
     }
     std::ranges::stable_sort(stops, {}, &RouteStopRecord::pointIndex);
     NumberZones(stops);
     return stops;
 }
 
-std::vector<CheckPointRecord> CheckPointsOfRoute(const Route& route) {
-    std::vector<CheckPointRecord> checkPoints;
-    for (const RouteStopRecord& stop : route.stops)
-        if (stop.pointIndex < route.points.size()) checkPoints.push_back({stop, route.points[stop.pointIndex]});
-    return checkPoints;
+std::vector<RouteStopRecord> SoundStops(const Route& route) {
+    std::vector<RouteStopRecord> stops = route.stops;
+    std::erase_if(stops, [&](const RouteStopRecord& stop) { return stop.pointIndex >= route.points.size(); });
+    return stops;
 }
 
 std::shared_ptr<const MeasuredRoute> FindRoute(std::string_view name) {

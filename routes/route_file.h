@@ -62,11 +62,6 @@ struct RouteStopRecord : RouteStopData {
     uint16_t pointIndex = 0;  // in a damaged file it may lie beyond the points
 };
 
-// A stop as the editor holds it: by its position, which inserting and deleting points do not change.
-struct CheckPointRecord : RouteStopData {
-    RoutePoint position;
-};
-
 struct Route {
     RouteFileHeader header;
     std::vector<RoutePoint> points;
@@ -83,12 +78,10 @@ std::optional<Route> ReadRouteFile(const std::string& path);
 // On failure, and for more points or stops than the header can count, the old file stays. Nobody is told.
 bool WriteRouteFile(const std::string& path, const Route& route);
 
-// In the order of the points, with their zones; a check point that lies on no point is dropped. Where the route passes
-// a position several times, a single check point serves every visit. Of several, the k-th goes to the k-th visit and
-// the rest to the last.
-std::vector<RouteStopRecord> StopsOfCheckPoints(const std::vector<RoutePoint>& points,
-                                                const std::vector<CheckPointRecord>& checkPoints);
-std::vector<CheckPointRecord> CheckPointsOfRoute(const Route& route);
+// As a file holds them: in the order of the points, with their zones.
+std::vector<RouteStopRecord> ArrangedStops(std::vector<RouteStopRecord> stops);
+// Those that lie on a point.
+std::vector<RouteStopRecord> SoundStops(const Route& route);
 
 struct MeasuredRoute : Route {
     std::vector<double> distances;  // metres along the route to each point

@@ -74,9 +74,10 @@ void DrawSelectedRoutes(HDC dc, const RECT&) {
         const std::shared_ptr<const MeasuredRoute> route = LoadRouteFile(name);
         if (!route || route->points.empty()) continue;
         DrawRouteLine(dc, route->points, PaletteColor(shown.colour), kArrowSize);
-        for (const CheckPointRecord& stop : CheckPointsOfRoute(*route))
+        for (const RouteStopRecord& stop : SoundStops(*route))
             if (gAllRouteStops || (stop.pointFlags & kDiagramStop))
-                DrawRouteStop(dc, stop.position, stop.stopNumber != 0 ? Format("%lu", stop.stopNumber) : "");
+                DrawRouteStop(dc, route->points[stop.pointIndex],
+                              stop.stopNumber != 0 ? Format("%lu", stop.stopNumber) : "");
         DrawRouteName(dc, route->points[0], FormatLineName(name, true));
     }
 }

@@ -28,7 +28,7 @@ bool ShowCurrentRoute(const std::string& path) {
     if (!MayDiscardRoute()) return true;
     gRouteHeader = route->header;
     gRoutePoints = route->points;
-    gCheckPoints = CheckPointsOfRoute(*route);
+    gCheckPoints = SoundStops(*route);
     gCurrentRouteFile = path;
     gRouteEdit = {.loaded = true, .opened = true};
     gRouteShown = true;

@@ -46,8 +46,8 @@ inline constexpr uint16_t kDefaultStopRadius = 100;
 void InsertRoutePoint(size_t index, RoutePoint point);  // the editor goes on at the same place of the route
 void EditRouteAtMark();
 std::optional<size_t> FindRoutePointNear(GeoPoint place, int pixels);  // the first
-CheckPointRecord* FindCheckPointAt(RoutePoint position);               // null when there is none
-CheckPointRecord NewCheckPoint(RoutePoint position, uint16_t departureTime, int32_t stopNumber);
+RouteStopRecord* FindCheckPointAt(size_t point);                       // null when there is none
+RouteStopRecord NewCheckPoint(size_t point, uint16_t departureTime, int32_t stopNumber);
 
 // window.cpp
 void CloseRouteEditor();  // the route stays

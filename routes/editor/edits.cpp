@@ -25,17 +25,17 @@ double MetresBetween(GeoPoint a, GeoPoint b) {
 void AddPoint(GeoPoint place) {
     if (gRoutePoints.size() >= kMaxRoutePoints) return;
     const auto stop = gGatewayLoggedIn ? FindNamedPointAtScreenPoint(gMarkedPointX, gMarkedPointY) : std::nullopt;
-    if (stop) {
-        place = {stop->latitude, stop->longitude};
-        int32_t number = 0;
-        Scan(FieldText(stop->name), "%lu", number);
-        // A single one serves every visit, also one that outlives its deleted point.
-        if (std::ranges::count(gCheckPoints, place, &CheckPointRecord::position) != 1) {
-            gCheckPoints.push_back(NewCheckPoint(place, kDwellAtNamedPoint, std::max(number, 0)));
-            gCheckPoints.back().name = FieldText(stop->name);
-        }
-    }
-    InsertRoutePoint(gRouteEdit.insertAt, place);
+    const size_t index = std::min(gRouteEdit.insertAt, gRoutePoints.size());
+    InsertRoutePoint(index, stop ? GeoPoint{stop->latitude, stop->longitude} : place);
+    const auto isSameStop = [&](size_t neighbour) {
+        return neighbour < gRoutePoints.size() && gRoutePoints[neighbour] == gRoutePoints[index] &&
+               FindCheckPointAt(neighbour);
+    };
+    if (!stop || isSameStop(index - 1) || isSameStop(index + 1)) return;  // a second click at once is no second visit
+    int32_t number = 0;
+    Scan(FieldText(stop->name), "%lu", number);
+    gCheckPoints.push_back(NewCheckPoint(index, kDwellAtNamedPoint, std::max(number, 0)));
+    gCheckPoints.back().name = FieldText(stop->name);
 }
 
 void ChooseInsertionPlace(GeoPoint place) {
@@ -49,24 +49,11 @@ void ChooseInsertionPlace(GeoPoint place) {
     }
 }
 
-// Of a point that is the first at its place: the stop that it alone has, because the route comes by there again, as a
-// ring does at its end. Where all visits share one stop, each gets its own.
-CheckPointRecord* StopOfFirstVisit(size_t index) {
-    const RoutePoint place = gRoutePoints[index];
-    const auto next = gRoutePoints.begin() + index + 1;
-    CheckPointRecord* check = FindCheckPointAt(place);
-    if (!check || next == gRoutePoints.end() || *next == place ||
-        std::find(next, gRoutePoints.end(), place) == gRoutePoints.end())
-        return nullptr;
-    if (std::ranges::count(gCheckPoints, place, &CheckPointRecord::position) > 1) return check;
-    gCheckPoints.push_back(CheckPointRecord(*check));
-    return FindCheckPointAt(place);
-}
-
 // One point is no route, so of two none stays.
 void DeleteRoutePointAtMark(GeoPoint place) {
     if (gRoutePoints.size() == 2) {
         gRoutePoints.clear();
+        gCheckPoints.clear();
         gRouteEdit.insertAt = 0;
     }
     const auto distance = [&](RoutePoint point) { return MetresBetween(place, point); };
@@ -76,19 +63,9 @@ void DeleteRoutePointAtMark(GeoPoint place) {
         return;
     const size_t index = nearest - gRoutePoints.begin();
     if (index < gRouteEdit.insertAt) --gRouteEdit.insertAt;
-    if (const CheckPointRecord* stop = StopOfFirstVisit(index))
-        gCheckPoints.erase(gCheckPoints.begin() + (stop - gCheckPoints.data()));
+    std::erase_if(gCheckPoints, [&](const RouteStopRecord& check) { return check.pointIndex == index; });
+    for (RouteStopRecord& check : gCheckPoints) check.pointIndex -= check.pointIndex > index;
     gRoutePoints.erase(nearest);
-}
-
-void MoveRoutePointToMark(size_t index, GeoPoint place) {
-    if (CheckPointRecord* stop = StopOfFirstVisit(index)) {
-        stop->position = place;
-    } else {
-        for (CheckPointRecord& check : gCheckPoints)
-            if (check.position == gRoutePoints[index]) check.position = place;
-    }
-    gRoutePoints[index] = place;
 }
 
 }  // namespace
@@ -96,6 +73,7 @@ void MoveRoutePointToMark(size_t index, GeoPoint place) {
 void InsertRoutePoint(size_t index, RoutePoint point) {
     index = std::min(index, gRoutePoints.size());
     gRoutePoints.insert(gRoutePoints.begin() + index, point);
+    for (RouteStopRecord& check : gCheckPoints) check.pointIndex += check.pointIndex >= index;
     if (index <= gRouteEdit.insertAt) ++gRouteEdit.insertAt;
     if (gRouteEdit.picked && index <= *gRouteEdit.picked) ++*gRouteEdit.picked;
 }
@@ -107,18 +85,18 @@ std::optional<size_t> FindRoutePointNear(GeoPoint place, int pixels) {
     return std::nullopt;
 }
 
-CheckPointRecord* FindCheckPointAt(RoutePoint position) {
-    const auto found = std::ranges::find(gCheckPoints, position, &CheckPointRecord::position);
+RouteStopRecord* FindCheckPointAt(size_t point) {
+    const auto found = std::ranges::find(gCheckPoints, point, &RouteStopRecord::pointIndex);
     return found == gCheckPoints.end() ? nullptr : &*found;
 }
 
-CheckPointRecord NewCheckPoint(RoutePoint position, uint16_t departureTime, int32_t stopNumber) {
+RouteStopRecord NewCheckPoint(size_t point, uint16_t departureTime, int32_t stopNumber) {
     return {{.radiusZone = kDefaultStopRadius,
              .departureTime = departureTime,
              .arrivalActionsA = kReportBoth,
              .arrivalActionsB = kReportBoth,
              .stopNumber = stopNumber},
-            position};
+            uint16_t(point)};
 }
 
 void EditRouteAtMark() {
@@ -129,7 +107,7 @@ void EditRouteAtMark() {
     if (gRouteEdit.mode == EditMode::Move) {
         const std::optional<size_t> picked = gRouteEdit.picked;
         gRouteEdit.picked = picked ? std::nullopt : FindRoutePointNear(place, kPointPixels);
-        if (picked && *picked < gRoutePoints.size()) MoveRoutePointToMark(*picked, place);
+        if (picked && *picked < gRoutePoints.size()) gRoutePoints[*picked] = place;
     }
     gRouteEdit.changed |= gRoutePoints != before;
     RedrawMap();

@@ -22,39 +22,40 @@ bool IsNear(GeoPoint a, GeoPoint b) {
 }
 
 // Behind the first point or segment that it is near.
-void InsertIntoRoute(RoutePoint stop) {
+std::optional<size_t> PlaceInRoute(RoutePoint stop) {
     const std::vector<RoutePoint>& points = gRoutePoints;
     for (size_t i = 0; i < points.size(); ++i)
         if (IsNear(stop, points[i]) ||
             (i + 1 < points.size() && ProjectRouteDistance(stop, points[i], points[i + 1]) <= kStopReach))
-            return InsertRoutePoint(i + 1, stop);
+            return i + 1;
+    return std::nullopt;
 }
 
 void ImportStop(RoutePoint stop, int32_t number) {
-    const auto same = std::ranges::find(gRoutePoints, stop);
-    if (same == gRoutePoints.end()) {
-        InsertIntoRoute(stop);
-    } else if (CheckPointRecord* check = FindCheckPointAt(stop)) {
-        check->stopNumber = number;
+    const auto placeOf = [](const RouteStopRecord& check) { return gRoutePoints[check.pointIndex]; };
+    const auto known = std::ranges::find(gCheckPoints, stop, placeOf);
+    if (known != gCheckPoints.end()) {
+        known->stopNumber = number;
         return;
-    } else if (same == gRoutePoints.begin()) {
-        return;
-    } else {
-        InsertRoutePoint(same - gRoutePoints.begin(), stop);
     }
+    const auto same = std::ranges::find(gRoutePoints, stop);
+    const std::optional<size_t> index = same == gRoutePoints.end() ? PlaceInRoute(stop) : same - gRoutePoints.begin();
+    if (!index || index == 0) return;
+    InsertRoutePoint(*index, stop);
 
     const auto near =
-        std::ranges::find_if(gCheckPoints, [&](const auto& check) { return IsNear(stop, check.position); });
-    if (near == gCheckPoints.end()) return gCheckPoints.push_back(NewCheckPoint(stop, 1, number));
-    near->position = stop;
+        std::ranges::find_if(gCheckPoints, [&](const auto& check) { return IsNear(stop, placeOf(check)); });
+    if (near == gCheckPoints.end()) return gCheckPoints.push_back(NewCheckPoint(*index, 1, number));
+    near->pointIndex = uint16_t(*index);
     near->stopNumber = number;
     near->pointFlags |= kDiagramStop;
 }
 
 void NameDiagramStops() {
     const std::vector<std::string> names = LinesOf(RouteFileName(CurrentRouteName(), ".stp"));
-    std::vector<CheckPointRecord*> stops;
-    for (CheckPointRecord& check : gCheckPoints)
+    std::ranges::stable_sort(gCheckPoints, {}, &RouteStopRecord::pointIndex);
+    std::vector<RouteStopRecord*> stops;
+    for (RouteStopRecord& check : gCheckPoints)
         if (check.pointFlags & kDiagramStop) stops.push_back(&check);
     for (size_t i = 0; names.size() == stops.size() && i < stops.size(); ++i)
         stops[i]->name = names[i].substr(0, kMaxStopName);
@@ -102,8 +103,7 @@ std::vector<Route> RoutesOfExport(const std::vector<std::string>& lines) {
     for (const std::string& text : lines) {
         ExportLine line;
         if (!line.Read(text)) continue;
-        if (key != line.key)
-            routes.push_back({{"", kDeviationEvent | kDeviationEmergency, 0, kAlertDistance}});
+        if (key != line.key) routes.push_back({{"", kDeviationEvent | kDeviationEmergency, 0, kAlertDistance}});
         key = line.key;
         AddExportLine(routes.back(), line);
     }
@@ -146,7 +146,7 @@ void ImportCheckPointInfo() {
             timed = true;
             Scan(line.substr(std::max<size_t>(bracket, 2) - 2), "%hd", time);
         }
-        const auto check = std::ranges::find(gCheckPoints, number, &CheckPointRecord::stopNumber);
+        const auto check = std::ranges::find(gCheckPoints, number, &RouteStopRecord::stopNumber);
         if (number == 0 || check == gCheckPoints.end()) continue;
         check->name = name.substr(0, kMaxStopName);
         if (!timed) continue;

@@ -37,7 +37,7 @@ const BitBoxes kBits[] = {
 // In each row, "message" and the "alert" behind it exclude each other.
 constexpr int kMessageBoxes[] = {1082, 1086, 1090, 1096, 1146, 1150, 1154, 1158};
 
-RoutePoint gPosition;  // of the point whose stop is shown
+size_t gPoint = 0;  // whose stop is shown
 
 void ShowUnlessZero(HWND dialog, int id, int64_t value) {
     if (value != 0) SetDlgItemInt(dialog, id, value);
@@ -75,20 +75,20 @@ void Read(HWND dialog, RouteStopData& stop) {
 }
 
 bool Store(HWND dialog) {
-    if (!FindCheckPointAt(gPosition)) {
+    if (!FindCheckPointAt(gPoint)) {
         if (GetDlgItemText(dialog, kRadiusField).empty()) {
             PostMainWindowText("The check point is missing a radius", kTransientMessage);
             SetFocus(GetDlgItem(dialog, kRadiusField));
             return false;
         }
-        gCheckPoints.push_back({{}, gPosition});
+        gCheckPoints.push_back({{}, uint16_t(gPoint)});
     }
-    Read(dialog, *FindCheckPointAt(gPosition));
+    Read(dialog, *FindCheckPointAt(gPoint));
     return true;
 }
 
 INT_PTR PointDataDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM pointIndex) {
-    const CheckPointRecord* check = FindCheckPointAt(gPosition);
+    const RouteStopRecord* check = FindCheckPointAt(gPoint);
     if (message == WM_INITDIALOG) {
         SetDlgItemInt(dialog, kIndexText, pointIndex);
         SendDlgItemMessage(dialog, kNameField, EM_LIMITTEXT, kMaxStopName);
@@ -113,7 +113,10 @@ INT_PTR PointDataDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM pointI
 bool ShowPointDataDialog() {
     const std::optional<size_t> index = FindRoutePointNear(MapPointAt(gClickedPixel), kPickPixels);
     if (!index) return false;
-    gPosition = gRoutePoints[*index];
+    // Where the route comes by again, the visit that has a stop.
+    const auto stop = std::ranges::find(gCheckPoints, gRoutePoints[*index],
+                                        [](const RouteStopRecord& one) { return gRoutePoints[one.pointIndex]; });
+    gPoint = stop == gCheckPoints.end() ? *index : stop->pointIndex;
     const RouteHeld held;
     DialogBoxParam("POINTDATA", gMainWindow, PointDataDlgProc, *index);
     RedrawMap();

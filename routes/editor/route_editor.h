@@ -12,7 +12,7 @@ std::string CurrentRouteName();        // "01201000"
 
 inline RouteFileHeader gRouteHeader;
 inline std::vector<RoutePoint> gRoutePoints;
-inline std::vector<CheckPointRecord> gCheckPoints;
+inline std::vector<RouteStopRecord> gCheckPoints;  // each goes with its point
 
 // Makes the file the current route, and frames it on the map, unless the operator keeps the one that he has not saved.
 // False, and nothing changes, when it cannot be read.

@@ -69,7 +69,7 @@ INT_PTR RouteControlDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPa
 
 void RunRouteControlDialog(const std::string& path) {
     const RouteHeld held;
-    Saving saving{path, {gRouteHeader, gRoutePoints, StopsOfCheckPoints(gRoutePoints, gCheckPoints)}};
+    Saving saving{path, {gRouteHeader, gRoutePoints, ArrangedStops(gCheckPoints)}};
     if (DialogBoxParam("ROUTECONTROL", gMainWindow, RouteControlDlgProc, &saving) != IDOK) return;
     gRouteHeader = saving.route.header;
     gCurrentRouteFile = path;

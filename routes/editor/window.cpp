@@ -105,9 +105,7 @@ void DrawCurrentRoute(HDC dc, const RECT&) {
     constexpr int kArrowSize = 12;
     if (!gRouteShown) return;
     DrawRouteLine(dc, gRoutePoints, kColour, kArrowSize);
-    for (const CheckPointRecord& check : gCheckPoints)
-        if (std::ranges::find(gRoutePoints, check.position) != gRoutePoints.end())
-            DrawRouteStop(dc, check.position, check.name);
+    for (const RouteStopRecord& check : gCheckPoints) DrawRouteStop(dc, gRoutePoints[check.pointIndex], check.name);
 }
 
 }  // namespace

@@ -53,8 +53,8 @@ void FillSelection(HWND dialog, LPARAM) {
     SetDlgItemText(dialog, kRouteName, gDraft.name);
     for (const int id : {kForwardRadio, kFromEdge, kOneTime, kDeparture}) CheckDlgButton(dialog, id, true);
     EnableDlgItem(dialog, kMapMark, false);
-    if (const std::vector<CheckPointRecord> stops = CheckPointsOfRoute(*gDraft.route); !stops.empty())
-        SetLocation(dialog, stops[0].position);
+    if (const std::vector<RouteStopRecord> stops = SoundStops(*gDraft.route); !stops.empty())
+        SetLocation(dialog, gDraft.route->points[stops[0].pointIndex]);
     const std::tm now = ClockParts(LocalClockNow());
     for (const auto& [id, number] : {std::pair(kYear, now.tm_year % 100),
                                      {kMonth, now.tm_mon + 1},
@@ -92,14 +92,15 @@ void SendSelection(HWND dialog) {
 
 void HandleSelectionCommand(HWND dialog, int id, int) {
     const std::vector<RoutePoint>& points = gDraft.route->points;
-    const auto isAtMark = [](const CheckPointRecord& stop) {
-        return IsDrawnNear(stop.position.lat, stop.position.lon, {gMarkedPointX, gMarkedPointY}, kMarkReach);
+    const auto isAtMark = [&](const RouteStopRecord& stop) {
+        const RoutePoint place = points[stop.pointIndex];
+        return IsDrawnNear(place.lat, place.lon, {gMarkedPointX, gMarkedPointY}, kMarkReach);
     };
     if ((id == kForwardRadio || id == kBackwardRadio || id == kFromEdge) && IsDlgButtonChecked(dialog, kFromEdge) &&
         !points.empty())
         SetLocation(dialog, IsDlgButtonChecked(dialog, kBackwardRadio) ? points.back() : points.front());
     if (id == kFromEdge || id == kFromPlace) EnableDlgItem(dialog, kMapMark, id == kFromPlace);
-    if (id == kMapMark && std::ranges::any_of(CheckPointsOfRoute(*gDraft.route), isAtMark))
+    if (id == kMapMark && std::ranges::any_of(SoundStops(*gDraft.route), isAtMark))
         SetLocation(dialog, {gMapCentreLat, gMapCentreLon});
     if (id == IDOK) SendSelection(dialog);
     if (id == IDCANCEL) DestroyWindow(dialog);

@@ -20,8 +20,8 @@
 
 namespace {
 
-CheckPointRecord CheckPoint(GeoPoint position, const char* name, uint8_t flags = 0) {
-    return {{.radiusZone = 100, .pointFlags = flags, .name = name}, position};
+RouteStopRecord Stop(uint16_t point, const char* name, uint8_t flags = 0) {
+    return {{.radiusZone = 100, .pointFlags = flags, .name = name}, point};
 }
 
 std::string Sketch(const std::vector<RouteStopRecord>& stops) {
@@ -50,15 +50,11 @@ TEST(RouteFile, HasItsBytesAndIsReadWholeOrNotAtAll) {
 
 TEST(RouteFile, StopsFollowTheirPointsAndALoopDoesNotMultiplyThem) {
     const GeoPoint a = North(0), b = North(100), c = North(100, 100);
-    Route route{{}, {a, b, b, c, a}, {}};
-    route.stops = StopsOfCheckPoints(route.points, {CheckPoint(c, "C", kNewZone), CheckPoint(North(5), "off"),
-                                                    CheckPoint(b, "B"), CheckPoint(a, "A")});
+    Route route{{}, {a, b, a, c, a}, {Stop(4, "Last"), Stop(3, "C", kNewZone), Stop(9, "off"), Stop(0, "First")}};
     for (int save = 0; save < 3; ++save) {
-        EXPECT_EQ(Sketch(route.stops), "A@0/0 B@1/0 C@3/1 A@4/1 ");
-        route.stops = StopsOfCheckPoints(route.points, CheckPointsOfRoute(route));
+        route.stops = ArrangedStops(SoundStops(route));
+        EXPECT_EQ(Sketch(route.stops), "First@0/0 C@3/1 Last@4/1 ");
     }
-    EXPECT_EQ(Sketch(StopsOfCheckPoints(route.points, {CheckPoint(a, "1"), CheckPoint(a, "2"), CheckPoint(a, "3")})),
-              "1@0/0 2@4/0 3@4/0 ");
 }
 
 TEST(RouteFile, AChangedFileIsNoticedAndNoNameLeavesTheFolder) {
