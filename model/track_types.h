@@ -322,7 +322,7 @@ struct TrackActivity {
 
     // Link to the unit
     std::vector<UnitMessageNode> messageQueue;
-    uint32_t lastAnswer = 0;             // to an order of ours; tick count
+    uint32_t lastAnswer = 0;             // to an order, also of another station; tick count
     std::array<uint32_t, 2> unitMask{};  // copy of unitKey, taken when the unit is bound
     uint32_t eventTimeA = 0;             // when the pending history request was last sent; 0 none
     uint32_t eventTimeB = 0;             // the start time that the request carries

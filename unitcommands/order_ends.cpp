@@ -29,11 +29,6 @@ std::string NameOfBlock(int track, uint32_t number) {
 
 std::string NameOf(int track, UnitMessageView order, const std::string& name) {
     if (name == kBlock) return NameOfBlock(track, order.u32(order.type() == kRouteTimesType ? 10 : 12));
-    if (order.type() == kPacketRelayType) {
-        const std::string_view text = order.bytes(kUnitMessageHead + 1);
-        if (text.starts_with("Lock,")) return Translate("the engine lock");
-        if (text == "Unlock" || text == "Dremo,Emergency,Clear") return Translate("the engine release");
-    }
     constexpr size_t kNameRoom = 9;
     const bool isDeletion = order.type() == kDeleteRegionType;
     const std::string about = order.type() == kTicketType ? std::to_string(order.u32(kUnitMessageHead))

@@ -45,6 +45,7 @@ bool KeepingUnit::Takes(std::string_view packet) {
     if (body.Text(kNameField) != vehicle_) return false;
     if (isAway) return true;
     const std::string_view order = AsText(body.Rest());
+    if (isUnread && order.find("Note,") != order.npos) return true;
     std::string answer = ObeyCommand(order, server_.FindTrack(vehicle_)->unit);
     if (!Obey(order)) answer = Refusal(answer);
     for (int i = 0; i < answers && !answer.empty(); ++i)
@@ -54,6 +55,7 @@ bool KeepingUnit::Takes(std::string_view packet) {
 }
 
 void KeepingUnit::Serve() {
+    if (isUnread) server_.MoveTrack(*server_.FindTrack(vehicle_), {CurrentUnixTime(), 14500000, 103000000, 0, 0});
     for (; !answers_.empty() && answers_.begin()->first <= GetTickCount(); answers_.erase(answers_.begin())) {
         if (server_.ClientCount() == 0) continue;
         const Answer& answer = answers_.begin()->second;

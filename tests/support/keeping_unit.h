@@ -21,6 +21,7 @@ public:
 
     bool isAway = false;
     bool isFull = false;      // it refuses whatever it would have to store
+    bool isUnread = false;    // it reports its position, but nobody answers the notes at its terminal
     int answers = 1;          // to each order; the second comes some seconds behind the first
     int secondsToAnswer = 0;  // what has left arrives, even when the unit is away by then
 

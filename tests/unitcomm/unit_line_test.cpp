@@ -150,7 +150,10 @@ TEST_F(UnitLine, TwoCommandsAreUnderWayAndEachIsSentTenTimes) {
     for (int round = 2; round <= 10; ++round) EXPECT_EQ(NextRound(), "AB");
     EXPECT_EQ(TakeNote(), "Retry Message TO: Own vehicle (#18)");
     EXPECT_EQ(Activity().messageQueue.size(), 3u) << "the last has its time for an answer too";
-    EXPECT_EQ(NextRound(), "C") << "it has waited as long, and has one try";
+    for (int round = 1; round <= 10; ++round) {
+        Activity().lastHeard = GetTickCount();  // else it would not be worth while
+        EXPECT_EQ(NextRound(), "C");
+    }
     EXPECT_EQ(NextRound(), "");
     EXPECT_TRUE(Activity().messageQueue.empty());
 
@@ -179,8 +182,6 @@ TEST_F(UnitLine, ACommandWaitsForTheAnswerToOneThatIsAnsweredAlike) {
     EXPECT_EQ(sent(), "Lock");
     unit.Send(BlankUnitMessage(kPacketRelayType));  // the late answer to the first
     unit.Run(1000);
-    EXPECT_EQ(Activity().messageQueue.size(), 1u);
-    unit.Run(6000);
     EXPECT_EQ(sent(), "Hello");
     EXPECT_TRUE(Activity().messageQueue.empty());
 }

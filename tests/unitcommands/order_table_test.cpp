@@ -238,7 +238,7 @@ std::vector<OrderKind> Orders() {
 const bool kInPairs = std::getenv("KTZ_ORDER_PAIRS");
 
 // With some seconds for the last answer. Two happenings may take the time of both.
-const int kMinute = kInPairs ? 150 : 75, kQuarter = 16 * 60;
+const int kMinute = kInPairs ? 150 : 75, kQuarter = 16 * 60, kAtOnce = kInPairs ? 150 : 15;
 
 int gSecond = 0;  // of the happening; the orders are given at 0
 
@@ -304,7 +304,12 @@ using Steps = std::vector<std::pair<int, Step>>;  // by the second
 struct Happening {
     std::string name;
     Steps steps;
-    int longest = kMinute;  // until the order has reached the unit, or the operator is told
+    int longest = kMinute;          // until the order has reached the unit, or the operator is told
+    int longestOfEngine = longest;  // also of the outputs, which keep it from starting
+
+    int LongestFor(const OrderKind& kind) const {
+        return kind.about == "engine" || kind.about == "outputs" ? longestOfEngine : longest;
+    }
 };
 void PrintTo(const Happening& happening, std::ostream* out) {
     *out << happening.name;
@@ -319,7 +324,14 @@ std::vector<Happening> Happenings() {
     const Step order = [](Trial& trial) { trial.Give(trial.kind.order); };
     const Step opposite = [](Trial& trial) { trial.Give(trial.kind.opposite); };
     const Step texts = [](Trial& trial) {
+        // Of all texts for the terminal the operator reads the same.
+        if (trial.unit.isUnread && trial.kind.about == "terminal") return;
         for (int i = 0; i < 3; ++i) QueuePacketRelayText(trial.car, Format("Note,%d", i));
+    };
+    const Step text = [](Trial& trial) { QueuePacketRelayText(trial.car, "Note"); };
+    const Step unread = [](Trial& trial) {
+        trial.unit.isUnread = true;
+        SendTicketToUnit(gTracks[trial.car].name, 18, kUsualDisplayBlock, "Note,", "");
     };
     const Step region = [](Trial& trial) { Region('P', "Other")(trial.car); };
 
@@ -363,6 +375,8 @@ std::vector<Happening> Happenings() {
         {"BehindTexts", {{-1, texts}}},
         {"BehindTextsAndAway", {{-1, away}, {-1, texts}, {180, back}}},
         {"BehindTextsAndGone", {{-1, away}, {-1, texts}}},
+        {"BehindTextsThatNobodyReads", {{-1, unread}, {-1, texts}}, 3 * kMinute, kAtOnce},
+        {"LostBetweenLateAnswersToAText", {{-6, slow}, {-6, text}, {0, away}, {8, back}}},
         {"BehindARefusedRegion", {{-1, full}, {-1, region}}},
         {"LinkLost", {{0, cut}}, 2 * kMinute},
         {"LinkLostThereAndBack", {{0, cut}, {2, opposite}, {4, order}}, 2 * kMinute},
@@ -450,7 +464,7 @@ TEST_P(OrderTable, EndsAsOrderedOrIsTold) {
             trials.emplace_back(program, NameOf(i), orders[i]);
         Run(trials, GetParam().steps);
         for (Trial& trial : trials)
-            if (const std::string fault = trial.Verdict(GetParam().longest); !fault.empty())
+            if (const std::string fault = trial.Verdict(GetParam().LongestFor(trial.kind)); !fault.empty())
                 faults += Format("%s, %s (%s): %s\n", GetParam().name, trial.kind.order.name, trial.kind.order.outcome,
                                  fault);
         CloseWindowsOfOperator();

@@ -454,7 +454,6 @@ TEST_F(CommandedFleet, AnOrderThatStillWaitsForItsTurnIsNotSettledByTheAnswerToA
     RunTrackCommand(1145);
     ChooseRow(FindDialog("IMMOBILIZER"), 1069, 0);
     ClickItem(FindDialog("IMMOBILIZER"), 2179);
-    TakeSent();
     Report(car, 190, "");
     EXPECT_TRUE(FindQueuedUnitMessage(AckPattern(190), car) && !(gTrackActivity[car].outputs & 1));
 }
@@ -489,12 +488,14 @@ TEST_F(CommandedFleet, ALockedEngineStaysChosenWhileTheAnswerMayMeanAnotherText)
     SendDlgItemMessage(window, 2167, LB_SETSEL, TRUE, 0);
     Report(car, 166, "");
     ASSERT_EQ(SelectedUnits(window, 2167).size(), 1u) << "that was a text of another station";
-    ClickItem(window, 1137);
     QueuePacketRelayText(car, "Hello");
+    TakeSent();
+    ClickItem(window, 1137);
     for (const size_t chosen : {1, 0}) {
         TakeSent();
         Report(car, 166, "");
         EXPECT_EQ(SelectedUnits(window, 2167).size(), chosen);
+        RunFor(15'000, 500);
     }
 }
 
@@ -546,7 +547,7 @@ TEST_F(CommandedFleet, WhatWaitsForAVehicleReachesItAsItWasGivenAndQuestionsAtOn
         arrived += type == kInputStatusType ? '?' : command[11] ? command[11] : '.';
     };
     program.server.intercept = [](std::string_view packet) { return TypeOfPacket(packet) == PacketType::UnitMessage; };
-    for (const char* text : {"Lock", "Unlock", "Lock"}) QueuePacketRelayText(car, text);
+    for (const char* text : {"Lock,", "Unlock", "Lock,"}) QueuePacketRelayText(car, text);
     for (const char* text : {"Come back", "Stay there", "Come back"})
         QueueTextMessage(car, BuildShortTextMessage({text}));
     for (const char* text : {"Old", "New", "Old"})
@@ -558,6 +559,8 @@ TEST_F(CommandedFleet, WhatWaitsForAVehicleReachesItAsItWasGivenAndQuestionsAtOn
     for (const std::string order : {"LUL", "CSC", "O.N.O."}) {
         std::string alike = arrived;
         std::erase_if(alike, [&](char letter) { return order.find(letter) == order.npos; });
+        // An order for the engine is repeated until its answer cannot be that to another.
+        alike.erase(std::ranges::unique(alike).begin(), alike.end());
         EXPECT_EQ(alike, order);
     }
     EXPECT_LT(arrived.find('?'), arrived.rfind('L')) << arrived;

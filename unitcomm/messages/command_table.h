@@ -12,6 +12,7 @@ struct CommandRow {
     uint8_t ackType = 0;
     size_t least = 0;  // the questions of the same type are shorter
     size_t ackLength = kUnitMessageHead;
+    std::string_view engineText = {};  // with which a text begins that locks or releases the engine
 };
 
 inline constexpr bool kRecorded = true;
@@ -40,6 +41,9 @@ inline constexpr CommandRow kCommands[] = {
     {kCentreAddressesType, "the addresses of the centre", kRecorded, kCentreAddressesType, 26},
     {kAirTimeUsageType, "the air time settings", false, kAirTimeUsageType, 22},
     {kPlaySoundType, "the sound", false, kPlaySoundType},
+    {kPacketRelayType, "the engine lock", kRecorded, kPacketRelayType, 0, kUnitMessageHead, "Lock,"},
+    {kPacketRelayType, "the engine release", kRecorded, kPacketRelayType, 0, kUnitMessageHead, "Unlock"},
+    {kPacketRelayType, "the engine release", kRecorded, kPacketRelayType, 0, kUnitMessageHead, "Dremo,Emergency,Clear"},
     {kPacketRelayType, "the text for the terminal", kRecorded, kPacketRelayType},
     {kStopListType, "the deletion of the stop list", false, kStopListType, 14, 14},
     {kRouteHeaderType, "route %s", kRecorded},
@@ -75,7 +79,8 @@ inline constexpr CommandRow kCommands[] = {
 };
 
 inline CommandRow FindCommandRow(UnitMessageView command) {
+    const std::string_view text = command.bytes(kUnitMessageHead + 1);
     for (const CommandRow& row : kCommands)
-        if (row.type == command.type() && command.size() >= row.least) return row;
+        if (row.type == command.type() && command.size() >= row.least && text.starts_with(row.engineText)) return row;
     return {command.type(), "the order"};
 }

@@ -3,7 +3,6 @@
 
 #include <chrono>
 #include <map>
-#include <ranges>
 #include <set>
 #include <utility>
 
@@ -24,11 +23,10 @@ namespace {
 
 using Queue = std::vector<UnitMessageNode>;
 
-constexpr uint32_t kRetryMilliseconds = 5000;
-constexpr int kSends = 10;
-constexpr int kStickySends = 255;
+constexpr uint32_t kRetryMilliseconds = 5000, kLatestAnswer = 3 * kRetryMilliseconds;
+constexpr int kSends = 10, kStickySends = 255;
 constexpr size_t kEntriesUnderWay = 2;
-constexpr uint32_t kLongestSilence = kSends * kRetryMilliseconds;
+constexpr uint32_t kLongestSilence = (kSends + 1) * kRetryMilliseconds;
 constexpr uint32_t kLongestLife = 15 * 60'000;  // nobody expects an engine to be locked later
 
 uint32_t gRetryCount = 0;
@@ -45,8 +43,8 @@ std::vector<GivenUpCommand> gGivenUp;  // since the last pass
 // An order that was sent more than once may be answered as often. The answers behind the first would pass as that to
 // the next order.
 struct LateAnswers {
-    size_t expected;
-    uint32_t lastAt;  // tick count of the one before
+    int expected;
+    uint32_t lastAt;  // tick count; they follow each other as the repetitions did
 };
 std::map<std::pair<int, UnitMessage>, LateAnswers> gLateAnswers;
 
@@ -56,7 +54,7 @@ uint32_t Since(uint32_t tick) {
 
 // What an order is about. Without a name it is about all of these kinds.
 struct Subject {
-    enum { Region = 1, Shape = 2, Display = 4, Terminal = 8, List = 16, Selection = 32, Ticket = 64, Other = 128 };
+    enum { Region = 1, Shape = 2, Display = 4, Terminal = 8, List = 16, Selection = 32, Other = 64 };
     int kinds;
     std::string_view name;
     uint32_t number = 0;  // of a region, a route or a list: its parts share it
@@ -80,7 +78,6 @@ const Answers kAnswers[] = {
     {Subject::Shape, {kCheckPointsAckType, kRouteTimesAckType, kBusStopsType}, 0, 0, 10},
     {Subject::List, {kListEntryAckType, kResponseEntryType}, 0, 12, 0},
     {Subject::Selection, {kRouteSelectedType, kSelectionDeletedType}, 10, 9},
-    {Subject::Ticket, {kTicketType}, 0, 14},
     {Subject::Display, {kFreeTextAckType, kDisplayTextAckType}},
     {Subject::Terminal, {kPacketRelayType}}};
 
@@ -88,7 +85,7 @@ Subject SubjectOf(const UnitMessageNode& order) {
     const UnitMessageView answer = order.ackPattern;
     const auto row = std::ranges::find_if(
         kAnswers, [&](const Answers& one) { return std::ranges::count(one.types, answer.type()) > 0; });
-    if (row == std::end(kAnswers)) return {Subject::Other, answer.bytes()};
+    if (row == std::end(kAnswers)) return {Subject::Other, answer.bytes(0, 14)};  // with the number of a ticket
     Subject subject{row->kinds, answer.bytes(row->nameAt, row->nameLength), answer.u32(row->numberAt)};
     subject.name = subject.name.substr(0, subject.name.find_last_not_of('\0') + 1);
     // The one that closes a list waits for all its entries, which may overtake each other.
@@ -98,43 +95,42 @@ Subject SubjectOf(const UnitMessageNode& order) {
     return subject;
 }
 
-bool IsDue(const UnitMessageNode& node) {
-    return Since(node.lastSend) >= kRetryMilliseconds;
-}
-
-int MostSends(const UnitMessageNode& node) {
-    return node.once ? 1 : node.sticky ? kStickySends : kSends;
-}
-
 bool IsSentOnce(const UnitMessageNode& node) {
     return node.once && node.sends > 0;
 }
 
-// Orders about the same thing reach the unit one by one, as they were given: one that is repeated behind the next would
-// undo that, and many answers do not tell which of two they mean.
+// Its answer may still come.
+bool IsAwaited(const UnitMessageNode& node) {
+    return node.sends > 0 && Since(node.lastSend) < kLatestAnswer;
+}
+
+// The first of the outputs keeps the engine from starting.
+bool IsUrgent(const UnitMessageNode& order) {
+    const CommandRow row = FindCommandRow(order.message);
+    return !row.engineText.empty() || (row.type == kOutputsType && row.name);
+}
+
+// One that is repeated behind the next about the same thing would undo that.
 bool WaitsForAnother(int track, const UnitMessageNode& node) {
     const Subject subject = SubjectOf(node);
     for (const UnitMessageNode& before : gTrackActivity[track].messageQueue) {
         if (&before == &node) break;
-        if (IsSentOnce(before) && IsDue(before)) continue;
-        if (node.sticky || SubjectOf(before).Touches(subject)) return true;
+        if (!IsSentOnce(before) && (node.sticky || SubjectOf(before).Touches(subject))) return true;
     }
-    return node.sends == 0 && gLateAnswers.contains({track, node.ackPattern});
+    return (node.once || !IsUrgent(node)) && gLateAnswers.contains({track, node.ackPattern});
 }
 
 bool IsOver(const UnitMessageNode& node, int track) {
     const TrackActivity& unit = gTrackActivity[track];
     // A vehicle of the gateway that the operator has deactivated begins anew when it is activated.
     if (!unit.IsActive() && gTracks[track].kind == kGatewayTrack) return true;
-    const uint32_t silence = std::min(Since(node.givenAt), Since(unit.lastAnswer));
+    const uint32_t silence = std::min({Since(node.givenAt), Since(unit.lastAnswer), Since(unit.lastHeard)});
     if ((node.sticky ? silence : Since(node.givenAt)) > kLongestLife) return true;
     if (IsSentOnce(node)) return std::min(Since(node.lastSend), Since(gLinkUpAt)) >= kLongestSilence;
-    if (!IsDue(node)) return false;
-    if (node.sends == MostSends(node)) return true;
-    if (node.sticky && unit.IsActive()) return false;
-    // Those before it end first.
-    const uint32_t longest = node.sends > 0 ? kLongestSilence : kLongestSilence + kRetryMilliseconds;
-    return std::min(silence, Since(gLinkUpAt)) >= longest;
+    if (Since(node.lastSend) < kRetryMilliseconds) return false;
+    if (node.sends >= (node.sticky ? kStickySends : kSends)) return true;
+    if (!unit.IsActive()) return Since(node.givenAt) > kLongestSilence;
+    return !node.sticky && !IsUrgent(node) && std::min(silence, Since(gLinkUpAt)) > kLongestSilence;
 }
 
 // When it has failed, the other parts of the order are of no use.
@@ -147,9 +143,9 @@ UnitMessage TakeOut(const UnitMessageNode& node, int track, bool hasFailed) {
     return taken.message;
 }
 
-void EndOldOrders(int track) {
+void GiveUpOrders(int track, bool all) {
     const Queue& queue = gTrackActivity[track].messageQueue;
-    const auto isOver = [=](const UnitMessageNode& node) { return IsOver(node, track); };
+    const auto isOver = [=](const UnitMessageNode& node) { return all || IsOver(node, track); };
     for (auto old = queue.begin(); (old = std::ranges::find_if(queue, isOver)) != queue.end();)
         gGivenUp.push_back({track, TakeOut(*old, track, true)});
 }
@@ -161,7 +157,7 @@ void SendDueMessages(int track) {
         UnitMessageNode& node = activity.messageQueue[index];
         if (IsSentOnce(node) || WaitsForAnother(track, node)) continue;
         ++underWay;
-        if (!IsDue(node) || node.sends == MostSends(node)) continue;
+        if (Since(node.lastSend) < kRetryMilliseconds) continue;
         if (node.sends++ > 0)
             PostIncomingMessage(Format("Retry Message TO: %s (#%d)", gTracks[track].name, ++gRetryCount),
                                 kTransientMessage);
@@ -173,10 +169,9 @@ void SendDueMessages(int track) {
 // The link is back. The silence was its own, and the last sends may have gone nowhere: the tries begin anew.
 void TakeUpOrders() {
     gLinkUpAt = GetTickCount();
-    for (const int track : gTracksWithMessages) {
-        if (!IsTrack(track) || gTracks[track].kind != kGatewayTrack) continue;
-        for (UnitMessageNode& node : gTrackActivity[track].messageQueue) node.sends = std::min(node.sends, 1);
-    }
+    for (const int track : gTracksWithMessages)
+        if (IsTrack(track) && gTracks[track].kind == kGatewayTrack)
+            for (UnitMessageNode& node : gTrackActivity[track].messageQueue) node.sends = std::min(node.sends, 1);
 }
 
 // A command to a whole fleet must not hold up the tick: a pass that takes long goes on at the next.
@@ -190,7 +185,7 @@ void SendDueMessagesOfFleet() {
         if (!IsTrack(*next) || gTrackActivity[*next].messageQueue.empty()) {
             gTracksWithMessages.erase(next);
         } else if (!IsLinkDown(*next)) {
-            EndOldOrders(*next);
+            GiveUpOrders(*next, false);
             if (gTrackActivity[*next].IsActive()) SendDueMessages(*next);
         }
         if (++looked % kTracksBetweenLooks == 0 && std::chrono::steady_clock::now() > end) {
@@ -207,20 +202,23 @@ UnitMessageNode NewOrder(UnitMessageView message, UnitMessageView ackPattern) {
             .lastSend = GetTickCount() - kRetryMilliseconds};
 }
 
-// It would only repeat the last one about the same thing, which has yet to arrive.
-bool IsNothingNew(const Queue& queue, const UnitMessageNode& order) {
+void Enqueue(int track, const UnitMessageNode& order) {
+    Queue& queue = gTrackActivity[track].messageQueue;
+    const auto place = IsUrgent(order) ? std::ranges::find_if_not(queue, IsUrgent) : queue.end();
     const Subject subject = SubjectOf(order);
-    for (const UnitMessageNode& last : queue | std::views::reverse)
-        if (SubjectOf(last).Touches(subject)) return last.message == order.message && !IsSentOnce(last);
-    return false;
+    const auto last = std::find_if(std::reverse_iterator(place), queue.rend(),
+                                   [&](const UnitMessageNode& before) { return SubjectOf(before).Touches(subject); });
+    // It would only repeat what has yet to arrive.
+    if (last != queue.rend() && last->message == order.message && !IsSentOnce(*last)) return;
+    queue.insert(place, order);
+    gTracksWithMessages.insert(track);
 }
 
 }  // namespace
 
 // A record is: u16 length of the message, u16 length of the pattern, the message, the pattern.
 void LogQueuedUnitMessage(UnitMessageView message, UnitMessageView ackPattern) {
-    if (gLogQueuedMessages != kOptionOn) return;
-    if (gMessageLogFile.empty() || !FindCommandRow(message).recorded) return;
+    if (gLogQueuedMessages != kOptionOn || gMessageLogFile.empty() || !FindCommandRow(message).recorded) return;
     // Settings hold passwords and PINs.
     if (!FileExists(gMessageLogFile) && !ReplaceFile(gMessageLogFile, "", FileAccess::OwnerOnly)) return;
     ByteWriter record;
@@ -233,10 +231,7 @@ void QueueUnitMessage(UnitMessageView message, UnitMessageView ackPattern, int t
     LogQueuedUnitMessage(message, ackPattern);
     UnitMessageNode order = NewOrder(message, ackPattern);
     order.sticky = sticky;
-    Queue& queue = gTrackActivity[track].messageQueue;
-    if (IsNothingNew(queue, order)) return;
-    queue.push_back(order);
-    gTracksWithMessages.insert(track);
+    Enqueue(track, order);
 }
 
 bool SendOrderOnce(UnitMessageView message, UnitMessageView ackPattern, int track) {
@@ -244,15 +239,13 @@ bool SendOrderOnce(UnitMessageView message, UnitMessageView ackPattern, int trac
     UnitMessageNode order = NewOrder(message, ackPattern);
     order.once = true;
     if (IsLinkDown(track) || WaitsForAnother(track, order)) {
-        if (IsNothingNew(activity.messageQueue, order)) return true;
         if (message.type() == kOutputsType) NoteOrderedOutputs(activity, message);
     } else {
         if (!SendUnitMessage(activity.sourcePort, track, message)) return false;
         order.sends = 1;
         order.lastSend = GetTickCount();
     }
-    activity.messageQueue.push_back(order);
-    gTracksWithMessages.insert(track);
+    Enqueue(track, order);
     return true;
 }
 
@@ -268,23 +261,29 @@ bool DequeueAckedUnitMessage(UnitMessageView ackPattern, int track) {
 }
 
 std::optional<UnitMessage> DequeueAnsweredCommand(uint8_t type, UnitMessageView reply, int track, bool refused) {
+    if (!IsTrack(track)) return {};
+    gTrackActivity[track].lastAnswer = GetTickCount();
     UnitMessage pattern = AckPattern(type, reply.size());
     PutBytes(pattern, kUnitMessageHead, reply.bytes(kUnitMessageHead));
-    const UnitMessageNode* node = FindQueuedUnitMessage(pattern, track);
-    const auto late = gLateAnswers.find({track, pattern});
-    if (late != gLateAnswers.end() && (!node || node->sends == 0)) {
-        if (late->second.expected > 0) late->second = {late->second.expected - 1, GetTickCount()};
+    if (const auto late = gLateAnswers.find({track, pattern}); late != gLateAnswers.end()) {
+        late->second = {late->second.expected - 1, GetTickCount()};
+        if (late->second.expected == 0) gLateAnswers.erase(late);
         return {};
+    }
+    Queue& queue = gTrackActivity[track].messageQueue;
+    const UnitMessageNode* node = nullptr;
+    for (const UnitMessageNode& one : queue) {
+        if (one.ackPattern != pattern) continue;
+        // What was sent once gives way to the next when no answer can come any more.
+        if (!node || (!IsAwaited(*node) && one.sends > 0)) node = &one;
+        // An urgent order has overtaken this one: either may be meant.
+        if (IsAwaited(one) && Since(one.lastSend) > Since(node->lastSend)) return {};
     }
     // What is answered to another station may settle a question that has not been sent yet, but no order.
     if (!node || (node->sends == 0 && (node->sticky || node->message.size() > kUnitMessageHead))) return {};
-    size_t sends = node->sends;
+    if (node->sends > 1) gLateAnswers[{track, pattern}] = {node->sends - 1, GetTickCount()};
     const UnitMessage command = TakeOut(*node, track, refused);
-    Queue& queue = gTrackActivity[track].messageQueue;
-    // The answer may be to a later one, which has taken the place of this.
-    sends += std::erase_if(queue, [&](const auto& later) { return IsSentOnce(later) && later.ackPattern == pattern; });
-    if (sends > 1) gLateAnswers[{track, pattern}] = {sends - 1, GetTickCount()};
-    gTrackActivity[track].lastAnswer = GetTickCount();
+    std::erase_if(queue, [&](auto& one) { return one.ackPattern == pattern && IsSentOnce(one) && !IsAwaited(one); });
     return command;
 }
 
@@ -305,10 +304,8 @@ void DropParts(uint32_t number, std::string_view name, int track) {
 
 void WithdrawOrders(UnitMessageView answer, int track) {
     const UnitMessageNode example = NewOrder({}, answer);
-    std::erase_if(gTrackActivity[track].messageQueue, [&](const UnitMessageNode& node) {
-        return UnitMessageView(node.ackPattern).type() == answer.type() &&
-               SubjectOf(node).name == SubjectOf(example).name;
-    });
+    std::erase_if(gTrackActivity[track].messageQueue,
+                  [&](const UnitMessageNode& node) { return SubjectOf(node).name == SubjectOf(example).name; });
 }
 
 void ForgetOrders(int track) {
@@ -317,8 +314,7 @@ void ForgetOrders(int track) {
 }
 
 void GiveUpAllOrders(int track) {
-    const Queue& queue = gTrackActivity[track].messageQueue;
-    while (!queue.empty()) gGivenUp.push_back({track, TakeOut(queue.front(), track, true)});
+    GiveUpOrders(track, true);
 }
 
 bool IsLinkDown(int track) {
@@ -326,10 +322,7 @@ bool IsLinkDown(int track) {
 }
 
 void RetryQueuedUnitMessages() {
-    // The answer to a repetition comes as long after the one before as they were sent.
-    constexpr uint32_t kMargin = 1000;
-    std::erase_if(gLateAnswers,
-                  [](const auto& late) { return Since(late.second.lastAt) >= kRetryMilliseconds + kMargin; });
+    std::erase_if(gLateAnswers, [](const auto& late) { return Since(late.second.lastAt) > kRetryMilliseconds + 1000; });
     if (std::exchange(gLinkWasDown, !gGatewayTracksReady) && gGatewayTracksReady) TakeUpOrders();
     SendDueMessagesOfFleet();
     if (!gGivenUp.empty()) gUnitListener.unacknowledged(std::exchange(gGivenUp, {}));

@@ -1,8 +1,8 @@
 // The orders to the units, each from the click to its end: answered, refused, withdrawn or given up.
 //
-// An order is one message or, for a region, a route or a list, several parts. It is over after its tries, when the unit
-// has answered nothing for 50 seconds, and at the latest after a quarter of an hour; gUnitListener.unacknowledged hears
-// of it. Orders about the same thing reach the unit one by one, as they were given.
+// An order is one message or, for a region, a route or a list, several parts. It waits for the earlier ones about the
+// same thing; those for the engine and the outputs go first. It is over after its tries, or when it is too old, and
+// gUnitListener.unacknowledged hears of it.
 #pragma once
 
 #include <optional>

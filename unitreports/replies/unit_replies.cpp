@@ -7,7 +7,9 @@
 #include "routes/schedules/run_selection.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/traffic_log.h"
+#include "shell/windows/unit_windows.h"
 #include "tracks/position.h"
+#include "unitcomm/messages/command_table.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/report_fields.h"
@@ -87,11 +89,15 @@ void HandleCaptureAck(int port, const UnitMessageView& message, int track) {
 
 // Ten bytes answer the short form of a packet relay message, twelve the long one, and those the unit wants back.
 void HandlePacketRelayAck(int port, const UnitMessageView& message, int track) {
-    if (const auto command = DequeueAnsweredCommand(message.type(), message, track)) NoteRunIdTaken(track, *command);
+    const std::optional<UnitMessage> command = DequeueAnsweredCommand(message.type(), message, track);
+    if (command) NoteRunIdTaken(track, *command);
     if (message.size() == kUnitMessageHead) {
         PostIncomingMessage("Packet Relay Ack!!", kTransientMessage);
         // While another text waits for the same answer, nobody can tell which of them the windows mean.
-        if (!FindQueuedUnitMessage(AckPattern(kPacketRelayType), track)) NotifyUnitPicker(message.type(), track);
+        if (!FindQueuedUnitMessage(AckPattern(kPacketRelayType), track))
+            NotifyUnitPicker(message.type(), track);
+        else if (command && !FindCommandRow(*command).engineText.empty())
+            NotifyUnitWindows(message.type(), track);
     } else if (message.size() == kUnitMessageHead + 2) {
         SendUnitMessage(port, track, message);
         PostIncomingMessage("Ext Packet Relay Ack!!", kTransientMessage);
