@@ -31,6 +31,7 @@ struct Attempt {
 
 std::optional<Attempt> gAttempt;
 std::optional<DWORD> gRetryWaitStart;  // set while the log-in is to come back by itself
+DWORD gLostAt = 0;
 
 void Fail(LoginOutcome outcome, const std::string& text) {
     const LoginListener listener = gAttempt->listener;
@@ -93,7 +94,8 @@ void Retry() {
     const auto listener = [](LoginOutcome outcome, const std::string& text) {
         if (outcome != LoginOutcome::Refused) return;
         if (TryOtherPassword()) return void(gRetryWaitStart = GetTickCount() - kRetryMs);
-        gRetryWaitStart.reset();  // the same password would be refused for ever
+        // Until the server has noticed the loss, it may hold the operator for logged in. Later the refusal stands.
+        if (GetTickCount() - gLostAt >= 2 * kSilenceMs) gRetryWaitStart.reset();
         ReportProgress(text);
     };
     gAttempt = Attempt{gGatewayIdentity, listener, true};
@@ -131,7 +133,7 @@ void HandleLoginAnswer(std::string_view packet) {
 }
 
 void ReconnectLater() {
-    gRetryWaitStart = GetTickCount();
+    gRetryWaitStart = gLostAt = GetTickCount();
     ShowLinkLoss(kLoggedOff);
 }
 

@@ -1,6 +1,7 @@
 // What the vehicles report through the gateway: positions, messages of their units, and events.
 #include "base/scan.h"
 #include "gateway/packets.h"
+#include "model/login_state.h"
 #include "model/track_tables.h"
 #include "shell/windows/traffic_log.h"
 #include "tracks/list/list.h"
@@ -70,6 +71,8 @@ void HandleUnitMessage(std::string_view packet) {
     const std::string name = ReadField(body, kNameField);
     const int track = FindServerTrack(name);
     const UnitMessageView message = AsText(body.Rest());
+    // After a lost link, until all vehicles are announced, it may come from another one. What we ask is repeated.
+    if (!gGatewayTracksReady && AnswersUs(message, track)) return RaiseAlarms(kGatewaySource, message, track, name);
     if (IsFollowedHere(track) || AnswersUs(message, track)) return DispatchUnitMessage(kGatewaySource, message, track);
     RaiseAlarms(kGatewaySource, message, track, name);
     track >= 0 ? ForgetWhatChanges(gTrackActivity[track], message) : ComplainOfStranger(kGatewaySource, name);
@@ -94,7 +97,8 @@ void HandleUnitEvent(std::string_view packet) {
 }  // namespace
 
 void RegisterTrafficPackets() {
-    SetGatewayPacketHandler(PacketType::Position, HandlePosition);
+    SetGatewayPacketHandler(PacketType::Position,
+                            [](std::string_view packet) { TakeWhenAnnounced(HandlePosition, packet); });
     SetGatewayPacketHandler(PacketType::UnitMessage, HandleUnitMessage);
     SetGatewayPacketHandler(PacketType::UnitEvent, HandleUnitEvent);
 }

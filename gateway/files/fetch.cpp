@@ -69,9 +69,12 @@ bool IsOutstanding(const std::string& name) {
     return atLogin || IsAsked(name) || IsWaiting(name) || gFetches.givenUp.contains(key);
 }
 
+// A table may have come before the data that belong to it, and is then opened once more.
 void Read(const std::string& name) {
     gFetches.arrived.insert(ToLowerCase(name));
     RunServerFileReader(name);
+    for (const std::string& other : FilesThatBelongWith(name))
+        if (!EqualsNoCase(other, name) && gFetches.arrived.contains(ToLowerCase(other))) RunServerFileReader(other);
 }
 
 void Send(Request& request) {
@@ -182,11 +185,11 @@ void HandleFileBlock(std::string_view packet) {
     const std::string name = row ? std::string(row->name) : gFetches.asked->name;
     if (asked) gFetches.lastNews = GetTickCount();
 
-    if (block.flags & kNoSuchFile) {
-        // A server that has lost a list which the stations keep takes it from none of them.
-        const bool keptHere = !row || (StaysBetweenLogins(name) && !(row->flags & kOwnFile));
-        return FinishAsked(keptHere || Store(name, ""));
-    }
+    // A server that has lost a list which the stations keep takes it from none of them. It may send an empty one
+    // instead.
+    const bool keptHere = !row || (StaysBetweenLogins(name) && !(row->flags & kOwnFile));
+    if (block.flags & kNoSuchFile) return FinishAsked(keptHere || Store(name, ""));
+    if (asked && keptHere && block.fileSize == 0) return FinishAsked(true);
     const FileAssembly::State state = gFetches.arriving[key].Add(block);
     if (state == FileAssembly::State::Damaged && asked) GiveUpAsked();
     if (state != FileAssembly::State::Complete) return;

@@ -135,7 +135,7 @@ void HandleRename(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string oldName = ReadField(body, kNameField), name = ReadField(body, kNameField);
     const int track = FindServerTrack(oldName);
-    if (track < 0 || name.empty()) return;
+    if (track < 0 || name.empty() || gTracks[track].name == name) return;  // the last: ours, which the server has taken
     // The server gives a name once, and knows a vehicle by its true one.
     if (gTracks[track].name != oldName) UndoOurRename(track, oldName);
     if (const auto ours = gOurRenames.find(FindTrackByName(name, kGatewayTrack)); ours != gOurRenames.end())
@@ -217,7 +217,7 @@ struct Announcement {
     void (*take)(std::string_view packet);
     std::string packet;
 };
-std::vector<Announcement> gAnnouncements;
+std::vector<Announcement> gAnnouncements, gEarlyTraffic;
 
 template <void (*Take)(std::string_view packet)>
 void HandleAnnouncement(std::string_view packet) {
@@ -294,6 +294,7 @@ void HandleSetupComplete(std::string_view) {
     if (gGatewayTracksReady) return;
     if (IsReturnAfterLoss()) MeetVehiclesAgain();
     gGatewayTracksReady = true;
+    for (const auto& [take, packet] : std::exchange(gEarlyTraffic, {})) take(packet);
     NotifyTrackActionWindow(-1);
     RefreshNearestUnits();
     if (!IsReturnAfterLoss()) TellOfSharedHistories();
@@ -324,6 +325,7 @@ void RegisterTrackSetupPackets() {
     SetGatewayPacketHandler(PacketType::SetupComplete, HandleSetupComplete);
     SetStep(LinkDownStep::FadeTrackList, [] {
         gAnnouncements.clear();
+        gEarlyTraffic.clear();
         // Nobody will tell us what a colleague releases meanwhile. And plug-ins begin anew.
         for (TrackActivity& activity : gTrackActivity) {
             activity.lineBlocked = false;
@@ -332,6 +334,13 @@ void RegisterTrackSetupPackets() {
         gTrackListStale = true;
         RefreshNearestUnits();
     });
+}
+
+void TakeWhenAnnounced(GatewayPacketHandler take, std::string_view packet) {
+    if (gGatewayTracksReady)
+        take(packet);
+    else
+        gEarlyTraffic.emplace_back(take, std::string(packet));
 }
 
 int FindServerTrack(std::string_view name) {

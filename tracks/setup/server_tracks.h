@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "gateway/packets.h"
+
 // Empties the track tables at the end of a log-in. The history files stay.
 void DiscardGatewayTracks();
 
@@ -17,6 +19,9 @@ std::string SendTrackRename(const std::string& oldName, const std::string& newNa
 // The gateway's track that the server means; -1 when there is none. It goes on using the old name until it has taken a
 // rename of ours.
 int FindServerTrack(std::string_view name);
+
+// Until all vehicles are announced, a name may be unknown or, after a lost link, that of another one. So these wait.
+void TakeWhenAnnounced(GatewayPacketHandler take, std::string_view packet);
 
 // Gives it another truck type and sub-territory, here and for everybody.
 void SendTrackGroup(int track, uint32_t truckTypeId, uint32_t territoryId);
