@@ -148,12 +148,12 @@ void EndGatewayLogin() {
     RunSteps<LinkDownStep>();
     ShowLoginInMenu();
 
-    DeleteServerFiles();
     RedrawBothMaps();
 }
 
 // Nobody comes back to them.
 void DismissVehicles() {
+    DeleteServerFiles();
     SetSwitches(0);
     gUserLevel = gUserIsAdmin = 0;
     ForgetHistoryRequests();

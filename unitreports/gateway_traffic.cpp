@@ -43,13 +43,11 @@ void HandlePosition(std::string_view packet) {
         ApplyUnitFix(track, {time, latitude, longitude, speed, heading, kNoFixValue});
 }
 
-// Other operators follow some vehicles alone.
 bool IsFollowedHere(int track) {
-    return IsTrack(track) && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked;
+    return IsTrack(track) && gTrackActivity[track].IsActive();
 }
 
-// What this station has ordered or asked before another operator took the vehicle for himself. Refusals have types of
-// their own.
+// What this station has ordered or asked. Refusals have types of their own.
 bool AnswersUs(const UnitMessageView& message, int track) {
     constexpr uint8_t kRefusals[] = {kRegionNotDeletedType,       kRegionRefusedType,    kRegionNotEditedType,
                                      kPolygonPointsRefusedType,   kRouteNotSelectedType, kSelectionNotDeletedType,
@@ -73,7 +71,7 @@ void HandleUnitMessage(std::string_view packet) {
     const UnitMessageView message = AsText(body.Rest());
     // After a lost link, until all vehicles are announced, it may come from another one. What we ask is repeated.
     if (!gGatewayTracksReady && AnswersUs(message, track)) return RaiseAlarms(kGatewaySource, message, track, name);
-    if (IsFollowedHere(track) || AnswersUs(message, track)) return DispatchUnitMessage(kGatewaySource, message, track);
+    if (IsFollowedHere(track)) return DispatchUnitMessage(kGatewaySource, message, track);
     RaiseAlarms(kGatewaySource, message, track, name);
     track >= 0 ? ForgetWhatChanges(gTrackActivity[track], message) : ComplainOfStranger(kGatewaySource, name);
 }

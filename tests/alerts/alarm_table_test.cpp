@@ -314,8 +314,9 @@ const Circumstance kCircumstances[] = {
          gPortLines[0].boundTrack = -1;
      },
      kNews, kNews, kNews},
-    {"followed elsewhere alone", [](const Case& now) { now.Vehicle().lineBlocked = true; }, kNews, kNews, kNews,
-     Nothing, true},
+    {.name = "followed elsewhere alone",
+     .before = [](const Case& now) { now.Vehicle().lineBlocked = true; },
+     .ofGateway = true},
     {"not set up",
      [](const Case& now) {
          gTracks[gSelfTrack].port = 1;

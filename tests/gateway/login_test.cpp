@@ -43,11 +43,11 @@ void ExpectLoggedOut() {
     EXPECT_FALSE(gGatewayLoggedIn || gGatewayTracksReady);
     EXPECT_EQ(gGatewaySocket, INVALID_SOCKET);
     EXPECT_EQ(GetWindowText(gMainWindow).find("==>"), std::string::npos);
-    EXPECT_FALSE(FileExists("Trucktyp") || FileExists("settings"));
 }
 
-// A lost link leaves the vehicles, a log-out does not.
+// A lost link leaves the vehicles and the server's files, a log-out does not.
 void ExpectNoVehicles() {
+    EXPECT_FALSE(FileExists("Trucktyp") || FileExists("settings"));
     EXPECT_FALSE(IsCommandEnabled(kCmdDisconnect) || gTruckTypesLoaded);
     EXPECT_EQ(gTrackCount, 0);
     EXPECT_EQ(ItemTexts(gTrackListWindow, kTrackListBox), Texts{});
@@ -265,9 +265,10 @@ TEST(GatewayLogin, ALostLinkComesBackByItselfUntilItIsRefused) {
     RunFor(70000, 500);
     EXPECT_FALSE(gGatewayLoggedIn);
 
+    // A server that has not noticed the loss refuses whom it holds for logged in. Later a refusal stands.
     program.server.Organisation().users[0].password = "changed";
     gManualConnection = kOptionOff;
-    RunFor(5000, 500);
+    RunFor(240000, 500);
     program.server.Organisation().users[0].password = "secret";
     RunFor(70000, 500);
     EXPECT_FALSE(gGatewayLoggedIn);

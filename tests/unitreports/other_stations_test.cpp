@@ -151,23 +151,11 @@ TEST(TextsOfTwoStations, BeginWithDifferentNumbers) {
     EXPECT_EQ(numbers.size(), 2u);
 }
 
-TEST_F(OtherStations, FollowAVehicleAloneWhoseInputsAreUnknownHereAfterwards) {
-    const std::string opened = UnitEventReport(5, 1, std::string_view("\0\1", 2), fix);
-    Send(opened);
-    EXPECT_TRUE(Activity().inputsKnown);
-    Activity().lineBlocked = true;
-    program->server.SendUnitMessage(program->Vehicle("Car1"), opened);
-    EXPECT_TRUE(TickUntil([&] { return !Activity().inputsKnown; }));
-}
-
-TEST_F(OtherStations, FollowAVehicleAloneWhoseAnswersAndAlarmsStillCount) {
-    QueueUnitMessage(BlankUnitMessage(kCaptureType), AckPattern(kCaptureType), track);
+TEST_F(OtherStations, FollowAVehicleAloneWhoseMessagesStillCountHere) {
     Activity().lineBlocked = true;
     Activity().lastEventCode = 0;
     program->server.SendEvent(program->Vehicle("Car1"), UnitEventReport(0, 15, "", fix));
-    program->server.SendUnitMessage(program->Vehicle("Car1"), UnitMessageView(AckPattern(kCaptureType)).bytes());
-    EXPECT_TRUE(TickUntil([&] { return Activity().messageQueue.empty(); }));
-    EXPECT_EQ(Activity().lastEventCode, 0) << "its other reports are theirs, by whatever packet";
+    EXPECT_TRUE(TickUntil([&] { return Activity().lastEventCode == 15; }));
 }
 
 TEST_F(OtherStations, AreToldOfAVehicleThatIsNotSetUpOnceInHalfAMinute) {
