@@ -41,7 +41,7 @@ bool StoreDistanceUnit(HWND dialog) {
     gDistanceUnit = IsDlgButtonChecked(dialog, kKilometres) ? 'K' : 'M';
     NoteSettingsChanged();
     FillScaleList();
-    UpdateScaleReadout(gMapScale, gToolBarWindow);
+    SetMapScale(UpdateScaleReadout(gMapScale, gToolBarWindow), MiddleOfMap());
     BroadcastRegionSettings();
     return true;
 }

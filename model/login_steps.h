@@ -27,6 +27,7 @@ enum class LinkDownStep {
     CloseDbClients,
     FadeTrackList,
     DoubtOutputs,
+    EmptyEngineLists,
     StopEventFetch,
     CloseAlertRegions,
     FreeOverlays,

@@ -42,6 +42,8 @@ inline constexpr int kRadiusBits = 10, kRadiusMask = (1 << kRadiusBits) - 1;
 // Times are seconds; a latest time of 0 means no window. An action byte holds two groups of the bits event, history,
 // message and alert: A for early and on time, B for overdue and late.
 struct RouteStopData {
+    bool operator==(const RouteStopData&) const = default;
+
     uint16_t radiusZone = 0;  // the radius in metres, and above its bits the zone
     uint16_t arrivalTime = 0;
     uint16_t arrivalEarliest = 0;

@@ -7,8 +7,6 @@
 #include "tracks/list/list.h"
 #include "tracks/setup/server_tracks.h"
 #include "unitcomm/messages/dispatcher.h"
-#include "unitcomm/messages/requests.h"
-#include "unitcommands/control_panel/download.h"
 #include "unitreports/events/event_codes.h"
 #include "unitreports/positions/live.h"
 
@@ -47,21 +45,10 @@ bool IsFollowedHere(int track) {
     return IsTrack(track) && gTrackActivity[track].IsActive();
 }
 
-// What this station has ordered or asked. Refusals have types of their own.
-bool AnswersUs(const UnitMessageView& message, int track) {
-    constexpr uint8_t kRefusals[] = {kRegionNotDeletedType,       kRegionRefusedType,    kRegionNotEditedType,
-                                     kPolygonPointsRefusedType,   kRouteNotSelectedType, kSelectionNotDeletedType,
-                                     kRouteCoordinatesRefusedType};
-    if (!IsTrack(track) || !gTrackActivity[track].IsActive()) return false;
-    if (message.type() == kApplicationPageType) return gDownload.units.contains(track);
-    if (message.type() == kStoredPositionsType || message.type() == kStoredPseudoRangesType)
-        return gTrackActivity[track].eventTimeA != 0;
-    const AwaitedAnswers& awaited = AwaitedFrom(track);
-    if (awaited.questions[message.type()] || (message.type() == kEngineType && awaited.engineReadings)) return true;
-    return std::ranges::any_of(gTrackActivity[track].messageQueue, [&](const UnitMessageNode& order) {
-        return UnitMessageView(order.ackPattern).type() == message.type() ||
-               std::ranges::count(kRefusals, message.type());
-    });
+// These raise alarms, and do not wait.
+bool MayBeAlarm(const UnitMessageView& message) {
+    constexpr uint8_t kTypes[] = {kEmergencyType, kLongPinRelayType, kUnitEventType, kWarningEventType};
+    return std::ranges::count(kTypes, message.type()) > 0;
 }
 
 void HandleUnitMessage(std::string_view packet) {
@@ -69,8 +56,7 @@ void HandleUnitMessage(std::string_view packet) {
     const std::string name = ReadField(body, kNameField);
     const int track = FindServerTrack(name);
     const UnitMessageView message = AsText(body.Rest());
-    // After a lost link, until all vehicles are announced, it may come from another one. What we ask is repeated.
-    if (!gGatewayTracksReady && AnswersUs(message, track)) return RaiseAlarms(kGatewaySource, message, track, name);
+    if (!gGatewayTracksReady && !MayBeAlarm(message)) return TakeWhenAnnounced(HandleUnitMessage, packet);
     if (IsFollowedHere(track)) return DispatchUnitMessage(kGatewaySource, message, track);
     RaiseAlarms(kGatewaySource, message, track, name);
     track >= 0 ? ForgetWhatChanges(gTrackActivity[track], message) : ComplainOfStranger(kGatewaySource, name);

@@ -64,8 +64,7 @@ void GoToAlert(HWND dialog, int track) {
     NoteAlertSeen(dialog);
     // Of a vehicle that is not followed, only the alarm tells where it has been since.
     const GeoPoint place = gOpenAlerts[dialog].place;
-    const bool followed = IsTrack(track) && gTrackActivity[track].IsActive() && !gTrackActivity[track].lineBlocked &&
-                          gTrackActivity[track].HasFix();
+    const bool followed = IsTrack(track) && gTrackActivity[track].IsActive() && gTrackActivity[track].HasFix();
     followed || place == GeoPoint{} ? GoToTrack(dialog, track) : GoToPlace(dialog, place.lat, place.lon);
 }
 

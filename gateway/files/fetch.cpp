@@ -46,7 +46,7 @@ struct Fetches {
     std::set<std::string> givenUp;                 // late blocks of these are dropped
     DWORD lastFailure = 0;
     std::set<std::string> arrived;
-    bool deleted = false;  // a log-in has ended and taken its files away
+    bool ended = false;  // a log-in; what it has left is old
 };
 
 Fetches gFetches;
@@ -65,7 +65,7 @@ bool IsOutstanding(const std::string& name) {
     if (gFetches.arrived.contains(key) || !IsKeptOnServer(name)) return false;
     const FileSyncEntry* row = FindServerFile(name);
     const bool atLogin = row && row->atLogin;
-    if (!gGatewayLoggedIn) return gFetches.deleted && atLogin && !IsUnsent(name);
+    if (!gGatewayLoggedIn) return gFetches.ended && atLogin && !IsUnsent(name);
     return atLogin || IsAsked(name) || IsWaiting(name) || gFetches.givenUp.contains(key);
 }
 
@@ -218,7 +218,7 @@ bool IsFileAskedFor(const std::string& name) {
 
 void ForgetFetches() {
     gFetches = {};
-    gFetches.deleted = true;
+    gFetches.ended = true;
 }
 
 bool HasServerFileArrived(const std::string& name) {

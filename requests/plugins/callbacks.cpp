@@ -136,8 +136,7 @@ void PluginLocateTrack(const char* name) {
     const int track = GatewayTrackNamed(name);
     if (track < 0 || !gTrackActivity[track].HasFix()) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
-    SetMapCentre(fix.latitude, fix.longitude, MarkedBy::Program);
-    RecentreMap(fix.latitude, fix.longitude);
+    GoAlongTo({fix.latitude, fix.longitude});
     RequestUnitPosition(track);
 }
 

@@ -25,7 +25,7 @@ std::string CurrentRouteName() {
 bool ShowCurrentRoute(const std::string& path) {
     const std::optional<Route> route = ReadRouteFile(path);
     if (!route) return false;
-    if (!MayDiscardRoute()) return true;
+    if (RouteHeld::IsHeld() || !MayDiscardRoute()) return true;
     gRouteHeader = route->header;
     gRoutePoints = route->points;
     gCheckPoints = SoundStops(*route);

@@ -23,18 +23,26 @@ struct RouteEditState {
 inline RouteEditState gRouteEdit;
 inline HWND gRouteEditorWindow = nullptr;
 
-// While a box asks about the route, neither the map nor the editor changes it. The main window owns the box. Who was
-// working on the map goes on there: his next key must not reach the editor's buttons.
+// While a box asks about the route, neither the map nor the editor changes it, and no other window puts another in its
+// place. The main window owns the box. Who was working on the map goes on there: his next key must not reach the
+// editor's buttons.
 class RouteHeld {
 public:
-    RouteHeld() : wasInEditor_(GetActiveWindow() == gRouteEditorWindow) { EnableWindow(gRouteEditorWindow, false); }
+    static bool IsHeld() { return boxes_ > 0; }
+
+    RouteHeld() : wasInEditor_(GetActiveWindow() == gRouteEditorWindow) {
+        EnableWindow(gRouteEditorWindow, false);
+        ++boxes_;
+    }
     RouteHeld(const RouteHeld&) = delete;
     ~RouteHeld() {
+        --boxes_;
         EnableWindow(gRouteEditorWindow, true);
         if (wasInEditor_) SetForegroundWindow(gRouteEditorWindow);
     }
 
 private:
+    static inline int boxes_ = 0;
     bool wasInEditor_;
 };
 
@@ -46,8 +54,10 @@ inline constexpr uint16_t kDefaultStopRadius = 100;
 void InsertRoutePoint(size_t index, RoutePoint point);  // the editor goes on at the same place of the route
 void EditRouteAtMark();
 std::optional<size_t> FindRoutePointNear(GeoPoint place, int pixels);  // the first
-RouteStopRecord* FindCheckPointAt(size_t point);                       // null when there is none
-RouteStopRecord NewCheckPoint(size_t point, uint16_t departureTime, int32_t stopNumber);
+RoutePoint PositionOf(const CheckPointRecord& check);
+const CheckPointRecord* FindCheckPointAt(RoutePoint position);  // null when there is none
+RouteStopData NewCheckPoint(uint16_t departureTime, int32_t stopNumber);
+void AddCheckPoint(RoutePoint position, const RouteStopData& data);  // at each visit of the route
 
 // window.cpp
 void CloseRouteEditor();  // the route stays

@@ -26,16 +26,18 @@ void AddPoint(GeoPoint place) {
     if (gRoutePoints.size() >= kMaxRoutePoints) return;
     const auto stop = gGatewayLoggedIn ? FindNamedPointAtScreenPoint(gMarkedPointX, gMarkedPointY) : std::nullopt;
     const size_t index = std::min(gRouteEdit.insertAt, gRoutePoints.size());
-    InsertRoutePoint(index, stop ? GeoPoint{stop->latitude, stop->longitude} : place);
-    const auto isSameStop = [&](size_t neighbour) {
-        return neighbour < gRoutePoints.size() && gRoutePoints[neighbour] == gRoutePoints[index] &&
-               FindCheckPointAt(neighbour);
+    if (stop) place = {stop->latitude, stop->longitude};
+    InsertRoutePoint(index, place);
+    const auto isBeside = [&](const CheckPointRecord& check) {
+        return PositionOf(check) == place && std::abs(check.pointIndex - int(index)) == 1;
     };
-    if (!stop || isSameStop(index - 1) || isSameStop(index + 1)) return;  // a second click at once is no second visit
+    if (!stop || std::ranges::any_of(gCheckPoints, isBeside)) return;  // a second click at once is no second visit
     int32_t number = 0;
     Scan(FieldText(stop->name), "%lu", number);
-    gCheckPoints.push_back(NewCheckPoint(index, kDwellAtNamedPoint, std::max(number, 0)));
-    gCheckPoints.back().name = FieldText(stop->name);
+    RouteStopData data = NewCheckPoint(kDwellAtNamedPoint, std::max(number, 0));
+    data.name = FieldText(stop->name);
+    if (const CheckPointRecord* known = FindCheckPointAt(place)) data = *known;
+    gCheckPoints.push_back({data, uint16_t(index)});
 }
 
 void ChooseInsertionPlace(GeoPoint place) {
@@ -63,8 +65,8 @@ void DeleteRoutePointAtMark(GeoPoint place) {
         return;
     const size_t index = nearest - gRoutePoints.begin();
     if (index < gRouteEdit.insertAt) --gRouteEdit.insertAt;
-    std::erase_if(gCheckPoints, [&](const RouteStopRecord& check) { return check.pointIndex == index; });
-    for (RouteStopRecord& check : gCheckPoints) check.pointIndex -= check.pointIndex > index;
+    std::erase_if(gCheckPoints, [&](const CheckPointRecord& check) { return check.pointIndex == index; });
+    for (CheckPointRecord& check : gCheckPoints) check.pointIndex -= check.pointIndex > index;
     gRoutePoints.erase(nearest);
 }
 
@@ -73,7 +75,7 @@ void DeleteRoutePointAtMark(GeoPoint place) {
 void InsertRoutePoint(size_t index, RoutePoint point) {
     index = std::min(index, gRoutePoints.size());
     gRoutePoints.insert(gRoutePoints.begin() + index, point);
-    for (RouteStopRecord& check : gCheckPoints) check.pointIndex += check.pointIndex >= index;
+    for (CheckPointRecord& check : gCheckPoints) check.pointIndex += check.pointIndex >= index;
     if (index <= gRouteEdit.insertAt) ++gRouteEdit.insertAt;
     if (gRouteEdit.picked && index <= *gRouteEdit.picked) ++*gRouteEdit.picked;
 }
@@ -85,18 +87,27 @@ std::optional<size_t> FindRoutePointNear(GeoPoint place, int pixels) {
     return std::nullopt;
 }
 
-RouteStopRecord* FindCheckPointAt(size_t point) {
-    const auto found = std::ranges::find(gCheckPoints, point, &RouteStopRecord::pointIndex);
+RoutePoint PositionOf(const CheckPointRecord& check) {
+    return gRoutePoints[check.pointIndex];
+}
+
+const CheckPointRecord* FindCheckPointAt(RoutePoint position) {
+    const auto found = std::ranges::find(gCheckPoints, position, PositionOf);
     return found == gCheckPoints.end() ? nullptr : &*found;
 }
 
-RouteStopRecord NewCheckPoint(size_t point, uint16_t departureTime, int32_t stopNumber) {
-    return {{.radiusZone = kDefaultStopRadius,
-             .departureTime = departureTime,
-             .arrivalActionsA = kReportBoth,
-             .arrivalActionsB = kReportBoth,
-             .stopNumber = stopNumber},
-            uint16_t(point)};
+RouteStopData NewCheckPoint(uint16_t departureTime, int32_t stopNumber) {
+    return {.radiusZone = kDefaultStopRadius,
+            .departureTime = departureTime,
+            .arrivalActionsA = kReportBoth,
+            .arrivalActionsB = kReportBoth,
+            .stopNumber = stopNumber};
+}
+
+void AddCheckPoint(RoutePoint position, const RouteStopData& data) {
+    for (size_t i = 0; i < gRoutePoints.size(); ++i)
+        if (gRoutePoints[i] == position && (i == 0 || gRoutePoints[i - 1] != position))
+            gCheckPoints.push_back({data, uint16_t(i)});
 }
 
 void EditRouteAtMark() {

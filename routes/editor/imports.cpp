@@ -32,10 +32,9 @@ std::optional<size_t> PlaceInRoute(RoutePoint stop) {
 }
 
 void ImportStop(RoutePoint stop, int32_t number) {
-    const auto placeOf = [](const RouteStopRecord& check) { return gRoutePoints[check.pointIndex]; };
-    const auto known = std::ranges::find(gCheckPoints, stop, placeOf);
-    if (known != gCheckPoints.end()) {
-        known->stopNumber = number;
+    if (FindCheckPointAt(stop)) {
+        for (CheckPointRecord& check : gCheckPoints)
+            if (PositionOf(check) == stop) check.stopNumber = number;
         return;
     }
     const auto same = std::ranges::find(gRoutePoints, stop);
@@ -44,8 +43,8 @@ void ImportStop(RoutePoint stop, int32_t number) {
     InsertRoutePoint(*index, stop);
 
     const auto near =
-        std::ranges::find_if(gCheckPoints, [&](const auto& check) { return IsNear(stop, placeOf(check)); });
-    if (near == gCheckPoints.end()) return gCheckPoints.push_back(NewCheckPoint(*index, 1, number));
+        std::ranges::find_if(gCheckPoints, [&](const auto& check) { return IsNear(stop, PositionOf(check)); });
+    if (near == gCheckPoints.end()) return AddCheckPoint(stop, NewCheckPoint(1, number));
     near->pointIndex = uint16_t(*index);
     near->stopNumber = number;
     near->pointFlags |= kDiagramStop;
@@ -53,9 +52,9 @@ void ImportStop(RoutePoint stop, int32_t number) {
 
 void NameDiagramStops() {
     const std::vector<std::string> names = LinesOf(RouteFileName(CurrentRouteName(), ".stp"));
-    std::ranges::stable_sort(gCheckPoints, {}, &RouteStopRecord::pointIndex);
-    std::vector<RouteStopRecord*> stops;
-    for (RouteStopRecord& check : gCheckPoints)
+    std::ranges::stable_sort(gCheckPoints, {}, &CheckPointRecord::pointIndex);
+    std::vector<CheckPointRecord*> stops;
+    for (CheckPointRecord& check : gCheckPoints)
         if (check.pointFlags & kDiagramStop) stops.push_back(&check);
     for (size_t i = 0; names.size() == stops.size() && i < stops.size(); ++i)
         stops[i]->name = names[i].substr(0, kMaxStopName);
@@ -146,12 +145,13 @@ void ImportCheckPointInfo() {
             timed = true;
             Scan(line.substr(std::max<size_t>(bracket, 2) - 2), "%hd", time);
         }
-        const auto check = std::ranges::find(gCheckPoints, number, &RouteStopRecord::stopNumber);
-        if (number == 0 || check == gCheckPoints.end()) continue;
-        check->name = name.substr(0, kMaxStopName);
-        if (!timed) continue;
-        check->arrivalTime = std::max<int>(time, 1);
-        check->arrivalEarliest = check->arrivalLatest = 0;
+        for (CheckPointRecord& check : gCheckPoints) {
+            if (number == 0 || check.stopNumber != number) continue;
+            check.name = name.substr(0, kMaxStopName);
+            if (!timed) continue;
+            check.arrivalTime = std::max<int>(time, 1);
+            check.arrivalEarliest = check.arrivalLatest = 0;
+        }
     }
     RedrawMap();
 }

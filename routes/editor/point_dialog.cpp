@@ -37,7 +37,7 @@ const BitBoxes kBits[] = {
 // In each row, "message" and the "alert" behind it exclude each other.
 constexpr int kMessageBoxes[] = {1082, 1086, 1090, 1096, 1146, 1150, 1154, 1158};
 
-size_t gPoint = 0;  // whose stop is shown
+RoutePoint gPosition;  // of the point whose stop is shown
 
 void ShowUnlessZero(HWND dialog, int id, int64_t value) {
     if (value != 0) SetDlgItemInt(dialog, id, value);
@@ -74,21 +74,33 @@ void Read(HWND dialog, RouteStopData& stop) {
     }
 }
 
+// Their zones are counted when the route is saved.
+bool AreAlike(RouteStopData a, RouteStopData b) {
+    a.radiusZone &= kRadiusMask;
+    b.radiusZone &= kRadiusMask;
+    return a == b;
+}
+
+// A ring has the same stop at its start and its end. Visits that differ keep what is theirs.
 bool Store(HWND dialog) {
-    if (!FindCheckPointAt(gPoint)) {
+    if (!FindCheckPointAt(gPosition)) {
         if (GetDlgItemText(dialog, kRadiusField).empty()) {
             PostMainWindowText("The check point is missing a radius", kTransientMessage);
             SetFocus(GetDlgItem(dialog, kRadiusField));
             return false;
         }
-        gCheckPoints.push_back({{}, uint16_t(gPoint)});
+        AddCheckPoint(gPosition, {});
     }
-    Read(dialog, *FindCheckPointAt(gPoint));
+    const CheckPointRecord* shown = FindCheckPointAt(gPosition);
+    if (!shown) return true;  // the route has gone: another operator is here
+    const RouteStopData before = *shown;
+    for (CheckPointRecord& check : gCheckPoints)
+        if (PositionOf(check) == gPosition && AreAlike(check, before)) Read(dialog, check);
     return true;
 }
 
 INT_PTR PointDataDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM pointIndex) {
-    const RouteStopRecord* check = FindCheckPointAt(gPoint);
+    const CheckPointRecord* check = FindCheckPointAt(gPosition);
     if (message == WM_INITDIALOG) {
         SetDlgItemInt(dialog, kIndexText, pointIndex);
         SendDlgItemMessage(dialog, kNameField, EM_LIMITTEXT, kMaxStopName);
@@ -113,10 +125,7 @@ INT_PTR PointDataDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM pointI
 bool ShowPointDataDialog() {
     const std::optional<size_t> index = FindRoutePointNear(MapPointAt(gClickedPixel), kPickPixels);
     if (!index) return false;
-    // Where the route comes by again, the visit that has a stop.
-    const auto stop = std::ranges::find(gCheckPoints, gRoutePoints[*index],
-                                        [](const RouteStopRecord& one) { return gRoutePoints[one.pointIndex]; });
-    gPoint = stop == gCheckPoints.end() ? *index : stop->pointIndex;
+    gPosition = gRoutePoints[*index];
     const RouteHeld held;
     DialogBoxParam("POINTDATA", gMainWindow, PointDataDlgProc, *index);
     RedrawMap();

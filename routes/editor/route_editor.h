@@ -12,7 +12,11 @@ std::string CurrentRouteName();        // "01201000"
 
 inline RouteFileHeader gRouteHeader;
 inline std::vector<RoutePoint> gRoutePoints;
-inline std::vector<RouteStopRecord> gCheckPoints;  // each goes with its point
+
+// A stop as the editor holds it. It goes with its point: where the route comes by again, the position alone would not
+// tell the visits apart.
+using CheckPointRecord = RouteStopRecord;
+inline std::vector<CheckPointRecord> gCheckPoints;
 
 // Makes the file the current route, and frames it on the map, unless the operator keeps the one that he has not saved.
 // False, and nothing changes, when it cannot be read.

@@ -105,7 +105,7 @@ void DrawCurrentRoute(HDC dc, const RECT&) {
     constexpr int kArrowSize = 12;
     if (!gRouteShown) return;
     DrawRouteLine(dc, gRoutePoints, kColour, kArrowSize);
-    for (const RouteStopRecord& check : gCheckPoints) DrawRouteStop(dc, gRoutePoints[check.pointIndex], check.name);
+    for (const CheckPointRecord& check : gCheckPoints) DrawRouteStop(dc, PositionOf(check), check.name);
 }
 
 }  // namespace

@@ -46,7 +46,6 @@ std::optional<MarkedStop> FindCurrentRouteStopAtMark() {
 }
 
 void Open(HWND dialog) {
-    gShownStop = FindCurrentRouteStopAtMark();
     if (!gShownStop) return;
     SetDlgItemText(dialog, kLineField, gShownStop->route);
     SetDlgItemText(dialog, kStopNumberField, gShownStop->stop.number);
@@ -96,8 +95,10 @@ INT_PTR SignInfoDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lPar
 
 bool ShowStopPopupMenu() {
     constexpr int kNearestText = 1125;
-    if (!gRouteShown || !gHebrew || !FindCurrentRouteStopAtMark()) return false;
+    const auto stop = gRouteShown && gHebrew ? FindCurrentRouteStopAtMark() : std::nullopt;
+    if (!stop) return false;
     DestroyWindow(FindDialog("SIGNINFO"));
+    gShownStop = stop;  // the mark may move while the menu is open
     const HMENU menu = CreatePopupMenu();
     AppendMenu(menu, MF_STRING, kCmdSignInfo, Translate("Show the stop's arrivals..."));
     if (gNearestTrackOption) AppendMenu(menu, MF_STRING, kCmdNearestUnits, LoadResString(kNearestText));

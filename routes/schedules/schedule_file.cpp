@@ -69,7 +69,8 @@ bool StoreLines(std::string_view route, const std::vector<std::string>& lines, c
 
 void AddEntry(std::string_view route, const char* extension, const std::string& entry) {
     std::vector<std::string> lines = LinesOf(RouteFileName(route, extension));
-    if (lines.empty() || !DayOf(lines[0])) lines = {DateText(Midnight())};
+    // A run of the night belongs to the day before: by today's date it would come again in the next night.
+    if (lines.empty() || !DayOf(lines[0])) lines = {DateText(ScheduleDay())};
     if (std::ranges::count(lines, entry) > 0) return;
     lines.push_back(entry);
     StoreLines(route, lines, extension);
@@ -79,17 +80,18 @@ std::optional<std::vector<ScheduledRun>> ReadSchedule(const std::string& path) {
     const std::optional<std::vector<std::string>> lines = ReadTextLines(path);
     if (!lines) return {};
     std::vector<ScheduledRun> runs;
-    int64_t day = 0;
+    std::optional<int64_t> day;
     for (size_t i = 0; i < lines->size(); ++i) {
         const std::string& line = (*lines)[i];
-        if (const std::optional<int64_t> dated = DayOf(line)) day = *dated;
-        if (DayOf(line) || (i > 0 && line.empty())) continue;
+        if (i > 0 && line.empty()) continue;
         if (i == 0 || line.find(':') == line.npos) {
+            day = DayOf(line);
+            if (day) continue;
             if (!IsDate(line)) ReportDamage(path, i);
             break;
         }
         if (std::optional<ScheduledRun> run = ParseScheduledRun(line)) {
-            run->day = day;
+            run->day = *day;
             runs.push_back(std::move(*run));
         } else {
             ReportDamage(path, i);

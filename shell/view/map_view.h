@@ -36,7 +36,7 @@ void SetMarkedPoint(int32_t lat, int32_t lon, MarkedBy by = MarkedBy::Operator);
 // Marks the position and makes the map about so many metres wide around it.
 void ZoomMapOn(GeoPoint centre, double width, MarkedBy by = MarkedBy::Operator);
 
-// Marks where the followed vehicle is, and puts it into the middle of the map.
+// Marks for the program where a vehicle is, and puts it into the middle of the map.
 void GoAlongTo(GeoPoint place);
 
 // Has the status line say where the mark is, or say it anew: see PlaceStep.

@@ -532,6 +532,34 @@ TEST_F(LostLink, GivesAnOrderToItsVehicleThoughTwoHaveExchangedTheirNames) {
     EXPECT_FALSE(program.Vehicle("Car1").unit.engineLocked);
 }
 
+// The names are put right when all are announced.
+TEST_F(LostLink, HoldsNoReportForThatOfAnotherVehicleWhileTheyAreAnnounced) {
+    const int car = Live("Car1"), other = Live("Car2");
+    program.server.SendUnitMessage(program.Vehicle("Car1"), AssembleMessage(kOutputsType, "00 00"));
+    Lose();
+    ComeBack();
+    gGatewayTracksReady = false;
+    StandInTrack& first = program.Vehicle("Car1");
+    StandInTrack& second = program.Vehicle("Car2");
+    std::swap(first.name, second.name);
+    program.server.SendUnitMessage(second, AssembleMessage(kOutputsType, "01 00"));
+    RunTicks(2);
+    for (const StandInTrack& track : program.server.Organisation().tracks) {
+        const ByteWriter unit = ByteWriter()
+                                    .Text(track.name, kNameField)
+                                    .U8(kVariableIpLink)
+                                    .Text(std::to_string(track.unitNumber), kUnitIdField)
+                                    .U32(track.unitNumber)
+                                    .Text("", kUnitAddressField);
+        program.server.Broadcast(TrackSetupPacket(track) + Packet(PacketType::TrackInfo, unit));
+    }
+    program.server.Broadcast(Packet(PacketType::SetupComplete));
+    ASSERT_TRUE(TickUntil([] { return gGatewayTracksReady; }));
+    EXPECT_EQ(std::pair(Live("Car2"), Live("Car1")), std::pair(car, other));
+    EXPECT_EQ(std::pair(gTrackActivity[car].outputs, gTrackActivity[other].outputs),
+              std::pair(uint16_t{0}, uint16_t{1}));
+}
+
 TEST_F(LostLink, GivesNoOrderOfASoldVehicleToTheOneThatHasItsNameNow) {
     const int other = Live("Car2");
     program.Vehicle("Car1").silent = true;

@@ -216,6 +216,28 @@ TEST(RouteEditor, ARingRouteKeepsTheStopAtItsEndWhenItsStartIsMovedOrDeleted) {
     EXPECT_EQ(stopsAfter(kDelete), "2:2 ");
 }
 
+TEST(RouteEditor, AStopWhereARingBeginsStandsAtItsEndTooAndNoOtherWindowTakesTheRouteFromItsBox) {
+    RunningProgram program;
+    const GeoPoint ends = MapPointAt({100, 200});
+    WriteRouteFile("12-130.rte", {{"12-130", 0, 1}, {ends, MapPointAt({300, 100}), ends}, {}});
+    WriteRouteFile("12-140.rte", {{"12-140", 0, 1}, {ends}, {}});
+    EXPECT_TRUE(ShowCurrentRoute("12-130.rte"));
+    GiveCommand(kCmdEditRoute);
+    for (const char* radius : {"50", "60"}) {
+        WhenDialogOpens("POINTDATA", [&](HWND dialog) {
+            ShowCurrentRoute("12-140.rte");
+            TypeInto(dialog, 1003, radius);
+            ClickItem(dialog, IDOK);
+        });
+        ClickIn(kStop, {MapPixelOf(ends.lat, ends.lon)});
+    }
+    SaveAs("12-130.rte");
+    const Route saved = ReadRouteFile("12-130.rte").value();
+    std::string stops;
+    for (const RouteStopRecord& stop : saved.stops) stops += Format("%d:%d ", stop.pointIndex, stop.radiusZone);
+    EXPECT_EQ(stops, "0:60 2:60 ");
+}
+
 // Units load a route again when its serial is higher than that of theirs.
 TEST(RouteEditor, AChangedRouteIsNewerThanTheOneOfAStationWhoseClockIsAhead) {
     RunningProgram program;

@@ -107,6 +107,15 @@ TEST_P(HardMoments, TheNightsDeparturesStandAndAreWatched) {
     EXPECT_EQ(told, night.offset != night.offsetAfter);
 }
 
+TEST(NightRuns, OneThatADriverTookIsNotExpectedAgainTheNextNight) {
+    BusProgram program(kServerLevel);
+    program.WaitUntil(At(24, 30));
+    WriteTodaySchedule(Live("Bus-1"), kOutward, LocalClockNow());
+    EXPECT_EQ(RunsOfRoute(kOutward)->size(), 1u);
+    program.WaitUntil(At(28, 5));
+    EXPECT_TRUE(RunsOfRoute(kOutward)->empty());
+}
+
 INSTANTIATE_TEST_SUITE_P(Nights, HardMoments, testing::ValuesIn(kNights),
                          [](const auto& night) { return std::to_string(night.index); });
 

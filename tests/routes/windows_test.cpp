@@ -308,8 +308,10 @@ TEST(StopsOnTheMap, ListTheirLinesWithTheSoonestArrivalAndOfferTheirArrivals) {
     EXPECT_FALSE(gStopInfoWindow);
 
     GiveCommand(kCmdAllStops);
-    AnswerNextPopupMenu(kCmdSignInfo);
+    AnswerNextPopupMenu(0);
     RightClick(gMainWindow, MapPixelOf(market.lat, market.lon));
+    SetMarkedPoint(market.lat + 9000, market.lon, MarkedBy::Program);  // while the menu is open
+    GiveCommand(kCmdSignInfo);
     program.WaitUntil(At(7, 3));
     EXPECT_EQ(GetDlgItemText(FindDialog("SIGNINFO"), 2373) + ' ' + GetDlgItemText(FindDialog("SIGNINFO"), 2374),
               "Bus-2 Bus-1");

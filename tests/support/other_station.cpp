@@ -74,7 +74,6 @@ std::string KnownVehicles() {
         if (!activity.IsActive()) continue;
         const PositionFix fix = activity.CurrentFix();
         vehicle += Format("\tat %d, %d", fix.latitude, fix.longitude);
-        if (activity.lineBlocked) continue;  // what a unit tells whoever follows it alone is not heard here
         if (activity.outputsKnown) vehicle += Format("\toutputs %d", activity.outputs);
         // A vehicle that has not answered yet stands in neither list.
         const HWND window = FindDialog("ENGINELOCK");

@@ -51,6 +51,8 @@ TEST(Recording, KeepsEveryFixButRepeatsAndImpossibleDates) {
     UpdateTrackPosition(track, 9, 9, ahead);
     EXPECT_EQ(ReadHistory("Van"), (std::vector<PositionFix>{At(30), At(10), {40, 32'400'000, 0}, {20, 7, 7}}));
     EXPECT_EQ(gTrackActivity[track].CurrentFix().time, ahead);
+    UpdateTrackPosition(track, 8, 8, ahead - 2 * 86400);
+    EXPECT_EQ(gTrackActivity[track].CurrentFix().latitude, 8) << "no later one waits for that day";
 }
 
 TEST(Recording, GoesOnAfterSortingAndEndsWithTheTrack) {

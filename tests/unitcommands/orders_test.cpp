@@ -257,16 +257,17 @@ TEST_P(Orders, ToTheOutputsLeaveTheOthersAlone) {
     EXPECT_EQ(gTrackActivity[car].outputs, Arrives() ? 6 : 4);
     EXPECT_EQ(Vehicle().unit.outputs, Arrives() ? 6 : 4);
 
+    const int withEngine = Arrives() ? 7 : 5;  // what has failed is not switched by the next
     RunTrackCommand(1168);
     RunTicks(6);
-    EXPECT_EQ(gTrackActivity[car].outputs, 7) << "what was ordered last";
-    EXPECT_EQ(Vehicle().unit.outputs, 7);
+    EXPECT_EQ(gTrackActivity[car].outputs, withEngine);
+    EXPECT_EQ(Vehicle().unit.outputs, withEngine);
 
     CloseUnitWindow(window);
     RunTrackCommand(1104);
     RunTicks(6);
     Report(car, 190, "");
-    EXPECT_EQ(gTrackActivity[car].outputs, 7) << "it had acknowledged that already";
+    EXPECT_EQ(gTrackActivity[car].outputs, withEngine) << "it had acknowledged that already";
     EXPECT_TRUE(FindDialog("SWITCHES")) << "the operator has begun anew";
 }
 
@@ -372,6 +373,20 @@ TEST_F(CommandedFleet, AReportDoesNotTakeThePlaceOfAnOrderThatIsUnderWay) {
     }
 }
 
+TEST_F(CommandedFleet, WhatAUnitAcknowledgesToAnotherDeskIsNotTheOrderThatHasFailedHere) {
+    program.Vehicle("Car1").silent = true;
+    Report(car, 190, "00 00");
+    RunTrackCommand(1145);
+    const HWND window = FindDialog("IMMOBILIZER");
+    ChooseRow(window, 1069, 0);
+    ClickItem(window, 2179);
+    RunFor(60'000, 1000);
+    EXPECT_TRUE(gTrackActivity[car].messageQueue.empty());
+    Report(car, 190, "");
+    EXPECT_EQ(gTrackActivity[car].outputs, 0);
+    EXPECT_EQ(ItemTexts(window, 1069), Texts{"Car1"});
+}
+
 TEST_F(CommandedFleet, WhoeverSwitchesOutputsAsksTheUnitForAllDesks) {
     Report(car, 190, "00 00");
     ClickItem(FindDialog("SWITCHES"), 1168);
@@ -415,6 +430,22 @@ TEST_F(CommandedFleet, AfterALostLinkTheEngineButtonAsksForTheOutputsBeforeItSwi
     RunTicks(6);
     RunTrackCommand(kOutputButton);
     EXPECT_EQ(TakeSent().front(), AssembleMessage(190, "00 00"));
+}
+
+TEST_F(CommandedFleet, AfterALostLinkEnginesAreListedOnlyAsTheyAnswer) {
+    RunTrackCommand(1141);
+    TakeSent();
+    const HWND window = FindDialog("ENGINELOCK");
+    ASSERT_EQ(ItemTexts(window, 2167), (Texts{"Car1", "Car2", "Truck1"}));
+    program.server.DropClients();
+    ASSERT_TRUE(TickUntil([] { return !gGatewayLoggedIn; }));
+    EXPECT_EQ(ItemTexts(window, 2167), Texts{});
+    program.Vehicle("Car1").silent = true;
+    program.Vehicle("Car2").unit.engineLocked = true;  // by a colleague
+    RunFor(30'000, 500);
+    ASSERT_TRUE(TickUntil(IsLoginComplete));
+    TakeSent();
+    EXPECT_EQ(std::pair(ItemTexts(window, 2167), ItemTexts(window, 2168)), std::pair(Texts{"Truck1"}, Texts{"Car2"}));
 }
 
 TEST_F(CommandedFleet, AnOrderThatADeactivatedVehicleHasNotAcknowledgedIsTold) {

@@ -94,10 +94,8 @@ void OpenHistoryTrack(const std::string& name) {
     RefillTrackList();
     if (SelectedTrack() < 0) SelectTrackInList(entry);
     if (const auto first = HistoryFile(name).Read(std::max(0, gTrackActivity[entry].historyStart));
-        first && !first->IsNull()) {
-        SetMapCentre(first->latitude, first->longitude, MarkedBy::Program);
-        RecentreMap(first->latitude, first->longitude);
-    }
+        first && !first->IsNull())
+        GoAlongTo({first->latitude, first->longitude});
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
-// The vehicles that this station follows alone: the others then leave their messages to it. Of two stations that choose
-// the same vehicle, the last one has it.
+// The vehicles that this station follows alone: the others hear them too, but have no buttons for them. Of two stations
+// that choose the same vehicle, the last one has it.
 #pragma once
 
 // Once the operator has made his choice, perhaps in the place of an earlier one.

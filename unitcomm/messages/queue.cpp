@@ -130,7 +130,7 @@ bool IsOver(const UnitMessageNode& node, int track) {
     if (Since(node.lastSend) < kRetryMilliseconds) return false;
     if (node.sends >= (node.sticky ? kStickySends : kSends)) return true;
     if (!unit.IsActive()) return Since(node.givenAt) > kLongestSilence;
-    return !node.sticky && !IsUrgent(node) && std::min(silence, Since(gLinkUpAt)) > kLongestSilence;
+    return !node.sticky && std::min(silence, Since(gLinkUpAt)) > kLongestSilence && !IsUrgent(node);
 }
 
 // When it has failed, the other parts of the order are of no use.
@@ -140,6 +140,9 @@ UnitMessage TakeOut(const UnitMessageNode& node, int track, bool hasFailed) {
     queue.erase(queue.begin() + (&node - queue.data()));
     const Subject subject = SubjectOf(taken);
     if (hasFailed) DropParts(subject.number, subject.name, track);
+    // What it would have switched counts no longer, unless another has been built upon it.
+    if (hasFailed && taken.ackPattern == AckPattern(kOutputsType) && !FindQueuedUnitMessage(taken.ackPattern, track))
+        gTrackActivity[track].orderedOutputs = -1;
     return taken.message;
 }
 

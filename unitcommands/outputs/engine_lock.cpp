@@ -118,7 +118,11 @@ bool ShowUnitInEngineLockLists(int track) {
 }
 
 void RegisterEngineLockWindows() {
-    // While the link was lost a colleague may have locked or released them.
+    // While the link is lost a colleague may lock or release them. They are listed again as they answer.
+    SetStep(LinkDownStep::EmptyEngineLists, [] {
+        for (const int list : {kReleasedList, kLockedList})
+            SendDlgItemMessage(FindDialog(kLockWindow), list, LB_RESETCONTENT);
+    });
     SetStep(LoginStep::AskEngineLocks, [] {
         if (FindDialog(kLockWindow)) AskEngineLocks();
     });
