@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <utility>
 
-#include "alerts/events/alarm_lists.h"
 #include "alerts/regions/sets.h"
 #include "app/register.h"
 #include "base/byte_reader.h"
@@ -187,11 +186,11 @@ void NoteWindowPlaces() {
         {gLateLinesWindow, &gLateLinesRect},
         {gDiagramWindow, &gDiagramRect},
         {gLocationsWindow, &gLocationsRect},
+        {FindDialog("EVENTMANAGEMENTUSER"), &gEventMessagesRect},
+        {FindDialog("EVENTMANAGEMENTUSERPOPUP"), &gEventPopupRect},
     };
     for (const auto& [window, place] : places)
         if (IsWindow(window) && !IsIconic(window) && !IsZoomed(window)) GetWindowRect(window, place);
-    SaveWindowPlace(FindDialog("EVENTMANAGEMENTUSER"), gEventMessagesRect);
-    SaveWindowPlace(FindDialog("EVENTMANAGEMENTUSERPOPUP"), gEventPopupRect);
 }
 
 void ShowFirstMapIfNoneIsInView() {

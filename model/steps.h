@@ -21,8 +21,8 @@ enum class ViewStep {
 // In SetMarkedPoint, when the operator has marked a place; the marked point is the new one.
 enum class MarkStep { ClosePointInfo, SelectTrack, EnableNearPointButtons, Count };
 
-// The marked place, or what is known of it, has changed. The last two only when the operator has marked it.
-enum class PlaceStep { ShowInStatusLine, ListNearestUnits, OfferToRegionEditor, OfferToUnit, Count };
+// The marked place, or what is known of it, has changed. The last three only when the operator has marked it.
+enum class PlaceStep { ShowInStatusLine, ListNearestUnits, OfferToRegionEditor, OfferToUnit, OfferToSearch, Count };
 
 // The operator goes to the place of an alarm, and wants to see the vehicles there.
 enum class AlarmStep { EndReplay, Count };

@@ -3,8 +3,10 @@
 
 #include <algorithm>
 
+#include "alerts/events/alarm_lists.h"
 #include "alerts/events/popups.h"
 #include "alerts/events/unit_events.h"
+#include "alerts/regions/crossings.h"
 #include "alerts/regions/editor.h"
 #include "base/geo/angles.h"
 #include "base/scan.h"
@@ -357,15 +359,49 @@ TEST_F(OperatorChoice, GoToOnAnAlarmLeavesTheHistory) {
     AddEventWarning("Car2", "Door open", CurrentUnixTime(), chosen);
     for (const HWND alarm : {FindDialog("EMERGENCYEVENT"), ShowAlertPopup(Live("Car2"))}) {
         EnterHistoryView();
-        ClickItem(alarm, kGoToButton);
+        ClickItem(alarm, kGoToAlarmButton);
         EXPECT_FALSE(gHistoryMode);
+    }
+}
+
+TEST_F(OperatorChoice, WhatHeWritesGoesToTheVehicleToWhichHeHasGone) {
+    constexpr int kCrossings = 402, kMessages = 221;
+    const std::function<void()> alarms[] = {
+        [&] {
+            const PositionFix fix = gTrackActivity[Live("Car2")].CurrentFix();
+            DestroyWindow(FindDialog("EMERGENCYEVENT"));
+            AddEventWarning("Car2", "PANIC", fix.time, {fix.latitude, fix.longitude});
+            ClickItem(FindDialog("EMERGENCYEVENT"), kGoToAlarmButton);
+            EXPECT_NEAR(MarkedPixel().x, gViewWidth / 2, 1);
+        },
+        [&] { ClickItem(ShowAlertPopup(Live("Car2")), kGoToAlarmButton); },
+        [&] {
+            RaiseAlertEvent(Live("Car2"), MakeAlertRegion("Yard", 'C', {}), RegionCrossing::Entry, 0);
+            DoubleClickRow(FindDialog("TRACKALERT"), kCrossings, 0);
+        },
+        [&] {
+            ShowUnitMessagePopup(Live("Car2"), "Flat tyre");
+            DoubleClickRow(FindDialog("MESSAGEIN"), kMessages, 0);
+        },
+    };
+    for (size_t alarm = 0; alarm < std::size(alarms); ++alarm) {
+        for (const POINT place : {POINT{700, 400}, kOutOfSight}) {
+            SCOPED_TRACE(Format("%d at %d", int(alarm), place.x));
+            BeginAnew();
+            Report("Car2", place);
+            const GeoPoint corner = MapPointAt({0, 0});
+            alarms[alarm]();
+            EXPECT_EQ(SelectedTrack(), Live("Car2"));
+            const bool centres = alarm < 2;
+            EXPECT_EQ(MapPointAt({0, 0}) == corner, !centres && place.x < gViewWidth);
+        }
     }
 }
 
 TEST_F(OperatorChoice, ASelectedAlarmStaysSelected) {
     constexpr int kAlarmList = 155, kDelete = 144;
     const std::function<void(HWND)> choices[] = {[](HWND window) { ChooseRow(window, kAlarmList, 0); },
-                                                 [](HWND window) { ClickItem(window, kGoToButton); }};
+                                                 [](HWND window) { ClickItem(window, kGoToAlarmButton); }};
     for (const auto& choose : choices) {
         AddEventWarning("Car1", "Door open", CurrentUnixTime(), {gMapCentreLat, gMapCentreLon});
         const HWND window = FindDialog("EMERGENCYEVENT");
@@ -452,7 +488,7 @@ TEST_F(OperatorChoice, AClickThatDrawsDoesNothingElse) {
     }
 }
 
-TEST_F(OperatorChoice, AReplayEndsWhereItBegan) {
+TEST_F(OperatorChoice, AReplayEndsWhereTheOperatorLooks) {
     constexpr int kRecordedHere = 506;
     BeginAnew();
     gRefMapFollows = 1;  // that map is closed
@@ -481,9 +517,9 @@ TEST_F(OperatorChoice, AReplayEndsWhereItBegan) {
             std::ranges::count_if(ListedTracks(), [](int track) { return gTrackActivity[track].historyCursor >= 0; }),
             1)
             << "the way of the last replay is gone";
+        const GeoPoint shown = MapPointAt({0, 0});
         EndReplayMode();
-        EXPECT_EQ(gFollowedTrack, Live("Truck1"));
-        EXPECT_TRUE(IsPointInMapView(MapPixel(gTrackActivity[gFollowedTrack].CurrentFix())));
+        EXPECT_EQ(MapPointAt({0, 0}), shown);
         EXPECT_EQ(SelectedTrack(), vehicle);
     }
 }

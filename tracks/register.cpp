@@ -58,7 +58,7 @@ namespace {
 constexpr int kAcceleratedButtons[] = {kActivateButton,        kDeactivateButton,      kTestDemoButton,
                                        kFollowButton,          kStatusButton,          kConfigButton,
                                        kLiveQueryButton,       kMovementControlButton, kGpsHealthButton,
-                                       kRoutesAndAlertsButton, kSendLongMessageButton, kGoToButton};
+                                       kRoutesAndAlertsButton, kSendLongMessageButton, kGoToTrackButton};
 
 // A key also reaches a button that the layout hides, but a history has no unit to be sent anything.
 void PressByKey(int id) {

@@ -2,6 +2,7 @@
 // are, and CAPTUREALLWINDOW confirms that all units are to report here.
 #include "base/scan.h"
 #include "model/lifetime.h"
+#include "model/steps.h"
 #include "model/track_tables.h"
 #include "platform/dialog.h"
 #include "shell/view/main_map.h"
@@ -30,7 +31,14 @@ constexpr int kSearchButton = 208, kRadius = 1409, kSecondsPerKilometre = 1411, 
 constexpr std::pair<int, const char*> kRadiusChoices[] = {
     {1403, "0.1"}, {1405, "0.2"}, {1406, "0.3"}, {1407, "0.5"}, {1408, "1"}};
 
+GeoPoint gSearchPlace;  // what the program marks while the window is open is not meant
+
+void KeepSearchPlace() {
+    gSearchPlace = MarkedPoint();
+}
+
 void OpenSearch(HWND window, int) {
+    KeepSearchPlace();
     CheckDlgButton(window, std::end(kRadiusChoices)[-1].first, true);
     for (const int field : {kRadius, kSecondsPerKilometre}) SetDlgItemText(window, field, "1");
 }
@@ -44,7 +52,7 @@ void Search(HWND window, int) {
             gTrackActivity[track].IsOnLine())
             RequestUnitPosition(track);
     }
-    AddRadiusCircle({gMapCentreLat, gMapCentreLon, RGB(255, 0, 0), kilometres * 1000});
+    AddRadiusCircle({gSearchPlace.lat, gSearchPlace.lon, RGB(255, 0, 0), kilometres * 1000});
     gRadiusCirclesShown = true;
     RedrawMap();
     CloseUnitWindow(window);
@@ -67,6 +75,7 @@ void RegisterCallWindows() {
         buttons.push_back({id, [text = kilometres](HWND window, int) { SetDlgItemText(window, kRadius, text); }});
     RegisterUnitDialog(
         {.name = "FINDCLOSEST", .scope = UnitDialogScope::Fleet, .open = OpenSearch, .buttons = buttons});
+    SetStep(PlaceStep::OfferToSearch, KeepSearchPlace);
 
     RegisterUnitDialog(
         {.name = "CAPTUREALLWINDOW", .scope = UnitDialogScope::Fleet, .buttons = {{kCaptureButton, ConfirmCapture}}});

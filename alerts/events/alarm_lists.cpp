@@ -2,7 +2,6 @@
 #include "alerts/events/alarm_lists.h"
 
 #include <algorithm>
-#include <map>
 #include <set>
 #include <utility>
 
@@ -19,7 +18,6 @@
 #include "shell/ui/list_columns.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/subclass.h"
-#include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/windows/operator_windows.h"
 
@@ -29,38 +27,6 @@ HFONT HeadlineFont() {
     constexpr int kHeight = 22;
     static const HFONT font = CreateFont(kHeight, FW_BOLD);
     return font;
-}
-
-// Where the program has put each window, and where the operator wants it.
-std::map<HWND, std::pair<RECT, RECT>> gPlaces;
-
-RECT ChosenPlace(HWND window) {
-    RECT place{};
-    GetWindowRect(window, &place);
-    const auto& [programs, chosen] = gPlaces[window];
-    return place == programs ? chosen : place;
-}
-
-void PutWindow(HWND window, const RECT& place, const RECT& chosen) {
-    MoveWindow(window, place.left, place.top, RectWidth(place), RectHeight(place));
-    GetWindowRect(window, &(gPlaces[window] = {{}, chosen}).first);
-}
-
-// Up or down, whichever is nearer; down when the screen has no room above.
-void MoveOffMark(HWND window) {
-    constexpr int kClearance = 48;  // also for the title bar
-    POINT mark{gMarkedPointX, gMarkedPointY};
-    ClientToScreen(gMainWindow, &mark);
-    RECT own{};
-    GetWindowRect(window, &own);
-    RECT reach = own;
-    InflateRect(&reach, kClearance, kClearance);
-    if (!PtInRect(&reach, mark)) return;
-    const int above = mark.y - kClearance - RectHeight(own), below = mark.y + kClearance;
-    const RECT screen = GetWorkArea();
-    const bool fitsBelow = below + RectHeight(own) <= screen.bottom, fitsAbove = above - kClearance / 2 >= screen.top;
-    const int top = fitsAbove && (!fitsBelow || own.top + own.bottom < 2 * mark.y) ? above : below;
-    PutWindow(window, {own.left, top, own.right, top + RectHeight(own)}, ChosenPlace(window));
 }
 
 // A property of a window in which the operator has chosen a row or gone to its place. What is selected for him does not
@@ -221,13 +187,8 @@ void PaintAlarmHeadline(HWND window, Urgency urgency) {
 }
 
 void RestoreWindowPlace(HWND window, const RECT& saved) {
-    RECT own{};
-    GetWindowRect(window, &own);
-    PutWindow(window, IsRectEmpty(&saved) || !IsRectOnAnyScreen(saved) ? own : saved, saved);
-}
-
-void SaveWindowPlace(HWND window, RECT& saved) {
-    if (IsWindow(window) && !IsIconic(window)) saved = ChosenPlace(window);
+    if (!IsRectEmpty(&saved) && IsRectOnAnyScreen(saved))
+        MoveWindow(window, saved.left, saved.top, RectWidth(saved), RectHeight(saved));
 }
 
 std::string AlarmPlaceText(int32_t latitude, int32_t longitude, LocationForm form) {
@@ -241,19 +202,18 @@ LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude) {
     return LPARAM(uint64_t{uint32_t(latitude)} << 32 | uint32_t(longitude));
 }
 
-void GoToPlace(HWND window, int32_t latitude, int32_t longitude) {
+void GoToPlace(HWND window, int32_t latitude, int32_t longitude, GoTo how) {
     if (latitude == 0 && longitude == 0) return;
     SetProp(window, kRowChosen, true);
     RunStep(AlarmStep::EndReplay);
-    SetMapCentre(latitude, longitude);
-    RecentreMap(latitude, longitude);
-    MoveOffMark(window);
+    if (how == GoTo::Centred) RecentreMap(latitude, longitude);
+    if (ShowMapPoint(latitude, longitude)) SetMarkedPoint(latitude, longitude);
 }
 
-void GoToTrack(HWND window, int track) {
+void GoToTrack(HWND window, int track, GoTo how) {
     if (!IsTrack(track)) return;
     const PositionFix fix = gTrackActivity[track].CurrentFix();
-    GoToPlace(window, fix.latitude, fix.longitude);
+    GoToPlace(window, fix.latitude, fix.longitude, how);
 }
 
 void GoToPlaceOfRow(HWND window) {

@@ -9,7 +9,7 @@
 #include "platform/dialog.h"
 #include "shell/ui/placement.h"
 
-constexpr int kHeadline = 151, kEventList = 155, kDeleteButton = 144, kGoToButton = 1437;
+constexpr int kHeadline = 151, kEventList = 155, kDeleteButton = 144, kGoToAlarmButton = 1437;
 
 // A new window, not shown yet.
 HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPARAM param = 0);
@@ -54,22 +54,22 @@ enum class Urgency { Alarm, Notice };
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);
 bool FitsHeadline(HWND window, const std::string& text);
 
-// Moves the window to a saved place that is still on a screen; and saves where the operator wants it. What the program
-// has moved by itself, he has not chosen.
+// Moves the window to a saved place that is still on a screen.
 void RestoreWindowPlace(HWND window, const RECT& saved);
-void SaveWindowPlace(HWND window, RECT& saved);
 
 // The address for the operator; the coordinates where no map knows it, and nothing for the position 0, 0.
 std::string AlarmPlaceText(int32_t latitude, int32_t longitude, LocationForm form = LocationForm::Display);
 
-// "Go To": centres the map on the place, and moves the window aside when it would hide that. Nothing for 0, 0.
-void GoToPlace(HWND window, int32_t latitude, int32_t longitude);
-void GoToTrack(HWND window, int track);
+// "Go To": marks the place, which selects the vehicle there, so that what the operator writes next goes to it. Nothing
+// for 0, 0. Unless the map is centred on the place, it moves only when that lies outside.
+enum class GoTo { Centred, InView };
+void GoToPlace(HWND window, int32_t latitude, int32_t longitude, GoTo how = GoTo::Centred);
+void GoToTrack(HWND window, int track, GoTo how = GoTo::Centred);
 
 // A position as the data of a row, and "Go To" for a list of such rows.
 LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude);
 void GoToPlaceOfRow(HWND window);
 
 inline bool IsGoTo(WPARAM command, int list) {
-    return LOWORD(command) == kGoToButton || command == MAKEWPARAM(list, LBN_DBLCLK);
+    return LOWORD(command) == kGoToAlarmButton || command == MAKEWPARAM(list, LBN_DBLCLK);
 }

@@ -128,7 +128,7 @@ void GoToTrackOfRow(HWND dialog) {
 INT_PTR EventMessagesWindowProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     StretchWithColumns(dialog, kEventList, message, lParam);
     if (message == WM_INITDIALOG) OpenDayWindow(dialog);
-    if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventMessagesRect);
+    if (message == WM_DESTROY && !IsIconic(dialog)) GetWindowRect(dialog, &gEventMessagesRect);
     if (message != WM_COMMAND) return message == WM_INITDIALOG;
     if (LOWORD(wParam) == kRefreshButton || wParam == MAKEWPARAM(kWeekdayList, CBN_SELCHANGE)) FillDay(dialog);
     if (IsGoTo(wParam, kEventList)) GoToTrackOfRow(dialog);
@@ -156,7 +156,7 @@ INT_PTR EventPopupDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lP
         PaintAlarmHeadline(dialog, Urgency::Notice);
     }
     if (message == WM_SIZE) ShowVehiclesInEmergency(dialog);
-    if (message == WM_DESTROY) SaveWindowPlace(dialog, gEventPopupRect);
+    if (message == WM_DESTROY && !IsIconic(dialog)) GetWindowRect(dialog, &gEventPopupRect);
     if (message == WM_COMMAND && LOWORD(wParam) == kEventList) ShowSelectedLine(dialog, kEventColumn);
     return HandleAlarmList(dialog, kEventList, GoToPlaceOfRow, message, wParam, lParam);
 }
@@ -207,5 +207,9 @@ void RaiseEventMessage(int track, const std::string& vehicle, const std::string&
 }
 
 void RegisterEventMessages() {
+    WhenTrackRenamed([](int track, const std::string& oldName) {
+        std::ranges::replace(gVehiclesInEmergency, oldName, gTracks[track].name);
+        ShowVehiclesInEmergency(FindDialog(kPopupWindow));
+    });
     RegisterDialog(kDayWindow, EventMessagesWindowProc);
 }

@@ -12,7 +12,6 @@
 #include "platform/draw.h"
 #include "platform/sound.h"
 #include "shell/ui/colours.h"
-#include "shell/view/map_view.h"
 #include "unitcomm/messages/requests.h"
 
 namespace {
@@ -40,9 +39,8 @@ void ShowSenderOfSelectedMessage(HWND dialog) {
     const LRESULT row = SendDlgItemMessage(dialog, kMessageList, LB_GETCURSEL);
     const int track = row < 0 ? -1 : TrackOfAlarm(SendDlgItemMessage(dialog, kMessageList, LB_GETITEMDATA, row));
     if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
-    const PositionFix fix = gTrackActivity[track].CurrentFix();
     LocateOnNextFix(track);
-    ShowMapPoint(fix.latitude, fix.longitude);
+    GoToTrack(dialog, track, GoTo::InView);
     RequestUnitPosition(track);
 }
 
@@ -116,7 +114,7 @@ void DetachPopupsFromTracks() {
 INT_PTR AlertPopupProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     const int track = TrackOfAlarm(GetWindowLong(dialog, DWL_USER));
     if (message == WM_INITDIALOG) OpenAlert(dialog, int(lParam));
-    if (message == WM_COMMAND && LOWORD(wParam) == kGoToButton) GoToAlert(dialog, track);
+    if (message == WM_COMMAND && LOWORD(wParam) == kGoToAlarmButton) GoToAlert(dialog, track);
     if (message == WM_COMMAND && LOWORD(wParam) == IDCANCEL) CloseReadAlarms(dialog);
     if (message == WM_DESTROY) CloseAlert(dialog, track);
     return message == WM_INITDIALOG || message == WM_COMMAND;

@@ -25,7 +25,7 @@ constexpr int kClearAllQuestion = 606, kEnteredText = 692, kExitedText = 693, kR
 constexpr uint8_t kRegionEventTextKind = 55;
 
 void GoToTrackOfRow(HWND dialog) {
-    if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, TrackOfAlarm(row->data));
+    if (const auto row = RequiredRow(dialog, kAlertList)) GoToTrack(dialog, TrackOfAlarm(row->data), GoTo::InView);
 }
 
 void DeleteAll(HWND dialog) {

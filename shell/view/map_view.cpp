@@ -159,7 +159,10 @@ void GoAlongTo(GeoPoint place) {
 }
 
 void ShowMarkedPlace() {
-    RunSteps(PlaceStep{}, gMarkedBy == MarkedBy::Operator ? PlaceStep::OfferToUnit : PlaceStep::ListNearestUnits);
+    if (gMarkedBy == MarkedBy::Operator)
+        RunSteps<PlaceStep>();
+    else
+        RunSteps(PlaceStep{}, PlaceStep::ListNearestUnits);
 }
 
 void MarkViewCentre() {

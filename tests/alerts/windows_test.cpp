@@ -370,6 +370,8 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
 
     const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
     EXPECT_EQ(GetDlgItemText(popup, kHeadline), "Emergency: Hidden");
+    RenameTrack(hidden, "Taxi");
+    EXPECT_EQ(GetDlgItemText(popup, kHeadline), "Emergency: Taxi");
     EXPECT_GT(SendDlgItemMessage(popup, kList, LB_GETTOPINDEX), 0) << "the latest event is in sight";
     ClickItem(popup, kGoTo);
     EXPECT_EQ((GeoPoint{gMapCentreLat, gMapCentreLon}), place);
@@ -397,34 +399,23 @@ TEST(EventMessages, GoToTheDaysFileAndAnEmergencyStandsOut) {
     EXPECT_FALSE(IsTextCutOff(GetDlgItem(popup, kHeadline)));
 }
 
-TEST(EventMessages, AreWhereTheOperatorHasPutThemWhateverGoToHasMoved) {
+TEST(EventMessages, ComeBackWhereTheOperatorHasPutThem) {
     RunningProgram program;
     const int van = AddActiveTrack("Van");
     const GeoPoint place = MapPointAt({100, 100});
     POINT middle{gViewWidth / 2, gViewHeight / 2};
     ClientToScreen(gMainWindow, &middle);
-    RECT chosen{};
-    for (const bool moved : {false, true, false}) {
-        RecordEventMessage("Fast", CurrentUnixTime(), place.lat, place.lon, van, true, 2);
-        const HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
-        if (moved) {
-            SetWindowPos(popup, nullptr, middle.x - 100, middle.y - 50, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
-            chosen = ScreenRectOf(popup);
-            ClickItem(popup, kGoTo);
-            EXPECT_NE(ScreenRectOf(popup), chosen);
-        } else if (!IsRectEmpty(&chosen)) {
-            EXPECT_EQ(ScreenRectOf(popup), chosen);
-        }
-        AdvanceClock(1000);
-        ClickItem(popup, IDCANCEL);
-        EXPECT_EQ(gEventPopupRect, chosen);
-    }
-
-    const HWND day = CreateRegisteredDialog("EVENTMANAGEMENTUSER", gMainWindow);
-    ShowWindow(day, SW_SHOW);
-    PumpMessages();
-    ClickItem(day, IDCANCEL);
-    EXPECT_EQ(gEventMessagesRect, RECT{}) << "he has not moved it";
+    RecordEventMessage("Fast", CurrentUnixTime(), place.lat, place.lon, van, true, 2);
+    HWND popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
+    SetWindowPos(popup, nullptr, middle.x - 100, middle.y - 50, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    const RECT chosen = ScreenRectOf(popup);
+    ClickItem(popup, kGoTo);
+    EXPECT_EQ(ScreenRectOf(popup), chosen) << "it does not step aside";
+    AdvanceClock(1000);
+    ClickItem(popup, IDCANCEL);
+    RecordEventMessage("Fast", CurrentUnixTime(), place.lat, place.lon, van, true, 2);
+    popup = FindDialog("EVENTMANAGEMENTUSERPOPUP");
+    EXPECT_EQ(ScreenRectOf(popup), chosen);
 }
 
 TEST(EventMessages, TheDaysListGoesToTheVehicleAlsoDuringAReplay) {
@@ -480,14 +471,9 @@ TEST(AlarmWindows, SoundUntilTheLastIsClosedAndKeepEachRowsPlace) {
     ClickItem(alarms, kDelete);
     ASSERT_EQ(ItemTexts(alarms, kList).size(), 1u);
     EXPECT_TRUE(GetDlgItemText(alarms, 1516).ends_with(SplitFields(ItemTexts(alarms, kList)[0], '\t').back()));
-    POINT middle{gViewWidth / 2, gViewHeight / 2};
-    ClientToScreen(gMainWindow, &middle);
-    SetWindowPos(alarms, nullptr, middle.x - 100, middle.y - 100, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     ClickItem(alarms, kGoTo);
     EXPECT_EQ(gMapCentreLon, second.lon);
     EXPECT_NEAR(gMarkedPointX, gViewWidth / 2, 1);
-    const RECT aside = ScreenRectOf(alarms);
-    EXPECT_FALSE(PtInRect(&aside, middle));
 
     EXPECT_FALSE(SetEmergencyShopNumber("Car1", 1, "17"));
     client.TakeLines();

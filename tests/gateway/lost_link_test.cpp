@@ -642,16 +642,13 @@ TEST_F(LostLink, StillFetchesTheHistoryOfAVehicleThatHasAnotherNameNow) {
     EXPECT_EQ(ReadHistory("Taxi").at(0).time, 1000u);
 }
 
-TEST_F(LostLink, LeavesAReplayAndTheVehicleThatWasFollowedBeforeIt) {
-    gFollowedTrack = Live("Car2");
+TEST_F(LostLink, LeavesAReplay) {
     EnterHistoryView();
     const int replayed = FindTrackByName("Car1", kHistoryTrack);
     BeginReplay(replayed);
     Lose();
     ComeBack();
     EXPECT_TRUE(gHistoryMode && gFollowedTrack == replayed);
-    ChooseStatusFilter(0);
-    EXPECT_EQ(gFollowedTrack, Live("Car2"));
 }
 
 TEST_F(LostLink, LeavesWhatIsShownOfVehiclesBesideTheMap) {

@@ -72,7 +72,7 @@ TEST(TrackControls, ALayoutPutsItsButtonsInARow) {
     UseLayout({8, 37, 6, 0xFFFF, 137, 10});
     RECT follow{}, goTo{}, activate{};
     GetWindowRect(Button(kFollowButton), &follow);
-    GetWindowRect(Button(kGoToButton), &goTo);
+    GetWindowRect(Button(kGoToTrackButton), &goTo);
     GetWindowRect(Button(kActivateButton), &activate);
     EXPECT_EQ(goTo.left - follow.right, 10);
     EXPECT_EQ(activate.left - goTo.right, 2);

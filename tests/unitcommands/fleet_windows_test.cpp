@@ -10,6 +10,7 @@
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 #include "shell/windows/unit_windows.h"
 #include "tests/support/commanded_fleet.h"
 #include "tests/support/program.h"
@@ -139,11 +140,11 @@ TEST_F(FleetWindows, TextsAndNumbersAreEditedInTheirFiles) {
 
     RunTrackCommand(1065);
     Click(gMainWindow, {100, 100});
+    const GeoPoint clicked = MarkedPoint();
+    GoAlongTo(MapPointAt({500, 300}));  // with the followed vehicle
     for (const int id : {1407, 208}) ClickItem(FindDialog("FINDCLOSEST"), id);
     EXPECT_EQ(gRadiusCircles.at(0).radius, 500);
-    EXPECT_EQ((GeoPoint{gRadiusCircles[0].latitude, gRadiusCircles[0].longitude}),
-              (GeoPoint{gMapCentreLat, gMapCentreLon}))
-        << "the operator's last click";
+    EXPECT_EQ((GeoPoint{gRadiusCircles[0].latitude, gRadiusCircles[0].longitude}), clicked);
 }
 
 TEST_F(FleetWindows, AUnitIsCapturedAtItsHelloOnlyAfterTheOperatorHasAgreed) {

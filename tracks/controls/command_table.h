@@ -11,7 +11,7 @@ constexpr CommandButton kLiveQueryButton{"Live Query", "LiveQueryBmp", 1067, 106
 constexpr CommandButton kPositionHistoryButton{"Position History", "PosHistoryBmp", 1391, 1062};
 constexpr CommandButton kSendShortMessageButton{"Send Short Message", "SendShortMessageBmp", 1390, 1064};
 constexpr CommandButton kSendLongMessageButton{"Send Long Message", "SendLongMessageBmp", 1399, 1087};
-constexpr CommandButton kGoToButton{"Go To", "GoToBmp", 1437, 1065};
+constexpr CommandButton kGoToTrackButton{"Go To", "GoToBmp", 1437, 1065};
 constexpr CommandButton kMovementControlButton{"Movement Control", "MovementBmp", 1392, 1066};
 constexpr CommandButton kFollowButton{"Follow", "FollowBmp", 179, 1067};
 constexpr CommandButton kStatusButton{"Status", "StatusBmp", 181, 1068};

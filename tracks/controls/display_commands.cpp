@@ -78,7 +78,7 @@ void RegisterDisplayCommands() {
         {kActivateAllButton, Nothing, [](int) { ActivateListedTracks(); }},
         {kDeactivateAllButton, Nothing, [](int) { DeactivateListedTracks(); }},
 
-        {kGoToButton, Track, ShowTrackOnMap},
+        {kGoToTrackButton, Track, ShowTrackOnMap},
         {kFollowButton, Track, FollowOnMap},
         {kSmallIconsButton, Nothing, [](int) { UseSmallSymbols(true); }},
         {kBigIconsButton, Nothing, [](int) { UseSmallSymbols(false); }},

@@ -130,7 +130,7 @@ INT_PTR TrackControlsDialogProc(HWND panel, UINT message, WPARAM wParam, LPARAM 
 
 void ShowControlHelp2(HWND control) {
     std::string help = HelpOf(GetDlgCtrlID(control));
-    if (GetDlgCtrlID(control) == kFollowButton && IsTrack(gFollowedTrack))
+    if (GetDlgCtrlID(control) == kFollowButton && IsTrack(gFollowedTrack) && gTrackActivity[gFollowedTrack].IsActive())
         help += "\n" + Format(Translate("The map follows %s"), gTracks[gFollowedTrack].name);
     ShowHelpFor(control, help);
 }

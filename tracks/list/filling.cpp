@@ -15,8 +15,6 @@
 #include "shell/ui/combo_items.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
-#include "shell/view/reference_map.h"
 #include "tracks/list/group_colours.h"
 #include "tracks/list/list.h"
 #include "tracks/list/order.h"
@@ -125,16 +123,6 @@ void ReplaceRows(HWND list, const std::vector<int>& tracks) {
     InvalidateRect(list, nullptr, true);
 }
 
-// A replay is followed instead of the vehicle that was. After it the map goes back to that one.
-void FollowAgain(int live) {
-    if (!IsTrack(live) || (IsTrack(gFollowedTrack) && gTracks[gFollowedTrack].kind != kHistoryTrack)) return;
-    gFollowedTrack = live;
-    gTrackListener.changed(live);
-    const bool onReferenceMap = gReferenceWindow && gRefMapFollows;
-    if (const PositionFix fix = gTrackActivity[live].CurrentFix(); gTrackActivity[live].HasFix() && !onReferenceMap)
-        ShowMapPoint(fix.latitude, fix.longitude, MarkedBy::Program);
-}
-
 }  // namespace
 
 bool IsLinkStateChosen(int linkState) {
@@ -186,9 +174,7 @@ void FillTrackListFilters() {
 }
 
 void ChooseStatusFilter(int entry) {
-    static int followedBefore = -1;
     const bool wasHistory = std::exchange(gHistoryMode, entry == kHistoryStatusEntry);
-    if (gHistoryMode && !wasHistory) followedBefore = gFollowedTrack;
     gStatusFilter = entry;
     if (wasHistory) RunStep(PanelStep::EndReplays);
     if (gHistoryMode) RunStep(PanelStep::AddHistories);
@@ -196,7 +182,6 @@ void ChooseStatusFilter(int entry) {
     RefillTrackList();
     RunStep(PanelStep::ListByArea);
     if (gHistoryMode == wasHistory) return;
-    if (wasHistory) FollowAgain(followedBefore);
     RunStep(PanelStep::PlaceButtons);
     if (gStatusPanelMode > 0) RunStep(PanelStep::LayOutPanels);  // the status strip is for live tracks only
 }

@@ -167,7 +167,7 @@ void HandleEventPage(int port, const UnitMessageView& page, int track) {
         if (IsTrack(track)) TakeEvent(window, event, track);
     if (!IsTrack(track)) return;
 
-    for (const int button : {kGoToButton, kSaveButton}) EnableDlgItem(window, button, true);
+    for (const int button : {kGoToAlarmButton, kSaveButton}) EnableDlgItem(window, button, true);
     const uint32_t next = gTrackActivity[track].eventListState / (form->asksByPage ? form->eventsWhenFull : 1);
     if (events.size() < form->eventsWhenFull || next > UINT8_MAX) return FinishFetch(window, track);
     EnableDlgItem(window, kStopButton, true);
