@@ -198,7 +198,7 @@ void ShowFirstMapIfNoneIsInView() {
     const auto inView = [&](const auto& map) { return MapMeetsView(map.box, view); };
     if (gVectorMapList.empty() || gVectorMapList[0].box == kNoMapBounds) return;
     if (std::ranges::none_of(gVectorMapList, inView) && std::ranges::none_of(gRasterMapList, inView))
-        ShowBoxOnMap(gVectorMapList[0].box);
+        ShowBoxOnMap(gVectorMapList[0].box, MarkedBy::Program);
 }
 
 void RegisterSettings() {

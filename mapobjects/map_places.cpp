@@ -6,7 +6,6 @@
 
 #include "base/geo/angles.h"
 #include "base/scan.h"
-#include "shell/view/map_view.h"
 
 MapBounds BoxAroundPixel(POINT pixel, int reach) {
     return BoxOfPixels(gMainView, gViewWidth, gViewHeight,
@@ -24,10 +23,10 @@ GeoPoint MiddleOfBox(const MapBounds& box) {
     return {std::midpoint(box.south, box.north), WrapLongitude(box.west + width / 2)};
 }
 
-void ShowBoxOnMap(const MapBounds& box) {
+void ShowBoxOnMap(const MapBounds& box, MarkedBy by) {
     const double width = GeoDistance(box.south, box.west, box.south, box.east);
     const double height = GeoDistance(box.south, box.west, box.north, box.west);
-    ZoomMapOn(MiddleOfBox(box), std::max(width, height * gViewWidth / std::max(gViewHeight, 1)));
+    ZoomMapOn(MiddleOfBox(box), std::max(width, height * gViewWidth / std::max(gViewHeight, 1)), by);
 }
 
 void ZoomToWay(std::span<const GeoPoint> points) {

@@ -8,6 +8,7 @@
 #include "mapengine/store/record_table.h"
 #include "mapengine/streets/geometry.h"
 #include "shell/view/main_map.h"
+#include "shell/view/map_view.h"
 
 inline constexpr MapBounds kWholeWorld{kPoleLatitude, -kPoleLatitude, kFullTurn, 0};
 
@@ -49,7 +50,7 @@ inline MapBounds BoxOfPoint(GeoPoint point) {
 GeoPoint MiddleOfBox(const MapBounds& box);
 
 // Marks its middle and gives the map the width that holds it.
-void ShowBoxOnMap(const MapBounds& box);
+void ShowBoxOnMap(const MapBounds& box, MarkedBy by = MarkedBy::Operator);
 // The same for a way, with some room around it.
 void ZoomToWay(std::span<const GeoPoint> points);
 

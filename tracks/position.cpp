@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <tuple>
 
 #include "alerts/regions/regions.h"
 #include "mapobjects/symbols/track_symbols.h"
@@ -13,7 +12,6 @@
 #include "model/track_tables.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
-#include "shell/ui/scale.h"
 #include "shell/view/main_map.h"
 #include "shell/view/map_view.h"
 #include "shell/view/reference_map.h"

@@ -216,7 +216,7 @@ void GoToTrack(HWND window, int track, GoTo how) {
     GoToPlace(window, fix.latitude, fix.longitude, how);
 }
 
-void GoToPlaceOfRow(HWND window) {
+void GoToPlaceOfRow(HWND window, GoTo how) {
     if (const std::optional<ListRow> row = RequiredRow(window, kEventList))
-        GoToPlace(window, int32_t(row->data >> 32), int32_t(row->data));
+        GoToPlace(window, int32_t(row->data >> 32), int32_t(row->data), how);
 }

@@ -68,7 +68,10 @@ void GoToTrack(HWND window, int track, GoTo how = GoTo::Centred);
 
 // A position as the data of a row, and "Go To" for a list of such rows.
 LPARAM PlaceAsRowData(int32_t latitude, int32_t longitude);
-void GoToPlaceOfRow(HWND window);
+void GoToPlaceOfRow(HWND window, GoTo how);
+inline void GoToPlaceOfRow(HWND window) {
+    GoToPlaceOfRow(window, GoTo::Centred);
+}
 
 inline bool IsGoTo(WPARAM command, int list) {
     return LOWORD(command) == kGoToAlarmButton || command == MAKEWPARAM(list, LBN_DBLCLK);

@@ -1,8 +1,7 @@
-// Finds the place on the map at which a window covers least of the others, and the places that all of them leave free.
+// Finds the place on the map at which a window covers least of the others.
 #include "shell/ui/placement.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 #include <set>
 #include <tuple>

@@ -13,8 +13,6 @@
 #include "shell/ui/list_window.h"
 #include "shell/ui/table_rows.h"
 #include "shell/view/file_choosers.h"
-#include "shell/view/main_map.h"
-#include "shell/view/map_view.h"
 #include "shell/windows/unit_windows.h"
 #include "unitcommands/unit_command.h"
 #include "unitcommands/unit_picker.h"
@@ -66,11 +64,6 @@ void Stop(HWND window, int track) {
     MakeReady(window, track);
 }
 
-void MoveToEvent(HWND window, int) {
-    GoToPlaceOfRow(window);
-    if (SelectedRow(window, kList)) RecentreMap(gMapCentreLat, gMapCentreLon);
-}
-
 // Vehicle, time, event, speed and place. Old units store no speed.
 void DrawEvent(const DRAWITEMSTRUCT& item) {
     std::vector<std::string> parts = SplitFields(GetItemText(item.hwndItem, item.itemID), ';');
@@ -84,7 +77,7 @@ bool OnMessage(HWND window, int, UINT message, WPARAM wParam, LPARAM lParam) {
     StretchWithColumns(window, kList, message, lParam);
     if (message == WM_TIMER) NoteMissingEvents(window, int(wParam));
     if (message == WM_DRAWITEM) DrawEvent(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-    if (message == WM_COMMAND && wParam == MAKEWPARAM(kList, LBN_DBLCLK)) GoToPlaceOfRow(window);
+    if (message == WM_COMMAND && wParam == MAKEWPARAM(kList, LBN_DBLCLK)) GoToPlaceOfRow(window, GoTo::InView);
     return message == WM_DRAWITEM;
 }
 
@@ -111,7 +104,7 @@ void RegisterEventListWindow() {
                      {kStopButton, Stop},
                      {kAllDays, MakeReady},
                      {kChosenDays, MakeReady},
-                     {kMoveButton, MoveToEvent},
+                     {kMoveButton, [](HWND window, int) { GoToPlaceOfRow(window); }},
                      {kSaveButton, [](HWND window, int) { SaveEventListToFile(GetDlgItem(window, kList)); }}},
          .other = OnMessage,
          .close = [](HWND, int) { StopEventFetch(); },
