@@ -89,8 +89,7 @@ void ApplyToWindows() {
     FillScaleList();
 
     const int changed = gSettingsChanged;  // laying out by the file changes nothing in it
-    // Later than the start view, the operator has the map where he wants it.
-    LayoutMapPanels(gStartViewShown ? MiddleOfMap() : MarkedPoint());
+    LayoutMapPanels(MiddleOfMap());  // the operator has it where he wants it
     gSettingsChanged = changed;
 
     SetTrackListRowHeight();
