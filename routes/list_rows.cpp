@@ -26,11 +26,6 @@ UINT RowTextFormat() {
     return DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | (gHebrew ? DT_RIGHT | DT_RTLREADING : DT_LEFT);
 }
 
-void RestoreWindowRect(HWND window, const RECT& kept) {
-    if (!IsRectEmpty(&kept) && IsRectOnAnyScreen(kept))
-        MoveWindow(window, kept.left, kept.top, RectWidth(kept), RectHeight(kept));
-}
-
 void ShowAndPollVehicle(int track) {
     if (!IsTrack(track) || !gTrackActivity[track].HasFix()) return;
     CentreMapOnTrack(track);

@@ -1,4 +1,4 @@
-// What the windows of routes and lines do with their lists and their places on the screen.
+// What the windows of routes and lines do with their lists.
 #pragma once
 
 #include <string>
@@ -34,9 +34,6 @@ INT_PTR RowsDialogProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
 
 // The flags of DrawText for one line that begins at the edge from which the interface is read.
 UINT RowTextFormat();
-
-// Puts a window where it last stood, when that is known and on a screen.
-void RestoreWindowRect(HWND window, const RECT& kept);
 
 // Centres the map on the vehicle and asks it where it is.
 void ShowAndPollVehicle(int track);

@@ -75,7 +75,7 @@ HWND CreateAlarmWindow(const char* name, DLGPROC procedure, MapPlace place, LPAR
 HWND AlarmWindow(const char* name, DLGPROC procedure, MapPlace place, const RECT& saved) {
     if (const HWND open = FindDialog(name)) return open;
     const HWND window = CreateAlarmWindow(name, procedure, place);
-    RestoreWindowPlace(window, saved);
+    RestoreWindowRect(window, saved);
     return window;
 }
 
@@ -184,11 +184,6 @@ void PaintAlarmHeadline(HWND window, Urgency urgency) {
     SetControlColors(GetDlgItem(window, kHeadline), RGB(255, 255, 255),
                      urgency == Urgency::Alarm ? kAlarmRed : RGB(0xD9, 0x77, 0x06));
     SendDlgItemMessage(window, kHeadline, WM_SETFONT, HeadlineFont());
-}
-
-void RestoreWindowPlace(HWND window, const RECT& saved) {
-    if (!IsRectEmpty(&saved) && IsRectOnAnyScreen(saved))
-        MoveWindow(window, saved.left, saved.top, RectWidth(saved), RectHeight(saved));
 }
 
 std::string AlarmPlaceText(int32_t latitude, int32_t longitude, LocationForm form) {

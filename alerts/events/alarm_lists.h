@@ -54,9 +54,6 @@ enum class Urgency { Alarm, Notice };
 void PaintAlarmHeadline(HWND window, Urgency urgency = Urgency::Alarm);
 bool FitsHeadline(HWND window, const std::string& text);
 
-// Moves the window to a saved place that is still on a screen.
-void RestoreWindowPlace(HWND window, const RECT& saved);
-
 // The address for the operator; the coordinates where no map knows it, and nothing for the position 0, 0.
 std::string AlarmPlaceText(int32_t latitude, int32_t longitude, LocationForm form = LocationForm::Display);
 

@@ -115,7 +115,7 @@ void OpenDayWindow(HWND dialog) {
     for (const Weekday& day : kWeekdays)
         SendDlgItemMessage(dialog, kWeekdayList, CB_ADDSTRING, 0, Translate(day.shown));
     EnableDlgItem(dialog, kSettingsButton, gUserIsAdmin);
-    RestoreWindowPlace(dialog, gEventMessagesRect);
+    RestoreWindowRect(dialog, gEventMessagesRect);
     ShowToday(dialog);
 }
 

@@ -17,6 +17,7 @@
 #include "routes/local_clock.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/list_window.h"
+#include "shell/ui/placement.h"
 
 namespace {
 

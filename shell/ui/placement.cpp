@@ -96,6 +96,11 @@ void PlaceOverMap(HWND window, MapPlace place) {
         SetWindowPos(window, nullptr, rect.left, rect.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
+void RestoreWindowRect(HWND window, const RECT& kept) {
+    if (!IsRectEmpty(&kept) && IsRectOnAnyScreen(kept))
+        MoveWindow(window, kept.left, kept.top, RectWidth(kept), RectHeight(kept));
+}
+
 void BringForward(HWND window) {
     ShowWindow(window, IsIconic(window) ? SW_SHOWNOACTIVATE : SW_SHOWNA);
     SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
