@@ -89,7 +89,7 @@ void ApplyToWindows() {
     FillScaleList();
 
     const int changed = gSettingsChanged;  // laying out by the file changes nothing in it
-    LayoutMapPanels(MiddleOfMap());  // the operator has it where he wants it
+    LayoutMapPanels(MiddleOfMap());        // the operator has it where he wants it
     gSettingsChanged = changed;
 
     SetTrackListRowHeight();
