@@ -2,8 +2,10 @@
 #include "routes/route_tools.h"
 
 #include <algorithm>
+#include <deque>
 #include <memory>
 #include <optional>
+#include <utility>
 
 #include "alerts/regions/record.h"
 #include "alerts/regions/regions.h"
@@ -16,19 +18,32 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "routes/route_file.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/long_work.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
 
 constexpr char kStopNamesFile[] = "StopNames.lst", kRouteStopsFile[] = "routeStops.txt";
 
+struct WaitingRoute {
+    std::string name;
+    std::optional<Route> imported = {};  // else its file gets a new serial
+};
+std::deque<WaitingRoute> gWaiting;
+std::string gNotWritten;  // the first of them
+
 bool SaveRoute(const std::string& name, Route route) {
     route.header.name = name;
     route.header.serial = NextRouteSerial(route.header.serial);
-    const bool written = WriteRouteFile(RouteFileName(name), route);
-    if (!written) ReportUnwrittenFile(RouteFileName(name));
-    return written;
+    return WriteRouteFile(RouteFileName(name), route);
+}
+
+bool Write(WaitingRoute& waiting) {
+    if (!waiting.imported) return RestampRouteFileHeader(waiting.name);
+    if (const std::optional<Route> old = ReadRouteFile(RouteFileName(waiting.name)))
+        waiting.imported->header.serial = old->header.serial;
+    return SaveRoute(waiting.name, std::move(*waiting.imported));
 }
 
 void WriteList(const char* path, const std::vector<std::string>& lines) {
@@ -59,9 +74,19 @@ bool RestampRouteFileHeader(const std::string& name) {
     return !route || route->points.empty() || route->stops.empty() || SaveRoute(name, *route);
 }
 
+void WriteRoutes(std::vector<Route> routes) {
+    for (Route& route : routes) gWaiting.push_back({route.header.name, std::move(route)});
+}
+
 void RestampAllRouteFiles() {
-    for (const std::string& name : AllRouteNames())
-        if (!RestampRouteFileHeader(name)) return;
+    std::erase_if(gWaiting, [](const WaitingRoute& waiting) { return !waiting.imported; });  // asked for once more
+    for (const std::string& name : AllRouteNames()) gWaiting.push_back({name});
+}
+
+void WriteWaitingRoutes(bool all) {
+    for (const LongWork turn(gMainWindow); !gWaiting.empty() && (all || !turn.IsPauseDue()); gWaiting.pop_front())
+        if (!Write(gWaiting.front()) && gNotWritten.empty()) gNotWritten = RouteFileName(gWaiting.front().name);
+    if (gWaiting.empty() && !gNotWritten.empty()) ReportUnwrittenFile(std::exchange(gNotWritten, {}));
 }
 
 void WriteAllStopNames() {
@@ -102,7 +127,9 @@ std::string ParseRouteRecord(const std::string& key) {
     const std::string name = from->ShownName() + "01" + to->ShownName();
     if (!PlainFileName(name)) return {};
     if (FileExists(RouteFileName(name))) return name;
-    return SaveRoute(name, {{}, {from->Centre(), to->Centre()}, {RegionStop(0), RegionStop(1)}}) ? name : "";
+    if (SaveRoute(name, {{}, {from->Centre(), to->Centre()}, {RegionStop(0), RegionStop(1)}})) return name;
+    ReportUnwrittenFile(RouteFileName(name));
+    return {};
 }
 
 std::string UnwrittenFileText(const std::string& path) {

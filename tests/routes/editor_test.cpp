@@ -256,7 +256,7 @@ TEST(RouteEditor, AChangedRouteIsNewerThanTheOneOfAStationWhoseClockIsAhead) {
     WriteTextLines("export.txt", {"12;1;1;0;-1000000;51000000;", "12;1;1;0;-999000;51001000;"});
     AnswerNextFileDialog("export.txt");
     GiveCommand(kCmdSaveRoute);
-    EXPECT_GT(ReadRouteFile("12-110.rte")->header.serial, stamped);
+    EXPECT_TRUE(TickUntil([&] { return ReadRouteFile("12-110.rte")->header.serial > stamped; }));
 }
 
 TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
@@ -267,6 +267,7 @@ TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
                                   "12;1;1;0;-998000;51002000;0;999;60;120;30;", "13;2;1;5;1000000;52000000;"});
     AnswerNextFileDialog("export.txt");
     GiveCommand(kCmdSaveRoute);
+    ASSERT_TRUE(TickUntil([] { return FileExists("13-215.rte"); }));
     const Route first = ReadRouteFile("12-110.rte").value(), second = ReadRouteFile("13-215.rte").value();
     EXPECT_EQ(first.points[0], (RoutePoint{18'360'000, 129'240'000}));
     ASSERT_EQ(first.stops.size(), 2u);
@@ -284,6 +285,24 @@ TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
     EXPECT_TRUE(ShowCurrentRoute("13-215.rte"));
     EXPECT_EQ(gRoutePoints, second.points);
     EXPECT_GT(gMainView.latUnitsPerPixel, 0);
+}
+
+TEST(RouteImports, WriteAllRoutesThatTheyCanAlsoWhenTheProgramEnds) {
+    RunningProgram program;
+    const auto import = [](int line) {
+        WriteTextLines("export.txt", {Format("%d;1;1;0;0;0;", line), Format("%d;1;1;1;0;0;", line)});
+        AnswerNextFileDialog("export.txt");
+        GiveCommand(kCmdSaveRoute);
+    };
+    for (const char* folder : {"12-110.rte", "12-111.rte"}) CreateDirectory(folder);
+    import(12);
+    import(13);
+    ASSERT_TRUE(TickUntil([] { return FileExists("13-111.rte") && !MessageBoxTexts().empty(); }));
+    EXPECT_EQ(MessageBoxTexts(),
+              std::vector<std::string>{"The file 12-110.rte could not be written. It stays as it was."});
+    import(14);
+    program.Stop();
+    EXPECT_TRUE(FileExists("14-110.rte") && FileExists("14-111.rte"));
 }
 
 TEST(RouteImports, StopsAndTheirNamesJoinTheCurrentRoute) {
