@@ -194,6 +194,36 @@ TEST(RouteEditor, DeviationSettingsGoIntoTheFileThatWasOpened) {
     EXPECT_EQ(ReadRouteFile("RingRoad.rte")->points.size(), 2u);
 }
 
+TEST(RouteEditor, ARouteThatPassesItsPointsTwiceStaysTheSameWhenItIsOpenedAndSaved) {
+    RunningProgram program;
+    struct Case {
+        const char* way;
+        std::vector<uint16_t> stops;
+    };
+    for (const Case& row : {Case{"ABCA", {0, 1, 3}},  // a ring
+                            {"ABCA", {3}},
+                            {"ABCBD", {0, 1, 2, 3, 4}},  // a piece out and back
+                            {"ABCBD", {3}},              // served on the way back only
+                            {"ABACA", {0, 1, 3, 4}},
+                            {"ABCABC", {0, 2, 4}}}) {
+        SCOPED_TRACE(testing::Message() << row.way << " with " << row.stops.size() << " stops");
+        Route route{{"12-130", 0, 1}};
+        for (const char point : std::string(row.way))
+            route.points.push_back(MapPointAt({100 * (point - 'A' + 1), point % 2 ? 200 : 300}));
+        for (const uint16_t index : row.stops)
+            route.stops.push_back({{.radiusZone = 50, .name = Format("Stop %d", index)}, index});
+        WriteRouteFile("12-130.rte", route);
+        const std::string before = *ReadWholeFile("12-130.rte");
+        for (int save = 0; save < 2; ++save) {
+            EXPECT_TRUE(ShowCurrentRoute("12-130.rte"));
+            GiveCommand(kCmdEditRoute);
+            SaveAs("12-130.rte");
+        }
+        constexpr size_t kHeader = 20;  // the serial is a new one
+        EXPECT_EQ(ReadWholeFile("12-130.rte")->substr(kHeader), before.substr(kHeader));
+    }
+}
+
 TEST(RouteEditor, ARingRouteKeepsTheStopAtItsEndWhenItsStartIsMovedOrDeleted) {
     RunningProgram program;
     const GeoPoint ends = MapPointAt({100, 200});
