@@ -3,9 +3,9 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <optional>
-#include <utility>
 
 #include "alerts/regions/record.h"
 #include "alerts/regions/regions.h"
@@ -26,24 +26,15 @@ namespace {
 
 constexpr char kStopNamesFile[] = "StopNames.lst", kRouteStopsFile[] = "routeStops.txt";
 
-struct WaitingRoute {
-    std::string name;
-    std::optional<Route> imported = {};  // else its file gets a new serial
-};
-std::deque<WaitingRoute> gWaiting;
-std::string gNotWritten;  // the first of them
+std::deque<std::function<void()>> gWaiting;  // each writes a file
 
 bool SaveRoute(const std::string& name, Route route) {
+    const std::shared_ptr<const MeasuredRoute> old = FindRoute(name);
     route.header.name = name;
-    route.header.serial = NextRouteSerial(route.header.serial);
-    return WriteRouteFile(RouteFileName(name), route);
-}
-
-bool Write(WaitingRoute& waiting) {
-    if (!waiting.imported) return RestampRouteFileHeader(waiting.name);
-    if (const std::optional<Route> old = ReadRouteFile(RouteFileName(waiting.name)))
-        waiting.imported->header.serial = old->header.serial;
-    return SaveRoute(waiting.name, std::move(*waiting.imported));
+    route.header.serial = NextRouteSerial(old ? old->header.serial : 0);
+    const bool written = WriteRouteFile(RouteFileName(name), route);
+    if (!written) NoteNotWritten(RouteFileName(name));
+    return written;
 }
 
 void WriteList(const char* path, const std::vector<std::string>& lines) {
@@ -69,24 +60,22 @@ uint32_t NextRouteSerial(uint32_t before) {
     return last = std::max({last + 1, CurrentUnixTime(), before + 1});
 }
 
-bool RestampRouteFileHeader(const std::string& name) {
-    const std::optional<Route> route = ReadRouteFile(RouteFileName(name));
-    return !route || route->points.empty() || route->stops.empty() || SaveRoute(name, *route);
+void RestampRouteFileHeader(const std::string& name) {
+    const std::shared_ptr<const MeasuredRoute> route = LoadRouteFile(name);
+    if (route && !route->points.empty()) SaveRoute(name, *route);
 }
 
-void WriteRoutes(std::vector<Route> routes) {
-    for (Route& route : routes) gWaiting.push_back({route.header.name, std::move(route)});
+void WriteRoutes(const std::vector<Route>& routes) {
+    for (const Route& route : routes) gWaiting.push_back([route] { SaveRoute(route.header.name, route); });
 }
 
 void RestampAllRouteFiles() {
-    std::erase_if(gWaiting, [](const WaitingRoute& waiting) { return !waiting.imported; });  // asked for once more
-    for (const std::string& name : AllRouteNames()) gWaiting.push_back({name});
+    for (const std::string& name : AllRouteNames()) gWaiting.push_back([name] { RestampRouteFileHeader(name); });
 }
 
 void WriteWaitingRoutes(bool all) {
     for (const LongWork turn(gMainWindow); !gWaiting.empty() && (all || !turn.IsPauseDue()); gWaiting.pop_front())
-        if (!Write(gWaiting.front()) && gNotWritten.empty()) gNotWritten = RouteFileName(gWaiting.front().name);
-    if (gWaiting.empty() && !gNotWritten.empty()) ReportUnwrittenFile(std::exchange(gNotWritten, {}));
+        gWaiting.front()();
 }
 
 void WriteAllStopNames() {
@@ -127,9 +116,7 @@ std::string ParseRouteRecord(const std::string& key) {
     const std::string name = from->ShownName() + "01" + to->ShownName();
     if (!PlainFileName(name)) return {};
     if (FileExists(RouteFileName(name))) return name;
-    if (SaveRoute(name, {{}, {from->Centre(), to->Centre()}, {RegionStop(0), RegionStop(1)}})) return name;
-    ReportUnwrittenFile(RouteFileName(name));
-    return {};
+    return SaveRoute(name, {{}, {from->Centre(), to->Centre()}, {RegionStop(0), RegionStop(1)}}) ? name : "";
 }
 
 std::string UnwrittenFileText(const std::string& path) {

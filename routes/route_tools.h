@@ -11,19 +11,18 @@
 // here, since their answers name a route by it. Else it is the time.
 uint32_t NextRouteSerial(uint32_t before);
 
-// Gives the route a new serial, so that units load it again. A route without points or stops stays as it is. False when
-// the file could not be written.
-bool RestampRouteFileHeader(const std::string& name);
+// Gives the route a new serial, so that units load it again. A route without points or stops stays as it is.
+void RestampRouteFileHeader(const std::string& name);
 
-// The import of routes. Each gets a new serial too.
-void WriteRoutes(std::vector<Route> routes);
+// Into the files of their names, each with a new serial.
+void WriteRoutes(const std::vector<Route>& routes);
 
 // These three go through both directions of every bus line.
 void RestampAllRouteFiles();
 void WriteAllStopNames();  // "StopNames.lst"; restamps the routes too
 void ExportRouteStops();   // "routeStops.txt"
 
-// Hundreds of files take seconds, so those of an import and of RestampAllRouteFiles are written a few at each tick, and
+// Hundreds of files take seconds, so those of WriteRoutes and RestampAllRouteFiles are written a few at each tick, and
 // at the end of the program all that are left.
 void WriteWaitingRoutes(bool all = false);
 

@@ -131,8 +131,7 @@ void HandleRouteCoordsNak(int, const UnitMessageView& answer, int track) {
         const std::shared_ptr<const MeasuredRoute> route = FindRoute(load.name);
         return route && route->header.serial == serial;
     };
-    // Else another unit has refused it before.
-    if (isInFile() && !RestampRouteFileHeader(load.name)) ReportUnwrittenFile(RouteFileName(load.name));
+    if (isInFile()) RestampRouteFileHeader(load.name);  // else another unit has refused it before
     if (isInFile()) return;
     load.refused = serial;
     StartSendNewRoute(track, load.name);

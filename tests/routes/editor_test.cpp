@@ -324,15 +324,13 @@ TEST(RouteImports, WriteAllRoutesThatTheyCanAlsoWhenTheProgramEnds) {
         AnswerNextFileDialog("export.txt");
         GiveCommand(kCmdSaveRoute);
     };
-    for (const char* folder : {"12-110.rte", "12-111.rte"}) CreateDirectory(folder);
+    CreateDirectory("12-110.rte");
     import(12);
+    ASSERT_TRUE(TickUntil([] { return FileExists("12-111.rte"); }));
+    EXPECT_EQ(TakeNote(), "12-110.rte could not be written");
     import(13);
-    ASSERT_TRUE(TickUntil([] { return FileExists("13-111.rte") && !MessageBoxTexts().empty(); }));
-    EXPECT_EQ(MessageBoxTexts(),
-              std::vector<std::string>{"The file 12-110.rte could not be written. It stays as it was."});
-    import(14);
     program.Stop();
-    EXPECT_TRUE(FileExists("14-110.rte") && FileExists("14-111.rte"));
+    EXPECT_TRUE(FileExists("13-110.rte") && FileExists("13-111.rte"));
 }
 
 TEST(RouteImports, StopsAndTheirNamesJoinTheCurrentRoute) {

@@ -50,7 +50,7 @@ bool Holds(const std::string& text, const std::string& words) {
 TEST(RouteLoad, OneThatDoesNotEndIsBegunAgainAndARefusedOneIsRestamped) {
     BusProgram program;
     program.Vehicle("Bus-1").silent = true;
-    ASSERT_TRUE(RestampRouteFileHeader(kOutward));
+    RestampRouteFileHeader(kOutward);
     const uint32_t saved = FindRoute(kOutward)->header.serial;
     StartSendNewRoute(Live("Bus-1"), "../gone");
     StartSendNewRoute(Live("Bus-1"), kOutward);
