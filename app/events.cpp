@@ -36,6 +36,7 @@
 #include "routes/lines/stop_menu.h"
 #include "routes/lines/stop_window.h"
 #include "routes/route_tasks.h"
+#include "routes/route_tools.h"
 #include "routes/schedules/adherence.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -127,6 +128,7 @@ void OnTick() {
     GatewayTick();
     DbClientsTick();
     RunRouteTasks();
+    WriteWaitingRoutes();
     TrackListTick();
     ReportRequestsTick();
     RefreshLocationsOnMinute();
@@ -178,6 +180,7 @@ void OnQuit() {
 }
 
 void OnShutdown() {
+    WriteWaitingRoutes(true);
     DropReportRequests();
     CloseDbClientsAtExit();
     UnregisterDdeServer();

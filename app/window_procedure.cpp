@@ -146,8 +146,7 @@ bool CreateMainWindow() {
     if (const std::string face = LoadResString(kFontFaceText); !face.empty()) gMapFontFace = face;
     SetCommand(kCmdExit, [] { PostMessage(gMainWindow, kMsgExitRequest); });
     SetCommand(kCmdDisconnect, [] {
-        // The next operator does not get it, and the exit need not ask again.
-        if (MayDiscardRoute() && LogoutFromGateway()) gRouteEdit.changed = false;
+        if (MayDiscardRoute() && LogoutFromGateway() && gRouteEdit.changed) DiscardRoute();
     });
     LoadEdgePanCursors();
     LoadMapData();

@@ -207,6 +207,7 @@ struct RouteLoad {
     std::string name;        // of the route whose load is begun again until it ends
     uint32_t movedOnAt = 0;  // when it began, or the unit answered last; 0: it has ended
     int failures = 0;        // until it ends
+    uint32_t refused = 0;    // the serial for which the unit was given a newer one
     std::vector<RouteSendState> routes;
 
     bool operator==(const RouteLoad&) const = default;

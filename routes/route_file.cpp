@@ -48,14 +48,6 @@ void WriteStop(ByteWriter& file, const RouteStopRecord& stop) {
     file.Text(stop.name, kMaxStopName + 1).U32(stop.stopNumber);
 }
 
-void NumberZones(std::vector<RouteStopRecord>& stops) {
-    int zone = 0;
-    for (RouteStopRecord& stop : stops) {
-        if (stop.pointFlags & kNewZone) ++zone;
-        stop.radiusZone = uint16_t((stop.radiusZone & kRadiusMask) | zone << kRadiusBits);
-    }
-}
-
 std::shared_ptr<const MeasuredRoute> ReadAndMeasure(const std::string& path) {
     std::optional<Route> route = ReadRouteFile(path);
     if (!route) return nullptr;
@@ -103,14 +95,16 @@ bool WriteRouteFile(const std::string& path, const Route& route) {
 }
 
 std::vector<RouteStopRecord> ArrangedStops(std::vector<RouteStopRecord> stops) {
+    std::ranges::stable_sort(stops, {}, &RouteStopRecord::pointIndex);
+    int zone = 0;
     for (RouteStopRecord& stop : stops) {
         stop.pointFlags &= kDiagramStop | kNewZone | kSignStop;
+        if (stop.pointFlags & kNewZone) ++zone;
+        stop.radiusZone = uint16_t((stop.radiusZone & kRadiusMask) | zone << kRadiusBits);
         if (!gLineDiagramOption) continue;
         stop.arrivalActionsA &= ~kDiagramActionBit;
         if (stop.pointFlags & kDiagramStop) stop.arrivalActionsA |= kDiagramActionBit;
     }
-    std::ranges::stable_sort(stops, {}, &RouteStopRecord::pointIndex);
-    NumberZones(stops);
     return stops;
 }
 

@@ -2,6 +2,8 @@
 #include "routes/route_tools.h"
 
 #include <algorithm>
+#include <deque>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -16,18 +18,22 @@
 #include "platform/dialog.h"
 #include "platform/file.h"
 #include "platform/resource.h"
-#include "routes/route_file.h"
+#include "shell/main_window/main_window.h"
+#include "shell/ui/long_work.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
 
 constexpr char kStopNamesFile[] = "StopNames.lst", kRouteStopsFile[] = "routeStops.txt";
 
+std::deque<std::function<void()>> gWaiting;  // each writes a file
+
 bool SaveRoute(const std::string& name, Route route) {
+    const std::shared_ptr<const MeasuredRoute> old = FindRoute(name);
     route.header.name = name;
-    route.header.serial = NextRouteSerial(route.header.serial);
+    route.header.serial = NextRouteSerial(old ? old->header.serial : 0);
     const bool written = WriteRouteFile(RouteFileName(name), route);
-    if (!written) ReportUnwrittenFile(RouteFileName(name));
+    if (!written) NoteNotWritten(RouteFileName(name));
     return written;
 }
 
@@ -54,14 +60,22 @@ uint32_t NextRouteSerial(uint32_t before) {
     return last = std::max({last + 1, CurrentUnixTime(), before + 1});
 }
 
-bool RestampRouteFileHeader(const std::string& name) {
-    const std::optional<Route> route = ReadRouteFile(RouteFileName(name));
-    return !route || route->points.empty() || route->stops.empty() || SaveRoute(name, *route);
+void RestampRouteFileHeader(const std::string& name) {
+    const std::shared_ptr<const MeasuredRoute> route = LoadRouteFile(name);
+    if (route && !route->points.empty()) SaveRoute(name, *route);
+}
+
+void WriteRoutes(const std::vector<Route>& routes) {
+    for (const Route& route : routes) gWaiting.push_back([route] { SaveRoute(route.header.name, route); });
 }
 
 void RestampAllRouteFiles() {
-    for (const std::string& name : AllRouteNames())
-        if (!RestampRouteFileHeader(name)) return;
+    for (const std::string& name : AllRouteNames()) gWaiting.push_back([name] { RestampRouteFileHeader(name); });
+}
+
+void WriteWaitingRoutes(bool all) {
+    for (const LongWork turn(gMainWindow); !gWaiting.empty() && (all || !turn.IsPauseDue()); gWaiting.pop_front())
+        gWaiting.front()();
 }
 
 void WriteAllStopNames() {

@@ -29,6 +29,7 @@ bool ShowCurrentRoute(const std::string& path) {
     gRouteHeader = route->header;
     gRoutePoints = route->points;
     gCheckPoints = SoundStops(*route);
+    for (CheckPointRecord& check : gCheckPoints) check.radiusZone &= kRadiusMask;  // saving counts the zones
     gCurrentRouteFile = path;
     gRouteEdit = {.loaded = true, .opened = true};
     gRouteShown = true;

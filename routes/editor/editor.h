@@ -61,6 +61,7 @@ void AddCheckPoint(RoutePoint position, const RouteStopData& data);  // at each 
 
 // window.cpp
 void CloseRouteEditor();  // the route stays
+void DiscardRoute();
 
 // current_route.cpp
 void OpenRouteFile();

@@ -10,7 +10,6 @@
 #include "shell/main_window/main_window.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/main_map.h"
-#include "shell/view/operator_notes.h"
 
 namespace {
 
@@ -158,15 +157,7 @@ void ImportCheckPointInfo() {
 
 void SaveRouteFile() {
     const std::string path = ChooseFileToOpen(gMainWindow, kTextFiles);
-    if (path.empty()) return;
-    std::string failed;
-    for (Route& route : RoutesOfExport(LinesOf(path))) {
-        const std::string file = RouteFileName(route.header.name);
-        const std::optional<Route> old = ReadRouteFile(file);
-        route.header.serial = NextRouteSerial(old ? old->header.serial : 0);
-        if (!WriteRouteFile(file, route) && failed.empty()) failed = file;
-    }
-    if (!failed.empty()) ComplainNotWritten(gMainWindow, failed);
+    if (!path.empty()) WriteRoutes(RoutesOfExport(LinesOf(path)));
 }
 
 void ConvertMslToRoute() {

@@ -74,28 +74,18 @@ void Read(HWND dialog, RouteStopData& stop) {
     }
 }
 
-// Their zones are counted when the route is saved.
-bool AreAlike(RouteStopData a, RouteStopData b) {
-    a.radiusZone &= kRadiusMask;
-    b.radiusZone &= kRadiusMask;
-    return a == b;
-}
-
 // A ring has the same stop at its start and its end. Visits that differ keep what is theirs.
 bool Store(HWND dialog) {
-    if (!FindCheckPointAt(gPosition)) {
-        if (GetDlgItemText(dialog, kRadiusField).empty()) {
-            PostMainWindowText("The check point is missing a radius", kTransientMessage);
-            SetFocus(GetDlgItem(dialog, kRadiusField));
-            return false;
-        }
-        AddCheckPoint(gPosition, {});
-    }
     const CheckPointRecord* shown = FindCheckPointAt(gPosition);
-    if (!shown) return true;  // the route has gone: another operator is here
-    const RouteStopData before = *shown;
+    if (!shown && GetDlgItemText(dialog, kRadiusField).empty()) {
+        PostMainWindowText("The check point is missing a radius", kTransientMessage);
+        SetFocus(GetDlgItem(dialog, kRadiusField));
+        return false;
+    }
+    const RouteStopData before = shown ? RouteStopData(*shown) : RouteStopData();
+    if (!shown) AddCheckPoint(gPosition, before);
     for (CheckPointRecord& check : gCheckPoints)
-        if (PositionOf(check) == gPosition && AreAlike(check, before)) Read(dialog, check);
+        if (PositionOf(check) == gPosition && check == before) Read(dialog, check);
     return true;
 }
 

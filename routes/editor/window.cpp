@@ -26,18 +26,6 @@ enum : int {
 };
 constexpr int kSureText = 1406, kConfirmationText = 1407, kEditCaption = 1408, kNewCaption = 1409;
 
-void DiscardRoute() {
-    gRouteEdit = {};
-    gRouteHeader = {};
-    gRoutePoints.clear();
-    gCheckPoints.clear();
-    gCurrentRouteFile.clear();
-    gRouteShown = false;
-    ShowInTitle("");
-    EnableRouteButtons();
-    RedrawMap();
-}
-
 void Open(HWND dialog) {
     gRouteEditorWindow = dialog;
     const bool isNew = !gRouteEdit.loaded && gRouteEdit.mode == EditMode::None;
@@ -109,6 +97,18 @@ void DrawCurrentRoute(HDC dc, const RECT&) {
 }
 
 }  // namespace
+
+void DiscardRoute() {
+    gRouteEdit = {};
+    gRouteHeader = {};
+    gRoutePoints.clear();
+    gCheckPoints.clear();
+    gCurrentRouteFile.clear();
+    gRouteShown = false;
+    ShowInTitle("");
+    EnableRouteButtons();
+    RedrawMap();
+}
 
 void EnableRouteButtons() {
     for (const int id : {kSaveButton, kDeviationButton}) EnableDlgItem(gRouteEditorWindow, id, !gRoutePoints.empty());

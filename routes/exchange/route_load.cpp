@@ -2,7 +2,6 @@
 #include "routes/exchange/route_load.h"
 
 #include <algorithm>
-#include <map>
 #include <memory>
 
 #include "base/files.h"
@@ -124,20 +123,17 @@ void HandleRouteCoordsNak(int, const UnitMessageView& answer, int track) {
     const uint32_t serial = answer.u32(kSerial);
     EndRefused(track, kRouteCoordinatesAckType, BlockAnswer(answer.type(), serial, answer.u16(kFirstIndex)));
     const RouteSendState* state = FindSendState(track, serial);
-    const RouteLoad load = gTrackActivity[track].routeLoad;
-    // A unit that refuses the new stamp too gets it with the next retry, for all others load it again as well.
-    static std::map<std::string, uint32_t> newStamps;  // by route; they are times
-    const bool isNew = newStamps[load.name] == serial && CurrentUnixTime() - int64_t{serial} < kSecondsPerHour;
+    RouteLoad& load = gTrackActivity[track].routeLoad;
+    // A unit that refuses the new serial too gets it with the next retry, for all others load it again as well.
+    const bool isNew = load.refused != 0 && CurrentUnixTime() - int64_t{serial} < kSecondsPerHour;
     if (!IsServerOperator() || load.movedOnAt == 0 || isNew || !state || state->name != load.name) return;
-    const auto stamp = [&] {
+    const auto isInFile = [&] {
         const std::shared_ptr<const MeasuredRoute> route = FindRoute(load.name);
-        return route ? route->header.serial : 0;
+        return route && route->header.serial == serial;
     };
-    if (stamp() == serial) {  // else another unit has refused it before
-        RestampRouteFileHeader(load.name);
-        if (stamp() == serial) return;
-        newStamps[load.name] = stamp();
-    }
+    if (isInFile()) RestampRouteFileHeader(load.name);  // else another unit has refused it before
+    if (isInFile()) return;
+    load.refused = serial;
     StartSendNewRoute(track, load.name);
 }
 
@@ -200,7 +196,7 @@ void StartSendNewRoute(int track, const std::string& name) {
     }
     LogSelection(track, Format("Start Send New RTE %s.rte ==> %s", name, SlashedTimeStamp()));
     DropLoads(track, {name});
-    if (load.name != name || load.movedOnAt == 0) load.failures = 0;
+    if (load.name != name || load.movedOnAt == 0) load.failures = load.refused = 0;
     load.name = name;
     load.movedOnAt = CurrentUnixTime();
     BeginLoad(track, name, *route);

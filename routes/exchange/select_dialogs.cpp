@@ -68,14 +68,16 @@ void FillSelection(HWND dialog, LPARAM) {
 }
 
 uint32_t ChosenTime(HWND dialog) {
-    const auto field = [&](int id, int most) { return std::clamp(GetDlgItemInt(dialog, id), 0, most); };
+    const auto field = [&](int id, int most, int least = 0) {
+        return std::clamp(GetDlgItemInt(dialog, id), least, most);
+    };
     const int second = field(kHour, 23) * kSecondsPerHour + field(kMinute, 59) * 60 + field(kSecond, 59);
     if (IsDlgButtonChecked(dialog, kDaily)) return second;
     std::tm date{};
     date.tm_year = field(kYear, 99) + (field(kYear, 99) < 80 ? 100 : 0);
-    date.tm_mon = field(kMonth, 12) - 1;
+    date.tm_mon = field(kMonth, 12, 1) - 1;
     const auto month = std::chrono::year(1900 + date.tm_year) / (date.tm_mon + 1);
-    date.tm_mday = field(kDay, unsigned((month / std::chrono::last).day()));
+    date.tm_mday = field(kDay, unsigned((month / std::chrono::last).day()), 1);
     return uint32_t(timegm(&date) + second);
 }
 

@@ -227,9 +227,8 @@ TEST(NextOperator, DoesNotCostTheOneBeforeARouteThatIsNotSaved) {
     EXPECT_EQ(gRoutePoints.size(), 2u);
     AnswerNextMessageBox(IDYES);
     GiveCommand(kCmdDisconnect);
-    EXPECT_FALSE(gGatewayLoggedIn);
-    ASSERT_TRUE(program.LogIn("omer"));
-    EXPECT_TRUE(gRoutePoints.empty());
+    EXPECT_FALSE(gGatewayLoggedIn || gRouteShown);
+    EXPECT_TRUE(gRoutePoints.empty()) << "he himself has discarded it";
 }
 
 TEST(NextOperator, IsAskedAgainAndNotRecorded) {

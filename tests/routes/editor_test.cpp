@@ -194,6 +194,36 @@ TEST(RouteEditor, DeviationSettingsGoIntoTheFileThatWasOpened) {
     EXPECT_EQ(ReadRouteFile("RingRoad.rte")->points.size(), 2u);
 }
 
+TEST(RouteEditor, ARouteThatPassesItsPointsTwiceStaysTheSameWhenItIsOpenedAndSaved) {
+    RunningProgram program;
+    struct Case {
+        const char* way;
+        std::vector<uint16_t> stops;
+    };
+    for (const Case& row : {Case{"ABCA", {0, 1, 3}},  // a ring
+                            {"ABCA", {3}},
+                            {"ABCBD", {0, 1, 2, 3, 4}},  // a piece out and back
+                            {"ABCBD", {3}},              // served on the way back only
+                            {"ABACA", {0, 1, 3, 4}},
+                            {"ABCABC", {0, 2, 4}}}) {
+        SCOPED_TRACE(testing::Message() << row.way << " with " << row.stops.size() << " stops");
+        Route route{{"12-130", 0, 1}};
+        for (const char point : std::string(row.way))
+            route.points.push_back(MapPointAt({100 * (point - 'A' + 1), point % 2 ? 200 : 300}));
+        for (const uint16_t index : row.stops)
+            route.stops.push_back({{.radiusZone = 50, .name = Format("Stop %d", index)}, index});
+        WriteRouteFile("12-130.rte", route);
+        const std::string before = *ReadWholeFile("12-130.rte");
+        for (int save = 0; save < 2; ++save) {
+            EXPECT_TRUE(ShowCurrentRoute("12-130.rte"));
+            GiveCommand(kCmdEditRoute);
+            SaveAs("12-130.rte");
+        }
+        constexpr size_t kHeader = 20;  // the serial is a new one
+        EXPECT_EQ(ReadWholeFile("12-130.rte")->substr(kHeader), before.substr(kHeader));
+    }
+}
+
 TEST(RouteEditor, ARingRouteKeepsTheStopAtItsEndWhenItsStartIsMovedOrDeleted) {
     RunningProgram program;
     const GeoPoint ends = MapPointAt({100, 200});
@@ -256,7 +286,7 @@ TEST(RouteEditor, AChangedRouteIsNewerThanTheOneOfAStationWhoseClockIsAhead) {
     WriteTextLines("export.txt", {"12;1;1;0;-1000000;51000000;", "12;1;1;0;-999000;51001000;"});
     AnswerNextFileDialog("export.txt");
     GiveCommand(kCmdSaveRoute);
-    EXPECT_GT(ReadRouteFile("12-110.rte")->header.serial, stamped);
+    EXPECT_TRUE(TickUntil([&] { return ReadRouteFile("12-110.rte")->header.serial > stamped; }));
 }
 
 TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
@@ -267,6 +297,7 @@ TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
                                   "12;1;1;0;-998000;51002000;0;999;60;120;30;", "13;2;1;5;1000000;52000000;"});
     AnswerNextFileDialog("export.txt");
     GiveCommand(kCmdSaveRoute);
+    ASSERT_TRUE(TickUntil([] { return FileExists("13-215.rte"); }));
     const Route first = ReadRouteFile("12-110.rte").value(), second = ReadRouteFile("13-215.rte").value();
     EXPECT_EQ(first.points[0], (RoutePoint{18'360'000, 129'240'000}));
     ASSERT_EQ(first.stops.size(), 2u);
@@ -284,6 +315,22 @@ TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
     EXPECT_TRUE(ShowCurrentRoute("13-215.rte"));
     EXPECT_EQ(gRoutePoints, second.points);
     EXPECT_GT(gMainView.latUnitsPerPixel, 0);
+}
+
+TEST(RouteImports, WriteAllRoutesThatTheyCanAlsoWhenTheProgramEnds) {
+    RunningProgram program;
+    const auto import = [](int line) {
+        WriteTextLines("export.txt", {Format("%d;1;1;0;0;0;", line), Format("%d;1;1;1;0;0;", line)});
+        AnswerNextFileDialog("export.txt");
+        GiveCommand(kCmdSaveRoute);
+    };
+    CreateDirectory("12-110.rte");
+    import(12);
+    ASSERT_TRUE(TickUntil([] { return FileExists("12-111.rte"); }));
+    EXPECT_EQ(TakeNote(), "12-110.rte could not be written");
+    import(13);
+    program.Stop();
+    EXPECT_TRUE(FileExists("13-110.rte") && FileExists("13-111.rte"));
 }
 
 TEST(RouteImports, StopsAndTheirNamesJoinTheCurrentRoute) {

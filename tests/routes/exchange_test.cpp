@@ -50,7 +50,7 @@ bool Holds(const std::string& text, const std::string& words) {
 TEST(RouteLoad, OneThatDoesNotEndIsBegunAgainAndARefusedOneIsRestamped) {
     BusProgram program;
     program.Vehicle("Bus-1").silent = true;
-    ASSERT_TRUE(RestampRouteFileHeader(kOutward));
+    RestampRouteFileHeader(kOutward);
     const uint32_t saved = FindRoute(kOutward)->header.serial;
     StartSendNewRoute(Live("Bus-1"), "../gone");
     StartSendNewRoute(Live("Bus-1"), kOutward);
@@ -495,6 +495,10 @@ TEST(RouteDialogs, SendASelectionAndRoutes) {
         ClickItem(selection, IDOK);
         ClickItem(dialog, 1216);
         selection = FindDialog("SELECTROUTESELECTION");
+        for (const int id : {1223, 1224, 1227}) TypeInto(selection, id, "0");
+        ClickItem(selection, IDOK);
+        ClickItem(dialog, 1216);
+        selection = FindDialog("SELECTROUTESELECTION");
         ChooseRow(dialog, 155, 0);
         for (const int id : {1215, 1228, 1230}) ClickItem(selection, id);
         for (const int id : {2222, 1226, 1227}) TypeInto(selection, id, "70");
@@ -505,10 +509,11 @@ TEST(RouteDialogs, SendASelectionAndRoutes) {
     ShowSelectRouteDialog(Live("Bus-1"));
     program.Wait(1);
     const Texts sent = program.Commands(kSelectRouteType);
-    ASSERT_EQ(sent.size(), 2u);
+    ASSERT_EQ(sent.size(), 3u);
     EXPECT_EQ(ReadRouteSelection(sent[0]),
               (RouteSelection{kHomeward, 0, ClockAt(8, 50), North(4000).lat, North(4000).lon}));
-    EXPECT_EQ(ReadRouteSelection(sent[1]), (RouteSelection{kHomeward, 7, 86399, North(0).lat, North(0).lon}));
+    EXPECT_EQ(ReadRouteSelection(sent[1]).time, ClockAt(8, 50) - 365 * 86400) << "the first of January";
+    EXPECT_EQ(ReadRouteSelection(sent[2]), (RouteSelection{kHomeward, 7, 86399, North(0).lat, North(0).lon}));
 
     const HWND list = FindDialog("SELECTROUTELIST");
     SendDlgItemMessage(list, 155, LB_SETSEL, true, -1);

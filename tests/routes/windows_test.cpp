@@ -159,7 +159,7 @@ TEST_P(Diagram, ShowsBusesAndStopsAndLeadsToThemOnTheMap) {
             .starts_with("========================\r\n01201000.rte\r\n========================\r\n\r\n101 ,Depot, 4"));
     EXPECT_EQ(FindRoute(kHomeward)->header.serial, 900u);
     ClickItem(gDiagramWindow, 2333);
-    EXPECT_GT(FindRoute(kHomeward)->header.serial, FindRoute(kOutward)->header.serial);
+    EXPECT_TRUE(TickUntil([] { return FindRoute(kHomeward)->header.serial > FindRoute(kOutward)->header.serial; }));
     ClickItem(gDiagramWindow, IDCANCEL);
     EXPECT_EQ(hidden(), "000");
 }
