@@ -6,7 +6,6 @@
 
 #include "platform/file.h"
 #include "platform/internal/handle_table.h"
-#include "platform/resource.h"
 
 namespace {
 
@@ -21,11 +20,6 @@ platform::HandleTable<HMODULE, Module> gModules;
 HMODULE LoadLibrary(TextArg path) {
     void* library = dlopen(NativePath(path).c_str(), RTLD_NOW | RTLD_LOCAL);
     return library ? gModules.Add(std::make_shared<Module>(library)) : nullptr;
-}
-
-std::string WhyNotLoaded() {
-    const char* reason = dlerror();
-    return reason ? FromUtf8(reason) : "";
 }
 
 void* GetProcAddress(HMODULE module, TextArg name) {

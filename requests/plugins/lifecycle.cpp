@@ -4,14 +4,12 @@
 #include <algorithm>
 #include <array>
 
-#include "base/scan.h"
 #include "gateway/login.h"
 #include "integration/plugins/host.h"
 #include "model/login_steps.h"
 #include "model/operator.h"
 #include "platform/draw.h"
 #include "platform/file.h"
-#include "platform/resource.h"
 #include "platform/window.h"
 #include "requests/plugins/callbacks.h"
 #include "requests/register.h"
@@ -20,7 +18,6 @@
 #include "shell/ui/notes.h"
 #include "shell/ui/tool_bar.h"
 #include "shell/view/main_map.h"
-#include "shell/view/operator_notes.h"
 #include "tracks/controls/track_commands.h"
 
 namespace {
@@ -28,18 +25,15 @@ namespace {
 constexpr size_t kLongestName = 29;
 constexpr size_t kLongestPrefix = 9;
 
-// A saved copy such as "Ruler.old.dll" stands for "Ruler.dll", which is loaded once. Returns why a file is left out.
-std::string LoadPlugin(const std::string& file) {
+// A saved copy such as "Ruler.old.dll" stands for "Ruler.dll", which is loaded once.
+void LoadPlugin(const std::string& file) {
     const std::string stem = file.substr(0, file.find('.'));
     PluginRecord plugin{.name = stem.substr(0, kLongestName)};
-    if (FindPlugin(plugin.name)) return {};
+    if (FindPlugin(plugin.name)) return;
     plugin.module = LoadLibrary(stem + ".dll");
-    if (!plugin.module) return WhyNotLoaded();
+    if (!plugin.module) return;
     const auto initialize = PLUGIN_EXPORT(plugin, Initialize);
-    if (!initialize) {
-        FreeLibrary(plugin.module);
-        return Format(Translate("%s exports no Initialize"), stem + ".dll");
-    }
+    if (!initialize) return FreeLibrary(plugin.module);
 
     plugin.deliverMessage = PLUGIN_EXPORT(plugin, DeliverMessageFromPlugin);
     plugin.showControls = PLUGIN_EXPORT(plugin, ShowControls);
@@ -50,7 +44,6 @@ std::string LoadPlugin(const std::string& file) {
         plugin.prefix = std::string_view(TextArg(getPrefix()).chars).substr(0, kLongestPrefix);
     gPluginTable.push_back(plugin);
     initialize(&kPluginHost);
-    return {};
 }
 
 // The tool bar offers only the buttons whose plug-in is there; they work once the tracks are listed.
@@ -124,12 +117,8 @@ void ShowPluginContextInfo(POINT pixel) {
     text.empty() ? HideRFTooltip() : ShowRFTooltip(pixel, text);
 }
 
-// One note tells all, as only the newest is seen.
 void LoadPlugins() {
-    std::string faults;
-    for (const std::string& file : FindFiles("*.dll"))
-        if (const std::string fault = LoadPlugin(file); !fault.empty()) faults += "\n" + fault;
-    if (!faults.empty()) PostMainWindowText(Translate("Not loaded as plug-ins:") + faults, kTransientMessage);
+    for (const std::string& file : FindFiles("*.dll")) LoadPlugin(file);
     OfferToolButtons();
 }
 

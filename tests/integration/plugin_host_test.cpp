@@ -48,9 +48,7 @@ TEST(Plugins, AreLoadedOnceInTheOrderOfTheirNamesAndOtherLibrariesAreNot) {
     EXPECT_EQ(loaded, (Calls{"alpha alpha", "Ruler Ruler", longName.substr(0, 29) + " zzzzzzzzz"}));
     EXPECT_EQ(TakePluginCalls("Initialize"),
               (Calls{"alpha Initialize known", "Ruler Initialize known", longName + " Initialize unknown"}));
-    const std::string note = TakeNote();
-    for (const char* fault : {"Beta.dll exports no Initialize", "Broken.dll: ", "Lost.dll: "})
-        EXPECT_NE(note.find(fault), std::string::npos) << note;
+    EXPECT_EQ(TakeNote(), "");
     program.Stop();
     EXPECT_EQ(TakePluginCalls("Cleanup"), (Calls{"alpha Cleanup", "Ruler Cleanup", longName + " Cleanup"}));
 }
