@@ -12,6 +12,7 @@
 #include "model/lifetime.h"
 #include "model/login_state.h"
 #include "model/login_steps.h"
+#include "model/operator.h"
 #include "model/organisation.h"
 #include "model/steps.h"
 #include "model/track_filters.h"
@@ -47,7 +48,6 @@
 #include "tracks/replay/replay_windows.h"
 #include "tracks/replay/server_history.h"
 #include "tracks/setup/action_window.h"
-#include "tracks/setup/exclusive_tracks.h"
 #include "tracks/setup/server_tracks.h"
 #include "tracks/status/status.h"
 #include "tracks/track_windows.h"
@@ -214,7 +214,9 @@ void RegisterPanels() {
     for (const char* file : {"Areas8", "Areas16", "Areas24", "Areas32"}) SetServerFileReader(file, ReloadAreaNames);
     SetServerFileReader("Territor", TakeTerritories);
     SetServerFileReader("Trucktyp", TakeTruckTypes);
-    SetServerFileReader("tracks.info", TakeExclusiveTracks);
+    SetServerFileReader("tracks.info", [] {
+        if (!gUserIsAdmin) ReadExclusiveTracks();  // an administrator chooses anew
+    });
 }
 
 }  // namespace

@@ -75,7 +75,7 @@ TEST(ServerFiles, TheLoginBringsTheOrganisationsAndTheUsersOwn) {
     ASSERT_TRUE(program.LogIn("dana"));
     ASSERT_EQ(gValidIps.size(), 1u);
     EXPECT_EQ(gCurrentLayoutFile, "track.tlb");
-    EXPECT_EQ(gExclusiveTracks.territories, Texts{"South"}) << "he edits them";
+    EXPECT_EQ(gExclusiveTracks.territories, Texts{}) << "the administrator chooses anew";
     EXPECT_EQ(MessageBoxTexts(), Texts{});
 }
 

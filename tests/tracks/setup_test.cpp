@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "gateway/files/exchange.h"
 #include "gateway/services.h"
 #include "mapengine/draw/palette.h"
 #include "model/language.h"
@@ -203,28 +202,21 @@ TEST(TrackDisplay, ExclusiveTerritoriesAreStoredAndAnnounced) {
     EXPECT_EQ(heard(), Texts{"Truck1"});
     EXPECT_FALSE(isAnothers);
 
-    InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) { ClickItem(dialog, 452); });
-    gExclusiveTracks = {};
-    ReadExclusiveTracks();
-    EXPECT_TRUE(gExclusiveTracks.territories == Texts{"South"} && !gExclusiveTracks.locationOnlyOnDuty);
-    Texts expected = {"Truck1", "Truck1", "999", "Truck1"};
-    EXPECT_EQ(heard(), expected) << "the former choice is released";
+    const auto stored = ReadWholeFile("tracks.info");
+    InDialog(
+        kCmdExclusiveTracks, "EXCLUSIVETRACKS",
+        [](HWND dialog) {
+            for (const int id : {390, 452, +IDOK}) ClickItem(dialog, id);
+            EXPECT_TRUE(IsWindowVisible(dialog)) << "it saves only while the box is ticked";
+        },
+        IDCANCEL);
+    EXPECT_EQ(ReadWholeFile("tracks.info"), stored);
+    EXPECT_EQ(heard(), Texts{"Truck1"});
 
-    GiveCommand(kCmdSaveOnServer);
-    ASSERT_TRUE(TickUntil([] { return !FileExists("unsent.txt"); }));
-    const std::string onServer = program.ServerFile("tracks.info", "dana");
-    std::string record = ReadWholeFile(onServer).value();
-    ReplaceFile(onServer, record.replace(4, 5, "North"));  // at his other desk, which then follows them
-    RefreshServerFile("tracks.info");
-    ASSERT_TRUE(TickUntil([] { return gExclusiveTracks.territories == Texts{"North"}; }));
-    expected.push_back("999");
-    EXPECT_EQ(heard(), expected);
-
-    InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND dialog) { ChooseRow(dialog, 155, 1); });
-    const size_t claimed = heard().size();
+    InDialog(kCmdExclusiveTracks, "EXCLUSIVETRACKS", [](HWND) {});
+    EXPECT_EQ(heard(), (Texts{"Truck1", "Truck1", "999", "Truck1"})) << "the former choice is released";
     GiveCommand(kCmdDisconnect);
-    EXPECT_EQ(heard().size(), claimed + 1);
-    EXPECT_EQ(heard().back(), "999");
+    EXPECT_EQ(heard(), (Texts{"Truck1", "Truck1", "999", "Truck1", "999"}));
 }
 
 class LayoutEditor : public testing::Test {

@@ -147,7 +147,7 @@ void FillExclusive(HWND dialog) {
 }
 
 bool StoreExclusive(HWND dialog) {
-    if (!MayChangeServerFile(kExclusiveFile, dialog)) return false;
+    if (!IsDlgButtonChecked(dialog, kOnDutyBox) || !MayChangeServerFile(kExclusiveFile, dialog)) return false;
     const HWND list = GetDlgItem(dialog, kTerritoryList);
     std::vector<std::string> names;
     for (int row = 0; row < SendMessage(list, LB_GETCOUNT); ++row)
@@ -156,15 +156,14 @@ bool StoreExclusive(HWND dialog) {
         MessageBox(dialog, Format(Translate("Choose at most %d territories."), kMostTerritories), "", MB_ICONWARNING);
         return false;
     }
-    const bool onlyOnDuty = IsDlgButtonChecked(dialog, kOnDutyBox);
-    const bool hadOthers = !std::exchange(gExclusiveTracks, {names, onlyOnDuty}).territories.empty();
-    ClaimExclusiveTracks(hadOthers);
+    gExclusiveTracks = {names, true};
+    ClaimExclusiveTracks();
 
     ByteWriter record;
     record.U32(names.size());
     names.resize(kMostTerritories);
     for (const std::string& name : names) record.Text(name, kTerritoryField);
-    record.U8(onlyOnDuty);
+    record.U8(true);
     MarkServerFileEdited(kExclusiveFile, gExclusiveShown);
     const bool written = ReplaceFile(kExclusiveFile, AsText(record.bytes));
     if (!written) MessageBox(dialog, LoadResString(kTextNotStored), "", MB_ICONERROR);

@@ -1,7 +1,6 @@
 #include "tracks/setup/exclusive_tracks.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "gateway/login.h"
 #include "gateway/services.h"
@@ -26,20 +25,13 @@ void AnnounceExclusiveTracks() {
     gHasBlockedLines = !gExclusiveTracks.territories.empty();
 }
 
-void ClaimExclusiveTracks(bool hadOthers) {
+void ClaimExclusiveTracks() {
     for (int track = 0; track < gTrackCount; ++track)
         if (IsChosen(track)) gTrackActivity[track].lineBlocked = false;
     RefreshTrackControlButtons();
-    if (hadOthers) {
+    if (gHasBlockedLines) {
         AnnounceExclusiveTracks();  // else a station that has had one of them would ask for it back
         ReleaseBlockedLines();
     }
     AnnounceExclusiveTracks();
-}
-
-void TakeExclusiveTracks() {
-    const auto before = gExclusiveTracks.territories;
-    ReadExclusiveTracks();
-    if (before.empty() || before == gExclusiveTracks.territories || !std::exchange(gHasBlockedLines, false)) return;
-    ReleaseBlockedLines();  // the other station has claimed the new ones
 }

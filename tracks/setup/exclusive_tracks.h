@@ -3,8 +3,6 @@
 #pragma once
 
 // Once the operator has made his choice, perhaps in the place of an earlier one.
-void ClaimExclusiveTracks(bool hadOthers);
+void ClaimExclusiveTracks();
 // Once more, behind the text that releases those of all stations: those that no other station has claimed since.
 void AnnounceExclusiveTracks();
-// Reads the choice, which he may have changed at another station.
-void TakeExclusiveTracks();
