@@ -1,5 +1,6 @@
 // The texts of terminals and drivers: drivers, cargo, trailers, alarms, passengers, and what a free text can ask for.
 #include "alerts/events/unit_events.h"
+#include "alerts/regions/map.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/scan.h"
@@ -258,6 +259,20 @@ TEST_F(Terminal, AWrongPlaceIsToldToDriverAndOperator) {
     AddRegion("District");
     AddRegion("1234");
     EXPECT_EQ(answerTo(2, 1234), "") << "he is in both";
+}
+
+TEST_F(Terminal, WhereADriverArrivesIsTheCurrentRegion) {
+    AddRegion("12");
+    AddRegion("999", 5000);
+    SendFreeText(2, "Here", 999);
+    EXPECT_EQ(std::exchange(gCurrentAlertRegion, ""), "12");
+    SendFreeText(8, "Here", 999);
+    EXPECT_EQ(gCurrentAlertRegion, "12");
+    ASSERT_TRUE(DeleteAlertRegion("12"));
+    SendFreeText(8, "Here", 5);
+    EXPECT_EQ(gCurrentAlertRegion, "12");
+    SendFreeText(8, "Here", 999);
+    EXPECT_EQ(gCurrentAlertRegion, "999");
 }
 
 TEST_F(Terminal, AMessageThatIsNotShownIsKeptForTheDay) {

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "alerts/events/popups.h"
+#include "alerts/regions/map.h"
 #include "alerts/regions/regions.h"
 #include "base/files.h"
 #include "base/geo/projection.h"
@@ -37,6 +38,7 @@ enum DriverMessageKind : uint8_t {
     kCustomerCheck = 2,
     kTerminalCheck = 3,
     kRegionRequest = 7,
+    kArrival = 8,
     kPointRequest = 9,
     kAirTimeNotice = 200,
 };
@@ -138,6 +140,17 @@ void RelayToVehicle(const DriverMessage& message, int32_t vehicleNumber) {
     SendToUnit(receiver, text);
 }
 
+// Makes the region that the driver stands in the current one; null when there is none.
+const AlertRegion* SelectAlertRegionAt(GeoPoint driver) {
+    const AlertRegion* region = AlertRegionAt(driver.lat, driver.lon);
+    if (region) gCurrentAlertRegion = region->Name();
+    return region;
+}
+
+void SelectCustomer(const DriverMessage& message, const std::string& number) {
+    if (!SelectAlertRegionAt(PlaceOf(message)) && FindAlertRegionByName(number)) gCurrentAlertRegion = number;
+}
+
 // The driver says at which customer or terminal he stands. When the regions say otherwise, he and the operator are
 // told.
 void CheckDriversPlace(const DriverMessage& message, int32_t placeNumber) {
@@ -148,7 +161,7 @@ void CheckDriversPlace(const DriverMessage& message, int32_t placeNumber) {
             OpenKtzMessageBox(Format("Message from ID:%s... %s", gTracks[message.track].name, forOperator));
     };
     const GeoPoint driver = PlaceOf(message);
-    const AlertRegion* region = AlertRegionAt(driver.lat, driver.lon);
+    const AlertRegion* region = SelectAlertRegionAt(driver);
     if (!region) return refuse(Format("No %s in your location...", place), Format("No %s in that location", place));
     const std::string here = region->Name(), told = std::to_string(placeNumber);
     const AlertRegion* named = FindAlertRegionByName(told);
@@ -198,6 +211,7 @@ void HandleFreeTextMessage(int port, const UnitMessageView& report, int track) {
     if (kind == kAirTimeNotice) return NoteAirTime(message);
     SoundMessage(2);
     if (kind == kCustomerCheck || kind == kTerminalCheck) CheckDriversPlace(message, number);
+    if (kind == kArrival) SelectCustomer(message, std::to_string(number));
     ShowAndKeep(message);
     if (!gOrgMessagingMode) RelayFreeTextToClients(report, track);
     if (message.time != 0) {
