@@ -14,14 +14,6 @@ namespace {
 
 constexpr int32_t kNoPosition = -1;
 
-// Of a vehicle that is not followed here we miss what is switched, be it by its driver or by somebody else.
-void ForgetWhatChanges(TrackActivity& activity, const UnitMessageView& message) {
-    const bool isEvent = message.type() == kUnitEventType || message.type() == kWarningEventType;
-    const bool ofInputs = message.type() == kInputStatusType || (isEvent && message.u8(10) == kInputsClass);
-    if (ofInputs) activity.inputsKnown = false;
-    if (message.type() == kOutputsType) activity.outputsKnown = false;
-}
-
 void HandlePosition(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
@@ -41,25 +33,17 @@ void HandlePosition(std::string_view packet) {
         ApplyUnitFix(track, {time, latitude, longitude, speed, heading, kNoFixValue});
 }
 
-bool IsFollowedHere(int track) {
-    return IsTrack(track) && gTrackActivity[track].IsActive();
-}
-
-// These raise alarms, and do not wait.
-bool MayBeAlarm(const UnitMessageView& message) {
-    constexpr uint8_t kTypes[] = {kEmergencyType, kLongPinRelayType, kUnitEventType, kWarningEventType};
-    return std::ranges::count(kTypes, message.type()) > 0;
-}
-
 void HandleUnitMessage(std::string_view packet) {
     ByteReader body = PacketBody(packet);
     const std::string name = ReadField(body, kNameField);
     const int track = FindServerTrack(name);
     const UnitMessageView message = AsText(body.Rest());
-    if (!gGatewayTracksReady && !MayBeAlarm(message)) return TakeWhenAnnounced(HandleUnitMessage, packet);
-    if (IsFollowedHere(track)) return DispatchUnitMessage(kGatewaySource, message, track);
+    if (!gGatewayTracksReady && !MayBeAlarm(message.type())) return TakeWhenAnnounced(HandleUnitMessage, packet);
+    if (track >= 0 && gTrackActivity[track].IsActive()) return DispatchUnitMessage(kGatewaySource, message, track);
     RaiseAlarms(kGatewaySource, message, track, name);
-    track >= 0 ? ForgetWhatChanges(gTrackActivity[track], message) : ComplainOfStranger(kGatewaySource, name);
+    if (track < 0) return ComplainOfStranger(kGatewaySource, name);
+    // A colleague has switched something, and what an inactive vehicle reports of it is not taken.
+    if (message.type() == kOutputsType) gTrackActivity[track].outputsKnown = false;
 }
 
 void HandleUnitEvent(std::string_view packet) {
@@ -69,10 +53,7 @@ void HandleUnitEvent(std::string_view packet) {
     std::string record(AsText(body.Bytes(kEventRecordSize)));
     record[0] = static_cast<char>(kUnitEventType);
     RaiseAlarms(-1, record, track, name);
-    if (!IsFollowedHere(track) || !gTrackActivity[track].IsOnLine()) {
-        if (track >= 0) ForgetWhatChanges(gTrackActivity[track], record);
-        return;
-    }
+    if (!IsTrack(track) || !gTrackActivity[track].IsOnLine()) return;
     AppendLogLine(TrackLogWindow(track), Format("\r\n%u: (%u)%s :", ++gLoggedMessageCount, kUnitEventType, name));
     record[0] = static_cast<char>(kRelayedEventType);
     HandleUnitEventReport(-1, record, track);

@@ -66,11 +66,9 @@ TEST_F(UnitMemoryWindows, StoredPositionsAreCountedFetchedAndErasedOnlyAfterAski
     EXPECT_TRUE(TickUntil([&] { return gTimeZoneOffset != offset; }));
     setenv("TZ", "UTC", 1);
     AcceptAirTime();
-    gTrackActivity[car].lineBlocked = true;  // another operator has taken the vehicle meanwhile
     ClickItem(window, 361);
     EXPECT_EQ(UnitMessageView(TakeSent().at(0)).u32(10), start + 60 * 2 - 1);
     TakeSent();
-    gTrackActivity[car].lineBlocked = false;
     const auto isFetched = [&](const PositionFix& fix) { return fix.time < start + kSecondsPerHour; };
     EXPECT_EQ(std::ranges::count_if(ReadHistory("Car1"), isFetched), 13);
 

@@ -344,7 +344,6 @@ std::vector<Happening> Happenings() {
     const Step doubled = [](Trial& trial) { trial.unit.answers = 2; };
 
     const Step cut = [](Trial& trial) { trial.program.server.DropClients(); };
-    const Step taken = [](Trial& trial) { gTrackActivity[trial.car].lineBlocked = true; };
     const Step deactivated = [](Trial& trial) { DeactivateTrack(trial.car); };
     const Step endOfRun = [](Trial& trial) {
         gTrackActivity[trial.car].routeName = kHomeward;
@@ -381,7 +380,6 @@ std::vector<Happening> Happenings() {
         {"LinkLost", {{0, cut}}, 2 * kMinute},
         {"LinkLostThereAndBack", {{0, cut}, {2, opposite}, {4, order}}, 2 * kMinute},
         {"LinkLostAgainAndAgain", EachMinute(17, cut, {{-1, away}, {17 * 60, back}}), kQuarter},
-        {"TakenByAnotherOperator", {{-1, slow}, {2, taken}}},
         {"Deactivated", {{-1, away}, {2, deactivated}, {10, back}}},
         {"EndOfTheRun", {{-1, away}, {2, endOfRun}, {10, back}}},
         {"NewRouteForTheDriver", {{-1, away}, {2, newRoute}, {10, back}}},

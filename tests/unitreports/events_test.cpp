@@ -19,6 +19,7 @@
 #include "tests/support/gateway.h"
 #include "tests/support/reports.h"
 #include "tests/support/tracks.h"
+#include "tracks/link.h"
 #include "unitcomm/messages/dispatcher.h"
 #include "unitreports/terminal/relay_text.h"
 
@@ -205,7 +206,7 @@ TEST_P(Reports, AlarmsComeThroughWhereOtherReportsAreDropped) {
     if (OnLine())
         LogoutFromGateway();
     else
-        Activity().sourcePort = kNoSource;
+        StopTrack(track);
     ASSERT_TRUE(TickUntil([] { return !OnLine() || gTrackCount == 0; }));
     gEventManagement.fill(0xFF);
     gSwitchTexts[2 * 1] = {"Panic", true};

@@ -14,6 +14,7 @@
 #include "tests/support/tracks.h"
 #include "tests/support/unit.h"
 #include "tests/support/windows.h"
+#include "tracks/link.h"
 #include "tracks/list/list.h"
 #include "unitcomm/messages/queue.h"
 #include "unitcomm/messages/requests.h"
@@ -95,10 +96,8 @@ TEST_F(OtherStations, GetAnswersThatLeaveTheWindowsHereAlone) {
         Send(answer);
         EXPECT_EQ(ContentOf(window), before);
         Activity().awaited.questions.set();
-        Activity().lineBlocked = true;
         Send(answer);
-        EXPECT_NE(ContentOf(FindDialog(name)), before) << "but ours is shown, whoever has taken the vehicle meanwhile";
-        Activity().lineBlocked = false;
+        EXPECT_NE(ContentOf(FindDialog(name)), before) << "but ours is shown";
         CloseWindowsOfOperator();
         Send(answer);
         EXPECT_FALSE(FindDialog(name)) << "one question, one answer";
@@ -156,6 +155,13 @@ TEST_F(OtherStations, FollowAVehicleAloneWhoseMessagesStillCountHere) {
     Activity().lastEventCode = 0;
     program->server.SendEvent(program->Vehicle("Car1"), UnitEventReport(0, 15, "", fix));
     EXPECT_TRUE(TickUntil([&] { return Activity().lastEventCode == 15; }));
+}
+
+TEST_F(OtherStations, SwitchTheOutputsOfAVehicleThatIsInactiveHere) {
+    Activity().outputsKnown = true;
+    StopTrack(track);
+    program->server.SendUnitMessage(program->Vehicle("Car1"), UnitMessageView(BlankUnitMessage(kOutputsType)).bytes());
+    EXPECT_TRUE(TickUntil([&] { return !Activity().outputsKnown; }));
 }
 
 TEST_F(OtherStations, AreToldOfAVehicleThatIsNotSetUpOnceInHalfAMinute) {

@@ -190,7 +190,7 @@ void PollTrackByMedium(int track) {
     activity.ipPollTick = activity.lastPollRequest = 0;
     const TrackRecord& record = gTracks[track];
     if (record.kind == kGatewayTrack) {
-        if (activity.lineState == kHungUp && !activity.lineBlocked) {
+        if (activity.lineState == kHungUp) {
             activity.eventTimeA = activity.eventTimeB = 0;
             GiveUpAllOrders(track);
             ForgetFixes(activity);
