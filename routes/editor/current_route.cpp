@@ -25,7 +25,8 @@ std::string CurrentRouteName() {
 bool ShowCurrentRoute(const std::string& path) {
     const std::optional<Route> route = ReadRouteFile(path);
     if (!route) return false;
-    if (RouteHeld::IsHeld() || !MayDiscardRoute()) return true;
+    const bool isBoxOpen = gRouteEditorWindow && !IsWindowEnabled(gRouteEditorWindow);
+    if (isBoxOpen || !MayDiscardRoute()) return true;
     gRouteHeader = route->header;
     gRoutePoints = route->points;
     gCheckPoints = SoundStops(*route);

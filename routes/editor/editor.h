@@ -28,21 +28,14 @@ inline HWND gRouteEditorWindow = nullptr;
 // editor's buttons.
 class RouteHeld {
 public:
-    static bool IsHeld() { return boxes_ > 0; }
-
-    RouteHeld() : wasInEditor_(GetActiveWindow() == gRouteEditorWindow) {
-        EnableWindow(gRouteEditorWindow, false);
-        ++boxes_;
-    }
+    RouteHeld() : wasInEditor_(GetActiveWindow() == gRouteEditorWindow) { EnableWindow(gRouteEditorWindow, false); }
     RouteHeld(const RouteHeld&) = delete;
     ~RouteHeld() {
-        --boxes_;
         EnableWindow(gRouteEditorWindow, true);
         if (wasInEditor_) SetForegroundWindow(gRouteEditorWindow);
     }
 
 private:
-    static inline int boxes_ = 0;
     bool wasInEditor_;
 };
 

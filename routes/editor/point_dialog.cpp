@@ -46,7 +46,7 @@ void ShowUnlessZero(HWND dialog, int id, int64_t value) {
 void Fill(HWND dialog, const RouteStopData& stop) {
     SetDlgItemText(dialog, kNameField, stop.name);
     ShowUnlessZero(dialog, kNumberField, uint32_t(stop.stopNumber));
-    ShowUnlessZero(dialog, kRadiusField, stop.radiusZone & kRadiusMask);
+    ShowUnlessZero(dialog, kRadiusField, stop.radiusZone);
     for (const TimeFields& fields : kTimes) {
         ShowUnlessZero(dialog, fields.time, stop.*fields.planned);
         if (stop.*fields.latest == 0) continue;
