@@ -15,9 +15,7 @@
 #include "model/bus_lines.h"
 #include "model/line_names.h"
 #include "platform/clock.h"
-#include "platform/dialog.h"
 #include "platform/file.h"
-#include "platform/resource.h"
 #include "shell/main_window/main_window.h"
 #include "shell/ui/long_work.h"
 #include "shell/view/operator_notes.h"
@@ -38,7 +36,7 @@ bool SaveRoute(const std::string& name, Route route) {
 }
 
 void WriteList(const char* path, const std::vector<std::string>& lines) {
-    if (!WriteTextLines(path, lines)) ReportUnwrittenFile(path);
+    if (!WriteTextLines(path, lines)) NoteNotWritten(path);
 }
 
 RouteStopRecord RegionStop(uint16_t pointIndex) {
@@ -117,12 +115,4 @@ std::string ParseRouteRecord(const std::string& key) {
     if (!PlainFileName(name)) return {};
     if (FileExists(RouteFileName(name))) return name;
     return SaveRoute(name, {{}, {from->Centre(), to->Centre()}, {RegionStop(0), RegionStop(1)}}) ? name : "";
-}
-
-std::string UnwrittenFileText(const std::string& path) {
-    return Format(Translate("The file %s could not be written. It stays as it was."), path);
-}
-
-void ReportUnwrittenFile(const std::string& path) {
-    PostMainWindowText(UnwrittenFileText(path), MB_ICONERROR);
 }

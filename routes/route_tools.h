@@ -29,7 +29,3 @@ void WriteWaitingRoutes(bool all = false);
 // The name of the route between the two alert regions whose names, of three characters each, make up the key. Its file
 // is written when there is none. Empty when there is no such route.
 std::string ParseRouteRecord(const std::string& key);
-
-// Says that a file could not be written; the second tells the operator so, without waiting for him.
-std::string UnwrittenFileText(const std::string& path);
-void ReportUnwrittenFile(const std::string& path);

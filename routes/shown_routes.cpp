@@ -19,7 +19,6 @@
 #include "routes/register.h"
 #include "routes/route_drawing.h"
 #include "routes/route_file.h"
-#include "routes/route_tools.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
 #include "shell/main_window/paint_layers.h"
@@ -31,6 +30,7 @@
 #include "shell/ui/relay.h"
 #include "shell/ui/subclass.h"
 #include "shell/view/main_map.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 
@@ -118,7 +118,7 @@ bool Apply(HWND dialog) {
             Format("%d,%d,%d,%s", gRows[row].line, gRows[row].direction, gRows[row].colour, gRows[row].name));
     gAllRouteStops = IsDlgButtonChecked(dialog, kAllStops);
     const bool written = WriteTextLines(kChoiceFile, lines);
-    if (!written) ReportUnwrittenFile(kChoiceFile);
+    if (!written) NoteNotWritten(kChoiceFile);
     RedrawMap();
     return written;
 }

@@ -21,6 +21,7 @@
 #include "shell/ui/combo_items.h"
 #include "shell/ui/list_window.h"
 #include "shell/ui/table_rows.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 
@@ -79,7 +80,7 @@ bool StoreChoice(HWND dialog) {
     std::vector<std::string> lines = {std::to_string(SelectedComboNumber(GetDlgItem(dialog, kCluster)))};
     for (const std::string& line : SelectedTexts(GetDlgItem(dialog, kLineList))) lines.push_back(WithNameTurned(line));
     if (lines.size() == 1 || WriteTextLines(kShownLinesFile, lines)) return true;
-    MessageBox(dialog, UnwrittenFileText(kShownLinesFile), GetWindowText(dialog), MB_ICONERROR);
+    ComplainNotWritten(dialog, kShownLinesFile);
     return false;
 }
 

@@ -15,11 +15,11 @@
 #include "routes/list_rows.h"
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
-#include "routes/route_tools.h"
 #include "routes/schedules/schedule_file.h"
 #include "shell/ui/list_window.h"
 #include "shell/view/file_choosers.h"
 #include "shell/view/map_view.h"
+#include "shell/view/operator_notes.h"
 
 namespace {
 
@@ -80,7 +80,7 @@ void SendStopsToFile() {
         lines.push_back(StopRowText(stop, lines.size()) + "   " + FormatCoordinates(stop.latitude, stop.longitude));
     const std::string path = RouteFileName(gListedRoute, "-stops.txt");  // the editor takes names from "<route>.stp"
     if (lines.empty()) return;
-    if (!WriteTextLines(path, lines)) return ReportUnwrittenFile(path);
+    if (!WriteTextLines(path, lines)) return NoteNotWritten(path);
     ShowWrittenText(path);
 }
 

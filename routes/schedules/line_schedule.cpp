@@ -85,7 +85,7 @@ bool AddToLineFile(const char* path, const std::string& line) {
     std::vector<std::string> lines = LinesOf(path);
     lines.push_back(line);
     const bool written = WriteTextLines(path, lines);
-    if (!written) ReportUnwrittenFile(path);
+    if (!written) NoteNotWritten(path);
     return written;
 }
 

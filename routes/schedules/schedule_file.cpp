@@ -16,7 +16,6 @@
 #include "platform/file.h"
 #include "routes/local_clock.h"
 #include "routes/route_file.h"
-#include "routes/route_tools.h"
 #include "shell/view/operator_notes.h"
 
 namespace {
@@ -62,8 +61,7 @@ bool StoreLines(std::string_view route, const std::vector<std::string>& lines, c
     const std::string path = RouteFileName(route, extension);
     if (path.empty()) return false;
     const bool written = WriteTextLines(path, lines);
-    // Units write these files all day: a box for each would bury the map.
-    if (!written) PostMainWindowText(UnwrittenFileText(path), kTransientMessage);
+    if (!written) NoteNotWritten(path);
     return written;
 }
 
