@@ -8,12 +8,19 @@
 #include "platform/controls.h"
 #include "platform/draw.h"
 #include "platform/window.h"
+#include "routes/route_tools.h"
 #include "shell/ui/list_window.h"
 #include "tracks/drawing/map_hits.h"
+#include "tracks/history/history_files.h"
 #include "unitcomm/messages/requests.h"
 
 void DeleteRowsByData(HWND list, LPARAM data) {
     for (int row; (row = FindRowByData(list, data)) != LB_ERR;) SendMessage(list, LB_DELETESTRING, row);
+}
+
+void ListRouteFiles(HWND list, UINT addMessage) {
+    WriteWaitingRoutes(true);
+    FillListWithFiles(list, addMessage, "*.rte", true);
 }
 
 void DrawBoldRow(const DRAWITEMSTRUCT& item) {

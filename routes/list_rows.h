@@ -13,6 +13,9 @@
 
 void DeleteRowsByData(HWND list, LPARAM data);
 
+// The names of the routes that have files, added with LB_ADDSTRING or CB_ADDSTRING.
+void ListRouteFiles(HWND list, UINT addMessage);
+
 // An owner-drawn row: its text in bold.
 void DrawBoldRow(const DRAWITEMSTRUCT& item);
 inline constexpr int kBoldRowFont = 17, kBoldRowHeight = 20;

@@ -22,8 +22,9 @@ void RestampAllRouteFiles();
 void WriteAllStopNames();  // "StopNames.lst"; restamps the routes too
 void ExportRouteStops();   // "routeStops.txt"
 
-// Hundreds of files take seconds, so those of WriteRoutes and RestampAllRouteFiles are written a few at each tick, and
-// at the end of the program all that are left.
+// Hundreds of files take seconds, so those of WriteRoutes and RestampAllRouteFiles are written a few at each tick. All
+// that are left are written at the end of the program, and before the operator chooses, opens or saves a route: he must
+// neither send the old one nor lose his changes to an import.
 void WriteWaitingRoutes(bool all = false);
 
 // The name of the route between the two alert regions whose names, of three characters each, make up the key. Its file

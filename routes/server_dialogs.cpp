@@ -15,7 +15,6 @@
 #include "shell/ui/field_helpers.h"
 #include "shell/ui/list_helpers.h"
 #include "shell/ui/list_window.h"
-#include "tracks/history/history_files.h"
 
 namespace {
 
@@ -72,7 +71,7 @@ void Upload(const std::string& file) {
 INT_PTR ListBusLinesProc(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     const bool maySend = gUserLevel == kServerLevel;
     if (message == WM_INITDIALOG) {
-        FillListWithFiles(GetDlgItem(dialog, kRouteList), LB_ADDSTRING, "*.rte", true);
+        ListRouteFiles(GetDlgItem(dialog, kRouteList), LB_ADDSTRING);
         EnableDlgItem(dialog, IDOK, maySend);
         ShowDlgItem(dialog, kSendLines, maySend);
         return TRUE;

@@ -6,6 +6,7 @@
 #include "platform/dialog.h"
 #include "platform/resource.h"
 #include "routes/editor/editor.h"
+#include "routes/route_tools.h"
 #include "routes/schedules/adherence.h"
 #include "shell/main_window/commands.h"
 #include "shell/main_window/main_window.h"
@@ -54,6 +55,7 @@ void ZoomToRoute() {
 }
 
 void OpenRouteFile() {
+    WriteWaitingRoutes(true);
     const std::string path = ChooseFileToOpen(gMainWindow, kRouteFiles);
     if (!path.empty() && !ShowCurrentRoute(path))
         MessageBox(gMainWindow, Format(Translate("%s could not be read"), FileNamePart(path)), "", MB_ICONWARNING);

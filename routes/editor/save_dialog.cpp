@@ -38,6 +38,7 @@ void Fill(HWND dialog, Saving& saving) {
 }
 
 bool Write(HWND dialog, Saving& saving) {
+    WriteWaitingRoutes(true);
     RouteFileHeader& header = saving.route.header;
     header.name = WithoutExtension(FileNamePart(saving.path)).substr(0, kMaxRouteName);
     header.serial = NextRouteSerial(header.serial);

@@ -22,7 +22,6 @@
 #include "shell/main_window/main_window.h"
 #include "shell/view/main_map.h"
 #include "shell/view/operator_notes.h"
-#include "tracks/history/history_files.h"
 #include "unitcommands/unit_command.h"
 
 namespace {
@@ -122,7 +121,7 @@ void HandleRouteCommand(HWND dialog, int id, int code) {
 
 void FillRoutes(HWND dialog, LPARAM track) {
     SetWindowLong(dialog, DWL_USER, track);
-    FillListWithFiles(GetDlgItem(dialog, kRouteCombo), CB_ADDSTRING, "*.rte", true);
+    ListRouteFiles(GetDlgItem(dialog, kRouteCombo), CB_ADDSTRING);
     SendDlgItemMessage(dialog, kRouteCombo, CB_SETCURSEL, 0);
 }
 

@@ -11,7 +11,6 @@
 #include "shell/ui/window_helpers.h"
 #include "shell/view/operator_notes.h"
 #include "shell/windows/air_time.h"
-#include "tracks/history/history_files.h"
 #include "unitcommands/unit_picker.h"
 
 namespace {
@@ -79,7 +78,7 @@ void HandleCommand(HWND dialog, int id, int) {
 }
 
 void FillDialog(HWND dialog, LPARAM) {
-    FillListWithFiles(GetDlgItem(dialog, kRoutes), LB_ADDSTRING, "*.rte", true);
+    ListRouteFiles(GetDlgItem(dialog, kRoutes), LB_ADDSTRING);
     for (const int track : ActiveUnits()) AddListRow(dialog, kUnits, gTracks[track].name, track);
     FillProgress(dialog);
 }

@@ -287,6 +287,13 @@ TEST(RouteEditor, AChangedRouteIsNewerThanTheOneOfAStationWhoseClockIsAhead) {
     AnswerNextFileDialog("export.txt");
     GiveCommand(kCmdSaveRoute);
     EXPECT_TRUE(TickUntil([&] { return ReadRouteFile("12-110.rte")->header.serial > stamped; }));
+
+    AnswerNextFileDialog("export.txt");
+    GiveCommand(kCmdSaveRoute);
+    GiveCommand(kCmdEditRoute);
+    SaveAs("12-110.rte");
+    RunTicks(3);
+    EXPECT_EQ(ReadRouteFile("12-110.rte")->points, gRoutePoints) << "which was saved behind the import";
 }
 
 TEST(RouteImports, AnExportBecomesRouteFilesAndLeavesTheEditorAlone) {
